@@ -1,0 +1,89 @@
+import type { Chat } from '../chats/types'
+import type { Message } from '../conversation/types'
+import type { User } from './state'
+import type { Markup } from './markup'
+
+/**
+ * What the subsystems offer each other: `app.openChat(id)`.
+ * Below stands what core calls and nobody offers yet, so each has a question mark;
+ * whoever builds it takes its line away (the compiler insists).
+ */
+export interface App {
+  // accounts
+  requireAuth?(reason: string, callback?: () => void): void
+  closeAuthSheet?(): void
+  pwHelpPending?(): unknown
+  pwHelpCheck?(): Promise<void>
+  e2eeSetup?(password?: string): Promise<void>
+  loadSecretChats?(): Promise<void>
+  isSecret?(chatId: number): boolean
+  outboxFlush?(): Promise<void>
+  outboxAll?(): Promise<{ failed?: unknown; at: number }[]>
+  // chats
+  connectSocket?(): void
+  refreshChats?(): Promise<void>
+  refreshContacts?(): Promise<void>
+  renderChatsTab?(view: HTMLElement): void
+  openUserProfile?(userId: number, chatId?: number | null, user?: User): void
+  closeProfileOverlay?(): void
+  chatIcon?(chat: Chat): Markup
+  showLockScreen?(): void
+  updateAvailable?(): boolean
+  showUpdateBanner?(forced?: string): void
+  watchForUpdates?(): void
+  syncDeviceContacts?(onSuccess?: () => void): Promise<void>
+  contactsPickerSupported?(): boolean
+  // conversation
+  openChat?(id: number, messageId?: number): Promise<void>
+  closeChat?(): void
+  closeChatSearch?(): boolean
+  exitSelect?(): void
+  stopChatAudio?(): void
+  _composer?: { pickerOpen(): boolean; closePicker(): void } | null
+  // composer
+  applyUploadMax?(mebibytes: number): void
+  resumeUploadJobs?(): Promise<void>
+  confirmMedia?(file: File): void
+  confirmMediaBatch?(files: File[]): void
+  mediaRefused?(chat: Chat): boolean
+  clearEdit?(): void
+  clearReply?(): void
+  readOnReturn?(): void
+  _otOpen?: unknown
+  videoRec?: { active: boolean; elapsed(): number; cancel(): void }
+  voiceRec?: { active: boolean; elapsed(): number; cancel(): void }
+  // store
+  renderShopHome?(view: HTMLElement): void
+  renderShopStore?(view: HTMLElement): void
+  renderMyConfigs?(view: HTMLElement): void
+  renderWallet?(view: HTMLElement): void
+  renderSupport?(view: HTMLElement): void
+  renderGuide?(view: HTMLElement): void
+  renderDownload?(view: HTMLElement): void
+  renderReseller?(view: HTMLElement): void
+  offerPendingRenew?(): boolean | void
+  checkRewardCelebration?(): boolean | void
+  // vpn
+  VPN?: { supported: boolean; read(fresh?: boolean): { phase: string } }
+  CLIENT_STATE?: { start(): void }
+  // calls
+  Call?: { status: string }
+  inCall?(): boolean
+  minimizeCall?(): void
+  // services
+  SvcStore?: { openOrder(id: number): void }
+  // settings
+  renderProfileTab?(view: HTMLElement): void
+  openProPage?(reason?: string): void
+  // admin
+  renderAdminTab?(view: HTMLElement): void
+  // core's own later parts: installing the app
+  showInstallGate?(reason?: string): boolean
+  maybeShowInstallPrompt?(): boolean | void
+  // conversation
+  rerenderMsg?(message: Message): void
+}
+
+export const app = {} as App
+
+export function offer(part: Partial<App>): void { Object.assign(app, part) }

@@ -1,0 +1,28 @@
+/** Small values kept on this device. A store that is full or forbidden reads as empty and never throws. */
+export interface DeviceStore {
+  get(key: string): string | null
+  /** False when it could not be kept. */
+  set(key: string, value: string): boolean
+  del(key: string): void
+  json<T>(key: string): T | null
+  setJson(key: string, value: unknown): boolean
+}
+
+function guarded(open: () => Storage): DeviceStore {
+  const quietly = <T>(work: () => T, otherwise: T): T => {
+    try { return work() } catch { return otherwise /* storage forbidden, full or unreadable */ }
+  }
+  const self: DeviceStore = {
+    get: key => quietly(() => open().getItem(key), null),
+    set: (key, value) => quietly(() => { open().setItem(key, value); return true }, false),
+    del: key => quietly(() => open().removeItem(key), undefined),
+    json: <T>(key: string) => quietly(() => JSON.parse(open().getItem(key) ?? 'null') as T | null, null),
+    setJson: (key, value) => self.set(key, JSON.stringify(value)),
+  }
+  return self
+}
+
+/** Survives restarts. */
+export const store: DeviceStore = guarded(() => localStorage)
+/** Lives as long as this tab. */
+export const tabStore: DeviceStore = guarded(() => sessionStorage)

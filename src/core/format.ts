@@ -1,0 +1,86 @@
+// Numbers, sizes, money and times as people read them.
+import { IS_EN, LOCALE } from './build'
+import { S } from './state'
+
+export function faNum(value: unknown): string {
+  const text = String(value)
+  return IS_EN ? text : text.replace(/[0-9]/g, digit => String.fromCharCode(0x06F0 + Number(digit)))
+}
+
+const KIB = 1024, MIB = 1_048_576, GIB = 1_073_741_824
+
+/** A file's size. */
+export function fmtSize(bytes: number): string {
+  if (bytes > MIB) return `${faNum(String(Math.round(bytes / MIB * 10) / 10)).replace('.', '٫')} مگابایت`
+  return `${faNum(Math.max(1, Math.round((bytes || 0) / KIB)))} کیلوبایت`
+}
+
+/** Sizes of the server's dashboard, down to bytes and up to gigabytes. */
+export function fmtBytes(value: unknown): string {
+  const bytes = Number(value) || 0
+  if (bytes < KIB) return `${faNum(bytes)} بایت`
+  if (bytes < MIB) return `${faNum(Math.round(bytes / KIB))} کیلوبایت`
+  if (bytes < GIB) return `${faNum(Number((bytes / MIB).toFixed(1)))} مگابایت`
+  return `${faNum(Number((bytes / GIB).toFixed(2)))} گیگابایت`
+}
+
+export function fmtDur(seconds?: number | null): string {
+  const whole = Math.round(seconds || 0)
+  return faNum(`${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`)
+}
+
+export function fmtUptime(seconds: number): string {
+  const whole = Math.floor(seconds || 0)
+  const days = Math.floor(whole / 86_400), hours = Math.floor(whole % 86_400 / 3600), minutes = Math.floor(whole % 3600 / 60)
+  if (days) return `${faNum(days)}ر ${faNum(hours)}س`
+  return hours ? `${faNum(hours)}س ${faNum(minutes)}د` : `${faNum(minutes)} دقیقه`
+}
+
+export function faMoney(value: unknown): string {
+  return faNum(Math.round(Number(value) || 0).toLocaleString('en-US'))
+}
+export function fmtToman(value: unknown): string { return `${faMoney(value)} تومان` }
+export function fmtRial(value: unknown): string { return `${faMoney(value)} ریال` }
+
+/** An offline start doesn't know the balance, and unknown isn't zero. */
+export function walletKnown(): boolean { return typeof S.me?.wallet_balance === 'number' }
+export function fmtWallet(): string { return walletKnown() ? fmtToman(S.me!.wallet_balance) : '—' }
+export function faWallet(): string { return walletKnown() ? faMoney(S.me!.wallet_balance) : '—' }
+
+const formatter = (options: Intl.DateTimeFormatOptions): (date: Date) => string => {
+  let format: Intl.DateTimeFormat | undefined
+  return date => (format ??= new Intl.DateTimeFormat(LOCALE, options)).format(date)
+}
+const hourMinute = formatter({ hour: '2-digit', minute: '2-digit' })
+const dayMonth = formatter({ day: 'numeric', month: 'long' })
+const dayMonthYear = formatter({ day: 'numeric', month: 'long', year: 'numeric' })
+const weekday = formatter({ weekday: 'long' })
+
+const dateOf = (unixSeconds: number): Date => new Date(unixSeconds * 1000)
+
+export function fmtTime(unixSeconds: number): string { return hourMinute(dateOf(unixSeconds)) }
+export function fmtDate(unixSeconds: number): string { return dayMonth(dateOf(unixSeconds)) }
+export function fmtFullDate(unixSeconds: number): string { return dayMonthYear(dateOf(unixSeconds)) }
+/** Equal for two times of one local day. */
+export function dayKey(unixSeconds: number): string { return dateOf(unixSeconds).toDateString() }
+
+/** The time beside a row of a list: the hour today, the weekday this week, else the date. */
+export function listTime(unixSeconds: number): string {
+  const now = Date.now() / 1000
+  if (dayKey(unixSeconds) === dayKey(now)) return fmtTime(unixSeconds)
+  return now - unixSeconds < 7 * 86_400 ? weekday(dateOf(unixSeconds)) : fmtDate(unixSeconds)
+}
+
+export function lastSeenText(unixSeconds?: number | null): string {
+  const seen = 'آخرین بازدید'
+  if (!unixSeconds) return `${seen} خیلی وقت پیش`
+  const ago = Date.now() / 1000 - unixSeconds
+  if (ago < 60) return `${seen} همین الان`
+  if (ago < 3600) return `${seen} ${faNum(Math.floor(ago / 60))} دقیقه پیش`
+  if (ago < 43_200) return `${seen} ${faNum(Math.floor(ago / 3600))} ساعت پیش`
+  const midnight = new Date().setHours(0, 0, 0, 0) / 1000
+  if (unixSeconds >= midnight) return `${seen} امروز ${fmtTime(unixSeconds)}`
+  if (unixSeconds >= midnight - 86_400) return `${seen} دیروز ${fmtTime(unixSeconds)}`
+  if (ago < 7 * 86_400) return `${seen} در هفته اخیر`
+  return ago < 30 * 86_400 ? `${seen} در ماه اخیر` : `${seen} ${fmtDate(unixSeconds)}`
+}

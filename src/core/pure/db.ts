@@ -1,0 +1,55 @@
+// The two object databases. The page and the background worker open "vesk-e2ee" side by side, so neither ever raises a version.
+
+export const OFF_DB = 'vesk-off'
+export const OFF_STORES = ['kv', 'msgs'] as const
+export const KEY_DB = 'vesk-e2ee'
+export const KEY_STORE = 'k'
+
+const STORES: Record<string, readonly string[]> = { [OFF_DB]: OFF_STORES, [KEY_DB]: [KEY_STORE] }
+
+/** Opens a database at version 1 and makes its stores when it is new. */
+export function openDb(name: typeof OFF_DB | typeof KEY_DB): Promise<IDBDatabase> {
+  return new Promise((resolve, reject) => {
+    const request = indexedDB.open(name, 1)
+    request.onupgradeneeded = () => {
+      for (const store of STORES[name]!) {
+        if (!request.result.objectStoreNames.contains(store)) request.result.createObjectStore(store)
+      }
+    }
+    request.onsuccess = () => resolve(request.result)
+    request.onerror = () => reject(request.error ?? new Error(`${name} does not open`))
+    request.onblocked = () => reject(new Error(`${name} is blocked`))
+  })
+}
+
+/** Runs one step on a store in its own transaction; settles once it is really written. */
+export function inStore<T>(db: IDBDatabase, store: string, mode: IDBTransactionMode, step: (store: IDBObjectStore) => IDBRequest<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const transaction = db.transaction(store, mode)
+    const request = step(transaction.objectStore(store))
+    transaction.oncomplete = () => resolve(request.result)
+    transaction.onabort = transaction.onerror = () => reject(transaction.error ?? request.error ?? new Error('not stored'))
+  })
+}
+
+/** One read from the key database, for readers that need it only now and then. */
+export async function readKeyStore<T>(key: string): Promise<T | undefined> {
+  const db = await openDb(KEY_DB)
+  try { return await inStore<T>(db, KEY_STORE, 'readonly', store => store.get(key) as IDBRequest<T>) } finally { db.close() }
+}
+
+export async function writeKeyStore(values: Record<string, unknown>): Promise<void> {
+  const db = await openDb(KEY_DB)
+  try {
+    await new Promise<void>((resolve, reject) => {
+      const transaction = db.transaction(KEY_STORE, 'readwrite')
+      const store = transaction.objectStore(KEY_STORE)
+      for (const [key, value] of Object.entries(values)) {
+        if (value === undefined) store.delete(key)
+        else store.put(value, key)
+      }
+      transaction.oncomplete = () => resolve()
+      transaction.onabort = transaction.onerror = () => reject(transaction.error ?? new Error('not stored'))
+    })
+  } finally { db.close() }
+}

@@ -1,0 +1,26 @@
+// Values from other people, before they become addresses or numbers.
+
+/** The address when it leads to a web page, else none: "javascript:" and its like never become links. */
+export function httpUrl(value: unknown): string | null {
+  try {
+    const url = new URL(String(value))
+    return url.protocol === 'https:' || url.protocol === 'http:' ? url.href : null
+  } catch { return null /* not an address */ }
+}
+
+/** A finite number inside its bounds, else the other value. */
+export function safeNum(value: unknown, otherwise = 0, least = -Infinity, most = Infinity): number {
+  const number = typeof value === 'number' ? value : typeof value === 'string' && value.trim() ? Number(value) : NaN
+  return Number.isFinite(number) && number >= least && number <= most ? number : otherwise
+}
+
+/** Media load only from the service's own places: an uploaded file's path or an address made in this page. */
+export function safeMedia(value: unknown): string | null {
+  const path = typeof value === 'string' ? value : ''
+  if (/^\/uploads\/[^\\]*$/.test(path) && !/(^|\/)\.\.(\/|$)/.test(decodedPath(path))) return path
+  return /^(blob:|data:(image|audio|video)\/)/.test(path) ? path : null
+}
+
+function decodedPath(path: string): string {
+  try { return decodeURIComponent(path.split(/[?#]/)[0]!) } catch { return '..' /* broken escapes are nobody's honest file */ }
+}

@@ -1,0 +1,87 @@
+// The way to the Android shell. Shells in people's hands are older than this page, so every member may be missing.
+
+/** What the shell gives the page; each call is synchronous. */
+export interface ShellBridge {
+  otaReady(): void
+  vpnCaps(): string
+  vpnDiag(): string
+  notifEnabled(): boolean
+  openNotifSettings(): void
+  pushInhouse(on: boolean, origin: string, token: string): void
+  linkTake(): string
+  shareTake(): string
+  shareClear(): void
+  moveToBack(): boolean
+}
+
+/** The phone's own services, as plugins of the shell. */
+export interface PhonePlugins {
+  Push: {
+    checkPermission(): Promise<{ receive: string }>
+    requestPermission(): Promise<{ receive: string }>
+    register(): Promise<void>
+    unregister?(): Promise<void>
+    on(event: 'token', listener: (token: { value: string }) => void): void
+    on(event: 'error', listener: (reason: unknown) => void): void
+    on(event: 'tapped', listener: (tap: { notification?: { data?: Record<string, unknown> } }) => void): void
+  }
+  App: { on(event: 'resume', listener: () => void): void }
+  Haptics: { impact(options: { style: 'light' | 'medium' }): Promise<void> }
+  Contacts: { getContacts(): Promise<{ contacts: { name: string; phones: string[] }[] }> }
+}
+
+interface PhoneBridge {
+  native?: boolean
+  plugins?: Partial<PhonePlugins>
+  /** Older shells know a plugin only once it has been asked for by name. */
+  registerPlugin?(name: string): unknown
+  fileAddress?(path: string): string
+}
+
+interface ShellGlobals {
+  __VESK_NATIVE__?: { origins?: string[]; platform?: string }
+  VeskApp?: Partial<ShellBridge>
+  VeskPhone?: PhoneBridge
+}
+const page = globalThis as ShellGlobals
+
+/** The page runs inside the Android shell. */
+export const NATIVE: boolean = !!page.VeskPhone || page.__VESK_NATIVE__ !== undefined
+
+export function nativeConfig(): { origins?: string[]; platform?: string } { return page.__VESK_NATIVE__ ?? {} }
+
+export function shellOffers(member: keyof ShellBridge): boolean { return typeof page.VeskApp?.[member] === 'function' }
+
+/** Calls the shell; nothing when it lacks the member or fails. */
+export function shell<M extends keyof ShellBridge>(member: M, ...args: Parameters<ShellBridge[M]>): ReturnType<ShellBridge[M]> | undefined {
+  try {
+    // Called on the interface itself: the web view refuses detached members.
+    const bridge = page.VeskApp as Record<string, ((...values: unknown[]) => unknown) | undefined> | undefined
+    return bridge?.[member]?.(...args) as ReturnType<ShellBridge[M]> | undefined
+  } catch { return undefined /* an older or failing shell counts as one without the member */ }
+}
+
+export function shellJson<T>(member: 'vpnCaps' | 'vpnDiag' | 'shareTake'): T | undefined {
+  try { return JSON.parse(shell(member) || 'null') as T ?? undefined } catch { return undefined /* not JSON */ }
+}
+
+/** A plugin of the phone bridge, where the page runs on a phone that has it. */
+export function plugin<Name extends keyof PhonePlugins>(name: Name): PhonePlugins[Name] | undefined {
+  try {
+    const phone = page.VeskPhone
+    if (!phone?.native) return undefined
+    return phone.plugins?.[name] ?? phone.registerPlugin?.(name) as PhonePlugins[Name] | undefined
+  } catch { return undefined /* the bridge doesn't know it */ }
+}
+
+/** The address under which the page can load a file that the shell copied in. */
+export function shellFileAddress(path: string): string | undefined {
+  try { return page.VeskPhone?.fileAddress?.(path) } catch { return undefined /* no such file */ }
+}
+
+/** A short tick that the finger feels. */
+export function haptic(kind: 'light' | 'medium' = 'light'): void {
+  const phone = plugin('Haptics')
+  if (phone) phone.impact({ style: kind }).catch(() => { /* a phone without a motor */ })
+  else navigator.vibrate?.(kind === 'medium' ? 22 : 12)
+}

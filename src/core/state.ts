@@ -1,0 +1,80 @@
+import type { Chat } from '../chats/types'
+import type { Message } from '../conversation/types'
+import type { RealtimeLink } from '../chats/types'
+import type { AppConfig, UiSettings } from './config'
+
+/** A user record as the server sends it. */
+export interface User {
+  id: number
+  public_id: number
+  username: string
+  display_name: string
+  role: string
+  avatar: string
+  /** Own record only, in Toman; absent after an offline start, when the balance is unknown. */
+  wallet_balance?: number
+  guest?: boolean
+  phone?: string
+  bio?: string
+}
+
+export const GUEST_ME: User = {
+  guest: true, id: 0, public_id: 0, username: '', display_name: 'مهمان', role: 'guest', wallet_balance: 0, avatar: '',
+}
+
+/** The page's one shared state. Each field is written by the subsystem that owns it and read by anyone. */
+export interface State {
+  me: User | null
+  guest: boolean
+  appName: string
+  chats: Chat[]
+  onlineSet: Set<number>
+  activeChat: Chat | null
+  messages: Message[]
+  oldestId: number | null
+  allLoaded: boolean
+  tab: string
+  chatFilter: string
+  replyTo: Message | null
+  editMsg: Message | null
+  typing: Map<number, unknown>
+  socket: RealtimeLink | null
+
+  area?: 'shop' | 'chat'
+  gateHeld?: boolean
+  announce?: { text: string; kind: string } | null
+  adminSeg?: string
+  adminTimer?: ReturnType<typeof setInterval>
+  _fcmToken?: string
+  _nativePushOn?: boolean
+
+  // What the server's configuration says; see core/config.ts.
+  bootOffline?: boolean
+  iceServers?: RTCIceServer[]
+  maintSections?: string[]
+  maintMsg?: string
+  hiddenSections?: string[]
+  ui?: UiSettings
+  geoProbeHost?: string
+  accessOrigins?: string[]
+  vpnRecheckMin?: number
+  vpnLight?: boolean
+  version?: string
+  changelog?: string[]
+  clientBuild?: string
+  apkBuild?: string
+  signupBonus?: number
+  vapidKey?: string
+  otpEnabled?: boolean
+  officialId?: number
+  gates?: AppConfig['gates']
+  pushInhouse?: boolean
+}
+
+export const S: State = {
+  me: null, guest: false, appName: 'پیامرسان', chats: [], onlineSet: new Set(), activeChat: null, messages: [],
+  oldestId: null, allLoaded: false, tab: 'chats', chatFilter: 'all', replyTo: null, editMsg: null, typing: new Map(), socket: null,
+}
+
+/** Somebody with an account is signed in. */
+export function signedIn(): boolean { return !!S.me && !S.guest }
