@@ -33,7 +33,9 @@ export interface App {
   watchForUpdates?(): void
   syncDeviceContacts?(onSuccess?: () => void): Promise<void>
   contactsPickerSupported?(): boolean
-  // conversation
+  // conversation: the four ways in which others change the open thread
+  appendMsg?(message: Message): void
+  removeMsgNode?(id: number): void
   openChat?(id: number, messageId?: number): Promise<void>
   closeChat?(): void
   closeChatSearch?(): boolean
@@ -80,7 +82,7 @@ export interface App {
   // core's own later parts: installing the app
   showInstallGate?(reason?: string): boolean
   maybeShowInstallPrompt?(): boolean | void
-  // conversation
+  renderMessages?(options?: { hold?: boolean }): void
   rerenderMsg?(message: Message): void
 }
 

@@ -1,0 +1,83 @@
+import type { Message, MessageType } from '../conversation/types'
+
+/** One reader's copy of a message's content key, as it is sent. */
+export interface RecipientKey {
+  user_id: number
+  /** JSON text of a `WrappedContentKey`. */
+  payload: string
+  kid?: string
+}
+
+/** A text sealed for its readers. */
+export interface SealedEnvelope {
+  body: string
+  keys: RecipientKey[]
+}
+
+/** What "message:send" carries: plain words, or a sealed body with one key for each reader (none in a secret chat). */
+export interface SendPayload {
+  chat_id: number
+  type: MessageType
+  /** Made when the message is composed; the server stores one message for it, however often it is sent. */
+  cid: string
+  text?: string
+  enc?: 1
+  body?: string
+  keys?: RecipientKey[]
+  reply_to?: number | null
+  ttl?: number
+  file_path?: string
+  file_name?: string
+  file_size?: number
+  duration?: number
+  thumb?: string
+  waveform?: string
+  view_ttl?: number
+  temp_id?: number
+  forward_of?: number
+  forward_src_id?: number
+  poll?: unknown
+  story_id?: number
+}
+
+/** The server's answer to "message:send". */
+export interface SendAck {
+  message?: Message
+  error?: string
+  /** Seconds until it may be tried again. */
+  retry_after?: number
+  code?: 'slowmode' | 'rate' | string
+}
+
+/** How one attempt ended. */
+export type SendOutcome =
+  | { ok: true; res: SendAck }
+  | { ok?: undefined; retry: true; after?: number; code?: string; error?: string }
+  | { ok?: undefined; retry?: undefined; error: string }
+
+/** A message that waits on this device until the server has it. */
+export interface OutboxItem {
+  cid: string
+  chat_id: number
+  /** Exactly what goes out, already sealed. */
+  payload: SendPayload
+  /** Milliseconds. */
+  at: number
+  /** The words as typed, for the waiting bubble; never sent. */
+  preview: string
+  type: MessageType
+  /** The refusal's words; absent while it may still be sent. */
+  failed?: string
+}
+
+/** A chat whose keys never leave the two devices. */
+export interface SecretChat {
+  id: number
+  state: 'pending' | 'ready' | string
+  /** Seconds until a read message destroys itself; 0 for never. */
+  ttl: number
+  my_pub?: string
+  peer_pub?: string
+  peer?: { id?: number; display_name?: string; avatar?: string }
+  initiator?: boolean
+}
