@@ -1,4 +1,4 @@
 import 'fake-indexeddb/auto'
 
 // The page's root element stands in index.html, which unit tests don't load.
-document.body.append(Object.assign(document.createElement('div'), { id: 'app' }))
+if (globalThis.document) document.body.append(Object.assign(document.createElement('div'), { id: 'app' }))

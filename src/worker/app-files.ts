@@ -1,0 +1,40 @@
+// The app's page and files: from the network while it answers, else from the device.
+import { offlinePage } from './offline-page'
+import { rangeOf } from './ranges'
+import { heal, heldFile, heldPage, keepFile } from './shell-cache'
+import { storable } from './stored'
+
+/** In a shutdown packets vanish without an answer, and a browser would wait for minutes. */
+const PATIENCE = 2000
+
+const pause = (ms: number): Promise<undefined> => new Promise(resolve => { setTimeout(resolve, ms, undefined) })
+
+export async function answerPage(event: FetchEvent): Promise<Response> {
+  const answer = fetch(event.request)
+  const soon = await Promise.race([answer.catch(() => undefined), pause(PATIENCE)])
+  if (soon) {
+    // The page itself isn't kept here: the copy is replaced as a whole, page and files together, by the next worker.
+    if (soon.ok) event.waitUntil(heal())
+    return soon
+  }
+  return await heldPage(new URL(event.request.url).pathname)
+    ?? answer.catch(async () => await heldPage('/') ?? offlinePage())
+}
+
+/** A built file's copy is as good as the server's; anything else is asked for first. */
+export async function answerFile(event: FetchEvent, order: 'copy first' | 'network first'): Promise<Response> {
+  const { request } = event
+  const copy = async (): Promise<Response | undefined> => {
+    const file = await heldFile(request)
+    return file && rangeOf(file, request.headers.get('range'))
+  }
+  const held = order === 'copy first' ? await copy() : undefined
+  if (held) return held
+  try {
+    const answer = await fetch(request)
+    if (storable(answer)) event.waitUntil(keepFile(request, answer.clone()))
+    return answer
+  } catch {
+    return await copy() ?? new Response(null, { status: 504, statusText: 'offline' })
+  }
+}

@@ -1,0 +1,64 @@
+// Uploaded files never change, so a stored one is never asked for again.
+import { readKeyStore } from '../core/pure/db'
+import { rangeOf } from './ranges'
+import { MEDIA_CACHE, storable } from './stored'
+
+const BUDGET = 400 * 1_048_576
+const TRIM_EVERY = 60_000
+
+const fromShell = (key: string): Promise<string | undefined> => readKeyStore<string>(key).catch(() => undefined)
+
+/** The server's address of a file, with today's token in place of any older one: a media element can't send a header. */
+export function tokenAddress(origin: string, { pathname, search }: URL, token: string): string {
+  const query = search.slice(1).split('&').filter(pair => pair && !pair.startsWith('token='))
+  return `${origin}${pathname}?${[...query, `token=${encodeURIComponent(token)}`].join('&')}`
+}
+
+export async function answerMedia(event: FetchEvent): Promise<Response> {
+  const { request } = event
+  const url = new URL(request.url)
+  // Only the Android shell leaves a server origin here: its page lives on a local one.
+  const origin = await fromShell('apiOrigin')
+  const key = origin ? origin + url.pathname : request.url
+  const stored = async (): Promise<Response | undefined> => {
+    const whole = await caches.match(key, { ignoreVary: true })
+    return whole && rangeOf(whole, request.headers.get('range'))
+  }
+
+  const held = await stored()
+  if (held) return held
+  try {
+    const answer = await fetch(origin ? tokenAddress(origin, url, await fromShell('authTok') ?? '') : request)
+    if (storable(answer)) event.waitUntil(keepMedia(key, answer.clone()))
+    return answer
+  } catch (error) {
+    if (!origin) throw error
+    return await stored() ?? new Response(null, { status: 504, statusText: 'offline' })
+  }
+}
+
+let trimmedAt = 0
+
+async function keepMedia(key: string, answer: Response): Promise<void> {
+  try {
+    const cache = await caches.open(MEDIA_CACHE)
+    await cache.put(key, answer)
+    if (Date.now() - trimmedAt < TRIM_EVERY) return
+    trimmedAt = Date.now()
+    await trimMedia(cache)
+  } catch { /* no room or no cache: the file is simply asked for again */ }
+}
+
+/** Deletes what was stored first until the rest fits; reads headers only, never the files. */
+export async function trimMedia(cache: Cache, budget: number = BUDGET): Promise<void> {
+  const files = await Promise.all((await cache.keys()).map(async request => {
+    const file = await cache.match(request, { ignoreVary: true })
+    return { request, size: Number(file?.headers.get('content-length')) || 0 }
+  }))
+  let total = files.reduce((sum, file) => sum + file.size, 0)
+  for (const { request, size } of files) {
+    if (total <= budget) return
+    await cache.delete(request, { ignoreVary: true })
+    total -= size
+  }
+}

@@ -1,0 +1,84 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { toBase64, utf8 } from '../core/pure/bytes'
+import { writeKeyStore } from '../core/pure/db'
+import type { SealedBody, WrappedContentKey } from '../core/pure/open-sealed'
+import { showPush, type PushPayload } from './push'
+import { pageMessage, startAddress } from './taps'
+
+const CURVE = { name: 'ECDH', namedCurve: 'P-256' }
+const showNotification = vi.fn<(title: string, options: NotificationOptions) => Promise<void>>()
+const getNotifications = vi.fn<() => Promise<Notification[]>>()
+let mine: CryptoKeyPair
+
+beforeAll(async () => {
+  mine = await crypto.subtle.generateKey(CURVE, true, ['deriveKey'])
+  await writeKeyStore({ priv: { jwk: await crypto.subtle.exportKey('jwk', mine.privateKey), uid: 7 } })
+})
+beforeEach(() => vi.stubGlobal('self', { registration: { showNotification, getNotifications } }))
+
+async function encrypt(key: CryptoKey, words: BufferSource): Promise<{ iv: string; ct: string }> {
+  const iv = crypto.getRandomValues(new Uint8Array(12))
+  return { iv: toBase64(iv), ct: toBase64(await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, words)) }
+}
+
+async function seal(text: string): Promise<{ e: number; eb: SealedBody; ek: string }> {
+  const content = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, true, ['encrypt'])
+  const once = await crypto.subtle.generateKey(CURVE, true, ['deriveKey'])
+  const wrapping = await crypto.subtle.deriveKey({ name: 'ECDH', public: mine.publicKey }, once.privateKey, { name: 'AES-GCM', length: 256 }, false, ['encrypt'])
+  const { iv, ct } = await encrypt(wrapping, await crypto.subtle.exportKey('raw', content))
+  const wrapped: WrappedContentKey = { eph: toBase64(await crypto.subtle.exportKey('spki', once.publicKey)), iv, wk: ct }
+  return { e: 1, eb: await encrypt(content, utf8(text)), ek: JSON.stringify(wrapped) }
+}
+
+async function shown(push: PushPayload | string): Promise<{ title: string } & NotificationOptions> {
+  await showPush({ json: () => typeof push === 'string' ? JSON.parse(push) as unknown : push } as PushMessageData)
+  const [title, options] = showNotification.mock.lastCall!
+  return { title, ...options }
+}
+
+const general = { title: 'سارا', body: 'پیام تازه', chat_id: 5, to: 7 }
+
+test('a sealed message is opened for its preview, on one line and not too long', async () => {
+  const sealed = await seal(`سلام\n\n  ${'خوبی؟ '.repeat(40)}`)
+  const { body, tag, data } = await shown({ ...general, ...sealed, sn: 'سارا' })
+  expect(body).toMatch(/^سارا: سلام خوبی؟ خوبی؟/)
+  expect(body).toHaveLength('سارا: '.length + 140)
+  expect({ tag, data: data as unknown }).toEqual({ tag: 'chat-5', data: { chat_id: 5, svc_order: undefined, go: undefined } })
+})
+
+test('what is not ours to open or not for reading keeps the general words', async () => {
+  const sealed = await seal('راز')
+  expect((await shown({ ...general, ...sealed, to: 8 })).body).toBe('پیام تازه')
+  expect((await shown({ ...general, ...sealed, eb: (await seal('x')).eb })).body).toBe('پیام تازه')
+  expect((await shown({ ...general, ...await seal('{"fk":"KEY","fiv":"IV","cap":""}') })).body).toBe('پیام تازه')
+  expect((await shown({ ...general, ...await seal('{"fk":"KEY","fiv":"IV","cap":"دریا"}') })).body).toBe('دریا')
+})
+
+test('unreadable data still shows something, and account notices never replace each other', async () => {
+  const [first, second] = [await shown('{'), await shown('{')]
+  expect([first.title, first.body]).toEqual(['پیام جدید', ''])
+  expect(first.tag).toMatch(/^acct-/)
+  expect(first.tag).not.toBe(second.tag)
+})
+
+test('a ring becomes a missed call in place, or goes when it was answered elsewhere', async () => {
+  const ring = await shown({ call: true, tag: 'ring-3', from_id: 3 })
+  expect(ring).toMatchObject({ title: 'تماس ورودی', tag: 'ring-3', requireInteraction: true, data: { call: true, from_id: 3 } })
+  expect(await shown({ call_end: 'missed', tag: 'ring-3', chat_id: 9 })).toMatchObject({ tag: 'ring-3', data: { chat_id: 9 } })
+
+  const [call, missed] = [{ data: { call: true }, close: vi.fn() }, { data: { chat_id: 9 }, close: vi.fn() }]
+  getNotifications.mockResolvedValue([call, missed] as unknown as Notification[])
+  await showPush({ json: () => ({ call_end: 'answered', tag: 'ring-3' }) } as PushMessageData)
+  expect(call.close).toHaveBeenCalled()
+  expect(missed.close).not.toHaveBeenCalled()
+})
+
+test.each([
+  [{ call: true, from_id: 3 }, { openCall: 3 }, '/'],
+  [{ svc_order: 12, chat_id: 0 }, { openSvcOrder: 12 }, '/?svc_order=12'],
+  [{ go: 'pro' }, { openPro: 1 }, '/?go=pro'],
+  [{ chat_id: 9 }, { openChat: 9 }, '/?chat=9'],
+  [{}, { openChat: undefined }, '/'],
+] as const)('a tap on %o', (data, message, address) => {
+  expect([pageMessage(data), startAddress(data)]).toEqual([message, address])
+})

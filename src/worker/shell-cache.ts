@@ -1,0 +1,79 @@
+// The app's own files on the device: one cache a release, and the older one stays until the newer one can open the app alone.
+import { MEDIA_CACHE, SHARE_CACHE, SHELL_CACHE, storable } from './stored'
+
+const HASHED = /^\/assets\//
+
+/** The scripts and styles without which a page stays blank. */
+export function filesNamedBy(page: string): string[] {
+  return [...page.matchAll(/<(?:script|link)\b[^>]*?\b(?:src|href)="(\/[^"]+\.(?:js|css))"/g)].map(([, file]) => file!)
+}
+
+async function addFile(cache: Cache, path: string): Promise<void> {
+  if (await cache.match(path)) return
+  const answer = await fetch(path, { cache: HASHED.test(path) ? 'default' : 'no-cache' })
+  if (storable(answer)) await cache.put(path, answer)
+}
+
+/** Each file on its own: one that fails must not cost the whole offline copy. */
+export async function addMissing(): Promise<void> {
+  const cache = await caches.open(SHELL_CACHE)
+  await Promise.allSettled(__PRECACHE__.map(path => addFile(cache, path)))
+  // The server may already hand out a newer page than this worker knows: then its files are needed too.
+  const page = await cache.match('/')
+  if (page) await Promise.allSettled(filesNamedBy(await page.text()).map(path => addFile(cache, path)))
+}
+
+async function wholePage(cache: Cache, path: string): Promise<Response | undefined> {
+  const page = await cache.match(path, { ignoreSearch: true })
+  if (!page) return undefined
+  const files = await Promise.all(filesNamedBy(await page.clone().text()).map(file => cache.match(file)))
+  return files.every(Boolean) ? page : undefined
+}
+
+/** Whether this release can open the app without a network. */
+export async function isWhole(): Promise<boolean> {
+  return !!await wholePage(await caches.open(SHELL_CACHE), '/')
+}
+
+export async function dropOlderReleases(): Promise<void> {
+  if (!await isWhole()) return
+  const kept = [SHELL_CACHE, MEDIA_CACHE, SHARE_CACHE]
+  await Promise.all((await caches.keys()).filter(name => !kept.includes(name)).map(name => caches.delete(name)))
+}
+
+/** A page from the newest release that holds all it needs. */
+export async function heldPage(path: string): Promise<Response | undefined> {
+  const older = (await caches.keys()).filter(name => name !== SHELL_CACHE).reverse()
+  for (const name of [SHELL_CACHE, ...older]) {
+    const page = await wholePage(await caches.open(name), path)
+    if (page) return page
+  }
+  return undefined
+}
+
+/** A file of this release, else of an older one; an address with a query may mean the file without it. */
+export async function heldFile(request: Request): Promise<Response | undefined> {
+  return await caches.match(request, { cacheName: SHELL_CACHE, ignoreVary: true })
+    ?? await caches.match(request, { ignoreVary: true })
+    ?? await caches.match(request, { ignoreVary: true, ignoreSearch: true })
+}
+
+export async function keepFile(request: Request, answer: Response): Promise<void> {
+  try {
+    await (await caches.open(SHELL_CACHE)).put(request, answer)
+  } catch { /* no room: the page has its answer all the same */ }
+}
+
+let healed = false
+
+/** Completes what a release installed over a bad link is missing; once in the worker's life. */
+export async function heal(): Promise<void> {
+  if (healed) return
+  healed = true
+  try {
+    await addMissing()
+    await dropOlderReleases()
+  } catch {
+    healed = false // the caches didn't open: the next answer tries again
+  }
+}
