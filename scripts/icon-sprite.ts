@@ -11,7 +11,7 @@ const BY_DATA = `arrow-down arrow-down-left arrow-left arrow-up at-sign chevron-
 
 const lucide = join(process.env.LUCIDE || 'node_modules/lucide-static', 'icons')
 const source = readdirSync('src', { recursive: true, encoding: 'utf8' })
-  .filter(file => /\.ts$/.test(file) && !/\.test\.ts$|icon-symbols/.test(file)).map(file => readFileSync(join('src', file), 'utf8'))
+  .filter(file => file.endsWith('.ts') && !/\.test\.ts$|icon-symbols/.test(file)).map(file => readFileSync(join('src', file), 'utf8'))
 const names = [...new Set([...BY_DATA, ...source.flatMap(iconNames)])].sort()
 
 const unknown = names.filter(name => !existsSync(join(lucide, `${name}.svg`)))

@@ -11,7 +11,7 @@ test('every drawing that the source asks for is in the page once, however often 
   mountIcons()
   const drawn = [...document.querySelectorAll('symbol')].map(symbol => symbol.id)
   expect(new Set(drawn).size).toBe(drawn.length)
-  const asked = readdirSync('src', { recursive: true, encoding: 'utf8' }).filter(file => /\.ts$/.test(file) && !/\.test\.ts$/.test(file))
+  const asked = readdirSync('src', { recursive: true, encoding: 'utf8' }).filter(file => file.endsWith('.ts') && !file.endsWith('.test.ts'))
     .flatMap(file => iconNames(readFileSync(join('src', file), 'utf8')).map(name => ({ file, name })))
   expect(asked.length).toBeGreaterThan(80)
   expect(asked.filter(({ name }) => !drawn.includes(`i-${name}`)), 'run scripts/icon-sprite.ts').toEqual([])

@@ -1,0 +1,32 @@
+import { store } from '../device'
+
+export const REACTION_SET: readonly string[] = ['👍', '❤️', '😂', '😮', '😢', '🙏', '🔥']
+
+/** Animated pictures that come with the app. */
+export const STARTER_GIFS: readonly string[] = ['heart-pulse', 'star-spin', 'ball-bounce', 'fire-flicker'].map(name => `/gifs/${name}.svg`)
+
+const splitter = typeof Intl.Segmenter === 'function' ? new Intl.Segmenter(undefined, { granularity: 'grapheme' }) : null
+
+/** A text as the characters that people see: one entry for an emoji, however many code points it has. */
+export function graphemes(text: string): string[] {
+  return splitter ? Array.from(splitter.segment(text), part => part.segment) : Array.from(text)
+}
+
+const FREQUENCY = 'emojiFreq'
+
+/** How often each emoji was used on this device; none when what is stored can't be read. */
+function counts(): Record<string, number> | null {
+  if (store.get(FREQUENCY) === null) return {}
+  const stored = store.json<Record<string, number>>(FREQUENCY)
+  return stored && typeof stored === 'object' && !Array.isArray(stored) ? stored : null
+}
+
+export function bumpEmoji(emoji: string): void {
+  const used = counts()
+  if (used) store.setJson(FREQUENCY, { ...used, [emoji]: (Number(used[emoji]) || 0) + 1 })
+}
+
+/** The most used emoji of this device; of two used equally often, the one that was used first. */
+export function topEmojis(most = 16): string[] {
+  return Object.entries(counts() ?? {}).sort(([, a], [, b]) => b - a).slice(0, most).map(([emoji]) => emoji)
+}
