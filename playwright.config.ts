@@ -1,0 +1,18 @@
+import { defineConfig } from '@playwright/test'
+import { CHROMIUM } from './tests/helpers/chromium'
+
+const OUT = process.env.OUT ||= '.dist-test'
+
+export default defineConfig({
+  testDir: 'tests', testMatch: '**/*.journey.ts', outputDir: `.test/${OUT}/journeys`,
+  globalSetup: './tests/helpers/build.ts',
+  // Browsers hardly run side by side: more workers take longer.
+  workers: 2, timeout: 30_000, retries: process.env.CI ? 1 : 0, forbidOnly: !!process.env.CI,
+  use: {
+    viewport: { width: 390, height: 844 }, locale: 'fa-IR', timezoneId: 'Asia/Tehran',
+    permissions: ['camera', 'microphone', 'notifications'],
+    trace: 'retain-on-failure',
+    launchOptions: { executablePath: CHROMIUM, args: [
+      '--use-fake-device-for-media-stream', '--allow-loopback-in-peer-connection', '--disable-features=WebRtcHideLocalIpsWithMdns'] },
+  },
+})

@@ -1,0 +1,23 @@
+import { execFileSync } from 'node:child_process'
+import { readdirSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+
+const SOURCES = ['index.html', 'vite.config.ts', 'package-lock.json', 'src', 'public']
+
+/** When the newest thing below changed; folders count too, because a deleted file leaves no other trace. */
+function changedAt(path: string): number {
+  const found = statSync(path, { throwIfNoEntry: false })
+  if (!found) return 0
+  const inside = found.isDirectory() ? readdirSync(path).map(name => changedAt(join(path, name))) : []
+  return Math.max(found.mtimeMs, ...inside)
+}
+
+/** Builds the page into `out` unless that is newer than its sources. Mode "trial" shows the app's handles to journeys. */
+export function buildPage(out: string, mode: 'production' | 'trial'): void {
+  // The worker is written last, so an interrupted build counts as none.
+  if (changedAt(join(out, 'sw.js')) > Math.max(...SOURCES.map(changedAt))) return
+  // In a process of its own: a test runner's NODE_ENV would make it a development build.
+  execFileSync(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--mode', mode, '--logLevel', 'warn'], {
+    stdio: 'inherit', env: { ...process.env, OUT: out, NODE_ENV: 'production' },
+  })
+}

@@ -1,0 +1,80 @@
+// A server of one's own: its port, its data, and the ways in which it can fail.
+import { spawn, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { createServer, type AddressInfo, type Server, type Socket } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+const listen = async (port: number): Promise<Server> => {
+  const server = createServer()
+  server.listen(port)
+  await once(server, 'listening')
+  return server
+}
+const close = (server: Server): Promise<void> => new Promise(resolve => { server.close(() => resolve()) })
+
+export class OwnServer {
+  private process?: ChildProcess
+  private mute?: { server: Server; sockets: Set<Socket> }
+
+  private constructor(readonly port: number, private readonly data: string, private readonly out: string) {}
+
+  static async start(out: string): Promise<OwnServer> {
+    const probe = await listen(0)
+    const { port } = probe.address() as AddressInfo
+    await close(probe)
+    const own = new OwnServer(port, await mkdtemp(join(tmpdir(), 'vesk-')), out)
+    await own.up()
+    return own
+  }
+
+  get address(): string { return `http://localhost:${this.port}` }
+
+  /** Answers again, with all it knew before. */
+  async up(): Promise<void> {
+    await this.speak()
+    if (this.process) return
+    const started = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
+      env: { ...process.env, PORT: String(this.port), DATA: this.data, OUT: this.out }, stdio: ['ignore', 'ignore', 'inherit'],
+    })
+    this.process = started
+    for (let tries = 0; tries < 200; tries++) {
+      if (started.exitCode !== null) break
+      if (await fetch(`${this.address}/api/config`).then(answer => answer.ok, () => false)) return
+      await new Promise(resolve => { setTimeout(resolve, 50) })
+    }
+    throw new Error('The server does not start')
+  }
+
+  /** Refuses every connection, as a phone without a network sees it. */
+  async down(): Promise<void> {
+    await this.speak()
+    const stopped = this.process
+    this.process = undefined
+    if (!stopped || stopped.exitCode !== null) return
+    stopped.kill()
+    await once(stopped, 'exit')
+  }
+
+  /** Takes every request and never answers, as in a shutdown. */
+  async silent(): Promise<void> {
+    await this.down()
+    const sockets = new Set<Socket>()
+    const server = await listen(this.port)
+    server.on('connection', socket => { sockets.add(socket.on('error', () => { /* the browser gave up */ })) })
+    this.mute = { server, sockets }
+  }
+
+  private async speak(): Promise<void> {
+    if (!this.mute) return
+    for (const socket of this.mute.sockets) socket.destroy()
+    await close(this.mute.server)
+    this.mute = undefined
+  }
+
+  async end(): Promise<void> {
+    await this.down()
+    await rm(this.data, { recursive: true, force: true })
+  }
+}
