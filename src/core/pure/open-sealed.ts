@@ -6,7 +6,7 @@ export interface SealedBody { iv: string; ct: string }
 /** One reader's copy of the content key. */
 export interface WrappedContentKey { eph: string; iv: string; wk: string }
 
-const CURVE = { name: 'ECDH', namedCurve: 'P-256' }
+export const CURVE = { name: 'ECDH', namedCurve: 'P-256' }
 
 export const record = <T>(value: string | T): T => typeof value === 'string' ? JSON.parse(value) as T : value
 
@@ -16,12 +16,24 @@ export async function importPrivate(jwk: JsonWebKey): Promise<CryptoKey> {
   return crypto.subtle.importKey('jwk', { kty, crv, x, y, d }, CURVE, false, ['deriveKey', 'deriveBits'])
 }
 
-/** The raw content key; throws when this private key isn't the one it was wrapped for. */
-export async function openContentKey(wrapped: string | WrappedContentKey, privateKey: CryptoKey): Promise<ArrayBuffer> {
+/** A public half in its text form; throws when it isn't one. */
+export async function importPublic(pub: string): Promise<CryptoKey> {
+  return crypto.subtle.importKey('spki', fromBase64(pub), CURVE, true, [])
+}
+
+/** The raw content key, opened by the first of these private keys that it was wrapped for. */
+export async function openContentKey(wrapped: string | WrappedContentKey, privateKeys: readonly CryptoKey[]): Promise<ArrayBuffer> {
+  let failure: unknown = new Error('no-key')
+  if (!privateKeys.length) throw failure
   const { eph, iv, wk } = record(wrapped)
-  const ephemeral = await crypto.subtle.importKey('spki', fromBase64(eph), CURVE, false, [])
-  const wrapping = await crypto.subtle.deriveKey({ name: 'ECDH', public: ephemeral }, privateKey, { name: 'AES-GCM', length: 256 }, false, ['decrypt'])
-  return crypto.subtle.decrypt({ name: 'AES-GCM', iv: fromBase64(iv) }, wrapping, fromBase64(wk))
+  const ephemeral = await importPublic(eph)
+  for (const privateKey of privateKeys) {
+    try {
+      const wrapping = await crypto.subtle.deriveKey({ name: 'ECDH', public: ephemeral }, privateKey, { name: 'AES-GCM', length: 256 }, false, ['decrypt'])
+      return await crypto.subtle.decrypt({ name: 'AES-GCM', iv: fromBase64(iv) }, wrapping, fromBase64(wk))
+    } catch (error) { failure = error /* sealed for another key: the next one may open it */ }
+  }
+  throw failure
 }
 
 export async function openBody(body: string | SealedBody, contentKey: ArrayBuffer): Promise<string> {
@@ -31,5 +43,5 @@ export async function openBody(body: string | SealedBody, contentKey: ArrayBuffe
 }
 
 export async function openSealedText(body: string | SealedBody, wrapped: string | WrappedContentKey, privateKey: CryptoKey): Promise<string> {
-  return openBody(body, await openContentKey(wrapped, privateKey))
+  return openBody(body, await openContentKey(wrapped, [privateKey]))
 }

@@ -1,0 +1,54 @@
+// Sealing and opening: a text once under a fresh content key, that key once for each reader; a file under a key of its own.
+import { fromBase64, randomBytes, toBase64, utf8, type Bytes } from '../core/pure/bytes'
+import { CURVE, importPublic, openBody, openContentKey, type SealedBody, type WrappedContentKey } from '../core/pure/open-sealed'
+import { aesKey, sealWith } from './aes'
+import { privateKeys } from './custody'
+import { kidOf, knownKid } from './public-keys'
+import type { RecipientKey, SealedEnvelope } from './types'
+
+export interface Recipient { userId: number; pubKey: CryptoKey; kid?: string }
+
+/** One reader's copy of a content key, under an exchange with a pair made for this copy alone. */
+async function wrapContentKey(contentKey: ArrayBuffer | Bytes, reader: CryptoKey): Promise<string> {
+  const pair = await crypto.subtle.generateKey(CURVE, false, ['deriveKey'])
+  const [spki, wrapping] = await Promise.all([
+    crypto.subtle.exportKey('spki', pair.publicKey),
+    crypto.subtle.deriveKey({ name: 'ECDH', public: reader }, pair.privateKey, { name: 'AES-GCM', length: 256 }, false, ['encrypt']),
+  ])
+  const { iv, sealed } = await sealWith(wrapping, contentKey)
+  return JSON.stringify({ eph: toBase64(spki), iv, wk: sealed } satisfies WrappedContentKey)
+}
+
+/** Seals a text for its readers, in their order. Throws rather than let it go out open. */
+export async function encryptFor(text: string, recipients: readonly Recipient[]): Promise<SealedEnvelope> {
+  const contentKey = randomBytes(32)
+  const { iv, sealed } = await sealWith(await aesKey(contentKey), utf8(text))
+  const keys = await Promise.all(recipients.map(async ({ userId, pubKey, kid }): Promise<RecipientKey> => {
+    const name = kid || knownKid(userId)
+    return { user_id: userId, payload: await wrapContentKey(contentKey, pubKey), ...name && { kid: name } }
+  }))
+  return { body: JSON.stringify({ iv, ct: sealed } satisfies SealedBody), keys }
+}
+
+/** Opens with the current key or an older one; throws "no-key" when this device holds none. */
+export async function decrypt(body: string | SealedBody, payload: string | WrappedContentKey): Promise<string> {
+  return openBody(body, await openContentKey(payload, privateKeys()))
+}
+
+/** Seals a message's content key again for a reader whose key has changed; the message itself stays as it is. */
+export async function rewrapFor(ownPayload: string | WrappedContentKey, recipientPub: string): Promise<{ payload: string; kid: string }> {
+  const contentKey = await openContentKey(ownPayload, privateKeys())
+  return { payload: await wrapContentKey(contentKey, await importPublic(recipientPub)), kid: await kidOf(recipientPub) }
+}
+
+/** The sealed file is uploaded; its key travels only inside the sealed message. */
+export async function encryptFileBytes(file: ArrayBuffer | Bytes): Promise<{ cipher: Bytes; fk: string; fiv: string }> {
+  const fileKey = randomBytes(32)
+  const iv = randomBytes(12)
+  const cipher = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, await aesKey(fileKey), file)
+  return { cipher: new Uint8Array(cipher), fk: toBase64(fileKey), fiv: toBase64(iv) }
+}
+
+export async function decryptFileBytes(cipher: ArrayBuffer | Bytes, fk: string, fiv: string): Promise<Bytes> {
+  return new Uint8Array(await crypto.subtle.decrypt({ name: 'AES-GCM', iv: fromBase64(fiv) }, await aesKey(fromBase64(fk)), cipher))
+}
