@@ -45,8 +45,10 @@ interface ShellGlobals {
 }
 const page = globalThis as ShellGlobals
 
-/** The page runs inside the Android shell. */
-export const NATIVE: boolean = !!page.VeskPhone || page.__VESK_NATIVE__ !== undefined
+/** The page runs on a phone that has the bridge; a desktop shell has none. */
+export const PHONE_BRIDGE: boolean = !!page.VeskPhone
+/** The page runs inside a shell. */
+export const NATIVE: boolean = PHONE_BRIDGE || page.__VESK_NATIVE__ !== undefined
 
 export function nativeConfig(): { origins?: string[]; platform?: string } { return page.__VESK_NATIVE__ ?? {} }
 

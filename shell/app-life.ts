@@ -1,0 +1,22 @@
+import type { PhonePlugins, ShellBridge } from '../src/core/shell'
+import { pluginEvents } from './events'
+
+const events = pluginEvents()
+
+export const lifeMembers: Pick<ShellBridge, 'otaReady' | 'moveToBack' | 'vpnCaps' | 'vpnDiag'> = {
+  otaReady: () => { /* this copy of the page stays; nothing to roll back here */ },
+  moveToBack: () => true,
+  // A shell without a tunnel engine.
+  vpnCaps: () => '{}',
+  vpnDiag: () => JSON.stringify({ abi: 'arm64-v8a' }),
+}
+
+export const App: PhonePlugins['App'] = { on: events.on }
+export const Haptics: PhonePlugins['Haptics'] = { impact: async () => { /* this phone has no motor */ } }
+
+export const lifeControls = {
+  /** The phone's Back button walks the web view's history. */
+  back: (): void => history.back(),
+  /** The app comes back to the front. */
+  resume: (): void => events.fire('resume'),
+}

@@ -1,0 +1,27 @@
+// What a real phone keeps by itself: it outlives the page, reloads included.
+
+export interface WaitingShare {
+  files: { path: string; name: string; mime: string }[]
+  text: string
+  subject: string
+  skipped: number
+}
+
+interface PhoneState {
+  notifications: 'ask' | 'granted' | 'denied'
+  /** What the person answers when the system asks. */
+  answer: 'granted' | 'denied'
+  pushToken: string
+  link: string
+  share: WaitingShare | null
+}
+
+const KEY = 'shell-sim'
+const stored = (): Partial<PhoneState> => JSON.parse(localStorage.getItem(KEY) ?? '{}') as Partial<PhoneState>
+
+export const phone: Readonly<PhoneState> = { notifications: 'ask', answer: 'granted', pushToken: '', link: '', share: null, ...stored() }
+
+export function change(values: Partial<PhoneState>): void {
+  Object.assign(phone, values)
+  localStorage.setItem(KEY, JSON.stringify(phone))
+}

@@ -1,0 +1,27 @@
+// Plays the Android shell for a page in a browser. Loaded before the app, and never part of what people install.
+import type { PhonePlugins, ShellBridge } from '../src/core/shell'
+import { addressBook, Contacts } from './address-book'
+import { App, Haptics, lifeControls, lifeMembers } from './app-life'
+import { notificationControls, notificationMembers, Push } from './notifications'
+import { calls, recorded } from './record'
+import { fileAddress, wayInControls, wayInMembers } from './ways-in'
+
+const members: ShellBridge = { ...lifeMembers, ...notificationMembers, ...wayInMembers }
+
+const plugins: PhonePlugins = {
+  Push: recorded(Push, 'Push.'), App: recorded(App, 'App.'), Haptics: recorded(Haptics, 'Haptics.'), Contacts: recorded(Contacts, 'Contacts.'),
+}
+
+/** What tests and trials do to the phone. */
+const shellSim = { calls, addressBook, ...lifeControls, ...notificationControls, ...wayInControls }
+export type ShellSim = typeof shellSim
+
+Object.assign(window, { VeskApp: recorded(members), VeskPhone: { native: true, plugins, fileAddress }, shellSim })
+
+// The buttons beside the framed phone; their page has another origin.
+addEventListener('message', event => {
+  const { shellSim: control, values = [] } = (event.data ?? {}) as { shellSim?: string; values?: unknown[] }
+  if (event.source !== parent || parent === window || !control || !Object.hasOwn(shellSim, control)) return
+  const act = shellSim[control as keyof ShellSim]
+  if (typeof act === 'function') void (act as (...values: unknown[]) => unknown)(...values)
+})

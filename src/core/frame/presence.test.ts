@@ -1,0 +1,57 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { S } from '../state'
+import { presenceBeacon, wireFocusPresence } from './presence'
+
+const emit = vi.fn()
+let focused = true
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(document, 'hasFocus').mockImplementation(() => focused)
+  S.socket = { id: 'link-1', emit } as never
+  wireFocusPresence()
+  focused = true
+  dispatchEvent(new Event('focus'))
+  emit.mockClear()
+})
+afterEach(() => { vi.useRealTimers() })
+
+const leave = (): void => { focused = false; dispatchEvent(new Event('blur')); vi.runAllTimers() }
+const use = (): void => { document.body.dispatchEvent(new Event('mousemove', { bubbles: true })) }
+
+test('a window left for another one reports away once, and back when it has the focus again', () => {
+  leave()
+  leave()
+  use()
+  expect(emit.mock.calls).toEqual([['client:away', { away: true }]])
+  focused = true
+  dispatchEvent(new Event('focus'))
+  expect(emit).toHaveBeenLastCalledWith('client:away', { away: false })
+})
+
+test('focus that moves into a frame of this page is no leaving', () => {
+  dispatchEvent(new Event('blur'))
+  vi.runAllTimers()
+  expect(emit).not.toHaveBeenCalled()
+})
+
+test('steady use reports at most every 30 seconds', () => {
+  vi.advanceTimersByTime(30_000)
+  use()
+  expect(emit).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(1)
+  use()
+  use()
+  expect(emit).toHaveBeenCalledTimes(1)
+})
+
+test('the beacon names this page\'s link, or the server would mark every page of the account', async () => {
+  const sent = vi.fn((_path: string, _body: Blob) => true)
+  vi.stubGlobal('navigator', { sendBeacon: sent })
+  presenceBeacon('away')
+  S.socket = null
+  presenceBeacon('active')
+  vi.unstubAllGlobals()
+  expect(sent.mock.calls.map(([path]) => path)).toEqual(['/api/presence/away', '/api/presence/active'])
+  expect(await Promise.all(sent.mock.calls.map(([, body]) => body.text()))).toEqual(['{"sid":"link-1"}', '{"sid":""}'])
+})

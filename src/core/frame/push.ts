@@ -1,0 +1,105 @@
+// Registers this device for pushes: through the browser, through the phone's push service, through the shell's own poller.
+import { app } from '../app'
+import { store } from '../device'
+import { api } from '../net/api'
+import { API_ORIGIN, authToken } from '../net/origins'
+import { once } from '../once'
+import { fromBase64Url } from '../pure/bytes'
+import { safeNum } from '../safe'
+import { NATIVE, plugin, shell, shellOffers } from '../shell'
+import { S, signedIn } from '../state'
+
+const OFF_KEY = 'push_off'
+
+/** Pushes are switched off on this device. */
+export function pushOff(): boolean { return store.get(OFF_KEY) === '1' }
+
+function post(path: string, body: Record<string, unknown>): Promise<unknown> {
+  return api(path, { method: 'POST', body })
+}
+
+/** Subscribes the browser. It never asks for permission, and notices inside the app work without it. */
+export async function setupPush(): Promise<void> {
+  if (pushOff() || !S.vapidKey || !('serviceWorker' in navigator) || !('PushManager' in globalThis)) return
+  if (!('Notification' in globalThis) || Notification.permission !== 'granted') return
+  try {
+    const { pushManager } = await navigator.serviceWorker.ready
+    const subscription = await pushManager.getSubscription()
+      ?? await pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: fromBase64Url(S.vapidKey) })
+    await post('/push/subscribe', { subscription: subscription.toJSON() })
+  } catch { /* no push service, or no server: the next start registers again */ }
+}
+
+/** Registers the phone; true when its push service took the registration. Only an interactive call asks for permission. */
+export async function initNativePush(interactive = false): Promise<boolean> {
+  const push = plugin('Push')
+  if (!push || (!interactive && pushOff())) return false
+  try {
+    once('push events', () => {
+      push.on('token', token => { void keepToken(token.value) })
+      push.on('error', () => { /* the phone's push service is out of reach; the next start tries again */ })
+      push.on('tapped', tap => { openTapped(tap.notification?.data ?? {}) })
+    })
+    let { receive } = await push.checkPermission()
+    if (receive !== 'granted' && interactive) receive = (await push.requestPermission()).receive
+    if (receive !== 'granted') return false
+    await push.register()
+    return S._nativePushOn = true
+  } catch { return false /* a phone without the platform's push service */ }
+}
+
+async function keepToken(token: string): Promise<void> {
+  S._fcmToken = token
+  // A token may come long after it was asked for, when pushes have been switched off since.
+  if (pushOff()) return
+  await post('/push/fcm/register', { token, device: 'android' }).catch(() => { /* registered again at the next start */ })
+}
+
+function openTapped(notice: Record<string, unknown>): void {
+  const order = safeNum(notice.svc_order)
+  const chat = safeNum(notice.chat_id)
+  if (notice.go === 'pro' && !S.guest) app.openProPage?.()
+  else if (order > 0 && app.SvcStore && !S.guest) app.SvcStore.openOrder(order)
+  else if (chat) void app.openChat?.(chat)
+}
+
+/** The shell's poller asks the server for notices when the phone's push service can't be reached. */
+export function syncInhousePush(): void {
+  if (!NATIVE || !shellOffers('pushInhouse')) return
+  const token = authToken()
+  if (S.pushInhouse && signedIn() && token && API_ORIGIN) shell('pushInhouse', true, API_ORIGIN, token)
+  else shell('pushInhouse', false, '', '')
+}
+
+/** Takes the registrations off this device; gives the browser subscription's address, which the server still has to forget. */
+export async function dropPush(): Promise<string | undefined> {
+  try { await plugin('Push')?.unregister?.() } catch { /* the server drops the token as well */ }
+  let endpoint: string | undefined
+  try {
+    // `ready` would wait for ever where no worker is registered.
+    const subscription = await (await navigator.serviceWorker?.getRegistration())?.pushManager?.getSubscription()
+    endpoint = subscription?.endpoint
+    await subscription?.unsubscribe()
+  } catch { /* the server drops the address as well */ }
+  return endpoint
+}
+
+export async function forgetPush(endpoint: string | undefined): Promise<void> {
+  await Promise.allSettled([
+    endpoint && post('/push/unsubscribe', { endpoint }),
+    S._fcmToken && post('/push/fcm/unregister', { token: S._fcmToken }),
+  ])
+}
+
+export async function pushTurnOff(): Promise<void> {
+  store.set(OFF_KEY, '1')
+  await forgetPush(await dropPush())
+  S._nativePushOn = false
+}
+
+/** The server drops the registrations it can't tie to the current sign-in; this puts the device back at once. */
+export function rePush(): void {
+  if (!signedIn()) return
+  void setupPush()
+  void initNativePush()
+}
