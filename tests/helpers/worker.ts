@@ -1,0 +1,28 @@
+import type { Page, Worker } from '@playwright/test'
+
+/** Opens the app and waits until the whole of it is on the device. */
+export async function installApp(page: Page): Promise<Worker> {
+  await page.goto('/')
+  await page.evaluate(async () => {
+    await navigator.serviceWorker.ready
+    if (!navigator.serviceWorker.controller) {
+      await new Promise(resolve => { navigator.serviceWorker.addEventListener('controllerchange', resolve, { once: true }) })
+    }
+  })
+  return page.context().serviceWorkers()[0]!
+}
+
+/** Delivers a push as a push service would. */
+export async function push(page: Page, payload: unknown): Promise<void> {
+  const tools = await page.context().newCDPSession(page)
+  const registration = new Promise<string>(resolve => {
+    tools.on('ServiceWorker.workerRegistrationUpdated', ({ registrations }) => {
+      if (registrations[0]) resolve(registrations[0].registrationId)
+    })
+  })
+  await tools.send('ServiceWorker.enable')
+  await tools.send('ServiceWorker.deliverPushMessage', {
+    origin: new URL(page.url()).origin, registrationId: await registration, data: JSON.stringify(payload),
+  })
+  await tools.detach()
+}

@@ -1,0 +1,38 @@
+import { expect, test } from './helpers/journey'
+import { installApp, push } from './helpers/worker'
+
+test('a shared bunch of 25 files leaves 20 for the page and counts the rest', async ({ page }) => {
+  const worker = await installApp(page)
+  const landed = await page.evaluate(async () => {
+    const form = new FormData()
+    for (let n = 0; n < 25; n++) form.append('files', new File([`photo ${n}`], `${n}.jpg`, { type: 'image/jpeg' }))
+    return (await fetch('/share-target', { method: 'POST', body: form })).url
+  })
+  expect(new URL(landed).search).toBe('?share=1')
+  const parked = await worker.evaluate(async () => {
+    const cache = await caches.open('vesk-share')
+    return { meta: await (await cache.match('/__share/meta'))?.json() as unknown, entries: (await cache.keys()).length }
+  })
+  expect(parked).toEqual({ meta: { n: 20, text: '', subject: '', skipped: 5 }, entries: 21 })
+})
+
+test('a push shows its notification, and a tap opens its chat', async ({ page }) => {
+  const worker = await installApp(page)
+  await push(page, { title: 'سارا', body: 'سلام', chat_id: 12 })
+  const shown = (): Promise<string[]> => page.evaluate(async () =>
+    (await (await navigator.serviceWorker.ready).getNotifications()).map(({ title, body, tag }) => `${title}: ${body} (${tag})`))
+  await expect.poll(shown).toEqual(['سارا: سلام (chat-12)'])
+
+  // Only a real tap may open a window, and no tool can make one: what the worker asks for is what counts.
+  await page.goto('about:blank')
+  const opened = await worker.evaluate(async () => {
+    const self = globalThis as unknown as { clients: { openWindow(address: string): Promise<null> }; registration: ServiceWorkerRegistration }
+    const [notification] = await self.registration.getNotifications()
+    return new Promise<string>(resolve => {
+      self.clients.openWindow = address => { resolve(address); return Promise.resolve(null) }
+      const Tap = (globalThis as unknown as { NotificationEvent: new (type: string, init: object) => Event }).NotificationEvent
+      dispatchEvent(new Tap('notificationclick', { notification }))
+    })
+  })
+  expect(opened).toBe('/?chat=12')
+})
