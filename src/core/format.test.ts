@@ -1,0 +1,50 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { dayKey, faMoney, fmtBytes, fmtDur, fmtSize, fmtToman, fmtUptime, fmtWallet, lastSeenText, listTime } from './format'
+import { GUEST_ME, S } from './state'
+
+const NOW = new Date(2025, 5, 18, 10, 30)   // a Wednesday, by the clock of whoever runs this
+const at = (day: number, hour: number, minute = 0): number => new Date(2025, 5, day, hour, minute).getTime() / 1000
+
+beforeEach(() => { vi.useFakeTimers({ toFake: ['Date'], now: NOW }) })
+afterEach(() => { vi.useRealTimers() })
+
+test.each([
+  [fmtSize(1_048_576), '۱۰۲۴ کیلوبایت'],
+  [fmtSize(1_572_864), '۱٫۵ مگابایت'],
+  [fmtSize(10), '۱ کیلوبایت'],
+  [fmtBytes(1023), '۱۰۲۳ بایت'],
+  [fmtBytes(1_572_864), '۱.۵ مگابایت'],
+  [fmtBytes('52428800'), '۵۰ مگابایت'],
+  [fmtBytes(1.25 * 2 ** 30), '۱.۲۵ گیگابایت'],
+  [fmtDur(65.4), '۱:۰۵'],
+  [fmtDur(59.6), '۱:۰۰'],
+  [fmtDur(), '۰:۰۰'],
+  [fmtUptime(90_061), '۱ر ۱س'],
+  [fmtUptime(3660), '۱س ۱د'],
+  [fmtUptime(59), '۰ دقیقه'],
+  [faMoney('x'), '۰'],
+  [fmtToman(1_234_567.6), '۱,۲۳۴,۵۶۸ تومان'],
+])('%s', (text, expected) => { expect(text).toBe(expected) })
+
+test('an unknown balance is not zero', () => {
+  S.me = GUEST_ME
+  expect(fmtWallet()).toBe('۰ تومان')
+  S.me = { ...GUEST_ME, wallet_balance: undefined }
+  expect(fmtWallet()).toBe('—')
+})
+
+test.each([
+  [undefined, 'خیلی وقت پیش'],
+  [at(18, 11), 'همین الان'],
+  [at(18, 10, 28), '۲ دقیقه پیش'],
+  [at(17, 23), '۱۱ ساعت پیش'],
+  [at(17, 21), 'دیروز ۲۱:۰۰'],
+  [at(16, 23), 'در هفته اخیر'],
+  [at(10, 9), 'در ماه اخیر'],
+  [at(18, 10) - 40 * 86_400, '۱۹ اردیبهشت'],
+])('last seen at %s: %s', (time, words) => { expect(lastSeenText(time)).toBe(`آخرین بازدید ${words}`) })
+
+test('a list tells the hour today, the weekday this week, else the date', () => {
+  expect([at(18, 9, 5), at(13, 9), at(10, 9)].map(listTime)).toEqual(['۰۹:۰۵', 'جمعه', '۲۰ خرداد'])
+  expect(dayKey(at(17, 23, 59))).not.toBe(dayKey(at(18, 0)))
+})

@@ -1,0 +1,128 @@
+import { afterEach, beforeEach, expect, test, vi, type MockInstance } from 'vitest'
+import { app } from '../app'
+import { GUEST_ME, S, type User } from '../state'
+import { ApiError, api, apiFetch } from './api'
+import { sessionBegan } from './ended-session'
+import { srv } from './origins'
+import { isOffline, netOk } from './status'
+
+const server = vi.fn<(address: string, options?: RequestInit) => Promise<Response>>()
+const answers = (status: number, body: string | null = '{}'): void => { server.mockImplementation(async () => new Response(body, { status })) }
+const silent = (_address: string, options?: RequestInit): Promise<Response> =>
+  new Promise((_resolve, reject) => options!.signal!.addEventListener('abort', () => reject(new Error('aborted'))))
+const failure = (path = '/x'): Promise<ApiError> => api(path).then(() => { throw new Error('it succeeded') }, reason => reason as ApiError)
+
+let reload: MockInstance
+
+beforeEach(() => {
+  vi.stubGlobal('fetch', server.mockReset())
+  reload = vi.spyOn(location, 'reload').mockReturnValue()
+  sessionBegan()
+  netOk()
+  S.me = GUEST_ME
+  S.guest = true
+})
+afterEach(() => {
+  vi.useRealTimers()
+  document.querySelector('#maintScreen')?.remove()
+  delete app.showUpdateBanner
+})
+
+test('a record goes out as JSON, a form as it is, each with the client it comes from', async () => {
+  answers(204, null)
+  expect(await api('/a', { method: 'POST', body: { one: 1 } })).toEqual({})
+  const form = new FormData()
+  await api('/b', { method: 'POST', body: form })
+  await apiFetch('/api/c', { headers: { 'Content-Type': 'text/vcard' } })
+  const sent = server.mock.calls.map(([address, options]) => ({
+    address, body: options!.body, headers: Object.fromEntries([...options!.headers as Headers].map(([name, value]) => [name.toLowerCase(), value])),
+  }))
+  const client = { 'x-app-version': '2.0.2', 'x-client-caps': 'ech' }
+  expect(sent).toEqual([
+    { address: '/api/a', body: '{"one":1}', headers: { ...client, 'content-type': 'application/json' } },
+    { address: '/api/b', body: form, headers: client },
+    { address: '/api/c', body: undefined, headers: { ...client, 'content-type': 'text/vcard' } },
+  ])
+})
+
+test.each([
+  [200, '{"cut":', /^پاسخ سرور ناقص رسید/, { timeout: true }],
+  [409, '{"error":"تمام شد","price":5}', /^تمام شد$/, { status: 409, data: { error: 'تمام شد', price: 5 } }],
+  [401, '{"error":"رمز اشتباه است","need2fa":true}', /^رمز/, { status: 401, need2fa: true }],
+  [504, '<html>', /^سرور جواب نداد/, { status: 504, data: {} }],
+  [404, 'null', /^خطا در ارتباط با سرور$/, { status: 404, data: {} }],
+  [503, '{"error":"شلوغ"}', /^شلوغ$/, { status: 503 }],
+])('%i with %s says what happened', async (status, body, message, fields) => {
+  answers(status, body)
+  const error = await failure()
+  expect(error).toBeInstanceOf(ApiError)
+  expect(error.message).toMatch(message)
+  expect(error).toMatchObject(fields)
+  expect(isOffline()).toBe(false)
+  expect(reload).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['/plans', 15_000, /^سرور دیر جواب داد — دوباره/],
+  ['/orders/7/pay?x=1', 75_000, /قبل از خرید دوباره/],
+  ['/services/12/renew?x=1', 75_000, /قبل از خرید دوباره/],
+  ['/services/12/live', 15_000, /^سرور دیر جواب داد — دوباره/],
+])('%s waits %i ms, and waiting in vain is not being offline', async (path, wait, message) => {
+  vi.useFakeTimers()
+  server.mockImplementation(silent)
+  const settled = vi.fn()
+  const error = failure(path).finally(settled)
+  await vi.advanceTimersByTimeAsync(wait - 1)
+  expect(settled).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1)
+  expect((await error).message).toMatch(message)
+  expect(await error).toMatchObject({ timeout: true, offline: false })
+  expect(isOffline()).toBe(false)
+})
+
+test('a server out of reach is being offline, until any answer comes', async () => {
+  server.mockRejectedValue(new TypeError('no route'))
+  expect(await failure()).toMatchObject({ message: 'اتصال به سرور برقرار نشد', offline: true, timeout: false })
+  expect(isOffline()).toBe(true)
+  answers(500)
+  await failure()
+  expect(isOffline()).toBe(false)
+})
+
+test('an ended session reloads the page once, not in a loop, and the callers settle', async () => {
+  S.me = { id: 5 } as User
+  S.guest = false
+  answers(401)
+  expect(await Promise.all([api('/a'), api('/b')])).toEqual([undefined, undefined])
+  expect(await api('/after-the-reload')).toBeUndefined()
+  expect(reload).toHaveBeenCalledOnce()
+  sessionBegan()
+  await api('/a')
+  expect(reload).toHaveBeenCalledTimes(2)
+})
+
+test('maintenance covers the screen once, with the server’s words and nothing else', async () => {
+  answers(503, '{"maintenance":true,"error":"<b>تا ساعت ۵</b>"}')
+  expect((await Promise.all([failure(), failure()])).map(error => [error.message, error.status])).toEqual(Array(2).fill(['<b>تا ساعت ۵</b>', undefined]))
+  expect(document.querySelectorAll('#maintScreen')).toHaveLength(1)
+  expect(document.querySelector('#maintMessage')!.textContent).toBe('<b>تا ساعت ۵</b>')
+  document.querySelector<HTMLElement>('#maintScreen button')!.click()
+  expect(reload).toHaveBeenCalledOnce()
+})
+
+test('a build too old to buy gets the update prompt, or at least the words', async () => {
+  const prompt = app.showUpdateBanner = vi.fn()
+  answers(426, '{"update_required":true,"error":"اول بهروز کن"}')
+  expect(await failure()).toMatchObject({ message: 'اول بهروز کن', status: 426, handled: true, updateRequired: true })
+  expect(prompt).toHaveBeenCalledWith('اول بهروز کن')
+  delete app.showUpdateBanner
+  answers(426, '{"update_required":true}')
+  await failure()
+  expect(document.body.textContent).toContain('برنامهات را بهروز کن')
+  answers(426)
+  expect((await failure()).handled).toBeFalsy()
+})
+
+test('a browser’s addresses stay as they are', () => {
+  expect(['/uploads/a.jpg#t=0.1', 'blob:x'].map(srv)).toEqual(['/uploads/a.jpg#t=0.1', 'blob:x'])
+})

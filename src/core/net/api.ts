@@ -1,0 +1,142 @@
+import { app } from '../app'
+import { APP_VERSION } from '../build'
+import { NATIVE, shellJson } from '../shell'
+import { signedIn } from '../state'
+import { showMaintenance } from '../ui/maintenance'
+import { toast } from '../ui/toast'
+import { leaveEndedSession } from './ended-session'
+import { API_ORIGIN, authToken, srv } from './origins'
+import { netFail, netOk } from './status'
+
+const SAY = {
+  unreached: 'اتصال به سرور برقرار نشد',
+  late: 'سرور دیر جواب داد — دوباره تلاش کن',
+  latePurchase: 'سرور دیر جواب داد. اگر مبلغ از کیفپولت کم شده، سرویس ساخته شده — قبل از خرید دوباره، «کانفیگهای من» را ببین.',
+  cut: 'پاسخ سرور ناقص رسید — قبل از تلاش دوباره، وضعیت را بررسی کن',
+  maintenance: 'در حال بهروزرسانی',
+  tooOld: 'برنامهات را بهروز کن',
+  gateway: 'سرور جواب نداد — اگر در حال خرید بودی، قبل از تلاشِ دوباره «کانفیگهای من» را ببین',
+  refused: 'خطا در ارتباط با سرور',
+}
+
+const WAIT_MS = 15_000
+/** Behind these the server works on an outside panel before it answers. */
+const SLOW_WAIT_MS = 75_000
+const SLOW_PATHS = new RegExp(`^(${[
+  '/orders', '/test-account/claim', '/services/:id/renew', '/services/:id/rotate', '/reseller/bulk',
+  '/admin/manual-config', '/admin/panels/status/refresh', '/admin/panels/:id/test',
+  '/admin/services/:id/rotate', '/admin/services/:id/renew', '/admin/services/:id/edit', '/admin/services/:id/reset',
+].join('|').replaceAll(':id', '\\d+')})`)
+
+interface Failure {
+  /** Absent when no answer was read. */
+  status?: number
+  /** The answer's own fields. */
+  data?: Record<string, unknown>
+  need2fa?: boolean
+  /** The server was never reached. */
+  offline?: boolean
+  /** Nobody knows whether the work was done. */
+  timeout?: boolean
+  updateRequired?: boolean
+  /** The user already sees what to do; the caller only resets its controls. */
+  handled?: boolean
+}
+
+/** Its message is ready to be shown. */
+export class ApiError extends Error implements Failure {
+  declare status?: number
+  declare data: Record<string, unknown>
+  declare need2fa?: boolean
+  declare offline?: boolean
+  declare timeout?: boolean
+  declare updateRequired?: boolean
+  declare handled?: boolean
+  constructor(message: string, failure: Failure = {}) {
+    super(message)
+    Object.assign(this, { data: {} }, failure)
+  }
+}
+
+export interface ApiOptions {
+  method?: string
+  headers?: Record<string, string>
+  /** Goes out as JSON; a form goes as it is. */
+  body?: object | null
+  /** Milliseconds. */
+  timeout?: number
+}
+
+/**
+ * One request to the server's API, answered with its JSON.
+ * When the session has ended the page reloads, and the call settles without a value.
+ */
+export async function api<T = unknown>(path: string, options: ApiOptions = {}): Promise<T> {
+  const { method = 'GET', body } = options
+  const headers = clientHeaders(options.headers)
+  const asJson = !!body && !(body instanceof FormData)
+  if (asJson && !headers.has('Content-Type')) headers.set('Content-Type', 'application/json')
+
+  const slow = SLOW_PATHS.test(path)
+  const wait = new AbortController()
+  const limit = setTimeout(() => wait.abort(), options.timeout ?? (slow ? SLOW_WAIT_MS : WAIT_MS))
+  try {
+    const answer = await fetch(`${API_ORIGIN}/api${path}`, { method, headers, body: asJson ? JSON.stringify(body) : body, signal: wait.signal })
+      .catch(() => { throw noAnswer(wait.signal.aborted, slow) })
+    netOk()
+    const content = answer.status === 204 ? {} : await answer.json().catch(() => undefined) as unknown
+    if (!answer.ok) return refused(answer.status, content, new Headers(options.headers).has('Authorization')) as T
+    if (content === undefined) throw new ApiError(SAY.cut, { status: answer.status, timeout: true, offline: false })
+    return content as T
+  } finally { clearTimeout(limit) }
+}
+
+function noAnswer(late: boolean, slow: boolean): ApiError {
+  if (late) return new ApiError(slow ? SAY.latePurchase : SAY.late, { timeout: true, offline: false })
+  netFail()
+  return new ApiError(SAY.unreached, { offline: true, timeout: false })
+}
+
+/** Throws the failure that an error status stands for; returns only when the session has ended. */
+function refused(status: number, content: unknown, otherLogin: boolean): undefined {
+  const data = content && typeof content === 'object' ? content as Record<string, unknown> : {}
+  const said = typeof data.error === 'string' ? data.error : ''
+
+  if (status === 401 && signedIn() && !otherLogin) return leaveEndedSession() as undefined
+  if (status === 503 && data.maintenance) {
+    showMaintenance(said)
+    throw new ApiError(said || SAY.maintenance, { data })
+  }
+  if (status === 426 && data.update_required) {
+    promptUpdate(said)
+    throw new ApiError(said || SAY.tooOld, { status, data, updateRequired: true, handled: true })
+  }
+  throw new ApiError(said || (status >= 500 ? SAY.gateway : SAY.refused), { status, data, need2fa: !!data.need2fa })
+}
+
+function promptUpdate(reason: string): void {
+  try {
+    if (app.showUpdateBanner) return app.showUpdateBanner(reason)
+  } catch (failure) { console.error('[net] update prompt', failure) }
+  toast(reason || SAY.tooOld)
+}
+
+/** The server's raw answer, for uploads and files; `path` is the whole one, "/api" included. */
+export function apiFetch(path: string, options: RequestInit = {}): Promise<Response> {
+  return fetch(srv(path), { ...options, headers: clientHeaders(options.headers) })
+}
+
+function clientHeaders(given?: HeadersInit): Headers {
+  const headers = new Headers(given)
+  headers.set('X-App-Version', APP_VERSION)
+  headers.set('X-Client-Caps', clientCaps())
+  const token = authToken()
+  if (token && !headers.has('Authorization')) headers.set('Authorization', `Bearer ${token}`)
+  return headers
+}
+
+let caps: string | undefined
+/** What this client can do with a VPN configuration; the shell is asked once. */
+export function clientCaps(): string {
+  return caps ??= NATIVE && Number(shellJson<{ engine?: number }>('vpnCaps')?.engine) >= 2 ? 'ech,engine2' : 'ech'
+}

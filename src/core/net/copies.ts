@@ -1,0 +1,83 @@
+// Device copies of the server's answers, and reads that fall back on them or start from them.
+import type { Message } from '../../conversation/types'
+import type { AppConfig } from '../config'
+import { S } from '../state'
+import { ApiError, api } from './api'
+import { ck, offGet, offPut } from './offline'
+
+export interface Snapshot<T> {
+  v: T
+  /** When it was stored, in milliseconds. */
+  at: number
+}
+
+/** Before a copy is written it loses what must never be shown old, and what screens may change meanwhile. */
+const CLEANED: Record<string, (answer: never) => unknown> = {
+  '/config': ({ ice_servers: _credentials, ...config }: AppConfig) => {
+    if (!config.me) return config
+    const { wallet_balance: _balance, ...me } = config.me
+    return { ...config, me }
+  },
+  '/services': (answer: { services?: object[] }) => ({ ...answer, services: answer.services?.map(row => ({ ...row })) }),
+}
+
+/** The configuration's copy is read before anybody is known. */
+const keyOf = (path: string): string => path === '/config' ? 'boot:config' : ck(path)
+
+const write = (key: string, path: string, data: unknown): Promise<unknown> =>
+  offPut('kv', key, { v: CLEANED[path]?.(data as never) ?? data, at: Date.now() } satisfies Snapshot<unknown>)
+
+export async function snapPut(path: string, data: unknown): Promise<void> { await write(keyOf(path), path, data) }
+
+export function snapGet<T>(path: string): Promise<Snapshot<T> | null> { return offGet<Snapshot<T>>('kv', keyOf(path)) }
+
+/** The server's answer with `at` 0, or the device copy with its time; throws when there is neither. */
+export async function cachedGet<T>(path: string, key: string = path): Promise<{ d: T; at: number }> {
+  // Taken now: by the time of the answer somebody else may have signed in.
+  const place = keyOf(key)
+  try {
+    const answer = await ask<T>(path)
+    void write(place, key, answer)
+    return { d: answer, at: 0 }
+  } catch (failure) {
+    const copy = await offGet<Snapshot<T>>('kv', place)
+    if (!copy) throw failure
+    return { d: copy.v, at: copy.at }
+  }
+}
+
+/** Hands over the device copy at once, then the server's answer; throws when there is neither. */
+export async function swr<T>(path: string, apply: (data: T, from: { stale: boolean; at: number }) => void): Promise<T> {
+  const place = keyOf(path)
+  const copy = await offGet<Snapshot<T>>('kv', place)
+  if (copy) {
+    try { apply(copy.v, { stale: true, at: copy.at }) } catch (reason) { console.warn('[net] old copy', path, reason) }
+  }
+  let answer: T
+  try { answer = await ask<T>(path) } catch (failure) {
+    if (!copy) throw failure
+    return copy.v
+  }
+  void write(place, path, answer)
+  apply(answer, { stale: false, at: Date.now() })
+  return answer
+}
+
+/** An ended session answers nothing; that must not replace a good copy. */
+async function ask<T>(path: string): Promise<T> {
+  const answer = await api<T | undefined>(path)
+  if (answer === undefined) throw new ApiError('خطا در ارتباط با سرور', { status: 401 })
+  return answer
+}
+
+/** A chat's newest messages as the server sent them. Its key names no account, so the copy says whose it is. */
+export interface StoredThread { uid: number; at: number; list: Message[] }
+
+export async function threadPut(chatId: number, list: Message[]): Promise<void> {
+  await offPut('msgs', chatId, { uid: S.me?.id ?? 0, at: Date.now(), list: list.slice(-60) } satisfies StoredThread)
+}
+
+export async function threadGet(chatId: number): Promise<StoredThread | null> {
+  const thread = await offGet<StoredThread>('msgs', chatId)
+  return thread?.uid === (S.me?.id ?? 0) ? thread : null
+}

@@ -1,0 +1,16 @@
+import { tabStore } from '../device'
+
+const LEFT_AT = 'session_left_at'
+const HOUR = 3_600_000
+
+/**
+ * Reloads the page, which then starts without the ended session.
+ * Once an hour at most: a server that refuses a session it still knows would reload the page for ever.
+ */
+export function leaveEndedSession(): void {
+  if (Date.now() - Number(tabStore.get(LEFT_AT)) < HOUR) return
+  if (tabStore.set(LEFT_AT, String(Date.now()))) location.reload()
+}
+
+/** A new session may end at any time, however short ago the last one did. */
+export function sessionBegan(): void { tabStore.del(LEFT_AT) }

@@ -1,0 +1,51 @@
+// The device's own database of copies. Nothing here ever throws: without storage the app is as on its first day.
+import { OFF_DB, type OFF_STORES, inStore, openDb } from '../pure/db'
+import { S } from '../state'
+
+export type OffStore = typeof OFF_STORES[number]
+
+let connection: Promise<IDBDatabase | null> | null = null
+
+/** The one connection of this page; after a failure the next call tries again. */
+export function offOpen(): Promise<IDBDatabase | null> {
+  return connection ??= openDb(OFF_DB).then(db => {
+    // The platform may close it, when it clears storage for one.
+    db.onclose = () => { connection = null }
+    return db
+  }, () => connection = null)
+}
+
+/** One step on a store in a transaction of its own; null when it failed. */
+export async function offTx<T>(store: OffStore, mode: IDBTransactionMode, step: (store: IDBObjectStore) => IDBRequest<T>): Promise<T | null> {
+  const db = await offOpen()
+  try { return db && await inStore(db, store, mode, step) } catch { return null /* full or forbidden storage */ }
+}
+
+export async function offGet<T>(store: OffStore, key: IDBValidKey): Promise<T | null> {
+  return await offTx(store, 'readonly', records => records.get(key) as IDBRequest<T | undefined>) ?? null
+}
+
+/** The key once the record is really written, else null. */
+export function offPut(store: OffStore, key: IDBValidKey, value: unknown): Promise<IDBValidKey | null> {
+  return offTx(store, 'readwrite', records => records.put(value, key))
+}
+
+export async function offDel(store: OffStore, key: IDBValidKey): Promise<void> {
+  await offTx(store, 'readwrite', records => records.delete(key))
+}
+
+export function offKeys(store: OffStore): Promise<IDBValidKey[] | null> {
+  return offTx(store, 'readonly', records => records.getAllKeys())
+}
+
+/** The key of a record that belongs to the account now in use: two logins on one phone never read each other's. */
+export function ck(path: string): string { return `u${S.me?.id ?? 0}:${path}` }
+
+/** Removes one account's records, and every stored thread. */
+export async function offWipe(userId: number): Promise<void> {
+  for (const store of ['kv', 'msgs'] as const) {
+    for (const key of await offKeys(store) ?? []) {
+      if (typeof key !== 'string' || key.startsWith(`u${userId}:`)) await offDel(store, key)
+    }
+  }
+}

@@ -1,0 +1,106 @@
+// Where the server is: the page's own origin in a browser, the first of several that answers inside the shell.
+import { store } from '../device'
+import { writeKeyStore } from '../pure/db'
+import { NATIVE, nativeConfig } from '../shell'
+import { S } from '../state'
+
+const TOKEN = 'vesk_tok'
+const ORIGINS = 'vesk_origins'
+const PROBE_MS = 6000
+
+/** The service's public web address, for links out of a shell that knows no server at all. */
+const PUBLIC_WEB = (import.meta.env.VITE_PUBLIC_ORIGIN as string | undefined) || 'https://vesk.example'
+export const PUBLIC_HOST: string = new URL(PUBLIC_WEB).host
+
+/** Scheme, host and port with nothing after them: https, or http on this very machine. */
+export function isOrigin(value: unknown): value is string {
+  return typeof value === 'string'
+    && /^(https:\/\/[a-z0-9.-]+|http:\/\/(localhost|[a-z0-9.-]+\.localhost|127\.0\.0\.1))(:\d+)?$/i.test(value)
+}
+
+/** The origins that the server listed on an earlier start. */
+export function savedOrigins(): string[] {
+  const saved = store.json<unknown>(ORIGINS)
+  return Array.isArray(saved) ? saved.filter(isOrigin) : []
+}
+
+/** Keeps the server's list for the next start; a list without one usable origin leaves the old one. */
+export function rememberOrigins(list: unknown): void {
+  const usable = Array.isArray(list) ? list.map(String).filter(isOrigin).slice(0, 6) : []
+  if (usable.length) store.setJson(ORIGINS, usable)
+}
+
+/** The server's other addresses, newest knowledge first. */
+export function altOrigins(): string[] {
+  return [...new Set([...S.accessOrigins ?? [], ...savedOrigins()])].filter(origin => isOrigin(origin) && origin !== location.origin)
+}
+
+const shellOrigins = nativeConfig().origins ?? []
+/** The candidates; the realtime link adds to them while the app runs. */
+export const API_ORIGINS: string[] = shellOrigins.length ? [...new Set([...shellOrigins, ...savedOrigins()])] : ['']
+/** The origin in use; empty is the page's own. */
+export let API_ORIGIN: string = API_ORIGINS[0] ?? ''
+export function setApiOrigin(origin: string): void { API_ORIGIN = origin }
+
+/** Takes the first candidate that answers; when none does, the first in the list. */
+export async function pickApiOrigin(): Promise<void> {
+  if (!NATIVE) return setApiOrigin('')
+  setApiOrigin(await firstToAnswer(API_ORIGINS, {}, answer => answer.ok) ?? API_ORIGINS[0] ?? '')
+  mirrorNativeToSW()
+}
+
+/** Another address of the server that this network lets through, or empty text. */
+export async function reachableAltOrigin(): Promise<string> {
+  const origins = altOrigins()
+  if (!origins.length || !isSecureContext) return ''
+  // Any answer proves that the way is open, also one that this page may not read.
+  return await firstToAnswer(origins, { mode: 'no-cors', credentials: 'omit', cache: 'no-store' }, () => true) ?? ''
+}
+
+async function firstToAnswer(origins: string[], request: RequestInit, counts: (answer: Response) => boolean): Promise<string | undefined> {
+  const race = new AbortController()
+  const limit = setTimeout(() => race.abort(), PROBE_MS)
+  try {
+    return await Promise.any(origins.map(async origin => {
+      const answer = await fetch(`${origin}/api/config`, { ...request, signal: race.signal })
+      if (!counts(answer)) throw new Error(`${origin} answered ${answer.status}`)
+      return origin
+    }))
+  } catch { return undefined /* none answered in time */ } finally {
+    clearTimeout(limit)
+    race.abort()
+  }
+}
+
+/** The session's token inside the shell; a browser's session rides on the server's cookie. */
+export function authToken(): string { return NATIVE ? store.get(TOKEN) ?? '' : '' }
+
+export function setAuthToken(token: string): void {
+  if (!NATIVE || !token) return
+  store.set(TOKEN, token)
+  mirrorNativeToSW()
+}
+
+export function clearAuthToken(): void { store.del(TOKEN) }
+
+/** Tells the background worker where media are and with which token: their elements can't send headers. */
+export function mirrorNativeToSW(): void {
+  if (!NATIVE) return
+  writeKeyStore({ apiOrigin: API_ORIGIN, authTok: authToken() }).catch(reason => console.warn('[net] key database', reason))
+}
+
+/** The address of a path on the server, for markup and raw requests. */
+export function srv(path: string): string {
+  if (!NATIVE || typeof path !== 'string' || !path.startsWith('/')) return path
+  const token = authToken()
+  if (!path.startsWith('/uploads/') || !token) return API_ORIGIN + path
+  const file = path.split('#', 1)[0]!
+  if (/[?&]token=/.test(file)) return API_ORIGIN + path
+  // Before the fragment, or it would never be sent.
+  return `${API_ORIGIN}${file}${file.includes('?') ? '&' : '?'}token=${encodeURIComponent(token)}${path.slice(file.length)}`
+}
+
+/** The front of every link that must open in a real browser. */
+export function PUBLIC_ORIGIN(): string {
+  return NATIVE ? API_ORIGIN || API_ORIGINS[0] || PUBLIC_WEB : location.origin
+}

@@ -1,0 +1,85 @@
+import type { AppConfig } from '../config'
+import { store } from '../device'
+import { NATIVE } from '../shell'
+import type { User } from '../state'
+import { ApiError, api } from './api'
+import { sessionBegan } from './ended-session'
+import { offDel } from './offline'
+import { setAuthToken } from './origins'
+
+const ROSTER = 'vesk_accounts'
+
+export interface AccountEntry {
+  uid: number
+  username: string
+  name: string
+  avatar: string
+  /** Only inside the shell: a browser's cookie holds one session. */
+  token: string
+  /** Milliseconds. */
+  at: number
+}
+
+/**
+ * true: the page reloads into the account. "relogin": its password is needed. "dead": the server no longer knows
+ * its session, so the entry is gone. "offline": nobody could say, so nothing changed. false: no such entry.
+ */
+export type SwitchOutcome = boolean | 'relogin' | 'dead' | 'offline'
+
+const list = (): AccountEntry[] => {
+  const entries = store.json<unknown>(ROSTER)
+  return Array.isArray(entries) ? entries as AccountEntry[] : []
+}
+
+const others = (uid: number): AccountEntry[] => list().filter(entry => entry.uid !== uid)
+
+/** The accounts that were signed in on this device, newest first. */
+export const ACCOUNTS = {
+  list,
+
+  /** After every sign-in. */
+  remember(user: User | null | undefined, token?: string): void {
+    if (!user?.id) return
+    sessionBegan()
+    const entry: AccountEntry = {
+      uid: user.id, username: user.username || '', name: user.display_name || '', avatar: user.avatar || '',
+      token: NATIVE && token || '', at: Date.now(),
+    }
+    store.setJson(ROSTER, [entry, ...others(user.id)].slice(0, 8))
+  },
+
+  /** After a sign-out: the account stays in the list, its token doesn't stay on the device. */
+  signedOut(uid: number): void {
+    store.setJson(ROSTER, list().map(entry => entry.uid === uid ? { ...entry, token: '' } : entry))
+  },
+
+  forget(uid: number): void { store.setJson(ROSTER, others(uid)) },
+
+  async switchTo(uid: number): Promise<SwitchOutcome> {
+    const entry = list().find(account => account.uid === uid)
+    if (!entry) return false
+    if (!NATIVE || !entry.token) return 'relogin'
+    const alive = await isAlive(entry)
+    if (alive === null) return 'offline'
+    if (!alive) {
+      ACCOUNTS.forget(uid)
+      return 'dead'
+    }
+    setAuthToken(entry.token)
+    // Or an offline start would open this account with the last one's data.
+    await offDel('kv', 'boot:config')
+    sessionBegan()
+    location.reload()
+    return true
+  },
+}
+
+/** Asks with that account's token alone: requests under way keep the session they belong to. Null when the server didn't say. */
+async function isAlive({ uid, token }: AccountEntry): Promise<boolean | null> {
+  try {
+    const config = await api<AppConfig>('/config', { headers: { Authorization: `Bearer ${token}` } })
+    return config.me?.id === uid
+  } catch (failure) {
+    return failure instanceof ApiError && failure.status === 401 ? false : null
+  }
+}
