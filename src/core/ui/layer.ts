@@ -1,0 +1,51 @@
+// What lies over the screen keeps the keyboard's focus while it is there, and gives it back whichever way it goes.
+import { $$ } from '../dom'
+
+/** Runs `then` once the element has left the page, whoever took it away. */
+export function whenGone(layer: Element, then: () => void): void {
+  if (!layer.isConnected) return then()
+  const watch = new MutationObserver(() => {
+    if (layer.isConnected) return
+    watch.disconnect()
+    then()
+  })
+  watch.observe(document.body, { childList: true })
+}
+
+interface Held { layer: HTMLElement; before: HTMLElement | null }
+let held: Held[] = []
+
+const focused = (): HTMLElement | null => {
+  const at = document.activeElement
+  return at instanceof HTMLElement && at !== document.body ? at : null
+}
+
+/** Moves the focus to `first` and keeps the Tab key inside the layer until it has left the page. */
+export function holdFocus(layer: HTMLElement, first: HTMLElement): void {
+  // A layer that takes another's place gives the focus back to where that one had it from.
+  const before = focused() ?? held.find(other => !other.layer.isConnected)?.before ?? null
+  if (!held.length) document.addEventListener('keydown', keepInside)
+  held.push({ layer, before })
+  first.focus({ preventScroll: true })
+  whenGone(layer, () => {
+    held = held.filter(other => other.layer !== layer)
+    if (!held.length) document.removeEventListener('keydown', keepInside)
+    if (!focused() && before?.isConnected) before.focus({ preventScroll: true })
+  })
+}
+
+const STOPS = 'a[href], button, input, select, textarea, [tabindex], [contenteditable]'
+
+function keepInside(event: KeyboardEvent): void {
+  const layer = held.findLast(other => other.layer.isConnected)?.layer
+  const at = focused()
+  // Focus in a place that isn't ours belongs to a layer above, such as a call.
+  if (event.key !== 'Tab' || !layer || (at && !layer.contains(at))) return
+  const stops = $$(STOPS, layer).filter(stop => stop.tabIndex >= 0 && !stop.matches(':disabled') && stop.getClientRects().length)
+  const [first, last] = [stops[0], stops.at(-1)]
+  const leaving = !at || at === (event.shiftKey ? first : last) || (event.shiftKey && !stops.includes(at))
+  if (!first || leaving) {
+    event.preventDefault();
+    (event.shiftKey ? last : first)?.focus()
+  }
+}

@@ -1,0 +1,25 @@
+// The one bottom sheet. A new sheet takes the old one's place; there is no stack.
+import { $ } from '../dom'
+import { element, html, type Markup } from '../markup'
+import { holdFocus } from './layer'
+
+/** What others may set on the overlay (class `sheet-overlay`). Its `onclick`, the tap on the backdrop, may be replaced as well. */
+export interface SheetOverlay extends HTMLElement {
+  /** Back calls it in place of closing the sheet. */
+  _back?: () => void
+}
+
+/** Opens the sheet; `onMount` wires its controls. */
+export function sheet(content: Markup, onMount?: (panel: HTMLElement) => void): void {
+  closeSheet()
+  const overlay = element<SheetOverlay>(html`<div class="sheet-overlay"><div class="sheet" role="dialog" aria-modal="true" tabindex="-1"><div class="grab"></div>${content}</div></div>`)
+  const panel = overlay.firstElementChild as HTMLElement
+  const title = $('h1, h2, h3', panel)
+  if (title) panel.setAttribute('aria-labelledby', title.id ||= 'sheetTitle')
+  overlay.onclick = event => { if (event.target === overlay) closeSheet() }
+  document.body.append(overlay)
+  holdFocus(overlay, panel)
+  onMount?.(panel)
+}
+
+export function closeSheet(): void { $('.sheet-overlay')?.remove() }
