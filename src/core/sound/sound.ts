@@ -1,0 +1,155 @@
+// Short effects and the two rings. Each is a small file; until it has arrived, tones made on the spot take its place.
+import { store } from '../device'
+
+const NAMES = ['sent', 'received', 'reaction', 'recStart', 'recStop', 'connect', 'end', 'ringIn', 'ringOut'] as const
+export type SoundName = typeof NAMES[number]
+export type Ring = 'ringIn' | 'ringOut'
+type Effect = Exclude<SoundName, Ring>
+
+/** Seconds after the request, Hz at start and end, seconds, level. */
+interface Tone { at: number; from: number; to: number; lasts: number; level: number; wave: OscillatorType }
+
+const tone = (at: number, from: number, to: number, lasts: number, level: number, wave: OscillatorType = 'sine'): Tone =>
+  ({ at, from, to, lasts, level, wave })
+
+const FX: Record<Effect, Tone[]> = {
+  sent: [tone(0, 430, 900, .12, .34), tone(0, 880, 1560, .1, .16, 'triangle')],
+  received: [tone(0, 720, 720, .1, .3), tone(.1, 1080, 1080, .14, .28), tone(.1, 1440, 1440, .1, .12, 'triangle')],
+  reaction: [tone(0, 640, 1020, .1, .26, 'triangle')],
+  recStart: [tone(0, 540, 800, .1, .24)],
+  recStop: [tone(0, 800, 500, .11, .24)],
+  connect: [tone(0, 660, 660, .13, .3), tone(.12, 990, 990, .18, .3)],
+  end: [tone(0, 560, 560, .13, .28), tone(.12, 380, 380, .2, .28)],
+}
+
+/** One beat of each ring, and the milliseconds from beat to beat. */
+const RING: Record<Ring, { tones: Tone[]; every: number }> = {
+  ringIn: { tones: [tone(0, 680, 680, .3, .3), tone(.34, 560, 560, .3, .3)], every: 2000 },
+  ringOut: { tones: [tone(0, 440, 440, .45, .18)], every: 2200 },
+}
+
+let context: AudioContext | undefined
+let toneInput: AudioNode | undefined
+const buffers = new Map<SoundName, AudioBuffer>()
+const loading = new Set<SoundName>()
+interface Loop { player?: AudioBufferSourceNode; beat?: ReturnType<typeof setInterval> }
+const loops = new Map<Ring, Loop>()
+
+/** The output, awake; none where the platform has no sound or refuses it just now. */
+function output(): AudioContext | undefined {
+  try {
+    if (!context) {
+      const made = new AudioContext()
+      const master = new GainNode(made, { gain: .95 })
+      const soften = new BiquadFilterNode(made, { type: 'lowpass', frequency: 6500, Q: .6 })
+      master.connect(soften).connect(made.destination)
+      context = made
+      toneInput = master
+    }
+    if (context.state === 'suspended') context.resume().catch(() => { /* the next gesture wakes it */ })
+    return context
+  } catch { return undefined /* no sound here */ }
+}
+
+const lastAt = new Map<SoundName, number>()
+
+/** While the output sleeps its clock stands still: what piled up would all sound at once when it wakes. */
+function alreadyDue(name: SoundName, audio: AudioContext): boolean {
+  const due = lastAt.get(name) === audio.currentTime
+  lastAt.set(name, audio.currentTime)
+  return due
+}
+
+function playTones(audio: AudioContext, tones: Tone[]): void {
+  for (const { at, from, to, lasts, level, wave } of tones) {
+    const start = audio.currentTime + at
+    const end = start + lasts
+    const voice = new OscillatorNode(audio, { type: wave })
+    voice.frequency.setValueAtTime(from, start)
+    if (to !== from) voice.frequency.exponentialRampToValueAtTime(to, end)
+    const envelope = new GainNode(audio, { gain: 0 })
+    envelope.gain.setValueAtTime(.0001, start)
+    envelope.gain.exponentialRampToValueAtTime(level, start + Math.min(.018, lasts * .3))
+    envelope.gain.exponentialRampToValueAtTime(.0001, end)
+    voice.connect(envelope).connect(toneInput!)
+    voice.start(start)
+    voice.stop(end + .02)
+  }
+}
+
+function playFile(audio: AudioContext, buffer: AudioBuffer, loop: boolean): AudioBufferSourceNode {
+  const player = new AudioBufferSourceNode(audio, { buffer, loop })
+  player.connect(audio.destination)
+  player.start()
+  return player
+}
+
+async function load(name: SoundName): Promise<void> {
+  const audio = output()
+  if (!audio || buffers.has(name) || loading.has(name)) return
+  loading.add(name)
+  try {
+    const answer = await fetch(`sounds/${name}.mp3`)
+    if (answer.ok) buffers.set(name, await audio.decodeAudioData(await answer.arrayBuffer()))
+  } catch { /* the tones stand in, and the next request tries again */ } finally {
+    loading.delete(name)
+  }
+}
+
+/** The file takes over from the beats as soon as it is there. */
+function switchToFile(name: Ring, loop: Loop, audio: AudioContext): boolean {
+  const buffer = buffers.get(name)
+  if (!buffer) return false
+  loop.player = playFile(audio, buffer, true)
+  clearInterval(loop.beat)
+  return true
+}
+
+export const Sound = {
+  /** One setting for the device, whoever is signed in. */
+  enabled(): boolean { return store.get('sounds') !== 'off' },
+  setEnabled(on: boolean): void { store.set('sounds', on ? 'on' : 'off') },
+
+  play(name: Effect): void {
+    if (!Sound.enabled()) return
+    try {
+      const audio = output()
+      if (!audio || alreadyDue(name, audio)) return
+      const buffer = buffers.get(name)
+      if (buffer) { playFile(audio, buffer, false); return }
+      void load(name)
+      playTones(audio, FX[name])
+    } catch (reason) { console.warn('[sound]', name, reason) }
+  },
+
+  /** Rings until it is stopped. */
+  startLoop(name: Ring): void {
+    if (!Sound.enabled() || loops.has(name)) return
+    const loop: Loop = {}
+    loops.set(name, loop)
+    const { tones, every } = RING[name]
+    const beat = (): void => {
+      try {
+        const audio = output()
+        if (audio && !switchToFile(name, loop, audio) && !alreadyDue(name, audio)) playTones(audio, tones)
+      } catch (reason) { console.warn('[sound]', name, reason) }
+    }
+    loop.beat = setInterval(beat, every)
+    void load(name)
+    beat()
+  },
+
+  stopLoop(name: Ring): void {
+    const loop = loops.get(name)
+    loops.delete(name)
+    clearInterval(loop?.beat)
+    loop?.player?.stop()
+    loop?.player?.disconnect()
+  },
+
+  stopAllLoops(): void { for (const name of loops.keys()) Sound.stopLoop(name) },
+}
+
+// Platforms let sound begin only inside a gesture: the first one wakes the output, the first touch also fetches the files.
+addEventListener('keydown', () => { output() }, { capture: true, once: true })
+addEventListener('pointerdown', () => { for (const name of NAMES) void load(name) }, { capture: true, once: true })
