@@ -26,7 +26,7 @@ const network = window.fetch.bind(window)
 window.fetch = async (request, options) => {
   const path = typeof request === 'string' && request.startsWith(FOLDER) && request.slice(FOLDER.length)
   if (!path) return network(request, options)
-  const file = await copies<Blob | undefined>('readonly', files => files.get(path))
+  const file = await copies<ArrayBuffer | undefined>('readonly', files => files.get(path))
   return file ? new Response(file) : new Response(null, { status: 404 })
 }
 
@@ -58,7 +58,8 @@ export const wayInControls = {
     const records = []
     for (const file of taken) {
       const path = crypto.randomUUID()
-      await copies('readwrite', store => store.put(file, path))
+      const bytes = await file.arrayBuffer()
+      await copies('readwrite', store => store.put(bytes, path))
       records.push({ path, name: file.name, mime: file.type })
     }
     change({ share: { files: records, text, subject, skipped: files.length - taken.length } })

@@ -1,0 +1,104 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { app } from '../app'
+import { store } from '../device'
+import { $ } from '../dom'
+import { S } from '../state'
+import { APP_LINK, handleInviteHash, keepInvite, openByUsername, restoreInvite } from './links'
+
+let answers: Record<string, object>
+const asked: string[] = []
+const opened = vi.fn()
+
+beforeEach(() => {
+  Object.assign(S, { me: { id: 1 }, guest: false })
+  app.openChat = async (...place) => { opened('chat', ...place) }
+  app.openUserProfile = id => { opened('user', id) }
+  answers = {}
+  vi.stubGlobal('fetch', async (address: string) => {
+    const path = address.replace('/api', '')
+    asked.push(path)
+    if (!answers[path]) throw new TypeError('no network')
+    return Response.json(answers[path], { status: 'error' in answers[path] ? 404 : 200 })
+  })
+})
+afterEach(() => {
+  $('.sheet-overlay')?.remove()
+  store.del('pendingInvite')
+  asked.length = 0
+  opened.mockClear()
+  vi.unstubAllGlobals()
+  history.replaceState(null, '', '/')
+})
+
+/** As the hash listener does; the entry carries the state that arms Back. */
+const follow = (hash: string): Promise<void> => {
+  history.replaceState({ vesk: 1 }, '', `/${hash}`)
+  return handleInviteHash()
+}
+const GROUP = { id: 9, title: 'کوهنوردی', type: 'group', member_count: 3 }
+
+test.each([
+  ['#join=aB_-9', true], ['#u=sara', true], ['#@news', true], ['#@news/123', true],
+  ['#join=', false], ['#u=ab', false], ['#u=سارا', false], ['#@news/x', false], ['#@news/1234567890123', false], ['#join=a&b', false], ['#ref=sara', false],
+])('%s is an app link: %s', (hash, is) => { expect(APP_LINK.test(hash)).toBe(is) })
+
+test('an invite opened by a guest is kept over sign-in, and a double tap joins once', async () => {
+  S.guest = true
+  history.replaceState(null, '', '/#join=abc')
+  keepInvite()
+  await handleInviteHash()
+  expect(asked).toEqual([])
+  expect($('.toast')?.textContent).toBe('برای عضویت، اول ثبتنام کن — لینک دعوت نگه داشته شد')
+
+  S.guest = false
+  restoreInvite()
+  answers = { '/invite/abc': { chat: GROUP }, '/invite/abc/join': { chat_id: 9 } }
+  await handleInviteHash()
+  expect(store.get('pendingInvite')).toBeNull()
+  const join = $('.sheet [data-join]')!
+  expect(join.textContent).toBe('عضویت در گروه')
+  join.click()
+  join.click()
+  await vi.waitFor(() => expect(opened).toHaveBeenCalledWith('chat', 9, undefined))
+  expect(asked).toEqual(['/invite/abc', '/invite/abc/join'])
+  expect($('.sheet')).toBeNull()
+})
+
+test('a kept invite outlives a start without a network, but not the server\'s no', async () => {
+  store.set('pendingInvite', 'abc')
+  await follow('#join=abc')
+  expect(store.get('pendingInvite')).toBe('abc')
+  answers = { '/invite/abc': { error: 'این لینک باطل شده' } }
+  await follow('#join=abc')
+  expect(store.get('pendingInvite')).toBeNull()
+  expect($('.toast')?.textContent).toBe('این لینک باطل شده')
+})
+
+test('a post\'s link opens the chat at the post; its address is used up and Back stays armed', async () => {
+  answers = { '/chats/username/news': { chat: { ...GROUP, joined: true } } }
+  await follow('#@news/123')
+  expect(opened).toHaveBeenCalledWith('chat', 9, 123)
+  expect(location.hash).toBe('')
+  expect(history.state).toEqual({ vesk: 1 })
+})
+
+test('who must be approved is told so and stays outside; who was removed finds no button', async () => {
+  answers = { '/invite/a': { chat: { ...GROUP, join_mode: 'request' } }, '/invite/a/join': { requested: true }, '/invite/b': { chat: { ...GROUP, banned: 1 } } }
+  await follow('#join=a')
+  $('.sheet [data-join]')!.click()
+  await vi.waitFor(() => expect($('.toast')?.textContent).toBe('📥 درخواست عضویت ارسال شد — منتظر تأیید مدیر'))
+  expect(opened).not.toHaveBeenCalled()
+  await follow('#join=b')
+  expect($('.sheet [data-join]')).toBeNull()
+})
+
+test('a mention finds the person of exactly that name, else the public chat', async () => {
+  answers = {
+    '/users/search?q=SARA': { users: [{ id: 4, username: 'sara_2' }, { id: 5 }, { id: 6, username: 'Sara' }] },
+    '/users/search?q=news': { users: [] }, '/chats/username/news': { chat: { ...GROUP, joined: true } },
+  }
+  await openByUsername('@SARA')
+  expect(opened).toHaveBeenLastCalledWith('user', 6)
+  await openByUsername('news')
+  expect(opened).toHaveBeenLastCalledWith('chat', 9, undefined)
+})

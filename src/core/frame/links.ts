@@ -1,0 +1,159 @@
+// Links into the app, carried in the address's hash: an invite, a person, a public channel or group, one post of it.
+import type { Chat } from '../../chats/types'
+import { app } from '../app'
+import { store } from '../device'
+import { $ } from '../dom'
+import { faNum } from '../format'
+import { html, type Markup } from '../markup'
+import { api, ApiError } from '../net/api'
+import { beginOpening } from '../opening'
+import { signedIn, type User } from '../state'
+import { avatarHtml } from '../ui/avatar'
+import { busyButton } from '../ui/busy'
+import { closeSheet, sheet } from '../ui/sheet'
+import { toast } from '../ui/toast'
+
+/** The whole hash of a link that this app opens by itself. */
+export const APP_LINK: RegExp = /^#(?:join=[\w-]+|u=\w{3,32}|@\w{3,32}(?:\/\d{1,12})?)$/
+
+const PENDING = 'pendingInvite'
+const invited = (): string | undefined => /^#join=([\w-]+)/.exec(location.hash)?.[1]
+
+/** At page load: the sign-in screens replace the address, which would lose the invite. */
+export function keepInvite(): void {
+  const code = invited()
+  if (code) store.set(PENDING, code)
+}
+
+/** Puts a kept invite back into the address of a signed-in start. */
+export function restoreInvite(): void {
+  const code = store.get(PENDING)
+  if (code && signedIn() && !location.hash) history.replaceState(history.state, '', `${location.pathname}#join=${code}`)
+}
+
+/** Opens what the address's hash names, and takes it out of the address, so that the same link works again. */
+export async function handleInviteHash(): Promise<void> {
+  const user = /^#u=(\w{3,32})$/.exec(location.hash)?.[1]
+  const [, chat, post] = /^#@(\w{3,32})(?:\/(\d{1,12}))?$/.exec(location.hash) ?? []
+  const invite = invited()
+  if (!user && !chat && !invite) return
+  // The entry keeps its state: Back is armed there.
+  history.replaceState(history.state, '', location.pathname)
+  if (user) await openUser(user)
+  else if (chat) await openPublicChat(chat, post ? Number(post) : undefined)
+  else await openInvite(invite!)
+}
+
+/** The person with exactly that name, else the public chat of that name. */
+export async function openByUsername(name: string): Promise<void> {
+  const wanted = name.replace(/^@/, '')
+  if (!wanted) return
+  const opening = beginOpening('link')
+  const user = await findUser(wanted).catch(() => undefined)
+  if (opening.over) return
+  if (user) app.openUserProfile?.(user.id, null, user)
+  else await openPublicChat(wanted)
+}
+
+async function findUser(name: string): Promise<User | undefined> {
+  const found = await api<{ users?: User[] }>(`/users/search?q=${encodeURIComponent(name)}`)
+  return found?.users?.find(user => user.username?.toLowerCase() === name.toLowerCase())
+}
+
+async function openUser(name: string): Promise<void> {
+  const opening = beginOpening('link')
+  try {
+    const user = await findUser(name)
+    if (opening.over) return
+    if (user) app.openUserProfile?.(user.id, null, user)
+    else toast('کاربری با این نامکاربری یافت نشد')
+  } catch { if (!opening.over) toast('یافت نشد') }
+}
+
+interface Joined { requested?: boolean; chat_id?: number }
+
+async function openPublicChat(name: string, post?: number): Promise<void> {
+  const opening = beginOpening('link')
+  let chat: Chat | undefined
+  try { chat = (await api<{ chat: Chat }>(`/chats/username/${encodeURIComponent(name)}`))?.chat } catch { /* told below */ }
+  if (opening.over) return
+  if (!chat) return toast('یافت نشد')
+  const { id, type } = chat
+  if (chat.joined) return openJoined(id, post)
+  joinSheet(chat, {
+    about: html`<p class="ltr muted">@${chat.username || name}</p>
+      <p class="muted">${faNum(chat.member_count ?? 0)} ${type === 'channel' ? 'دنبالکننده' : 'عضو'}</p>`,
+    label: `عضویت در ${kindOf(chat)}`,
+    join: () => api<Joined>(`/chats/${id}/join`, { method: 'POST' }),
+    open: () => openJoined(id, post),
+  })
+}
+
+async function openInvite(code: string): Promise<void> {
+  if (!signedIn()) {
+    store.set(PENDING, code)
+    return toast('برای عضویت، اول ثبتنام کن — لینک دعوت نگه داشته شد')
+  }
+  const opening = beginOpening('link')
+  let chat: Chat | undefined
+  try {
+    chat = (await api<{ chat: Chat }>(`/invite/${code}`))?.chat
+  } catch (error) {
+    if (refusedByServer(error)) store.del(PENDING)
+    if (!opening.over) toast((error as Error).message)
+    return
+  }
+  if (!chat) return
+  store.del(PENDING)
+  if (opening.over) return
+  if (chat.joined) return openJoined(chat.id)
+  joinSheet(chat, {
+    about: html`<p class="muted">${faNum(chat.member_count ?? 0)} عضو</p>`,
+    label: `${chat.join_mode === 'request' ? 'درخواستِ عضویت' : 'عضویت'} در ${kindOf(chat)}`,
+    join: () => api<Joined>(`/invite/${code}/join`, { method: 'POST' }),
+    open: answer => openJoined(answer.chat_id ?? chat.id),
+  })
+}
+
+/** Without a network a kept invite waits for the next start. */
+function refusedByServer(error: unknown): boolean {
+  const status = error instanceof ApiError ? error.status ?? 0 : 0
+  return status >= 400 && status < 500
+}
+
+const kindOf = (chat: Chat): string => chat.type === 'channel' ? 'کانال' : 'گروه'
+
+async function openJoined(id: number, post?: number): Promise<void> {
+  await app.refreshChats?.()
+  await app.openChat?.(id, post)
+}
+
+interface Joining {
+  about: Markup
+  label: string
+  join: () => Promise<Joined>
+  open: (answer: Joined) => Promise<void>
+}
+
+function joinSheet(chat: Chat, { about, label, join, open }: Joining): void {
+  sheet(html`<div class="join-card">
+    ${avatarHtml(chat)}
+    <h2>${app.chatIcon?.(chat)}<bdi>${chat.title}</bdi></h2>
+    ${about}
+    ${chat.description && html`<p dir="auto">${chat.description}</p>`}
+    ${chat.banned ? html`<p class="join-note">مدیرِ این ${kindOf(chat)} شما را حذف کرده — فقط خودش میتواند دوباره اضافهتان کند.</p>`
+      : html`<button class="button main wide" data-join>${label}</button>`}
+  </div>`, panel => {
+    const button = $<HTMLButtonElement>('[data-join]', panel)
+    if (!button) return
+    button.onclick = () => void busyButton(button, label, async () => {
+      let answer: Joined | undefined
+      try { answer = await join() } catch (error) { return toast((error as Error).message) }
+      if (!answer) return
+      // By now another sheet may stand in this one's place.
+      if (button.isConnected) closeSheet()
+      if (answer.requested) toast('📥 درخواست عضویت ارسال شد — منتظر تأیید مدیر')
+      else await open(answer)
+    })
+  })
+}
