@@ -86,7 +86,7 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
     netOk()
     const content = answer.status === 204 ? {} : await answer.json().catch(() => undefined) as unknown
     if (!answer.ok) return refused(answer.status, content, new Headers(options.headers).has('Authorization')) as T
-    if (content === undefined) throw new ApiError(SAY.cut, { status: answer.status, timeout: true, offline: false })
+    if (content === undefined) throw new ApiError(SAY.cut, { timeout: true, offline: false })
     return content as T
   } finally { clearTimeout(limit) }
 }
