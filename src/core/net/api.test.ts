@@ -46,7 +46,7 @@ test('a record goes out as JSON, a form as it is, each with the client it comes 
 })
 
 test.each([
-  [200, '{"cut":', /^پاسخ سرور ناقص رسید/, { timeout: true, status: undefined }],
+  [200, '{"cut":', /^پاسخ سرور ناقص رسید/, { timeout: true, offline: false }],
   [409, '{"error":"تمام شد","price":5}', /^تمام شد$/, { status: 409, data: { error: 'تمام شد', price: 5 } }],
   [401, '{"error":"رمز اشتباه است","need2fa":true}', /^رمز/, { status: 401, need2fa: true }],
   [504, '<html>', /^سرور جواب نداد/, { status: 504, data: {} }],
@@ -58,6 +58,7 @@ test.each([
   expect(error).toBeInstanceOf(ApiError)
   expect(error.message).toMatch(message)
   expect(error).toMatchObject(fields)
+  expect(error.status, 'a cut answer has none').toBe(status === 200 ? undefined : status)
   expect(isOffline()).toBe(false)
   expect(reload).not.toHaveBeenCalled()
 })
