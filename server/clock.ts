@@ -1,0 +1,47 @@
+// The server's one clock. Trials move it forward; whatever falls due on the way happens at once.
+import { control, done } from './api'
+import { bodyOf, whole } from './checks'
+
+interface Appointment { at: number; work: () => void; timer?: NodeJS.Timeout }
+
+let ahead = 0
+const appointments = new Set<Appointment>()
+
+/** Milliseconds. */
+export function now(): number { return Date.now() + ahead }
+/** Seconds, as records and answers carry them. */
+export function seconds(): number { return Math.floor(now() / 1000) }
+
+/** Longer waits than this overflow the platform's timers. */
+const LONGEST = 2 ** 31 - 1
+
+function wait(appointment: Appointment): void {
+  clearTimeout(appointment.timer)
+  appointment.timer = setTimeout(() => {
+    if (now() < appointment.at) return wait(appointment)
+    appointments.delete(appointment)
+    appointment.work()
+  }, Math.min(LONGEST, Math.max(0, appointment.at - now()))).unref()
+}
+
+/** Does something after that many milliseconds. Nothing is kept over a restart. The answer calls it off. */
+export function later(ms: number, work: () => void): () => void {
+  const appointment: Appointment = { at: now() + ms, work }
+  appointments.add(appointment)
+  wait(appointment)
+  return () => {
+    clearTimeout(appointment.timer)
+    appointments.delete(appointment)
+  }
+}
+
+export function moveClock(ms: number): void {
+  ahead += ms
+  for (const appointment of appointments) wait(appointment)
+}
+
+control.post('/clock', async c => {
+  moveClock((await bodyOf(c, { ms: whole() })).ms)
+  return done(c)
+})
+control.get('/clock', c => c.json({ now: now() }))

@@ -1,0 +1,38 @@
+/*
+ * The local server: plays the service's server for development, trials and tests.
+ *
+ * A subsystem is one file, imported below. In it:
+ *
+ *   const chats = table('chats', () => ({ last: 0, list: {} as Record<number, Chat> }))   records, saved by themselves
+ *   declareSettings({ group_max_members: '500' })                                         settings with their defaults
+ *
+ *   api.post('/chats', async c => {                            POST /api/chats
+ *     const { me } = signedIn(c)                               or admin(c), or asker(c) where guests are welcome
+ *     const { title } = await bodyOf(c, { title: text(100, 1) })
+ *     if (…) throw new Refusal('گفتگو پیدا نشد', 404)          {error} in Persian; never 401 but for an ended login
+ *     return c.json({ chat })                                  or done(c)
+ *   })
+ *   on('typing', { chat_id: id }, (link, { chat_id }) => …)    an event of a page; what it returns is acknowledged
+ *   tell(members, 'message:new', { message })                  an event to all pages of these people
+ *   push(userId, { title, body, chat_id })                     wakes a person who isn't looking
+ *   control.post('/orders/approve', …)                         POST /_control/orders/approve, for trials only
+ *
+ * All times come from clock.ts. TRIAL=1 opens the control routes; README.md lists them.
+ */
+import './sign-in'
+import './keys'
+import './two-factor'
+import './push'
+import { start } from './server'
+import { populate } from './world'
+
+const { port, stop } = await start({
+  port: Number(process.env.PORT || 3000), data: process.env.DATA || '.data', out: process.env.OUT || 'dist', trial: process.env.TRIAL === '1',
+}, populate)
+
+console.log(`
+  Vesk in the browser          http://localhost:${port}
+  Vesk in the Android shell    http://shell.localhost:${port}
+  the same, framed as a phone  http://localhost:${port}/phone
+`)
+for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void stop().finally(() => process.exit()))

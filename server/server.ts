@@ -1,0 +1,82 @@
+// Joins everything into one port: pages, API, uploads and the realtime channel.
+import type { Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { serve } from '@hono/node-server'
+import { Hono, type MiddlewareHandler } from 'hono'
+import { bodyLimit } from 'hono/body-limit'
+import { allRecords, loadState, saveSoon, saveState } from './state'
+import { api, control, Refusal, type Web } from './api'
+import { maintenance } from './config'
+import { comesFrom, crossOrigin, onShellHost } from './cross-origin'
+import { here } from './here'
+import { badLuck } from './mishaps'
+import { servePages } from './pages'
+import { openChannel } from './realtime'
+
+const MIB = 2 ** 20
+const tooBig = (): never => { throw new Refusal('حجمِ درخواست بیش از حد مجاز است', 413) }
+const files = bodyLimit({ maxSize: 64 * MIB, onError: tooBig })
+const words = bodyLimit({ maxSize: 2 * MIB, onError: tooBig })
+const limits: MiddlewareHandler<Web> = (c, next) =>
+  (c.req.header('Content-Type')?.startsWith('multipart/') ? files : words)(c, next)
+
+const savesChanges: MiddlewareHandler<Web> = async (c, next) => {
+  await next()
+  if (c.req.method !== 'GET' && c.req.method !== 'HEAD') saveSoon()
+}
+
+function join(): Hono<Web> {
+  const web = new Hono<Web>()
+  web.onError((error, c) => {
+    if (error instanceof Refusal) return c.json(error.answer, error.status as 400)
+    // The path alone: a query may hold a token.
+    console.error(`[server] ${c.req.method} ${c.req.path}:`, error)
+    return c.json({ error: 'خطای سرور — دوباره تلاش کن' }, 500)
+  })
+  web.use(async (c, next) => {
+    await next()
+    c.header('X-Content-Type-Options', 'nosniff')
+    c.header('Referrer-Policy', 'same-origin')
+  })
+  if (here.trial) {
+    control.get('/records', c => c.json(allRecords()))
+    web.use('/_control/*', async (c, next) => comesFrom(c) === 'elsewhere' ? c.json({ error: 'not from another page' }, 403) : next())
+    web.route('/_control', control)
+  }
+  web.use(badLuck)
+  // The shell's own host has files only, as on a phone.
+  web.use('/api/*', async (c, next) => onShellHost(c.req.header('Host')) ? c.notFound() : next())
+  web.use('/api/*', crossOrigin, limits, savesChanges, maintenance)
+  web.route('/api', api)
+  web.all('/api/*', c => c.json({ error: 'این نشانی در سرور نیست' }, 404))
+  servePages(web)
+  return web
+}
+
+export interface Running { port: number; stop: () => Promise<void> }
+
+/**
+ * Starts with what the imported subsystems have declared. Port 0 takes any free one; `prepare` sees the loaded records
+ * before anybody can ask.
+ */
+export async function start(options: Partial<typeof here>, prepare?: () => Promise<void>): Promise<Running> {
+  Object.assign(here, options)
+  await loadState()
+  await prepare?.()
+  saveSoon()
+  // Demo accounts have known passwords, so nobody outside this machine may reach them.
+  const server = await new Promise<Server>((resolve, reject) => {
+    const listening = serve({ fetch: join().fetch, port: here.port, hostname: '127.0.0.1' }, () => resolve(listening as Server))
+    listening.once('error', reject)
+  })
+  here.port = (server.address() as AddressInfo).port
+  const channel = openChannel(server)
+  return {
+    port: here.port,
+    stop: async () => {
+      server.closeAllConnections()
+      await channel.close()
+      await saveState()
+    },
+  }
+}
