@@ -52,7 +52,7 @@ test('a half-installed release leaves the older one to open the app, and takes o
   expect(await stored.keys()).toEqual(['messenger-unit'])
 })
 
-test('a server that takes the request and stays silent costs two seconds', async () => {
+test('a server that takes the request and stays silent costs two seconds at most', async () => {
   serveAll()
   await addMissing()
   server['/'] = () => new Promise<Response>(() => { /* never */ })

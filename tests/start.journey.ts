@@ -1,0 +1,37 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from './helpers/journey'
+import { installApp } from './helpers/worker'
+
+/** Reloads and gives the milliseconds until the app stands there and says that it is offline. */
+async function offlineStart(page: Page): Promise<number> {
+  await page.reload({ waitUntil: 'commit' })
+  const told = await page.waitForFunction(() => document.querySelector('#offBar')?.textContent.includes('بدون اینترنت') && performance.now())
+  return await told.jsonValue() as number
+}
+
+test('with the server gone the app opens from the device within 2 s', async ({ page, server }) => {
+  await installApp(page)
+  await server.down()
+  expect(await offlineStart(page)).toBeLessThan(2000)
+})
+
+test('with a server that takes requests and never answers it opens within 6 s', async ({ page, server }) => {
+  await installApp(page)
+  await server.silent()
+  expect(await offlineStart(page)).toBeLessThan(6000)
+})
+
+test('a first visit that reaches no configuration says so, and its button tries again', async ({ browser, server }) => {
+  // A worker would hide the request from the test.
+  const context = await browser.newContext({ baseURL: server.address, serviceWorkers: 'block' })
+  const page = await context.newPage()
+  await page.route('**/api/config', route => route.abort())
+  await page.goto('/')
+  await expect(page.locator('.boot-fail')).toContainText('اتصال به سرور برقرار نشد')
+
+  await page.unroute('**/api/config')
+  await page.getByRole('button', { name: 'تلاشِ دوباره' }).click()
+  await expect(page.locator('.boot-fail')).toHaveCount(0)
+  await expect(page.locator('#app')).not.toBeEmpty()
+  await context.close()
+})
