@@ -37,7 +37,7 @@ export function holdFocus(layer: HTMLElement, first: HTMLElement): void {
 const STOPS = 'a[href], button, input, select, textarea, [tabindex], [contenteditable]'
 
 function keepInside(event: KeyboardEvent): void {
-  const layer = held.findLast(other => other.layer.isConnected)?.layer
+  const layer = held.filter(other => other.layer.isConnected).at(-1)?.layer
   const at = focused()
   // Focus in a place that isn't ours belongs to a layer above, such as a call.
   if (event.key !== 'Tab' || !layer || (at && !layer.contains(at))) return

@@ -1,0 +1,103 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { html } from '../markup'
+import { askConfirm, uiConfirm, type ConfirmOverlay } from './questions'
+import { closeSheet, sheet } from './sheet'
+import { toast } from './toast'
+
+const $ = (selector: string): HTMLElement => document.querySelector<HTMLElement>(selector)!
+const settled = (): Promise<void> => new Promise(resolve => { setTimeout(resolve, 5) })
+
+beforeEach(() => { document.body.replaceChildren(); document.body.append(Object.assign(document.createElement('button'), { id: 'opener' })) })
+afterEach(() => { vi.useRealTimers() })
+
+test('one sheet at a time; the backdrop closes it, a tap inside does not', () => {
+  sheet(html`<h2>یک</h2>`)
+  sheet(html`<h2>دو</h2><p>متن</p>`)
+  expect(document.querySelectorAll('.sheet-overlay')).toHaveLength(1)
+  $('.sheet p').click()
+  expect($('.sheet h2').textContent).toBe('دو')
+  $('.sheet-overlay').click()
+  expect($('.sheet-overlay')).toBeNull()
+})
+
+test('the focus goes into the sheet and back to where it was, through a sheet that took its place', async () => {
+  $('#opener').focus()
+  sheet(html`<p>یک</p>`)
+  sheet(html`<p>دو</p>`)
+  await settled()
+  expect($('.sheet').contains(document.activeElement)).toBe(true)
+  closeSheet()
+  await settled()
+  expect(document.activeElement).toBe($('#opener'))
+})
+
+test('a question in the sheet answers once, however it goes', async () => {
+  const answers: unknown[] = []
+  const ask = async (leave: () => void): Promise<void> => {
+    const answer = askConfirm({ title: 'حذف گفتگو', check: 'برای هر دو طرف', checked: true })
+    leave()
+    answers.push(await answer)
+  }
+  await ask(() => $('.sheet [data-yes]').click())
+  await ask(() => { $('.sheet input').click(); $('.sheet [data-yes]').click() })
+  await ask(() => $('.sheet [data-no]').click())
+  await ask(() => $('.sheet-overlay').click())
+  await ask(() => sheet(html`<p>برگهٔ دیگر</p>`))
+  expect(answers).toEqual([{ check: true }, { check: false }, false, false, false])
+  expect($('.sheet').textContent).toContain('برگهٔ دیگر')
+})
+
+test('Escape answers the newest dialog with no and reaches nothing under it', async () => {
+  const below = vi.fn()
+  addEventListener('keydown', below, true)
+  sheet(html`<p>زیر</p>`)
+  const first = uiConfirm('اولی'), second = uiConfirm('دومی')
+  const escape = (): boolean => document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+  below.mockClear()
+  escape()
+  expect(await second).toBe(false)
+  expect(document.querySelectorAll('.ui-confirm')).toHaveLength(1)
+  expect($('.sheet-overlay')).not.toBeNull();
+  (document.querySelector<ConfirmOverlay>('.ui-confirm')!)._no()
+  expect(await first).toBe(false)
+  removeEventListener('keydown', below, true)
+  const third = uiConfirm('سومی')
+  $('[data-yes]').click()
+  expect(await third).toBe(true)
+})
+
+test.each([
+  ['حذف گفتگو:\n\nپیامها پاک میشوند', 'حذف گفتگو', true],
+  ['الف:\nب', null, false],
+  ['ا:\n\nمتن', null, false],
+  ['کانفیگ غیر\u200Cفعال شود؟', null, true],
+  ['<b>ادامه؟</b>', null, false],
+])('the dialog reads %j', (text, title, danger) => {
+  void uiConfirm(text)
+  const card = $('.ui-confirm-card')
+  expect(card.querySelector('h2')?.textContent ?? null).toBe(title)
+  expect(card.querySelector('p')!.textContent).toBe(title ? 'پیامها پاک میشوند' : text)
+  expect(card.querySelector('[data-yes]')!.classList.contains('danger')).toBe(danger)
+})
+
+test('a second toast takes the first one\'s place for its own full time', () => {
+  vi.useFakeTimers()
+  toast('اولی')
+  vi.advanceTimersByTime(2000)
+  toast('ذخیره شد ✅')
+  vi.advanceTimersByTime(2100)
+  expect(document.querySelectorAll('.toast')).toHaveLength(1)
+  expect($('.toast.ok').textContent).toBe('ذخیره شد')
+  vi.advanceTimersByTime(400)
+  expect($('.toast')).toBeNull()
+})
+
+test('a toast that can be tapped is a button and acts once', () => {
+  const undo = vi.fn()
+  toast('بایگانی شد — برای برگرداندن بزن', { onTap: undo })
+  const notice = $('.toast')
+  expect(notice.tagName).toBe('BUTTON')
+  notice.click()
+  expect(undo).toHaveBeenCalledOnce()
+  expect($('.toast')).toBeNull()
+})

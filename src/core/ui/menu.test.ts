@@ -1,0 +1,88 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { app } from '../app'
+import { element, html } from '../markup'
+import { S } from '../state'
+import { menuPlace, showCtx } from './menu'
+import { reactorsSheet, setReaction } from './reactions'
+import type { Message } from '../../conversation/types'
+
+const $ = (selector: string): HTMLElement => document.querySelector<HTMLElement>(selector)!
+const emit = vi.fn()
+const message = (id: number, reactions: [emoji: string, user: number][]): Message =>
+  ({ id, reactions: reactions.map(([emoji, user_id]) => ({ emoji, user_id, display_name: `نفر ${user_id}` })) }) as Message
+
+beforeEach(() => {
+  document.body.replaceChildren()
+  vi.useFakeTimers()
+  emit.mockReset()
+  S.me = { id: 1, display_name: 'سارا' } as typeof S.me
+  S.socket = { emit } as unknown as typeof S.socket
+  S.messages = [message(7, [['👍', 1]])]
+})
+afterEach(() => { vi.useRealTimers(); delete app.openUserProfile })
+
+test('the finger that opened the menu chooses nothing when it lifts', () => {
+  const copy = vi.fn()
+  showCtx([['کپی', copy]], null, { x: 100, y: 400, touch: true })
+  vi.advanceTimersByTime(300)
+  $('.ctx-row').click()
+  $('#ctxOverlay').click()
+  expect($('.ctx')).not.toBeNull()
+  vi.advanceTimersByTime(200)
+  $('.ctx').click()
+  expect($('.ctx')).not.toBeNull()
+  $('.ctx-row').click()
+  expect(copy).toHaveBeenCalledOnce()
+  expect($('#ctxOverlay')).toBeNull()
+})
+
+test.each([
+  ['a finger: above it', { x: 200, y: 500, touch: true }, 300, { left: 90, top: 182 }],
+  ['a finger near the top: below it', { x: 200, y: 100, touch: true }, 300, { left: 90, top: 128 }],
+  ['a mouse: under the pointer', { x: 10, y: 100 }, 300, { left: 8, top: 108 }],
+  ['a mouse near the bottom: over the pointer', { x: 385, y: 800 }, 300, { left: 162, top: 492 }],
+  ['no room on either side: from the top', { x: 200, y: 400 }, 800, { left: 90, top: 8 }],
+])('the menu opens for %s', (_, anchor, height, place) => {
+  expect(menuPlace(anchor, 220, height, 390, 844)).toEqual(place)
+})
+
+test('a message lifts a copy that nothing takes for the message itself', () => {
+  const row = element(html`<div id="msg-7" class="msg selected"><div class="bubble"><video id="film" autoplay></video></div></div>`)
+  document.body.append(row)
+  const at = vi.spyOn(row, 'getBoundingClientRect').mockReturnValue(new DOMRect(10, 50, 300, 60))
+  showCtx([['پاسخ', () => {}]], 7)
+  const copy = $('.ctx-ghost')
+  expect(copy.matches('.selected, [id]') || copy.querySelector('[id], [autoplay]')).toBeFalsy()
+  expect([copy.style.top, copy.style.width, copy.getAttribute('aria-hidden')]).toEqual(['50px', '300px', 'true'])
+  expect($('[aria-pressed="true"]').dataset.emoji).toBe('👍')
+  at.mockReturnValue(new DOMRect(10, -80, 300, 60))
+  showCtx([], 7)
+  expect($('.for-message')).not.toBeNull()
+  expect($('.ctx-ghost')).toBeNull()
+})
+
+test('a reaction goes to the server, and only a new one bursts', () => {
+  document.body.append(element(html`<div id="msg-7"><div class="bubble"></div></div>`))
+  setReaction(-5, '👍')
+  expect(emit).not.toHaveBeenCalled()
+  setReaction(7, '👍')
+  expect($('.react-burst')).toBeNull()
+  setReaction(7, '🔥')
+  expect($('.react-burst').textContent).toBe('🔥')
+  expect(emit.mock.calls.map(call => call[1] as unknown)).toEqual([{ id: 7, emoji: '👍' }, { id: 7, emoji: '🔥' }])
+  emit.mock.lastCall![2]({ error: 'forbidden' })
+  expect($('.toast').textContent).toBe('واکنش ممکن نیست')
+})
+
+test('who reacted: the pressed emoji first, then by number; others open their profile', () => {
+  const opened = vi.fn()
+  app.openUserProfile = opened
+  S.messages = [message(7, [['😂', 2], ['😂', 3], ['👍', 1], ['❤️', 4], ['😂', 5], ['❤️', 6], ['❤️', 8]])]
+  reactorsSheet(7, '👍')
+  expect([...document.querySelectorAll('.reactors-head')].map(head => head.textContent)).toEqual(['👍۱', '😂۳', '❤️۳'])
+  expect($('.reactors').textContent).toContain('شما')
+  expect($('.reactors').querySelector('button')).toBeNull()
+  $('[data-user="2"]').click()
+  expect(opened).toHaveBeenCalledWith(2)
+  expect($('.sheet')).toBeNull()
+})
