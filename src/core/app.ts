@@ -1,5 +1,6 @@
 import type { Chat } from '../chats/types'
 import type { Message } from '../conversation/types'
+import type { AppConfig } from './config'
 import type { User } from './state'
 import type { Markup } from './markup'
 
@@ -9,6 +10,8 @@ import type { Markup } from './markup'
  * whoever builds it takes its line away (the compiler insists).
  */
 export interface App {
+  // core itself, where an import would lead in a circle
+  switchTab?(tab: string): void
   // accounts
   requireAuth?(reason: string, callback?: () => void): void
   closeAuthSheet?(): void
@@ -31,6 +34,7 @@ export interface App {
   updateAvailable?(): boolean
   showUpdateBanner?(forced?: string): void
   watchForUpdates?(): void
+  offerUpdateWhenFree?(): void
   syncDeviceContacts?(onSuccess?: () => void): Promise<void>
   contactsPickerSupported?(): boolean
   // conversation: the four ways in which others change the open thread
@@ -82,6 +86,7 @@ export interface App {
   // core's own later parts: installing the app
   showInstallGate?(reason?: string): boolean
   maybeShowInstallPrompt?(): boolean | void
+  applyGateConfig?(config: AppConfig): void
   renderMessages?(options?: { hold?: boolean }): void
   rerenderMsg?(message: Message): void
 }

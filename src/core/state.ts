@@ -43,6 +43,7 @@ export interface State {
   area?: 'shop' | 'chat'
   gateHeld?: boolean
   announce?: { text: string; kind: string } | null
+  selectMode?: boolean
   adminSeg?: string
   adminTimer?: ReturnType<typeof setInterval>
   _fcmToken?: string

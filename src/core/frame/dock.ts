@@ -1,0 +1,140 @@
+// The two areas, their sections, and the dock between them. Every way into a section ends here.
+import { app, offer } from '../app'
+import { store } from '../device'
+import { $, appRoot } from '../dom'
+import { faNum } from '../format'
+import { element, html, nodes, type Markup } from '../markup'
+import { S } from '../state'
+import { I } from '../ui/icons'
+import { applyAnnouncement } from './announcement'
+import { maybeAskContacts } from './contacts-prompt'
+import { navHere, navNote } from './nav-stack'
+import { guestGateView, renderMaintenance } from './notices'
+import { plainSection } from './plain-section'
+import { sectionHidden, sectionMaintained } from './sections'
+
+const DOCK: [tab: string, label: string, icon: Markup][] = [
+  ['chat', 'گفتگوها', I.chats], ['store', 'فروشگاه', I.cart], ['home', 'خانه', I.home], ['wallet', 'کیفپول', I.wallet], ['settings', 'تنظیمات', I.profile],
+]
+
+interface Section {
+  drawnBy: 'renderShopHome' | 'renderShopStore' | 'renderMyConfigs' | 'renderWallet' | 'renderSupport' | 'renderGuide' | 'renderDownload'
+    | 'renderProfileTab' | 'renderReseller' | 'renderAdminTab' | 'renderChatsTab'
+  /** Opened from either area, it leaves the area as it is. */
+  anyArea?: true
+  /** Its name in the administrator's maintenance list, and on the notice. */
+  maintained?: [key: string, label: string]
+}
+
+const SECTIONS: Record<string, Section> = {
+  home: { drawnBy: 'renderShopHome' },
+  store: { drawnBy: 'renderShopStore', maintained: ['store', 'فروشگاه'] },
+  myconfigs: { drawnBy: 'renderMyConfigs', maintained: ['configs', 'کانفیگهای من'] },
+  wallet: { drawnBy: 'renderWallet', maintained: ['wallet', 'کیفپول'] },
+  support: { drawnBy: 'renderSupport' },
+  guide: { drawnBy: 'renderGuide' },
+  download: { drawnBy: 'renderDownload' },
+  profile: { drawnBy: 'renderProfileTab' },
+  reseller: { drawnBy: 'renderReseller', anyArea: true },
+  admin: { drawnBy: 'renderAdminTab', anyArea: true },
+  chats: { drawnBy: 'renderChatsTab', anyArea: true },
+}
+
+export function renderNav(): void {
+  const dock = $('#nav')
+  if (!dock) return
+  const active = S.area === 'chat' ? 'chat' : S.tab === 'profile' ? 'settings' : S.tab
+  appRoot.classList.toggle('area-chat', S.area === 'chat')
+  const unread = S.chats.reduce((sum, chat) => chat.archived || chat.muted ? sum : sum + (chat.unread || 0), 0)
+  const items = DOCK.filter(([tab]) => !sectionHidden(tab))
+  dock.classList.toggle('even', items.length % 2 === 0)
+  const drawing = html`${items.map(([tab, label, icon]) => html`<button data-tab="${tab}" class="${tab === 'home' && 'center '}${tab === active && 'active'}"${
+    tab === active && html` aria-current="page"`}>${icon}${label}${tab === 'chat' && unread > 0 && html`<span class="badge">${faNum(unread)}</span>`}</button>`)}`
+  // Drawn at every message that comes in, so it mostly stays as it is.
+  if (drawing.text !== drawn.get(dock)) {
+    const focused = dock.contains(document.activeElement) && (document.activeElement as HTMLElement).dataset.tab
+    dock.replaceChildren(nodes(drawing))
+    drawn.set(dock, drawing.text)
+    if (focused) $(`[data-tab="${focused}"]`, dock)?.focus({ preventScroll: true })
+  }
+  dock.onclick = event => {
+    const tab = (event.target as Element).closest<HTMLElement>('[data-tab]')?.dataset.tab
+    if (tab) switchTab(tab)
+  }
+  applyAnnouncement()
+}
+const drawn = new WeakMap<HTMLElement, string>()
+
+/** Opens a section by its key. */
+export function switchTab(tab: string): void {
+  const from = navHere()
+  if (sectionHidden(tab)) tab = 'home'
+  if (tab === 'chat') return enterChatArea()
+  if (tab === 'shop') return enterShopArea()
+  if (tab === 'settings') tab = 'profile'
+  if (!Object.hasOwn(SECTIONS, tab)) tab = 'home'
+  const section = SECTIONS[tab]!
+  if (!section.anyArea) leaveChatArea()
+  if (tab !== 'admin') stopAdminPoll()
+  navNote({ area: S.area ?? 'shop', tab, adm: tab === 'admin' ? S.adminSeg || 'home' : '' }, from)
+  S.tab = tab
+  renderNav()
+  const view = freshView()
+  const [key, label] = section.maintained ?? []
+  if (key && sectionMaintained(key)) return renderMaintenance(view, label!)
+  // Without an open chat a playing note has its bar, and with it its buttons, only in the chat list.
+  if (tab !== 'chats' && !S.activeChat) app.stopChatAudio?.()
+  draw(tab, view)
+}
+
+/** To the chat list. */
+export function enterChatArea(): void {
+  if (sectionHidden('chat')) return switchTab('home')
+  navNote({ area: 'chat', tab: 'chats', adm: '' })
+  stopAdminPoll()
+  S.area = 'chat'
+  S.tab = 'chats'
+  renderNav()
+  const view = freshView()
+  if (S.guest) return guestGateView(view, 'chat')
+  if (sectionMaintained('chat')) return renderMaintenance(view, 'گفتگوها')
+  draw('chats', view)
+  app.refreshChats?.().catch(reason => console.warn('[chats]', reason))
+  if (!store.get('contacts_synced')) setTimeout(maybeAskContacts, 1200)
+}
+
+/** To the shop's home. */
+export function enterShopArea(): void {
+  navNote({ area: 'shop', tab: 'home', adm: '' })
+  stopAdminPoll()
+  leaveChatArea()
+  S.tab = 'home'
+  renderNav()
+  draw('home', freshView())
+}
+
+function draw(tab: string, view: HTMLElement): void {
+  const { drawnBy } = SECTIONS[tab]!
+  if (app[drawnBy]) app[drawnBy](view)
+  else plainSection(tab, view)
+}
+
+function leaveChatArea(): void {
+  if (S.area === 'chat') app.stopChatAudio?.()
+  S.area = 'shop'
+}
+
+function stopAdminPoll(): void {
+  clearInterval(S.adminTimer)
+  S.adminTimer = undefined
+}
+
+/** Each section gets an element of its own: what the last one still waits for lands in the old one, out of the page. */
+function freshView(): HTMLElement {
+  const view = element(html`<main id="mainView" class="view"></main>`)
+  $('#mainView')!.replaceWith(view)
+  return view
+}
+
+// The notices lead back into a section, and can't import what imports them.
+offer({ switchTab })

@@ -1,0 +1,35 @@
+// Files pasted into the page or dropped on it go to the open chat's send sheet.
+import { app } from '../app'
+import { $ } from '../dom'
+import { S } from '../state'
+
+export function takePageFiles(): void {
+  document.addEventListener('paste', event => {
+    const files = [...event.clipboardData?.files ?? []]
+    if (!S.activeChat || $('.sheet-overlay') || !files.length) return
+    event.preventDefault()
+    send(files)
+  })
+  document.addEventListener('dragover', event => {
+    if (!event.dataTransfer?.types.includes('Files')) return
+    event.preventDefault()
+    markDrop(!!S.activeChat)
+  })
+  document.addEventListener('dragleave', event => { if (!event.relatedTarget) markDrop(false) })
+  document.addEventListener('drop', event => {
+    const files = [...event.dataTransfer?.files ?? []]
+    if (!files.length) return
+    // Without this the browser would leave the app and show the file.
+    event.preventDefault()
+    markDrop(false)
+    if (S.activeChat) send(files)
+  })
+}
+
+function markDrop(on: boolean): void { $('#chatView')?.classList.toggle('dropping', on) }
+
+function send(files: File[]): void {
+  if (!$('#msgInput') || app.mediaRefused?.(S.activeChat!)) return
+  if (files.length > 1) app.confirmMediaBatch?.(files)
+  else app.confirmMedia?.(files[0]!)
+}

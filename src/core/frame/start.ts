@@ -1,0 +1,102 @@
+// Turns a booted page into the running app. It may run again on the same page, after a sign-in that replaced the guest.
+import { app } from '../app'
+import { appRoot } from '../dom'
+import { html, nodes } from '../markup'
+import { isOffline, onNet } from '../net/status'
+import { once } from '../once'
+import { S, signedIn } from '../state'
+import { startAvatarDecorator } from '../ui/avatar'
+import { initBackButton } from './back'
+import { renderOfflineBar } from './bars'
+import { enterShopArea, renderNav } from './dock'
+import { setupKeyboardInset, wireDockHiding } from './keyboard'
+import { closeTopLayer } from './layers'
+import { handleInviteHash, restoreInvite } from './links'
+import { NAV } from './nav-stack'
+import { openOwnLinks, takeShellLink } from './own-links'
+import { takePageFiles } from './page-files'
+import { initNativePush, setupPush } from './push'
+import { takeShared } from './share-in'
+import { followStartParameters } from './start-parameters'
+import { NUDGE } from './startup-cards'
+import { listenToWorker } from './worker-messages'
+
+export function startApp(): void {
+  app.applyTheme()
+  // Before any chat is drawn: a secret chat's messages never go the ordinary way.
+  inBackground('secret chats', app.loadSecretChats?.())
+  once('offline strip', () => onNet(offline => void renderOfflineBar(offline)))
+  void renderOfflineBar(isOffline())
+  inBackground('lasting storage', navigator.storage?.persist?.())
+  setupKeyboardInset()
+  app.connectSocket?.()
+  try { app.CLIENT_STATE?.start() } catch (reason) { console.warn('[start] report', reason) }
+
+  buildFrame()
+  document.onkeydown = event => {
+    if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing && closeTopLayer()) event.preventDefault()
+  }
+  once('dock hiding', wireDockHiding)
+  startAvatarDecorator()
+  once('back', initBackButton)
+
+  S.area = 'shop'
+  renderNav()
+  enterShopArea()
+  // The first screen has nothing before it.
+  NAV.stack = []
+
+  inBackground('uploads', resumeUploads())
+  NUDGE.add(0, 'renew-resume', () => app.offerPendingRenew?.())
+  NUDGE.add(3, 'reward', () => app.checkRewardCelebration?.())
+  NUDGE.add(5, 'install', () => app.maybeShowInstallPrompt?.())
+  followStartParameters()
+  if (signedIn()) {
+    void setupPush()
+    void initNativePush()
+    inBackground('contacts', app.refreshContacts?.())
+  }
+  once('worker messages', listenToWorker)
+  once('page files', takePageFiles)
+  app.showLockScreen?.()
+  once('lock on return', lockOnReturn)
+  once('read on return', () => addEventListener('focus', () => app.readOnReturn?.()))
+
+  restoreInvite()
+  void handleInviteHash()
+  once('links', () => {
+    addEventListener('hashchange', () => void handleInviteHash())
+    addEventListener('vesk:link', takeShellLink)
+    addEventListener('vesk:share', () => void takeShared())
+    openOwnLinks()
+  })
+  takeShellLink()
+  setTimeout(() => void takeShared(), 400)
+}
+
+function buildFrame(): void {
+  appRoot.replaceChildren(nodes(html`<div class="side"><div id="annBar"></div><main id="mainView" class="view"></main><nav id="nav" class="bottomnav" aria-label="بخشها"></nav></div><section id="chatView"></section>`))
+}
+
+/** What a killed app left half-sent belongs to chats, so these come first. */
+async function resumeUploads(): Promise<void> {
+  await Promise.allSettled([app.refreshChats?.()])
+  await app.resumeUploadJobs?.()
+}
+
+function inBackground(name: string, work: Promise<unknown> | undefined): void {
+  work?.catch(reason => console.warn(`[start] ${name}`, reason))
+}
+
+const LOCKS_AFTER_MS = 30_000
+
+function lockOnReturn(): void {
+  let leftAt = 0
+  const left = (): void => { leftAt = Date.now() }
+  addEventListener('pagehide', left)
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) return left()
+    if (leftAt && Date.now() - leftAt > LOCKS_AFTER_MS) app.showLockScreen?.()
+    leftAt = 0
+  })
+}

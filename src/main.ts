@@ -1,0 +1,24 @@
+// The house: its look, its rooms, and the door. Later rooms are furnished after the first screen.
+import './core/ui/tokens.css'
+import './core/ui/pieces.css'
+import './chats/chat-list.css'
+import './conversation/conversation.css'
+import './composer/composer.css'
+import './store/home.css'
+import './store/store.css'
+import './store/wallet.css'
+import './settings/settings.css'
+import './accounts/sign-in.css'
+
+import './settings'
+
+import { init } from './core/frame/boot'
+import { wireMediaAddresses } from './core/net/media-address'
+import { mountIcons } from './core/ui/sprite'
+
+mountIcons()
+wireMediaAddresses()
+void init()
+
+// Handles for journeys in a real browser.
+if (import.meta.env.MODE === 'trial') void import('./trial')
