@@ -22,12 +22,13 @@ const CHATS = [
 const offered = (): number[] => $$('.sheet [data-chat]').map(row => Number(row.dataset.chat))
 const photo = (name: string): File => new File([name], name, { type: 'image/jpeg' })
 
+const toSendSheet = vi.fn((_files: File[]) => {})
+
 beforeEach(() => {
   Object.assign(S, { me: { id: 1 }, guest: false, chats: CHATS, activeChat: null })
   app.isSecret = id => id === 8
   app.openChat = async id => { S.activeChat = CHATS.find(chat => chat.id === id)! }
-  app.confirmMedia = vi.fn()
-  app.confirmMediaBatch = vi.fn()
+  app.confirmMediaBatch = toSendSheet
 })
 afterEach(() => { $('.sheet-overlay')?.remove(); $('#msgInput')?.remove() })
 
@@ -47,11 +48,11 @@ test('the words follow what is already typed, the files go to the send sheet, an
   await shellSim.share({ text: 'سلام', files: [photo('a'), photo('b')] })
   await takeShared()
   expect($('.sheet h2')!.textContent).toBe('ارسال ۲ مورد به…')
-  expect(app.confirmMediaBatch).not.toHaveBeenCalled()
+  expect(toSendSheet).not.toHaveBeenCalled()
 
   $('.sheet [data-chat="1"]')!.click()
-  await vi.waitFor(() => expect(app.confirmMediaBatch).toHaveBeenCalledOnce())
-  const [files] = vi.mocked(app.confirmMediaBatch!).mock.calls[0]!
+  await vi.waitFor(() => expect(toSendSheet).toHaveBeenCalledOnce())
+  const [files] = toSendSheet.mock.calls[0]!
   expect(await Promise.all(files.map(file => file.text()))).toEqual(['a', 'b'])
   expect(field.value).toBe('ببین\nسلام')
   expect(shellSim.calls.at(-1)?.name).toBe('shareClear')

@@ -112,7 +112,7 @@ function nameOf(files: File[]): string {
 export function shareTargetSheet(files: File[], text: string): void {
   const chats = targets(files.length > 0)
   sheet(html`<h2>ارسال ${nameOf(files)} به…</h2>
-    <label class="search">${I.search}<input type="search" placeholder="جستجوی گفتگو…" aria-label="جستجوی گفتگو" data-search></label>
+    <label class="search share-search">${I.search}<input type="search" placeholder="جستجوی گفتگو…" aria-label="جستجوی گفتگو" data-search></label>
     <div class="share-targets" data-targets></div>`, panel => {
     const list = $('[data-targets]', panel)!
     const search = $<HTMLInputElement>('[data-search]', panel)!
@@ -120,7 +120,7 @@ export function shareTargetSheet(files: File[], text: string): void {
       const query = normSearch(search.value.trim())
       const found = chats.filter(chat => normSearch(titleOf(chat)).includes(query))
       list.replaceChildren(nodes(!chats.length ? html`<p class="empty">گفتگویی نیست</p>` : !found.length ? html`<p class="empty">نتیجهای نیست</p>`
-        : html`${found.map(chat => html`<button class="row" data-chat="${chat.id}">
+        : html`${found.map(chat => html`<button class="row" style="--line-from: 72px" data-chat="${chat.id}">
           ${avatarHtml({ title: titleOf(chat), avatar: chat.avatar })}${app.chatIcon?.(chat)}<bdi class="row-title one-line">${titleOf(chat)}</bdi>
         </button>`)}`))
     }

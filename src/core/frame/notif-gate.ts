@@ -1,0 +1,161 @@
+// Without notifications people miss messages, calls and the end of their service, so the app waits behind this card until they are allowed.
+import { app } from '../app'
+import { $ } from '../dom'
+import { element, html, nodes, type Markup } from '../markup'
+import { once } from '../once'
+import { NATIVE, plugin, shell, shellOffers } from '../shell'
+import { S, signedIn } from '../state'
+import { busyButton } from '../ui/busy'
+import { I } from '../ui/icons'
+import { holdFocus } from '../ui/layer'
+import { closeSheet, sheet } from '../ui/sheet'
+import { toast } from '../ui/toast'
+import { switchTab } from './dock'
+import './gates.css'
+import { gateSteps, IS_IOS, isStandalone } from './platform'
+import { initNativePush, setupPush, syncInhousePush } from './push'
+
+/** "" when this platform can't tell. */
+export type NotifState = 'on' | 'ask' | 'blocked' | 'old-ios' | ''
+
+/** The permission is the phone's, reached through the shell; elsewhere it is the web view's own. */
+function phoneDecides(): boolean { return NATIVE && (shellOffers('notifEnabled') || !!plugin('Push')) }
+
+/** What the system says about notifications, never about a push service: one that is out of reach locks nobody out. */
+export async function notifPermState(): Promise<NotifState> {
+  try {
+    if (NATIVE && shellOffers('notifEnabled')) {
+      const enabled = shell('notifEnabled')
+      return enabled === undefined ? '' : enabled ? 'on' : 'ask'
+    }
+    const push = plugin('Push')
+    if (push) return stateOf((await push.checkPermission()).receive)
+    if (!('Notification' in globalThis)) return IS_IOS && isStandalone() ? 'old-ios' : ''
+    return stateOf(Notification.permission)
+  } catch { return '' /* unreadable: nobody is held for it */ }
+}
+
+const stateOf = (permission: string): NotifState => permission === 'granted' ? 'on' : permission === 'denied' ? 'blocked' : 'ask'
+
+let run: Promise<void> | undefined
+
+/** Shows, redraws or lifts the gate. A call during a run joins it. */
+export function runNotifGate(): Promise<void> {
+  return run ??= followPermission().finally(() => { run = undefined })
+}
+
+async function followPermission(): Promise<void> {
+  const applies = (): boolean => signedIn() && !S.gateHeld
+  let state = applies() ? await notifPermState() : ''
+  if (!applies()) state = ''
+  if (state && state !== 'on') return showNotifGate(state)
+  const gate = $('#notifGate')
+  gate?.remove()
+  // Not awaited: a browser without a worker would keep this run, and with it the gate, for ever.
+  if (gate && state === 'on') void (NATIVE ? initNativePush() : setupPush())
+}
+
+export function maybeAskNotif(_asked?: unknown): Promise<void> { return runNotifGate() }
+
+export function showNotifGate(state: Exclude<NotifState, 'on' | ''>): void {
+  const shown = $('#notifGate')
+  if (shown?.dataset.state === state) return
+  const gate = shown ?? element(html`<div id="notifGate" class="gate-ov gate-notif" role="dialog" aria-modal="true" aria-labelledby="notifGateTitle" tabindex="-1"></div>`)
+  gate.dataset.state = state
+  const name = S.appName || 'Vesk'
+  gate.replaceChildren(nodes(state === 'old-ios' ? oldSystemCard(name) : permissionCard(name, state === 'blocked')))
+
+  const button = $<HTMLButtonElement>('button', gate)!
+  const label = button.textContent
+  button.onclick = () => state === 'old-ios' ? location.reload()
+    : void busyButton(button, label, () => phoneDecides() ? askPhone(state === 'blocked') : askBrowser(state === 'blocked'))
+  // The pressed button went with the old card.
+  if (shown) return gate.focus({ preventScroll: true })
+  document.body.append(gate)
+  holdFocus(gate, gate)
+}
+
+function card(title: string, text: string, steps: Markup | false, button: Markup): Markup {
+  return html`<div class="gate-card">
+    <span class="empty-art">${I.bell}</span>
+    <h1 id="notifGateTitle">${title}</h1>
+    <p>${text}</p>
+    ${steps}
+  </div>
+  <button class="button main wide">${button}</button>`
+}
+
+function oldSystemCard(name: string): Markup {
+  return card('آیفونت را بهروز کن', `اعلانهای ${name} روی آیفون از iOS 16.4 به بعد کار میکند و بدونِ اعلان نمیشود ادامه داد.`, gateSteps([
+    // Apart from each other, or the arrows would point back.
+    ['', html`<bdi>Settings</bdi> ← <bdi>General</bdi> ← <bdi>Software Update</bdi>.`], ['', 'آخرین نسخهٔ iOS را نصب کن.'], ['', `${name} را از صفحهٔ اصلی دوباره باز کن.`],
+  ]), html`بهروز کردم`)
+}
+
+function permissionCard(name: string, blocked: boolean): Markup {
+  return card('اعلانها را روشن کن', 'پیامها، تماسها و اطلاع از تمام شدن سرویس را از دست نمیدهی. بدونِ اعلان، اپ ادامه نمیدهد.',
+    blocked && gateSteps(wayToSettings(name).map(step => ['', step] as const)),
+    html`${I.bell}${!blocked ? 'روشن کردنِ اعلانها' : phoneDecides() ? 'باز کردنِ تنظیماتِ اعلان' : 'روشن کردم'}`)
+}
+
+function wayToSettings(name: string): string[] {
+  if (phoneDecides()) return [`صفحهٔ تنظیماتِ اعلانهای ${name} باز میشود.`, '«اجازهٔ اعلانها» را روشن کن.', 'به اپ برگرد.']
+  if (IS_IOS) return ['تنظیماتِ آیفون را باز کن ← اعلانها.', `${name} را پیدا کن و «اجازهٔ اعلانها» را روشن کن.`, 'به اپ برگرد.']
+  return ['روی نشانِ 🔒 کنارِ نوارِ نشانی بزن.', 'اعلانها (Notifications) را روی اجازه بگذار.', 'دکمهٔ پایین را بزن.']
+}
+
+async function askPhone(blocked: boolean): Promise<void> {
+  const settings = shellOffers('openNotifSettings')
+  if (blocked && settings) {
+    shell('openNotifSettings')
+    return
+  }
+  let allowed = false
+  try { allowed = (await plugin('Push')?.requestPermission())?.receive === 'granted' } catch { /* counts as a refusal */ }
+  if (allowed && shellOffers('notifEnabled')) allowed = shell('notifEnabled') === true
+  if (!allowed && settings) showNotifGate('blocked')
+  else await runNotifGate()
+}
+
+async function askBrowser(blocked: boolean): Promise<void> {
+  if (blocked) {
+    await runNotifGate()
+    if ($('#notifGate')) toast('هنوز خاموش است — مراحلِ بالا را برو')
+    return
+  }
+  let answer: NotificationPermission = 'default'
+  try { answer = await Notification.requestPermission() } catch { /* counts as not decided */ }
+  if (answer === 'denied') showNotifGate('blocked')
+  else await runNotifGate()
+}
+
+/** The first look at the gate, and one at each return to the app: people come back from the settings with a new answer. */
+export function startGates(): void {
+  void runNotifGate()
+  syncInhousePush()
+  once('gates', () => {
+    document.addEventListener('visibilitychange', recheck)
+    addEventListener('focus', recheck)
+    try { plugin('App')?.on('resume', recheck) } catch { /* visibility and focus are left */ }
+  })
+}
+
+function recheck(): void {
+  if (document.hidden) return
+  void runNotifGate()
+  if (S.gateHeld) app.showInstallGate?.()
+}
+
+/** How to allow notifications again once they were refused. */
+export function notifBlockedSheet(): void {
+  const way = NATIVE ? 'تنظیمات گوشی ← برنامهها ← Vesk ← اعلانها ← روشن'
+    : IS_IOS ? 'تنظیمات ← Safari (یا همین برنامه) ← اعلانها ← اجازه دادن'
+    : 'روی نشانِ 🔒 کنارِ نوارِ آدرس بزن ← اعلانها ← اجازه دادن'
+  sheet(html`<h2>اجازهٔ اعلان بسته است</h2>
+    <p>گوشی یا مرورگرت اجازه را رد کرده، و از داخلِ برنامه نمیشود بازش کرد — فقط خودت میتوانی. یکبار این مسیر را برو:</p>
+    <p class="gate-path">${way}</p>
+    <p>بعدش از تنظیماتِ همین برنامه، کلیدِ «اعلانها» را روشن کن.</p>
+    <button class="button main wide" data-settings>رفتن به تنظیمات برنامه</button>`, panel => {
+    $('[data-settings]', panel)!.onclick = () => { closeSheet(); switchTab('settings') }
+  })
+}

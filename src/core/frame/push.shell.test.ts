@@ -1,0 +1,86 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ShellSim } from '../../../shell/shell'
+
+// The page learns at load whether it runs in a shell.
+await import('../../../shell/shell')
+const { shellSim } = window as unknown as { shellSim: ShellSim }
+const { app } = await import('../app')
+const { store } = await import('../device')
+const { $ } = await import('../dom')
+const { setApiOrigin, setAuthToken } = await import('../net/origins')
+const { S } = await import('../state')
+const { startGates } = await import('./notif-gate')
+const { initNativePush, pushTurnOff, syncInhousePush } = await import('./push')
+
+const requests = vi.fn(async (_address: string, _options: RequestInit) => Response.json({}))
+// For the whole file: the phone's token may come when its test is over.
+vi.stubGlobal('fetch', requests)
+const asked = (): string[] => requests.mock.calls.map(([address]) => new URL(address).pathname)
+
+beforeEach(() => {
+  Object.assign(S, { me: { id: 1 }, guest: false, gateHeld: false, pushInhouse: true, _fcmToken: undefined, _nativePushOn: undefined })
+  setApiOrigin('https://a.example')
+  setAuthToken('login-1')
+  shellSim.setNotifications('ask')
+})
+afterEach(() => {
+  store.del('push_off')
+  requests.mockClear()
+})
+
+test('who comes back from the phone\'s settings meets the gate until notifications are on; then the phone is registered', async () => {
+  const state = (): string | undefined => $('#notifGate')?.dataset.state
+  startGates()
+  await vi.waitFor(() => expect(state()).toBe('ask'))
+  shellSim.willAnswer('denied')
+  $('#notifGate button')!.click()
+  await vi.waitFor(() => expect(state()).toBe('blocked'))
+  $('#notifGate button')!.click()
+  expect(shellSim.calls.at(-1)?.name).toBe('openNotifSettings')
+
+  shellSim.resume()
+  await vi.waitFor(() => expect(state()).toBe('ask'))
+  shellSim.setNotifications('granted')
+  shellSim.resume()
+  await vi.waitFor(() => expect(asked()).toEqual(['/api/push/fcm/register']))
+  expect($('#notifGate')).toBeNull()
+  expect(S._nativePushOn).toBe(true)
+})
+
+test('a start never asks; switched off, the phone stays off until the switch asks for it', async () => {
+  expect(await initNativePush()).toBe(false)
+  expect(shellSim.calls.at(-1)?.name).toBe('Push.checkPermission')
+
+  shellSim.setNotifications('granted')
+  expect(await initNativePush()).toBe(true)
+  await vi.waitFor(() => expect(S._fcmToken).toBeTruthy())
+  await pushTurnOff()
+  expect(asked().at(-1)).toBe('/api/push/fcm/unregister')
+  expect(await initNativePush()).toBe(false)
+})
+
+test('the shell\'s poller runs with this login, and stops for a guest', () => {
+  syncInhousePush()
+  expect(shellSim.calls.at(-1)?.values).toEqual([true, 'https://a.example', 'login-1'])
+  S.guest = true
+  syncInhousePush()
+  expect(shellSim.calls.at(-1)?.values).toEqual([false, '', ''])
+})
+
+test.each([
+  [{ chat_id: '7' }, false, 'chat 7'],
+  [{ svc_order: '3', chat_id: '7' }, false, 'order 3'],
+  [{ go: 'pro', svc_order: '3' }, false, 'pro'],
+  [{ go: 'pro' }, true, ''],
+  [{}, false, ''],
+])('a tapped notice %o (guest: %s) opens "%s"', async (data, guest, place) => {
+  shellSim.setNotifications('granted')
+  await initNativePush()
+  let opened = ''
+  app.openChat = async id => { opened = `chat ${id}` }
+  app.openProPage = () => { opened = 'pro' }
+  app.SvcStore = { openOrder: id => { opened = `order ${id}` } }
+  S.guest = guest
+  shellSim.tapNotification(data)
+  expect(opened).toBe(place)
+})
