@@ -10,6 +10,7 @@ import './store/wallet.css'
 import './settings/settings.css'
 import './accounts/sign-in.css'
 
+import './accounts'
 import './settings'
 
 import { init } from './core/frame/boot'

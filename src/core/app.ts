@@ -13,9 +13,10 @@ export interface App {
   // core itself, where an import would lead in a circle
   switchTab?(tab: string): void
   // accounts
-  requireAuth?(reason: string, callback?: () => void): void
-  closeAuthSheet?(): void
-  pwHelpPending?(): unknown
+  /** The way back to a forgotten password. */
+  renderAuth?(screen: 'forgot'): void
+  pwHelpPending?(): { username: string } | null
+  pwHelpForget?(): void
   pwHelpCheck?(): Promise<void>
   e2eeSetup?(password?: string): Promise<void>
   loadSecretChats?(): Promise<void>
@@ -85,6 +86,7 @@ export interface App {
   renderAdminTab?(view: HTMLElement): void
   // core's own later parts: installing the app
   showInstallGate?(reason?: string): boolean
+  passInstallGate?(callback?: () => void): void
   maybeShowInstallPrompt?(): boolean | void
   applyGateConfig?(config: AppConfig): void
   renderMessages?(options?: { hold?: boolean }): void

@@ -4,6 +4,7 @@ export interface DeviceStore {
   /** False when it could not be kept. */
   set(key: string, value: string): boolean
   del(key: string): void
+  keys(): string[]
   json<T>(key: string): T | null
   setJson(key: string, value: unknown): boolean
 }
@@ -16,6 +17,7 @@ function guarded(open: () => Storage): DeviceStore {
     get: key => quietly(() => open().getItem(key), null),
     set: (key, value) => quietly(() => { open().setItem(key, value); return true }, false),
     del: key => quietly(() => open().removeItem(key), undefined),
+    keys: () => quietly(() => Object.keys(open()), []),
     json: <T>(key: string) => quietly(() => JSON.parse(open().getItem(key) ?? 'null') as T | null, null),
     setJson: (key, value) => self.set(key, JSON.stringify(value)),
   }

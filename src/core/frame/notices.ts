@@ -52,8 +52,7 @@ export function guestGateView(view: HTMLElement, reason: string): void {
       <div class="empty"><span class="empty-art">${icon}</span><h3>${title}</h3><p>${intro}</p></div>
       <ul class="rows">${features.map(([mark, name, line]) =>
         html`<li class="row"><span class="mark-box">${mark}</span><span class="row-body"><b class="row-title">${name}</b><span class="row-line">${line}</span></span></li>`)}</ul>
-      ${app.requireAuth && html`<button class="button main wide" data-join>${I.profile}<span>ثبتنام / ورود برای استفاده<small>سریع و رایگان</small></span></button>`}
+      <button class="button main wide" data-join>${I.profile}<span>ثبتنام / ورود برای استفاده<small>سریع و رایگان</small></span></button>
     </div>`))
-  const join = $('[data-join]', view)
-  if (join) join.onclick = () => app.requireAuth?.(known, () => app.switchTab?.(S.tab))
+  $('[data-join]', view)!.onclick = () => app.requireAuth(known, () => app.switchTab?.(S.tab))
 }
