@@ -8,6 +8,8 @@ export type Asked = Context<Web>
 
 /** Everything under "/api". */
 export const api = new Hono<Web>()
+/** What has an address of its own beside the pages, such as "/uploads". */
+export const site = new Hono<Web>()
 /** Everything under "/_control": it exists only for trials and tests. */
 export const control = new Hono<Web>()
 

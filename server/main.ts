@@ -23,6 +23,7 @@ import './sign-in'
 import './keys'
 import './two-factor'
 import './push'
+import './files'
 import { start } from './server'
 import { populate } from './world'
 

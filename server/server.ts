@@ -2,10 +2,10 @@
 import type { Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { serve } from '@hono/node-server'
-import { Hono, type MiddlewareHandler } from 'hono'
+import { Hono, type Context, type MiddlewareHandler } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { allRecords, loadState, saveSoon, saveState } from './state'
-import { api, control, Refusal, type Web } from './api'
+import { api, control, Refusal, site, type Web } from './api'
 import { maintenance } from './config'
 import { comesFrom, crossOrigin, onShellHost } from './cross-origin'
 import { here } from './here'
@@ -14,7 +14,11 @@ import { servePages } from './pages'
 import { openChannel } from './realtime'
 
 const MIB = 2 ** 20
-const tooBig = (): never => { throw new Refusal('حجمِ درخواست بیش از حد مجاز است', 413) }
+function tooBig(c: Context): never {
+  // The rest is never read, so nothing else can come over this connection.
+  c.header('Connection', 'close')
+  throw new Refusal('حجمِ درخواست بیش از حد مجاز است', 413)
+}
 const files = bodyLimit({ maxSize: 64 * MIB, onError: tooBig })
 const words = bodyLimit({ maxSize: 2 * MIB, onError: tooBig })
 const limits: MiddlewareHandler<Web> = (c, next) =>
@@ -29,6 +33,8 @@ function join(): Hono<Web> {
   const web = new Hono<Web>()
   web.onError((error, c) => {
     if (error instanceof Refusal) return c.json(error.answer, error.status as 400)
+    // Somebody hung up in the middle of their request.
+    if (c.env.incoming.destroyed && !c.env.incoming.complete) return c.body(null, 400)
     // The path alone: a query may hold a token.
     console.error(`[server] ${c.req.method} ${c.req.path}:`, error)
     return c.json({ error: 'خطای سرور — دوباره تلاش کن' }, 500)
@@ -49,6 +55,7 @@ function join(): Hono<Web> {
   web.use('/api/*', crossOrigin, limits, savesChanges, maintenance)
   web.route('/api', api)
   web.all('/api/*', c => c.json({ error: 'این نشانی در سرور نیست' }, 404))
+  web.route('/', site)
   servePages(web)
   return web
 }

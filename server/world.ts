@@ -2,7 +2,7 @@
 import { randomBytes } from 'node:crypto'
 import { mintIdentity } from '../src/accounts/identity-key'
 import { KG } from '../src/accounts/key-guard'
-import { addAccount, everybody, type Account } from './accounts'
+import { addAccount, byUsername, type Account } from './accounts'
 import { keyOf } from './keys'
 import { credential } from './password'
 
@@ -26,6 +26,6 @@ async function moveIn(person: typeof PEOPLE[number]): Promise<void> {
 }
 
 export async function populate(): Promise<void> {
-  if (everybody().length) return
+  if (byUsername(PEOPLE[0]!.username)) return
   for (const person of PEOPLE) await moveIn(person)
 }
