@@ -23,8 +23,8 @@ function contentPolicy(): Plugin {
   }
 }
 
-/** Large folders that a first visit must not load. */
-const ON_DEMAND = /^\/(stickers|gifs|wallpapers)\//
+/** What a first visit must not load: large folders, and files that the page itself never reads. */
+const ON_DEMAND = /^\/(stickers|gifs|wallpapers)\/|^\/(ota\.json|favicon\.ico|icons\/icon-1024\.png)$|\.txt$/
 
 /** The background worker is built last, because it names every built file. */
 function backgroundWorker(): Plugin {

@@ -6,6 +6,8 @@ import { installApp } from './helpers/worker'
 async function offlineStart(page: Page): Promise<number> {
   await page.reload({ waitUntil: 'commit' })
   const told = await page.waitForFunction(() => document.querySelector('#offBar')?.textContent.includes('بدون اینترنت') && performance.now())
+  await expect(page.locator('#app')).not.toBeEmpty()
+  await expect(page.locator('.boot-fail')).toHaveCount(0)
   return await told.jsonValue() as number
 }
 

@@ -1,4 +1,5 @@
 import { expect, test } from './helpers/journey'
+import { signUp } from './helpers/people'
 import { installApp, push } from './helpers/worker'
 
 test('a shared bunch of 25 files leaves 20 for the page and counts the rest', async ({ page }) => {
@@ -35,4 +36,23 @@ test('a push shows its notification, and a tap opens its chat', async ({ page })
     })
   })
   expect(opened).toBe('/?chat=12')
+})
+
+test('a video that was loaded once answers ranges without the server', async ({ page, context, server }) => {
+  await signUp(context)
+  const upload = await context.request.post('/api/upload', {
+    multipart: { file: { name: 'sea.mp4', mimeType: 'video/mp4', buffer: Buffer.from('0123456789') } },
+  })
+  const { file_path } = await upload.json() as { file_path: string }
+  await installApp(page)
+  const load = (range?: string): Promise<string[]> => page.evaluate(async ([path, range]) => {
+    const answer = await fetch(path!, range ? { headers: { range } } : {})
+    return [String(answer.status), await answer.text(), answer.headers.get('content-range') ?? '']
+  }, [file_path, range])
+  expect(await load()).toEqual(['200', '0123456789', ''])
+  await expect.poll(() => page.evaluate(path => caches.match(path).then(Boolean), file_path)).toBe(true)
+
+  await server.down()
+  expect(await load('bytes=2-4')).toEqual(['206', '234', 'bytes 2-4/10'])
+  expect(await load('bytes=10-')).toEqual(['416', '', 'bytes */10'])
 })

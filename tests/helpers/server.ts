@@ -36,7 +36,7 @@ export class OwnServer {
     await this.speak()
     if (this.process) return
     const started = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
-      env: { ...process.env, PORT: String(this.port), DATA: this.data, OUT: this.out }, stdio: ['ignore', 'ignore', 'inherit'],
+      env: { ...process.env, PORT: String(this.port), DATA: this.data, OUT: this.out, TRIAL: '1' }, stdio: ['ignore', 'ignore', 'inherit'],
     })
     this.process = started
     for (let tries = 0; tries < 200; tries++) {
