@@ -1,12 +1,8 @@
 // The app's own files on the device: one cache a release, and the older one stays until the newer one can open the app alone.
+import { filesNamedBy } from './named-files'
 import { MEDIA_CACHE, SHARE_CACHE, SHELL_CACHE, storable } from './stored'
 
 const HASHED = /^\/assets\//
-
-/** The scripts and styles without which a page stays blank. */
-export function filesNamedBy(page: string): string[] {
-  return [...page.matchAll(/<(?:script|link)\b[^>]*?\b(?:src|href)="(\/[^"]+\.(?:js|css))"/g)].map(([, file]) => file!)
-}
 
 async function addFile(cache: Cache, path: string): Promise<void> {
   if (await cache.match(path)) return

@@ -1,0 +1,20 @@
+// How fast the app is, in numbers that hold on any machine: sizes, and ratios inside one run.
+import { buildPage } from '../scripts/build'
+import { offlineStart } from './offline-start'
+import { firstScreenSize } from './size'
+
+const OUT = process.env.OUT || '.dist-bench'
+buildPage(OUT, 'production')
+
+interface Row { what: string; most: number; unit: string; measure: (out: string) => number | Promise<number> }
+const ROWS: Row[] = [
+  { what: 'script and styles before the first screen, gzipped', most: 200, unit: ' kB', measure: firstScreenSize },
+  { what: 'start from the device copy, offline, against an empty page', most: 3, unit: '×', measure: offlineStart },
+]
+
+for (const { what, most, unit, measure } of ROWS) {
+  const found = await measure(OUT)
+  const over = found > most
+  if (over) process.exitCode = 1
+  console.log(`${over ? '✗' : '✓'} ${what}: ${found.toFixed(2)}${unit} (at most ${most})`)
+}
