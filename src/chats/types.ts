@@ -1,4 +1,6 @@
+import type { Socket } from 'socket.io-client'
 import type { Flag, Message } from '../conversation/types'
+import type { User } from '../core/state'
 
 /** One chat as the server sends it. The detail answer carries more fields than a row of the list. */
 export interface Chat {
@@ -36,15 +38,26 @@ export interface Chat {
   _memberIds?: Set<number>
 }
 
-/** The realtime link as every subsystem uses it; a stand-by link takes its place while there is none. */
-export interface RealtimeLink {
-  connected: boolean
-  id?: string
-  /** Set on the stand-by link, which answers everything with "offline". */
-  _stub?: boolean
-  emit(event: string, ...values: unknown[]): unknown
-  on(event: string, listener: (...values: never[]) => void): unknown
-  once(event: string, listener: (...values: never[]) => void): unknown
-  off(event: string, listener?: (...values: never[]) => void): unknown
-  disconnect(): unknown
+/** The one connection to the server's event channel. While it is down, what is emitted waits for it; a guest has none. */
+export type RealtimeLink = Socket
+
+/** Somebody who is busy in a chat; gone a moment after the last word of it. */
+export interface Typist {
+  name: string
+  action: 'typing' | 'voice' | 'video' | 'upload'
+  timer: ReturnType<typeof setTimeout>
+}
+
+/** Somebody from the address book; `user` is set when they have an account. */
+export interface Contact {
+  name: string
+  user?: Pick<User, 'id' | 'display_name' | 'username' | 'avatar'>
+}
+
+declare module '../core/state' {
+  interface State {
+    /** How the first load of the list ended; unset while it runs. */
+    chatsState?: 'loading' | 'ok' | 'error'
+    contacts?: Contact[]
+  }
 }

@@ -1,6 +1,5 @@
-import type { Chat } from '../chats/types'
+import type { Chat, RealtimeLink, Typist } from '../chats/types'
 import type { Message } from '../conversation/types'
-import type { RealtimeLink } from '../chats/types'
 import type { AppConfig, UiSettings } from './config'
 
 /** A user record as the server sends it. */
@@ -37,7 +36,10 @@ export interface State {
   chatFilter: string
   replyTo: Message | null
   editMsg: Message | null
-  typing: Map<number, unknown>
+  /** Who is busy in which chat: by chat id, then by user id. */
+  typing: Map<number, Map<number, Typist>>
+  /** By chat, the newest message that this page has reported as read. */
+  readSent: Map<number, number>
   socket: RealtimeLink | null
 
   area?: 'shop' | 'chat'
@@ -74,7 +76,7 @@ export interface State {
 
 export const S: State = {
   me: null, guest: false, appName: 'پیامرسان', chats: [], onlineSet: new Set(), activeChat: null, messages: [],
-  oldestId: null, allLoaded: false, tab: 'chats', chatFilter: 'all', replyTo: null, editMsg: null, typing: new Map(), socket: null,
+  oldestId: null, allLoaded: false, tab: 'chats', chatFilter: 'all', replyTo: null, editMsg: null, typing: new Map(), readSent: new Map(), socket: null,
 }
 
 /** Somebody with an account is signed in. */
