@@ -97,8 +97,8 @@ const HINTS: Record<Side, string> = {
 
 function usernameField(side: Side): Markup {
   return html`<label class="field"><span class="field-label">نام کاربری</span>
-    <span class="field-box">${icon('at-sign')}<input id="a3_user" name="username" class="ltr" autocomplete="username" autocapitalize="none" autocorrect="off" spellcheck="false" placeholder="tavo_1234">${
-      side === 'register' && html`<span class="mark">${icon('check')}</span>`}</span>
+    <span class="field-box">${icon('at-sign')}${side === 'register' && html`<span class="mark">${icon('check')}</span>`}<input
+      id="a3_user" name="username" class="ltr" autocomplete="username" autocapitalize="none" autocorrect="off" spellcheck="false" placeholder="tavo_1234"></span>
     <span class="field-hint">${HINTS[side]}</span></label>`
 }
 

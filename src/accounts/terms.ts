@@ -12,7 +12,9 @@ declare module '../core/state' {
   }
 }
 
-export const DEFAULT_TERMS = `# قوانین و حریمِ خصوصی
+const TITLE = 'قوانین و حریمِ خصوصی'
+
+export const DEFAULT_TERMS: string = `# ${TITLE}
 با ساختنِ حساب، این موارد را میپذیری:
 
 **۱. استفادهٔ درست** — سرویس برای استفادهٔ شخصی و قانونی است و مسئولیتِ آنچه میفرستی با خودت است.
@@ -34,8 +36,11 @@ export function mdLite(text?: string | null): Markup {
   return html`${lines.map((line, at) => at ? html`<br>${line}` : line)}`
 }
 
+/** The sheet has the title already. */
+const withoutTitle = (text: string): Markup => mdLite(text.replace(`# ${TITLE}\n`, ''))
+
 export function termsSheet(): void {
-  sheet(html`<h2>قوانین و حریمِ خصوصی</h2><div class="terms-text">${mdLite(S._terms || DEFAULT_TERMS)}</div>
+  sheet(html`<h2>${TITLE}</h2><div class="terms-text">${withoutTitle(S._terms || DEFAULT_TERMS)}</div>
     <div class="sheet-buttons"><button class="button main wide">متوجه شدم</button></div>`, panel => {
     $('.button', panel)!.onclick = closeSheet
     if (S._terms === undefined) void readTerms($('.terms-text', panel)!)
@@ -47,5 +52,5 @@ async function readTerms(shown: HTMLElement): Promise<void> {
     const info = await api<{ terms?: unknown } | undefined>('/shop/info')
     S._terms = typeof info?.terms === 'string' ? info.terms.trim() : ''
   } catch { return /* the built-in text stays, and the next opening asks again */ }
-  if (S._terms && shown.isConnected) shown.replaceChildren(nodes(mdLite(S._terms)))
+  if (S._terms && shown.isConnected) shown.replaceChildren(nodes(withoutTitle(S._terms)))
 }

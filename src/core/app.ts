@@ -19,6 +19,7 @@ export interface App {
   pwHelpForget?(): void
   pwHelpCheck?(): Promise<void>
   e2eeSetup?(password?: string): Promise<void>
+  openKeyWith?(password: string, salt: string): Promise<JsonWebKey | null>
   loadSecretChats?(): Promise<void>
   isSecret?(chatId: number): boolean
   outboxFlush?(): Promise<void>
@@ -80,7 +81,6 @@ export interface App {
   // services
   SvcStore?: { openOrder(id: number): void }
   // settings
-  renderProfileTab?(view: HTMLElement): void
   openProPage?(reason?: string): void
   // admin
   renderAdminTab?(view: HTMLElement): void

@@ -1,0 +1,40 @@
+// The switch for this device's notifications.
+import { store } from '../core/device'
+import { notifBlockedSheet } from '../core/frame/notif-gate'
+import { initNativePush, pushOff, pushTurnOff, setupPush } from '../core/frame/push'
+import { PHONE_BRIDGE, plugin } from '../core/shell'
+import { S } from '../core/state'
+import { toast } from '../core/ui/toast'
+
+const onPhone = (): boolean => PHONE_BRIDGE || !!plugin('Push')
+
+export function notificationsOn(): boolean {
+  if (pushOff()) return false
+  return onPhone() ? !!S._nativePushOn : 'Notification' in globalThis && Notification.permission === 'granted'
+}
+
+export async function toggleNotifications(redraw: () => void): Promise<void> {
+  if (notificationsOn()) {
+    await pushTurnOff()
+    toast('اعلانها روی این دستگاه خاموش شد 🔕')
+    return redraw()
+  }
+  store.del('push_off')
+  if (onPhone()) await turnOnPhone()
+  else if (!('Notification' in globalThis)) toast('این مرورگر اعلان ندارد — برنامه را نصب کن')
+  else if (Notification.permission === 'denied') return notifBlockedSheet()
+  else await turnOnBrowser()
+  redraw()
+}
+
+async function turnOnPhone(): Promise<void> {
+  if (!plugin('Push')) toast('این نسخهٔ برنامه اعلان ندارد — برنامه را بهروز کن')
+  else if (await initNativePush(true)) toast('اعلانها روشن شد 🔔')
+  else notifBlockedSheet()
+}
+
+async function turnOnBrowser(): Promise<void> {
+  if (Notification.permission !== 'granted' && await Notification.requestPermission() !== 'granted') return toast('اجازهٔ اعلان داده نشد')
+  void setupPush()
+  toast('اعلانها روشن شد 🔔')
+}
