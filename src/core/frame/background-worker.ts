@@ -15,7 +15,7 @@ export function startBackgroundWorker(): void {
   workers.register(workerAddress()).then(registration => {
     registration.update().catch(() => { /* offline; the browser looks again by itself */ })
     if (updating) workers.addEventListener('controllerchange', takeNewBuild)
-  }, reason => console.warn('[worker]', reason))
+  }).catch(reason => console.warn('[worker]', reason))
 }
 
 /** Once a tab: on a flaky network two builds could otherwise take turns for ever. */

@@ -1,0 +1,32 @@
+import { beforeEach, expect, test } from 'vitest'
+import { store } from '../device'
+import { $ } from '../dom'
+import { S } from '../state'
+import { applyAnnouncement } from './announcement'
+
+const bar = (): HTMLElement => $('#annBar')!
+const say = (text: string): string => {
+  S.announce = { text, kind: 'warn' }
+  applyAnnouncement()
+  return bar().textContent
+}
+
+beforeEach(() => {
+  store.del('ann_dismissed')
+  S.area = 'shop'
+  $('#app')!.replaceChildren(Object.assign(document.createElement('div'), { id: 'annBar' }))
+})
+
+test('closed words stay closed, changed ones show again', () => {
+  expect(say(' امشب <b>قطع</b> ')).toBe('امشب <b>قطع</b>')
+  $('button', bar())!.click()
+  expect([bar().textContent, say('امشب <b>قطع</b>'), say('فردا')]).toEqual(['', '', 'فردا'])
+})
+
+test('not over the chats, and never in place of the call to open locked messages', () => {
+  S.area = 'chat'
+  expect(say('فردا')).toBe('')
+  S.area = 'shop'
+  bar().append(Object.assign(document.createElement('div'), { className: 'relog-bar', textContent: 'locked' }))
+  expect(say('فردا')).toBe('locked')
+})

@@ -1,0 +1,126 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AppConfig } from '../config'
+
+let copy: AppConfig | undefined
+vi.mock('../net/copies', () => ({
+  snapGet: async () => copy && { v: copy, at: 1 },
+  snapPut: async (_path: string, config: AppConfig) => { copy = config },
+}))
+
+const sara = { id: 5, public_id: 5, username: 'sara', display_name: 'سارا', role: 'user', avatar: '', wallet_balance: 900 }
+const CONFIG: AppConfig = { app_name: 'وسک', me: sara, client_build: ' 2.0.3 ', vpn_recheck_min: 0, ui: { default_theme: 'nothing' } }
+
+const updatePrompt = vi.fn()
+const openKey = vi.fn(async () => { /* ready */ })
+
+/** A page's life of its own, with what earlier lives left on the device. */
+async function page(answer: (path: string) => Promise<Response>): Promise<{
+  app: typeof import('../app')['app']; S: typeof import('../state')['S']; init: typeof import('./boot')['init']; asked: string[]
+}> {
+  vi.resetModules()
+  const asked: string[] = []
+  vi.stubGlobal('fetch', (address: string) => { asked.push(address); return answer(address) })
+  const { app } = await import('../app')
+  Object.assign(app, { applyTheme: vi.fn(), THEMES: { day: {} }, updateAvailable: () => true, showUpdateBanner: updatePrompt, e2eeSetup: openKey })
+  const { S } = await import('../state')
+  const { init } = await import('./boot')
+  return { app, S, init, asked }
+}
+const online = (config: AppConfig = CONFIG) => async (path: string): Promise<Response> =>
+  path.endsWith('/config') ? Response.json(config) : Response.json({}, { status: path.endsWith('/logout') ? 200 : 404 })
+const offline = (): Promise<Response> => Promise.reject(new TypeError('no network'))
+const nobodyAnswers = (): Promise<Response> => new Promise(() => { /* a shutdown */ })
+
+beforeEach(() => { vi.spyOn(console, 'error').mockImplementation(() => { /* told on screen */ }) })
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+  localStorage.clear()
+  document.querySelector('#app')!.replaceChildren()
+  document.querySelectorAll('.boot-fail, .gate-ov, #offBar').forEach(layer => layer.remove())
+  copy = undefined
+  updatePrompt.mockClear()
+  openKey.mockClear()
+})
+
+test('the configuration decides who is there, and odd values get their defaults', async () => {
+  localStorage.setItem('theme_default', 'day')
+  const { S, init } = await page(online())
+  await init()
+  expect(S).toMatchObject({ me: sara, guest: false, clientBuild: '2.0.3', vpnRecheckMin: 15, accessOrigins: [], maintSections: [], gates: {} })
+  expect([document.title, localStorage.getItem('theme_default')]).toEqual(['وسک', null])
+  expect(document.querySelectorAll('#nav button')).toHaveLength(5)
+  expect(openKey).toHaveBeenCalledOnce()
+  expect(updatePrompt).toHaveBeenCalledOnce()
+})
+
+test('without an answer the copy opens the app after four seconds, and a late answer is still taken over', async () => {
+  vi.useFakeTimers()
+  copy = { ...CONFIG, me: { ...sara, wallet_balance: undefined } }
+  let answer!: (response: Response) => void
+  const late = new Promise<Response>(resolve => { answer = resolve })
+  const { S, init } = await page(path => path.endsWith('/config') ? late : nobodyAnswers())
+  const booted = init()
+  await vi.advanceTimersByTimeAsync(3999)
+  expect(S.me).toBeNull()
+  await vi.advanceTimersByTimeAsync(1)
+  await booted
+  expect(S).toMatchObject({ me: { id: 5 }, bootOffline: true })
+  expect(updatePrompt).not.toHaveBeenCalled()
+  expect(document.querySelector('#offBar')!.textContent).toBe('📴 بدون اینترنت')
+
+  answer(Response.json({ ...CONFIG, client_build: '2.0.4' }))
+  await vi.advanceTimersByTimeAsync(0)
+  expect(S).toMatchObject({ clientBuild: '2.0.4', bootOffline: undefined, me: { wallet_balance: 900 } })
+  expect(copy.client_build).toBe('2.0.4')
+})
+
+test('without a copy a slow server is waited for', async () => {
+  vi.useFakeTimers()
+  const { S, init } = await page(async path => {
+    await new Promise(resolve => { setTimeout(resolve, 9000) })
+    return online()(path)
+  })
+  const booted = init()
+  await vi.advanceTimersByTimeAsync(9000)
+  await booted
+  expect([S.guest, S.bootOffline]).toEqual([false, undefined])
+})
+
+test('neither server nor copy: the app says so, and the shell keeps the page, which is not at fault', async () => {
+  const otaReady = vi.fn()
+  vi.stubGlobal('VeskApp', { otaReady })
+  await (await page(offline)).init()
+  expect(document.querySelector('.boot-fail h1')!.textContent).toBe('اتصال به سرور برقرار نشد')
+  expect(otaReady).toHaveBeenCalledOnce()
+})
+
+test('a page whose own code fails is not confirmed to the shell', async () => {
+  const otaReady = vi.fn()
+  vi.stubGlobal('VeskApp', { otaReady })
+  const { app, init } = await page(online())
+  app.renderShopHome = () => { throw new Error('broken') }
+  await init()
+  expect(document.querySelector('.boot-fail')).not.toBeNull()
+  expect(otaReady).not.toHaveBeenCalled()
+})
+
+test('who is held at the install gate gets the update and nothing else', async () => {
+  const { app, init } = await page(online())
+  app.showInstallGate = () => true
+  await init()
+  expect(updatePrompt).toHaveBeenCalledOnce()
+  expect([document.querySelector('#nav'), openKey.mock.calls.length]).toEqual([null, 0])
+})
+
+test('a sign-out that the server missed is repeated first; until it works nobody is signed in', async () => {
+  localStorage.setItem('logout_pending', '1')
+  const first = await page(path => path.endsWith('/logout') ? offline() : online()(path))
+  await first.init()
+  expect([first.S.guest, copy?.me, localStorage.getItem('logout_pending')]).toEqual([true, undefined, '1'])
+
+  const second = await page(online({ ...CONFIG, me: undefined }))
+  await second.init()
+  expect(second.asked.slice(0, 2)).toEqual(['/api/logout', '/api/config'])
+  expect(localStorage.getItem('logout_pending')).toBeNull()
+})

@@ -1,0 +1,83 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { app } from '../app'
+import { $, $$ } from '../dom'
+import { GUEST_ME, S } from '../state'
+import { renderNav, switchTab } from './dock'
+import { NAV } from './nav-stack'
+
+const person = { id: 1, public_id: 1, username: 'a', display_name: 'a', role: 'user', avatar: '' }
+
+beforeEach(() => {
+  for (const key of Object.keys(app)) delete app[key as keyof typeof app]
+  document.querySelector('#app')!.replaceChildren(...['annBar', 'mainView', 'nav'].map(id => Object.assign(document.createElement('div'), { id })))
+  Object.assign(S, { me: person, guest: false, announce: null, area: 'shop', tab: 'home', hiddenSections: [], maintSections: [], maintMsg: '', chats: [] })
+  NAV.stack = []
+})
+
+const words = (): string => $('#mainView')!.textContent
+
+test('the badge counts what is neither muted nor archived', () => {
+  S.chats = [{ unread: 3, muted: 1 }, { unread: 2, archived: 1 }, { unread: 4 }] as typeof S.chats
+  renderNav()
+  expect($('#nav .badge')!.textContent).toBe('۴')
+  S.chats.pop()
+  renderNav()
+  expect($('#nav .badge')).toBeNull()
+})
+
+test.each([['user', 4, true, 'home'], ['admin', 5, false, 'store']])('a hidden store, for role %s', (role, items, even, opened) => {
+  S.me = { ...person, role }
+  S.hiddenSections = ['store']
+  switchTab('store')
+  expect([$$('#nav button').length, $('#nav')!.classList.contains('even'), S.tab]).toEqual([items, even, opened])
+})
+
+test('a section under maintenance says so, in the administrator\'s words', () => {
+  Object.assign(S, { maintSections: ['configs'], maintMsg: 'تا <b>فردا</b>' })
+  const drawn = vi.fn()
+  app.renderMyConfigs = drawn
+  switchTab('myconfigs')
+  expect(words()).toContain('کانفیگهای من موقتاً در دست تعمیر است')
+  expect(words()).toContain('تا <b>فردا</b>')
+  expect(drawn).not.toHaveBeenCalled()
+})
+
+test('a guest sees what the chats offer, even under maintenance, and lands in them once signed in', () => {
+  Object.assign(S, { me: GUEST_ME, guest: true, maintSections: ['chat'] })
+  let signedIn: (() => void) | undefined
+  app.switchTab = switchTab
+  app.requireAuth = (reason, then) => { expect(reason).toBe('chat'); signedIn = then }
+  app.renderChatsTab = view => { view.textContent = 'the chats' }
+  app.refreshChats = () => Promise.resolve()
+  $('#nav')!.replaceChildren()
+  renderNav()
+  $('#nav [data-tab="chat"]')!.click()
+  expect(words()).toContain('چتِ خصوصی، گروه و کانال')
+
+  $('#mainView [data-join]')!.click()
+  Object.assign(S, { me: person, guest: false, maintSections: [] })
+  signedIn!()
+  expect(words()).toBe('the chats')
+})
+
+test('a late answer does not draw over the section opened since', async () => {
+  let answer!: (text: string) => void
+  const late = new Promise<string>(resolve => { answer = resolve })
+  app.renderWallet = view => void late.then(text => { view.textContent = text })
+  app.renderSupport = view => { view.textContent = 'support' }
+  switchTab('wallet')
+  switchTab('support')
+  answer('wallet')
+  await late
+  expect(words()).toBe('support')
+})
+
+test('the poll of the console ends with it', () => {
+  S.adminTimer = setInterval(() => { /* a poll */ }, 5000)
+  const poll = vi.spyOn(globalThis, 'clearInterval')
+  switchTab('admin')
+  expect(S.adminTimer).toBeDefined()
+  const { adminTimer } = S
+  switchTab('support')
+  expect(poll).toHaveBeenCalledWith(adminTimer)
+})

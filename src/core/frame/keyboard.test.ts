@@ -1,0 +1,56 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { store } from '../device'
+import { appRoot } from '../dom'
+
+/** What a phone tells of its window and of the part of it that is seen. */
+const phone = Object.assign(new EventTarget(), { height: 800, offsetTop: 0, scale: 1 })
+vi.stubGlobal('visualViewport', phone)
+vi.stubGlobal('requestAnimationFrame', (draw: () => void) => { draw(); return 1 })
+vi.stubGlobal('screen', { height: 844 })
+const back = vi.fn()
+vi.stubGlobal('scrollTo', back)
+const resize = (inner: number, seen: number, offsetTop = 0, scale = 1): void => {
+  vi.stubGlobal('innerHeight', inner)
+  Object.assign(phone, { height: seen, offsetTop, scale })
+  phone.dispatchEvent(new Event('resize'))
+}
+const state = (): unknown[] => [appRoot.style.height, appRoot.style.top, document.body.classList.contains('kb-open'), store.get('kbh')]
+
+vi.stubGlobal('innerWidth', 390)
+store.set('kbh', '844:300')
+const { setupKeyboardInset } = await import('./keyboard')
+setupKeyboardInset()
+const field = document.createElement('textarea')
+document.body.append(field)
+
+beforeEach(() => {
+  field.blur()
+  resize(800, 800)
+  store.del('kbh')
+  back.mockClear()
+})
+
+test('a height measured with the phone held the other way is not restored', () => {
+  expect(document.documentElement.style.getPropertyValue('--kb-h')).toBe('')
+})
+
+test('iPhone: the frame follows what is seen, and stands again when the keyboard is gone', () => {
+  field.focus()
+  resize(800, 464, 120)
+  expect(state()).toEqual(['464px', '120px', true, '390:336'])
+  field.blur()
+  resize(800, 800, 20)
+  expect(state()).toEqual(['', '', false, '390:336'])
+  expect(back).toHaveBeenCalledWith(0, 0)
+})
+
+test.each<[string, number, number, number, unknown[]]>([
+  ['Android makes the window smaller', 480, 480, 1, ['', '', true, '390:320']],
+  ['a browser bar is no keyboard', 650, 650, 1, ['', '', false, null]],
+  ['a zoomed page is not measured', 800, 400, 2, ['', '', false, null]],
+  ['nothing that large is a keyboard', 200, 200, 1, ['', '', true, null]],
+])('%s', (_name, inner, seen, scale, expected) => {
+  field.focus()
+  resize(inner, seen, 0, scale)
+  expect(state()).toEqual(expected)
+})

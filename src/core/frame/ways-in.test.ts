@@ -1,0 +1,79 @@
+// What opens a place in the app from outside: the address, a tapped notification, the shell's link, links in messages, files.
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { app } from '../app'
+import { S } from '../state'
+import { openOwnLinks, takeShellLink } from './own-links'
+import { takePageFiles } from './page-files'
+import { followStartParameters } from './start-parameters'
+
+const opened: string[] = []
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  for (const key of Object.keys(app)) delete app[key as keyof typeof app]
+  document.querySelector('#app')!.replaceChildren(...['annBar', 'mainView', 'nav', 'msgInput'].map(id => Object.assign(document.createElement('div'), { id })))
+  Object.assign(S, { me: { id: 1, role: 'user' }, guest: false, announce: null, area: 'shop', tab: 'home', activeChat: null })
+  Object.assign(app, {
+    renderShopStore: () => { opened.push('store') }, openChat: async (id: number) => { opened.push(`chat ${id}`) }, openProPage: () => { opened.push('pro') },
+    SvcStore: { openOrder: (id: number) => { opened.push(`order ${id}`) } },
+    confirmMedia: () => { opened.push('file') }, confirmMediaBatch: (files: File[]) => { opened.push(`${files.length} files`) },
+  })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+  opened.length = 0
+  history.replaceState(null, '', '/')
+})
+
+test.each<[query: string, guest: boolean, opens: string[], left: string]>([
+  ['?go=store&chat=5', false, ['store', 'chat 5'], ''],
+  ['?go=pro', false, ['pro'], ''],
+  ['?go=pro', true, [], ''],
+  ['?svc_order=7', false, ['order 7'], ''],
+  ['?go=settings', false, [], '?go=settings'],
+  ['?chat=abc', false, [], '?chat=abc'],
+])('%s, guest %s: opens %j', (query, guest, opens, left) => {
+  S.guest = guest
+  history.replaceState({ vesk: 1 }, '', `/${query}`)
+  followStartParameters()
+  vi.advanceTimersByTime(200)
+  expect([opened, location.search, history.state]).toEqual([opens, left, { vesk: 1 }])
+})
+
+test.each([
+  ['https://any.example/#@news/12', '#@news/12'], ['https://any.example/?c=news', '#@news'], ['https://any.example/?join=a-1&u=sara', '#join=a-1'],
+  ['https://any.example/?u=ab', ''], ['https://any.example/#x?u=sara', ''], ['https://any.example/', ''], ['no address', ''], ['', ''],
+])('the shell\'s link %s leads to %s', (link, hash) => {
+  vi.stubGlobal('VeskApp', { linkTake: () => link })
+  takeShellLink()
+  expect(location.hash).toBe(hash)
+})
+
+test('only the service\'s own links stay in the app', () => {
+  openOwnLinks()
+  const click = (href: string): boolean => {
+    const link = Object.assign(document.createElement('a'), { href, className: 'msg-link' })
+    document.body.append(link)
+    return link.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))
+  }
+  expect(click('https://elsewhere.example/#@news')).toBe(true)
+  expect(click(`${location.origin}/#settings`)).toBe(true)
+  expect(click(`${location.origin}/#@news`)).toBe(false)
+  expect(location.hash).toBe('#@news')
+})
+
+test('files go to the open chat, words stay with the browser', () => {
+  takePageFiles()
+  const file = new File(['x'], 'x.png')
+  const give = (kind: 'paste' | 'drop', files: File[]): boolean => {
+    const event = new Event(kind, { bubbles: true, cancelable: true })
+    return document.body.dispatchEvent(Object.assign(event, { [kind === 'paste' ? 'clipboardData' : 'dataTransfer']: { files } }))
+  }
+  // A file dropped beside a chat must not replace the app either.
+  expect([give('drop', [file]), give('paste', [file])]).toEqual([false, true])
+  S.activeChat = { id: 1 } as typeof S.activeChat
+  expect(give('paste', [])).toBe(true)
+  expect([give('paste', [file]), give('drop', [file, file])]).toEqual([false, false])
+  expect(opened).toEqual(['file', '2 files'])
+})
