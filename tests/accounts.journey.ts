@@ -1,0 +1,125 @@
+import type { APIRequestContext, Page } from '@playwright/test'
+import { expect, test } from './helpers/journey'
+import { installApp } from './helpers/worker'
+
+const PASSWORD = 'رمزِ خیلی بلند ۱۲'
+let count = 0
+const newName = (): string => `person_${Date.now().toString(36)}_${count++}`
+
+interface Records {
+  accounts: { people: Record<string, { id: number; username: string; phone: string }> }
+  sessions: Record<string, { user_id: number }>
+}
+
+/** What the server keeps of a person. */
+async function known(request: APIRequestContext, username: string): Promise<{ id: number; phone: string; logins: number }> {
+  const { accounts, sessions } = await (await request.get('/_control/records')).json() as Records
+  const { id, phone } = Object.values(accounts.people).find(person => person.username === username)!
+  return { id, phone, logins: Object.values(sessions).filter(session => session.user_id === id).length }
+}
+
+async function openRegistration(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'تنظیمات' }).click()
+  await page.getByRole('button', { name: /ثبتنام \/ ورود/ }).click()
+}
+
+async function fillRegistration(page: Page, username: string, password = PASSWORD): Promise<void> {
+  await page.getByLabel('نام نمایشی').fill('مینا')
+  await page.getByLabel('نام کاربری').fill(username)
+  await page.getByLabel('رمز عبور', { exact: true }).fill(password)
+  await page.getByPlaceholder('9123456789').fill('۰۹۱۲۳۴۵۶۷۸۹')
+  await page.getByRole('checkbox').check()
+}
+
+async function register(page: Page, username: string): Promise<void> {
+  await openRegistration(page)
+  await fillRegistration(page, username)
+  await page.getByRole('button', { name: 'ساختِ حساب' }).click()
+  await expect(page.locator('.profile-card')).toContainText(`@${username}`)
+}
+
+async function signIn(page: Page, username: string, password = PASSWORD): Promise<void> {
+  await openRegistration(page)
+  await page.getByRole('tab', { name: 'ورود' }).click()
+  await page.getByLabel('نام کاربری').fill(username)
+  await page.getByLabel('رمز عبور', { exact: true }).fill(password)
+  await page.keyboard.press('Enter')
+}
+
+async function signOut(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'تنظیمات' }).click()
+  await page.getByRole('button', { name: 'خروج از حساب' }).click()
+  await page.getByRole('button', { name: 'تأیید' }).click()
+}
+
+test('registering says what is missing, sends once and stays signed in without a network', async ({ page, request, server }) => {
+  await installApp(page)
+  const sent: string[] = []
+  page.on('request', asked => { if (asked.url().endsWith('/api/register')) sent.push(asked.postData()!) })
+  const error = page.locator('.form-error')
+  await openRegistration(page)
+  await fillRegistration(page, 'مینا')
+  await page.getByRole('button', { name: 'ساختِ حساب' }).click()
+  await expect(error).toContainText('نام کاربری باید انگلیسی باشد')
+  const username = newName()
+  await fillRegistration(page, username, '1234567')
+  await page.getByRole('button', { name: 'ساختِ حساب' }).click()
+  await expect(error).toHaveText('رمز عبور حداقل ۸ کاراکتر')
+  await fillRegistration(page, 'sara')
+  await page.getByRole('button', { name: 'ساختِ حساب' }).click()
+  await expect(error).toContainText('گرفته شده')
+  expect(sent).toHaveLength(1)
+
+  await fillRegistration(page, username)
+  await page.getByRole('button', { name: 'ساختِ حساب' }).dblclick()
+  await expect(page.locator('.profile-card')).toContainText(`@${username}`)
+  expect(sent).toHaveLength(2)
+  expect(await known(request, username)).toMatchObject({ phone: '+989123456789', logins: 1 })
+
+  await server.down()
+  await page.reload()
+  await page.getByRole('button', { name: 'تنظیمات' }).click()
+  await expect(page.locator('.profile-card')).toContainText(`@${username}`)
+})
+
+test('a wrong password and a missing server each say so and keep what was typed', async ({ page, server }) => {
+  await page.goto('/')
+  await signIn(page, 'sara', 'not this one')
+  await expect(page.locator('.form-error')).toHaveText('نام کاربری یا رمز درست نیست')
+  await server.down()
+  await page.keyboard.press('Enter')
+  await expect(page.locator('.form-error')).toHaveText('اتصال برقرار نشد — دوباره تلاش کن')
+  await server.up()
+  await expect(page.getByLabel('رمز عبور', { exact: true })).toHaveValue('not this one')
+  await page.getByLabel('رمز عبور', { exact: true }).fill('vesk-demo')
+  await page.keyboard.press('Enter')
+  await expect(page.locator('.profile-card')).toContainText('@sara')
+})
+
+test('signing out without a server leaves nothing here, and the login ends when it is back', async ({ page, request, server }) => {
+  await installApp(page)
+  const username = newName()
+  await register(page, username)
+  const { id } = await known(request, username)
+  await page.evaluate(() => localStorage.setItem('draft:5', 'unsent words'))
+  await server.down()
+  await signOut(page)
+  await expect(page.locator('.boot-fail')).toBeVisible()
+  const left = await page.evaluate(async uid => {
+    const db = await new Promise<IDBDatabase>(resolve => { const open = indexedDB.open('vesk-off'); open.onsuccess = () => resolve(open.result) })
+    const keys = (store: string): Promise<IDBValidKey[]> => new Promise(resolve => {
+      const asked = db.transaction(store).objectStore(store).getAllKeys()
+      asked.onsuccess = () => resolve(asked.result)
+    })
+    const ofAccount = (await keys('kv')).filter(key => String(key).startsWith(`u${uid}:`) || key === 'boot:config')
+    return [...ofAccount, ...await keys('msgs'), ...Object.keys(localStorage).filter(key => key.startsWith('draft:'))]
+  }, id)
+  expect(left).toEqual([])
+
+  await server.up()
+  expect((await known(request, username)).logins).toBe(1)
+  await page.reload()
+  await page.getByRole('button', { name: 'تنظیمات' }).click()
+  await expect(page.getByRole('button', { name: /ثبتنام \/ ورود/ })).toBeVisible()
+  expect((await known(request, username)).logins).toBe(0)
+})
