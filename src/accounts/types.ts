@@ -46,7 +46,8 @@ export interface SendAck {
   error?: string
   /** Seconds until it may be tried again. */
   retry_after?: number
-  code?: 'slowmode' | 'rate' | string
+  /** "slowmode" or "rate". */
+  code?: string
 }
 
 /** How one attempt ended. */
@@ -68,12 +69,15 @@ export interface OutboxItem {
   type: MessageType
   /** The refusal's words; absent while it may still be sent. */
   failed?: string
+  /** It has left this device at least once, so the server may have it though no answer came. */
+  tried?: boolean
 }
 
 /** A chat whose keys never leave the two devices. */
 export interface SecretChat {
   id: number
-  state: 'pending' | 'ready' | string
+  /** "pending" until the other side accepts, then "ready". */
+  state: string
   /** Seconds until a read message destroys itself; 0 for never. */
   ttl: number
   my_pub?: string

@@ -1,4 +1,4 @@
-import type { Chat } from '../chats/types'
+import type { Chat, RealtimeLink } from '../chats/types'
 import type { Message } from '../conversation/types'
 import type { AppConfig } from './config'
 import type { User } from './state'
@@ -20,18 +20,20 @@ export interface App {
   pwHelpCheck?(): Promise<void>
   e2eeSetup?(password?: string): Promise<void>
   openKeyWith?(password: string, salt: string): Promise<JsonWebKey | null>
-  loadSecretChats?(): Promise<void>
-  isSecret?(chatId: number): boolean
-  outboxFlush?(): Promise<void>
-  outboxAll?(): Promise<{ failed?: unknown; at: number }[]>
+  loadSecretChats?(tries?: number): Promise<unknown>
+  SECRET?: {
+    supported: boolean
+    encrypt(chatId: number, peerPub: string | undefined, text: string): Promise<string>
+    decrypt(chatId: number, peerPub: string | undefined, body: string): Promise<string | null>
+    burnKeys(chatId: number): Promise<boolean>
+  }
+  acceptSecretChat?(chatId: number): Promise<void>
+  e2eeCheckIdentity?(): Promise<void>
   // chats
-  connectSocket?(): void
-  refreshChats?(): Promise<void>
   refreshContacts?(): Promise<void>
-  renderChatsTab?(view: HTMLElement): void
+  newChatSheet?(): void
   openUserProfile?(userId: number, chatId?: number | null, user?: User): void
   closeProfileOverlay?(): void
-  chatIcon?(chat: Chat): Markup
   showLockScreen?(): void
   updateAvailable?(): boolean
   showUpdateBanner?(forced?: string): void
@@ -47,6 +49,20 @@ export interface App {
   closeChatSearch?(): boolean
   exitSelect?(): void
   stopChatAudio?(): void
+  scrollToBottom?(now?: boolean): void
+  isAtBottom?(): boolean
+  jumpToLatest?(): Promise<void>
+  setScrollBadge?(count: number): void
+  markRead?(): void
+  updateChatStatus?(): void
+  /** The open chat's name and picture have changed. */
+  drawChatHead?(): void
+  reloadActiveChat?(): Promise<void>
+  forgetChatHistory?(chatId: number): Promise<void> | void
+  purgeMessages?(chatId: number, ids: number[]): Promise<void> | void
+  dropMessage?(id: number): void
+  loadPins?(chat: Chat): Promise<void>
+  secretTtlChanged?(chatId: number, seconds: number, mine: boolean): void
   _composer?: { pickerOpen(): boolean; closePicker(): void } | null
   // composer
   applyUploadMax?(mebibytes: number): void
@@ -57,7 +73,17 @@ export interface App {
   clearEdit?(): void
   clearReply?(): void
   readOnReturn?(): void
-  _otOpen?: unknown
+  _otOpen?: { id: number } | null
+  typingLabel?(chat: Chat): string
+  draftKeyOf?(chatId: number): string
+  showNowPlaying?(messageId: number, audio: HTMLAudioElement): void
+  loadScheduledBar?(chat: Chat): Promise<void>
+  retryNetUploads?(): void
+  downloadWithProgress?(url: string, onProgress?: (percent: number) => void, signal?: AbortSignal): Promise<Blob>
+  mimeFor?(name: string, file?: Blob): string
+  restoreUploads?(): void
+  upJobVoiceMeta?(): Promise<{ chatId: number; at: number }[]>
+  _uploads?: Map<unknown, { chatId: number; kind: string; at: number; failed?: unknown }>
   videoRec?: { active: boolean; elapsed(): number; cancel(): void }
   voiceRec?: { active: boolean; elapsed(): number; cancel(): void }
   // store
@@ -69,21 +95,34 @@ export interface App {
   renderGuide?(view: HTMLElement): void
   renderDownload?(view: HTMLElement): void
   renderReseller?(view: HTMLElement): void
+  loadWallet?(): Promise<void>
+  giftBurst?(title: string, line: string, icon: Markup): void
   offerPendingRenew?(): boolean | void
   checkRewardCelebration?(): boolean | void
   // vpn
   VPN?: { supported: boolean; read(fresh?: boolean): { phase: string } }
   CLIENT_STATE?: { start(): void }
   // calls
-  Call?: { status: string }
+  Call?: { status: string; note?: { text: string } | null }
+  CALL_NET_NOTE?: string
+  setCallNote?(text: string): void
+  /** Takes up the call events of a new link. */
+  listenForCalls?(link: RealtimeLink): void
+  resumeCall?(): void
+  callFront?(): boolean
   inCall?(): boolean
   minimizeCall?(): void
   // services
-  SvcStore?: { openOrder(id: number): void }
+  SvcStore?: { openOrder(id: number): void; onSocket?(order: object): void }
+  // stories
+  loadStoriesBar?(): Promise<void>
+  storyHookSocket?(): void
   // settings
+  proOnNotice?(notice: object): void
   openProPage?(reason?: string): void
   // admin
   renderAdminTab?(view: HTMLElement): void
+  adminAlertsSheet?(kind: string): void
   // core's own later parts: installing the app
   showInstallGate?(reason?: string): boolean
   passInstallGate?(callback?: () => void): void

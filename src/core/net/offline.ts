@@ -30,6 +30,18 @@ export function offPut(store: OffStore, key: IDBValidKey, value: unknown): Promi
   return offTx(store, 'readwrite', records => records.put(value, key))
 }
 
+/** Changes a record where it lies, so that what another tab writes meanwhile isn't lost; false when that failed. */
+export async function offChange<T>(store: OffStore, key: IDBValidKey, change: (record: T | undefined) => T | undefined): Promise<boolean> {
+  return await offTx(store, 'readwrite', records => {
+    const read = records.get(key) as IDBRequest<T | undefined>
+    read.onsuccess = () => {
+      const changed = change(read.result)
+      if (changed !== undefined) records.put(changed, key)
+    }
+    return read
+  }) !== null
+}
+
 export async function offDel(store: OffStore, key: IDBValidKey): Promise<void> {
   await offTx(store, 'readwrite', records => records.delete(key))
 }

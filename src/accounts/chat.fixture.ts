@@ -1,0 +1,102 @@
+// A chat server, and tabs of the app that are connected to it: each tab has modules of its own and shares the device.
+import { vi } from 'vitest'
+import vectors from './vectors.json'
+import type { Chat, RealtimeLink } from '../chats/types'
+import type { Message } from '../conversation/types'
+import type { User } from '../core/state'
+import type { SendAck, SendPayload } from './types'
+
+export const me = { id: 7, display_name: 'سارا' } as User
+export const group = { id: 3, type: 'group', title: 'دوستان' } as Chat
+const { identity } = vectors
+
+/** What becomes of an emitted message. */
+type Fate = 'stored' | 'answer lost' | 'echo first' | 'echo only' | 'never arrives' | SendAck
+
+/** The chats' server. `fates` are used up one after another, then everything goes well. */
+export class ChatServer {
+  messages: Message[] = []
+  emitted: SendPayload[] = []
+  deleted: number[] = []
+  fates: Fate[] = []
+  links = new Set<Link>()
+
+  take(payload: SendPayload, from: Link, answer: (ack: SendAck) => void): void {
+    this.emitted.push(payload)
+    const fate = this.fates.shift() ?? 'stored'
+    if (fate === 'never arrives') return
+    if (typeof fate === 'object') return answer(fate)
+    let message = this.messages.find(known => known.client_id === payload.cid)
+    const isNew = !message
+    if (!message) {
+      message = {
+        id: this.messages.length + 101, chat_id: payload.chat_id, sender_id: me.id, created_at: 1, type: payload.type, client_id: payload.cid,
+        text: payload.body ?? payload.text ?? '', enc: payload.enc, enc_key: payload.keys?.find(key => key.user_id === me.id)?.payload,
+      }
+      this.messages.push(message)
+    }
+    const stored = message
+    const echo = (): void => { if (isNew) for (const link of this.links) link.hear({ ...stored }) }
+    if (fate === 'stored') { answer({ message: { ...stored } }); echo() }
+    if (fate === 'echo first') { echo(); answer({ message: { ...stored } }) }
+    if (fate === 'answer lost') from.cut()
+    if (fate === 'echo only' || fate === 'answer lost') echo()
+  }
+}
+
+/** A tab's connection: whatever waits for an answer when it is cut gets none. */
+export class Link {
+  connected = false
+  hear: (message: Message) => void = () => {}
+  private cuts = new Set<() => void>()
+  constructor(private server: ChatServer) {}
+  emit(event: string, { id }: { id: number }): void { if (event === 'message:delete') this.server.deleted.push(id) }
+  ask(payload: SendPayload): Promise<SendAck> {
+    return new Promise(resolve => {
+      this.cuts.add(() => resolve({ error: 'offline' }))
+      queueMicrotask(() => this.server.take(payload, this, resolve))
+    })
+  }
+  connect(): void { this.connected = true; this.server.links.add(this) }
+  cut(): void { this.connected = false; this.server.links.delete(this); for (const cut of this.cuts) cut() }
+}
+
+export interface Tab {
+  link: Link
+  S: typeof import('../core/state')['S']
+  app: typeof import('../core/app')['app']
+  /** Goes online, as the link does it. */
+  connect(): Promise<void>
+}
+
+/** A freshly loaded page with the group open. */
+export async function openTab(server: ChatServer): Promise<Tab> {
+  vi.resetModules()
+  const [{ app }, { S }, { E2EE }] = await Promise.all([import('../core/app'), import('../core/state'), import('./e2ee')])
+  await import('./index')
+  const link = new Link(server)
+  Object.assign(S, { me, chats: [group], activeChat: group, socket: link as unknown as RealtimeLink, e2eeReady: true })
+  await E2EE.adoptPriv(identity.jwk, identity.pub, me.id)
+  Object.assign(app, threadOf(S), { emitAck: (_event: string, payload: SendPayload) => link.ask(payload) })
+  link.hear = message => void (async () => {
+    app.sentEcho(message.client_id!)
+    await app.outboxDrop(message.client_id!)
+    await app.e2eeDecryptMessages([message])
+    app.swapPending(message.client_id!, message)
+  })()
+  return { link, S, app, connect: async () => { link.connect(); await app.outboxFlush() } }
+}
+
+/** The open thread, as far as others change it. */
+export function threadOf(S: { messages: Message[] }): object {
+  return {
+    appendMsg: (message: Message) => { if (!S.messages.some(({ id }) => id === message.id)) S.messages.push(message) },
+    removeMsgNode: (id: number) => { S.messages = S.messages.filter(message => message.id !== id) },
+    rerenderMsg: vi.fn(), renderMessages: vi.fn(),
+  }
+}
+
+/** What the key routes answer. */
+export const keyRoutes = {
+  '/e2ee/chat/3/keys': { keys: [{ user_id: me.id, pub: identity.pub }] }, [`/e2ee/key/${me.id}`]: { pub: identity.pub },
+}
