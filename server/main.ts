@@ -17,13 +17,26 @@
  *   push(userId, { title, body, chat_id })                     wakes a person who isn't looking
  *   control.post('/orders/approve', …)                         POST /_control/orders/approve, for trials only
  *
- * All times come from clock.ts. TRIAL=1 opens the control routes; README.md lists them.
+ * All times come from clock.ts. A test file begins with `trialServer()` of trial.ts.
+ *
+ * TRIAL=1 opens the control routes, for trials and tests only:
+ *
+ *   POST   /_control/mishaps   { path: '/api/login' or 'message:send', kind: 'delay' | 'refuse' | 'lose' | 'mute',
+ *                                method?, ms?, status?, error?, times? }   "mute" does the work and loses the answer
+ *   POST   /_control/dark      { how: 'silent' | 'closed' }                the server can't be reached; {} ends it
+ *   DELETE /_control/mishaps                                              ends all of that
+ *   POST   /_control/cut       { user_id? }                                cuts the realtime links
+ *   POST   /_control/clock     { ms }                                      moves the server's time forward
+ *   POST   /_control/settings  { hidden_sections: ['store'], … }
+ *   GET    /_control/records                                              everything the server remembers
+ *   GET    /_control/pushes                                               what went out; no push leaves the machine
  */
 import './sign-in'
 import './keys'
 import './two-factor'
 import './push'
 import './files'
+import './shop-info'
 import { start } from './server'
 import { populate } from './world'
 
@@ -34,6 +47,6 @@ const { port, stop } = await start({
 console.log(`
   Vesk in the browser          http://localhost:${port}
   Vesk in the Android shell    http://shell.localhost:${port}
-  the same, framed as a phone  http://localhost:${port}/phone
+  the same, framed as a phone  http://shell.localhost:${port}/phone
 `)
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void stop().finally(() => process.exit()))

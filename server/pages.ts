@@ -15,7 +15,7 @@ async function page(c: Asked): Promise<Response> {
   try { text = await readFile(join(here.out, 'index.html'), 'utf8') } catch { return c.text('The page is not built yet: npm run build', 503) }
   const shell = onShellHost(c.req.header('Host'))
   c.header('Cache-Control', 'no-cache')
-  c.header('Content-Security-Policy', `frame-ancestors ${shell ? apiOrigin() : "'none'"}`)
+  c.header('Content-Security-Policy', `frame-ancestors ${shell ? "'self'" : "'none'"}`)
   return c.html(shell ? inShell(text) : text)
 }
 
@@ -36,6 +36,7 @@ export function servePages(web: Hono<Web>): void {
     c.header('Cache-Control', 'no-cache')
     return c.body(await shellScript([apiOrigin()]), 200, { 'Content-Type': 'text/javascript; charset=utf-8' })
   })
+  // Framed by a page of its own origin: browsers that block other sites' storage would leave the phone without any.
   web.get('/phone', async c => c.html(await readFile(fileURLToPath(new URL('../shell/phone.html', import.meta.url)), 'utf8')))
   web.get('/app.apk', c => c.body('This stands in for the Android package, which the local server does not have.\n', 200, {
     'Content-Type': 'application/vnd.android.package-archive', 'Content-Disposition': 'attachment; filename="vesk.apk"',

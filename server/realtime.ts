@@ -89,9 +89,11 @@ export function openChannel(server: HttpServer): Server {
     allowRequest: (request, allow) => isDark() ? request.socket.destroy() : allow(null, !onShellHost(request.headers.host)),
   })
   io.use((link, next) => {
-    const page = greet(link.handshake)
-    if (page) Object.assign(link.data, page)
-    next(page ? undefined : new Error('unauthorized'))
+    try {
+      const page = greet(link.handshake)
+      if (page) Object.assign(link.data, page)
+      next(page ? undefined : new Error('unauthorized'))
+    } catch (error) { next(error as Error) }
   })
   io.on('connection', (link: Link) => {
     void link.join([`user:${link.data.userId}`, `session:${link.data.session}`])
@@ -107,7 +109,12 @@ export function openChannel(server: HttpServer): Server {
 }
 
 onSessionEnd.push(session => io?.in(`session:${session.id}`).disconnectSockets(true))
-onDark.push(() => io?.disconnectSockets(true))
+
+/** Without a goodbye, as when a phone loses its network: the client tries again by itself. */
+function cut(userId?: number): void {
+  for (const link of io?.sockets.sockets.values() ?? []) if (!userId || (link.data as Page).userId === userId) link.conn.close()
+}
+onDark.push(() => cut())
 
 function report(page: Page, away: boolean): void {
   page.away = away
@@ -130,8 +137,6 @@ for (const state of ['away', 'active'] as const) {
 }
 
 control.post('/cut', async c => {
-  const { user_id: userId } = await bodyOf(c, { user_id: maybe(id) })
-  // Without closing the conversation first, as when a phone loses its network.
-  for (const link of io?.sockets.sockets.values() ?? []) if (!userId || (link.data as Page).userId === userId) link.conn.close()
+  cut((await bodyOf(c, { user_id: maybe(id) })).user_id)
   return done(c)
 })

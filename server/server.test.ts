@@ -27,7 +27,7 @@ test('a browser gets the built page, the shell\'s host the same page with the sh
   await writeFile(join(here.out, 'index.html'), `<html><head><meta content="img-src 'self' blob:; media-src 'self'"></head></html>`)
   expect(await page('localhost')).toMatchObject({ policy: "frame-ancestors 'none'", text: await readFile(join(here.out, 'index.html'), 'utf8') })
   const shell = await page(`shell.localhost:${here.port}`)
-  expect(shell.policy).toBe(`frame-ancestors ${origin()}`)
+  expect(shell.policy).toBe("frame-ancestors 'self'")
   expect(shell.text).toMatch(/<head>\s*<script src="\/shell\.js"><\/script>/)
   expect(shell.text).toContain("img-src 'self' http://localhost:* blob:; media-src 'self' http://localhost:*")
   expect((await page(`shell.localhost:${here.port}`, '/api/config')).status).toBe(404)
@@ -69,7 +69,11 @@ test('bad luck comes on demand: refused, late, lost after the work was done, and
   await expect(fetch(`${origin()}/api/config`, { signal: AbortSignal.timeout(200) })).rejects.toThrow('timeout')
   await expect(connect(seen)).rejects.toThrow()
   await ask('DELETE /_control/mishaps')
-  await connect(seen)
+  const again = await connect(seen)
+  const lost = new Promise(resolve => again.once('disconnect', resolve))
+  await ask('POST /_control/cut', { body: {} })
+  // Not a goodbye from the server: the client tries again by itself.
+  expect(await lost).toBe('transport close')
 })
 
 test('what cannot be a request is refused without a stack of errors', async () => {

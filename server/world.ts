@@ -18,14 +18,14 @@ const PEOPLE: Pick<Account, 'username' | 'display_name' | 'phone' | 'role' | 'bi
 ]
 
 /** Everybody gets a real key, sealed under the password as their own device would have done it. */
-async function moveIn(person: typeof PEOPLE[number]): Promise<void> {
-  const salt = randomBytes(16).toString('base64')
-  const [{ authProof, kek }, { pub, jwk }] = await Promise.all([KG.fromPassword(DEMO_PASSWORD, salt), mintIdentity()])
-  const account = addAccount({ ...person, salt, ...await credential({ auth: authProof }) })
-  Object.assign(keyOf(account.id), { pub, v2: await KG.wrap(kek, jwk) })
-}
-
 export async function populate(): Promise<void> {
   if (byUsername(PEOPLE[0]!.username)) return
-  for (const person of PEOPLE) await moveIn(person)
+  // One derivation for all, because it takes its time on purpose, and they share the password anyway.
+  const salt = randomBytes(16).toString('base64')
+  const { authProof, kek } = await KG.fromPassword(DEMO_PASSWORD, salt)
+  const signIn = { salt, ...await credential({ auth: authProof }) }
+  for (const person of PEOPLE) {
+    const { pub, jwk } = await mintIdentity()
+    Object.assign(keyOf(addAccount({ ...person, ...signIn }).id), { pub, v2: await KG.wrap(kek, jwk) })
+  }
 }
