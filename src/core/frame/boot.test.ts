@@ -31,7 +31,14 @@ const online = (config: AppConfig = CONFIG) => async (path: string): Promise<Res
 const offline = (): Promise<Response> => Promise.reject(new TypeError('no network'))
 const nobodyAnswers = (): Promise<Response> => new Promise(() => { /* a shutdown */ })
 
-beforeEach(() => { vi.spyOn(console, 'error').mockImplementation(() => { /* told on screen */ }) })
+// Loaded once beforehand, so that no test waits for the compiler.
+await import('./boot')
+
+beforeEach(() => {
+  // What a page sets going must not outlive its test.
+  vi.useFakeTimers()
+  vi.spyOn(console, 'error').mockImplementation(() => { /* told on screen */ })
+})
 afterEach(() => {
   vi.useRealTimers()
   vi.unstubAllGlobals()
@@ -55,7 +62,6 @@ test('the configuration decides who is there, and odd values get their defaults'
 })
 
 test('without an answer the copy opens the app after four seconds, and a late answer is still taken over', async () => {
-  vi.useFakeTimers()
   copy = { ...CONFIG, me: { ...sara, wallet_balance: undefined } }
   let answer!: (response: Response) => void
   const late = new Promise<Response>(resolve => { answer = resolve })
@@ -76,7 +82,6 @@ test('without an answer the copy opens the app after four seconds, and a late an
 })
 
 test('without a copy a slow server is waited for', async () => {
-  vi.useFakeTimers()
   const { S, init } = await page(async path => {
     await new Promise(resolve => { setTimeout(resolve, 9000) })
     return online()(path)
