@@ -4,6 +4,8 @@ export default defineConfig({
   define: { __PRECACHE__: ['/', '/assets/app-1.js', '/icons/icon.svg'], __BUILD__: '"unit"' },
   test: {
     restoreMocks: true,
+    // Deriving a key from a password is slow on purpose, and a busy machine makes it slower.
+    testTimeout: 20_000,
     projects: [
       // What runs apart from a page is tested apart from one.
       { extends: true, test: { name: 'node', environment: 'node', include: ['{src/worker,server,scripts}/**/*.test.ts'], setupFiles: ['tests/setup.ts'] } },
