@@ -20,14 +20,14 @@ export interface Chat {
   chat_pinned?: Flag
   archived?: Flag
   secret?: Flag
-  my_role?: 'owner' | 'admin' | 'member' | string
+  my_role?: 'owner' | 'admin' | 'member'
   member_count?: number
   members_can_post?: Flag
   members_can_media?: Flag
   username?: string
   is_public?: Flag
   invite_code?: string
-  join_mode?: 'open' | 'request' | string
+  join_mode?: 'open' | 'request'
   slowmode?: number
   discussion_chat_id?: number
   last_message?: Message | null
@@ -39,7 +39,7 @@ export interface Chat {
 }
 
 /** The one connection to the server's event channel. While it is down, what is emitted waits for it; a guest has none. */
-export type RealtimeLink = Socket
+export type RealtimeLink = Socket & { _stub?: boolean }
 
 /** Somebody who is busy in a chat; gone a moment after the last word of it. */
 export interface Typist {
@@ -54,10 +54,36 @@ export interface Contact {
   user?: Pick<User, 'id' | 'display_name' | 'username' | 'avatar'>
 }
 
+/** What the server finds for a search; it can read only what isn't sealed. */
+export interface Found {
+  messages?: FoundMessage[]
+  users?: Pick<User, 'id' | 'display_name' | 'username' | 'avatar'>[]
+  chats?: Pick<Chat, 'id' | 'title' | 'avatar' | 'type' | 'joined'>[]
+  files?: { id: number; chat_id: number; chat_title?: string; file_name: string; file_size?: number }[]
+}
+
+export interface FoundMessage {
+  id: number
+  chat_id: number
+  chat_title?: string
+  sender_name?: string
+  text: string
+  created_at: number
+}
+
 declare module '../core/state' {
   interface State {
     /** How the first load of the list ended; unset while it runs. */
     chatsState?: 'loading' | 'ok' | 'error'
+    /** When the list on screen was stored, in milliseconds; 0 when it is the server's. */
+    chatsAt?: number
     contacts?: Contact[]
+    /** The server's last answer to a search, with the words it answers. */
+    globalResults?: Found & { q: string } | null
+    /** A finger holds a row of the list, so a drawing waits until it has let go. */
+    _listSwipe?: boolean
+    _listDirty?: boolean
+    /** Alerts that the administrator hasn't looked at yet. */
+    adminUnseen?: number
   }
 }

@@ -1,5 +1,5 @@
 import type { Chat, RealtimeLink, Typist } from '../chats/types'
-import type { Message } from '../conversation/types'
+import type { Flag, Message } from '../conversation/types'
 import type { AppConfig, UiSettings } from './config'
 
 /** A user record as the server sends it. */
@@ -15,6 +15,9 @@ export interface User {
   guest?: boolean
   phone?: string
   bio?: string
+  /** Unix seconds. */
+  last_seen?: number
+  last_seen_hidden?: Flag
 }
 
 export const GUEST_ME: User = {
@@ -49,6 +52,17 @@ export interface State {
   adminSeg?: string
   adminTimer?: ReturnType<typeof setInterval>
   _fcmToken?: string
+  /** The thread shows a stretch of the past; what arrives meanwhile waits aside. */
+  aroundMode?: boolean
+  aroundLive?: Message[]
+  /** New messages below what the reader sees. */
+  scrollUnread?: number
+  /** By chat, its newest messages as this device has opened them. */
+  msgCache?: Map<number, Message[]>
+  /** The note or song that goes on playing outside its chat. */
+  _npId?: number
+  _npAudio?: HTMLAudioElement | null
+  walletPending?: unknown[]
   _nativePushOn?: boolean
 
   // What the server's configuration says; see core/config.ts.

@@ -1,0 +1,63 @@
+// A message has come in: into the open thread, or as a notice.
+import type { Message } from '../../conversation/types'
+import { isChatMuted } from '../chat'
+import { mentionsMe } from '../mentions'
+import { inAppNotify } from '../banner'
+import { notify, showMention } from '../notices'
+import { refreshChats } from '../refresh'
+import { stopTyping } from './people'
+import { app } from '../../core/app'
+import { renderOfflineBar } from '../../core/frame/bars'
+import { isOffline } from '../../core/net/status'
+import { Sound } from '../../core/sound/sound'
+import { S } from '../../core/state'
+
+export async function newMessage({ message }: { message: Message }): Promise<void> {
+  const { id, chat_id: chatId, sender_id: sender, client_id: cid } = message
+  const own = sender === S.me?.id
+  /** A line such as "Sara joined" is drawn and listed, and nobody is called for it. */
+  const news = !own && message.type !== 'service'
+  const type = S.chats.find(chat => chat.id === chatId)?.type
+  if (own && cid) void settle(cid)
+  if (news && type !== 'channel') S.socket?.emit('message:delivered', { message_id: id })
+  const watched = S.activeChat?.id === chatId && document.hasFocus()
+  if (news && !watched && !isChatMuted(chatId)) Sound.play('received')
+
+  if (message.enc || message.reply_enc) await app.e2eeDecryptMessages([message])
+  // Of a sealed text the server doesn't know whom it names.
+  if (news && message._dec && type === 'group' && mentionsMe(message.text)) showMention(chatId, message.sender_name, id)
+  // Only now: while the message was being opened, another chat may have been.
+  if (S.activeChat?.id === chatId) intoThread(message, own ? cid : undefined, news)
+  else if (news) (document.hidden ? notify : inAppNotify)(message)
+  void refreshChats()
+}
+
+/** The server has the message, even if its answer to the send got lost. */
+async function settle(cid: string): Promise<void> {
+  app.sentEcho(cid)
+  if (await app.outboxDrop(cid)) void renderOfflineBar(isOffline())
+}
+
+function intoThread(message: Message, cid: string | undefined, news: boolean): void {
+  const sentHere = !!cid && S.messages.some(bubble => bubble.pending && (bubble.cid === cid || bubble.upCid === cid))
+  if (S.aroundMode && !sentHere) {
+    // Under a stretch of the past it would hide the gap between them, and its reading would count for the whole gap.
+    S.aroundLive ??= []
+    if (!S.aroundLive.some(({ id }) => id === message.id)) S.aroundLive.push(message)
+    if (news) oneMoreBelow()
+  } else {
+    const atBottom = app.isAtBottom?.()
+    if (sentHere) app.swapPending(cid, message)
+    app.appendMsg?.(message)
+    if (S.aroundMode) void app.jumpToLatest?.()
+    else if (atBottom || message.sender_id === S.me?.id) {
+      app.scrollToBottom?.(true)
+      app.markRead?.()
+      app.setScrollBadge?.(0)
+    } else if (news) oneMoreBelow()
+  }
+  stopTyping(message.chat_id, message.sender_id)
+  app.updateChatStatus?.()
+}
+
+function oneMoreBelow(): void { app.setScrollBadge?.((S.scrollUnread ?? 0) + 1) }

@@ -1,0 +1,42 @@
+// Who is online, and who is busy writing, recording or sending.
+import type { Chat, Typist } from '../types'
+import { patchChat } from '../list'
+import { app } from '../../core/app'
+import { S } from '../../core/state'
+
+const LASTS_MS = 3500
+
+export function typing({ chat_id: chatId, user_id: userId, name, action = 'typing' }:
+  { chat_id: number; user_id: number; name: string; action?: Typist['action'] }): void {
+  if (userId === S.me?.id) return
+  stopTyping(chatId, userId)
+  const timer = setTimeout(() => {
+    stopTyping(chatId, userId)
+    showStatus(chatId)
+  }, LASTS_MS)
+  const busy = S.typing.get(chatId) ?? new Map<number, Typist>()
+  S.typing.set(chatId, busy.set(userId, { name, action, timer }))
+  showStatus(chatId)
+}
+
+export function stopTyping(chatId: number, userId: number): void {
+  const busy = S.typing.get(chatId)
+  clearTimeout(busy?.get(userId)?.timer)
+  busy?.delete(userId)
+  if (busy?.size === 0) S.typing.delete(chatId)
+}
+
+function showStatus(chatId: number): void {
+  if (S.activeChat?.id === chatId) app.updateChatStatus?.()
+  patchChat(chatId)
+}
+
+export function presence({ user_id: userId, online, last_seen }: { user_id: number; online: boolean; last_seen?: number }): void {
+  if (online) S.onlineSet.add(userId)
+  else S.onlineSet.delete(userId)
+  const open = S.activeChat
+  const withThem = (chat: Chat): boolean => chat.type === 'private' && chat.peer_id === userId
+  // The ordinary chat with this person, and a secret one beside it.
+  for (const id of new Set([...S.chats, ...open ? [open] : []].filter(withThem).map(chat => chat.id))) patchChat(id, last_seen ? { peer_last_seen: last_seen } : {})
+  if (open && (withThem(open) || open._memberIds?.has(userId))) app.updateChatStatus?.()
+}

@@ -1,0 +1,49 @@
+// How far messages have come, and how far the user has read on another device.
+import type { Message } from '../../conversation/types'
+import { patchChat } from '../list'
+import { mentionOf, setMention } from '../mentions'
+import { refreshChats } from '../refresh'
+import { app } from '../../core/app'
+import { renderNav } from '../../core/frame/dock'
+import { S } from '../../core/state'
+
+/** Marks the user's own messages, in the thread if it is open and in the list. */
+function mark(chatId: number, reached: (message: Message) => boolean, fields: Pick<Message, 'delivered' | 'read'>): void {
+  const changes = (message?: Message | null): message is Message => !!message && message.sender_id === S.me?.id && message.id > 0
+    && reached(message) && !(fields.read ? message.read : message.delivered)
+  const last = S.chats.find(chat => chat.id === chatId)?.last_message
+  if (changes(last)) {
+    Object.assign(last, fields)
+    patchChat(chatId)
+  }
+  if (S.activeChat?.id !== chatId) return
+  for (const message of S.messages.filter(changes)) {
+    Object.assign(message, fields)
+    app.rerenderMsg?.(message)
+  }
+}
+
+export function delivered({ id, chat_id, upto }: { id: number; chat_id: number; upto?: number }): void {
+  mark(chat_id, message => upto ? message.id <= upto : message.id === id, { delivered: 1 })
+}
+
+/** Any other member's reading counts, in a group too. */
+export function read({ chat_id, user_id, message_id }: { chat_id: number; user_id: number; message_id: number }): void {
+  if (user_id !== S.me?.id) mark(chat_id, message => message.id <= message_id, { read: 1, delivered: 1 })
+}
+
+export function readElsewhere({ chat_id, message_id }: { chat_id: number; message_id?: number }): void {
+  const mention = mentionOf(chat_id)
+  if (mention && (!message_id || mention <= message_id)) {
+    setMention(chat_id, 0)
+    patchChat(chat_id)
+  }
+  const chat = S.chats.find(one => one.id === chat_id)
+  // What lies above that message only the server can count.
+  if (chat?.unread || chat?.marked_unread) void refreshChats()
+}
+
+export function markedElsewhere({ chat_id, on }: { chat_id: number; on: boolean }): void {
+  patchChat(chat_id, { marked_unread: on ? 1 : 0 })
+  renderNav()
+}

@@ -1,0 +1,53 @@
+// Secret chats and people's keys.
+import type { SecretChat } from '../../accounts/types'
+import { patchChat } from '../list'
+import { refreshChats } from '../refresh'
+import { app } from '../../core/app'
+import { S } from '../../core/state'
+import { askConfirm } from '../../core/ui/questions'
+import { toast } from '../../core/ui/toast'
+
+export async function invited(chat: SecretChat): Promise<void> {
+  S.secret?.set(chat.id, chat)
+  await refreshChats()
+  // "Later" never refuses: that would delete the chat for both, and the account may be open on another device too.
+  const yes = await askConfirm({
+    title: 'دعوت به چت مخفی', ok: 'پذیرفتن', cancel: 'بعداً',
+    body: `${chat.peer?.display_name || 'یک نفر'} میخواهد یک چت مخفی با شما شروع کند. پیامهای چت مخفی فقط روی همین دستگاه باز میشوند و روی سرور خوانا نیستند. «بعداً» یعنی دعوت در فهرست گفتگوها میماند.`,
+  })
+  if (yes && S.secret?.get(chat.id)?.state === 'pending') void app.acceptSecretChat?.(chat.id)
+}
+
+export function accepted(chat: SecretChat): void {
+  S.secret?.set(chat.id, chat)
+  toast('چتِ مخفی پذیرفته شد 🔒')
+  if (S.activeChat?.id === chat.id) void app.openChat?.(chat.id)
+  else patchChat(chat.id)
+}
+
+export function timerChanged({ id, ttl }: Pick<SecretChat, 'id' | 'ttl'>): void {
+  const chat = S.secret?.get(id)
+  if (chat) chat.ttl = ttl
+  app.secretTtlChanged?.(id, ttl, false)
+}
+
+export async function gone({ id }: { id: number }): Promise<void> {
+  await app.SECRET?.burnKeys(id)
+  S.secret?.delete(id)
+  if (S.activeChat?.id === id) {
+    toast('چتِ مخفی توسط مخاطب حذف شد')
+    app.closeChat?.()
+  } else void refreshChats()
+}
+
+export function selfDestroyed({ id, ids }: { id: number; ids: number[] }): void { void app.purgeMessages?.(id, ids) }
+
+export function chatPhotographed({ by }: { by: string }): void { toast(`📸 ${by} از این گفتگو اسکرینشات گرفت`) }
+
+/** Somebody has a new key: what waits on this device must not be sealed for the old one. */
+export function keyChanged({ user_id }: { user_id?: number }): void {
+  if (!user_id) return
+  app.E2EE.forgetPub(user_id)
+  void app.e2kForget(user_id)
+  if (user_id === S.me?.id) void app.e2eeCheckIdentity?.()
+}

@@ -1,0 +1,93 @@
+// The strip that says the link is down, and the search for another way to the server meanwhile.
+import type { RealtimeLink } from './types'
+import { serverAddress } from './server-address'
+import { $ } from '../core/dom'
+import { connBarHeld, syncConnBarHeight } from '../core/frame/bars'
+import { element, html, nodes, type Markup } from '../core/markup'
+import { altOrigins, API_ORIGIN, API_ORIGINS, pickApiOrigin, reachableAltOrigin } from '../core/net/origins'
+import { NATIVE } from '../core/shell'
+import { S, signedIn } from '../core/state'
+
+const LOOK_MS = 2000
+const FIRST_SEARCH_MS = 18_000
+const NEXT_SEARCH_MS = 30_000
+const GOOD_NEWS_MS = 1400
+
+let look: ReturnType<typeof setTimeout> | undefined
+let search: ReturnType<typeof setTimeout> | undefined
+
+const strip = (): HTMLElement | null => $('#connBar')
+
+function say(kind: 'warn' | 'ok', words: Markup): HTMLElement {
+  const bar = strip() ?? element(html`<div id="connBar" role="status"></div>`)
+  bar.className = `conn-bar ${kind}`
+  bar.replaceChildren(nodes(words))
+  if (!bar.isConnected) document.body.append(bar)
+  syncConnBarHeight()
+  return bar
+}
+
+function take(bar: HTMLElement | null): void {
+  bar?.remove()
+  syncConnBarHeight()
+}
+
+/** Looks every two seconds while the link is down: nobody else follows the VPN while a chat is on screen. */
+export function linkLost(): void {
+  clearTimeout(look)
+  if (!S.socket || S.socket.connected || !signedIn()) return
+  if (connBarHeld()) {
+    // The search begins anew once the VPN has settled.
+    clearTimeout(search)
+    if ($('#connBar.warn')) take(strip())
+  } else if (!strip()) {
+    say('warn', html`<span class="spinner"></span>اتصال قطع شد — در حال اتصال مجدد…`)
+    searchIn(FIRST_SEARCH_MS)
+  }
+  look = setTimeout(linkLost, LOOK_MS)
+}
+
+export function linkBack(): void {
+  clearTimeout(look)
+  clearTimeout(search)
+  if (!strip()) return
+  const bar = say('ok', html`✅ اتصال برقرار شد`)
+  setTimeout(() => { if (bar.isConnected && bar.classList.contains('ok')) take(bar) }, GOOD_NEWS_MS)
+}
+
+function searchIn(ms: number): void {
+  clearTimeout(search)
+  search = setTimeout(() => void findWay(S.socket!), ms)
+}
+
+async function findWay(link: RealtimeLink): Promise<void> {
+  const over = (): boolean => S.socket !== link || link.connected
+  if (over() || connBarHeld()) return
+  if (NATIVE) {
+    API_ORIGINS.push(...altOrigins().filter(origin => !API_ORIGINS.includes(origin)))
+    const before = API_ORIGIN
+    await pickApiOrigin()
+    if (over()) return
+    if (API_ORIGIN !== before) turnTo(link)
+  } else {
+    const other = await reachableAltOrigin()
+    if (over() || !strip()) return
+    // Never by itself: the other address is another website, where one has to sign in again.
+    if (other) return offerAddress(other)
+    say('warn', html`<span class="spinner"></span>اتصال به سرور برقرار نمیشود — دوباره تلاش میکنیم…`)
+  }
+  searchIn(NEXT_SEARCH_MS)
+}
+
+/** The same link goes on trying at the new address, so everybody who listens to it stays. */
+function turnTo(link: RealtimeLink): void {
+  const { origin, path } = serverAddress()
+  const manager = link.io as unknown as { uri: string; opts: { path: string } }
+  manager.uri = origin
+  manager.opts.path = path
+}
+
+function offerAddress(origin: string): void {
+  const bar = say('warn', html`اتصال به سرور برقرار نمیشود <button id="cbAlt">رفتن به نشانیِ جایگزین</button>`)
+  $('#cbAlt', bar)!.onclick = () => { location.href = `${origin}/` }
+}

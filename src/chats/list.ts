@@ -1,0 +1,129 @@
+// The chat list on screen: drawn from `S` as a whole, and patched row by row.
+import type { Chat } from './types'
+import { resultsMarkup, suggestionsMarkup } from './results'
+import { chatRow } from './row'
+import { LEAST } from './search'
+import { mentionsAll } from './mentions'
+import { $ } from '../core/dom'
+import { faNum } from '../core/format'
+import { element, html, nodes, NOTHING, type Markup } from '../core/markup'
+import { S } from '../core/state'
+import { normSearch } from '../core/text'
+import { I, icon } from '../core/ui/icons'
+import { emptyState, staleChip } from '../core/ui/states'
+
+const FILTERS: Record<string, (chat: Chat) => boolean> = {
+  all: chat => !chat.archived,
+  private: chat => !chat.archived && chat.type === 'private',
+  groups: chat => !chat.archived && chat.type === 'group',
+  channels: chat => !chat.archived && chat.type === 'channel',
+  archived: chat => !!chat.archived,
+}
+
+/** Redraws what has changed; nothing while the list isn't on screen. */
+export function renderChatList(): void {
+  // A new row under the finger would end its swipe.
+  if (S._listSwipe) {
+    S._listDirty = true
+    return
+  }
+  const list = $('#chatList')
+  if (!list) return
+  const query = $<HTMLInputElement>('#chatSearch')?.value.trim() ?? ''
+  const words = normSearch(query)
+  const chats = S.chats.filter(FILTERS[S.chatFilter] ?? FILTERS.all!).filter(chat => !words || normSearch(chat.title).includes(words))
+  drawRows(list, chats)
+  const below = belowRows(query, chats.length === 0)
+  draw($('#chatsBelow')!, below)
+  draw($('#chatsAge')!, S.chatsAt ? staleChip(S.chatsAt) : NOTHING)
+  drawArchiveCount()
+  $('#chatChips')!.hidden = below === FIRST_RUN
+}
+
+/** Writes into the chat's record in the list and into the open chat's own, then redraws its row. */
+export function patchChat(id: number, fields: Partial<Chat> = {}): void {
+  const chat = S.chats.find(one => one.id === id)
+  for (const record of [chat, S.activeChat?.id === id ? S.activeChat : undefined]) if (record) Object.assign(record, fields)
+  const list = $('#chatList'), shown = list && drawn.get(list)?.get(id)
+  if (!chat || !shown) return
+  if (S._listSwipe) {
+    S._listDirty = true
+    return
+  }
+  const markup = chatRow(chat)
+  if (markup.text === shown.text) return
+  const row = element(markup)
+  const focused = shown.row === document.activeElement
+  shown.row.replaceWith(row)
+  if (focused) row.focus({ preventScroll: true })
+  Object.assign(shown, { text: markup.text, row })
+  drawArchiveCount()
+}
+
+interface Shown { text: string; row: Element }
+const drawn = new WeakMap<Element, Map<number, Shown>>()
+
+/** Rows that say the same as before stay; a chat that moves up takes its row along. */
+function drawRows(list: HTMLElement, chats: Chat[]): void {
+  const before = drawn.get(list) ?? new Map<number, Shown>()
+  const mentions = mentionsAll()
+  const markups = chats.map(chat => chatRow(chat, mentions))
+  const kept = chats.map(({ id }, at) => before.get(id)?.text === markups[at]!.text ? before.get(id)!.row : undefined)
+  const focused = document.activeElement?.closest<HTMLElement>('#chatList > [data-chat]')?.dataset.chat
+
+  // All new rows are parsed in one go: that is several times quicker than one by one.
+  const fresh = nodes(html`${markups.filter((_, at) => !kept[at])}`)
+  const made = [...fresh.children].values()
+  const rows = kept.map(row => row ?? made.next().value!)
+  if (rows.length === fresh.childElementCount) list.replaceChildren(fresh)
+  else {
+    const staying = new Set(rows)
+    for (const { row } of before.values()) if (!staying.has(row)) row.remove()
+    let at = list.firstElementChild
+    for (const row of rows) {
+      if (row === at) at = at.nextElementSibling
+      else list.insertBefore(row, at)
+    }
+  }
+  drawn.set(list, new Map(chats.map(({ id }, at) => [id, { text: markups[at]!.text, row: rows[at]! }])))
+  if (focused && document.activeElement === document.body) $(`[data-chat="${focused}"]`, list)?.focus({ preventScroll: true })
+}
+
+const said = new WeakMap<Element, string>()
+
+function draw(place: HTMLElement, markup: Markup): void {
+  if ((said.get(place) ?? '') === markup.text) return
+  said.set(place, markup.text)
+  place.replaceChildren(nodes(markup))
+}
+
+function drawArchiveCount(): void {
+  const waiting = S.chats.filter(chat => chat.archived && chat.unread && !chat.muted).length
+  draw($('#archiveCount')!, waiting ? html`${faNum(waiting)}` : NOTHING)
+}
+
+const FIRST_RUN = emptyState({
+  icon: I.msg, title: 'هنوز گفتگویی نداری',
+  line: 'نام کاربری دوستت را بگیر و پیام بده — یا مخاطبهایت را همگام کن تا ببینی چه کسی اینجاست.',
+  action: html`<button class="button main" data-find>${I.search}پیدا کردنِ دوست</button>`,
+})
+const FAILED = html`<div class="warn">${emptyState({
+  icon: icon('cloud-alert'), title: 'گفتگوها بارگذاری نشد — اتصال را بررسی کن', action: html`<button class="button soft" data-retry>${I.refresh}تلاشِ دوباره</button>`,
+})}</div>`
+const skeleton = (at: number): Markup => html`<div class="chat-row"><span class="skeleton"></span><span class="chat-row-body"><span class="skeleton" style="width: ${
+  34 + at * 17 % 25}%"></span><span class="skeleton" style="width: ${62 + at * 11 % 23}%"></span></span></div>`
+const LOADING = html`<div class="chat-list" role="status"><span class="spoken">در حال بارگذاریِ گفتگوها…</span>${Array.from({ length: 8 }, (_, at) => skeleton(at))}</div>`
+const status = (words: string, busy = false): Markup => html`<p class="list-status" role="status">${busy && html`<span class="spinner"></span>`}${words}</p>`
+
+/** Results of the search or people to write to, and in an empty list the reason. */
+function belowRows(query: string, empty: boolean): Markup {
+  const answered = query.length >= LEAST && S.globalResults?.q === query
+  const filtered = S.chatFilter !== 'all'
+  const state = S.guest ? 'ok' : S.chatsState ?? 'loading'
+  const more = answered ? resultsMarkup(query) : !query && !filtered && state === 'ok' ? suggestionsMarkup() : NOTHING
+  if (more.text || !empty) return more
+  if (query) return query.length >= LEAST && !answered ? status('در حال جستجو…', true) : status('نتیجهای یافت نشد')
+  // With everything in the archive there are chats, and the way to them must stay.
+  if (filtered || S.chats.length) return status('در این دسته گفتگویی نیست')
+  return { loading: LOADING, error: FAILED, ok: FIRST_RUN }[state]
+}

@@ -1,0 +1,117 @@
+// How a message reads in one line, wherever it isn't drawn as a bubble. All of these give plain text.
+import type { Message } from '../conversation/types'
+import { fmtDur } from '../core/format'
+import { S } from '../core/state'
+import { isAudioFile } from '../core/ui/file-kind'
+
+/** One line for the list, notices, quotes and pins. */
+export function previewText(message?: Message | null): string {
+  if (!message) return 'بدون پیام'
+  const { type, view_ttl: oneTime, file_name: name } = message
+  if (type === 'service') return svcText(message)
+  // Its caption is part of what the sender made to disappear.
+  if (oneTime) return `🔥 ${ONE_TIME[type] ?? 'عکس یکبارمصرف'}`
+  if (type === 'call') return callLine(message)
+  if (type === 'location') return '📍 موقعیت مکانی'
+  const readable = !message.enc || !!message._dec
+  if (type === 'contact') return `👤 ${(readable && cardName(message.text)) || 'مخاطب'}`
+
+  const caption = readable ? previewPlain(message.text) : ''
+  if (type === 'file') {
+    // A sealed file's own name is inside its seal; the server knows it as "file".
+    const file = name === 'file' ? '' : name ?? ''
+    return isAudioFile(file) ? `🎵 ${caption || file}` : `📄 ${caption || file || 'فایل'}`
+  }
+  if (type === 'image' && message.file_path?.startsWith('/gifs/')) return `🎞 ${caption || 'گیف'}`
+  const medium = MEDIA[type]
+  if (medium) return `${medium[0]} ${caption || medium[1]}`
+  return readable ? caption : 'پیام'
+}
+
+const ONE_TIME: Partial<Record<string, string>> = { video: 'ویدیوی یکبارمصرف', voice: 'صدای یکبارمصرف' }
+const MEDIA: Partial<Record<string, [sign: string, name: string]>> = {
+  image: ['📷', 'عکس'], video: ['🎬', 'ویدیو'], voice: ['🎤', 'پیام صوتی'], videonote: ['🎥', 'پیام ویدیویی'], sticker: ['🙂', 'استیکر'],
+}
+
+/** A text on one line: hidden stretches stay hidden, the signs of formatting go. */
+export function previewPlain(text?: string | null): string {
+  return (text ?? '')
+    .replace(/\|\|[^|\n]+\|\|/g, '▒▒▒▒')
+    .replace(/\*\*|__|~~|`/g, '')
+    .split('\n').map(line => line.replace(/^>\s?/, '').trim()).filter(Boolean).join(' ')
+}
+
+function cardName(text: string): string {
+  const name = record<{ name: unknown }>(text).name
+  return typeof name === 'string' ? name : ''
+}
+
+/** The fields of a JSON record; none when the text isn't one. */
+function record<T extends object>(text: string): Partial<T> {
+  try {
+    const parsed = JSON.parse(text) as unknown
+    return parsed && typeof parsed === 'object' ? parsed : {}
+  } catch { return {} /* somebody else's app wrote it */ }
+}
+
+/** The caller's app has written how the call went, such as "video-missed-declined". */
+function callLine({ text, duration, sender_id: caller }: Message): string {
+  const token = text ?? '', video = token.includes('video'), sign = video ? '📹' : '📞'
+  if (!token.includes('missed')) {
+    // A middle dot beside Persian digits would read as a zero.
+    return `${sign} ${video ? 'تماس تصویری' : 'تماس صوتی'}${duration && duration > 0 ? `، ${fmtDur(duration)}` : ''}`
+  }
+  if (token.endsWith('-declined')) return `${sign} تماس رد شد`
+  if (token.endsWith('-failed')) return `${sign} تماس ناموفق`
+  if (token.endsWith('-cancelled') && caller === S.me?.id) return `${sign} تماس لغو شد`
+  return `${sign} ${video ? 'تماس تصویری بیپاسخ' : 'تماس بیپاسخ'}`
+}
+
+/** What the server writes into a line such as «Sara joined». */
+interface ServiceBody {
+  k: 'create' | 'join' | 'add' | 'leave' | 'remove' | 'title' | 'photo' | 'photo_rm' | 'keychange'
+  /** Who did it. */
+  an: string
+  /** To whom. */
+  t: number
+  tn: string
+  title: string
+}
+
+interface Happening { who: string; target: string; place: string; title: string }
+/** Said of somebody else, of the user, and in a channel, where only the channel itself speaks. */
+type Wording = [others: (event: Happening) => string, own: (event: Happening) => string, channel?: (event: Happening) => string]
+
+const SERVICE: Record<ServiceBody['k'], Wording> = {
+  create: [
+    ({ who, title }) => `${who} گروه ${title} را ساخت`, ({ title }) => `شما گروه ${title} را ساختید`, ({ title }) => `کانال ${title} ساخته شد`],
+  join: [({ who, place }) => `${who} به ${place} پیوست`, ({ place }) => `شما به ${place} پیوستید`],
+  add: [
+    ({ who, target, place }) => `${who} ${target} را به ${place} اضافه کرد`, ({ target, place }) => `شما ${target} را به ${place} اضافه کردید`],
+  leave: [({ who, place }) => `${who} ${place} را ترک کرد`, ({ place }) => `شما ${place} را ترک کردید`],
+  remove: [
+    ({ who, target, place }) => `${who} ${target} را از ${place} حذف کرد`, ({ target, place }) => `شما ${target} را از ${place} حذف کردید`],
+  title: [
+    ({ who, title }) => `${who} نام گروه را به ${title} تغییر داد`, ({ title }) => `شما نام گروه را به ${title} تغییر دادید`,
+    ({ title }) => `نام کانال به ${title} تغییر کرد`],
+  photo: [({ who }) => `${who} عکس گروه را عوض کرد`, () => 'شما عکس گروه را عوض کردید', () => 'عکس کانال عوض شد'],
+  photo_rm: [({ who }) => `${who} عکس گروه را حذف کرد`, () => 'شما عکس گروه را حذف کردید', () => 'عکس کانال حذف شد'],
+  keychange: [({ who }) => `🔐 کلیدِ امنیتیِ ${who} عوض شد`, () => '🔐 کلیدِ امنیتیِ شما عوض شد'],
+}
+
+/** A service line in words. */
+export function svcText({ text, chat_id: chatId, sender_id: actor, sender_name: liveName }: Message): string {
+  const body = record<ServiceBody>(text)
+  const own = !!actor && actor === S.me?.id
+  const chat = S.chats.find(one => one.id === chatId) ?? (S.activeChat?.id === chatId ? S.activeChat : null)
+  const inChannel = chat?.type === 'channel'
+  const event: Happening = {
+    who: own ? 'شما' : liveName || body.an || 'یک نفر',
+    target: body.t && body.t === S.me?.id ? 'شما' : body.tn || 'یک نفر',
+    place: inChannel ? 'کانال' : 'گروه',
+    title: body.title ? `«${body.title}»` : '',
+  }
+  if (!body.k || !Object.hasOwn(SERVICE, body.k)) return `تغییری در ${event.place}`
+  const [byOthers, bySelf, byChannel] = SERVICE[body.k]
+  return ((inChannel && byChannel) || (own ? bySelf : byOthers))(event)
+}

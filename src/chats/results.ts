@@ -1,0 +1,42 @@
+// What stands below the rows of the chat list: results of a search, and people to begin a chat with.
+import type { Chat, Contact } from './types'
+import { chatIcon } from './chat'
+import { foundMessages } from './search'
+import { fmtSize, listTime } from '../core/format'
+import { html, NOTHING, type Markup } from '../core/markup'
+import { S } from '../core/state'
+import { avatarHtml } from '../core/ui/avatar'
+import { icon } from '../core/ui/icons'
+
+const section = (heading: string, rows: Markup[], note?: string): Markup => rows.length === 0 ? NOTHING
+  : html`<div class="section-head"><h2>${heading}</h2></div><div class="rows">${rows}</div>${note && html`<p class="found-note">${note}</p>`}`
+
+const titleOf = (title?: string): Markup => html`<bdi>${title || 'چت خصوصی'}</bdi>`
+
+/** Whatever the server and this device have found for the words. */
+export function resultsMarkup(query: string): Markup {
+  const { users = [], chats = [], files = [] } = S.globalResults ?? {}
+  return html`${section('پیامها', foundMessages(query).map(({ id, chat_id, chat_title, sender_name, text, created_at }) => html`
+    <button class="row" data-chat="${chat_id}" data-message="${id}"><span class="row-body"><span class="row-title one-line" dir="auto">${text.slice(0, 90)}</span>
+      <span class="row-line one-line"><bdi>${sender_name}</bdi> · ${titleOf(chat_title)} · ${listTime(created_at)}</span></span></button>`),
+  'فقط پیامهایی پیدا میشوند که روی همین گوشی باز شدهاند — برای جستجوی کامل، داخلِ همان گفتگو جستجو کن.')
+  }${section('کاربران', users.map(user => person(user.display_name, user)))
+  }${section('گروهها و کانالها', chats.map(chat => html`
+    <button class="row" data-${chat.joined ? 'chat' : 'join'}="${chat.id}">${avatarHtml(chat)}${chatIcon(chat)}<span class="row-body"><bdi class="row-title one-line">${chat.title}</bdi></span>${
+      !chat.joined && html`<span class="tag">عضو نیستید</span>`}</button>`))
+  }${section('فایلها', files.map(({ id, chat_id, chat_title, file_name, file_size }) => html`
+    <button class="row" data-chat="${chat_id}" data-message="${id}">${icon('paperclip')}<span class="row-body"><bdi class="row-title one-line">${file_name}</bdi>
+      <span class="row-line one-line">${titleOf(chat_title)}${file_size && ` · ${fmtSize(file_size)}`}</span></span></button>`))}`
+}
+
+const person = (name: string, { id, username, avatar }: NonNullable<Contact['user']>, mark?: string): Markup => html`
+  <button class="row" data-user="${id}">${avatarHtml({ title: name, avatar })}<span class="row-body"><bdi class="row-title one-line">${name}</bdi>
+    <span class="row-line one-line"><span class="ltr">@${username}</span></span></span>${mark && html`<span class="tag">${mark}</span>`}</button>`
+
+/** People from the address book with whom there is no chat yet. */
+export function suggestionsMarkup(): Markup {
+  const known = new Set(S.chats.map((chat: Chat) => chat.type === 'private' ? chat.peer_id : undefined))
+  const rows = (S.contacts ?? []).flatMap(({ name, user }) => user && user.id !== S.me?.id && !known.has(user.id)
+    ? person(name || user.display_name, user, 'شروع گفتوگو') : [])
+  return section('مخاطبینِ شما روی پیامرسان', rows)
+}

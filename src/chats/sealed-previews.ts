@@ -1,0 +1,45 @@
+// Opens the words of each chat's newest message with the keys on this device. Files are never fetched for it.
+import type { Chat } from './types'
+import type { Message } from '../conversation/types'
+import { app } from '../core/app'
+import { S } from '../core/state'
+
+type Opened = Pick<Message, 'text' | 'file_name' | '_dec'>
+
+/** By chat, the last one opened: every message that comes in reloads the whole list, and most of it hasn't changed. */
+const opened = new Map<number, { sealed: string; words: Opened }>()
+
+/** Writes into the records themselves. Without the account's key they stay sealed. */
+export async function e2eeDecryptPreviews(chats: Chat[]): Promise<void> {
+  if (!S.e2eeReady) return
+  await Promise.all(chats.map(async ({ id, last_message: message }) => {
+    if (!message?.enc || message._dec || !message.text) return
+    const known = opened.get(id)
+    if (known?.sealed === message.text) return void Object.assign(message, known.words)
+    const secret = S.secret?.get(id)
+    try {
+      const body = secret ? await app.SECRET?.decrypt(id, secret.peer_pub, message.text)
+        : message.enc_key ? await app.E2EE.decrypt(message.text, message.enc_key) : null
+      if (typeof body !== 'string') return
+      const words = wordsOf(message, body)
+      opened.set(id, { sealed: message.text, words })
+      Object.assign(message, words)
+    } catch {
+      // The row then says only of what kind it is.
+      if (!secret) message.text = ''
+    }
+  }))
+}
+
+function wordsOf({ type, file_name }: Message, body: string): Opened {
+  const text = app.e2eeQuoteText(type, body) || (type === 'poll' ? '📊' : '')
+  return { text, file_name: app.E2EE_MEDIA_TYPES.has(type) ? fileName(body) || file_name : file_name, _dec: true }
+}
+
+/** A sealed file's own name is in its seal, where its sender may have written anything. */
+function fileName(body: string): string {
+  try {
+    const { name } = Object(JSON.parse(body)) as { name?: unknown }
+    return typeof name === 'string' ? name : ''
+  } catch { return '' /* not one of ours */ }
+}

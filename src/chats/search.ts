@@ -1,0 +1,46 @@
+// The search over everything: the server looks through what it can read, this device through what it has opened.
+import type { Found, FoundMessage } from './types'
+import { app } from '../core/app'
+import { api } from '../core/net/api'
+import { beginOpening } from '../core/opening'
+import { searchableText, searchSnippet } from '../core/searchable'
+import { S } from '../core/state'
+import { normSearch } from '../core/text'
+
+/** Shorter words match only the names of chats. */
+export const LEAST = 2
+const PAUSE_MS = 350
+const MOST = 30
+
+let pause: ReturnType<typeof setTimeout> | undefined
+
+/** Asks once the typing has paused; `then` runs when `S.globalResults` has changed. */
+export function searchEverywhere(query: string, then: () => void): void {
+  clearTimeout(pause)
+  const search = beginOpening('search in all chats')
+  if (query.length < LEAST) {
+    S.globalResults = null
+    return
+  }
+  pause = setTimeout(async () => {
+    // Without an answer there is still what this device finds by itself.
+    const found = await api<Found>(`/search?q=${encodeURIComponent(query)}`).catch(() => ({}))
+    if (search.over) return
+    S.globalResults = { ...found, q: query }
+    then()
+  }, PAUSE_MS)
+}
+
+/** The newest messages with these words, from the server's answer and from this device. */
+export function foundMessages(query: string): FoundMessage[] {
+  const found = new Map((S.globalResults?.messages ?? []).map(message => [message.id, message]))
+  const wanted = normSearch(query)
+  for (const chat of S.chats.filter(app.E2EE_REQUIRED)) {
+    const held = [...S.activeChat?.id === chat.id ? S.messages : [], ...S.msgCache?.get(chat.id) ?? [], chat.last_message]
+    for (const message of held) {
+      if (!message || message.id <= 0 || found.has(message.id) || !normSearch(searchableText(message)).includes(wanted)) continue
+      found.set(message.id, { ...message, chat_id: chat.id, chat_title: chat.title, text: searchSnippet(message, query) })
+    }
+  }
+  return [...found.values()].sort((a, b) => b.id - a.id).slice(0, MOST)
+}

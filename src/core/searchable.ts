@@ -1,0 +1,22 @@
+// What a message says to a search on this device, and how a hit is shown.
+import type { Message } from '../conversation/types'
+import { app } from './app'
+import { normSearch } from './text'
+
+/** These have no words, or none that anybody would look for. */
+const WORDLESS = new Set(['location', 'contact', 'call', 'sticker'])
+
+/** Empty for what this device can't read, and for what its sender made to disappear. */
+export function searchableText(message?: Message | null): string {
+  if (!message || message.deleted || message.view_ttl) return ''
+  if (message.type === 'service') return app.svcText(message)
+  if ((message.enc && !message._dec && !message._secretOk) || WORDLESS.has(message.type)) return ''
+  return (message.text || '') + (message.type === 'file' && message.file_name ? `\n${message.file_name}` : '')
+}
+
+/** The stretch of its words around the first match, on one line. */
+export function searchSnippet(message: Message, query: string): string {
+  const text = searchableText(message).replace(/\s+/g, ' ')
+  const at = normSearch(text).indexOf(normSearch(query))
+  return at > 40 ? `…${text.slice(at - 30, at + 60)}` : text.slice(0, 90)
+}
