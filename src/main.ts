@@ -1,4 +1,4 @@
-// The house: its look, its rooms, and the door. Later rooms are furnished after the first screen.
+// The house: its look, its rooms, and the door.
 import './core/ui/tokens.css'
 import './core/ui/pieces.css'
 import './chats/chat-list.css'
@@ -11,6 +11,7 @@ import './settings/settings.css'
 import './accounts/sign-in.css'
 
 import './accounts'
+import './chats'
 import './settings'
 
 import { init } from './core/frame/boot'
