@@ -56,3 +56,25 @@ test('a video that was loaded once answers ranges without the server', async ({ 
   expect(await load('bytes=2-4')).toEqual(['206', '234', 'bytes 2-4/10'])
   expect(await load('bytes=10-')).toEqual(['416', '', 'bytes */10'])
 })
+
+test('before an update the worker tells whether the new build opens alone, and fetches what it lacks', async ({ page, server }) => {
+  await installApp(page)
+  const holdsRelease = (): Promise<unknown> => page.evaluate(() => new Promise(resolve => {
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = ({ data }) => resolve(data)
+    navigator.serviceWorker.controller!.postMessage({ type: 'holdsRelease' }, [port2])
+  }))
+  expect(await holdsRelease()).toBe(true)
+
+  await page.evaluate(async () => {
+    const shell = await caches.open((await caches.keys()).find(name => name.startsWith('messenger-'))!)
+    await shell.delete(document.querySelector<HTMLScriptElement>('script[type=module]')!.src)
+  })
+  await server.down()
+  // The browser's own cache could still give the file.
+  const tools = await page.context().newCDPSession(page)
+  await tools.send('Network.clearBrowserCache')
+  expect(await holdsRelease()).toBe(false)
+  await server.up()
+  expect(await holdsRelease()).toBe(true)
+})
