@@ -95,3 +95,14 @@ interface LocalFields {
 }
 
 export interface Message extends StoredFields, LocalFields {}
+
+declare module '../core/state' {
+  interface State {
+    /** The last message read before the chat was opened; the unread line stands below it. 0 for no line. */
+    unreadFrom?: number
+    /** The message whose quote was followed: the way back. 0 for none. */
+    jumpFrom?: number
+    /** Ids of the messages chosen in selection mode. */
+    selected?: Set<number>
+  }
+}

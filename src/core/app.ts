@@ -3,6 +3,7 @@ import type { Message } from '../conversation/types'
 import type { AppConfig } from './config'
 import type { User } from './state'
 import type { Markup } from './markup'
+import type { MenuAnchor } from './ui/menu'
 
 /**
  * What the subsystems offer each other: `app.openChat(id)`.
@@ -33,6 +34,7 @@ export interface App {
   refreshContacts?(): Promise<void>
   newChatSheet?(): void
   openUserProfile?(userId: number, chatId?: number | null, user?: User): void
+  openChatProfile?(chatId: number): void
   closeProfileOverlay?(): void
   showLockScreen?(): void
   updateAvailable?(): boolean
@@ -64,7 +66,20 @@ export interface App {
   loadPins?(chat: Chat): Promise<void>
   secretTtlChanged?(chatId: number, seconds: number, mine: boolean): void
   _composer?: { pickerOpen(): boolean; closePicker(): void } | null
+  /** The menu of a message; its id is below 0 while the server doesn't have it. */
+  msgMenu?(id: number, anchor?: MenuAnchor): void
+  stickerInfoSheet?(messageId: number): void
+  // the viewer
+  openGallery?(messageId: number): void
   // composer
+  setReply?(message: Message): void
+  /** Loads the pictures and videos inside once they come near the screen. */
+  observeMedia?(root: HTMLElement): void
+  setupVoicePlayer?(box: HTMLElement): void
+  setupVnote?(box: HTMLElement): void
+  isVoiceHeard?(messageId: number): boolean
+  openOneTime?(messageId: number): void
+  downloadFile?(messageId: number, card: HTMLElement): void
   applyUploadMax?(mebibytes: number): void
   resumeUploadJobs?(): Promise<void>
   confirmMedia?(file: File): void
@@ -103,6 +118,7 @@ export interface App {
   VPN?: { supported: boolean; read(fresh?: boolean): { phase: string } }
   CLIENT_STATE?: { start(): void }
   // calls
+  startCall?(userId: number, peer: { id: number; name: string; avatar?: string }, video: boolean): void
   Call?: { status: string; note?: { text: string } | null }
   CALL_NET_NOTE?: string
   setCallNote?(text: string): void

@@ -1,0 +1,94 @@
+// Keeps the drawn thread in step with one message that changed or went, without drawing the thread again.
+import type { Message } from './types'
+import { app } from '../core/app'
+import { $, $$, reducedMotion } from '../core/dom'
+import { element } from '../core/markup'
+import { S } from '../core/state'
+import { bindRow } from './rows/bind'
+import { messageRow } from './rows/row'
+import { albumJoins, neighboursOf, runPlace, setRunPlace, type Tile } from './rows/runs'
+
+const FOLD_MS = 240
+const TILES: readonly Tile[] = ['full', 'half', 'third']
+
+const rowOf = (id: number): HTMLElement | null => document.getElementById(`msg-${id}`)
+
+/** Draws one message again, in place. */
+export function rerenderMsg(message: Message): void {
+  const old = rowOf(message.id)
+  if (!old || !S.activeChat || (message.chat_id && message.chat_id !== S.activeChat.id)) return
+  const at = S.messages.indexOf(message)
+  const neighbours = at < 0 ? {} : neighboursOf(S.messages, at)
+  const inAlbum = !!old.closest('.album')
+  if (inAlbum !== (albumJoins(neighbours.above, message) || albumJoins(message, neighbours.below))) return app.renderMessages?.({ hold: true })
+
+  const row = element(messageRow(message, neighbours, TILES.find(tile => old.classList.contains(tile))))
+  if (S.selected?.has(message.id)) row.classList.add('selected')
+  const tick = $('.stamp .tick', row)
+  if (tick && tick.className !== $('.stamp .tick', old)?.className) tick.classList.add('pop')
+  if (playing(old, message.id)) return patchAround(old, row)
+  keepLoadedMedia(old, row)
+  bindRow(row, message)
+  old.replaceWith(row)
+}
+
+function playing(row: HTMLElement, id: number): boolean {
+  return (S._npId === id && !!S._npAudio && !S._npAudio.paused)
+    || $$<HTMLMediaElement>('audio, video', row).some(player => !player.paused && !player.ended)
+}
+
+/** Everything but the player takes the new look, so that it goes on playing. */
+function patchAround(old: HTMLElement, row: HTMLElement): void {
+  old.className = row.className
+  const bubble = $('.bubble', old)!, fresh = $('.bubble', row)!
+  bubble.className = fresh.className
+  const stamp = $('.bubble > .stamp', old)!
+  stamp.replaceWith($('.bubble > .stamp', row)!)
+  $('.reactions', old)?.remove()
+  const reactions = $('.reactions', row)
+  if (reactions) $('.bubble > .stamp', old)!.before(reactions)
+}
+
+/** A picture that is on the screen already isn't loaded again. */
+function keepLoadedMedia(old: HTMLElement, row: HTMLElement): void {
+  const loaded = $('.media.hy-done', old), fresh = $('.media', row)
+  if (loaded && fresh && loaded.dataset.src === fresh.dataset.src && loaded.dataset.media === fresh.dataset.media) fresh.replaceWith(loaded)
+}
+
+/** Takes a message out of the thread and folds its row away. */
+export function removeMsgNode(id: number): void {
+  if (S.aroundLive) S.aroundLive = S.aroundLive.filter(message => message.id !== id)
+  const at = S.messages.findIndex(message => message.id === id)
+  if (at < 0) return
+  S.messages.splice(at, 1)
+  app.e2eeMediaForget(id)
+  const row = rowOf(id)
+  if (row?.closest('.album') || !S.messages.length) return app.renderMessages?.({ hold: true })
+  if (row) foldAway(row)
+
+  const below = S.messages[at], above = S.messages[at - 1]
+  if (below) rerenderMsg(below)
+  if (above) setRunPlace(rowOf(above.id), runPlace(above, neighboursOf(S.messages, at - 1)))
+}
+
+function foldAway(row: HTMLElement): void {
+  const gone = (): void => {
+    const line = row.previousElementSibling, next = row.nextElementSibling
+    row.remove()
+    if (line?.matches('.day-line') && (!next || next.matches('.day-line'))) line.remove()
+  }
+  if (!row.offsetHeight || reducedMotion()) return gone()
+  // Nothing finds it any more while it goes.
+  row.removeAttribute('id')
+  row.classList.add('leaving')
+  row.animate([{ height: `${row.offsetHeight}px`, opacity: 1 }, { height: 0, opacity: 0 }], { duration: FOLD_MS, easing: 'ease' })
+  setTimeout(gone, FOLD_MS)
+}
+
+/** Takes a message away at once: it was made to disappear. */
+export function dropMessage(id: number): void {
+  S.messages = S.messages.filter(message => message.id !== id)
+  app.e2eeMediaForget(id)
+  rowOf(id)?.remove()
+  void app.refreshChats()
+}

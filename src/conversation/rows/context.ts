@@ -1,0 +1,58 @@
+// What a message refers to: the message it answers, where it was forwarded from, the story it replies to.
+import type { Message } from '../types'
+import { app } from '../../core/app'
+import { html, type Markup } from '../../core/markup'
+import { S } from '../../core/state'
+import { I, MI } from '../../core/ui/icons'
+import { contactCard } from './contact-card'
+import { mediaPath, thumbOf } from './media-path'
+
+const QUOTE_LENGTH = 120
+
+const MEDIA_WORDS: Partial<Record<string, string>> = {
+  image: 'عکس', video: 'ویدیو', voice: 'پیام صوتی', videonote: 'پیام ویدیویی', sticker: 'استیکر', poll: 'نظرسنجی',
+}
+
+/** The words of a quote. `parent` is the answered message, when it is at hand. */
+export function quoteLabel(type?: string, text?: string, parent?: Message): string {
+  const words = (text ?? '').trim()
+  if (type === 'service') return app.svcText({ ...parent, type, text: words } as Message)
+  if (type === 'call') return words.includes('video') ? 'تماس تصویری' : 'تماس صوتی'
+  if (type === 'location') return 'موقعیت مکانی'
+  if (type === 'contact') {
+    const { name } = contactCard(words)
+    return name ? `مخاطب: ${name}` : 'مخاطب'
+  }
+  return words || (type === 'file' ? parent?.file_name || 'فایل' : MEDIA_WORDS[type ?? ''] ?? 'پیام')
+}
+
+/** Only what this device may show already: a sealed picture just as its opened copy. */
+export function quoteThumb(parent?: Message): string | null {
+  if (!parent || parent.view_ttl || (parent.type !== 'image' && parent.type !== 'sticker')) return null
+  return parent._encFile ? app.e2eeMediaCached(parent) : thumbOf(parent) ?? mediaPath(parent.file_path)
+}
+
+export function quote({ reply_to, reply_sender, reply_type, reply_text }: Message): Markup | null {
+  if (!reply_to) return null
+  const parent = S.messages.find(message => message.id === reply_to)
+  const thumb = quoteThumb(parent)
+  return html`<button class="quote" data-goto="${reply_to}">${thumb && html`<img src="${thumb}" alt="" loading="lazy">`}<span><b class="one-line"><bdi translate="no">${
+    reply_sender || 'پیام'}</bdi></b><span class="one-line" dir="auto" translate="no">${quoteLabel(reply_type, reply_text, parent).slice(0, QUOTE_LENGTH)}</span></span></button>`
+}
+
+export function forwardLine({ forward_from, forward_from_id, forward_from_type }: Message): Markup | null {
+  if (!forward_from) return null
+  const words = html`${MI.forward}<span class="one-line">فوروارد از <bdi translate="no">${forward_from}</bdi></span>`
+  const opens = forward_from_id && (forward_from_type === 'channel' ? !!app.openChatProfile : !!app.openUserProfile)
+  return opens
+    ? html`<button class="forward" data-fwd-id="${forward_from_id}" data-fwd-type="${forward_from_type || 'user'}">${words}</button>`
+    : html`<div class="forward">${words}</div>`
+}
+
+export function storyReply({ story_id, story_file, story_kind }: Message): Markup | null {
+  if (!story_id) return null
+  const picture = story_kind === 'video' ? null : mediaPath(story_file)
+  return html`<div class="quote story-reply">${
+    picture ? html`<img src="${picture}" alt="" loading="lazy">` : html`<span class="story-mark">${story_file ? I.video : I.clock}</span>`}<span><b>پاسخ به استوری</b>${
+    !story_file && html`<span>منقضی شده</span>`}</span></div>`
+}

@@ -1,0 +1,29 @@
+// The lines between messages: a new day, and where the unread ones begin.
+import type { Message } from '../types'
+import { IS_EN, LOCALE } from '../../core/build'
+import { fmtDate, fmtFullDate } from '../../core/format'
+import { html, type Markup } from '../../core/markup'
+import { S } from '../../core/state'
+
+const midnight = (unixSeconds: number): number => new Date(unixSeconds * 1000).setHours(0, 0, 0, 0)
+const calendar = new Intl.DateTimeFormat(LOCALE, { year: 'numeric' })
+
+export function daySepLabel(unixSeconds: number): string {
+  const now = Date.now()
+  const days = Math.round((midnight(now / 1000) - midnight(unixSeconds)) / 86_400_000)
+  if (days === 0) return IS_EN ? 'Today' : 'امروز'
+  if (days === 1) return IS_EN ? 'Yesterday' : 'دیروز'
+  return calendar.format(now) === calendar.format(unixSeconds * 1000) ? fmtDate(unixSeconds) : fmtFullDate(unixSeconds)
+}
+
+export function daySepHtml(unixSeconds: number): Markup {
+  return html`<div class="day-line" data-day="${unixSeconds}"><span>${daySepLabel(unixSeconds)}</span></div>`
+}
+
+export const UNREAD_SEP: Markup = html`<div id="unreadSep" role="separator">پیامهای خواندهنشده</div>`
+
+/** The first message that someone else wrote after the reader was here last; -1 for none. */
+export function unreadIndex(messages: readonly Message[] = S.messages): number {
+  const read = S.unreadFrom
+  return read ? messages.findIndex(({ id, sender_id, type }) => id > read && sender_id !== S.me?.id && type !== 'service') : -1
+}

@@ -1,0 +1,96 @@
+// One row of the thread as markup. Its words aren't in it: `bindRows` fills them in as plain text.
+import type { Message, MessageType } from '../types'
+import { app } from '../../core/app'
+import { IS_EN } from '../../core/build'
+import { html, type Markup } from '../../core/markup'
+import { S } from '../../core/state'
+import { AVA_GRADS } from '../../core/ui/avatar'
+import { I, MI } from '../../core/ui/icons'
+import { callBody, contactBody, locationBody, oneTimeBody, pollBody } from './cards'
+import { forwardLine, quote, storyReply } from './context'
+import { imageBody, stickerBody, videoBody, videoNoteBody } from './pictures'
+import { reactionsRow } from './reactions'
+import { runPlace, type Neighbours, type Tile } from './runs'
+import { fileBody, voiceBody } from './sounds-and-files'
+import { stampMarkup, stampPad } from './stamp'
+import { emojiOnlyCount, lastLineDir } from './words'
+
+/** How each kind looks. A kind without an entry, or one that answers nothing, is its words. */
+const BODIES: Partial<Record<MessageType, (message: Message) => Markup | null>> = {
+  image: imageBody, video: videoBody, voice: voiceBody, file: fileBody, videonote: videoNoteBody, sticker: stickerBody,
+  call: callBody, poll: pollBody, location: locationBody, contact: contactBody,
+}
+const CAPTIONED = new Set<MessageType>(['image', 'video', 'file'])
+const BARE: Partial<Record<MessageType, string>> = { sticker: 'sticker', videonote: 'vnbubble' }
+const PAGE_DIR = IS_EN ? 'ltr' : 'rtl'
+
+/** A channel speaks for itself, whoever wrote the post. */
+export function sideOf({ sender_id }: Message): 'me' | 'other' {
+  return sender_id === S.me?.id && S.activeChat?.type !== 'channel' ? 'me' : 'other'
+}
+
+/** Why a message didn't go; a file's own words already say it all. */
+export function failText({ cid, failed }: Message): string {
+  return cid ? `ارسال نشد: ${failed} — برای گزینهها بزن` : failed ?? ''
+}
+
+/** With these devices a pointer can rest on a row. */
+const HOVERS = globalThis.matchMedia?.('(hover: hover) and (pointer: fine)').matches
+
+function hoverActions(): Markup {
+  return html`<div class="hover-acts"><button data-act="like" aria-label="لایک">👍</button>${
+    app.setReply && html`<button data-act="reply" aria-label="پاسخ">${I.reply}</button>`}${
+    app.msgMenu && html`<button data-act="menu" aria-label="منو" title="بیشتر">${MI.more}</button>`}</div>`
+}
+
+/** One of eight, the same for a person's name and initials. */
+function nameIdx(userId?: number): number { return (((userId || 0) % 8) + 8) % 8 }
+
+function initials({ sender_id, sender_name }: Message): Markup {
+  const [letter = '؟'] = (sender_name ?? '').trim()
+  const face = html`style="background: ${AVA_GRADS[nameIdx(sender_id)]}"><span aria-hidden="true" translate="no">${letter}</span>`
+  return app.openUserProfile && sender_id
+    ? html`<button class="avatar" data-ava="1" data-uid="${sender_id}" aria-label="${sender_name}" ${face}</button>` : html`<span class="avatar" data-ava="1" ${face}</span>`
+}
+
+function senderLine({ sender_id, sender_name }: Message): Markup {
+  const color = `color: var(--name-${nameIdx(sender_id)})`
+  const name = html`<bdi translate="no">${sender_name}</bdi>`
+  return app.openUserProfile && sender_id
+    ? html`<button class="sender one-line" data-uid="${sender_id}" tabindex="-1" style="${color}">${name}</button>` : html`<div class="sender one-line" style="${color}">${name}</div>`
+}
+
+export function messageRow(message: Message, neighbours: Neighbours = {}, tile?: Tile): Markup {
+  const { id, type, text, pending, failed, reactions } = message
+  if (type === 'service') return html`<div class="service-line" id="msg-${id}" data-id="${id}"><span translate="no">${app.svcText(message)}</span></div>`
+
+  const place = runPlace(message, neighbours)
+  const inGroup = S.activeChat?.type === 'group' && message.sender_id !== S.me?.id
+  const startsRun = place === 'single' || place === 'first'
+  const refused = !!pending && !!failed
+  const oneTime = !!message.view_ttl && !pending
+
+  const body = oneTime ? oneTimeBody(message) : BODIES[type]?.(message) ?? null
+  const hasWords = !body || (!!text && (oneTime || CAPTIONED.has(type)))
+  const context = [forwardLine(message), quote(message), storyReply(message)]
+  const emoji = type === 'text' && !oneTime && !context.some(Boolean) ? emojiOnlyCount(text ?? '') : 0
+  const picture = !oneTime && (type === 'image' || type === 'video')
+  const mediaOnly = picture && !text
+  const bare = !oneTime && BARE[type] || (emoji && `emoji-only e${emoji}`)
+
+  const reacted = !!reactions?.length
+  const mode = refused ? 'flow' : bare || (mediaOnly && !reacted) ? 'over' : reacted || hasWords ? 'inline' : 'flow'
+  const stamp = stampMarkup(message)
+  const room = mode === 'flow' ? null : stampPad(stamp)
+  const roomInWords = mode === 'inline' && !reacted
+  const flip = roomInWords && lastLineDir(text ?? '') !== PAGE_DIR
+
+  const row = ['msg', sideOf(message), `grp-${place}`, pending && 'pending unsent', refused && 'failed', inGroup && 'has-ava', tile].filter(Boolean)
+  const bubble = ['bubble', `st-${mode}`, flip && 'st-flip', mediaOnly && 'media-only', picture && 'pictured', bare].filter(Boolean)
+  return html`<div class="${row.join(' ')}" id="msg-${id}" data-id="${id}">${inGroup && initials(message)}<div class="${bubble.join(' ')}">${
+    inGroup && startsRun && senderLine(message)}${context}${body}${
+    hasWords && html`<div class="text" translate="no"${roomInWords && html` data-pad`}>${roomInWords && room}</div>`}${
+    refused && html`<span class="refusal">${failText(message)}</span>`}${reactionsRow(message, room)}<span class="stamp">${stamp}</span>${
+    HOVERS && !oneTime && !pending && hoverActions()}</div>${
+    refused && html`<button class="fail-dot" aria-label="ارسال نشد — گزینهها">!</button>`}</div>`
+}

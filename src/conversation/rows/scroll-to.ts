@@ -1,0 +1,32 @@
+// The two ways in which the view moves to a message. Nothing but the list that holds it ever moves.
+import { reducedMotion } from '../../core/dom'
+
+const MARGIN = 8
+
+function listAround(node: Element): HTMLElement | null {
+  for (let up = node.parentElement; up && up !== document.body; up = up.parentElement) {
+    if (up.scrollHeight > up.clientHeight && /auto|scroll/.test(getComputedStyle(up).overflowY)) return up
+  }
+  return null
+}
+
+export function scrollInto(node: Element, block: 'center' | 'nearest' = 'center', smooth = true): void {
+  const list = listAround(node)
+  if (!list) return
+  const box = node.getBoundingClientRect(), frame = list.getBoundingClientRect()
+  const above = box.top - frame.top - MARGIN, below = box.bottom - frame.bottom + MARGIN
+  const distance = block === 'center' ? (box.top + box.bottom - frame.top - frame.bottom) / 2 : above < 0 ? above : Math.max(0, below)
+  if (distance) list.scrollTo({ top: list.scrollTop + distance, left: 0, behavior: smooth && !reducedMotion() ? 'smooth' : 'instant' })
+}
+
+/** Brings a drawn message to the middle and lights it up; nothing for one that isn't drawn. */
+export function gotoMsg(id: number, instant = false): void {
+  const row = document.getElementById(`msg-${id}`)
+  if (!row) return
+  scrollInto(row, 'center', !instant)
+  row.classList.remove('ui-flash')
+  // Reading a measure makes the browser forget the earlier run, so that the light starts afresh.
+  void row.offsetWidth
+  row.classList.add('ui-flash')
+  row.addEventListener('animationend', () => row.classList.remove('ui-flash'), { once: true })
+}

@@ -1,0 +1,122 @@
+// A message's words: a small flat markup, turned into nodes that hold plain text. Nothing anybody types becomes the page's own markup.
+import { S } from '../../core/state'
+
+const FENCE = '```'
+const ADDRESS = 'https?:\\/\\/[^\\s<]+'
+const NAME = '[A-Za-z0-9_]{3,32}'
+
+/** The inline signs. Of two that begin together the first counts. */
+const MARKS: readonly [pattern: string, make: (inner: string) => Node][] = [
+  ['`([^`\\n]+)`', inner => copied('code', inner)],
+  ['\\*\\*([^*\\n]+)\\*\\*', inner => holding('b', inner)],
+  ['__([^_\\n]+)__', inner => holding('i', inner)],
+  ['~~([^~\\n]+)~~', inner => holding('s', inner)],
+  ['\\|\\|([^|\\n]+)\\|\\|', spoiler],
+  [`(${ADDRESS})`, link],
+  // The white space before a name is a group of its own: not every web view can look behind.
+  [`(?<before>^|\\s)@(${NAME})`, mention],
+]
+const INLINE = new RegExp(MARKS.map(([pattern]) => pattern).join('|'))
+/** Where each mark's words stand among the groups. */
+const GROUPS = [1, 2, 3, 4, 5, 6, 8]
+const ANY_SIGN = /[`*_~|@]|:\/\//
+
+function holding<Tag extends keyof HTMLElementTagNameMap>(tag: Tag, text: string, look = ''): HTMLElementTagNameMap[Tag] {
+  const node = document.createElement(tag)
+  node.textContent = text
+  if (look) node.className = look
+  return node
+}
+
+function copied(tag: 'code' | 'pre', text: string): HTMLElement {
+  const node = holding(tag, text)
+  node.title = 'برای کپی بزنید'
+  if (tag === 'code') node.dir = 'auto'
+  return node
+}
+
+function spoiler(text: string): HTMLElement {
+  const node = holding('span', text, 'spoiler')
+  node.tabIndex = 0
+  node.setAttribute('role', 'button')
+  return node
+}
+
+function link(address: string): HTMLAnchorElement {
+  const node = holding('a', address, 'msg-link')
+  node.href = address
+  node.target = '_blank'
+  node.rel = 'noopener noreferrer'
+  node.dir = 'ltr'
+  return node
+}
+
+function mention(name: string): HTMLAnchorElement {
+  const node = holding('a', `@${name}`, name.toLowerCase() === S.me?.username.toLowerCase() ? 'mention mine' : 'mention')
+  node.href = `#@${name}`
+  node.dir = 'ltr'
+  return node
+}
+
+/** One line's marks. They don't nest: what lies inside one is shown as it is written. */
+export function renderInline(line: string, target: Node): void {
+  let rest = line
+  while (ANY_SIGN.test(rest)) {
+    const found = INLINE.exec(rest)
+    if (!found) break
+    const at = GROUPS.findIndex(group => found[group] !== undefined)
+    const before = rest.slice(0, found.index) + (found.groups?.before ?? '')
+    if (before) target.appendChild(document.createTextNode(before))
+    target.appendChild(MARKS[at]![1](found[GROUPS[at]!]!))
+    rest = rest.slice(found.index + found[0].length)
+  }
+  if (rest) target.appendChild(document.createTextNode(rest))
+}
+
+function renderLines(text: string, target: Node): void {
+  for (const [at, line] of text.split('\n').entries()) {
+    if (at) target.appendChild(document.createElement('br'))
+    const quoted = /^>\s?([^]*)$/.exec(line)
+    if (!quoted) renderInline(line, target)
+    else {
+      const strip = holding('span', '', 'quoted')
+      renderInline(quoted[1]!, strip)
+      target.appendChild(strip)
+    }
+  }
+}
+
+export function renderFormatted(text?: string | null): DocumentFragment {
+  const words = document.createDocumentFragment()
+  const pieces = (text ?? '').split(FENCE)
+  // An odd fence closes nothing: then all of them are plain signs.
+  if (pieces.length % 2 === 0) renderLines(text!, words)
+  else {
+    for (const [at, piece] of pieces.entries()) {
+      if (at % 2) words.append(copied('pre', piece.replace(/^\n/, '')))
+      else if (piece) renderLines(piece, words)
+    }
+  }
+  return words
+}
+
+const RTL_STRONG = /[\u05BE\u05C0\u05C3\u05C6\u05F3\u05F4\u0608\u060B\u060D\u061B-\u061F\u066D\u06D4\u06FD\u06FE\u200F\uFDFC]|(?=\p{L})[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFF\u{10800}-\u{10FFF}\u{1E800}-\u{1EFFF}]/u
+const STRONG = /[\p{L}\u200E\u05BE\u05C0\u05C3\u05C6\u05F3\u05F4\u0608\u060B\u060D\u061B-\u061F\u066D\u06D4\u06FD\u06FE\u200F\uFDFC]/u
+const ISOLATED = new RegExp(`${ADDRESS}|\`[^\`\\n]+\`|(^|\\s)@${NAME}`, 'g')
+
+/** The side on which the last line ends. A line without letters lies left to right. */
+export function lastLineDir(text: string): 'rtl' | 'ltr' {
+  const line = text.slice(text.lastIndexOf('\n') + 1).replace(ISOLATED, '$1')
+  const strong = STRONG.exec(line)
+  return strong && RTL_STRONG.test(strong[0]) ? 'rtl' : 'ltr'
+}
+
+const ONE_EMOJI = '\\p{Extended_Pictographic}(?:\\uFE0F|\\u200D\\p{Extended_Pictographic}|[\\u{1F3FB}-\\u{1F3FF}])*\\s*'
+const EMOJI_ONLY = new RegExp(`^(?:${ONE_EMOJI}){1,3}$`, 'u')
+const EMOJI_ONE = new RegExp(ONE_EMOJI, 'gu')
+
+/** 1 to 3 for a text of so many emoji and nothing else, else 0. */
+export function emojiOnlyCount(text: string): number {
+  const words = text.trim()
+  return words.length <= 48 && EMOJI_ONLY.test(words) ? words.match(EMOJI_ONE)!.length : 0
+}
