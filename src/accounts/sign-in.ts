@@ -165,7 +165,8 @@ async function submit(form: HTMLFormElement, button: HTMLButtonElement, side: Si
     const line = $('.form-error', form)!
     line.classList.remove('good')
     line.textContent = message
-    if (message) line.scrollIntoView({ block: 'nearest' })
+    // The message stands right above it.
+    if (message) button.scrollIntoView({ block: 'nearest' })
   }
   const username = cleanUsername(valueOf(form, 'a3_user'))
   const password = valueOf(form, 'a3_pass')
