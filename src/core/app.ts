@@ -66,6 +66,7 @@ export interface App {
   loadPins?(chat: Chat): Promise<void>
   secretTtlChanged?(chatId: number, seconds: number, mine: boolean): void
   _composer?: { pickerOpen(): boolean; closePicker(): void } | null
+  jumpToMsg?(id: number): Promise<boolean>
   /** The menu of a message; its id is below 0 while the server doesn't have it. */
   msgMenu?(id: number, anchor?: MenuAnchor): void
   stickerInfoSheet?(messageId: number): void

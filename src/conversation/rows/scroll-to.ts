@@ -1,5 +1,6 @@
 // The two ways in which the view moves to a message. Nothing but the list that holds it ever moves.
 import { reducedMotion } from '../../core/dom'
+import { playClass } from './transient'
 
 const MARGIN = 8
 
@@ -23,10 +24,8 @@ export function scrollInto(node: Element, block: 'center' | 'nearest' = 'center'
 export function gotoMsg(id: number, instant = false): void {
   const row = document.getElementById(`msg-${id}`)
   if (!row) return
-  scrollInto(row, 'center', !instant)
+  // The scrolling measures the page between the two, so the light starts afresh.
   row.classList.remove('ui-flash')
-  // Reading a measure makes the browser forget the earlier run, so that the light starts afresh.
-  void row.offsetWidth
-  row.classList.add('ui-flash')
-  row.addEventListener('animationend', () => row.classList.remove('ui-flash'), { once: true })
+  scrollInto(row, 'center', !instant)
+  playClass(row, 'ui-flash')
 }

@@ -1,0 +1,36 @@
+// How many people have seen a channel's posts, kept fresh while the channel is open.
+import { $ } from '../../core/dom'
+import { api } from '../../core/net/api'
+import { S } from '../../core/state'
+import { fmtViews } from './stamp'
+
+const EVERY_MS = 30_000, MOST = 80
+
+declare module '../../core/state' {
+  interface State { _viewsT?: ReturnType<typeof setTimeout> }
+}
+
+/** Asks again and again until another chat is open. */
+export function channelViewsTick(chatId: number): void {
+  clearTimeout(S._viewsT)
+  S._viewsT = setTimeout(async () => {
+    const still = (): boolean => S.activeChat?.id === chatId && S.activeChat.type === 'channel'
+    if (!still()) return
+    if (!document.hidden) await readViews(chatId)
+    if (still()) channelViewsTick(chatId)
+  }, EVERY_MS)
+}
+
+async function readViews(chatId: number): Promise<void> {
+  const ids = S.messages.filter(({ id, type }) => id > 0 && type !== 'service').slice(-MOST).map(({ id }) => id)
+  if (!ids.length) return
+  const { views = {} } = await api<{ views?: Record<string, number> }>(`/chats/${chatId}/views?ids=${ids.join()}`)
+    .catch(() => ({ views: {} })) // the next round asks again
+  for (const message of S.messages) {
+    const count = views[message.id]
+    if (!count || count === message.views) continue
+    message.views = count
+    const shown = $(`#msg-${message.id} .stamp .views-count`)
+    if (shown) shown.textContent = fmtViews(count)
+  }
+}

@@ -1,0 +1,103 @@
+// What a tap on each part of a row does.
+import type { Message } from '../types'
+import { app } from '../../core/app'
+import { openByUsername } from '../../core/frame/links'
+import { api } from '../../core/net/api'
+import { S, type User } from '../../core/state'
+import { Sound } from '../../core/sound/sound'
+import { copyText } from '../../core/ui/clipboard'
+import { uiConfirm } from '../../core/ui/questions'
+import { setReaction } from '../../core/ui/reactions'
+import { toast } from '../../core/ui/toast'
+import { contactCard } from './contact-card'
+import { messageOf, openMenu, quickReact } from './press'
+
+type Tap = (part: HTMLElement, message: Message) => unknown
+
+const TAPS: readonly [part: string, tap: Tap][] = [
+  ['code, pre', async part => toast(await copyText(part.textContent) ? 'کپی شد' : 'کپی نشد')],
+  ['.mention', part => openByUsername(part.textContent)],
+  ['.spoiler', reveal],
+  ['.fail-dot', (part, message) => {
+    const { left, width, top } = part.getBoundingClientRect()
+    openMenu(message, { x: left + width / 2, y: top })
+  }],
+  ['[data-act="like"]', (_, message) => quickReact(message.id)],
+  ['[data-act="reply"]', (_, message) => app.setReply?.(message)],
+  ['[data-act="menu"]', (part, message) => {
+    const { left, width, bottom } = part.getBoundingClientRect()
+    openMenu(message, { x: left + width / 2, y: bottom })
+  }],
+  ['[data-onetime]', (_, message) => app.openOneTime?.(message.id)],
+  ['.sticker-picture', (_, message) => app.stickerInfoSheet?.(message.id)],
+  ['.media-open', (_, message) => app.openGallery?.(message.id)],
+  ['[data-file]', (part, message) => app.downloadFile?.(message.id, part)],
+  ['[data-callvideo]', callAgain],
+  ['[data-uid]', part => app.openUserProfile?.(Number(part.dataset.uid))],
+  ['[data-goto]', (part, message) => {
+    S.jumpFrom = Math.max(0, message.id)
+    return app.jumpToMsg?.(Number(part.dataset.goto))
+  }],
+  ['[data-rx]', (part, message) => {
+    setReaction(message.id, part.dataset.rx!)
+    Sound.play('reaction')
+  }],
+  ['[data-fwd-id]', openSource],
+  ['[data-addcontact]', addContact],
+  ['[data-opt]', vote],
+]
+const PARTS = TAPS.map(([part]) => part).join()
+
+export function wireTaps(thread: HTMLElement): void {
+  thread.addEventListener('click', event => {
+    const target = event.target as Element
+    const message = messageOf(target.closest<HTMLElement>('.msg'))
+    if (!message || S.selectMode) return
+    const part = target.closest<HTMLElement>(PARTS)
+    if (part) {
+      // A name is a link too, for those who open links in their own ways.
+      event.preventDefault()
+      void TAPS.find(([selector]) => part.matches(selector))![1](part, message)
+    } else if (message.pending && message.cid && !target.closest('a, .xfer')) openMenu(message, { x: event.clientX, y: event.clientY })
+  })
+  thread.addEventListener('keydown', event => {
+    const part = event.target as HTMLElement
+    if (event.key === 'Enter' && part.matches('.spoiler')) reveal(part)
+  })
+}
+
+function reveal(part: HTMLElement): void {
+  part.classList.add('shown')
+  part.removeAttribute('role')
+}
+
+function callAgain(part: HTMLElement): void {
+  const { type, peer_id: id, title: name, avatar } = S.activeChat ?? {}
+  if (type === 'private' && id && name) app.startCall?.(id, { id, name, ...avatar && { avatar } }, part.dataset.callvideo === '1')
+}
+
+function openSource({ dataset }: HTMLElement): void {
+  const id = Number(dataset.fwdId)
+  if (dataset.fwdType !== 'channel') app.openUserProfile?.(id)
+  else if (S.chats.some(chat => chat.id === id)) app.openChatProfile?.(id)
+  else toast('این کانال برای شما در دسترس نیست')
+}
+
+async function addContact(_: HTMLElement, { text }: Message): Promise<void> {
+  const { name, username, phone } = contactCard(text)
+  if (username) return openByUsername(username)
+  if (!phone) return toast('این کارت شمارهای ندارد')
+  if (!await uiConfirm(`«${name}» به مخاطبین شما اضافه شود؟`)) return
+  try {
+    const { contact } = await api<{ contact?: { user?: Pick<User, 'display_name'> } }>('/contacts', { method: 'POST', body: { name, phone } })
+    toast(contact?.user ? `🎉 ${contact.user.display_name} عضو پیامرسان است!` : 'به مخاطبین اضافه شد')
+  } catch (failure) { toast((failure as Error).message) }
+}
+
+/** The whole new choice goes out; the counts change when the server tells them. */
+function vote(part: HTMLElement, { id, poll }: Message): void {
+  if (!poll || id <= 0) return
+  const option = Number(part.dataset.opt), mine = poll.my_votes ?? []
+  const others = poll.multiple ? mine.filter(chosen => chosen !== option) : []
+  S.socket?.emit('poll:vote', { message_id: id, option_ids: mine.includes(option) ? others : [...others, option] })
+}
