@@ -53,6 +53,12 @@ export async function storeFile(owner: number, file: File): Promise<UploadedFile
   return answer(address)
 }
 
+/** What is known of an uploaded file, by the path that clients have. */
+export function fileAt(path: string): StoredFile | undefined {
+  const address = /^\/uploads\/([\w.-]+)$/.exec(path)?.[1]
+  return address && Object.hasOwn(files, address) ? files[address] : undefined
+}
+
 /** The file in one field of a form. */
 export async function fileIn(c: Asked, field = 'file'): Promise<File> {
   const file = (await c.req.parseBody())[field]

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { KG } from '../src/accounts/key-guard'
 import { mintIdentity, publicHalf } from '../src/accounts/identity-key'
 import { sealUnderPassword } from '../src/accounts/password-seal'
-import { ask, connect, newcomer, PASSWORD, trialServer } from './trial'
+import { ask, newcomer, PASSWORD, trialServer } from './trial'
 import { DEMO_PASSWORD, populate } from './world'
 
 trialServer()
@@ -22,10 +22,7 @@ test('an account gets one first key, and a new one only from whoever knows the p
   const fresh = { auth: authProof, pub: second.pub, priv_v2: await KG.wrap(kek, second.jwk) }
   const stranger = KG.b64(crypto.getRandomValues(new Uint8Array(32)))
   expect((await ask('POST /e2ee/rotate', { as: person, body: { ...fresh, auth: stranger } })).status).toBe(403)
-  const page = await connect(await newcomer('friend'))
-  const told = new Promise(resolve => page.once('e2ee:key-changed', resolve))
   expect((await ask('POST /e2ee/rotate', { as: person, body: fresh })).status).toBe(204)
-  expect(await told).toEqual({ user_id: person.user.id })
   expect((await ask('GET /e2ee/me', { as: person })).body).toEqual({ pub: second.pub, priv_v2: fresh.priv_v2, old: [{ pub: first.pub, v1 }] })
 })
 

@@ -5,7 +5,6 @@ import { attempt } from './attempts'
 import { base64, bodyOf, idIn, maybe, oneOf, type Check } from './checks'
 import { seconds } from './clock'
 import { knowsPassword } from './password'
-import { tellEverybody } from './realtime'
 import { slowHash } from './slow-hash'
 import { table } from './state'
 
@@ -25,6 +24,9 @@ interface AccountKey extends Copies {
 const keys = table('keys', (): Record<number, AccountKey> => ({}))
 
 export function keyOf(userId: number): AccountKey { return keys[userId] ??= { old: [], events: [] } }
+
+/** Called when somebody has started over with a new key. */
+export const onNewKey: ((userId: number) => void)[] = []
 
 /** Puts copies that no longer fit the account among the old ones. */
 export function setAside(key: AccountKey, copies: Copies): void {
@@ -78,7 +80,7 @@ api.post('/e2ee/rotate', async c => {
   const { v1, v2, rc, rc_salt } = key
   setAside(key, { v1, v2, rc, rc_salt })
   Object.assign(key, { pub, v1: undefined, v2: priv_v2, rc: undefined, rc_salt: undefined, rc_auth: undefined, rc_confirmed: undefined })
-  tellEverybody('e2ee:key-changed', { user_id: me.id })
+  for (const told of onNewKey) told(me.id)
   return done(c)
 })
 

@@ -37,6 +37,7 @@ import './two-factor'
 import './push'
 import './files'
 import './shop-info'
+import './messenger'
 import { start } from './server'
 import { populate } from './world'
 

@@ -15,6 +15,19 @@ export function table<T extends object & { length?: never }>(name: string, fresh
   return records
 }
 
+/** Records too many for the one file, with a file of their own. */
+export interface Keeper {
+  name: string
+  load: () => Promise<void>
+  save: () => Promise<void>
+  all: () => object
+}
+const keepers: Keeper[] = []
+export function keptApart(keeper: Keeper): void { keepers.push(keeper) }
+
+/** Called once everything is loaded, before anybody can ask: for what is derived from the records, and for timers. */
+export const onLoad: (() => void)[] = []
+
 const file = (): string => join(here.data, 'state.json')
 
 export async function loadState(): Promise<void> {
@@ -28,6 +41,8 @@ export async function loadState(): Promise<void> {
     // Fields that came with a newer server start with their default.
     Object.assign(records, fresh(), saved[name])
   }
+  for (const keeper of keepers) await keeper.load()
+  for (const told of onLoad) told()
 }
 
 let timer: NodeJS.Timeout | undefined
@@ -54,9 +69,12 @@ async function write(): Promise<void> {
     await fresh.sync()
   } finally { await fresh.close() }
   await rename(`${file()}.new`, file())
+  for (const keeper of keepers) await keeper.save()
 }
 
 /** All records, for tests that look for what must not be there. */
 export function allRecords(): Record<string, object> {
-  return Object.fromEntries([...tables].map(([name, { records }]) => [name, records]))
+  return Object.fromEntries([
+    ...[...tables].map(([name, { records }]) => [name, records] as const), ...keepers.map(keeper => [keeper.name, keeper.all()] as const),
+  ])
 }
