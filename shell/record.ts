@@ -8,7 +8,7 @@ export function recorded<T extends object>(members: T, prefix = ''): T {
   return Object.fromEntries(Object.entries(members).map(([name, member]) => [name, typeof member !== 'function' ? member as unknown : (...values: unknown[]) => {
     const call = { name: prefix + name, values }
     calls.push(call)
-    if (parent !== window) parent.postMessage({ shellCall: call.name }, '*')
+    if (parent !== window) parent.postMessage({ shellCall: call.name }, location.origin)
     return (member as (...values: unknown[]) => unknown)(...values)
   }])) as T
 }

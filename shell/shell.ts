@@ -17,11 +17,3 @@ const shellSim = { calls, addressBook, ...lifeControls, ...notificationControls,
 export type ShellSim = typeof shellSim
 
 Object.assign(window, { VeskApp: recorded(members), VeskPhone: { native: true, plugins, fileAddress }, shellSim })
-
-// The buttons beside the framed phone; their page has another origin.
-addEventListener('message', event => {
-  const { shellSim: control, values = [] } = (event.data ?? {}) as { shellSim?: string; values?: unknown[] }
-  if (event.source !== parent || parent === window || !control || !Object.hasOwn(shellSim, control)) return
-  const act = shellSim[control as keyof ShellSim]
-  if (typeof act === 'function') void (act as (...values: unknown[]) => unknown)(...values)
-})

@@ -1,0 +1,25 @@
+import { expect, test } from './helpers/journey'
+
+test('in the shell, framed as a phone: the gate asks, the phone is registered, an invite from outside comes in', async ({ page, server, request }) => {
+  const signUp = await request.post('/api/register', { data: {
+    username: 'shell_guest', password: 'correct horse 12', display_name: 'مهمانِ پوسته', phone: '+989121110000' } })
+  const { token } = await signUp.json() as { token: string }
+
+  await page.goto('/phone')
+  await page.waitForURL('http://shell.localhost:*/phone')
+  const phone = page.frameLocator('iframe')
+  await phone.locator('#nav').waitFor()
+  await page.evaluate(login => { localStorage.setItem('vesk_tok', login) }, token)
+  await page.reload()
+
+  const registered = page.waitForRequest(asked => asked.url().endsWith('/api/push/fcm/register'))
+  await phone.getByRole('dialog', { name: 'اعلانها را روشن کن' }).getByRole('button').click()
+  const answer = await (await registered).response()
+  expect(answer?.ok()).toBe(true)
+  await expect(phone.locator('#notifGate')).toHaveCount(0)
+
+  await page.getByLabel('لینک از برنامهٔ دیگر').fill(`${server.address}/?join=nobody`)
+  const looked = page.waitForRequest(asked => asked.url().endsWith('/api/invite/nobody'))
+  await page.getByRole('button', { name: 'باز کردن' }).click()
+  await looked
+})
