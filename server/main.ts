@@ -28,6 +28,7 @@
  *   POST   /_control/cut       { user_id? }                                cuts the realtime links
  *   POST   /_control/clock     { ms }                                      moves the server's time forward
  *   POST   /_control/settings  { hidden_sections: ['store'], … }
+ *   POST   /_control/fill      { chat_id, user_id, count }                 writes many messages into a member's chat
  *   GET    /_control/records                                              everything the server remembers
  *   GET    /_control/pushes                                               what went out; no push leaves the machine
  */

@@ -2,6 +2,7 @@
 import './chat-list'
 import './chat-marks'
 import './contacts'
+import './fill'
 import './groups'
 import './members'
 import './message-changes'

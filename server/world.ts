@@ -5,6 +5,7 @@ import { KG } from '../src/accounts/key-guard'
 import { addAccount, byUsername, type Account } from './accounts'
 import { keyOf } from './keys'
 import { credential } from './password'
+import { fillChats } from './world-chats'
 
 export const DEMO_PASSWORD = 'vesk-demo'
 
@@ -28,4 +29,5 @@ export async function populate(): Promise<void> {
     const { pub, jwk } = await mintIdentity()
     Object.assign(keyOf(addAccount({ ...person, ...signIn }).id), { pub, v2: await KG.wrap(kek, jwk) })
   }
+  await fillChats()
 }
