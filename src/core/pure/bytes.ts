@@ -10,8 +10,14 @@ export function toBase64(data: ArrayBuffer | Uint8Array): string {
   return btoa(text)
 }
 
+const native = (Uint8Array as unknown as { fromBase64?(text: string): Bytes }).fromBase64?.bind(Uint8Array)
 export function fromBase64(text: string): Bytes {
-  return Uint8Array.from(atob(text), sign => sign.charCodeAt(0))
+  if (native) return native(text)
+  const signs = atob(text)
+  // A plain loop: `Uint8Array.from` takes five times as long, and every message has five such texts.
+  const bytes = new Uint8Array(signs.length)
+  for (let at = 0; at < signs.length; at++) bytes[at] = signs.charCodeAt(at)
+  return bytes
 }
 
 /** The address-safe alphabet, padding optional. */
@@ -23,7 +29,9 @@ export function toHex(data: ArrayBuffer | Uint8Array): string {
   return [...(data instanceof Uint8Array ? data : new Uint8Array(data))].map(byte => byte.toString(16).padStart(2, '0')).join('')
 }
 
-export function utf8(text: string): Bytes { return new TextEncoder().encode(text) }
-export function fromUtf8(data: ArrayBuffer | Uint8Array): string { return new TextDecoder().decode(data) }
+const encoder = new TextEncoder()
+const decoder = new TextDecoder()
+export function utf8(text: string): Bytes { return encoder.encode(text) }
+export function fromUtf8(data: ArrayBuffer | Uint8Array): string { return decoder.decode(data) }
 
 export function randomBytes(count: number): Bytes { return crypto.getRandomValues(new Uint8Array(count)) }
