@@ -69,13 +69,23 @@ export interface Tab {
   connect(): Promise<void>
 }
 
-/** A freshly loaded page with the group open. */
-export async function openTab(server: ChatServer): Promise<Tab> {
+/** A freshly loaded page, as far as it opens, seals and sends. */
+export async function loadPage(): Promise<Pick<Tab, 'S' | 'app'>> {
   vi.resetModules()
-  const [{ app }, { S }, { E2EE }] = await Promise.all([import('../core/app'), import('../core/state'), import('./e2ee')])
-  await import('./index')
+  const [{ app }, { S }] = await Promise.all([import('../core/app'), import('../core/state')])
+  Object.assign(app, ...await Promise.all([
+    import('./delivery'), import('./key-answers'), import('./open'), import('./outbox'), import('./outbox-list'),
+    import('./pending-bubbles'), import('./recipients'), import('./seal'), import('./secret-list'), import('./send'),
+  ]))
+  S.me = me
+  return { S, app }
+}
+
+/** A page that is signed in, with the group open. */
+export async function openTab(server: ChatServer): Promise<Tab> {
+  const [{ app, S }, { E2EE }] = [await loadPage(), await import('./e2ee')]
   const link = new Link(server)
-  Object.assign(S, { me, chats: [group], activeChat: group, socket: link as unknown as RealtimeLink, e2eeReady: true })
+  Object.assign(S, { chats: [group], activeChat: group, socket: link as unknown as RealtimeLink, e2eeReady: true })
   await E2EE.adoptPriv(identity.jwk, identity.pub, me.id)
   Object.assign(app, threadOf(S), { emitAck: (_event: string, payload: SendPayload) => link.ask(payload) })
   link.hear = message => void (async () => {

@@ -2,9 +2,10 @@
 import { app } from '../core/app'
 import { safeNum } from '../core/safe'
 import { S } from '../core/state'
+import { e2eeAskRetry } from './ask-retry'
+import { inBatches } from './batches'
 import { E2EE } from './e2ee'
 import { E2EE_MEDIA_TYPES, thField, validWaveform } from './media-fields'
-import { e2eeAskRetry } from './ask-retry'
 import { e2eeMediaAdopt, e2eeMediaCached } from './sealed-media'
 import type { Message } from '../conversation/types'
 import type { SecretChat } from './types'
@@ -27,8 +28,7 @@ const SECRET_LOCK = '🔒 روی این دستگاه قابل خواندن نی�
  * so the same records can be opened again once a key has come.
  */
 export async function e2eeDecryptMessages<T>(messages: T): Promise<T> {
-  // Together: the platform's cryptography works beside the page, and the page isn't held up between two of them.
-  if (Array.isArray(messages)) await Promise.all((messages as Message[]).map(openMessage))
+  if (Array.isArray(messages)) await inBatches(messages as Message[], openMessage)
   return messages
 }
 

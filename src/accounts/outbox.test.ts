@@ -1,5 +1,6 @@
 import { IDBFactory } from 'fake-indexeddb'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { html, nodes } from '../core/markup'
 import { ChatServer, group, keyRoutes, openTab, type Tab } from './chat.fixture'
 import { fakeServer } from './server.fixture'
 import type { Chat } from '../chats/types'
@@ -14,9 +15,10 @@ const locks = {
 }
 
 beforeEach(() => {
+  vi.unstubAllGlobals()
   globalThis.indexedDB = new IDBFactory()
   localStorage.clear()
-  document.body.innerHTML = '<div id="app"></div><div id="messages"></div>'
+  document.body.replaceChildren(nodes(html`<div id="app"></div><div id="messages"></div>`))
   vi.spyOn(navigator, 'onLine', 'get').mockImplementation(() => online)
   Object.defineProperty(navigator, 'locks', { value: locks, configurable: true })
   online = true
@@ -85,10 +87,11 @@ test('taken back in the very moment in which it was about to leave, a message st
   const [cid] = await say(tab, 'پشیمان')
   const { takeBack } = await import('./outbox')
   let taken: Promise<boolean> | undefined
-  const put = IDBObjectStore.prototype.put
-  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, value: unknown, key) {
-    if (JSON.stringify(value).includes('"tried":true')) taken ??= takeBack(cid!)
-    return put.call(this, value, key)
+  // The last thing that happens before the emit: the device notes that the message leaves.
+  const stored = structuredClone
+  vi.stubGlobal('structuredClone', (value: unknown) => {
+    if (JSON.stringify(value)?.includes('"tried":true')) taken ??= takeBack(cid!)
+    return stored(value)
   })
   await tab.connect()
   expect([await taken, server.emitted]).toEqual([true, []])
