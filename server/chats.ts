@@ -59,6 +59,9 @@ const chats = table('chats', () => ({ last: 0, list: {} as Record<number, Chat> 
 export function allChats(): Chat[] { return Object.values(chats.list) }
 export function chatOf(id: number): Chat | undefined { return chats.list[id] }
 export function chatsOf(userId: number): Chat[] { return allChats().filter(chat => chat.members[userId]) }
+export function byPublicName(name: string): Chat | undefined {
+  return allChats().find(chat => !!chat.username && chat.username.toLowerCase() === name.toLowerCase())
+}
 export function forgetChat(chat: Chat): void { delete chats.list[chat.id] }
 
 export function membersOf(chat: Chat): number[] { return Object.keys(chat.members).map(Number) }

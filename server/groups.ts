@@ -3,7 +3,7 @@ import { byUsername, signedIn, type Account } from './accounts'
 import { api, done, Refusal, type Asked } from './api'
 import { bodyOf, flag, id, maybe, oneOf, text, type Check } from './checks'
 import { detailFor } from './chat-list'
-import { allChats, askedChat, chatOf, manages, membersOf, needManager, newChat, newInvite, type Chat, type Mine } from './chats'
+import { askedChat, byPublicName, chatOf, manages, membersOf, needManager, newChat, newInvite, type Chat, type Mine } from './chats'
 import { pictureIn } from './people'
 import { tell } from './realtime'
 import { serviceLine } from './service-lines'
@@ -54,10 +54,6 @@ api.patch('/chats/:id', async c => {
 function tellUpdated(chat: Chat): void {
   const { id, title, description, avatar, is_public } = chat
   tell(membersOf(chat), 'chat:updated', { chat_id: id, title, description, avatar, is_public })
-}
-
-export function byPublicName(name: string): Chat | undefined {
-  return allChats().find(chat => !!chat.username && chat.username.toLowerCase() === name.toLowerCase())
 }
 
 api.patch('/chats/:id/username', async c => {

@@ -3,6 +3,7 @@ import { randomBytes } from 'node:crypto'
 import { mintIdentity } from '../src/accounts/identity-key'
 import { KG } from '../src/accounts/key-guard'
 import { addAccount, byUsername, type Account } from './accounts'
+import { allChats } from './chats'
 import { keyOf } from './keys'
 import { credential } from './password'
 import { fillChats } from './world-chats'
@@ -18,9 +19,13 @@ const PEOPLE: Pick<Account, 'username' | 'display_name' | 'phone' | 'role' | 'bi
   { username: 'alex', display_name: 'Alex Morgan', role: 'user', phone: '+447000000006', bio: 'Learning Persian, one word a day', wallet_balance: 120_000 },
 ]
 
-/** Everybody gets a real key, sealed under the password as their own device would have done it. */
 export async function populate(): Promise<void> {
-  if (byUsername(PEOPLE[0]!.username)) return
+  if (!byUsername(PEOPLE[0]!.username)) await addPeople()
+  if (!allChats().length) await fillChats()
+}
+
+/** Everybody gets a real key, sealed under the password as their own device would have done it. */
+async function addPeople(): Promise<void> {
   // One derivation for all, because it takes its time on purpose, and they share the password anyway.
   const salt = randomBytes(16).toString('base64')
   const { authProof, kek } = await KG.fromPassword(DEMO_PASSWORD, salt)
@@ -29,5 +34,4 @@ export async function populate(): Promise<void> {
     const { pub, jwk } = await mintIdentity()
     Object.assign(keyOf(addAccount({ ...person, ...signIn }).id), { pub, v2: await KG.wrap(kek, jwk) })
   }
-  await fillChats()
 }
