@@ -1,5 +1,6 @@
 // How fast the app is, in numbers that hold on any machine: sizes, and ratios inside one run.
 import { buildPage } from '../scripts/build'
+import { chatList } from './chat-list'
 import { offlineStart } from './offline-start'
 import { firstScreenSize } from './size'
 
@@ -9,6 +10,7 @@ buildPage(OUT, 'production')
 interface Row { what: string; most: number; unit: string; measure: (out: string) => number | Promise<number> }
 const ROWS: Row[] = [
   { what: 'script and styles before the first screen, gzipped', most: 200, unit: ' kB', measure: firstScreenSize },
+  { what: 'drawing the list of 1,000 chats, against its markup put in bare', most: 1.5, unit: '×', measure: chatList },
   { what: 'start from the device copy, offline, against an empty page', most: 3, unit: '×', measure: offlineStart },
 ]
 

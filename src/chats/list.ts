@@ -6,7 +6,7 @@ import { LEAST } from './search'
 import { mentionsAll } from './mentions'
 import { $ } from '../core/dom'
 import { faNum } from '../core/format'
-import { element, html, nodes, NOTHING, type Markup } from '../core/markup'
+import { element, fill, html, nodes, NOTHING, type Markup } from '../core/markup'
 import { S } from '../core/state'
 import { normSearch } from '../core/text'
 import { I, icon } from '../core/ui/icons'
@@ -72,21 +72,29 @@ function drawRows(list: HTMLElement, chats: Chat[]): void {
   const focused = document.activeElement?.closest<HTMLElement>('#chatList > [data-chat]')?.dataset.chat
 
   // All new rows are parsed in one go: that is several times quicker than one by one.
-  const fresh = nodes(html`${markups.filter((_, at) => !kept[at])}`)
-  const made = [...fresh.children].values()
-  const rows = kept.map(row => row ?? made.next().value!)
-  if (rows.length === fresh.childElementCount) list.replaceChildren(fresh)
-  else {
-    const staying = new Set(rows)
-    for (const { row } of before.values()) if (!staying.has(row)) row.remove()
-    let at = list.firstElementChild
-    for (const row of rows) {
-      if (row === at) at = at.nextElementSibling
-      else list.insertBefore(row, at)
-    }
+  const fresh = html`${markups.filter((_, at) => !kept[at])}`
+  let rows: Element[]
+  if (kept.some(Boolean)) {
+    const made = [...nodes(fresh).children].values()
+    rows = kept.map(row => row ?? made.next().value!)
+    arrange(list, rows)
+  } else {
+    fill(list, fresh)
+    rows = [...list.children]
   }
   drawn.set(list, new Map(chats.map(({ id }, at) => [id, { text: markups[at]!.text, row: rows[at]! }])))
   if (focused && document.activeElement === document.body) $(`[data-chat="${focused}"]`, list)?.focus({ preventScroll: true })
+}
+
+/** Moves as few rows as it can: most often one chat goes to the top. */
+function arrange(list: HTMLElement, rows: Element[]): void {
+  const staying = new Set(rows)
+  for (const row of [...list.children]) if (!staying.has(row)) row.remove()
+  let at = list.firstElementChild
+  for (const row of rows) {
+    if (row === at) at = at.nextElementSibling
+    else list.insertBefore(row, at)
+  }
 }
 
 const said = new WeakMap<Element, string>()
