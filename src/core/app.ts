@@ -19,8 +19,9 @@ export interface App {
   pwHelpPending?(): { username: string } | null
   pwHelpForget?(): void
   pwHelpCheck?(): Promise<void>
-  e2eeSetup?(password?: string): Promise<void>
-  openKeyWith?(password: string, salt: string): Promise<JsonWebKey | null>
+  /** Reads whether the account has a recovery code. */
+  rcRefresh?(): Promise<void>
+  recoveryCodeSheet?(): void
   loadSecretChats?(tries?: number): Promise<unknown>
   SECRET?: {
     supported: boolean
@@ -29,7 +30,6 @@ export interface App {
     burnKeys(chatId: number): Promise<boolean>
   }
   acceptSecretChat?(chatId: number): Promise<void>
-  e2eeCheckIdentity?(): Promise<void>
   // chats
   refreshContacts?(): Promise<void>
   newChatSheet?(): void
