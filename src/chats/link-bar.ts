@@ -57,12 +57,13 @@ export function linkBack(): void {
 
 function searchIn(ms: number): void {
   clearTimeout(search)
-  search = setTimeout(() => void findWay(S.socket!), ms)
+  search = setTimeout(() => void findWay(), ms)
 }
 
-async function findWay(link: RealtimeLink): Promise<void> {
-  const over = (): boolean => S.socket !== link || link.connected
-  if (over() || connBarHeld()) return
+async function findWay(): Promise<void> {
+  const link = S.socket
+  const over = (): boolean => S.socket !== link || !!link?.connected
+  if (!link || over() || connBarHeld()) return
   if (NATIVE) {
     API_ORIGINS.push(...altOrigins().filter(origin => !API_ORIGINS.includes(origin)))
     const before = API_ORIGIN

@@ -4,7 +4,7 @@ import { resultsMarkup, suggestionsMarkup } from './results'
 import { chatRow } from './row'
 import { LEAST } from './search'
 import { mentionsAll } from './mentions'
-import { $ } from '../core/dom'
+import { $, $$ } from '../core/dom'
 import { faNum } from '../core/format'
 import { element, fill, html, nodes, NOTHING, type Markup } from '../core/markup'
 import { S } from '../core/state'
@@ -89,7 +89,7 @@ function drawRows(list: HTMLElement, chats: Chat[]): void {
 /** Moves as few rows as it can: most often one chat goes to the top. */
 function arrange(list: HTMLElement, rows: Element[]): void {
   const staying = new Set(rows)
-  for (const row of [...list.children]) if (!staying.has(row)) row.remove()
+  for (const row of $$('.chat-row', list)) if (!staying.has(row)) row.remove()
   let at = list.firstElementChild
   for (const row of rows) {
     if (row === at) at = at.nextElementSibling

@@ -56,7 +56,7 @@ function tapped(button: HTMLButtonElement | null, view: HTMLElement): void {
   else if (join) void once(button, () => joinChat(Number(join)))
   else if (filter) {
     S.chatFilter = filter
-    for (const chip of $$('[data-filter]', view)) chip.ariaPressed = String(chip === button)
+    for (const chip of $$('[data-filter]', view)) chip.setAttribute('aria-pressed', String(chip === button))
     renderChatList()
   } else if ('retry' in button.dataset) {
     S.chatsState = 'loading'

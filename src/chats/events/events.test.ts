@@ -1,0 +1,143 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { serverEvents } from '.'
+import type { Message } from '../../conversation/types'
+import { mentionOf, setMention } from '../mentions'
+import { app } from '../../core/app'
+import { $, $$ } from '../../core/dom'
+import { Sound } from '../../core/sound/sound'
+import { S } from '../../core/state'
+
+const ME = 7, REZA = 2
+const server = (event: string, payload: unknown): unknown => serverEvents.find(([name]) => name === event)![1](payload as never)
+const message = (id: number, fields: Partial<Message> = {}): Message =>
+  ({ id, chat_id: 3, sender_id: REZA, sender_name: 'رضا', type: 'text', text: 'سلام', created_at: 1, ...fields })
+
+/** What was done with the thread and the link, in order. */
+let done: string[] = []
+const note = (name: string) => (...values: unknown[]): void => { done.push([name, ...values.map(value => typeof value === 'object' ? (value as Message).id : value)].join(' ')) }
+const emitted: unknown[][] = []
+let atBottom = true
+
+beforeEach(() => {
+  done = []
+  emitted.length = 0
+  atBottom = true
+  vi.stubGlobal('fetch', async () => Response.json({ chats: S.chats }))
+  vi.spyOn(document, 'hasFocus').mockReturnValue(true)
+  vi.spyOn(Sound, 'play').mockImplementation(note('sound'))
+  Object.assign(S, {
+    me: { id: ME, username: 'sara' }, guest: false, tab: 'home', socket: { emit: (...values: unknown[]) => emitted.push(values) }, typing: new Map(),
+    chats: [{ id: 3, type: 'group', title: 'دوستان' }, { id: 4, type: 'channel', title: 'خبر' }, { id: 5, type: 'private', title: 'رضا', peer_id: REZA, muted: 1 }],
+    activeChat: null, messages: [], aroundMode: false, aroundLive: [], scrollUnread: 0, onlineSet: new Set(), secret: new Map(),
+  })
+  Object.assign(app, {
+    sentEcho: note('echo'), outboxDrop: async () => false, swapPending: note('swap'), appendMsg: note('append'), rerenderMsg: note('redraw'),
+    scrollToBottom: note('scroll'), markRead: note('read'), setScrollBadge: note('badge'), jumpToLatest: note('latest'), isAtBottom: () => atBottom,
+    updateChatStatus: () => {}, purgeMessages: note('purge'), e2eePollApply: () => {},
+    e2eeDecryptMessages: async (list: Message[]) => { for (const one of list) Object.assign(one, { text: 'ببین @sara', _dec: true }) },
+  })
+})
+afterEach(() => {
+  for (const notice of $$('.toast, .ia-notif')) notice.remove()
+  localStorage.clear()
+})
+const open = (id: number): void => { S.activeChat = S.chats.find(chat => chat.id === id)! }
+
+test.each<[string, Partial<Message>, { receipt: boolean; sound: boolean; banner: boolean }]>([
+  ['from another chat', {}, { receipt: true, sound: true, banner: true }],
+  ['in a muted chat', { chat_id: 5 }, { receipt: true, sound: false, banner: false }],
+  ['in a channel', { chat_id: 4 }, { receipt: false, sound: true, banner: true }],
+  ['that somebody joined', { type: 'service' }, { receipt: false, sound: false, banner: false }],
+  ['of the user from another device', { sender_id: ME }, { receipt: false, sound: false, banner: false }],
+])('a message %s', async (_, fields, { receipt, sound, banner }) => {
+  await server('message:new', { message: message(9, fields) })
+  expect(emitted).toEqual(receipt ? [['message:delivered', { message_id: 9 }]] : [])
+  expect([done, !!$('.ia-notif.show')]).toEqual([sound ? ['sound received'] : [], banner])
+})
+
+test.each<[string, { past?: boolean; bottom?: boolean }, Partial<Message>, string[]]>([
+  ['is read where the reader sees it', {}, {}, ['append 9', 'scroll true', 'read', 'badge 0']],
+  ['is counted for who reads further up', { bottom: false }, {}, ['append 9', 'badge 1']],
+  ['waits aside below a stretch of the past', { past: true }, {}, ['badge 1']],
+  ['takes the waiting bubble\'s place when it is the user\'s own', { bottom: false }, { sender_id: ME, client_id: 'c' },
+    ['echo c', 'swap c 9', 'append 9', 'scroll true', 'read', 'badge 0']],
+  ['brings its writer back from the past', { past: true }, { sender_id: ME, client_id: 'c' }, ['echo c', 'swap c 9', 'append 9', 'latest']],
+])('in the open chat a message %s', async (_, { past = false, bottom = true }, fields, expected) => {
+  open(3)
+  Object.assign(S, { aroundMode: past, messages: [message(-1, { pending: true, upCid: 'c' })] })
+  atBottom = bottom
+  await server('message:new', { message: message(9, fields) })
+  expect(done).toEqual(expected)
+  expect(S.aroundLive!.length).toBe(past && !fields.client_id ? 1 : 0)
+})
+
+test('where a message goes is decided once it has been opened, and its opened words may name the user', async () => {
+  open(3)
+  const opening = app.e2eeDecryptMessages
+  app.e2eeDecryptMessages = list => { S.activeChat = null; return opening(list) }
+  await server('message:new', { message: message(9, { enc: 1, text: 'sealed' }) })
+  expect(done).toEqual([])
+  expect(mentionOf(3)).toBe(9)
+  expect($('.toast')!.textContent).toBe('💬 رضا از شما نام برد — برای دیدن بزن')
+})
+
+test('ticks turn for the user\'s own messages only, and never by the user\'s own reading', () => {
+  open(3)
+  S.messages = [message(-4, { sender_id: ME }), message(5, { sender_id: ME }), message(6), message(7, { sender_id: ME }), message(9, { sender_id: ME })]
+  S.chats[0]!.last_message = { ...S.messages[4]! }
+  server('chat:read', { chat_id: 3, user_id: ME, message_id: 9 })
+  expect(done).toEqual([])
+  server('message:delivered', { chat_id: 3, id: 5 })
+  server('message:delivered', { chat_id: 3, id: 9, upto: 7 })
+  server('chat:read', { chat_id: 3, user_id: REZA, message_id: 7 })
+  expect(done).toEqual(['redraw 5', 'redraw 7', 'redraw 5', 'redraw 7'])
+  expect(S.chats[0]!.last_message.delivered).toBeUndefined()
+  server('chat:read', { chat_id: 3, user_id: REZA, message_id: 9 })
+  expect(S.chats[0]!.last_message).toMatchObject({ read: 1, delivered: 1 })
+})
+
+test('reading on another device forgets the mentions that it has reached', () => {
+  setMention(3, 20)
+  server('chat:read:self', { chat_id: 3, message_id: 19 })
+  expect(mentionOf(3)).toBe(20)
+  server('chat:read:self', { chat_id: 3 })
+  expect(mentionOf(3)).toBe(0)
+})
+
+test('each who types counts for 3.5 seconds from the last word', () => {
+  vi.useFakeTimers()
+  const says = (user_id: number): unknown => server('typing', { chat_id: 3, user_id, name: 'x' })
+  says(ME)
+  expect(S.typing.size).toBe(0)
+  says(REZA)
+  says(8)
+  vi.advanceTimersByTime(3000)
+  says(REZA)
+  vi.advanceTimersByTime(600)
+  expect([...S.typing.get(3)!.keys()]).toEqual([REZA])
+  vi.advanceTimersByTime(3000)
+  expect(S.typing.size).toBe(0)
+  vi.useRealTimers()
+})
+
+test('a whole edit keeps what only this copy knows', async () => {
+  open(3)
+  S.messages = [message(9, { sender_id: ME, read: 1, file_path: 'blob:x', _mediaUrl: 'blob:x', reactions: [{ emoji: '👍', user_id: 2 }] })]
+  await server('message:edited-full', { message: message(9, { sender_id: ME, text: 'نو', file_path: '/uploads/x' }) })
+  expect(S.messages[0]).toMatchObject({ text: 'نو', read: 1, file_path: 'blob:x', reactions: [{ emoji: '👍' }] })
+})
+
+test('who is online is shown for the ordinary and the secret chat with them', () => {
+  S.chats.push({ id: 6, type: 'private', title: 'رضا', peer_id: REZA, secret: 1 })
+  server('presence', { user_id: REZA, online: false, last_seen: 50 })
+  expect(S.chats.map(chat => chat.peer_last_seen)).toEqual([undefined, undefined, 50, 50])
+})
+
+test('an alert reaches administrators only, and a new one takes the old one\'s place', () => {
+  server('admin:alert', { title: 'a' })
+  expect($('.admin-alert')).toBeNull()
+  S.me!.role = 'admin'
+  server('admin:alert', { title: 'a' })
+  server('admin:alert', { title: 'b', body: 'x'.repeat(200) })
+  expect($$('.admin-alert').map(alert => alert.textContent)).toEqual([`🔔b${'x'.repeat(90)}`])
+})
