@@ -37,7 +37,7 @@ export function rowFor(chat: Chat, me: Account): Row {
     id: chat.id, type: chat.type, title: seen?.display_name ?? chat.title, avatar: seen?.avatar ?? chat.avatar,
     ...seen && { peer_id: seen.id, peer_username: seen.username, peer_last_seen: seen.last_seen, peer_last_seen_hidden: seen.last_seen_hidden },
     unread: unreadFor(chat, mine, me.id), marked_unread: !!mine.marked_unread, last_read_message_id: mine.read,
-    muted: mine.muted_until > seconds(), chat_pinned: !!mine.pinned_at, archived: !!mine.archived, secret: false,
+    muted: mine.muted_until > seconds(), chat_pinned: !!mine.pinned_at, archived: !!mine.archived, secret: !!chat.secret,
     my_role: mine.role, member_count: membersOf(chat).length,
     members_can_post: chat.members_can_post, members_can_media: chat.members_can_media,
     last_message: last ? viewFor(chat, me.id)(last) : null,

@@ -58,6 +58,7 @@ api.delete('/chats/:id', c => {
   const others = othersIn(chat, me.id)
   dissolve(chat)
   tell(others, 'chat:removed', { chat_id: chat.id, reason: 'deleted' })
+  if (chat.secret) tell(others, 'secret:gone', { id: chat.id })
   return done(c)
 })
 

@@ -29,6 +29,15 @@ export interface Member {
   pins?: number[]
 }
 
+/** A private chat whose keys never leave the two devices; the server hands over the public halves. */
+export interface SecretState {
+  state: 'pending' | 'ready'
+  initiator: number
+  /** Seconds after which a message that was read destroys itself; 0 for never. */
+  ttl: number
+  pubs: Record<number, string>
+}
+
 export interface Chat {
   id: number
   type: 'private' | 'group' | 'channel' | 'saved'
@@ -50,8 +59,10 @@ export interface Chat {
   removed: number[]
   /** Who waits for a manager's yes. */
   requests: number[]
+  secret?: SecretState
 }
 
+export const SAVED = 'پیامهای ذخیرهشده'
 export const FOREVER = Number.MAX_SAFE_INTEGER
 
 const chats = table('chats', () => ({ last: 0, list: {} as Record<number, Chat> }))
@@ -95,11 +106,11 @@ export function addMember(chat: Chat, userId: number, role: Role = 'member'): vo
 }
 
 export function privateChat(one: number, other: number): Chat | undefined {
-  return allChats().find(chat => chat.type === 'private' && chat.members[one] && chat.members[other])
+  return allChats().find(chat => chat.type === 'private' && !chat.secret && chat.members[one] && chat.members[other])
 }
 
 export function savedChat(userId: number): Chat {
-  return chatsOf(userId).find(chat => chat.type === 'saved') ?? newChat('saved', { [userId]: 'owner' })
+  return chatsOf(userId).find(chat => chat.type === 'saved') ?? newChat('saved', { [userId]: 'owner' }, { title: SAVED })
 }
 
 export interface Mine { chat: Chat; mine: Member }

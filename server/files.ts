@@ -36,7 +36,7 @@ function refuseTooBig(bytes: number): void {
 }
 
 /** A name to show and to save under: no folders, nothing invisible. */
-const plainName = (name: string): string => name.replace(/^.*[\\/]/, '').replace(/[\p{Cc}\p{Cf}]/gu, '').trim().slice(-200) || 'file'
+export const plainName = (name: string): string => name.replace(/^.*[\\/]/, '').replace(/[\p{Cc}\p{Cf}]/gu, '').trim().slice(-200) || 'file'
 
 /** An address that nobody guesses, with the ending that tells browsers the type. */
 function newAddress(name: string): string {

@@ -17,12 +17,13 @@ control.post('/fill', async c => {
   const seal = isSealed(chat) ? await sealFor(people) : async (text: string) => Promise.resolve({ text })
   const last = threadOf(chat.id).at(-1)?.created_at ?? seconds() - count * 600
   const step = (seconds() - last) / count
+  const texts = await Promise.all(Array.from({ length: count }, (_, index) => seal(say(index + 1))))
   const ids: number[] = []
   for (let number = 1; number <= count; number++) {
     const answers = number % 9 === 0 && ids.at(-3)
     ids.push(storeMessage({
       chat_id, sender_id: people[(number >> 1) % people.length]!, created_at: Math.floor(last + number * step),
-      ...number % 15 ? { type: 'text', ...await seal(say(number)) } : { type: 'sticker', text: '', file_path: '/stickers/smile.svg' },
+      ...number % 15 ? { type: 'text', ...texts[number - 1]! } : { type: 'sticker', text: '', file_path: '/stickers/smile.svg' },
       ...answers && { reply_to: answers }, ...number % 11 === 0 && { reactions: { [people[0]!]: '❤️' } },
     }).id)
   }

@@ -75,7 +75,7 @@ on('poll:vote', { message_id: id, option_ids: listOf(whole(1, 10), 10) }, (link,
 on('message:pin', { id, pinned: flag, scope: oneOf('me', 'both', 'all') }, (link, { id, pinned, scope }) => {
   const { me, chat, mine, message } = foundBy(link, id)
   const personal = scope === 'me'
-  if (message.type === 'service' || message.view_ttl) throw new Refusal('این پیام سنجاق نمیشود')
+  if (message.type === 'service' || message.view_ttl || chat.secret) throw new Refusal('این پیام سنجاق نمیشود')
   if (personal) mine.pins = [...(mine.pins ?? []).filter(other => other !== id), ...pinned ? [id] : []]
   else {
     if (chat.type !== 'private' && !manages(chat, me)) throw new Refusal('فقط مدیران میتوانند برای همه سنجاق کنند', 403)

@@ -5,7 +5,7 @@ import { Refusal } from './api'
 import { fields, flag, id, listOf, maybe, oneOf, text, whole, type Check, type Read } from './checks'
 import { seconds } from './clock'
 import { chatOf, isSealed, sees, type Chat } from './chats'
-import { fileAt } from './files'
+import { fileAt, plainName } from './files'
 import { messageOf, type NewMessage, type StoredMessage } from './message-store'
 import { maySee } from './privacy'
 import { sealedContent, sealedFields } from './sealing'
@@ -39,19 +39,25 @@ export function plainText(words = ''): string {
   return words
 }
 
+/** A secret message that nobody reads goes too, a week later than it would have. */
+const UNREAD_FOR = 7 * 86_400
+
 export function contentOf(chat: Chat, me: Account, given: Given): Content {
   const { reply_to, ttl, story_id } = given
+  if (chat.secret && (given.forward_of || given.forward_src_id)) throw new Refusal('در چتِ مخفی نمیتوان پیام فوروارد کرد')
   return {
     ...given.forward_of ? copyOf(me, given.forward_of) : { ...ownContent(chat, me, given), ...given.forward_src_id && { forward: sourceOf(me, readable(me, given.forward_src_id)) } },
     ...reply_to && messageOf(reply_to)?.chat_id === chat.id && { reply_to },
     ...ttl && { expires_at: seconds() + ttl },
     ...story_id && { story_id },
+    ...chat.secret?.ttl && { burn_after: chat.secret.ttl, expires_at: seconds() + UNREAD_FOR + chat.secret.ttl },
   }
 }
 
 function ownContent(chat: Chat, me: Account, given: Given): Content {
   const type = given.type ?? 'text'
   if (!isSealed(chat)) return openContent(type, given)
+  if (chat.secret && (type !== 'text' || !given.enc)) throw new Refusal('در چتِ مخفی فعلاً فقط پیامِ متنی فرستاده میشود')
   if (given.enc) {
     const { n = 0, multiple = false } = given.poll ?? {}
     if (type === 'poll' && !n) throw new Refusal('سؤال و حداقل ۲ گزینه لازم است')
@@ -95,7 +101,7 @@ function fileContent(type: MessageType, given: Given): Partial<StoredMessage> {
   if (!file) throw new Refusal('فایلِ این پیام پیدا نشد — دوباره بفرست')
   const { enc, file_path, duration, view_ttl, thumb, waveform, w, h } = given
   return {
-    file_path, file_size: file.size, duration, file_name: enc ? 'file' : given.file_name || file.name,
+    file_path, file_size: file.size, duration, file_name: enc ? 'file' : plainName(given.file_name || file.name),
     ...view_ttl && (type === 'image' || type === 'video' || type === 'voice') && { view_ttl },
     ...!enc && {
       ...thumb && /^data:image\/jpeg;base64,[\w+/=]{1,3900}$/.test(thumb) && { thumb },
@@ -110,6 +116,7 @@ function readable(me: Account, id: number): StoredMessage {
   const message = messageOf(id)
   const mine = message && chatOf(message.chat_id)?.members[me.id]
   if (!message || !mine || !sees(mine, me.id, message)) throw new Refusal('پیام پیدا نشد')
+  if (chatOf(message.chat_id)!.secret) throw new Refusal('پیامِ چتِ مخفی قابل فوروارد نیست')
   if (message.type === 'poll') throw new Refusal('نظرسنجی قابل فوروارد نیست')
   if (message.view_ttl) throw new Refusal('رسانهٔ یکبارمصرف قابل فوروارد نیست')
   if (message.type === 'service' || message.type === 'call') throw new Refusal('این پیام قابل فوروارد نیست')

@@ -32,7 +32,7 @@ api.post('/messages/:id/star', async c => {
   const { me } = signedIn(c)
   const message = idIn(c)
   const { starred = true } = await bodyOf(c, { starred: maybe(flag) })
-  if (starred) findMessage(me, message)
+  if (starred && findMessage(me, message).chat.secret) throw new Refusal('پیامِ چتِ مخفی ستارهدار نمیشود')
   const others = (stars[me.id] ?? []).filter(id => id !== message)
   stars[me.id] = starred ? [message, ...others] : others
   return done(c)

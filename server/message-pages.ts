@@ -26,7 +26,7 @@ api.get('/chats/:id/messages', c => {
   if (q) {
     if (isSealed(chat)) throw new Refusal('پیامهای این گفتگو رمز شدهاند و فقط روی دستگاهها جستجو میشوند')
     const sought = q.toLowerCase()
-    return page(thread.filter(message => message.text.toLowerCase().includes(sought) && sees(mine, me.id, message)).slice(-PAGE))
+    return page(thread.filter(message => message.type !== 'service' && message.text.toLowerCase().includes(sought) && sees(mine, me.id, message)).slice(-PAGE))
   }
   const id = whole()(Number(before ?? after ?? around ?? 0))
   if (before) return page(take(thread, mine, me.id, placeAfter(thread, id - 1) - 1, -1))

@@ -21,6 +21,7 @@ export function mayPost(chat: Chat, me: Account, type: Message['type'] = 'text')
   const peer = peerIn(chat, me.id)
   if (peer && blocks(peer.id, me.id)) throw new Refusal('این کاربر پیامهای شما را نمیپذیرد')
   if (peer && blocks(me.id, peer.id)) throw new Refusal('این کاربر را مسدود کردهای — اول رفع مسدودی کن')
+  if (chat.secret?.state === 'pending') throw new Refusal('چتِ مخفی هنوز پذیرفته نشده')
   if (peerIn(chat, me.id) || chat.type === 'saved' || manages(chat, me)) return
   if (chat.type === 'channel' || !chat.members_can_post) throw new Refusal('forbidden')
   if (MEDIA.has(type) && !chat.members_can_media) throw new Refusal('در این گروه اعضا نمیتوانند رسانه بفرستند')
@@ -74,8 +75,14 @@ export function remove(message: StoredMessage): void {
   saveSoon()
 }
 
-function expire(message: StoredMessage): void {
-  later(message.expires_at! * 1000 - now(), () => { if (!message.erased) remove(message) })
+/** Takes it away when its time is up. Its end may since have been moved forward: then the later timer finds nothing. */
+export function expire(message: StoredMessage): void {
+  later(message.expires_at! * 1000 - now(), () => {
+    if (message.erased) return
+    const chat = chatOf(message.chat_id)
+    if (chat?.secret) tell(membersOf(chat), 'secret:burned', { id: chat.id, ids: [message.id] })
+    remove(message)
+  })
 }
 onLoad.push(() => {
   for (const message of allMessages()) if (message.expires_at) expire(message)

@@ -49,6 +49,8 @@ export interface StoredMessage {
   story_id?: number
   edited_at?: number
   expires_at?: number
+  /** In a secret chat: how many seconds after its reading it goes. */
+  burn_after?: number
   pinned_at?: number
   reactions?: Record<number, string>
   poll?: StoredPoll

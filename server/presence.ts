@@ -6,6 +6,7 @@ import { acquainted, chatOf, myChat, othersIn, peerIn, type Chat } from './chats
 import { contactsOf } from './contacts'
 import { messageOf, newestId, placeAfter, threadOf } from './message-store'
 import { blocks, maySee } from './privacy'
+import { burnRead } from './secret-chats'
 import { on, onConnect, onlineNow, tell } from './realtime'
 
 const shows = (who: number, viewer: number): boolean => maySee(viewer, accountOf(who)!, 'last_seen_visibility')
@@ -73,5 +74,6 @@ on('chat:read', { chat_id: id, message_id: id }, (link, given) => {
   if (message_id <= mine.read) return
   const before = mine.read
   mine.read = message_id
+  if (chat.secret) burnRead(chat, userId, before, message_id)
   if (chat.type !== 'channel') tell(sendersBetween(chat, userId, before, message_id), 'chat:read', { chat_id: chat.id, user_id: userId, message_id })
 })

@@ -44,7 +44,6 @@ export function tell(people: number | readonly number[], event: string, payload:
   const rooms = [people].flat().map(person => `user:${person}`)
   if (rooms.length) io?.to(rooms).emit(event, payload)
 }
-export function tellEverybody(event: string, payload: unknown): void { io?.emit(event, payload) }
 
 function pages(userId?: number): Page[] {
   const links = [...io?.sockets.sockets.values() ?? []].map(link => link.data as Page)

@@ -10,17 +10,20 @@ import { changeMessage, messageOf, threadOf, type ReaderKey, type StoredMessage 
 import { tell } from './realtime'
 
 /** JSON text with exactly these members, each base64. */
-const sealedText = (most: number, members: string[]): Check<string> => value => {
+const sealedText = (most: number, members: string[], version?: number): Check<string> => value => {
   if (typeof value === 'string' && value.length <= most) {
     try {
-      const parts = JSON.parse(value) as Record<string, unknown>
-      if (Object.keys(parts).length === members.length && members.every(name => typeof parts[name] === 'string' && /^[\w+/=]+$/.test(parts[name]))) return value
+      const { v, ...parts } = JSON.parse(value) as Record<string, unknown>
+      if (v === version && Object.keys(parts).length === members.length && members.every(name => typeof parts[name] === 'string' && /^[\w+/=]+$/.test(parts[name]))) return value
     } catch { /* not JSON: refused below */ }
   }
   throw new Refusal('پیام درست رمز نشده — دوباره امتحان کن')
 }
 const wrappedKey = sealedText(1000, ['eph', 'iv', 'wk'])
 const sealedBody = sealedText(12_000, ['iv', 'ct'])
+
+/** What a secret chat's device makes, under a key that is nowhere else. */
+const secretBody = sealedText(12_000, ['iv', 'ct'], 1)
 
 const kid = text(16)
 export const sealedFields = { body: maybe(text(1_000_000)), keys: maybe(listOf(fields({ user_id: id, payload: wrappedKey, kid: maybe(kid) }), 5000)) }
@@ -32,6 +35,7 @@ const kidOf = (pub: string): string => createHash('sha256').update(pub).digest('
 /** What a sealed message keeps. Refuses a body that nobody could open, and drops keys of people who aren't in the chat. */
 export function sealedContent(chat: Chat, me: Account, { body = '', keys = [] }: Envelope): Pick<StoredMessage, 'enc' | 'text' | 'keys' | 'asked'> {
   if (body.length > 12_000) throw new Refusal('bad-enc')
+  if (chat.secret) return { enc: 1, text: secretBody(body) }
   const forMembers = keys.filter(key => chat.members[key.user_id])
   if (!forMembers.some(key => key.user_id === me.id)) throw new Refusal('پیام درست رمز نشده — دوباره امتحان کن')
   return {
@@ -50,6 +54,7 @@ export function tellRetry(message: StoredMessage): void { if (message.asked?.len
 
 api.get('/e2ee/chat/:id/keys', c => {
   const { chat } = askedChat(c)
+  if (chat.secret) throw new Refusal('چتِ مخفی کلیدهای خودش را دارد')
   return c.json({ keys: membersOf(chat).flatMap(user_id => keyOf(user_id).pub ? { user_id, pub: keyOf(user_id).pub } : []) })
 })
 

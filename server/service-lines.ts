@@ -17,6 +17,6 @@ export function serviceLine(chat: Chat, who: Account, { k, whom, title }: Happen
 // Whoever compares keys wants to see that one has changed.
 onNewKey.push(userId => {
   for (const chat of chatsOf(userId)) {
-    if ((chat.type === 'private' || chat.type === 'group') && newestId(chat.id)) serviceLine(chat, accountOf(userId)!, { k: 'keychange' })
+    if ((chat.type === 'private' || chat.type === 'group') && !chat.secret && newestId(chat.id)) serviceLine(chat, accountOf(userId)!, { k: 'keychange' })
   }
 })

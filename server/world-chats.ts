@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { encryptFileBytes } from '../src/accounts/envelope'
 import { byUsername, type Account } from './accounts'
 import { sealFor, type Seal } from './bulk-seal'
-import { addMember, FOREVER, membersOf, newChat, type Chat } from './chats'
+import { addMember, FOREVER, membersOf, newChat, SAVED, type Chat } from './chats'
 import { seconds } from './clock'
 import { addContacts } from './contact-book'
 import { TALKS, type Line, type Talk } from './demo-talk'
@@ -74,7 +74,7 @@ async function makeChat(talk: Talk): Promise<Chat> {
   const [maker, ...others] = talk.people.map(person)
   const group = talk.type === 'group' || talk.type === 'channel'
   const chat = newChat(talk.type, { [maker!.id]: group ? 'owner' : 'member' }, {
-    title: talk.title ?? '', description: talk.description ?? '', username: talk.username ?? '', is_public: !!talk.username,
+    title: talk.title ?? (talk.type === 'saved' ? SAVED : ''), description: talk.description ?? '', username: talk.username ?? '', is_public: !!talk.username,
     ...talk.photo && { avatar: (await storeFile(maker!.id, new File([bytes(view(talk.photo, 240, 240))], 'photo.png'))).file_path },
   })
   for (const one of others) addMember(chat, one.id, talk.admins?.includes(one.username) ? 'admin' : 'member')
