@@ -3,6 +3,7 @@ import { app } from '../core/app'
 import { api } from '../core/net/api'
 import { S, signedIn } from '../core/state'
 import { askAgain, healable } from './ask-retry'
+import { inBatches } from './batches'
 import { E2EE } from './e2ee'
 import { e2eeDecryptMessages } from './open'
 
@@ -31,10 +32,10 @@ export async function e2eeHeal(): Promise<void> {
 /** True when there may be more. */
 async function healPage(): Promise<boolean> {
   const { items = [] } = await api<{ items?: HealItem[] } | undefined>('/e2ee/retry') ?? {}
-  const sealed = await Promise.allSettled(items.filter(({ own, pub, created_at }) => own && pub && healable(created_at))
-    .map(async ({ message_id, user_id, own, pub }) => ({ message_id, user_id, ...await E2EE.rewrapFor(own!, pub!) })))
-  // Whose own copy doesn't open here waits for another device of this user.
-  const rewrapped = sealed.flatMap(item => item.status === 'fulfilled' ? item.value : [])
+  const wanted = items.filter(({ own, pub, created_at }) => own && pub && healable(created_at))
+  const rewrapped = (await inBatches(wanted, async ({ message_id, user_id, own, pub }) => {
+    try { return { message_id, user_id, ...await E2EE.rewrapFor(own!, pub!) } } catch { return null /* left to another device of this user */ }
+  })).filter(item => item !== null)
   if (!rewrapped.length) return false
   await api('/e2ee/rewrap', { method: 'POST', body: { items: rewrapped } })
   return items.length >= PAGE

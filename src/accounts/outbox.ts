@@ -87,9 +87,9 @@ async function flushOnce(): Promise<void> {
       }
       const outcome = await sendWaiting(item.cid)
       if (!outcome) continue
-      if (outcome.ok) await outboxSent(item, outcome.res)
+      if (outcome.ok) await outboxSent(item, outcome.res).catch(notDrawn)
       else if (!outcome.retry) {
-        await outboxFail(item.cid, outcome.error)
+        await outboxFail(item.cid, outcome.error).catch(notDrawn)
         told ||= outcome.error
       } else {
         const { after, code } = outcome
@@ -112,6 +112,9 @@ async function flushOnce(): Promise<void> {
   if (wait) scheduleFlush(wait * 1000)
   if (told) toast(told)
 }
+
+/** A bubble that fails to draw holds up nothing that waits behind it. */
+function notDrawn(failure: unknown): void { console.error('[outbox]', failure) }
 
 /** A text written after a voice note arrives after it, however long that takes to go up. */
 function voiceGoesFirst({ chat_id, at }: OutboxItem, saved: { chatId: number; at: number }[]): boolean {

@@ -1,6 +1,7 @@
 // Whose keys a chat's messages are sealed for.
 import { api } from '../core/net/api'
 import { S } from '../core/state'
+import { inBatches } from './batches'
 import { E2EE } from './e2ee'
 import { e2kApi, e2kImport } from './key-answers'
 import type { Chat } from '../chats/types'
@@ -39,10 +40,10 @@ async function lacksKey(user: number): Promise<boolean> {
 
 async function groupReaders(chatId: number, own: number): Promise<Recipient[] | null> {
   const answer = await e2kApi(`/e2ee/chat/${chatId}/keys`).catch(() => null) as { keys?: { user_id: number; pub: string }[] } | null | undefined
-  const members = await Promise.all((answer?.keys ?? []).map(async ({ user_id, pub }): Promise<Recipient | null> => {
+  const members = await inBatches(answer?.keys ?? [], async ({ user_id, pub }): Promise<Recipient | null> => {
     const [pubKey, kid] = await Promise.all([e2kImport(pub), E2EE.kidOf(pub).catch(() => undefined)])
     return pubKey && { userId: user_id, pubKey, ...kid && { kid } }
-  }))
+  })
   const found = members.filter(member => member !== null)
   // Who writes must always be able to read it.
   return found.some(member => member.userId === own) ? found : null
