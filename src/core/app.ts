@@ -52,7 +52,7 @@ export interface App {
   exitSelect?(): void
   stopChatAudio?(): void
   scrollToBottom?(now?: boolean): void
-  isAtBottom?(): boolean
+  isAtBottom?(within?: number): boolean
   jumpToLatest?(): Promise<void>
   setScrollBadge?(count: number): void
   markRead?(): void

@@ -12,6 +12,9 @@ import { isOffline } from '../../core/net/status'
 import { Sound } from '../../core/sound/sound'
 import { S } from '../../core/state'
 
+/** So near the thread's end a reader follows it. */
+const NEAR_END_PX = 160
+
 export async function newMessage({ message }: { message: Message }): Promise<void> {
   const { id, chat_id: chatId, sender_id: sender, client_id: cid } = message
   const own = sender === S.me?.id
@@ -46,7 +49,7 @@ function intoThread(message: Message, cid: string | undefined, news: boolean): v
     if (!S.aroundLive.some(({ id }) => id === message.id)) S.aroundLive.push(message)
     if (news) oneMoreBelow()
   } else {
-    const atBottom = app.isAtBottom?.()
+    const atBottom = app.isAtBottom?.(NEAR_END_PX)
     if (sentHere) app.swapPending(cid, message)
     app.appendMsg?.(message)
     if (S.aroundMode) void app.jumpToLatest?.()
