@@ -9,6 +9,7 @@ import { closeSheet, sheet } from '../core/ui/sheet'
 import { toast } from '../core/ui/toast'
 import { startFreshKey } from './fresh-key'
 import { openWithCode, unlockWithPassword, type Unlocked } from './unlock'
+import './account-key.css'
 
 const OPENED = 'پیامها باز شدند 🔓'
 const EMPTY = 'رمزت را وارد کن'
@@ -32,8 +33,7 @@ interface SecretForm {
 
 /** A sheet that asks for one secret, with its error line and one button. */
 function secretSheet(title: string, words: Markup, field: Markup, button: { label: string; danger?: boolean }, submit: (form: SecretForm) => Promise<void>, others?: Markup): void {
-  sheet(html`<h2>${title}</h2>${words}
-    <form class="secret-form">${field}<p class="form-error" role="alert"></p>
+  sheet(html`<h2>${title}</h2><form class="secret-form">${words}${field}<p class="form-error" role="alert"></p>
       <button class="button wide ${button.danger ? 'danger' : 'main'}">${button.label}</button>${others}</form>`, panel => {
     const input = $<HTMLInputElement>('input', panel)!
     const say = (said: string): void => { $('.form-error', panel)!.textContent = said }
