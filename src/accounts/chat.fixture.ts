@@ -30,7 +30,7 @@ export class ChatServer {
     const isNew = !message
     if (!message) {
       message = {
-        id: this.messages.length + 101, chat_id: payload.chat_id, sender_id: me.id, created_at: 1, type: payload.type, client_id: payload.cid,
+        id: this.messages.length + 101, chat_id: payload.chat_id, sender_id: me.id, created_at: 1, type: payload.type ?? 'text', client_id: payload.cid,
         text: payload.body ?? payload.text ?? '', enc: payload.enc, enc_key: payload.keys?.find(key => key.user_id === me.id)?.payload,
       }
       this.messages.push(message)

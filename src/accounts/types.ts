@@ -17,7 +17,8 @@ export interface SealedEnvelope {
 /** What "message:send" carries: plain words, or a sealed body with one key for each reader (none in a secret chat). */
 export interface SendPayload {
   chat_id: number
-  type: MessageType
+  /** A copy that the server makes has its original's. */
+  type?: MessageType
   /** Made when the message is composed; the server stores one message for it, however often it is sent. */
   cid: string
   text?: string
