@@ -1,5 +1,6 @@
 // Keeps the drawn thread in step with one message that changed or went, without drawing the thread again.
 import type { Message } from './types'
+import { forgetMessages } from './copies'
 import { app } from '../core/app'
 import { $, $$, reducedMotion } from '../core/dom'
 import { element } from '../core/markup'
@@ -90,5 +91,6 @@ export function dropMessage(id: number): void {
   S.messages = S.messages.filter(message => message.id !== id)
   app.e2eeMediaForget(id)
   rowOf(id)?.remove()
+  void forgetMessages([id])
   void app.refreshChats()
 }

@@ -5,8 +5,7 @@ import { faNum, fmtDur } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { safeNum } from '../../core/safe'
 import { S } from '../../core/state'
-import { I, SET_IC } from '../../core/ui/icons'
-import { icon } from '../../core/ui/icons'
+import { I, SET_IC, icon } from '../../core/ui/icons'
 import { contactCard } from './contact-card'
 
 /** Where a place is shown: a map's page that takes its latitude, longitude and zoom. */
@@ -73,6 +72,6 @@ export function locationBody({ text }: Message): Markup | null {
 
 export function contactBody({ text }: Message): Markup {
   const { name, username, phone } = contactCard(text)
-  return html`<button class="file" data-addcontact><span class="file-mark plain">${I.profile}</span><span><b class="one-line"><bdi translate="no">${name || 'مخاطب'}</bdi></b><small><span class="ltr" translate="no">${
+  return html`<button class="file" data-addcontact><span class="file-mark plain">${I.profile}</span><span><b class="one-line" dir="auto" translate="no">${name || 'مخاطب'}</b><small><span class="ltr" translate="no">${
     username ? `@${username}` : phone}</span></small></span></button>`
 }

@@ -3,7 +3,7 @@ import type { Message } from '../types'
 import { app } from '../../core/app'
 import { html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
-import { I, MI } from '../../core/ui/icons'
+import { I, MI, icon } from '../../core/ui/icons'
 import { contactCard } from './contact-card'
 import { mediaPath, thumbOf } from './media-path'
 
@@ -36,8 +36,8 @@ export function quote({ reply_to, reply_sender, reply_type, reply_text }: Messag
   if (!reply_to) return null
   const parent = S.messages.find(message => message.id === reply_to)
   const thumb = quoteThumb(parent)
-  return html`<button class="quote" data-goto="${reply_to}">${thumb && html`<img src="${thumb}" alt="" loading="lazy">`}<span><b class="one-line"><bdi translate="no">${
-    reply_sender || 'پیام'}</bdi></b><span class="one-line" dir="auto" translate="no">${quoteLabel(reply_type, reply_text, parent).slice(0, QUOTE_LENGTH)}</span></span></button>`
+  return html`<button class="quote" data-goto="${reply_to}">${thumb && html`<img src="${thumb}" alt="" loading="lazy">`}<span><b class="one-line" dir="auto" translate="no">${
+    reply_sender || 'پیام'}</b><span class="one-line" dir="auto" translate="no">${quoteLabel(reply_type, reply_text, parent).slice(0, QUOTE_LENGTH)}</span></span></button>`
 }
 
 export function forwardLine({ forward_from, forward_from_id, forward_from_type }: Message): Markup | null {
@@ -53,6 +53,6 @@ export function storyReply({ story_id, story_file, story_kind }: Message): Marku
   if (!story_id) return null
   const picture = story_kind === 'video' ? null : mediaPath(story_file)
   return html`<div class="quote story-reply">${
-    picture ? html`<img src="${picture}" alt="" loading="lazy">` : html`<span class="story-mark">${story_file ? I.video : I.clock}</span>`}<span><b>پاسخ به استوری</b>${
+    picture ? html`<img src="${picture}" alt="" loading="lazy">` : html`<span class="story-mark">${story_file ? I.video : icon('clock')}</span>`}<span><b>پاسخ به استوری</b>${
     !story_file && html`<span>منقضی شده</span>`}</span></div>`
 }

@@ -14,6 +14,7 @@ import { runPlace, type Neighbours, type Tile } from './runs'
 import { fileBody, voiceBody } from './sounds-and-files'
 import { stampMarkup, stampPad } from './stamp'
 import { emojiOnlyCount, lastLineDir } from './words'
+import './rows.css'
 
 /** How each kind looks. A kind without an entry, or one that answers nothing, is its words. */
 const BODIES: Partial<Record<MessageType, (message: Message) => Markup | null>> = {
@@ -54,10 +55,9 @@ function initials({ sender_id, sender_name }: Message): Markup {
 }
 
 function senderLine({ sender_id, sender_name }: Message): Markup {
-  const color = `color: var(--name-${nameIdx(sender_id)})`
-  const name = html`<bdi translate="no">${sender_name}</bdi>`
+  const look = html`class="sender one-line" dir="auto" translate="no" style="color: var(--name-${nameIdx(sender_id)})"`
   return app.openUserProfile && sender_id
-    ? html`<button class="sender one-line" data-uid="${sender_id}" tabindex="-1" style="${color}">${name}</button>` : html`<div class="sender one-line" style="${color}">${name}</div>`
+    ? html`<button ${look} data-uid="${sender_id}" tabindex="-1">${sender_name}</button>` : html`<div ${look}>${sender_name}</div>`
 }
 
 export function messageRow(message: Message, neighbours: Neighbours = {}, tile?: Tile): Markup {

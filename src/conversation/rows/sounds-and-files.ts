@@ -30,11 +30,11 @@ export function voiceBody({ id, file_path, duration, waveform, pending }: Messag
 export function fileBody(message: Message): Markup {
   const { id, file_name: name, file_size: size, pending, file_path } = message
   if (!pending && isAudioFile(name)) {
-    return html`<div class="voice music" data-id="${id}" data-dur="0" data-src="${mediaPath(file_path)}">${playButton(MUSIC_SVG)}<span class="voice-body"><b class="one-line"><bdi translate="no">${
-      name || 'صوت'}</bdi></b>${TRACK}<small><span class="time">${faNum('0:00')}</span>${size && html`<span>${fmtSize(size)}</span>`}${MUSIC_SVG}</small></span>${SPEED}</div>`
+    return html`<div class="voice music" data-id="${id}" data-dur="0" data-src="${mediaPath(file_path)}">${playButton(MUSIC_SVG)}<span class="voice-body"><b class="one-line" dir="auto" translate="no">${
+      name || 'صوت'}</b>${TRACK}<small><span class="time">${faNum('0:00')}</span>${size && html`<span>${fmtSize(size)}</span>`}${MUSIC_SVG}</small></span>${SPEED}</div>`
   }
   const kind = fileExt(name)
-  const words = html`<span><b class="one-line"><bdi translate="no">${name || 'فایل'}</bdi></b><small class="f-size">${size ? `${fmtSize(size)} · ` : ''}${kind}</small></span>`
+  const words = html`<span><b class="one-line" dir="auto" translate="no">${name || 'فایل'}</b><small class="f-size">${size ? `${fmtSize(size)} · ` : ''}${kind}</small></span>`
   if (pending) return html`<div class="file">${xferRing(true)}${words}</div>`
   const mark = html`<span class="file-mark" translate="no">${kind}</span>`
   return app.downloadFile ? html`<button class="file" data-file="${id}">${mark}${words}</button>` : html`<div class="file">${mark}${words}</div>`
