@@ -6,7 +6,7 @@ import { OwnServer } from '../tests/helpers/server'
 import type { Chat } from '../src/chats/types'
 import type { App } from '../src/core/app'
 
-const CHATS = 1000, ROUNDS = 21
+const CHATS = 1000, ROUNDS = 31
 
 declare const vesk: { app: App; enterChatArea(): void }
 
