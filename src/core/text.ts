@@ -6,12 +6,12 @@ export function foldDigits(text: string): string {
 }
 
 /** The one fold for matching typed text against names and messages: both sides pass through it. */
-export function normSearch(text: unknown): string {
+export function normSearch(text: string | number | null | undefined): string {
   return foldDigits(String(text ?? '').toLowerCase()
     .replace(/[\u064A\u0649]/g, '\u06CC').replace(/\u0643/g, '\u06A9').replace(/\u200C/g, ''))
 }
 
 /** 3 to 32 ASCII letters, digits or "_". */
-export function usernameOk(name: unknown): boolean {
+export function usernameOk(name: string | null | undefined): boolean {
   return /^[A-Za-z0-9_]{3,32}$/.test(String(name ?? '').trim())
 }
