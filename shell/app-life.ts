@@ -3,9 +3,11 @@ import { pluginEvents } from './events'
 
 const events = pluginEvents()
 
-export const lifeMembers: Pick<ShellBridge, 'otaReady' | 'moveToBack' | 'vpnCaps' | 'vpnDiag'> = {
+export const lifeMembers: Pick<ShellBridge, 'otaReady' | 'moveToBack' | 'secureOn' | 'secureOff' | 'vpnCaps' | 'vpnDiag'> = {
   otaReady: () => { /* this copy of the page stays; nothing to roll back here */ },
   moveToBack: () => true,
+  secureOn: () => { /* nobody photographs a simulation */ },
+  secureOff: () => { /* as above */ },
   // A shell without a tunnel engine.
   vpnCaps: () => '{}',
   vpnDiag: () => JSON.stringify({ abi: 'arm64-v8a' }),

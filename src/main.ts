@@ -12,6 +12,8 @@ import './accounts/sign-in.css'
 
 import './accounts'
 import './chats'
+import './conversation'
+import './composer'
 import './settings'
 
 import { init } from './core/frame/boot'

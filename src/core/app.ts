@@ -1,5 +1,4 @@
 import type { Chat, RealtimeLink } from '../chats/types'
-import type { Message } from '../conversation/types'
 import type { AppConfig } from './config'
 import type { User } from './state'
 import type { Markup } from './markup'
@@ -30,12 +29,19 @@ export interface App {
     burnKeys(chatId: number): Promise<boolean>
   }
   acceptSecretChat?(chatId: number): Promise<void>
+  rejectSecretChat?(chatId: number): Promise<void>
+  startSecretChat?(peerId: number): Promise<void>
+  secretTtlSheet?(chatId: number): void
+  secretVerifySheet?(chatId: number): unknown
   // chats
   refreshContacts?(): Promise<void>
   newChatSheet?(): void
   openUserProfile?(userId: number, chatId?: number | null, user?: User): void
   openChatProfile?(chatId: number): void
   closeProfileOverlay?(): void
+  leaveChatFlow?(chat: Chat): Promise<boolean>
+  wallpaperSheet?(): void
+  applyWallpaper?(): void
   showLockScreen?(): void
   updateAvailable?(): boolean
   showUpdateBanner?(forced?: string): void
@@ -43,37 +49,20 @@ export interface App {
   offerUpdateWhenFree?(): void
   syncDeviceContacts?(onSuccess?: () => void): Promise<void>
   contactsPickerSupported?(): boolean
-  // conversation: the four ways in which others change the open thread
-  appendMsg?(message: Message): void
-  removeMsgNode?(id: number): void
-  openChat?(id: number, messageId?: number): Promise<void>
-  closeChat?(): void
+  // conversation
+  openChatSearch?(chat: Chat): void
   closeChatSearch?(): boolean
   exitSelect?(): void
   stopChatAudio?(): void
-  scrollToBottom?(now?: boolean): void
-  isAtBottom?(within?: number): boolean
-  jumpToLatest?(): Promise<void>
-  setScrollBadge?(count: number): void
-  markRead?(): void
-  updateChatStatus?(): void
-  /** The open chat's name and picture have changed. */
-  drawChatHead?(): void
-  reloadActiveChat?(): Promise<void>
-  forgetChatHistory?(chatId: number): Promise<void> | void
-  purgeMessages?(chatId: number, ids: number[]): Promise<void> | void
-  dropMessage?(id: number): void
   loadPins?(chat: Chat): Promise<void>
-  secretTtlChanged?(chatId: number, seconds: number, mine: boolean): void
-  _composer?: { pickerOpen(): boolean; closePicker(): void } | null
-  jumpToMsg?(id: number): Promise<boolean>
   /** The menu of a message; its id is below 0 while the server doesn't have it. */
   msgMenu?(id: number, anchor?: MenuAnchor): void
   stickerInfoSheet?(messageId: number): void
   // the viewer
   openGallery?(messageId: number): void
   // composer
-  setReply?(message: Message): void
+  attachSheet?(chat: Chat, field: HTMLTextAreaElement): void
+  mountNowPlaying?(): void
   /** Loads the pictures and videos inside once they come near the screen. */
   observeMedia?(root: HTMLElement): void
   setupVoicePlayer?(box: HTMLElement): void
@@ -86,12 +75,7 @@ export interface App {
   confirmMedia?(file: File): void
   confirmMediaBatch?(files: File[]): void
   mediaRefused?(chat: Chat): boolean
-  clearEdit?(): void
-  clearReply?(): void
-  readOnReturn?(): void
   _otOpen?: { id: number } | null
-  typingLabel?(chat: Chat): string
-  draftKeyOf?(chatId: number): string
   showNowPlaying?(messageId: number, audio: HTMLAudioElement): void
   loadScheduledBar?(chat: Chat): Promise<void>
   retryNetUploads?(): void
@@ -145,8 +129,6 @@ export interface App {
   passInstallGate?(callback?: () => void): void
   maybeShowInstallPrompt?(): boolean | void
   applyGateConfig?(config: AppConfig): void
-  renderMessages?(options?: { hold?: boolean }): void
-  rerenderMsg?(message: Message): void
 }
 
 export const app = {} as App

@@ -12,6 +12,9 @@ export interface ShellBridge {
   shareTake(): string
   shareClear(): void
   moveToBack(): boolean
+  /** Forbids screenshots, until `secureOff`. */
+  secureOn(): void
+  secureOff(): void
 }
 
 /** The phone's own services, as plugins of the shell. */

@@ -1,0 +1,36 @@
+// The row to write in, drawn for the composer to wire; and what takes its place while the other side is blocked.
+import type { Chat } from '../chats/types'
+import { app } from '../core/app'
+import { $ } from '../core/dom'
+import { html, type Markup } from '../core/markup'
+import { I } from '../core/ui/icons'
+import { toast } from '../core/ui/toast'
+
+export function composerMarkup({ type }: Chat): Markup {
+  return html`<div id="upBar"></div><div id="replyPrev" hidden></div><div id="mentionPop" role="listbox" aria-label="اعضای گروه" hidden></div>
+    <div id="composer"><div class="composer-pill"><button class="icon-button" id="emojiBtn" aria-label="ایموجی و استیکر">${I.smile}</button><textarea
+      id="msgInput" rows="1" placeholder="پیام" aria-label="پیام"></textarea>${
+      app.attachSheet && html`<button class="icon-button" id="attachBtn" aria-label="پیوست">${I.clip}</button>`}</div>
+      <button class="icon-button filled" id="sendBtn" aria-label="ضبط پیام صوتی">${I.mic}</button></div>
+    <div id="emojiPanel" hidden></div>${type === 'private' && html`
+    <div id="composerBlocked" hidden><button class="button soft wide" id="clUnblock">رفع مسدودی</button></div>`}`
+}
+
+export function showComposerBlocked(on: boolean): void {
+  const bar = $('#composerBlocked'), row = $('#composer')
+  if (!bar || !row) return
+  if (on) {
+    cancelRecordings()
+    app._composer?.closePicker()
+  }
+  bar.hidden = !on
+  row.hidden = on
+}
+
+/** Stops and discards what is being recorded. */
+export function cancelRecordings(): void {
+  const recorders = [app.voiceRec, app.videoRec].filter(recorder => recorder !== undefined)
+  const lost = recorders.some(({ active }) => active) && recorders.some(recorder => recorder.elapsed() > 1)
+  for (const recorder of recorders) recorder.cancel()
+  if (lost) toast('ضبطِ پیام لغو شد')
+}

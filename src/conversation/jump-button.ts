@@ -1,0 +1,19 @@
+// The button that leads to the thread's end, with the count of what has arrived there.
+import { isAtBottom } from './place'
+import { $ } from '../core/dom'
+import { faNum } from '../core/format'
+import { S } from '../core/state'
+
+/** The end of a stretch of the past isn't the end of the chat, so there the button stays. */
+export function syncJumpButton(): void {
+  const button = $('#scrollDown')
+  if (button) button.hidden = !S.aroundMode && isAtBottom()
+}
+
+export function setScrollBadge(count: number): void {
+  S.scrollUnread = Math.max(0, count)
+  const badge = $('#sdBadge')
+  if (!badge) return
+  badge.textContent = faNum(S.scrollUnread)
+  badge.hidden = !S.scrollUnread
+}

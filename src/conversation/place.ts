@@ -1,0 +1,61 @@
+// Where the reader is in the thread, and how that place stays under their eyes while the thread changes around it.
+import { $, reducedMotion } from '../core/dom'
+
+const END_PX = 120
+/** Gliding over more screens than these takes too long and loads every picture on the way. */
+const GLIDE_SCREENS = 3
+
+export function threadBox(): HTMLElement | null { return $('#messages') }
+export function rowsBox(): HTMLElement | null { return $('#messages > .thread-rows') }
+
+function toEnd(box: HTMLElement): number { return box.scrollHeight - box.scrollTop - box.clientHeight }
+
+/** True as well when no thread is shown. */
+export function isAtBottom(within: number = END_PX): boolean {
+  const box = threadBox()
+  return !box || toEnd(box) < within
+}
+
+let following = false
+
+/** The reader was at the end when the thread last moved: there they stay when its sizes change. */
+export function followsEnd(): boolean { return following }
+export function noteEnd(): void { following = isAtBottom() }
+
+export function scrollToBottom(instant = false): void {
+  const box = threadBox()
+  if (!box) return
+  following = true
+  const glide = !instant && !reducedMotion() && toEnd(box) <= GLIDE_SCREENS * box.clientHeight
+  box.scrollTo({ top: box.scrollHeight, behavior: glide ? 'smooth' : 'instant' })
+}
+
+/** The first of the thread's blocks that reaches below `top`, in pixels of the window. They lie in order, so halving finds it. */
+export function blockAt(top: number): Element | undefined {
+  const blocks = rowsBox()?.children
+  if (!blocks) return undefined
+  let from = 0, to = blocks.length
+  while (from < to) {
+    const middle = (from + to) >> 1
+    if (blocks[middle]!.getBoundingClientRect().bottom > top) to = middle
+    else from = middle + 1
+  }
+  return blocks[from]
+}
+
+/** Changes the thread and leaves the message that is being read exactly where it is on the screen. */
+export function holdPlace(change: () => void): void {
+  const box = threadBox()
+  if (!box) return change()
+  const offset = box.scrollTop, top = box.getBoundingClientRect().top
+  // Some of them may go with the change.
+  const read: [id: string, top: number][] = []
+  for (let block = blockAt(top); block && read.length < 3; block = block.nextElementSibling ?? undefined) {
+    const row = block.matches('.album') ? block.firstElementChild! : block
+    if (row.id.startsWith('msg-')) read.push([row.id, row.getBoundingClientRect().top])
+  }
+  change()
+  const [id, before] = read.find(([one]) => document.getElementById(one)) ?? []
+  if (id) box.scrollTop += document.getElementById(id)!.getBoundingClientRect().top - before!
+  else box.scrollTop = offset
+}

@@ -1,0 +1,22 @@
+// Messages that are gone for good: from the screen, from memory and from the device.
+import { forgetMessages, forgetThread } from './copies'
+import { removeMsgNode } from './patch'
+import { renderMessages } from './thread'
+import { isUnsent, newWindow } from './window'
+import { S } from '../core/state'
+
+export async function purgeMessages(chatId: number, ids: number[]): Promise<void> {
+  const forgotten = forgetMessages(ids, chatId)
+  ids.forEach(removeMsgNode)
+  await forgotten
+}
+
+/** The chat's whole history was cleared. What is still unsent stays. */
+export async function forgetChatHistory(chatId: number): Promise<void> {
+  if (S.activeChat?.id === chatId) {
+    newWindow()
+    Object.assign(S, { messages: S.messages.filter(isUnsent), oldestId: null, allLoaded: true, aroundMode: false, aroundLive: [] })
+    renderMessages()
+  }
+  await forgetThread(chatId)
+}

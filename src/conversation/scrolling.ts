@@ -1,0 +1,75 @@
+// What the reader's scrolling sets going: more pages, the day's name, the way to the end, receipts.
+import { setScrollBadge, syncJumpButton } from './jump-button'
+import { jumpToLatest } from './newest'
+import { loadNewer, loadOlder } from './paging'
+import { blockAt, followsEnd, isAtBottom, noteEnd, rowsBox, scrollToBottom, threadBox } from './place'
+import { markRead } from './read-receipts'
+import { daySepLabel } from './rows/days'
+import { gotoMsg } from './rows/scroll-to'
+import { $ } from '../core/dom'
+import { S } from '../core/state'
+
+/** Near the ends of the window its next page is asked for. */
+const OLDER_PX = 400, NEWER_PX = 400
+const PILL_MS = 1200, PILL_CLEAR_PX = 44
+
+let sizes: ResizeObserver | undefined
+
+/** Wires the thread that has just been drawn. */
+export function setupMessagesScroll(): void {
+  const box = threadBox()!
+  let frame = 0
+  box.onscroll = () => {
+    noteEnd()
+    if (box.scrollTop < OLDER_PX) void loadOlder()
+    if (S.aroundMode && isAtBottom(NEWER_PX)) void loadNewer()
+    syncJumpButton()
+    if (followsEnd()) {
+      markRead()
+      S.jumpFrom = 0
+      if (!S.aroundMode) setScrollBadge(0)
+    }
+    frame ||= requestAnimationFrame(() => {
+      frame = 0
+      showDay(box)
+    })
+  }
+
+  stopFollowingSizes()
+  // The keyboard, a growing field, a picture that has got its size: whoever is at the end stays there.
+  sizes = new ResizeObserver(() => { if (followsEnd() && !S.aroundMode) scrollToBottom(true) })
+  sizes.observe(box)
+  sizes.observe(rowsBox()!)
+
+  $('#scrollDown')!.onclick = toEnd
+}
+
+export function stopFollowingSizes(): void { sizes?.disconnect() }
+
+/** After a followed quote the first tap leads back to the message that held it. */
+function toEnd(): void {
+  const back = S.jumpFrom
+  S.jumpFrom = 0
+  if (back && document.getElementById(`msg-${back}`)) return gotoMsg(back)
+  setScrollBadge(0)
+  if (S.aroundMode) void jumpToLatest()
+  else scrollToBottom()
+}
+
+let pillTimer: ReturnType<typeof setTimeout> | undefined
+
+/** While the thread moves, the day of what stands at its top floats above it. */
+function showDay(box: HTMLElement): void {
+  const pill = $('.day-pill', box)
+  if (!pill) return
+  const top = box.getBoundingClientRect().top
+  const block = blockAt(top + 8)
+  const id = Number((block?.matches('.album') ? block.firstElementChild : block)?.id.slice('msg-'.length))
+  const message = id ? S.messages.find(one => one.id === id) : undefined
+  const nearLine = [block?.previousElementSibling, block, block?.nextElementSibling].some(line => line?.matches('.day-line') && Math.abs(line.getBoundingClientRect().top - top) < PILL_CLEAR_PX)
+  clearTimeout(pillTimer)
+  pill.classList.toggle('shown', !!message && !nearLine)
+  if (!message) return
+  pill.firstElementChild!.textContent = daySepLabel(message.created_at)
+  pillTimer = setTimeout(() => pill.classList.remove('shown'), PILL_MS)
+}

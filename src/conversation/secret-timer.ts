@@ -1,0 +1,58 @@
+// The self-destruct time of a secret chat, where the open chat shows it; and the shell's guard against screenshots.
+import { isAtBottom, rowsBox, scrollToBottom } from './place'
+import { app } from '../core/app'
+import { $ } from '../core/dom'
+import { faNum } from '../core/format'
+import { element, html } from '../core/markup'
+import { shell } from '../core/shell'
+import { S } from '../core/state'
+import { toast } from '../core/ui/toast'
+
+export function ttlLabel(seconds: number): string {
+  return (app.SECRET_TTL_LABELS.find(([value]) => value === seconds) ?? app.SECRET_TTL_LABELS[0]!)[1]
+}
+
+const UNITS = [[604_800, 'ه'], [86_400, 'ر'], [3600, 'س'], [60, 'د'], [1, 'ث']] as const
+
+/** 3600 as ۱س. */
+export function ttlShort(seconds: number): string {
+  const [unit, sign] = UNITS.find(([size]) => seconds >= size) ?? []
+  return unit ? faNum(Math.round(seconds / unit)) + sign : ''
+}
+
+/** A small mark on the picture in the header. */
+export function syncTtlChip(): void {
+  const avatar = $('#chInfo .avatar'), ttl = S.activeChat && S.secret?.get(S.activeChat.id)?.ttl
+  $('.ttl-chip', avatar ?? undefined)?.remove()
+  if (avatar && ttl) avatar.append(element(html`<span class="ttl-chip" role="img" aria-label="خودتخریبی: ${ttlLabel(ttl)}">${ttlShort(ttl)}</span>`))
+}
+
+const ECHO_MS = 8000
+let said: { chatId: number; ttl: number; at: number } | undefined
+
+/** A change that was made here comes twice: as the request's answer and as the server's event. It is said once. */
+export function secretTtlChanged(chatId: number, ttl: number, mine: boolean): void {
+  const now = Date.now()
+  const repeated = said?.chatId === chatId && said.ttl === ttl && now - said.at < ECHO_MS
+  said = { chatId, ttl, at: now }
+  const sentence = ttl ? `زمان خودتخریبی روی ${ttlLabel(ttl)} تنظیم شد` : 'خودتخریبی خاموش شد'
+  if (S.activeChat?.id !== chatId) {
+    if (mine) toast(sentence)
+    return
+  }
+  syncTtlChip()
+  if (!repeated) sayInThread(sentence)
+}
+
+/** A line at the thread's end that is no message: it goes with the next drawing. */
+function sayInThread(text: string): void {
+  const atEnd = isAtBottom()
+  rowsBox()?.append(element(html`<div class="service-line" role="status"><span>${text}</span></div>`))
+  if (atEnd) scrollToBottom()
+}
+
+/** In the Android shell no screenshot can be taken while a secret chat is open. */
+export function syncSecureFlag(): void {
+  const secret = !!S.activeChat && !!S.secret?.has(S.activeChat.id) && !!$('#chatView.open')
+  shell(secret ? 'secureOn' : 'secureOff')
+}
