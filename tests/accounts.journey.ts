@@ -3,6 +3,8 @@ import { expect, test } from './helpers/journey'
 import { installApp } from './helpers/worker'
 
 const PASSWORD = 'رمزِ خیلی بلند ۱۲'
+/** Of the people whom a first start finds. */
+const DEMO_PASSWORD = 'vesk-demo'
 let count = 0
 const newName = (): string => `person_${Date.now().toString(36)}_${count++}`
 
@@ -91,7 +93,7 @@ test('a wrong password and a missing server each say so and keep what was typed'
   await expect(page.locator('.form-error')).toHaveText('اتصال برقرار نشد — دوباره تلاش کن')
   await server.up()
   await expect(page.getByLabel('رمز عبور', { exact: true })).toHaveValue('not this one')
-  await page.getByLabel('رمز عبور', { exact: true }).fill('vesk-demo')
+  await page.getByLabel('رمز عبور', { exact: true }).fill(DEMO_PASSWORD)
   await page.keyboard.press('Enter')
   await expect(page.locator('.profile-card')).toContainText('@sara')
 })
@@ -122,4 +124,80 @@ test('signing out without a server leaves nothing here, and the login ends when 
   await page.getByRole('button', { name: 'تنظیمات' }).click()
   await expect(page.getByRole('button', { name: /ثبتنام \/ ورود/ })).toBeVisible()
   expect((await known(request, username)).logins).toBe(0)
+})
+
+/** The account key's copy on this device, by its private half. */
+const keyHere = (page: Page, id: number): Promise<string | undefined> =>
+  page.evaluate(uid => (JSON.parse(localStorage.getItem(`e2ee_priv_${uid}`) ?? '{}') as { d?: string }).d, id)
+
+test('a second browser opens the account key with the password', async ({ page, request, browser, server }) => {
+  const username = newName()
+  await page.goto('/')
+  await register(page, username)
+  const { id } = await known(request, username)
+  await expect.poll(() => keyHere(page, id)).toBeTruthy()
+
+  const context = await browser.newContext({ baseURL: server.address, permissions: ['notifications'] })
+  const other = await context.newPage()
+  await other.goto('/')
+  // The same password on an Arabic keyboard, with digits of the other script.
+  await signIn(other, `@${username}`, PASSWORD.replace('ی', 'ي').replace('۱۲', '12'))
+  await expect.poll(() => keyHere(other, id)).toBe(await keyHere(page, id))
+  await context.close()
+})
+
+test('a device that lost its key asks for the password and opens in place', async ({ page, request, server }) => {
+  await page.goto('/')
+  await signIn(page, 'reza', DEMO_PASSWORD)
+  const { id } = await known(request, 'reza')
+  await expect.poll(() => keyHere(page, id)).toBeTruthy()
+  const key = await keyHere(page, id)
+  await page.evaluate(uid => localStorage.removeItem(`e2ee_priv_${uid}`), id)
+  await page.reload()
+  const bar = page.locator('#annBar .relog-bar')
+  await expect(bar).toContainText('رمزت را وارد کن')
+  await bar.getByRole('button', { name: 'باز کردن' }).click()
+  const sheet = page.locator('.sheet')
+  const unlock = async (password: string): Promise<void> => {
+    await sheet.getByLabel('رمز عبور').fill(password)
+    await sheet.getByRole('button', { name: 'باز کن', exact: true }).click()
+  }
+  await unlock('not this one')
+  await expect(sheet).toContainText('باز نشد — رمز را بررسی کن')
+  await server.down()
+  await unlock(DEMO_PASSWORD)
+  await expect(sheet).toContainText('به سرور نرسیدیم')
+  expect(await keyHere(page, id)).toBeUndefined()
+  await server.up()
+  await unlock(DEMO_PASSWORD)
+  await expect(sheet).toHaveCount(0)
+  await expect(bar).toHaveCount(0)
+  expect(await keyHere(page, id)).toBe(key)
+})
+
+test('two accounts on one device keep their own keys, with and without a sign-out between them', async ({ page, request }) => {
+  const [first, second] = [newName(), newName()]
+  await page.goto('/')
+  await register(page, first)
+  const one = (await known(request, first)).id
+  await expect.poll(() => keyHere(page, one)).toBeTruthy()
+  const firstKey = await keyHere(page, one)
+  await signOut(page)
+  await register(page, second)
+  const two = (await known(request, second)).id
+  await expect.poll(() => keyHere(page, two)).toBeTruthy()
+  const secondKey = await keyHere(page, two)
+  expect(secondKey).not.toBe(firstKey)
+
+  // The first comes back while the second is signed in: a fresh page, so that nothing of the two can mix.
+  await page.evaluate(() => { (globalThis as unknown as { vesk: { app: { openAuthScreen(): void } } }).vesk.app.openAuthScreen() })
+  await page.getByLabel('نام کاربری').fill(first)
+  await page.getByLabel('رمز عبور', { exact: true }).fill(PASSWORD)
+  const reloaded = page.waitForEvent('load')
+  await page.keyboard.press('Enter')
+  await reloaded
+  await page.getByRole('button', { name: 'تنظیمات' }).click()
+  await expect(page.locator('.profile-card')).toContainText(`@${first}`)
+  expect([await keyHere(page, one), await keyHere(page, two)]).toEqual([firstKey, secondKey])
+  expect((await known(request, second)).logins).toBe(0)
 })

@@ -1,17 +1,19 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { app } from '../core/app'
 import { S, type User } from '../core/state'
+import { e2eeSetup } from './account-key'
 import { changePassword } from './change-password'
 import { E2EE } from './e2ee'
 import { KG } from './key-guard'
 import { fakeServer } from './server.fixture'
+
+vi.mock('./account-key', () => ({ e2eeSetup: vi.fn() }))
 
 const salt = KG.b64(new Uint8Array(16))
 const { pub, jwk } = await E2EE.mintIdentity()
 
 beforeEach(async () => {
   await E2EE.reset()
-  app.e2eeSetup = vi.fn(async () => {})
+  vi.mocked(e2eeSetup).mockReset()
   S.me = { id: 1, username: 'sara' } as User
   vi.spyOn(console, 'warn').mockReturnValue()
 })
@@ -26,7 +28,7 @@ test('the key goes along, sealed under the new password', async () => {
     current: ' old one ', password: 'new password', auth: next.authProof, cur_auth: (await KG.fromPassword(' old one ', salt)).authProof,
   })
   expect((await KG.unwrap(next.kek, wrapped!)).d).toBe(jwk.d)
-  expect(app.e2eeSetup).not.toHaveBeenCalled()
+  expect(e2eeSetup).not.toHaveBeenCalled()
 })
 
 test('nothing is sent when the key could not be sealed', async () => {
@@ -41,5 +43,5 @@ test('an account from before sends the passwords alone; a closed device then ope
   const asked = fakeServer({ '/auth/params': {}, '/me/password': {} })
   await changePassword('old one', 'new password')
   expect(asked.at(-1)!.body).toEqual({ current: 'old one', password: 'new password' })
-  expect(app.e2eeSetup).toHaveBeenCalledOnce()
+  expect(e2eeSetup).toHaveBeenCalledOnce()
 })

@@ -1,11 +1,12 @@
-import { app } from '../core/app'
 import { rePush } from '../core/frame/push'
 import { api } from '../core/net/api'
 import { S } from '../core/state'
+import { e2eeSetup } from './account-key'
 import { E2EE } from './e2ee'
 import { KG } from './key-guard'
 import { sureAuthParams } from './login-proof'
 import { sealChecked } from './seal-checked'
+import { openKeyWith } from './unlock'
 
 /**
  * The password also seals the account key, so both change in one request: otherwise a new device could sign in and read
@@ -17,7 +18,7 @@ export async function changePassword(current: string, password: string): Promise
   await api('/me/password', { method: 'POST', body: { current, password, ...proofs } })
   // The server drops the pushes of every login that it can't tie to the new password.
   rePush()
-  if (!wasOpen) await app.e2eeSetup?.()
+  if (!wasOpen) await e2eeSetup()
 }
 
 interface Proofs { cur_auth?: string; auth?: string; wrapped?: string }
@@ -32,7 +33,7 @@ async function proofsOf(current: string, password: string): Promise<Proofs> {
     proofs.cur_auth = (await KG.fromPassword(current, salt)).authProof
     const { authProof, kek } = await KG.fromPassword(password, salt)
     proofs.auth = authProof
-    const key = await E2EE.exportPriv() ?? await app.openKeyWith?.(current, salt)
+    const key = await E2EE.exportPriv() ?? await openKeyWith(current, salt)
     if (key) proofs.wrapped = await sealChecked(kek, key)
   } catch (reason) { console.warn('[auth] re-wrap on password change skipped:', (reason as Error).message) }
   if (mustSeal && !proofs.wrapped) throw new Error('بستنِ دوبارهٔ کلید ناموفق بود')

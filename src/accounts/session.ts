@@ -12,6 +12,7 @@ import { authToken, setAuthToken } from '../core/net/origins'
 import { ACCOUNTS } from '../core/net/roster'
 import { S, signedIn, type User } from '../core/state'
 import { toast } from '../core/ui/toast'
+import { e2eeSetup } from './account-key'
 import { upgradeAuth } from './login-proof'
 import { LOGOUT_PENDING } from './sign-out'
 
@@ -25,7 +26,7 @@ export async function enterAccount({ user, token = '' }: Entry, username: string
   saveCredential(username, password)
   if (replaces) return replaceAccount(user, username, password)
   onAuthed(user, then)
-  await app.e2eeSetup?.(password)
+  await e2eeSetup(password)
   void upgradeAuth(username, password)
 }
 
@@ -39,9 +40,9 @@ export function onAuthed(user: User, then?: () => void): void {
   if (app.showInstallGate?.()) return toast('ورود و استفاده فقط داخلِ اپِ نصبشده است')
 
   inBackground(ownStartCopy(user))
-  app.connectSocket?.()
+  app.connectSocket()
   inBackground(app.loadSecretChats?.())
-  inBackground(app.refreshChats?.())
+  inBackground(app.refreshChats())
   // Neither asks for permission: whoever has just signed up is asked by the gate, behind a button.
   void setupPush()
   void initNativePush()
@@ -66,7 +67,7 @@ async function replaceAccount(user: User, username: string, password: string): P
   S.socket?.disconnect()
   beSignedIn(user)
   try {
-    await app.e2eeSetup?.(password)
+    await e2eeSetup(password)
     await upgradeAuth(username, password)
   } finally {
     await offDel('kv', 'boot:config')

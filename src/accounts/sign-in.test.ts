@@ -4,8 +4,11 @@ import { $, $$ } from '../core/dom'
 import { offPut } from '../core/net/offline'
 import { ACCOUNTS } from '../core/net/roster'
 import { GUEST_ME, S, type User } from '../core/state'
+import { e2eeSetup } from './account-key'
 import { fakeServer } from './server.fixture'
 import { authSheet, requireAuth } from './sign-in'
+
+vi.mock('./account-key', () => ({ e2eeSetup: vi.fn() }))
 
 const sara = { id: 7, username: 'sara', display_name: 'سارا', role: 'user' } as User
 const fill = (fields: Record<string, string>): void => {
@@ -18,7 +21,8 @@ const RIGHT = { a3_name: ' سارا ', a3_user: '@sara', a3_pass: 'long enough',
 beforeEach(() => {
   Object.assign(S, { me: GUEST_ME, guest: true, tab: 'chats', area: 'chat' })
   localStorage.clear()
-  app.e2eeSetup = vi.fn(async () => {})
+  Object.assign(app, { connectSocket: vi.fn(), refreshChats: vi.fn(async () => {}) })
+  vi.mocked(e2eeSetup).mockReset()
   Element.prototype.scrollIntoView ??= () => {}
 })
 afterEach(() => { for (const layer of $$('.auth-overlay')) layer.remove() })
@@ -53,7 +57,8 @@ test('a guest registers, with one request however often it is tapped, and goes o
   expect(asked.filter(({ path }) => path === '/register').map(({ body }) => body)).toEqual([
     { username: 'sara', password: 'long enough', display_name: 'سارا', phone: '+989121234567', referral: '' }])
   expect([S.me, S.guest, $('.auth-overlay'), ACCOUNTS.list()[0]?.uid]).toEqual([sara, false, null, 7])
-  expect(app.e2eeSetup).toHaveBeenCalledWith('long enough')
+  expect(app.connectSocket).toHaveBeenCalledOnce()
+  expect(e2eeSetup).toHaveBeenCalledWith('long enough')
   expect(requireAuth('buy', () => 'at once')).toBe('at once')
 })
 
@@ -95,7 +100,7 @@ test('another account starts a page of its own, after its key had the password',
   const steps: string[] = []
   S.socket = { disconnect: () => steps.push('link') } as unknown as NonNullable<typeof S.socket>
   Object.assign(S, { me: { id: 1, username: 'first' }, guest: false })
-  app.e2eeSetup = async () => { steps.push(`key of ${S.me!.id}`) }
+  vi.mocked(e2eeSetup).mockImplementation(async () => { steps.push(`key of ${S.me!.id}`) })
   vi.spyOn(location, 'reload').mockImplementation(() => { steps.push('reload') })
   await offPut('kv', 'boot:config', {})
   fakeServer({ '/auth/params': () => { steps.push('params'); return {} }, '/login': { user: sara } })
