@@ -57,7 +57,10 @@ export function authSheet(reason: string, callback?: () => void, mode?: string, 
   for (const old of before) old.remove()
   const form = $<HTMLFormElement>('form', layer)!
   holdFocus(layer, form)
-  setTimeout(() => $('input', form)?.focus({ preventScroll: true }), 160)
+  setTimeout(() => {
+    // Whoever is quicker is typing already.
+    if (!form.contains(document.activeElement)) $('input', form)!.focus({ preventScroll: true })
+  }, 160)
 
   layer.onclick = ({ target }) => {
     const pressed = (target as Element).closest<HTMLElement>('[data-close], [data-side], [data-show], [data-forgot], [data-terms]')
