@@ -1,0 +1,61 @@
+// What was written and not sent yet, kept on this device by account and chat: no reload and no refusal loses a word.
+import { store } from '../core/device'
+import { S } from '../core/state'
+
+/** Where a chat's draft is stored. One from before drafts had accounts moves to whoever opens the chat first. */
+export function draftKeyOf(chatId: number): string {
+  const key = `draft:${S.me?.id ?? 0}:${chatId}`, older = `draft:${chatId}`
+  const words = store.get(older)
+  if (words !== null) {
+    if (store.get(key) === null) store.set(key, words)
+    store.del(older)
+  }
+  return key
+}
+
+/** Texts of one chat that have left the field and aren't in the queue yet. */
+interface Leaving {
+  texts: string[]
+  /** Where those that came back end in what is being written. */
+  returned: number
+}
+
+const leaving = new Map<string, Leaving>()
+
+/** What belongs into the field. */
+export function draftOf(key: string): string {
+  const stored = store.get(key) ?? '', ahead = leaving.get(key)?.texts.join('\n')
+  return ahead && `${stored}\n`.startsWith(`${ahead}\n`) ? stored.slice(ahead.length + 1) : stored
+}
+
+/** Texts on their way into the queue stay in front of it: sealing may wait for keys, and the page may end before they have come. */
+export function keepDraft(key: string, words: string): void {
+  const all = [...leaving.get(key)?.texts ?? [], ...words.trim() ? [words] : []].join('\n')
+  if (all) store.set(key, all)
+  else store.del(key)
+}
+
+/** A text has left the field, which is empty now. */
+export function letGo(key: string, text: string): void {
+  const on = leaving.get(key) ?? { texts: [], returned: 0 }
+  leaving.set(key, { ...on, texts: [...on.texts, text] })
+  keepDraft(key, '')
+}
+
+/** The text is in the queue, or was refused: then `written`, what has been written since, comes back with it. */
+export function landed(key: string, text: string, written: string, refused: boolean): string {
+  const { texts, returned } = leaving.get(key)!
+  const words = refused ? comeBack(written, returned, text) : { all: written, end: returned }
+  const rest = texts.filter((_, at) => at !== texts.indexOf(text))
+  if (rest.length) leaving.set(key, { texts: rest, returned: words.end })
+  else leaving.delete(key)
+  keepDraft(key, words.all)
+  return words.all
+}
+
+/** Texts refused one after another stand in the order in which they were sent, above whatever was written after them. */
+function comeBack(written: string, returned: number, text: string): { all: string; end: number } {
+  const before = written.slice(0, returned), after = written.slice(returned)
+  const back = before ? `${before}\n${text}` : text
+  return { all: after.trim() ? `${back}${after.startsWith('\n') ? '' : '\n'}${after}` : back, end: back.length }
+}

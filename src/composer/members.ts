@@ -1,0 +1,22 @@
+// The members of the groups that were opened, so that typing a name never asks the server.
+import { api } from '../core/net/api'
+import { S, type User } from '../core/state'
+
+const FRESH_MS = 300_000
+const read = new Map<number, { at: number; members: Promise<User[]> }>()
+
+/** Reads a group's members, at most once in five minutes. */
+export function chatMembersAll(chatId: number): Promise<User[]> {
+  const known = read.get(chatId)
+  if (known && Date.now() - known.at < FRESH_MS) return known.members
+  const members = api<{ members?: User[] }>(`/chats/${chatId}`).then(answer => answer.members ?? [])
+  read.set(chatId, { at: Date.now(), members })
+  members.catch(() => { if (read.get(chatId)?.members === members) read.delete(chatId) })
+  return members
+}
+
+/** Whom one can name there: nobody before the group was opened. */
+export async function chatMembersCached(chatId: number): Promise<User[]> {
+  const members = await read.get(chatId)?.members ?? []
+  return members.filter(({ id, username }) => id !== S.me?.id && username)
+}

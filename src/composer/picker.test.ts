@@ -1,0 +1,55 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { app } from '../core/app'
+import { $, $$ } from '../core/dom'
+import { S } from '../core/state'
+import { field, me, openChat, slowQueue, tap, type } from './composer.fixture'
+import { backspace, insertEmoji } from './picker'
+
+beforeEach(() => {
+  localStorage.clear()
+  S.me = me
+  slowQueue()
+  openChat()
+})
+
+test('the panel takes the keyboard’s place and puts emoji at the caret', async () => {
+  localStorage.setItem('emojiFreq', '{"🔥":2}')
+  field().focus()
+  tap('#emojiBtn')
+  expect([app._composer!.pickerOpen(), document.activeElement === field()]).toEqual([true, false])
+  await vi.waitFor(() => expect($$('[data-section]').map(section => section.dataset.section)).toHaveLength(9))
+  type('ab')
+  field().setSelectionRange(1, 2)
+  $('[data-section="used"] [data-emoji]')!.click()
+  expect([field().value, localStorage.getItem('draft:7:1'), localStorage.getItem('emojiFreq')]).toEqual(['a🔥', 'a🔥', '{"🔥":3}'])
+
+  const search = $<HTMLInputElement>('#emojiPanel input')!
+  const look = (words: string): string => {
+    search.value = words
+    search.dispatchEvent(new Event('input'))
+    return $('.em-found')!.textContent
+  }
+  expect(look('zzzz')).toContain('یافت نشد')
+  expect(look('کیک جشن')).toContain('🎂')
+  look('')
+  expect($$('#emojiPanel section').map(({ hidden }) => hidden)).toEqual([true, ...Array.from({ length: 9 }, () => false)])
+  tap('#emojiBtn')
+  expect([app._composer!.pickerOpen(), document.activeElement]).toEqual([false, field()])
+})
+
+test.each([['a👨‍👩‍👧', 'a'], ['🇮🇷🇮🇷', '🇮🇷'], ['', '']])('one press deletes the last character of "%s"', (words, left) => {
+  type(words)
+  field().setSelectionRange(words.length, words.length)
+  backspace(field())
+  expect(field().value).toBe(left)
+})
+
+test('what is selected goes first', () => {
+  type('یک دو')
+  field().setSelectionRange(0, 3)
+  backspace(field())
+  expect(field().value).toBe('دو')
+  field().setSelectionRange(0, 1)
+  insertEmoji(field(), '🙂')
+  expect(field().value).toBe('🙂و')
+})

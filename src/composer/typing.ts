@@ -1,0 +1,29 @@
+// Who is writing: the user's own signal to the others, and the line that tells of theirs.
+import type { Chat, Typist } from '../chats/types'
+import { faNum } from '../core/format'
+import { S } from '../core/state'
+
+const EVERY_MS = 2500
+let lastAt = -Infinity
+
+export function throttledTyping(): void {
+  if (!S.activeChat || Date.now() - lastAt <= EVERY_MS) return
+  lastAt = Date.now()
+  S.socket?.emit('typing', { chat_id: S.activeChat.id })
+}
+
+export const TYPING_VERB: Record<Typist['action'], string> = {
+  typing: 'در حال نوشتن', voice: 'در حال ضبط صدا', video: 'در حال ضبط ویدیو', upload: 'در حال ارسال فایل',
+}
+
+/** Who is busy in a chat, with what; an empty text for nobody. */
+export function typingLabel(chat?: Pick<Chat, 'id' | 'type'> | null): string {
+  const busy = [...chat && S.typing.get(chat.id)?.values() || []]
+  const last = busy.at(-1)
+  if (!chat || !last) return ''
+  const together = chat.type === 'private' || busy.every(({ action }) => action === last.action)
+  const verb = (together && TYPING_VERB[last.action]) || TYPING_VERB.typing
+  if (chat.type === 'private') return verb
+  const names = busy.map(({ name }) => name?.trim().split(/\s+/)[0] || 'یک نفر')
+  return `${names.length > 2 ? `${faNum(names.length)} نفر` : names.join(' و ')} ${verb}`
+}
