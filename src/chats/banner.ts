@@ -77,7 +77,7 @@ function makeBanner(): HTMLElement {
     if (!tap) return void (tap = true)
     clearTimeout(hideTimer)
     hide()
-    void app.openChat?.(about!.chat_id)
+    void app.openChat(about!.chat_id)
   }
   document.body.append(banner)
   return banner

@@ -75,7 +75,7 @@ async function connected(link: RealtimeLink): Promise<void> {
   if (answer) S.onlineSet = new Set(answer.online)
   void refreshChats()
   void app.refreshContacts?.()
-  if (S.activeChat) void app.reloadActiveChat?.()
+  if (S.activeChat) void app.reloadActiveChat()
 }
 
 function disconnected(link: RealtimeLink, reason: string): void {
@@ -98,7 +98,7 @@ function followPage(): void {
     // A phone suspends hidden pages, so events have been missed.
     if (document.hidden || !signedIn()) return
     void refreshChats()
-    if (S.activeChat) void app.reloadActiveChat?.()
+    if (S.activeChat) void app.reloadActiveChat()
   })
   addEventListener('pagehide', () => { if (S.socket) presenceBeacon('away') })
   document.addEventListener('vesk:vpn', linkLost)

@@ -20,7 +20,7 @@ beforeEach(() => {
     activeChat: null, globalResults: null, typing: new Map(), secret: new Map(), _listSwipe: false,
     chats: [chat(1), chat(2, { type: 'group' }), chat(3, { type: 'channel' }), chat(4, { archived: 1, unread: 2 }), chat(5, { type: 'saved' })],
   })
-  Object.assign(app, { E2EE_REQUIRED: (one: Chat) => one.type !== 'channel', typingLabel: undefined, openChat })
+  Object.assign(app, { E2EE_REQUIRED: (one: Chat) => one.type !== 'channel', typingLabel: () => '', draftKeyOf: (id: number) => `draft:7:${id}`, openChat })
   renderChatsTab(view)
 })
 
@@ -70,7 +70,6 @@ test.each<[string, Partial<Chat>, string]>([
 })
 
 test('a draft shows until somebody types; an invitation that waits says so', () => {
-  app.draftKeyOf = id => `draft:7:${id}`
   localStorage.setItem('draft:7:1', ' فردا\n  ساعت ۶ ')
   S.secret!.set(2, { id: 2, state: 'pending', ttl: 0 })
   renderChatList()

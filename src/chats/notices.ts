@@ -12,7 +12,7 @@ import { toast } from '../core/ui/toast'
 export function notify(message: Message): void {
   // A call has had notices of its own.
   if (message.type === 'call' || isChatMuted(message.chat_id)) return
-  systemNotice(noticeTitle(message), previewText(message), `chat-${message.chat_id}`, () => app.openChat?.(message.chat_id))
+  systemNotice(noticeTitle(message), previewText(message), `chat-${message.chat_id}`, () => app.openChat(message.chat_id))
 }
 
 /** Breaks through a muted chat, unless the user is looking at it. */
@@ -20,7 +20,7 @@ export function showMention(chatId: number, from = '', messageId = 0): void {
   if (S.activeChat?.id === chatId && document.hasFocus()) return
   setMention(chatId, messageId || -1)
   patchChat(chatId)
-  const open = (): unknown => app.openChat?.(chatId, messageId > 0 ? messageId : undefined)
+  const open = (): unknown => app.openChat(chatId, messageId > 0 ? messageId : undefined)
   toast(`💬 ${from} از شما نام برد — برای دیدن بزن`, { onTap: open })
   systemNotice('منشن @', `${from} از شما نام برد`, 'mention', open)
 }

@@ -32,9 +32,9 @@ const line = (content: Markup, kind: '' | ' typing' = ''): Markup => html`<span 
 
 /** Who is busy there, what the user has begun to write, an invitation that waits, or the newest message. */
 function secondLine(chat: Chat): Markup {
-  const busy = app.typingLabel?.(chat)
+  const busy = app.typingLabel(chat)
   if (busy) return line(html`${busy}<span class="busy-dots" aria-hidden="true"><i></i><i></i><i></i></span>`, ' typing')
-  const draft = app.draftKeyOf && store.get(app.draftKeyOf(chat.id))?.trim()
+  const draft = store.get(app.draftKeyOf(chat.id))?.trim()
   if (draft) return line(html`<span class="draft">پیشنویس:</span> <bdi>${draft.replace(/\s+/g, ' ').slice(0, 60)}</bdi>`)
   const secret = S.secret?.get(chat.id)
   if (secret?.state === 'pending') return line(html`${secret.initiator ? 'در انتظارِ پذیرشِ چتِ مخفی' : '🔒 دعوت به چتِ مخفی — برای پاسخ باز کن'}`)

@@ -51,7 +51,7 @@ function keepPlayer(): void {
 function tapped(button: HTMLButtonElement | null, view: HTMLElement): void {
   if (!button) return
   const { chat, message, user, join, filter } = button.dataset
-  if (chat) void app.openChat?.(Number(chat), Number(message) || undefined)
+  if (chat) void app.openChat(Number(chat), Number(message) || undefined)
   else if (user) void once(button, () => openPerson(Number(user)))
   else if (join) void once(button, () => joinChat(Number(join)))
   else if (filter) {
@@ -80,12 +80,12 @@ async function once(button: HTMLButtonElement, work: () => Promise<void>): Promi
 async function openPerson(userId: number): Promise<void> {
   const { chat } = await api<{ chat: Chat }>('/chats/private', { method: 'POST', body: { user_id: userId } })
   await refreshChats()
-  void app.openChat?.(chat.id)
+  void app.openChat(chat.id)
 }
 
 async function joinChat(id: number): Promise<void> {
   const { requested } = await api<{ requested?: boolean }>(`/chats/${id}/join`, { method: 'POST' })
   if (requested) return toast('📥 درخواست عضویت ارسال شد — منتظر تأیید مدیر')
   await refreshChats()
-  void app.openChat?.(id)
+  void app.openChat(id)
 }

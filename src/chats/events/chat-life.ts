@@ -9,7 +9,7 @@ import { toast } from '../../core/ui/toast'
 export function updated({ chat_id, title, description, avatar, is_public }:
   { chat_id: number } & Pick<Chat, 'title' | 'description' | 'avatar' | 'is_public'>): void {
   patchChat(chat_id, { title, description, avatar, is_public })
-  if (S.activeChat?.id === chat_id) app.drawChatHead?.()
+  if (S.activeChat?.id === chat_id) app.drawChatHead()
 }
 
 export async function added({ title, type }: Pick<Chat, 'title' | 'type'>): Promise<void> {
@@ -19,14 +19,14 @@ export async function added({ title, type }: Pick<Chat, 'title' | 'type'>): Prom
 
 export function removed({ chat_id, reason }: { chat_id: number; reason: string }): void {
   if (S.activeChat?.id === chat_id) {
-    app.closeChat?.()
+    app.closeChat()
     toast(reason === 'removed' ? 'مدیرِ گفتگو شما را از آن حذف کرد' : 'این گفتگو حذف شد')
   }
   void refreshChats()
 }
 
 export async function cleared({ chat_id }: { chat_id: number }): Promise<void> {
-  await app.forgetChatHistory?.(chat_id)
+  await app.forgetChatHistory(chat_id)
   void refreshChats()
 }
 

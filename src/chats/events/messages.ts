@@ -14,7 +14,7 @@ function shown({ id, chat_id }: { id: number; chat_id?: number }): Message | und
 }
 
 function change(message: Message | undefined, fields: Partial<Message>): void {
-  if (message) app.rerenderMsg?.(Object.assign(message, fields))
+  if (message) app.rerenderMsg(Object.assign(message, fields))
 }
 
 export function edited({ id, chat_id, text, edited_at }: Place & Pick<Message, 'text' | 'edited_at'>): void {
@@ -35,13 +35,13 @@ export function mediaReady({ id, chat_id, file_path, file_size }: Place & Pick<M
 }
 
 export function deleted({ id, chat_id }: Place): void {
-  void app.purgeMessages?.(chat_id, [id])
+  void app.purgeMessages(chat_id, [id])
   void refreshChats()
 }
 
 /** A one-time item is used up. While it is on screen here, its viewer takes care of it. */
 export function burned({ id }: { id: number }): void {
-  if (app._otOpen?.id !== id) app.dropMessage?.(id)
+  if (app._otOpen?.id !== id) app.dropMessage(id)
 }
 
 export function opened({ id, at }: { id: number; at: number }): void { change(shown({ id }), { viewed_at: at }) }
@@ -59,7 +59,7 @@ export function pollUpdated({ message_id: id, chat_id, poll }: { message_id: num
   message.poll = poll
   // Of a sealed poll the server has only numbered placeholders.
   app.e2eePollApply(message)
-  app.rerenderMsg?.(message)
+  app.rerenderMsg(message)
 }
 
 export function reactionsUpdated({ id, chat_id, reactions }: Place & { reactions: Reaction[] }): void {

@@ -49,18 +49,18 @@ function intoThread(message: Message, cid: string | undefined, news: boolean): v
     if (!S.aroundLive.some(({ id }) => id === message.id)) S.aroundLive.push(message)
     if (news) oneMoreBelow()
   } else {
-    const atBottom = app.isAtBottom?.(NEAR_END_PX)
+    const atBottom = app.isAtBottom(NEAR_END_PX)
     if (sentHere) app.swapPending(cid, message)
-    app.appendMsg?.(message)
-    if (S.aroundMode) void app.jumpToLatest?.()
+    app.appendMsg(message)
+    if (S.aroundMode) void app.jumpToLatest()
     else if (atBottom || message.sender_id === S.me?.id) {
-      app.scrollToBottom?.(true)
-      app.markRead?.()
-      app.setScrollBadge?.(0)
+      app.scrollToBottom(true)
+      app.markRead()
+      app.setScrollBadge(0)
     } else if (news) oneMoreBelow()
   }
   stopTyping(message.chat_id, message.sender_id)
-  app.updateChatStatus?.()
+  app.updateChatStatus()
 }
 
-function oneMoreBelow(): void { app.setScrollBadge?.((S.scrollUnread ?? 0) + 1) }
+function oneMoreBelow(): void { app.setScrollBadge((S.scrollUnread ?? 0) + 1) }

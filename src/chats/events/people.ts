@@ -27,7 +27,7 @@ export function stopTyping(chatId: number, userId: number): void {
 }
 
 function showStatus(chatId: number): void {
-  if (S.activeChat?.id === chatId) app.updateChatStatus?.()
+  if (S.activeChat?.id === chatId) app.updateChatStatus()
   patchChat(chatId)
 }
 
@@ -38,5 +38,5 @@ export function presence({ user_id: userId, online, last_seen }: { user_id: numb
   const withThem = (chat: Chat): boolean => chat.type === 'private' && chat.peer_id === userId
   // The ordinary chat with this person, and a secret one beside it.
   for (const id of new Set([...S.chats, ...open ? [open] : []].filter(withThem).map(chat => chat.id))) patchChat(id, last_seen ? { peer_last_seen: last_seen } : {})
-  if (open && (withThem(open) || open._memberIds?.has(userId))) app.updateChatStatus?.()
+  if (open && (withThem(open) || open._memberIds?.has(userId))) app.updateChatStatus()
 }

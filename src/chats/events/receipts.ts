@@ -19,7 +19,7 @@ function mark(chatId: number, reached: (message: Message) => boolean, fields: Pi
   if (S.activeChat?.id !== chatId) return
   for (const message of S.messages.filter(changes)) {
     Object.assign(message, fields)
-    app.rerenderMsg?.(message)
+    app.rerenderMsg(message)
   }
 }
 

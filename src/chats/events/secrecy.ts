@@ -21,14 +21,14 @@ export async function invited(chat: SecretChat): Promise<void> {
 export function accepted(chat: SecretChat): void {
   S.secret?.set(chat.id, chat)
   toast('چتِ مخفی پذیرفته شد 🔒')
-  if (S.activeChat?.id === chat.id) void app.openChat?.(chat.id)
+  if (S.activeChat?.id === chat.id) void app.openChat(chat.id)
   else patchChat(chat.id)
 }
 
 export function timerChanged({ id, ttl }: Pick<SecretChat, 'id' | 'ttl'>): void {
   const chat = S.secret?.get(id)
   if (chat) chat.ttl = ttl
-  app.secretTtlChanged?.(id, ttl, false)
+  app.secretTtlChanged(id, ttl, false)
 }
 
 export async function gone({ id }: { id: number }): Promise<void> {
@@ -36,11 +36,11 @@ export async function gone({ id }: { id: number }): Promise<void> {
   S.secret?.delete(id)
   if (S.activeChat?.id === id) {
     toast('چتِ مخفی توسط مخاطب حذف شد')
-    app.closeChat?.()
+    app.closeChat()
   } else void refreshChats()
 }
 
-export function selfDestroyed({ id, ids }: { id: number; ids: number[] }): void { void app.purgeMessages?.(id, ids) }
+export function selfDestroyed({ id, ids }: { id: number; ids: number[] }): void { void app.purgeMessages(id, ids) }
 
 export function chatPhotographed({ by }: { by: string }): void { toast(`📸 ${by} از این گفتگو اسکرینشات گرفت`) }
 
