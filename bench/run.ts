@@ -2,6 +2,7 @@
 import { buildPage } from '../scripts/build'
 import { chatList } from './chat-list'
 import { offlineStart } from './offline-start'
+import { sealedMessages } from './sealed-messages'
 import { firstScreenSize } from './size'
 
 const OUT = process.env.OUT || '.dist-bench'
@@ -11,6 +12,7 @@ interface Row { what: string; most: number; unit: string; measure: (out: string)
 const ROWS: Row[] = [
   { what: 'script and styles before the first screen, gzipped', most: 200, unit: ' kB', measure: firstScreenSize },
   { what: 'drawing the list of 1,000 chats, against its markup put in bare', most: 1.5, unit: '×', measure: chatList },
+  { what: 'opening 200 sealed messages, against the bare cryptography', most: 1.25, unit: '×', measure: sealedMessages },
   { what: 'start from the device copy, offline, against an empty page', most: 3, unit: '×', measure: offlineStart },
 ]
 
