@@ -2,23 +2,25 @@
 import { buildPage } from '../scripts/build'
 import { chatList } from './chat-list'
 import { offlineStart } from './offline-start'
+import { linksPerSecond } from './share-links'
 import { sealedMessages } from './sealed-messages'
 import { firstScreenSize } from './size'
 
 const OUT = process.env.OUT || '.dist-bench'
 buildPage(OUT, 'production')
 
-interface Row { what: string; most: number; unit: string; measure: (out: string) => number | Promise<number> }
+interface Row { what: string; most?: number; least?: number; unit: string; measure: (out: string) => number | Promise<number> }
 const ROWS: Row[] = [
   { what: 'script and styles before the first screen, gzipped', most: 200, unit: ' kB', measure: firstScreenSize },
   { what: 'drawing the list of 1,000 chats, against its markup put in bare', most: 1.5, unit: '×', measure: chatList },
   { what: 'opening 200 sealed messages, against the bare cryptography', most: 1.25, unit: '×', measure: sealedMessages },
   { what: 'start from the device copy, offline, against an empty page', most: 3, unit: '×', measure: offlineStart },
+  { what: 'VPN share links that become a configuration, in a second', least: 20_000, unit: '', measure: linksPerSecond },
 ]
 
-for (const { what, most, unit, measure } of ROWS) {
+for (const { what, most = Infinity, least = 0, unit, measure } of ROWS) {
   const found = await measure(OUT)
-  const over = found > most
-  if (over) process.exitCode = 1
-  console.log(`${over ? '✗' : '✓'} ${what}: ${found.toFixed(2)}${unit} (at most ${most})`)
+  const missed = found > most || found < least
+  if (missed) process.exitCode = 1
+  console.log(`${missed ? '✗' : '✓'} ${what}: ${found.toFixed(2)}${unit} (${least ? `at least ${least}` : `at most ${most}`})`)
 }

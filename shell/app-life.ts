@@ -3,12 +3,14 @@ import { pluginEvents } from './events'
 
 const events = pluginEvents()
 
-export const lifeMembers: Pick<ShellBridge, 'otaReady' | 'moveToBack' | 'secureOn' | 'secureOff' | 'vpnCaps' | 'vpnDiag'> = {
+export const lifeMembers: Pick<ShellBridge, 'otaReady' | 'moveToBack' | 'secureOn' | 'secureOff' | 'vpnCaps' | 'vpnDiag' | 'vpnSupported' | 'vpnPing'> = {
   otaReady: () => { /* this copy of the page stays; nothing to roll back here */ },
   moveToBack: () => true,
   secureOn: () => { /* nobody photographs a simulation */ },
   secureOff: () => { /* as above */ },
   // A shell without a tunnel engine.
+  vpnSupported: () => false,
+  vpnPing: () => '{}',
   vpnCaps: () => '{}',
   vpnDiag: () => JSON.stringify({ abi: 'arm64-v8a' }),
 }

@@ -5,6 +5,10 @@ export interface ShellBridge {
   otaReady(): void
   vpnCaps(): string
   vpnDiag(): string
+  /** Whether the shell has a tunnel engine. */
+  vpnSupported(): boolean
+  /** Times the servers of a configuration; `tags` names up to five of them, joined by ",". */
+  vpnPing(config: string, tags: string, seconds: number): string
   notifEnabled(): boolean
   openNotifSettings(): void
   pushInhouse(on: boolean, origin: string, token: string): void
