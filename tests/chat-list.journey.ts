@@ -1,35 +1,10 @@
-import type { Browser, Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import type { App } from '../src/core/app'
 import type { S } from '../src/core/state'
 import { expect, test } from './helpers/journey'
-import { signUp } from './helpers/people'
-import type { OwnServer } from './helpers/server'
-import { installApp } from './helpers/worker'
+import { chatOf, reader } from './helpers/people'
 
 declare const vesk: { app: App; S: typeof S; enterChatArea(): void }
-
-const ready = (page: Page): Promise<unknown> => page.waitForFunction(() => vesk.S.e2eeReady && vesk.S.socket?.connected)
-
-/** Somebody new who looks at the chat list. */
-async function reader(browser: Browser, server: OwnServer): Promise<{ page: Page; id: number }> {
-  const context = await browser.newContext({ baseURL: server.address, permissions: ['notifications'] })
-  const { id } = await signUp(context)
-  const page = await context.newPage()
-  // The card that offers the address book isn't what this is about.
-  await page.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
-  await installApp(page)
-  await ready(page)
-  await page.evaluate(() => vesk.enterChatArea())
-  return { page, id }
-}
-
-/** A private chat of two, as both of their lists show it. */
-async function chatOf(one: { page: Page }, other: { page: Page; id: number }): Promise<number> {
-  const answer = await one.page.request.post('/api/chats/private', { data: { user_id: other.id } })
-  const { chat } = await answer.json() as { chat: { id: number } }
-  await Promise.all([one, other].map(({ page }) => page.evaluate(() => vesk.app.refreshChats())))
-  return chat.id
-}
 
 const say = (page: Page, chat: number, words: string): Promise<boolean> => page.evaluate(([id, text]) =>
   vesk.app.e2eeSendText(vesk.S.chats.find(one => one.id === id)!, text), [chat, words] as const)

@@ -66,6 +66,20 @@ test.each([['', 'حرف'], [' ', 'حرف'], ['نیمه', 'نیمه\nحرف']])('
   expect([S.messages, await outboxAll(), heard.mock.calls.length]).toEqual([[], [], 1])
 })
 
+test('words taken back join the draft, not the message that is being edited', async () => {
+  await outboxAdd({ chat_id: 3, type: 'text', cid: 'a' }, 'حرف')
+  await vi.waitFor(() => expect(S.messages).toHaveLength(1))
+  field().value = 'پیام قدیمی'
+  S.editMsg = row(1)
+  app.clearEdit = () => {
+    S.editMsg = null
+    field().value = 'پیشنویس'
+  }
+  pendingMenu(S.messages[0]!)
+  $$('.ctx-row')[0]!.click()
+  await vi.waitFor(() => expect(field().value).toBe('پیشنویس\nحرف'))
+})
+
 test('a refused message offers another try', async () => {
   await outboxAdd({ chat_id: 3, type: 'text', cid: 'a' }, 'حرف')
   await vi.waitFor(() => expect(S.messages).toHaveLength(1))

@@ -1,6 +1,7 @@
 // What can be done with a message that the server doesn't have yet.
 import { app } from '../core/app'
 import { $ } from '../core/dom'
+import { S } from '../core/state'
 import { MI } from '../core/ui/icons'
 import { showCtx, type ContextMenuItem, type MenuAnchor } from '../core/ui/menu'
 import { _inflight } from './delivery'
@@ -30,6 +31,8 @@ const field = (): HTMLTextAreaElement | null => $<HTMLTextAreaElement>('#msgInpu
 function giveBack(words: string): void {
   const input = field()
   if (!input) return
+  // They are no part of an older message.
+  if (S.editMsg) app.clearEdit()
   input.value = input.value.trim() ? `${input.value}\n${words}` : words
   // The composer redraws its buttons and keeps the draft.
   input.dispatchEvent(new Event('input', { bubbles: true }))

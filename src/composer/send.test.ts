@@ -122,10 +122,15 @@ test('an edit keeps the draft, is saved once, and stays open when the server ref
   expect([field().value, localStorage.getItem(DRAFT)]).toEqual(['پیشنویس', 'پیشنویس'])
 })
 
-test('an unchanged edit sends nothing; a sealed caption may be emptied', async () => {
+test('an unchanged edit sends nothing, nor does a double tap the draft behind it; a sealed caption may be emptied', async () => {
+  let now = 1e6
+  vi.spyOn(performance, 'now').mockImplementation(() => now)
+  type('پیشنویس')
   setEdit(stored)
   tap('#sendBtn')
-  expect(S.editMsg).toBeNull()
+  tap('#sendBtn')
+  expect([S.editMsg, S.messages, field().value]).toEqual([null, [], 'پیشنویس'])
+  now += 1000
   const photo = { ...stored, type: 'image', _enc: true } as Message
   setEdit(photo)
   type('')

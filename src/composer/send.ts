@@ -10,9 +10,13 @@ import { draftKeyOf, draftOf, landed, letGo } from './drafts'
 import { composerOf, redraw, type Composer } from './field'
 import { mentionClose } from './mentions'
 
+const DOUBLE_TAP_MS = 400
+let editEndedAt = -Infinity
+
 export function doSend(): void {
   const open = composerOf()
-  if (!open) return
+  // An edit that ends brings the draft back, which the second half of a double tap would send.
+  if (!open || performance.now() - editEndedAt < DOUBLE_TAP_MS) return
   mentionClose()
   const text = open.field.value.trim()
   if (S.editMsg) void saveEdit(open, S.editMsg, text)
@@ -96,6 +100,7 @@ async function saveEdit({ chat, field, button }: Composer, message: Message, tex
     if (!saved || S.editMsg?.id !== id || field.value.trim() !== text) return
   }
   clearEdit()
+  editEndedAt = performance.now()
   app._composer?.closePicker()
   field.focus()
 }

@@ -47,7 +47,8 @@ function wireField(composer: Composer): void {
     if (mentionKey(event)) event.preventDefault()
     else if (sends) {
       event.preventDefault()
-      doSend()
+      // Held down a moment too long, it would also send what the first press brought.
+      if (!event.repeat) doSend()
     }
   }
 }

@@ -1,4 +1,10 @@
-import { expect, type BrowserContext } from '@playwright/test'
+import { expect, type Browser, type BrowserContext, type BrowserContextOptions, type Page } from '@playwright/test'
+import type { App } from '../../src/core/app'
+import type { S } from '../../src/core/state'
+import type { OwnServer } from './server'
+import { installApp } from './worker'
+
+declare const vesk: { app: App; S: typeof S; enterChatArea(): void }
 
 let count = 0
 
@@ -11,4 +17,28 @@ export async function signUp(context: BrowserContext): Promise<{ username: strin
   expect(answer.ok(), await answer.text()).toBe(true)
   const { user } = await answer.json() as { user: { id: number } }
   return { username, id: user.id }
+}
+
+/** The account's key is open and the realtime link is up. */
+export const ready = (page: Page): Promise<unknown> => page.waitForFunction(() => vesk.S.e2eeReady && vesk.S.socket?.connected)
+
+/** Somebody new who looks at the chat list. */
+export async function reader(browser: Browser, server: OwnServer, options: BrowserContextOptions = {}): Promise<{ page: Page; id: number }> {
+  const context = await browser.newContext({ baseURL: server.address, permissions: ['notifications'], ...options })
+  const { id } = await signUp(context)
+  const page = await context.newPage()
+  // The card that offers the address book isn't what this is about.
+  await page.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
+  await installApp(page)
+  await ready(page)
+  await page.evaluate(() => vesk.enterChatArea())
+  return { page, id }
+}
+
+/** A private chat of two, as both of their lists show it. */
+export async function chatOf(one: { page: Page }, other: { page: Page; id: number }): Promise<number> {
+  const answer = await one.page.request.post('/api/chats/private', { data: { user_id: other.id } })
+  const { chat } = await answer.json() as { chat: { id: number } }
+  await Promise.all([one, other].map(({ page }) => page.evaluate(() => vesk.app.refreshChats())))
+  return chat.id
 }

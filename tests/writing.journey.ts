@@ -1,0 +1,103 @@
+import type { Page } from '@playwright/test'
+import type { App } from '../src/core/app'
+import type { S } from '../src/core/state'
+import { expect, test } from './helpers/journey'
+import { chatOf, reader, ready } from './helpers/people'
+
+declare const vesk: { app: App; S: typeof S; enterChatArea(): void }
+
+const field = (page: Page) => page.getByRole('textbox', { name: 'پیام', exact: true })
+const open = async (page: Page, chat: number): Promise<void> => {
+  await page.locator(`[data-chat="${chat}"]`).click()
+  await expect(field(page)).toBeVisible()
+}
+const write = async (page: Page, text: string): Promise<void> => {
+  await field(page).fill(text)
+  await page.keyboard.press('Enter')
+}
+
+test('texts written offline wait through a restart, arrive once each in order, and a third stays in the field', async ({ browser, server, request }) => {
+  const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+  const chat = await chatOf(ann, ben)
+  await open(ann.page, chat)
+  await write(ann.page, 'صفر')
+  await open(ben.page, chat)
+  await expect(ben.page.locator('.msg')).toContainText(['صفر'])
+
+  await server.down()
+  await ann.page.waitForFunction(() => !vesk.S.socket?.connected)
+  await write(ann.page, 'اولِ بیشبکه')
+  await field(ann.page).fill('دومِ بیشبکه')
+  await ann.page.getByRole('button', { name: 'ارسال' }).dblclick()
+  await expect(field(ann.page)).toBeFocused()
+  await field(ann.page).fill('هنوز نه')
+  await expect.poll(() => ann.page.evaluate(async () => (await vesk.app.outboxAll()).length)).toBe(2)
+
+  await ann.page.reload()
+  await ann.page.evaluate(() => vesk.enterChatArea())
+  await expect(ann.page.locator(`[data-chat="${chat}"]`)).toContainText('پیشنویس: هنوز نه')
+  await open(ann.page, chat)
+  await expect(ann.page.locator('.msg:has([aria-label="در انتظار ارسال"])')).toContainText(['اولِ بیشبکه', 'دومِ بیشبکه'])
+  await expect(field(ann.page)).toHaveValue('هنوز نه')
+
+  await server.up()
+  await ready(ann.page)
+  await expect(ben.page.locator('.msg')).toContainText(['صفر', 'اولِ بیشبکه', 'دومِ بیشبکه'], { timeout: 15_000 })
+  await expect(ben.page.locator('.msg')).toHaveCount(3)
+  await expect(ann.page.locator('.msg')).toHaveCount(3)
+  expect(await (await request.get('/_control/records')).text(), 'the server can’t read them').not.toContain('بیشبکه')
+})
+
+test('an edit leaves the draft alone, over a reload too; a refused send gives the words back', async ({ browser, server }) => {
+  const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+  const chat = await chatOf(ann, ben)
+  await open(ann.page, chat)
+  await write(ann.page, 'اشتبا')
+  await expect(ann.page.locator('.msg:has(.ticks, .tick)')).toHaveCount(1)
+  await field(ann.page).fill('نیمهکاره')
+  await ann.page.evaluate(() => vesk.app.setEdit(vesk.S.messages.at(-1)!))
+  await expect(field(ann.page)).toHaveValue('اشتبا')
+  await field(ann.page).fill('اشتباه')
+  await ann.page.keyboard.press('Enter')
+  await expect(field(ann.page)).toHaveValue('نیمهکاره')
+  await expect(ann.page.locator('.msg')).toContainText(['اشتباه'])
+  await ann.page.reload()
+  await ann.page.evaluate(() => vesk.enterChatArea())
+  await open(ann.page, chat)
+  await expect(field(ann.page)).toHaveValue('نیمهکاره')
+
+  await write(ann.page, 'آ'.repeat(5000))
+  await expect(ann.page.locator('.toast')).toContainText('متن خیلی طولانی است')
+  await expect(field(ann.page)).toHaveValue('آ'.repeat(5000))
+  await expect(ann.page.locator('.msg')).toHaveCount(1)
+})
+
+test('on a phone the field stays above the keyboard, and the emoji take the keyboard’s place', async ({ browser, server }) => {
+  const phone = await reader(browser, server, { hasTouch: true, isMobile: true, viewport: { width: 360, height: 740 } })
+  const { page } = phone
+  const chat = await chatOf(phone, await reader(browser, server))
+  await open(page, chat)
+  await field(page).tap()
+  await page.keyboard.type('یک')
+  for (let line = 0; line < 8; line++) await page.keyboard.press('Enter')
+  await page.keyboard.type('آخر')
+  await page.setViewportSize({ width: 360, height: 400 })
+  await expect(field(page)).toBeInViewport({ ratio: 1 })
+  expect((await field(page).boundingBox())!.height, 'it grows no further').toBe(120)
+
+  await page.setViewportSize({ width: 360, height: 740 })
+  await page.getByRole('button', { name: 'ایموجی و استیکر' }).tap()
+  await expect(field(page)).not.toBeFocused()
+  await field(page).evaluate((one: HTMLTextAreaElement) => { one.value = 'ab'; one.setSelectionRange(1, 1) })
+  await page.locator('[data-emoji="😂"]').first().tap()
+  await page.locator('[data-emoji="😍"]').first().tap()
+  await expect(field(page)).toHaveValue('a😂😍b')
+  await page.getByRole('button', { name: 'پاک کردن' }).tap()
+  await expect(field(page)).toHaveValue('a😂b')
+  await expect(field(page)).not.toBeFocused()
+  await page.goBack()
+  await expect(page.locator('#emojiPanel')).toBeHidden()
+  await page.getByRole('button', { name: 'ارسال' }).tap()
+  await expect(field(page)).toBeFocused()
+  await expect(page.locator('.msg')).toContainText(['a😂b'])
+})
