@@ -98,6 +98,8 @@ async function flushOnce(): Promise<void> {
         if (after && code === 'slowmode') told ||= SAY.slow(after)
         else {
           if (after && code === 'rate') told ||= SAY.rate
+          // The server named the time: nobody's request brings it forward.
+          if (after) again = false
           stop = true
           return
         }
