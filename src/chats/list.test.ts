@@ -76,6 +76,7 @@ test('a draft shows until somebody types; an invitation that waits says so', () 
   const line = (id: number): string => $(`[data-chat="${id}"] .chat-row-preview`)!.textContent
   expect([line(1), line(2)]).toEqual(['پیشنویس: فردا ساعت ۶', '🔒 دعوت به چتِ مخفی — برای پاسخ باز کن'])
   app.typingLabel = () => 'در حال نوشتن'
+  S.typing.set(1, new Map())
   patchChat(1)
   expect(line(1)).toBe('در حال نوشتن')
   localStorage.clear()

@@ -1,9 +1,8 @@
 // The chat list on screen: drawn from `S` as a whole, and patched row by row.
 import type { Chat } from './types'
 import { resultsMarkup, suggestionsMarkup } from './results'
-import { chatRow } from './row'
+import { chatRow, keptForRows } from './row'
 import { LEAST } from './search'
-import { mentionsAll } from './mentions'
 import { $, $$ } from '../core/dom'
 import { faNum } from '../core/format'
 import { element, fill, html, nodes, NOTHING, type Markup } from '../core/markup'
@@ -66,17 +65,17 @@ const drawn = new WeakMap<Element, Map<number, Shown>>()
 /** Rows that say the same as before stay; a chat that moves up takes its row along. */
 function drawRows(list: HTMLElement, chats: Chat[]): void {
   const before = drawn.get(list) ?? new Map<number, Shown>()
-  const mentions = mentionsAll()
-  const markups = chats.map(chat => chatRow(chat, mentions))
-  const kept = chats.map(({ id }, at) => before.get(id)?.text === markups[at]!.text ? before.get(id)!.row : undefined)
+  const kept = keptForRows()
+  const markups = chats.map(chat => chatRow(chat, kept))
+  const same = chats.map(({ id }, at) => before.get(id)?.text === markups[at]!.text ? before.get(id)!.row : undefined)
   const focused = document.activeElement?.closest<HTMLElement>('#chatList > [data-chat]')?.dataset.chat
 
   // All new rows are parsed in one go: that is several times quicker than one by one.
-  const fresh = html`${markups.filter((_, at) => !kept[at])}`
+  const fresh = html`${markups.filter((_, at) => !same[at])}`
   let rows: Element[]
-  if (kept.some(Boolean)) {
+  if (same.some(Boolean)) {
     const made = [...nodes(fresh).children].values()
-    rows = kept.map(row => row ?? made.next().value!)
+    rows = same.map(row => row ?? made.next().value!)
     arrange(list, rows)
   } else {
     fill(list, fresh)

@@ -13,12 +13,20 @@ import { icon } from '../core/ui/icons'
 
 const MUTED = icon('volume-x'), PINNED = icon('pin'), SENT = icon('check'), ARRIVED = icon('check-check')
 
-export function chatRow(chat: Chat, mentions: Record<string, number> = mentionsAll()): Markup {
+/** What this device keeps for the rows, read once for all of them. */
+export interface Kept { mentions: Record<string, number>; drafts: Set<number> }
+
+export function keptForRows(): Kept {
+  const drafts = store.keys().filter(key => key.startsWith('draft:')).map(key => Number(key.slice(key.lastIndexOf(':') + 1)))
+  return { mentions: mentionsAll(), drafts: new Set(drafts) }
+}
+
+export function chatRow(chat: Chat, { mentions, drafts }: Kept = keptForRows()): Markup {
   const { id, last_message: last, muted } = chat
   const online = chat.type === 'private' && S.onlineSet.has(chat.peer_id ?? 0)
   return html`<button class="chat-row${isSecretChat(chat) && ' secret'}${S.activeChat?.id === id && ' open'}" data-chat="${id}">${avatarHtml(chat, online)
     }<span class="chat-row-body"><span class="chat-row-line">${chatIcon(chat)}<bdi class="chat-row-name one-line">${chat.title || 'گفتگو'}</bdi>${
-    muted && MUTED}${chat.chat_pinned && PINNED}<time>${last && listTime(last.created_at)}</time></span><span class="chat-row-line">${secondLine(chat)}${
+    muted && MUTED}${chat.chat_pinned && PINNED}<time>${last && listTime(last.created_at)}</time></span><span class="chat-row-line">${secondLine(chat, drafts.has(id))}${
     mentions[id] && html`<span class="badge" aria-label="از شما نام برده شده">@</span>`}${unreadMark(chat)}</span></span></button>`
 }
 
@@ -31,10 +39,10 @@ function unreadMark({ unread, marked_unread, muted }: Chat): Markup {
 const line = (content: Markup, kind: '' | ' typing' = ''): Markup => html`<span class="chat-row-preview one-line${kind}" dir="auto">${content}</span>`
 
 /** Who is busy there, what the user has begun to write, an invitation that waits, or the newest message. */
-function secondLine(chat: Chat): Markup {
-  const busy = app.typingLabel(chat)
+function secondLine(chat: Chat, begun: boolean): Markup {
+  const busy = S.typing.has(chat.id) && app.typingLabel(chat)
   if (busy) return line(html`${busy}<span class="busy-dots" aria-hidden="true"><i></i><i></i><i></i></span>`, ' typing')
-  const draft = store.get(app.draftKeyOf(chat.id))?.trim()
+  const draft = begun && store.get(app.draftKeyOf(chat.id))?.trim()
   if (draft) return line(html`<span class="draft">پیشنویس:</span> <bdi>${draft.replace(/\s+/g, ' ').slice(0, 60)}</bdi>`)
   const secret = S.secret?.get(chat.id)
   if (secret?.state === 'pending') return line(html`${secret.initiator ? 'در انتظارِ پذیرشِ چتِ مخفی' : '🔒 دعوت به چتِ مخفی — برای پاسخ باز کن'}`)
