@@ -1,5 +1,5 @@
 /** Milliseconds that nobody feels. */
-const SLICE = 25
+const SLICE = 50
 
 /** Lets the page draw and answer taps. A timer would be slowed down to a second while the page is hidden. */
 function pageTurn(): Promise<void> {
