@@ -25,7 +25,7 @@ function tickOf(message: Message): Tick | null {
   return message.read ? 'read' : message.delivered ? 'delivered' : 'sent'
 }
 
-/** 1250 as ۱٫۲K: one decimal below ten, none above. */
+/** 1250 as ۱٫۳K: one decimal below ten, none above. */
 export function fmtViews(count: number): string {
   if (count < 1000) return faNum(count)
   const [unit, sign] = count < 1_000_000 ? [1000, 'K'] : [1_000_000, 'M']

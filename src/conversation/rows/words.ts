@@ -89,13 +89,11 @@ function renderLines(text: string, target: Node): void {
 export function renderFormatted(text?: string | null): DocumentFragment {
   const words = document.createDocumentFragment()
   const pieces = (text ?? '').split(FENCE)
-  // An odd fence closes nothing: then all of them are plain signs.
-  if (pieces.length % 2 === 0) renderLines(text!, words)
-  else {
-    for (const [at, piece] of pieces.entries()) {
-      if (at % 2) words.append(copied('pre', piece.replace(/^\n/, '')))
-      else if (piece) renderLines(piece, words)
-    }
+  // With a fence that nothing closes all of them are plain signs.
+  const closed = pieces.length % 2 === 1
+  for (const [at, piece] of pieces.entries()) {
+    if (closed && at % 2) words.append(copied('pre', piece.replace(/^\n/, '')))
+    else renderLines(closed || !at ? piece : FENCE + piece, words)
   }
   return words
 }
