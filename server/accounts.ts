@@ -44,6 +44,9 @@ export function byUsername(username: string): Account | undefined {
   return everybody().find(account => account.username.toLowerCase() === name)
 }
 
+/** Called with each person who signs up, before they are answered. */
+export const onSignUp: ((account: Account) => void)[] = []
+
 export type NewAccount = Pick<Account, 'username' | 'display_name' | 'phone' | 'salt'> & Partial<Account>
 
 export function addAccount(given: NewAccount): Account {

@@ -59,6 +59,13 @@ export function fileAt(path: string): StoredFile | undefined {
   return address && Object.hasOwn(files, address) ? files[address] : undefined
 }
 
+export async function dropFile(path: string): Promise<void> {
+  if (!fileAt(path)) return
+  const address = path.slice('/uploads/'.length)
+  delete files[address]
+  await rm(join(folder(), address), { force: true })
+}
+
 /** The file in one field of a form. */
 export async function fileIn(c: Asked, field = 'file'): Promise<File> {
   const file = (await c.req.parseBody())[field]

@@ -29,6 +29,11 @@
  *   POST   /_control/clock     { ms }                                      moves the server's time forward
  *   POST   /_control/settings  { hidden_sections: ['store'], … }
  *   POST   /_control/fill      { chat_id, user_id, count }                 writes many messages into a member's chat
+ *   POST   /_control/panel     { how: 'up' | 'down' | 'slow', ms?, room? }  the VPN panel; {} mends it
+ *   POST   /_control/services  { id, used_percent?, ends_in?, status? }     a service nearly used up, ending in that many seconds
+ *   POST   /_control/topups/review   { id?, approve?, reason? }             decides on the newest open top-up, or on that one
+ *   POST   /_control/topups/deposit  { id?, amount? }                       sends the coins that it asks for
+ *   POST   /_control/where     { net: 'ir' | 'abroad' }                     where people seem to connect from
  *   GET    /_control/records                                              everything the server remembers
  *   GET    /_control/pushes                                               what went out; no push leaves the machine
  */
@@ -37,7 +42,7 @@ import './keys'
 import './two-factor'
 import './push'
 import './files'
-import './shop-info'
+import './store'
 import './messenger'
 import { start } from './server'
 import { populate } from './world'

@@ -1,6 +1,6 @@
 // Registering, signing in and out, and what a person does with their own logins.
 import { createHmac, randomBytes } from 'node:crypto'
-import { addAccount, byUsername, ownRecord, signedIn } from './accounts'
+import { addAccount, byUsername, onSignUp, ownRecord, signedIn } from './accounts'
 import { addressOf, api, done, Refusal } from './api'
 import { attempt } from './attempts'
 import { base64, bodyOf, matching, maybe, text } from './checks'
@@ -46,6 +46,7 @@ api.post('/register', async c => {
     username: given.username, display_name: given.display_name, phone: given.phone, referral: given.referral ?? '',
     salt: randomBytes(16).toString('base64'), ...await credential(given),
   })
+  for (const told of onSignUp) told(account)
   return c.json({ user: ownRecord(account), token: beginSession(c, account.id) })
 })
 

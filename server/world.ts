@@ -7,6 +7,7 @@ import { allChats } from './chats'
 import { keyOf } from './keys'
 import { credential } from './password'
 import { fillChats } from './world-chats'
+import { fillStore } from './world-store'
 
 export const DEMO_PASSWORD = 'vesk-demo'
 
@@ -22,6 +23,7 @@ const PEOPLE: Pick<Account, 'username' | 'display_name' | 'phone' | 'role' | 'bi
 export async function populate(): Promise<void> {
   if (!byUsername(PEOPLE[0]!.username)) await addPeople()
   if (!allChats().length) await fillChats()
+  await fillStore()
 }
 
 /** Everybody gets a real key, sealed under the password as their own device would have done it. */
