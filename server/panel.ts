@@ -38,9 +38,9 @@ export async function panelReady(): Promise<void> {
   if (panel.how === 'down') throw new Refusal('سرورِ ویپیان الان پاسخ نمیدهد — چند دقیقهٔ دیگر دوباره امتحان کن', 502)
 }
 
-/** Refuses when the panel can't take that many more. */
-export function roomFor(count: number): void {
-  if (Object.keys(clients).length + count > panel.room) throw new Refusal('ظرفیتِ سرورها فعلاً پر است — کمی بعد دوباره امتحان کن', 409)
+/** Refuses when the panel can't take another client. */
+export function checkRoom(): void {
+  if (Object.keys(clients).length >= panel.room) throw new Refusal('ظرفیتِ سرورها فعلاً پر است — کمی بعد دوباره امتحان کن', 409)
 }
 
 const newSecrets = (): Pick<PanelClient, 'uuid' | 'sub'> => ({ uuid: randomUUID(), sub: randomBytes(12).toString('base64url') })

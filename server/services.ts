@@ -4,7 +4,7 @@ import { api, control, done, Refusal, site, type Asked } from './api'
 import { bodyOf, flag, id, idIn, maybe, oneOf, whole } from './checks'
 import { now, seconds } from './clock'
 import { here } from './here'
-import { bySubscription, clientOf, GB, grant, newLinks, panelReady, roomFor, type PanelClient } from './panel'
+import { bySubscription, checkRoom, clientOf, GB, grant, newLinks, panelReady, type PanelClient } from './panel'
 import type { Kind } from './pricing'
 import { allLinks, linksFor } from './share-links'
 import { table } from './state'
@@ -41,10 +41,10 @@ export type Size = Pick<StoredService, 'service_type' | 'gb' | 'days' | 'price'>
 const isTaken = (name: string): boolean => services.list.some(service => service.email.toLowerCase() === name.toLowerCase())
 
 /** Everything that may refuse a new service: ask before any money moves. */
-export function checkNew(name: string, count = 1): void {
+export function checkNew(name: string): void {
   if (!/^[\w.-]{0,32}$/.test(name)) throw new Refusal('نامِ کانفیگ فقط حروفِ انگلیسی، عدد، نقطه، - و _ میگیرد')
   if (name && isTaken(name)) throw new Refusal('این نام قبلاً گرفته شده — نامِ دیگری بنویس', 409)
-  roomFor(count)
+  checkRoom()
 }
 
 export function addService(owner: Account, size: Size, given: { note?: string; is_test?: boolean } = {}): StoredService {
