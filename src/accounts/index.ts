@@ -17,9 +17,9 @@ import { outboxAll, outboxDrop } from './outbox-list'
 import { renderPendingBubbles, swapBubble, swapPending } from './pending-bubbles'
 import { pendingMenu } from './pending-menu'
 import { ccOptionsShort, combineCC } from './phone-codes'
-import { e2eeChatRecipients } from './recipients'
+import { e2eeChatRecipients, peerHasNoKey } from './recipients'
 import { hideRelogBar, showRelogBar, syncRelogStrip } from './relog-bar'
-import { E2EE_REQUIRED, e2eeBlockSend, e2eeSeal } from './seal'
+import { E2EE_REQUIRED, e2eeBlockSend, e2eeSeal, noKeysText } from './seal'
 import { _plainMedia, _sentLocal, e2eeMediaBlob, e2eeMediaCached, e2eeMediaForget, e2eeMediaUrl, plainMediaPut } from './sealed-media'
 import { SECRET_TTL_LABELS, isSecret } from './secret-list'
 import { e2eeSendText, e2eeSendTyped } from './send'
@@ -40,7 +40,7 @@ const accounts = {
   e2eeDecryptMessages, e2eeRefreshOpenChat, e2eeQuoteText, e2eePollApply, E2EE_LOCK, E2EE_FAIL, E2EE_MEDIA_TYPES,
   e2eeMediaCached, e2eeMediaUrl, e2eeMediaBlob, e2eeMediaForget, plainMediaPut, _plainMedia, _sentLocal, isSecret, SECRET_TTL_LABELS,
   // sealing
-  E2EE, E2EE_REQUIRED, E2EE_BODY_MAX, sealedLen, validWaveform, wfField, thField, e2eeSeal, e2eeBlockSend, e2eeChatRecipients,
+  E2EE, E2EE_REQUIRED, E2EE_BODY_MAX, sealedLen, validWaveform, wfField, thField, e2eeSeal, e2eeBlockSend, e2eeChatRecipients, peerHasNoKey, noKeysText,
   e2kApi, e2kForget, e2eeHealSoon, e2eeRekeyed,
   // sending
   e2eeSendText, e2eeSendTyped, newCid, emitSend, sendErrText, sentEcho, outboxAdd, outboxAll, outboxDrop, outboxFlush,

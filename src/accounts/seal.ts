@@ -38,9 +38,12 @@ export async function e2eeEncryptForChat(chat: Chat, text: string): Promise<Seal
 /** Says why a chat whose keys are missing takes nothing now; false for a chat that may go open. */
 export function e2eeBlockSend(chat: Chat): boolean {
   if (!E2EE_REQUIRED(chat)) return false
-  toast(peerHasNoKey(chat) ? SAY.noPeerKey : SAY.noKeys)
+  toast(noKeysText(chat))
   return true
 }
+
+/** Why nothing could be sealed for the chat. */
+export function noKeysText(chat: Chat): string { return peerHasNoKey(chat) ? SAY.noPeerKey : SAY.noKeys }
 
 async function sealSecret(chatId: number, text: string): Promise<SealedText | null> {
   const secret = S.secret?.get(chatId)

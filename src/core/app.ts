@@ -1,8 +1,8 @@
 import type { Chat, RealtimeLink } from '../chats/types'
+import type { Message } from '../conversation/types'
 import type { AppConfig } from './config'
 import type { User } from './state'
 import type { Markup } from './markup'
-import type { MenuAnchor } from './ui/menu'
 
 /**
  * What the subsystems offer each other: `app.openChat(id)`.
@@ -50,14 +50,10 @@ export interface App {
   syncDeviceContacts?(onSuccess?: () => void): Promise<void>
   contactsPickerSupported?(): boolean
   // conversation
-  openChatSearch?(chat: Chat): void
-  closeChatSearch?(): boolean
-  exitSelect?(): void
   stopChatAudio?(): void
-  loadPins?(chat: Chat): Promise<void>
-  /** The menu of a message; its id is below 0 while the server doesn't have it. */
-  msgMenu?(id: number, anchor?: MenuAnchor): void
   stickerInfoSheet?(messageId: number): void
+  isGifMsg?(message: Message): boolean
+  saveGifFromMsg?(message: Message): Promise<void>
   // the viewer
   openGallery?(messageId: number): void
   // composer
@@ -70,20 +66,11 @@ export interface App {
   isVoiceHeard?(messageId: number): boolean
   openOneTime?(messageId: number): void
   downloadFile?(messageId: number, card: HTMLElement): void
-  applyUploadMax?(mebibytes: number): void
-  resumeUploadJobs?(): Promise<void>
   confirmMedia?(file: File): void
   confirmMediaBatch?(files: File[]): void
-  mediaRefused?(chat: Chat): boolean
   _otOpen?: { id: number } | null
   showNowPlaying?(messageId: number, audio: HTMLAudioElement): void
   loadScheduledBar?(chat: Chat): Promise<void>
-  retryNetUploads?(): void
-  downloadWithProgress?(url: string, onProgress?: (percent: number) => void, signal?: AbortSignal): Promise<Blob>
-  mimeFor?(name: string, file?: Blob): string
-  restoreUploads?(): void
-  upJobVoiceMeta?(): Promise<{ chatId: number; at: number }[]>
-  _uploads?: Map<unknown, { chatId: number; kind: string; at: number; failed?: unknown }>
   videoRec?: { active: boolean; elapsed(): number; cancel(): void }
   voiceRec?: { active: boolean; elapsed(): number; cancel(): void }
   // store
@@ -119,6 +106,8 @@ export interface App {
   loadStoriesBar?(): Promise<void>
   storyHookSocket?(): void
   // settings
+  /** Explains the paid tier where its limit was met. */
+  proLimitNudge?(limit: 'media'): void
   proOnNotice?(notice: object): void
   openProPage?(reason?: string): void
   // admin

@@ -24,6 +24,7 @@ export function bindRow(row: HTMLElement, message: Message): void {
   if (message.text) $('.bubble > .text', row)?.prepend(renderFormatted(message.text))
   for (const box of $$('.voice', row)) app.setupVoicePlayer?.(box)
   for (const box of $$('.vnote', row)) app.setupVnote?.(box)
+  if (message.pending && !message.cid) app.drawUpload?.(row, message)
   if (app.observeMedia) app.observeMedia(row)
   else showPlainMedia(row, message)
   void linkPreviewFor(row, message)
