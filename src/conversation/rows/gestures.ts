@@ -1,3 +1,4 @@
+import type { Message } from '../types'
 import { once } from '../../core/once'
 import { appRoot } from '../../core/dom'
 import { S } from '../../core/state'
@@ -21,10 +22,13 @@ function wireMouse(thread: HTMLElement): void {
     if (!message) return
     if (openReactors(message, target.closest<HTMLElement>('[data-rx]')) || openMenu(message, { x: event.clientX, y: event.clientY })) event.preventDefault()
   })
+  // A double tap on the chat's row in the list opens the chat, and its second half falls on a message.
+  let clicks: [first?: Message, second?: Message] = []
+  thread.addEventListener('click', ({ target }) => { clicks = [clicks[1], messageOf((target as Element).closest<HTMLElement>('.msg'))] }, true)
   thread.addEventListener('dblclick', ({ target }) => {
     const part = target as Element
     const message = messageOf(part.closest<HTMLElement>('.msg'))
-    if (!message || message.id <= 0 || S.selectMode || part.closest(ACTIVE_PARTS)) return
+    if (!message || clicks[0] !== message || message.id <= 0 || S.selectMode || part.closest(ACTIVE_PARTS)) return
     quickReact(message.id)
     getSelection()?.removeAllRanges()
   })

@@ -20,12 +20,30 @@ const focused = (): HTMLElement | null => {
   return at instanceof HTMLElement && at !== document.body ? at : null
 }
 
+const DOUBLE_TAP_MS = 350, SAME_PLACE_PX = 24
+
+/** A tap closes the layer, and the second one of a double tap would fall on whatever lay beneath: it does nothing. */
+export function keepSecondTap(layer: HTMLElement): void {
+  layer.addEventListener('click', ({ clientX: x, clientY: y }) => {
+    const ignore = (event: MouseEvent): void => {
+      // The keyboard's clicks have no place, and no `detail`.
+      if (layer.isConnected || !event.detail || Math.hypot(event.clientX - x, event.clientY - y) > SAME_PLACE_PX) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    }
+    const ended = new AbortController()
+    for (const kind of ['mousedown', 'click', 'dblclick'] as const) addEventListener(kind, ignore, { capture: true, signal: ended.signal })
+    setTimeout(() => ended.abort(), DOUBLE_TAP_MS)
+  }, true)
+}
+
 /** Moves the focus to `first` and keeps the Tab key inside the layer until it has left the page. */
 export function holdFocus(layer: HTMLElement, first: HTMLElement): void {
   // A layer that takes another's place gives the focus back to where that one had it from.
   const before = focused() ?? held.find(other => !other.layer.isConnected)?.before ?? null
   if (!held.length) document.addEventListener('keydown', keepInside)
   held.push({ layer, before })
+  keepSecondTap(layer)
   first.focus({ preventScroll: true })
   whenGone(layer, () => {
     held = held.filter(other => other.layer !== layer)

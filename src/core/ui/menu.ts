@@ -4,7 +4,7 @@ import { element, html, type Markup } from '../markup'
 import { haptic } from '../shell'
 import { Sound } from '../sound/sound'
 import { bumpEmoji, REACTION_SET } from './emoji'
-import { holdFocus } from './layer'
+import { holdFocus, keepSecondTap } from './layer'
 import { ownReaction, setReaction } from './reactions'
 
 export type ContextMenuItem = readonly [label: string, action: () => void, extraClass?: '' | 'danger', icon?: Markup]
@@ -37,6 +37,7 @@ export function showCtx(items: readonly ContextMenuItem[], msgId?: number | null
   } else overlay.classList.add('centred')
   // Taking the focus from a field would fold the phone's keyboard and move everything under the finger.
   if (!anchor?.touch || !document.activeElement?.matches('input, textarea')) holdFocus(overlay, panel)
+  else keepSecondTap(overlay)
 
   const opened = performance.now()
   const armed = (): boolean => performance.now() - opened > ARMED_AFTER_MS
