@@ -22,4 +22,6 @@ test('a hit shows the words around the first match', () => {
   const text = `${'a'.repeat(100)}كتاب${'b'.repeat(100)}`
   expect(searchSnippet(message({ text }), 'کتاب')).toBe(`…${text.slice(70, 160)}`)
   expect(searchSnippet(message({ text: `ab\n\nکتاب ${'c'.repeat(200)}` }), 'کتاب')).toBe(`ab کتاب ${'c'.repeat(82)}`)
+  const split = `${'می\u200Cروم '.repeat(20)}کتاب`
+  expect(searchSnippet(message({ text: split }), 'کتاب'), 'half-spaces before it move nothing').toMatch(/^….{30}کتاب$/)
 })

@@ -1,7 +1,7 @@
 // What a message says to a search on this device, and how a hit is shown.
 import type { Message } from '../conversation/types'
 import { app } from './app'
-import { normSearch } from './text'
+import { findFolded } from './text'
 
 /** These have no words, or none that anybody would look for. */
 const WORDLESS = new Set(['location', 'contact', 'call', 'sticker'])
@@ -17,6 +17,6 @@ export function searchableText(message?: Message | null): string {
 /** The stretch of its words around the first match, on one line. */
 export function searchSnippet(message: Message, query: string): string {
   const text = searchableText(message).replace(/\s+/g, ' ')
-  const at = normSearch(text).indexOf(normSearch(query))
+  const [at] = findFolded(text, query)[0] ?? [0]
   return at > 40 ? `…${text.slice(at - 30, at + 60)}` : text.slice(0, 90)
 }

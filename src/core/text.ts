@@ -11,6 +11,20 @@ export function normSearch(text: string | number | null | undefined): string {
     .replace(/[\u064A\u0649]/g, '\u06CC').replace(/\u0643/g, '\u06A9').replace(/\u200C/g, ''))
 }
 
+/**
+ * Where a text says what is looked for, both of them folded: half-open ranges, one after the other.
+ * The places are those of the text as it is written, though the fold leaves some of its characters out.
+ */
+export function findFolded(text: string, query: string): [from: number, to: number][] {
+  const wanted = normSearch(query), folded = normSearch(text), found: [number, number][] = []
+  if (!wanted || !folded.includes(wanted)) return found
+  /** For each folded character the place of its own. */
+  const places: number[] = []
+  for (let at = 0; at < text.length; at++) for (let left = normSearch(text[at]).length; left > 0; left--) places.push(at)
+  for (let at = folded.indexOf(wanted); at >= 0; at = folded.indexOf(wanted, at + wanted.length)) found.push([places[at]!, places[at + wanted.length - 1]! + 1])
+  return found
+}
+
 /** 3 to 32 ASCII letters, digits or "_". */
 export function usernameOk(name: string | null | undefined): boolean {
   return /^[A-Za-z0-9_]{3,32}$/.test(String(name ?? '').trim())
