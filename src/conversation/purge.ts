@@ -1,6 +1,8 @@
 // Messages that are gone for good: from the screen, from memory and from the device.
 import { forgetMessages, forgetThread } from './copies'
 import { removeMsgNode } from './patch'
+import { forgetPins } from './pins'
+import { forgetHits } from './search'
 import { renderMessages } from './thread'
 import { isUnsent, newWindow } from './window'
 import { S } from '../core/state'
@@ -8,6 +10,8 @@ import { S } from '../core/state'
 export async function purgeMessages(chatId: number, ids: number[]): Promise<void> {
   const forgotten = forgetMessages(ids, chatId)
   ids.forEach(removeMsgNode)
+  forgetPins(ids)
+  forgetHits(ids)
   await forgotten
 }
 

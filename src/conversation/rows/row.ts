@@ -40,8 +40,8 @@ const HOVERS = globalThis.matchMedia?.('(hover: hover) and (pointer: fine)').mat
 
 function hoverActions(): Markup {
   return html`<div class="hover-acts"><button data-act="like" aria-label="لایک">👍</button>${
-    document.getElementById('msgInput') && html`<button data-act="reply" aria-label="پاسخ">${I.reply}</button>`}${
-    app.msgMenu && html`<button data-act="menu" aria-label="منو" title="بیشتر">${MI.more}</button>`}</div>`
+    document.getElementById('msgInput') && html`<button data-act="reply" aria-label="پاسخ">${I.reply}</button>`}<button
+    data-act="menu" aria-label="منو" title="بیشتر">${MI.more}</button></div>`
 }
 
 /** One of eight, the same for a person's name and initials. */

@@ -1,0 +1,85 @@
+// The menu of one message: all that can be done with it here, always in the same order.
+import type { Message } from './types'
+import type { Chat } from '../chats/types'
+import { confirmDeleteMsgs } from './delete-messages'
+import { forwardSheet } from './forward'
+import { canWrite, isMine, isReadable, managesChat } from './message-rules'
+import { dropMessage } from './patch'
+import { pinMessage, unpinMessage } from './pinning'
+import { readersSheet } from './readers'
+import { reportSheet } from './report'
+import { enterSelect, toggleSelect } from './selection'
+import { app } from '../core/app'
+import { api } from '../core/net/api'
+import { PUBLIC_ORIGIN } from '../core/net/origins'
+import { S } from '../core/state'
+import { copyText } from '../core/ui/clipboard'
+import { MI } from '../core/ui/icons'
+import { showCtx, type ContextMenuItem, type MenuAnchor } from '../core/ui/menu'
+import { toast } from '../core/ui/toast'
+
+type Row = readonly [shown: unknown, ...item: ContextMenuItem]
+
+/** Opens the menu of a message of the open thread. While messages are being chosen, it chooses. */
+export function msgMenu(id: number, anchor?: MenuAnchor): void {
+  const message = S.messages.find(one => one.id === id), chat = S.activeChat
+  if (!message || !chat) return
+  if (S.selectMode) toggleSelect(id)
+  else if (message.pending && message.cid) app.pendingMenu(message, anchor)
+  else if (message.pending || id <= 0) app.uploadMenu?.(message, anchor)
+  else if (message.view_ttl) showCtx(shownOf(oneTimeRows(message)), null, anchor)
+  else showCtx(shownOf(rowsOf(message, chat)), id, anchor)
+}
+
+const shownOf = (rows: readonly Row[]): ContextMenuItem[] => rows.flatMap(([shown, ...item]) => shown ? [item] : [])
+
+const WORDED = new Set(['text', 'image', 'video', 'file'])
+
+function rowsOf(message: Message, chat: Chat): Row[] {
+  const { id, type, text, read, _enc, _encFile } = message
+  const mine = isMine(message), secret = app.isSecret(chat.id)
+  const pinned = S.pinIds?.has(id)
+  // The words of a sealed file stand in one seal with its key.
+  const sealable = !_enc || (app.E2EE_MEDIA_TYPES.has(type) ? _encFile : isReadable(message))
+  return [
+    [canWrite(), 'پاسخ', () => app.setReply(message), '', MI.reply],
+    [WORDED.has(type) && text?.trim() && isReadable(message), 'کپی', () => void copy(text, 'کپی شد'), '', MI.copy],
+    [mine && WORDED.has(type) && sealable && canWrite(), type === 'text' ? 'ویرایش' : 'ویرایش توضیح', () => app.setEdit(message), '', MI.edit],
+    [!secret && pinned, 'برداشتن سنجاق', () => void unpinMessage(message, chat), '', MI.unpin],
+    [!secret && !pinned, 'سنجاق', () => pinMessage(message, chat), '', MI.pin],
+    [!secret, 'فوروارد', () => forwardSheet(message), '', MI.forward],
+    [!secret && (chat.type === 'group' || chat.type === 'channel') && chat.username, 'کپی لینک',
+      () => void copy(`${PUBLIC_ORIGIN()}/#@${chat.username}/${id}`, 'لینکِ پیام کپی شد'), '', MI.copy],
+    [mine && chat.type === 'group' && read, 'دیدهشده توسط…', () => void readersSheet(message), '', MI.select],
+    [type === 'sticker' && !_encFile && !!app.stickerInfoSheet, 'استیکر و پکِ آن', () => app.stickerInfoSheet?.(id), '', MI.star],
+    [app.isGifMsg?.(message) && (!_enc || _encFile), 'ذخیره در «گیفهای من»', () => void app.saveGifFromMsg?.(message), '', MI.star],
+    [true, 'انتخاب', () => enterSelect(id), '', MI.select],
+    [!secret, 'ستارهدار کردن', () => void star(id), '', MI.star],
+    [!mine, 'گزارش', () => reportSheet(id), '', MI.report],
+    [chat.type !== 'channel' || mine || managesChat(chat), 'حذف', () => void confirmDeleteMsgs([message]), 'danger', MI.trash],
+  ]
+}
+
+function oneTimeRows(message: Message): Row[] {
+  return [
+    [canWrite(), 'پاسخ', () => app.setReply(message), '', MI.reply],
+    [true, 'همین حالا پاک کن', () => void burn(message.id), 'danger', MI.fire],
+  ]
+}
+
+async function copy(text: string, done: string): Promise<void> { toast(await copyText(text) ? done : 'کپی نشد') }
+
+async function star(id: number): Promise<void> {
+  try {
+    await api(`/messages/${id}/star`, { method: 'POST', body: {} })
+    toast('ستارهدار شد')
+  } catch (failure) { toast((failure as Error).message || 'انجام نشد') }
+}
+
+async function burn(id: number): Promise<void> {
+  try {
+    await api(`/messages/${id}/burn`, { method: 'POST' })
+    dropMessage(id)
+    toast('پاک شد')
+  } catch { toast('پاک نشد') }
+}

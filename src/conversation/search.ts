@@ -1,0 +1,168 @@
+// Looks for words in the open chat and steps through the messages that have them.
+import type { Message } from './types'
+import { deviceSearchPages, newDeviceSearch, type DeviceSearchState } from './device-search'
+import { coverHead, uncoverHead } from './head-cover'
+import { jumpToMsg } from './paging'
+import { clearSearchMarks, markSearchHit } from './search-marks'
+import type { Chat } from '../chats/types'
+import { app } from '../core/app'
+import { $ } from '../core/dom'
+import { faNum } from '../core/format'
+import { html } from '../core/markup'
+import { api } from '../core/net/api'
+import { S } from '../core/state'
+import { I, MI } from '../core/ui/icons'
+import { toast } from '../core/ui/toast'
+import './search.css'
+
+/** One phrase and what it has found. Another phrase begins another search; what comes in late for this one is let go. */
+interface Search {
+  chat: Chat
+  query: string
+  /** The newest first. */
+  hits: Message[]
+  /** The one that is shown; -1 for none. */
+  at: number
+  /** For chats that only this device can read. */
+  device?: DeviceSearchState
+  /** Runs while more is being looked for. */
+  reading?: Promise<void> | undefined
+}
+
+let search: Search | undefined
+
+const TYPING_MS = 350, FOCUS_MS = 30
+
+export function openChatSearch(chat: Chat): void {
+  if (S.activeChat?.id !== chat.id) return
+  if (S.selectMode) app.exitSelect()
+  closeChatSearch()
+  const bar = coverHead(html`<div id="chatSearchBar" role="search"><button class="icon-button" id="csBack" aria-label="بستن جستجو">${I.back}</button><input id="csInput" dir="auto"
+    placeholder="جستجو در این گفتگو" aria-label="جستجو در این گفتگو" enterkeyhint="search" autocomplete="off"><span id="csCount" role="status"></span><button class="icon-button" id="csUp"
+    aria-label="نتیجهٔ قدیمیتر" disabled>${MI.up}</button><button class="icon-button" id="csDown" aria-label="نتیجهٔ جدیدتر" disabled>${MI.down}</button></div>`)
+  if (!bar) return
+  $('#chatView')!.classList.add('searching')
+  search = { chat, query: '', hits: [], at: -1 }
+
+  const field = $<HTMLInputElement>('#csInput', bar)!
+  let typing: ReturnType<typeof setTimeout> | undefined
+  const look = (): void => {
+    clearTimeout(typing)
+    if (bar.isConnected) void find(chat, field.value.trim())
+  }
+  field.oninput = () => {
+    clearTimeout(typing)
+    typing = setTimeout(look, TYPING_MS)
+  }
+  field.onkeydown = event => {
+    if (event.key !== 'Enter' || event.isComposing) return
+    event.preventDefault()
+    if (field.value.trim() !== search?.query) look()
+    else void step(event.shiftKey ? -1 : 1)
+  }
+  $('#csUp', bar)!.onclick = () => void step(1)
+  $('#csDown', bar)!.onclick = () => void step(-1)
+  $('#csBack', bar)!.onclick = closeChatSearch
+  setTimeout(() => field.focus(), FOCUS_MS)
+}
+
+/** False when there was nothing to close. */
+export function closeChatSearch(): boolean {
+  const bar = $('#chatSearchBar')
+  if (!bar) return false
+  search = undefined
+  uncoverHead(bar)
+  $('#chatView')?.classList.remove('searching')
+  clearSearchMarks()
+  return true
+}
+
+/** Opens the search of any chat. */
+export async function chatSearchSheet(chat?: Chat | null): Promise<void> {
+  if (!chat) return
+  if (S.activeChat?.id !== chat.id) await app.openChat(chat.id)
+  openChatSearch(chat)
+}
+
+/** Messages that are gone are no hits any more. */
+export function forgetHits(ids: readonly number[]): void {
+  if (!search?.hits.some(({ id }) => ids.includes(id))) return
+  const shown = search.hits[search.at]
+  search.hits = search.hits.filter(({ id }) => !ids.includes(id))
+  search.at = Math.min(shown && search.hits.includes(shown) ? search.hits.indexOf(shown) : search.at, search.hits.length - 1)
+  drawCount(search)
+}
+
+async function find(chat: Chat, query: string): Promise<void> {
+  const before = search
+  const mine: Search = search = { chat, query, hits: [], at: -1 }
+  clearSearchMarks()
+  if (!query) return drawCount(mine)
+  if (app.E2EE_REQUIRED(chat)) {
+    mine.device = newDeviceSearch()
+    // What is at hand is shown at once: on a dead line the rest takes long.
+    await read(mine, 0)
+    if (search === mine) await read(mine)
+    return
+  }
+  mine.reading = api<{ messages: Message[] }>(`/chats/${chat.id}/messages?q=${encodeURIComponent(query)}`).then(({ messages }) => add(mine, messages))
+  drawCount(mine)
+  try { await mine.reading } catch (failure) {
+    if (search !== mine) return
+    toast((failure as Error).message || 'جستجو انجام نشد')
+    search = before
+  }
+  mine.reading = undefined
+  if (search) drawCount(search)
+}
+
+/** Looks further back; whoever asks for it meanwhile waits for the same reading. */
+function read(mine: Search, pages?: number): Promise<void> {
+  mine.reading ??= deviceSearchPages(mine.chat, mine.query, mine.device!, pages).then(found => {
+    mine.reading = undefined
+    add(mine, found)
+  })
+  drawCount(mine)
+  return mine.reading
+}
+
+function add(mine: Search, found: readonly Message[]): void {
+  if (search !== mine) return
+  const shown = mine.hits[mine.at]
+  mine.hits = [...mine.hits, ...found].sort((a, b) => b.id - a.id)
+  if (shown) mine.at = mine.hits.indexOf(shown)
+  else if (found.length) return void show(mine, 0)
+  drawCount(mine)
+}
+
+const hasMore = ({ device }: Search): boolean => !!device && !device.done && !device.offline
+
+/** One hit older, or with -1 one newer. */
+async function step(by: 1 | -1): Promise<void> {
+  const mine = search
+  if (!mine?.query) return
+  const had = mine.hits.length
+  if (by > 0 && mine.at === had - 1 && hasMore(mine)) {
+    await read(mine)
+    // The first hit of all shows itself.
+    if (!had) return
+  }
+  if (search === mine && mine.hits[mine.at + by]) await show(mine, mine.at + by)
+}
+
+async function show(mine: Search, at: number): Promise<void> {
+  mine.at = at
+  drawCount(mine)
+  const { id } = mine.hits[at]!
+  if (await jumpToMsg(id) && search === mine && mine.hits[mine.at]?.id === id) markSearchHit(id, mine.query)
+}
+
+function drawCount(mine: Search): void {
+  const { query, hits, at, reading } = mine
+  if (search !== mine || !$('#chatSearchBar')) return
+  const more = hasMore(mine)
+  $('#csCount')!.textContent = !query ? '' : hits.length ? `${faNum(at + 1)} از ${faNum(hits.length)}${more ? '+' : ''}` : reading ? '…' : 'بدون نتیجه'
+  // Without a hit so far the history behind can still be looked through.
+  $<HTMLButtonElement>('#csUp')!.disabled = !query || (at >= hits.length - 1 && !more)
+  $<HTMLButtonElement>('#csDown')!.disabled = at <= 0
+}
