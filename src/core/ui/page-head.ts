@@ -3,7 +3,7 @@ import { html, type Markup } from '../markup'
 import { S } from '../state'
 import { avatarHtml } from './avatar'
 
-/** The head of every inner shop page. Whoever changes the balance writes it into `data-balance`. */
+/** The head of every inner shop page. After a change of the balance `repaintWallet` writes it into `data-balance`. */
 export function shopHeader(title: string): Markup {
   const { display_name = '', username = '', avatar = '' } = S.me ?? {}
   return html`<header class="shop-head">
