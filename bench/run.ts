@@ -5,6 +5,7 @@ import { offlineStart } from './offline-start'
 import { linksPerSecond } from './share-links'
 import { sealedMessages } from './sealed-messages'
 import { firstScreenSize } from './size'
+import { liveMessage, threadPage } from './thread'
 
 const OUT = process.env.OUT || '.dist-bench'
 buildPage(OUT, 'production')
@@ -13,6 +14,8 @@ interface Row { what: string; most?: number; least?: number; unit: string; measu
 const ROWS: Row[] = [
   { what: 'script and styles before the first screen, gzipped', most: 200, unit: ' kB', measure: firstScreenSize },
   { what: 'drawing the list of 1,000 chats, against its markup put in bare', most: 1.5, unit: '×', measure: chatList },
+  { what: 'drawing a thread page of 60 messages, against its markup put in bare', most: 1.5, unit: '×', measure: threadPage },
+  { what: 'a live message in a thread of 5,000, against one in a thread of 50', most: 1.3, unit: '×', measure: liveMessage },
   { what: 'opening 200 sealed messages, against the bare cryptography', most: 1.25, unit: '×', measure: sealedMessages },
   { what: 'start from the device copy, offline, against an empty page', most: 3, unit: '×', measure: offlineStart },
   { what: 'VPN share links that become a configuration, in a second', least: 20_000, unit: '', measure: linksPerSecond },
