@@ -9,8 +9,7 @@ import { toast } from '../core/ui/toast'
 export function composerMarkup({ type }: Chat): Markup {
   return html`<div id="upBar"></div><div id="replyPrev" hidden></div><div id="mentionPop" role="listbox" aria-label="اعضای گروه" hidden></div>
     <div id="composer"><div class="composer-pill"><button class="icon-button" id="emojiBtn" aria-label="ایموجی و استیکر">${I.smile}</button><textarea
-      id="msgInput" rows="1" placeholder="پیام" aria-label="پیام"></textarea>${
-      app.attachSheet && html`<button class="icon-button" id="attachBtn" aria-label="پیوست">${I.clip}</button>`}</div>
+      id="msgInput" rows="1" placeholder="پیام" aria-label="پیام"></textarea><button class="icon-button" id="attachBtn" aria-label="پیوست">${I.clip}</button></div>
       <button class="icon-button filled" id="sendBtn" aria-label="ضبط پیام صوتی">${I.mic}</button></div>
     <div id="emojiPanel" hidden></div>${type === 'private' && html`
     <div id="composerBlocked" hidden><button class="button soft wide" id="clUnblock">رفع مسدودی</button></div>`}`

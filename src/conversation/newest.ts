@@ -3,6 +3,7 @@ import type { Message } from './types'
 import { copiedTail, living, rememberTail } from './copies'
 import { syncJumpButton, setScrollBadge } from './jump-button'
 import { mergeNewest, PAGE, type NewestPage } from './merge'
+import { loadPins } from './pins'
 import { isAtBottom, rowsBox, scrollToBottom } from './place'
 import { markRead } from './read-receipts'
 import { patchThread, renderMessages } from './thread'
@@ -85,6 +86,7 @@ export async function jumpToLatest(): Promise<void> {
 
 /** Brings the open thread up to date after time without the link, or behind other windows. */
 export async function reloadActiveChat(): Promise<void> {
+  if (S.activeChat) void loadPins(S.activeChat)
   if (!await loadMessages({ refresh: true })) return
   scrollToBottom(true)
   markRead()

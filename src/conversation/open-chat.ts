@@ -1,5 +1,4 @@
 // The only way into a conversation, and the only way out.
-import './screen.css'
 import { belowMarkup, wireBelow } from './below-thread'
 import { cancelRecordings, showComposerBlocked } from './composer-row'
 import { rememberedTail, rememberTail } from './copies'
@@ -45,13 +44,18 @@ export async function openChat(id: number, messageId?: number): Promise<void> {
 
   rememberThread()
   if (S.area !== 'chat') enterChatArea()
+  const left = S.activeChat
   const unread = messageId ? 0 : Number(chat.unread) || 0
   const readUpTo = unread ? chat.last_read_message_id ?? 0 : 0
   newWindow()
   Object.assign(S, {
     activeChat: chat, replyTo: null, editMsg: null, messages: [], oldestId: null, allLoaded: false,
     aroundMode: false, aroundLive: [], scrollUnread: 0, jumpFrom: 0, unreadFrom: readUpTo,
+    pins: [], pinIds: new Set(), pinIdx: 0,
   })
+  // Beside the thread the list marks the row of the open chat.
+  if (left) app.patchChat(left.id)
+  app.patchChat(id)
   drawScreen(chat)
   void lookAround(chat, opening)
   offerMention(chat, messageId)

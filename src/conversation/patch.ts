@@ -5,6 +5,7 @@ import { app } from '../core/app'
 import { $, $$, reducedMotion } from '../core/dom'
 import { element } from '../core/markup'
 import { S } from '../core/state'
+import { nextBlock } from './place'
 import { bindRow } from './rows/bind'
 import { messageRow } from './rows/row'
 import { albumJoins, neighboursOf, runPlace, setRunPlace, type Tile } from './rows/runs'
@@ -74,7 +75,7 @@ export function removeMsgNode(id: number): void {
 
 function foldAway(row: HTMLElement): void {
   const gone = (): void => {
-    const line = row.previousElementSibling, next = row.nextElementSibling
+    const line = row.previousElementSibling, next = nextBlock(row)
     row.remove()
     if (line?.matches('.day-line') && (!next || next.matches('.day-line'))) line.remove()
   }

@@ -30,17 +30,25 @@ export function scrollToBottom(instant = false): void {
   box.scrollTo({ top: box.scrollHeight, behavior: glide ? 'smooth' : 'instant' })
 }
 
-/** The first of the thread's blocks that reaches below `top`, in pixels of the window. They lie in order, so halving finds it. */
-export function blockAt(top: number): Element | undefined {
-  const blocks = rowsBox()?.children
-  if (!blocks) return undefined
-  let from = 0, to = blocks.length
+/** The first of the elements, lying one below the other, that reaches below `top`: found by halving. */
+function firstBelow(top: number, elements: HTMLCollection): Element | undefined {
+  let from = 0, to = elements.length
   while (from < to) {
     const middle = (from + to) >> 1
-    if (blocks[middle]!.getBoundingClientRect().bottom > top) to = middle
+    if (elements[middle]!.getBoundingClientRect().bottom > top) to = middle
     else from = middle + 1
   }
-  return blocks[from]
+  return elements[from]
+}
+
+/** The row, album or line at this height of the window. */
+export function blockAt(top: number): Element | undefined {
+  const stretch = firstBelow(top, rowsBox()!.children)
+  return stretch && firstBelow(top, stretch.children)
+}
+
+export function nextBlock(block: Element): Element | undefined {
+  return block.nextElementSibling ?? block.parentElement?.nextElementSibling?.firstElementChild ?? undefined
 }
 
 /** Changes the thread and leaves the message that is being read exactly where it is on the screen. */
@@ -50,7 +58,7 @@ export function holdPlace(change: () => void): void {
   const offset = box.scrollTop, top = box.getBoundingClientRect().top
   // Some of them may go with the change.
   const read: [id: string, top: number][] = []
-  for (let block = blockAt(top); block && read.length < 3; block = block.nextElementSibling ?? undefined) {
+  for (let block = blockAt(top); block && read.length < 3; block = nextBlock(block)) {
     const row = block.matches('.album') ? block.firstElementChild! : block
     if (row.id.startsWith('msg-')) read.push([row.id, row.getBoundingClientRect().top])
   }

@@ -3,6 +3,7 @@ import { forgetMessages, forgetThread } from './copies'
 import { removeMsgNode } from './patch'
 import { forgetPins } from './pins'
 import { forgetHits } from './search'
+import { toggleSelect } from './selection'
 import { renderMessages } from './thread'
 import { isUnsent, newWindow } from './window'
 import { S } from '../core/state'
@@ -12,6 +13,7 @@ export async function purgeMessages(chatId: number, ids: number[]): Promise<void
   ids.forEach(removeMsgNode)
   forgetPins(ids)
   forgetHits(ids)
+  for (const id of ids) if (S.selected?.has(id)) toggleSelect(id)
   await forgotten
 }
 

@@ -70,11 +70,17 @@ export function openChatSearch(chat: Chat): void {
 export function closeChatSearch(): boolean {
   const bar = $('#chatSearchBar')
   if (!bar) return false
-  search = undefined
+  abandon()
   uncoverHead(bar)
   $('#chatView')?.classList.remove('searching')
   clearSearchMarks()
   return true
+}
+
+/** What it still reads stops after the page that is on its way. */
+function abandon(): void {
+  if (search?.device) search.device.done = true
+  search = undefined
 }
 
 /** Opens the search of any chat. */
@@ -95,6 +101,7 @@ export function forgetHits(ids: readonly number[]): void {
 
 async function find(chat: Chat, query: string): Promise<void> {
   const before = search
+  abandon()
   const mine: Search = search = { chat, query, hits: [], at: -1 }
   clearSearchMarks()
   if (!query) return drawCount(mine)

@@ -47,7 +47,8 @@ export function secretTtlChanged(chatId: number, ttl: number, mine: boolean): vo
 /** A line at the thread's end that is no message: it goes with the next drawing. */
 function sayInThread(text: string): void {
   const atEnd = isAtBottom()
-  rowsBox()?.append(element(html`<div class="service-line" role="status"><span>${text}</span></div>`))
+  const box = rowsBox();
+  (box?.lastElementChild ?? box)?.append(element(html`<div class="service-line" role="status"><span>${text}</span></div>`))
   if (atEnd) scrollToBottom()
 }
 

@@ -101,7 +101,7 @@ function keyPressed(event: KeyboardEvent): void {
       hold(next.id)
       scrollInto(rowOf(next.id)!, 'nearest', false)
     }
-  } else if (event.key === ' ' || event.key === 'Enter') toggleSelect(held)
+  } else if ((event.key === ' ' || event.key === 'Enter') && !event.repeat) toggleSelect(held)
   else return
   event.preventDefault()
 }

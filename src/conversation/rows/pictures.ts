@@ -20,16 +20,16 @@ export function mediaRatio({ id, w, h, file_path, pending, cid }: Message): numb
   return width && height && Math.min(2, Math.max(.5, width / height))
 }
 
-function shape(message: Message): string {
+function shape(message: Message): Markup | false {
   const ratio = mediaRatio(message)
-  return ratio ? `aspect-ratio: ${ratio.toFixed(4)}; width: min(260px, 64vw, ${Math.round(340 * ratio)}px)` : ''
+  return !!ratio && html` style="aspect-ratio: ${ratio.toFixed(4)}; width: min(260px, 64vw, ${Math.round(340 * ratio)}px)"`
 }
 
 function holder(message: Message, label: string, content: Markup, info: string): Markup {
   const thumb = thumbOf(message)
   const uploading = message.pending && !message.cid
   const stored = !message.pending
-  return html`<div class="media${uploading && ' uploading'}"${stored && html` data-media="${message.id}" data-src="${mediaPath(message.file_path)}"`} style="${shape(message)}">${
+  return html`<div class="media${uploading && ' uploading'}"${stored && html` data-media="${message.id}" data-src="${mediaPath(message.file_path)}"`}${shape(message)}>${
     thumb ? html`<img class="media-thumb" src="${thumb}" alt="">` : stored && html`<span class="skeleton"></span>`}${content}${
     stored && app.openGallery && html`<button class="media-open" aria-label="${label}"></button>`}${
     uploading ? xferRing(true) : stored && app.observeMedia && xferRing()}${

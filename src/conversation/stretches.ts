@@ -1,0 +1,38 @@
+// The rows lie in stretches, one below the other. Those far from the reader are skipped when the page is laid out,
+// so that a long thread moves as lightly as a short one.
+import { rowsBox } from './place'
+import { $ } from '../core/dom'
+import { element, html } from '../core/markup'
+
+/** Rows on one stretch, more or less: an album is never cut. */
+export const STRETCH = 60
+/** Fewer join the stretch that is there. */
+const WORTH_ITS_OWN = 20
+
+export function stretchOf(rows: DocumentFragment): HTMLElement {
+  const stretch = element(html`<div class="stretch"></div>`)
+  stretch.append(rows)
+  return stretch
+}
+
+/** Puts rows before one that is drawn, or at the thread's end. */
+export function insertRows(rows: DocumentFragment, before: Element | null): void {
+  const many = rows.childElementCount >= WORTH_ITS_OWN
+  if (before) {
+    if (before.previousElementSibling || !many) return before.before(rows)
+    const stretch = stretchOf(rows)
+    before.parentElement!.before(stretch)
+    keepSize(stretch)
+    return
+  }
+  const last = $('.stretch:last-child', rowsBox()!)
+  if (last && last.childElementCount + rows.childElementCount <= STRETCH) last.append(rows)
+  else rowsBox()!.append(stretchOf(rows))
+}
+
+/** A stretch that nobody has seen yet would take a guessed height, and the thread would jump when it comes into view. */
+function keepSize(stretch: HTMLElement): void {
+  stretch.style.contentVisibility = 'visible'
+  stretch.style.containIntrinsicBlockSize = `auto ${stretch.offsetHeight}px`
+  stretch.style.contentVisibility = ''
+}

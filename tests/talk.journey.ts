@@ -1,0 +1,137 @@
+import type { Browser, Page } from '@playwright/test'
+import type { App } from '../src/core/app'
+import type { S } from '../src/core/state'
+import { expect, test } from './helpers/journey'
+import { chatOf, reader, signUp } from './helpers/people'
+
+declare const vesk: { app: App; S: typeof S }
+
+const say = (page: Page, chat: number, words: string): Promise<boolean> => page.evaluate(async ([id, text]) => {
+  await vesk.app.refreshChats()
+  return vesk.app.e2eeSendText(vesk.S.chats.find(one => one.id === id)!, text)
+}, [chat, words] as const)
+
+/** Both people write by turns, without their pages. */
+async function fill(page: Page, chat: number, count: number): Promise<void> {
+  const me = await page.evaluate(() => vesk.S.me!.id)
+  expect((await page.request.post('/_control/fill', { data: { chat_id: chat, user_id: me, count } })).ok()).toBe(true)
+  await page.evaluate(() => vesk.app.refreshChats())
+}
+
+const open = (page: Page, chat: number): Promise<void> => page.locator(`[data-chat="${chat}"]`).click()
+const row = (page: Page, words: string) => page.locator('.msg', { hasText: words })
+
+/** An empty chat with somebody who isn't here. */
+async function chatWithStranger(page: Page, browser: Browser): Promise<number> {
+  const { id } = await signUp(await browser.newContext({ baseURL: new URL(page.url()).origin }))
+  const answer = await page.request.post('/api/chats/private', { data: { user_id: id } })
+  await page.evaluate(() => vesk.app.refreshChats())
+  return (await answer.json() as { chat: { id: number } }).chat.id
+}
+
+/** Scrolls by steps as a finger does, and answers the farthest that a row in sight moved otherwise than with the finger. */
+const scrollAndWatch = (page: Page, step: number, until: 'older' | 'newer'): Promise<number> => page.evaluate(async ([by, end]) => {
+  const box = document.querySelector('#messages')!
+  const frame = (): Promise<unknown> => new Promise(resolve => { requestAnimationFrame(resolve) })
+  let worst = 0
+  for (let turn = 0; turn < 900 && (end === 'older' ? !vesk.S.allLoaded : vesk.S.aroundMode); turn++) {
+    const middle = box.getBoundingClientRect().top + box.clientHeight / 2
+    const seen = document.elementsFromPoint(innerWidth / 2, middle).map(part => part.closest('.msg')).find(Boolean)
+    const before = seen?.getBoundingClientRect().top ?? 0, offset = box.scrollTop
+    box.scrollTop += by
+    const moved = box.scrollTop - offset
+    await frame()
+    await frame()
+    const now = seen && document.getElementById(seen.id)?.getBoundingClientRect().top
+    if (now) worst = Math.max(worst, Math.abs(now + moved - before))
+  }
+  return worst
+}, [step, until] as const)
+
+test('sixty unread: the chat opens where the reader left off; what comes meanwhile waits at the end, unread', async ({ browser, server }) => {
+  const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+  const chat = await chatOf(ben, ann)
+  await say(ben.page, chat, 'اولین پیام')
+  await open(ann.page, chat)
+  await expect(row(ann.page, 'اولین پیام')).toBeVisible()
+  await ann.page.locator('#chBack').click()
+  await expect.poll(() => ann.page.evaluate(id => vesk.S.chats.find(one => one.id === id)?.last_read_message_id ?? 0, chat)).toBeGreaterThan(0)
+  await fill(ann.page, chat, 120)
+
+  await open(ann.page, chat)
+  await expect(ann.page.locator('#unreadSep')).toBeInViewport()
+  await expect(row(ann.page, 'اولین پیام')).toHaveCount(1)
+
+  await open(ben.page, chat)
+  await say(ben.page, chat, 'تازهترین')
+  await expect(ann.page.locator('#sdBadge')).toHaveText('۱')
+  await expect(row(ann.page, 'تازهترین')).toHaveCount(0)
+  const tick = row(ben.page, 'تازهترین').locator('.bubble > .stamp .tick')
+  await expect(tick).toHaveClass(/delivered/)
+
+  await ann.page.locator('#scrollDown').click()
+  await expect(row(ann.page, 'تازهترین')).toBeInViewport()
+  await expect(ann.page.locator('#sdBadge')).toBeHidden()
+  await expect(tick).toHaveClass(/read/)
+})
+
+test('pages come in above and below without moving what is being read', async ({ browser, server }) => {
+  test.slow()
+  const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+  const chat = await chatOf(ann, ben)
+  await say(ann.page, chat, 'سلام')
+  await fill(ann.page, chat, 299)
+  await open(ann.page, chat)
+  await expect(ann.page.locator('.msg').first()).toBeVisible()
+  expect(await scrollAndWatch(ann.page, -220, 'older')).toBeLessThan(2)
+  const ids = (): Promise<number[]> => ann.page.evaluate(() => [...document.querySelectorAll<HTMLElement>('.msg')].map(one => Number(one.dataset.id)))
+  const whole = await ids()
+  expect(whole).toHaveLength(300)
+  expect(whole).toEqual([...whole].sort((a, b) => a - b))
+
+  await ann.page.evaluate(([id, message]) => vesk.app.openChat(id, message), [chat, whole[40]!] as const)
+  await expect(ann.page.locator(`#msg-${whole[40]}`)).toBeInViewport()
+  expect(await scrollAndWatch(ann.page, 220, 'newer')).toBeLessThan(2)
+  expect((await ids()).slice(-260)).toEqual(whole.slice(-260))
+  await say(ben.page, chat, 'زنده')
+  await expect(row(ann.page, 'زنده')).toHaveCount(1)
+})
+
+test('without a network the copy opens, and once it is back the history goes on', async ({ browser, server }) => {
+  test.slow()
+  const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+  const [chat, other] = [await chatOf(ann, ben), await chatWithStranger(ann.page, browser)]
+  await say(ann.page, chat, 'سلام')
+  await fill(ann.page, chat, 60)
+  await say(ben.page, chat, 'برای روزِ بیشبکه')
+  await open(ann.page, chat)
+  await ann.page.locator('#scrollDown').click()
+  await expect(row(ann.page, 'برای روزِ بیشبکه')).toBeInViewport()
+  await ann.page.locator('#chBack').click()
+  await expect(ann.page.locator(`[data-chat="${chat}"] .badge`)).toHaveCount(0)
+
+  await server.down()
+  await ann.page.reload()
+  await ann.page.getByRole('button', { name: 'گفتگوها' }).click()
+  await open(ann.page, other)
+  await expect(ann.page.locator('#messages')).toContainText('پیامهای این گفتگو هنوز ذخیره نشدهاند')
+  await ann.page.locator('#chBack').click()
+  await open(ann.page, chat)
+  await expect(row(ann.page, 'برای روزِ بیشبکه')).toBeInViewport()
+
+  await server.up()
+  await expect.poll(() => ann.page.evaluate(() => vesk.S.allLoaded), { timeout: 20_000 }).toBe(false)
+  await ann.page.locator('#messages').evaluate(box => { box.scrollTop = 0 })
+  await expect(ann.page.locator('.msg')).toHaveCount(62)
+})
+
+test('a chat that opens late leaves the screen to the newer one', async ({ browser, server, request }) => {
+  const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+  const [late, chat] = [await chatWithStranger(ann.page, browser), await chatOf(ben, ann)]
+  await say(ben.page, chat, 'زود')
+  await ann.page.evaluate(() => vesk.app.refreshChats())
+  await request.post('/_control/mishaps', { data: { path: `/api/chats/${late}/messages`, kind: 'delay', ms: 1000 } })
+  await ann.page.evaluate(([first, second]) => Promise.all([vesk.app.openChat(first), vesk.app.openChat(second)]), [late, chat] as const)
+  await expect(row(ann.page, 'زود')).toBeVisible()
+  expect(await ann.page.evaluate(() => vesk.S.activeChat?.id)).toBe(chat)
+})
