@@ -21,6 +21,14 @@ export function safeMedia(value: unknown): string | null {
   return /^(blob:|data:(image|audio|video)\/)/.test(path) ? path : null
 }
 
+const OWN_ASSET = /^\/(gifs|stickers)\/([\w-]+\/)*[\w-]+\.\w+$/
+
+/** What a message may show or play: an upload, one of the app's own pictures or a file opened in this page. */
+export function mediaPath(path: unknown): string | null {
+  if (typeof path !== 'string' || path.startsWith('data:')) return null
+  return OWN_ASSET.test(path) ? path : safeMedia(path)
+}
+
 function decodedPath(path: string): string {
   try { return decodeURIComponent(path.split(/[?#]/)[0]!) } catch { return '..' /* broken escapes are nobody's honest file */ }
 }
