@@ -1,0 +1,85 @@
+// The card that says something good has happened, and what follows a purchase.
+import { app } from '../core/app'
+import { store } from '../core/device'
+import { $ } from '../core/dom'
+import { fmtToman } from '../core/format'
+import { switchTab } from '../core/frame/dock'
+import { flowOn } from '../core/frame/startup-cards'
+import { element, html, type Markup } from '../core/markup'
+import { api } from '../core/net/api'
+import { haptic } from '../core/shell'
+import { S } from '../core/state'
+import { SET_IC } from '../core/ui/icons'
+import { closeSheet } from '../core/ui/sheet'
+import './celebration.css'
+import { homeCoach } from './coach'
+
+export interface Celebration {
+  title?: string
+  sub?: string
+  icon?: Markup
+  tone?: 'violet' | 'green' | 'orange' | 'blue' | 'pink'
+  /** Taps reach what lies under the card. */
+  passive?: boolean
+  /** How long it stays. */
+  ms?: number
+}
+
+const LEAVING_MS = 300
+
+/** Shows the card; the promise settles when it is gone. */
+export function rewardPopup({ title = 'هدیهات فعال شد!', sub, icon = SET_IC.gift, tone = 'violet', passive = false, ms = 2600 }: Celebration = {}): Promise<void> {
+  $('.rw-ov')?.remove()
+  const bits = Array.from({ length: 16 }, (_, i) => html`<i class="bit-${i % 4}" style="--angle: ${i * 22.5}deg; --far: ${78 + 16 * (i % 3)}px"></i>`)
+  const cover = element(html`<div class="rw-ov ${tone}${passive && ' passive'}" role="status">
+    <div class="rw-card"><span class="rw-badge"><span class="rw-glow"></span>${bits}<svg viewBox="0 0 120 120" aria-hidden="true"><circle cx="60" cy="60" r="54"/></svg>${icon}</span>
+      <b>${title}</b>${sub && html`<p>${sub}</p>`}</div></div>`)
+  document.body.append(cover)
+  haptic()
+  return new Promise(resolve => {
+    let leaving = false
+    const leave = (): void => {
+      if (leaving) return
+      leaving = true
+      cover.classList.add('leaving')
+      setTimeout(() => { cover.remove(); resolve() }, LEAVING_MS)
+    }
+    if (!passive) cover.onclick = leave
+    setTimeout(leave, ms)
+  })
+}
+
+export function giftBurst(title?: string, line = 'اکانت تست رایگان آمادهست 🎉', icon?: Markup): void {
+  void rewardPopup({ title, sub: line, icon, passive: true, ms: 2200 })
+}
+
+const CODE_PAUSE_MS = 1500
+
+/** Takes a buyer home, where the fresh home finds the new service: the card, then the way to the switch, then once the recovery code. */
+export async function afterPurchase(card: Celebration): Promise<void> {
+  closeSheet()
+  const askForCode = flowOn('rc_buy') && !store.get('rc_after_buy') && store.set('rc_after_buy', '1')
+  switchTab('home')
+  await rewardPopup(card)
+  homeCoach(() => { if (askForCode) setTimeout(() => void app.maybeAskRecoveryCode?.(), CODE_PAUSE_MS) })
+}
+
+interface Entry { kind: string; amount: number; created_at: number }
+
+/** Celebrates a referral's reward once. What an account finds at its first look on this device is old news. */
+export function checkRewardCelebration(): false {
+  if (S.me && !S.guest) celebrateReward(S.me.id).catch(() => { /* the next start asks again */ })
+  // Nothing stands on screen yet, and what may come takes no taps.
+  return false
+}
+
+async function celebrateReward(me: number): Promise<void> {
+  const { transactions = [] } = await api<{ transactions?: Entry[] }>('/reports')
+  const reward = transactions.find(({ kind, amount }) => kind === 'referral' && amount > 0)
+  if (!reward || S.me?.id !== me) return
+  const place = `reward_seen:${me}`
+  const key = `ref:${reward.created_at}:${reward.amount}`
+  const seen = store.get(place)
+  if (seen === key || !store.set(place, key) || !seen) return
+  giftBurst('🎉 پاداشِ دعوت!', `${fmtToman(reward.amount)} بابتِ دعوتِ دوستت به کیفپولت اضافه شد`, SET_IC.gift)
+}
