@@ -2,7 +2,19 @@ import type { Chat, RealtimeLink } from '../chats/types'
 import type { Message } from '../conversation/types'
 import type { AppConfig } from './config'
 import type { User } from './state'
-import type { Markup } from './markup'
+import type { Service, ServiceKind, ServiceLinks } from '../store/records'
+
+/** What the switch reads of the tunnel. */
+export interface Tunnel {
+  phase: string
+  state: string
+  error: string
+  label: string
+  country: string
+  up: number
+  down: number
+  splitIran: boolean
+}
 
 /**
  * What the subsystems offer each other: `app.openChat(id)`.
@@ -21,6 +33,7 @@ export interface App {
   /** Reads whether the account has a recovery code. */
   rcRefresh?(): Promise<void>
   recoveryCodeSheet?(): void
+  maybeAskRecoveryCode?(): unknown
   loadSecretChats?(tries?: number): Promise<unknown>
   SECRET?: {
     supported: boolean
@@ -34,12 +47,10 @@ export interface App {
   secretTtlSheet?(chatId: number): void
   secretVerifySheet?(chatId: number): unknown
   // chats
-  refreshContacts?(): Promise<void>
-  newChatSheet?(): void
   openUserProfile?(userId: number, chatId?: number | null, user?: User): void
   openChatProfile?(chatId: number): void
   closeProfileOverlay?(): void
-  leaveChatFlow?(chat: Chat): Promise<boolean>
+  accountsSheet?(onPhotoChange?: () => void): unknown
   wallpaperSheet?(): void
   applyWallpaper?(): void
   showLockScreen?(): void
@@ -47,34 +58,18 @@ export interface App {
   showUpdateBanner?(forced?: string): void
   watchForUpdates?(): void
   offerUpdateWhenFree?(): void
-  syncDeviceContacts?(onSuccess?: () => void): Promise<void>
-  contactsPickerSupported?(): boolean
   // conversation
-  stopChatAudio?(): void
   stickerInfoSheet?(messageId: number): void
   isGifMsg?(message: Message): boolean
   saveGifFromMsg?(message: Message): Promise<void>
-  // the viewer
-  openGallery?(messageId: number): void
   // composer
-  attachSheet?(chat: Chat, field: HTMLTextAreaElement): void
-  mountNowPlaying?(): void
-  /** Loads the pictures and videos inside once they come near the screen. */
-  observeMedia?(root: HTMLElement): void
-  setupVoicePlayer?(box: HTMLElement): void
-  setupVnote?(box: HTMLElement): void
-  isVoiceHeard?(messageId: number): boolean
-  openOneTime?(messageId: number): void
-  downloadFile?(messageId: number, card: HTMLElement): void
-  confirmMedia?(file: File): void
-  confirmMediaBatch?(files: File[]): void
-  _otOpen?: { id: number } | null
-  showNowPlaying?(messageId: number, audio: HTMLAudioElement): void
   loadScheduledBar?(chat: Chat): Promise<void>
-  videoRec?: { active: boolean; elapsed(): number; cancel(): void }
-  voiceRec?: { active: boolean; elapsed(): number; cancel(): void }
+  createPollSheet?(chat: Chat): void
+  scheduleSheet?(chat: Chat, words: string): void
+  selfDestructSheet?(chat: Chat, words: string): void
+  sendLocation?(chat: Chat): void
+  sendContactCard?(chat: Chat): void
   // store
-  renderShopHome?(view: HTMLElement): void
   renderShopStore?(view: HTMLElement): void
   renderMyConfigs?(view: HTMLElement): void
   renderWallet?(view: HTMLElement): void
@@ -83,11 +78,31 @@ export interface App {
   renderDownload?(view: HTMLElement): void
   renderReseller?(view: HTMLElement): void
   loadWallet?(): Promise<void>
-  giftBurst?(title: string, line: string, icon: Markup): void
   offerPendingRenew?(): boolean | void
-  checkRewardCelebration?(): boolean | void
+  renewSheet?(serviceId: number, kind: ServiceKind, service?: Service): unknown
+  connectAppsSheet?(link: string, options?: { pick?: boolean; copied?: boolean }): void
+  resellerRequestSheet?(): void
   // vpn
-  VPN?: { supported: boolean; read(fresh?: boolean): { phase: string } }
+  VPN?: {
+    /** This device has a tunnel engine. */
+    supported(): boolean
+    engine2(): boolean
+    read(fresh?: boolean): Tunnel
+    watch(listener: (now: Tunnel) => void): () => void
+    connect(
+      service: Pick<ServiceLinks, 'links'> | (() => Promise<Pick<ServiceLinks, 'links'>>), name: string, onStage?: undefined, options?: { serviceId?: number },
+    ): Promise<'starting' | 'consent'>
+    disconnect(): void
+    splitIran(): boolean
+    setSplit(on: boolean): void
+    server(): string
+  }
+  vpnLook?(phase: string): 'connected' | 'connecting' | 'idle'
+  vpnStatusLine?(now: Tunnel): { tone: string; text: string }
+  vpnBytes?(bytes: number): [figure: string, unit: string]
+  countryFlag?(code: string): string
+  vpnErrorSheet?(message: string): void
+  vpnNoServerAnswer?(failure: unknown): boolean
   CLIENT_STATE?: { start(): void }
   // calls
   startCall?(userId: number, peer: { id: number; name: string; avatar?: string }, video: boolean): void
@@ -113,6 +128,8 @@ export interface App {
   // admin
   renderAdminTab?(view: HTMLElement): void
   adminAlertsSheet?(kind: string): void
+  updateAdminBadge?(): void
+  refreshAdminNeed?(): Promise<void>
   // core's own later parts: installing the app
   showInstallGate?(reason?: string): boolean
   passInstallGate?(callback?: () => void): void

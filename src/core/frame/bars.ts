@@ -47,7 +47,7 @@ export function connBarHeld(): boolean {
   const { vpn, vpnAt } = document.documentElement.dataset
   let phase = vpn
   try {
-    if (NATIVE && app.VPN?.supported) phase = app.VPN.read(true).phase
+    if (NATIVE && app.VPN?.supported()) phase = app.VPN.read(true).phase
   } catch { /* the page's last word on it counts */ }
   return VPN_BUSY_PHASES.includes(phase ?? '') || Date.now() - (Number(vpnAt) || 0) < SETTLES_MS
 }
