@@ -1,4 +1,5 @@
 import type { PhonePlugins } from '../src/core/shell'
+import { change, phone } from './phone-state'
 
 type Person = Awaited<ReturnType<PhonePlugins['Contacts']['getContacts']>>['contacts'][number]
 
@@ -8,4 +9,16 @@ export const addressBook: Person[] = [
   { name: 'رضا', phones: ['+98 912 000 0002', '021 0000 0002'] },
 ]
 
-export const Contacts: PhonePlugins['Contacts'] = { getContacts: async () => ({ contacts: addressBook }) }
+const permission = (): { contacts: string } => ({ contacts: phone.contacts === 'ask' ? 'prompt' : phone.contacts })
+
+export const Contacts: PhonePlugins['Contacts'] = {
+  checkPermission: async () => permission(),
+  requestPermission: async () => {
+    if (phone.contacts === 'ask') change({ contacts: phone.answer })
+    return permission()
+  },
+  getContacts: async () => {
+    if (phone.contacts !== 'granted') throw new Error('The address book is closed to this app')
+    return { contacts: addressBook }
+  },
+}

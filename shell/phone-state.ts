@@ -9,6 +9,7 @@ export interface WaitingShare {
 
 interface PhoneState {
   notifications: 'ask' | 'granted' | 'denied'
+  contacts: 'ask' | 'granted' | 'denied'
   /** What the person answers when the system asks. */
   answer: 'granted' | 'denied'
   pushToken: string
@@ -19,7 +20,7 @@ interface PhoneState {
 const KEY = 'shell-sim'
 const stored = (): Partial<PhoneState> => JSON.parse(localStorage.getItem(KEY) ?? '{}') as Partial<PhoneState>
 
-export const phone: Readonly<PhoneState> = { notifications: 'ask', answer: 'granted', pushToken: '', link: '', share: null, ...stored() }
+export const phone: Readonly<PhoneState> = { notifications: 'ask', contacts: 'ask', answer: 'granted', pushToken: '', link: '', share: null, ...stored() }
 
 export function change(values: Partial<PhoneState>): void {
   Object.assign(phone, values)

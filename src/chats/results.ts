@@ -1,6 +1,7 @@
 // What stands below the rows of the chat list: results of a search, and people to begin a chat with.
-import type { Chat, Contact } from './types'
+import type { Chat } from './types'
 import { chatIcon } from './chat'
+import { personRow } from './people-rows'
 import { foundMessages } from './search'
 import { fmtSize, listTime } from '../core/format'
 import { html, NOTHING, type Markup } from '../core/markup'
@@ -20,7 +21,7 @@ export function resultsMarkup(query: string): Markup {
     <button class="row" data-chat="${chat_id}" data-message="${id}"><span class="row-body"><span class="row-title one-line" dir="auto">${text.slice(0, 90)}</span>
       <span class="row-line one-line"><bdi>${sender_name}</bdi> · ${titleOf(chat_title)} · ${listTime(created_at)}</span></span></button>`),
   'فقط پیامهایی پیدا میشوند که روی همین گوشی باز شدهاند — برای جستجوی کامل، داخلِ همان گفتگو جستجو کن.')
-  }${section('کاربران', users.map(user => person(user.display_name, user)))
+  }${section('کاربران', users.map(user => personRow(user.display_name, user)))
   }${section('گروهها و کانالها', chats.map(chat => html`
     <button class="row" data-${chat.joined ? 'chat' : 'join'}="${chat.id}">${avatarHtml(chat)}${chatIcon(chat)}<span class="row-body"><bdi class="row-title one-line">${chat.title}</bdi></span>${
       !chat.joined && html`<span class="tag">عضو نیستید</span>`}</button>`))
@@ -29,14 +30,10 @@ export function resultsMarkup(query: string): Markup {
       <span class="row-line one-line">${titleOf(chat_title)}${file_size && ` · ${fmtSize(file_size)}`}</span></span></button>`))}`
 }
 
-const person = (name: string, { id, username, avatar }: NonNullable<Contact['user']>, mark?: string): Markup => html`
-  <button class="row" data-user="${id}">${avatarHtml({ title: name, avatar })}<span class="row-body"><bdi class="row-title one-line">${name}</bdi>
-    <span class="row-line one-line"><span class="ltr">@${username}</span></span></span>${mark && html`<span class="tag">${mark}</span>`}</button>`
-
 /** People from the address book with whom there is no chat yet. */
 export function suggestionsMarkup(): Markup {
   const known = new Set(S.chats.map((chat: Chat) => chat.type === 'private' ? chat.peer_id : undefined))
   const rows = (S.contacts ?? []).flatMap(({ name, user }) => user && user.id !== S.me?.id && !known.has(user.id)
-    ? person(name || user.display_name, user, 'شروع گفتوگو') : [])
+    ? personRow(name || user.display_name, user, html`<span class="tag">شروع گفتوگو</span>`) : [])
   return section('مخاطبینِ شما روی پیامرسان', rows)
 }

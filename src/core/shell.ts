@@ -34,7 +34,11 @@ export interface PhonePlugins {
   }
   App: { on(event: 'resume', listener: () => void): void }
   Haptics: { impact(options: { style: 'light' | 'medium' }): Promise<void> }
-  Contacts: { getContacts(): Promise<{ contacts: { name: string; phones: string[] }[] }> }
+  Contacts: {
+    checkPermission(): Promise<{ contacts: string }>
+    requestPermission(): Promise<{ contacts: string }>
+    getContacts(): Promise<{ contacts: { name: string; phones: string[] }[] }>
+  }
 }
 
 interface PhoneBridge {
