@@ -1,6 +1,6 @@
 // Lets the people of the demo world talk: sealed with their real keys, as their own devices would have done it.
 import { readFile } from 'node:fs/promises'
-import { encryptFileBytes } from '../src/accounts/envelope'
+import { encryptFileBytes } from '../src/accounts/file-seal'
 import { byUsername, type Account } from './accounts'
 import { sealFor, type Seal } from './bulk-seal'
 import { addMember, FOREVER, membersOf, newChat, SAVED, type Chat } from './chats'

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { expect, test } from 'vitest'
-import { decryptFileBytes } from '../src/accounts/envelope'
+import { decryptFileBytes } from '../src/accounts/file-seal'
 import { KG } from '../src/accounts/key-guard'
 import { importPrivate, openSealedText } from '../src/core/pure/open-sealed'
 import type { Chat } from '../src/chats/types'

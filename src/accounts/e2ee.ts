@@ -1,6 +1,7 @@
 // The account's cryptography as one module. Nothing behind it touches the page: the local server uses it too.
 import { addOld, adoptPriv, exportPriv, hasOld, holdsAccountKey, ready, reset, retire, rewrap, setup, supported } from './custody'
-import { decrypt, decryptFileBytes, encryptFileBytes, encryptFor, rewrapFor } from './envelope'
+import { decrypt, encryptFor, rewrapFor } from './envelope'
+import { decryptFileBytes, encryptFileBytes } from './file-seal'
 import { mintIdentity } from './identity-key'
 import { openUnderPassword as unlockV1 } from './password-seal'
 import { forgetAllPubs, forgetPub, importPubKey, kidOf, peerPub } from './public-keys'

@@ -1,7 +1,7 @@
-// Sealing and opening: a text once under a fresh content key, that key once for each reader; a file under a key of its own.
-import { fromBase64, randomBytes, toBase64, utf8, type Bytes } from '../core/pure/bytes'
+// Sealing and opening: a text once under a fresh content key, that key once for each reader.
+import { randomBytes, toBase64, utf8 } from '../core/pure/bytes'
 import { CURVE, importPublic, openContentKey, openSealedText, type SealedBody, type WrappedContentKey } from '../core/pure/open-sealed'
-import { aesKey, sealWith } from './aes'
+import { sealWith } from './aes'
 import { inBatches } from './batches'
 import { privateKeys } from './custody'
 import { kidOf, knownKid } from './public-keys'
@@ -41,16 +41,4 @@ export function decrypt(body: string | SealedBody, payload: string | WrappedCont
 export async function rewrapFor(ownPayload: string | WrappedContentKey, recipientPub: string): Promise<{ payload: string; kid: string }> {
   const contentKey = await openContentKey(ownPayload, privateKeys(), true)
   return { payload: await wrapContentKey(contentKey, await importPublic(recipientPub)), kid: await kidOf(recipientPub) }
-}
-
-/** The sealed file is uploaded; its key travels only inside the sealed message. */
-export async function encryptFileBytes(file: ArrayBuffer | Bytes): Promise<{ cipher: Bytes; fk: string; fiv: string }> {
-  const fileKey = randomBytes(32)
-  const iv = randomBytes(12)
-  const cipher = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, await aesKey(fileKey), file)
-  return { cipher: new Uint8Array(cipher), fk: toBase64(fileKey), fiv: toBase64(iv) }
-}
-
-export async function decryptFileBytes(cipher: ArrayBuffer | Bytes, fk: string, fiv: string): Promise<Bytes> {
-  return new Uint8Array(await crypto.subtle.decrypt({ name: 'AES-GCM', iv: fromBase64(fiv) }, await aesKey(fromBase64(fk)), cipher))
 }

@@ -10,6 +10,7 @@ import { e2kApi, e2kForget } from './key-answers'
 import { e2eeCheckIdentity, e2eeEvent } from './key-events'
 import { KG } from './key-guard'
 import { cleanUsername, authParams, loginBody } from './login-proof'
+import { sealFile } from './large-files'
 import { E2EE_BODY_MAX, E2EE_MEDIA_TYPES, sealedLen, thField, validWaveform, wfField } from './media-fields'
 import { E2EE_FAIL, E2EE_LOCK, e2eeDecryptMessages, e2eePollApply, e2eeQuoteText, e2eeRefreshOpenChat } from './open'
 import { outboxAdd, outboxFlush, sentEcho } from './outbox'
@@ -40,7 +41,7 @@ const accounts = {
   e2eeDecryptMessages, e2eeRefreshOpenChat, e2eeQuoteText, e2eePollApply, E2EE_LOCK, E2EE_FAIL, E2EE_MEDIA_TYPES,
   e2eeMediaCached, e2eeMediaUrl, e2eeMediaBlob, e2eeMediaForget, plainMediaPut, _plainMedia, _sentLocal, isSecret, SECRET_TTL_LABELS,
   // sealing
-  E2EE, E2EE_REQUIRED, E2EE_BODY_MAX, sealedLen, validWaveform, wfField, thField, e2eeSeal, e2eeBlockSend, e2eeChatRecipients, peerHasNoKey, noKeysText,
+  E2EE, E2EE_REQUIRED, E2EE_BODY_MAX, sealedLen, validWaveform, wfField, thField, e2eeSeal, e2eeBlockSend, e2eeChatRecipients, peerHasNoKey, noKeysText, sealFile,
   e2kApi, e2kForget, e2eeHealSoon, e2eeRekeyed,
   // sending
   e2eeSendText, e2eeSendTyped, newCid, emitSend, sendErrText, sentEcho, outboxAdd, outboxAll, outboxDrop, outboxFlush,

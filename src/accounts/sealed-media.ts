@@ -3,7 +3,7 @@ import { app } from '../core/app'
 import { safeMedia } from '../core/safe'
 import { S } from '../core/state'
 import { dropUrl, urlOf } from '../core/ui/file-address'
-import { E2EE } from './e2ee'
+import { openFile } from './large-files'
 import type { Message } from '../conversation/types'
 
 type OnProgress = (percent: number) => void
@@ -52,24 +52,24 @@ export async function e2eeMediaUrl(message: Message, onProgress?: OnProgress, si
   if (!file) {
     file = { size: 0 } as OpenedFile
     _e2eeMedia.set(message.id, file)
-    file.p = openFile(file, message, onProgress, signal)
+    file.p = fetchFile(file, message, onProgress, signal)
   }
   const url = await file.p
   if (!file.dead) message._mediaUrl = message.file_path = url
   return url
 }
 
-async function openFile(file: OpenedFile, message: Message, onProgress?: OnProgress, signal?: AbortSignal): Promise<string> {
+async function fetchFile(file: OpenedFile, message: Message, onProgress?: OnProgress, signal?: AbortSignal): Promise<string> {
   try {
     const { fk, fiv } = message._encFile!
     // The path was written by another person.
     const path = safeMedia(message._cipherFile)
     const sealed = path && await app.downloadWithProgress?.(path, onProgress, signal)
     if (!sealed) throw new Error(NOT_OPENED)
-    const bytes = await E2EE.decryptFileBytes(await sealed.arrayBuffer(), fk, fiv)
+    const opened = await openFile({ bytes: sealed, fk, fiv }, e2eeMime(message))
     if (file.dead) throw new Error(NOT_OPENED)
-    file.blob = new Blob([bytes], { type: e2eeMime(message) })
-    file.size = bytes.length
+    file.blob = opened
+    file.size = opened.size
     file.url = urlOf(file.blob)
     e2eeMediaTrim()
     return file.url

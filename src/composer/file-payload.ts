@@ -4,12 +4,10 @@ import type { Message } from '../conversation/types'
 import { app } from '../core/app'
 import { mediaDimsOf } from './media-facts'
 import { uploadWithProgress, type OnProgress } from './upload'
-import { newUploadId } from './upload-chunks'
 import { UploadError } from './upload-failure'
 import type { FileExtra } from './upload-jobs'
 
-/** A file under a key of its own. */
-export interface SealedFile { bytes: Blob; fk: string; fiv: string; uploadId: string }
+export type SealedFile = Awaited<ReturnType<typeof app.sealFile>> & { uploadId: string }
 
 export interface Outgoing {
   file: File
@@ -20,12 +18,6 @@ export interface Outgoing {
 }
 
 type Recipients = NonNullable<Awaited<ReturnType<typeof app.e2eeChatRecipients>>>
-
-export async function sealFile(file: File): Promise<SealedFile> {
-  const { cipher, fk, fiv } = await app.E2EE.encryptFileBytes(await file.arrayBuffer())
-  // The browser keeps a blob's bytes outside the page's memory.
-  return { bytes: new Blob([cipher]), fk, fiv, uploadId: newUploadId() }
-}
 
 /** Fails here, with its own words, when the file has gone from the device or may not be read any more. */
 export async function checkReadable(file: File): Promise<void> {

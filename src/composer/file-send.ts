@@ -7,10 +7,11 @@ import { S } from '../core/state'
 import { dropUrl } from '../core/ui/file-address'
 import { toast } from '../core/ui/toast'
 import { bubbleOf, kindOf, newJob, previewInTurn, showAtEnd, type SendOptions } from './file-bubble'
-import { checkReadable, openPayload, sealedPayload, sealFile, type SealedFile } from './file-payload'
+import { checkReadable, openPayload, sealedPayload, type SealedFile } from './file-payload'
 import { videoDurOf } from './media-facts'
 import { isSecretChat, TEXT_ONLY } from './media-gates'
 import { sealTurn } from './send'
+import { newUploadId } from './upload-chunks'
 import { isPersian, UploadError } from './upload-failure'
 import { fileRefusal } from './upload-limit'
 import { lockJob, upJobDel, upJobSave, type FileExtra, type UploadJob } from './upload-jobs'
@@ -142,7 +143,7 @@ async function bringUp(send: Send, signal: AbortSignal): Promise<SendPayload> {
   if (!app.E2EE_REQUIRED(chat)) return openPayload(outgoing)
   const readers = await app.e2eeChatRecipients(chat)
   if (!readers) throw new NoKeys()
-  send.sealed ??= await sealFile(file)
+  send.sealed ??= { ...await app.sealFile(file), uploadId: newUploadId() }
   const payload = await sealedPayload(outgoing, send.sealed, readers)
   delete send.sealed
   return payload

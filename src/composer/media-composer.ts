@@ -42,7 +42,7 @@ export function mediaComposer(file: File, chat: Chat): void {
     <div class="mc-stage"><div class="mc-picture">${
       photo ? html`<img src="${urlOf(file)}" alt="">` : html`<video src="${urlOf(file)}#t=0.1" controls playsinline preload="metadata"></video>`}</div></div>
     ${photo && TOOLS}
-    <div class="mc-bar"><textarea rows="1" dir="auto" placeholder="افزودن توضیح…" aria-label="توضیح"></textarea><button class="icon-button filled" data-send aria-label="ارسال">${I.send}</button></div>
+    <div class="mc-bar"><textarea rows="1" placeholder="افزودن توضیح…" aria-label="توضیح"></textarea><button class="icon-button filled" data-send aria-label="ارسال">${I.send}</button></div>
   </div>`)
   document.body.append(overlay)
   holdFocus(overlay, overlay)

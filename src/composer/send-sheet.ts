@@ -16,7 +16,7 @@ import './confirm.css'
 const ASPECTS: readonly [label: string, aspect: number][] = [['بدون کراپ', 0], ['۱:۱', 1], ['۱۶:۹', 1.7778]]
 
 export const CAPTION: Markup = html`<label class="field send-caption"><span class="spoken">توضیح</span><span class="field-box"><textarea
-  rows="1" dir="auto" placeholder="توضیح (اختیاری)…"></textarea></span></label>`
+  rows="1" placeholder="توضیح (اختیاری)…"></textarea></span></label>`
 export const BUTTONS: Markup = html`<div class="buttons sheet-buttons"><button class="button" data-cancel>انصراف</button><button class="button main" data-send>ارسال</button></div>`
 
 export function fileCard({ name, size }: File): Markup {

@@ -1,7 +1,7 @@
 // The background worker, which keeps the app on the device and brings its next build.
 import { app } from '../app'
 import { tabStore } from '../device'
-import { workerAddress } from '../markup'
+import { ownScript } from '../markup'
 import { NATIVE } from '../shell'
 
 const RELOADED = 'sw_reloaded'
@@ -12,7 +12,7 @@ export function startBackgroundWorker(): void {
   if (!import.meta.env.PROD || !workers) return
   // On a first visit the worker takes over a page that is already as new as it gets.
   const updating = !NATIVE && !!workers.controller
-  workers.register(workerAddress()).then(registration => {
+  workers.register(ownScript('/sw.js')).then(registration => {
     registration.update().catch(() => { /* offline; the browser looks again by itself */ })
     if (updating) workers.addEventListener('controllerchange', takeNewBuild)
   }).catch(reason => console.warn('[worker]', reason))

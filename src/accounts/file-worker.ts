@@ -1,0 +1,6 @@
+// Seals and opens large files beside the page, which would stand still meanwhile.
+import { runFileTask, type FileTask } from './file-seal'
+
+onmessage = async ({ data }: MessageEvent<FileTask>) => {
+  try { postMessage({ done: await runFileTask(data) }) } catch (failure) { postMessage({ failure }) }
+}
