@@ -105,7 +105,6 @@ test('without a network the copy opens, and once it is back the history goes on'
   await fill(ann.page, chat, 60)
   await say(ben.page, chat, 'برای روزِ بیشبکه')
   await open(ann.page, chat)
-  await ann.page.locator('#scrollDown').click()
   await expect(row(ann.page, 'برای روزِ بیشبکه')).toBeInViewport()
   await ann.page.locator('#chBack').click()
   await expect(ann.page.locator(`[data-chat="${chat}"] .badge`)).toHaveCount(0)

@@ -69,7 +69,7 @@ async function dropLanded(messages: readonly Message[]): Promise<void> {
 }
 
 function showNothingStored(): void {
-  S.allLoaded = true
+  Object.assign(S, { messages: [...S.aroundLive ?? [], ...S.messages], allLoaded: true, aroundMode: false, aroundLive: [] })
   if (S.messages.length) renderMessages()
   else rowsBox()?.replaceChildren(nodes(offlineEmpty('پیامهای این گفتگو هنوز ذخیره نشدهاند')))
 }

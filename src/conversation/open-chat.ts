@@ -151,7 +151,6 @@ function offerMention({ id }: Chat, openedAt?: number): void {
 }
 
 async function openAt(messageId: number, opening: Opening): Promise<void> {
-  // What arrives now must not be drawn into an empty thread, and not count as read.
   S.aroundMode = true
   try {
     if (!await showAround(messageId)) return
@@ -192,7 +191,8 @@ async function openAtEnd(chat: Chat, opening: Opening): Promise<void> {
 }
 
 async function openNewest(opening: Opening): Promise<void> {
-  S.aroundMode = false
+  // What arrives before the page does waits: alone in the thread it would count as read, and all before it too.
+  S.aroundMode = true
   await loadMessages()
   if (!opening.over) settle()
 }
@@ -216,8 +216,9 @@ export function closeChat(): void {
   app._composer = null
   view?.classList.remove('open')
   S.activeChat = null
-  if (S._npAudio?.paused) app.stopChatAudio?.()
-  else if (S._npAudio) app.mountNowPlaying?.()
+  // A round video has no bar, so it ends with its chat.
+  if (S._npAudio && !S._npAudio.paused) app.mountNowPlaying?.()
+  else app.stopChatAudio?.()
   // Beside the list the pane stays in sight, and says that a chat can be chosen.
   if (matchMedia(TWO_PANES).matches) view?.replaceChildren()
   if (focused) $(`[data-chat="${closed}"]`)?.focus({ preventScroll: true })
