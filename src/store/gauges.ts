@@ -14,8 +14,8 @@ const tick = (look: string, fraction: number, from: number, to: number): Markup 
   html`<path class="${look}" d="M${at(fraction, from).join(' ')}L${at(fraction, to).join(' ')}"/>`
 
 export interface Gauge {
-  /** How full it is, 0 to 1. */
-  frac: number
+  /** How full it is, 0 to 1; null when nobody knows. */
+  frac: number | null
   num: string
   /** The words under the figure. */
   label: string
@@ -34,10 +34,10 @@ const dayTicks = ({ total, on }: { total: number; on: number }): Markup =>
   html`${Array.from({ length: total }, (_, day) => tick(day < on ? 'day on' : 'day', total > 1 ? day / (total - 1) : 0, 49, 39))}`
 
 export function gaugeCell({ frac, num, label, end, days }: Gauge): Markup {
-  const fraction = Math.min(1, Math.max(0, frac))
+  const fraction = Math.min(1, Math.max(0, frac ?? 0))
   const [x, y] = at(fraction, RADIUS)
   return html`<div class="gauge"><svg viewBox="0 0 140 64" role="img" aria-label="${num} ${label}">${days ? dayTicks(days) : band(fraction)}
-    <circle class="knob" cx="${x}" cy="${y}" r="${days ? 4.5 : 5.5}"/>
+    ${frac !== null && html`<circle class="knob" cx="${x}" cy="${y}" r="${days ? 4.5 : 5.5}"/>`}
     <text class="figure" x="70" y="41">${num}</text><text x="70" y="55">${label}</text><text x="114" y="68">${faNum(0)}</text><text x="26" y="68">${end}</text></svg></div>`
 }
 
@@ -46,7 +46,7 @@ export function gbText(gb: number): string { return faNum(gb.toFixed(gb < 10 ? 1
 
 /** What is left of the volume; of an unknown quota nothing is claimed. */
 export function volumeGauge(quota: Quota | null, end: string): Markup {
-  if (!quota) return gaugeCell({ frac: 0, num: '—', label: 'گیگ مانده', end })
+  if (!quota) return gaugeCell({ frac: null, num: '—', label: 'گیگ مانده', end })
   const { left, fraction: frac } = quota
   if (left === null) return gaugeCell({ frac, num: '∞', label: 'نامحدود', end: '∞' })
   return left > 0 ? gaugeCell({ frac, num: gbText(left), label: 'گیگ مانده', end }) : gaugeCell({ frac, num: '—', label: 'حجم تمام شد', end })
