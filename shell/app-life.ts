@@ -3,11 +3,12 @@ import { pluginEvents } from './events'
 
 const events = pluginEvents()
 
-export const lifeMembers: Pick<ShellBridge, 'otaReady' | 'moveToBack' | 'secureOn' | 'secureOff' | 'vpnCaps' | 'vpnDiag' | 'vpnSupported' | 'vpnPing'> = {
+export const lifeMembers: Pick<ShellBridge, 'otaReady' | 'moveToBack' | 'secureOn' | 'secureOff' | 'onScreenshot' | 'vpnCaps' | 'vpnDiag' | 'vpnSupported' | 'vpnPing'> = {
   otaReady: () => { /* this copy of the page stays; nothing to roll back here */ },
   moveToBack: () => true,
   secureOn: () => { /* nobody photographs a simulation */ },
   secureOff: () => { /* as above */ },
+  onScreenshot: () => { /* it only stands here */ },
   // A shell without a tunnel engine.
   vpnSupported: () => false,
   vpnPing: () => '{}',
@@ -23,4 +24,6 @@ export const lifeControls = {
   back: (): void => history.back(),
   /** The app comes back to the front. */
   resume: (): void => events.fire('resume'),
+  /** Somebody takes a picture of the screen. */
+  takeScreenshot: (): void => (window as { __veskShot?: () => void }).__veskShot?.(),
 }

@@ -4,16 +4,17 @@ import { addressBook, Contacts } from './address-book'
 import { App, Haptics, lifeControls, lifeMembers } from './app-life'
 import { notificationControls, notificationMembers, Push } from './notifications'
 import { calls, recorded } from './record'
+import { savingControls, savingMembers } from './saved-files'
 import { fileAddress, wayInControls, wayInMembers } from './ways-in'
 
-const members: ShellBridge = { ...lifeMembers, ...notificationMembers, ...wayInMembers }
+const members: ShellBridge = { ...lifeMembers, ...notificationMembers, ...wayInMembers, ...savingMembers }
 
 const plugins: PhonePlugins = {
   Push: recorded(Push, 'Push.'), App: recorded(App, 'App.'), Haptics: recorded(Haptics, 'Haptics.'), Contacts: recorded(Contacts, 'Contacts.'),
 }
 
 /** What tests and trials do to the phone. */
-const shellSim = { calls, addressBook, ...lifeControls, ...notificationControls, ...wayInControls }
+const shellSim = { calls, addressBook, ...lifeControls, ...notificationControls, ...wayInControls, ...savingControls }
 export type ShellSim = typeof shellSim
 
 Object.assign(window, { VeskApp: recorded(members), VeskPhone: { native: true, plugins, fileAddress }, shellSim })

@@ -4,29 +4,43 @@ import { downloadWithProgress } from './download'
 import { draftKeyOf } from './drafts'
 import { sendFile } from './file-send'
 import { mimeFor } from './file-types'
+import { openGallery, openMediaList } from './gallery'
 import { downscaleImage, makeThumb } from './image-work'
+import { observeMedia } from './lazy-media'
 import { mediaRefused } from './media-gates'
 import { chatMembersAll } from './members'
+import { openOneTime, type OneTimeView } from './one-time-viewer'
+import { lightboxSingle, openPhotoViewer } from './photo-viewer'
 import { pickFile } from './pick-file'
 import type { Picker } from './picker'
 import { resumeUploadJobs, upJobVoiceMeta } from './resume-uploads'
+import { saveToDevice } from './save'
+import { downloadFile } from './save-document'
+import { saveMedia, saveSharedItem } from './save-media'
 import { setupComposer } from './setup'
 import { typingLabel } from './typing'
 import { uploadWithProgress } from './upload'
 import { applyUploadMax } from './upload-limit'
 import { _uploads, drawUpload, restoreUploads, retryNetUploads, uploadMenu } from './uploads'
+import { attachViewerDrag } from './viewer-drag'
+import { attachZoom } from './zoom'
 
 const composer = {
   setupComposer, setReply, setEdit, clearReply, clearEdit, draftKeyOf, chatMembersAll, typingLabel,
   // files
   pickFile, mediaRefused, sendFile, uploadWithProgress, downloadWithProgress, applyUploadMax, mimeFor, downscaleImage, makeThumb,
   _uploads, drawUpload, restoreUploads, retryNetUploads, uploadMenu, resumeUploadJobs, upJobVoiceMeta,
+  // looking at what a chat holds, and saving it
+  observeMedia, openGallery, openMediaList, openPhotoViewer, lightboxSingle, openOneTime,
+  saveToDevice, saveMedia, saveSharedItem, downloadFile, attachZoom, attachViewerDrag,
 }
 type Offered = typeof composer
 declare module '../core/app' {
   interface App extends Offered {
     /** The emoji panel of the chat on screen; none without a field to write in. */
     _composer?: Picker | null
+    /** The one-time picture or video on screen. */
+    _otOpen?: OneTimeView | null
   }
 }
 offer(composer)

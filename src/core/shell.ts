@@ -19,6 +19,16 @@ export interface ShellBridge {
   /** Forbids screenshots, until `secureOff`. */
   secureOn(): void
   secureOff(): void
+  /** Never called: where it stands, the shell notices screenshots and calls the page's `__veskShot`. */
+  onScreenshot(): void
+  /** Saving a file to the phone: a new file, its slices in base64, and its end, which answers what went wrong or nothing. */
+  saveStart(name: string, type: string): boolean
+  saveChunk(slice: string): boolean
+  saveFinish(): string
+  /** Takes away what was written of it. */
+  saveAbort(): void
+  /** Why the last step was refused. */
+  saveError(): string
 }
 
 /** The phone's own services, as plugins of the shell. */

@@ -4,7 +4,6 @@ import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { S } from '../../core/state'
 import { linkPreviewFor } from './link-preview'
-import { showPlainMedia } from './plain-media'
 import { renderFormatted } from './words'
 
 /**
@@ -25,7 +24,6 @@ export function bindRow(row: HTMLElement, message: Message): void {
   for (const box of $$('.voice', row)) app.setupVoicePlayer?.(box)
   for (const box of $$('.vnote', row)) app.setupVnote?.(box)
   if (message.pending && !message.cid) app.drawUpload?.(row, message)
-  if (app.observeMedia) app.observeMedia(row)
-  else showPlainMedia(row, message)
+  app.observeMedia(row)
   void linkPreviewFor(row, message)
 }

@@ -22,7 +22,7 @@ export function oneTimeBody(message: Message): Markup {
   const line = own(message) ? spent ? 'دیده شد' : 'هنوز باز نشده'
     : spent ? 'باز شده' : seconds < 0 ? 'یک بار میتوانی ببینی' : `${faNum(seconds)} ثانیه`
   const card = html`<span class="file-mark round plain">🔥</span><span><b>${ONE_TIME[type] ?? 'عکس یکبارمصرف'}</b><small>${line}</small></span>`
-  return html`<button class="file" data-onetime="${id}"${(own(message) || spent || !app.openOneTime) && html` disabled`}>${card}</button>`
+  return html`<button class="file" data-onetime="${id}"${(own(message) || spent) && html` disabled`}>${card}</button>`
 }
 
 const MISSED: Record<string, [caller: string, called: string]> = {

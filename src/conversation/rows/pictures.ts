@@ -32,7 +32,7 @@ function holder(message: Message, label: string, content: Markup, info: string):
   return html`<div class="media${uploading && ' uploading'}"${stored && html` data-media="${message.id}" data-src="${mediaPath(message.file_path)}"`}${shape(message)}>${
     thumb ? html`<img class="media-thumb" src="${thumb}" alt="">` : stored && html`<span class="skeleton"></span>`}${content}${
     stored && app.openGallery && html`<button class="media-open" aria-label="${label}"></button>`}${
-    uploading ? xferRing(true) : stored && app.observeMedia && xferRing()}${
+    uploading ? xferRing(true) : stored && xferRing()}${
     info && html`<span class="${uploading ? 'xf-cap' : 'media-info'}">${info}</span>`}</div>`
 }
 

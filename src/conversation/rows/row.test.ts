@@ -1,5 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
-import { offer } from '../../core/app'
+import { beforeEach, expect, test } from 'vitest'
 import { $, $$ } from '../../core/dom'
 import { S } from '../../core/state'
 import type { Message } from '../types'
@@ -89,7 +88,6 @@ test.each([
 })
 
 test('one-time media are never in the thread, and their button says where they stand', () => {
-  offer({ openOneTime: vi.fn() })
   const button = (fields: Partial<Message>): [string, boolean] => {
     const row = drawn(said({ type: 'image', text: '', file_path: '/uploads/secret.jpg', view_ttl: -1, ...fields }))
     expect($('img, [data-src]', row)).toBeNull()

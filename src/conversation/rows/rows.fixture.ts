@@ -15,6 +15,7 @@ export function openTestChat(type: Chat['type'] = 'private'): void {
   offer({
     svcText: () => 'یک رویداد', isSecretChat: () => false, validWaveform: text => typeof text === 'string' ? text : null,
     thField: th => typeof th === 'string' && th.startsWith('data:image/jpeg') ? { th } : {}, e2eeMediaCached: () => null, e2eeMediaForget: () => { /* nothing opened here */ },
+    observeMedia: () => { /* their places stay empty */ },
   })
   S.me = { id: ME, username: 'Sara_M', display_name: 'سارا' } as User
   S.activeChat = { id: 5, type, title: 'نیلوفر', peer_id: PEER }

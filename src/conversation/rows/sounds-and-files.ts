@@ -37,5 +37,5 @@ export function fileBody(message: Message): Markup {
   const words = html`<span><b class="one-line" dir="auto" translate="no">${name || 'فایل'}</b><small class="f-size">${size ? `${fmtSize(size)} · ` : ''}${kind}</small></span>`
   if (pending) return html`<div class="file">${xferRing(true)}${words}</div>`
   const mark = html`<span class="file-mark" translate="no">${kind}</span>`
-  return app.downloadFile ? html`<button class="file" data-file="${id}">${mark}${words}</button>` : html`<div class="file">${mark}${words}</div>`
+  return html`<button class="file" data-file="${id}">${mark}${words}</button>`
 }

@@ -28,10 +28,10 @@ const TAPS: readonly [part: string, tap: Tap][] = [
     const { left, width, bottom } = part.getBoundingClientRect()
     openMenu(message, { x: left + width / 2, y: bottom })
   }],
-  ['[data-onetime]', (_, message) => app.openOneTime?.(message.id)],
+  ['[data-onetime]', (_, message) => app.openOneTime(message.id)],
   ['.sticker-picture', (_, message) => app.stickerInfoSheet?.(message.id)],
-  ['.media-open', (_, message) => app.openGallery?.(message.id)],
-  ['[data-file]', (part, message) => app.downloadFile?.(message.id, part)],
+  ['.media-open', (_, message) => app.openGallery(message.id)],
+  ['[data-file]', (part, message) => app.downloadFile(message.id, part)],
   ['[data-callvideo]', callAgain],
   ['[data-uid]', part => app.openUserProfile?.(Number(part.dataset.uid))],
   ['[data-goto]', (part, message) => {
