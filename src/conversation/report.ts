@@ -8,7 +8,7 @@ import { toast } from '../core/ui/toast'
 /** Tells the service's staff about somebody else's message. */
 export function reportSheet(messageId: number): void {
   sheet(html`<h2>گزارش تخلف</h2><label class="field"><span class="field-label">دلیل (اختیاری)</span><span class="field-box"><input
-    placeholder="مثلاً: اسپم، توهین…" autocomplete="off" dir="auto"></span></label>
+    placeholder="مثلاً: اسپم، توهین…" autocomplete="off"></span></label>
     <button class="button danger wide sheet-buttons">ارسال گزارش</button>`, panel => {
     const send = $<HTMLButtonElement>('.button', panel)!
     const report = async (): Promise<void> => {

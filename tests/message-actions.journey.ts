@@ -1,0 +1,193 @@
+import type { Page } from '@playwright/test'
+import type { App } from '../src/core/app'
+import type { S } from '../src/core/state'
+import { expect, test } from './helpers/journey'
+import { chatOf, reader, ready } from './helpers/people'
+
+declare const vesk: { app: App; S: typeof S; enterChatArea(): void }
+
+const row = (page: Page, words: string) => page.locator('#messages .msg', { hasText: words })
+const field = (page: Page) => page.getByRole('textbox', { name: 'پیام', exact: true })
+const pick = (page: Page, action: string | RegExp) => page.getByRole('menuitem', { name: action, exact: true })
+
+async function open(page: Page, chat: number): Promise<void> {
+  await page.locator(`[data-chat="${chat}"]`).click()
+  await expect(page.locator('#chatView.open #chatHead')).toBeVisible()
+}
+
+const say = (page: Page, chat: number, words: string): Promise<boolean> =>
+  page.evaluate(([id, text]) => vesk.app.e2eeSendText(vesk.S.chats.find(one => one.id === id)!, text), [chat, words] as const)
+
+/** Opens the message's menu with the mouse. A menu answers only once the finger that opened it may have lifted. */
+async function menuOf(page: Page, words: string, nth = -1): Promise<void> {
+  await row(page, words).nth(nth).locator('.bubble').click({ button: 'right', position: { x: 12, y: 12 } })
+  await page.waitForTimeout(460)
+}
+
+/** Holds a finger on the message until its menu comes. */
+async function press(page: Page, words: string): Promise<void> {
+  const { x, y } = (await row(page, words).locator('.text').boundingBox())!
+  const tools = await page.context().newCDPSession(page)
+  await tools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + 5, y: y + 5 }] })
+  await expect(page.locator('#ctxOverlay')).toBeVisible()
+  await tools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await page.waitForTimeout(460)
+}
+
+test('a word three pages back is found, and only the device knows what was looked for', async ({ browser, server }) => {
+  test.slow()
+  const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+  const chat = await chatOf(ann, ben), { page } = ann
+  await say(page, chat, 'کلیدِ پشتبام زیرِ گلدان است')
+  expect((await page.request.post('/_control/fill', { data: { chat_id: chat, user_id: ann.id, count: 130 } })).ok()).toBe(true)
+  await open(page, chat)
+  await page.locator('#messages .msg').last().waitFor()
+  await menuOf(page, '')
+  await pick(page, 'پاسخ').click()
+  await field(page).fill('نیمهکاره')
+
+  const told: string[] = []
+  page.on('request', request => told.push(decodeURIComponent(request.url()) + (request.postData() ?? '')))
+  await page.locator('#chMore').click()
+  await page.waitForTimeout(460)
+  await pick(page, 'جستجو در گفتگو').click()
+  await expect(page.locator('#csInput')).toBeFocused()
+  await page.keyboard.type('گلدان')
+  await expect(page.locator('#csCount')).toHaveText('۱ از ۱')
+  await expect(row(page, 'پشتبام').locator('mark')).toHaveText('گلدان')
+  await expect(row(page, 'پشتبام')).toBeInViewport()
+  expect(told.length).toBeGreaterThan(2)
+  expect(told.filter(request => request.includes('گلدان'))).toEqual([])
+
+  await page.keyboard.press('Escape')
+  await expect(page.locator('#chatSearchBar')).toHaveCount(0)
+  await expect(page.locator('mark')).toHaveCount(0)
+  await expect(field(page)).toHaveValue('نیمهکاره')
+  await expect(page.locator('#replyPrev')).toBeVisible()
+})
+
+test('a message deleted for both is gone everywhere, on both devices, without a network too', async ({ browser, server }) => {
+  test.slow()
+  const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+  const chat = await chatOf(ann, ben)
+  await say(ann.page, chat, 'میماند')
+  await say(ann.page, chat, 'رازِ من')
+  for (const { page } of [ann, ben]) await open(page, chat)
+  await menuOf(ben.page, 'رازِ من')
+  await pick(ben.page, 'پاسخ').click()
+  await field(ben.page).fill('پیش خودم میماند')
+  await ben.page.keyboard.press('Enter')
+  await expect(ann.page.locator('.quote')).toContainText('رازِ من')
+  // The devices keep what they read from the server.
+  for (const { page } of [ann, ben]) await page.evaluate(() => vesk.app.reloadActiveChat())
+  await menuOf(ann.page, 'رازِ من', 0)
+  await pick(ann.page, 'سنجاق').click()
+  await ann.page.waitForTimeout(460)
+  await pick(ann.page, 'سنجاق برای هر دو').click()
+  await expect(ben.page.locator('#pinbar')).toContainText('رازِ من')
+
+  await menuOf(ann.page, 'رازِ من', 0)
+  await pick(ann.page, 'حذف').click()
+  await ann.page.getByRole('checkbox').check()
+  await ann.page.getByRole('button', { name: 'حذف', exact: true }).dblclick()
+  for (const { page } of [ann, ben]) {
+    await expect(row(page, 'رازِ من'), 'nor do answers quote it').toHaveCount(0)
+    await expect(page.locator('#pinbar')).toBeHidden()
+    await expect(page.locator(`[data-chat="${chat}"]`)).toContainText('میماند')
+  }
+  await server.down()
+  for (const { page } of [ann, ben]) {
+    await page.reload()
+    await page.evaluate(() => vesk.enterChatArea())
+    await open(page, chat)
+    await expect(row(page, 'میماند')).toHaveCount(2, { timeout: 20_000 })
+    await page.evaluate(() => vesk.app.openChatSearch(vesk.S.activeChat!))
+    await page.locator('#csInput').fill('راز')
+    await expect(page.locator('#csCount')).toHaveText('بدون نتیجه', { timeout: 20_000 })
+    expect(await page.locator('body').textContent()).not.toContain('رازِ من')
+  }
+})
+
+test('by touch several messages go on to another chat, sealed and once; Back leads out step by step', async ({ browser, server, request }) => {
+  test.slow()
+  const ann = await reader(browser, server, { hasTouch: true, isMobile: true, viewport: { width: 360, height: 740 } })
+  const [ben, cem] = [await reader(browser, server), await reader(browser, server)]
+  const [from, to] = [await chatOf(ann, ben), await chatOf(ann, cem)], { page } = ann
+  for (const words of ['یکمین خبر', 'دومین خبر', 'سومین خبر']) await say(page, from, words)
+  await open(page, from)
+
+  await press(page, 'یکمین خبر')
+  const select = (await pick(page, 'انتخاب').boundingBox())!
+  await page.touchscreen.tap(select.x + 40, select.y + 20)
+  await page.touchscreen.tap(select.x + 40, select.y + 20)
+  await expect(page.locator('.msg.selected')).toHaveCount(1)
+  await row(page, 'سومین خبر').tap()
+  await expect(page.getByRole('toolbar', { name: 'پیامهای انتخابشده' })).toContainText('۲ انتخابشده')
+  await page.getByRole('button', { name: 'فوروارد' }).tap()
+  await page.goBack()
+  await expect(page.locator('.sheet')).toHaveCount(0)
+  await expect(page.locator('.msg.selected')).toHaveCount(2)
+  await page.getByRole('button', { name: 'فوروارد' }).tap()
+  const target = (await page.locator(`[data-target="${to}"]`).boundingBox())!
+  await page.touchscreen.tap(target.x + 40, target.y + 20)
+  await page.touchscreen.tap(target.x + 40, target.y + 20)
+  await expect(page.locator('.toast')).toContainText('فوروارد شد', { timeout: 10_000 })
+  await expect(page.locator('#messages .msg')).toContainText(['یکمین خبر', 'سومین خبر'])
+  await open(cem.page, to)
+  await expect(cem.page.locator('#messages .msg')).toContainText(['یکمین خبر', 'سومین خبر'])
+  await expect(cem.page.locator('#messages .msg')).toHaveCount(2)
+  expect(await (await request.get('/_control/records')).text(), 'the server can’t read them').not.toContain('خبر')
+
+  await page.evaluate(() => vesk.app.openChatSearch(vesk.S.activeChat!))
+  await page.goBack()
+  await expect(page.locator('#chatSearchBar')).toHaveCount(0)
+  await press(page, 'یکمین خبر')
+  await pick(page, 'انتخاب').tap()
+  await page.goBack()
+  await expect(page.locator('.selecting')).toHaveCount(0)
+  await expect(page.locator('#chatView.open')).toBeVisible()
+  await page.goBack()
+  await expect(page.locator('#chatView.open')).toHaveCount(0)
+})
+
+test('the keyboard edits, likes and copies; the draft waits, and without a network a deletion says so', async ({ browser, server }) => {
+  const [ann, ben] = [await reader(browser, server, { permissions: ['notifications', 'clipboard-read', 'clipboard-write'] }), await reader(browser, server)]
+  const chat = await chatOf(ann, ben), { page } = ann
+  await say(page, chat, 'ساعت پنج')
+  await open(page, chat)
+  await field(page).fill('نیمهکاره')
+  const byKeyboard = async (action: string): Promise<void> => {
+    await row(page, 'ساعت').getByRole('button', { name: 'منو' }).focus()
+    await page.keyboard.press('Enter')
+    await page.waitForTimeout(460)
+    const wanted = action === '🔥' ? page.getByRole('button', { name: 'واکنش 🔥' }) : pick(page, action)
+    await expect(async () => {
+      await page.keyboard.press(action === '🔥' ? 'Tab' : 'ArrowDown')
+      await expect(wanted).toBeFocused({ timeout: 1 })
+    }).toPass()
+    await page.keyboard.press('Enter')
+  }
+  await byKeyboard('ویرایش')
+  await expect(field(page)).toHaveValue('ساعت پنج')
+  await page.keyboard.press('Escape')
+  await expect(field(page)).toHaveValue('نیمهکاره')
+  await byKeyboard('ویرایش')
+  await field(page).fill('ساعت شش')
+  await page.keyboard.press('Enter')
+  await expect(field(page)).toHaveValue('نیمهکاره')
+  await expect(row(page, 'ساعت شش')).toContainText('ویرایششده')
+  await byKeyboard('🔥')
+  await expect(row(page, 'ساعت شش').locator('.reaction')).toHaveCount(1)
+  await byKeyboard('کپی')
+  await expect(page.locator('.toast')).toContainText('کپی شد')
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('ساعت شش')
+
+  await server.down()
+  await page.waitForFunction(() => !vesk.S.socket?.connected)
+  await byKeyboard('حذف')
+  await page.getByRole('button', { name: 'حذف', exact: true }).click()
+  await expect(page.locator('.toast')).toHaveText('با وصل شدن اینترنت حذف میشود')
+  await server.up()
+  await ready(page)
+  await expect(row(page, 'ساعت شش')).toHaveCount(0)
+})
