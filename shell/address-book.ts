@@ -22,3 +22,8 @@ export const Contacts: PhonePlugins['Contacts'] = {
     return { contacts: addressBook }
   },
 }
+
+export const contactControls = {
+  /** The person lets the app see the address book, in the system's settings. */
+  allowContacts: (): void => change({ contacts: 'granted' }),
+}

@@ -1,6 +1,6 @@
 // Plays the Android shell for a page in a browser. Loaded before the app, and never part of what people install.
 import type { PhonePlugins, ShellBridge } from '../src/core/shell'
-import { addressBook, Contacts } from './address-book'
+import { addressBook, contactControls, Contacts } from './address-book'
 import { App, Haptics, lifeControls, lifeMembers } from './app-life'
 import { notificationControls, notificationMembers, Push } from './notifications'
 import { calls, recorded } from './record'
@@ -14,7 +14,7 @@ const plugins: PhonePlugins = {
 }
 
 /** What tests and trials do to the phone. */
-const shellSim = { calls, addressBook, ...lifeControls, ...notificationControls, ...wayInControls, ...savingControls }
+const shellSim = { calls, addressBook, ...contactControls, ...lifeControls, ...notificationControls, ...wayInControls, ...savingControls }
 export type ShellSim = typeof shellSim
 
 Object.assign(window, { VeskApp: recorded(members), VeskPhone: { native: true, plugins, fileAddress }, shellSim })

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import type { App } from '../src/core/app'
 import type { S } from '../src/core/state'
 import { expect, test } from './helpers/journey'
@@ -56,4 +56,69 @@ test('an ended login leaves the link, and the page comes up signed out', async (
   await elsewhere.addCookies(cookies)
   await elsewhere.request.post('/api/logout')
   await ann.page.waitForFunction(() => vesk.S.guest)
+})
+
+/** One finger from the middle of the row towards the lines' beginning. */
+async function swipe(page: Page, row: Locator): Promise<void> {
+  const tools = await page.context().newCDPSession(page)
+  const { x, y, width, height } = (await row.boundingBox())!
+  const touch = (type: string, by?: number): Promise<unknown> =>
+    tools.send('Input.dispatchTouchEvent', { type: type as 'touchStart', touchPoints: by === undefined ? [] : [{ x: x + width / 3 + by, y: y + height / 2 }] })
+  await touch('touchStart', 0)
+  for (const by of [20, 60, 120, 180]) await touch('touchMove', by)
+  await touch('touchEnd')
+  await tools.detach()
+}
+
+test('a swipe archives once, a second one before it has landed does nothing, and a tap undoes it', async ({ browser, server }) => {
+  const [ann, ben] = [await reader(browser, server, { hasTouch: true }), await reader(browser, server)]
+  const chat = await chatOf(ann, ben), { page } = ann
+  const row = page.locator(`#chatList [data-chat="${chat}"]`)
+  const asked: unknown[] = []
+  page.on('request', request => { if (request.url().endsWith('/archive')) asked.push(request.postDataJSON()) })
+  await page.request.post('/_control/mishaps', { data: { path: `/api/chats/${chat}/archive`, kind: 'delay', ms: 3000, times: 1 } })
+  await swipe(page, row)
+  await expect(page.locator('.archive-strip')).toHaveCount(0)
+  await swipe(page, row)
+  await expect(row).toHaveCount(0)
+  await page.getByText('بایگانی شد').tap()
+  await expect(row).toBeVisible()
+  expect(asked).toEqual([{ archived: true }, { archived: false }])
+  expect(await page.evaluate(() => vesk.S.activeChat)).toBeNull()
+})
+
+test('without a network a chat\'s menu says so; a double tap makes one group, whose maker leaves it again by the keyboard', async ({ browser, server }) => {
+  const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+  const chat = await chatOf(ann, ben), { page } = ann
+  const notice = page.locator('.toast')
+  /** Right after its opening a menu takes no choice. */
+  const choose = async (words: string): Promise<void> => {
+    await page.waitForTimeout(500)
+    await page.getByRole('menuitem', { name: words }).click()
+  }
+  await page.context().setOffline(true)
+  await page.locator(`#chatList [data-chat="${chat}"]`).click({ button: 'right' })
+  await choose('سنجاق گفتگو')
+  await expect(notice).toHaveText('اتصال به سرور برقرار نشد')
+  await page.context().setOffline(false)
+
+  await page.getByRole('button', { name: 'گفتگوی جدید' }).click()
+  await page.getByRole('button', { name: 'گروه جدید' }).click()
+  await page.getByLabel('نام', { exact: true }).fill('کوهنوردی')
+  await page.getByRole('button', { name: 'ایجاد' }).dblclick()
+  await expect(page.getByRole('dialog', { name: 'لینک دعوت کوهنوردی' }).locator('input')).toHaveValue(/#join=/)
+  await expect(page.locator('#chatView')).toHaveClass(/open/)
+  await page.keyboard.press('Escape')
+  await page.locator('#chBack').click()
+  const made = page.locator('#chatList .chat-row', { hasText: 'کوهنوردی' })
+  await expect(made).toHaveCount(1)
+
+  await made.focus()
+  await page.keyboard.press('Shift+F10')
+  await page.waitForTimeout(500)
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('Enter')
+  await page.getByRole('dialog', { name: 'ترک گروه' }).getByRole('button', { name: 'خروج' }).press('Enter')
+  await expect(notice).toHaveText('گروه حذف شد — عضوِ دیگری نداشت')
+  await expect(made).toHaveCount(0)
 })

@@ -13,6 +13,7 @@ import { S } from '../core/state'
 import { busyButton } from '../core/ui/busy'
 import { guardTap } from '../core/ui/guard'
 import { I } from '../core/ui/icons'
+import { screenBusy } from '../core/ui/screen-busy'
 import { closeSheet, sheet } from '../core/ui/sheet'
 import { emptyState, failedState, skeletonRows, staleChip } from '../core/ui/states'
 
@@ -49,11 +50,12 @@ function listMarkup(contacts: Contact[]): Markup {
 function tapped(button: HTMLButtonElement | null, panel: HTMLElement): void {
   if (!button) return
   const { user } = button.dataset
-  const again = (): void => void openContactsSheet()
   if (user) void guardTap(button, () => openPersonChat(Number(user), () => { if (panel.isConnected) closeSheet() }))
   else if ('invite' in button.dataset) void guardTap(button, () => inviteContactBySms())
-  // Somebody who has gone on to another screen isn't brought back.
-  else if ('sync' in button.dataset) void busyButton(button, SYNC, () => syncDeviceContacts(() => { if (panel.isConnected) again() }))
-  else if ('add' in button.dataset) addByPhoneSheet(again)
+  else if ('sync' in button.dataset) void busyButton(button, SYNC, () => syncDeviceContacts(() => {
+    // Somebody who has gone on to something else isn't brought back. An iPhone's own sheet has taken this one's place.
+    if (panel.isConnected || !(S.activeChat || screenBusy())) void openContactsSheet()
+  }))
+  else if ('add' in button.dataset) addByPhoneSheet(() => void openContactsSheet())
   else if ('retry' in button.dataset) void busyButton(button, 'دوباره', () => fillList($('.contact-list', panel)!))
 }

@@ -113,7 +113,7 @@ function up(event: Event): void {
   const { id, pressed, strip } = finger
   const chat = strip && farEnough(finger) && S.chats.find(one => one.id === id)
   // Lifting the finger is no tap, neither on the row nor in the menu that has opened over it.
-  if (pressed || strip) event.preventDefault()
+  if ((pressed || strip) && event.cancelable) event.preventDefault()
   if (strip) gestureAt = performance.now()
   letGo()
   if (chat) void guard(() => archiveChat(chat, !chat.archived))
