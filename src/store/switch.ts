@@ -13,7 +13,7 @@ import { copyTextLater } from '../core/ui/clipboard'
 import { toast } from '../core/ui/toast'
 import { connectLinks } from './connect-links'
 import { connectAsGuest } from './guest-connect'
-import { readCatalog, readService, type ServiceList } from './records'
+import { readCatalog, readService, saveLinks, type ServiceList } from './records'
 import { servicesSheet } from './switch-drawer'
 import { paint, paintPill, switchHtml } from './switch-face'
 import { activeService, decide, hasEngine, held, tunnel, type Tunnel } from './switch-state'
@@ -135,6 +135,7 @@ async function loadLive(): Promise<void> {
   const answer = await readService(id).catch(() => null)
   // Another service was picked meanwhile, or another account.
   if (held.activeId !== id || held.owner !== owner) return
+  if (answer?.live) void saveLinks(id, answer.live)
   const known = held.live?.id === id ? held.live.figures : null
   held.live = { id, figures: answer ? answer.live : known }
   if (answer?.service) held.services = held.services!.map(service => service.id === id ? { ...service, ...answer.service, id } : service)

@@ -1,0 +1,54 @@
+import { expect, test } from './helpers/journey'
+import { installApp } from './helpers/worker'
+
+test('a guest taps the globe: an account, a test service, its link; later all of it without the server', async ({ page, server, context }) => {
+  await context.grantPermissions(['notifications', 'clipboard-read', 'clipboard-write'])
+  await page.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
+  await installApp(page)
+  await expect(page.locator('.power')).toHaveAttribute('data-state', 'guest')
+  await page.getByRole('button', { name: 'اتصال' }).click()
+  await page.getByLabel('نام نمایشی').fill('تازهوارد')
+  await page.getByLabel('نام کاربری').fill(`new_${Date.now().toString(36)}`)
+  await page.locator('#a3_pass').fill('a long password 7')
+  await page.locator('#a3_phone').fill('9125550000')
+  await page.locator('#a3_terms').check()
+  await page.getByRole('button', { name: 'ساختِ حساب' }).click()
+
+  await expect(page.getByText('اکانت تست فعال شد!')).toBeVisible()
+  await expect(page.locator('.service-pill')).toHaveText(/اکانت تست.*گیگ/)
+  // The celebration takes no taps.
+  await page.getByRole('button', { name: 'اتصال' }).click()
+  await expect(page.locator('.power-status')).toHaveText('کپی شد')
+  const link = await page.evaluate(() => navigator.clipboard.readText())
+  const followed = await page.request.get(link)
+  expect(Buffer.from(await followed.text(), 'base64').toString()).toContain('://')
+
+  await server.down()
+  await page.reload()
+  await expect(page.locator('.service-pill')).toHaveText('اکانت تست')
+  await expect(page.locator('#hbWalletBal')).toHaveText('—')
+  await expect(page.locator('.quota')).toContainText('روز مانده')
+  await page.evaluate(() => navigator.clipboard.writeText(''))
+  await page.getByRole('button', { name: 'اتصال' }).click()
+  await expect(page.locator('.power-status')).toHaveText('کپی شد')
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(link)
+})
+
+test('a service that runs out says so, and the next one is a tap away', async ({ page, server }) => {
+  const signIn = await page.request.post('/api/login', { data: { username: 'sara', password: 'vesk-demo' } })
+  expect(signIn.ok()).toBe(true)
+  const { services } = await (await page.request.get('/api/services')).json() as { services: { id: number; note: string }[] }
+  const [newest, next] = services as [{ id: number; note: string }, { id: number; note: string }]
+  await page.request.post(`${server.address}/_control/services`, { data: { id: newest.id, used_percent: 100 } })
+  const measured = page.waitForResponse(answer => answer.url().endsWith(`/api/services/${newest.id}`))
+  await page.goto('/')
+  await measured
+  await expect(page.locator('.power')).toHaveAttribute('data-state', 'exhausted')
+  await expect(page.locator('.quota')).toContainText('حجم تمام شد')
+
+  await page.locator('.service-pill').click()
+  await page.getByRole('dialog', { name: 'سرویسهای من' }).getByRole('button', { name: next.note }).click()
+  await expect(page.locator('.power')).toHaveAttribute('data-state', 'idle')
+  await page.reload()
+  await expect(page.locator('.service-pill')).toContainText(next.note)
+})
