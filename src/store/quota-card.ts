@@ -18,6 +18,11 @@ function packageName(service: Service, total: number): string {
   return total && service.days ? `بستهٔ ${totalText(total)} گیگِ ${faNum(service.days)} روزه` : service.note || 'سرویسِ فعال'
 }
 
+function stateTag({ status }: Service, low: boolean): Markup {
+  if (status === 'disabled') return html`<span class="tag">غیرفعال</span>`
+  return low ? html`<span class="tag warn">رو به اتمام</span>` : html`<span class="tag good">فعال</span>`
+}
+
 /** `live` is null when the figures could not be read: what the service's own record says still stands. */
 export function quotaHtml(service: Service, live: ServiceLive | null): Markup {
   const quota = live && quotaOf(service, live)
@@ -26,7 +31,7 @@ export function quotaHtml(service: Service, live: ServiceLive | null): Markup {
   const low = runsLow(quota ?? { total: 0, left: null, fraction: 1 }, days)
   const price = low && service.price > 0 && ` — ${fmtToman(service.price)}`
   return html`<section class="card quota${low && ' is-low'}">
-    <div class="quota-head"><b class="one-line" dir="auto">${packageName(service, total)}</b><span class="tag ${low ? 'warn' : 'good'}">${low ? 'رو به اتمام' : 'فعال'}</span>${
+    <div class="quota-head"><b class="one-line" dir="auto">${packageName(service, total)}</b>${stateTag(service, low)}${
       service.expiry_at && html`<time>تا ${fmtDate(service.expiry_at)}</time>`}</div>
     <div class="gauges">${volumeGauge(quota, total ? totalText(total) : '∞')}${dayGauge(service, days)}</div>
     <div class="buttons">${low ? html`${renew('main', `تمدید${price || ''}`)}${configs('', 'کانفیگها')}` : html`${configs('soft')}${renew('')}`}</div>
@@ -35,11 +40,11 @@ export function quotaHtml(service: Service, live: ServiceLive | null): Markup {
 
 /** As high as the card that comes, so that nothing moves when it does. */
 export function quotaSkeleton(): Markup {
-  const block = (width: number, height: number, round = 8): Markup =>
-    html`<span class="skeleton" style="width: ${width}px; height: ${height}px; border-radius: ${round}px"></span>`
-  const gauge = html`<div class="gauge">${block(98, 54, 49)}</div>`
+  const block = (width: number, height: number, round = '8px'): Markup =>
+    html`<span class="skeleton" style="width: ${width}px; height: ${height}px; border-radius: ${round}"></span>`
+  const gauge = html`<div class="gauge">${block(98, 54, '49px 49px 8px 8px')}</div>`
   return html`<section class="card quota" aria-busy="true">
-    <div class="quota-head">${block(132, 18)}${block(46, 24, 12)}</div>
+    <div class="quota-head">${block(132, 18)}${block(46, 24, '12px')}</div>
     <div class="gauges is-loading">${gauge}${gauge}</div>
     <div class="buttons">${configs('soft')}${renew('')}</div>
   </section>`

@@ -83,6 +83,8 @@ const WORDS: Record<SwitchState, (now: Tunnel | undefined) => Words> = {
   exhausted: () => {
     const service = activeService()
     const live = liveFigures()
+    // Switched off is not used up: nobody should pay for a renewal to get it back.
+    if (service?.status === 'disabled') return { status: 'غیرفعال', second: 'این سرویس غیرفعال است', card: card() }
     return {
       status: 'تمام شد', second: service?.is_test ? 'اکانتِ تستت تمام شد' : 'این سرویس تمام شده — تمدیدش کن',
       card: service && live && !service.is_test ? quotaHtml(service, live) : endedCard(service),
@@ -128,7 +130,13 @@ export function paint(root: HTMLElement, given?: Tunnel): void {
 
 /** The line above the globe that names the service. */
 export function paintPill(root: HTMLElement): void {
-  const pill = $('.service-pill', root)!
+  const pill = $<HTMLButtonElement>('.service-pill', root)!
+  const waiting = !S.guest && !held.services && !held.unread
+  set(pill, 'disabled', waiting)
+  if (waiting) {
+    set(pill, 'hidden', false)
+    return write(pill, html`<span class="skeleton" style="width: 132px; height: 14px"></span>`)
+  }
   const service = activeService()
   const shown = !S.guest && service && held.services!.some(({ status: is }) => is === 'active')
   set(pill, 'hidden', !shown)

@@ -55,7 +55,7 @@ function engine(phase = 'idle'): { phase: string; connect: ReturnType<typeof vi.
 async function home(services?: Service[], figures: ServiceLive | null = live()): Promise<HTMLElement> {
   if (services) answers['/services'] = { services }
   for (const one of services ?? []) answers[`/services/${one.id}`] ??= { service: one, live: figures }
-  const view = element(html`<main><div class="home-switch"></div></main>`)
+  const view = element(html`<main id="mainView"><div class="home-switch"></div></main>`)
   document.body.replaceChildren(view)
   HOME.mount(view)
   await settled()
@@ -76,6 +76,13 @@ test.each<[string, Service[], ServiceLive | null, string]>([
 ])('%s', async (_, services, figures, state) => {
   await home(services, figures)
   expect([HOME.state, $('.power')!.dataset.state]).toEqual([state, state])
+})
+
+test('a service that is switched off is not sold again: the tap leads to where it is switched on', async () => {
+  await home([service(1, { status: 'disabled' })])
+  expect($('.power')!.textContent).not.toContain('تمدید')
+  $('.globe')!.click()
+  expect(S.tab).toBe('myconfigs')
 })
 
 test.each([[0.04, 'حجمی نمانده'], [9.96, '۱۰.۰ گیگ'], [10.2, '۱۰ گیگ']])('%f gigabytes left', async (left, words) => {
