@@ -17,8 +17,7 @@ async function inChat(out: string, measure: (page: Page, peer: number, chat: num
   const trial = `${out}-trial`
   buildPage(trial, 'trial')
   const server = await OwnServer.start(trial)
-  // Without waiting for the screen's next turn, which would hide small differences.
-  const browser = await chromium.launch({ executablePath: CHROMIUM, args: ['--disable-frame-rate-limit', '--disable-gpu-vsync'] })
+  const browser = await chromium.launch({ executablePath: CHROMIUM })
   try {
     const options = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true, bypassCSP: true }
     const [one, other] = [await reader(browser, server, options), await reader(browser, server)]
@@ -48,63 +47,76 @@ function mixed(count: number, chat: number, people: readonly number[]): Message[
   }))
 }
 
-/** A page of 60 messages until it is painted, against its own markup put into the page bare. */
+/** The processor's seconds that the page has used: other work on the machine doesn't count. */
+async function meter(page: Page): Promise<() => Promise<number>> {
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Performance.enable')
+  return async () => (await browser.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'ThreadTime')!.value
+}
+
+const median = (numbers: number[]): number => numbers.toSorted((a, b) => a - b)[numbers.length >> 1]!
+
+/** What a page of 60 messages costs until it is painted, against its own markup put in bare. */
 export function threadPage(out: string): Promise<number> {
   return inChat(out, async (page, peer, chat) => {
+    const spent = await meter(page)
     const me = await page.evaluate(() => vesk.S.me!.id)
-    return page.evaluate(async ([messages, rounds]) => {
-      const painted = (): Promise<void> => new Promise(resolve => { requestAnimationFrame(() => setTimeout(resolve)) })
-      const rows = (): Element => document.querySelector('#messages > .thread-rows')!
+    const markup = await page.evaluate(messages => {
       vesk.S.messages = messages
       vesk.app.renderMessages()
-      const markup = rows().getHTML()
-      const time = async (draw: () => void): Promise<number> => {
-        rows().replaceChildren()
-        await painted()
-        const start = performance.now()
-        draw()
-        await painted()
-        return performance.now() - start
-      }
-      const ours: number[] = [], bare: number[] = []
-      for (let round = 0; round < rounds; round++) {
-        ours.push(await time(() => vesk.app.renderMessages()))
-        bare.push(await time(() => {
-          rows().setHTMLUnsafe(markup)
-          vesk.app.scrollToBottom(true)
-        }))
-      }
-      // Whatever else runs on the machine can only slow a round down.
-      return Math.min(...ours) / Math.min(...bare)
-    }, [mixed(60, chat, [me, peer]), ROUNDS] as const)
+      return document.querySelector('#messages > .thread-rows')!.getHTML()
+    }, mixed(60, chat, [me, peer]))
+    const costOf = async (bare: string): Promise<number> => {
+      const painted = (): Promise<void> => page.evaluate(() => new Promise(resolve => { requestAnimationFrame(() => setTimeout(resolve)) }))
+      await page.evaluate(() => document.querySelector('#messages > .thread-rows')!.replaceChildren())
+      await painted()
+      const before = await spent()
+      await page.evaluate(text => {
+        if (text) document.querySelector('#messages > .thread-rows')!.setHTMLUnsafe(text)
+        else vesk.app.renderMessages()
+        vesk.app.scrollToBottom(true)
+      }, bare)
+      await painted()
+      return await spent() - before
+    }
+    const ours: number[] = [], bare: number[] = []
+    for (let round = 0; round < ROUNDS; round++) {
+      ours.push(await costOf(''))
+      bare.push(await costOf(markup))
+    }
+    return median(ours) / median(bare)
   })
 }
 
-/** A message that arrives in an open thread of 5,000 until it is painted, against one in a thread of 50. */
+/** What a message that arrives in an open thread of 5,000 costs the page until it is painted, against one in a thread of 50. */
 export function liveMessage(out: string): Promise<number> {
   return inChat(out, async (page, peer, chat) => {
     const me = await page.evaluate(() => vesk.S.me!.id)
-    const quickest = (count: number): Promise<number> => page.evaluate(async ([messages, rounds]) => {
-      const painted = (): Promise<void> => new Promise(resolve => { requestAnimationFrame(() => setTimeout(resolve)) })
-      const last = messages.at(-1)!
-      vesk.S.messages = messages
-      vesk.app.renderMessages()
-      vesk.app.scrollToBottom(true)
-      // What was just drawn is put to rest by and by.
-      await new Promise(resolve => { setTimeout(resolve, 4000) })
-      const times: number[] = []
-      for (let round = 1; round <= rounds; round++) {
-        await new Promise(resolve => { setTimeout(resolve, 300) })
-        await painted()
-        const start = performance.now()
-        vesk.app.appendMsg({ ...last, id: last.id + round, type: 'text', text: 'رسیدم', created_at: last.created_at + round * 400 })
+    const spent = await meter(page)
+    const costIn = async (count: number): Promise<number> => {
+      await page.evaluate(messages => {
+        vesk.S.messages = messages
+        vesk.app.renderMessages()
         vesk.app.scrollToBottom(true)
-        await painted()
-        times.push(performance.now() - start)
+      }, mixed(count, chat, [me, peer]))
+      // The browser puts what was just drawn to rest by and by.
+      await page.waitForTimeout(5000)
+      const costs: number[] = []
+      for (let round = 0; round < ROUNDS; round++) {
+        const before = await spent()
+        await page.evaluate(async () => {
+          const last = vesk.S.messages.at(-1)!
+          vesk.app.appendMsg({ ...last, id: last.id + 1, type: 'text', text: 'رسیدم', created_at: last.created_at + 400 })
+          vesk.app.scrollToBottom(true)
+          await new Promise(resolve => { requestAnimationFrame(() => setTimeout(resolve)) })
+        })
+        costs.push(await spent() - before)
+        // Its entrance ends.
+        await page.waitForTimeout(350)
       }
-      return Math.min(...times)
-    }, [mixed(count, chat, [me, peer]), ROUNDS] as const)
-    const short = await quickest(50)
-    return await quickest(5000) / short
+      return median(costs)
+    }
+    const short = await costIn(50)
+    return await costIn(5000) / short
   })
 }
