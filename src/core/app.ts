@@ -70,8 +70,6 @@ export interface App {
   sendLocation?(chat: Chat): void
   sendContactCard?(chat: Chat): void
   // store
-  renderShopStore?(view: HTMLElement): void
-  renderMyConfigs?(view: HTMLElement): void
   renderWallet?(view: HTMLElement): void
   renderSupport?(view: HTMLElement): void
   renderGuide?(view: HTMLElement): void
@@ -80,6 +78,10 @@ export interface App {
   loadWallet?(): Promise<void>
   offerPendingRenew?(): boolean | void
   renewSheet?(serviceId: number, kind: ServiceKind, service?: Service): unknown
+  /** A top-up, with the Toman that are missing. */
+  topupStart?(missing?: number): unknown
+  connectGuideSheet?(): unknown
+  clientAppsSheet?(): unknown
   connectAppsSheet?(link: string, options?: { pick?: boolean; copied?: boolean }): void
   resellerRequestSheet?(): void
   // vpn
@@ -116,6 +118,8 @@ export interface App {
   inCall?(): boolean
   minimizeCall?(): void
   // services
+  /** Draws the store's shelf of services into `storeBody`. */
+  renderStoreServices?(): void
   SvcStore?: { openOrder(id: number): void; onSocket?(order: object): void }
   // stories
   loadStoriesBar?(): Promise<void>

@@ -123,9 +123,12 @@ export function claimTest(): Promise<TestClaim> { return api<TestClaim>('/test-a
 
 const linksKey = (id: number): string => ck(`svc/${id}`)
 
-/** The links this device last saw; null when none of them can connect. */
+/** The links this device last saw, and when. */
+export function linksCopy(id: number): Promise<{ v: ServiceLinks; at: number } | null> { return offGet('kv', linksKey(id)) }
+
+/** The same for connecting; null when none of them can. */
 export async function savedLinks(id: number): Promise<ServiceLinks | null> {
-  const copy = await offGet<{ v: ServiceLinks }>('kv', linksKey(id))
+  const copy = await linksCopy(id)
   return copy?.v.links?.length ? copy.v : null
 }
 

@@ -1,0 +1,46 @@
+import { fill, html } from '../markup'
+
+/** Lets the tap's highlight come first. */
+const PAUSE_MS = 30
+/** Without a quiet border, in modules, cameras find no code. */
+const BORDER = 4
+
+/** Draws a text as a QR code into the box; whoever opened it empties and hides it again. */
+export function renderQR(box: HTMLElement | null, text: string, size = 220): void {
+  if (!box) return
+  box.hidden = false
+  box.classList.add('qr-box')
+  fill(box, html`<span class="spinner"></span>`)
+  setTimeout(() => void draw(box, text, size), PAUSE_MS)
+}
+
+async function draw(box: HTMLElement, text: string, size: number): Promise<void> {
+  let canvas: HTMLCanvasElement | undefined
+  try { canvas = await codeOf(text, size) } catch (reason) { console.warn('[qr]', reason) }
+  // Closed meanwhile, or left.
+  if (!box.isConnected || box.hidden) return
+  if (canvas) box.replaceChildren(canvas)
+  else box.textContent = 'ساخت QR ناموفق بود'
+}
+
+async function codeOf(text: string, size: number): Promise<HTMLCanvasElement> {
+  const { default: qrcode } = await import('qrcode-generator')
+  qrcode.stringToBytes = words => [...new TextEncoder().encode(words)]
+  const code = qrcode(0, 'L')
+  code.addData(text)
+  code.make()
+  const modules = code.getModuleCount()
+  // Whole pixels keep the edges sharp; the style brings it to its size.
+  const cell = Math.ceil(size * 2 / (modules + 2 * BORDER))
+  const canvas = document.createElement('canvas')
+  canvas.width = canvas.height = cell * (modules + 2 * BORDER)
+  canvas.setAttribute('role', 'img')
+  canvas.setAttribute('aria-label', 'کد QR')
+  canvas.style.width = canvas.style.height = `${size}px`
+  const brush = canvas.getContext('2d')!
+  brush.fillStyle = '#fff'
+  brush.fillRect(0, 0, canvas.width, canvas.height)
+  brush.translate(BORDER * cell, BORDER * cell)
+  code.renderTo2dContext(brush, cell)
+  return canvas
+}
