@@ -1,5 +1,6 @@
 import { ownScript } from '../core/markup'
 import { runFileTask, type FileTask, type SealedFile } from './file-seal'
+// eslint-disable-next-line import/default -- the build puts the file's address there
 import fileWorker from './file-worker?worker&url'
 
 /** A smaller file is done before a worker has started. */

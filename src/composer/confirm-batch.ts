@@ -62,8 +62,7 @@ function batchSheet(files: File[], chat: Chat): void {
       const place = placeOf(target), file = files[Number(place.dataset.at)]!
       if (unreadable.has(file)) return
       unreadable.add(file)
-      place.replaceChildren(nodes(fileCard(file)), $('[data-drop]', place)!)
-      toast(`«${file.name}» اینجا باز نمیشود و بهصورت فایل میرود`)
+      place.replaceChildren(nodes(fileCard(file, 'باز نشد؛ بهصورت فایل میرود')), $('[data-drop]', place)!)
     }, true)
     grid.onclick = ({ target }) => {
       if (!(target as Element).closest('[data-drop]')) return

@@ -19,9 +19,9 @@ export const CAPTION: Markup = html`<label class="field send-caption"><span clas
   rows="1" placeholder="توضیح (اختیاری)…"></textarea></span></label>`
 export const BUTTONS: Markup = html`<div class="buttons sheet-buttons"><button class="button" data-cancel>انصراف</button><button class="button main" data-send>ارسال</button></div>`
 
-export function fileCard({ name, size }: File): Markup {
+export function fileCard({ name, size }: File, line: string = fmtSize(size)): Markup {
   return html`<div class="send-file"><span class="mark-box" translate="no">${fileExt(name)}</span><span class="row-body"><b class="one-line" dir="auto" translate="no">${
-    name || 'فایل'}</b><small class="muted">${fmtSize(size)}</small></span></div>`
+    name || 'فایل'}</b><small class="muted">${line}</small></span></div>`
 }
 
 /** `asFile` for a picture or a video that can't be shown here. */

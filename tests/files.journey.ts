@@ -1,0 +1,199 @@
+import { randomBytes } from 'node:crypto'
+import { readFileSync, writeFileSync } from 'node:fs'
+import type { Page, Request } from '@playwright/test'
+import type { Message } from '../src/conversation/types'
+import type { App } from '../src/core/app'
+import type { S } from '../src/core/state'
+import { landscape } from '../server/drawn-files'
+import { expect, test } from './helpers/journey'
+import { chatOf, reader, ready } from './helpers/people'
+
+declare const vesk: { app: App; S: typeof S; enterChatArea(): void }
+
+interface Picked { name: string; mimeType: string; buffer: Buffer }
+const photo: Picked = { name: 'اسرار.png', mimeType: 'image/png', buffer: landscape('dawn') }
+/** It plays, and whatever follows its end is only weight. */
+const film = (mebibytes: number): Picked => {
+  const clip = readFileSync('server/demo-clip.webm')
+  return { name: 'سفر شمال.webm', mimeType: 'video/webm', buffer: Buffer.concat([clip, randomBytes(mebibytes * 2 ** 20 - clip.length)]) }
+}
+
+const open = (page: Page, chat: number): Promise<void> => page.locator(`[data-chat="${chat}"]`).click()
+async function pick(page: Page, ...files: Picked[] | string[]): Promise<void> {
+  await page.getByRole('button', { name: 'پیوست' }).click()
+  const picker = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'گالری' }).click()
+  await (await picker).setFiles(files)
+}
+const go = (page: Page): Promise<void> => page.getByRole('dialog').getByRole('button', { name: 'ارسال', exact: true }).click()
+const stored = (page: Page): Promise<Message[]> => page.evaluate(() => vesk.S.messages.filter(({ id }) => id > 0).map(message => ({ ...message })))
+/** The chunks that this page sends from now on, by their number. */
+function chunksOf(page: Page): number[] {
+  const sent: number[] = []
+  page.on('requestfinished', async (request: Request) => {
+    const { pathname, searchParams } = new URL(request.url())
+    if (pathname.endsWith('/chunk') && (await request.response())?.ok()) sent.push(Number(searchParams.get('index')))
+  })
+  return sent
+}
+
+test('a sealed photo: cut, with a caption, it tells the server nothing; it goes on to a group without a new upload', async ({ browser, server, request }) => {
+  const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+  const chat = await chatOf(ann, ben)
+  await open(ann.page, chat)
+  await pick(ann.page, photo)
+  await ann.page.getByRole('button', { name: 'ویرایش' }).click()
+  await ann.page.getByRole('button', { name: '۱:۱' }).click()
+  await ann.page.getByRole('button', { name: 'چرخش' }).click()
+  await ann.page.getByRole('button', { name: 'تأیید' }).click()
+  await ann.page.getByPlaceholder('افزودن توضیح…').fill('قلهٔ پنهان')
+  await go(ann.page)
+
+  await open(ben.page, chat)
+  await expect(ben.page.locator('.msg')).toContainText('قلهٔ پنهان')
+  const [message] = await stored(ben.page)
+  expect([message!.type, message!.w, message!.h, message!.file_name]).toEqual(['image', 360, 360, 'اسرار.jpg'])
+  const size = (page: Page): Promise<number[]> => page.evaluate(async () => {
+    const { width, height } = await createImageBitmap(await vesk.app.e2eeMediaBlob(vesk.S.messages.at(-1)!))
+    return [width, height]
+  })
+  expect(await size(ben.page)).toEqual([360, 360])
+  const bytes = await (await ben.page.request.get(message!._cipherFile!)).body()
+  expect(bytes.subarray(0, 3).toString('hex'), 'no picture').not.toBe('ffd8ff')
+  const records = await (await request.get('/_control/records')).text()
+  expect(['پنهان', 'اسرار', 'image/jpeg'].filter(word => records.includes(word))).toEqual([])
+
+  const { chat: group } = await (await ben.page.request.post('/api/chats', { data: { type: 'group', title: 'کوهنوردی' } })).json() as { chat: { id: number } }
+  await ben.page.evaluate(() => vesk.app.refreshChats())
+  const uploads: string[] = []
+  ben.page.on('request', one => { if (one.url().includes('/api/upload')) uploads.push(one.url()) })
+  expect(await ben.page.evaluate(id => vesk.app.e2eeForward(id, vesk.S.messages.at(-1)), group.id)).toBe('')
+  expect(uploads).toEqual([])
+  await ben.page.evaluate(id => vesk.app.openChat(id), group.id)
+  await expect(ben.page.locator('.msg')).toContainText('قلهٔ پنهان')
+  expect(await size(ben.page)).toEqual([360, 360])
+
+  await ann.page.evaluate(() => vesk.app.setEdit(vesk.S.messages.at(-1)!))
+  await ann.page.locator('#msgInput').fill('قلهٔ پیدا')
+  await ann.page.keyboard.press('Enter')
+  await ben.page.evaluate(id => vesk.app.openChat(id), chat)
+  await expect(ben.page.locator('.msg')).toContainText('قلهٔ پیدا')
+  expect(await size(ben.page), 'it still opens').toEqual([360, 360])
+})
+
+test('a film of 40 MiB over a link that breaks three times: no piece goes twice, one message arrives, the page answers meanwhile', async ({ browser, server, request }) => {
+  test.setTimeout(150_000)
+  const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+  const chat = await chatOf(ann, ben)
+  const { page } = ann
+  const slow = (): Promise<unknown> => request.post('/_control/mishaps', { data: { path: '/api/upload/chunk', kind: 'delay', ms: 400 } })
+  const tools = await page.context().newCDPSession(page)
+  /** What the page itself holds of files, in MiB. */
+  const held = async (): Promise<number> => (await tools.send('Runtime.getHeapUsage')).backingStorageSize / 2 ** 20
+  await open(page, chat)
+  const trip = film(40)
+  // As a file on the disk: handed over as bytes, it would lie in the page's memory.
+  const path = test.info().outputPath(trip.name)
+  writeFileSync(path, trip.buffer)
+  await pick(page, path)
+  await slow()
+  const sent = chunksOf(page)
+  await go(page)
+
+  for (const pieces of [3, 8, 13]) {
+    await expect.poll(() => sent.length, { timeout: 30_000 }).toBeGreaterThan(pieces)
+    expect(await held()).toBeLessThan(8)
+    await page.getByRole('button', { name: 'پیوست' }).click()
+    await page.keyboard.press('Escape')
+    await server.down()
+    // The last time for longer than it tries by itself.
+    if (pieces === 13) await expect(page.locator('.msg')).toContainText('آپلود ناموفق بود — برای تلاش دوباره بزنید ↻', { timeout: 30_000 })
+    await server.up()
+    await slow()
+  }
+  await expect.poll(async () => (await stored(page)).length, { timeout: 60_000 }).toBe(1)
+  expect(sent.toSorted((a, b) => a - b)).toEqual([...new Set(sent)].toSorted((a, b) => a - b))
+
+  await open(ben.page, chat)
+  await expect(ben.page.locator('.msg')).toHaveCount(1)
+  const [message] = await stored(ben.page)
+  expect([message!.file_name, message!.duration, message!.w]).toEqual([trip.name, 4, 320])
+  expect(await ben.page.evaluate(async () => (await vesk.app.e2eeMediaBlob(vesk.S.messages[0]!)).size)).toBe(trip.buffer.length)
+  const bytes = await (await ben.page.request.get(message!._cipherFile!)).body()
+  expect([bytes.length, bytes.includes(trip.buffer.subarray(0, 64)), bytes.includes(trip.buffer.subarray(-64))]).toEqual([trip.buffer.length + 16, false, false])
+  await tools.send('HeapProfiler.collectGarbage')
+  expect(await held()).toBeLessThan(8)
+})
+
+test('killed while a film goes up, the app sends it at its next start: once, though two tabs come back together', async ({ browser, server, request }) => {
+  test.setTimeout(150_000)
+  const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+  const chat = await chatOf(ann, ben)
+  await open(ann.page, chat)
+  await pick(ann.page, film(10))
+  await request.post('/_control/mishaps', { data: { path: '/api/upload/chunk', kind: 'delay', ms: 1500 } })
+  const before = chunksOf(ann.page)
+  await go(ann.page)
+  await expect.poll(() => before.length, { timeout: 20_000 }).toBeGreaterThan(0)
+  const context = ann.page.context()
+  await ann.page.close()
+  expect(await ben.page.evaluate(async id => (await (await fetch(`/api/chats/${id}/messages`)).json() as { messages: object[] }).messages, chat)).toEqual([])
+
+  await request.delete('/_control/mishaps')
+  const tabs = await Promise.all([context.newPage(), context.newPage()])
+  const sent = tabs.map(chunksOf)
+  await Promise.all(tabs.map(tab => tab.goto('/')))
+  await Promise.all(tabs.map(ready))
+  await open(ben.page, chat)
+  await expect(ben.page.locator('.msg')).toHaveCount(1, { timeout: 30_000 })
+  await expect.poll(() => sent.map(({ length }) => length).toSorted(), 'one of them sent it').toEqual([0, 6])
+  for (const tab of tabs) {
+    await tab.evaluate(id => vesk.app.openChat(id), chat)
+    await expect(tab.locator('.msg')).toHaveCount(1)
+    await expect(tab.locator('.pending')).toHaveCount(0)
+  }
+})
+
+test('an album with a huge, an empty and a broken file: each has its sentence, the rest arrives in order with its words', async ({ browser, server, request }) => {
+  await request.post('/_control/settings', { data: { upload_max_mb: '1' } })
+  const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+  await request.post('/_control/settings', { data: { upload_max_mb: '150' } })
+  const chat = await chatOf(ann, ben)
+  await open(ann.page, chat)
+  const file = (name: string, buffer: Buffer): Picked => ({ name, mimeType: 'image/jpeg', buffer })
+  await pick(ann.page, photo, file('زیاد.jpg', randomBytes(2 ** 20 + 1)), { ...film(1), buffer: readFileSync('server/demo-clip.webm') }, file('هیچ.jpg', Buffer.alloc(0)), file('نامه.jpg', Buffer.from('یک نامه')))
+  await expect(ann.page.locator('.toast')).toHaveText('۱ فایل از حدِ مجاز بزرگتر بود و کنار گذاشته شد · ۱ فایل خالی بود و کنار گذاشته شد')
+  const sheet = ann.page.getByRole('dialog', { name: 'ارسالِ ۳ مورد' })
+  await expect(sheet).toContainText('باز نشد؛ بهصورت فایل میرود')
+  await sheet.getByPlaceholder('توضیح (اختیاری)…').fill('همه با هم')
+  await go(ann.page)
+  await ann.page.evaluate(() => vesk.app.closeChat())
+
+  await open(ben.page, chat)
+  await expect(ben.page.locator('.msg')).toHaveCount(4, { timeout: 20_000 })
+  expect((await stored(ben.page)).map(({ type, file_name, text }) => [type, file_name || text])).toEqual([
+    ['image', photo.name], ['video', 'سفر شمال.webm'], ['file', 'نامه.jpg'], ['text', 'همه با هم'],
+  ])
+})
+
+test('25 files shared into the app: 20 are offered, five are counted, and nothing leaves before it is confirmed', async ({ browser, server }) => {
+  const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+  const chat = await chatOf(ann, ben)
+  const { page } = ann
+  await page.evaluate(async () => {
+    const form = new FormData()
+    for (let n = 0; n < 25; n++) form.append('files', new File([`note ${n}`], `${n}.txt`, { type: 'text/plain' }))
+    location.href = (await fetch('/share-target', { method: 'POST', body: form })).url
+  })
+  const uploads: string[] = []
+  page.on('request', one => { if (one.url().includes('/api/upload')) uploads.push(one.url()) })
+  const targets = page.getByRole('dialog', { name: 'ارسال ۲۰ مورد به…' })
+  await expect(page.locator('.toast')).toContainText('۵ مورد', { timeout: 20_000 })
+  await targets.locator(`[data-chat="${chat}"]`).click()
+  await expect(page.getByRole('dialog', { name: 'ارسالِ ۲۰ مورد' })).toBeVisible()
+  expect(uploads).toEqual([])
+  await go(page)
+  await open(ben.page, chat)
+  await expect(ben.page.locator('.msg')).toHaveCount(20, { timeout: 25_000 })
+  expect((await stored(ben.page)).map(message => message.file_name)).toEqual(Array.from({ length: 20 }, (_, at) => `${at}.txt`))
+})
