@@ -79,7 +79,6 @@ function openPages(items: ViewerItem[], at: number, { toMessage, onDelete }: Pag
   }
   const remove = async (): Promise<void> => {
     const item = items[at]!
-    if (!await uiConfirm('این عکس حذف شود؟')) return
     try { if (await onDelete!(item, items.indexOf(item)) === false) return } catch { return /* it stays, and so does the viewer */ }
     items.splice(items.indexOf(item), 1)
     if (!items.length) return close()
@@ -97,7 +96,7 @@ function openPages(items: ViewerItem[], at: number, { toMessage, onDelete }: Pag
   }
   attachViewerDrag(layer, stage, close, distance => turn(distance > 0 ? -1 : 1))
   const toDelete = $<HTMLButtonElement>('[data-delete]', layer), toGo = $('[data-goto]', layer)
-  if (toDelete) toDelete.onclick = () => busyButton(toDelete, '', remove)
+  if (toDelete) toDelete.onclick = async () => { if (await uiConfirm('این عکس حذف شود؟')) await busyButton(toDelete, '', remove) }
   if (toGo) {
     toGo.onclick = () => {
       const item = items[at]!

@@ -33,8 +33,8 @@ export function openViewer(save: () => Promise<void>, { kind = '', controls }: {
   layer.onpointerdown = ({ clientX: x, clientY: y }) => { pressed = { x, y } }
   layer.onclick = event => {
     const target = event.target as Element
-    const save_ = target.closest<HTMLButtonElement>('[data-save]')
-    if (save_) return void busyButton(save_, '', save)
+    const saving = target.closest<HTMLButtonElement>('[data-save]')
+    if (saving) return void busyButton(saving, '', save)
     const beside = (target === layer || target === stage) && performance.now() - opened > SETTLED_MS
     if (target.closest('[data-close]') || (beside && Math.hypot(event.clientX - pressed.x, event.clientY - pressed.y) < TAP_PX)) close()
   }
@@ -72,7 +72,7 @@ export function showMedia(stage: HTMLElement, address: unknown, video = false): 
   const again = (): void => showMedia(stage, address, video)
   if (!path) return showFailure(stage, again)
   // What the thread has loaded isn't loaded again.
-  const local = app._plainMedia?.get(path)
+  const local = app._plainMedia.get(path)
   show(stage, html`<span class="spinner"></span>${video
     ? html`<video src="${local ?? srv(path)}" controls autoplay playsinline></video>` : html`<img src="${local ?? srv(path)}" alt="عکس" draggable="false">`}`)
   const media = stage.lastElementChild as HTMLImageElement | HTMLVideoElement
