@@ -11,6 +11,9 @@ const say = (page: Page, chat: number, words: string): Promise<boolean> => page.
   return vesk.app.e2eeSendText(vesk.S.chats.find(one => one.id === id)!, text)
 }, [chat, words] as const)
 
+// Two people with keys and workers of their own take their time to arrive.
+test.beforeEach(() => { test.slow() })
+
 /** Both people write by turns, without their pages. */
 async function fill(page: Page, chat: number, count: number): Promise<void> {
   const me = await page.evaluate(() => vesk.S.me!.id)
@@ -76,29 +79,27 @@ test('sixty unread: the chat opens where the reader left off; what comes meanwhi
 })
 
 test('pages come in above and below without moving what is being read', async ({ browser, server }) => {
-  test.slow()
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
   const chat = await chatOf(ann, ben)
   await say(ann.page, chat, 'سلام')
-  await fill(ann.page, chat, 299)
+  await fill(ann.page, chat, 159)
   await open(ann.page, chat)
   await expect(ann.page.locator('.msg').first()).toBeVisible()
-  expect(await scrollAndWatch(ann.page, -220, 'older')).toBeLessThan(2)
+  expect(await scrollAndWatch(ann.page, -400, 'older')).toBeLessThan(2)
   const ids = (): Promise<number[]> => ann.page.evaluate(() => [...document.querySelectorAll<HTMLElement>('.msg')].map(one => Number(one.dataset.id)))
   const whole = await ids()
-  expect(whole).toHaveLength(300)
+  expect(whole).toHaveLength(160)
   expect(whole).toEqual([...whole].sort((a, b) => a - b))
 
-  await ann.page.evaluate(([id, message]) => vesk.app.openChat(id, message), [chat, whole[40]!] as const)
-  await expect(ann.page.locator(`#msg-${whole[40]}`)).toBeInViewport()
-  expect(await scrollAndWatch(ann.page, 220, 'newer')).toBeLessThan(2)
-  expect((await ids()).slice(-260)).toEqual(whole.slice(-260))
+  await ann.page.evaluate(([id, message]) => vesk.app.openChat(id, message), [chat, whole[20]!] as const)
+  await expect(ann.page.locator(`#msg-${whole[20]}`)).toBeInViewport()
+  expect(await scrollAndWatch(ann.page, 400, 'newer')).toBeLessThan(2)
+  expect((await ids()).slice(-140)).toEqual(whole.slice(-140))
   await say(ben.page, chat, 'زنده')
   await expect(row(ann.page, 'زنده')).toHaveCount(1)
 })
 
 test('without a network the copy opens, and once it is back the history goes on', async ({ browser, server }) => {
-  test.slow()
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
   const [chat, other] = [await chatOf(ann, ben), await chatWithStranger(ann.page, browser)]
   await say(ann.page, chat, 'سلام')

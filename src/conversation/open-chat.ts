@@ -23,6 +23,7 @@ import { $ } from '../core/dom'
 import { enterChatArea } from '../core/frame/dock'
 import { html, nodes, type Markup } from '../core/markup'
 import { api } from '../core/net/api'
+import { once } from '../core/once'
 import { beginOpening, endOpening, type Opening } from '../core/opening'
 import { S, type User } from '../core/state'
 import { toast } from '../core/ui/toast'
@@ -50,7 +51,8 @@ export async function openChat(id: number, messageId?: number): Promise<void> {
   newWindow()
   Object.assign(S, {
     activeChat: chat, replyTo: null, editMsg: null, messages: [], oldestId: null, allLoaded: false,
-    aroundMode: false, aroundLive: [], scrollUnread: 0, jumpFrom: 0, unreadFrom: readUpTo,
+    // What arrives before the page does waits: alone in the thread it would count as read, and all before it too.
+    aroundMode: true, aroundLive: [], scrollUnread: 0, jumpFrom: 0, unreadFrom: readUpTo,
     pins: [], pinIds: new Set(), pinIdx: 0,
   })
   // Beside the thread the list marks the row of the open chat.
@@ -60,6 +62,9 @@ export async function openChat(id: number, messageId?: number): Promise<void> {
   void lookAround(chat, opening)
   offerMention(chat, messageId)
 
+  // What still waits to be sent comes first: later it would pull the thread down from where it opens.
+  await app.renderPendingBubbles()
+  if (opening.over) return
   if (messageId) await openAt(messageId, opening)
   else if (readUpTo && unread > UNREAD_JUMP) await openWhereLeft(readUpTo, opening)
   else await openAtEnd(chat, opening)
@@ -151,7 +156,6 @@ function offerMention({ id }: Chat, openedAt?: number): void {
 }
 
 async function openAt(messageId: number, opening: Opening): Promise<void> {
-  S.aroundMode = true
   try {
     if (!await showAround(messageId)) return
     gotoMsg(messageId, true)
@@ -164,7 +168,6 @@ async function openAt(messageId: number, opening: Opening): Promise<void> {
 }
 
 async function openWhereLeft(readUpTo: number, opening: Opening): Promise<void> {
-  S.aroundMode = true
   try {
     if (!await showAround(readUpTo)) return
     if (!showUnreadSep()) gotoMsg(readUpTo, true)
@@ -178,12 +181,9 @@ async function openWhereLeft(readUpTo: number, opening: Opening): Promise<void> 
 
 async function openAtEnd(chat: Chat, opening: Opening): Promise<void> {
   const known = rememberedTail(chat.id)
-  if (!known.length) {
-    // Waiting messages come first: later they would pull the thread away from the unread line.
-    void app.renderPendingBubbles()
-    return openNewest(opening)
-  }
-  S.messages = known
+  if (!known.length) return openNewest(opening)
+  S.messages = [...known, ...S.messages]
+  S.aroundMode = false
   S.oldestId = known[0]!.id
   renderMessages()
   if (!showUnreadSep()) scrollToBottom(true)
@@ -191,10 +191,9 @@ async function openAtEnd(chat: Chat, opening: Opening): Promise<void> {
 }
 
 async function openNewest(opening: Opening): Promise<void> {
-  // What arrives before the page does waits: alone in the thread it would count as read, and all before it too.
-  S.aroundMode = true
   await loadMessages()
-  if (!opening.over) settle()
+  // A jump may have taken the reader elsewhere.
+  if (!opening.over && !S.aroundMode) settle()
 }
 
 /** To the first unread message, else to the end. */
@@ -220,7 +219,9 @@ export function closeChat(): void {
   if (S._npAudio && !S._npAudio.paused) app.mountNowPlaying?.()
   else app.stopChatAudio?.()
   // Beside the list the pane stays in sight, and says that a chat can be chosen.
-  if (matchMedia(TWO_PANES).matches) view?.replaceChildren()
+  const panes = matchMedia(TWO_PANES)
+  if (panes.matches) view?.replaceChildren()
+  once('pane without a chat', () => panes.addEventListener('change', () => { if (!S.activeChat) $('#chatView')?.replaceChildren() }))
   if (focused) $(`[data-chat="${closed}"]`)?.focus({ preventScroll: true })
   syncSecureFlag()
   void app.refreshChats()

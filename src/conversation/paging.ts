@@ -82,6 +82,7 @@ export async function loadNewer(): Promise<void> {
     const at = S.messages.findLastIndex(message => !isUnsent(message)) + 1
     S.messages = [...S.messages.slice(0, at), ...newer, ...S.messages.slice(at)]
     holdPlace(() => drawStretch(at, at + newer.length))
+    noteEnd()
     syncJumpButton()
   })
 }

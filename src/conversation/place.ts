@@ -1,5 +1,6 @@
 // Where the reader is in the thread, and how that place stays under their eyes while the thread changes around it.
 import { $, reducedMotion } from '../core/dom'
+import { S } from '../core/state'
 
 const END_PX = 120
 /** Gliding over more screens than these takes too long and loads every picture on the way. */
@@ -18,14 +19,14 @@ export function isAtBottom(within: number = END_PX): boolean {
 
 let following = false
 
-/** The reader was at the end when the thread last moved: there they stay when its sizes change. */
+/** The reader was at the chat's end when the thread last moved: there they stay when its sizes change. */
 export function followsEnd(): boolean { return following }
-export function noteEnd(): void { following = isAtBottom() }
+export function noteEnd(): void { following = !S.aroundMode && isAtBottom() }
 
 export function scrollToBottom(instant = false): void {
   const box = threadBox()
   if (!box) return
-  following = true
+  following = !S.aroundMode
   const glide = !instant && !reducedMotion() && toEnd(box) <= GLIDE_SCREENS * box.clientHeight
   box.scrollTo({ top: box.scrollHeight, behavior: glide ? 'smooth' : 'instant' })
 }

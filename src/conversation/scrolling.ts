@@ -24,7 +24,7 @@ export function setupMessagesScroll(): void {
     if (box.scrollTop < OLDER_PX) void loadOlder()
     if (S.aroundMode && isAtBottom(NEWER_PX)) void loadNewer()
     syncJumpButton()
-    if (followsEnd()) {
+    if (isAtBottom()) {
       markRead()
       S.jumpFrom = 0
       if (!S.aroundMode) setScrollBadge(0)
@@ -37,7 +37,7 @@ export function setupMessagesScroll(): void {
 
   stopFollowingSizes()
   // The keyboard, a growing field, a picture that has got its size: whoever is at the end stays there.
-  sizes = new ResizeObserver(() => { if (followsEnd() && !S.aroundMode) scrollToBottom(true) })
+  sizes = new ResizeObserver(() => { if (followsEnd()) scrollToBottom(true) })
   sizes.observe(box)
   sizes.observe(rowsBox()!)
 

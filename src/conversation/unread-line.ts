@@ -1,5 +1,5 @@
 // Moves to the line above the messages that haven't been read, and takes it away once the reader answers.
-import { followsEnd, noteEnd, threadBox } from './place'
+import { isAtBottom, noteEnd, threadBox } from './place'
 import { markRead } from './read-receipts'
 import { $ } from '../core/dom'
 import { S } from '../core/state'
@@ -13,7 +13,7 @@ export function showUnreadSep(): boolean {
   box.scrollTop += line.getBoundingClientRect().top - box.getBoundingClientRect().top - FROM_TOP_PX
   noteEnd()
   // Everything fits on the screen.
-  if (followsEnd()) markRead()
+  if (isAtBottom()) markRead()
   return true
 }
 
