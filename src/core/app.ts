@@ -2,7 +2,7 @@ import type { Chat, RealtimeLink } from '../chats/types'
 import type { Message } from '../conversation/types'
 import type { AppConfig } from './config'
 import type { User } from './state'
-import type { Service, ServiceKind, ServiceLinks } from '../store/records'
+import type { ServiceLinks } from '../store/records'
 
 /** What the switch reads of the tunnel. */
 export interface Tunnel {
@@ -76,8 +76,6 @@ export interface App {
   renderDownload?(view: HTMLElement): void
   renderReseller?(view: HTMLElement): void
   loadWallet?(): Promise<void>
-  offerPendingRenew?(): boolean | void
-  renewSheet?(serviceId: number, kind: ServiceKind, service?: Service): unknown
   /** A top-up, with the Toman that are missing. */
   topupStart?(missing?: number): unknown
   connectGuideSheet?(): unknown

@@ -74,7 +74,7 @@ function draw(box: HTMLElement, shown: Shown): void {
         app.connectAppsSheet && html`<button class="button small" data-do="connect">${I.plug}اتصال در برنامه</button>`}</div>
       <div class="qr-box" hidden></div>`}
     <h3 class="panel-label">مدیریت سرویس</h3>
-    <div class="panel-rows">${app.renewSheet && row('renew', I.renew, 'تمدید سرویس', 'تمدیدِ همین سرویس یا ارتقا')}
+    <div class="panel-rows">${row('renew', I.renew, 'تمدید سرویس', 'تمدیدِ همین سرویس یا ارتقا')}
       ${row('rotate', SET_IC.key, 'تغییر لینک', 'لینک تازه؛ حجم و زمان حفظ میشود')}
       ${row('list', SET_IC.reseller, 'کانفیگهای تکی', 'دریافت تکتک کانفیگها + QR')}${row('invoice', SET_IC.receipt, 'فاکتور', 'رسید خرید این سرویس')}
       <label class="row" title="هنگام انقضا، در صورت کافی بودن موجودی، سرویس خودکار تمدید میشود">${SET_IC.history}${words('تمدید خودکار', 'هنگام انقضا، خودکار از کیف پول')}
@@ -88,7 +88,7 @@ function draw(box: HTMLElement, shown: Shown): void {
     all: copyAll,
     qr: button => toggleQR(button, $('.qr-box', box)!, sub_url!),
     connect: () => app.connectAppsSheet?.(sub_url || links[0] || ''),
-    renew: () => app.renewSheet?.(id, kind),
+    renew: () => app.renewSheet(id, kind),
     rotate: () => rotateSheet(id),
     list: () => configListSheet({ sub_url, links: singles }),
     invoice: () => invoiceSheet(S.servicesList?.find(one => one.id === id) ?? service),

@@ -1,5 +1,4 @@
 // The card under the globe: what is left of the service, or the way to one.
-import { app } from '../core/app'
 import { faMoney, faNum, fmtDate, fmtToman } from '../core/format'
 import { html, type Markup } from '../core/markup'
 import { S } from '../core/state'
@@ -8,8 +7,7 @@ import { dayGauge, volumeGauge } from './gauges'
 import { daysLeft, quotaOf, runsLow, type Service, type ServiceLive } from './records'
 
 const configs = (look: string, label = 'کانفیگهای من'): Markup => html`<button class="button ${look}" data-do="configs">${I.shield}${label}</button>`
-const renew = (look: string, label = 'تمدید'): Markup | undefined =>
-  app.renewSheet && html`<button class="button ${look}" data-do="renew">${I.renew}${label}</button>`
+const renew = (look: string, label = 'تمدید'): Markup => html`<button class="button ${look}" data-do="renew">${I.renew}${label}</button>`
 
 /** A total as people write it: 50, 0.2. The panel counts bytes, and some of its totals aren't whole gigabytes. */
 const totalText = (gb: number): string => faNum(Math.round(gb * 100) / 100)
@@ -69,7 +67,7 @@ export function emptyCard(): Markup {
 export function endedCard(service: Service | undefined): Markup {
   return service?.is_test
     ? noServiceHtml({ ended: true, title: 'اکانتِ تست تمام شد', line: 'اگر راضی بودی، با یک سرویسِ کامل همینجا ادامه بده.', button: toStore('خرید سرویس') })
-    : noServiceHtml({ ended: true, title: 'این سرویس تمام شده', line: 'تمدیدش کن یا سرویسِ دیگری بگیر.', button: renew('main', 'تمدید سرویس') ?? toStore('خرید سرویس') })
+    : noServiceHtml({ ended: true, title: 'این سرویس تمام شده', line: 'تمدیدش کن یا سرویسِ دیگری بگیر.', button: renew('main', 'تمدید سرویس') })
 }
 
 /** Neither the server nor this device could say which services there are. */

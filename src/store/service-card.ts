@@ -27,7 +27,7 @@ export function serviceCardHtml(service: Service): Markup {
     <div class="service-head"><svg class="service-ring" viewBox="0 0 44 27" aria-hidden="true"><path d="${ARC}"/><path class="fill" d="${ARC}" stroke-dasharray="${ARC_LENGTH}" stroke-dashoffset="${ARC_LENGTH}"/></svg>
       <span class="row-body"><button class="row-title one-line" data-open aria-expanded="false"><bdi>${note || email}</bdi></button>
         <span class="row-line">${service_type === 'national' ? 'نت ملی' : 'VIP'} · ${volumeText(gb)} · ${daysText(service)}</span></span>
-      ${alive ? html`<i class="service-dot" role="img" aria-label="فعال"></i>` : app.renewSheet && html`<button class="button soft small" data-renew>تمدید</button>`}${I.chevron}</div>
+      ${alive ? html`<i class="service-dot" role="img" aria-label="فعال"></i>` : html`<button class="button soft small" data-renew>تمدید</button>`}${I.chevron}</div>
     <div class="service-panel" hidden></div></article>`
 }
 
@@ -38,7 +38,7 @@ export function wireServiceCards(root: HTMLElement): void {
   for (const card of $$('.service', root)) {
     const id = Number(card.dataset.service), kind = card.dataset.kind as ServiceKind
     $('.service-head', card)!.onclick = ({ target }) => {
-      if ((target as Element).closest('[data-renew]')) return void app.renewSheet?.(id, kind)
+      if ((target as Element).closest('[data-renew]')) return void app.renewSheet(id, kind)
       void loadServiceLive(id, kind)
       $('[data-open]', card)!.setAttribute('aria-expanded', String(!$('.service-panel', card)!.hidden))
     }

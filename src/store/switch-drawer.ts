@@ -23,7 +23,7 @@ export function servicesSheet(select: (id: number) => void): void {
       if (pick) return select(Number(pick))
       if (store !== undefined) return switchTab('store')
       const service = services.find(({ id }) => id === Number(renew))!
-      app.renewSheet?.(service.id, service.service_type ?? 'regular', service)
+      void app.renewSheet(service.id, service.service_type ?? 'regular', service)
     }
   })
 }
@@ -32,8 +32,7 @@ function row(service: Service, place: number): Markup {
   const delay = html`style="--place: ${place}"`
   const badge = service.service_type === 'national' ? SET_IC.house : SET_IC.globe
   if (!isAlive(service)) {
-    return html`<div class="row ended" ${delay}><span class="drawer-badge warn">${SET_IC.warn}</span>${words(service, 'پایانیافته')}${
-      app.renewSheet && html`<button class="button soft small" data-renew="${service.id}">تمدید</button>`}</div>`
+    return html`<div class="row ended" ${delay}><span class="drawer-badge warn">${SET_IC.warn}</span>${words(service, 'پایانیافته')}<button class="button soft small" data-renew="${service.id}">تمدید</button></div>`
   }
   const days = daysLeft(service)
   const line = `${service.gb ? `${faNum(service.gb)} گیگ` : 'نامحدود'}${days === null ? '' : ` · ${faNum(days)} روز مانده`}`

@@ -55,7 +55,7 @@ const DOES: Record<string, () => void> = {
   configs: () => switchTab('myconfigs'),
   renew: () => {
     const service = activeService()
-    if (service && app.renewSheet) app.renewSheet(service.id, service.service_type ?? 'regular', service)
+    if (service) void app.renewSheet(service.id, service.service_type ?? 'regular', service)
     else switchTab('store')
   },
 }
