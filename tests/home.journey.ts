@@ -1,10 +1,11 @@
 import { expect, test } from './helpers/journey'
+import { signUp } from './helpers/people'
 import { installApp } from './helpers/worker'
 
-test('a guest taps the globe: an account, a test service, its link; later all of it without the server', async ({ page, server, context }) => {
+test('a guest taps the globe: an account, a test service, its link', async ({ page, context }) => {
   await context.grantPermissions(['notifications', 'clipboard-read', 'clipboard-write'])
   await page.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
-  await installApp(page)
+  await page.goto('/')
   await expect(page.locator('.power')).toHaveAttribute('data-state', 'guest')
   await page.getByRole('button', { name: 'اتصال' }).click()
   await page.getByLabel('نام نمایشی').fill('تازهوارد')
@@ -22,16 +23,24 @@ test('a guest taps the globe: an account, a test service, its link; later all of
   const link = await page.evaluate(() => navigator.clipboard.readText())
   const followed = await page.request.get(link)
   expect(Buffer.from(await followed.text(), 'base64').toString()).toContain('://')
+})
+
+test('without the server the service and its link are still there, the balance is unknown', async ({ page, server, context }) => {
+  await context.grantPermissions(['notifications', 'clipboard-read', 'clipboard-write'])
+  await signUp(context)
+  const claim = await context.request.post('/api/test-account/claim')
+  const { sub_url } = await claim.json() as { sub_url: string }
+  await installApp(page)
+  await expect(page.locator('.service-pill')).toHaveText(/اکانت تست.*گیگ/)
 
   await server.down()
   await page.reload()
   await expect(page.locator('.service-pill')).toHaveText('اکانت تست')
   await expect(page.locator('#hbWalletBal')).toHaveText('—')
   await expect(page.locator('.quota')).toContainText('روز مانده')
-  await page.evaluate(() => navigator.clipboard.writeText(''))
   await page.getByRole('button', { name: 'اتصال' }).click()
   await expect(page.locator('.power-status')).toHaveText('کپی شد')
-  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(link)
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(sub_url)
 })
 
 test('a service that runs out says so, and the next one is a tap away', async ({ page, server }) => {
