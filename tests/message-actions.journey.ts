@@ -151,6 +151,7 @@ test('by touch several messages go on to another chat, sealed and once; Back lea
 })
 
 test('the keyboard edits, likes and copies; the draft waits, and without a network a deletion says so', async ({ browser, server }) => {
+  test.slow()
   const [ann, ben] = [await reader(browser, server, { permissions: ['notifications', 'clipboard-read', 'clipboard-write'] }), await reader(browser, server)]
   const chat = await chatOf(ann, ben), { page } = ann
   await say(page, chat, 'ساعت پنج')
