@@ -66,8 +66,8 @@ test('an order whose answer was lost is the same order at the next tap; the bala
   closeSheet()
   buyPreview(order)
   $('[data-pay]')!.click()
+  await vi.waitFor(() => expect(S.tab).toBe('home'))
   await vi.waitFor(() => expect(S.me!.wallet_balance).toBe(21_000))
-  expect(S.tab).toBe('home')
   expect($('.toast')!.textContent).toContain('این خرید قبلاً ثبت شده بود')
   expect($('.rw-ov')).toBeNull()
   expect(callsTo('/orders')).toHaveLength(2)
@@ -119,7 +119,9 @@ test('an unknown balance is never short, and offline nothing is ordered', async 
   netOk()
   $('[data-pay]')!.click()
   await vi.waitFor(() => expect($('.form-error .link')).toBeTruthy())
-  await vi.waitFor(() => expect($('[data-short]')!.hidden).toBe(false))
+  await vi.waitFor(() => expect($('[data-balance]')!.textContent).toContain('۲۱,۰۰۰'))
+  $('.form-error .link')!.click()
+  await vi.waitFor(() => expect(app.topupStart).toHaveBeenCalledWith(58_000))
 })
 
 test.each([

@@ -13,7 +13,7 @@ import { closeSheet, sheet } from '../core/ui/sheet'
 import { toast } from '../core/ui/toast'
 import { afterPurchase } from './celebration'
 import { homeCoach } from './coach'
-import { goTopup, payOnce, refreshBalance } from './money'
+import { goTopup, missingFor, payOnce } from './money'
 import { volumeText } from './prices'
 import type { ServiceKind } from './records'
 import { shelfTitle } from './shelves'
@@ -61,8 +61,7 @@ export function buyPreview(order: CheckoutOrder): void {
     let applied: { code: string; discount: number; final: number } | undefined
 
     const payable = (): number => applied ? applied.final : price
-    /** Of an unknown balance nothing is claimed: the server decides. */
-    const missing = (): number => walletKnown() ? Math.max(0, payable() - S.me!.wallet_balance!) : 0
+    const missing = (): number => missingFor(payable(), seed)
     const show = (): void => {
       const off = $('[data-off]', panel)!
       off.hidden = !applied
@@ -119,10 +118,8 @@ export function buyPreview(order: CheckoutOrder): void {
       if (!panel.isConnected) return toast(reason)
       error.textContent = reason
       if (!reason.replaceAll('\u200C', '').includes('موجودی')) return
-      // The server knows of another balance than this page.
-      void refreshBalance().then(show)
       const link = element(html`<button class="link">شارژ کیف پول</button>`)
-      link.onclick = () => goTopup(missing() || undefined)
+      link.onclick = () => goTopup(walletKnown() ? payable() - S.me!.wallet_balance! : undefined)
       error.append(' — ', link)
     }
     pay.onclick = () => {

@@ -14,11 +14,21 @@ import { closeSheet } from '../core/ui/sheet'
  * only a sure answer ends that. Undefined when the session has ended: the page is about to reload.
  */
 export async function payOnce<T extends { duplicate?: boolean }>(seed: string, path: string, body: object): Promise<T | undefined> {
-  const answer = await api<T | undefined>(path, { method: 'POST', body: { ...body, order_key: orderKey(seed) } })
+  const answer = await api<T | undefined>(path, { method: 'POST', body: { ...body, order_key: orderKey(seed) } }).catch((failure: unknown) => {
+    // Without an answer the money may be gone, and too little may be news. Besides, a lost connection is offline until something gets through.
+    void refreshBalance()
+    throw failure
+  })
   if (!answer) return undefined
   orderKey.done(seed)
   void refreshBalance()
   return answer
+}
+
+/** What the wallet lacks for a purchase. Nothing while its balance is unknown, or while the purchase may be paid already: the server decides. */
+export function missingFor(price: number, seed: string): number {
+  const balance = S.me?.wallet_balance
+  return balance === undefined || orderKey.open(seed) ? 0 : Math.max(0, price - Math.floor(balance))
 }
 
 /** Money has moved: the server knows how much is left. */
@@ -38,5 +48,5 @@ const PAGE_MS = 350
 export function goTopup(missing?: number): void {
   closeSheet()
   switchTab('wallet')
-  setTimeout(() => { if (S.tab === 'wallet') void app.topupStart?.(missing) }, PAGE_MS)
+  setTimeout(() => { if (S.tab === 'wallet') void app.topupStart?.(missing && missing > 0 ? missing : undefined) }, PAGE_MS)
 }

@@ -1,16 +1,15 @@
 // Renewing a service: the same plan again, a little more of it, or another plan.
 import { $, $$ } from '../core/dom'
-import { faMoney, faNum, fmtToman, fmtWallet, walletKnown } from '../core/format'
+import { faMoney, faNum, fmtToman, fmtWallet } from '../core/format'
 import { switchTab } from '../core/frame/dock'
 import { html, type Markup } from '../core/markup'
 import type { ApiError } from '../core/net/api'
 import { isOffline, needNet } from '../core/net/status'
-import { S } from '../core/state'
 import { busyButton } from '../core/ui/busy'
 import { I, icon } from '../core/ui/icons'
 import { closeSheet, sheet } from '../core/ui/sheet'
 import { toast } from '../core/ui/toast'
-import { goTopup, payOnce } from './money'
+import { goTopup, missingFor, payOnce } from './money'
 import { clearPendingRenew, setPendingRenew } from './pending-renewal'
 import { calcPrice, volumeText } from './prices'
 import { readCatalog, readServices, type Plan, type Service, type ServiceKind } from './records'
@@ -27,20 +26,25 @@ export async function renewSheet(id: number, kind: ServiceKind, row?: Service): 
 }
 
 const sizeText = (gb: number, days: number): string => `${volumeText(gb)} · ${faNum(days)} روز`
-/** Of an unknown balance nothing is claimed. */
-const missing = (price: number): number => walletKnown() ? Math.max(0, price - Math.floor(S.me!.wallet_balance!)) : 0
+
+interface Request { mode: 'renew' | 'add' | 'switch'; plan_id?: number; gb?: number; days?: number }
+
+/** Two plans may have one size, so a plan's number belongs to it. */
+const seedOf = ({ id }: Renewal, { mode, plan_id, gb = 0, days = 0 }: Request): string =>
+  ['renew', id, mode, gb, days, ...plan_id ? [plan_id] : []].join(':')
 
 /** Remembers what for, and leads to the top-up. */
-function topUpFor({ id, kind }: Renewal, price: number): void {
+function topUpFor({ id, kind }: Renewal, price: number, short: number): void {
   setPendingRenew({ id, type: kind, price })
-  goTopup(missing(price))
+  goTopup(short)
 }
 
 function sameScreen(renewal: Renewal): void {
   const { service, kind, gb, days } = renewal
   const price = renewalPrice(renewal)
   const left = remainingOf(renewal)
-  const short = missing(price ?? 0)
+  const request: Request = { mode: 'renew' }
+  const short = missingFor(price ?? 0, seedOf(renewal, request))
   const line = left.ended ? `${faNum(-left.days! || 0)} روز است که تمام شده — وصل نمیشوی` : `${service.note || (kind === 'national' ? 'نت ملی' : 'VIP بینالملل')} — از نو`
   const [label, hint] = short ? [`شارژ ${fmtToman(short)}`, 'بعد از تأیید شارژ، تمدیدت را همینجا تمام میکنی']
     : left.plenty ? ['میدانم، تمدید کن', 'یا صبر کن تا نزدیکِ پایان — چیزی از دست نمیدهی']
@@ -53,7 +57,7 @@ function sameScreen(renewal: Renewal): void {
     <button class="button wide ${left.plenty && !short ? 'soft' : 'main'}" data-pay${price === null && html` disabled`}>${label}</button><p class="renew-hint">${hint}</p>
     <div class="buttons renew-ways"><button class="button bare" data-add>حجم و زمانِ دلخواه</button><button class="button bare" data-switch>همهٔ پلنها</button></div>`, panel => {
     const pay = $<HTMLButtonElement>('[data-pay]', panel)!
-    pay.onclick = () => short ? topUpFor(renewal, price!) : send(renewal, pay, { mode: 'renew' }, 'سرویس تمدید شد ✅')
+    pay.onclick = () => short ? topUpFor(renewal, price!, short) : send(renewal, pay, request, 'سرویس تمدید شد ✅')
     $('[data-add]', panel)!.onclick = () => addScreen(renewal)
     $('[data-switch]', panel)!.onclick = () => switchScreen(renewal)
   })
@@ -124,23 +128,23 @@ function switchScreen(renewal: Renewal): void {
       show()
     }
     $('[data-back]', panel)!.onclick = () => sameScreen(renewal)
-    pay.onclick = () => missing(chosen.price) ? topUpFor(renewal, chosen.price)
-      : send(renewal, pay, { mode: 'switch', plan_id: chosen.id, gb: chosen.gb, days: chosen.days }, 'پلن عوض شد ✅')
+    pay.onclick = () => {
+      const request: Request = { mode: 'switch', plan_id: chosen.id, gb: chosen.gb, days: chosen.days }
+      const short = missingFor(chosen.price, seedOf(renewal, request))
+      if (short) topUpFor(renewal, chosen.price, short)
+      else send(renewal, pay, request, 'پلن عوض شد ✅')
+    }
   })
 }
 
-interface Request { mode: 'renew' | 'add' | 'switch'; plan_id?: number; gb?: number; days?: number }
-
-function send({ id }: Renewal, button: HTMLButtonElement, request: Request, done: string): void {
+function send(renewal: Renewal, button: HTMLButtonElement, request: Request, done: string): void {
   if (needNet('تمدید سرویس')) return
-  const { mode, plan_id, gb = 0, days = 0 } = request
-  // Two plans may have one size.
-  const seed = ['renew', id, mode, gb, days, ...plan_id ? [plan_id] : []].join(':')
+  const { id } = renewal
   const error = $('.form-error', button.closest('.sheet')!)!
   error.textContent = ''
   void busyButton(button, 'در حال تمدید…', async () => {
     try {
-      const answer = await payOnce<{ duplicate?: boolean }>(seed, `/services/${id}/renew`, request)
+      const answer = await payOnce<{ duplicate?: boolean }>(seedOf(renewal, request), `/services/${id}/renew`, request)
       if (!answer) return
       clearPendingRenew()
       forgetUsage(id)

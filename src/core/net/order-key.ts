@@ -31,6 +31,12 @@ export function orderKey(seed: string): string {
   return key
 }
 
+/** It was asked for, and this page doesn't know yet that it has landed: it may be paid already. */
+orderKey.open = (seed: string): boolean => {
+  const key = keysAt(placeOfAccount()).get(seed)
+  return !!key && !isOld(key)
+}
+
 /** The purchase has landed: the next one of the same thing is a new one. */
 orderKey.done = (seed: string): void => {
   const place = placeOfAccount()
