@@ -141,12 +141,12 @@ test('killed while a film goes up, the app sends it at its next start: once, tho
 
   await request.delete('/_control/mishaps')
   const tabs = await Promise.all([context.newPage(), context.newPage()])
-  const sent = tabs.map(chunksOf)
   await Promise.all(tabs.map(tab => tab.goto('/')))
   await Promise.all(tabs.map(ready))
   await open(ben.page, chat)
   await expect(ben.page.locator('.msg')).toHaveCount(1, { timeout: 30_000 })
-  await expect.poll(() => sent.map(({ length }) => length).toSorted(), 'one of them sent it').toEqual([0, 6])
+  const uploads = (await (await request.get('/_control/records')).text()).split(`"size":${10 * 2 ** 20 + 16},`).length - 1
+  expect(uploads, 'only one of them sent it').toBe(1)
   for (const tab of tabs) {
     await tab.evaluate(id => vesk.app.openChat(id), chat)
     await expect(tab.locator('.msg')).toHaveCount(1)
