@@ -4,8 +4,9 @@ import { change, phone } from './phone-state'
 
 const events = pluginEvents()
 
-export const notificationMembers: Pick<ShellBridge, 'notifEnabled' | 'openNotifSettings' | 'pushInhouse'> = {
+export const notificationMembers: Pick<ShellBridge, 'notifEnabled' | 'openNotifSettings' | 'openAppSettings' | 'pushInhouse'> = {
   notifEnabled: () => phone.notifications === 'granted',
+  openAppSettings: () => { /* as below, for the microphone and the camera */ },
   openNotifSettings: () => { /* the person changes the switch with `setNotifications` and comes back with `resume` */ },
   pushInhouse: () => { /* the recorded call tells what the poller was given */ },
 }

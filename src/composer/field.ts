@@ -3,7 +3,8 @@ import type { Chat } from '../chats/types'
 import { $ } from '../core/dom'
 import { nodes, type Markup } from '../core/markup'
 import { S } from '../core/state'
-import { I } from '../core/ui/icons'
+import { I, SET_IC } from '../core/ui/icons'
+import type { RecordingMode } from './recording-hint'
 
 const TALLEST_PX = 120
 
@@ -14,6 +15,8 @@ export interface Composer {
   draftKey: string
   field: HTMLTextAreaElement
   button: HTMLButtonElement
+  /** What a hold on the round button records. */
+  recMode: RecordingMode
 }
 
 let latest: Composer | undefined
@@ -34,9 +37,9 @@ export function write(field: HTMLTextAreaElement, words: string): void {
 export function changed(field: HTMLTextAreaElement): void { field.dispatchEvent(new Event('input', { bubbles: true })) }
 
 /** Fits the row to what the field holds now. */
-export function redraw({ field, button }: Composer): void {
-  fit(field)
-  drawButton(button, !!field.value.trim())
+export function redraw(composer: Composer): void {
+  fit(composer.field)
+  drawButton(composer)
 }
 
 function fit(field: HTMLTextAreaElement): void {
@@ -47,20 +50,24 @@ function fit(field: HTMLTextAreaElement): void {
   field.style.overflowY = needed > height + 1 ? 'auto' : 'hidden'
 }
 
-type Mode = 'edit' | 'send'
-const MODES: Record<Mode, { icon: Markup; label: string }> = {
+type Mode = 'edit' | 'send' | 'cam' | 'mic'
+const MODES: Record<Mode, { icon: Markup; label: string; title?: string }> = {
   edit: { icon: I.check, label: 'ذخیرهٔ ویرایش' },
   send: { icon: I.send, label: 'ارسال' },
+  cam: { icon: SET_IC.cam, label: 'ضبط پیام ویدیویی — نگه دارید؛ یک ضربه: صدا', title: 'برای ضبطِ ویدیو نگه دارید · یک ضربه: صدا' },
+  mic: { icon: I.mic, label: 'ضبط پیام صوتی — نگه دارید؛ یک ضربه: ویدیو', title: 'برای ضبطِ صدا نگه دارید · یک ضربه: پیامِ ویدیویی' },
 }
 
-function drawButton(button: HTMLButtonElement, hasWords: boolean): void {
-  const mode: Mode = S.editMsg ? 'edit' : 'send'
-  $('#composerWrap')?.classList.toggle('editing', mode === 'edit')
-  // Not disabled: a disabled button would let a tap take the focus, and the keyboard, from the field.
-  button.setAttribute('aria-disabled', String(mode === 'send' && !hasWords))
+export function drawButton({ field, button, recMode }: Composer): void {
+  $('#composerWrap')?.classList.toggle('editing', !!S.editMsg)
+  // Until it ends, a recording has the button.
+  if ($('#composer.recording')) return
+  const mode: Mode = S.editMsg ? 'edit' : field.value.trim() ? 'send' : recMode === 'video' ? 'cam' : 'mic'
   if (button.dataset.mode === mode) return
   button.classList.toggle('swapped', !!button.dataset.mode)
   button.dataset.mode = mode
-  button.setAttribute('aria-label', MODES[mode].label)
-  button.replaceChildren(nodes(MODES[mode].icon))
+  const { icon, label, title = '' } = MODES[mode]
+  button.setAttribute('aria-label', label)
+  button.title = title
+  button.replaceChildren(nodes(icon))
 }

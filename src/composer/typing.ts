@@ -2,6 +2,8 @@
 import type { Chat, Typist } from '../chats/types'
 import { faNum } from '../core/format'
 import { S } from '../core/state'
+import { videoRec, voiceRec } from './recorders'
+import { _uploads } from './uploads'
 
 const EVERY_MS = 2500
 let lastAt = -Infinity
@@ -11,6 +13,17 @@ export function throttledTyping(): void {
   lastAt = Date.now()
   S.socket?.emit('typing', { chat_id: S.activeChat.id })
 }
+
+/** What takes longer than a word is told again and again; a signal that can't go at once is dropped. */
+function tellBusy(): void {
+  if (!S.socket?.connected || document.hidden) return
+  const tell = (chat_id: number, action: Typist['action']): void => { S.socket!.volatile.emit('typing', { chat_id, action }) }
+  const action = voiceRec.recording ? 'voice' : videoRec.recording && 'video'
+  if (S.activeChat && action) tell(S.activeChat.id, action)
+  const uploading = [..._uploads.values()].filter(({ failed, sending }) => !failed && !sending)
+  for (const chat of new Set(uploading.map(({ chatId }) => chatId))) tell(chat, 'upload')
+}
+setInterval(tellBusy, EVERY_MS)
 
 export const TYPING_VERB: Record<Typist['action'], string> = {
   typing: 'در حال نوشتن', voice: 'در حال ضبط صدا', video: 'در حال ضبط ویدیو', upload: 'در حال ارسال فایل',

@@ -31,7 +31,7 @@ function holder(message: Message, label: string, content: Markup, info: string):
   const stored = !message.pending
   return html`<div class="media${uploading && ' uploading'}"${stored && html` data-media="${message.id}" data-src="${mediaPath(message.file_path)}"`}${shape(message)}>${
     thumb ? html`<img class="media-thumb" src="${thumb}" alt="">` : stored && html`<span class="skeleton"></span>`}${content}${
-    stored && app.openGallery && html`<button class="media-open" aria-label="${label}"></button>`}${
+    stored && html`<button class="media-open" aria-label="${label}"></button>`}${
     uploading ? xferRing(true) : stored && xferRing()}${
     info && html`<span class="${uploading ? 'xf-cap' : 'media-info'}">${info}</span>`}</div>`
 }
@@ -63,5 +63,5 @@ export function videoNoteBody({ id, duration, pending, file_path }: Message): Ma
     pending && path ? html`<video src="${path}#t=0.1" preload="metadata" muted playsinline></video>` : html`<video preload="metadata" muted playsinline></video>`}
     <svg viewBox="0 0 100 100" aria-hidden="true"><circle class="xf-fg" data-c="301.6" cx="50" cy="50" r="48" stroke-dasharray="301.6" stroke-dashoffset="301.6"/></svg>${
     pending ? html`<button class="xf-btn vnote-cancel" aria-label="لغوِ ارسال">${I.x}</button>`
-    : app.setupVnote && html`<button class="media-play" aria-label="پخش"><span>${I.play}</span></button>`}<span class="media-info">${fmtDur(duration ?? 0)}</span></div>`
+    : html`<button class="media-play" aria-label="پخش"><span>${I.play}</span></button>`}<span class="media-info">${fmtDur(duration ?? 0)}</span></div>`
 }

@@ -16,21 +16,19 @@ function wave(waveform?: string): Markup {
   return bars.length ? html`<span class="wave" aria-hidden="true">${bars.map(bar => html`<i style="--h: ${Math.min(100, Math.max(12, bar))}%"></i>`)}</span>` : TRACK
 }
 
-/** Where there is no player, what it is stands in the button's place. */
-const playButton = (sign: Markup): Markup => app.setupVoicePlayer
-  ? html`<button class="play" aria-label="پخش">${I.play}</button>` : html`<span class="file-mark round plain">${sign}</span>`
+const PLAY = html`<button class="play" aria-label="پخش">${I.play}</button>`
 
 export function voiceBody({ id, file_path, duration, waveform, pending }: Message): Markup {
   const heard = app.isVoiceHeard?.(id)
   return html`<div class="voice${heard && ' heard'}" data-id="${id}" data-dur="${duration ?? 0}" data-src="${mediaPath(file_path)}">${
-    pending ? xferRing(true) : playButton(I.mic)}<span class="voice-body">${wave(waveform)}<small><span class="time">${fmtDur(duration ?? 0)}</span>${
+    pending ? xferRing(true) : PLAY}<span class="voice-body">${wave(waveform)}<small><span class="time">${fmtDur(duration ?? 0)}</span>${
     !pending && html`<i class="unheard"></i>`}</small></span>${SPEED}</div>`
 }
 
 export function fileBody(message: Message): Markup {
   const { id, file_name: name, file_size: size, pending, file_path } = message
   if (!pending && isAudioFile(name)) {
-    return html`<div class="voice music" data-id="${id}" data-dur="0" data-src="${mediaPath(file_path)}">${playButton(MUSIC_SVG)}<span class="voice-body"><b class="one-line" dir="auto" translate="no">${
+    return html`<div class="voice music" data-id="${id}" data-dur="0" data-src="${mediaPath(file_path)}">${PLAY}<span class="voice-body"><b class="one-line" dir="auto" translate="no">${
       name || 'صوت'}</b>${TRACK}<small><span class="time">${faNum('0:00')}</span>${size && html`<span>${fmtSize(size)}</span>`}${MUSIC_SVG}</small></span>${SPEED}</div>`
   }
   const kind = fileExt(name)

@@ -58,7 +58,7 @@ test('behind the app lock nothing can be reached but a call', () => {
 
 test.each([[2.5, true], [10, false]])('a recording of %d s is cancelled at once: %s', (seconds, atOnce) => {
   const cancel = vi.fn()
-  app.voiceRec = { active: true, elapsed: () => seconds, cancel }
+  Object.assign(app, { voiceRec: { active: true, elapsed: () => seconds, cancel } })
   expect(closeTopLayer()).toBe(true)
   expect(cancel).toHaveBeenCalledTimes(atOnce ? 1 : 0)
   if (atOnce) return

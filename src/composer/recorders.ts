@@ -1,0 +1,32 @@
+// The page's two recorders as the rest of the app knows them: one at a time owns the microphone.
+
+export interface Recorder {
+  /** It owns the microphone, or has asked for it. */
+  active: boolean
+  /** Sound or picture is being taken now: not while it opens or pauses. */
+  recording: boolean
+  /** The held finger moved. */
+  move(x: number, y: number): void
+  /** The finger was lifted, or the system took the touch away. */
+  release(system: boolean): void
+  /** It doesn't need the finger any more. */
+  locked(): boolean
+  /** Seconds recorded. */
+  elapsed(): number
+  /** Ends it; what was recorded is thrown away. */
+  cancel(): void
+  /** Sends what no finger holds any more. */
+  send(): void
+}
+
+const nothing = (): void => { /* nothing records */ }
+const AT_REST: Recorder = {
+  active: false, recording: false, move: nothing, release: nothing, locked: () => false, elapsed: () => 0, cancel: nothing, send: nothing,
+}
+
+export const voiceRec: Recorder = { ...AT_REST }
+export const videoRec: Recorder = { ...AT_REST }
+
+export function rest(recorder: Recorder): void { Object.assign(recorder, AT_REST) }
+
+export function letGo(stream: MediaStream | undefined): void { stream?.getTracks().forEach(track => track.stop()) }

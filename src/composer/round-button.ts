@@ -1,0 +1,126 @@
+// The round button under a thumb: a tap sends the words, or changes what a hold records; a hold records.
+import { $ } from '../core/dom'
+import { store } from '../core/device'
+import { haptic } from '../core/shell'
+import { S } from '../core/state'
+import { composerOf, drawButton, type Composer } from './field'
+import { mediaRefused } from './media-gates'
+import { videoRec, voiceRec, type Recorder } from './recorders'
+import { REC_HOLD_HINT, REC_MODE_KEY, REC_VIDEO_HINT, recHint } from './recording-hint'
+import type { Press } from './recording-rules'
+import { doSend } from './send'
+import { startVideoNoteRecording } from './video-recorder'
+import { startVoiceRecording } from './voice-recorder'
+
+const HOLD_MS = 200
+/** A click this soon after a touch is the touch's own. */
+const OWN_CLICK_MS = 800
+/** The second half of a double tap on "send" must not change what the button records. */
+const DOUBLE_TAP_MS = 400
+
+export function wireRoundButton(composer: Composer): void {
+  const { button } = composer
+  let touchedAt = -Infinity, sentAt = -Infinity
+  const sends = (): boolean => !!S.editMsg || !!composer.field.value.trim()
+  const send = (): void => {
+    sentAt = performance.now()
+    doSend()
+  }
+  const justSent = (): boolean => performance.now() - sentAt < DOUBLE_TAP_MS
+
+  // The field keeps the focus, and with it the keyboard.
+  button.onmousedown = event => event.preventDefault()
+  button.oncontextmenu = event => event.preventDefault()
+  button.onpointerdown = event => {
+    if (!event.isPrimary || event.button) return
+    touchedAt = performance.now()
+    const tap = voiceRec.locked() ? () => voiceRec.send() : sends() ? send : undefined
+    if (!tap && (voiceRec.active || videoRec.active)) return
+    const hold = tap ? undefined : beginHold(composer, event)
+    follow(event.pointerId, {
+      move: (x, y) => hold?.recorder?.move(x, y),
+      end: (system, target) => {
+        touchedAt = performance.now()
+        hold?.end()
+        if (hold?.recorder) hold.recorder.release(system)
+        else if (system || !button.contains(target)) return
+        else if (tap) tap()
+        else if (!justSent()) changeMode(composer)
+      },
+    })
+  }
+  // Without a touch it came from a key or a screen reader.
+  button.onclick = () => {
+    if (performance.now() - touchedAt < OWN_CLICK_MS) return
+    if (voiceRec.locked()) voiceRec.send()
+    else if (sends()) send()
+    else if (!justSent()) recordHandsFree(composer)
+  }
+}
+
+interface Finger {
+  move(x: number, y: number): void
+  /** `system` when the touch was taken away. */
+  end(system: boolean, target: Node): void
+}
+
+/** Wherever the finger goes, and whatever is drawn under it meanwhile. */
+function follow(pointer: number, finger: Finger): void {
+  const ended = new AbortController(), { signal } = ended
+  const mine = (then: (event: PointerEvent) => void) => (event: PointerEvent): void => { if (event.pointerId === pointer) then(event) }
+  const end = (event: PointerEvent): void => {
+    ended.abort()
+    finger.end(event.type === 'pointercancel', event.target as Node)
+  }
+  document.addEventListener('pointermove', mine(({ clientX, clientY }) => finger.move(clientX, clientY)), { signal })
+  document.addEventListener('pointerup', mine(end), { signal })
+  document.addEventListener('pointercancel', mine(end), { signal })
+}
+
+interface Hold {
+  /** Once the hold was long enough to record. */
+  recorder?: Recorder
+  end(): void
+}
+
+function beginHold(composer: Composer, { clientX: x, clientY: y, pointerId: pid }: PointerEvent): Hold {
+  const { chat, button, recMode } = composer, video = recMode === 'video'
+  button.setPointerCapture(pid)
+  let pressing = true
+  const press: Press = {
+    x, y, pid, video, rtl: getComputedStyle($('#composer')!).direction === 'rtl', isPressing: () => pressing, onEnd: () => resetBtn(composer),
+  }
+  const timer = setTimeout(() => {
+    if (composerOf(chat.id) !== composer || (video && mediaRefused(chat))) return
+    hold.recorder = video ? videoRec : voiceRec
+    void (video ? startVideoNoteRecording : startVoiceRecording)(chat, press)
+  }, HOLD_MS)
+  const hold: Hold = { end: () => {
+    pressing = false
+    clearTimeout(timer)
+  } }
+  return hold
+}
+
+function changeMode(composer: Composer): void {
+  if (composerOf(composer.chat.id) !== composer) return
+  const video = composer.recMode === 'voice'
+  composer.recMode = video ? 'video' : 'voice'
+  store.set(REC_MODE_KEY, composer.recMode)
+  drawButton(composer)
+  haptic()
+  recHint(video ? REC_VIDEO_HINT : REC_HOLD_HINT)
+}
+
+function recordHandsFree(composer: Composer): void {
+  const { chat, recMode } = composer
+  if (recMode === 'voice') {
+    void startVoiceRecording(chat, { x: 0, y: 0, rtl: true, isPressing: () => true, onEnd: () => resetBtn(composer), handsFree: true })
+  } else if (!mediaRefused(chat)) void startVideoNoteRecording(chat)
+}
+
+/** The button's own face again, without a swap's animation. */
+function resetBtn(composer: Composer): void {
+  delete composer.button.dataset.mode
+  drawButton(composer)
+}

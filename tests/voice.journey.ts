@@ -1,0 +1,179 @@
+import type { Browser, BrowserContextOptions, Page } from '@playwright/test'
+import type { App } from '../src/core/app'
+import type { S } from '../src/core/state'
+import { expect, test } from './helpers/journey'
+import { chatOf, reader, ready, signUp } from './helpers/people'
+import type { OwnServer } from './helpers/server'
+
+declare const vesk: { app: App; S: typeof S; enterChatArea(): void; closeTopLayer(): boolean }
+declare const opened: MediaStreamTrack[]
+
+const PHONE: BrowserContextOptions = { hasTouch: true, isMobile: true, viewport: { width: 360, height: 740 }, permissions: ['camera', 'microphone', 'notifications'] }
+
+// Sound and picture take their own time.
+test.describe.configure({ timeout: 60_000 })
+
+// What still plays in them would slow the next journey down.
+test.afterEach(async ({ browser }) => { await Promise.all(browser.contexts().map(context => context.close())) })
+
+/** Somebody in the chat that everybody has with themselves. */
+async function alone(browser: Browser, server: OwnServer): Promise<{ page: Page; chat: number }> {
+  const me = await reader(browser, server, PHONE), chat = await chatOf(me, me)
+  await noteTracks(me.page)
+  await enter(me.page, chat)
+  return { page: me.page, chat }
+}
+
+const noteTracks = (page: Page): Promise<void> => page.evaluate(() => {
+  const tracks: MediaStreamTrack[] = [], devices = navigator.mediaDevices, open = devices.getUserMedia.bind(devices)
+  Object.assign(globalThis, { opened: tracks })
+  devices.getUserMedia = async wanted => {
+    const stream = await open(wanted)
+    tracks.push(...stream.getTracks())
+    return stream
+  }
+})
+
+async function enter(page: Page, chat: number): Promise<void> {
+  await page.locator(`[data-chat="${chat}"]`).tap()
+  await expect(button(page)).toBeInViewport({ ratio: 1 })
+}
+
+const button = (page: Page) => page.locator('#sendBtn')
+const notes = (page: Page) => page.locator('.msg .voice')
+/** How many microphones and cameras still run. */
+const running = (page: Page): Promise<number> => page.evaluate(() => opened.filter(track => track.readyState === 'live').length)
+const recording = (page: Page) => expect.poll(() => page.evaluate(() => vesk.app.voiceRec.recording || vesk.app.videoRec.recording), { intervals: [50], timeout: 15_000 })
+
+/** Holds the round button and slides from there; gives what lifts the finger. */
+async function press(page: Page, ms: number, { x = 0, y = 0 } = {}): Promise<() => Promise<unknown>> {
+  const place = (await button(page).boundingBox())!
+  const finger = await page.context().newCDPSession(page)
+  const at = (dx: number, dy: number) => [{ x: place.x + 24 + dx, y: place.y + 24 + dy }]
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: at(0, 0) })
+  await recording(page).toBe(true)
+  await page.waitForTimeout(ms)
+  for (let step = 1; (x || y) && step <= 5; step++) await finger.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(x * step / 5, y * step / 5) })
+  return () => finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+}
+
+const hold = async (page: Page, ms: number, slide = {}): Promise<unknown> => (await press(page, ms, slide))()
+
+/** As when another app comes to the front. */
+const hide = (page: Page, hidden: boolean): Promise<void> => page.evaluate(now => {
+  Object.defineProperty(document, 'hidden', { value: now, configurable: true })
+  document.dispatchEvent(new Event('visibilitychange'))
+}, hidden)
+
+test('a held note is sent; it is heard at the listener’s speed, the next one follows, and its bar goes along to the chat list', async ({ browser, server }) => {
+  const [ann, ben] = [await reader(browser, server, PHONE), await reader(browser, server, PHONE)]
+  const chat = await chatOf(ann, ben)
+  await noteTracks(ann.page)
+  await enter(ann.page, chat)
+  await button(ann.page).tap()
+  await expect(button(ann.page)).toHaveAccessibleName(/^ضبط پیام ویدیویی/)
+  await expect(ann.page.locator('.rec-hint')).toContainText('برای ضبطِ پیامِ ویدیویی نگه دارید')
+  await button(ann.page).tap()
+  await expect(button(ann.page)).toHaveAccessibleName(/^ضبط پیام صوتی/)
+  await hold(ann.page, 1000)
+  await expect(notes(ann.page)).toHaveCount(1)
+  await hold(ann.page, 5000)
+  await expect(notes(ann.page)).toHaveCount(2)
+  expect(await running(ann.page)).toBe(0)
+
+  const { page } = ben
+  await enter(page, chat)
+  await expect(notes(page)).toHaveCount(2)
+  const [first, second] = [notes(page).first(), notes(page).last()]
+  await first.getByRole('button', { name: 'پخش' }).tap()
+  await expect(page.locator('#chatView #nowPlaying')).toContainText('پیام صوتی · مهمان')
+  await expect(second.getByRole('button', { name: 'توقف' })).toBeVisible()
+  await expect(first).toHaveClass(/heard/)
+  await page.locator('#chatHead').getByRole('button').first().tap()
+  const bar = page.locator('#mainView #nowPlaying')
+  await expect(bar).toBeVisible()
+  expect(await page.evaluate(() => vesk.S._npAudio?.paused)).toBe(false)
+  await bar.getByRole('button', { name: 'سرعتِ پخش' }).tap()
+  expect(await page.evaluate(() => vesk.S._npAudio?.playbackRate)).toBe(1.5)
+
+  await page.reload()
+  await ready(page)
+  await page.evaluate(() => vesk.enterChatArea())
+  await enter(page, chat)
+  await expect(first).toHaveClass(/heard/)
+  await second.getByRole('button', { name: 'پخش' }).tap()
+  await expect.poll(() => page.evaluate(() => vesk.S._npAudio?.playbackRate)).toBe(1.5)
+})
+
+test('nothing recorded is lost by leaving the app, by Back or by the microphone going away; another chat gets none of it', async ({ browser, server }) => {
+  const { page, chat } = await alone(browser, server)
+  await hold(page, 300, { x: 95 })
+  expect(await running(page), 'a slide to the side cancels').toBe(0)
+
+  const lift = await press(page, 3200)
+  await hide(page, true)
+  await lift()
+  await recording(page).toBe(false)
+  await hide(page, false)
+  const strip = page.locator('.rec-strip'), elapsed = (): Promise<number> => page.evaluate(() => vesk.app.voiceRec.elapsed())
+  const before = await elapsed()
+  await strip.getByRole('button', { name: 'گوش دادن' }).tap()
+  await page.evaluate(() => vesk.closeTopLayer())
+  await page.locator('.sheet').getByRole('button', { name: 'ادامهٔ ضبط' }).tap()
+  expect(await elapsed(), 'the pause doesn’t count').toBe(before)
+  await strip.getByRole('button', { name: 'ادامهٔ ضبط' }).tap()
+  await recording(page).toBe(true)
+  await page.evaluate(() => opened.forEach(track => track.stop()))
+  await expect(strip.getByRole('button', { name: 'گوش دادن' })).toBeVisible()
+  await button(page).tap()
+  await expect(notes(page)).toHaveCount(1)
+
+  await hold(page, 1200, { y: -75 })
+  const { id } = await signUp(await browser.newContext({ baseURL: server.address }))
+  const other = await chatOf({ page }, { page, id })
+  await page.evaluate(to => vesk.app.openChat(to), other)
+  await expect(page.locator('.toast')).toContainText('ضبطِ پیام لغو شد')
+  expect([await running(page), await notes(page).count()]).toEqual([0, 0])
+  await page.evaluate(to => vesk.app.openChat(to), chat)
+  await expect(notes(page)).toHaveCount(1)
+})
+
+test('a note recorded without a network goes out after a restart', async ({ browser, server }) => {
+  const { page, chat } = await alone(browser, server)
+  await server.down()
+  await page.waitForFunction(() => !vesk.S.socket?.connected)
+  await hold(page, 1000)
+  await expect(notes(page)).toHaveCount(1)
+  await page.reload()
+  await server.up()
+  await ready(page)
+  await page.evaluate(to => vesk.app.openChat(to), chat)
+  await expect(notes(page).getByRole('button', { name: 'پخش' })).toHaveCount(1, { timeout: 20_000 })
+})
+
+test('a round video is sent by letting go; a locked one waits when the app is left, and is watched before it goes', async ({ browser, server }) => {
+  const { page } = await alone(browser, server)
+  await button(page).tap()
+  await hold(page, 1200)
+  const videos = page.locator('.msg .vnote')
+  await expect(videos).toHaveCount(1)
+  await expect(page.locator('.video-rec')).toHaveCount(0)
+  expect(await running(page)).toBe(0)
+
+  await hold(page, 1500, { y: -75 })
+  await hide(page, true)
+  await hide(page, false)
+  await page.getByRole('button', { name: 'پخش یا توقف' }).tap()
+  await expect.poll(() => page.locator('.vr-clip').evaluate((clip: HTMLVideoElement) => clip.currentTime)).toBeGreaterThan(.2)
+  expect(await running(page)).toBe(0)
+  await page.getByRole('button', { name: 'ارسال', exact: true }).tap()
+  await expect(videos).toHaveCount(2)
+
+  const last = videos.last(), video = last.locator('video')
+  await expect(last.getByRole('button', { name: 'پخش' })).toHaveCount(1)
+  await expect.poll(() => video.evaluate((one: HTMLVideoElement) => !one.paused && one.muted), 'it plays silently by itself').toBe(true)
+  await last.tap()
+  await expect(last).toHaveClass(/playing/)
+  await page.locator('#chatHead').getByRole('button').first().tap()
+  expect(await video.evaluate((one: HTMLVideoElement) => !one.paused && !one.muted), 'it ends with its chat').toBe(false)
+})
