@@ -5,16 +5,17 @@ import { App, Haptics, lifeControls, lifeMembers } from './app-life'
 import { notificationControls, notificationMembers, Push } from './notifications'
 import { calls, recorded } from './record'
 import { savingControls, savingMembers } from './saved-files'
+import { tunnelControls, tunnelMembers } from './tunnel'
 import { fileAddress, wayInControls, wayInMembers } from './ways-in'
 
-const members: ShellBridge = { ...lifeMembers, ...notificationMembers, ...wayInMembers, ...savingMembers }
+const members: ShellBridge = { ...lifeMembers, ...notificationMembers, ...wayInMembers, ...savingMembers, ...tunnelMembers }
 
 const plugins: PhonePlugins = {
   Push: recorded(Push, 'Push.'), App: recorded(App, 'App.'), Haptics: recorded(Haptics, 'Haptics.'), Contacts: recorded(Contacts, 'Contacts.'),
 }
 
 /** What tests and trials do to the phone. */
-const shellSim = { calls, addressBook, ...contactControls, ...lifeControls, ...notificationControls, ...wayInControls, ...savingControls }
+const shellSim = { calls, addressBook, ...contactControls, ...lifeControls, ...notificationControls, ...wayInControls, ...savingControls, ...tunnelControls }
 export type ShellSim = typeof shellSim
 
 Object.assign(window, { VeskApp: recorded(members), VeskPhone: { native: true, plugins, fileAddress }, shellSim })

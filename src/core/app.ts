@@ -2,19 +2,6 @@ import type { Chat, RealtimeLink } from '../chats/types'
 import type { Message } from '../conversation/types'
 import type { AppConfig } from './config'
 import type { User } from './state'
-import type { ServiceLinks } from '../store/records'
-
-/** What the switch reads of the tunnel. */
-export interface Tunnel {
-  phase: string
-  state: string
-  error: string
-  label: string
-  country: string
-  up: number
-  down: number
-  splitIran: boolean
-}
 
 /**
  * What the subsystems offer each other: `app.openChat(id)`.
@@ -82,28 +69,6 @@ export interface App {
   clientAppsSheet?(): unknown
   connectAppsSheet?(link: string, options?: { pick?: boolean; copied?: boolean }): void
   resellerRequestSheet?(): void
-  // vpn
-  VPN?: {
-    /** This device has a tunnel engine. */
-    supported(): boolean
-    engine2(): boolean
-    read(fresh?: boolean): Tunnel
-    watch(listener: (now: Tunnel) => void): () => void
-    connect(
-      service: Pick<ServiceLinks, 'links'> | (() => Promise<Pick<ServiceLinks, 'links'>>), name: string, onStage?: undefined, options?: { serviceId?: number },
-    ): Promise<'starting' | 'consent'>
-    disconnect(): void
-    splitIran(): boolean
-    setSplit(on: boolean): void
-    server(): string
-  }
-  vpnLook?(phase: string): 'connected' | 'connecting' | 'idle'
-  vpnStatusLine?(now: Tunnel): { tone: string; text: string }
-  vpnBytes?(bytes: number): [figure: string, unit: string]
-  countryFlag?(code: string): string
-  vpnErrorSheet?(message: string): void
-  vpnNoServerAnswer?(failure: unknown): boolean
-  CLIENT_STATE?: { start(): void }
   // calls
   startCall?(userId: number, peer: { id: number; name: string; avatar?: string }, video: boolean): void
   Call?: { status: string; note?: { text: string } | null }

@@ -9,6 +9,21 @@ export interface ShellBridge {
   vpnSupported(): boolean
   /** Times the servers of a configuration; `tags` names up to five of them, joined by ",". */
   vpnPing(config: string, tags: string, seconds: number): string
+  /** Each start answers at once: nothing when it began, "consent" while Android asks the person, else what went wrong. */
+  vpnStart(config: string, socksPort: number, label: string, probeHost: string): string
+  vpnState(): string
+  /** Nothing when the core accepts the configuration, else its words. */
+  vpnTest(config: string): string
+  /** The newer engine measures and chooses its servers by itself. */
+  vpnStart2(job: string): string
+  vpnState2(): string
+  /** Whether Iran's sites bypass the tunnel; the shell keeps it for starts without the page. */
+  vpnSetSplit(on: boolean): void
+  vpnStop(): void
+  /** The shell's own build. */
+  otaInfo(): string
+  /** The package that installed it; "desktop" in a desktop shell. */
+  installer(): string
   notifEnabled(): boolean
   openNotifSettings(): void
   pushInhouse(on: boolean, origin: string, token: string): void
@@ -77,14 +92,17 @@ export function shellOffers(member: keyof ShellBridge): boolean { return typeof 
 
 /** Calls the shell; nothing when it lacks the member or fails. */
 export function shell<M extends keyof ShellBridge>(member: M, ...args: Parameters<ShellBridge[M]>): ReturnType<ShellBridge[M]> | undefined {
-  try {
-    // Called on the interface itself: the web view refuses detached members.
-    const bridge = page.VeskApp as Record<string, ((...values: unknown[]) => unknown) | undefined> | undefined
-    return bridge?.[member]?.(...args) as ReturnType<ShellBridge[M]> | undefined
-  } catch { return undefined /* an older or failing shell counts as one without the member */ }
+  try { return shellOrThrow(member, ...args) } catch { return undefined /* an older or failing shell counts as one without the member */ }
 }
 
-export function shellJson<T>(member: 'vpnCaps' | 'vpnDiag' | 'shareTake'): T | undefined {
+/** For calls whose failure the user must hear of. */
+export function shellOrThrow<M extends keyof ShellBridge>(member: M, ...args: Parameters<ShellBridge[M]>): ReturnType<ShellBridge[M]> | undefined {
+  // Called on the interface itself: the web view refuses detached members.
+  const bridge = page.VeskApp as Record<string, ((...values: unknown[]) => unknown) | undefined> | undefined
+  return bridge?.[member]?.(...args) as ReturnType<ShellBridge[M]> | undefined
+}
+
+export function shellJson<T>(member: 'vpnCaps' | 'vpnDiag' | 'vpnState' | 'vpnState2' | 'otaInfo' | 'shareTake'): T | undefined {
   try { return JSON.parse(shell(member) || 'null') as T ?? undefined } catch { return undefined /* not JSON */ }
 }
 

@@ -95,6 +95,16 @@ describe('refusals', () => {
     expect(usable(link)).toBe(false)
   })
 
+  it.each([
+    ['a port that no machine has', `trojan://p@a.ir:65536`, ['پورتِ کانفیگ نادرست است (trojan)']],
+    ['a UUID that lost a digit', `vless://${ID.slice(1)}@a.ir`, ['شناسهٔ کانفیگ نادرست است (vless)']],
+    ['a UUID with a letter too far', vmess({ add: 'a.ir', id: ID.replace('b', 'g') }), ['شناسهٔ کانفیگ نادرست است (vmess)']],
+    ['a name in place of a UUID, which the core takes', 'vless://sara@a.ir:65535', []],
+  ])('what the core refuses: %s', (_, link, why) => {
+    expect(reasons(link)).toEqual(why)
+    expect(usable(link)).toBe(!why.length)
+  })
+
   it('are counted by reason and kind, and tell nothing of a link', () => {
     expect(reasons(['vless://@secret.ir', 'secret', '', 'trojan://p@a.ir', 'VLESS://@other.ir']))
       .toEqual(['2 × لینک vless بدون شناسه (vless)', 'این نوع کانفیگ پشتیبانی نمیشود (?)'])

@@ -17,9 +17,23 @@ export function parseLink(link: string): CoreOutbound {
   return outbound
 }
 
+/** One server that the core refuses would take its whole configuration down. */
+function checkLink(link: string): CoreOutbound {
+  const outbound = parseLink(link)
+  const [{ port, users }] = Object.values(outbound.settings)[0] as [{ port: number; users?: { id: string }[] }]
+  if (port > 65_535) throw new Error('پورتِ کانفیگ نادرست است')
+  if (users && !isCoreId(users[0]!.id)) throw new Error('شناسهٔ کانفیگ نادرست است')
+  return outbound
+}
+
+/** The core makes an id of any text up to 30 bytes; a longer one must be a UUID. */
+function isCoreId(id: string): boolean {
+  return new TextEncoder().encode(id).length <= 30 || /^[\da-f]{8}(-?[\da-f]{4}){3}-?[\da-f]{12}$/i.test(id)
+}
+
 /** Null when the link can't be used. */
 export function readLink(link: string): CoreOutbound | null {
-  try { return parseLink(link) } catch { return null /* `reasons` tells why */ }
+  try { return checkLink(link) } catch { return null /* `reasons` tells why */ }
 }
 
 export function usable(link: string): boolean { return readLink(link) !== null }
@@ -28,7 +42,7 @@ export function usable(link: string): boolean { return readLink(link) !== null }
 export function reasons(links: string | readonly string[]): string[] {
   const counts = new Map<string, number>()
   for (const link of linkTexts(links)) {
-    try { parseLink(link) } catch (refusal) {
+    try { checkLink(link) } catch (refusal) {
       const scheme = /^([a-z\d+.-]+):\/\//i.exec(link)?.[1]!.toLowerCase() ?? '?'
       const reason = `${(refusal as Error).message || 'ناشناخته'} (${scheme})`
       counts.set(reason, (counts.get(reason) ?? 0) + 1)

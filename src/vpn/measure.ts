@@ -1,4 +1,5 @@
 // Finds a service's fastest servers for the shell's older engine, which leaves that to the page.
+import type { Opening } from '../core/opening'
 import { shell, shellOffers } from '../core/shell'
 import { xrayReady } from './xray-ready'
 
@@ -35,14 +36,17 @@ export async function usableLinks(links: readonly string[]): Promise<string[]> {
   return kept
 }
 
-/** Fastest first; null when nothing could be measured, which says nothing about the servers. */
-export async function measure(links: readonly string[], onProgress?: (measured: number, all: number) => void): Promise<RankedLink[] | null> {
+/** Fastest first; null when nothing could be measured, which says nothing about the servers. An attempt that is over measures no further. */
+export async function measure(
+  links: readonly string[], onProgress?: (measured: number, all: number) => void, attempt?: Opening,
+): Promise<RankedLink[] | null> {
   if (!shell('vpnSupported') || !shellOffers('vpnPing')) return null
   const slices = vpnChunks(links), answers: (PingResult[] | undefined)[] = []
   let measured = 0
   for (const slice of slices) {
     // The shell holds the page for seconds, so the screen shows the progress first.
     await nextFrame()
+    if (attempt?.over) break
     answers.push(await ping(slice))
     measured += slice.length
     try { onProgress?.(measured, links.length) } catch (reason) { console.warn('[vpn] progress', reason) }

@@ -1,0 +1,30 @@
+// After a connection that failed: what the engine says of itself, so that one look or one pasted text tells support why.
+import { APP_VERSION } from '../core/build'
+import { $ } from '../core/dom'
+import { faNum } from '../core/format'
+import { html, type Markup } from '../core/markup'
+import { copyText } from '../core/ui/clipboard'
+import { sheet } from '../core/ui/sheet'
+import { toast } from '../core/ui/toast'
+import { diag } from './engine'
+
+export function vpnErrorSheet(message = ''): void {
+  const found = diag(true) ?? {}
+  const row = (label: string, value: string): Markup => html`<div class="row"><span class="row-body">${label}</span><bdi class="row-end">${value}</bdi></div>`
+  const check = (label: string, good: unknown, yes = '', no = ''): Markup => row(label, `${good ? '✅' : '❌'} ${good ? yes : no}`.trim())
+  sheet(html`<h2>اتصال برقرار نشد</h2>
+    ${message && html`<p class="muted" dir="auto">${message}</p>`}
+    <div class="rows">
+      ${check('هستهٔ Xray', found.core, found.xray, found.xray)}
+      ${check('لایهٔ شبکه', found.tun)}
+      ${check('دادهٔ مسیریابی', found.geo)}
+      ${check('اجازهٔ VPN', found.consent, 'داده شده', 'هنوز داده نشده')}
+      ${row('دستگاه', `${found.abi || '?'} · اندروید API ${faNum(found.sdk ?? 0)}`)}
+    </div>
+    <div class="buttons sheet-buttons"><button class="button main" data-copy>کپی برای پشتیبانی</button></div>`, panel => {
+    $('[data-copy]', panel)!.onclick = async () => {
+      const copied = await copyText(JSON.stringify({ msg: message, ...found, app: APP_VERSION }))
+      toast(copied ? 'کپی شد — برای پشتیبانی بفرست' : 'کپی نشد')
+    }
+  })
+}
