@@ -38,6 +38,9 @@ declareSettings({
   receipt_autoapprove: '0', receipt_autoapprove_min: '15', receipt_autoapprove_max: '0',
 })
 
+/** Toman; far beyond what anybody transfers at once. */
+const MOST = 1e10
+
 const topups = table('topups', () => ({ last: 0, list: [] as Topup[] }))
 
 const isOpen = (topup: Topup): boolean => topup.status === 'pending'
@@ -72,9 +75,10 @@ function coinPayment(cur: Coin, toman: number): Partial<Topup> {
 
 api.post('/wallet/topup', async c => {
   const { me } = signedIn(c)
-  const { amount, method, cur } = await bodyOf(c, { amount: whole(1, 1e10), method: oneOf('card', 'crypto'), cur: maybe(oneOf(...COINS)) })
+  const { amount, method, cur } = await bodyOf(c, { amount: whole(1), method: oneOf('card', 'crypto'), cur: maybe(oneOf(...COINS)) })
   const least = settingOf('min_topup')
   if (amount < least) throw new Refusal(`حداقل مبلغ شارژ ${least.toLocaleString('fa')} تومان است`)
+  if (amount > MOST) throw new Refusal('این مبلغ برای یک شارژ زیاد است')
   if (topups.list.some(topup => topup.user_id === me.id && isOpen(topup))) throw new Refusal('یک درخواستِ شارژِ باز داری', 409)
   if (method === 'crypto' && !cur) throw new Refusal('ارزِ پرداخت را انتخاب کن')
   const topup = listed(addTopup(me, { amount, method, ...method === 'crypto' && coinPayment(cur!, amount) }))

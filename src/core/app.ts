@@ -57,18 +57,15 @@ export interface App {
   sendLocation?(chat: Chat): void
   sendContactCard?(chat: Chat): void
   // store
-  renderWallet?(view: HTMLElement): void
   renderSupport?(view: HTMLElement): void
   renderGuide?(view: HTMLElement): void
   renderDownload?(view: HTMLElement): void
   renderReseller?(view: HTMLElement): void
-  loadWallet?(): Promise<void>
-  /** A top-up, with the Toman that are missing. */
-  topupStart?(missing?: number): unknown
   connectGuideSheet?(): unknown
   clientAppsSheet?(): unknown
   connectAppsSheet?(link: string, options?: { pick?: boolean; copied?: boolean }): void
   resellerRequestSheet?(): void
+  referralSheet?(): unknown
   // calls
   startCall?(userId: number, peer: { id: number; name: string; avatar?: string }, video: boolean): void
   Call?: { status: string; note?: { text: string } | null }
@@ -92,6 +89,8 @@ export interface App {
   proLimitNudge?(limit: 'media'): void
   proOnNotice?(notice: object): void
   openProPage?(reason?: string): void
+  /** Where this connection comes from. */
+  proWhere?(): Promise<'ir' | 'abroad'>
   // admin
   renderAdminTab?(view: HTMLElement): void
   adminAlertsSheet?(kind: string): void

@@ -62,7 +62,6 @@ export interface State {
   /** The note or song that goes on playing outside its chat. */
   _npId?: number
   _npAudio?: HTMLAudioElement | null
-  walletPending?: unknown[]
   _nativePushOn?: boolean
 
   // What the server's configuration says; see core/config.ts.
