@@ -45,11 +45,12 @@ function sameScreen(renewal: Renewal): void {
   const left = remainingOf(renewal)
   const request: Request = { mode: 'renew' }
   const short = missingFor(price ?? 0, seedOf(renewal, request))
-  const line = left.ended ? `${faNum(-left.days! || 0)} روز است که تمام شده — وصل نمیشوی` : `${service.note || (kind === 'national' ? 'نت ملی' : 'VIP بینالملل')} — از نو`
+  const line = left.ended ? `${faNum(-left.days! || 0)} روز است که تمام شده — وصل نمیشوی`
+    : html`<bdi>${service.note || (kind === 'national' ? 'نت ملی' : 'VIP بینالملل')}</bdi> — از نو`
   const [label, hint] = short ? [`شارژ ${fmtToman(short)}`, 'بعد از تأیید شارژ، تمدیدت را همینجا تمام میکنی']
     : left.plenty ? ['میدانم، تمدید کن', 'یا صبر کن تا نزدیکِ پایان — چیزی از دست نمیدهی']
     : left.ended ? ['دوباره فعالش کن', 'همان کانفیگِ قبلی — لازم نیست چیزی را عوض کنی'] : ['تمدید کن', 'حجم و زمانت از صفر شروع میشود']
-  sheet(html`<div class="renew-head"><span class="empty-art${left.ended && ' bad'}">${I.renew}</span><h2>${sizeText(gb, days)}</h2><p dir="auto">${line}</p></div>
+  sheet(html`<div class="renew-head"><span class="empty-art${left.ended && ' bad'}">${I.renew}</span><h2>${sizeText(gb, days)}</h2><p>${line}</p></div>
     ${left.plenty && html`<p class="store-note warn"><span>هنوز <b>${left.gb !== null && `${faNum(Math.round(left.gb))} گیگ و `}${faNum(left.days)} روز</b> داری. با تمدید، از صفر شروع میشود.</span></p>`}
     <dl class="bill"><div><dt>مبلغ</dt><dd>${price === null ? '—' : fmtToman(price)}</dd></div>
       <div class="${short > 0 && 'is-short'}"><dt>کیفپول</dt><dd>${fmtWallet()}${short > 0 && ` — ${faMoney(short)} کم داری`}</dd></div></dl>
