@@ -48,7 +48,7 @@ export function secretTtlChanged(chatId: number, ttl: number, mine: boolean): vo
 function sayInThread(text: string): void {
   const atEnd = isAtBottom()
   const box = rowsBox();
-  (box?.lastElementChild ?? box)?.append(element(html`<div class="service-line" role="status"><span>${text}</span></div>`))
+  ($(':scope > .stretch:last-child', box ?? undefined) ?? box)?.append(element(html`<div class="service-line" role="status"><span>${text}</span></div>`))
   if (atEnd) scrollToBottom()
 }
 

@@ -1,7 +1,6 @@
 // The rows lie in stretches, one below the other. Those far from the reader are skipped when the page is laid out,
 // so that a long thread moves as lightly as a short one.
 import { rowsBox } from './place'
-import { $ } from '../core/dom'
 import { element, html } from '../core/markup'
 
 /** Rows on one stretch, more or less: an album is never cut. */
@@ -25,8 +24,8 @@ export function insertRows(rows: DocumentFragment, before: Element | null): void
     keepSize(stretch)
     return
   }
-  const last = $('.stretch:last-child', rowsBox()!)
-  if (last && last.childElementCount + rows.childElementCount <= STRETCH) last.append(rows)
+  const last = rowsBox()!.lastElementChild
+  if (last?.matches('.stretch') && last.childElementCount + rows.childElementCount <= STRETCH) last.append(rows)
   else rowsBox()!.append(stretchOf(rows))
 }
 
