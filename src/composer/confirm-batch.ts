@@ -13,7 +13,7 @@ import { captionTooLong } from './caption'
 import { confirmMedia, isMedia } from './confirm-media'
 import { sendFile } from './file-send'
 import { downscaleImage } from './image-work'
-import { BUTTONS, CAPTION, fileCard } from './send-sheet'
+import { BUTTONS, CAPTION, fileCard, NOT_SHOWN } from './send-sheet'
 import { fileRefusal, UPLOAD_MAX } from './upload-limit'
 
 const MOST = 20
@@ -62,7 +62,7 @@ function batchSheet(files: File[], chat: Chat): void {
       const place = placeOf(target), file = files[Number(place.dataset.at)]!
       if (unreadable.has(file)) return
       unreadable.add(file)
-      place.replaceChildren(nodes(fileCard(file, 'باز نشد؛ بهصورت فایل میرود')), $('[data-drop]', place)!)
+      place.replaceChildren(nodes(fileCard(file, NOT_SHOWN)), $('[data-drop]', place)!)
     }, true)
     grid.onclick = ({ target }) => {
       if (!(target as Element).closest('[data-drop]')) return

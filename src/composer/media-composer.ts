@@ -55,10 +55,9 @@ export function mediaComposer(file: File, chat: Chat): void {
   }
   overlay._back = () => { if (!stage.leave()) close() }
   $('[data-close]', overlay)!.onclick = close
-  // It may be sound, but nobody could look at it here, nor perhaps at the other end.
+  // Broken, or of another kind than its name says.
   $('img, video', overlay)!.onerror = () => {
     overlay.remove()
-    toast(`این ${photo ? 'عکس' : 'ویدیو'} اینجا باز نمیشود — میتوانی آن را بهصورت فایل بفرستی`)
     sendSheet(file, chat, true)
   }
 
