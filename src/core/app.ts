@@ -58,12 +58,9 @@ export interface App {
   sendContactCard?(chat: Chat): void
   // store
   renderSupport?(view: HTMLElement): void
-  renderGuide?(view: HTMLElement): void
   renderDownload?(view: HTMLElement): void
   renderReseller?(view: HTMLElement): void
-  connectGuideSheet?(): unknown
   clientAppsSheet?(): unknown
-  connectAppsSheet?(link: string, options?: { pick?: boolean; copied?: boolean }): void
   resellerRequestSheet?(): void
   referralSheet?(): unknown
   // calls

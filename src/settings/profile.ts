@@ -43,7 +43,7 @@ const deviceRows = (): Row[] => [
 ]
 const helpRows = (): Row[] => [
   ...app.renderSupport ? [{ label: 'پشتیبانی و انتقاد', icon: SET_IC.support, press: () => app.switchTab?.('support') }] : [],
-  ...app.renderGuide ? [{ label: 'سوالات متداول و آموزش', icon: SET_IC.book, press: () => app.switchTab?.('guide') }] : [],
+  { label: 'سوالات متداول و آموزش', icon: SET_IC.book, press: () => app.switchTab?.('guide') },
 ]
 const leaving: Row = { label: 'خروج از حساب', icon: SET_IC.logout, press: (_redraw, row) => signOut(row) }
 

@@ -70,8 +70,8 @@ function draw(box: HTMLElement, shown: Shown): void {
         ? html`کپی لینک اشتراک<small>این را کپی کن و در برنامهات وارد کن — سادهترین راه</small>`
         : html`کپی همهٔ کانفیگها<small>همه را یکجا کپی و در برنامه وارد کن</small>`}</span></button>
       <div class="panel-ways">${sub_url && all.length > 1 && html`<button class="button small" data-do="all">${I.copy}کپی همهٔ کانفیگها</button>`}${
-        sub_url && html`<button class="button small" data-do="qr" aria-pressed="false">${I.qr}کد QR</button>`}${
-        app.connectAppsSheet && html`<button class="button small" data-do="connect">${I.plug}اتصال در برنامه</button>`}</div>
+        sub_url && html`<button class="button small" data-do="qr" aria-pressed="false">${I.qr}کد QR</button>`}
+        <button class="button small" data-do="connect">${I.plug}اتصال در برنامه</button></div>
       <div class="qr-box" hidden></div>`}
     <h3 class="panel-label">مدیریت سرویس</h3>
     <div class="panel-rows">${row('renew', I.renew, 'تمدید سرویس', 'تمدیدِ همین سرویس یا ارتقا')}

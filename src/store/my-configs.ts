@@ -23,10 +23,9 @@ type Filter = keyof typeof FILTERS
 
 export function renderMyConfigs(view: HTMLElement): void {
   if (S.guest) return guestGateView(view, 'configs')
-  const ways = [app.connectGuideSheet && html`<button class="button" data-guide>${I.spark}آموزش اتصال</button>`,
-    app.clientAppsSheet && html`<button class="button" data-apps>${I.dl}برنامههای اتصال</button>`]
-  fill(view, html`${shopHeader('کانفیگهای من')}<div id="cfgAge"></div><div id="cfgFilters"></div><div id="cfgList" class="services">${storeSkeleton()}</div>${
-    ways.some(Boolean) && html`<div class="buttons config-ways">${ways}</div>`}`)
+  fill(view, html`${shopHeader('کانفیگهای من')}<div id="cfgAge"></div><div id="cfgFilters"></div><div id="cfgList" class="services">${storeSkeleton()}</div>
+    <div class="buttons config-ways"><button class="button" data-guide>${I.spark}آموزش اتصال</button>${
+      app.clientAppsSheet && html`<button class="button" data-apps>${I.dl}برنامههای اتصال</button>`}</div>`)
   view.onclick = ({ target }) => {
     const { guide, apps, store, filter } = (target as Element).closest<HTMLElement>('[data-guide], [data-apps], [data-store], [data-filter]')?.dataset ?? {}
     if (guide !== undefined) void app.connectGuideSheet?.()
