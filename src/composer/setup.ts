@@ -4,9 +4,9 @@ import { app } from '../core/app'
 import { store } from '../core/device'
 import { $ } from '../core/dom'
 import { S } from '../core/state'
-import { attachSheet } from './attach-sheet'
 import { draftKeyOf, draftOf, keepDraft } from './drafts'
 import { redraw, showComposer, type Composer } from './field'
+import { attachSheet, fetchSheets } from './late-sheets'
 import { mentionAuto, mentionClose, mentionKey, wireMentions } from './mentions'
 import { wirePicker } from './picker'
 import { recModeOf } from './recording-hint'
@@ -30,6 +30,7 @@ export function setupComposer(chat: Chat): void {
 
   wireRoundButton(composer)
 
+  fetchSheets()
   const attach = $('#attachBtn')
   if (attach) attach.onclick = () => {
     if (S.editMsg) return

@@ -1,0 +1,4 @@
+// Loaded as one piece once a chat is open.
+export { attachSheet } from './attach-sheet'
+export { confirmMediaBatch } from './confirm-batch'
+export { confirmMedia } from './confirm-media'
