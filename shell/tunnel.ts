@@ -4,7 +4,7 @@ import { askConsent } from './consent-dialog'
 import { coreRefuses } from './core-check'
 
 const KEY = 'shell-sim-tunnel'
-const PING_MS = 250, DOWNLOAD_MS = 1000, DIAL_MS = 1200, GOING_DOWN_MS = 900
+const PING_MS = 150, DOWNLOAD_MS = 600, DIAL_MS = 800, GOING_DOWN_MS = 900
 const RECEIVED_A_SECOND = 190_000, SENT_A_SECOND = 24_000
 
 interface Job { links: string[]; splitIran: boolean; probeHost: string; label: string; light: boolean; refresh?: { url: string; token: string; everyMin: number } }

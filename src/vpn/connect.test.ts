@@ -62,6 +62,9 @@ it('an old failure of the engine does not end a new attempt, a new one does', as
   expect(vpn.read(true)).toMatchObject({ phase: 'connecting', error: '' })
   reports({ state: 'error', error: 'new' })
   expect(vpn.read(true)).toMatchObject({ phase: 'error', error: 'new' })
+  // What the page found out by itself is newer than what the engine still repeats.
+  await expect(vpn.connect({ links: [] })).rejects.toThrow()
+  expect(vpn.read(true).error).toBe('برای این سرویس کانفیگی ثبت نشده')
 })
 
 it.each([

@@ -39,14 +39,14 @@ function asShown(reported: TunnelState): TunnelState {
   const now = Date.now()
   const engine: TunnelState = reported.state && now < goingDownUntil
     ? { ...reported, phase: 'idle', state: '', up: 0, down: 0, label: '', country: '' } : reported
-  const itsOwnFailure = engine.phase === 'error' && engine.error && engine.error !== errorBefore
-  if (cover && (now > cover.until || engine.state || itsOwnFailure)) cover = null
+  const newError = engine.error && engine.error !== errorBefore
+  if (cover && (now > cover.until || engine.state || (engine.phase === 'error' && newError))) cover = null
   if (cover) {
     const { phase, step = '', done = 0, total = 0, consent = false } = cover
     return { ...engine, phase, state: 'connecting', error: '', step, done, total, consent }
   }
   if (failure && now - failure.at > FAILURE_MS) failure = null
-  return failure && !engine.state && !engine.error ? { ...engine, phase: 'error', error: failure.message } : engine
+  return failure && !engine.state && !newError ? { ...engine, phase: 'error', error: failure.message } : engine
 }
 
 /** Styles and the connection strip follow the phase on the page's root. */
