@@ -50,8 +50,15 @@ test('an order whose answer was lost, tapped again and again after a reload: one
   expect(had - await balance(page)).toBe(79_000)
 })
 
-test('a purchase with a code, its service in the list, and all of it without the server', async ({ page, server }) => {
+test('a short wallet, a purchase with a code, its service in the list, and all of it without the server', async ({ page, server }) => {
   await open(page, 'alex', 'store')
+  await page.locator('.plan', { hasText: 'سهماهه' }).click()
+  await expect(checkout(page)).toContainText('موجودی کافی نیست — ۲۰۹,۰۰۰ تومان کم داری')
+  await checkout(page).getByRole('button', { name: 'شارژ کیف پول' }).click()
+  // Money is typed in Rial.
+  await expect(page.locator('#topupRial')).toHaveValue('۲,۰۹۰,۰۰۰')
+  await page.keyboard.press('Escape')
+  await page.evaluate(() => vesk.switchTab('store'))
   await choose(page)
   await checkout(page).getByLabel('کد تخفیف').fill('bahar20')
   await page.keyboard.press('Enter')
@@ -79,7 +86,7 @@ test('a purchase with a code, its service in the list, and all of it without the
   await expect(page.getByText('📴 خرید سرویس به اینترنت نیاز دارد')).toBeVisible()
 })
 
-test('an ended service is renewed; a short wallet is told what is missing', async ({ page, server }) => {
+test('an ended service is renewed', async ({ page, server }) => {
   await open(page, 'reza', 'home')
   const [service] = await owned(page) as [Owned]
   await page.request.post(`${server.address}/_control/services`, { data: { id: service.id, ends_in: -4 * 86_400, status: 'expired' } })
@@ -92,10 +99,4 @@ test('an ended service is renewed; a short wallet is told what is missing', asyn
   await page.getByRole('button', { name: 'فعال', exact: false }).first().click()
   await expect(page.locator('.service', { hasText: service.note })).toContainText('۳۰ روز مانده')
   await expect(page.locator('[data-balance]')).toHaveText('۱,۰۰۰ تومان')
-
-  await page.evaluate(() => vesk.switchTab('store'))
-  await choose(page)
-  await expect(checkout(page)).toContainText('موجودی کافی نیست — ۷۸,۰۰۰ تومان کم داری')
-  await checkout(page).getByRole('button', { name: 'شارژ کیف پول' }).click()
-  await expect.poll(() => page.evaluate(() => vesk.S.tab)).toBe('wallet')
 })

@@ -48,5 +48,5 @@ const PAGE_MS = 350
 export function goTopup(missing?: number): void {
   closeSheet()
   switchTab('wallet')
-  setTimeout(() => { if (S.tab === 'wallet') void app.topupStart?.(missing && missing > 0 ? missing : undefined) }, PAGE_MS)
+  setTimeout(() => { if (S.tab === 'wallet') void app.topupStart(missing && missing > 0 ? missing : undefined) }, PAGE_MS)
 }
