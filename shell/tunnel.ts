@@ -16,7 +16,7 @@ const phone = {
   engine: 2 as 0 | 1 | 2,
   consent: false,
   splitIran: true,
-  /** The last list that connected: a start without links takes it. */
+  /** The last list that the page handed over: a start without links takes it. */
   links: [] as string[],
   run: null as Run | null,
   job: null as Job | null,
