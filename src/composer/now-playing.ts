@@ -58,7 +58,7 @@ function makeBar(): HTMLElement {
   $('.np-title', made)!.onclick = () => {
     if (!S._npId) return
     if (S._npChat && S._npChat !== S.activeChat?.id) void app.openChat(S._npChat, S._npId)
-    else app.gotoMsg(S._npId)
+    else void app.jumpToMsg(S._npId)
   }
   $<HTMLInputElement>('input', made)!.oninput = ({ target }) => {
     const player = S._npAudio, length = player && lengthOf(player)

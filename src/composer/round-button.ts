@@ -8,9 +8,8 @@ import { mediaRefused } from './media-gates'
 import { videoRec, voiceRec, type Recorder } from './recorders'
 import { REC_HOLD_HINT, REC_MODE_KEY, REC_VIDEO_HINT, recHint } from './recording-hint'
 import type { Press } from './recording-rules'
+import { recMediaError } from './recording-trouble'
 import { doSend } from './send'
-import { startVideoNoteRecording } from './video-recorder'
-import { startVoiceRecording } from './voice-recorder'
 
 const HOLD_MS = 200
 /** A click this soon after a touch is the touch's own. */
@@ -18,8 +17,11 @@ const OWN_CLICK_MS = 800
 /** The second half of a double tap on "send" must not change what the button records. */
 const DOUBLE_TAP_MS = 400
 
+const recorders = (): Promise<typeof import('./recording')> => import('./recording')
+
 export function wireRoundButton(composer: Composer): void {
   const { button } = composer
+  recorders().catch(() => { /* a hold asks again */ })
   let touchedAt = -Infinity, sentAt = -Infinity
   const sends = (): boolean => !!S.editMsg || !!composer.field.value.trim()
   const send = (): void => {
@@ -93,7 +95,7 @@ function beginHold(composer: Composer, { clientX: x, clientY: y, pointerId: pid 
   const timer = setTimeout(() => {
     if (composerOf(chat.id) !== composer || (video && mediaRefused(chat))) return
     hold.recorder = video ? videoRec : voiceRec
-    void (video ? startVideoNoteRecording : startVoiceRecording)(chat, press)
+    void record(composer, press)
   }, HOLD_MS)
   const hold: Hold = { end: () => {
     pressing = false
@@ -113,10 +115,17 @@ function changeMode(composer: Composer): void {
 }
 
 function recordHandsFree(composer: Composer): void {
-  const { chat, recMode } = composer
-  if (recMode === 'voice') {
-    void startVoiceRecording(chat, { x: 0, y: 0, rtl: true, isPressing: () => true, onEnd: () => resetBtn(composer), handsFree: true })
-  } else if (!mediaRefused(chat)) void startVideoNoteRecording(chat)
+  const video = composer.recMode === 'video'
+  if (video && mediaRefused(composer.chat)) return
+  void record(composer, { x: 0, y: 0, rtl: true, video, isPressing: () => true, onEnd: () => resetBtn(composer), handsFree: true })
+}
+
+async function record(composer: Composer, press: Press): Promise<void> {
+  const { chat } = composer
+  let loaded: typeof import('./recording')
+  try { loaded = await recorders() } catch (failure) { return recMediaError(failure, press.video ? 'cam' : 'mic') }
+  if (composerOf(chat.id) !== composer) return
+  await (press.video ? loaded.startVideoNoteRecording : loaded.startVoiceRecording)(chat, press)
 }
 
 /** The button's own face again, without a swap's animation. */

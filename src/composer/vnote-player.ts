@@ -4,12 +4,14 @@ import { $, $$, reducedMotion } from '../core/dom'
 import { fmtDur } from '../core/format'
 import { html, nodes, type Markup } from '../core/markup'
 import { srv } from '../core/net/origins'
+import { S } from '../core/state'
 import { I } from '../core/ui/icons'
 import { setXfer } from '../core/ui/ring'
 import { toast } from '../core/ui/toast'
 import { playNextNote, startOf } from './next-note'
 import { isShut, noteFile, noteOf, UNREADABLE } from './note-file'
 import { keepHeard } from './note-memory'
+import { hideNowPlaying } from './now-playing'
 import { lengthOf, stopOtherNotes } from './sounding'
 import './players.css'
 
@@ -104,6 +106,7 @@ function start(box: HTMLElement): boolean {
   const video = videoOf(box)
   if (!video.src) return false
   stopOtherNotes(undefined, video)
+  if (S._npAudio?.ended) hideNowPlaying()
   if (previews(video)) video.currentTime = 0
   video.loop = video.muted = false
   void play(video)

@@ -49,7 +49,11 @@ let wanted: HTMLElement | undefined
 async function start(box: HTMLElement): Promise<void> {
   wanted = box
   const player = await playerOf(box)
-  if (!player || wanted !== box || voiceRec.active || videoRec.active) return
+  if (wanted !== box) return
+  if (!player || voiceRec.active || videoRec.active) {
+    if (S._npAudio?.ended) hideNowPlaying()
+    return
+  }
   stopOtherNotes(player)
   showNowPlaying(Number(box.dataset.id), player)
   player.play().catch(() => { /* paused before it began, or not allowed without a tap */ })
@@ -96,12 +100,11 @@ function makePlayer(box: HTMLElement, url: string): HTMLAudioElement {
   }
   const drop = (): void => {
     const current = boxOf(id)
-    if (current && players.get(current) === player) {
-      players.delete(current)
-      draw(current)
-    }
-    if (S._npAudio === player) hideNowPlaying()
+    if (!current || players.get(current) !== player) return
+    players.delete(current)
+    draw(current)
   }
+  const hide = (): void => { if (S._npAudio === player) hideNowPlaying() }
   player.addEventListener('loadedmetadata', () => {
     const left = getNotePos(id)
     if (left && left < (lengthOf(player) || Infinity)) player.currentTime = left
@@ -119,10 +122,12 @@ function makePlayer(box: HTMLElement, url: string): HTMLAudioElement {
     markHeard(id)
     setNotePos(id, 0)
     drop()
-    if (chat === S.activeChat?.id) playNextNote(id)
+    // Its bar waits for the next note, or the thread would jump twice.
+    if (chat !== S.activeChat?.id || !playNextNote(id)) hide()
   }
   player.onerror = () => {
     drop()
+    hide()
     toast(FAILED)
   }
   player.src = url
@@ -174,6 +179,8 @@ function wireWave(box: HTMLElement, wave: HTMLElement): void {
   wave.onpointerup = event => {
     if (event.pointerId !== held) return
     held = undefined
+    // Held still, the finger has opened the message's menu.
+    if ($('#ctxOverlay')) return draw(box)
     void seek(box, partAt(wave, event))
   }
   // The thread scrolls instead.
