@@ -26,6 +26,8 @@ export interface ShellBridge {
   installer(): string
   notifEnabled(): boolean
   openNotifSettings(): void
+  /** The app's page in the phone's settings. */
+  openAppSettings(): void
   pushInhouse(on: boolean, origin: string, token: string): void
   linkTake(): string
   shareTake(): string
