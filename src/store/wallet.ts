@@ -31,9 +31,12 @@ export function renderWallet(view: HTMLElement): void {
   once('wallet, online again', () => onNet(offline => { if (!offline && S.tab === 'wallet') void loadWallet() }))
 }
 
+/** The requests on screen; what the page believes of them may be forgotten before they are drawn again. */
+let listed: TopupRequest[] = []
+
 function press(button: HTMLButtonElement): void {
   const { do: what, id } = button.dataset
-  const request = S.walletPending?.find(one => one.id === Number(id))
+  const request = listed.find(one => one.id === Number(id))
   if (what === 'topup') void busyButton(button, '', () => topupStart())
   else if (what === 'invite') app.referralSheet?.()
   else if (request && what === 'pay') void busyButton(button, '', () => topupReceiptSheet(request))
@@ -80,7 +83,7 @@ export function paintWallet({ balance, topups = [], transactions = [] }: WalletA
     S.me.wallet_balance = balance
     repaintWallet()
   }
-  S.walletPending = topups.filter(isOpen)
+  listed = S.walletPending = topups.filter(isOpen)
   const isKnown = mode !== 'offline' && walletKnown()
   const headBalance = $('.shop-head [data-balance]')
   if (headBalance && !isKnown) headBalance.textContent = '—'
@@ -88,7 +91,7 @@ export function paintWallet({ balance, topups = [], transactions = [] }: WalletA
       <strong class="balance-figure${!isKnown && ' is-waiting'}">${isKnown ? html`${faMoney(S.me!.wallet_balance)} <span>تومان</span>` : '—'}</strong>
       ${mode === 'offline' && html`<p class="balance-offline">📴 آفلاین — موجودیِ دقیق پس از اتصال نمایش داده میشود ${staleChip(copyAt)}</p>`}
       <button class="button wide" data-do="topup">${I.plus}افزایش موجودی</button></section>
-    ${S.walletPending.length > 0 && html`<div class="section-head"><h2>درخواستِ شارژِ باز</h2></div><div class="rows">${S.walletPending.map(requestRow)}</div>`}
+    ${listed.length > 0 && html`<div class="section-head"><h2>درخواستِ شارژِ باز</h2></div><div class="rows">${listed.map(requestRow)}</div>`}
     ${invitation()}
     <div class="section-head"><h2>تراکنشها</h2></div>
     ${transactions.length ? html`<div class="rows transactions">${transactions.map(transactionRow)}</div>` : html`<p class="sheet-none">هنوز تراکنشی ندارید</p>`}`

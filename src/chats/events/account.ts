@@ -2,11 +2,11 @@
 import { showAdminAlert } from '../admin-alert'
 import { app } from '../../core/app'
 import type { AppConfig } from '../../core/config'
-import { $ } from '../../core/dom'
-import { faWallet, fmtToman } from '../../core/format'
+import { fmtToman } from '../../core/format'
 import { renderNav } from '../../core/frame/dock'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
+import { repaintWallet } from '../../core/ui/balance'
 import { I } from '../../core/ui/icons'
 
 export function adminAlert({ title, body }: { title: string; body?: string }): void {
@@ -22,8 +22,8 @@ export async function walletUpdated({ amount }: { amount: number }): Promise<voi
   const balance = await api<AppConfig>('/config').then(config => config.me?.wallet_balance, () => undefined)
   if (S.me && balance !== undefined) {
     S.me.wallet_balance = balance
-    $('#hbWalletBal')?.replaceChildren(faWallet())
-    if (S.tab === 'wallet') void app.loadWallet?.()
+    repaintWallet()
+    if (S.tab === 'wallet') void app.loadWallet()
   }
   if (amount > 0) app.giftBurst?.('کیف پول شارژ شد! 🎉', `${fmtToman(amount)} به موجودیت اضافه شد`, I.wallet)
 }
