@@ -5,8 +5,6 @@ import './chats/chat-list.css'
 import './conversation/conversation.css'
 import './composer/composer.css'
 import './store/home.css'
-import './store/store.css'
-import './store/wallet.css'
 import './settings/settings.css'
 import './accounts/sign-in.css'
 
@@ -27,7 +25,7 @@ import { mountIcons } from './core/ui/sprite'
 mountIcons()
 wireMediaAddresses()
 // What the first screen does without.
-void init().then(() => Promise.allSettled([NATIVE && app.xrayReady()]))
+void init().then(() => Promise.allSettled([app.loadShop(), NATIVE && app.xrayReady()]))
 
 // Handles for journeys in a real browser.
 if (import.meta.env.MODE === 'trial') void import('./trial')

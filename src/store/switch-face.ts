@@ -98,7 +98,7 @@ const WORDS: Record<SwitchState, (now: Tunnel | undefined) => Words> = {
   },
   connected: now => {
     const name = cfgName(now), flag = cfgFlag(now)
-    return { status: status(now), second: name || flag ? html`<bdi>${name}</bdi> ${flag}` : undefined, third: traffic(now), card: card() }
+    return { status: status(now), second: name || flag ? html`<bdi>${name}</bdi> ${!name.includes(flag) && flag}` : undefined, third: traffic(now), card: card() }
   },
 }
 

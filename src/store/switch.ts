@@ -215,7 +215,7 @@ async function copyConfig(id: number): Promise<void> {
     held.copiedAt = copied ? Date.now() : 0
     repaint()
     if (copied) setTimeout(() => { held.copiedAt = 0; repaint() }, COPIED_ENDS_MS)
-    if (onScreen()) app.connectAppsSheet?.(address, { copied })
+    if (onScreen()) void app.connectAppsSheet(address, { copied })
   } catch {
     toast('لینک اتصال این سرویس در دسترس نیست')
   } finally {
