@@ -11,6 +11,11 @@ export const test = base.extend<{ serverUp: void }, { server: OwnServer }>({
     await use(server)
     await server.end()
   }, { scope: 'worker' }],
-  serverUp: [async ({ server }, use) => { await server.up(); await use() }, { auto: true }],
+  serverUp: [async ({ server, browser }, use) => {
+    await server.up()
+    await use()
+    // People whom a journey brought in itself would stay, and slow down the next one.
+    await Promise.all(browser.contexts().map(context => context.close()))
+  }, { auto: true }],
   baseURL: async ({ server }, use) => { await use(server.address) },
 })
