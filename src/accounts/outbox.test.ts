@@ -67,6 +67,16 @@ test.each(['stored', 'echo first', 'echo only'] as const)('one bubble becomes th
   expect(await tab.app.outboxAll()).toEqual([])
 })
 
+test('a message that the thread has already gets no second bubble while its queue entry is being dropped', async () => {
+  const tab = await openTab(server)
+  await tab.app.e2eeChatRecipients(group)
+  online = false
+  const [cid] = await say(tab, 'یک')
+  tab.S.messages = [{ id: 101, chat_id: 3, sender_id: 7, created_at: 1, type: 'text', text: 'یک', client_id: cid }]
+  await tab.app.renderPendingBubbles()
+  expect(wordsOf(tab)).toEqual(['یک'])
+})
+
 test('a message taken back while earlier ones are being sent never leaves, whichever tab took it back', async () => {
   const [tab, other] = [await openTab(server), await openTab(server)]
   const [, second, third] = await say(tab, 'یک', 'دو', 'سه')

@@ -35,6 +35,8 @@ export async function renderPendingBubbles(): Promise<void> {
   if (S.activeChat?.id !== chatId || !document.getElementById('messages')) return
   let added = false
   for (const item of waiting) {
+    // The list was read a moment ago: the server may have the message by now.
+    if (S.messages.some(message => message.id > 0 && message.client_id === item.cid)) continue
     const bubble = S.messages.find(message => message.pending && message.cid === item.cid)
     if (bubble) markBubble(bubble, item.failed)
     else {
