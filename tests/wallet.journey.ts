@@ -81,7 +81,8 @@ test('the link is on the clipboard before an outside app is opened; a missing ap
   await page.getByRole('dialog', { name: 'اتصال در برنامه' }).getByRole('button', { name: 'Hiddify' }).click()
   await expect(page.getByRole('dialog', { name: 'Hiddify باز نشد' })).toContainText('Add from clipboard')
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(sub_url)
-  await page.getByRole('button', { name: 'برنامهٔ دیگری انتخاب کن' }).click()
+  // By keyboard: the sheet may still be rising.
+  await page.getByRole('button', { name: 'برنامهٔ دیگری انتخاب کن' }).press('Enter')
   await expect(page.getByRole('button', { name: 'v2rayNG' })).toBeVisible()
 })
 
