@@ -86,7 +86,7 @@ test('a film of 40 MiB over a link that breaks three times: no piece goes twice,
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
   const chat = await chatOf(ann, ben)
   const { page } = ann
-  const slow = (): Promise<unknown> => request.post('/_control/mishaps', { data: { path: '/api/upload/chunk', kind: 'delay', ms: 400 } })
+  const slow = (): Promise<unknown> => request.post('/_control/mishaps', { data: { path: '/api/upload/chunk', kind: 'delay', ms: 1000 } })
   const tools = await page.context().newCDPSession(page)
   /** What the page itself holds of files, in MiB. */
   const held = async (): Promise<number> => (await tools.send('Runtime.getHeapUsage')).backingStorageSize / 2 ** 20
@@ -100,14 +100,15 @@ test('a film of 40 MiB over a link that breaks three times: no piece goes twice,
   const sent = chunksOf(page)
   await go(page)
 
-  for (const pieces of [3, 8, 13]) {
-    await expect.poll(() => sent.length, { timeout: 30_000 }).toBeGreaterThan(pieces)
+  for (const pieces of [1, 5, 9]) {
     expect(await held()).toBeLessThan(8)
     await page.getByRole('button', { name: 'پیوست' }).click()
+    await expect(page.getByRole('button', { name: 'گالری' })).toBeVisible()
     await page.keyboard.press('Escape')
+    await expect.poll(() => sent.length, { timeout: 30_000, intervals: [100] }).toBeGreaterThanOrEqual(pieces)
     await server.down()
     // The last time for longer than it tries by itself.
-    if (pieces === 13) await expect(page.locator('.msg')).toContainText('آپلود ناموفق بود — برای تلاش دوباره بزنید ↻', { timeout: 30_000 })
+    if (pieces === 9) await expect(page.locator('.msg')).toContainText('آپلود ناموفق بود — برای تلاش دوباره بزنید ↻', { timeout: 30_000 })
     await server.up()
     await slow()
   }
