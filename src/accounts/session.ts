@@ -7,6 +7,7 @@ import { renderNav, switchTab } from '../core/frame/dock'
 import { startGates } from '../core/frame/notif-gate'
 import { initNativePush, setupPush } from '../core/frame/push'
 import { snapGet, snapPut } from '../core/net/copies'
+import { LOGOUT_PENDING } from '../core/net/ended-session'
 import { offDel } from '../core/net/offline'
 import { authToken, setAuthToken } from '../core/net/origins'
 import { ACCOUNTS } from '../core/net/roster'
@@ -14,7 +15,6 @@ import { S, signedIn, type User } from '../core/state'
 import { toast } from '../core/ui/toast'
 import { e2eeSetup } from './account-key'
 import { upgradeAuth } from './login-proof'
-import { LOGOUT_PENDING } from './sign-out'
 
 /** The server's answer to a sign-in or a registration. */
 export interface Entry { user: User; token?: string }

@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest'
+import { LOGOUT_PENDING } from '../core/net/ended-session'
 import { offGet, offPut } from '../core/net/offline'
 import { S, type User } from '../core/state'
 import { E2EE } from './e2ee'
 import { fakeServer } from './server.fixture'
-import { LOGOUT_PENDING, signOutHere } from './sign-out'
+import { signOutHere } from './sign-out'
 
 const COPIES = ['u1:/chats', 'boot:config', 'u2:/chats', 'secret:priv:5']
 

@@ -1,15 +1,13 @@
 import { store } from '../core/device'
 import { dropPush } from '../core/frame/push'
 import { api } from '../core/net/api'
+import { LOGOUT_PENDING } from '../core/net/ended-session'
 import { offDel, offWipe } from '../core/net/offline'
 import { authToken, clearAuthToken, mirrorNativeToSW } from '../core/net/origins'
 import { ACCOUNTS } from '../core/net/roster'
 import { NATIVE, shell } from '../core/shell'
 import { S } from '../core/state'
 import { E2EE } from './e2ee'
-
-/** While it is there the next start ends the login on the server and shows nobody signed in until that has worked. */
-export const LOGOUT_PENDING = 'logout_pending'
 
 const WAIT_MS = 4000
 

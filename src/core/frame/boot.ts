@@ -6,6 +6,7 @@ import { $ } from '../dom'
 import { element, html } from '../markup'
 import { api, ApiError } from '../net/api'
 import { snapGet, snapPut } from '../net/copies'
+import { LOGOUT_PENDING } from '../net/ended-session'
 import { pickApiOrigin, reachableAltOrigin, rememberOrigins } from '../net/origins'
 import { netFail } from '../net/status'
 import { NATIVE, shell } from '../shell'
@@ -19,8 +20,6 @@ import { startApp } from './start'
 
 /** In a shutdown packets vanish without an answer: after this long the copy on the device opens the app. */
 const COPY_AFTER_MS = 4000
-/** Set by a sign-out that the server hasn't heard of; its cookie would sign the person in again. */
-const LOGOUT_PENDING = 'logout_pending'
 
 /** Runs once a page. */
 export async function init(): Promise<void> {

@@ -13,6 +13,7 @@ import { setupKeyboardInset, wireDockHiding } from './keyboard'
 import { closeTopLayer } from './layers'
 import { handleInviteHash, restoreInvite } from './links'
 import { NAV } from './nav-stack'
+import { followOtherTabs } from './other-tabs'
 import { openOwnLinks, takeShellLink } from './own-links'
 import { takePageFiles } from './page-files'
 import { initNativePush, setupPush } from './push'
@@ -57,6 +58,7 @@ export function startApp(): void {
     inBackground('contacts', app.refreshContacts?.())
   }
   once('worker messages', listenToWorker)
+  once('other tabs', followOtherTabs)
   once('page files', takePageFiles)
   app.showLockScreen?.()
   once('lock on return', lockOnReturn)

@@ -1,5 +1,8 @@
 import { tabStore } from '../device'
 
+/** While it is there the next start ends the login on the server and shows nobody signed in until that has worked. */
+export const LOGOUT_PENDING = 'logout_pending'
+
 const LEFT_AT = 'session_left_at'
 const HOUR = 3_600_000
 

@@ -7,7 +7,7 @@ import { sessionBegan } from './ended-session'
 import { offDel } from './offline'
 import { setAuthToken } from './origins'
 
-const ROSTER = 'vesk_accounts'
+export const ROSTER = 'vesk_accounts'
 
 export interface AccountEntry {
   uid: number
