@@ -67,6 +67,7 @@ async function connected(link: RealtimeLink): Promise<void> {
   app.E2EE.forgetAllPubs()
   app.e2eeHealSoon(3000)
   void app.outboxFlush()
+  void app.sendDeletions()
   app.retryNetUploads?.()
   if (app.Call?.note && app.Call.note.text === app.CALL_NET_NOTE) app.setCallNote?.('')
   linkBack()

@@ -1,6 +1,7 @@
 // The one question before messages are deleted.
 import type { Message } from './types'
 import type { Chat } from '../chats/types'
+import { deleteMessages } from './deletions'
 import { isMine, managesChat } from './message-rules'
 import { faNum } from '../core/format'
 import { S } from '../core/state'
@@ -20,7 +21,7 @@ export async function confirmDeleteMsgs(list: readonly Message[]): Promise<boole
   const answer = await askConfirm(question(chat, messages.length, mayForAll && !forced))
   if (!answer || S.activeChat?.id !== chat.id) return false
   const for_everyone = forced || (mayForAll && answer.check)
-  for (const { id } of messages) S.socket?.emit('message:delete', { id, for_everyone })
+  await deleteMessages(messages.map(({ id }) => id), for_everyone)
   if (!S.socket?.connected) toast('با وصل شدن اینترنت حذف میشود')
   return true
 }

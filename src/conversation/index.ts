@@ -2,6 +2,7 @@ import { offer } from '../core/app'
 import { setChatMute, muteMenu, clearHistoryFlow, blockFlow, deleteDmFlow, deleteSecretFlow } from './chat-flows'
 import { cancelRecordings, showComposerBlocked } from './composer-row'
 import { confirmDeleteMsgs } from './delete-messages'
+import { sendDeletions } from './deletions'
 import { deviceSearchPages } from './device-search'
 import { drawChatHead, updateChatStatus } from './header'
 import { chatHeaderMenu } from './header-menu'
@@ -32,7 +33,7 @@ const conversation = {
   // moving in it
   jumpToMsg, jumpToLatest, gotoMsg, scrollInto, scrollToBottom, isAtBottom, setScrollBadge,
   // what is done with messages
-  msgMenu, confirmDeleteMsgs, exitSelect, loadPins, openChatSearch, closeChatSearch, chatSearchSheet, deviceSearchPages,
+  msgMenu, confirmDeleteMsgs, sendDeletions, exitSelect, loadPins, openChatSearch, closeChatSearch, chatSearchSheet, deviceSearchPages,
   // the chat as a whole
   setChatMute, muteMenu, clearHistoryFlow, blockFlow, deleteDmFlow, deleteSecretFlow, secretTtlChanged, syncSecureFlag,
   // under the thread

@@ -1,5 +1,6 @@
 // Messages that are gone for good: from the screen, from memory and from the device.
 import { forgetMessages, forgetThread, unquoted } from './copies'
+import { forgetDeletions } from './deletions'
 import { removeMsgNode, rerenderMsg } from './patch'
 import { forgetPins } from './pins'
 import { forgetHits } from './search'
@@ -20,7 +21,7 @@ export async function purgeMessages(chatId: number, ids: number[]): Promise<void
   forgetPins(ids)
   forgetHits(ids)
   for (const id of ids) if (S.selected?.has(id)) toggleSelect(id)
-  await forgotten
+  await Promise.all([forgotten, forgetDeletions(ids)])
 }
 
 /** The chat's whole history was cleared. What is still unsent stays. */
