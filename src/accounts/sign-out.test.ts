@@ -12,7 +12,9 @@ async function signedOut(server: Parameters<typeof fakeServer>[0]): Promise<stri
   localStorage.clear()
   const { pub, jwk } = await E2EE.mintIdentity()
   await E2EE.adoptPriv(jwk, pub, 1)
-  localStorage.setItem('draft:5', 'unsent words')
+  for (const key of ['draft:5', 'mentions:1', 'up:letter.pdf:9:1']) localStorage.setItem(key, 'of the account')
+  const close = vi.fn()
+  vi.stubGlobal('navigator', { serviceWorker: { getRegistration: async () => ({ getNotifications: async () => [{ close }] }) } })
   localStorage.setItem('theme', 'night')
   S.me = { id: 1 } as User
   for (const key of COPIES) await offPut('kv', key, 'copy')
@@ -22,6 +24,7 @@ async function signedOut(server: Parameters<typeof fakeServer>[0]): Promise<stri
   expect(await offGet('msgs', 5)).toBeNull()
   expect(await Promise.all(COPIES.map(key => offGet('kv', key)))).toEqual([null, null, 'copy', 'copy'])
   expect(E2EE.ready()).toBe(false)
+  expect(close).toHaveBeenCalled()
   expect(asked.map(({ path }) => path)).toEqual(['/logout'])
   return Object.keys(localStorage).sort()
 }

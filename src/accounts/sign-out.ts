@@ -46,7 +46,14 @@ async function removeCopies(uid: number): Promise<void> {
   await offWipe(uid)
   await offDel('kv', 'boot:config')
   if ('caches' in globalThis) await quietly(caches.delete('vesk-media'))
-  for (const key of store.keys()) if (key.startsWith('draft:')) store.del(key)
+  for (const key of store.keys()) if (/^(draft|up|mentions):/.test(key)) store.del(key)
+  await quietly(closeNotices())
+}
+
+/** They show who wrote what. */
+async function closeNotices(): Promise<void> {
+  const worker = await navigator.serviceWorker?.getRegistration()
+  for (const notice of await worker?.getNotifications?.() ?? []) notice.close()
 }
 
 /** What fails here is done by the next start, or by the server once it finds the device gone. */
