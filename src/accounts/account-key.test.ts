@@ -59,6 +59,7 @@ test('a sign-in opens the newer copy and leaves no bar', async () => {
   const asked = fakeServer({ '/e2ee/me': account, '/auth/params': { salt, ver: 2 }, '/e2ee/event': {} })
   await e2eeSetup(password.typed[0])
   expect([S.e2eeReady, $('.relog-bar')]).toEqual([true, null])
+  expect(console.warn).not.toHaveBeenCalled()
   expect(events(asked)).toEqual([{ kind: 'unlocked', how: 'password' }])
   await vi.waitFor(() => expect(app.refreshChats).toHaveBeenCalled())
 })

@@ -26,10 +26,10 @@ export async function e2eeSetup(password?: string): Promise<void> {
     if (S.me?.id !== id) return
     if (found.ok) return restored()
     S.e2eeReady = false
-    console.warn('[key] not open on this device:', found.reason)
     if (found.reason === 'bad_password' || found.reason === 'need_recovery') await unlockOrAsk(id, password)
     // 409: another tab was making the account's first key at the same time.
     else if (/^(offline|http_409|http_5..)$/.test(found.reason)) retryLater(id, password)
+    if (!E2EE.ready()) console.warn('[key] not open on this device:', found.reason)
   } catch (reason) {
     S.e2eeReady = false
     console.error('[key] setup', reason)
