@@ -92,6 +92,13 @@ test('coins count once enough blocks lie over them, and only the exact sum', asy
   expect([balanceOf(wrong), (await newest(wrong)).status]).toEqual([0, 'pending'])
   expect((await send(wrong, second.id, 'txid', '0x12')).status).toBe(400)
   expect((await send(wrong, second.id, 'txid', '0x1234567890')).status).toBe(204)
+
+  // What has filled a wallet proves no further payment, its owner's next one included.
+  const { list } = (await ask<{ topups: { list: { id: number; txid: string }[] } }>('GET /_control/records')).body.topups
+  const { txid } = list.find(topup => topup.id === first.id)!
+  const next = (await pay(exact)).body
+  for (const used of [txid, txid.toUpperCase()]) expect((await send(exact, next.id, 'txid', used)).status).toBe(409)
+  expect((await send(wrong, second.id, 'txid', txid)).status).toBe(409)
 })
 
 test('an inviter is paid when the friend first pays, not at sign-up, and only once', async () => {

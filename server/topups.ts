@@ -111,6 +111,9 @@ async function pictureOf(file: File): Promise<File> {
   return new File([file], `receipt.${ending}`)
 }
 
+/** One payment fills one wallet once, however its hexadecimal digits are written. */
+const isSameTransaction = (topup: Topup, txid: string): boolean => topup.txid?.toLowerCase() === txid.toLowerCase()
+
 api.post('/wallet/topup/:id/receipt', async c => {
   const { me } = myTopup(c)
   const { receipt, receipt_text, txid } = await c.req.parseBody()
@@ -124,8 +127,9 @@ api.post('/wallet/topup/:id/receipt', async c => {
     return done(c)
   }
   if (typeof txid !== 'string' || !/^\S{8,200}$/.test(txid.trim())) throw new Refusal('عکسِ رسید یا کدِ تراکنش را بفرست')
-  if (topups.list.some(other => other.txid === txid.trim() && other.user_id !== me.id)) throw new Refusal('این تراکنش قبلاً ثبت شده', 409)
-  myTopup(c).topup.txid = txid.trim()
+  const { topup } = myTopup(c)
+  if (topups.list.some(other => other !== topup && isSameTransaction(other, txid.trim()) && !(other.user_id === me.id && other.status === 'rejected'))) throw new Refusal('این تراکنش قبلاً ثبت شده', 409)
+  topup.txid = txid.trim()
   return done(c)
 })
 
