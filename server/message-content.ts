@@ -42,6 +42,11 @@ export function plainText(words = ''): string {
 /** A secret message that nobody reads goes too, a week later than it would have. */
 const UNREAD_FOR = 7 * 86_400
 
+/** What a message that is written now takes over of its secret chat's timer. */
+export function burning({ secret }: Chat): Pick<NewMessage, 'burn_after' | 'expires_at'> {
+  return secret?.ttl ? { burn_after: secret.ttl, expires_at: seconds() + UNREAD_FOR + secret.ttl } : {}
+}
+
 export function contentOf(chat: Chat, me: Account, given: Given): Content {
   const { reply_to, ttl, story_id } = given
   if (chat.secret && (given.forward_of || given.forward_src_id)) throw new Refusal('در چتِ مخفی نمیتوان پیام فوروارد کرد')
@@ -50,7 +55,7 @@ export function contentOf(chat: Chat, me: Account, given: Given): Content {
     ...reply_to && messageOf(reply_to)?.chat_id === chat.id && { reply_to },
     ...ttl && { expires_at: seconds() + ttl },
     ...story_id && { story_id },
-    ...chat.secret?.ttl && { burn_after: chat.secret.ttl, expires_at: seconds() + UNREAD_FOR + chat.secret.ttl },
+    ...burning(chat),
   }
 }
 

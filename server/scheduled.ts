@@ -4,7 +4,7 @@ import { api, done, Refusal } from './api'
 import { bodyOf, flag, idIn, maybe, text, whole } from './checks'
 import { later, now, seconds } from './clock'
 import { askedChat, chatOf, isSealed } from './chats'
-import { plainText } from './message-content'
+import { burning, plainText } from './message-content'
 import { mayPost, post } from './message-send'
 import type { NewMessage } from './message-store'
 import { tell } from './realtime'
@@ -23,7 +23,7 @@ function send({ id, message }: Scheduled): void {
   try {
     if (!chat?.members[sender.id]) throw new Refusal('دیگر عضوِ این گفتگو نیستی')
     mayPost(chat, sender)
-    post(message)
+    post({ ...message, ...burning(chat) })
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     const reason = error.message === 'forbidden' ? 'اجازهٔ ارسال در این گفتگو را نداری' : error.message

@@ -43,6 +43,17 @@ test('an invitation is answered once, carries texts of its own key only, and wha
   expect(await burned).toEqual({ id, ids: [message.id] })
   expect(await sara.thread(id)).toEqual([])
 
+  // One that was written ahead is no exception.
+  const { now } = (await ask<{ now: number }>('GET /_control/clock')).body
+  expect((await sara.ask(`POST /chats/${id}/scheduled`, { ...secret('فردا'), send_at: Math.ceil(now / 1000) + 60 })).status).toBe(204)
+  const arrives = reza.hears<{ message: { id: number } }>('message:new')
+  await ask('POST /_control/clock', { body: { ms: 62_000 } })
+  const burnedToo = sara.hears('secret:burned')
+  const late = (await arrives).message.id
+  await reza.emit('chat:read', { chat_id: id, message_id: late })
+  await ask('POST /_control/clock', { body: { ms: 5000 } })
+  expect(await burnedToo).toEqual({ id, ids: [late] })
+
   const gone = reza.hears('secret:gone')
   await sara.ask(`POST /secret/${id}/reject`)
   expect(await gone).toEqual({ id })
