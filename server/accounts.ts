@@ -49,8 +49,10 @@ export const onSignUp: ((account: Account) => void)[] = []
 
 export type NewAccount = Pick<Account, 'username' | 'display_name' | 'phone' | 'salt'> & Partial<Account>
 
+export const nameTaken = (): Refusal => new Refusal('این نام کاربری قبلاً گرفته شده', 409)
+
 export function addAccount(given: NewAccount): Account {
-  if (byUsername(given.username)) throw new Refusal('این نام کاربری قبلاً گرفته شده', 409)
+  if (byUsername(given.username)) throw nameTaken()
   const id = ++accounts.last
   return accounts.people[id] = {
     role: 'user', avatar: '', bio: '', wallpaper: null, wallet_balance: 0, last_seen: seconds(), created_at: seconds(), referral: '',

@@ -64,7 +64,8 @@ async function takeCards(owner: number, cards: string): Promise<{ synced: number
 
 api.post('/contacts/vcf', async c => c.json(await takeCards(signedIn(c).me.id, await c.req.text())))
 api.post('/contacts/vcf/:key', async c => {
-  const owner = addresses[c.req.param('key')]
+  const key = c.req.param('key')
+  const owner = Object.hasOwn(addresses, key) && addresses[key]
   if (!owner) throw new Refusal('این نشانی شناخته نیست', 404)
   return c.json(await takeCards(owner, await c.req.text()))
 })

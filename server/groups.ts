@@ -1,5 +1,5 @@
 // Groups and channels: making them and what their managers set.
-import { byUsername, signedIn, type Account } from './accounts'
+import { byUsername, nameTaken, signedIn, type Account } from './accounts'
 import { api, done, Refusal, type Asked } from './api'
 import { bodyOf, flag, id, maybe, oneOf, text, type Check } from './checks'
 import { detailFor } from './chat-list'
@@ -60,7 +60,7 @@ api.patch('/chats/:id/username', async c => {
   const { chat } = managedChat(c)
   const username = (await bodyOf(c, { username: text(200) })).username.trim().replace(/^@/, '')
   if (username && !/^[A-Za-z0-9_]{3,32}$/.test(username)) throw new Refusal('نام کاربری فقط حروفِ انگلیسی، عدد و _ میگیرد — بین ۳ تا ۳۲ حرف')
-  if (username && (byUsername(username) || (byPublicName(username) ?? chat) !== chat)) throw new Refusal('این نام کاربری قبلاً گرفته شده', 409)
+  if (username && (byUsername(username) || (byPublicName(username) ?? chat) !== chat)) throw nameTaken()
   Object.assign(chat, { username, is_public: !!username })
   tellUpdated(chat)
   return c.json({ username })

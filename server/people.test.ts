@@ -20,7 +20,7 @@ test('contacts are found under every way of writing a number, and no number is k
   const cards = 'BEGIN:VCARD\r\nVERSION:3.0\r\nFN:Dr. A\\, B\r\nitem1.TEL;type=CELL:(0912)\r\n  777 0000\r\nTEL:0912 777 1111\r\nEND:VCARD\r\nBEGIN:VCARD\r\nFN:No number\r\nEND:VCARD'
   const { key } = await sara.ask<{ key: string }>('GET /contacts/sync-key')
   expect((await ask(`POST /contacts/vcf/${key}`, { body: new TextEncoder().encode(cards) })).body).toEqual({ synced: 2, matched: 1 })
-  expect((await ask('POST /contacts/vcf/guess', { body: new TextEncoder().encode(cards) })).status).toBe(404)
+  for (const guess of ['guess', 'constructor']) expect((await ask(`POST /contacts/vcf/${guess}`, { body: new TextEncoder().encode(cards) })).status).toBe(404)
   expect(await sara.ask('GET /contacts')).toMatchObject({ contacts: [{ name: 'رضا کوه', ...found }, { name: 'Dr. A, B' }, { name: 'Dr. A, B' }] })
   const kept = (await ask<{ contacts: object }>('GET /_control/records')).body.contacts
   expect(JSON.stringify(kept)).not.toMatch(/9127770000|5551234/)
@@ -54,6 +54,7 @@ test('a name belongs to one person or one public chat', async () => {
   expect((await name('REZA')).status).toBe(409)
   expect(await name('@kooh')).toEqual({ status: 200, username: 'kooh' })
   expect((await reza.ask('PATCH /me', { display_name: 'رضا', bio: '', username: 'Kooh' })).status).toBe(409)
+  expect((await ask('POST /register', { body: { username: 'Kooh', password: 'correct horse', display_name: 'x', phone: '+989120000000' } })).status).toBe(409)
   expect(await reza.ask('GET /chats/username/KOOH')).toMatchObject({ chat: { id, joined: false } })
   expect(await name('')).toEqual({ status: 200, username: '' })
   expect((await reza.ask('GET /chats/username/kooh')).status).toBe(404)

@@ -1,6 +1,6 @@
 // People as others see them, and what everybody changes about themselves.
 import type { User } from '../src/core/state'
-import { accountOf, byUsername, everybody, ownRecord, signedIn, type Account } from './accounts'
+import { accountOf, byUsername, everybody, nameTaken, ownRecord, signedIn, type Account } from './accounts'
 import { api, done, Refusal } from './api'
 import { bodyOf, idIn, maybe, text } from './checks'
 import { byPublicName } from './chats'
@@ -54,7 +54,7 @@ api.patch('/me', async c => {
     : !/^[A-Za-z0-9_]{3,32}$/.test(username) ? 'نام کاربری فقط حروفِ انگلیسی، عدد و _ میگیرد — بین ۳ تا ۳۲ حرف'
     : !/^\+\d{7,18}$/.test(phone) && 'شمارهٔ موبایل درست نیست'
   if (wrong) throw new Refusal(wrong)
-  if ((byUsername(username) ?? me) !== me || byPublicName(username)) throw new Refusal('این نام کاربری قبلاً گرفته شده', 409)
+  if ((byUsername(username) ?? me) !== me || byPublicName(username)) throw nameTaken()
   Object.assign(me, { display_name, bio: given.bio.trim(), username, phone })
   return c.json({ user: ownRecord(me) })
 })

@@ -106,7 +106,9 @@ test('whoever finds a device signed in cannot set a password of their own throug
   await ask('POST /_control/clock', { body: { ms: 20 * 60_000 } })
   expect((await ask('POST /auth/upgrade', { as: person, body: { auth: authProof, wrapped: '' } })).status).toBe(403)
   const moved = await settled('careful')
-  expect((await ask('POST /auth/upgrade', { as: moved, body: { auth: authProof, wrapped: '' } })).status).toBe(403)
+  const guess = async (): Promise<number> => (await ask('POST /auth/upgrade', { as: moved, body: { auth: authProof, wrapped: '' } })).status
+  expect(await guess()).toBe(403)
+  expect(await Promise.all(Array.from({ length: 10 }, guess))).toContain(429)
   expect((await login('careful', { password: PASSWORD })).status).toBe(200)
 })
 

@@ -1,8 +1,9 @@
 // Registering, signing in and out, and what a person does with their own logins.
 import { createHmac, randomBytes } from 'node:crypto'
-import { addAccount, byUsername, onSignUp, ownRecord, signedIn } from './accounts'
+import { addAccount, byUsername, nameTaken, onSignUp, ownRecord, signedIn } from './accounts'
 import { addressOf, api, done, Refusal } from './api'
 import { attempt } from './attempts'
+import { byPublicName } from './chats'
 import { base64, bodyOf, matching, maybe, text } from './checks'
 import { seconds } from './clock'
 import { keyOf, sealedV2, setAside } from './keys'
@@ -42,6 +43,7 @@ api.post('/register', async c => {
   })
   const given = { ...body, display_name: body.display_name.trim() }
   checked(given)
+  if (byPublicName(given.username)) throw nameTaken()
   const account = addAccount({
     username: given.username, display_name: given.display_name, phone: given.phone, referral: given.referral ?? '',
     salt: randomBytes(16).toString('base64'), ...await credential(given),
@@ -69,8 +71,10 @@ const JUST_SIGNED_IN = 15 * 60
 api.post('/auth/upgrade', async c => {
   const { me, login } = signedIn(c)
   const { auth, wrapped } = await bodyOf(c, { auth: maybe(proof), wrapped: maybe(sealedV2) })
+  const right = attempt({ [`password:${me.id}`]: 10 })
   const allowed = !auth || (me.proof ? await knowsPassword(me, { auth }) : seconds() - login.began < JUST_SIGNED_IN)
   if (!allowed) throw new Refusal('برای این کار دوباره وارد شو', 403)
+  right()
   const key = keyOf(me.id)
   if (wrapped && key.v2 && !auth) throw new Refusal('این حساب نسخهٔ تازهٔ کلید را دارد', 409)
   if (wrapped) key.v2 = wrapped
