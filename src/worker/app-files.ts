@@ -12,7 +12,8 @@ const pause = (ms: number): Promise<undefined> => new Promise(resolve => { setTi
 export async function answerPage(event: FetchEvent): Promise<Response> {
   const answer = fetch(event.request)
   const soon = await Promise.race([answer.catch(() => undefined), pause(PATIENCE)])
-  if (soon) {
+  // What a gateway says of a server that is down is no page of the app.
+  if (soon && soon.status < 500) {
     // The page itself isn't kept here: the copy is replaced as a whole, page and files together, by the next worker.
     if (soon.ok) event.waitUntil(heal())
     return soon

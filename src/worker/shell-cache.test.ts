@@ -64,6 +64,15 @@ test('a server that takes the request and stays silent costs two seconds at most
   expect(await (await page).text()).toBe(PAGE)
 })
 
+test('a gateway whose server is down is no reason not to open the app', async () => {
+  server['/'] = () => new Response('Bad Gateway', { status: 502 })
+  expect(await (await answerPage(asking('/'))).text()).toBe('Bad Gateway')
+  serveAll()
+  await addMissing()
+  server['/'] = () => new Response('Bad Gateway', { status: 502 })
+  expect(await (await answerPage(asking('/'))).text()).toBe(PAGE)
+})
+
 test('without a copy a page says so, and nothing else is answered with a page', async () => {
   expect(await (await answerPage(asking('/'))).text()).toContain('اینترنت در دسترس نیست')
   const script = await answerFile(asking('/assets/app-1.js'), 'copy first')
