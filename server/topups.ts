@@ -147,7 +147,7 @@ function review(topup: Topup, status: 'approved' | 'rejected', by: string, reaso
     enter(owner, 'topup', topup.amount)
     tell(owner.id, 'wallet:updated', { amount: topup.amount })
   }
-  if (owner && status === 'rejected') push(owner.id, { title: 'درخواستِ شارژت تأیید نشد', body: reason || 'برای پیگیری به پشتیبانی پیام بده', go: 'wallet' })
+  if (owner && status === 'rejected') push(owner.id, { title: 'درخواستِ شارژت تأیید نشد', body: reason || 'برای پیگیری به پشتیبانی پیام بده' })
   saveSoon()
 }
 
