@@ -12,7 +12,7 @@ const apiOrigin = (): string => `http://localhost:${here.port}`
 
 async function page(c: Asked): Promise<Response> {
   let text: string
-  try { text = await readFile(join(here.out, 'index.html'), 'utf8') } catch { return c.text('The page is not built yet: npm run build', 503) }
+  try { text = await readFile(join(here.out, 'index.html'), 'utf8') } catch { return c.text('There is no built page here: npm start makes it', 503) }
   const shell = onShellHost(c.req.header('Host'))
   c.header('Cache-Control', 'no-cache')
   c.header('Content-Security-Policy', `frame-ancestors ${shell ? "'self'" : "'none'"}`)
