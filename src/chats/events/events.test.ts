@@ -59,16 +59,18 @@ test.each<[string, { past?: boolean; bottom?: boolean }, Partial<Message>, strin
   ['is read where the reader sees it', {}, {}, ['append 9', 'scroll true', 'read', 'badge 0']],
   ['is counted for who reads further up', { bottom: false }, {}, ['append 9', 'badge 1']],
   ['waits aside below a stretch of the past', { past: true }, {}, ['badge 1']],
-  ['takes the waiting bubble\'s place when it is the user\'s own', { bottom: false }, { sender_id: ME, client_id: 'c' },
+  ['takes the waiting bubble\'s place when it is the user\'s own', {}, { sender_id: ME, client_id: 'c' },
     ['echo c', 'swap c 9', 'append 9', 'scroll true', 'read', 'badge 0']],
+  ['that went late leaves its writer where they read', { bottom: false }, { sender_id: ME, client_id: 'c' }, ['echo c', 'swap c 9', 'append 9']],
   ['brings its writer back from the past', { past: true }, { sender_id: ME, client_id: 'c' }, ['echo c', 'swap c 9', 'append 9', 'latest']],
+  ['that went late isn\'t put under the past that its writer reads', { past: true, bottom: false }, { sender_id: ME, client_id: 'c' }, ['echo c', 'swap c']],
 ])('in the open chat a message %s', async (_, { past = false, bottom = true }, fields, expected) => {
   open(3)
   Object.assign(S, { aroundMode: past, messages: [message(-1, { pending: true, upCid: 'c' })] })
   atBottom = bottom
   await server('message:new', { message: message(9, fields) })
   expect(done).toEqual(expected)
-  expect(S.aroundLive!.length).toBe(past && !fields.client_id ? 1 : 0)
+  expect(S.aroundLive!.length).toBe(past && !(fields.client_id && bottom) ? 1 : 0)
 })
 
 test('where a message goes is decided once it has been opened, and its opened words may name the user', async () => {

@@ -43,17 +43,19 @@ async function settle(cid: string): Promise<void> {
 
 function intoThread(message: Message, cid: string | undefined, news: boolean): void {
   const sentHere = !!cid && S.messages.some(bubble => bubble.pending && (bubble.cid === cid || bubble.upCid === cid))
-  if (S.aroundMode && !sentHere) {
+  const atBottom = app.isAtBottom(NEAR_END_PX)
+  if (S.aroundMode && !(sentHere && atBottom)) {
     // Under a stretch of the past it would hide the gap between them, and its reading would count for the whole gap.
+    if (sentHere) app.swapPending(cid)
     S.aroundLive ??= []
     if (!S.aroundLive.some(({ id }) => id === message.id)) S.aroundLive.push(message)
     if (news) oneMoreBelow()
   } else {
-    const atBottom = app.isAtBottom(NEAR_END_PX)
     if (sentHere) app.swapPending(cid, message)
     app.appendMsg(message)
     if (S.aroundMode) void app.jumpToLatest()
-    else if (atBottom || message.sender_id === S.me?.id) {
+    // Whoever sent it was at the end then. If it waited for the network, its writer may be reading elsewhere by now.
+    else if (atBottom) {
       app.scrollToBottom(true)
       app.markRead()
       app.setScrollBadge(0)
