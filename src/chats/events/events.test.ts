@@ -129,6 +129,15 @@ test('a whole edit keeps what only this copy knows', async () => {
   expect(S.messages[0]).toMatchObject({ text: 'نو', read: 1, file_path: 'blob:x', reactions: [{ emoji: '👍' }] })
 })
 
+test('the pin bar is read again when a pinned message says something else', async () => {
+  open(3)
+  S.pinIds = new Set([9])
+  app.loadPins = note('pins') as never
+  for (const id of [8, 9]) server('message:edited', { id, chat_id: 3, text: 'نو', edited_at: 2 })
+  await server('message:edited-full', { message: message(9) })
+  expect(done).toEqual(['pins 3', 'pins 3'])
+})
+
 test('who is online is shown for the ordinary and the secret chat with them', () => {
   S.chats.push({ id: 6, type: 'private', title: 'رضا', peer_id: REZA, secret: 1 })
   server('presence', { user_id: REZA, online: false, last_seen: 50 })

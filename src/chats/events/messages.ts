@@ -19,14 +19,19 @@ function change(message: Message | undefined, fields: Partial<Message>): void {
 
 export function edited({ id, chat_id, text, edited_at }: Place & Pick<Message, 'text' | 'edited_at'>): void {
   change(shown({ id, chat_id }), { text, edited_at })
+  pinSays(id)
   void refreshChats()
 }
+
+/** The bar above the thread shows the words of pinned messages. */
+function pinSays(id: number): void { if (S.activeChat && S.pinIds?.has(id)) void app.loadPins?.(S.activeChat) }
 
 /** The record comes without what only the copy on screen knows: ticks, an opened file. */
 export async function editedWhole({ message }: { message: Message }): Promise<void> {
   if (message.enc || message.reply_enc) await app.e2eeDecryptMessages([message])
   const copy = shown(message)
   change(copy, { ...message, ...copy?._mediaUrl && { file_path: copy._mediaUrl } })
+  pinSays(message.id)
   void refreshChats()
 }
 
