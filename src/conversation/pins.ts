@@ -57,7 +57,7 @@ export function pinLabel(pin: Pin): string {
   const loaded = S.messages.find(({ id }) => id === pin.id)
   const message = loaded && isReadable(loaded) ? loaded : pin
   if (message.view_ttl) return app.previewText(message)
-  return quoteLabel(message.type, isReadable(message) ? app.previewPlain(message.text) : '', message)
+  return quoteLabel(message.type, isReadable(message) ? message.text : '', message)
 }
 
 const MOST_SEGMENTS = 4

@@ -23,7 +23,7 @@ export function quoteLabel(type?: string, text?: string, parent?: Message): stri
     const { name } = contactCard(words)
     return name ? `مخاطب: ${name}` : 'مخاطب'
   }
-  return words || (type === 'file' ? parent?.file_name || 'فایل' : MEDIA_WORDS[type ?? ''] ?? 'پیام')
+  return app.previewPlain(words) || (type === 'file' ? parent?.file_name || 'فایل' : MEDIA_WORDS[type ?? ''] ?? 'پیام')
 }
 
 /** Only what this device may show already: a sealed picture just as its opened copy. */

@@ -104,8 +104,8 @@ test('one-time media are never in the thread, and their button says where they s
 test('a quote names what it answers', () => {
   const file = said({ type: 'file', text: '', file_name: 'a.pdf' })
   expect([
-    quoteLabel('file', '', file), quoteLabel('file', ''), quoteLabel('image', ' '), quoteLabel('call', 'video-missed'), quoteLabel('contact', '{"name":"آرش"}'), quoteLabel('contact', 'x'), quoteLabel('text', 'سلام'),
-  ]).toEqual(['a.pdf', 'فایل', 'عکس', 'تماس تصویری', 'مخاطب: آرش', 'مخاطب', 'سلام'])
+    quoteLabel('file', '', file), quoteLabel('file', ''), quoteLabel('image', ' '), quoteLabel('call', 'video-missed'), quoteLabel('contact', '{"name":"آرش"}'), quoteLabel('contact', 'x'), quoteLabel('text', 'رمز ||۱۲۳||'),
+  ]).toEqual(['a.pdf', 'فایل', 'عکس', 'تماس تصویری', 'مخاطب: آرش', 'مخاطب', 'رمز ▒'])
 })
 
 test('a record that lacks what its kind needs is still drawn', () => {

@@ -13,7 +13,7 @@ export const ME = 1, PEER = 2
 export function openTestChat(type: Chat['type'] = 'private'): void {
   for (const key of Object.keys(app)) delete app[key as keyof App]
   offer({
-    svcText: () => 'یک رویداد', isSecretChat: () => false, validWaveform: text => typeof text === 'string' ? text : null,
+    svcText: () => 'یک رویداد', previewPlain: text => text?.replace(/\|\|.+\|\|/g, '▒') ?? '', isSecretChat: () => false, validWaveform: text => typeof text === 'string' ? text : null,
     thField: th => typeof th === 'string' && th.startsWith('data:image/jpeg') ? { th } : {}, e2eeMediaCached: () => null, e2eeMediaForget: () => { /* nothing opened here */ },
     observeMedia: () => { /* their places stay empty */ },
   })
