@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { offer } from '../../core/app'
 import { $ } from '../../core/dom'
+import { element, html } from '../../core/markup'
 import { S } from '../../core/state'
 import type { Message } from '../types'
 import { wireGestures } from './gestures'
@@ -49,6 +50,9 @@ function drag(row: Element, by: number, down = 0): void {
 
 test('a row pulled far enough towards the middle is answered, in both page directions', () => {
   const [own, other] = [show({ sender_id: ME }), show()]
+  drag(own, 60)
+  expect([setReply.mock.calls, $('.swipe-reply')], 'without a field to answer in nothing moves').toEqual([[], null])
+  document.body.append(element(html`<div id="composer"><textarea id="msgInput"></textarea></div>`))
   for (const direction of ['rtl', 'ltr']) {
     for (const row of [own, other]) row.style.direction = direction
     const inward = direction === 'rtl' ? 1 : -1

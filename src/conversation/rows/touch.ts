@@ -1,5 +1,6 @@
 // One finger on a row: held still it asks for the menu, moved towards the middle it replies, tapped twice it likes.
 import type { Message } from '../types'
+import { canWrite } from '../message-rules'
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { element, html } from '../../core/markup'
@@ -49,7 +50,7 @@ function down({ touches, target }: TouchEvent): void {
   finger = {
     row, message, x, y, drag: 0,
     // On a voice note's bars the finger looks for a place in it.
-    noSwipe: message.id <= 0 || !app.setReply || !!S.selectMode || !!part.closest('.wave'),
+    noSwipe: message.id <= 0 || !canWrite() || !!S.selectMode || !!part.closest('.wave'),
     timer: setTimeout(() => {
       if (finger?.row !== row) return
       finger.pressed = openReactors(message, chip) || openMenu(message, { x, y, touch: true })
