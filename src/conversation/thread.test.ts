@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { forgetMessages } from './copies'
 import { openTestChat, said } from './rows/rows.fixture'
 import { appendMsg, drawStretch, patchThread, renderMessages } from './thread'
 import type { Message } from './types'
@@ -66,4 +67,10 @@ test('a catch-up redraws what changed and leaves the other rows alone', () => {
   const full = S.messages
   S.messages = full.filter(({ id }) => id !== 2)
   expect(patchThread(full)).toBe(false)
+})
+
+test('a message that was deleted while it was being opened stays away', async () => {
+  await forgetMessages([90_001], 5)
+  appendMsg(said({ id: 90_001 }))
+  expect(S.messages).toEqual([])
 })

@@ -1,5 +1,6 @@
 // The thread on screen: drawn as a whole, or only the stretch that is new.
 import type { Message } from './types'
+import { living } from './copies'
 import { bindEmptyChat, emptyChat } from './empty-chat'
 import { rerenderMsg } from './patch'
 import { holdPlace, isAtBottom, rowsBox, scrollToBottom } from './place'
@@ -99,6 +100,8 @@ function takeAway(message: Message): void {
 export function appendMsg(message: Message): void {
   const box = rowsBox()
   if (!box || !S.activeChat || S.messages.some(({ id }) => id === message.id)) return
+  // Deleted while it was being opened.
+  if (!living([message]).length) return
   const later = isUnsent(message) ? -1 : S.messages.findIndex(({ id }) => id > message.id)
   const at = later < 0 ? S.messages.length : later
   if (!S.messages.length) box.replaceChildren()
