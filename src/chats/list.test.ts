@@ -103,7 +103,8 @@ test('the search asks the server from two letters on, and merges what this devic
     return Response.json({ messages: [{ id: 30, chat_id: 3, text: 'کتابخانه', created_at: 1 }], users: [{ id: 12, display_name: 'کتایون', username: 'katy' }] })
   })
   S.chats[0]!.last_message = { id: 40, type: 'text', text: 'كتاب را آوردم', created_at: 1 } as never
-  S.msgCache = new Map([[2, [{ id: 30, type: 'text', text: 'کتاب' }, { id: -5, type: 'text', text: 'کتاب' }, { id: 20, type: 'text', text: 'کتاب ۲', created_at: 1 }] as never]])
+  S.msgCache = new Map([[2, [{ id: 30, type: 'text', text: 'کتاب' }, { id: -5, type: 'text', text: 'کتاب' }, { id: 20, type: 'text', text: 'کتاب ۲', created_at: 1 },
+    { id: 21, type: 'text', text: 'کتابِ سوخته', created_at: 1, expires_at: 2 }] as never]])
   search('ک')
   await vi.advanceTimersByTimeAsync(1000)
   expect(asked).toEqual([])

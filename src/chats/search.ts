@@ -1,5 +1,6 @@
 // The search over everything: the server looks through what it can read, this device through what it has opened.
 import type { Found, FoundMessage } from './types'
+import type { Message } from '../conversation/types'
 import { app } from '../core/app'
 import { api } from '../core/net/api'
 import { beginOpening } from '../core/opening'
@@ -31,6 +32,9 @@ export function searchEverywhere(query: string, then: () => void): void {
   }, PAUSE_MS)
 }
 
+/** Its time is over, though the server's word of it may not have come. */
+const destroyed = ({ expires_at }: Message): boolean => !!expires_at && expires_at <= Date.now() / 1000
+
 /** The newest messages with these words, from the server's answer and from this device. */
 export function foundMessages(query: string): FoundMessage[] {
   const found = new Map((S.globalResults?.messages ?? []).map(message => [message.id, message]))
@@ -38,7 +42,7 @@ export function foundMessages(query: string): FoundMessage[] {
   for (const chat of S.chats.filter(app.E2EE_REQUIRED)) {
     const held = [...S.activeChat?.id === chat.id ? S.messages : [], ...S.msgCache?.get(chat.id) ?? [], chat.last_message]
     for (const message of held) {
-      if (!message || message.id <= 0 || found.has(message.id) || !normSearch(searchableText(message)).includes(wanted)) continue
+      if (!message || message.id <= 0 || found.has(message.id) || destroyed(message) || !normSearch(searchableText(message)).includes(wanted)) continue
       found.set(message.id, { ...message, chat_id: chat.id, chat_title: chat.title, text: searchSnippet(message, query) })
     }
   }
