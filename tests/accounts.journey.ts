@@ -126,6 +126,25 @@ test('signing out without a server leaves nothing here, and the login ends when 
   expect((await known(request, username)).logins).toBe(0)
 })
 
+test('two tabs never stand under two names: each follows what the other does with the login', async ({ page, context }) => {
+  const [first, second] = [newName(), newName()]
+  await page.goto('/')
+  const other = await context.newPage()
+  await other.goto('/')
+  await register(page, first)
+  await other.getByRole('button', { name: 'تنظیمات' }).click()
+  await expect(other.locator('.profile-card')).toContainText(`@${first}`)
+
+  await signOut(page)
+  for (const tab of [page, other]) {
+    await tab.getByRole('button', { name: 'تنظیمات' }).click()
+    await expect(tab.getByRole('button', { name: /ثبتنام \/ ورود/ })).toBeVisible()
+  }
+  await register(other, second)
+  await page.getByRole('button', { name: 'تنظیمات' }).click()
+  await expect(page.locator('.profile-card')).toContainText(`@${second}`)
+})
+
 /** The account key's copy on this device, by its private half. */
 const keyHere = (page: Page, id: number): Promise<string | undefined> =>
   page.evaluate(uid => (JSON.parse(localStorage.getItem(`e2ee_priv_${uid}`) ?? '{}') as { d?: string }).d, id)

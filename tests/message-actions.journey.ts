@@ -108,6 +108,28 @@ test('a message deleted for both is gone everywhere, on both devices, without a 
   }
 })
 
+test('a deletion without a network survives a reload, and reaches both sides once there is one', async ({ browser, server }) => {
+  test.slow()
+  const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+  const chat = await chatOf(ann, ben)
+  await say(ann.page, chat, 'رازِ من')
+  for (const { page } of [ann, ben]) {
+    await open(page, chat)
+    await expect(row(page, 'رازِ من')).toHaveCount(1)
+  }
+  await ann.page.context().setOffline(true)
+  await server.down()
+  await menuOf(ann.page, 'رازِ من')
+  await pick(ann.page, 'حذف').click()
+  await ann.page.getByRole('checkbox').check()
+  await ann.page.getByRole('button', { name: 'حذف', exact: true }).click()
+  await expect(ann.page.locator('.toast')).toHaveText(/با وصل شدن اینترنت حذف می.?شود/)
+  await ann.page.reload()
+  await ann.page.context().setOffline(false)
+  await server.up()
+  await expect(row(ben.page, 'رازِ من')).toHaveCount(0, { timeout: 30_000 })
+})
+
 test('by touch several messages go on to another chat, sealed and once; Back leads out step by step', async ({ browser, server, request }) => {
   test.slow()
   const ann = await reader(browser, server, { hasTouch: true, isMobile: true, viewport: { width: 360, height: 740 } })
