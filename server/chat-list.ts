@@ -28,7 +28,7 @@ function unreadFor(chat: Chat, mine: Member, userId: number): number {
 }
 
 /** A chat as its row, and its header, need it. */
-export function rowFor(chat: Chat, me: Account): Row {
+function rowFor(chat: Chat, me: Account): Row {
   const mine = chat.members[me.id]!
   const peer = peerIn(chat, me.id)
   const last = lastFor(chat, mine, me.id)
@@ -54,7 +54,7 @@ export function detailFor(chat: Chat, me: Account): Row {
 }
 
 /** Pinned chats first, then by their newest message. */
-export function listFor(me: Account): Row[] {
+function listFor(me: Account): Row[] {
   const chats = chatsOf(me.id).filter(chat => !chat.members[me.id]!.hidden)
   // Somebody new sees how to begin instead of a list that holds only an empty notebook.
   if (chats.length && !chats.some(chat => chat.type === 'saved')) chats.push(savedChat(me.id))

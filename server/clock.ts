@@ -35,7 +35,7 @@ export function later(ms: number, work: () => void): () => void {
   }
 }
 
-export function moveClock(ms: number): void {
+function moveClock(ms: number): void {
   ahead += ms
   for (const appointment of appointments) wait(appointment)
 }

@@ -43,7 +43,7 @@ const sealed = (members: string[], version?: number): Check<string> => value => 
   } catch { /* not JSON: refused below */ }
   throw new Refusal('کلیدِ بستهشده ناقص رسید')
 }
-export const sealedV1 = sealed(['s', 'i', 'c'])
+const sealedV1 = sealed(['s', 'i', 'c'])
 export const sealedV2 = sealed(['i', 'c'], 2)
 /** A P-256 public key with its frame. */
 const publicKey = base64(91)

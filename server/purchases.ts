@@ -32,7 +32,7 @@ export async function once<T extends object>(me: Account, key: string, buy: () =
 const parts = (build: string): number[] => build.split('.').map(Number)
 
 /** Whether a build is older than another; what names no build is older than any. */
-export function olderThan(build: string | undefined, least: string): boolean {
+function olderThan(build: string | undefined, least: string): boolean {
   if (!least) return false
   if (!build || !/^\d+(\.\d+)*$/.test(build)) return true
   const [own, wanted] = [parts(build), parts(least)]

@@ -3,7 +3,7 @@ import { api } from '../core/net/api'
 import type { Message } from '../conversation/types'
 
 /** Only what is younger: a changed key must not bring a whole history with it. */
-export const E2EE_HEAL_DAYS = 3
+const E2EE_HEAL_DAYS = 3
 const GATHER_MS = 1500
 const MOST_IDS = 300
 

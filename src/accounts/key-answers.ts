@@ -7,7 +7,7 @@ import { E2EE } from './e2ee'
 
 interface KeyAnswer { pub?: string; keys?: { user_id: number; pub: string }[] }
 
-export const E2K_TTL = 30 * 86_400_000
+const E2K_TTL = 30 * 86_400_000
 const GROUPS = 'e2k:groups'
 const MOST_GROUPS = 200
 
@@ -36,7 +36,7 @@ function usable(answer: unknown): boolean {
   return !!pub || Array.isArray(keys) && keys.length > 0
 }
 
-export async function e2kPut(path: string, answer: unknown): Promise<void> {
+async function e2kPut(path: string, answer: unknown): Promise<void> {
   await snapPut(`e2k:${path}`, answer)
   if (!path.startsWith('/e2ee/chat/')) return
   await offChange<Snapshot<string[]>>('kv', ck(GROUPS), listed => {

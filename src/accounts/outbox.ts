@@ -182,7 +182,7 @@ let timer: ReturnType<typeof setTimeout> | undefined
 let due = Infinity
 
 /** One timer for the next flush: the earliest request wins. */
-export function scheduleFlush(ms: number): void {
+function scheduleFlush(ms: number): void {
   if (due <= Date.now() + ms) return
   clearTimeout(timer)
   due = Date.now() + ms

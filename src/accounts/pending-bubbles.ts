@@ -8,7 +8,7 @@ import type { OutboxItem } from './types'
 /** Below every id that the composer gives its own bubbles. */
 let lastId = -1e13
 
-export function outboxBubble({ cid, chat_id, payload, at, preview, type, failed = '' }: OutboxItem): Message {
+function outboxBubble({ cid, chat_id, payload, at, preview, type, failed = '' }: OutboxItem): Message {
   return {
     id: --lastId, pending: true, cid, failed, chat_id, type, text: preview,
     sender_id: S.me?.id ?? 0, sender_name: S.me?.display_name ?? '', created_at: Math.floor(at / 1000),

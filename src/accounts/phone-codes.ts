@@ -3,7 +3,7 @@ import { html, type Markup } from '../core/markup'
 import { foldDigits } from '../core/text'
 
 /** The first one is preselected. */
-export const DIAL_CODES: readonly (readonly [flag: string, country: string, code: string])[] = [
+const DIAL_CODES: readonly (readonly [flag: string, country: string, code: string])[] = [
   ['🇮🇷', 'ایران', '98'], ['🇺🇸', 'آمریکا', '1'], ['🇨🇦', 'کانادا', '1'], ['🇬🇧', 'انگلیس', '44'], ['🇩🇪', 'آلمان', '49'],
   ['🇦🇪', 'امارات', '971'], ['🇹🇷', 'ترکیه', '90'], ['🇴🇲', 'عمان', '968'], ['🇶🇦', 'قطر', '974'], ['🇰🇼', 'کویت', '965'],
   ['🇸🇪', 'سوئد', '46'], ['🇳🇱', 'هلند', '31'], ['🇫🇷', 'فرانسه', '33'], ['🇦🇺', 'استرالیا', '61'], ['🇮🇶', 'عراق', '964'],

@@ -30,7 +30,7 @@ export async function e2eeSeal(chat: Chat, text: string): Promise<SealedText | n
   return e2eeBlockSend(chat) ? null : { text }
 }
 
-export async function e2eeEncryptForChat(chat: Chat, text: string): Promise<SealedEnvelope | null> {
+async function e2eeEncryptForChat(chat: Chat, text: string): Promise<SealedEnvelope | null> {
   const readers = await e2eeChatRecipients(chat)
   return readers && E2EE.encryptFor(text, readers)
 }

@@ -20,7 +20,7 @@ interface OpenedFile {
 }
 
 /** Opened bytes kept for chats that are not on screen. */
-export const E2EE_MEDIA_BUDGET = 160 * 1_048_576
+const E2EE_MEDIA_BUDGET = 160 * 1_048_576
 const NOT_OPENED = 'باز نشد — دوباره امتحان کن'
 
 /** By message id, the least recently used first. */
@@ -97,7 +97,7 @@ export function e2eeMediaAdopt(message: Message): void {
 }
 
 /** A file plays only under its type, which only its own name tells. */
-export function e2eeMime(message: Message): string {
+function e2eeMime(message: Message): string {
   const type = app.mimeFor?.(message.file_name ?? '') ?? ''
   if (type === 'application/octet-stream') return ''
   return message.type === 'voice' ? type.replace(/^video\//, 'audio/') : type

@@ -84,7 +84,7 @@ export async function dropPush(): Promise<string | undefined> {
   return endpoint
 }
 
-export async function forgetPush(endpoint: string | undefined): Promise<void> {
+async function forgetPush(endpoint: string | undefined): Promise<void> {
   await Promise.allSettled([
     endpoint && post('/push/unsubscribe', { endpoint }),
     S._fcmToken && post('/push/fcm/unregister', { token: S._fcmToken }),

@@ -13,7 +13,7 @@ const PUBLIC_WEB = (import.meta.env.VITE_PUBLIC_ORIGIN as string | undefined) ||
 export const PUBLIC_HOST: string = new URL(PUBLIC_WEB).host
 
 /** Scheme, host and port with nothing after them: https, or http on this very machine. */
-export function isOrigin(value: unknown): value is string {
+function isOrigin(value: unknown): value is string {
   return typeof value === 'string'
     && /^(https:\/\/[a-z0-9.-]+|http:\/\/(localhost|[a-z0-9.-]+\.localhost|127\.0\.0\.1))(:\d+)?$/i.test(value)
 }

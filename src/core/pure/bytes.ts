@@ -25,10 +25,6 @@ export function fromBase64Url(text: string): Bytes {
   return fromBase64(text.replace(/-/g, '+').replace(/_/g, '/').replace(/=+$/, ''))
 }
 
-export function toHex(data: ArrayBuffer | Uint8Array): string {
-  return [...(data instanceof Uint8Array ? data : new Uint8Array(data))].map(byte => byte.toString(16).padStart(2, '0')).join('')
-}
-
 const encoder = new TextEncoder()
 const decoder = new TextDecoder()
 export function utf8(text: string): Bytes { return encoder.encode(text) }
