@@ -54,7 +54,9 @@ test('a large file goes on where it was cut, and is not sent again when only the
   expect(await held(await newcomer('other'))).toEqual({ received: [] })
   expect((await finalize()).status).toBe(409)
   await send(1)
-  const { body } = await finalize()
+  // Asked for again while the first one is still being put together.
+  const [{ body }, again] = await Promise.all([finalize(), finalize()])
+  expect(again.body).toEqual(body)
   expect(body).toMatchObject({ file_name: 'clip.webm', file_size: bytes.length })
   expect(await held()).toEqual({ received: [0, 1, 2] })
   expect((await finalize()).body).toEqual(body)

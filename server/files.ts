@@ -110,15 +110,24 @@ api.post('/upload/chunk', async c => {
   return c.json({ ok: true })
 })
 
+/** Uploads that are being put together: asked for again meanwhile, they still become one file. */
+const joining = new Map<string, Promise<string>>()
+
 api.post('/upload/finalize', async c => {
   const { me } = signedIn(c)
-  const body = await bodyOf(c, { id: uploadId, total: whole(1, 10_000), name: text(1000) })
-  const upload = `${me.id}-${body.id}`
+  const { id, total, name } = await bodyOf(c, { id: uploadId, total: whole(1, 10_000), name: text(1000) })
+  const upload = `${me.id}-${id}`
   const before = finished(upload)
   if (before) return c.json(answer(before))
+  const work = joining.get(upload) ?? putTogether(me.id, upload, total, plainName(name)).finally(() => joining.delete(upload))
+  joining.set(upload, work)
+  return c.json(answer(await work))
+})
+
+/** Gives the whole file's address. */
+async function putTogether(owner: number, upload: string, total: number, name: string): Promise<string> {
   const parts = await received(upload)
-  if (parts.length !== body.total || parts.at(-1) !== body.total - 1) throw new Refusal('بخشی از فایل نرسیده — دوباره تلاش کن', 409)
-  const name = plainName(body.name)
+  if (parts.length !== total || parts.at(-1) !== total - 1) throw new Refusal('بخشی از فایل نرسیده — دوباره تلاش کن', 409)
   const address = newAddress(name)
   await mkdir(folder(), { recursive: true })
   let size = 0
@@ -128,10 +137,10 @@ api.post('/upload/finalize', async c => {
     refuseTooBig(size)
     await appendFile(join(folder(), address), bytes)
   }
-  files[address] = { owner: me.id, name, size, at: seconds(), upload }
+  files[address] = { owner, name, size, at: seconds(), upload }
   await rm(partsOf(upload), { recursive: true, force: true })
-  return c.json(answer(address))
-})
+  return address
+}
 
 /** What browsers may show by themselves. Anything else could be a page that acts in its reader's name. */
 const SHOWN: Record<string, string> = {
