@@ -101,3 +101,23 @@ test('on a phone the field stays above the keyboard, and the emoji take the keyb
   await expect(field(page)).toBeFocused()
   await expect(page.locator('.msg')).toContainText(['a😂b'])
 })
+
+test('the thread stays at its end when the emoji open as a quote closes', async ({ browser, server }) => {
+  const phone = await reader(browser, server, { hasTouch: true, isMobile: true, viewport: { width: 360, height: 740 } })
+  const { page, id } = phone
+  const chat = await chatOf(phone, await reader(browser, server))
+  await page.request.post('/_control/fill', { data: { chat_id: chat, user_id: id, count: 30 } })
+  await open(page, chat)
+  const last = page.locator('.msg').last()
+  await expect(page.locator('.msg')).toHaveCount(30)
+  await page.evaluate(() => {
+    vesk.app.scrollToBottom(true)
+    vesk.app.setReply(vesk.S.messages.findLast(({ type }) => type === 'text')!)
+  })
+  await expect(last).toBeInViewport()
+  await page.getByRole('button', { name: 'لغوِ پاسخ' }).tap()
+  await page.getByRole('button', { name: 'ایموجی و استیکر' }).tap()
+  await expect(page.locator('#emojiPanel')).toBeVisible()
+  await page.evaluate(() => new Promise(resolve => { setTimeout(resolve, 300) }))
+  await expect(last).toBeInViewport()
+})

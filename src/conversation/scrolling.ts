@@ -18,9 +18,10 @@ let sizes: ResizeObserver | undefined
 /** Wires the thread that has just been drawn. */
 export function setupMessagesScroll(): void {
   const box = threadBox()!
-  let frame = 0
+  let frame = 0, height = box.clientHeight
   box.onscroll = () => {
-    noteEnd()
+    // When a keyboard or a panel has just taken its room the end is far, though the reader hasn't moved.
+    if (box.clientHeight === height) noteEnd()
     if (box.scrollTop < OLDER_PX) void loadOlder()
     if (S.aroundMode && isAtBottom(NEWER_PX)) void loadNewer()
     syncJumpButton()
@@ -37,7 +38,10 @@ export function setupMessagesScroll(): void {
 
   stopFollowingSizes()
   // The keyboard, a growing field, a picture that has got its size: whoever is at the end stays there.
-  sizes = new ResizeObserver(() => { if (followsEnd()) scrollToBottom(true) })
+  sizes = new ResizeObserver(() => {
+    height = box.clientHeight
+    if (followsEnd()) scrollToBottom(true)
+  })
   sizes.observe(box)
   sizes.observe(rowsBox()!)
 
