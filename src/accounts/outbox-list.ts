@@ -18,7 +18,7 @@ export async function outboxAll(): Promise<OutboxItem[]> {
 }
 
 function merged(stored: Stored | null | undefined): Map<string, OutboxItem> {
-  const items = new Map(stored?.v.map(item => [item.cid, item]))
+  const items = new Map(Array.isArray(stored?.v) ? stored.v.map(item => [item.cid, item]) : [])
   for (const [cid, item] of unstored) {
     if (item) items.set(cid, item)
     else items.delete(cid)

@@ -175,6 +175,14 @@ test('a full queue drops what was refused, then takes nothing more and says so',
   expect([cids.length, cids[0], cids.includes('c5'), cids.at(-1)]).toEqual([200, 'c0', false, 'new'])
 })
 
+test('a damaged queue counts as an empty one', async () => {
+  const tab = await openTab(server)
+  const { offPut, ck } = await import('../core/net/offline')
+  await offPut('kv', ck('outbox'), { v: 'damaged' })
+  expect(await tab.app.outboxAll()).toEqual([])
+  expect(await say(tab, 'یک')).toHaveLength(1)
+})
+
 test('on a full phone messages still go out, and none comes back', async () => {
   const tab = await openTab(server)
   const [kept] = await say(tab, 'روی گوشی')

@@ -25,6 +25,11 @@ test('one purchase keeps its key, through a reload too, until it has landed', as
   expect(orderKey('buy:1')).not.toBe(key)
 })
 
+test('a damaged store counts as an empty one', async () => {
+  sessionStorage.setItem('order_keys:5', '{}')
+  expect((await reloaded())('buy:1')).toMatch(/-/)
+})
+
 test('next month’s renewal is a new one', async () => {
   const orderKey = await reloaded()
   const key = orderKey('renew:1')

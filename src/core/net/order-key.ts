@@ -9,7 +9,8 @@ const keysByPlace = new Map<string, Map<string, string>>()
 const placeOfAccount = (): string => `order_keys:${S.me?.id ?? 0}`
 
 function keysAt(place: string): Map<string, string> {
-  const keys = keysByPlace.get(place) ?? new Map(tabStore.json<[string, string][]>(place) ?? [])
+  const stored = tabStore.json<unknown>(place)
+  const keys = keysByPlace.get(place) ?? new Map(Array.isArray(stored) ? stored as [string, string][] : [])
   keysByPlace.set(place, keys)
   return keys
 }
