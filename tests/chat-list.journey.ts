@@ -55,7 +55,8 @@ test('an ended login leaves the link, and the page comes up signed out', async (
   const elsewhere = await browser.newContext({ baseURL: server.address })
   await elsewhere.addCookies(cookies)
   await elsewhere.request.post('/api/logout')
-  await ann.page.waitForFunction(() => vesk.S.guest)
+  // The page loads again in between.
+  await ann.page.waitForFunction(() => typeof vesk === 'object' && vesk.S.guest)
 })
 
 /** One finger from the middle of the row towards the lines' beginning. */

@@ -100,7 +100,11 @@ export async function openTab(server: ChatServer): Promise<Tab> {
 /** The open thread, as far as others change it. */
 export function threadOf(S: { messages: Message[] }): object {
   return {
-    appendMsg: (message: Message) => { if (!S.messages.some(({ id }) => id === message.id)) S.messages.push(message) },
+    appendMsg: (message: Message) => {
+      if (S.messages.some(({ id }) => id === message.id)) return
+      const later = message.id > 0 ? S.messages.findIndex(({ id }) => id > message.id) : -1
+      S.messages.splice(later < 0 ? S.messages.length : later, 0, message)
+    },
     removeMsgNode: (id: number) => { S.messages = S.messages.filter(message => message.id !== id) },
     rerenderMsg: vi.fn(), renderMessages: vi.fn(),
   }
