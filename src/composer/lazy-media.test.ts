@@ -4,7 +4,7 @@ import { app } from '../core/app'
 import { $ } from '../core/dom'
 import { element, html } from '../core/markup'
 import { xferRing } from '../core/ui/ring'
-import { hydrateMedia } from './lazy-media'
+import { hydrateMedia, observeMedia } from './lazy-media'
 import { locked, openChatWith, photo, sealed } from './viewing.fixture'
 
 const fetched: string[] = []
@@ -75,5 +75,24 @@ test('only a reader at the end follows it when a picture takes its shape', async
     expect([place.className, $('.xfer', place)]).toEqual(['media hy-done', null])
   }
   expect(app._mediaDims.get(2)).toEqual([30, 40])
+  thread.remove()
+})
+
+test('a photo that stands loaded is not loaded again: neither the one just sent, nor its neighbours in the album', () => {
+  const [one, other] = [photo(11), photo(12)]
+  openChatWith(one, other)
+  const thread = document.body.appendChild(element(html`<div id="messages"><div id="msg-11"><div class="media uploading"><img class="media-thumb" alt=""><img src="blob:mine" alt=""></div></div></div>`))
+  const mine = thread.querySelector<HTMLImageElement>('[src="blob:mine"]')!
+  Object.defineProperties(mine, { complete: { value: true }, naturalWidth: { value: 30 }, naturalHeight: { value: 40 } })
+  for (const drawing of ['stored', 'joined by another']) {
+    const album = element(html`<div></div>`)
+    album.append(placeOf(one), placeOf(other))
+    observeMedia(album)
+    expect(album.firstElementChild!.className, drawing).toBe('media hy-done')
+    expect([picture(album.firstElementChild as HTMLElement) === mine, album.children.length]).toEqual([true, 2])
+    expect(album.lastElementChild!.className, 'another message').toBe('media')
+    thread.replaceChildren()
+  }
+  expect(fetched).toEqual([])
   thread.remove()
 })

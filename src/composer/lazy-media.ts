@@ -13,6 +13,8 @@ import './lazy-media.css'
 const NEAR = '350px 0px'
 
 type Media = HTMLImageElement | HTMLVideoElement
+/** What shows the file itself, not its tiny preview. */
+const FILE = ':is(img:not(.media-thumb), video)'
 
 let _mediaIO: IntersectionObserver | undefined
 
@@ -29,9 +31,29 @@ function watcher(): IntersectionObserver {
 
 export function observeMedia(root: HTMLElement): void {
   for (const place of $$('.media[data-src]:not(.hy-done)', root)) {
+    if (standsLoaded(place)) continue
     if ('IntersectionObserver' in globalThis) watcher().observe(place)
     else void hydrateMedia(place)
   }
+}
+
+/** By message id, the place that shows its file. Each new picture of an album has the others drawn again. */
+const loaded = new Map<number, WeakRef<HTMLElement>>()
+
+/** Puts in what an earlier drawing of this message has loaded, so that nothing blinks. */
+function standsLoaded(place: HTMLElement): boolean {
+  const id = Number(place.dataset.media), earlier = loaded.get(id)?.deref()
+  if (earlier?.dataset.src === place.dataset.src) {
+    place.replaceWith(earlier!)
+    return true
+  }
+  // The bubble that it was sent from still stands, already under the stored message's id.
+  const row = document.getElementById(`msg-${id}`)
+  const sent = row && $<Media>(`.uploading > ${FILE}`, row)
+  if (!sent || !(sent instanceof HTMLVideoElement ? sent.readyState >= sent.HAVE_CURRENT_DATA : sent.complete && sent.naturalWidth)) return false
+  $(FILE, place)!.replaceWith(sent)
+  reveal(place, sent, id)
+  return true
 }
 
 const started = new WeakSet<HTMLElement>()
@@ -40,7 +62,7 @@ const started = new WeakSet<HTMLElement>()
 export async function hydrateMedia(place: HTMLElement): Promise<void> {
   const id = Number(place.dataset.media), path = place.dataset.src
   const message = S.messages.find(one => one.id === id)
-  const media = $<Media>('img:not(.media-thumb), video', place)
+  const media = $<Media>(FILE, place)
   if (!message || !media || started.has(place)) return
   started.add(place)
   const ring = $('.xfer', place)
@@ -112,6 +134,7 @@ function reveal(place: HTMLElement, media: Media, id: number): void {
   if (width && height) app._mediaDims.set(id, [width, height])
   const follow = !!place.closest('#messages') && app.isAtBottom()
   place.classList.add('hy-done')
+  loaded.set(id, new WeakRef(place))
   if (follow) app.scrollToBottom(true)
   $('.xfer', place)?.remove()
   if (media instanceof HTMLVideoElement && !$('.media-play', place)) {
