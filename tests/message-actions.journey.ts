@@ -177,8 +177,10 @@ test('the keyboard edits, likes and copies; the draft waits, and without a netwo
   const [ann, ben] = [await reader(browser, server, { permissions: ['notifications', 'clipboard-read', 'clipboard-write'] }), await reader(browser, server)]
   const chat = await chatOf(ann, ben), { page } = ann
   await say(page, chat, 'ساعت پنج')
-  await open(page, chat)
-  await field(page).fill('نیمهکاره')
+  await page.locator(`[data-chat="${chat}"]`).focus()
+  await page.keyboard.press('Enter')
+  await expect(field(page), 'whoever comes by the keyboard can write at once').toBeFocused()
+  await page.keyboard.type('نیمهکاره')
   const byKeyboard = async (action: string): Promise<void> => {
     await row(page, 'ساعت').getByRole('button', { name: 'منو' }).focus()
     await page.keyboard.press('Enter')

@@ -44,6 +44,7 @@ export async function openChat(id: number, messageId?: number): Promise<void> {
   if (!chat) return toast('گفتگو پیدا نشد')
 
   rememberThread()
+  const byKeyboard = document.activeElement?.matches('[data-chat]:focus-visible')
   if (S.area !== 'chat') enterChatArea()
   const left = S.activeChat
   const unread = messageId ? 0 : Number(chat.unread) || 0
@@ -59,6 +60,8 @@ export async function openChat(id: number, messageId?: number): Promise<void> {
   if (left) app.patchChat(left.id)
   app.patchChat(id)
   drawScreen(chat)
+  // From the row in the list the way to the field leads through everything else on the screen.
+  if (byKeyboard) ($('#msgInput') ?? $('#chBack'))!.focus()
   void lookAround(chat, opening)
   offerMention(chat, messageId)
 
