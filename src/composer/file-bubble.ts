@@ -29,13 +29,15 @@ export function previewInTurn(picture: File | null): Promise<string | null> {
 }
 
 let lastAt = 0
+/** Tells the files of two tabs apart. Drawn anew for each file, it would now and then give two of an album the same id, and one would be lost. */
+const TAB = Math.floor(Math.random() * 1000)
 
 export function newJob(file: File, extra: FileExtra, { id }: Chat, { album, caption }: SendOptions): UploadJob {
   // No two at the same moment: a restart sends them on in this order.
   lastAt = Math.max(Date.now(), lastAt + 1)
   const answered = S.replyTo
   return {
-    tempId: -lastAt - Math.floor(Math.random() * 1000), chatId: id, file, name: file.name, mime: file.type, at: lastAt, extra: { ...extra },
+    tempId: -lastAt - TAB, chatId: id, file, name: file.name, mime: file.type, at: lastAt, extra: { ...extra },
     replyTo: answered?.id ?? null, rq: answered && { sender_name: answered.sender_name, type: answered.type },
     ...album && { album }, ...caption && { caption: { text: caption, cid: app.newCid() } },
   }

@@ -153,6 +153,13 @@ test('an album goes up one by one in its order, one of it is taken back, and its
   await soon(() => expect(page.app.e2eeSendTyped).toHaveBeenCalledWith(group, 'text', 'سفر', expect.anything()))
 })
 
+test('of many files sent at the same moment none is lost', async () => {
+  const page = await openPage(), names = Array.from({ length: 150 }, (_, at) => `${at}.txt`)
+  await Promise.all(names.map(name => page.send(letter(name))))
+  expect(emitted.map(({ body }) => (JSON.parse(body!) as { name: string }).name).toSorted()).toEqual(names.toSorted())
+  expect(page.bubbles()).toEqual([])
+})
+
 test.each<[what: string, at: number, chats: Chat[], chatsAt: number, kept: boolean]>([
   ['three days old', -3 * 86_400_000 - 60_000, [group], 0, false], ['its chat is gone', 0, [], 0, false], ['only this device’s list lacks the chat', 0, [], 5, true],
 ])('a saved file is given up when it can’t be sent: %s', async (_, age, chats, chatsAt, kept) => {
