@@ -3,7 +3,7 @@ import './icons.css'
 
 /** Drawings that point where the reading goes: they turn round with the page's direction. */
 const FOLLOWS_READING = new Set([
-  'arrow-left', 'arrow-right', 'chevron-left', 'chevron-right', 'reply', 'forward', 'undo-2', 'log-out', 'log-in', 'send-horizontal',
+  'arrow-left', 'arrow-right', 'chevron-left', 'chevron-right', 'undo-2', 'log-out', 'log-in', 'send-horizontal',
 ])
 
 /**
