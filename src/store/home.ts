@@ -56,17 +56,17 @@ function ownBar({ display_name, username, avatar }: User): Markup {
 
 /** The last shortcut is the one that fits the person. */
 function extraTile({ role }: User): Markup | undefined {
-  if (role === 'admin') return html`<button class="tile" data-tab="admin">${I.admin}مدیریت<span class="badge" data-admin-badge hidden></span></button>`
-  if (role === 'reseller') return html`<button class="tile" data-tab="reseller">${icon('store')}نمایندگی</button>`
+  if (role === 'admin') return app.renderAdminTab && html`<button class="tile" data-tab="admin">${I.admin}مدیریت<span class="badge" data-admin-badge hidden></span></button>`
+  if (role === 'reseller') return app.renderReseller && html`<button class="tile" data-tab="reseller">${icon('store')}نمایندگی</button>`
   if (role === 'user') return app.resellerRequestSheet && html`<button class="tile" data-open="reseller">${icon('store')}نمایندگی</button>`
-  return html`<button class="tile" data-open="services">${I.spark}خدمات</button>`
+  return app.SvcStore && html`<button class="tile" data-open="services">${I.spark}خدمات</button>`
 }
 
 /** The shortcuts that the administrator chose, in that order. */
 export function homeTilesHtml({ role }: User, extra: Markup | undefined): Markup | undefined {
   const tiles: Record<string, Markup | undefined> = {
-    download: html`<button class="tile" data-tab="download">${I.dl}دانلود اپ</button>`,
-    support: html`<button class="tile" data-tab="support">${SET_IC.support}پشتیبانی</button>`,
+    download: app.renderDownload && html`<button class="tile" data-tab="download">${I.dl}دانلود اپ</button>`,
+    support: app.renderSupport && html`<button class="tile" data-tab="support">${SET_IC.support}پشتیبانی</button>`,
     extra,
   }
   const chosen = S.ui?.home_tiles
