@@ -78,6 +78,29 @@ test('sixty unread: the chat opens where the reader left off; what comes meanwhi
   await expect(tick).toHaveClass(/read/)
 })
 
+test('who leaves before the thread has caught up has read nothing of what they missed', async ({ browser, server, request }) => {
+  const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+  const chat = await chatOf(ben, ann)
+  await say(ben.page, chat, 'اولین پیام')
+  await open(ann.page, chat)
+  await expect(row(ann.page, 'اولین پیام')).toBeVisible()
+  await ann.page.locator('#chBack').click()
+  await open(ben.page, chat)
+  await say(ben.page, chat, 'ندیده')
+  const unread = ann.page.locator(`[data-chat="${chat}"] .badge`)
+  await expect(unread).toHaveText('۱')
+
+  await request.post('/_control/mishaps', { data: { path: `/api/chats/${chat}/messages`, kind: 'delay', ms: 20_000 } })
+  await open(ann.page, chat)
+  await say(ben.page, chat, 'زنده')
+  await expect(row(ann.page, 'زنده')).toBeInViewport()
+  await expect(row(ann.page, 'ندیده')).toHaveCount(0)
+  await ann.page.locator('#chBack').click()
+  await request.delete('/_control/mishaps')
+  await expect(unread).toHaveText('۲')
+  await expect(row(ben.page, 'ندیده').locator('.bubble > .stamp .tick')).toHaveClass(/delivered/)
+})
+
 test('pages come in above and below without moving what is being read', async ({ browser, server }) => {
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
   const chat = await chatOf(ann, ben)

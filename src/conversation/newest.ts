@@ -5,7 +5,7 @@ import { syncJumpButton, setScrollBadge } from './jump-button'
 import { mergeNewest, PAGE, type NewestPage } from './merge'
 import { loadPins } from './pins'
 import { isAtBottom, rowsBox, scrollToBottom } from './place'
-import { markRead } from './read-receipts'
+import { markRead, unreadUntil } from './read-receipts'
 import { patchThread, renderMessages } from './thread'
 import { newestStoredId, newWindow, sameWindow } from './window'
 import { app } from '../core/app'
@@ -87,7 +87,7 @@ export async function jumpToLatest(): Promise<void> {
 /** Brings the open thread up to date after time without the link, or behind other windows. */
 export async function reloadActiveChat(): Promise<void> {
   if (S.activeChat) void loadPins(S.activeChat)
-  if (!await loadMessages({ refresh: true })) return
+  if (!await unreadUntil(loadMessages({ refresh: true }))) return
   scrollToBottom(true)
   markRead()
 }

@@ -8,7 +8,7 @@ import { syncJumpButton } from './jump-button'
 import { loadMessages } from './newest'
 import { jumpToMsg, showAround } from './paging'
 import { noteEnd, scrollToBottom } from './place'
-import { markRead } from './read-receipts'
+import { markRead, unreadUntil } from './read-receipts'
 import { channelViewsTick } from './rows/channel-views'
 import { gotoMsg } from './rows/scroll-to'
 import { wireGestures } from './rows/gestures'
@@ -190,7 +190,7 @@ async function openAtEnd(chat: Chat, opening: Opening): Promise<void> {
   S.oldestId = known[0]!.id
   renderMessages()
   if (!showUnreadSep()) scrollToBottom(true)
-  if (await loadMessages({ refresh: true }) && !opening.over) settle()
+  if (await unreadUntil(loadMessages({ refresh: true })) && !opening.over) settle()
 }
 
 async function openNewest(opening: Opening): Promise<void> {

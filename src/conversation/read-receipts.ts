@@ -19,10 +19,19 @@ export function readerLooking(): boolean {
   return !document.hidden && !$('#lockScreen') && (!DESKTOP || document.hasFocus())
 }
 
+/** The thread that is being brought up to date; the newest loading counts. */
+let gap: { chatId: number | undefined } | undefined
+
+/** What arrives while the thread catches up stands below messages that aren't there yet: reading it would count for them too. */
+export async function unreadUntil<T>(caughtUp: Promise<T>): Promise<T> {
+  const mine = gap = { chatId: S.activeChat?.id }
+  try { return await caughtUp } finally { if (gap === mine) gap = undefined }
+}
+
 /** Reports the newest message on screen as read, once. */
 export function markRead(): void {
   const chat = S.activeChat
-  if (!chat || !S.messages.length) return
+  if (!chat || !S.messages.length || gap?.chatId === chat.id) return
   if (!readerLooking()) {
     readLater = chat.id
     return
