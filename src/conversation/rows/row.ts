@@ -38,10 +38,13 @@ export function failText({ cid, failed }: Message): string {
 /** With these devices a pointer can rest on a row. */
 const HOVERS = globalThis.matchMedia?.('(hover: hover) and (pointer: fine)').matches
 
+const MENU_BUTTON = html`<button data-act="menu" aria-label="منو" title="بیشتر">${MI.more}</button>`
+/** The keyboard's way to a menu that a pointer opens by a right click; nobody sees it before it has the focus. */
+const KEYS_ONLY = html`<div class="hover-acts for-keys">${MENU_BUTTON}</div>`
+
 function hoverActions(): Markup {
   return html`<div class="hover-acts"><button data-act="like" aria-label="لایک">👍</button>${
-    document.getElementById('msgInput') && html`<button data-act="reply" aria-label="پاسخ">${I.reply}</button>`}<button
-    data-act="menu" aria-label="منو" title="بیشتر">${MI.more}</button></div>`
+    document.getElementById('msgInput') && html`<button data-act="reply" aria-label="پاسخ">${I.reply}</button>`}${MENU_BUTTON}</div>`
 }
 
 /** One of eight, the same for a person's name and initials. */
@@ -91,6 +94,6 @@ export function messageRow(message: Message, neighbours: Neighbours = {}, tile?:
     inGroup && startsRun && senderLine(message)}${context}${body}${
     hasWords && html`<div class="text" translate="no"${roomInWords && html` data-pad`}>${roomInWords && room}</div>`}${
     refused && html`<span class="refusal">${failText(message)}</span>`}${reactionsRow(message, room)}<span class="stamp">${stamp}</span>${
-    HOVERS && !oneTime && !pending && hoverActions()}</div>${
+    HOVERS && (oneTime || pending ? KEYS_ONLY : hoverActions())}</div>${
     refused && html`<button class="fail-dot" aria-label="ارسال نشد — گزینهها">!</button>`}</div>`
 }
