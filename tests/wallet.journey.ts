@@ -50,6 +50,27 @@ test('typed Rial become a request, its receipt is sent, and the approved money a
   await expect(page.getByText('درخواستِ شارژِ باز')).toHaveCount(0)
 })
 
+test('on a narrow phone no sum is cut off, and a notice leaves the button under it in reach', async ({ page }) => {
+  await page.setViewportSize({ width: 360, height: 740 })
+  await page.request.post('/api/login', { data: { username: 'sara', password: 'vesk-demo' } })
+  await page.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
+  await installApp(page)
+  await page.locator('#nav [data-tab="wallet"]').click()
+  await expect(page.locator('.transactions .row-line').first()).toContainText('موجودی: ۳۵۰,۰۰۰ تومان')
+  const cut = await page.locator('.transactions .row-line').evaluateAll(lines => lines.filter(line => line.scrollWidth > line.clientWidth).length)
+  expect(cut).toBe(0)
+
+  await askFor(page, '500000')
+  await page.getByRole('button', { name: 'ادامه — شارژِ ۵۰,۰۰۰ تومان' }).click()
+  await page.getByRole('button', { name: 'کپیِ مبلغ' }).click()
+  const notice = page.locator('.toast')
+  await expect(notice).toHaveText('مبلغ کپی شد')
+  expect(await notice.evaluate(element => {
+    const { x, y, width, height } = element.getBoundingClientRect()
+    return element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+  })).toBe(false)
+})
+
 test('without the server the balance is unknown and nothing is asked for; it comes back by itself', async ({ page, server, context }) => {
   await signUp(context)
   await openWallet(page)
@@ -81,8 +102,8 @@ test('the link is on the clipboard before an outside app is opened; a missing ap
   await page.getByRole('dialog', { name: 'اتصال در برنامه' }).getByRole('button', { name: 'Hiddify' }).click()
   await expect(page.getByRole('dialog', { name: 'Hiddify باز نشد' })).toContainText('Add from clipboard')
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(sub_url)
-  // By keyboard: the sheet may still be rising.
-  await page.getByRole('button', { name: 'برنامهٔ دیگری انتخاب کن' }).press('Enter')
+  // The browser asks whether to open the outside address, and keeps real taps and keys to itself meanwhile.
+  await page.getByRole('button', { name: 'برنامهٔ دیگری انتخاب کن' }).dispatchEvent('click')
   await expect(page.getByRole('button', { name: 'v2rayNG' })).toBeVisible()
 })
 
