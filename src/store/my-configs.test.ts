@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { app } from '../core/app'
 import { $, $$ } from '../core/dom'
 import { api, ApiError } from '../core/net/api'
+import { snapGet } from '../core/net/copies'
 import { GUEST_ME, S } from '../core/state'
 import { closeSheet } from '../core/ui/sheet'
 import { configRows } from './config-list'
@@ -69,6 +70,23 @@ test('the live panel offline: the links of this device and no figure; without th
   answers['/services/2'] = { service: service(2), live: live() }
   expect($('.gauges', await open(2))).toBeTruthy()
   await vi.waitFor(async () => expect((await linksCopy(2))?.v.links).toHaveLength(2))
+})
+
+test('a newer list from the server leaves an opened panel open', async () => {
+  answers = { '/services': { services: [service(1)] }, '/services/1': { service: service(1), live: live() } }
+  renderMyConfigs(view)
+  await vi.waitFor(() => expect(names()).toBe('name_1'))
+  await vi.waitFor(async () => expect(await snapGet('/services')).toBeTruthy())
+  let answer = (_: unknown): void => {}
+  answers['/services'] = new Promise(resolve => { answer = resolve })
+  renderMyConfigs(view)
+  await vi.waitFor(() => expect(names()).toBe('name_1'))
+  $('[data-open]', view)!.click()
+  await vi.waitFor(() => expect($('.gauges', view)).toBeTruthy())
+  answer({ services: [service(1), service(2)] })
+  await vi.waitFor(() => expect($$('.service', view)).toHaveLength(2))
+  expect($('[data-service="1"] .gauges', view)).toBeTruthy()
+  expect($$('[data-open]', view).map(name => name.getAttribute('aria-expanded'))).toEqual(['true', 'false'])
 })
 
 test.each([

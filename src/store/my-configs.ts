@@ -1,6 +1,6 @@
 // The user's VPN services as cards: the running ones, the ended ones, all.
 import { app } from '../core/app'
-import { $ } from '../core/dom'
+import { $, $$ } from '../core/dom'
 import { faNum } from '../core/format'
 import { switchTab } from '../core/frame/dock'
 import { guestGateView } from '../core/frame/notices'
@@ -67,7 +67,17 @@ export function paintMyConfigs(answer: ServiceList | undefined, at: number): voi
   if (at && answer.services === S.servicesList) return
   S.servicesList = answer.services
   S.cfgFilter ??= 'active'
+  const opened = $$('#cfgList .service-panel[data-state]').filter(panel => !$('.stale-chip', panel))
   drawList()
+  opened.forEach(putBack)
+}
+
+/** A newer list doesn't fold what the user has opened meanwhile. */
+function putBack(panel: HTMLElement): void {
+  const card = $(`#cfgList .service[data-service="${panel.parentElement!.dataset.service}"]`)
+  if (!card) return
+  $('.service-panel', card)!.replaceWith(panel)
+  $('[data-open]', card)!.setAttribute('aria-expanded', String(!panel.hidden))
 }
 
 function drawList(): void {
