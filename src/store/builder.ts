@@ -26,14 +26,22 @@ export function builderHtml(kind: ServiceKind): Markup | undefined {
     <div class="builder-foot"><span><small>مبلغ قابل پرداخت</small><b data-shown="price"></b></span><button class="button soft" data-buy>${I.cart}خرید سفارشی</button></div></section>`
 }
 
+/** What was chosen on each shelf. The page is drawn anew when the server has news, and that must not change an order in the making. */
+const chosenOn = new WeakMap<HTMLElement, Partial<Record<ServiceKind, { taken: number; at: number }>>>()
+
 export function wireBuilder(body: HTMLElement, kind: ServiceKind): void {
   const { least, most, step, days } = choices()
   const builder = $('.builder', body)!
   // Counted in steps, so that the way back from a ragged end meets the same sizes.
   const steps = Math.ceil((most - least) / step)
-  let taken = 0, gb = least, at = 0
+  const shelves = chosenOn.get(body) ?? {}
+  chosenOn.set(body, shelves)
+  const chosen = shelves[kind] ??= { taken: 0, at: 0 }
+  let gb = least, at = 0
   const price = (): number => calcPrice(S.storeData?.pricing, kind, gb, days[at]!, S.storeData?.is_reseller) ?? 0
   const show = (): void => {
+    gb = Math.min(most, least + chosen.taken * step)
+    at = Math.min(days.length - 1, chosen.at)
     $('[data-shown="volume"]', builder)!.textContent = `${faNum(gb)} گیگ`
     $('[data-shown="time"]', builder)!.textContent = `${faNum(days[at])} روز`
     $('[data-shown="price"]', builder)!.textContent = fmtToman(price())
@@ -41,9 +49,8 @@ export function wireBuilder(body: HTMLElement, kind: ServiceKind): void {
   builder.onclick = ({ target }) => {
     const { volume, time, buy } = (target as Element).closest<HTMLElement>('button')?.dataset ?? {}
     if (buy !== undefined) return buyPreview({ title: `${faNum(gb)} گیگ · ${faNum(days[at])} روزه`, service_type: kind, gb, days: days[at]!, price: price() })
-    taken = Math.min(steps, Math.max(0, taken + Number(volume ?? 0)))
-    gb = Math.min(most, least + taken * step)
-    at = Math.min(days.length - 1, Math.max(0, at + Number(time ?? 0)))
+    chosen.taken = Math.min(steps, Math.max(0, chosen.taken + Number(volume ?? 0)))
+    chosen.at = Math.min(days.length - 1, Math.max(0, at + Number(time ?? 0)))
     show()
   }
   show()

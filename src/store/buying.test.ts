@@ -12,7 +12,7 @@ import { calcPrice } from './prices'
 import type { Pricing, StoreCatalog } from './records'
 import { storeIcon } from './shelf-icon'
 import { chosenShelf, storeShelves } from './shelves'
-import { renderShopStore } from './store-page'
+import { drawStore, renderShopStore } from './store-page'
 
 vi.mock('../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
 vi.mock('../core/frame/dock', () => ({ switchTab: vi.fn((tab: string) => { S.tab = tab }) }))
@@ -150,6 +150,9 @@ test('the store from the device: its age shows only when the server stays silent
     return $('[data-shown="volume"]', view)!.textContent
   })
   expect(volumes).toEqual(['۱۵ گیگ', '۲۲ گیگ', '۲۲ گیگ', '۱۵ گیگ'])
+  // The offer of a test account comes late and draws the shelf anew.
+  drawStore()
+  expect($('[data-shown="volume"]', view)!.textContent).toBe('۱۵ گیگ')
 
   answers['/plans'] = () => catalog
   renderShopStore(view)
