@@ -20,16 +20,16 @@ function fillShelves(): void {
     for (const [title, gb, days, price, more] of rows) addPlan({ title, service_type, gb, days, price, ...more })
   }
   shelf('regular', [
-    ['هفتگی', 5, 7, 25_000, { description: 'برای یک سفرِ کوتاه یا امتحانِ سرعت' }],
-    ['ماهانه', 20, 30, 79_000, { description: 'برای پیام، تماس و شبکههای اجتماعی', icon: '⭐' }],
-    ['ماهانهٔ پلاس', 50, 30, 149_000, { description: 'برای ویدیو و کارِ هر روزه', icon: '🚀' }],
-    ['سهماهه', 100, 90, 329_000, { description: 'یک بار بخر، یک فصل وصل باش' }],
-    ['نامحدودِ ماهانه', 0, 30, 390_000, { description: 'بدونِ شمردنِ گیگها', tag: 'پیشنهاد ویژه', tag_color: 'gold', icon: '✨' }],
-    ['عمدهٔ نمایندگان', 200, 30, 420_000, { audience: 'reseller', tag: '-' }],
+    ['۵ گیگ', 5, 7, 25_000, { description: 'برای یک سفرِ کوتاه یا امتحانِ سرعت' }],
+    ['۲۰ گیگ', 20, 30, 79_000, { description: 'برای پیام، تماس و شبکههای اجتماعی', icon: '⭐' }],
+    ['۵۰ گیگ', 50, 30, 149_000, { description: 'برای ویدیو و کارِ هر روزه', icon: '🚀' }],
+    ['۱۰۰ گیگ', 100, 90, 329_000, { description: 'یک بار بخر، یک فصل وصل باش' }],
+    ['نامحدود', 0, 30, 390_000, { description: 'بدونِ شمردنِ گیگها', tag: 'پیشنهاد ویژه', tag_color: 'gold', icon: '✨' }],
+    ['۲۰۰ گیگ', 200, 30, 420_000, { audience: 'reseller', tag: '-' }],
   ])
   shelf('national', [
-    ['ملیِ ماهانه', 20, 30, 39_000, { description: 'سایتها و برنامههای داخلی، پایدار و کمتاخیر', icon: '🏠' }],
-    ['ملیِ پرحجم', 60, 30, 89_000],
+    ['ملی ۲۰ گیگ', 20, 30, 39_000, { description: 'سایتها و برنامههای داخلی، پایدار و کمتاخیر', icon: '🏠' }],
+    ['ملی ۶۰ گیگ', 60, 30, 89_000],
   ])
   addDiscount({ code: 'BAHAR20', kind: 'percent', value: 20 })
   addDiscount({ code: 'AVAL10', kind: 'fixed', value: 10_000, per_user_once: true })
@@ -54,20 +54,20 @@ interface Bought { ago: number; plan: string; note: string; used: number }
 /** Oldest first. */
 const BOUGHT: Record<string, Bought[]> = {
   sara: [
-    { ago: 52, plan: 'هفتگی', note: 'sara_safar', used: 70 },
-    { ago: 28, plan: 'ملیِ ماهانه', note: 'khaneh', used: 45 },
-    { ago: 19, plan: 'ماهانه', note: 'sara_laptop', used: 94 },
-    { ago: 4, plan: 'ماهانهٔ پلاس', note: 'sara_phone', used: 12 },
+    { ago: 52, plan: '۵ گیگ', note: 'sara_safar', used: 70 },
+    { ago: 28, plan: 'ملی ۲۰ گیگ', note: 'khaneh', used: 45 },
+    { ago: 19, plan: '۲۰ گیگ', note: 'sara_laptop', used: 94 },
+    { ago: 4, plan: '۵۰ گیگ', note: 'sara_phone', used: 12 },
   ],
-  reza: [{ ago: 16, plan: 'ماهانه', note: 'reza_phone', used: 100 }],
-  alex: [{ ago: 40, plan: 'ماهانه', note: 'alex', used: 60 }],
+  reza: [{ ago: 16, plan: '۲۰ گیگ', note: 'reza_phone', used: 100 }],
+  alex: [{ ago: 40, plan: '۲۰ گیگ', note: 'alex', used: 60 }],
   reseller: [
-    { ago: 35, plan: 'ماهانه', note: 'moshtari_1', used: 80 },
-    { ago: 12, plan: 'ماهانهٔ پلاس', note: 'moshtari_2', used: 55 },
-    { ago: 9, plan: 'ماهانه', note: 'moshtari_3', used: 91 },
-    { ago: 2, plan: 'ملیِ پرحجم', note: 'moshtari_4', used: 3 },
+    { ago: 35, plan: '۲۰ گیگ', note: 'moshtari_1', used: 80 },
+    { ago: 12, plan: '۵۰ گیگ', note: 'moshtari_2', used: 55 },
+    { ago: 9, plan: '۲۰ گیگ', note: 'moshtari_3', used: 91 },
+    { ago: 2, plan: 'ملی ۶۰ گیگ', note: 'moshtari_4', used: 3 },
   ],
-  admin: [{ ago: 3, plan: 'نامحدودِ ماهانه', note: 'niloofar', used: 0 }],
+  admin: [{ ago: 3, plan: 'نامحدود', note: 'niloofar', used: 0 }],
 }
 
 function buy(owner: Account, { ago, plan: title, note, used }: Bought): void {

@@ -22,7 +22,7 @@ async function open(page: Page, username: string, tab: string): Promise<void> {
 const checkout = (page: Page) => page.getByRole('dialog', { name: 'تأیید سفارش' })
 const pay = (page: Page) => checkout(page).getByRole('button', { name: 'پرداخت و ساخت کانفیگ' })
 /** The demo world's monthly plan. */
-const choose = (page: Page) => page.locator('.plan', { has: page.getByText('ماهانه', { exact: true }) }).first().click()
+const choose = (page: Page) => page.locator('.plan', { has: page.getByText('۲۰ گیگ', { exact: true }) }).first().click()
 
 test('an order whose answer was lost, tapped again and again after a reload: one service, one charge', async ({ page, server }) => {
   await open(page, 'sara', 'store')
@@ -52,7 +52,7 @@ test('an order whose answer was lost, tapped again and again after a reload: one
 
 test('a short wallet, a purchase with a code, its service in the list, and all of it without the server', async ({ page, server }) => {
   await open(page, 'alex', 'store')
-  await page.locator('.plan', { hasText: 'سهماهه' }).click()
+  await page.locator('.plan', { hasText: '۱۰۰ گیگ' }).click()
   await expect(checkout(page)).toContainText('موجودی کافی نیست — ۲۰۹,۰۰۰ تومان کم داری')
   await checkout(page).getByRole('button', { name: 'شارژ کیف پول' }).click()
   // Money is typed in Rial.
