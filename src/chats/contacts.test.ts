@@ -46,6 +46,13 @@ test('members can be written to; the others get one invitation', async () => {
   await settle()
   expect(asked.filter(what => what === 'POST /chats/private').length).toBe(1)
   expect([openChat.mock.calls, $('.sheet')]).toEqual([[[12]], null])
+
+  await openContactsSheet()
+  $('[data-user="3"]')!.click()
+  S.activeChat = { id: 5 } as typeof S.activeChat
+  await settle()
+  expect(openChat, 'whoever has opened another chat meanwhile stays there').toHaveBeenCalledTimes(1)
+  S.activeChat = null
 })
 
 const picker = (select: () => Promise<unknown>): void => { Object.defineProperty(navigator, 'contacts', { value: { select }, configurable: true }) }

@@ -1,13 +1,15 @@
 import type { Chat } from './types'
 import { refreshChats } from './refresh'
+import { stillHere } from './still-here'
 import { app } from '../core/app'
 import { api } from '../core/net/api'
 
 /** Opens the private chat with somebody; the first time the server makes it. `found` runs once there is one. */
 export async function openPersonChat(userId: number, found?: () => void): Promise<void> {
+  const here = stillHere()
   const answer = await api<{ chat: Chat } | undefined>('/chats/private', { method: 'POST', body: { user_id: userId } })
   if (!answer) return
   found?.()
   await refreshChats()
-  void app.openChat(answer.chat.id)
+  if (here()) void app.openChat(answer.chat.id)
 }

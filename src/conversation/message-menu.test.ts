@@ -3,6 +3,7 @@ import type { Message } from './types'
 import type { Chat } from '../chats/types'
 import { confirmDeleteMsgs } from './delete-messages'
 import { msgMenu } from './message-menu'
+import { readersSheet } from './readers'
 import { ME, openTestChat, said } from './rows/rows.fixture'
 import { offer } from '../core/app'
 import { $, $$ } from '../core/dom'
@@ -78,4 +79,19 @@ test('nothing is deleted once another chat is open, nor in a channel by its read
   open('channel')
   S.messages = [said()]
   expect([await confirmDeleteMsgs(S.messages), emit.mock.calls]).toEqual([false, []])
+})
+
+test('who has read a message is told only to somebody who still waits for it', async () => {
+  let answer: (() => void) | undefined
+  vi.stubGlobal('fetch', () => new Promise(resolve => { answer = () => resolve(Response.json({ readers: [] })) }))
+  for (const left of [true, false]) {
+    open('group')
+    answer = undefined
+    const asked = readersSheet(said(mine))
+    await vi.waitFor(() => answer!())
+    if (left) S.activeChat = null
+    await asked
+    expect(!!$('.sheet'), left ? 'gone on' : 'waiting').toBe(!left)
+  }
+  vi.unstubAllGlobals()
 })

@@ -4,20 +4,26 @@ import { $$ } from '../core/dom'
 import { faNum } from '../core/format'
 import { html, type Markup } from '../core/markup'
 import { api } from '../core/net/api'
+import { beginOpening } from '../core/opening'
 import { S, type User } from '../core/state'
 import { avatarHtml } from '../core/ui/avatar'
 import { closeSheet, sheet } from '../core/ui/sheet'
+import { screenBusy } from '../core/ui/screen-busy'
 import { toast } from '../core/ui/toast'
 
 interface Readers { readers: User[]; too_many?: boolean }
 
 /** Who in the group has seen an own message. */
-export async function readersSheet({ id }: Message): Promise<void> {
+export async function readersSheet({ id, chat_id }: Message): Promise<void> {
+  const opening = beginOpening('readers')
+  // Whoever has gone on meanwhile gets no sheet over what they do now.
+  const late = (): boolean => opening.over || S.activeChat?.id !== chat_id || screenBusy()
   let answer: Readers
   try { answer = await api<Readers>(`/messages/${id}/readers`) } catch (failure) {
-    toast((failure as Error).message || 'بارگذاری نشد')
+    if (!late()) toast((failure as Error).message || 'بارگذاری نشد')
     return
   }
+  if (late()) return
   const { readers, too_many } = answer
   sheet(html`<h2>دیدهشده توسط ${readers.length > 0 && `${faNum(readers.length)} نفر`}</h2>${
     too_many ? html`<p class="muted">در گروههای بیش از ۱۰۰ نفر نمایش داده نمیشود</p>`
