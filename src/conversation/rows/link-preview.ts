@@ -48,8 +48,9 @@ export async function linkPreviewFor(row: HTMLElement, message: Message): Promis
 
   const wasAtBottom = app.isAtBottom?.()
   const { site, title, description } = preview
-  const card = element(html`<a class="preview-card" href="${link}" target="_blank" rel="noopener noreferrer" dir="auto" translate="no"><small>${
-    site || host}</small>${title && html`<b>${title}</b>`}${description && html`<span>${description}</span>`}</a>`)
+  // The site's name is Latin most of the time, so it has no say in where the lines begin.
+  const card = element(html`<a class="preview-card" href="${link}" target="_blank" rel="noopener noreferrer" dir="auto" translate="no"><small><bdi>${
+    site || host}</bdi></small>${title && html`<b>${title}</b>`}${description && html`<span>${description}</span>`}</a>`)
   ;($('.reactions', bubble) ?? $('.stamp', bubble))!.before(card)
   // The time goes under the card, so the words need no room for it.
   bubble.classList.remove('st-inline', 'st-flip')
