@@ -138,6 +138,19 @@ test('nothing recorded is lost by leaving the app, by Back or by the microphone 
   await expect(notes(page)).toHaveCount(1)
 })
 
+test('what was sent goes, though its chat is left in the same moment', async ({ browser, server }) => {
+  const { page, chat } = await alone(browser, server)
+  for (const kind of ['voiceRec', 'videoRec'] as const) {
+    await hold(page, 1300, { y: -75 })
+    await page.evaluate(recorder => { vesk.app[recorder].send(); vesk.app.closeChat() }, kind)
+    await expect.poll(() => running(page)).toBe(0)
+    await expect(page.locator('.toast')).toHaveCount(0)
+    await enter(page, chat)
+    await expect(page.locator('.msg').locator(kind === 'voiceRec' ? '.voice .play' : '.vnote .media-play')).toHaveCount(1)
+    await button(page).tap()
+  }
+})
+
 test('a note recorded without a network goes out after a restart', async ({ browser, server }) => {
   const { page, chat } = await alone(browser, server)
   await server.down()

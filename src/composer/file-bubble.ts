@@ -13,6 +13,8 @@ export interface SendOptions {
   album?: number
   /** The text that follows the album; given with its last file. */
   caption?: string
+  /** A recording exists nowhere else: it goes though its chat was left in the moment after the tap. */
+  recorded?: boolean
 }
 
 export function kindOf({ type }: File): MessageType {
@@ -35,7 +37,7 @@ const TAB = Math.floor(Math.random() * 1000)
 export function newJob(file: File, extra: FileExtra, { id }: Chat, { album, caption }: SendOptions): UploadJob {
   // No two at the same moment: a restart sends them on in this order.
   lastAt = Math.max(Date.now(), lastAt + 1)
-  const answered = S.replyTo
+  const answered = S.activeChat?.id === id ? S.replyTo : null
   return {
     tempId: -lastAt - TAB, chatId: id, file, name: file.name, mime: file.type, at: lastAt, extra: { ...extra },
     replyTo: answered?.id ?? null, rq: answered && { sender_name: answered.sender_name, type: answered.type },

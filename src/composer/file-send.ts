@@ -64,7 +64,7 @@ export async function resumeFile(file: File, chat: Chat, job: UploadJob, unlock:
 async function accept(
   file: File, extra: FileExtra, chat: Chat, options: SendOptions, saved?: { job: UploadJob; unlock: () => void },
 ): Promise<Send | null> {
-  const left = (): boolean => !saved && S.activeChat?.id !== chat.id
+  const elsewhere = (): boolean => S.activeChat?.id !== chat.id, left = (): boolean => !saved && !options.recorded && elsewhere()
   const refusal = left() ? SAY.left : fileRefusal(file) ?? (isSecretChat(chat) ? TEXT_ONLY : null)
   const type = extra.type ?? kindOf(file)
   const thumb = refusal ? null : await previewInTurn(type === 'image' ? file : null)
@@ -80,7 +80,7 @@ async function accept(
   }
   const send: Send = { chat, file, job, upload, kept: saved ? Promise.resolve(saved.unlock) : keep(job) }
   _uploads.set(job.tempId, upload)
-  if (saved) restoreUploads()
+  if (saved || elsewhere()) restoreUploads()
   else showAtEnd(msg)
   return send
 }

@@ -15,7 +15,7 @@ import { stopOtherNotes } from './sounding'
 import { VideoScreen } from './video-screen'
 
 const LIMIT_S = 60, WARN_S = 50, LEAST_S = .8
-const CLOCK_MS = 100, SAY_AWAY_MS = 300
+const CLOCK_MS = 100, SAY_AWAY_MS = 300, STOP_MS = 1500
 const BITS = 1_000_000
 
 const SAY = {
@@ -50,10 +50,10 @@ class VideoNote {
 
   constructor(private readonly chat: Chat, private readonly press?: Press) {
     this.locked = !press
-    this.screen = new VideoScreen({ cancel: () => this.close(), send: () => this.send(), switchCamera: () => void this.switchCamera() }, !!press)
+    this.screen = new VideoScreen({ cancel: () => this.cancel(), send: () => this.send(), switchCamera: () => void this.switchCamera() }, !!press)
     document.addEventListener('visibilitychange', this.away)
     Object.assign(videoRec, {
-      active: true, cancel: () => this.close(), elapsed: () => this.seconds, locked: () => this.locked, send: () => this.send(),
+      active: true, cancel: () => this.cancel(), elapsed: () => this.is('sending') ? 0 : this.seconds, locked: () => this.locked, send: () => this.send(),
       move: (x: number, y: number) => this.move(x, y), release: (system: boolean) => this.release(system),
     })
   }
@@ -151,11 +151,12 @@ class VideoNote {
     if (!this.is('recording')) return
     this.duration = this.seconds
     this.stage = next
+    setTimeout(() => this.stopped(), STOP_MS)
     try { this.recorder!.stop() } catch { this.close() /* it has nothing to give */ }
   }
 
   private stopped(): void {
-    if (this.is('closed')) return
+    if (this.is('closed') || this.clip) return
     // It may have stopped by itself.
     if (this.is('recording')) this.duration = this.seconds
     clearInterval(this.clock)
@@ -173,7 +174,7 @@ class VideoNote {
   private deliver(): void {
     const { chat, clip, duration } = this
     this.close()
-    if (clip && duration >= LEAST_S) void sendFile(clip, { type: 'videonote', duration }, chat)
+    if (clip && duration >= LEAST_S) void sendFile(clip, { type: 'videonote', duration }, chat, { recorded: true })
   }
 
   /** Behind another app the camera shows nothing. What it took until then waits to be looked at. */
@@ -193,6 +194,9 @@ class VideoNote {
     this.screen.switcher({ mirrored: this.camera!.facing === 'user' })
     if (found !== 'other') toast(found === 'same' ? SAY.noOther : SAY.none)
   }
+
+  /** What was sent goes, though its chat is left before the last piece has come. */
+  private cancel(): void { if (!this.is('sending')) this.close() }
 
   private close(): void {
     if (this.is('closed')) return

@@ -227,6 +227,8 @@ class VoiceRecording {
     this.since = null
     this.outcome = outcome
     if (outcome === 'cancel') haptic()
+    // Whoever leaves the chat now loses nothing.
+    else voiceRec.elapsed = () => 0
     // The last words come with the recorder's stop; one that never reports it has given nearly everything before.
     if (outcome === 'cancel' || this.recorder.state === 'inactive') return this.tearDown()
     setTimeout(() => this.tearDown(), STOP_MS)
@@ -253,6 +255,6 @@ class VoiceRecording {
     Sound.play('recStop')
     void sendFile(new File(this.pieces, `voice.${ext}`, { type: mime }), {
       type: 'voice', duration, ...this.samples.length && { waveform: JSON.stringify(resampleWf(this.samples)) },
-    }, this.composer.chat)
+    }, this.composer.chat, { recorded: true })
   }
 }
