@@ -113,6 +113,13 @@ test.each([[false, 1, []], [false, 2, [2]], [true, 1, []], [true, 2, [1, 2]]])('
   expect(emit).toHaveBeenCalledWith('poll:vote', { message_id: Number(row.dataset.id), option_ids: choice })
 })
 
+test('two options tapped one after the other both count, and a double tap once, before the server has answered', () => {
+  const options = [1, 2, 3].map(id => ({ id, text: 'x', votes: 0 }))
+  const row = show({ type: 'poll', poll: { question: 'کی؟', options, my_votes: [], total_voters: 0, multiple: true } })
+  for (const option of [1, 1, 3]) $(`[data-opt="${option}"]`, row)!.click()
+  expect(emit.mock.calls.map(([, { option_ids }]) => option_ids)).toEqual([[1], [1, 3]])
+})
+
 test('a waiting bubble opens its menu on a tap; in selection mode nothing answers', () => {
   const waiting = show({ id: -9, sender_id: ME, pending: true, cid: 'a' })
   waiting.click()

@@ -1,5 +1,5 @@
 // What a tap on each part of a row does.
-import type { Message } from '../types'
+import type { Message, Poll } from '../types'
 import { app } from '../../core/app'
 import { openByUsername } from '../../core/frame/links'
 import { api } from '../../core/net/api'
@@ -94,10 +94,19 @@ async function addContact(_: HTMLElement, { text }: Message): Promise<void> {
   } catch (failure) { toast((failure as Error).message) }
 }
 
+const DOUBLE_TAP_MS = 500
+/** What was chosen in a poll that the server hasn't told anew since: the next tap adds to it. */
+const chosenIn = new WeakMap<Poll, { votes: number[]; option: number; at: number }>()
+
 /** The whole new choice goes out; the counts change when the server tells them. */
 function vote(part: HTMLElement, { id, poll }: Message): void {
   if (!poll || id <= 0) return
-  const option = Number(part.dataset.opt), mine = poll.my_votes ?? []
+  const option = Number(part.dataset.opt), last = chosenIn.get(poll), at = performance.now()
+  if (last?.option === option && at - last.at < DOUBLE_TAP_MS) return
+  const mine = last?.votes ?? poll.my_votes ?? []
   const others = poll.multiple ? mine.filter(chosen => chosen !== option) : []
-  S.socket?.emit('poll:vote', { message_id: id, option_ids: mine.includes(option) ? others : [...others, option] })
+  const votes = mine.includes(option) ? others : [...others, option]
+  chosenIn.set(poll, { votes, option, at })
+  S.socket?.emit('poll:vote', { message_id: id, option_ids: votes })
+  if (!S.socket?.connected) toast('با وصل شدن اینترنت ثبت میشود')
 }
