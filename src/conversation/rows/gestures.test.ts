@@ -106,6 +106,15 @@ test('two taps like a text once, also when a double click follows; on a picture 
   expect(emit.mock.lastCall![1]).toMatchObject({ emoji: null })
 })
 
+test('a tap on a reaction joins in, and takes the own one back', () => {
+  const row = show({ reactions: [{ emoji: '❤️', user_id: ME }, { emoji: '🔥', user_id: PEER }] })
+  for (const emoji of ['❤️', '❤️', '🔥']) {
+    $(`[data-rx="${emoji}"]`, row)!.click()
+    vi.advanceTimersByTime(300)
+  }
+  expect(emit.mock.calls.map(([, payload]) => payload.emoji)).toEqual([null, '🔥'])
+})
+
 test.each([[false, 1, []], [false, 2, [2]], [true, 1, []], [true, 2, [1, 2]]])('a vote sends the whole new choice (several allowed: %s)', (multiple, option, choice) => {
   const options = [1, 2].map(id => ({ id, text: `گزینه ${id}`, votes: 1 }))
   const row = show({ type: 'poll', poll: { question: 'کی؟', options, my_votes: [1], total_voters: 2, multiple } })

@@ -6,7 +6,7 @@ import { haptic } from '../../core/shell'
 import { S } from '../../core/state'
 import { Sound } from '../../core/sound/sound'
 import type { MenuAnchor } from '../../core/ui/menu'
-import { reactorsSheet, setReaction } from '../../core/ui/reactions'
+import { ownReaction, reactorsSheet, setReaction } from '../../core/ui/reactions'
 
 /** What answers taps itself: on these a double tap is no like. */
 export const ACTIVE_PARTS = 'a, button, .media, .voice, .vnote, .spoiler, code, pre, .reactions, .file, .xfer, .poll'
@@ -35,13 +35,13 @@ export function openReactors(message: Message, chip: HTMLElement | null | undefi
 const LIKE = '👍', LIKE_AGAIN_MS = 500
 let lastLike = { id: 0, at: 0 }
 
-/** Likes a message, or takes the like back. A double tap on a phone also comes as a double click: together they are one. */
-export function quickReact(id: number): void {
+/** Likes a message, or takes the like back; the same with any other emoji. A double tap on a phone also comes as a double click: together they are one. */
+export function quickReact(id: number, emoji = LIKE): void {
   const now = performance.now()
   if (id <= 0 || (lastLike.id === id && now - lastLike.at < LIKE_AGAIN_MS)) return
   lastLike = { id, at: now }
-  const liked = S.messages.find(message => message.id === id)?.reactions?.some(({ emoji, user_id }) => emoji === LIKE && user_id === S.me?.id)
-  setReaction(id, liked ? null : LIKE)
+  const liked = ownReaction(id) === emoji
+  setReaction(id, liked ? null : emoji)
   if (liked) return
   Sound.play('reaction')
   if (!reducedMotion()) document.querySelector(`#msg-${id} > .bubble`)?.animate([{}, { transform: 'scale(1.04)' }, {}], { duration: 220, easing: 'ease-out' })

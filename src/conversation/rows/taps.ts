@@ -4,10 +4,8 @@ import { app } from '../../core/app'
 import { openByUsername } from '../../core/frame/links'
 import { api } from '../../core/net/api'
 import { S, type User } from '../../core/state'
-import { Sound } from '../../core/sound/sound'
 import { copyText } from '../../core/ui/clipboard'
 import { uiConfirm } from '../../core/ui/questions'
-import { setReaction } from '../../core/ui/reactions'
 import { toast } from '../../core/ui/toast'
 import { contactCard } from './contact-card'
 import { messageOf, openMenu, quickReact } from './press'
@@ -38,10 +36,7 @@ const TAPS: readonly [part: string, tap: Tap][] = [
     S.jumpFrom = Math.max(0, message.id)
     return app.jumpToMsg?.(Number(part.dataset.goto))
   }],
-  ['[data-rx]', (part, message) => {
-    setReaction(message.id, part.dataset.rx!)
-    Sound.play('reaction')
-  }],
+  ['[data-rx]', (part, message) => quickReact(message.id, part.dataset.rx)],
   ['[data-fwd-id]', openSource],
   ['[data-addcontact]', addContact],
   ['[data-opt]', vote],
