@@ -28,8 +28,8 @@ function fillShelves(): void {
     ['۲۰۰ گیگ', 200, 30, 420_000, { audience: 'reseller', tag: '-' }],
   ])
   shelf('national', [
-    ['ملی ۲۰ گیگ', 20, 30, 39_000, { description: 'سایتها و برنامههای داخلی، پایدار و کمتاخیر', icon: '🏠' }],
-    ['ملی ۶۰ گیگ', 60, 30, 89_000],
+    ['۲۰ گیگ ملی', 20, 30, 39_000, { description: 'سایتها و برنامههای داخلی، پایدار و کمتاخیر', icon: '🏠' }],
+    ['۶۰ گیگ ملی', 60, 30, 89_000],
   ])
   addDiscount({ code: 'BAHAR20', kind: 'percent', value: 20 })
   addDiscount({ code: 'AVAL10', kind: 'fixed', value: 10_000, per_user_once: true })
@@ -55,7 +55,7 @@ interface Bought { ago: number; plan: string; note: string; used: number }
 const BOUGHT: Record<string, Bought[]> = {
   sara: [
     { ago: 52, plan: '۵ گیگ', note: 'sara_safar', used: 70 },
-    { ago: 28, plan: 'ملی ۲۰ گیگ', note: 'khaneh', used: 45 },
+    { ago: 28, plan: '۲۰ گیگ ملی', note: 'khaneh', used: 45 },
     { ago: 19, plan: '۲۰ گیگ', note: 'sara_laptop', used: 94 },
     { ago: 4, plan: '۵۰ گیگ', note: 'sara_phone', used: 12 },
   ],
@@ -65,7 +65,7 @@ const BOUGHT: Record<string, Bought[]> = {
     { ago: 35, plan: '۲۰ گیگ', note: 'moshtari_1', used: 80 },
     { ago: 12, plan: '۵۰ گیگ', note: 'moshtari_2', used: 55 },
     { ago: 9, plan: '۲۰ گیگ', note: 'moshtari_3', used: 91 },
-    { ago: 2, plan: 'ملی ۶۰ گیگ', note: 'moshtari_4', used: 3 },
+    { ago: 2, plan: '۶۰ گیگ ملی', note: 'moshtari_4', used: 3 },
   ],
   admin: [{ ago: 3, plan: 'نامحدود', note: 'niloofar', used: 0 }],
 }
