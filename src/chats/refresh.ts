@@ -19,6 +19,9 @@ export function refreshChats(): Promise<void> {
   return run ??= loadWhileAsked()
 }
 
+/** Something has changed that an answer on its way may not know: then another one follows it. */
+export function outdateChats(): void { if (run) again = true }
+
 async function loadWhileAsked(): Promise<void> {
   try {
     while (again) {

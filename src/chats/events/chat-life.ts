@@ -1,13 +1,14 @@
 // What happens to a chat as a whole.
 import type { Chat } from '../types'
 import { patchChat } from '../list'
-import { refreshChats } from '../refresh'
+import { outdateChats, refreshChats } from '../refresh'
 import { app } from '../../core/app'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 
 export function updated({ chat_id, title, description, avatar, is_public }:
   { chat_id: number } & Pick<Chat, 'title' | 'description' | 'avatar' | 'is_public'>): void {
+  outdateChats()
   patchChat(chat_id, { title, description, avatar, is_public })
   if (S.activeChat?.id === chat_id) app.drawChatHead()
 }

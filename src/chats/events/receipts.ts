@@ -2,7 +2,7 @@
 import type { Message } from '../../conversation/types'
 import { patchChat } from '../list'
 import { mentionOf, setMention } from '../mentions'
-import { refreshChats } from '../refresh'
+import { outdateChats, refreshChats } from '../refresh'
 import { app } from '../../core/app'
 import { renderNav } from '../../core/frame/dock'
 import { S } from '../../core/state'
@@ -11,6 +11,7 @@ import { S } from '../../core/state'
 function mark(chatId: number, reached: (message: Message) => boolean, fields: Pick<Message, 'delivered' | 'read'>): void {
   const changes = (message?: Message | null): message is Message => !!message && message.sender_id === S.me?.id && message.id > 0
     && reached(message) && !(fields.read ? message.read : message.delivered)
+  outdateChats()
   const last = S.chats.find(chat => chat.id === chatId)?.last_message
   if (changes(last)) {
     Object.assign(last, fields)
@@ -44,6 +45,7 @@ export function readElsewhere({ chat_id, message_id }: { chat_id: number; messag
 }
 
 export function markedElsewhere({ chat_id, on }: { chat_id: number; on: boolean }): void {
+  outdateChats()
   patchChat(chat_id, { marked_unread: on ? 1 : 0 })
   renderNav()
 }
