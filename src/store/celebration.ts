@@ -57,6 +57,8 @@ const CODE_PAUSE_MS = 1500
 
 /** Takes a buyer home, where the fresh home finds the new service: the card, then the way to the switch, then once the recovery code. */
 export async function afterPurchase(card: Celebration): Promise<void> {
+  // The purchase took long, and the buyer is writing to somebody by now.
+  if (S.area === 'chat') return rewardPopup({ ...card, passive: true })
   closeSheet()
   const askForCode = flowOn('rc_buy') && !store.get('rc_after_buy') && store.set('rc_after_buy', '1')
   switchTab('home')

@@ -135,8 +135,9 @@ export function buyPreview(order: CheckoutOrder): void {
 
 /** An earlier try went through, and only its answer was lost. */
 function landedBefore(): void {
-  closeSheet()
   toast('این خرید قبلاً ثبت شده بود — سرویست در صفحهٔ اصلی است')
+  if (S.area === 'chat') return
+  closeSheet()
   switchTab('home')
   setTimeout(homeCoach, HOME_MS)
 }

@@ -11,6 +11,7 @@ import './guide.css'
 import { FAQ_DEFAULT, GUIDE_STEPS, type Question } from './guide-words'
 import { PLATFORMS } from './platforms'
 import { serverLink } from './server-link'
+import { staying } from './staying'
 
 interface Help { guide_steps?: State['guideSteps']; tutorials?: State['tutorials']; faq?: Question[] }
 
@@ -43,7 +44,9 @@ async function readHelp(): Promise<Help> {
 }
 
 export async function connectGuideSheet(): Promise<void> {
+  const stays = staying('guide')
   if (!S.tutorials || !S.guideSteps) await readHelp()
+  if (!stays()) return
   sheet(html`<h2>آموزش اتصال</h2>${tutorialsHtml()}${section('مراحل اتصال')}<ol class="guide-steps">${stepCards()}</ol>
     ${app.clientAppsSheet && html`<button class="button main wide" data-apps>${I.dl}دانلود اپها</button>`}`, panel => {
     const apps = $('[data-apps]', panel)

@@ -1,5 +1,6 @@
 // A page or a tap that comes before the shop has loaded waits for it.
 import { $ } from '../core/dom'
+import { navHere, navSame } from '../core/frame/nav-stack'
 import { fill } from '../core/markup'
 import { failedState, skeletonRows } from '../core/ui/states'
 import { toast } from '../core/ui/toast'
@@ -22,6 +23,8 @@ export const shopPage = (name: Page) => (view: HTMLElement): void => {
 }
 
 export const shopAction = <Name extends Action>(name: Name) => async (...given: Parameters<Shop[Name]>): Promise<void> => {
+  const from = navHere()
   try { await loadShop() } catch { return toast('اتصال به سرور برقرار نشد') /* its files are neither here nor reachable */ }
+  if (!navSame(navHere(), from)) return
   await (shop![name] as (...given: Parameters<Shop[Name]>) => unknown)(...given)
 }

@@ -13,6 +13,7 @@ import { toast } from '../core/ui/toast'
 import { rewardPopup } from './celebration'
 import { cryptoPaySheet } from './coins'
 import { copyToast } from './copy-toast'
+import { staying } from './staying'
 import { closeTopup, receiptSent, RECEIPT_MS, reloadWallet } from './topup-requests'
 import { tuSteps } from './topup-steps'
 import { inCoins, readPayInfo, type TopupRequest } from './wallet-records'
@@ -24,7 +25,9 @@ export async function topupReceiptSheet(request: TopupRequest): Promise<void> {
   let { card, card_name } = request
   // The wallet's list doesn't carry it.
   if (card === undefined) {
+    const stays = staying('receipt')
     try { ({ card, card_name } = await readPayInfo()) } catch { toast('شمارهٔ کارت خوانده نشد — اینترنت را چک کن و دوباره باز کن') }
+    if (!stays()) return
   }
   transferSheet(request, foldedCard(card), card_name)
 }

@@ -42,6 +42,42 @@ test.each([[20, 15, true], [18, 15, false], [20, 5, false], [-3.2, 15, false]])(
   expect(left.ended).toBe(days < 0)
 })
 
+test('a renewal whose plans come late opens nothing over another screen, and two taps open one sheet', async () => {
+  const answers: ((catalog: unknown) => void)[] = []
+  vi.mocked(api).mockImplementation(() => new Promise(resolve => { answers.push(resolve) }))
+  const open = async (...meanwhile: (() => void)[]): Promise<void> => {
+    Object.assign(S, { area: 'shop', tab: 'home' })
+    const taps = [renewSheet(4, 'regular', renewal({}).service), renewSheet(4, 'regular', renewal({}).service)]
+    await vi.waitFor(() => expect(answers).toHaveLength(2))
+    for (const happens of meanwhile) happens()
+    answers.pop()!({ plans: [plan(1, 'regular', 125_000)] })
+    await taps[1]
+    const first = $('.sheet')
+    answers.pop()!({ plans: [plan(1, 'regular', 125_000)] })
+    await taps[0]
+    expect($('.sheet')).toBe(first)
+  }
+  await open(() => { Object.assign(S, { area: 'chat', tab: 'chats' }) })
+  expect($('.sheet')).toBeNull()
+  await open()
+  expect($('.sheet')).toBeTruthy()
+})
+
+test('a renewal that lands late says so, and leads nobody out of a chat', async () => {
+  S.me!.wallet_balance = 900_000
+  Object.assign(S, { area: 'shop', tab: 'home' })
+  let land!: (answer: unknown) => void
+  vi.mocked(api).mockImplementation(path => path === '/plans' ? Promise.resolve({ plans: [plan(1, 'regular', 125_000)] }) : new Promise(resolve => { land = resolve }))
+  await renewSheet(4, 'regular', renewal({}).service)
+  $('[data-pay]')!.click()
+  closeSheet()
+  Object.assign(S, { area: 'chat', tab: 'chats' })
+  land({ duplicate: false })
+  await vi.waitFor(() => expect($('.toast')?.textContent).toBe('سرویس تمدید شد'))
+  expect(S.tab).toBe('chats')
+  S.area = 'shop'
+})
+
 test('two plans of one size are two purchases, and a lost answer repeats only its own', async () => {
   S.me!.wallet_balance = 900_000
   const keys: unknown[] = []

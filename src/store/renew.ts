@@ -5,6 +5,7 @@ import { switchTab } from '../core/frame/dock'
 import { html, type Markup } from '../core/markup'
 import type { ApiError } from '../core/net/api'
 import { isOffline, needNet } from '../core/net/status'
+import { S } from '../core/state'
 import { busyButton } from '../core/ui/busy'
 import { I, icon } from '../core/ui/icons'
 import { closeSheet, sheet } from '../core/ui/sheet'
@@ -14,13 +15,17 @@ import { clearPendingRenew, setPendingRenew } from './pending-renewal'
 import { calcPrice, volumeText } from './prices'
 import { readCatalog, readServices, type Plan, type Service, type ServiceKind } from './records'
 import { plansToSwitch, remainingOf, renewalPrice, type Renewal } from './renewal-sums'
+import { staying } from './staying'
 import { forgetUsage } from './usage'
 
 /** Opens on the same plan. Without the service's row, or with one that doesn't name its volume, the row is read. */
 export async function renewSheet(id: number, kind: ServiceKind, row?: Service): Promise<void> {
+  const stays = staying('renewal')
   const catalog = await readCatalog().catch(() => null)
+  if (!stays()) return
   if (!catalog) return toast(isOffline() ? 'برای این بخش به اینترنت نیاز است' : 'خطا')
   const service = row?.gb ? row : await readServices().then(({ d }) => d.services.find(one => one.id === id), () => undefined) ?? row
+  if (!stays()) return
   if (!service) return toast('سرویس پیدا نشد')
   sameScreen({ id, kind, service, gb: service.gb || 0, days: service.days || 30, catalog: catalog.d })
 }
@@ -149,8 +154,10 @@ function send(renewal: Renewal, button: HTMLButtonElement, request: Request, don
       if (!answer) return
       clearPendingRenew()
       forgetUsage(id)
-      closeSheet()
       toast(answer.duplicate ? 'این تمدید قبلاً ثبت شده بود' : done)
+      // Whoever is in a chat by now isn't led away.
+      if (S.area === 'chat') return
+      closeSheet()
       switchTab('myconfigs')
     } catch (failure) {
       const { message, handled } = failure as ApiError

@@ -3,6 +3,7 @@ import { $ } from '../core/dom'
 import { switchTab } from '../core/frame/dock'
 import { html } from '../core/markup'
 import { api, type ApiError } from '../core/net/api'
+import { S } from '../core/state'
 import { busyButton } from '../core/ui/busy'
 import { closeSheet, sheet } from '../core/ui/sheet'
 import { toast } from '../core/ui/toast'
@@ -23,8 +24,10 @@ export function rotateSheet(id: number): void {
         const { sub_url, links } = fresh
         // The old ones are dead from now on, whatever happens to this page.
         await saveLinks(id, { sub_url, links }, true)
-        closeSheet()
         toast('لینک جدید ساخته شد ✅ — همین حالا در برنامهات جایگزینش کن')
+        // Whoever is in a chat by now isn't led away.
+        if (S.area === 'chat') return
+        closeSheet()
         switchTab('myconfigs')
         configListSheet({ sub_url, links }, 'لینکِ تازه')
       } catch (failure) {

@@ -2,16 +2,15 @@
 import { app } from '../core/app'
 import { $, $$ } from '../core/dom'
 import { faMoney, fmtRial, fmtToman } from '../core/format'
-import { navHere, navSame } from '../core/frame/nav-stack'
 import { fill, html, type Markup } from '../core/markup'
 import { api, type ApiError } from '../core/net/api'
 import { needNet } from '../core/net/status'
-import { beginOpening } from '../core/opening'
 import { S, signedIn } from '../core/state'
 import { busyButton } from '../core/ui/busy'
 import { I } from '../core/ui/icons'
 import { sheet } from '../core/ui/sheet'
 import { topupReceiptSheet } from './receipt'
+import { staying } from './staying'
 import { openTopupSheet } from './topup-open'
 import { openTopups, reloadWallet } from './topup-requests'
 import { tuSteps } from './topup-steps'
@@ -21,16 +20,14 @@ import { listedTopup, quickPayInfo, type Coin, type CreatedTopup, type PayInfo }
 /** Opens with the Toman that are missing filled in, or leads to the request that is still open. */
 export async function topupStart(missing = 0): Promise<void> {
   if (!signedIn()) return app.requireAuth('wallet', () => void topupStart())
-  const opening = beginOpening('topup')
-  const from = navHere()
-  const left = (): boolean => opening.over || !navSame(navHere(), from)
+  const stays = staying('topup')
   const where = Promise.resolve(app.proWhere?.()).catch(() => 'ir' /* most people are at home */)
   const [open] = await openTopups()
-  if (left()) return
+  if (!stays()) return
   if (open) return openTopupSheet(open, missing)
   const info = await quickPayInfo()
   const abroad = await where === 'abroad'
-  if (!left()) amountSheet(info, abroad, missing)
+  if (stays()) amountSheet(info, abroad, missing)
 }
 
 const COIN_SIGNS: Record<Coin, string> = { USDT: '₮', BNB: '🅑', TON: '💎' }
