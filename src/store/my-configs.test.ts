@@ -77,7 +77,7 @@ test('a newer list from the server leaves an opened panel open', async () => {
   renderMyConfigs(view)
   await vi.waitFor(() => expect(names()).toBe('name_1'))
   await vi.waitFor(async () => expect(await snapGet('/services')).toBeTruthy())
-  let answer = (_: unknown): void => {}
+  let answer!: (list: unknown) => void
   answers['/services'] = new Promise(resolve => { answer = resolve })
   renderMyConfigs(view)
   await vi.waitFor(() => expect(names()).toBe('name_1'))
