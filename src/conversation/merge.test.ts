@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { mergeNewest, type Circumstances, type NewestPage, type Shown } from './merge'
+import { mergeNewest, upToDate, type Circumstances, type NewestPage, type Shown } from './merge'
 import type { Message } from './types'
 
 const stored = (...ids: number[]): Message[] => ids.map(id => ({ id }) as Message)
@@ -34,4 +34,10 @@ test.each([
   const next = mergeNewest(before, answer, circumstances)
   expect(span(next)).toBe(expected)
   expect(next).toMatchObject(state)
+})
+
+test('a page that was overtaken by receipts and an edit takes nothing of them back', () => {
+  const here = [{ id: 1, delivered: 1, read: 1 }, { id: 2, text: 'نو', edited_at: 9 }, { id: 3, text: 'کهنه', edited_at: 8 }] as Message[]
+  const answer = [{ id: 1, delivered: 1 }, { id: 2, text: 'کهنه' }, { id: 3, text: 'نو', edited_at: 9 }, { id: 4 }] as Message[]
+  expect(upToDate(answer, here)).toEqual([{ id: 1, delivered: 1, read: 1 }, { id: 2, text: 'نو', edited_at: 9 }, { id: 3, text: 'نو', edited_at: 9 }, { id: 4 }])
 })

@@ -40,6 +40,17 @@ export function stillUnsent(shown: readonly Message[], answer: readonly Message[
   return shown.filter(message => isUnsent(message) && !landed.has(message.cid) && !landed.has(message.upCid))
 }
 
+/** The page with what the link has told since the server wrote it: how far messages have come, and their newer words. */
+export function upToDate(answer: readonly Message[], shown: readonly Message[]): Message[] {
+  const known = new Map(shown.map(message => [message.id, message]))
+  return answer.map(message => {
+    const here = known.get(message.id)
+    if (!here) return message
+    if ((here.edited_at ?? 0) > (message.edited_at ?? 0)) return here
+    return Object.assign(message, here.delivered && { delivered: 1 }, here.read && { read: 1 })
+  })
+}
+
 export function mergeNewest(shown: Shown, { messages: answer, full, copied }: NewestPage, { startMax, catchUp, hold, wasCopied }: Circumstances): Shown {
   const stored = shown.messages.filter(message => !isUnsent(message))
   const unsent = stillUnsent(shown.messages, answer)

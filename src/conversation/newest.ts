@@ -2,7 +2,7 @@
 import type { Message } from './types'
 import { copiedTail, living, rememberTail } from './copies'
 import { syncJumpButton, setScrollBadge } from './jump-button'
-import { mergeNewest, PAGE, type NewestPage } from './merge'
+import { mergeNewest, PAGE, upToDate, type NewestPage } from './merge'
 import { loadPins } from './pins'
 import { isAtBottom, rowsBox, scrollToBottom } from './place'
 import { markRead, unreadUntil } from './read-receipts'
@@ -44,7 +44,7 @@ export async function loadMessages({ refresh = false }: { refresh?: boolean } = 
   // Asked only now: the reader may have moved while the answer was on its way.
   const following = !S.aroundMode && isAtBottom(NEAR_END_PX)
   const before = S.messages
-  page.messages = living(page.messages)
+  page.messages = upToDate(living(page.messages), before)
   Object.assign(S, mergeNewest(S, page, { startMax, catchUp: refresh, hold: !following, wasCopied }))
   if (!S.aroundMode) wasCopied = !!page.copied
   rememberTail(chat.id, page.messages)
