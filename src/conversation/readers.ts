@@ -17,7 +17,7 @@ interface Readers { readers: User[]; too_many?: boolean }
 export async function readersSheet({ id, chat_id }: Message): Promise<void> {
   const opening = beginOpening('readers')
   // Whoever has gone on meanwhile gets no sheet over what they do now.
-  const late = (): boolean => opening.over || S.activeChat?.id !== chat_id || screenBusy()
+  const late = (): boolean => opening.over || S.activeChat?.id !== chat_id || screenBusy(undefined, { visible: true })
   let answer: Readers
   try { answer = await api<Readers>(`/messages/${id}/readers`) } catch (failure) {
     if (!late()) toast((failure as Error).message || 'بارگذاری نشد')
