@@ -3,9 +3,10 @@ import type { Chat } from '../chats/types'
 import type { Message, MessageType } from '../conversation/types'
 import { app } from '../core/app'
 import { S } from '../core/state'
-import { urlOf } from '../core/ui/file-address'
+import { dropUrl, urlOf } from '../core/ui/file-address'
 import { clearReply } from './bars'
 import { makeThumb } from './image-work'
+import { mediaDimsOf } from './media-facts'
 import type { FileExtra, UploadJob } from './upload-jobs'
 
 export interface SendOptions {
@@ -21,13 +22,23 @@ export function kindOf({ type }: File): MessageType {
   return type.startsWith('image/') ? 'image' : type.startsWith('video/') ? 'video' : 'file'
 }
 
+/** What a photo's bubble needs to stand in its final shape from the start. */
+type Preview = Pick<Message, 'thumb' | 'w' | 'h'>
+
 let previews: Promise<unknown> = Promise.resolve()
 
 /** Bubbles come in the order of the calls, though a photo's preview takes a moment and a video has none. */
-export function previewInTurn(picture: File | null): Promise<string | null> {
-  const preview = previews.then(() => picture && makeThumb(picture))
+export function previewInTurn(picture: File | null): Promise<Preview> {
+  const preview = previews.then(() => picture ? previewOf(picture) : {})
   previews = preview
   return preview
+}
+
+async function previewOf(picture: File): Promise<Preview> {
+  const thumb = await makeThumb(picture)
+  if (!thumb) return {}
+  const [w, h] = await mediaDimsOf(urlOf(picture), 'image').finally(() => dropUrl(picture)) ?? []
+  return { thumb, ...w && h && { w, h } }
 }
 
 let lastAt = 0
@@ -47,13 +58,13 @@ export function newJob(file: File, extra: FileExtra, { id }: Chat, { album, capt
 
 const SHOWN = new Set<MessageType>(['image', 'video', 'videonote'])
 
-export function bubbleOf({ tempId, chatId, at, extra, replyTo, rq, sent }: UploadJob, file: File, type: MessageType, thumb: string | null): Message {
+export function bubbleOf({ tempId, chatId, at, extra, replyTo, rq, sent }: UploadJob, file: File, type: MessageType, preview: Preview): Message {
   const answered = replyTo && S.messages.find(({ id }) => id === replyTo)
   const readable = answered && (!answered.enc || answered._dec || answered._secretOk)
   return {
     id: tempId, pending: true, chat_id: chatId, sender_id: S.me!.id, sender_name: S.me!.display_name, created_at: Math.floor(at / 1000),
     type, text: extra.text ?? '', file_path: SHOWN.has(type) ? urlOf(file) : '', file_name: file.name, file_size: file.size,
-    view_ttl: extra.view_ttl ?? 0, duration: extra.duration ?? null, ...thumb && { thumb }, ...extra.waveform && { waveform: extra.waveform },
+    view_ttl: extra.view_ttl ?? 0, duration: extra.duration ?? null, ...preview, ...extra.waveform && { waveform: extra.waveform },
     ...sent && { upCid: sent.cid },
     ...replyTo && rq && { reply_to: replyTo, reply_sender: rq.sender_name, reply_type: rq.type, reply_text: readable ? answered.text : '' },
   }

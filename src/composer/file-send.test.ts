@@ -9,6 +9,9 @@ import type { Upload } from './uploads'
 
 const { upload } = vi.hoisted(() => ({ upload: vi.fn() }))
 vi.mock('./upload', () => ({ uploadWithProgress: upload }))
+// Nothing can be drawn or measured here.
+vi.mock('./image-work', () => ({ makeThumb: async () => 'data:image/jpeg;base64,' }))
+vi.mock('./media-facts', () => ({ mediaDimsOf: async () => [1800, 1200] }))
 
 const group = { id: 3, type: 'group', title: 'دوستان' } as Chat
 const letter = (name = 'letter.pdf'): File => new File(['words'], name)
@@ -151,6 +154,14 @@ test('an album goes up one by one in its order, one of it is taken back, and its
   await Promise.all(files)
   expect(emitted.map(({ body }) => (JSON.parse(body!) as { name: string }).name)).toEqual(['a', 'c'])
   await soon(() => expect(page.app.e2eeSendTyped).toHaveBeenCalledWith(group, 'text', 'سفر', expect.anything()))
+})
+
+test('a photo stands in its final shape while it goes up', async () => {
+  const page = await openPage()
+  upload.mockImplementation(() => new Promise(() => { /* on its way */ }))
+  void page.send(new File(['photo'], 'a.jpg', { type: 'image/jpeg' }))
+  await soon(() => expect(upload).toHaveBeenCalled())
+  expect(page.S.messages[0]).toMatchObject({ pending: true, w: 1800, h: 1200 })
 })
 
 test('of many files sent at the same moment none is lost', async () => {

@@ -67,13 +67,13 @@ async function accept(
   const elsewhere = (): boolean => S.activeChat?.id !== chat.id, left = (): boolean => !saved && !options.recorded && elsewhere()
   const refusal = left() ? SAY.left : fileRefusal(file) ?? (isSecretChat(chat) ? TEXT_ONLY : null)
   const type = extra.type ?? kindOf(file)
-  const thumb = refusal ? null : await previewInTurn(type === 'image' ? file : null)
+  const preview = await previewInTurn(type === 'image' && !refusal ? file : null)
   if (refusal || left()) {
     toast(refusal ?? SAY.left)
     return null
   }
   const job = saved?.job ?? newJob(file, extra, chat, options)
-  const msg = bubbleOf(job, file, type, thumb)
+  const msg = bubbleOf(job, file, type, preview)
   const upload: Upload = {
     chatId: chat.id, msg, at: job.at, kind: type, pct: 0, failed: '', netFail: false, sending: false, turnedAt: 0, cancel: null,
     retry: () => void start(send), remove: () => remove(send),
