@@ -20,7 +20,8 @@ interface Answer { done?: SealedFile | Blob; failure?: Error }
 
 /** Null when it doesn't start: then the page does the work itself. */
 async function askWorker(task: FileTask): Promise<Answer | null> {
-  const worker = new Worker(ownScript(fileWorker), { type: 'module' })
+  let worker: Worker
+  try { worker = new Worker(ownScript(fileWorker), { type: 'module' }) } catch { return null /* refused here, as some web views do */ }
   try {
     return await new Promise(resolve => {
       worker.onmessage = ({ data }: MessageEvent<Answer>) => resolve(data)

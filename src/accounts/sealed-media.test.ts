@@ -3,6 +3,7 @@ import { app } from '../core/app'
 import { S } from '../core/state'
 import { me } from './chat.fixture'
 import { E2EE } from './e2ee'
+import { openFile, sealFile } from './large-files'
 import {
   _e2eeMedia, _plainMedia, _sentLocal, e2eeMediaAdopt, e2eeMediaBlob, e2eeMediaCached, e2eeMediaForget, e2eeMediaTrim, e2eeMediaUrl, plainMediaPut,
 } from './sealed-media'
@@ -53,6 +54,16 @@ test('a failed download is tried again, a dropped one leaves nothing behind, a p
   const spy = await file(2, { file_path: 'https://spy.example/x' })
   await expect(e2eeMediaUrl(spy)).rejects.toThrow()
   expect(download).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['isn’t allowed', () => { throw new TypeError('refused') }], ['doesn’t start', function (this: Worker) { setTimeout(() => this.onerror!(new ErrorEvent('error'))) }],
+])('a large file is sealed and opened by the page itself where a worker %s', async (_, start) => {
+  vi.stubGlobal('Worker', Object.assign(function (this: Worker) { start.call(this) }, { prototype: { postMessage() { /* nobody hears it */ }, terminate() { /* it never ran */ } } }))
+  const large = new Blob([new Uint8Array(MIB).fill(7)])
+  const opened = await openFile(await sealFile(large), 'video/webm')
+  expect([opened.type, new Uint8Array(await opened.arrayBuffer()).every(byte => byte === 7)]).toEqual(['video/webm', true])
+  vi.unstubAllGlobals()
 })
 
 test('opened files of other chats stay within the budget, the least recently used go first', () => {
