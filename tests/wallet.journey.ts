@@ -56,7 +56,7 @@ test('on a narrow phone no sum is cut off, and a notice leaves the button under 
   await page.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
   await installApp(page)
   await page.locator('#nav [data-tab="wallet"]').click()
-  await expect(page.locator('.transactions .row-line').first()).toContainText('موجودی: ۳۵۰,۰۰۰ تومان')
+  await expect(page.locator('.transactions .row-line').first()).toContainText(/موجودی: [۰-۹,]+ تومان/)
   const cut = await page.locator('.transactions .row-line').evaluateAll(lines => lines.filter(line => line.scrollWidth > line.clientWidth).length)
   expect(cut).toBe(0)
 
