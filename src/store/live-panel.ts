@@ -88,7 +88,7 @@ function draw(box: HTMLElement, shown: Shown): void {
     all: copyAll,
     qr: button => toggleQR(button, $('.qr-box', box)!, sub_url!),
     connect: () => app.connectAppsSheet?.(sub_url || links[0] || ''),
-    renew: () => app.renewSheet(id, kind),
+    renew: button => busyButton(button, 'تمدید سرویس', () => app.renewSheet(id, kind)),
     rotate: () => rotateSheet(id),
     list: () => configListSheet({ sub_url, links: singles }),
     invoice: () => invoiceSheet(S.servicesList?.find(one => one.id === id) ?? service),

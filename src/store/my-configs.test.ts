@@ -115,3 +115,19 @@ test('a text for a chat: one message however often it is tapped, and the sheet s
   await vi.waitFor(() => expect($('.sheet')).toBeNull())
   expect(emitSend.mock.calls.map(([sent]) => (sent as { cid: string }).cid)).toEqual(['cid0', 'cid0'])
 })
+
+test('a renewal that is slow to open is asked for once', async () => {
+  let opened!: () => void
+  const renewSheet = vi.fn(() => new Promise<void>(resolve => { opened = resolve }))
+  Object.assign(app, { renewSheet })
+  answers['/services'] = { services: [service(1, { expiry_at: now - 5 })] }
+  S.cfgFilter = 'all'
+  renderMyConfigs(view)
+  await vi.waitFor(() => expect(names()).toBe('name_1'))
+  const button = $<HTMLButtonElement>('[data-renew]', view)!
+  button.click()
+  button.click()
+  expect(renewSheet).toHaveBeenCalledTimes(1)
+  opened()
+  await vi.waitFor(() => expect(button.textContent).toBe('تمدید'))
+})

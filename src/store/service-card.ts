@@ -3,6 +3,7 @@ import { app } from '../core/app'
 import { $, $$ } from '../core/dom'
 import { faNum } from '../core/format'
 import { html, type Markup } from '../core/markup'
+import { busyButton } from '../core/ui/busy'
 import { I } from '../core/ui/icons'
 import { gbText } from './gauges'
 import { loadServiceLive } from './live-panel'
@@ -38,7 +39,8 @@ export function wireServiceCards(root: HTMLElement): void {
   for (const card of $$('.service', root)) {
     const id = Number(card.dataset.service), kind = card.dataset.kind as ServiceKind
     $('.service-head', card)!.onclick = ({ target }) => {
-      if ((target as Element).closest('[data-renew]')) return void app.renewSheet(id, kind)
+      const renew = (target as Element).closest<HTMLButtonElement>('[data-renew]')
+      if (renew) return void busyButton(renew, '', () => app.renewSheet(id, kind))
       void loadServiceLive(id, kind)
       $('[data-open]', card)!.setAttribute('aria-expanded', String(!$('.service-panel', card)!.hidden))
     }

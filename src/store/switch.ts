@@ -9,6 +9,7 @@ import { swr } from '../core/net/copies'
 import { onNet } from '../core/net/status'
 import { once } from '../core/once'
 import { S } from '../core/state'
+import { busyButton } from '../core/ui/busy'
 import { copyTextLater } from '../core/ui/clipboard'
 import { toast } from '../core/ui/toast'
 import { connectLinks } from './connect-links'
@@ -37,8 +38,8 @@ function mount(view: HTMLElement): void {
   if (!host) return
   fill(host, switchHtml())
   host.onclick = ({ target }) => {
-    const what = (target as Element).closest<HTMLElement>('[data-do]')?.dataset.do
-    if (what) DOES[what]!()
+    const button = (target as Element).closest<HTMLButtonElement>('[data-do]')
+    if (button) DOES[button.dataset.do!]!(button)
   }
   wireSplit(host)
   follow()
@@ -47,15 +48,15 @@ function mount(view: HTMLElement): void {
   void refresh()
 }
 
-const DOES: Record<string, () => void> = {
+const DOES: Record<string, (button: HTMLButtonElement) => void> = {
   tap: () => void tap(),
   services: openSheet,
   retry: () => void refresh(),
   store: () => switchTab('store'),
   configs: () => switchTab('myconfigs'),
-  renew: () => {
+  renew: button => {
     const service = activeService()
-    if (service) void app.renewSheet(service.id, service.service_type ?? 'regular', service)
+    if (service) void busyButton(button, '', () => app.renewSheet(service.id, service.service_type ?? 'regular', service))
     else switchTab('store')
   },
 }
