@@ -113,6 +113,19 @@ test('an app that was killed halfway sends it on, once, though two tabs start to
   expect([upload.mock.calls.length, one.bubbles(), other.bubbles()]).toEqual([2, [], []])
 })
 
+test('a message that came back though its answer got lost isn’t sent again, not even after a restart', async () => {
+  outcomes = [{ retry: true }]
+  const page = await openPage()
+  await page.send(letter())
+  expect(page.first().failed).toContain('جوابی از سرور نیامد')
+  page.uploads.uploadArrived(emitted[0]!.cid)
+  page.uploads.retryNetUploads()
+  await soon(() => expect(held.size).toBe(0))
+  killApp()
+  await (await openPage()).resume()
+  expect([page.uploads._uploads.size, emitted.length]).toEqual([0, 1])
+})
+
 test('a broken link costs no second sealing, and the file goes on by itself under the same name at the server', async () => {
   const page = await openPage()
   upload.mockRejectedValueOnce(new (await import('./upload-failure')).UploadError('x', true))

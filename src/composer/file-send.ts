@@ -77,6 +77,8 @@ async function accept(
   const upload: Upload = {
     chatId: chat.id, msg, at: job.at, kind: type, pct: 0, failed: '', netFail: false, sending: false, turnedAt: 0, cancel: null,
     retry: () => void start(send), remove: () => remove(send),
+    // An attempt that still waits for the answer ends by itself.
+    arrived: () => { if (!send.running) settle(send) },
   }
   const send: Send = { chat, file, job, upload, kept: saved ? Promise.resolve(saved.unlock) : keep(job) }
   _uploads.set(job.tempId, upload)

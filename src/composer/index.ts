@@ -26,7 +26,7 @@ import { setupComposer } from './setup'
 import { typingLabel } from './typing'
 import { uploadWithProgress } from './upload'
 import { applyUploadMax } from './upload-limit'
-import { _uploads, drawUpload, restoreUploads, retryNetUploads, uploadMenu } from './uploads'
+import { _uploads, drawUpload, restoreUploads, retryNetUploads, uploadArrived, uploadMenu } from './uploads'
 import { setupVnote } from './vnote-player'
 import { setupVoicePlayer } from './voice-player'
 import { attachViewerDrag } from './viewer-drag'
@@ -36,7 +36,7 @@ const composer = {
   setupComposer, setReply, setEdit, clearReply, clearEdit, draftKeyOf, chatMembersAll, typingLabel,
   // files
   attachSheet, confirmMedia, confirmMediaBatch, pickFile, mediaRefused, sendFile, uploadWithProgress, downloadWithProgress, applyUploadMax, mimeFor,
-  downscaleImage, makeThumb, _uploads, drawUpload, restoreUploads, retryNetUploads, uploadMenu, resumeUploadJobs, upJobVoiceMeta,
+  downscaleImage, makeThumb, _uploads, drawUpload, restoreUploads, retryNetUploads, uploadArrived, uploadMenu, resumeUploadJobs, upJobVoiceMeta,
   // recording and playing
   voiceRec, videoRec, mediaPermSheet, setupVoicePlayer, setupVnote, isVoiceHeard, showNowPlaying, mountNowPlaying, stopChatAudio,
   // looking at what a chat holds, and saving it

@@ -28,6 +28,8 @@ export interface Upload {
   cancel: (() => void) | null
   /** Takes a failed file away for good. */
   remove: () => void
+  /** The server has the message, though its answer got lost. */
+  arrived: () => void
   /** When its button changed what it does. */
   turnedAt: number
 }
@@ -90,6 +92,11 @@ export function restoreUploads(): void {
 /** Sends on what only the link has stopped. What the server refused waits for the user. */
 export function retryNetUploads(): void {
   for (const { failed, netFail, retry } of [..._uploads.values()]) if (failed && netFail) retry()
+}
+
+/** The message has come back from the server: a file that still counts as unsent would be offered, or sent, once more. */
+export function uploadArrived(cid: string): void {
+  for (const { msg, arrived } of [..._uploads.values()]) if (msg.upCid === cid) arrived()
 }
 
 /** A link that is back often breaks once more at first. */

@@ -31,7 +31,7 @@ beforeEach(() => {
     activeChat: null, messages: [], aroundMode: false, aroundLive: [], scrollUnread: 0, onlineSet: new Set(), secret: new Map(),
   })
   Object.assign(app, {
-    sentEcho: note('echo'), outboxDrop: async () => false, swapPending: note('swap'), appendMsg: note('append'), rerenderMsg: note('redraw'),
+    sentEcho: note('echo'), uploadArrived: () => { /* nothing goes up */ }, outboxDrop: async () => false, swapPending: note('swap'), appendMsg: note('append'), rerenderMsg: note('redraw'),
     scrollToBottom: note('scroll'), markRead: note('read'), setScrollBadge: note('badge'), jumpToLatest: note('latest'), isAtBottom: () => atBottom,
     updateChatStatus: () => {}, purgeMessages: note('purge'), e2eePollApply: () => {},
     e2eeDecryptMessages: async (list: Message[]) => { for (const one of list) Object.assign(one, { text: 'ببین @sara', _dec: true }) },

@@ -38,6 +38,7 @@ export async function newMessage({ message }: { message: Message }): Promise<voi
 /** The server has the message, even if its answer to the send got lost. */
 async function settle(cid: string): Promise<void> {
   app.sentEcho(cid)
+  app.uploadArrived(cid)
   if (await app.outboxDrop(cid)) void renderOfflineBar(isOffline())
 }
 
