@@ -32,13 +32,18 @@ export function followLoudness(microphone: MediaStream, tell: (loudness: Loudnes
 }
 
 function listen(microphone: MediaStream): { context: AudioContext; ear: AnalyserNode } | null {
+  let context: AudioContext | undefined
   try {
-    const context = contextFor(microphone)
+    context = contextFor(microphone)
     const ear = new AnalyserNode(context, { fftSize: 256 })
     context.createMediaStreamSource(microphone).connect(ear)
     if (context.state === 'suspended') context.resume().catch(() => { /* the note goes without its bars */ })
     return { context, ear }
-  } catch { return null /* the note goes without its bars */ }
+  } catch {
+    // The note goes without its bars. A page gets only a few of these.
+    void context?.close()
+    return null
+  }
 }
 
 /** Some browsers refuse a microphone that runs at another rate than the context. */
