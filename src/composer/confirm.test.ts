@@ -40,6 +40,14 @@ test.each([[empty, 'خالی'], [huge, 'مجاز']])('one bad file alone opens n
   expect([toastText().includes(says), $('.sheet, #mcOv')]).toEqual([true, null])
 })
 
+test.each([[false, 'باز نشد؛ بهصورت فایل میرود'], [true, undefined]])('a film that fails is offered as a file, unless it was closed: %s', (closed, says) => {
+  confirmMedia(file('سفر.mp4', 'video/mp4'))
+  const player = $('#mcOv video')!
+  if (closed) $('#mcOv [data-close]')!.click()
+  player.dispatchEvent(new Event('error'))
+  expect($('.sheet small')?.textContent).toBe(says)
+})
+
 test('what is taken out doesn’t go; a caption that can’t be sealed stays in the sheet', async () => {
   confirmMediaBatch([file('a'), file('b'), file('c')])
   $$('[data-drop]')[1]!.click()
