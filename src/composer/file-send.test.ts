@@ -177,6 +177,16 @@ test('a photo stands in its final shape while it goes up', async () => {
   expect(page.S.messages[0]).toMatchObject({ pending: true, w: 1800, h: 1200 })
 })
 
+test('a chat left in the moment after the tap gets its file and the album’s words; its bubble doesn’t stand in the next chat', async () => {
+  const page = await openPage()
+  const sent = page.send(new File(['photo'], 'a.jpg', { type: 'image/jpeg' }), {}, { album: -1, caption: 'سفر' })
+  page.S.activeChat = { ...group, id: 4 }
+  const drawn = vi.spyOn(page.app, 'appendMsg')
+  await sent
+  await soon(() => expect(page.app.e2eeSendTyped).toHaveBeenCalledWith(group, 'text', 'سفر', expect.anything()))
+  expect([emitted.map(({ chat_id }) => chat_id), drawn.mock.calls]).toEqual([[3], []])
+})
+
 test('of many files sent at the same moment none is lost', async () => {
   const page = await openPage(), names = Array.from({ length: 150 }, (_, at) => `${at}.txt`)
   await Promise.all(names.map(name => page.send(letter(name))))

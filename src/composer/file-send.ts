@@ -64,14 +64,15 @@ export async function resumeFile(file: File, chat: Chat, job: UploadJob, unlock:
 async function accept(
   file: File, extra: FileExtra, chat: Chat, options: SendOptions, saved?: { job: UploadJob; unlock: () => void },
 ): Promise<Send | null> {
-  const elsewhere = (): boolean => S.activeChat?.id !== chat.id, left = (): boolean => !saved && !options.recorded && elsewhere()
-  const refusal = left() ? SAY.left : fileRefusal(file) ?? (isSecretChat(chat) ? TEXT_ONLY : null)
-  const type = extra.type ?? kindOf(file)
-  const preview = await previewInTurn(type === 'image' && !refusal ? file : null)
-  if (refusal || left()) {
-    toast(refusal ?? SAY.left)
+  const elsewhere = (): boolean => S.activeChat?.id !== chat.id
+  const refusal = !saved && !options.recorded && elsewhere() ? SAY.left : fileRefusal(file) ?? (isSecretChat(chat) ? TEXT_ONLY : null)
+  if (refusal) {
+    toast(refusal)
     return null
   }
+  const type = extra.type ?? kindOf(file)
+  // Whoever leaves the chat meanwhile has sent it all the same, and with it an album's words.
+  const preview = await previewInTurn(type === 'image' ? file : null)
   const job = saved?.job ?? newJob(file, extra, chat, options)
   const msg = bubbleOf(job, file, type, preview)
   const upload: Upload = {
