@@ -1,5 +1,6 @@
 // The server can't read a sealed message, so whoever edits one or passes it on seals it again.
 import { app } from '../core/app'
+import { isOffline } from '../core/net/status'
 import { S } from '../core/state'
 import { toast } from '../core/ui/toast'
 import { emitSend, newCid } from './delivery'
@@ -60,7 +61,7 @@ async function copyFor(target: Chat, message: Message): Promise<Partial<SendPayl
   const { id, type, text, file_size, duration, _cipherFile } = message
   if (!message._enc) return { forward_of: id }
   const readers = await e2eeChatRecipients(target)
-  if (!readers) return 'این پیام به این گفتگو فوروارد نمیشود'
+  if (!readers) return isOffline() ? 'اتصال به سرور برقرار نشد' : 'این پیام به این گفتگو فوروارد نمیشود'
   const isFile = E2EE_MEDIA_TYPES.has(type)
   if (isFile ? !message._encFile || !_cipherFile : !message._dec) return NOT_FORWARDED
   return {

@@ -69,6 +69,11 @@ export function swapBubble(index: number, stored?: Message): void {
   }
   // The message's other way here, echo or answer, may have been quicker.
   if (!stored || S.messages.some(message => message.id === stored.id)) return app.removeMsgNode?.(bubble.id)
+  // Under a stretch of the past it would hide all that lies between: it waits with what arrives there.
+  if (S.aroundMode) {
+    S.aroundLive = [...S.aroundLive ?? [], stored]
+    return app.removeMsgNode?.(bubble.id)
+  }
 
   const row = document.getElementById(`msg-${bubble.id}`)
   const follows = (message: Message): boolean => message.id < 0 || message.id > stored.id

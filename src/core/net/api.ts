@@ -81,7 +81,8 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
   const wait = new AbortController()
   const limit = setTimeout(() => wait.abort(), options.timeout ?? (slow ? SLOW_WAIT_MS : WAIT_MS))
   try {
-    const answer = await fetch(`${API_ORIGIN}/api${path}`, { method, headers, body: asJson ? JSON.stringify(body) : body, signal: wait.signal })
+    // Otherwise the browser holds a second request for the same thing until a hanging first one ends.
+    const answer = await fetch(`${API_ORIGIN}/api${path}`, { cache: 'no-store', method, headers, body: asJson ? JSON.stringify(body) : body, signal: wait.signal })
       .catch(() => { throw noAnswer(wait.signal.aborted, slow) })
     netOk()
     const content = answer.status === 204 ? {} : await answer.json().catch(() => undefined) as unknown

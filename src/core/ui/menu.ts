@@ -66,7 +66,7 @@ export function showCtx(items: readonly ContextMenuItem[], msgId?: number | null
 
 function react(msgId: number, emoji: string): void {
   bumpEmoji(emoji)
-  setReaction(msgId, emoji)
+  setReaction(msgId, emoji === ownReaction(msgId) ? null : emoji)
   Sound.play('reaction')
 }
 
