@@ -78,7 +78,7 @@ test('only a reader at the end follows it when a picture takes its shape', async
   thread.remove()
 })
 
-test('a photo that stands loaded is not loaded again: neither the one just sent, nor its neighbours in the album', () => {
+test('a photo that stands loaded is not loaded again: neither the one just sent, nor its neighbours in the album', async () => {
   const [one, other] = [photo(11), photo(12)]
   openChatWith(one, other)
   const thread = document.body.appendChild(element(html`<div id="messages"><div id="msg-11"><div class="media uploading"><img class="media-thumb" alt=""><img src="blob:mine" alt=""></div></div></div>`))
@@ -94,5 +94,9 @@ test('a photo that stands loaded is not loaded again: neither the one just sent,
     thread.replaceChildren()
   }
   expect(fetched).toEqual([])
+  mine.dispatchEvent(new Event('error'))
+  await vi.waitFor(() => expect(fetched).toEqual(['/uploads/11.jpg']))
+  await settled()
+  expect(mine.getAttribute('src'), 'the bubble’s own address is gone').toBe('blob:/uploads/11.jpg')
   thread.remove()
 })

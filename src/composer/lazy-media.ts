@@ -52,6 +52,11 @@ function standsLoaded(place: HTMLElement): boolean {
   const sent = row && $<Media>(`.uploading > ${FILE}`, row)
   if (!sent || !(sent instanceof HTMLVideoElement ? sent.readyState >= sent.HAVE_CURRENT_DATA : sent.complete && sent.naturalWidth)) return false
   $(FILE, place)!.replaceWith(sent)
+  // The bubble gives up its address soon, and a later drawing may make the browser read the file once more.
+  sent.onerror = () => {
+    place.classList.remove('hy-done')
+    void hydrateMedia(place)
+  }
   reveal(place, sent, id)
   return true
 }
