@@ -145,7 +145,7 @@ test('what was sent goes, though its chat is left in the same moment', async ({ 
     await page.evaluate(recorder => { vesk.app[recorder].send(); vesk.app.closeChat() }, kind)
     await expect.poll(() => running(page)).toBe(0)
     await expect(page.locator('.toast')).toHaveCount(0)
-    await enter(page, chat)
+    await page.evaluate(to => vesk.app.openChat(to), chat)
     await expect(page.locator('.msg').locator(kind === 'voiceRec' ? '.voice .play' : '.vnote .media-play')).toHaveCount(1)
     await button(page).tap()
   }
