@@ -23,3 +23,17 @@ test('in the shell, framed as a phone: the gate asks, the phone is registered, a
   await page.getByRole('button', { name: 'باز کردن' }).click()
   await looked
 })
+
+test('the shell starts through its second server when the first is dead', async ({ browser, server }) => {
+  const context = await browser.newContext({ serviceWorkers: 'block' })
+  // Port 9 is nobody's.
+  await context.addInitScript(origins => { Object.defineProperty(globalThis, '__VESK_NATIVE__', { get: () => ({ origins }), set: () => {} }) },
+    ['http://localhost:9', server.address])
+  const page = await context.newPage()
+  const asked = page.waitForResponse(answer => answer.url() === `${server.address}/api/config` && answer.ok())
+  await page.goto(`http://shell.localhost:${server.port}/`)
+  await asked
+  await expect(page.locator('#nav')).toBeVisible()
+  await expect(page.locator('#offBar')).toHaveCount(0)
+  await context.close()
+})

@@ -1,4 +1,6 @@
 import type { Page } from '@playwright/test'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { expect, test } from './helpers/journey'
 import { installApp } from './helpers/worker'
 
@@ -39,4 +41,22 @@ test('a first visit that reaches no configuration says so, and its button tries 
   await expect(page.locator('.boot-fail')).toHaveCount(0)
   await expect(page.locator('#app')).not.toBeEmpty()
   await context.close()
+})
+
+test('without a configuration a mirror from before is offered, but only one that answers', async ({ browser, server }) => {
+  const mirror = createServer((_asked, answer) => { answer.end('{}') })
+  await new Promise<void>(resolve => { mirror.listen(0, 'localhost', resolve) })
+  const living = `http://localhost:${(mirror.address() as AddressInfo).port}`
+  const context = await browser.newContext({ baseURL: server.address, serviceWorkers: 'block' })
+  // Port 9 is nobody's.
+  await context.addInitScript(origins => { localStorage.setItem('vesk_origins', JSON.stringify(origins)) }, ['http://localhost:9', living])
+  const page = await context.newPage()
+  await page.route(`${server.address}/api/config`, route => route.abort())
+  await page.goto('/')
+  const offer = page.getByRole('button', { name: 'رفتن به سرورِ آینه' })
+  await expect(offer).toContainText(living.replace('http://', ''))
+  await offer.click()
+  await page.waitForURL(`${living}/`)
+  await context.close()
+  mirror.close()
 })
