@@ -150,6 +150,8 @@ test('by touch several messages go on to another chat, sealed and once; Back lea
   await expect(page.locator('.sheet')).toHaveCount(0)
   await expect(page.locator('.msg.selected')).toHaveCount(2)
   await page.getByRole('button', { name: 'فوروارد' }).tap()
+  // While the sheet still rises, another chat's row passes under the finger.
+  await page.locator('.sheet').evaluate(async panel => { await Promise.all(panel.getAnimations().map(({ finished }) => finished)) })
   const target = (await page.locator(`[data-target="${to}"]`).boundingBox())!
   await page.touchscreen.tap(target.x + 40, target.y + 20)
   await page.touchscreen.tap(target.x + 40, target.y + 20)
