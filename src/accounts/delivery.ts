@@ -21,7 +21,7 @@ export function sendErrText(code?: string): string {
 /** Messages that have left and wait for an answer, each with what settles it. */
 export const _inflight = new Map<string, () => void>()
 
-export function linked(): boolean { return !!S.socket?.connected && !S.socket._stub }
+export function linked(): boolean { return !!S.socket?.connected }
 
 /** Emits at once or not at all: nothing stays behind in the link that could go out later. */
 export async function emitSend(payload: SendPayload, ms: number = ANSWER_MS): Promise<SendOutcome> {

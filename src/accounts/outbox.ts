@@ -43,7 +43,7 @@ let flushing: Promise<void> | null = null
 let again = false
 
 export async function outboxFlush(): Promise<void> {
-  if (!S.socket || S.socket._stub || !signedIn()) return
+  if (!S.socket || !signedIn()) return
   again = true
   await (flushing ??= flush())
 }

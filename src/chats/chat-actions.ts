@@ -34,7 +34,7 @@ export async function markChatRead(chat: Chat, unread: boolean): Promise<void> {
     const { unread: count = 0, last_message: last } = current(chat)
     if (count > 0 && last) {
       // Kept for a link that is only down; but while there is no network at all, nobody knows whether this page will see it again.
-      if (!S.socket || S.socket._stub || isOffline()) throw new Error('')
+      if (!S.socket || isOffline()) throw new Error('')
       S.socket.emit('chat:read', { chat_id: id, message_id: last.id })
       S.readSent.set(id, last.id)
       patchChat(id, { unread: 0 })

@@ -39,7 +39,7 @@ export interface Chat {
 }
 
 /** The one connection to the server's event channel. While it is down, what is emitted waits for it; a guest has none. */
-export type RealtimeLink = Socket & { _stub?: boolean }
+export type RealtimeLink = Socket
 
 /** Somebody who is busy in a chat; gone a moment after the last word of it. */
 export interface Typist {

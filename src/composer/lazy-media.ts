@@ -8,32 +8,18 @@ import { S } from '../core/state'
 import { I } from '../core/ui/icons'
 import { setXfer } from '../core/ui/ring'
 import { downloadWithProgress } from './download'
+import { whenNear } from './near-screen'
 import './lazy-media.css'
-
-const NEAR = '350px 0px'
 
 type Media = HTMLImageElement | HTMLVideoElement
 /** What shows the file itself, not its tiny preview. */
 const FILE = ':is(img:not(.media-thumb), video)'
 
-let _mediaIO: IntersectionObserver | undefined
-
-function watcher(): IntersectionObserver {
-  return _mediaIO ??= new IntersectionObserver(entries => {
-    for (const { isIntersecting, target } of entries) {
-      if (!isIntersecting) continue
-      _mediaIO!.unobserve(target)
-      void hydrateMedia(target as HTMLElement)
-    }
-    // The thread scrolls by itself: without the second margin its pictures would only come once they are in sight.
-  }, { rootMargin: NEAR, scrollMargin: NEAR })
-}
+const loadWhenNear = whenNear(place => void hydrateMedia(place))
 
 export function observeMedia(root: HTMLElement): void {
   for (const place of $$('.media[data-src]:not(.hy-done)', root)) {
-    if (standsLoaded(place)) continue
-    if ('IntersectionObserver' in globalThis) watcher().observe(place)
-    else void hydrateMedia(place)
+    if (!standsLoaded(place)) loadWhenNear(place)
   }
 }
 

@@ -8,6 +8,7 @@ import { S } from '../core/state'
 import { I } from '../core/ui/icons'
 import { setXfer } from '../core/ui/ring'
 import { toast } from '../core/ui/toast'
+import { whenNear } from './near-screen'
 import { playNextNote, startOf } from './next-note'
 import { isShut, noteFile, noteOf, UNREADABLE } from './note-file'
 import { keepHeard } from './note-memory'
@@ -20,7 +21,6 @@ const FIRST_FRAME = '#t=0.1'
 const GROWN_MS = 240
 const IN_SIGHT = .6
 /** A tap may come soon, so its file comes before it is in sight. */
-const NEAR = '350px 0px'
 
 const videoOf = (box: HTMLElement): HTMLVideoElement => $<HTMLVideoElement>('video', box)!
 const sounds = (video: HTMLVideoElement): boolean => !video.paused && !video.muted
@@ -40,21 +40,10 @@ export function setupVnote(box: HTMLElement): void {
     tapped(box, video)
   }
   if (isShut(noteOf(box))) return face(box, html`🔒`)
-  if ('IntersectionObserver' in globalThis) nearScreen().observe(box)
-  else void load(box)
+  loadWhenNear(box)
 }
 
-let _near: IntersectionObserver | undefined
-
-function nearScreen(): IntersectionObserver {
-  return _near ??= new IntersectionObserver(entries => {
-    for (const { isIntersecting, target } of entries) {
-      if (!isIntersecting) continue
-      _near!.unobserve(target)
-      void load(target as HTMLElement)
-    }
-  }, { rootMargin: NEAR, scrollMargin: NEAR })
-}
+const loadWhenNear = whenNear(box => void load(box))
 
 async function load(box: HTMLElement): Promise<void> {
   const video = videoOf(box)

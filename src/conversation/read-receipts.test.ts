@@ -53,9 +53,9 @@ test('in the past the count of what lies below stays', () => {
   expect(app.refreshChats).toHaveBeenCalled()
 })
 
-test('without a real link nothing counts as told', () => {
+test('without a link nothing counts as told', () => {
   const link = S.socket!
-  S.socket = { _stub: true, emit: () => link } as unknown as RealtimeLink
+  S.socket = null
   markRead()
   S.socket = link
   markRead()

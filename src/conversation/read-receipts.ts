@@ -47,7 +47,7 @@ export function markRead(): void {
   const { marked_unread, unread, last_read_message_id = 0 } = S.chats.find(({ id }) => id === chat.id) ?? chat
   const known = last <= (S.readSent.get(chat.id) ?? 0) || (!unread && last_read_message_id >= last)
   // Without a real link nobody would hear it; one that is only down keeps it until it is back.
-  if ((known && !marked_unread) || !S.socket || S.socket._stub) return
+  if ((known && !marked_unread) || !S.socket) return
 
   S.readSent.set(chat.id, last)
   S.socket.emit('chat:read', { chat_id: chat.id, message_id: last })

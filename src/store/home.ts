@@ -4,8 +4,8 @@ import { $ } from '../core/dom'
 import { faWallet } from '../core/format'
 import { applyAnnouncement } from '../core/frame/announcement'
 import { switchTab } from '../core/frame/dock'
+import { shopInfo } from '../core/frame/shop-info'
 import { fill, html, type Markup } from '../core/markup'
-import { api } from '../core/net/api'
 import { S, type State, type User } from '../core/state'
 import { avatarHtml } from '../core/ui/avatar'
 import { I, SET_IC, icon } from '../core/ui/icons'
@@ -91,7 +91,7 @@ interface ShopInfo {
 }
 
 async function readShopInfo(): Promise<void> {
-  const info = await api<ShopInfo>('/shop/info')
+  const info = await shopInfo<ShopInfo>()
   S.announce = info.banner ?? null
   applyAnnouncement()
   if (info.guide_steps?.length) S.guideSteps = info.guide_steps

@@ -1,9 +1,9 @@
 import { store } from '../device'
 import { $ } from '../dom'
 import { html, nodes } from '../markup'
-import { api } from '../net/api'
 import { S } from '../state'
 import { I, SET_IC } from '../ui/icons'
+import { shopInfo } from './shop-info'
 
 const DISMISSED = 'ann_dismissed'
 const KINDS = {
@@ -16,7 +16,7 @@ export function applyAnnouncement(): void {
   if (!bar) return
   if (S.announce === undefined) {
     S.announce = null
-    void api<{ banner?: typeof S.announce }>('/shop/info').then(info => {
+    void shopInfo<{ banner?: typeof S.announce }>().then(info => {
       S.announce = info?.banner ?? null
       applyAnnouncement()
     }, () => { /* no announcement today */ })
