@@ -37,15 +37,15 @@
  *   GET    /_control/records                                              everything the server remembers
  *   GET    /_control/pushes                                               what went out; no push leaves the machine
  */
-import './sign-in'
-import './keys'
-import './two-factor'
-import './push'
-import './files'
-import './store'
-import './messenger'
-import { start } from './server'
-import { populate } from './world'
+import './accounts/sign-in'
+import './accounts/keys'
+import './accounts/two-factor'
+import './ground/push'
+import './ground/files'
+import './shop'
+import './chats'
+import { start } from './ground/server'
+import { populate } from './world/world'
 
 const { port, stop } = await start({
   port: Number(process.env.PORT || 3000), data: process.env.DATA || '.data', out: process.env.OUT || 'dist', trial: process.env.TRIAL === '1',

@@ -4,7 +4,7 @@ import type { Page, Request } from '@playwright/test'
 import type { Message } from '../src/conversation/types'
 import type { App } from '../src/core/app'
 import type { S } from '../src/core/state'
-import { landscape } from '../server/drawn-files'
+import { landscape } from '../server/world/drawn-files'
 import { expect, test } from './helpers/journey'
 import { chatOf, reader, ready } from './helpers/people'
 
@@ -14,7 +14,7 @@ interface Picked { name: string; mimeType: string; buffer: Buffer }
 const photo: Picked = { name: 'اسرار.png', mimeType: 'image/png', buffer: landscape('dawn') }
 /** It plays, and whatever follows its end is only weight. */
 const film = (mebibytes: number): Picked => {
-  const clip = readFileSync('server/demo-clip.webm')
+  const clip = readFileSync('server/world/demo-clip.webm')
   return { name: 'سفر شمال.webm', mimeType: 'video/webm', buffer: Buffer.concat([clip, randomBytes(mebibytes * 2 ** 20 - clip.length)]) }
 }
 
@@ -162,7 +162,7 @@ test('an album with a huge, an empty and a broken file: each has its sentence, t
   const chat = await chatOf(ann, ben)
   await open(ann.page, chat)
   const file = (name: string, buffer: Buffer): Picked => ({ name, mimeType: 'image/jpeg', buffer })
-  await pick(ann.page, photo, file('زیاد.jpg', randomBytes(2 ** 20 + 1)), { ...film(1), buffer: readFileSync('server/demo-clip.webm') }, file('هیچ.jpg', Buffer.alloc(0)), file('نامه.jpg', Buffer.from('یک نامه')))
+  await pick(ann.page, photo, file('زیاد.jpg', randomBytes(2 ** 20 + 1)), { ...film(1), buffer: readFileSync('server/world/demo-clip.webm') }, file('هیچ.jpg', Buffer.alloc(0)), file('نامه.jpg', Buffer.from('یک نامه')))
   await expect(ann.page.locator('.toast')).toHaveText('۱ فایل از حدِ مجاز بزرگتر بود و کنار گذاشته شد · ۱ فایل خالی بود و کنار گذاشته شد')
   const sheet = ann.page.getByRole('dialog', { name: 'ارسالِ ۳ مورد' })
   await expect(sheet).toContainText('باز نشد؛ بهصورت فایل میرود')

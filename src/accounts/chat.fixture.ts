@@ -1,6 +1,6 @@
 // A chat server, and tabs of the app that are connected to it: each tab has modules of its own and shares the device.
 import { vi } from 'vitest'
-import vectors from './vectors.json'
+import vectors from './keys/vectors.json'
 import type { Chat, RealtimeLink } from '../chats/types'
 import type { Message } from '../conversation/types'
 import type { User } from '../core/state'
@@ -74,8 +74,8 @@ export async function loadPage(): Promise<Pick<Tab, 'S' | 'app'>> {
   vi.resetModules()
   const [{ app }, { S }] = await Promise.all([import('../core/app'), import('../core/state')])
   Object.assign(app, ...await Promise.all([
-    import('./delivery'), import('./key-answers'), import('./open'), import('./outbox'), import('./outbox-list'),
-    import('./pending-bubbles'), import('./recipients'), import('./seal'), import('./secret-list'), import('./send'),
+    import('./outbox/delivery'), import('./keys/key-answers'), import('./sealing/open'), import('./outbox/outbox'), import('./outbox/outbox-list'),
+    import('./outbox/pending-bubbles'), import('./sealing/recipients'), import('./sealing/seal'), import('./secret-list'), import('./outbox/send'),
   ]))
   S.me = me
   return { S, app }
@@ -83,7 +83,7 @@ export async function loadPage(): Promise<Pick<Tab, 'S' | 'app'>> {
 
 /** A page that is signed in, with the group open. */
 export async function openTab(server: ChatServer): Promise<Tab> {
-  const [{ app, S }, { E2EE }] = [await loadPage(), await import('./e2ee')]
+  const [{ app, S }, { E2EE }] = [await loadPage(), await import('./keys/e2ee')]
   const link = new Link(server)
   Object.assign(S, { chats: [group], activeChat: group, socket: link as unknown as RealtimeLink, e2eeReady: true })
   await E2EE.adoptPriv(identity.jwk, identity.pub, me.id)

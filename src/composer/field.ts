@@ -4,7 +4,7 @@ import { $ } from '../core/dom'
 import { nodes, type Markup } from '../core/markup'
 import { S } from '../core/state'
 import { I, SET_IC } from '../core/ui/icons'
-import type { RecordingMode } from './recording-hint'
+import type { RecordingMode } from './recording/recording-hint'
 
 const TALLEST_PX = 120
 

@@ -5,10 +5,10 @@ import { haptic } from '../core/shell'
 import { S } from '../core/state'
 import { composerOf, drawButton, type Composer } from './field'
 import { mediaRefused } from './media-gates'
-import { videoRec, voiceRec, type Recorder } from './recorders'
-import { REC_HOLD_HINT, REC_MODE_KEY, REC_VIDEO_HINT, recHint } from './recording-hint'
-import type { Press } from './recording-rules'
-import { recMediaError } from './recording-trouble'
+import { videoRec, voiceRec, type Recorder } from './recording/recorders'
+import { REC_HOLD_HINT, REC_MODE_KEY, REC_VIDEO_HINT, recHint } from './recording/recording-hint'
+import type { Press } from './recording/recording-rules'
+import { recMediaError } from './recording/recording-trouble'
 import { doSend } from './send'
 
 const HOLD_MS = 200
@@ -17,7 +17,7 @@ const OWN_CLICK_MS = 800
 /** The second half of a double tap on "send" must not change what the button records. */
 const DOUBLE_TAP_MS = 400
 
-const recorders = (): Promise<typeof import('./recording')> => import('./recording')
+const recorders = (): Promise<typeof import('./recording/recording')> => import('./recording/recording')
 
 export function wireRoundButton(composer: Composer): void {
   const { button } = composer
@@ -122,7 +122,7 @@ function recordHandsFree(composer: Composer): void {
 
 async function record(composer: Composer, press: Press): Promise<void> {
   const { chat } = composer
-  let loaded: typeof import('./recording')
+  let loaded: typeof import('./recording/recording')
   try { loaded = await recorders() } catch (failure) { return recMediaError(failure, press.video ? 'cam' : 'mic') }
   if (composerOf(chat.id) !== composer) return
   await (press.video ? loaded.startVideoNoteRecording : loaded.startVoiceRecording)(chat, press)

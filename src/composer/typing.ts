@@ -2,8 +2,8 @@
 import type { Chat, Typist } from '../chats/types'
 import { faNum } from '../core/format'
 import { S } from '../core/state'
-import { videoRec, voiceRec } from './recorders'
-import { _uploads } from './uploads'
+import { videoRec, voiceRec } from './recording/recorders'
+import { _uploads } from './upload/uploads'
 
 const EVERY_MS = 2500
 let lastAt = -Infinity

@@ -12,7 +12,7 @@ import { S } from '../core/state'
 import { SET_IC } from '../core/ui/icons'
 import { closeSheet } from '../core/ui/sheet'
 import './celebration.css'
-import { homeCoach } from './coach'
+import { homeCoach } from './home/coach'
 
 export interface Celebration {
   title?: string

@@ -1,0 +1,89 @@
+// The people who have an account, and who of them is asking.
+import { Refusal, type Asked } from '../ground/api'
+import { loginOf, type Session } from './sessions'
+import { seconds } from '../ground/clock'
+import { table } from '../ground/state'
+
+export type Role = 'user' | 'reseller' | 'admin'
+
+export interface Account {
+  id: number
+  /** The number that people see and give each other. */
+  public_id: number
+  username: string
+  display_name: string
+  /** "+" and digits. */
+  phone: string
+  role: Role
+  avatar: string
+  bio: string
+  wallpaper: string | null
+  /** Whole Toman. */
+  wallet_balance: number
+  last_seen: number
+  created_at: number
+  /** The code with which this person was invited, or empty. */
+  referral: string
+  /** Base64, for deriving the password's two halves on the device. */
+  salt: string
+  /** Slow hash of the folded password, until a login has moved the account to the proof. */
+  password?: string
+  /** Slow hash of the proof that is derived from the password: from then on the password itself isn't needed. */
+  proof?: string
+  /** The key shared with the authenticator app. */
+  second_factor?: { secret: string; on: boolean; used: number }
+}
+
+const accounts = table('accounts', () => ({ last: 0, people: {} as Record<number, Account> }))
+
+export function everybody(): Account[] { return Object.values(accounts.people) }
+export function accountOf(id: number): Account | undefined { return accounts.people[id] }
+
+export function byUsername(username: string): Account | undefined {
+  const name = username.toLowerCase()
+  return everybody().find(account => account.username.toLowerCase() === name)
+}
+
+/** Called with each person who signs up, before they are answered. */
+export const onSignUp: ((account: Account) => void)[] = []
+
+export type NewAccount = Pick<Account, 'username' | 'display_name' | 'phone' | 'salt'> & Partial<Account>
+
+export const nameTaken = (): Refusal => new Refusal('این نام کاربری قبلاً گرفته شده', 409)
+
+export function addAccount(given: NewAccount): Account {
+  if (byUsername(given.username)) throw nameTaken()
+  const id = ++accounts.last
+  return accounts.people[id] = {
+    role: 'user', avatar: '', bio: '', wallpaper: null, wallet_balance: 0, last_seen: seconds(), created_at: seconds(), referral: '',
+    ...given, id, public_id: 10_000 + id,
+  }
+}
+
+export type OwnRecord = Omit<Account, 'created_at' | 'referral' | 'salt' | 'password' | 'proof' | 'second_factor'>
+
+/** A person's record as they see it themselves; never a hash, a salt or a key. */
+export function ownRecord(account: Account): OwnRecord {
+  const { id, public_id, username, display_name, phone, role, avatar, bio, wallpaper, wallet_balance, last_seen } = account
+  return { id, public_id, username, display_name, phone, role, avatar, bio, wallpaper, wallet_balance, last_seen }
+}
+
+/** Who asks; nobody for a guest. */
+export function asker(c: Asked): Account | undefined {
+  const login = loginOf(c)
+  return login && accountOf(login.user_id)
+}
+
+/** Who asks, and with which login; refuses guests. */
+export function signedIn(c: Asked): { me: Account; login: Session } {
+  const login = loginOf(c)
+  const me = login && accountOf(login.user_id)
+  if (!me) throw new Refusal('برای این کار وارد حسابت شو', 401)
+  return { me, login }
+}
+
+export function admin(c: Asked): Account {
+  const { me } = signedIn(c)
+  if (me.role !== 'admin') throw new Refusal('این بخش فقط برای مدیر است', 403)
+  return me
+}

@@ -1,0 +1,49 @@
+// Address books. Of a number only a keyed hash is kept, so what this server holds is no list of phone numbers.
+import { createHmac, randomBytes } from 'node:crypto'
+import { everybody, type Account } from './accounts'
+import { Refusal } from '../ground/api'
+import { table } from '../ground/state'
+
+export interface Entry { name: string; number: string }
+
+const contacts = table('contacts', () => ({
+  secret: randomBytes(32).toString('hex'),
+  /** By owner; one entry a number. */
+  books: {} as Record<number, Entry[]>,
+}))
+
+/** "0912…", "+98 912…" and "0098912…" are one number. */
+function plainNumber(phone: string): string {
+  const digits = phone.replace(/[۰-۹٠-٩]/g, digit => String(digit.charCodeAt(0) & 15)).replace(/[^\d+]/g, '')
+  const number = digits.replace(/^00/, '+').replace(/^0/, '+98')
+  return number.startsWith('+') ? number : `+${number}`
+}
+
+const hashOf = (phone: string): string => createHmac('sha256', contacts.secret).update(plainNumber(phone)).digest('base64')
+
+/** Whether somebody has a person in their address book. */
+export function hasContact(owner: number, person: Account): boolean {
+  const number = hashOf(person.phone)
+  return !!contacts.books[owner]?.some(entry => entry.number === number)
+}
+
+export function peopleByNumber(): Map<string, Account> { return new Map(everybody().map(person => [hashOf(person.phone), person])) }
+
+export function bookOf(owner: number): Entry[] { return contacts.books[owner] ?? [] }
+
+const MOST = 10_000
+
+/** Takes contacts into a book; a number that is there already gets the new name. Gives the last one taken. */
+export function addContacts(owner: number, given: { name: string; phone: string }[]): { taken: number; last?: Entry } {
+  const book = new Map((contacts.books[owner] ?? []).map(entry => [entry.number, entry]))
+  let taken = 0, last: Entry | undefined
+  for (const { name, phone } of given) {
+    if (plainNumber(phone).length < 6) continue
+    last = { name: name.trim(), number: hashOf(phone) }
+    if (!book.has(last.number) && book.size >= MOST) throw new Refusal('دفترچهٔ مخاطبین پر است')
+    book.set(last.number, last)
+    taken++
+  }
+  contacts.books[owner] = [...book.values()]
+  return { taken, last }
+}

@@ -1,0 +1,61 @@
+// @vitest-environment node
+import { beforeAll, expect, test } from 'vitest'
+import { Someone } from '../chats/chat.fixture'
+import '../chats'
+import { ask, trialServer } from '../ground/trial'
+
+trialServer()
+
+let sara: Someone, reza: Someone
+beforeAll(async () => {
+  [sara, reza] = await Promise.all([Someone.called('sara'), Someone.called('reza')])
+  await reza.ask('PATCH /me', { display_name: 'رضا', bio: 'کوه', phone: '0912 555 1234' })
+})
+
+test('contacts are found under every way of writing a number, and no number is kept', async () => {
+  const found = { user: { username: 'reza', display_name: 'رضا' } }
+  for (const phone of ['09125551234', '+98 912 555-1234', '00989125551234', '۰۹۱۲۵۵۵۱۲۳۴']) {
+    expect(await sara.ask('POST /contacts', { name: 'رضا کوه', phone })).toMatchObject({ contact: found })
+  }
+  const cards = 'BEGIN:VCARD\r\nVERSION:3.0\r\nFN:Dr. A\\, B\r\nitem1.TEL;type=CELL:(0912)\r\n  777 0000\r\nTEL:0912 777 1111\r\nEND:VCARD\r\nBEGIN:VCARD\r\nFN:No number\r\nEND:VCARD'
+  const { key } = await sara.ask<{ key: string }>('GET /contacts/sync-key')
+  expect((await ask(`POST /contacts/vcf/${key}`, { body: new TextEncoder().encode(cards) })).body).toEqual({ synced: 2, matched: 1 })
+  for (const guess of ['guess', 'constructor']) expect((await ask(`POST /contacts/vcf/${guess}`, { body: new TextEncoder().encode(cards) })).status).toBe(404)
+  expect(await sara.ask('GET /contacts')).toMatchObject({ contacts: [{ name: 'رضا کوه', ...found }, { name: 'Dr. A, B' }, { name: 'Dr. A, B' }] })
+  const kept = (await ask<{ contacts: object }>('GET /_control/records')).body.contacts
+  expect(JSON.stringify(kept)).not.toMatch(/9127770000|5551234/)
+})
+
+test('people see of each other what each of them allows; a block hides the rest and stops messages', async () => {
+  const seen = (): Promise<unknown> => sara.ask(`GET /users/${reza.user.id}`)
+  // A number is for the people in one's own address book.
+  expect(await seen()).toMatchObject({ user: { bio: 'کوه', last_seen_hidden: false } })
+  expect(await seen()).not.toHaveProperty('user.phone')
+  await reza.ask('POST /contacts', { name: 'سارا', phone: sara.user.phone })
+  expect(await seen()).toMatchObject({ user: { phone: '+989125551234' } })
+  const everybody = { phone_visibility: 'nobody', profile_photo_visibility: 'everybody', bio_visibility: 'everybody', forward_visibility: 'everybody' }
+  await reza.ask('PATCH /me/privacy', { ...everybody, last_seen_visibility: 'nobody' })
+  expect(await seen()).toMatchObject({ user: { last_seen: 0, last_seen_hidden: true } })
+  const chat = await sara.chatWith(reza)
+  expect(await sara.ask('GET /online')).toMatchObject({ online: [sara.user.id] })
+  expect(await sara.row(chat)).toMatchObject({ peer_last_seen: 0, peer_last_seen_hidden: true })
+
+  await reza.ask('POST /blocks', { user_id: sara.user.id })
+  expect(await seen()).toMatchObject({ user: { bio: '' } })
+  expect((await sara.send(chat, { type: 'sticker', file_path: '/stickers/smile.svg' })).error).toContain('نمیپذیرد')
+  expect((await reza.send(chat, { type: 'sticker', file_path: '/stickers/smile.svg' })).error).toContain('رفع مسدودی')
+  await reza.ask(`DELETE /blocks/${sara.user.id}`)
+  expect((await sara.send(chat, { type: 'sticker', file_path: '/stickers/smile.svg' })).message).toBeDefined()
+})
+
+test('a name belongs to one person or one public chat', async () => {
+  const { id } = await sara.makes('channel', 'کانال')
+  const name = (username: string): Promise<{ status: number }> => sara.ask(`PATCH /chats/${id}/username`, { username })
+  expect((await name('REZA')).status).toBe(409)
+  expect(await name('@kooh')).toEqual({ status: 200, username: 'kooh' })
+  expect((await reza.ask('PATCH /me', { display_name: 'رضا', bio: '', username: 'Kooh' })).status).toBe(409)
+  expect((await ask('POST /register', { body: { username: 'Kooh', password: 'correct horse', display_name: 'x', phone: '+989120000000' } })).status).toBe(409)
+  expect(await reza.ask('GET /chats/username/KOOH')).toMatchObject({ chat: { id, joined: false } })
+  expect(await name('')).toEqual({ status: 200, username: '' })
+  expect((await reza.ask('GET /chats/username/kooh')).status).toBe(404)
+})

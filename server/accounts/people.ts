@@ -1,0 +1,102 @@
+// People as others see them, and what everybody changes about themselves.
+import type { User } from '../../src/core/state'
+import { accountOf, byUsername, everybody, nameTaken, ownRecord, signedIn, type Account } from './accounts'
+import { api, done, Refusal } from '../ground/api'
+import { bodyOf, idIn, maybe, text } from '../ground/checks'
+import { byPublicName } from '../chats/chats'
+import { seconds } from '../ground/clock'
+import { fileIn, storeFile } from '../ground/files'
+import { blocks, cardOf, maySee } from './privacy'
+import { table } from '../ground/state'
+
+export type Person = User & { blocked_by_me: boolean }
+
+export function personFor(viewer: number, person: Account): Person {
+  const seen = maySee(viewer, person, 'last_seen_visibility')
+  return {
+    ...cardOf(viewer, person), public_id: person.public_id, role: person.role,
+    ...maySee(viewer, person, 'phone_visibility') && { phone: person.phone },
+    bio: maySee(viewer, person, 'bio_visibility') ? person.bio : '',
+    last_seen: seen ? person.last_seen : 0, last_seen_hidden: !seen, blocked_by_me: blocks(viewer, person.id),
+  }
+}
+
+function person(id: number): Account {
+  const account = accountOf(id)
+  if (!account) throw new Refusal('این کاربر پیدا نشد', 404)
+  return account
+}
+
+export function searchPeople(viewer: number, words: string): Account[] {
+  const sought = words.trim().replace(/^@/, '').toLowerCase()
+  if (!sought) return []
+  const exact = byUsername(sought)
+  return everybody().filter(one => one.id !== viewer && one !== exact
+    && (one.username.toLowerCase().startsWith(sought) || one.display_name.toLowerCase().includes(sought)))
+    .slice(0, 20).toSpliced(0, 0, ...exact ? [exact] : [])
+}
+
+api.get('/users/search', c => {
+  const { me } = signedIn(c)
+  return c.json({ users: searchPeople(me.id, c.req.query('q') ?? '').map(one => personFor(me.id, one)) })
+})
+
+api.get('/users/:id', c => c.json({ user: personFor(signedIn(c).me.id, person(idIn(c))) }))
+
+api.patch('/me', async c => {
+  const { me } = signedIn(c)
+  const given = await bodyOf(c, { display_name: text(200), bio: text(1000), username: maybe(text(100)), phone: maybe(text(40)) })
+  const display_name = given.display_name.trim()
+  const username = given.username ?? me.username
+  const phone = (given.phone ?? me.phone).replace(/[\s-]/g, '').replace(/^0(?=9\d{9}$)/, '+98')
+  const wrong = !display_name || display_name.length > 64 ? 'نام نمایشی را وارد کن — حداکثر ۶۴ حرف'
+    : given.bio.length > 200 ? 'بیو حداکثر ۲۰۰ حرف'
+    : !/^[A-Za-z0-9_]{3,32}$/.test(username) ? 'نام کاربری فقط حروفِ انگلیسی، عدد و _ میگیرد — بین ۳ تا ۳۲ حرف'
+    : !/^\+\d{7,18}$/.test(phone) && 'شمارهٔ موبایل درست نیست'
+  if (wrong) throw new Refusal(wrong)
+  if ((byUsername(username) ?? me) !== me || byPublicName(username)) throw nameTaken()
+  Object.assign(me, { display_name, bio: given.bio.trim(), username, phone })
+  return c.json({ user: ownRecord(me) })
+})
+
+api.patch('/me/wallpaper', async c => {
+  const { me } = signedIn(c)
+  me.wallpaper = (await bodyOf(c, { wallpaper: maybe(text(500)) })).wallpaper ?? null
+  return done(c)
+})
+
+interface Photo { id: number; file_path: string; at: number }
+const photos = table('photos', () => ({ last: 0, of: {} as Record<number, Photo[]> }))
+
+/** Newest first; the first one is the avatar. */
+export function addPhoto(owner: Account, file_path: string): void {
+  photos.of[owner.id] = [{ id: ++photos.last, file_path, at: seconds() }, ...photos.of[owner.id] ?? []]
+  owner.avatar = file_path
+}
+
+api.get('/users/:id/photos', c => {
+  const { me } = signedIn(c)
+  const owner = person(idIn(c))
+  const shown = maySee(me.id, owner, 'profile_photo_visibility') ? photos.of[owner.id] ?? [] : []
+  return c.json({ photos: shown.map(({ id, file_path }) => ({ id, file_path })) })
+})
+
+/** Pictures that browsers show: an avatar is never a page or a drawing with a life of its own. */
+export async function pictureIn(file: File, owner: number): Promise<string> {
+  if (!/^image\/(jpeg|png|webp|gif|heic)$/.test(file.type)) throw new Refusal('این فایل عکس نیست')
+  return (await storeFile(owner, file)).file_path
+}
+
+api.post('/me/photos', async c => {
+  const { me } = signedIn(c)
+  addPhoto(me, await pictureIn(await fileIn(c), me.id))
+  return c.json({ avatar: me.avatar })
+})
+
+api.delete('/me/photos/:id', c => {
+  const { me } = signedIn(c)
+  const id = idIn(c)
+  photos.of[me.id] = (photos.of[me.id] ?? []).filter(photo => photo.id !== id)
+  me.avatar = photos.of[me.id]![0]?.file_path ?? ''
+  return c.json({ avatar: me.avatar })
+})

@@ -1,0 +1,66 @@
+// Who may see what of whom, and who has blocked whom.
+import { accountOf, signedIn, type Account } from './accounts'
+import { api, done, Refusal } from '../ground/api'
+import { bodyOf, id, idIn, oneOf } from '../ground/checks'
+import { hasContact } from './contact-book'
+import { table } from '../ground/state'
+
+type Audience = 'everybody' | 'contacts' | 'nobody'
+const USUAL = {
+  phone_visibility: 'contacts', last_seen_visibility: 'everybody', profile_photo_visibility: 'everybody',
+  bio_visibility: 'everybody', forward_visibility: 'everybody',
+} satisfies Record<string, Audience>
+type Field = keyof typeof USUAL
+
+const privacy = table('privacy', () => ({
+  choices: {} as Record<number, Partial<Record<Field, Audience>>>,
+  blocks: {} as Record<number, number[]>,
+}))
+
+export function blocks(who: number, whom: number): boolean { return !!privacy.blocks[who]?.includes(whom) }
+
+export function maySee(viewer: number, person: Account, what: Field): boolean {
+  if (viewer === person.id) return true
+  if (blocks(person.id, viewer)) return false
+  const audience = privacy.choices[person.id]?.[what] ?? USUAL[what]
+  const viewing = accountOf(viewer)
+  return audience === 'everybody' || (audience === 'contacts' && !!viewing && hasContact(person.id, viewing))
+}
+
+export type Card = Pick<Account, 'id' | 'display_name' | 'username' | 'avatar'>
+/** A person in a list, as far as the one who reads it may see them. */
+export function cardOf(viewer: number, person: Account): Card {
+  const { id, display_name, username, avatar } = person
+  return { id, display_name, username, avatar: maySee(viewer, person, 'profile_photo_visibility') ? avatar : '' }
+}
+
+const audience = oneOf('everybody', 'contacts', 'nobody')
+
+api.patch('/me/privacy', async c => {
+  const { me } = signedIn(c)
+  const user = await bodyOf(c, {
+    phone_visibility: audience, last_seen_visibility: audience, profile_photo_visibility: audience, bio_visibility: audience, forward_visibility: audience,
+  })
+  privacy.choices[me.id] = user
+  return c.json({ user })
+})
+
+api.get('/blocks', c => {
+  const { me } = signedIn(c)
+  return c.json({ blocks: (privacy.blocks[me.id] ?? []).flatMap(id => accountOf(id) ?? []).map(person => cardOf(me.id, person)) })
+})
+
+api.post('/blocks', async c => {
+  const { me } = signedIn(c)
+  const { user_id } = await bodyOf(c, { user_id: id })
+  if (!accountOf(user_id) || user_id === me.id) throw new Refusal('این کاربر پیدا نشد', 404)
+  if (!blocks(me.id, user_id)) (privacy.blocks[me.id] ??= []).push(user_id)
+  return done(c)
+})
+
+api.delete('/blocks/:id', c => {
+  const { me } = signedIn(c)
+  const whom = idIn(c)
+  privacy.blocks[me.id] = (privacy.blocks[me.id] ?? []).filter(id => id !== whom)
+  return done(c)
+})

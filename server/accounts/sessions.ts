@@ -1,0 +1,88 @@
+// Who is signed in where. A browser holds its login in a cookie that no script can read, the Android shell as a token.
+import { createHash, randomBytes } from 'node:crypto'
+import { deleteCookie, getCookie, setCookie } from 'hono/cookie'
+import { addressOf, type Asked } from '../ground/api'
+import { seconds } from '../ground/clock'
+import { comesFrom } from '../ground/cross-origin'
+import { here } from '../ground/here'
+import { saveSoon, table } from '../ground/state'
+
+export interface Session {
+  /** The token's hash: nobody can sign in with what the file holds. */
+  id: string
+  user_id: number
+  /** The browser's own description of itself. */
+  device: string
+  ip: string
+  began: number
+  last_active: number
+}
+
+const sessions = table('sessions', (): Record<string, Session> => ({}))
+const UNUSED_FOR = 180 * 86_400
+
+/** Called with each login that ends, whatever ended it. */
+export const onSessionEnd: ((session: Session) => void)[] = []
+
+/** Cookies know no ports: servers beside each other on this machine need names of their own. */
+export const cookieName = (): string => `vesk_${here.port}`
+
+/** The login behind a token; none when it has ended. */
+export function sessionOf(token: string | undefined): Session | undefined {
+  if (!token) return undefined
+  const session = sessions[createHash('sha256').update(token).digest('hex')]
+  if (!session) return undefined
+  if (seconds() - session.last_active > UNUSED_FOR) {
+    endSession(session)
+    return undefined
+  }
+  if (seconds() - session.last_active >= 60) {
+    session.last_active = seconds()
+    saveSoon()
+  }
+  return session
+}
+
+/** The login with which somebody asks. */
+export function loginOf(c: Asked): Session | undefined {
+  const bearer = c.req.header('Authorization')?.match(/^Bearer (\S+)$/)?.[1]
+  if (bearer) return sessionOf(bearer)
+  // Another site's page may send its visitor's cookie along, but never acts in their name.
+  return comesFrom(c) === 'elsewhere' ? undefined : sessionOf(getCookie(c, cookieName()))
+}
+
+/**
+ * Signs somebody in and gives the token that the answer carries. Our own pages get the cookie and, because they only
+ * ask whether there is a token, a word in its place: a token that no script sees can't be stolen by one.
+ */
+export function beginSession(c: Asked, userId: number): string {
+  const from = comesFrom(c)
+  const before = from === 'own page' ? sessionOf(getCookie(c, cookieName())) : undefined
+  if (before) endSession(before)
+  const token = randomBytes(32).toString('base64url')
+  const id = createHash('sha256').update(token).digest('hex')
+  const at = seconds()
+  sessions[id] = { id, user_id: userId, device: (c.req.header('User-Agent') ?? '').slice(0, 300), ip: addressOf(c), began: at, last_active: at }
+  if (from !== 'elsewhere') setCookie(c, cookieName(), token, { httpOnly: true, sameSite: 'Strict', path: '/', maxAge: UNUSED_FOR })
+  return from === 'own page' ? 'cookie' : token
+}
+
+export function endSession(session: Session): void {
+  if (!sessions[session.id]) return
+  delete sessions[session.id]
+  saveSoon()
+  for (const told of onSessionEnd) told(session)
+}
+
+export function forgetCookie(c: Asked): void { deleteCookie(c, cookieName(), { path: '/' }) }
+
+export function sessionsOf(userId: number): Session[] {
+  return Object.values(sessions).filter(session => session.user_id === userId).sort((a, b) => b.last_active - a.last_active)
+}
+
+/** Ends every login of a person, or every one but this. Gives how many. */
+export function endSessionsOf(userId: number, except?: Session): number {
+  const others = sessionsOf(userId).filter(session => session.id !== except?.id)
+  others.forEach(endSession)
+  return others.length
+}

@@ -1,0 +1,120 @@
+// Registering, signing in and out, and what a person does with their own logins.
+import { createHmac, randomBytes } from 'node:crypto'
+import { addAccount, byUsername, nameTaken, onSignUp, ownRecord, signedIn } from './accounts'
+import { addressOf, api, done, Refusal } from '../ground/api'
+import { attempt } from '../ground/attempts'
+import { byPublicName } from '../chats/chats'
+import { base64, bodyOf, matching, maybe, text } from '../ground/checks'
+import { seconds } from '../ground/clock'
+import { keyOf, sealedV2, setAside } from './keys'
+import { credential, knowsPassword } from './password'
+import { beginSession, endSession, endSessionsOf, forgetCookie, loginOf, sessionsOf } from './sessions'
+import { table } from '../ground/state'
+import { secondStep, sixDigits } from './two-factor'
+
+const typed = text(1000, 1)
+const proof = base64(32)
+
+const decoys = table('decoys', () => ({ secret: randomBytes(32).toString('hex') }))
+
+/** A name without an account gets a salt too, always the same: the answer tells nobody who has one. */
+function decoySalt(name: string): string {
+  return createHmac('sha256', decoys.secret).update(name.toLowerCase()).digest().subarray(0, 16).toString('base64')
+}
+
+api.get('/auth/params', c => {
+  const name = c.req.query('u') ?? ''
+  const account = byUsername(name)
+  return c.json(account ? { salt: account.salt, ver: account.proof ? 2 : 1 } : { salt: decoySalt(name), ver: 2 })
+})
+
+/** People read these refusals, so each says what to change. */
+function checked(given: { username: string; password: string; display_name: string; phone: string }): void {
+  const wrong = !/^[A-Za-z0-9_]{3,32}$/.test(given.username) ? 'نام کاربری فقط حروفِ انگلیسی، عدد و _ میگیرد — بین ۳ تا ۳۲ حرف'
+    : given.password.length < 8 ? 'رمز عبور حداقل ۸ کاراکتر'
+    : !given.display_name ? 'نام نمایشی را وارد کن'
+    : !/^\+\d{7,18}$/.test(given.phone) && 'شمارهٔ موبایل درست نیست'
+  if (wrong) throw new Refusal(wrong)
+}
+
+api.post('/register', async c => {
+  const body = await bodyOf(c, {
+    username: text(100), password: text(1000), display_name: text(64), phone: text(40), referral: maybe(matching(/^\w{2,32}$/)),
+  })
+  const given = { ...body, display_name: body.display_name.trim() }
+  checked(given)
+  if (byPublicName(given.username)) throw nameTaken()
+  const account = addAccount({
+    username: given.username, display_name: given.display_name, phone: given.phone, referral: given.referral ?? '',
+    salt: randomBytes(16).toString('base64'), ...await credential(given),
+  })
+  for (const told of onSignUp) told(account)
+  return c.json({ user: ownRecord(account), token: beginSession(c, account.id) })
+})
+
+api.post('/login', async c => {
+  const { code, ...given } = await bodyOf(c, { username: text(100), auth: maybe(proof), password: maybe(typed), code: maybe(sixDigits) })
+  const name = given.username.toLowerCase()
+  const from = addressOf(c)
+  const right = attempt({ [`login:${from}:${name}`]: 20, [`login:${from}`]: 200 })
+  const account = byUsername(name)
+  // Not 401: to a page that is signed in, that would say that its own login has ended.
+  if (!await knowsPassword(account, given) || !account) throw new Refusal('نام کاربری یا رمز درست نیست', 403)
+  right()
+  secondStep(account, code)
+  return c.json({ user: ownRecord(account), token: beginSession(c, account.id) })
+})
+
+/** The account must not be taken over by whoever finds a device signed in: without a known proof, only right after a sign-in. */
+const JUST_SIGNED_IN = 15 * 60
+
+api.post('/auth/upgrade', async c => {
+  const { me, login } = signedIn(c)
+  const { auth, wrapped } = await bodyOf(c, { auth: maybe(proof), wrapped: maybe(sealedV2) })
+  const right = attempt({ [`password:${me.id}`]: 10 })
+  const allowed = !auth || (me.proof ? await knowsPassword(me, { auth }) : seconds() - login.began < JUST_SIGNED_IN)
+  if (!allowed) throw new Refusal('برای این کار دوباره وارد شو', 403)
+  right()
+  const key = keyOf(me.id)
+  if (wrapped && key.v2 && !auth) throw new Refusal('این حساب نسخهٔ تازهٔ کلید را دارد', 409)
+  if (wrapped) key.v2 = wrapped
+  if (auth && !me.proof) Object.assign(me, await credential({ auth }))
+  return done(c)
+})
+
+// Signing out works as often as it is asked: a page repeats it until it got through.
+api.post('/logout', c => {
+  const login = loginOf(c)
+  if (login) endSession(login)
+  forgetCookie(c)
+  return done(c)
+})
+
+api.post('/me/password', async c => {
+  const { me, login } = signedIn(c)
+  const { current, cur_auth, password, auth, wrapped } = await bodyOf(c, {
+    current: text(1000), password: text(1000), cur_auth: maybe(proof), auth: maybe(proof), wrapped: maybe(sealedV2),
+  })
+  if (password.length < 8) throw new Refusal('رمز جدید حداقل ۸ کاراکتر')
+  const right = attempt({ [`password:${me.id}`]: 10 })
+  if (!await knowsPassword(me, cur_auth && me.proof ? { auth: cur_auth } : { password: current })) throw new Refusal('رمز فعلی درست نیست', 403)
+  right()
+  Object.assign(me, await credential(auth ? { auth } : { password }))
+  const key = keyOf(me.id)
+  // Copies that only the earlier password opens would keep new devices locked if they counted as the current ones.
+  if (!wrapped) setAside(key, { v1: key.v1, v2: key.v2 })
+  Object.assign(key, { v1: undefined, v2: wrapped })
+  endSessionsOf(me.id, login)
+  return done(c)
+})
+
+api.get('/sessions', c => {
+  const { me, login } = signedIn(c)
+  return c.json({ sessions: sessionsOf(me.id).map(({ id, device, ip, last_active }) => ({ device, ip, last_active, current: id === login.id })) })
+})
+
+api.delete('/sessions/others', c => {
+  const { me, login } = signedIn(c)
+  endSessionsOf(me.id, login)
+  return done(c)
+})

@@ -1,0 +1,88 @@
+// What people do with a chat in their own list, and how they leave it.
+import { api, done, Refusal } from '../ground/api'
+import { bodyOf, flag, maybe, whole, type Check } from '../ground/checks'
+import { now } from '../ground/clock'
+import { allChats, askedChat, FOREVER, forgetChat, manages, membersOf, othersIn, type Chat } from './chats'
+import { eraseMessage, newestId, threadOf } from './message-store'
+import { tell } from '../ground/realtime'
+import { serviceLine } from './service-lines'
+import { amount } from '../ground/settings'
+
+const until: Check<number> = value =>
+  value === 'forever' ? FOREVER : typeof value === 'number' && value >= 0 ? Math.floor(value) : whole()(value)
+
+api.post('/chats/:id/mute', async c => {
+  const { mine } = askedChat(c)
+  mine.muted_until = (await bodyOf(c, { until })).until
+  return done(c)
+})
+api.post('/chats/:id/pin', async c => {
+  const { mine } = askedChat(c)
+  mine.pinned_at = (await bodyOf(c, { pinned: flag })).pinned ? now() : undefined
+  return done(c)
+})
+api.post('/chats/:id/archive', async c => {
+  const { mine } = askedChat(c)
+  mine.archived = (await bodyOf(c, { archived: flag })).archived || undefined
+  return done(c)
+})
+api.post('/chats/:id/unread', async c => {
+  const { me, chat, mine } = askedChat(c)
+  const { on } = await bodyOf(c, { on: flag })
+  mine.marked_unread = on || undefined
+  tell(me.id, 'chat:marked', { chat_id: chat.id, on })
+  return done(c)
+})
+
+api.delete('/chats/:id/history', async c => {
+  const { me, chat, mine } = askedChat(c)
+  if (chat.type === 'channel') throw new Refusal('تاریخچهٔ کانال پاک نمیشود', 403)
+  const everyone = (await bodyOf(c, { for_everyone: maybe(flag) })).for_everyone && chat.type === 'private'
+  mine.from = mine.read = Math.max(mine.read, newestId(chat.id))
+  if (everyone || chat.type === 'saved') [...threadOf(chat.id)].forEach(eraseMessage)
+  tell(everyone ? membersOf(chat) : me.id, 'chat:cleared', { chat_id: chat.id })
+  return done(c)
+})
+
+const isOfficial = (chat: Chat): boolean => chat.id === amount('official_channel_id')
+
+function dissolve(chat: Chat): void {
+  [...threadOf(chat.id)].forEach(eraseMessage)
+  forgetChat(chat)
+  for (const other of allChats()) if (other.discussion_chat_id === chat.id) other.discussion_chat_id = undefined
+}
+
+api.delete('/chats/:id', c => {
+  const { me, chat } = askedChat(c)
+  if (isOfficial(chat) || (chat.type !== 'private' && !manages(chat, me))) throw new Refusal('اجازهٔ حذفِ این گفتگو را نداری', 403)
+  const others = othersIn(chat, me.id)
+  dissolve(chat)
+  tell(others, 'chat:removed', { chat_id: chat.id, reason: 'deleted' })
+  if (chat.secret) tell(others, 'secret:gone', { id: chat.id })
+  return done(c)
+})
+
+/** Who has been here longest, managers before everybody else. A channel isn't given to a subscriber. */
+function heirOf(chat: Chat, leaving: number): number | undefined {
+  const others = othersIn(chat, leaving).sort((a, b) => chat.members[a]!.joined - chat.members[b]!.joined)
+  return others.find(id => chat.members[id]!.role === 'admin') ?? (chat.type === 'group' ? others[0] : undefined)
+}
+
+api.post('/chats/:id/leave', c => {
+  const { me, chat, mine } = askedChat(c)
+  if (isOfficial(chat) || chat.type === 'saved') throw new Refusal('این گفتگو همیشه میماند', 403)
+  if (chat.type === 'private') {
+    mine.hidden = true
+    return c.json({})
+  }
+  if (membersOf(chat).length === 1) {
+    dissolve(chat)
+    return c.json({ deleted: true })
+  }
+  const heir = mine.role === 'owner' ? heirOf(chat, me.id) : undefined
+  if (mine.role === 'owner' && !heir) throw new Refusal('این کانال مدیرِ دیگری ندارد — اول یک نفر را مدیر کن یا کانال را حذف کن', 409)
+  if (heir) chat.members[heir]!.role = 'owner'
+  delete chat.members[me.id]
+  if (chat.type === 'group') serviceLine(chat, me, { k: 'leave' })
+  return c.json(heir ? { new_owner: heir } : {})
+})

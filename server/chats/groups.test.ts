@@ -1,0 +1,125 @@
+// @vitest-environment node
+import { beforeAll, expect, test } from 'vitest'
+import type { Chat } from '../../src/chats/types'
+import type { Message } from '../../src/conversation/types'
+import { sealed, Someone } from './chat.fixture'
+import '.'
+import { ask, trialServer } from '../ground/trial'
+
+trialServer()
+
+let owner: Someone, admin: Someone, member: Someone, stranger: Someone
+beforeAll(async () => {
+  [owner, admin, member, stranger] = await Promise.all(['owner', 'admin_', 'member', 'stranger'].map(name => Someone.called(name))) as [Someone, Someone, Someone, Someone]
+})
+
+async function makes(type: 'group' | 'channel'): Promise<Chat> {
+  const chat = await owner.makes(type, 'کوه', admin, member)
+  await owner.ask(`PATCH /chats/${chat.id}/members/${admin.user.id}`, { role: 'admin' })
+  return chat
+}
+const lines = async (who: Someone, chat: number): Promise<string[]> =>
+  (await who.thread(chat)).filter(message => message.type === 'service').map(message => (JSON.parse(message.text) as { k: string }).k)
+
+test('each role does what it may and no more; to a stranger the chat isn\'t there', async () => {
+  const { id } = await makes('group')
+  const form = new FormData()
+  form.append('title', 'قله')
+  const may: [string, unknown, Someone[]][] = [
+    [`GET /chats/${id}`, undefined, [member, admin, owner]],
+    [`GET /chats/${id}/stats`, undefined, [admin, owner]],
+    [`PATCH /chats/${id}`, form, [admin, owner]],
+    [`PATCH /chats/${id}/settings`, { slowmode: 0 }, [admin, owner]],
+    [`PATCH /chats/${id}/members/${member.user.id}`, { role: 'member' }, [owner]],
+    [`DELETE /chats/${id}/members/${admin.user.id}`, undefined, [owner]],
+  ]
+  for (const [what, body, allowed] of may) {
+    for (const who of [stranger, member, admin, owner]) {
+      expect((await who.ask(what, body)).status, `${what} by ${who.user.username}`).toSatisfy(status => allowed.includes(who) ? status < 300 : status === (who === stranger ? 404 : 403))
+    }
+  }
+  expect(await lines(owner, id)).toEqual(['create', 'add', 'add', 'title', 'remove'])
+  expect((await owner.ask(`DELETE /chats/${id}/members/${owner.user.id}`)).status).toBe(403)
+})
+
+test('a link lets people in until it is revoked; whoever was taken out comes back through a manager only', async () => {
+  const { id, invite_code } = await makes('group')
+  expect((await stranger.ask(`POST /chats/${id}/join`)).status).toBe(404)
+  expect((await member.ask<{ chat: Chat }>(`GET /chats/${id}`)).chat.invite_code).toBeUndefined()
+  expect(await stranger.ask(`GET /invite/${invite_code}`)).toMatchObject({ chat: { title: 'کوه', member_count: 3, joined: false, banned: false } })
+  expect(await stranger.ask(`POST /invite/${invite_code}/join`)).toEqual({ status: 200, chat_id: id })
+
+  const told = stranger.hears('chat:removed')
+  await admin.ask(`DELETE /chats/${id}/members/${stranger.user.id}`)
+  expect(await told).toEqual({ chat_id: id, reason: 'removed' })
+  expect(await stranger.row(id)).toBeUndefined()
+  expect((await stranger.ask(`POST /invite/${invite_code}/join`)).status).toBe(403)
+  await admin.ask(`POST /chats/${id}/members`, { user_id: stranger.user.id })
+  expect(await stranger.row(id)).toBeDefined()
+
+  await owner.ask(`POST /chats/${id}/invite/revoke`, {})
+  expect((await stranger.ask(`GET /invite/${invite_code}`)).status).toBe(404)
+})
+
+test('a request waits for a manager, and a full group keeps it for later', async () => {
+  const { id, invite_code } = await makes('group')
+  await owner.ask(`PATCH /chats/${id}/settings`, { join_mode: 'request' })
+  expect(await stranger.ask(`POST /invite/${invite_code}/join`)).toMatchObject({ requested: true })
+  await ask('POST /_control/settings', { body: { group_max_members: '3' } })
+  const answer = (approve: boolean): Promise<{ status: number }> => owner.ask(`POST /chats/${id}/requests/${stranger.user.id}`, { approve })
+  expect((await answer(true)).status).toBe(409)
+  await ask('POST /_control/settings', { body: { group_max_members: '500' } })
+  expect(await owner.ask(`GET /chats/${id}/requests`)).toMatchObject({ requests: [{ id: stranger.user.id }] })
+  expect((await answer(true)).status).toBe(204)
+  expect(await stranger.row(id)).toBeDefined()
+  expect((await answer(false)).status).toBe(404)
+})
+
+test('a leaving owner hands over to the oldest admin, in a group else to the oldest member; the last one closes it', async () => {
+  const group = (await makes('group')).id
+  expect(await owner.ask(`POST /chats/${group}/leave`)).toMatchObject({ new_owner: admin.user.id })
+  expect(await admin.ask(`POST /chats/${group}/leave`)).toMatchObject({ new_owner: member.user.id })
+  expect(await member.ask(`POST /chats/${group}/leave`)).toMatchObject({ deleted: true })
+
+  const channel = (await makes('channel')).id
+  expect(await owner.ask(`POST /chats/${channel}/leave`)).toMatchObject({ new_owner: admin.user.id })
+  expect((await admin.ask(`POST /chats/${channel}/leave`)).status).toBe(409)
+  const gone = member.hears('chat:removed')
+  expect((await admin.ask(`DELETE /chats/${channel}`)).status).toBe(204)
+  expect(await gone).toMatchObject({ chat_id: channel })
+})
+
+test('in a channel managers write, in the open, and subscribers read and are counted', async () => {
+  const { id } = await makes('channel')
+  expect(await member.send(id, { text: 'من هم' })).toEqual({ error: 'forbidden' })
+  expect((await admin.send(id, sealed('x', admin))).error).toContain('رمز نمیشود')
+  const named = member.hears('mention')
+  const { message } = await admin.send(id, { text: 'سلام @Member، فردا باد میآید' })
+  expect(await named).toEqual({ chat_id: id, from: 'کوه', message_id: message!.id })
+  expect(message).not.toHaveProperty('read')
+  await member.emit('chat:read', { chat_id: id, message_id: message!.id })
+  expect(await admin.ask(`GET /chats/${id}/views?ids=${message!.id}`)).toMatchObject({ views: { [message!.id]: 1 } })
+  expect(await member.ask('GET /search?q=باد')).toMatchObject({ messages: [{ id: message!.id, chat_title: 'کوه' }] })
+  expect(await stranger.ask('GET /search?q=باد')).toMatchObject({ messages: [], chats: [] })
+  expect(await member.ask(`GET /chats/${id}`)).toMatchObject({ members: [] })
+
+  // What everybody could read is copied by the server, with its source, even into a sealed chat.
+  const friend = await member.chatWith(stranger)
+  expect((await member.send(friend, { forward_of: message!.id })).message).toMatchObject({ text: message!.text, forward_from: 'کوه', forward_from_type: 'channel' })
+  expect((await stranger.send(friend, { forward_of: message!.id })).error).toContain('پیدا نشد')
+
+  await member.emit('message:delete', { id: message!.id, for_everyone: true })
+  expect(await member.thread(id)).toHaveLength(2)
+  await owner.emit('message:delete', { id: message!.id })
+  expect(await member.thread(id)).toHaveLength(1)
+})
+
+test('a group begins for newcomers where they came in', async () => {
+  const { id } = await makes('group')
+  await owner.send(id, sealed('پیش از تو', owner, admin, member))
+  await owner.ask(`POST /chats/${id}/members`, { user_id: stranger.user.id })
+  await owner.send(id, sealed('با تو', owner, stranger))
+  const seen: Message[] = await stranger.thread(id)
+  expect(seen.map(message => message.type)).toEqual(['service', 'text'])
+  expect(await stranger.row(id)).toMatchObject({ unread: 1 })
+})

@@ -1,0 +1,92 @@
+// Groups and channels: making them and what their managers set.
+import { byUsername, nameTaken, signedIn, type Account } from '../accounts/accounts'
+import { api, done, Refusal, type Asked } from '../ground/api'
+import { bodyOf, flag, id, maybe, oneOf, text, type Check } from '../ground/checks'
+import { detailFor } from './chat-list'
+import { askedChat, byPublicName, chatOf, manages, membersOf, needManager, newChat, newInvite, type Chat, type Mine } from './chats'
+import { pictureIn } from '../accounts/people'
+import { tell } from '../ground/realtime'
+import { serviceLine } from './service-lines'
+
+function titleIn(given: string): string {
+  const title = given.trim()
+  if (!title || title.length > 80) throw new Refusal('یک نام بنویس — حداکثر ۸۰ حرف')
+  return title
+}
+function descriptionIn(given: string): string {
+  if (given.length > 500) throw new Refusal('توضیحات حداکثر ۵۰۰ حرف')
+  return given.trim()
+}
+
+api.post('/chats', async c => {
+  const { me } = signedIn(c)
+  const { type, is_public, ...words } = await bodyOf(c, {
+    type: oneOf('group', 'channel'), title: text(1000), description: maybe(text(5000)), is_public: maybe(flag),
+  })
+  const chat = newChat(type, { [me.id]: 'owner' }, { title: titleIn(words.title), description: descriptionIn(words.description ?? ''), is_public: !!is_public })
+  serviceLine(chat, me, { k: 'create', title: chat.title })
+  return c.json({ chat: detailFor(chat, me) })
+})
+
+/** A group or channel that the asker manages. */
+export function managedChat(c: Asked): Mine & { me: Account } {
+  const asked = askedChat(c)
+  needManager(asked.chat, asked.me)
+  return asked
+}
+
+api.patch('/chats/:id', async c => {
+  const { me, chat } = managedChat(c)
+  const form = await c.req.parseBody()
+  const before = { ...chat }
+  const changes: Partial<Chat> = {
+    ...typeof form.title === 'string' && { title: titleIn(form.title) },
+    ...typeof form.description === 'string' && { description: descriptionIn(form.description) },
+    ...form.avatar instanceof File ? { avatar: await pictureIn(form.avatar, me.id) } : form.remove_avatar === '1' && { avatar: '' },
+  }
+  Object.assign(chat, changes)
+  if (chat.title !== before.title) serviceLine(chat, me, { k: 'title', title: chat.title })
+  if (chat.avatar !== before.avatar) serviceLine(chat, me, { k: chat.avatar ? 'photo' : 'photo_rm' })
+  tellUpdated(chat)
+  return c.json({ chat: detailFor(chat, me) })
+})
+
+function tellUpdated(chat: Chat): void {
+  const { id, title, description, avatar, is_public } = chat
+  tell(membersOf(chat), 'chat:updated', { chat_id: id, title, description, avatar, is_public })
+}
+
+api.patch('/chats/:id/username', async c => {
+  const { chat } = managedChat(c)
+  const username = (await bodyOf(c, { username: text(200) })).username.trim().replace(/^@/, '')
+  if (username && !/^[A-Za-z0-9_]{3,32}$/.test(username)) throw new Refusal('نام کاربری فقط حروفِ انگلیسی، عدد و _ میگیرد — بین ۳ تا ۳۲ حرف')
+  if (username && (byUsername(username) || (byPublicName(username) ?? chat) !== chat)) throw nameTaken()
+  Object.assign(chat, { username, is_public: !!username })
+  tellUpdated(chat)
+  return c.json({ username })
+})
+
+/** Null takes it away. */
+const discussion: Check<number | null | undefined> = value => value === null || value === undefined ? value : id(value)
+
+api.patch('/chats/:id/settings', async c => {
+  const { me, chat } = managedChat(c)
+  const given = await bodyOf(c, {
+    join_mode: maybe(oneOf('open', 'request')), members_can_post: maybe(flag), members_can_media: maybe(flag),
+    slowmode: maybe(oneOf(0, 10, 30, 60, 300, 900)), discussion_chat_id: discussion,
+  })
+  if (given.discussion_chat_id) {
+    const group = chatOf(given.discussion_chat_id)
+    if (chat.type !== 'channel' || group?.type !== 'group' || !manages(group, me)) throw new Refusal('گروهی که مدیرش باشید انتخاب کنید')
+  }
+  const { members_can_post, members_can_media, slowmode, ...both } = given
+  const changes = { ...both, ...chat.type === 'group' && { members_can_post, members_can_media, slowmode } }
+  Object.assign(chat, Object.fromEntries(Object.entries(changes).filter(([, value]) => value !== undefined).map(([key, value]) => [key, value ?? undefined])))
+  return done(c)
+})
+
+api.post('/chats/:id/invite/revoke', c => {
+  const { chat } = managedChat(c)
+  chat.invite_code = newInvite()
+  return c.json({ invite_code: chat.invite_code })
+})

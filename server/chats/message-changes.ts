@@ -1,0 +1,92 @@
+// What happens to a message after it was sent: edits, deletions, reactions, votes and pins.
+import { accountOf, type Account } from '../accounts/accounts'
+import { api, Refusal } from '../ground/api'
+import { flag, id, listOf, maybe, oneOf, text, whole } from '../ground/checks'
+import { seconds } from '../ground/clock'
+import { askedChat, isSealed, manages, membersOf, myChat, sees, type Mine } from './chats'
+import { plainText } from './message-content'
+import { mayPost, remove } from './message-send'
+import { changeMessage, messageOf, threadOf, type StoredMessage } from './message-store'
+import { pollOf, reactionsOf, readersOf, viewFor } from './message-view'
+import { on, tell, type Link } from '../ground/realtime'
+import { sealedContent, sealedFields, tellRetry } from './sealing'
+
+export interface Found extends Mine { me: Account; message: StoredMessage }
+
+/** A message that this person sees, with its chat. */
+export function findMessage(me: Account, id: number): Found {
+  const message = messageOf(id)
+  if (!message) throw new Refusal('پیام پیدا نشد', 404)
+  const { chat, mine } = myChat(me.id, message.chat_id)
+  if (!sees(mine, me.id, message)) throw new Refusal('پیام پیدا نشد', 404)
+  return { me, chat, mine, message }
+}
+const foundBy = (link: Link, id: number): Found => findMessage(accountOf(link.data.userId)!, id)
+
+on('message:edit', { ...sealedFields, id, text: maybe(text(100_000)), enc: maybe(flag) }, (link, given) => {
+  const { me, chat, message } = foundBy(link, given.id)
+  if (message.sender_id !== me.id || !['text', 'image', 'video', 'file', 'voice', 'videonote'].includes(message.type)) throw new Refusal('این پیام قابل ویرایش نیست', 403)
+  mayPost(chat, me)
+  const edited_at = seconds()
+  if (isSealed(chat)) {
+    if (!given.enc) throw new Refusal('این گفتگو فقط پیامِ رمزشده میپذیرد — برنامه را بهروز کن')
+    changeMessage(message, { ...sealedContent(chat, me, given), edited_at })
+    for (const reader of readersOf(chat, message)) tell(reader, 'message:edited-full', { message: viewFor(chat, reader)(message) })
+    tellRetry(message)
+    return
+  }
+  const words = plainText(given.text)
+  if (message.type === 'text' && !words.trim()) throw new Refusal('empty')
+  changeMessage(message, { text: words, edited_at })
+  tell(readersOf(chat, message), 'message:edited', { id: message.id, chat_id: chat.id, text: words, edited_at })
+})
+
+on('message:delete', { id, for_everyone: maybe(flag) }, (link, given) => {
+  const { me, chat, message } = foundBy(link, given.id)
+  const own = message.sender_id === me.id
+  if (chat.type === 'saved' || ((given.for_everyone || chat.type === 'channel') && (own || manages(chat, me)))) return remove(message)
+  // A post leaves a channel for everybody or for nobody.
+  if (chat.type === 'channel') throw new Refusal('forbidden')
+  changeMessage(message, { hidden: [...message.hidden ?? [], me.id] })
+  tell(me.id, 'message:deleted', { id: message.id, chat_id: chat.id })
+})
+
+/** One emoji, not a text. */
+const EMOJI = new RegExp('^\\p{RGI_Emoji}$', 'v')
+
+on('reaction:set', { id, emoji: maybe(text(40)) }, (link, { id, emoji }) => {
+  const { me, chat, message } = foundBy(link, id)
+  if (message.type === 'service' || message.view_ttl || (emoji && !EMOJI.test(emoji))) throw new Refusal('forbidden')
+  const { [me.id]: _, ...others } = message.reactions ?? {}
+  changeMessage(message, { reactions: emoji ? { ...others, [me.id]: emoji } : others })
+  tell(readersOf(chat, message), 'reaction:updated', { id, chat_id: chat.id, reactions: reactionsOf(message) })
+})
+
+on('poll:vote', { message_id: id, option_ids: listOf(whole(1, 10), 10) }, (link, { message_id, option_ids }) => {
+  const { me, chat, message } = foundBy(link, message_id)
+  const { poll } = message
+  const chosen = [...new Set(option_ids)]
+  if (!poll || chosen.some(option => option > poll.options.length) || (!poll.multiple && chosen.length > 1)) throw new Refusal('این رأی درست نیست')
+  const { [me.id]: _, ...votes } = poll.votes
+  changeMessage(message, { poll: { ...poll, votes: chosen.length ? { ...votes, [me.id]: chosen } : votes } })
+  for (const reader of readersOf(chat, message)) tell(reader, 'poll:updated', { message_id, chat_id: chat.id, poll: pollOf(reader, message) })
+})
+
+on('message:pin', { id, pinned: flag, scope: oneOf('me', 'both', 'all') }, (link, { id, pinned, scope }) => {
+  const { me, chat, mine, message } = foundBy(link, id)
+  const personal = scope === 'me'
+  if (message.type === 'service' || message.view_ttl || chat.secret) throw new Refusal('این پیام سنجاق نمیشود')
+  if (personal) mine.pins = [...(mine.pins ?? []).filter(other => other !== id), ...pinned ? [id] : []]
+  else {
+    if (chat.type !== 'private' && !manages(chat, me)) throw new Refusal('فقط مدیران میتوانند برای همه سنجاق کنند', 403)
+    changeMessage(message, { pinned_at: pinned ? seconds() : undefined })
+  }
+  tell(personal ? me.id : membersOf(chat), 'message:pinned', { chat_id: chat.id, id, pinned, personal })
+})
+
+api.get('/chats/:id/pins', c => {
+  const { me, chat, mine } = askedChat(c)
+  const show = viewFor(chat, me.id)
+  const pins = threadOf(chat.id).filter(message => (message.pinned_at || mine.pins?.includes(message.id)) && sees(mine, me.id, message))
+  return c.json({ messages: pins.toReversed().map(message => ({ ...show(message), is_global: !!message.pinned_at })) })
+})

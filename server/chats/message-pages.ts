@@ -1,0 +1,41 @@
+// Reading a chat, page by page.
+import { api, Refusal } from '../ground/api'
+import { whole } from '../ground/checks'
+import { askedChat, isSealed, sees, type Member } from './chats'
+import { placeAfter, threadOf, type StoredMessage } from './message-store'
+import { viewFor } from './message-view'
+
+const PAGE = 50
+
+/** Up to so many messages that this reader sees, from a place in the thread backwards or onwards; oldest first. */
+function take(thread: readonly StoredMessage[], mine: Member, userId: number, from: number, step: 1 | -1, most = PAGE): StoredMessage[] {
+  const taken: StoredMessage[] = []
+  for (let place = from; taken.length < most && thread[place] && thread[place]!.id > mine.from; place += step) {
+    if (sees(mine, userId, thread[place]!)) taken.push(thread[place]!)
+  }
+  return step > 0 ? taken : taken.reverse()
+}
+
+api.get('/chats/:id/messages', c => {
+  const { me, chat, mine } = askedChat(c)
+  const thread = threadOf(chat.id)
+  const { before, after, around, q } = c.req.query()
+  const show = viewFor(chat, me.id)
+  const page = (messages: StoredMessage[], more?: boolean): Response => c.json({ messages: messages.map(show), more })
+
+  if (q) {
+    if (isSealed(chat)) throw new Refusal('پیامهای این گفتگو رمز شدهاند و فقط روی دستگاهها جستجو میشوند')
+    const sought = q.toLowerCase()
+    return page(thread.filter(message => message.type !== 'service' && message.text.toLowerCase().includes(sought) && sees(mine, me.id, message)).slice(-PAGE))
+  }
+  const id = whole()(Number(before ?? after ?? around ?? 0))
+  if (before) return page(take(thread, mine, me.id, placeAfter(thread, id - 1) - 1, -1))
+  if (!after && !around) return page(take(thread, mine, me.id, thread.length - 1, -1))
+
+  const place = placeAfter(thread, Math.max(id, mine.from))
+  const older = around ? take(thread, mine, me.id, place - 1, -1, PAGE / 2) : []
+  // One more than fits says whether anything follows.
+  const newer = take(thread, mine, me.id, place, 1, PAGE - older.length + 1)
+  const more = newer.length > PAGE - older.length
+  return page([...older, ...more ? newer.slice(0, -1) : newer], more)
+})

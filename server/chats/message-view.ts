@@ -1,0 +1,89 @@
+// A message as one reader gets it: with their own key and nobody else's, and with ticks only on what they wrote.
+import type { Message, Poll } from '../../src/conversation/types'
+import { accountOf } from '../accounts/accounts'
+import { membersOf, othersIn, sees, type Chat } from './chats'
+import { messageOf, type StoredMessage, type StoredPoll } from './message-store'
+
+const nameOf = (userId: number): string => accountOf(userId)?.display_name ?? 'حسابِ حذفشده'
+
+function pollFor(reader: number, { question, options, multiple, votes }: StoredPoll): Poll {
+  const all = Object.values(votes)
+  return {
+    question, multiple, my_votes: votes[reader] ?? [], total_voters: all.length,
+    options: options.map((text, index) => ({ id: index + 1, text, votes: all.filter(chosen => chosen.includes(index + 1)).length })),
+  }
+}
+
+export function reactionsOf(message: StoredMessage): NonNullable<Message['reactions']> {
+  return Object.entries(message.reactions ?? {}).map(([id, emoji]) => ({ emoji, user_id: Number(id), display_name: nameOf(Number(id)) }))
+}
+
+function quoteFor(reader: number, chat: Chat, message: StoredMessage): Partial<Message> {
+  const quoted = messageOf(message.reply_to ?? 0)
+  const mine = chat.members[reader]
+  if (!quoted || !mine || !sees(mine, reader, quoted)) return {}
+  return {
+    reply_to: quoted.id, reply_sender: senderName(chat, quoted), reply_type: quoted.type,
+    // What disappears after one look must not live on in quotes.
+    ...!quoted.view_ttl && { reply_text: quoted.text, reply_enc: quoted.enc, reply_key: quoted.keys?.[reader]?.payload },
+  }
+}
+
+function senderName(chat: Chat, message: StoredMessage): string {
+  return chat.type === 'channel' && message.type !== 'service' ? chat.title : nameOf(message.sender_id)
+}
+
+/** A channel's posts count how many of its people have read that far. */
+export function viewsOf(chat: Chat, message: StoredMessage): number {
+  let count = 0
+  for (const member of Object.values(chat.members)) if (member.read >= message.id) count++
+  return count
+}
+
+/** How far the others have read and received. */
+function reach(chat: Chat, reader: number): { read: number; delivered: number } {
+  const others = othersIn(chat, reader).map(id => chat.members[id]!)
+  const read = Math.max(0, ...others.map(member => member.read))
+  return { read, delivered: Math.max(read, ...others.map(member => member.delivered)) }
+}
+
+/** What everybody gets as it is stored; whatever isn't named here stays on the server. */
+const SHOWN = [
+  'id', 'chat_id', 'sender_id', 'created_at', 'type', 'text', 'enc', 'file_path', 'file_name', 'file_size', 'duration', 'thumb', 'waveform',
+  'w', 'h', 'view_ttl', 'story_id', 'edited_at', 'expires_at',
+] as const satisfies (keyof StoredMessage & keyof Message)[]
+
+function viewedAt(reader: number, { sender_id, opened = {} }: StoredMessage): number {
+  return sender_id === reader ? Object.values(opened).sort((a, b) => a - b)[0] ?? 0 : opened[reader] ?? 0
+}
+
+/** Gives the form in which this reader sees the chat's messages. */
+export function viewFor(chat: Chat, reader: number): (message: StoredMessage) => Message {
+  let ticks: ReturnType<typeof reach> | undefined
+  return message => {
+    const { id, keys, poll, reactions, forward } = message
+    const own = message.sender_id === reader
+    const shown = Object.fromEntries(SHOWN.filter(field => message[field] !== undefined).map(field => [field, message[field]]))
+    return {
+      ...shown as unknown as Message, sender_name: senderName(chat, message),
+      ...quoteFor(reader, chat, message),
+      ...keys && { enc_key: keys[reader]?.payload },
+      ...own && message.client_id && { client_id: message.client_id },
+      ...message.type !== 'service' && (chat.type === 'channel' ? { views: viewsOf(chat, message) } : own && {
+        read: (ticks ??= reach(chat, reader)).read >= id, delivered: ticks.delivered >= id,
+      }),
+      ...forward && { forward_from: forward.name, forward_from_id: forward.id, forward_from_type: forward.type },
+      ...message.view_ttl && { viewed_at: viewedAt(reader, message) },
+      ...message.pinned_at && { pinned: true },
+      ...reactions && { reactions: reactionsOf(message) },
+      ...poll && { poll: pollFor(reader, poll) },
+    }
+  }
+}
+
+export function pollOf(reader: number, message: StoredMessage): Poll { return pollFor(reader, message.poll!) }
+
+/** Whoever may see a message that was just written or changed. */
+export function readersOf(chat: Chat, message: StoredMessage): number[] {
+  return membersOf(chat).filter(id => sees(chat.members[id]!, id, message))
+}

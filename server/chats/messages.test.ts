@@ -1,0 +1,148 @@
+// @vitest-environment node
+import { beforeAll, expect, test } from 'vitest'
+import type { Message } from '../../src/conversation/types'
+import { sealed, Someone, WRAPPED } from './chat.fixture'
+import '.'
+import { ask, connect, restart, trialServer } from '../ground/trial'
+
+trialServer()
+
+let sara: Someone, reza: Someone, chat: number
+beforeAll(async () => {
+  [sara, reza] = await Promise.all([Someone.called('sara'), Someone.called('reza')])
+  chat = await sara.chatWith(reza)
+})
+
+test('a new private chat shows at the other side with its first message, and each reader gets their own key only', async () => {
+  expect(await reza.row(chat)).toBeUndefined()
+  const arrives = reza.hears<{ message: Message }>('message:new')
+  const { message } = await sara.send(chat, { cid: 'first', ...sealed('سلام', sara, reza) })
+  expect(message).toMatchObject({ sender_name: 'sara', client_id: 'first', enc: 1, enc_key: WRAPPED, read: false, delivered: false })
+  const got = (await arrives).message
+  expect(got).toMatchObject({ id: message!.id, enc_key: WRAPPED })
+  expect(got).not.toHaveProperty('client_id')
+  expect(JSON.stringify(got)).not.toContain('user_id')
+  expect(await reza.row(chat)).toMatchObject({ title: 'sara', unread: 1, last_message: { id: message!.id } })
+})
+
+test('a repeated send is stored once, after a restart and after its deletion too', async () => {
+  const payload = { cid: 'again', ...sealed('یک بار', sara, reza) }
+  const first = await sara.send(chat, payload)
+  expect(await sara.send(chat, payload)).toEqual(first)
+  await restart()
+  const back = await connect(sara)
+  const repeat = (): Promise<unknown> => back.timeout(5000).emitWithAck('message:send', { chat_id: chat, type: 'text', ...payload })
+  expect(await repeat()).toMatchObject({ message: { id: first.message!.id } })
+  await back.timeout(5000).emitWithAck('message:delete', { id: first.message!.id, for_everyone: true })
+  expect(await repeat()).toEqual({})
+  expect((await sara.thread(chat)).filter(message => message.client_id === 'again')).toEqual([])
+  ;[sara, reza] = await Promise.all([sara.reconnected(), reza.reconnected()])
+})
+
+test('a sealed chat takes nothing that the server could read', async () => {
+  const { body: { file_path } } = await ask<{ file_path: string }>('POST /upload', { as: sara, body: form('photo.png') })
+  const file = { type: 'image', file_path, file_name: 'holiday.png', thumb: 'data:image/jpeg;base64,AAAA' }
+  const group = (await sara.makes('group', 'گروه', reza)).id
+  const notes = (await sara.ask<{ chats: { id: number; type: string }[] }>('GET /chats')).chats.find(row => row.type === 'saved')!.id
+  for (const where of [chat, group, notes]) {
+    for (const open of [{ text: 'plain' }, { ...file, text: 'caption' }, file, { type: 'location', text: '35,51' }, { type: 'poll', poll: { question: 'کی؟', options: ['1', '2'] } }]) {
+      expect((await sara.send(where, open)).error, JSON.stringify(open)).toContain('رمزشده')
+    }
+  }
+  expect((await sara.send(chat, { ...sealed('x', sara, reza), body: '{"iv":"words that anybody reads","ct":"!"}' })).error).toContain('رمز نشده')
+  expect((await sara.send(chat, { ...sealed('x', reza) })).error).toContain('رمز نشده')
+  expect((await sara.send(chat, sealed('x'.repeat(12_000), sara, reza))).error).toBe('bad-enc')
+  expect((await sara.send(chat, { type: 'sticker', file_path: '/stickers/smile.svg' })).message).toMatchObject({ type: 'sticker' })
+  const sent = await sara.send(chat, { ...file, ...sealed('x', sara, reza) })
+  expect(sent.message).toMatchObject({ file_path, file_name: 'file', file_size: 5 })
+  expect(sent.message).not.toHaveProperty('thumb')
+  expect((await sara.emit('message:edit', { id: sent.message!.id, text: 'plain' })).error).toContain('رمزشده')
+  expect((await sara.ask(`POST /chats/${chat}/scheduled`, { text: 'plain', send_at: 4e9 })).status).toBe(400)
+})
+
+function form(name: string): FormData {
+  const data = new FormData()
+  data.append('file', new File(['bytes'], name, { type: 'image/png' }))
+  return data
+}
+
+test('pages meet without a gap, and say whether anything newer follows', async () => {
+  const long = (await sara.makes('group', 'long', reza)).id
+  const { body: { first, last } } = await ask<{ first: number; last: number }>('POST /_control/fill', { body: { chat_id: long, user_id: sara.user.id, count: 130 } })
+  const ids = async (query: string): Promise<number[]> => (await sara.thread(long, query)).map(message => message.id)
+  const span = (from: number, upto: number): number[] => Array.from({ length: upto - from + 1 }, (_, index) => from + index)
+  expect(await ids('')).toEqual(span(last - 49, last))
+  expect(await ids(`?before=${last - 49}`)).toEqual(span(last - 99, last - 50))
+  expect(await ids(`?before=${Number.MAX_SAFE_INTEGER}`)).toEqual(span(last - 49, last))
+  expect(await sara.ask(`GET /chats/${long}/messages?after=${last - 50}`)).toMatchObject({ more: false, messages: { length: 50 } })
+  expect(await sara.ask(`GET /chats/${long}/messages?after=${last - 51}`)).toMatchObject({ more: true, messages: { length: 50 } })
+  const around = await ids(`?around=${first + 60}`)
+  expect(around).toEqual(span(first + 36, first + 85))
+  // Somebody deletes the middle of it for themselves: the page is filled up.
+  await sara.emit('message:delete', { id: first + 60 })
+  expect(await ids(`?around=${first + 60}`)).toHaveLength(50)
+  expect((await reza.thread(long, `?around=${first + 60}`)).map(message => message.id)).toContain(first + 60)
+})
+
+test('ticks turn when another member has received and read, never by one\'s own reading', async () => {
+  const { id } = (await sara.send(chat, sealed('خواندی؟', sara, reza))).message!
+  const mine = async (): Promise<Message> => (await sara.thread(chat)).at(-1)!
+  await sara.emit('chat:read', { chat_id: chat, message_id: id })
+  expect(await mine()).toMatchObject({ read: false, delivered: false })
+  const delivered = sara.hears('message:delivered')
+  await reza.emit('chat:delivered', { chats: [{ chat_id: chat, message_id: id }] })
+  expect(await delivered).toEqual({ id, chat_id: chat, upto: id })
+  expect(await mine()).toMatchObject({ read: false, delivered: true })
+  const read = sara.hears('chat:read')
+  // A page that claims to have read the future has read what there is.
+  await reza.emit('chat:read', { chat_id: chat, message_id: id + 1000 })
+  expect(await read).toEqual({ chat_id: chat, user_id: reza.user.id, message_id: id })
+  expect(await mine()).toMatchObject({ read: true })
+  expect(await reza.row(chat)).toMatchObject({ unread: 0, last_read_message_id: id })
+})
+
+test('reactions, votes and pins reach everybody, each vote marked for its voter only', async () => {
+  const options = { n: 3, multiple: false }
+  const { id } = (await sara.send(chat, { type: 'poll', poll: options, ...sealed('{}', sara, reza) })).message!
+  const heard = [reza.hears('reaction:updated'), sara.hears('poll:updated'), reza.hears('poll:updated')]
+  await sara.emit('reaction:set', { id, emoji: '❤️' })
+  expect(await reza.emit('reaction:set', { id, emoji: 'بد' })).toEqual({ error: 'forbidden' })
+  expect((await reza.emit('poll:vote', { message_id: id, option_ids: [1, 2] })).error).toBeTruthy()
+  await reza.emit('poll:vote', { message_id: id, option_ids: [2] })
+  expect(await Promise.all(heard)).toMatchObject([
+    { reactions: [{ emoji: '❤️', user_id: sara.user.id }] }, { poll: { my_votes: [], total_voters: 1, options: [{ votes: 0 }, { votes: 1 }, {}] } }, { poll: { my_votes: [2] } },
+  ])
+  await reza.emit('message:pin', { id, pinned: true, scope: 'me' })
+  expect(await sara.ask(`GET /chats/${chat}/pins`)).toMatchObject({ messages: [] })
+  await reza.emit('message:pin', { id, pinned: true, scope: 'both' })
+  expect(await sara.ask(`GET /chats/${chat}/pins`)).toMatchObject({ messages: [{ id, is_global: true }] })
+})
+
+test('too many messages and slow mode each say how long to wait; managers are not slowed down', async () => {
+  const group = (await sara.makes('group', 'slow', reza)).id
+  await sara.ask(`PATCH /chats/${group}/settings`, { slowmode: 30 })
+  const say = (who: Someone): ReturnType<Someone['send']> => who.send(group, sealed('x', sara, reza))
+  expect(await say(reza)).toHaveProperty('message')
+  expect(await say(reza)).toMatchObject({ code: 'slowmode', retry_after: expect.toSatisfy((wait: number) => wait > 25 && wait <= 30) as number })
+  await ask('POST /_control/clock', { body: { ms: 30_000 } })
+  expect(await say(reza)).toHaveProperty('message')
+  await ask('POST /_control/settings', { body: { messages_per_10_seconds: '3' } })
+  const answers = await Promise.all([1, 2, 3, 4].map(() => say(sara)))
+  expect(answers.map(answer => answer.code)).toEqual([undefined, undefined, undefined, 'rate'])
+  await ask('POST /_control/clock', { body: { ms: 10_000 } })
+  expect(await say(sara)).toHaveProperty('message')
+  await ask('POST /_control/settings', { body: { messages_per_10_seconds: '40' } })
+})
+
+test('a push shows the words only to the device that can open them, and leaves muted chats alone', async () => {
+  await ask('POST /presence/away', { as: reza, body: { sid: '' } })
+  interface Push { user_id: number; payload: Record<string, unknown> }
+  const pushes = async (): Promise<Push[]> => (await ask<{ pushes: Push[] }>('GET /_control/pushes')).body.pushes.filter(push => push.user_id === reza.user.id)
+  const { text } = (await sara.send(chat, sealed('برای رضا', sara, reza))).message!
+  expect((await pushes()).at(-1)!.payload).toEqual({ chat_id: chat, to: reza.user.id, title: 'sara', body: 'پیام جدید', e: true, eb: text, ek: WRAPPED })
+  const before = (await pushes()).length
+  await reza.ask(`POST /chats/${chat}/mute`, { until: 'forever' })
+  await sara.send(chat, sealed('x', sara, reza))
+  expect(await pushes()).toHaveLength(before)
+  expect(await reza.row(chat)).toMatchObject({ muted: true })
+})

@@ -1,0 +1,68 @@
+// Messages that wait here, sealed as they will be sent, until their time.
+import { accountOf, signedIn } from '../accounts/accounts'
+import { api, done, Refusal } from '../ground/api'
+import { bodyOf, flag, idIn, maybe, text, whole } from '../ground/checks'
+import { later, now, seconds } from '../ground/clock'
+import { askedChat, chatOf, isSealed } from './chats'
+import { burning, plainText } from './message-content'
+import { mayPost, post } from './message-send'
+import type { NewMessage } from './message-store'
+import { tell } from '../ground/realtime'
+import { sealedContent, sealedFields } from './sealing'
+import { onLoad, saveSoon, table } from '../ground/state'
+
+interface Scheduled { id: number; send_at: number; message: NewMessage }
+const scheduled = table('scheduled', () => ({ last: 0, list: {} as Record<number, Scheduled> }))
+
+function send({ id, message }: Scheduled): void {
+  // Somebody has taken it back.
+  if (!scheduled.list[id]) return
+  delete scheduled.list[id]
+  const chat = chatOf(message.chat_id)
+  const sender = accountOf(message.sender_id)!
+  try {
+    if (!chat?.members[sender.id]) throw new Refusal('دیگر عضوِ این گفتگو نیستی')
+    mayPost(chat, sender)
+    post({ ...message, ...burning(chat) })
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+    const reason = error.message === 'forbidden' ? 'اجازهٔ ارسال در این گفتگو را نداری' : error.message
+    tell(sender.id, 'scheduled:failed', { chat_id: message.chat_id, error: reason })
+  } finally { saveSoon() }
+}
+
+const wait = (one: Scheduled): void => { later(one.send_at * 1000 - now(), () => send(one)) }
+onLoad.push(() => Object.values(scheduled.list).forEach(wait))
+
+api.get('/chats/:id/scheduled', c => {
+  const { me, chat } = askedChat(c)
+  const mine = Object.values(scheduled.list).filter(({ message }) => message.chat_id === chat.id && message.sender_id === me.id)
+  return c.json({
+    scheduled: mine.sort((a, b) => a.send_at - b.send_at)
+      .map(({ id, send_at, message }) => ({ id, send_at, text: message.text, enc: message.enc ?? 0, enc_key: message.keys?.[me.id]?.payload })),
+  })
+})
+
+const YEAR = 366 * 86_400
+
+api.post('/chats/:id/scheduled', async c => {
+  const { me, chat } = askedChat(c)
+  const given = await bodyOf(c, { ...sealedFields, enc: maybe(flag), text: maybe(text(100_000)), send_at: maybe(whole()) })
+  mayPost(chat, me)
+  if (!given.send_at || given.send_at < seconds() + 30) throw new Refusal('زمانِ ارسال باید در آینده باشد')
+  if (given.send_at > seconds() + YEAR) throw new Refusal('زمانِ ارسال حداکثر یک سالِ دیگر است')
+  if (isSealed(chat) && !given.enc) throw new Refusal('این گفتگو فقط پیامِ رمزشده میپذیرد — برنامه را بهروز کن')
+  const content = isSealed(chat) ? sealedContent(chat, me, given) : { text: plainText(given.text) }
+  if (!content.text.trim()) throw new Refusal('متن پیام خالی است')
+  const id = ++scheduled.last
+  wait(scheduled.list[id] = { id, send_at: given.send_at, message: { chat_id: chat.id, sender_id: me.id, type: 'text', ...content } })
+  return done(c)
+})
+
+api.delete('/scheduled/:id', c => {
+  const { me } = signedIn(c)
+  const id = idIn(c)
+  if (scheduled.list[id]?.message.sender_id !== me.id) throw new Refusal('این پیام دیگر نیست', 404)
+  delete scheduled.list[id]
+  return done(c)
+})

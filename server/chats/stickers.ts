@@ -1,0 +1,102 @@
+// Sticker packs, and what people have put aside for themselves.
+import { signedIn } from '../accounts/accounts'
+import { api, done, Refusal } from '../ground/api'
+import { bodyOf, flag, id, idIn, listOf, oneOf, text } from '../ground/checks'
+import { fileAt, fileIn, storeFile } from '../ground/files'
+import { table } from '../ground/state'
+
+interface Pack { id: number; title: string; kind: 'sticker' | 'gif'; files: string[] }
+interface Own { id: number; file_path: string; kind: 'sticker' | 'gif' }
+
+const STARTER = 1
+const stickers = table('stickers', () => ({
+  last: 1,
+  packs: {
+    [STARTER]: {
+      id: STARTER, title: 'لبخندها', kind: 'sticker',
+      files: ['smile', 'laugh', 'love', 'cool', 'cry', 'heart', 'star', 'fire'].map(name => `/stickers/${name}.svg`),
+    },
+  } as Record<number, Pack>,
+  /** By person, the packs in their panel in their order; without an entry the starter pack. */
+  panels: {} as Record<number, number[]>,
+  own: {} as Record<number, Own[]>,
+}))
+
+const GIF = /^\/gifs\/[a-z-]+\.svg$/
+const packOf = (path: string): Pack | undefined => Object.values(stickers.packs).find(pack => pack.files.includes(path))
+
+/** A sticker or animated picture that is no secret: the app's own, a pack's, or one that somebody put aside. */
+export function isSharedPicture(path = ''): boolean {
+  return GIF.test(path) || !!packOf(path) || Object.values(stickers.own).flat().some(own => own.file_path === path)
+}
+
+const panelOf = (userId: number): number[] => stickers.panels[userId] ?? [STARTER]
+const shown = ({ id, title, files }: Pack): object => ({ id, title, stickers: files.map(file_path => ({ file_path })) })
+
+api.get('/stickers', c => {
+  const { me } = signedIn(c)
+  const panel = panelOf(me.id)
+  const packs = Object.values(stickers.packs)
+  return c.json({
+    mine: stickers.own[me.id] ?? [], packs: panel.flatMap(id => stickers.packs[id] ?? []).map(shown), shared: [],
+    featured: packs.filter(pack => pack.kind === 'sticker' && !panel.includes(pack.id)).map(shown),
+    gif_packs: packs.filter(pack => pack.kind === 'gif').map(shown),
+  })
+})
+
+api.get('/stickers/lookup', c => {
+  const { me } = signedIn(c)
+  const path = c.req.query('path') ?? ''
+  const pack = packOf(path)
+  return c.json({
+    pack: pack ? { ...shown(pack), installed: panelOf(me.id).includes(pack.id) } : null,
+    saved: !!stickers.own[me.id]?.some(own => own.file_path === path),
+  })
+})
+
+const kind = oneOf('sticker', 'gif')
+
+function putAside(userId: number, file_path: string, kind: Own['kind']): void {
+  const own = stickers.own[userId] ??= []
+  if (!own.some(one => one.file_path === file_path)) own.unshift({ id: ++stickers.last, file_path, kind })
+}
+
+api.post('/stickers/save', async c => {
+  const { me } = signedIn(c)
+  const { path, kind: as } = await bodyOf(c, { path: text(300, 1), kind })
+  if (!isSharedPicture(path) && !(fileAt(path) && /\.(gif|png|webp|jpe?g)$/.test(path))) throw new Refusal('این فایل پیدا نشد', 404)
+  putAside(me.id, path, as)
+  return done(c)
+})
+
+api.post('/stickers/mine', async c => {
+  const { me } = signedIn(c)
+  const file = await fileIn(c)
+  if (!/^image\/(png|webp|gif|jpeg)$/.test(file.type)) throw new Refusal('این فایل عکس نیست')
+  putAside(me.id, (await storeFile(me.id, file)).file_path, kind((await c.req.parseBody()).kind))
+  return done(c)
+})
+
+api.delete('/stickers/mine/:id', c => {
+  const { me } = signedIn(c)
+  const id = idIn(c)
+  stickers.own[me.id] = (stickers.own[me.id] ?? []).filter(own => own.id !== id)
+  return done(c)
+})
+
+api.post('/stickers/packs/:id/install', async c => {
+  const { me } = signedIn(c)
+  const id = idIn(c)
+  if (!stickers.packs[id]) throw new Refusal('این پک پیدا نشد', 404)
+  const others = panelOf(me.id).filter(pack => pack !== id)
+  stickers.panels[me.id] = (await bodyOf(c, { on: flag })).on ? [...others, id] : others
+  return done(c)
+})
+
+api.post('/stickers/packs/order', async c => {
+  const { me } = signedIn(c)
+  const { ids } = await bodyOf(c, { ids: listOf(id, 1000) })
+  const panel = panelOf(me.id)
+  stickers.panels[me.id] = [...new Set([...ids.filter(id => panel.includes(id)), ...panel])]
+  return done(c)
+})

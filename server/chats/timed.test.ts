@@ -1,0 +1,70 @@
+// @vitest-environment node
+import { beforeAll, expect, test } from 'vitest'
+import { sealed, Someone } from './chat.fixture'
+import '.'
+import { ask, restart, trialServer } from '../ground/trial'
+
+trialServer()
+
+let sara: Someone, reza: Someone, chat: number
+beforeAll(async () => {
+  [sara, reza] = await Promise.all([Someone.called('sara'), Someone.called('reza')])
+  chat = await sara.chatWith(reza)
+})
+const pass = (seconds: number): Promise<unknown> => ask('POST /_control/clock', { body: { ms: seconds * 1000 } })
+const now = async (): Promise<number> => Math.floor((await ask<{ now: number }>('GET /_control/clock')).body.now / 1000)
+
+async function photo(to: number, view_ttl: number, ...readers: Someone[]): Promise<number> {
+  const form = new FormData()
+  form.append('file', new File(['bytes'], 'file'))
+  const { file_path } = await sara.ask<{ file_path: string }>('POST /upload', form)
+  return (await sara.send(to, { type: 'image', file_path, view_ttl, ...sealed('{}', sara, ...readers) })).message!.id
+}
+
+test('a one-time photo opens once, tells its sender, and burns by itself when its viewer never closes', async () => {
+  const id = await photo(chat, 5, reza)
+  expect((await sara.ask(`POST /messages/${id}/open`)).status).toBe(400)
+  const opened = sara.hears('message:opened')
+  expect(await reza.ask(`POST /messages/${id}/open`)).toMatchObject({ ttl: 5 })
+  expect(await opened).toMatchObject({ id })
+  expect((await reza.ask(`POST /messages/${id}/open`)).status).toBe(410)
+  expect((await sara.thread(chat)).at(-1)).toMatchObject({ id, viewed_at: expect.any(Number) as number })
+  const burned = sara.hears('message:burned')
+  await pass(15)
+  expect(await burned).toEqual({ id })
+  expect((await sara.thread(chat)).some(message => message.id === id)).toBe(false)
+})
+
+test('in a group it burns for each reader, and for everybody after the last', async () => {
+  const mina = await Someone.called('mina')
+  const group = (await sara.makes('group', 'گروه', reza, mina)).id
+  const id = await photo(group, -1, reza, mina)
+  const there = async (who: Someone): Promise<boolean> => (await who.thread(group)).some(message => message.id === id)
+  await reza.ask(`POST /messages/${id}/burn`)
+  expect([await there(reza), await there(mina), await there(sara)]).toEqual([false, true, true])
+  await mina.ask(`POST /messages/${id}/burn`)
+  expect(await there(sara)).toBe(false)
+})
+
+test('a self-destructing text and a scheduled one keep their time over a restart', async () => {
+  const { id } = (await sara.send(chat, { ttl: 60, ...sealed('یک دقیقه', sara, reza) })).message!
+  expect((await sara.ask(`POST /chats/${chat}/scheduled`, { ...sealed('زود', sara, reza), send_at: await now() })).status).toBe(400)
+  await sara.ask(`POST /chats/${chat}/scheduled`, { ...sealed('فردا', sara, reza), send_at: await now() + 3600 })
+  await restart()
+  ;[sara, reza] = await Promise.all([sara.reconnected(), reza.reconnected()])
+  expect(await sara.ask(`GET /chats/${chat}/scheduled`)).toMatchObject({ scheduled: [{ enc: 1, enc_key: expect.any(String) as string }] })
+  const deleted = reza.hears('message:deleted')
+  await pass(60)
+  expect(await deleted).toEqual({ id, chat_id: chat })
+  const arrives = reza.hears('message:new')
+  await pass(3600)
+  expect(await arrives).toMatchObject({ message: { sender_id: sara.user.id, text: sealed('فردا').body } })
+})
+
+test('a scheduled message that may no longer go says why', async () => {
+  await sara.ask(`POST /chats/${chat}/scheduled`, { ...sealed('x', sara, reza), send_at: await now() + 60 })
+  await reza.ask('POST /blocks', { user_id: sara.user.id })
+  const failed = sara.hears('scheduled:failed')
+  await pass(60)
+  expect(await failed).toEqual({ chat_id: chat, error: 'این کاربر پیامهای شما را نمیپذیرد' })
+})

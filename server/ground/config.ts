@@ -1,0 +1,62 @@
+// What the client reads first: the service's settings and who is signed in.
+import { getCookie } from 'hono/cookie'
+import type { MiddlewareHandler } from 'hono'
+import type { AppConfig } from '../../src/core/config'
+import build from '../../package.json' with { type: 'json' }
+import { asker, ownRecord } from '../accounts/accounts'
+import { api, control, done, type Web } from './api'
+import { vapidKey } from './push'
+import { cookieName, forgetCookie } from '../accounts/sessions'
+import { amount, change, commaList, isOn, json, knownSetting, lines, setting } from './settings'
+
+function gates(): AppConfig['gates'] {
+  return {
+    install_android: isOn('gate_install_android'), install_ios: isOn('gate_install_ios'), install_desktop: isOn('gate_install_desktop'),
+    desktop_windows: setting('app_desktop_windows'), desktop_windows32: setting('app_desktop_windows32'), desktop_mac: setting('app_desktop_mac'),
+  }
+}
+
+function ui(): AppConfig['ui'] {
+  return {
+    upload_max_mb: amount('upload_max_mb') || 150, group_max: amount('group_max_members') || 500,
+    default_theme: setting('default_theme'), default_wallpaper: setting('default_wallpaper'), install_prompt: isOn('install_prompt'),
+    home_tiles: json('home_tiles', undefined), hero_title: setting('hero_title'), hero_sub: setting('hero_sub'),
+    support_tiles: json('support_tiles', []), start_flow: json('start_flow', {}),
+  }
+}
+
+api.get('/config', c => {
+  const me = asker(c)
+  // A login that was ended elsewhere starts as a guest; its cookie is of no more use.
+  if (!me && getCookie(c, cookieName())) forgetCookie(c)
+  c.header('Cache-Control', 'no-store')
+  return c.json({
+    ...me && { me: ownRecord(me) },
+    app_name: setting('app_name'), version: setting('app_version') || build.version, changelog: lines('changelog'),
+    client_build: build.version, apk_build: build.version, min_buy_build: setting('min_buy_build'), min_app_build: setting('min_app_build'),
+    ice_servers: json('ice_servers', []), vapid_key: vapidKey(), push_inhouse: isOn('push_inhouse'),
+    maint_sections: json('maintenance_sections', []), maint_msg: setting('maintenance_msg'), hidden_sections: json('hidden_sections', []),
+    access_origins: commaList('access_origins'), geo_probe_host: setting('geo_probe_host'),
+    vpn_recheck_min: amount('vpn_recheck_min'), vpn_light: isOn('vpn_light'), sub_mirror: isOn('sub_mirror'),
+    signup_bonus: amount('signup_bonus'), otp_enabled: isOn('otp_enabled'), official_channel_id: amount('official_channel_id'),
+    reseller_perks: lines('reseller_perks'), gates: gates(), ui: ui(),
+  })
+})
+
+/** Ways in that stay open: without them no admin could end the maintenance. */
+const ALWAYS_OPEN = new Set(['/api/auth/params', '/api/login', '/api/logout'])
+
+/** While the whole app is closed only admins get through. */
+export const maintenance: MiddlewareHandler<Web> = async (c, next) => {
+  if (!isOn('maintenance') || ALWAYS_OPEN.has(c.req.path) || asker(c)?.role === 'admin') return next()
+  return c.json({ maintenance: true, error: setting('maintenance_msg') || undefined }, 503)
+}
+
+control.post('/settings', async c => {
+  const settings = await c.req.json<Record<string, unknown>>()
+  const unknown = Object.keys(settings).filter(key => !knownSetting(key))
+  if (unknown.length) return c.json({ error: `no such setting: ${unknown.join(', ')}` }, 400)
+  const asText = (value: unknown): string => typeof value === 'string' ? value : JSON.stringify(typeof value === 'boolean' ? Number(value) : value)
+  change(Object.fromEntries(Object.entries(settings).map(([key, value]) => [key, asText(value)])))
+  return done(c)
+})

@@ -1,0 +1,171 @@
+// Uploaded files: they arrive whole or in parts, and are served to whoever is signed in and knows their address.
+import { randomBytes } from 'node:crypto'
+import { appendFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import { serveStatic } from '@hono/node-server/serve-static'
+import { signedIn } from '../accounts/accounts'
+import { api, Refusal, site, type Asked } from './api'
+import { bodyOf, matching, text, whole } from './checks'
+import { later, seconds } from './clock'
+import { crossOrigin } from './cross-origin'
+import { here } from './here'
+import { loginOf, sessionOf } from '../accounts/sessions'
+import { amount } from './settings'
+import { table } from './state'
+
+export interface StoredFile {
+  owner: number
+  name: string
+  size: number
+  at: number
+  /** The upload it came from, so that a finished one whose answer got lost isn't sent again. */
+  upload?: string
+}
+/** What the client gets to know. */
+export interface UploadedFile { file_path: string; file_name: string; file_size: number }
+
+/** By the last part of their address. */
+const files = table('files', (): Record<string, StoredFile> => ({}))
+
+const folder = (): string => join(here.data, 'uploads')
+const answer = (address: string): UploadedFile => ({ file_path: `/uploads/${address}`, file_name: files[address]!.name, file_size: files[address]!.size })
+
+function refuseTooBig(bytes: number): void {
+  const most = amount('upload_max_mb')
+  if (bytes > most * 2 ** 20) throw new Refusal(`حجم فایل بیش از حد مجاز است — حداکثر ${most.toLocaleString('fa')} مگابایت`, 413)
+}
+
+/** A name to show and to save under: no folders, nothing invisible. */
+export const plainName = (name: string): string => name.replace(/^.*[\\/]/, '').replace(/[\p{Cc}\p{Cf}]/gu, '').trim().slice(-200) || 'file'
+
+/** An address that nobody guesses, with the ending that tells browsers the type. */
+function newAddress(name: string): string {
+  return randomBytes(18).toString('base64url') + (/^\.[a-z0-9]{1,8}$/.exec(extname(name).toLowerCase())?.[0] ?? '')
+}
+
+export async function storeFile(owner: number, file: File): Promise<UploadedFile> {
+  refuseTooBig(file.size)
+  const name = plainName(file.name)
+  const address = newAddress(name)
+  await mkdir(folder(), { recursive: true })
+  await writeFile(join(folder(), address), file.stream())
+  files[address] = { owner, name, size: file.size, at: seconds() }
+  return answer(address)
+}
+
+/** What is known of an uploaded file, by the path that clients have. */
+export function fileAt(path: string): StoredFile | undefined {
+  const address = /^\/uploads\/([\w.-]+)$/.exec(path)?.[1]
+  return address && Object.hasOwn(files, address) ? files[address] : undefined
+}
+
+export async function dropFile(path: string): Promise<void> {
+  if (!fileAt(path)) return
+  const address = path.slice('/uploads/'.length)
+  delete files[address]
+  await rm(join(folder(), address), { force: true })
+}
+
+/** The file in one field of a form. */
+export async function fileIn(c: Asked, field = 'file'): Promise<File> {
+  const file = (await c.req.parseBody())[field]
+  if (!(file instanceof File)) throw new Refusal('فایلی نرسید')
+  return file
+}
+
+api.post('/upload', async c => {
+  const { me } = signedIn(c)
+  return c.json(await storeFile(me.id, await fileIn(c)))
+})
+
+// Large files come in parts, several at once, and go on from what is here after the link was cut.
+
+const PART = 2 * 2 ** 20
+const uploadId = matching(/^[a-z0-9]{8,32}$/)
+const partsOf = (upload: string): string => join(here.data, 'parts', upload)
+const finished = (upload: string): string | undefined => Object.keys(files).find(address => files[address]!.upload === upload)
+
+async function received(upload: string): Promise<number[]> {
+  const names = await readdir(partsOf(upload)).catch((): string[] => [/* nothing has come yet */])
+  return names.filter(name => /^\d+$/.test(name)).map(Number).sort((a, b) => a - b)
+}
+
+api.get('/upload/status', async c => {
+  const upload = `${signedIn(c).me.id}-${uploadId(c.req.query('id'))}`
+  const address = finished(upload)
+  return c.json({ received: address ? Array.from({ length: Math.ceil(files[address]!.size / PART) }, (_, index) => index) : await received(upload) })
+})
+
+api.post('/upload/chunk', async c => {
+  const upload = `${signedIn(c).me.id}-${uploadId(c.req.query('id'))}`
+  const index = whole()(Number(c.req.query('index') ?? NaN))
+  refuseTooBig(index * PART + 1)
+  const bytes = new Uint8Array(await c.req.arrayBuffer())
+  if (!bytes.length || bytes.length > PART) throw new Refusal('این تکه از فایل درست نیست')
+  const place = partsOf(upload)
+  if (await mkdir(place, { recursive: true })) later(7 * 86_400_000, () => void rm(place, { recursive: true, force: true }))
+  // A part counts only once all of it is here.
+  await writeFile(join(place, `${index}.new`), bytes)
+  await rename(join(place, `${index}.new`), join(place, String(index)))
+  return c.json({ ok: true })
+})
+
+/** Uploads that are being put together: asked for again meanwhile, they still become one file. */
+const joining = new Map<string, Promise<string>>()
+
+api.post('/upload/finalize', async c => {
+  const { me } = signedIn(c)
+  const { id, total, name } = await bodyOf(c, { id: uploadId, total: whole(1, 10_000), name: text(1000) })
+  const upload = `${me.id}-${id}`
+  const before = finished(upload)
+  if (before) return c.json(answer(before))
+  const work = joining.get(upload) ?? putTogether(me.id, upload, total, plainName(name)).finally(() => joining.delete(upload))
+  joining.set(upload, work)
+  return c.json(answer(await work))
+})
+
+/** Gives the whole file's address. */
+async function putTogether(owner: number, upload: string, total: number, name: string): Promise<string> {
+  const parts = await received(upload)
+  if (parts.length !== total || parts.at(-1) !== total - 1) throw new Refusal('بخشی از فایل نرسیده — دوباره تلاش کن', 409)
+  const address = newAddress(name)
+  await mkdir(folder(), { recursive: true })
+  let size = 0
+  for (const part of parts) {
+    const bytes = await readFile(join(partsOf(upload), String(part)))
+    size += bytes.length
+    refuseTooBig(size)
+    await appendFile(join(folder(), address), bytes)
+  }
+  files[address] = { owner, name, size, at: seconds(), upload }
+  await rm(partsOf(upload), { recursive: true, force: true })
+  return address
+}
+
+/** What browsers may show by themselves. Anything else could be a page that acts in its reader's name. */
+const SHOWN: Record<string, string> = {
+  jpg: 'image/jpeg', jpeg: 'image/jpeg', png: 'image/png', gif: 'image/gif', webp: 'image/webp', heic: 'image/heic',
+  mp4: 'video/mp4', m4v: 'video/mp4', mov: 'video/quicktime', webm: 'video/webm', '3gp': 'video/3gpp',
+  mp3: 'audio/mpeg', m4a: 'audio/mp4', aac: 'audio/aac', ogg: 'audio/ogg', oga: 'audio/ogg', opus: 'audio/ogg',
+  weba: 'audio/webm', wav: 'audio/wav', flac: 'audio/flac',
+}
+
+site.use('/uploads/*', crossOrigin)
+site.get('/uploads/:address', async (c, next) => {
+  const address = c.req.param('address')
+  const file = Object.hasOwn(files, address) ? files[address] : undefined
+  // Pictures and players can't send headers, so the shell's page puts its token into the address.
+  if (!loginOf(c) && !sessionOf(c.req.query('token'))) throw new Refusal('برای دیدنِ این فایل وارد حسابت شو', 401)
+  if (!file) throw new Refusal('این فایل پیدا نشد', 404)
+  const type = SHOWN[extname(address).slice(1)]
+  return await serveStatic({
+    root: folder(), rewriteRequestPath: () => address,
+    onFound: (_, c) => {
+      c.header('Content-Type', type ?? 'application/octet-stream')
+      c.header('Accept-Ranges', 'bytes')
+      c.header('Cache-Control', 'private, max-age=31536000, immutable')
+      c.header('Content-Security-Policy', "default-src 'none'; sandbox")
+      if (!type) c.header('Content-Disposition', `attachment; filename*=UTF-8''${encodeURIComponent(file.name)}`)
+    },
+  })(c, next)
+})

@@ -1,0 +1,133 @@
+// Wakes the devices of people who aren't looking: registrations, and the delivery of a push.
+import * as webpush from 'web-push'
+import { signedIn } from '../accounts/accounts'
+import { api, control, done, Refusal } from './api'
+import { bodyOf, fields, matching, maybe, oneOf, text, whole } from './checks'
+import { seconds } from './clock'
+import { here } from './here'
+import { inFront } from './realtime'
+import { onSessionEnd } from '../accounts/sessions'
+import { saveSoon, table } from './state'
+
+interface Subscription { endpoint: string; keys: { p256dh: string; auth: string } }
+
+/** One device, tied to the login that registered it: a login that ends takes its pushes along. */
+interface Registration { user_id: number; session: string; at: number; web?: Subscription; fcm?: string }
+
+const pushes = table('pushes', () => ({
+  keys: undefined as { publicKey: string; privateKey: string } | undefined,
+  devices: {} as Record<string, Registration>,
+}))
+
+function keys(): { publicKey: string; privateKey: string } {
+  if (!pushes.keys) {
+    pushes.keys = webpush.generateVAPIDKeys()
+    saveSoon()
+  }
+  return pushes.keys
+}
+export function vapidKey(): string { return keys().publicKey }
+
+/** Browsers register with these. Anything else would let people make this server call addresses of their choice. */
+const SERVICES = /^https:\/\/(fcm\.googleapis\.com|[\w-]+\.push\.services\.mozilla\.com|[\w.-]+\.notify\.windows\.com|[\w-]+\.push\.apple\.com)\//
+
+function register(name: string, registration: Omit<Registration, 'at'>): void {
+  pushes.devices[name] = { ...registration, at: seconds() }
+}
+
+function forget(name: string, userId: number): void {
+  if (pushes.devices[name]?.user_id === userId) delete pushes.devices[name]
+}
+
+const endpoint = matching(/^https:\/\/[^\s]{1,1000}$/)
+const fcmToken = text(4096, 1)
+
+api.post('/push/subscribe', async c => {
+  const { me, login } = signedIn(c)
+  const { subscription } = await bodyOf(c, {
+    subscription: fields({ endpoint, expirationTime: maybe(whole()), keys: fields({ p256dh: text(200, 1), auth: text(100, 1) }) }),
+  })
+  if (!SERVICES.test(subscription.endpoint) && !here.trial) throw new Refusal('این سرویسِ اعلان شناخته نیست')
+  register(subscription.endpoint, { user_id: me.id, session: login.id, web: { endpoint: subscription.endpoint, keys: subscription.keys } })
+  return done(c)
+})
+api.post('/push/unsubscribe', async c => {
+  const { me } = signedIn(c)
+  forget((await bodyOf(c, { endpoint })).endpoint, me.id)
+  return done(c)
+})
+api.post('/push/fcm/register', async c => {
+  const { me, login } = signedIn(c)
+  const { token } = await bodyOf(c, { token: fcmToken, device: oneOf('android') })
+  register(`fcm:${token}`, { user_id: me.id, session: login.id, fcm: token })
+  return done(c)
+})
+api.post('/push/fcm/unregister', async c => {
+  const { me } = signedIn(c)
+  forget(`fcm:${(await bodyOf(c, { token: fcmToken })).token}`, me.id)
+  return done(c)
+})
+
+onSessionEnd.push(session => {
+  for (const [name, { session: tied }] of Object.entries(pushes.devices)) if (tied === session.id) delete pushes.devices[name]
+})
+
+/** How many devices of a person can be woken. */
+export function devicesOf(userId: number): { web: number; fcm: number } {
+  const devices = Object.values(pushes.devices).filter(device => device.user_id === userId)
+  return { web: devices.filter(device => device.web).length, fcm: devices.filter(device => device.fcm).length }
+}
+
+/** What the background worker and the shell show. */
+export interface PushPayload {
+  title?: string
+  body?: string
+  chat_id?: number
+  /** Whose device this is for. */
+  to?: number
+  /** Sender's name, sealed body and the reader's key: the device opens the preview itself. */
+  sn?: string
+  e?: boolean
+  eb?: string
+  ek?: string
+  call?: boolean
+  call_end?: string
+  tag?: string
+  from_id?: number
+  svc_order?: number
+  go?: string
+}
+
+/** Push services take 4096 bytes, encryption included. */
+const MOST_BYTES = 3800
+
+/** Trials read here what went out; nothing leaves the machine then. */
+const outbox: { user_id: number; payload: PushPayload; devices: { web: number; fcm: number } }[] = []
+
+/** Wakes a person's devices, unless one of their pages is in front. */
+export function push(userId: number, payload: PushPayload): void {
+  if (inFront(userId)) return
+  if (Buffer.byteLength(JSON.stringify(payload)) > MOST_BYTES) payload = { ...payload, e: undefined, eb: undefined, ek: undefined }
+  if (here.trial) {
+    outbox.push({ user_id: userId, payload, devices: devicesOf(userId) })
+    return
+  }
+  for (const [name, { user_id, web }] of Object.entries(pushes.devices)) if (web && user_id === userId) void deliver(name, web, payload)
+}
+
+async function deliver(name: string, device: Subscription, payload: PushPayload): Promise<void> {
+  try {
+    await webpush.sendNotification(device, JSON.stringify(payload), {
+      vapidDetails: { subject: 'mailto:push@vesk.example', ...keys() }, TTL: 86_400, timeout: 10_000, urgency: payload.call ? 'high' : 'normal',
+    })
+  } catch (error) {
+    const status = (error as { statusCode?: number }).statusCode
+    // The service says that this device is gone for good; anything else may pass.
+    if (status === 404 || status === 410) {
+      delete pushes.devices[name]
+      saveSoon()
+    }
+  }
+}
+
+control.get('/pushes', c => c.json({ pushes: outbox }))

@@ -1,0 +1,141 @@
+// The realtime channel: who is connected, who is looking, and the events of every subsystem.
+import type { Server as HttpServer } from 'node:http'
+import { parse } from 'hono/utils/cookie'
+import { Server, type Socket } from 'socket.io'
+import { accountOf, signedIn } from '../accounts/accounts'
+import { api, control, done, Refusal } from './api'
+import { bodyOf, fields, flag, id, listOf, maybe, text, type Read, type Shape } from './checks'
+import { now, seconds } from './clock'
+import { onShellHost, originKind, shellOrigin } from './cross-origin'
+import { isDark, onDark, unluckyEvent } from './mishaps'
+import { cookieName, onSessionEnd, sessionOf } from '../accounts/sessions'
+import { saveSoon } from './state'
+
+/** What is known of one connected page. */
+export interface Page {
+  userId: number
+  session: string
+  /** What this client can do, such as "gcall". */
+  caps: string[]
+  /** Tells the same page coming back from another one. */
+  dev: string
+  away: boolean
+  /** It reports its use by itself, so its silence says that nobody is there. */
+  fp: boolean
+  reportedAt: number
+}
+export type Link = Socket<Record<string, never>, Record<string, (payload: unknown) => void>, Record<string, never>, Page>
+
+interface Handler { event: string; shape: Shape; work: (link: Link, payload: never) => unknown }
+const handlers: Handler[] = []
+const greetings: ((link: Link) => void)[] = []
+let io: Server | undefined
+
+/** Answers an event. What `work` gives back is the acknowledgement; a `Refusal` becomes its `error`. */
+export function on<S extends Shape>(event: string, shape: S, work: (link: Link, payload: Read<S>) => unknown): void {
+  handlers.push({ event, shape, work })
+}
+
+/** Runs for each page that connects; `link.on('disconnect', …)` says when it is gone. */
+export function onConnect(work: (link: Link) => void): void { greetings.push(work) }
+
+/** Sends an event to every page of these people. */
+export function tell(people: number | readonly number[], event: string, payload: unknown): void {
+  const rooms = [people].flat().map(person => `user:${person}`)
+  if (rooms.length) io?.to(rooms).emit(event, payload)
+}
+
+function pages(userId?: number): Page[] {
+  const links = [...io?.sockets.sockets.values() ?? []].map(link => link.data as Page)
+  return userId === undefined ? links : links.filter(page => page.userId === userId)
+}
+
+export function onlineNow(): number[] { return [...new Set(pages().map(page => page.userId))] }
+
+const SILENCE = 3 * 60_000
+/** Somebody sits before one of this person's pages, so no push is needed. */
+export function inFront(userId: number): boolean {
+  return pages(userId).some(page => !page.away && (!page.fp || now() - page.reportedAt < SILENCE))
+}
+
+const handshake = fields({ token: maybe(text(200)), caps: maybe(listOf(text(40), 20)), dev: maybe(text(40)), away: maybe(flag), fp: maybe(flag) })
+
+/** A page that may connect; nothing when its login has ended. */
+function greet({ auth, headers }: Socket['handshake']): Page | undefined {
+  const { token, caps, dev, away, fp } = handshake(auth)
+  const ownPage = originKind(headers.origin, headers.host) !== 'elsewhere'
+  const session = sessionOf(token ?? (ownPage ? parse(headers.cookie ?? '')[cookieName()] : undefined))
+  return session && { userId: session.user_id, session: session.id, caps: caps ?? [], dev: dev ?? '', away: !!away, fp: !!fp, reportedAt: now() }
+}
+
+async function answer({ event, shape, work }: Handler, link: Link, values: unknown[]): Promise<void> {
+  const acknowledge = values.find(value => typeof value === 'function') as ((answer: unknown) => void) | undefined
+  const payload = typeof values[0] === 'object' && values[0] ? values[0] : {}
+  try {
+    const answer = await unluckyEvent(event, async () => await work(link, fields(shape)(payload) as never) ?? {})
+    if (answer) acknowledge?.(answer)
+  } catch (error) {
+    if (!(error instanceof Refusal)) console.error(`[link] ${event}:`, error)
+    acknowledge?.(error instanceof Refusal ? error.answer : { error: 'خطای سرور — دوباره تلاش کن' })
+  } finally { saveSoon() }
+}
+
+export function openChannel(server: HttpServer): Server {
+  io = new Server(server, {
+    serveClient: false,
+    cors: { origin: (origin, allow) => allow(null, !!origin && shellOrigin(origin)) },
+    // The shell's own host has files only, as on a phone.
+    allowRequest: (request, allow) => isDark() ? request.socket.destroy() : allow(null, !onShellHost(request.headers.host)),
+  })
+  io.use((link, next) => {
+    try {
+      const page = greet(link.handshake)
+      if (page) Object.assign(link.data, page)
+      next(page ? undefined : new Error('unauthorized'))
+    } catch (error) { next(error as Error) }
+  })
+  io.on('connection', (link: Link) => {
+    void link.join([`user:${link.data.userId}`, `session:${link.data.session}`])
+    for (const handler of handlers) link.on(handler.event, (...values: unknown[]) => void answer(handler, link, values))
+    link.on('disconnect', () => {
+      const me = accountOf(link.data.userId)
+      if (me) me.last_seen = seconds()
+      saveSoon()
+    })
+    for (const greeting of greetings) greeting(link)
+  })
+  return io
+}
+
+onSessionEnd.push(session => io?.in(`session:${session.id}`).disconnectSockets(true))
+
+/** Without a goodbye, as when a phone loses its network: the client tries again by itself. */
+function cut(userId?: number): void {
+  for (const link of io?.sockets.sockets.values() ?? []) if (!userId || (link.data as Page).userId === userId) link.conn.close()
+}
+onDark.push(() => cut())
+
+function report(page: Page, away: boolean): void {
+  page.away = away
+  page.reportedAt = now()
+}
+
+on('client:away', { away: flag }, (link, { away }) => report(link.data, away))
+
+// The same as a beacon, which still gets out while a phone freezes the page. Without a connection's id it speaks for all pages.
+for (const state of ['away', 'active'] as const) {
+  api.post(`/presence/${state}`, async c => {
+    const { me } = signedIn(c)
+    const { sid } = await bodyOf(c, { sid: maybe(text(100)) })
+    for (const link of io?.sockets.sockets.values() ?? []) {
+      const page = link.data as Page
+      if (page.userId === me.id && (!sid || link.id === sid)) report(page, state === 'away')
+    }
+    return done(c)
+  })
+}
+
+control.post('/cut', async c => {
+  cut((await bodyOf(c, { user_id: maybe(id) })).user_id)
+  return done(c)
+})

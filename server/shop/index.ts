@@ -1,0 +1,12 @@
+// The shop's share of the server: every file of it that answers something.
+import '../accounts/client-state'
+import './orders'
+import './plans'
+import './renewals'
+import './rewards'
+import './services'
+import './shop-info'
+import './test-account'
+import './topups'
+import './wallet'
+import '../accounts/whereabouts'

@@ -1,0 +1,33 @@
+// Everybody's money: each change of a balance is one entry here, and nothing else changes one.
+import type { Account } from '../accounts/accounts'
+import { Refusal } from '../ground/api'
+import { seconds } from '../ground/clock'
+import { table } from '../ground/state'
+
+export interface Entry {
+  user_id: number
+  kind: 'topup' | 'purchase' | 'adjust' | 'refund' | 'referral' | 'signup' | 'bonus'
+  note: string
+  /** Whole Toman; money that goes out is negative. */
+  amount: number
+  balance_after: number
+  created_at: number
+}
+
+const ledger = table('ledger', () => ({ entries: [] as Entry[] }))
+
+/** Called with each new entry. */
+export const onEntry: ((account: Account, entry: Entry) => void)[] = []
+
+/** Moves money, or refuses when there isn't enough. */
+export function enter(account: Account, kind: Entry['kind'], amount: number, note = '', at = seconds()): void {
+  const balance = account.wallet_balance
+  if (balance + amount < 0) throw new Refusal('موجودی کیف پول کافی نیست', 402, { need: -amount, balance })
+  account.wallet_balance += amount
+  const entry = { user_id: account.id, kind, note, amount, balance_after: account.wallet_balance, created_at: at }
+  ledger.entries.push(entry)
+  for (const told of onEntry) told(account, entry)
+}
+
+/** Newest first. */
+export function entriesOf(account: Account): Entry[] { return ledger.entries.filter(entry => entry.user_id === account.id).reverse() }

@@ -1,0 +1,97 @@
+// More time for a service: the same again, a little more, or another plan; and what happens when its time is up.
+import { accountOf, type Account } from '../accounts/accounts'
+import { api, Refusal } from '../ground/api'
+import { bodyOf, id, maybe, oneOf, whole } from '../ground/checks'
+import { later, seconds } from '../ground/clock'
+import { enter } from './ledger'
+import { clientOf, GB, panelReady } from './panel'
+import { planFor, plansFor } from './plans'
+import { customPrice, payable, pricing, sizeName } from './pricing'
+import { buyer, once, orderKey } from './purchases'
+import { recordSale, type Sale } from './sales'
+import { allServices, begin, myService, onNewEnd, setEnd, type StoredService } from './services'
+import { onLoad, saveSoon } from '../ground/state'
+
+function pay(me: Account, service: StoredService, how: Sale['how'], price: number, title: string, plan_id?: number): void {
+  enter(me, 'purchase', -payable(price), `تمدید ${service.note || title}`)
+  recordSale({ user_id: me.id, service_id: service.id, how, title, plan_id, price })
+}
+
+/** The same plan from zero. The price is what the renewal sheet shows: cut down to whole thousands. */
+function renew(me: Account, service: StoredService, how: 'renew' | 'auto'): void {
+  const { service_type, gb } = service
+  const days = service.days || 30
+  const plan = plansFor(me).find(one => one.service_type === service_type && one.gb === gb && one.days === days)
+  if (!plan && !gb) throw new Refusal('این پلن دیگر فروخته نمیشود — پلنِ دیگری انتخاب کن', 409)
+  const full = plan?.price ?? customPrice(service_type, gb, days, me)
+  const price = Math.min(full, Math.floor(Math.round(full * (1 - pricing().renew.discount_pct / 100)) / 1000) * 1000)
+  pay(me, service, how, price, plan?.title ?? sizeName(gb, days), plan?.id)
+  Object.assign(service, { days, price })
+  begin(service)
+}
+
+/** What is left stays; a service that has ended goes on from now. */
+function add(me: Account, service: StoredService, gb: number, days: number): void {
+  const { gb_steps, day_steps } = pricing().renew
+  if (!service.gb) throw new Refusal('حجمِ این سرویس نامحدود است — همان پلن را تمدید کن', 409)
+  if (!gb_steps.includes(gb) || !day_steps.includes(days)) throw new Refusal('این حجم و مدت فروخته نمیشود', 409)
+  const price = customPrice(service.service_type, gb, days, me)
+  pay(me, service, 'add', price, sizeName(gb, days))
+  const client = clientOf(service.id)!
+  service.gb += gb
+  client.limit += gb * GB
+  service.price += price
+  service.status = 'active'
+  client.enabled = true
+  if (!service.expiry_at) return
+  service.days += days
+  setEnd(service, Math.max(service.expiry_at, seconds()) + days * 86_400)
+}
+
+function change(me: Account, service: StoredService, planId: number): void {
+  const plan = planFor(me, planId)
+  pay(me, service, 'switch', plan.price, plan.title, plan.id)
+  const { service_type, gb, days, price } = plan
+  Object.assign(service, { service_type, gb, days, price, is_test: false })
+  begin(service)
+}
+
+api.post('/services/:id/renew', async c => {
+  const me = buyer(c)
+  const { service } = myService(c)
+  const { mode, gb = 0, days = 0, plan_id = 0, order_key } = await bodyOf(c, {
+    mode: oneOf('renew', 'add', 'switch'), gb: maybe(whole()), days: maybe(whole()), plan_id: maybe(id), order_key: orderKey,
+  })
+  return c.json(await once(me, order_key, () => {
+    if (!clientOf(service.id) || service.status === 'refunded' || service.status === 'deleted') throw new Refusal('این سرویس دیگر تمدید نمیشود — یک سرویسِ تازه بگیر', 409)
+    if (service.is_test && mode !== 'switch') throw new Refusal('اکانتِ تست تمدید نمیشود — یک پلن بگیر', 409)
+    if (mode === 'renew') renew(me, service, 'renew')
+    else if (mode === 'add') add(me, service, gb, days)
+    else change(me, service, plan_id)
+    return {}
+  }, panelReady))
+})
+
+/** Time is up: on with the same plan where its owner wants that and can pay for it, else it is over. */
+async function end(service: StoredService): Promise<void> {
+  const isOver = (): boolean => !!service.expiry_at && service.expiry_at <= seconds() && (service.status === 'active' || service.status === 'disabled')
+  if (!isOver()) return
+  const owner = accountOf(service.user_id)
+  try {
+    if (service.auto_renew && service.status === 'active' && owner) {
+      await panelReady()
+      if (isOver()) renew(owner, service, 'auto')
+    }
+  } catch (error) {
+    // Short of money or without a panel, it ends like any other.
+    if (!(error instanceof Refusal)) console.error('[renewals]', error)
+  }
+  if (isOver()) service.status = 'expired'
+  saveSoon()
+}
+
+function watch(service: StoredService): void {
+  if (service.expiry_at) later((service.expiry_at - seconds()) * 1000, () => void end(service))
+}
+onNewEnd.push(watch)
+onLoad.push(() => allServices().forEach(watch))

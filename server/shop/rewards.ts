@@ -1,0 +1,42 @@
+// Gifts of money: one for signing up, one for whoever brought a friend who then pays.
+import { everybody, onSignUp, signedIn, type Account } from '../accounts/accounts'
+import { api } from '../ground/api'
+import { enter, onEntry } from './ledger'
+import { tell } from '../ground/realtime'
+import { amount, declareSettings, setting } from '../ground/settings'
+import { table } from '../ground/state'
+
+declareSettings({ referral_reward: '0', referral_msg: '' })
+
+/** What each invited person brought their inviter, once they had paid for the first time. */
+const brought = table('referrals', (): Record<number, number> => ({}))
+
+export const codeOf = (account: Account): string => String(account.public_id)
+
+onSignUp.push(account => {
+  const bonus = amount('signup_bonus')
+  if (bonus) enter(account, 'signup', bonus)
+})
+
+onEntry.push((account, { kind }) => {
+  if (!account.referral || account.id in brought || (kind !== 'topup' && kind !== 'purchase')) return
+  const inviter = everybody().find(other => codeOf(other) === account.referral && other !== account)
+  const reward = inviter ? amount('referral_reward') : 0
+  brought[account.id] = reward
+  if (!inviter || !reward) return
+  enter(inviter, 'referral', reward, account.display_name)
+  // The next start celebrates; here only the balance changes.
+  tell(inviter.id, 'wallet:updated', { amount: 0 })
+})
+
+api.get('/referral', c => {
+  const { me } = signedIn(c)
+  const invitees = everybody().filter(account => account.referral === codeOf(me) && account !== me).reverse()
+  return c.json({
+    code: codeOf(me), app_name: setting('app_name'), msg: setting('referral_msg'), bonus: amount('signup_bonus'), reward: amount('referral_reward'),
+    count: invitees.length, earned: invitees.reduce((sum, { id }) => sum + (brought[id] ?? 0), 0),
+    invitees: invitees.map(({ id, display_name: name, username, created_at: at }) => ({
+      name, username, at, status: 'active', reward: brought[id] ?? 0,
+    })),
+  })
+})

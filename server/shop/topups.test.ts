@@ -1,0 +1,118 @@
+// @vitest-environment node
+import { expect, test } from 'vitest'
+import { accountOf } from '../accounts/accounts'
+import { fileAt } from '../ground/files'
+import '.'
+import { balanceOf, customer, monthly, order, pass, set } from './shop.fixture'
+import type { ListedTopup } from './topups'
+import { ask, connect, restart, trialServer, type Answer, type Newcomer } from '../ground/trial'
+
+trialServer()
+
+type Created = ListedTopup & { card?: string; address?: string; error?: string }
+const request = (who: Newcomer, body: object = {}): Promise<Answer<Created>> => ask('POST /wallet/topup', { as: who, body: { amount: 50_000, method: 'card', cur: '', ...body } })
+const newest = async (who: Newcomer): Promise<ListedTopup> => (await ask<{ topups: ListedTopup[] }>('GET /wallet', { as: who })).body.topups[0]!
+
+const PNG = Buffer.from('89504e470d0a1a0a0000000d49484452', 'hex')
+function send(who: Newcomer, id: number, field: string, value: Buffer | string): Promise<Answer<{ error?: string }>> {
+  const form = new FormData()
+  if (typeof value === 'string') form.set(field, value)
+  else form.set(field, new File([new Uint8Array(value)], 'receipt.jpg', { type: 'image/jpeg' }))
+  return ask(`POST /wallet/topup/${id}/receipt`, { as: who, body: form })
+}
+
+test('a card top-up: one open at a time, a picture as proof, staff decide once', async () => {
+  await set({ payment_card: '6037000000000000' })
+  const [sara, reza, boss] = [await customer('sara'), await customer('reza'), await customer('boss')]
+  accountOf(boss.user.id)!.role = 'admin'
+  expect((await request(sara, { amount: 9999 })).body.error).toContain('۱۰٬۰۰۰')
+  const first = (await request(sara)).body
+  const second = (await request(reza)).body
+  expect(first).toMatchObject({ amount: 50_000, status: 'pending', has_receipt: 0, card: '6037000000000000' })
+  expect(first.pay_rial).toBeGreaterThan(500_000)
+  expect(first.pay_rial).not.toBe(second.pay_rial)
+  expect((await request(sara)).status).toBe(409)
+
+  expect((await send(sara, first.id, 'receipt', Buffer.from('<svg onload=alert(1)>'))).body.error).toContain('عکس')
+  expect((await send(reza, first.id, 'receipt', PNG)).status).toBe(404)
+  const review = (body: object, as = boss): Promise<Answer<{ error?: string }>> => ask(`POST /admin/topups/${first.id}/review`, { as, body })
+  expect((await review({ approve: true }, sara)).status).toBe(403)
+  expect((await review({ approve: true })).body.error).toBe('no_receipt')
+  expect((await send(sara, first.id, 'receipt', PNG)).status).toBe(204)
+  expect((await newest(sara)).has_receipt).toBe(1)
+
+  const link = await connect(sara)
+  const told = new Promise(resolve => link.once('wallet:updated', resolve))
+  expect((await review({ approve: true, force: false })).status).toBe(204)
+  expect(await told).toEqual({ amount: 50_000 })
+  expect((await review({ approve: true })).body.error).toContain('قبلاً بررسی')
+  expect((await ask('GET /wallet', { as: sara })).body).toMatchObject({ balance: 50_000, topups: [{ status: 'approved' }], transactions: [{ kind: 'topup', amount: 50_000, balance_after: 50_000 }] })
+})
+
+test('closing a request removes its receipt and makes room for a new one', async () => {
+  const mina = await customer('mina')
+  const { id } = (await request(mina)).body
+  await send(mina, id, 'receipt', PNG)
+  const { topups } = (await ask<{ topups: { list: { receipt_path: string }[] } }>('GET /_control/records')).body
+  const path = topups.list.at(-1)!.receipt_path
+  expect(fileAt(path)).toBeDefined()
+  expect((await ask(`DELETE /wallet/topup/${id}`, { as: mina })).status).toBe(204)
+  expect(fileAt(path)).toBeUndefined()
+  expect((await request(mina)).status).toBe(200)
+})
+
+test('a receipt that nobody looks at is believed in time, up to a sum', async () => {
+  await set({ receipt_autoapprove: 1, receipt_autoapprove_min: 15, receipt_autoapprove_max: 100_000 })
+  const [small, large, unproved] = [await customer('small'), await customer('large'), await customer('unproved')]
+  await send(small, (await request(small)).body.id, 'receipt', PNG)
+  await send(large, (await request(large, { amount: 200_000 })).body.id, 'receipt', PNG)
+  await request(unproved)
+  await pass(10 * 60)
+  expect(balanceOf(small)).toBe(0)
+  await pass(6 * 60)
+  await expect.poll(() => balanceOf(small)).toBe(50_000)
+  expect([balanceOf(large), balanceOf(unproved)]).toEqual([0, 0])
+})
+
+test('coins count once enough blocks lie over them, and only the exact sum', async () => {
+  const [exact, wrong] = [await customer('exact'), await customer('wrong')]
+  const pay = (who: Newcomer): Promise<Answer<Created>> => request(who, { method: 'crypto', cur: 'USDT' })
+  expect((await pay(exact)).status).toBe(409)
+  await set({ usd_toman: 100_000, crypto_wallets: [{ cur: 'USDT', net: 'BEP20', address: '0xabc', enabled: 1 }] })
+  const first = (await pay(exact)).body
+  const second = (await pay(wrong)).body
+  expect([first.crypto_amount, second.crypto_amount]).toEqual(['0.5000', '0.5001'])
+  expect(first).toMatchObject({ crypto_cur: 'USDT', crypto_net: 'BEP20', crypto_addr: '0xabc', address: '0xabc' })
+  await ask('POST /_control/topups/deposit', { body: { id: second.id, amount: '0.4' } })
+  await ask('POST /_control/topups/deposit', { body: { id: first.id } })
+  expect(balanceOf(exact)).toBe(0)
+  await restart()
+  await pass(60)
+  await expect.poll(() => balanceOf(exact)).toBe(50_000)
+  expect([balanceOf(wrong), (await newest(wrong)).status]).toEqual([0, 'pending'])
+  expect((await send(wrong, second.id, 'txid', '0x12')).status).toBe(400)
+  expect((await send(wrong, second.id, 'txid', '0x1234567890')).status).toBe(204)
+
+  // What has filled a wallet proves no further payment, its owner's next one included.
+  const { list } = (await ask<{ topups: { list: { id: number; txid: string }[] } }>('GET /_control/records')).body.topups
+  const { txid } = list.find(topup => topup.id === first.id)!
+  const next = (await pay(exact)).body
+  for (const used of [txid, txid.toUpperCase()]) expect((await send(exact, next.id, 'txid', used)).status).toBe(409)
+  expect((await send(wrong, second.id, 'txid', txid)).status).toBe(409)
+})
+
+test('an inviter is paid when the friend first pays, not at sign-up, and only once', async () => {
+  await set({ referral_reward: 20_000, signup_bonus: 5000 })
+  const host = await customer('host')
+  const { code } = (await ask<{ code: string }>('GET /referral', { as: host })).body
+  const friend = (await ask<Newcomer>('POST /register', { body: { username: 'friend', password: 'correct horse 12', display_name: 'Friend', phone: '+989120000000', referral: code } })).body
+  expect(friend.user.wallet_balance).toBe(5000)
+  expect((await ask('GET /referral', { as: host })).body).toMatchObject({ count: 1, earned: 0, invitees: [{ username: 'friend', reward: 0 }] })
+  for (const _ of [1, 2]) {
+    await request(friend, { amount: 100_000 })
+    await ask('POST /_control/topups/review', { body: {} })
+  }
+  await order(friend, { plan_id: monthly().id })
+  expect(balanceOf(host)).toBe(25_000)
+  expect((await ask('GET /reports', { as: host })).body).toMatchObject({ transactions: [{ kind: 'referral', amount: 20_000 }, { kind: 'signup' }] })
+})

@@ -1,0 +1,198 @@
+// Filling the wallet: somebody asks for a top-up, pays, proves it, and staff or the server itself approves.
+import { randomInt } from 'node:crypto'
+import { accountOf, admin, signedIn, type Account } from '../accounts/accounts'
+import { api, control, done, Refusal, type Asked } from '../ground/api'
+import { bodyOf, flag, id, idIn, maybe, oneOf, text, whole } from '../ground/checks'
+import { later, seconds } from '../ground/clock'
+import { COINS, coinWallets, deposit, onDeposit, quote, type Coin } from './coins'
+import { dropFile, storeFile } from '../ground/files'
+import { enter } from './ledger'
+import { push } from '../ground/push'
+import { tell } from '../ground/realtime'
+import { amount as settingOf, declareSettings, isOn, setting } from '../ground/settings'
+import { saveSoon, table } from '../ground/state'
+
+export interface Topup {
+  id: number
+  user_id: number
+  /** Toman that it brings. */
+  amount: number
+  /** Rial to transfer: the last digits belong to this request alone. */
+  pay_rial: number
+  method: 'card' | 'crypto'
+  crypto_cur?: Coin
+  crypto_net?: string
+  crypto_addr?: string
+  crypto_amount?: string
+  status: 'pending' | 'approved' | 'rejected'
+  receipt_path?: string
+  receipt_text?: string
+  txid?: string
+  created_at: number
+  reviewed_at?: number
+  reviewer_label?: string
+}
+
+declareSettings({
+  payment_card: '', payment_card_name: '', min_topup: '10000', topup_presets: '',
+  receipt_autoapprove: '0', receipt_autoapprove_min: '15', receipt_autoapprove_max: '0',
+})
+
+/** Toman; far beyond what anybody transfers at once. */
+const MOST = 1e10
+
+const topups = table('topups', () => ({ last: 0, list: [] as Topup[] }))
+
+const isOpen = (topup: Topup): boolean => topup.status === 'pending'
+
+/** As its owner sees it. */
+export interface ListedTopup extends Pick<Topup, 'id' | 'amount' | 'pay_rial' | 'method' | 'crypto_cur' | 'crypto_net' | 'crypto_addr' | 'crypto_amount' | 'status' | 'created_at'> {
+  has_receipt: 0 | 1
+}
+function listed(topup: Topup): ListedTopup {
+  const { id, amount, pay_rial, method, crypto_cur, crypto_net, crypto_addr, crypto_amount, status, created_at } = topup
+  return { id, amount, pay_rial, method, crypto_cur, crypto_net, crypto_addr, crypto_amount, status, created_at, has_receipt: topup.receipt_path || topup.txid ? 1 : 0 }
+}
+
+/** Newest first. */
+export function topupsOf(owner: Account): ListedTopup[] { return topups.list.filter(topup => topup.user_id === owner.id).reverse().map(listed) }
+
+export function addTopup(owner: Account, given: Pick<Topup, 'amount' | 'method'> & Partial<Topup>): Topup {
+  const taken = new Set(topups.list.filter(isOpen).map(topup => topup.pay_rial))
+  let pay_rial = given.amount * 10 + randomInt(1, 1000)
+  while (taken.has(pay_rial)) pay_rial++
+  const topup: Topup = { status: 'pending', created_at: seconds(), pay_rial, ...given, id: ++topups.last, user_id: owner.id }
+  topups.list.push(topup)
+  return topup
+}
+
+function coinPayment(cur: Coin, toman: number): Partial<Topup> {
+  const wallet = coinWallets().find(one => one.cur === cur)
+  if (!wallet) throw new Refusal('پرداخت با این ارز فعال نیست', 409)
+  const taken = new Set(topups.list.filter(topup => isOpen(topup) && topup.crypto_cur === cur).map(topup => topup.crypto_amount!))
+  return { crypto_cur: cur, crypto_net: wallet.net, crypto_addr: wallet.address, crypto_amount: quote(cur, toman, taken) }
+}
+
+api.post('/wallet/topup', async c => {
+  const { me } = signedIn(c)
+  const { amount, method, cur } = await bodyOf(c, { amount: whole(1), method: oneOf('card', 'crypto'), cur: maybe(oneOf(...COINS)) })
+  const least = settingOf('min_topup')
+  if (amount < least) throw new Refusal(`حداقل مبلغ شارژ ${least.toLocaleString('fa')} تومان است`)
+  if (amount > MOST) throw new Refusal('این مبلغ برای یک شارژ زیاد است')
+  if (topups.list.some(topup => topup.user_id === me.id && isOpen(topup))) throw new Refusal('یک درخواستِ شارژِ باز داری', 409)
+  if (method === 'crypto' && !cur) throw new Refusal('ارزِ پرداخت را انتخاب کن')
+  const topup = listed(addTopup(me, { amount, method, ...method === 'crypto' && coinPayment(cur!, amount) }))
+  const payment = method === 'card' ? { card: setting('payment_card'), card_name: setting('payment_card_name') }
+    : { cur, net: topup.crypto_net, address: topup.crypto_addr }
+  return c.json({ ...topup, ...payment })
+})
+
+function myTopup(c: Asked): { me: Account; topup: Topup } {
+  const { me } = signedIn(c)
+  const number = idIn(c)
+  return { me, topup: waiting(topups.list.find(topup => topup.id === number && topup.user_id === me.id)) }
+}
+
+function waiting(topup: Topup | undefined): Topup {
+  if (!topup) throw new Refusal('درخواست یافت نشد', 404)
+  if (!isOpen(topup)) throw new Refusal('این درخواست قبلاً بررسی شده', 409)
+  return topup
+}
+
+/** How the pictures that phones make begin. Their name and type are only what the sender says. */
+const PICTURES: [ending: string, begins: RegExp][] = [
+  ['jpg', /^\xFF\xD8\xFF/], ['png', /^\x89PNG\r\n/], ['webp', /^RIFF.{4}WEBP/s], ['gif', /^GIF8[79]a/], ['heic', /^.{4}ftyp(heic|heix|mif1|msf1)/s],
+]
+
+async function pictureOf(file: File): Promise<File> {
+  const begin = Buffer.from(await file.slice(0, 16).arrayBuffer()).toString('latin1')
+  const ending = PICTURES.find(([, begins]) => begins.test(begin))?.[0]
+  if (!ending) throw new Refusal('رسید باید عکس باشد')
+  return new File([file], `receipt.${ending}`)
+}
+
+/** One payment fills one wallet once, however its hexadecimal digits are written. */
+const isSameTransaction = (topup: Topup, txid: string): boolean => topup.txid?.toLowerCase() === txid.toLowerCase()
+
+api.post('/wallet/topup/:id/receipt', async c => {
+  const { me } = myTopup(c)
+  const { receipt, receipt_text, txid } = await c.req.parseBody()
+  if (receipt instanceof File) {
+    const { file_path } = await storeFile(me.id, await pictureOf(receipt))
+    // Staff may have decided while the picture came in.
+    const { topup } = myTopup(c)
+    const before = topup.receipt_path
+    Object.assign(topup, { receipt_path: file_path, receipt_text: maybe(text(500))(receipt_text) })
+    if (before) await dropFile(before)
+    return done(c)
+  }
+  if (typeof txid !== 'string' || !/^\S{8,200}$/.test(txid.trim())) throw new Refusal('عکسِ رسید یا کدِ تراکنش را بفرست')
+  const { topup } = myTopup(c)
+  if (topups.list.some(other => other !== topup && isSameTransaction(other, txid.trim()) && !(other.user_id === me.id && other.status === 'rejected'))) throw new Refusal('این تراکنش قبلاً ثبت شده', 409)
+  topup.txid = txid.trim()
+  return done(c)
+})
+
+api.delete('/wallet/topup/:id', async c => {
+  const { topup } = myTopup(c)
+  topups.list.splice(topups.list.indexOf(topup), 1)
+  if (topup.receipt_path) await dropFile(topup.receipt_path)
+  return done(c)
+})
+
+function review(topup: Topup, status: 'approved' | 'rejected', by: string, reason = ''): void {
+  Object.assign(topup, { status, reviewed_at: seconds(), reviewer_label: by })
+  const owner = accountOf(topup.user_id)
+  if (owner && status === 'approved') {
+    enter(owner, 'topup', topup.amount)
+    tell(owner.id, 'wallet:updated', { amount: topup.amount })
+  }
+  if (owner && status === 'rejected') push(owner.id, { title: 'درخواستِ شارژت تأیید نشد', body: reason || 'برای پیگیری به پشتیبانی پیام بده' })
+  saveSoon()
+}
+
+api.post('/admin/topups/:id/review', async c => {
+  const me = admin(c)
+  const number = idIn(c)
+  const { approve, force, reason } = await bodyOf(c, { approve: flag, force: maybe(flag), reason: maybe(text(120)) })
+  const topup = waiting(topups.list.find(one => one.id === number))
+  if (approve && !force && !topup.receipt_path && !topup.txid) throw new Refusal('no_receipt', 409)
+  review(topup, approve ? 'approved' : 'rejected', me.display_name, reason)
+  return done(c)
+})
+
+/** Each minute: a receipt that nobody has looked at in time is believed, up to the sum that staff allow. */
+function believeOldReceipts(): void {
+  later(60_000, believeOldReceipts)
+  if (!isOn('receipt_autoapprove')) return
+  const before = seconds() - settingOf('receipt_autoapprove_min') * 60
+  const most = settingOf('receipt_autoapprove_max') || Infinity
+  for (const topup of topups.list.filter(one => isOpen(one) && one.receipt_path && one.created_at <= before && one.amount <= most)) {
+    review(topup, 'approved', 'تأییدِ خودکار')
+  }
+}
+believeOldReceipts()
+
+onDeposit.push(({ cur, address, amount, txid }) => {
+  const topup = topups.list.find(one => isOpen(one) && one.crypto_cur === cur && one.crypto_addr === address && one.crypto_amount === amount)
+  if (!topup || !isOn('crypto_autodetect')) return
+  topup.txid = txid
+  review(topup, 'approved', 'تشخیصِ خودکار')
+})
+
+const newest = (number: number | undefined): Topup => waiting(topups.list.findLast(topup => number ? topup.id === number : isOpen(topup)))
+
+// { id?, approve?, reason? }: without an id the newest open request.
+control.post('/topups/review', async c => {
+  const { id: number, approve = true, reason } = await bodyOf(c, { id: maybe(id), approve: maybe(flag), reason: maybe(text(120)) })
+  review(newest(number), approve ? 'approved' : 'rejected', 'آزمایش', reason)
+  return done(c)
+})
+
+// { id?, amount? }: sends the coins that a request asks for, or another amount of them. They count some blocks later.
+control.post('/topups/deposit', async c => {
+  const { id: number, amount } = await bodyOf(c, { id: maybe(id), amount: maybe(text(40)) })
+  const { crypto_cur, crypto_addr, crypto_amount } = newest(number)
+  if (!crypto_cur) return c.json({ error: 'not a coin payment' }, 400)
+  return c.json(deposit({ cur: crypto_cur, address: crypto_addr!, amount: amount ?? crypto_amount! }))
+})

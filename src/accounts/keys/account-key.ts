@@ -1,0 +1,74 @@
+// Restores the account's key after the start and after a sign-in, or asks for the password that opens it.
+import { api } from '../../core/net/api'
+import { app } from '../../core/app'
+import { tabStore } from '../../core/device'
+import { S, signedIn } from '../../core/state'
+import { E2EE } from './e2ee'
+import { e2eeHealSoon } from '../sealing/heal'
+import { e2eeCheckIdentity, e2eeEvent } from './key-events'
+import { keyOpened } from './key-opened'
+import { showRelogBar, syncRelogStrip } from './relog-bar'
+import { unlockWithPassword } from './unlock'
+
+const TOLD = 'e2ee_locked_told'
+const AGAIN_MS = 60_000
+
+/** `password` is the one just accepted at a sign-in or registration. */
+export async function e2eeSetup(password?: string): Promise<void> {
+  forgetRetry()
+  if (!signedIn() || !E2EE.supported()) {
+    S.e2eeReady = false
+    return
+  }
+  const { id } = S.me!
+  try {
+    const found = await E2EE.setup(id, password || null, api)
+    if (S.me?.id !== id) return
+    if (found.ok) return restored()
+    S.e2eeReady = false
+    if (found.reason === 'bad_password' || found.reason === 'need_recovery') await unlockOrAsk(id, password)
+    // 409: another tab was making the account's first key at the same time.
+    else if (/^(offline|http_409|http_5..)$/.test(found.reason)) retryLater(id, password)
+    if (!E2EE.ready()) console.warn('[key] not open on this device:', found.reason)
+  } catch (reason) {
+    S.e2eeReady = false
+    console.error('[key] setup', reason)
+  }
+}
+
+function restored(): void {
+  keyOpened()
+  void e2eeCheckIdentity()
+  e2eeHealSoon(4000)
+  void app.rcRefresh?.()
+}
+
+/** The account has a key that this device doesn't: the password opens it, now or when the user types it. */
+async function unlockOrAsk(id: number, password?: string): Promise<void> {
+  const outcome = password ? await unlockWithPassword(password, true) : 'bad'
+  if (outcome === 'ok' || S.me?.id !== id) return
+  if (outcome === 'offline') retryLater(id, password)
+  showRelogBar()
+  syncRelogStrip()
+  if (tabStore.get(TOLD)) return
+  tabStore.set(TOLD, '1')
+  e2eeEvent('locked')
+}
+
+let forgetRetry = (): void => {}
+
+/** A new account without its key gets no messages, so the setup is repeated with the next connection, or in a minute. */
+function retryLater(id: number, password?: string): void {
+  const link = S.socket
+  const again = (): void => {
+    forgetRetry()
+    if (S.me?.id === id && !E2EE.ready()) void e2eeSetup(password)
+  }
+  const timer = setTimeout(again, AGAIN_MS)
+  link?.once('connect', again)
+  forgetRetry = () => {
+    clearTimeout(timer)
+    link?.off('connect', again)
+    forgetRetry = () => {}
+  }
+}

@@ -1,0 +1,12 @@
+// The account's cryptography as one module. Nothing behind it touches the page: the local server uses it too.
+import { addOld, adoptPriv, exportPriv, hasOld, holdsAccountKey, ready, reset, retire, rewrap, setup, supported } from './custody'
+import { decrypt, encryptFor, rewrapFor } from '../sealing/envelope'
+import { decryptFileBytes, encryptFileBytes } from '../sealing/file-seal'
+import { mintIdentity } from './identity-key'
+import { openUnderPassword as unlockV1 } from './password-seal'
+import { forgetAllPubs, forgetPub, importPubKey, kidOf, peerPub } from './public-keys'
+
+export const E2EE = {
+  supported, ready, setup, rewrap, peerPub, importPubKey, encryptFor, decrypt, reset, encryptFileBytes, decryptFileBytes,
+  exportPriv, adoptPriv, unlockV1, mintIdentity, forgetPub, holdsAccountKey, retire, kidOf, rewrapFor, addOld, forgetAllPubs, hasOld,
+}

@@ -1,0 +1,105 @@
+// The sheets behind the bars: the password, the recovery code, or a fresh start.
+import { app } from '../../core/app'
+import { $ } from '../../core/dom'
+import { html, type Markup } from '../../core/markup'
+import { busyButton } from '../../core/ui/busy'
+import { I } from '../../core/ui/icons'
+import { uiConfirm } from '../../core/ui/questions'
+import { closeSheet, sheet } from '../../core/ui/sheet'
+import { toast } from '../../core/ui/toast'
+import { startFreshKey } from './fresh-key'
+import { openWithCode, unlockWithPassword, type Unlocked } from './unlock'
+import './account-key.css'
+
+const OPENED = 'پیامها باز شدند 🔓'
+const EMPTY = 'رمزت را وارد کن'
+
+const NOT_OPENED: Record<Exclude<Unlocked, 'ok'>, string> = {
+  old: 'با این رمزِ قبلی، پیامهای قدیمیات باز شدند ✅ — برای پیامهای تازه، رمزی را بزن که الان با آن وارد میشوی',
+  nobackup: 'برای این حساب نسخهٔ پشتیبانی ثبت نشده — از کدِ بازیابی استفاده کن',
+  offline: 'به سرور نرسیدیم — اینترنت را چک کن و دوباره بزن (رمزت درست است یا نه، هنوز معلوم نیست)',
+  bad: 'باز نشد — رمز را بررسی کن',
+}
+
+interface SecretForm {
+  typed: string
+  /** Writes the error line. */
+  say: (words: string) => void
+  /** Runs the work behind the busy button; a second tap meanwhile does nothing. */
+  busy: (work: () => Promise<void>) => Promise<void>
+  /** Ends the sheet with a notice. Whoever has left it already keeps what they opened since. */
+  done: (notice: string) => void
+}
+
+/** A sheet that asks for one secret, with its error line and one button. */
+function secretSheet(title: string, words: Markup, field: Markup, button: { label: string; danger?: boolean }, submit: (form: SecretForm) => Promise<void>, others?: Markup): void {
+  sheet(html`<h2>${title}</h2><form class="secret-form">${words}${field}<p class="form-error" role="alert"></p>
+      <button class="button wide ${button.danger ? 'danger' : 'main'}">${button.label}</button>${others}</form>`, panel => {
+    const input = $<HTMLInputElement>('input', panel)!
+    const say = (said: string): void => { $('.form-error', panel)!.textContent = said }
+    $('form', panel)!.onsubmit = event => {
+      event.preventDefault()
+      say('')
+      void submit({
+        typed: input.value, say,
+        busy: work => busyButton($('.wide', panel)!, button.label, work),
+        done: notice => {
+          if (panel.isConnected) closeSheet()
+          toast(notice)
+        },
+      })
+    }
+    input.focus({ preventScroll: true })
+  })
+}
+
+const passwordField = (label: string): Markup => html`<label class="field"><span class="field-label">${label}</span>
+  <span class="field-box">${I.lock}<input class="ltr" type="password" autocomplete="current-password"></span></label>`
+
+export function unlockSheet(): void {
+  secretSheet('باز کردنِ پیامها',
+    html`<p class="muted">این دستگاه هنوز پیامهایت را باز نکرده — نه قدیمیها و نه تازهها. رمزت را بزن تا باز شوند. فرستادنِ پیام همین حالا هم کار میکند.</p>`,
+    passwordField('رمز عبور'), { label: 'باز کن' },
+    async ({ typed, say, busy, done }) => {
+      if (!typed) return say(EMPTY)
+      await busy(async () => {
+        const outcome = await unlockWithPassword(typed)
+        if (outcome === 'ok') done(OPENED)
+        else say(NOT_OPENED[outcome])
+      })
+    },
+    html`<button type="button" class="button bare" data-code>رمزم را فراموش کردهام — کدِ بازیابی دارم</button>
+      <button type="button" class="button bare" data-fresh>نه رمزِ قبلی را دارم، نه کد — از نو شروع کن</button>`)
+  $('.secret-form [data-code]')!.onclick = codeSheet
+  $('.secret-form [data-fresh]')!.onclick = freshKeySheet
+}
+
+function codeSheet(): void {
+  secretSheet('کدِ بازیابی', html`<p class="muted">همان کدی که موقعِ ساختنش ذخیره کردی — از روی عکس یا فایل.</p>`,
+    html`<label class="field"><span class="field-label">کد</span>
+      <span class="field-box">${I.lock}<input class="ltr" style="text-transform:uppercase" autocapitalize="characters" autocomplete="off" spellcheck="false" placeholder="XXXX-XXXX-XXXX-XXXX"></span></label>`,
+    { label: 'باز کن' },
+    ({ typed, say, busy, done }) => busy(async () => {
+      const outcome = await openWithCode(typed)
+      if (outcome === 'ok') done(OPENED)
+      else say(outcome === 'offline' ? 'به سرور نرسیدیم — اینترنت را چک کن و دوباره بزن' : 'این کد کار نکرد')
+    }))
+}
+
+export function freshKeySheet(): void {
+  secretSheet('شروعِ دوباره با کلیدِ تازه',
+    html`<p class="muted">اگر رمزِ قبلیات یادت نیست و کدِ بازیابی هم نداری، با یک کلیدِ تازه از نو شروع کن. از همین حالا پیامهای تازه دوباره روی این دستگاه باز میشوند.</p>
+      <p class="muted"><b>پیامهای قدیمی قفل میمانند</b> — تا وقتی رمزِ قبلی یا کدِ بازیابیِ قبلیات پیدا شود: هر وقت آن را در «باز کردن» بزنی، دوباره باز میشوند. هیچکس، حتی ما، بدونِ آن نمیتواند بازشان کند. دستگاههای دیگرت باید یک بار رمز را بزنند.</p>`,
+    passwordField('رمزِ فعلی (همان که با آن وارد شدی)'), { label: 'ساختِ کلیدِ تازه', danger: true },
+    async ({ typed, say, busy, done }) => {
+      if (!typed) return say(EMPTY)
+      if (!await uiConfirm('پیامهای قدیمی قفل میمانند تا وقتی رمزِ قبلیات را پیدا کنی. ادامه؟')) return
+      await busy(async () => {
+        const outcome = await startFreshKey(typed).catch((reason: Error) => reason.message || 'انجام نشد — دوباره امتحان کن')
+        if (outcome !== 'ok') return say(outcome)
+        done('کلیدِ تازه آماده است — پیامهای تازه از این به بعد باز میشوند 🔓')
+        // The old code sealed the old key.
+        app.recoveryCodeSheet?.()
+      })
+    })
+}

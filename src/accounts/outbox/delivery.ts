@@ -1,0 +1,44 @@
+// One attempt to hand a message to the server.
+import { app } from '../../core/app'
+import { S } from '../../core/state'
+import type { SendAck, SendOutcome, SendPayload } from '../types'
+
+const ANSWER_MS = 15_000
+const LONGEST_WAIT = 3600
+
+const REFUSALS: Record<string, string> = {
+  forbidden: 'اجازهٔ ارسال در این گفتگو را نداری', 'bad-enc': 'پیام خیلی طولانی است', empty: 'پیام خالی است',
+}
+
+/** Names a message from the moment it is composed: the server stores one for each name, however often it is sent. */
+export function newCid(): string { return Date.now().toString(36) + Math.random().toString(36).slice(2, 10) }
+
+/** The words for a refusal; the server's own sentence is shown as it is. */
+export function sendErrText(code?: string): string {
+  return /[\u0600-\u06FF]/.test(code ?? '') ? code! : REFUSALS[code ?? ''] ?? 'ارسال نشد'
+}
+
+/** Messages that have left and wait for an answer, each with what settles it. */
+export const _inflight = new Map<string, () => void>()
+
+export function linked(): boolean { return !!S.socket?.connected }
+
+/** Emits at once or not at all: nothing stays behind in the link that could go out later. */
+export async function emitSend(payload: SendPayload, ms: number = ANSWER_MS): Promise<SendOutcome> {
+  if (!linked()) return { retry: true }
+  let settle!: () => void
+  // The user's own message coming back from the server is as good as an answer.
+  const echo = new Promise<SendAck>(resolve => { settle = () => resolve({}) })
+  _inflight.set(payload.cid, settle)
+  try {
+    return outcomeOf(await Promise.race([app.emitAck<SendAck>('message:send', payload, ms), echo]))
+  } finally { if (_inflight.get(payload.cid) === settle) _inflight.delete(payload.cid) }
+}
+
+function outcomeOf(answer?: SendAck | null): SendOutcome {
+  const { error, retry_after, code } = answer ?? {}
+  if (!error) return { ok: true, res: answer ?? {} }
+  if (error === 'offline') return { retry: true }
+  if (retry_after && retry_after > 0) return { retry: true, after: Math.min(retry_after, LONGEST_WAIT), code: code ?? '', error }
+  return { error: sendErrText(error) }
+}

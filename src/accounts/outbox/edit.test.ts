@@ -1,0 +1,105 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { app } from '../../core/app'
+import { S } from '../../core/state'
+import { group, keyRoutes, me } from '../chat.fixture'
+import { E2EE } from '../keys/e2ee'
+import { e2eeEditText, e2eeForward } from './edit'
+import { e2eeDecryptMessages } from '../sealing/open'
+import { fakeServer } from '../keys/server.fixture'
+import vectors from '../keys/vectors.json'
+import type { Chat } from '../../chats/types'
+import type { Message } from '../../conversation/types'
+import type { SendAck, SendPayload } from '../types'
+
+const { identity } = vectors
+const channel = { id: 4, type: 'channel' } as Chat
+const secret = { id: 5, type: 'private', secret: 1 } as Chat
+const TH = 'data:image/jpeg;base64,abc='
+const photo = {
+  id: 9, chat_id: 3, type: 'image', text: 'غروب', file_path: 'blob:opened', file_name: 'a.jpg', file_size: 7, w: 4, h: 3, thumb: TH,
+  _enc: true, _dec: true, _encFile: { fk: 'k', fiv: 'v' }, _cipherFile: '/uploads/x',
+} as Message
+const text = { id: 8, chat_id: 3, type: 'text', text: 'سلام', _enc: true, _dec: true } as Message
+
+const emitted: SendPayload[] = []
+let answers: SendAck[] = []
+const toastText = (): string => document.querySelector('.toast')?.textContent ?? ''
+
+/** What a reader's device makes of it. */
+async function opened({ body, keys, ...rest }: SendPayload): Promise<Message> {
+  const message = { ...rest, enc: 1, text: body, enc_key: keys![0]!.payload } as unknown as Message
+  await e2eeDecryptMessages([message])
+  return message
+}
+
+beforeEach(async () => {
+  document.querySelector('.toast')?.remove()
+  emitted.length = 0
+  answers = []
+  await E2EE.reset()
+  await E2EE.adoptPriv(identity.jwk, identity.pub, me.id)
+  Object.assign(S, { me, e2eeReady: true, messages: [], chats: [group, channel, secret], secret: new Map(), socket: { connected: true } })
+  app.emitAck = (async (_: string, payload: SendPayload) => {
+    emitted.push(payload)
+    return answers.shift() ?? {}
+  }) as typeof app.emitAck
+  fakeServer(keyRoutes)
+})
+
+test('a new caption leaves the picture openable; one without its key here stays as it is', async () => {
+  expect(await e2eeEditText(group, photo, 'طلوع')).toBe(true)
+  expect(await opened({ ...emitted[0]!, type: 'image', file_path: '/uploads/x' }))
+    .toMatchObject({ id: 9, text: 'طلوع', file_name: 'a.jpg', w: 4, h: 3, thumb: TH, _encFile: photo._encFile })
+  expect([await e2eeEditText(group, { ...photo, _encFile: null }, 'x'), toastText(), emitted.length])
+    .toEqual([false, 'توضیحِ این فایل روی این دستگاه قابل ویرایش نیست', 1])
+})
+
+test.each([['خیلی دیر است', 'خیلی دیر است'], ['offline', 'ویرایش نشد']])('an edit refused with "%s" says so', async (error, said) => {
+  answers = [{ error }]
+  expect([await e2eeEditText(group, text, 'x'), toastText()]).toEqual([false, said])
+})
+
+test('an edit that cannot be sealed never leaves', async () => {
+  await import('../keys/key-answers').then(({ e2kForget }) => e2kForget(me.id))
+  fakeServer({})
+  expect([await e2eeEditText(group, text, 'راز'), emitted]).toEqual([false, []])
+})
+
+test('a sealed message is sealed again for its new readers, its file staying where it is; the server copies an open one', async () => {
+  for (const message of [photo, text, { ...text, _enc: false }]) expect(await e2eeForward(3, message)).toBe('')
+  const [file, words, open] = emitted
+  expect(file).toMatchObject({ chat_id: 3, forward_src_id: 9, file_path: '/uploads/x', file_name: 'file', file_size: 7 })
+  expect([(await opened(file!))._encFile, (await opened(words!)).text]).toEqual([photo._encFile, 'سلام'])
+  expect(open).toEqual({ chat_id: 3, forward_of: 8, cid: expect.any(String) as string })
+  expect(new Set(emitted.map(({ cid }) => cid)).size).toBe(3)
+})
+
+test.each<[string, Partial<Message>, number]>([
+  ['فوروارد نشد', {}, 99],
+  ['نظرسنجی قابل فوروارد نیست', { type: 'poll' }, 3],
+  ['رسانهٔ یکبارمصرف قابل فوروارد نیست', { view_ttl: -1, _secret: true }, 3],
+  ['پیامِ چتِ مخفی قابل فوروارد نیست', { _secret: true }, 3],
+  ['در چتِ مخفی نمیتوان پیام فوروارد کرد', {}, 5],
+  ['این پیام به این گفتگو فوروارد نمیشود', {}, 4],
+  ['فوروارد نشد', { _dec: false }, 3],
+  ['فوروارد نشد', { type: 'image' }, 3],
+])('"%s" for %j to chat %d', async (why, fields, target) => {
+  expect([await e2eeForward(target, { ...text, ...fields }), emitted]).toEqual([why, []])
+})
+
+test('a long selection waits out the server’s limit, four times at most', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const limit = { error: 'x', code: 'rate', retry_after: 3 }
+  const forward = async (...given: SendAck[]): Promise<string> => {
+    answers = given
+    const result = e2eeForward(3, { ...text, _enc: false })
+    await vi.advanceTimersByTimeAsync(9000)
+    return result
+  }
+  expect(await forward(limit, limit, limit)).toBe('')
+  expect(new Set(emitted.map(({ cid }) => cid)).size, 'one message for the server').toBe(1)
+  expect(await forward(limit, limit, limit, limit)).toBe('فوروارد نشد')
+  S.socket = null
+  expect(await forward()).toBe('فوروارد نشد — اتصال برقرار نیست')
+  vi.useRealTimers()
+})

@@ -1,0 +1,84 @@
+// The server can't read a sealed message, so whoever edits one or passes it on seals it again.
+import { app } from '../../core/app'
+import { isOffline } from '../../core/net/status'
+import { S } from '../../core/state'
+import { toast } from '../../core/ui/toast'
+import { emitSend, newCid } from './delivery'
+import { E2EE } from '../keys/e2ee'
+import { E2EE_MEDIA_TYPES, thField, wfField } from '../sealing/media-fields'
+import { e2eeChatRecipients } from '../sealing/recipients'
+import { e2eeSeal, type SealedText } from '../sealing/seal'
+import type { Chat } from '../../chats/types'
+import type { Message } from '../../conversation/types'
+import type { SendPayload } from '../types'
+
+const NOT_EDITED = 'ویرایش نشد'
+const NOT_FORWARDED = 'فوروارد نشد'
+const MOST_TRIES = 4
+
+/** Changes a message's words on the server; false when it refused or didn't answer, and the user has been told. */
+export async function emitEdit(id: number, words: SealedText): Promise<boolean> {
+  const { error } = await app.emitAck('message:edit', { id, ...words })
+  if (error) toast(/[\u0600-\u06FF]/.test(error) ? error : NOT_EDITED)
+  return !error
+}
+
+/** Seals the new words and sends them; false when the message keeps its old ones, and the user has been told why. */
+export async function e2eeEditText(chat: Chat, message: Message, text: string): Promise<boolean> {
+  const isFile = E2EE_MEDIA_TYPES.has(message.type)
+  if (isFile && !message._encFile) {
+    toast('توضیحِ این فایل روی این دستگاه قابل ویرایش نیست')
+    return false
+  }
+  const sealed = await e2eeSeal(chat, isFile ? describe(message, text) : text)
+  return !!sealed && emitEdit(message.id, 'text' in sealed ? { text } : sealed)
+}
+
+/** What is sealed of a file's message. The file's only key is in here, so a new caption brings it along. */
+function describe({ _encFile, file_name, w = 0, h = 0, waveform, thumb }: Message, caption: string): string {
+  return JSON.stringify({ ..._encFile, cap: caption, name: file_name || 'file', ...w > 0 && h > 0 && { w, h }, ...wfField(waveform), ...thField(thumb) })
+}
+
+/** Passes a message on to another chat; answers nothing once the server has the copy, else the words to show. */
+export async function e2eeForward(targetId: number, message?: Message): Promise<string> {
+  const target = S.chats.find(chat => chat.id === targetId)
+  if (!message || !target) return NOT_FORWARDED
+  const refusal = refusalOf(message, target)
+  if (refusal) return refusal
+  const copy = await copyFor(target, message).catch(() => NOT_FORWARDED)
+  return typeof copy === 'string' ? copy : deliver({ chat_id: target.id, ...copy, cid: newCid() })
+}
+
+function refusalOf(message: Message, target: Chat): string {
+  if (message.type === 'poll') return 'نظرسنجی قابل فوروارد نیست'
+  if (message.view_ttl) return 'رسانهٔ یکبارمصرف قابل فوروارد نیست'
+  if (message._secret || S.secret?.has(message.chat_id)) return 'پیامِ چتِ مخفی قابل فوروارد نیست'
+  return target.secret || S.secret?.has(target.id) ? 'در چتِ مخفی نمیتوان پیام فوروارد کرد' : ''
+}
+
+/** What the target's readers get; a text says why they get nothing. */
+async function copyFor(target: Chat, message: Message): Promise<Partial<SendPayload> | string> {
+  const { id, type, text, file_size, duration, _cipherFile } = message
+  if (!message._enc) return { forward_of: id }
+  const readers = await e2eeChatRecipients(target)
+  if (!readers) return isOffline() ? 'اتصال به سرور برقرار نشد' : 'این پیام به این گفتگو فوروارد نمیشود'
+  const isFile = E2EE_MEDIA_TYPES.has(type)
+  if (isFile ? !message._encFile || !_cipherFile : !message._dec) return NOT_FORWARDED
+  return {
+    type, enc: 1, ...await E2EE.encryptFor(isFile ? describe(message, text || '') : text, readers), forward_src_id: id,
+    // The sealed file itself stays where it is.
+    ...isFile && { file_path: _cipherFile!, file_name: 'file', ...file_size && { file_size }, ...duration && { duration } },
+  }
+}
+
+/** Waits out the server's limit, so that a long selection arrives whole. */
+async function deliver(payload: SendPayload): Promise<string> {
+  for (let tries = 1; tries <= MOST_TRIES; tries++) {
+    const outcome = await emitSend(payload)
+    if (outcome.ok) return ''
+    const { after, code } = outcome.retry ? outcome : {}
+    if (!after || code !== 'rate') return outcome.error || 'فوروارد نشد — اتصال برقرار نیست'
+    if (tries < MOST_TRIES) await new Promise(resolve => { setTimeout(resolve, after * 1000) })
+  }
+  return NOT_FORWARDED
+}

@@ -1,0 +1,71 @@
+// The messages that wait on this device. Every tab reads and changes the one stored list, a message at a time by its `cid`.
+import type { Snapshot } from '../../core/net/copies'
+import { ck, offChange, offGet } from '../../core/net/offline'
+import type { OutboxItem } from '../types'
+
+type Stored = Snapshot<OutboxItem[]>
+
+const MOST_WAITING = 200
+/** A refused message whose chat is gone has no bubble that would offer to remove it. */
+const REFUSED_FOR_MS = 7 * 86_400_000
+
+/** Changes that the device could not store; null for a message that is gone. They hold for this page, and go in with the next write. */
+const unstored = new Map<string, OutboxItem | null>()
+
+/** The signed-in user's queue, the oldest first. */
+export async function outboxAll(): Promise<OutboxItem[]> {
+  return [...merged(await offGet<Stored>('kv', ck('outbox'))).values()]
+}
+
+function merged(stored: Stored | null | undefined): Map<string, OutboxItem> {
+  const items = new Map(Array.isArray(stored?.v) ? stored.v.map(item => [item.cid, item]) : [])
+  for (const [cid, item] of unstored) {
+    if (item) items.set(cid, item)
+    else items.delete(cid)
+  }
+  for (const { cid, failed, at } of items.values()) {
+    if (failed && Date.now() - at > REFUSED_FOR_MS) items.delete(cid)
+  }
+  return items
+}
+
+/** Puts what `next` makes of one message in its place; null takes it off the list. Answers what stood there before. */
+export async function changeWaiting(
+  cid: string, next: (item: OutboxItem | undefined, all: Map<string, OutboxItem>) => OutboxItem | null | undefined,
+): Promise<OutboxItem | undefined> {
+  let before: OutboxItem | undefined
+  let after: OutboxItem | null | undefined
+  let included: [string, OutboxItem | null][] = []
+  const change = (stored?: Stored): Stored | undefined => {
+    const all = merged(stored)
+    included = [...unstored]
+    before = all.get(cid)
+    after = next(before, all)
+    if (!before && !after) return undefined
+    if (after) all.set(cid, after)
+    else all.delete(cid)
+    return { v: [...all.values()], at: Date.now() }
+  }
+  if (await offChange<Stored>('kv', ck('outbox'), change)) {
+    if (before || after) for (const [id, item] of included) if (unstored.get(id) === item) unstored.delete(id)
+  } else {
+    // The database may not even have opened.
+    if (!before && !after) change()
+    unstored.set(cid, after ?? null)
+  }
+  return before
+}
+
+/** False when the queue is full of messages that may still go: none of them is ever dropped for a newer one. */
+export async function addWaiting(item: OutboxItem): Promise<boolean> {
+  let added = false
+  await changeWaiting(item.cid, (_, all) => {
+    for (const { cid, failed } of all.values()) if (failed && all.size >= MOST_WAITING) all.delete(cid)
+    added = all.size < MOST_WAITING
+    return added ? item : null
+  })
+  return added
+}
+
+/** True when it was there. */
+export async function outboxDrop(cid: string): Promise<boolean> { return !!await changeWaiting(cid, () => null) }

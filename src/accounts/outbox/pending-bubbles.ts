@@ -1,0 +1,91 @@
+// Waiting messages in the open thread: drawn from the queue, and swapped for the stored message once the server has it.
+import { app } from '../../core/app'
+import { S, signedIn } from '../../core/state'
+import { outboxAll } from './outbox-list'
+import type { Message } from '../../conversation/types'
+import type { OutboxItem } from '../types'
+
+/** Below every id that the composer gives its own bubbles. */
+let lastId = -1e13
+
+function outboxBubble({ cid, chat_id, payload, at, preview, type, failed = '' }: OutboxItem): Message {
+  return {
+    id: --lastId, pending: true, cid, failed, chat_id, type, text: preview,
+    sender_id: S.me?.id ?? 0, sender_name: S.me?.display_name ?? '', created_at: Math.floor(at / 1000),
+    file_path: !payload.enc && payload.file_path || '',
+    ...payload.reply_to && quote(payload.reply_to),
+  }
+}
+
+/** Looked up each time: a quote's words are never written into the queue. */
+function quote(id: number): Partial<Message> {
+  const answered = S.messages.find(message => message.id === id)
+  const readable = answered && (!answered.enc || answered._dec || answered._secretOk)
+  return {
+    reply_to: id, reply_sender: answered?.sender_name || 'پیام', reply_text: readable ? answered.text : '', reply_type: answered?.type ?? 'text',
+  }
+}
+
+/** Draws what the open chat's queue has and the thread hasn't, and marks what was refused. */
+export async function renderPendingBubbles(): Promise<void> {
+  const chatId = S.activeChat?.id
+  if (!chatId || !signedIn()) return
+  app.restoreUploads?.()
+  const waiting = (await outboxAll()).filter(item => item.chat_id === chatId)
+  if (S.activeChat?.id !== chatId || !document.getElementById('messages')) return
+  let added = false
+  for (const item of waiting) {
+    // The list was read a moment ago: the server may have the message by now.
+    if (S.messages.some(message => message.id > 0 && message.client_id === item.cid)) continue
+    const bubble = S.messages.find(message => message.pending && message.cid === item.cid)
+    if (bubble) markBubble(bubble, item.failed)
+    else {
+      app.appendMsg?.(outboxBubble(item))
+      added = true
+    }
+  }
+  if (added) app.scrollToBottom?.(true)
+}
+
+/** The refusal's words on a waiting bubble, or none. */
+export function markBubble(bubble: Message | undefined, failed = ''): void {
+  if (!bubble || (bubble.failed ?? '') === failed) return
+  bubble.failed = failed
+  app.rerenderMsg?.(bubble)
+}
+
+const bubbleAt = (cid: string): number => S.messages.findIndex(message => message.pending && (message.cid === cid || message.upCid === cid))
+
+export function pendingBubble(cid: string): Message | undefined { return S.messages[bubbleAt(cid)] }
+
+export function swapPending(cid: string, stored?: Message): void { swapBubble(bubbleAt(cid), stored) }
+
+/** Puts the stored message in a bubble's place. Stored messages stand in the order of their ids, above everything unsent. */
+export function swapBubble(index: number, stored?: Message): void {
+  const bubble = S.messages[index]
+  if (!bubble) {
+    if (stored && stored.chat_id === S.activeChat?.id) app.appendMsg?.(stored)
+    return
+  }
+  // The message's other way here, echo or answer, may have been quicker.
+  if (!stored || S.messages.some(message => message.id === stored.id)) return app.removeMsgNode?.(bubble.id)
+  // Under a stretch of the past it would hide all that lies between: it waits with what arrives there.
+  if (S.aroundMode) {
+    S.aroundLive = [...S.aroundLive ?? [], stored]
+    return app.removeMsgNode?.(bubble.id)
+  }
+
+  const row = document.getElementById(`msg-${bubble.id}`)
+  const follows = (message: Message): boolean => message.id < 0 || message.id > stored.id
+  const inOrder = !S.messages.slice(0, index).some(follows) && S.messages.slice(index + 1).every(follows)
+  S.messages.splice(index, 1)
+  if (inOrder) {
+    S.messages.splice(index, 0, stored)
+    if (row) row.id = `msg-${stored.id}`
+    app.rerenderMsg?.(stored)
+  } else {
+    const place = S.messages.findIndex(follows)
+    S.messages.splice(place < 0 ? S.messages.length : place, 0, stored)
+    if (row) app.renderMessages?.()
+  }
+}

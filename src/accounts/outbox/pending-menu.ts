@@ -1,0 +1,40 @@
+// What can be done with a message that the server doesn't have yet.
+import { app } from '../../core/app'
+import { $ } from '../../core/dom'
+import { S } from '../../core/state'
+import { MI } from '../../core/ui/icons'
+import { showCtx, type ContextMenuItem, type MenuAnchor } from '../../core/ui/menu'
+import { _inflight } from './delivery'
+import { sendAgain, takeBack } from './outbox'
+import type { Message } from '../../conversation/types'
+
+export function pendingMenu(message: Message, anchor?: MenuAnchor): void {
+  const cid = message.cid!
+  if (_inflight.has(cid)) return showCtx([['در حال ارسال… (دیگر لغو نمیشود)', () => { /* tells, does nothing */ }, '', MI.hourglass]], null, anchor)
+
+  const remove = async (): Promise<boolean> => {
+    const taken = await takeBack(cid)
+    if (taken) app.removeMsgNode?.(message.id)
+    return taken
+  }
+  const rows: ContextMenuItem[] = []
+  if (message.failed) rows.push(['ارسالِ دوباره', () => void sendAgain(cid), '', MI.retry])
+  if (message.type === 'text' && message.text && field()) {
+    rows.push(['✏️ برگرداندن به نوار نوشتن', () => void remove().then(taken => { if (taken) giveBack(message.text) })])
+  }
+  rows.push([message.failed ? 'حذف' : 'لغوِ ارسال', () => void remove(), 'danger', MI.trash])
+  showCtx(rows, null, anchor)
+}
+
+const field = (): HTMLTextAreaElement | null => $<HTMLTextAreaElement>('#msgInput')
+
+function giveBack(words: string): void {
+  const input = field()
+  if (!input) return
+  // They are no part of an older message.
+  if (S.editMsg) app.clearEdit()
+  input.value = input.value.trim() ? `${input.value}\n${words}` : words
+  // The composer redraws its buttons and keeps the draft.
+  input.dispatchEvent(new Event('input', { bubbles: true }))
+  input.focus()
+}

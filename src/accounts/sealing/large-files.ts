@@ -1,0 +1,35 @@
+import { ownScript } from '../../core/markup'
+import { runFileTask, type FileTask, type SealedFile } from './file-seal'
+// eslint-disable-next-line import/default -- the build puts the file's address there
+import fileWorker from './file-worker?worker&url'
+
+/** A smaller file is done before a worker has started. */
+const SMALL = 512 * 1024
+
+export async function sealFile(file: Blob): Promise<SealedFile> { return await run({ file }, file.size) as SealedFile }
+
+export async function openFile(sealed: SealedFile, type: string): Promise<Blob> { return await run({ sealed, type }, sealed.bytes.size) as Blob }
+
+async function run(task: FileTask, size: number): Promise<SealedFile | Blob> {
+  const answer = size > SMALL && 'Worker' in globalThis ? await askWorker(task) : null
+  if (answer?.failure) throw answer.failure
+  return answer?.done ?? runFileTask(task)
+}
+
+interface Answer { done?: SealedFile | Blob; failure?: Error }
+
+/** Null when it doesn't start: then the page does the work itself. */
+async function askWorker(task: FileTask): Promise<Answer | null> {
+  let worker: Worker
+  try { worker = new Worker(ownScript(fileWorker), { type: 'module' }) } catch { return null /* refused here, as some web views do */ }
+  try {
+    return await new Promise(resolve => {
+      worker.onmessage = ({ data }: MessageEvent<Answer>) => resolve(data)
+      worker.onerror = () => resolve(null)
+      worker.postMessage(task)
+    })
+  } finally {
+    // Its memory goes with it.
+    worker.terminate()
+  }
+}

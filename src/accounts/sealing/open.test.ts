@@ -1,0 +1,101 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { app } from '../../core/app'
+import { S } from '../../core/state'
+import { group, keyRoutes, me } from '../chat.fixture'
+import { E2EE } from '../keys/e2ee'
+import { e2eeRekeyed } from './heal'
+import { E2EE_FAIL, E2EE_LOCK, e2eeDecryptMessages, e2eeQuoteText } from './open'
+import { fakeServer } from '../keys/server.fixture'
+import vectors from '../keys/vectors.json'
+import type { Message } from '../../conversation/types'
+
+const { identity } = vectors
+const TH = 'data:image/jpeg;base64,abc='
+let nextId = 1
+
+async function sealed(type: string, words: string, fields: object = {}, pub = identity.pub): Promise<Message> {
+  const { body, keys } = await E2EE.encryptFor(words, [{ userId: me.id, pubKey: (await E2EE.importPubKey(pub))! }])
+  return { id: nextId++, chat_id: 3, sender_id: 8, created_at: Date.now() / 1000, type, enc: 1, text: body, enc_key: keys[0]!.payload, ...fields } as Message
+}
+
+beforeEach(async () => {
+  localStorage.clear()
+  await E2EE.reset()
+  await E2EE.adoptPriv(identity.jwk, identity.pub, me.id)
+  Object.assign(S, { me, e2eeReady: true, messages: [], activeChat: group, secret: new Map() })
+  fakeServer(keyRoutes)
+})
+
+test('every kind of sealed message reads as its plain sister, and nothing that another device wrote is taken unchecked', async () => {
+  const poll = { question: '۱', options: [{ id: 1, text: '۱', votes: 0 }, { id: 2, text: '۲', votes: 0 }], my_votes: [], total_voters: 0, multiple: false }
+  const messages = [
+    await sealed('text', '<b>سلام</b>'),
+    await sealed('image', JSON.stringify({ cap: 'غروب', name: 'a.jpg', w: 4, h: 3, th: TH, wf: '[1,2]', fk: 'k', fiv: 'v' }), { file_path: '/uploads/x', file_name: 'file' }),
+    await sealed('image', JSON.stringify({ cap: { a: 1 }, name: 5, w: 'x', h: 3, th: 'https://spy.example/x.jpg', wf: '["a"]', fk: 'k' }), { file_path: '/uploads/y' }),
+    await sealed('file', 'not JSON'),
+    await sealed('poll', JSON.stringify({ q: 'کجا؟', o: ['اینجا'] }), { poll }),
+  ]
+  expect(await e2eeDecryptMessages(messages)).toBe(messages)
+  expect(messages).toMatchObject([
+    { text: '<b>سلام</b>', _enc: true, _dec: true },
+    { text: 'غروب', file_name: 'a.jpg', w: 4, h: 3, thumb: TH, waveform: '[1,2]', _encFile: { fk: 'k', fiv: 'v' }, file_path: '/uploads/x', _cipherFile: '/uploads/x' },
+    { text: '', thumb: undefined, waveform: undefined, _encFile: null },
+    { text: '', _encFile: null, _dec: true },
+    { text: '📊 کجا؟', poll: { question: 'کجا؟', options: [{ text: 'اینجا' }, { text: '۲' }] } },
+  ])
+  expect(messages[2]).not.toHaveProperty('w')
+  expect(await e2eeDecryptMessages(undefined)).toBeUndefined()
+})
+
+test('no key here, the wrong key and a key that comes later are three things', async () => {
+  const asked = fakeServer({ '/e2ee/retry': {} })
+  const other = await E2EE.mintIdentity()
+  const message = await sealed('text', 'سلام', { reply_type: 'text' })
+  Object.assign(message, { reply_enc: 1, reply_text: message.text, reply_key: message.enc_key })
+  const foreign = [await sealed('text', 'x', {}, other.pub), await sealed('text', 'x', {}, other.pub), await sealed('text', 'x', { created_at: Date.now() / 1000 - 4 * 86_400 }, other.pub)]
+
+  await E2EE.reset()
+  S.e2eeReady = false
+  await e2eeDecryptMessages([message])
+  expect([message.text, message.reply_text]).toEqual([E2EE_LOCK, E2EE_LOCK])
+
+  await E2EE.addOld(identity.jwk, me.id)
+  await e2eeDecryptMessages([message])
+  expect([message.text, message.reply_text], 'an older key opens messages, not quotes').toEqual(['سلام', E2EE_LOCK])
+
+  await E2EE.adoptPriv(identity.jwk, identity.pub, me.id)
+  S.e2eeReady = true
+  await e2eeDecryptMessages([message, ...foreign])
+  expect([message.text, message.reply_text, foreign[0]!.text]).toEqual(['سلام', 'سلام', E2EE_FAIL])
+  await vi.waitFor(() => expect(asked).toHaveLength(1), 2500)
+  expect((asked[0]!.body.ids as number[]).toSorted((a, b) => a - b), 'in one request, and only the recent ones').toEqual([foreign[0]!.id, foreign[1]!.id])
+})
+
+test('sealed again by its sender, a message opens where it stands, though the old key is still being tried', async () => {
+  const redrawn = app.rerenderMsg = vi.fn()
+  const message = await sealed('text', 'دوباره')
+  const good = message.enc_key!
+  message.enc_key = (await sealed('text', 'x')).enc_key!
+  S.messages = [message]
+  const trying = e2eeDecryptMessages([message])
+  await e2eeRekeyed({ id: message.id, chat_id: 3, enc_key: good })
+  await trying
+  expect([message.text, message._dec]).toEqual(['دوباره', true])
+  expect(redrawn).toHaveBeenCalledWith(message)
+})
+
+test('a secret chat has its own key and no other way in', async () => {
+  S.secret!.set(3, { id: 3, state: 'ready', ttl: 0, peer_pub: 'P' })
+  const message = await sealed('text', 'x', { reply_enc: 1, reply_text: 'sealed quote', reply_type: 'text' })
+  delete app.SECRET
+  await e2eeDecryptMessages([message])
+  expect([message.text, message._secretOk]).toEqual(['🔒 روی این دستگاه قابل خواندن نیست', false])
+  app.SECRET = { supported: true, decrypt: async (id: number, pub: string, body: string) => `${id}${pub}${body.length > 20 ? '' : body}` } as never
+  await e2eeDecryptMessages([message])
+  expect([message.text, message._secretOk, message.reply_text]).toEqual(['3P', true, '3Psealed quote'])
+})
+
+test.each([
+  [undefined, 'سلام', 'سلام'], ['contact', '{"name":"علی"}', '{"name":"علی"}'], ['poll', '{"q":"کجا؟"}', '📊 کجا؟'], ['poll', '{}', ''],
+  ['image', '{"cap":"غروب"}', 'غروب'], ['image', '{}', ''], ['image', 'broken', ''],
+])('a quote of a %s message with %s shows "%s"', (type, words, shown) => expect(e2eeQuoteText(type, words)).toBe(shown))

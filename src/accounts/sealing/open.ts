@@ -1,0 +1,137 @@
+// Opens sealed messages where they enter the app, so that everything behind it sees plain words.
+import { app } from '../../core/app'
+import { safeNum } from '../../core/safe'
+import { S } from '../../core/state'
+import { e2eeAskRetry } from './ask-retry'
+import { inBatches } from './batches'
+import { E2EE } from '../keys/e2ee'
+import { E2EE_MEDIA_TYPES, thField, validWaveform } from './media-fields'
+import { e2eeMediaAdopt, e2eeMediaCached } from './sealed-media'
+import type { Message } from '../../conversation/types'
+import type { SecretChat } from '../types'
+
+declare module '../../core/state' {
+  interface State {
+    /** This device holds the account's current key. */
+    e2eeReady?: boolean
+  }
+}
+
+/** This device has no key for it. */
+export const E2EE_LOCK = 'این پیام روی این گوشی باز نمیشود'
+/** The account's key is open and still doesn't fit. */
+export const E2EE_FAIL = 'قابلِ باز کردن نیست'
+const SECRET_LOCK = '🔒 روی این دستگاه قابل خواندن نیست'
+
+/**
+ * Puts the words in place of the sealed text. What was sealed stays beside them,
+ * so the same records can be opened again once a key has come.
+ */
+export async function e2eeDecryptMessages<T>(messages: T): Promise<T> {
+  if (Array.isArray(messages)) await inBatches(messages as Message[], openMessage)
+  return messages
+}
+
+async function openMessage(message: Message): Promise<void> {
+  if (message.enc) {
+    message._cipher ??= message.text
+    message._enc = true
+  }
+  if (message.reply_enc) message._replyCipher ??= message.reply_text ?? ''
+  const secret = S.secret?.get(Number(message.chat_id))
+  if (secret) return openSecret(message, secret)
+  await Promise.all([message.enc && openBody(message), message.reply_enc && openQuote(message)])
+}
+
+async function openBody(message: Message): Promise<void> {
+  const key = message.enc_key
+  if (!key || !S.e2eeReady && !E2EE.hasOld()) return notOpened(message, E2EE_LOCK)
+  const words = await E2EE.decrypt(message._cipher!, key).catch(() => null)
+  // Sealed again meanwhile: whoever brought the new key opens it with that.
+  if (message.enc_key !== key) return
+  if (words === null) {
+    notOpened(message, S.e2eeReady ? E2EE_FAIL : E2EE_LOCK)
+    if (S.e2eeReady) e2eeAskRetry(message)
+    return
+  }
+  if (E2EE_MEDIA_TYPES.has(message.type)) describeFile(message, words)
+  else if (message.type === 'poll') wordPoll(message, words)
+  else message.text = words
+  message._dec = true
+}
+
+function notOpened(message: Message, notice: string): void {
+  message.text = notice
+  message._dec = false
+}
+
+/** The file stays where it is until somebody looks at it. */
+function describeFile(message: Message, words: string): void {
+  const { cap, name, w, h, wf, th, fk, fiv } = fieldsOf(words)
+  message.text = textOf(cap)
+  if (textOf(name)) message.file_name = textOf(name)
+  if (safeNum(w) > 0 && safeNum(h) > 0) Object.assign(message, { w: safeNum(w), h: safeNum(h) })
+  message.waveform = validWaveform(wf) ?? message.waveform
+  message.thumb = thField(th).th ?? message.thumb
+  message._encFile = textOf(fk) && textOf(fiv) ? { fk: textOf(fk), fiv: textOf(fiv) } : null
+  e2eeMediaAdopt(message)
+  e2eeMediaCached(message)
+}
+
+function wordPoll(message: Message, words: string): void {
+  const { q, o } = fieldsOf(words)
+  message._pollText = { q: textOf(q), o: Array.isArray(o) ? o.map(textOf) : [] }
+  message.text = `📊 ${message._pollText.q}`
+  e2eePollApply(message)
+}
+
+/** The server counts the votes on numbered placeholders; here they get their words back. */
+export function e2eePollApply({ _pollText, poll }: Message): void {
+  if (!_pollText || !poll) return
+  poll.question = _pollText.q
+  poll.options.forEach((option, at) => { option.text = _pollText.o[at] ?? option.text })
+}
+
+async function openQuote(message: Message): Promise<void> {
+  const key = message.reply_key
+  const words = key && S.e2eeReady ? await E2EE.decrypt(message._replyCipher!, key).catch(() => null) : null
+  message.reply_text = words === null ? E2EE_LOCK : e2eeQuoteText(message.reply_type, words)
+}
+
+async function openSecret(message: Message, { id, peer_pub }: SecretChat): Promise<void> {
+  const open = async (sealed: string): Promise<string | null> => await app.SECRET?.decrypt(id, peer_pub, sealed) ?? null
+  if (message.enc) {
+    message._secret = true
+    const words = await open(message._cipher!)
+    message.text = words ?? SECRET_LOCK
+    message._secretOk = words !== null
+  }
+  if (message.reply_enc) {
+    const words = await open(message._replyCipher!)
+    message.reply_text = words === null ? E2EE_LOCK : e2eeQuoteText(message.reply_type, words)
+  }
+}
+
+/** What a quote shows of the message it answers. */
+export function e2eeQuoteText(type: string | undefined, words: string): string {
+  if (type === 'poll') {
+    const question = textOf(fieldsOf(words).q)
+    return question && `📊 ${question}`
+  }
+  return E2EE_MEDIA_TYPES.has(type ?? '') ? textOf(fieldsOf(words).cap) : words
+}
+
+/** Another person's device wrote this; what doesn't read counts as empty. */
+function fieldsOf(words: string): Record<string, unknown> {
+  try { return Object(JSON.parse(words)) as Record<string, unknown> } catch { return {} }
+}
+function textOf(value: unknown): string { return typeof value === 'string' ? value : '' }
+
+/** Opens what the open chat shows, once a key has come. */
+export async function e2eeRefreshOpenChat(): Promise<void> {
+  const chat = S.activeChat
+  if (chat) void app.loadPins?.(chat)
+  if (!chat || !S.messages.some(message => message._enc)) return
+  await e2eeDecryptMessages(S.messages)
+  if (S.activeChat?.id === chat.id) app.renderMessages?.()
+}

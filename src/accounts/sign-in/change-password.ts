@@ -1,0 +1,41 @@
+import { rePush } from '../../core/frame/push'
+import { api } from '../../core/net/api'
+import { S } from '../../core/state'
+import { e2eeSetup } from '../keys/account-key'
+import { E2EE } from '../keys/e2ee'
+import { KG } from '../keys/key-guard'
+import { sureAuthParams } from './login-proof'
+import { sealChecked } from '../keys/seal-checked'
+import { openKeyWith } from '../keys/unlock'
+
+/**
+ * The password also seals the account key, so both change in one request: otherwise a new device could sign in and read
+ * nothing. What it throws can be shown as it is.
+ */
+export async function changePassword(current: string, password: string): Promise<void> {
+  const wasOpen = E2EE.ready()
+  const proofs = await proofsOf(current, password)
+  await api('/me/password', { method: 'POST', body: { current, password, ...proofs } })
+  // The server drops the pushes of every login that it can't tie to the new password.
+  rePush()
+  if (!wasOpen) await e2eeSetup()
+}
+
+interface Proofs { cur_auth?: string; auth?: string; wrapped?: string }
+
+async function proofsOf(current: string, password: string): Promise<Proofs> {
+  if (!KG.supported) return {}
+  const { salt } = await sureAuthParams(S.me!.username)
+  if (!salt) return {}
+  const proofs: Proofs = {}
+  const mustSeal = E2EE.ready()
+  try {
+    proofs.cur_auth = (await KG.fromPassword(current, salt)).authProof
+    const { authProof, kek } = await KG.fromPassword(password, salt)
+    proofs.auth = authProof
+    const key = await E2EE.exportPriv() ?? await openKeyWith(current, salt)
+    if (key) proofs.wrapped = await sealChecked(kek, key)
+  } catch (reason) { console.warn('[auth] re-wrap on password change skipped:', (reason as Error).message) }
+  if (mustSeal && !proofs.wrapped) throw new Error('بستنِ دوبارهٔ کلید ناموفق بود')
+  return proofs
+}

@@ -1,0 +1,70 @@
+// How a password signs somebody in without ever leaving the device.
+import { api } from '../../core/net/api'
+import { S } from '../../core/state'
+import { foldDigits } from '../../core/text'
+import { E2EE } from '../keys/e2ee'
+import { KG } from '../keys/key-guard'
+import { sealChecked } from '../keys/seal-checked'
+
+/** People type their name as the app shows it, and on the keyboard that is open; the account has it bare. */
+export function cleanUsername(typed: string): string {
+  return foldDigits(typed).trim().replace(/^@+/, '').trim()
+}
+
+export interface AuthParams {
+  /** Base64; an account from before has none. */
+  salt?: string
+  /** 2: the server knows the proof and needs no password any more. */
+  ver?: number
+}
+
+/** Null for any failure: then nobody knows what the account has. */
+export async function authParams(username: string): Promise<AuthParams | null> {
+  try {
+    return await api<AuthParams | undefined>(`/auth/params?u=${encodeURIComponent(cleanUsername(username))}`) ?? null
+  } catch { return null /* the caller decides whether to ask again */ }
+}
+
+const UNREACHED = 'اتصال برقرار نشد — دوباره تلاش کن'
+
+/**
+ * Asks twice, because a filtered network drops single requests. No answer never counts as "no salt":
+ * the password itself would go out, and with it the server could open the account's sealed key.
+ */
+export async function sureAuthParams(username: string): Promise<AuthParams> {
+  const first = await authParams(username)
+  if (first) return first
+  await new Promise(resolve => { setTimeout(resolve, 900) })
+  const second = await authParams(username)
+  if (!second) throw new Error(UNREACHED)
+  return second
+}
+
+export interface LoginBody { username: string; code?: string; auth?: string; password?: string }
+
+/** What POST /login takes: the derived proof, or the password where the account or the device can't do without it. */
+export async function loginBody(username: string, password: string, extra?: { code?: string }): Promise<LoginBody> {
+  const body: LoginBody = { username: cleanUsername(username), ...extra }
+  if (!KG.supported) return { ...body, password }
+  const { salt, ver = 1 } = await sureAuthParams(username)
+  if (!salt || ver < 2) return { ...body, password }
+  try {
+    return { ...body, auth: (await KG.fromPassword(password, salt)).authProof }
+  } catch { return { ...body, password } /* a device that can't derive after all */ }
+}
+
+/** Moves an older account to the proof and leaves the server a sealed copy of its key, while the password is at hand. */
+export async function upgradeAuth(username: string, password: string): Promise<void> {
+  try {
+    if (!KG.supported || !S.me) return
+    const params = await authParams(username)
+    if (!params?.salt) return
+    const record = await api<{ priv_v2?: string } | undefined>('/e2ee/me').catch(() => undefined)
+    const lacksCopy = !record?.priv_v2
+    if ((params.ver ?? 1) >= 2 && !lacksCopy) return
+    const { authProof, kek } = await KG.fromPassword(password, params.salt)
+    const key = lacksCopy ? await E2EE.exportPriv() : null
+    const wrapped = key ? await sealChecked(kek, key) : ''
+    await api('/auth/upgrade', { method: 'POST', body: { auth: authProof, wrapped } })
+  } catch (reason) { console.warn('[auth] upgrade: the next sign-in tries again', reason) }
+}

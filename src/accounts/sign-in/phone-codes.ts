@@ -1,0 +1,26 @@
+// Dial codes of the registration form, and one international number out of its two fields.
+import { html, type Markup } from '../../core/markup'
+import { foldDigits } from '../../core/text'
+
+/** The first one is preselected. */
+const DIAL_CODES: readonly (readonly [flag: string, country: string, code: string])[] = [
+  ['🇮🇷', 'ایران', '98'], ['🇺🇸', 'آمریکا', '1'], ['🇨🇦', 'کانادا', '1'], ['🇬🇧', 'انگلیس', '44'], ['🇩🇪', 'آلمان', '49'],
+  ['🇦🇪', 'امارات', '971'], ['🇹🇷', 'ترکیه', '90'], ['🇴🇲', 'عمان', '968'], ['🇶🇦', 'قطر', '974'], ['🇰🇼', 'کویت', '965'],
+  ['🇸🇪', 'سوئد', '46'], ['🇳🇱', 'هلند', '31'], ['🇫🇷', 'فرانسه', '33'], ['🇦🇺', 'استرالیا', '61'], ['🇮🇶', 'عراق', '964'],
+  ['🇦🇫', 'افغانستان', '93'], ['🇬🇪', 'گرجستان', '995'], ['🇦🇲', 'ارمنستان', '374'], ['🇦🇹', 'اتریش', '43'], ['🇮🇹', 'ایتالیا', '39'],
+  ['🇪🇸', 'اسپانیا', '34'], ['🇳🇴', 'نروژ', '47'], ['🇩🇰', 'دانمارک', '45'], ['🇧🇪', 'بلژیک', '32'], ['🇨🇭', 'سوئیس', '41'],
+  ['🇲🇾', 'مالزی', '60'], ['🇯🇵', 'ژاپن', '81'], ['🇮🇳', 'هند', '91'],
+]
+
+/** The picker's rows: flag and code, so that it stays narrow. */
+export function ccOptionsShort(): Markup {
+  return html`${DIAL_CODES.map(([flag, , code], at) => html`<option value="${code}"${at === 0 && html` selected`}>${flag} +${code}</option>`)}`
+}
+
+const typed = (id: string): string => foldDigits((document.getElementById(id) as HTMLInputElement | null)?.value ?? '').replace(/\D/g, '')
+
+/** "+98912…" from the picker and the local number, given by their element ids; empty when there is no number. */
+export function combineCC(ccId: string, phoneId: string): string {
+  const number = typed(phoneId).replace(/^0+/, '')
+  return number && `+${typed(ccId) || '98'}${number}`
+}

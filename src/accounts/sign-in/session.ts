@@ -1,0 +1,100 @@
+// What follows every successful sign-in or registration.
+import { app } from '../../core/app'
+import type { AppConfig } from '../../core/config'
+import { store } from '../../core/device'
+import { $ } from '../../core/dom'
+import { renderNav, switchTab } from '../../core/frame/dock'
+import { startGates } from '../../core/frame/notif-gate'
+import { initNativePush, setupPush } from '../../core/frame/push'
+import { snapGet, snapPut } from '../../core/net/copies'
+import { LOGOUT_PENDING } from '../../core/net/ended-session'
+import { offDel } from '../../core/net/offline'
+import { authToken, setAuthToken } from '../../core/net/origins'
+import { ACCOUNTS } from '../../core/net/roster'
+import { S, signedIn, type User } from '../../core/state'
+import { toast } from '../../core/ui/toast'
+import { e2eeSetup } from '../keys/account-key'
+import { upgradeAuth } from './login-proof'
+
+/** The server's answer to a sign-in or a registration. */
+export interface Entry { user: User; token?: string }
+
+/** Takes over a sign-in while its password is at hand: with it the messages open on this device too. */
+export async function enterAccount({ user, token = '' }: Entry, username: string, password: string, then?: () => void): Promise<void> {
+  const replaces = signedIn() && S.me!.id !== user.id
+  setAuthToken(token)
+  saveCredential(username, password)
+  if (replaces) return replaceAccount(user, username, password)
+  onAuthed(user, then)
+  await e2eeSetup(password)
+  void upgradeAuth(username, password)
+}
+
+/** The signed-in user everywhere in the running app; `then` is what a guest was about to do. */
+export function onAuthed(user: User, then?: () => void): void {
+  beSignedIn(user)
+  const help = app.pwHelpPending?.()
+  if (help?.username.toLowerCase() === user.username.toLowerCase()) app.pwHelpForget?.()
+  closeAuthSheet()
+  if (S.gateHeld && app.passInstallGate) return app.passInstallGate(then)
+  if (app.showInstallGate?.()) return toast('ورود و استفاده فقط داخلِ اپِ نصبشده است')
+
+  inBackground(ownStartCopy(user))
+  app.connectSocket()
+  inBackground(app.loadSecretChats?.())
+  inBackground(app.refreshChats())
+  // Neither asks for permission: whoever has just signed up is asked by the gate, behind a button.
+  void setupPush()
+  void initNativePush()
+  if (S.area !== 'chat' && REDRAWN.has(S.tab)) switchTab(S.tab)
+  else renderNav()
+  startGates()
+  then?.()
+}
+
+/** Sections that show a guest something else. */
+const REDRAWN = new Set(['home', 'store', 'myconfigs', 'wallet', 'profile'])
+
+function beSignedIn(user: User): void {
+  S.me = user
+  S.guest = false
+  store.del(LOGOUT_PENDING)
+  ACCOUNTS.remember(user, authToken())
+}
+
+/** This page is full of the other account's things, so a fresh one starts; before that the key, which needs the password. */
+async function replaceAccount(user: User, username: string, password: string): Promise<void> {
+  S.socket?.disconnect()
+  beSignedIn(user)
+  try {
+    await e2eeSetup(password)
+    await upgradeAuth(username, password)
+  } finally {
+    await offDel('kv', 'boot:config')
+    location.reload()
+  }
+}
+
+/** The copy from which the app opens without a network still says "guest". */
+async function ownStartCopy(me: User): Promise<void> {
+  const copy = await snapGet<AppConfig>('/config')
+  if (copy && S.me?.id === me.id) await snapPut('/config', { ...copy.v, me })
+}
+
+function inBackground(work: Promise<unknown> | undefined): void {
+  work?.catch(reason => console.warn('[sign-in]', reason))
+}
+
+/** Whichever of the sign-in and recovery screens is there. */
+export function closeAuthSheet(): void { $('.auth-overlay')?.remove() }
+
+type PasswordStore = new (pair: { id: string; name: string; password: string }) => Credential
+
+/** Offers the pair to the device's password manager, where the browser has a way to. */
+export function saveCredential(username: string, password: string): void {
+  const { PasswordCredential } = globalThis as { PasswordCredential?: PasswordStore }
+  if (!username || !password || !PasswordCredential) return
+  try {
+    navigator.credentials.store(new PasswordCredential({ id: username, name: username, password })).catch(() => { /* declined */ })
+  } catch { /* refused: the browser may still offer it by itself, as for every form */ }
+}

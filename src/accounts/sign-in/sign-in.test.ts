@@ -1,0 +1,114 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { app } from '../../core/app'
+import { $, $$ } from '../../core/dom'
+import { offPut } from '../../core/net/offline'
+import { ACCOUNTS } from '../../core/net/roster'
+import { GUEST_ME, S, type User } from '../../core/state'
+import { e2eeSetup } from '../keys/account-key'
+import { fakeServer } from '../keys/server.fixture'
+import { authSheet, requireAuth } from './sign-in'
+
+vi.mock('../keys/account-key', () => ({ e2eeSetup: vi.fn() }))
+
+const sara = { id: 7, username: 'sara', display_name: 'سارا', role: 'user' } as User
+const fill = (fields: Record<string, string>): void => {
+  for (const [id, value] of Object.entries(fields)) Object.assign($(`#${id}`)!, { value })
+}
+const send = (): void => { $('.auth-overlay form')!.dispatchEvent(new Event('submit', { cancelable: true })) }
+const said = (): string => $('.form-error')!.textContent
+const RIGHT = { a3_name: ' سارا ', a3_user: '@sara', a3_pass: 'long enough', a3_phone: '۰۹۱۲ ۱۲۳-٤٥٦٧' }
+
+beforeEach(() => {
+  Object.assign(S, { me: GUEST_ME, guest: true, tab: 'chats', area: 'chat' })
+  localStorage.clear()
+  Object.assign(app, { connectSocket: vi.fn(), refreshChats: vi.fn(async () => {}) })
+  vi.mocked(e2eeSetup).mockReset()
+  Element.prototype.scrollIntoView ??= () => {}
+})
+afterEach(() => { for (const layer of $$('.auth-overlay')) layer.remove() })
+
+test.each<[Partial<typeof RIGHT>, string]>([
+  [{ a3_name: '  ' }, 'نام نمایشی را وارد کن'],
+  [{ a3_user: 'سارا' }, 'نام کاربری باید انگلیسی باشد — مثلاً: tavo_1234'],
+  [{ a3_pass: '1234567' }, 'رمز عبور حداقل ۸ کاراکتر'],
+  [{ a3_phone: '000' }, 'شمارهٔ موبایل را وارد کن'],
+  [{}, 'برای ثبتنام باید قوانین و حریمِ خصوصی را بپذیری'],
+])('registering with %j stops before the server', (wrong, sentence) => {
+  const asked = fakeServer({})
+  authSheet('account')
+  fill({ ...RIGHT, ...wrong })
+  send()
+  expect([said(), asked]).toEqual([sentence, []])
+})
+
+test('a guest registers, with one request however often it is tapped, and goes on with what they wanted', async () => {
+  const asked = fakeServer({ '/register': { user: sara, token: 't' }, '/auth/params': {} })
+  const wanted = vi.fn()
+  requireAuth('buy', wanted)
+  // The way over the other side keeps what was wanted.
+  $('[data-side="login"]')!.click()
+  $('[data-side="register"]')!.click()
+  expect($$('.auth-overlay')).toHaveLength(1)
+  fill(RIGHT)
+  $<HTMLInputElement>('#a3_terms')!.checked = true
+  send()
+  send()
+  await vi.waitFor(() => expect(wanted).toHaveBeenCalledOnce())
+  expect(asked.filter(({ path }) => path === '/register').map(({ body }) => body)).toEqual([
+    { username: 'sara', password: 'long enough', display_name: 'سارا', phone: '+989121234567', referral: '' }])
+  expect([S.me, S.guest, $('.auth-overlay'), ACCOUNTS.list()[0]?.uid]).toEqual([sara, false, null, 7])
+  expect(app.connectSocket).toHaveBeenCalledOnce()
+  expect(e2eeSetup).toHaveBeenCalledWith('long enough')
+  expect(requireAuth('buy', () => 'at once')).toBe('at once')
+})
+
+test('the second step is asked for in place; a short code stops before the server', async () => {
+  const asked = fakeServer({ '/auth/params': {}, '/login': () => asked.at(-1)!.body.code === '123456' ? { user: sara } : 403 })
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', async (address: string, options: RequestInit) => {
+    const answer = await fetch(address, options)
+    return answer.ok ? answer : Response.json({ error: 'کد', need2fa: true }, { status: 403 })
+  })
+  authSheet('account', undefined, 'login')
+  expect($('[data-second-step]')!.hidden).toBe(true)
+  send()
+  expect(said()).toBe('نام کاربری و رمز را وارد کن')
+  fill({ a3_user: 'sara', a3_pass: 'secret' })
+  send()
+  await vi.waitFor(() => expect(said()).toBe('این حساب ورود دومرحلهای دارد — کدِ ششرقمی را وارد کن'))
+  expect($('[data-second-step]')!.hidden).toBe(false)
+  await vi.waitFor(() => expect($<HTMLButtonElement>('.button.main')!.disabled).toBe(false))
+  const before = asked.length
+  fill({ a3_code: '۱۲۳۴۵' })
+  send()
+  expect([said(), asked.length]).toEqual(['کدِ ششرقمی را وارد کن', before])
+  fill({ a3_code: '۱۲۳۴۵۶' })
+  send()
+  await vi.waitFor(() => expect(S.me).toEqual(sara))
+})
+
+test('a refusal is said in its own words and keeps what was typed', async () => {
+  fakeServer({ '/auth/params': {}, '/login': 403 })
+  authSheet('account', undefined, 'login')
+  fill({ a3_user: 'sara', a3_pass: 'secret' })
+  send()
+  await vi.waitFor(() => expect(said()).toBe('refused 403'))
+  expect([$<HTMLInputElement>('#a3_pass')!.value, $<HTMLButtonElement>('.button.main')!.disabled, S.guest]).toEqual(['secret', false, true])
+})
+
+test('another account starts a page of its own, after its key had the password', async () => {
+  const steps: string[] = []
+  S.socket = { disconnect: () => steps.push('link') } as unknown as NonNullable<typeof S.socket>
+  Object.assign(S, { me: { id: 1, username: 'first' }, guest: false })
+  vi.mocked(e2eeSetup).mockImplementation(async () => { steps.push(`key of ${S.me!.id}`) })
+  vi.spyOn(location, 'reload').mockImplementation(() => { steps.push('reload') })
+  await offPut('kv', 'boot:config', {})
+  fakeServer({ '/auth/params': () => { steps.push('params'); return {} }, '/login': { user: sara } })
+  const wanted = vi.fn()
+  authSheet('account', wanted, 'login')
+  fill({ a3_user: 'sara', a3_pass: 'secret' })
+  send()
+  await vi.waitFor(() => expect(steps).toEqual(['params', 'link', 'key of 7', 'params', 'reload']))
+  expect(wanted).not.toHaveBeenCalled()
+  S.socket = null
+})

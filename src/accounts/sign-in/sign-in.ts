@@ -1,0 +1,228 @@
+// The one screen for signing in and registering. Guests see the whole app and meet it only where an account is needed.
+import { app } from '../../core/app'
+import { $, $$ } from '../../core/dom'
+import { element, html, nodes, type Markup } from '../../core/markup'
+import { api, ApiError } from '../../core/net/api'
+import { S, signedIn } from '../../core/state'
+import { foldDigits, usernameOk } from '../../core/text'
+import { busyButton } from '../../core/ui/busy'
+import { I, icon } from '../../core/ui/icons'
+import { holdFocus } from '../../core/ui/layer'
+import { usernameHint } from '../../core/ui/username-hint'
+import { cleanUsername, loginBody } from './login-proof'
+import { passwordStrength } from './password-strength'
+import { ccOptionsShort, combineCC } from './phone-codes'
+import { closeAuthSheet, enterAccount, type Entry } from './session'
+import { termsSheet } from './terms'
+
+export interface AuthOptions {
+  /** A good message shown at once, for example after a new password was set. */
+  note?: string
+  /** Takes another such screen's place, so it doesn't fade in. */
+  swap?: boolean
+  /** The administrators' door of the download page: opens where everybody else has to install the app. */
+  admin?: boolean
+}
+type Side = 'login' | 'register'
+
+/** Runs the callback for whoever is signed in; a guest registers or signs in first. */
+export function requireAuth<T>(reason: string, callback: () => T): T | undefined {
+  if (signedIn()) return callback()
+  authSheet(reason || 'account', callback)
+  return undefined
+}
+
+export function openAuthScreen(mode?: string, note = ''): void {
+  authSheet('account', undefined, mode === 'register' ? 'register' : 'login', { note, swap: true })
+}
+
+/** The callback runs once somebody is signed in, whichever of the two sides they took. */
+export function authSheet(reason: string, callback?: () => void, mode?: string, options: AuthOptions = {}): void {
+  const before = $$('.auth-overlay')
+  if (!options.admin && !before.length && app.showInstallGate?.(reason)) return
+  const side: Side = mode === 'login' ? 'login' : 'register'
+
+  const layer = element(html`<div class="auth-overlay${options.swap && ' swap'}" role="dialog" aria-modal="true" aria-labelledby="authTitle">
+    <button class="icon-button" data-close aria-label="بازگشت">${icon('chevron-left')}</button>
+    <form novalidate>
+      ${side === 'login' ? loginHead() : html`<h1 id="authTitle" class="auth-title">حساب بساز</h1>`}
+      <div class="segment" role="tablist">${sideTab('login', 'ورود', side)}${sideTab('register', 'ثبتنام', side)}</div>
+      ${side === 'login' ? loginFields() : registerFields()}
+      <p class="form-error${options.note && ' good'}" role="alert">${options.note}</p>
+      <button class="button main wide">${SUBMIT[side]}</button>
+      ${side === 'login' && html`<button type="button" class="button bare wide" data-close>فعلاً بدونِ حساب ادامه بده</button>`}
+    </form></div>`)
+  // The new layer first: nothing of the screen underneath may show between the two.
+  document.body.append(layer)
+  for (const old of before) old.remove()
+  const form = $<HTMLFormElement>('form', layer)!
+  holdFocus(layer, form)
+  setTimeout(() => {
+    // Whoever is quicker is typing already.
+    if (!form.contains(document.activeElement)) $('input', form)!.focus({ preventScroll: true })
+  }, 160)
+
+  layer.onclick = ({ target }) => {
+    const pressed = (target as Element).closest<HTMLElement>('[data-close], [data-side], [data-show], [data-forgot], [data-terms]')
+    if (!pressed) return
+    const other = pressed.dataset.side
+    if ('close' in pressed.dataset) closeAuthSheet()
+    else if (other && other !== side) authSheet(reason, callback, other, { ...options, note: undefined, swap: true })
+    else if ('show' in pressed.dataset) showPassword(pressed)
+    else if ('forgot' in pressed.dataset) app.renderAuth?.('forgot')
+    else if ('terms' in pressed.dataset) termsSheet()
+  }
+  if (side === 'register') adviseWhileTyping(form)
+
+  const button = $<HTMLButtonElement>('.button.main', form)!
+  form.onsubmit = event => {
+    event.preventDefault()
+    if (!button.disabled) void submit(form, button, side, callback)
+  }
+}
+
+const SUBMIT: Record<Side, string> = { login: 'ورود', register: 'ساختِ حساب' }
+
+function sideTab(to: Side, label: string, side: Side): Markup {
+  return html`<button type="button" role="tab" data-side="${to}" aria-selected="${String(to === side)}">${label}</button>`
+}
+
+function loginHead(): Markup {
+  return html`<span class="wordmark" aria-hidden="true">ves<i>k</i></span>
+    <h1 id="authTitle" class="auth-title">ورود به <bdi>${S.appName || 'Vesk'}</bdi></h1>
+    <p class="auth-lead">خوش برگشتی — با نام کاربری و رمزت وارد شو</p>`
+}
+
+const HINTS: Record<Side, string> = {
+  login: 'با @ یا بدونِ @ — هر دو کار میکند',
+  register: 'حروفِ انگلیسی، عدد و _ — بین ۳ تا ۳۲ حرف',
+}
+
+function usernameField(side: Side): Markup {
+  return html`<label class="field"><span class="field-label">نام کاربری</span>
+    <span class="field-box">${icon('at-sign')}${side === 'register' && html`<span class="mark">${icon('check')}</span>`}<input
+      id="a3_user" name="username" class="ltr" autocomplete="username" autocapitalize="none" autocorrect="off" spellcheck="false" placeholder="tavo_1234"></span>
+    <span class="field-hint">${HINTS[side]}</span></label>`
+}
+
+function passwordField(side: Side): Markup {
+  return html`<div class="field"><label class="field-label" for="a3_pass">رمز عبور</label>
+    <span class="field-box">${I.lock}<input id="a3_pass" name="password" class="ltr" type="password" autocomplete="${side === 'login' ? 'current-password' : 'new-password'}"><button
+      type="button" class="icon-button muted" data-show aria-label="نمایش رمز" aria-pressed="false">${I.eye}</button></span>
+    ${side === 'register' && html`<span class="strength" aria-live="polite"><i></i><i></i><i></i><i></i><span></span></span>`}</div>`
+}
+
+function loginFields(): Markup {
+  return html`${usernameField('login')}${passwordField('login')}
+    ${app.renderAuth && html`<div class="field-foot"><button type="button" class="button bare small" data-forgot>فراموشی رمز؟</button></div>`}
+    <label class="field" data-second-step hidden><span class="field-label">کد تأیید دومرحلهای</span>
+      <span class="field-box">${I.lock}<input id="a3_code" class="ltr" inputmode="numeric" maxlength="6" autocomplete="one-time-code" placeholder="------"></span>
+      <span class="field-hint">کدِ ششرقمیِ برنامهٔ احرازِ هویتت</span></label>`
+}
+
+function registerFields(): Markup {
+  return html`<label class="field"><span class="field-label">نام نمایشی</span>
+      <span class="field-box">${I.profile}<input id="a3_name" name="name" dir="auto" autocomplete="name" maxlength="64" placeholder="مثلاً تاوو"></span>
+      <span class="field-hint">همین را بقیه میبینند — بعداً هم عوض میشود</span></label>
+    ${usernameField('register')}${passwordField('register')}
+    <div class="field"><label class="field-label" for="a3_phone">شمارهٔ موبایل</label>
+      <span class="field-box ltr">${icon('smartphone')}<select id="a3_cc" aria-label="کد کشور">${ccOptionsShort()}</select><input id="a3_phone" type="tel" inputmode="tel" autocomplete="tel-national" placeholder="9123456789"></span>
+      <span class="field-hint">${I.lock}فقط برای وقتی که رمزت را فراموش کنی — به کسی نشان داده نمیشود</span></div>
+    <label class="check"><input type="checkbox" id="a3_terms"><span><button type="button" class="terms-link" data-terms>قوانین و حریمِ خصوصی</button> را میپذیرم</span></label>`
+}
+
+const valueOf = (form: HTMLElement, field: string): string => $<HTMLInputElement>(`#${field}`, form)!.value
+
+function showPassword(eye: HTMLElement): void {
+  const field = $<HTMLInputElement>('#a3_pass', eye.parentElement!)!
+  const shown = field.type === 'password'
+  field.type = shown ? 'text' : 'password'
+  eye.setAttribute('aria-pressed', String(shown))
+  eye.replaceChildren(nodes(shown ? I.eyeOff : I.eye))
+  field.focus({ preventScroll: true })
+}
+
+function adviseWhileTyping(form: HTMLElement): void {
+  const name = $<HTMLInputElement>('#a3_user', form)!
+  const field = name.closest('.field')!
+  name.oninput = () => {
+    const typed = cleanUsername(name.value)
+    const good = usernameOk(typed)
+    const bad = !good && !!name.value.trim()
+    field.classList.toggle('is-good', good)
+    field.classList.toggle('is-bad', bad)
+    $('.field-hint', field)!.textContent = bad ? usernameHint(typed) : HINTS.register
+  }
+  const password = $<HTMLInputElement>('#a3_pass', form)!
+  password.oninput = () => {
+    const { level, label } = passwordStrength(password.value)
+    const meter = $('.strength', form)!
+    meter.dataset.level = String(level)
+    $$('i', meter).forEach((bar, at) => bar.classList.toggle('on', at < level))
+    $('span', meter)!.textContent = label
+  }
+}
+
+async function submit(form: HTMLFormElement, button: HTMLButtonElement, side: Side, callback?: () => void): Promise<void> {
+  const say = (message: string): void => {
+    const line = $('.form-error', form)!
+    line.classList.remove('good')
+    line.textContent = message
+    // The message stands right above it.
+    if (message) button.scrollIntoView({ block: 'nearest' })
+  }
+  const username = cleanUsername(valueOf(form, 'a3_user'))
+  const password = valueOf(form, 'a3_pass')
+  const wrong = side === 'login' ? loginFault(form, username, password) : registerFault(form, username, password)
+  say(wrong || '')
+  if (wrong) return
+
+  await busyButton(button, SUBMIT[side], async () => {
+    let entry: Entry | undefined
+    try {
+      entry = await (side === 'login' ? login(form, username, password) : register(form, username, password))
+    } catch (failure) {
+      const secondStep = $('[data-second-step]', form)
+      if (failure instanceof ApiError && failure.need2fa && secondStep?.hidden) {
+        secondStep.hidden = false
+        say('این حساب ورود دومرحلهای دارد — کدِ ششرقمی را وارد کن')
+        $('input', secondStep)!.focus()
+      } else say((failure as Error).message || 'خطا')
+      return
+    }
+    // Without a value this page's own session has ended, and it reloads.
+    if (entry) await enterAccount(entry, username, password, callback)
+  })
+}
+
+/** The first thing that is missing, in words. */
+function registerFault(form: HTMLElement, username: string, password: string): string | false {
+  return !valueOf(form, 'a3_name').trim() ? 'نام نمایشی را وارد کن'
+    : !usernameOk(username) ? usernameHint(username)
+    : password.length < 8 ? 'رمز عبور حداقل ۸ کاراکتر'
+    : !combineCC('a3_cc', 'a3_phone') ? 'شمارهٔ موبایل را وارد کن'
+    : !$<HTMLInputElement>('#a3_terms', form)!.checked && 'برای ثبتنام باید قوانین و حریمِ خصوصی را بپذیری'
+}
+
+/** The six digits, once the server has asked for them. */
+function secondStepCode(form: HTMLElement): string | undefined {
+  return $('[data-second-step]', form)!.hidden ? undefined : foldDigits(valueOf(form, 'a3_code')).replace(/\D/g, '')
+}
+
+function loginFault(form: HTMLElement, username: string, password: string): string | false {
+  if (!username || !password) return 'نام کاربری و رمز را وارد کن'
+  const code = secondStepCode(form)
+  return code !== undefined && code.length < 6 && 'کدِ ششرقمی را وارد کن'
+}
+
+async function login(form: HTMLElement, username: string, password: string): Promise<Entry | undefined> {
+  const code = secondStepCode(form)
+  return api('/login', { method: 'POST', body: await loginBody(username, password, code === undefined ? {} : { code }) })
+}
+
+function register(form: HTMLElement, username: string, password: string): Promise<Entry | undefined> {
+  const referral = /#ref=(\w{2,32})/.exec(location.href)?.[1] ?? ''
+  return api('/register', { method: 'POST', body: {
+    username, password, display_name: valueOf(form, 'a3_name').trim(), phone: combineCC('a3_cc', 'a3_phone'), referral,
+  } })
+}

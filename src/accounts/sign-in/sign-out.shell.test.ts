@@ -1,0 +1,26 @@
+import { expect, test, vi } from 'vitest'
+
+// The page learns at load whether it runs in a shell.
+await import('../../../shell/shell')
+const { store } = await import('../../core/device')
+const { authToken, setApiOrigin, setAuthToken } = await import('../../core/net/origins')
+const { ACCOUNTS } = await import('../../core/net/roster')
+const { S } = await import('../../core/state')
+const { signOutHere } = await import('./sign-out')
+
+test('the login has left the phone before the server is asked, which still learns whose it was', async () => {
+  const me = { id: 1, username: 'sara' } as NonNullable<typeof S.me>
+  Object.assign(S, { me, _fcmToken: 'phone-1' })
+  setApiOrigin('https://a.example')
+  setAuthToken('login-1')
+  ACCOUNTS.remember(me, 'login-1')
+  const asked: unknown[] = []
+  vi.stubGlobal('fetch', async (address: string, { headers }: RequestInit) => {
+    asked.push([new URL(address).pathname, new Headers(headers).get('Authorization'), authToken(), ACCOUNTS.list()[0]!.token])
+    throw new TypeError('unreached')
+  })
+  await signOutHere()
+  expect(asked).toEqual(['/api/push/fcm/unregister', '/api/logout'].map(path => [path, 'Bearer login-1', '', '']))
+  // Without a cookie there is nothing for the next start to take back.
+  expect(store.get('logout_pending')).toBeNull()
+})

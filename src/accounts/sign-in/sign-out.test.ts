@@ -1,0 +1,38 @@
+import { expect, test, vi } from 'vitest'
+import { LOGOUT_PENDING } from '../../core/net/ended-session'
+import { offGet, offPut } from '../../core/net/offline'
+import { S, type User } from '../../core/state'
+import { E2EE } from '../keys/e2ee'
+import { fakeServer } from '../keys/server.fixture'
+import { signOutHere } from './sign-out'
+
+const COPIES = ['u1:/chats', 'boot:config', 'u2:/chats', 'secret:priv:5']
+
+async function signedOut(server: Parameters<typeof fakeServer>[0]): Promise<string[]> {
+  localStorage.clear()
+  const { pub, jwk } = await E2EE.mintIdentity()
+  await E2EE.adoptPriv(jwk, pub, 1)
+  for (const key of ['draft:5', 'mentions:1', 'up:letter.pdf:9:1']) localStorage.setItem(key, 'of the account')
+  const close = vi.fn()
+  vi.stubGlobal('navigator', { serviceWorker: { getRegistration: async () => ({ getNotifications: async () => [{ close }] }) } })
+  localStorage.setItem('theme', 'night')
+  S.me = { id: 1 } as User
+  for (const key of COPIES) await offPut('kv', key, 'copy')
+  await offPut('msgs', 5, { uid: 1 })
+  const asked = fakeServer(server)
+  await signOutHere()
+  expect(await offGet('msgs', 5)).toBeNull()
+  expect(await Promise.all(COPIES.map(key => offGet('kv', key)))).toEqual([null, null, 'copy', 'copy'])
+  expect(E2EE.ready()).toBe(false)
+  expect(close).toHaveBeenCalled()
+  expect(asked.map(({ path }) => path)).toEqual(['/logout'])
+  return Object.keys(localStorage).sort()
+}
+
+test('nothing of the account stays but its key; a login that the server still holds is marked', async () => {
+  vi.spyOn(location, 'reload').mockReturnValue()
+  const stays = ['e2ee_priv_1', 'theme', 'vesk_accounts']
+  expect(await signedOut({ '/logout': {} })).toEqual(stays)
+  expect(await signedOut({})).toEqual(['e2ee_priv_1', LOGOUT_PENDING, 'theme', 'vesk_accounts'])
+  S.me = null
+})

@@ -1,0 +1,62 @@
+import { store } from '../../core/device'
+import { dropPush } from '../../core/frame/push'
+import { api } from '../../core/net/api'
+import { LOGOUT_PENDING } from '../../core/net/ended-session'
+import { offDel, offWipe } from '../../core/net/offline'
+import { authToken, clearAuthToken, mirrorNativeToSW } from '../../core/net/origins'
+import { ACCOUNTS } from '../../core/net/roster'
+import { NATIVE, shell } from '../../core/shell'
+import { S } from '../../core/state'
+import { E2EE } from '../keys/e2ee'
+
+const WAIT_MS = 4000
+
+/**
+ * Takes the account off this device, then ends its login on the server; never fails. The key copies stay: they can be
+ * the only ones there are. The caller reloads the page.
+ */
+export async function signOutHere(): Promise<void> {
+  const uid = S.me?.id ?? 0
+  const token = authToken()
+  // Only the server can take a browser's cookie back, and it may be out of reach.
+  if (!NATIVE) store.set(LOGOUT_PENDING, '1')
+  S.socket?.disconnect()
+  // A push service that can't be reached holds up nothing here.
+  const pushGone = dropPush()
+  shell('pushInhouse', false, '', '')
+  await quietly(E2EE.reset())
+  clearAuthToken()
+  ACCOUNTS.signedOut(uid)
+  mirrorNativeToSW()
+  await removeCopies(uid)
+
+  const endpoint = await Promise.race([pushGone, new Promise<undefined>(resolve => { setTimeout(resolve, WAIT_MS) })])
+  const tell = (path: string, body?: object): Promise<unknown> =>
+    api(path, { method: 'POST', body, timeout: WAIT_MS, ...token && { headers: { Authorization: `Bearer ${token}` } } })
+  await Promise.all([
+    endpoint && quietly(tell('/push/unsubscribe', { endpoint })),
+    S._fcmToken && quietly(tell('/push/fcm/unregister', { token: S._fcmToken })),
+  ])
+  await quietly(tell('/logout').then(() => store.del(LOGOUT_PENDING)))
+  // Answers that were still under way may have left new copies.
+  await removeCopies(uid)
+}
+
+async function removeCopies(uid: number): Promise<void> {
+  await offWipe(uid)
+  await offDel('kv', 'boot:config')
+  if ('caches' in globalThis) await quietly(caches.delete('vesk-media'))
+  for (const key of store.keys()) if (/^(draft|up|mentions):/.test(key)) store.del(key)
+  await quietly(closeNotices())
+}
+
+/** They show who wrote what. */
+async function closeNotices(): Promise<void> {
+  const worker = await navigator.serviceWorker?.getRegistration()
+  for (const notice of await worker?.getNotifications?.() ?? []) notice.close()
+}
+
+/** What fails here is done by the next start, or by the server once it finds the device gone. */
+async function quietly(step: Promise<unknown>): Promise<void> {
+  try { await step } catch { /* see above */ }
+}

@@ -1,0 +1,16 @@
+import type { Chat } from '../../chats/types'
+import { app } from '../../core/app'
+import { toast } from '../../core/ui/toast'
+import type { OneTimeChoice } from './one-time-choices'
+import type { FileExtra } from '../upload/upload-jobs'
+
+/** True, with a notice, when the words wouldn't fit into the sealed message: better now than after the upload. */
+export function captionTooLong(chat: Chat, caption: string, { name }: File): boolean {
+  if (!caption || !app.E2EE_REQUIRED(chat)) return false
+  const body = JSON.stringify({ fk: 'k'.repeat(44), fiv: 'v'.repeat(16), cap: caption, name })
+  if (app.sealedLen(body) <= app.E2EE_BODY_MAX) return false
+  toast('توضیح خیلی طولانی است — کوتاهترش کن یا بقیه را جدا بفرست')
+  return true
+}
+
+export function extraOf(caption: string, { ttl }: OneTimeChoice): FileExtra { return { ...caption && { text: caption }, ...ttl && { view_ttl: ttl } } }

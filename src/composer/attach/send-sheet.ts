@@ -1,0 +1,90 @@
+// The last look at a document, a song or a GIF before it goes.
+import type { Chat } from '../../chats/types'
+import { $, $$ } from '../../core/dom'
+import { fmtSize } from '../../core/format'
+import { html, type Markup } from '../../core/markup'
+import { dropUrl, urlOf } from '../../core/ui/file-address'
+import { fileExt } from '../../core/ui/file-kind'
+import { whenGone } from '../../core/ui/layer'
+import { closeSheet, sheet } from '../../core/ui/sheet'
+import { captionTooLong, extraOf } from './caption'
+import { sendFile } from '../upload/file-send'
+import { downscaleImage, transformImage } from './image-work'
+import { nextChoice, ORDINARY } from './one-time-choices'
+import './confirm.css'
+
+const ASPECTS: readonly [label: string, aspect: number][] = [['بدون کراپ', 0], ['۱:۱', 1], ['۱۶:۹', 1.7778]]
+
+/** It may be sound, but nobody could look at it here, nor perhaps at the other end. */
+export const NOT_SHOWN = 'باز نشد؛ بهصورت فایل میرود'
+
+export const CAPTION: Markup = html`<label class="field send-caption"><span class="spoken">توضیح</span><span class="field-box"><textarea
+  rows="1" placeholder="توضیح (اختیاری)…"></textarea></span></label>`
+export const BUTTONS: Markup = html`<div class="buttons sheet-buttons"><button class="button" data-cancel>انصراف</button><button class="button main" data-send>ارسال</button></div>`
+
+export function fileCard({ name, size }: File, line: string = fmtSize(size)): Markup {
+  return html`<div class="send-file"><span class="mark-box" translate="no">${fileExt(name)}</span><span class="row-body"><b class="one-line" dir="auto" translate="no">${
+    name || 'فایل'}</b><small class="muted">${line}</small></span></div>`
+}
+
+/** `asFile` for a picture or a video that can't be shown here. */
+export function sendSheet(file: File, chat: Chat, asFile = false): void {
+  const gif = !asFile && file.type.endsWith('gif')
+  sheet(html`<h2>${gif ? 'ارسال تصویر' : 'ارسال فایل'}</h2>${gif ? html`<img class="send-picture" alt="">
+    <div class="segment">${ASPECTS.map(([label, aspect]) => html`<button data-aspect="${aspect}" aria-pressed="${String(!aspect)}">${label}</button>`)}<button data-turn>↻ چرخش ۹۰°</button></div>` : fileCard(file, asFile ? NOT_SHOWN : undefined)}
+    ${CAPTION}${gif && chat.type === 'private' && html`<button class="row send-once" data-once><span class="row-body"><span class="row-title">یکبارمصرف</span><span class="row-line">${
+      ORDINARY.line}</span></span><b class="row-end action"></b></button>`}${BUTTONS}`, panel => {
+    let choice = ORDINARY
+    const once = $('[data-once]', panel)
+    if (once) once.onclick = () => {
+      choice = nextChoice(choice)
+      $('.row-line', once)!.textContent = choice.line
+      $('.row-end', once)!.textContent = choice.badge
+    }
+    const picture = gif ? gifPreview(file, panel) : async () => file
+    const button = $<HTMLButtonElement>('[data-send]', panel)!
+    $('[data-cancel]', panel)!.onclick = closeSheet
+    button.onclick = async () => {
+      const caption = $<HTMLTextAreaElement>('textarea', panel)!.value.trim()
+      if (captionTooLong(chat, caption, file)) return
+      button.disabled = true
+      const ready = await picture()
+      // Closed meanwhile by Back or a tap beside it.
+      if (!panel.isConnected) return
+      closeSheet()
+      await sendFile(gif ? await downscaleImage(ready) : ready, { ...extraOf(caption, choice), ...asFile && { type: 'file' } }, chat)
+    }
+  })
+}
+
+/** Cuts and turns as asked, always from the picked file. Gives the picture once nothing newer is being drawn. */
+function gifPreview(file: File, panel: HTMLElement): () => Promise<File> {
+  const shown = $<HTMLImageElement>('.send-picture', panel)!
+  let current = file, aspect = 0, degrees = 0
+  let newest: Promise<void> = Promise.resolve()
+  shown.src = urlOf(file)
+  whenGone(panel.parentElement!, () => dropUrl(current))
+
+  const draw = (): void => {
+    const mine: Promise<void> = newest = transformImage(file, aspect, degrees).then(edited => {
+      if (newest !== mine || !panel.isConnected) return
+      const before = current
+      shown.src = urlOf(edited)
+      current = edited
+      dropUrl(before)
+    }, () => { /* the last good picture stays */ })
+  }
+  for (const button of $$('[data-aspect]', panel)) button.onclick = () => {
+    aspect = Number(button.dataset.aspect)
+    for (const other of $$('[data-aspect]', panel)) other.ariaPressed = String(other === button)
+    draw()
+  }
+  $('[data-turn]', panel)!.onclick = () => {
+    degrees = (degrees + 90) % 360
+    draw()
+  }
+  return async () => {
+    for (let drawn; drawn !== newest;) await (drawn = newest)
+    return current
+  }
+}

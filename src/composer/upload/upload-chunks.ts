@@ -1,0 +1,95 @@
+// A large file goes up in pieces, several at once. What the server holds already isn't sent again, not even after a restart.
+import { store } from '../../core/device'
+import { api, apiFetch, type ApiError } from '../../core/net/api'
+import { cancelled, mayPassLater, reasonIn, UploadError } from './upload-failure'
+import type { OnProgress, UploadedFile } from './upload'
+
+const CHUNK = 2 * 1_048_576
+const AT_ONCE = 4
+const RETRIES = 4, PAUSE_MS = 1200
+
+const SAY = { refused: 'آپلود ناموفق بود', unreached: 'آپلود ناموفق بود — اتصال را بررسی کنید' }
+
+/** Names an upload at the server while its pieces arrive. */
+export function newUploadId(): string {
+  return Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => (byte % 36).toString(36)).join('')
+}
+
+export interface ChunkedOptions { onProgress: OnProgress; signal?: AbortSignal | undefined; id?: string | undefined }
+
+export async function uploadChunked(file: Blob, name: string, { onProgress, signal, id }: ChunkedOptions): Promise<UploadedFile> {
+  const upload = id ? { id } : resumable(file)
+  running.add(upload.id)
+  try {
+    const total = Math.ceil(file.size / CHUNK)
+    await sendMissing(file, total, upload.id, onProgress, signal)
+    const stored = await finalize(upload.id, total, name)
+    if (upload.marker) store.del(upload.marker)
+    return stored
+  } finally { running.delete(upload.id) }
+}
+
+/** Ids in use. Two sends of one file at the same time must not share theirs. */
+const running = new Set<string>()
+
+/** A file of the same name, size and date goes on under the id that it had before. */
+function resumable(file: Blob): { id: string; marker?: string } {
+  if (!(file instanceof File)) return { id: newUploadId() }
+  const marker = `up:${file.name}:${file.size}:${file.lastModified}`
+  const known = store.get(marker) ?? ''
+  if (running.has(known)) return { id: newUploadId() }
+  if (/^[a-z0-9]{8,32}$/.test(known)) return { id: known, marker }
+  const id = newUploadId()
+  store.set(marker, id)
+  return { id, marker }
+}
+
+async function sendMissing(file: Blob, total: number, id: string, onProgress: OnProgress, signal?: AbortSignal): Promise<void> {
+  const held = new Set(await api<{ received?: number[] }>(`/upload/status?id=${id}`).then(({ received }) => received, () => []))
+  const missing = Array.from({ length: total }, (_, index) => index).filter(index => !held.has(index))
+  let done = total - missing.length
+  const report = (): void => onProgress(done / total * 100)
+  if (done) report()
+
+  const stop = new AbortController()
+  if (signal?.aborted) throw cancelled()
+  signal?.addEventListener('abort', () => stop.abort(), { signal: stop.signal })
+  const worker = async (): Promise<void> => {
+    for (let index = missing.shift(); index !== undefined; index = missing.shift()) {
+      await sendChunk(file.slice(index * CHUNK, (index + 1) * CHUNK), `id=${id}&index=${index}`, stop.signal)
+      done++
+      report()
+    }
+  }
+  try {
+    await Promise.all(Array.from({ length: Math.min(AT_ONCE, missing.length) }, worker))
+  } catch (failure) {
+    throw signal?.aborted ? cancelled() : failure
+  } finally {
+    // Whatever still runs is of no use any more.
+    stop.abort()
+  }
+}
+
+async function sendChunk(bytes: Blob, place: string, signal: AbortSignal): Promise<void> {
+  for (let tries = 1; ; tries++) {
+    if (signal.aborted) throw cancelled()
+    const answer = await apiFetch(`/api/upload/chunk?${place}`, {
+      method: 'POST', body: bytes, headers: { 'Content-Type': 'application/octet-stream' }, signal,
+    }).catch(() => null)
+    if (answer?.ok) return
+    if (answer && answer.status >= 400 && !mayPassLater(answer.status)) throw new UploadError(reasonIn(await answer.text()) ?? SAY.refused)
+    if (tries > RETRIES) throw new UploadError(SAY.unreached, true)
+    await new Promise(resolve => { setTimeout(resolve, PAUSE_MS * tries) })
+  }
+}
+
+/** The server answers the same when it is asked again, so a lost answer costs nothing. */
+async function finalize(id: string, total: number, name: string): Promise<UploadedFile> {
+  try {
+    return await api<UploadedFile>('/upload/finalize', { method: 'POST', body: { id, total, name } })
+  } catch (failure) {
+    const { message, status } = failure as ApiError
+    throw new UploadError(message, !status || mayPassLater(status))
+  }
+}

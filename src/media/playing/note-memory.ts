@@ -1,0 +1,49 @@
+// What this device remembers of notes: how fast they play, which were heard, where each was left.
+import { store } from '../../core/device'
+import { faNum } from '../../core/format'
+
+export const VOICE_SPEED_KEY = 'voiceSpeed', HEARD_KEY = 'heardNotes', POS_KEY = 'notePos'
+export const SPEEDS = [1, 1.5, 2] as const
+
+const MOST_HEARD = 800
+/** Who left a note within its first moment starts again. */
+const FIRST_S = 1
+
+export function voiceSpeed(): number {
+  const speed = Number(store.get(VOICE_SPEED_KEY))
+  return SPEEDS.find(known => known === speed) ?? 1
+}
+
+export function nextSpeed(): number { return SPEEDS[(SPEEDS.findIndex(speed => speed === voiceSpeed()) + 1) % SPEEDS.length]! }
+
+export function speedLabel(speed: number): string { return `${faNum(speed).replace('.', '٫')}×` }
+
+function heard(): number[] {
+  const ids = store.json<unknown>(HEARD_KEY)
+  return Array.isArray(ids) ? ids as number[] : []
+}
+
+export function isVoiceHeard(id: number): boolean { return heard().includes(id) }
+
+export function keepHeard(id: number): void {
+  const ids = heard()
+  if (!ids.includes(id)) store.setJson(HEARD_KEY, [...ids, id].slice(-MOST_HEARD))
+}
+
+type Positions = Record<string, number>
+
+function positions(): Positions {
+  const kept = store.json<unknown>(POS_KEY)
+  return typeof kept === 'object' && kept && !Array.isArray(kept) ? kept as Positions : {}
+}
+
+/** Seconds; 0 for a note that starts at its beginning. */
+export function getNotePos(id: number): number { return Number(positions()[id]) || 0 }
+
+export function setNotePos(id: number, seconds: number): void {
+  const kept = positions()
+  if (seconds > FIRST_S) kept[id] = seconds
+  else if (id in kept) delete kept[id]
+  else return
+  store.setJson(POS_KEY, kept)
+}

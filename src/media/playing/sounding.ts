@@ -1,0 +1,26 @@
+// One note sounds at a time, and all of them at the speed that was chosen last.
+import { $$ } from '../../core/dom'
+import { store } from '../../core/device'
+import { S } from '../../core/state'
+import { speedLabel, VOICE_SPEED_KEY } from './note-memory'
+
+/** Pauses every note but those given. Silent previews go on. */
+export function stopOtherNotes(spareAudio?: HTMLAudioElement, spareVideo?: HTMLVideoElement): void {
+  if (S._npAudio !== spareAudio) S._npAudio?.pause()
+  for (const video of $$<HTMLVideoElement>('#messages .vnote > video')) {
+    if (video === spareVideo || (video.muted && video.loop)) continue
+    video.pause()
+    video.parentElement!.classList.remove('playing')
+  }
+}
+
+export function setVoiceSpeed(speed: number): void {
+  store.set(VOICE_SPEED_KEY, String(speed))
+  if (S._npAudio) S._npAudio.playbackRate = speed
+  for (const button of $$('.voice > .speed, #nowPlaying > .speed')) button.textContent = speedLabel(speed)
+}
+
+/** Seconds; 0 while nobody knows. What a browser records doesn't say how long it is, its message does. */
+export function lengthOf({ duration, dataset }: HTMLMediaElement): number {
+  return Number.isFinite(duration) && duration > 0 ? duration : Number(dataset.dur) || 0
+}

@@ -1,0 +1,70 @@
+// How a file gets out of the app and onto the device.
+import { element, html } from '../../core/markup'
+import { toBase64 } from '../../core/pure/bytes'
+import { NATIVE, shell, shellOffers } from '../../core/shell'
+import { mimeFor } from './file-types'
+
+const SLICE = 512 * 1024
+const LINK_LIFE_MS = 4000
+
+/** Saves by the way that works here and answers what to tell; nothing when the user thought better of it. */
+export async function saveToDevice(file: Blob, name = ''): Promise<string> {
+  const plain = plainName(name)
+  if (NATIVE && shellOffers('saveStart')) {
+    await saveViaNative(file, plain)
+    return 'در گالری ذخیره شد ✅'
+  }
+  const shared = new File([file], plain || 'vesk', { type: mimeFor(plain, file) })
+  if (navigator.canShare?.({ files: [shared] })) {
+    try {
+      await navigator.share({ files: [shared] })
+      return 'ذخیره شد ✅'
+    } catch (refusal) {
+      if ((refusal as Error).name === 'AbortError') return ''
+      // Such as a tap that was too long ago: a link still works.
+    }
+  }
+  saveBlob(file, plain)
+  return 'ذخیره شد ✅'
+}
+
+/** Others gave the file its name: it leads to no other folder, hides nowhere and shows its real ending. */
+function plainName(name: string): string {
+  return name.replace(/[\p{Cc}\u200E\u200F\u202A-\u202E\u2066-\u2069]/gu, '').replace(/[\\/:*?"<>|]/g, '_').replace(/^[.\s]+/, '').trim()
+}
+
+export function saveBlob(file: Blob, name: string): void {
+  const url = URL.createObjectURL(file)
+  const link = element<HTMLAnchorElement>(html`<a hidden href="${url}" download="${name || 'download'}"></a>`)
+  document.body.append(link)
+  link.click()
+  link.remove()
+  // The browser reads the file only after the click.
+  setTimeout(() => URL.revokeObjectURL(url), LINK_LIFE_MS)
+}
+
+let lastSave: Promise<unknown> = Promise.resolve()
+
+/** The shell writes one file at a time. */
+function saveViaNative(file: Blob, name: string): Promise<void> {
+  const save = lastSave.then(() => handOver(file, name))
+  lastSave = save.catch(() => { /* whoever saved that one tells why */ })
+  return save
+}
+
+async function handOver(file: Blob, name: string): Promise<void> {
+  const refusal = (otherwise: string): Error => new Error(shell('saveError') || otherwise)
+  if (!shell('saveStart', name || 'vesk', mimeFor(name, file))) throw refusal('نمیتوان ذخیره را شروع کرد')
+  try {
+    for (let at = 0; at < file.size; at += SLICE) {
+      if (!shell('saveChunk', toBase64(await file.slice(at, at + SLICE).arrayBuffer()))) throw refusal('انتقال فایل ناتمام ماند')
+      // The page stays alive between two slices.
+      await new Promise(resolve => { setTimeout(resolve) })
+    }
+    const wrong = shell('saveFinish')
+    if (wrong !== '') throw wrong ? new Error(wrong) : refusal('انتقال فایل ناتمام ماند')
+  } catch (failure) {
+    shell('saveAbort')
+    throw failure
+  }
+}

@@ -1,0 +1,143 @@
+// The thread's pictures and videos: each file comes when its place nears the screen.
+import type { Message } from '../../conversation/types'
+import { app } from '../../core/app'
+import { $, $$ } from '../../core/dom'
+import { element, html, nodes } from '../../core/markup'
+import { srv } from '../../core/net/origins'
+import { S } from '../../core/state'
+import { I } from '../../core/ui/icons'
+import { setXfer } from '../../core/ui/ring'
+import { downloadWithProgress } from '../saving/download'
+import { whenNear } from './near-screen'
+import './lazy-media.css'
+
+type Media = HTMLImageElement | HTMLVideoElement
+/** What shows the file itself, not its tiny preview. */
+const FILE = ':is(img:not(.media-thumb), video)'
+
+const loadWhenNear = whenNear(place => void hydrateMedia(place))
+
+export function observeMedia(root: HTMLElement): void {
+  for (const place of $$('.media[data-src]:not(.hy-done)', root)) {
+    if (!standsLoaded(place)) loadWhenNear(place)
+  }
+}
+
+/** By message id, the place that shows its file. Each new picture of an album has the others drawn again. */
+const loaded = new Map<number, WeakRef<HTMLElement>>()
+
+/** Puts in what an earlier drawing of this message has loaded, so that nothing blinks. */
+function standsLoaded(place: HTMLElement): boolean {
+  const id = Number(place.dataset.media), earlier = loaded.get(id)?.deref()
+  if (earlier?.dataset.src === place.dataset.src) {
+    place.replaceWith(earlier!)
+    return true
+  }
+  // The bubble that it was sent from still stands, already under the stored message's id.
+  const row = document.getElementById(`msg-${id}`)
+  const sent = row && $<Media>(`.uploading > ${FILE}`, row)
+  if (!sent || !(sent instanceof HTMLVideoElement ? sent.readyState >= sent.HAVE_CURRENT_DATA : sent.complete && sent.naturalWidth)) return false
+  $(FILE, place)!.replaceWith(sent)
+  // The bubble gives up its address soon, and a later drawing may make the browser read the file once more.
+  sent.onerror = () => {
+    place.classList.remove('hy-done')
+    void hydrateMedia(place)
+  }
+  reveal(place, sent, id)
+  return true
+}
+
+const started = new WeakSet<HTMLElement>()
+
+/** Loads what belongs in this place and shows it. */
+export async function hydrateMedia(place: HTMLElement): Promise<void> {
+  const id = Number(place.dataset.media), path = place.dataset.src
+  const message = S.messages.find(one => one.id === id)
+  const media = $<Media>(FILE, place)
+  if (!message || !media || started.has(place)) return
+  started.add(place)
+  const ring = $('.xfer', place)
+  // It only shows how far the file is: a tap goes through to the picture.
+  if (ring) ring.inert = true
+  media.onload = media.onloadeddata = () => reveal(place, media, id)
+  let kept = !message._enc && !!path
+  media.onerror = () => {
+    // The kept copy of an unsealed file may have made room for newer ones.
+    if (kept && media.src.startsWith('blob:')) load(media, srv(path!))
+    else giveUp(place, media, 'باز نشد')
+    kept = false
+  }
+
+  if (message._enc && !message._encFile) giveUp(place, media, '🔒 روی این دستگاه باز نمیشود')
+  else if (!path) giveUp(place, media, 'باز نشد')
+  else if (message._encFile) await openSealed(place, media, message)
+  else await loadPlain(media, path, id)
+}
+
+/** Of a video the first moments, whose frame stands for it. */
+function load(media: Media, url: string): void {
+  media.src = media instanceof HTMLVideoElement ? `${url}#t=0.1` : url
+}
+
+/** The row may have been drawn again since the file was asked for. */
+const progressOf = (id: number) => (percent: number): void => setXfer($(`#msg-${id} .media`), percent)
+
+async function openSealed(place: HTMLElement, media: Media, message: Message): Promise<void> {
+  try {
+    const url = await app.e2eeMediaUrl(message, progressOf(message.id))
+    // From now on the message names the opened file; a new drawing of its row knows the picture by that.
+    place.dataset.src = url
+    load(media, url)
+  } catch { offerRetry(place) }
+}
+
+function offerRetry(place: HTMLElement): void {
+  started.delete(place)
+  const ring = $('.xfer', place), button = $('.xf-btn', place)
+  if (!ring || !button) return
+  ring.inert = false
+  setXfer(place, 0)
+  button.replaceChildren(nodes(I.retry))
+  button.setAttribute('aria-label', 'تلاش دوباره')
+  button.onclick = event => {
+    event.stopPropagation()
+    button.onclick = null
+    button.replaceChildren(nodes(I.dl))
+    void hydrateMedia(place)
+  }
+}
+
+/** By path: one download serves every place that shows the file. */
+const coming = new Map<string, Promise<void>>()
+
+async function loadPlain(media: Media, path: string, id: number): Promise<void> {
+  if (!app._plainMedia.has(path)) {
+    const download = coming.get(path) ?? downloadWithProgress(path, progressOf(id)).then(file => app.plainMediaPut(path, file)).finally(() => coming.delete(path))
+    coming.set(path, download)
+    await download.catch(() => { /* the browser tries by itself */ })
+  }
+  load(media, app._plainMedia.get(path) ?? srv(path))
+}
+
+function reveal(place: HTMLElement, media: Media, id: number): void {
+  media.onload = media.onloadeddata = null
+  const [width, height] = media instanceof HTMLVideoElement ? [media.videoWidth, media.videoHeight] : [media.naturalWidth, media.naturalHeight]
+  if (width && height) app._mediaDims.set(id, [width, height])
+  const follow = !!place.closest('#messages') && app.isAtBottom()
+  place.classList.add('hy-done')
+  loaded.set(id, new WeakRef(place))
+  if (follow) app.scrollToBottom(true)
+  $('.xfer', place)?.remove()
+  if (media instanceof HTMLVideoElement && !$('.media-play', place)) {
+    media.after(element(html`<span class="media-play"><span>${I.play}</span></span>`))
+  }
+}
+
+/** The rest of an album isn't touched, and the next drawing of the row tries again. */
+function giveUp(place: HTMLElement, media: Media, words: string): void {
+  media.onerror = media.onload = media.onloadeddata = null
+  media.removeAttribute('src')
+  $('.xfer', place)?.remove()
+  $('.skeleton', place)?.remove()
+  place.append(element(html`<span class="media-note">${words}</span>`))
+}

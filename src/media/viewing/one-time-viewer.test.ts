@@ -1,0 +1,78 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { app } from '../../core/app'
+import { $, $$ } from '../../core/dom'
+import { S } from '../../core/state'
+import { openOneTime } from './one-time-viewer'
+import { locked, ME, openChatWith, photo, sealed } from './viewing.fixture'
+
+/** What the server was asked, and how it answers an opening. */
+let asked: string[], answer: () => Response
+
+beforeEach(() => {
+  asked = []
+  answer = () => Response.json({ ttl: 5 })
+  vi.stubGlobal('fetch', async (url: string) => {
+    asked.push(url.split('/').at(-1)!)
+    return url.endsWith('/open') ? answer() : Response.json({})
+  })
+  HTMLImageElement.prototype.decode = async () => { /* every picture is sound */ }
+})
+afterEach(() => { vi.useRealTimers(); $('#otX')?.click(); for (const one of $$('.one-time, .toast')) one.remove() })
+
+const said = (): string | undefined => $('.toast')?.textContent
+const open = (): number => $$('.one-time:not(.leaving)').length
+
+test('taps while it opens are one opening, and each way out burns it once', async () => {
+  openChatWith(photo(1, { view_ttl: 5, ...sealed }))
+  await Promise.all([openOneTime(1), openOneTime(1)])
+  await openOneTime(1)
+  expect([open(), app._otOpen?.id]).toEqual([1, 1])
+  const close = $('#otX')!
+  close.click()
+  close.click()
+  document.dispatchEvent(new Event('visibilitychange'))
+  expect([open(), app._otOpen]).toEqual([0, null])
+  expect(app.dropMessage).toHaveBeenCalledOnce()
+  await vi.waitFor(() => expect(asked).toEqual(['open', 'burn']))
+})
+
+test('when its seconds are over it is gone', async () => {
+  openChatWith(photo(1, { view_ttl: 5, ...sealed }))
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  await openOneTime(1)
+  vi.advanceTimersByTime(4000)
+  expect([open(), $('.one-time-left')!.textContent]).toEqual([1, '۱'])
+  vi.advanceTimersByTime(1000)
+  expect([open(), S.messages]).toEqual([0, []])
+})
+
+test.each<[string, () => void, string | undefined]>([
+  ['the own one', () => openChatWith(photo(1, { view_ttl: 5, sender_id: ME })), 'این را خودت فرستادی — با باز کردنش برای مخاطب مصرف نمیشود'],
+  ['one without its key', () => openChatWith(photo(1, { view_ttl: 5, ...locked })), 'این فایل روی این دستگاه باز نمیشود'],
+  ['a file that does not come', () => {
+    openChatWith(photo(1, { view_ttl: 5, ...sealed }))
+    app.e2eeMediaBlob = () => Promise.reject(new Error('no link'))
+  }, 'باز نشد — دوباره امتحان کن'],
+  ['a file that is no picture', () => {
+    openChatWith(photo(1, { view_ttl: 5, ...sealed }))
+    HTMLImageElement.prototype.decode = () => Promise.reject(new Error('EncodingError'))
+  }, 'باز نشد — دوباره امتحان کن'],
+  ['a chat that was left meanwhile', () => {
+    openChatWith(photo(1, { view_ttl: 5, ...sealed }))
+    app.e2eeMediaBlob = async () => { S.messages = []; return new Blob() }
+  }, 'در حال باز کردن…'],
+])('%s is not spent', async (_, prepare, words) => {
+  prepare()
+  await openOneTime(1)
+  expect([asked, open(), said()]).toEqual([[], 0, words])
+})
+
+test('a refused opening shows nothing, and the next tap may try again', async () => {
+  openChatWith(photo(1, { view_ttl: -1, ...sealed }))
+  answer = () => Response.json({ error: 'no' }, { status: 500 })
+  await openOneTime(1)
+  expect([open(), said(), S.messages.length]).toEqual([0, 'باز نشد — دوباره امتحان کن', 1])
+  answer = () => Response.json({ ttl: -1 })
+  await openOneTime(1)
+  expect([open(), $('.one-time-left')!.textContent]).toEqual([1, '۱×'])
+})

@@ -1,0 +1,85 @@
+// The layer on which pictures and videos have the whole screen to themselves.
+import { app } from '../../core/app'
+import { $, $$ } from '../../core/dom'
+import { element, html, nodes, type Markup } from '../../core/markup'
+import { srv } from '../../core/net/origins'
+import { mediaPath } from '../../core/safe'
+import { busyButton } from '../../core/ui/busy'
+import { I } from '../../core/ui/icons'
+import { holdFocus, whenGone } from '../../core/ui/layer'
+import { attachZoom } from './zoom'
+import './viewer.css'
+
+export const NOT_OPENED = 'باز نشد — دوباره امتحان کن'
+
+export interface Viewer { layer: HTMLElement; stage: HTMLElement; close: () => void }
+
+/** A tap that moved this far was a drag. */
+const TAP_PX = 10
+/** The second half of the double tap that opened the viewer doesn't close it. */
+const SETTLED_MS = 350
+
+/** Opens an empty viewer. Back and Escape close it too: they know its id. */
+export function openViewer(save: () => Promise<void>, { kind = '', controls }: { kind?: string; controls?: Markup } = {}): Viewer {
+  $('#lightbox')?.remove()
+  const layer = element(html`<div id="lightbox" class="${kind}" role="dialog" aria-modal="true" aria-label="عکس و ویدیو" tabindex="-1">
+    <div class="viewer-stage"></div>
+    <div class="viewer-bar"><button class="icon-button" data-close aria-label="بستن">${I.x}</button><span></span>${controls}<button
+      class="icon-button" data-save aria-label="ذخیره">${I.dl}</button></div></div>`)
+  const stage = $('.viewer-stage', layer)!
+  const close = (): void => layer.remove()
+  const opened = performance.now()
+  let pressed = { x: 0, y: 0 }
+  layer.onpointerdown = ({ clientX: x, clientY: y }) => { pressed = { x, y } }
+  layer.onclick = event => {
+    const target = event.target as Element
+    const saving = target.closest<HTMLButtonElement>('[data-save]')
+    if (saving) return void busyButton(saving, '', save)
+    const beside = (target === layer || target === stage) && performance.now() - opened > SETTLED_MS
+    if (target.closest('[data-close]') || (beside && Math.hypot(event.clientX - pressed.x, event.clientY - pressed.y) < TAP_PX)) close()
+  }
+  document.body.append(layer)
+  holdFocus(layer, layer)
+  whenGone(layer, () => clear(stage))
+  return { layer, stage, close }
+}
+
+/** A player that is only taken off the page holds on to its file for a while. */
+function clear(stage: HTMLElement): void {
+  for (const player of $$<HTMLVideoElement>('video', stage)) {
+    player.onerror = null
+    player.pause()
+    player.removeAttribute('src')
+    player.load()
+  }
+  stage.replaceChildren()
+}
+
+export function show(stage: HTMLElement, content: Markup): void {
+  clear(stage)
+  stage.append(nodes(content))
+}
+
+/** What went wrong; a tap on it tries again. */
+export function showFailure(stage: HTMLElement, again: () => void): void {
+  show(stage, html`<button class="viewer-note">${I.retry}${NOT_OPENED}</button>`)
+  $('button', stage)!.onclick = again
+}
+
+/** Shows the file at this address, or says that it can't be shown. */
+export function showMedia(stage: HTMLElement, address: unknown, video = false): void {
+  const path = mediaPath(address)
+  const again = (): void => showMedia(stage, address, video)
+  if (!path) return showFailure(stage, again)
+  // What the thread has loaded isn't loaded again.
+  const local = app._plainMedia.get(path)
+  show(stage, html`<span class="spinner"></span>${video
+    ? html`<video src="${local ?? srv(path)}" controls autoplay playsinline></video>` : html`<img src="${local ?? srv(path)}" alt="عکس" draggable="false">`}`)
+  const media = stage.lastElementChild as HTMLImageElement | HTMLVideoElement
+  media.onload = media.onloadeddata = () => $('.spinner', stage)?.remove()
+  media.onerror = () => {
+    if (media.src === local) media.src = srv(path)
+    else showFailure(stage, again)
+  }
+  if (!video) attachZoom(media)
+}

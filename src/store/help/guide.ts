@@ -1,0 +1,66 @@
+// How to connect, in words and films, and what people ask most.
+import { app } from '../../core/app'
+import { $ } from '../../core/dom'
+import { fill, html, NOTHING, type Markup } from '../../core/markup'
+import { cachedGet } from '../../core/net/copies'
+import { S, type State } from '../../core/state'
+import { I } from '../../core/ui/icons'
+import { shopHeader } from '../../core/ui/page-head'
+import { closeSheet, sheet } from '../../core/ui/sheet'
+import './guide.css'
+import { FAQ_DEFAULT, GUIDE_STEPS, type Question } from './guide-words'
+import { PLATFORMS } from './platforms'
+import { serverLink } from './server-link'
+import { staying } from '../staying'
+
+interface Help { guide_steps?: State['guideSteps']; tutorials?: State['tutorials']; faq?: Question[] }
+
+/** The steps in use: the staff's own, or ours. */
+export function guideStepsList(): readonly (readonly [title: string, text: string])[] {
+  return S.guideSteps?.length ? S.guideSteps.map(({ t, d }) => [t, d] as const) : GUIDE_STEPS
+}
+
+const stepCards = (): Markup => html`${guideStepsList().map(([title, text]) => html`<li class="card"><h3>${title}</h3><p>${text}</p></li>`)}`
+const section = (title: string): Markup => html`<div class="section-head"><h2>${title}</h2></div>`
+
+/** The films, by platform; nothing without any. */
+export function tutorialsHtml(): Markup {
+  const films = Object.entries(PLATFORMS).flatMap(([platform, label]) => (S.tutorials?.[platform] ?? []).map(({ name, url }) => ({ label, name, link: serverLink(url) })))
+  const rows = films.filter(({ link }) => link).map(({ label, name, link }) => html`<a class="row" href="${link}" target="_blank" rel="noopener noreferrer"><span class="mark-box">${I.play}</span>
+    <span class="row-body"><b class="row-title"><bdi>${name || 'آموزش'}</bdi></b><small class="row-line">${label}</small></span><span class="row-end">${I.chev}</span></a>`)
+  return rows.length ? html`${section('آموزش ویدیویی')}<div class="rows films">${rows}</div>` : NOTHING
+}
+
+export function faqHtml(questions: readonly Question[]): Markup {
+  return html`${questions.map(({ q, a }) => html`<details class="faq"><summary>${q}${I.down}</summary><p>${a}</p></details>`)}`
+}
+
+/** Takes what the server has; gives its answer, or nothing when there is neither that nor a copy. */
+async function readHelp(): Promise<Help> {
+  const help = await cachedGet<Help>('/shop/info').then(({ d }) => d, () => undefined /* our own words do */)
+  if (help?.guide_steps?.length) S.guideSteps = help.guide_steps
+  if (help) S.tutorials = help.tutorials ?? {}
+  return help ?? {}
+}
+
+export async function connectGuideSheet(): Promise<void> {
+  const stays = staying('guide')
+  if (!S.tutorials || !S.guideSteps) await readHelp()
+  if (!stays()) return
+  sheet(html`<h2>آموزش اتصال</h2>${tutorialsHtml()}${section('مراحل اتصال')}<ol class="guide-steps">${stepCards()}</ol>
+    ${app.clientAppsSheet && html`<button class="button main wide" data-apps>${I.dl}دانلود اپها</button>`}`, panel => {
+    const apps = $('[data-apps]', panel)
+    if (apps) apps.onclick = () => { closeSheet(); void app.clientAppsSheet?.() }
+  })
+}
+
+export async function renderGuide(view: HTMLElement): Promise<void> {
+  fill(view, html`${shopHeader('راهنما و سوالات')}${section('آموزش متنی اتصال')}<ol class="guide-steps">${stepCards()}</ol>
+    <div data-films></div>${section('سوالات متداول')}<div class="rows" data-faq></div>`)
+  const list = $('[data-faq]', view)!
+  const { faq } = await readHelp()
+  if (!list.isConnected) return
+  fill($('.guide-steps', view)!, stepCards())
+  fill($('[data-films]', view)!, tutorialsHtml())
+  fill(list, faqHtml(faq?.length ? faq : FAQ_DEFAULT))
+}

@@ -1,0 +1,72 @@
+// The half-round gauges that say what is left of a service.
+import { faNum } from '../../core/format'
+import { html, type Markup } from '../../core/markup'
+import { liveDaysLeft, quotaOf, runsLow, type Quota, type Service, type ServiceLive } from '../records'
+
+/** The arc's circle in a box of 140 × 64: half of it, from the right over the top to the left. */
+const MIDDLE = 70, GROUND = 52, RADIUS = 44
+const ARC = 'M114 52A44 44 0 0 0 26 52'
+const ARC_LENGTH = Math.PI * RADIUS
+
+const at = (fraction: number, radius: number): [x: string, y: string] =>
+  [(MIDDLE + radius * Math.cos(Math.PI * fraction)).toFixed(1), (GROUND - radius * Math.sin(Math.PI * fraction)).toFixed(1)]
+const tick = (look: string, fraction: number, from: number, to: number): Markup =>
+  html`<path class="${look}" d="M${at(fraction, from).join(' ')}L${at(fraction, to).join(' ')}"/>`
+
+export interface Gauge {
+  /** How full it is, 0 to 1; null when nobody knows. */
+  frac: number | null
+  num: string
+  /** The words under the figure. */
+  label: string
+  /** What stands at the arc's far end. */
+  end: string
+  /** A tick for each day, in place of a band. */
+  days?: { total: number; on: number }
+}
+
+const band = (fraction: number): Markup => html`${[0, 0.25, 0.5, 0.75, 1].map(part => tick('scale', part, 51, 55))}<path class="track" d="${ARC}"/>${
+  // A round end shows even when nothing is drawn.
+  fraction > 0 && html`<path class="fill" d="${ARC}" stroke-dasharray="${ARC_LENGTH.toFixed(1)} ${ARC_LENGTH.toFixed(1)}" stroke-dashoffset="${
+    (ARC_LENGTH * (1 - fraction)).toFixed(1)}"/>`}`
+
+const dayTicks = ({ total, on }: { total: number; on: number }): Markup =>
+  html`${Array.from({ length: total }, (_, day) => tick(day < on ? 'day on' : 'day', total > 1 ? day / (total - 1) : 0, 49, 39))}`
+
+export function gaugeCell({ frac, num, label, end, days }: Gauge): Markup {
+  const fraction = Math.min(1, Math.max(0, frac ?? 0))
+  const [x, y] = at(fraction, RADIUS)
+  return html`<div class="gauge"><svg viewBox="0 0 140 64" role="img" aria-label="${num} ${label}">${days ? dayTicks(days) : band(fraction)}
+    ${frac !== null && html`<circle class="knob" cx="${x}" cy="${y}" r="${days ? 4.5 : 5.5}"/>`}
+    <text class="figure" x="70" y="41">${num}</text><text x="70" y="55">${label}</text><text x="114" y="68">${faNum(0)}</text><text x="26" y="68">${end}</text></svg></div>`
+}
+
+/** Gigabytes as people read them: a decimal only where it matters. */
+export function gbText(gb: number): string { return faNum(gb.toFixed(gb < 10 ? 1 : 0)) }
+
+/** What is left of the volume; of an unknown quota nothing is claimed. */
+export function volumeGauge(quota: Quota | null, end: string): Markup {
+  if (!quota) return gaugeCell({ frac: null, num: '—', label: 'گیگ مانده', end })
+  const { left, fraction: frac } = quota
+  if (left === null) return gaugeCell({ frac, num: '∞', label: 'نامحدود', end: '∞' })
+  return left > 0 ? gaugeCell({ frac, num: gbText(left), label: 'گیگ مانده', end }) : gaugeCell({ frac, num: '—', label: 'حجم تمام شد', end })
+}
+
+/** `left` is null for a service without end. */
+export function dayGauge({ days }: Pick<Service, 'days'>, left: number | null): Markup {
+  const total = Math.min(60, Math.max(1, Math.round(days || 30)))
+  const on = Math.min(total, left ?? total)
+  const gauge = { frac: on ? (on - 1) / Math.max(1, total - 1) : 0, end: faNum(total), days: { total, on } }
+  if (left === null) return gaugeCell({ ...gauge, num: '∞', label: 'بدون انقضا' })
+  return left ? gaugeCell({ ...gauge, num: faNum(left), label: 'روز مانده' }) : gaugeCell({ ...gauge, num: '—', label: 'زمان تمام شد' })
+}
+
+/** Both gauges of one service as its panel reports it. */
+export function svcGaugesHtml(live: ServiceLive, service: Service): Markup {
+  const quota = quotaOf(service, live)
+  const left = liveDaysLeft(live)
+  // Old answers don't say whether it is on.
+  const off = live.enable === false
+  return html`<div class="${(off || runsLow(quota, left)) && 'is-low'}">${off && html`<p class="gauges-off">این سرویس غیرفعال است</p>`}
+    <div class="gauges">${volumeGauge(quota, faNum(Math.round(quota.total)))}${dayGauge(service, left)}</div></div>`
+}

@@ -1,0 +1,100 @@
+// The shop's first screen: the account, the switch, and a few ways on.
+import { app } from '../../core/app'
+import { $ } from '../../core/dom'
+import { faWallet } from '../../core/format'
+import { applyAnnouncement } from '../../core/frame/announcement'
+import { switchTab } from '../../core/frame/dock'
+import { shopInfo } from '../../core/frame/shop-info'
+import { fill, html, type Markup } from '../../core/markup'
+import { S, type State, type User } from '../../core/state'
+import { avatarHtml } from '../../core/ui/avatar'
+import { I, SET_IC, icon } from '../../core/ui/icons'
+import { HOME } from './switch'
+
+export function renderShopHome(view: HTMLElement): void {
+  const me = S.me!
+  fill(view, html`<div class="home">${S.guest ? guestBar() : ownBar(me)}<div class="home-switch"></div>${homeTilesHtml(me, extraTile(me))}</div>`)
+  view.onclick = ({ target }) => {
+    const { tab, open } = (target as Element).closest<HTMLElement>('[data-tab], [data-open]')?.dataset ?? {}
+    if (tab) switchTab(tab)
+    else if (open) OPENS[open]!(view)
+  }
+  if (me.role === 'admin') {
+    app.updateAdminBadge?.()
+    void app.refreshAdminNeed?.()
+  }
+  HOME.mount(view)
+  readShopInfo().catch(() => { /* everything keeps what it had */ })
+}
+
+const OPENS: Record<string, (view: HTMLElement) => void> = {
+  account: () => app.authSheet('account'),
+  accounts: () => void app.accountsSheet?.(),
+  theme: view => {
+    app.toggleTheme()
+    fill($('[data-open="theme"]', view)!, themeIcon())
+  },
+  services: servicesSoonSheet,
+  reseller: () => app.resellerRequestSheet?.(),
+}
+
+const themeIcon = (): Markup => document.documentElement.dataset.theme === 'dark' ? I.sun : I.moon
+const themeButton = (): Markup => html`<button class="icon-button" data-open="theme" aria-label="تغییر تم">${themeIcon()}</button>`
+
+function guestBar(): Markup {
+  return html`<header class="home-bar">
+    <button class="person" data-open="account"><span class="avatar" data-ava="1">${I.profile}</span><span class="person-words"><small>سلام 👋</small><b>مهمان</b></span></button>
+    ${themeButton()}<button class="button soft" data-open="account">ورود / ثبتنام</button></header>`
+}
+
+function ownBar({ display_name, username, avatar }: User): Markup {
+  const person = html`${avatarHtml({ title: display_name, avatar })}<span class="person-words"><small>خوش آمدید</small><b class="one-line"><bdi>${display_name || username}</bdi></b></span>`
+  return html`<header class="home-bar">
+    ${app.accountsSheet ? html`<button class="person" data-open="accounts">${person}</button>` : html`<span class="person">${person}</span>`}
+    ${themeButton()}<button class="wallet-chip" data-tab="wallet" aria-label="کیف پول">${I.wallet}<span id="hbWalletBal">${faWallet()}</span></button></header>`
+}
+
+/** The last shortcut is the one that fits the person. */
+function extraTile({ role }: User): Markup | undefined {
+  if (role === 'admin') return app.renderAdminTab && html`<button class="tile" data-tab="admin">${I.admin}مدیریت<span class="badge" data-admin-badge hidden></span></button>`
+  if (role === 'reseller') return app.renderReseller && html`<button class="tile" data-tab="reseller">${icon('store')}نمایندگی</button>`
+  if (role === 'user') return app.resellerRequestSheet && html`<button class="tile" data-open="reseller">${icon('store')}نمایندگی</button>`
+  return app.SvcStore && html`<button class="tile" data-open="services">${I.spark}خدمات</button>`
+}
+
+/** The shortcuts that the administrator chose, in that order. */
+export function homeTilesHtml({ role }: User, extra: Markup | undefined): Markup | undefined {
+  const tiles: Record<string, Markup | undefined> = {
+    download: app.renderDownload && html`<button class="tile" data-tab="download">${I.dl}دانلود اپ</button>`,
+    support: app.renderSupport && html`<button class="tile" data-tab="support">${SET_IC.support}پشتیبانی</button>`,
+    extra,
+  }
+  const chosen = S.ui?.home_tiles
+  const keys = Array.isArray(chosen) ? chosen.filter((key): key is string => typeof key === 'string' && Object.hasOwn(tiles, key)) : Object.keys(tiles)
+  // Whoever hides the way into the administration must still find it.
+  if (role === 'admin' && !keys.includes('extra')) keys.push('extra')
+  const row = keys.flatMap(key => tiles[key] ?? [])
+  return row.length ? html`<nav class="tiles">${row}</nav>` : undefined
+}
+
+/** Opens the store on its shelf of services. */
+export function servicesSoonSheet(): void {
+  S.storeSectionNext = 'services'
+  switchTab('store')
+}
+
+interface ShopInfo {
+  banner?: State['announce']
+  guide_steps?: State['guideSteps']
+  tutorials?: State['tutorials']
+  reseller_perks?: string[]
+}
+
+async function readShopInfo(): Promise<void> {
+  const info = await shopInfo<ShopInfo>()
+  S.announce = info.banner ?? null
+  applyAnnouncement()
+  if (info.guide_steps?.length) S.guideSteps = info.guide_steps
+  S.tutorials = info.tutorials ?? {}
+  S.resellerPerks = info.reseller_perks ?? []
+}

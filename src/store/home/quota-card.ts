@@ -1,0 +1,77 @@
+// The card under the globe: what is left of the service, or the way to one.
+import { faMoney, faNum, fmtDate, fmtToman } from '../../core/format'
+import { html, type Markup } from '../../core/markup'
+import { S } from '../../core/state'
+import { I } from '../../core/ui/icons'
+import { dayGauge, volumeGauge } from './gauges'
+import { daysLeft, quotaOf, runsLow, type Service, type ServiceLive } from '../records'
+
+const configs = (look: string, label = 'کانفیگهای من'): Markup => html`<button class="button ${look}" data-do="configs">${I.shield}${label}</button>`
+const renew = (look: string, label = 'تمدید'): Markup => html`<button class="button ${look}" data-do="renew">${I.renew}${label}</button>`
+
+/** A total as people write it: 50, 0.2. The panel counts bytes, and some of its totals aren't whole gigabytes. */
+const totalText = (gb: number): string => faNum(Math.round(gb * 100) / 100)
+
+function packageName(service: Service, total: number): string {
+  return total && service.days ? `بستهٔ ${totalText(total)} گیگِ ${faNum(service.days)} روزه` : service.note || 'سرویسِ فعال'
+}
+
+function stateTag({ status }: Service, low: boolean): Markup {
+  if (status === 'disabled') return html`<span class="tag">غیرفعال</span>`
+  return low ? html`<span class="tag warn">رو به اتمام</span>` : html`<span class="tag good">فعال</span>`
+}
+
+/** `live` is null when the figures could not be read: what the service's own record says still stands. */
+export function quotaHtml(service: Service, live: ServiceLive | null): Markup {
+  const quota = live && quotaOf(service, live)
+  const days = daysLeft(service)
+  const total = quota?.total ?? service.gb
+  const low = runsLow(quota ?? { total: 0, left: null, fraction: 1 }, days)
+  const price = low && service.price > 0 && ` — ${fmtToman(service.price)}`
+  return html`<section class="card quota${low && ' is-low'}">
+    <div class="quota-head"><b class="one-line" dir="auto">${packageName(service, total)}</b>${stateTag(service, low)}${
+      service.expiry_at && html`<time>تا ${fmtDate(service.expiry_at)}</time>`}</div>
+    <div class="gauges">${volumeGauge(quota, total ? totalText(total) : '∞')}${dayGauge(service, days)}</div>
+    <div class="buttons">${low ? html`${renew('main', `تمدید${price || ''}`)}${configs('', 'کانفیگها')}` : html`${configs('soft')}${renew('')}`}</div>
+  </section>`
+}
+
+/** As high as the card that comes, so that nothing moves when it does. */
+export function quotaSkeleton(): Markup {
+  const block = (width: number, height: number, round = '8px'): Markup =>
+    html`<span class="skeleton" style="width: ${width}px; height: ${height}px; border-radius: ${round}"></span>`
+  const gauge = html`<div class="gauge">${block(98, 54, '49px 49px 8px 8px')}</div>`
+  return html`<section class="card quota" aria-busy="true">
+    <div class="quota-head">${block(132, 18)}${block(46, 24, '12px')}</div>
+    <div class="gauges is-loading">${gauge}${gauge}</div>
+    <div class="buttons">${configs('soft')}${renew('')}</div>
+  </section>`
+}
+
+/** No service to connect with: why, and the next step. */
+export function noServiceHtml({ title, line, ended, button }: { title: string; line: string; ended?: boolean; button: Markup }): Markup {
+  return html`<section class="card quota">
+    <div class="quota-head"><b>${title}</b>${ended && html`<span class="tag bad">تمام شد</span>`}${
+      S.cheapestPlan && html`<span class="from">از ${faMoney(S.cheapestPlan)} تومان</span>`}</div>
+    <p>${line}</p>
+    <div class="buttons">${button}<button class="button" data-do="configs">کانفیگهای من</button></div>
+  </section>`
+}
+
+const toStore = (label: string): Markup => html`<button class="button main" data-do="store">${I.cart}${label}</button>`
+
+export function emptyCard(): Markup {
+  return noServiceHtml({ title: 'هنوز سرویسی نداری', line: 'یک پلن بگیر و همان لحظه از همینجا وصل شو.', button: toStore('دیدن پلنها') })
+}
+
+export function endedCard(service: Service | undefined): Markup {
+  return service?.is_test
+    ? noServiceHtml({ ended: true, title: 'اکانتِ تست تمام شد', line: 'اگر راضی بودی، با یک سرویسِ کامل همینجا ادامه بده.', button: toStore('خرید سرویس') })
+    : noServiceHtml({ ended: true, title: 'این سرویس تمام شده', line: 'تمدیدش کن یا سرویسِ دیگری بگیر.', button: renew('main', 'تمدید سرویس') })
+}
+
+/** Neither the server nor this device could say which services there are. */
+export function unreadCard(): Markup {
+  return html`<section class="card quota"><div class="quota-head"><b>بارگذاری نشد</b></div><p>اینترنت را بررسی کن و دوباره بزن.</p>
+    <div class="buttons"><button class="button soft" data-do="retry">${I.refresh}دوباره</button></div></section>`
+}

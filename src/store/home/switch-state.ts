@@ -1,0 +1,56 @@
+// What the home's switch knows, and the one meaning that follows from it.
+import { app, type App } from '../../core/app'
+import { S } from '../../core/state'
+import { isAlive, quotaOf, type Service, type ServiceLive } from '../records'
+
+export type SwitchState = 'guest' | 'empty' | 'exhausted' | 'idle' | 'connecting' | 'connected'
+export type Tunnel = ReturnType<NonNullable<App['VPN']>['read']>
+
+const blank = {
+  /** Set by `decide` alone. */
+  state: 'idle' as SwitchState,
+  /** In the server's order; null while nobody knows. */
+  services: null as Service[] | null,
+  /** Neither the server nor this device had the list. */
+  unread: false,
+  activeId: 0,
+  /** The newest figures and whose they are; null when that service's could not be read. */
+  live: null as { id: number; figures: ServiceLive | null } | null,
+  copiedAt: 0,
+}
+
+/** Outlives the screen: the home opens with what was last known. */
+export const held = { ...blank, owner: 0 }
+
+export function tunnel(): Tunnel | undefined { return app.VPN?.read() }
+/** Without one, in every browser, the switch hands over the link for an outside VPN app. */
+export function hasEngine(): boolean { return !!app.VPN?.supported() }
+
+/** The service that the switch acts on. */
+export function activeService(): Service | undefined { return held.services?.find(service => service.id === held.activeId) }
+
+/** Undefined while they are on their way, null when they could not be had. */
+export function liveFigures(): ServiceLive | null | undefined { return held.live?.id === held.activeId ? held.live.figures : undefined }
+
+function isDead(service: Service): boolean {
+  const live = liveFigures()
+  return !isAlive(service) || (!!live && live.totalGB > 0 && quotaOf(service, live).left === 0)
+}
+
+export function decide(): void {
+  const me = S.me?.id ?? 0
+  if (held.owner !== me) Object.assign(held, blank, { owner: me })
+  held.state = S.guest ? 'guest' : meaning()
+}
+
+function meaning(): SwitchState {
+  const look = app.vpnLook?.(tunnel()?.phase ?? '') ?? 'idle'
+  if (!held.services) return look
+  const alive = held.services.filter(isAlive)
+  if (!alive.length) {
+    if (!activeService()) held.activeId = held.services[0]?.id ?? 0
+    return held.services.length ? 'exhausted' : 'empty'
+  }
+  if (!alive.some(service => service.id === held.activeId)) held.activeId = alive[0]!.id
+  return look === 'idle' && isDead(activeService()!) ? 'exhausted' : look
+}

@@ -1,0 +1,228 @@
+// The one control of the shop's home: a globe that does what the moment calls for.
+import { app } from '../../core/app'
+import { store } from '../../core/device'
+import { $ } from '../../core/dom'
+import { switchTab } from '../../core/frame/dock'
+import { maybeAskNotif } from '../../core/frame/notif-gate'
+import { fill } from '../../core/markup'
+import { swr } from '../../core/net/copies'
+import { onNet } from '../../core/net/status'
+import { once } from '../../core/once'
+import { S } from '../../core/state'
+import { busyButton } from '../../core/ui/busy'
+import { copyTextLater } from '../../core/ui/clipboard'
+import { toast } from '../../core/ui/toast'
+import { connectLinks } from './connect-links'
+import { connectAsGuest } from './guest-connect'
+import { readCatalog, readService, saveLinks, type ServiceList } from '../records'
+import { servicesSheet } from './switch-drawer'
+import { paint, paintPill, switchHtml } from './switch-face'
+import { activeService, decide, hasEngine, held, tunnel, type Tunnel } from './switch-state'
+
+const CHOICE = 'vesk_svc', ASKED_FOR_NOTICES = 'notif_before_connect'
+const TICK_MS = 1000, TICKS_TO_RELOAD = 60, FROZEN_AFTER_MS = 3000, COPIED_ENDS_MS = 4200
+
+let host: HTMLElement | null = null
+const onScreen = (): boolean => !!host?.isConnected
+
+function repaint(now?: Tunnel): void {
+  decide()
+  if (!onScreen()) return
+  paintPill(host!)
+  paint(host!, now)
+}
+
+/** Hangs the switch into the home screen. */
+function mount(view: HTMLElement): void {
+  host = $('.home-switch', view)
+  if (!host) return
+  fill(host, switchHtml())
+  host.onclick = ({ target }) => {
+    const button = (target as Element).closest<HTMLButtonElement>('[data-do]')
+    if (button) DOES[button.dataset.do!]!(button)
+  }
+  wireSplit(host)
+  follow()
+  once('home switch', keepUp)
+  repaint()
+  void refresh()
+}
+
+const DOES: Record<string, (button: HTMLButtonElement) => void> = {
+  tap: () => void tap(),
+  services: openSheet,
+  retry: () => void refresh(),
+  store: () => switchTab('store'),
+  configs: () => switchTab('myconfigs'),
+  renew: button => {
+    const service = activeService()
+    if (service) void busyButton(button, '', () => app.renewSheet(service.id, service.service_type ?? 'regular', service))
+    else switchTab('store')
+  },
+}
+
+function wireSplit(root: HTMLElement): void {
+  const box = $<HTMLInputElement>('.split input', root)!
+  box.checked = app.VPN?.splitIran() ?? true
+  box.onchange = () => {
+    app.VPN?.setSplit(box.checked)
+    toast(box.checked ? 'سایتهای ایرانی مستقیم باز میشوند، بدون VPN' : 'همهٔ سایتها از VPN رد میشوند')
+  }
+}
+
+let stopFollowing = (): void => { /* nothing followed yet */ }
+
+/** Follows the tunnel while the switch is on screen, and its figures while it carries traffic. */
+function follow(): void {
+  stopFollowing()
+  if (!hasEngine()) return
+  const stopWatching = app.VPN!.watch(now => { if (onScreen()) repaint(now) })
+  let connected = 0
+  const ticker = setInterval(() => {
+    if (!onScreen()) return stopFollowing()
+    if (held.state === 'connected' && ++connected % TICKS_TO_RELOAD === 0) void loadLive()
+  }, TICK_MS)
+  stopFollowing = () => { clearInterval(ticker); stopWatching() }
+}
+
+/** What happens around the page, for its whole life. */
+function keepUp(): void {
+  let hiddenAt = 0
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) { hiddenAt = Date.now(); return }
+    if (!onScreen()) return
+    if (hiddenAt && Date.now() - hiddenAt > FROZEN_AFTER_MS) thaw(host!)
+    hiddenAt = 0
+    repaint()
+  })
+  onNet(offline => { if (!offline && onScreen()) void refresh() })
+}
+
+/** A web view back from the background may leave animations frozen: they start anew. */
+function thaw(root: HTMLElement): void {
+  root.classList.add('still')
+  requestAnimationFrame(() => requestAnimationFrame(() => root.classList.remove('still')))
+}
+
+/** The device's copy first, so that nobody waits for a silent server to see the own services. */
+async function refresh(): Promise<void> {
+  if (S.guest) return repaint()
+  decide()
+  const { owner } = held
+  let measured = 0
+  try {
+    await swr<ServiceList>('/services', ({ services }, { stale }) => {
+      if (held.owner !== owner || (stale && held.services)) return
+      held.services = services
+      held.unread = false
+      const chosen = Number(store.get(CHOICE))
+      held.activeId = services.some(({ id, status }) => id === chosen && status === 'active') ? chosen : 0
+      repaint()
+      if (held.activeId && held.activeId !== measured) void loadLive()
+      measured = held.activeId
+    })
+  } catch {
+    // What was known still is.
+    held.unread = true
+    repaint()
+  }
+  void loadCheapest()
+}
+
+async function loadLive(): Promise<void> {
+  const id = held.activeId
+  const { owner } = held
+  if (!id) return
+  const answer = await readService(id).catch(() => null)
+  // Another service was picked meanwhile, or another account.
+  if (held.activeId !== id || held.owner !== owner) return
+  if (answer?.live) void saveLinks(id, answer.live)
+  const known = held.live?.id === id ? held.live.figures : null
+  held.live = { id, figures: answer ? answer.live : known }
+  if (answer?.service) held.services = held.services!.map(service => service.id === id ? { ...service, ...answer.service, id } : service)
+  repaint()
+}
+
+/** For the line that says from which price there are services; looked up once. */
+async function loadCheapest(): Promise<void> {
+  if (S.cheapestPlan !== undefined) return
+  S.cheapestPlan = null
+  try {
+    const { d: { plans } } = await readCatalog()
+    const prices = plans.filter(({ active, price }) => active !== 0 && price > 0).map(({ price }) => price)
+    if (!prices.length) return
+    S.cheapestPlan = Math.min(...prices)
+    if (onScreen()) paint(host!)
+  } catch { /* the card does without the line */ }
+}
+
+/** Makes the switch act on another service. */
+async function select(id: number): Promise<void> {
+  if (id === held.activeId || !held.services?.some(service => service.id === id)) return
+  // Two tunnels are never up at once.
+  if (tunnel()?.state) app.VPN!.disconnect()
+  held.activeId = id
+  store.set(CHOICE, String(id))
+  repaint()
+  await loadLive()
+}
+
+function openSheet(): void { servicesSheet(id => void select(id)) }
+
+async function tap(): Promise<void> {
+  if (held.state === 'guest') return app.authSheet('account', () => void connectAsGuest(refresh, repaint))
+  if (held.state === 'exhausted' && activeService()?.status === 'disabled') return switchTab('myconfigs')
+  if (held.state === 'empty' || held.state === 'exhausted') return switchTab('store')
+  if (held.state === 'connecting' || tunnel()?.state) {
+    app.VPN!.disconnect()
+    return repaint()
+  }
+  if (!held.services) {
+    await refresh()
+    return held.services ? tap() : undefined
+  }
+  const service = activeService()
+  if (!service) return switchTab('store')
+  return hasEngine() ? connect(service.id, service.note) : copyConfig(service.id)
+}
+
+async function connect(serviceId: number, name = ''): Promise<void> {
+  if (!store.get(ASKED_FOR_NOTICES)) {
+    store.set(ASKED_FOR_NOTICES, '1')
+    maybeAskNotif().catch(() => { /* the tunnel does without notices */ })
+  }
+  try {
+    await app.VPN!.connect(() => connectLinks(serviceId), name, undefined, { serviceId })
+  } catch (failure) {
+    const { cancelled, message } = failure as Error & { cancelled?: boolean }
+    if (cancelled) return
+    repaint()
+    app.vpnErrorSheet?.(message || 'اتصال ناموفق')
+  }
+}
+
+let copying = false
+
+/** Hands over the link for an outside VPN app. */
+async function copyConfig(id: number): Promise<void> {
+  if (copying) return
+  copying = true
+  host!.classList.add('fetching')
+  try {
+    const link = connectLinks(id).then(({ sub_url, links }) => sub_url || links[0] || Promise.reject(new Error('no link')))
+    // Begun within the tap: some phones grant the clipboard only then.
+    const copied = await copyTextLater(link)
+    const address = await link
+    held.copiedAt = copied ? Date.now() : 0
+    repaint()
+    if (copied) setTimeout(() => { held.copiedAt = 0; repaint() }, COPIED_ENDS_MS)
+    if (onScreen()) void app.connectAppsSheet(address, { copied })
+  } catch {
+    toast('لینک اتصال این سرویس در دسترس نیست')
+  } finally {
+    copying = false
+    host?.classList.remove('fetching')
+  }
+}
+
+export const HOME = { mount, refresh, openSheet, liveFor: connectLinks, get state(): typeof held.state { return held.state } }

@@ -1,0 +1,147 @@
+// What unfolds under a service's card: its live figures, its links for other apps, its management.
+import { app } from '../../core/app'
+import { $ } from '../../core/dom'
+import { faNum } from '../../core/format'
+import { switchTab } from '../../core/frame/dock'
+import { fill, html, type Markup } from '../../core/markup'
+import { api } from '../../core/net/api'
+import { S } from '../../core/state'
+import { busyButton } from '../../core/ui/busy'
+import { I, icon, SET_IC } from '../../core/ui/icons'
+import { uiConfirm } from '../../core/ui/questions'
+import { offlineEmpty, staleChip } from '../../core/ui/states'
+import { toast } from '../../core/ui/toast'
+import { configListSheet } from './config-list'
+import { copyToast } from '../copy-toast'
+import { svcGaugesHtml } from '../home/gauges'
+import { invoiceSheet } from './invoice'
+import { toggleQR } from '../qr-toggle'
+import { linksCopy, readService, saveLinks, type Service, type ServiceKind, type ServiceLinks, type ServiceLive } from '../records'
+import { rotateSheet } from './rotate'
+import { forgetUsage } from './usage'
+
+/** What the panel is drawn from: live, or the links that this device kept at `at`. */
+interface Shown { id: number; kind: ServiceKind; links: ServiceLinks; live?: ServiceLive; service?: Service; at: number }
+
+/** Opens the panel under the service's card; once it is drawn, folds and unfolds it. */
+export async function loadServiceLive(id: number, kind: ServiceKind): Promise<void> {
+  const box = $(`.service[data-service="${id}"] .service-panel`)
+  if (!box) return
+  if (box.dataset.state) {
+    box.hidden = !box.hidden
+    return
+  }
+  box.dataset.state = 'loading'
+  box.hidden = false
+  fill(box, html`<p class="panel-wait" role="status"><span class="spinner"></span>در حال دریافت اطلاعات زنده…</p>`)
+  const shown = await read(id, kind)
+  if (shown === undefined) {
+    // The next tap tries again.
+    delete box.dataset.state
+    return fill(box, offlineEmpty('برای دریافتِ کانفیگ یکبار آنلاین باز کن'))
+  }
+  box.dataset.state = 'loaded'
+  if (shown) draw(box, shown)
+  else fill(box, html`<p class="panel-wait">اطلاعات زنده در دسترس نیست (پنل غیرفعال؟)</p>`)
+}
+
+/** Null when the server has nothing live of it; undefined when neither the server nor this device has anything. */
+async function read(id: number, kind: ServiceKind): Promise<Shown | null | undefined> {
+  try {
+    const { service, live } = await readService(id)
+    if (!live) return null
+    void saveLinks(id, live)
+    return { id, kind, service, live, links: live, at: 0 }
+  } catch {
+    const copy = await linksCopy(id)
+    return copy ? { id, kind, links: copy.v, at: copy.at } : undefined
+  }
+}
+
+function draw(box: HTMLElement, shown: Shown): void {
+  const { id, kind, links: { sub_url, links, copy_links }, live, service, at } = shown
+  const singles = copy_links?.length ? copy_links : links
+  const all = sub_url ? [sub_url, ...singles] : singles
+  const on = !!live?.enable
+  fill(box, html`${live ? svcGaugesHtml(live, service!) : html`<div class="store-note">
+      <span>📴 آفلاین — کانفیگهایت از حافظهٔ دستگاه نشان داده میشوند و قابلِ کپیاند.<small>مصرف و وضعیتِ زنده به اینترنت نیاز دارد.</small>${staleChip(at)}</span></div>`}
+    ${all.length > 0 && html`<h3 class="panel-label">اتصال با برنامههای دیگر</h3>
+      <button class="button main wide copy-main" data-do="main">${I.copy}<span>${sub_url
+        ? html`کپی لینک اشتراک<small>این را کپی کن و در برنامهات وارد کن — سادهترین راه</small>`
+        : html`کپی همهٔ کانفیگها<small>همه را یکجا کپی و در برنامه وارد کن</small>`}</span></button>
+      <div class="panel-ways">${sub_url && all.length > 1 && html`<button class="button small" data-do="all">${I.copy}کپی همهٔ کانفیگها</button>`}${
+        sub_url && html`<button class="button small" data-do="qr" aria-pressed="false">${I.qr}کد QR</button>`}
+        <button class="button small" data-do="connect">${I.plug}اتصال در برنامه</button></div>
+      <div class="qr-box" hidden></div>`}
+    <h3 class="panel-label">مدیریت سرویس</h3>
+    <div class="panel-rows">${row('renew', I.renew, 'تمدید سرویس', 'تمدیدِ همین سرویس یا ارتقا')}
+      ${row('rotate', SET_IC.key, 'تغییر لینک', 'لینک تازه؛ حجم و زمان حفظ میشود')}
+      ${row('list', SET_IC.reseller, 'کانفیگهای تکی', 'دریافت تکتک کانفیگها + QR')}${row('invoice', SET_IC.receipt, 'فاکتور', 'رسید خرید این سرویس')}
+      <label class="row" title="هنگام انقضا، در صورت کافی بودن موجودی، سرویس خودکار تمدید میشود">${SET_IC.history}${words('تمدید خودکار', 'هنگام انقضا، خودکار از کیف پول')}
+        <input type="checkbox" class="switch" role="switch" data-auto${service?.auto_renew && html` checked`}></label></div>
+    <button class="button wide" data-do="toggle">${on ? html`${I.pause}غیرفعالسازی موقت سرویس` : html`${I.play}فعالسازی سرویس`}</button>`)
+
+  const allCopied = `${faNum(all.length)} کانفیگ کپی شد ✅`
+  const copyAll = (): void => void copyToast(all.join('\n'), allCopied)
+  const actions: Record<string, (button: HTMLButtonElement) => unknown> = {
+    main: () => sub_url ? copyToast(sub_url, 'لینک اشتراک کپی شد ✅ — در برنامه واردش کن') : copyAll(),
+    all: copyAll,
+    qr: button => toggleQR(button, $('.qr-box', box)!, sub_url!),
+    connect: () => app.connectAppsSheet?.(sub_url || links[0] || ''),
+    renew: button => busyButton(button, 'تمدید سرویس', () => app.renewSheet(id, kind)),
+    rotate: () => rotateSheet(id),
+    list: () => configListSheet({ sub_url, links: singles }),
+    invoice: () => invoiceSheet(S.servicesList?.find(one => one.id === id) ?? service),
+    toggle: button => toggle(id, on, button),
+  }
+  box.onclick = ({ target }) => {
+    const button = (target as Element).closest<HTMLButtonElement>('[data-do]')
+    if (button) void actions[button.dataset.do!]!(button)
+  }
+  const auto = $<HTMLInputElement>('[data-auto]', box)!
+  auto.onchange = () => void setAutoRenew(id, auto)
+}
+
+const words = (title: string, line: string): Markup => html`<span class="row-body"><span class="row-title">${title}</span><span class="row-line">${line}</span></span>`
+const row = (action: string, sign: Markup, title: string, line: string): Markup =>
+  html`<button class="row" data-do="${action}">${sign}${words(title, line)}${icon('chevron-right')}</button>`
+
+const OFF_QUESTION = `غیرفعالسازی موقت سرویس:
+
+اتصال این سرویس قطع میشود تا دوباره فعالش کنی. حجم و زمان باقیمانده حفظ میشود.
+
+غیرفعال شود؟`
+
+async function toggle(id: number, on: boolean, button: HTMLButtonElement): Promise<void> {
+  if (on && !await uiConfirm(OFF_QUESTION)) return
+  await busyButton(button, on ? 'غیرفعالسازی موقت سرویس' : 'فعالسازی سرویس', async () => {
+    try {
+      await api(`/services/${id}/toggle`, { method: 'POST', body: { enable: !on } })
+      forgetUsage(id)
+      toast(on ? 'غیرفعال شد' : 'فعال شد')
+      if (button.isConnected) switchTab('myconfigs')
+    } catch (failure) { toast((failure as Error).message || 'خطا') }
+  })
+}
+
+const AUTO_QUESTION = `تمدید خودکار:
+
+هنگام انقضای این سرویس، اگر موجودی کیف پولت کافی باشد، بهطور خودکار با همان حجم و مدت تمدید میشود و هزینهاش از کیف پول کسر میگردد.
+
+فعال شود؟`
+
+async function setAutoRenew(id: number, box: HTMLInputElement): Promise<void> {
+  const on = box.checked
+  box.disabled = true
+  try {
+    if (on && !await uiConfirm(AUTO_QUESTION)) {
+      box.checked = false
+      return
+    }
+    const answer = await api<{ auto_renew: boolean } | undefined>(`/services/${id}/autorenew`, { method: 'POST', body: { on } })
+    toast(answer?.auto_renew ? 'تمدید خودکار روشن شد 🔁' : 'تمدید خودکار خاموش شد')
+  } catch (failure) {
+    box.checked = !on
+    toast((failure as Error).message || 'خطا')
+  } finally { box.disabled = false }
+}

@@ -1,0 +1,55 @@
+// A renewal for which the wallet was too short: the next start that finds it filled offers to go on.
+import { app } from '../../core/app'
+import { store } from '../../core/device'
+import { $ } from '../../core/dom'
+import { walletKnown } from '../../core/format'
+import { NUDGE } from '../../core/frame/startup-cards'
+import { html } from '../../core/markup'
+import { S } from '../../core/state'
+import { I } from '../../core/ui/icons'
+import { closeSheet, sheet } from '../../core/ui/sheet'
+import type { ServiceKind } from '../records'
+
+const KEY = 'pending_renew'
+const KEPT_MS = 7 * 86_400_000
+
+export interface PendingRenewal {
+  /** The service's. */
+  id: number
+  type: ServiceKind
+  /** What has to be in the wallet, in Toman. */
+  price: number
+  at: number
+  /** Whose it is: several people may use one phone. */
+  user?: number
+}
+
+export function setPendingRenew(renewal: Pick<PendingRenewal, 'id' | 'type' | 'price'>): void {
+  store.setJson(KEY, { ...renewal, at: Date.now(), user: S.me?.id })
+}
+export function clearPendingRenew(): void { store.del(KEY) }
+
+export function getPendingRenew(): PendingRenewal | null {
+  const pending = store.json<PendingRenewal>(KEY)
+  if (!pending?.id) return null
+  if (Date.now() - pending.at <= KEPT_MS) return pending
+  clearPendingRenew()
+  return null
+}
+
+/** Its card waits for its turn; this step itself shows nothing. */
+export function offerPendingRenew(): false {
+  const pending = getPendingRenew()
+  const isMine = !!pending && (pending.user ?? S.me?.id) === S.me?.id
+  if (isMine && walletKnown() && S.me!.wallet_balance! >= pending.price) NUDGE.add(0, 'pending-renew', () => offerSheet(pending))
+  return false
+}
+
+function offerSheet({ id, type }: PendingRenewal): void {
+  clearPendingRenew()
+  sheet(html`<div class="renew-head"><span class="empty-art">${I.renew}</span><h2>کیفپولت شارژ شد</h2><p>حالا میتوانی تمدید را تمام کنی</p></div>
+    <button class="button main wide" data-go>ادامهٔ تمدید</button><button class="button bare wide" data-later>بعداً</button>`, panel => {
+    $('[data-go]', panel)!.onclick = () => { closeSheet(); void app.renewSheet(id, type) }
+    $('[data-later]', panel)!.onclick = closeSheet
+  })
+}

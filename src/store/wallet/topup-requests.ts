@@ -1,0 +1,51 @@
+// The open requests to fill the wallet, as far as this page knows them. The server keeps one open at a time.
+import { app } from '../../core/app'
+import { api, type ApiError } from '../../core/net/api'
+import { S } from '../../core/state'
+import { busyButton } from '../../core/ui/busy'
+import { uiConfirm } from '../../core/ui/questions'
+import { toast } from '../../core/ui/toast'
+import { isOpen, readWallet, type TopupRequest } from './wallet-records'
+
+const READ_MS = 6000
+/** A photo on a slow link takes its time. */
+export const RECEIPT_MS = 120_000
+
+/** None, once known, is believed: the server refuses a second one anyway. One that was open may have been decided since. */
+export async function openTopups(): Promise<TopupRequest[]> {
+  if (S.walletPending?.length === 0) return []
+  const answer = await readWallet(READ_MS).catch(() => undefined /* what was known stays */)
+  if (answer) S.walletPending = (answer.topups ?? []).filter(isOpen)
+  return S.walletPending ?? []
+}
+
+export function reloadWallet(): void { if (S.tab === 'wallet') void app.loadWallet() }
+
+export function receiptSent(id: number): void {
+  const request = S.walletPending?.find(one => one.id === id)
+  if (request) request.has_receipt = 1
+  reloadWallet()
+}
+
+/** Asks first; then the button is busy. True once the request is gone. */
+export async function closeTopup(id: number, hasReceipt: boolean, button: HTMLButtonElement): Promise<boolean> {
+  const sure = await uiConfirm(hasReceipt
+    ? 'رسیدِ این درخواست فرستاده شده و در حالِ بررسی است.\nاگر واقعاً واریز کردهای، آن را نبند — با بستن، رسیدت هم حذف میشود.\n\nباز هم بسته شود؟'
+    : 'این درخواستِ شارژ بسته شود؟\nاگر هنوز واریز نکردهای، بستنش بیخطر است و میتوانی درخواستِ تازه بسازی.')
+  let closed = false
+  if (sure) await busyButton(button, '', async () => { closed = await deleteTopup(id) })
+  return closed
+}
+
+async function deleteTopup(id: number): Promise<boolean> {
+  try {
+    if (!await api<object | undefined>(`/wallet/topup/${id}`, { method: 'DELETE' })) return false
+    S.walletPending = S.walletPending?.filter(one => one.id !== id)
+    toast('درخواست بسته شد')
+    return true
+  } catch (failure) {
+    const { message, handled } = failure as ApiError
+    if (!handled) toast(message || 'خطا')
+    return false
+  } finally { reloadWallet() /* also when refused: it may have been decided meanwhile */ }
+}

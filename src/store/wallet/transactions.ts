@@ -1,0 +1,24 @@
+import { faMoney, fmtToman, listTime } from '../../core/format'
+import { html, type Markup } from '../../core/markup'
+import { I, icon, SET_IC } from '../../core/ui/icons'
+import type { Transaction } from './wallet-records'
+
+/** By kind: its name, and its mark in the wallet. */
+const KINDS = new Map<string, [label: string, art: Markup, tone: string]>([
+  ['topup', ['شارژ کیف پول', icon('arrow-down-left'), 'good']],
+  ['purchase', ['خرید سرویس', icon('shopping-bag'), 'violet']],
+  ['adjust', ['تنظیم توسط مدیر', SET_IC.wrench, 'blue']],
+  ['refund', ['بازگشت وجه', SET_IC.undo, 'good']],
+  ['referral', ['پاداش معرفی', icon('users-round'), 'good']],
+  ['signup', ['هدیهٔ ثبتنام', I.gift, 'good']],
+  ['bonus', ['هدیه', I.gift, 'good']],
+])
+
+export function txLabel(kind: string): string { return KINDS.get(kind)?.[0] ?? 'تراکنش' }
+
+export function transactionRow({ kind, note, amount, balance_after, created_at }: Transaction): Markup {
+  const [, art, tone] = KINDS.get(kind) ?? ['', SET_IC.receipt, 'blue']
+  return html`<div class="row"><span class="mark-box ${tone}">${art}</span>
+    <span class="row-body"><span class="row-title one-line">${txLabel(kind)}${note && html` · <bdi>${note}</bdi>`}</span><span class="row-line">${listTime(created_at)} · <span class="whole">موجودی: ${fmtToman(balance_after)}</span></span></span>
+    <span class="amount${amount >= 0 && ' in'}"><span class="ltr">${amount < 0 ? '−' : '+'}${faMoney(Math.abs(amount))}</span> تومان</span></div>`
+}
