@@ -25,6 +25,9 @@ export function findFolded(text: string, query: string): [from: number, to: numb
   return found
 }
 
+/** Words in Persian were written for people; others come from a machine. */
+export function isPersian(words: string): boolean { return /[\u0600-\u06FF]/.test(words) }
+
 /** 3 to 32 ASCII letters, digits or "_". */
 export function usernameOk(name: string | null | undefined): boolean {
   return /^[A-Za-z0-9_]{3,32}$/.test(String(name ?? '').trim())

@@ -11,7 +11,6 @@ import { pickVideoFormat } from './recording-formats'
 import { recHint } from './recording-hint'
 import { recRelease, recSlide, type Press } from './recording-rules'
 import { recMediaError, recordingRefused } from './recording-trouble'
-import { stopOtherNotes } from '../../media/playing/sounding'
 import { VideoScreen } from './video-screen'
 
 const LIMIT_S = 60, WARN_S = 50, LEAST_S = .8
@@ -28,7 +27,7 @@ const SAY = {
 export async function startVideoNoteRecording(chat: Chat, press?: Press): Promise<void> {
   if (videoRec.active || voiceRec.active || recordingRefused('cam')) return
   app._composer?.closePicker()
-  stopOtherNotes()
+  app.stopOtherNotes()
   await new VideoNote(chat, press?.handsFree ? undefined : press).open()
 }
 

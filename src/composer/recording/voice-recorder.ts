@@ -1,4 +1,5 @@
 // A voice note: recorded while the finger holds the round button, or locked and without it.
+import { app } from '../../core/app'
 import type { Chat } from '../../chats/types'
 import { haptic } from '../../core/shell'
 import { Sound } from '../../core/sound/sound'
@@ -12,7 +13,6 @@ import { pickAudioFormat } from './recording-formats'
 import { REC_HOLD_HINT, recHint } from './recording-hint'
 import { REC_MIN_S, recRelease, recSlide, resampleWf, type Press } from './recording-rules'
 import { recMediaError, recordingRefused } from './recording-trouble'
-import { stopOtherNotes } from '../../media/playing/sounding'
 import { followLoudness, type Loudness } from './voice-level'
 import { VoiceScreen } from './voice-screen'
 
@@ -80,7 +80,7 @@ class VoiceRecording {
     private readonly recorder: MediaRecorder, private readonly format: { mime: string; ext: string },
   ) {
     // What plays would be heard in the note.
-    stopOtherNotes()
+    app.stopOtherNotes()
     this.screen = new VoiceScreen(composer, {
       cancel: () => this.finish('cancel'), lock: () => this.lock(), pause: () => this.paused ? this.resume() : this.pause(), listen: () => void this.listen(),
     })
@@ -190,7 +190,7 @@ class VoiceRecording {
       this.player = { audio, file }
     }
     const { audio } = this.player
-    stopOtherNotes()
+    app.stopOtherNotes()
     try { await audio.play() } catch (failure) {
       // Paused before it began.
       if ((failure as Error).name === 'AbortError' || this.player?.audio !== audio) return

@@ -1,3 +1,5 @@
+import { isPersian } from '../../core/text'
+
 /** Why a file didn't reach the server. Its message is ready to be shown. */
 export class UploadError extends Error {
   /** `net`: the way to the server broke, so another try may get through. Without it the server refused. */
@@ -17,5 +19,3 @@ export function reasonIn(answer: string): string | null {
     return typeof error === 'string' && isPersian(error) ? error : null
   } catch { return null /* a gateway's page */ }
 }
-
-export function isPersian(words: string): boolean { return /[\u0600-\u06FF]/.test(words) }

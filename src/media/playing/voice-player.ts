@@ -1,5 +1,6 @@
 // Voice notes and songs in the thread. A file comes when it is first played or sought in.
 // Its box may be drawn again meanwhile, so the player looks for the box that stands there now.
+import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { fmtDur } from '../../core/format'
 import { element, html, nodes } from '../../core/markup'
@@ -12,7 +13,6 @@ import { playNextNote, startOf } from './next-note'
 import { isShut, noteFile, noteOf, UNREADABLE } from './note-file'
 import { getNotePos, keepHeard, nextSpeed, setNotePos, speedLabel, voiceSpeed } from './note-memory'
 import { hideNowPlaying, showNowPlaying, updateNowPlaying } from './now-playing'
-import { videoRec, voiceRec } from '../../composer/recording/recorders'
 import { lengthOf, setVoiceSpeed, stopOtherNotes } from './sounding'
 import './players.css'
 
@@ -50,7 +50,7 @@ async function start(box: HTMLElement): Promise<void> {
   wanted = box
   const player = await playerOf(box)
   if (wanted !== box) return
-  if (!player || voiceRec.active || videoRec.active) {
+  if (!player || app.voiceRec.active || app.videoRec.active) {
     if (S._npAudio?.ended) hideNowPlaying()
     return
   }

@@ -5,7 +5,7 @@ import { mediaPath } from '../../core/safe'
 import { toast } from '../../core/ui/toast'
 import { downloadWithProgress } from './download'
 import { saveToDevice } from './save'
-import { isPersian } from '../../composer/upload/upload-failure'
+import { isPersian } from '../../core/text'
 
 export const LOCKED = 'این فایل روی این دستگاه باز نمیشود'
 const NOT_SAVED = 'ذخیره ناموفق بود'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { pointer } from '../../composer/pointer.fixture'
+import { pointer } from '../../core/ui/pointer.fixture'
 import { attachViewerDrag } from './viewer-drag'
 import type { ZoomPicture } from './zoom'
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { pointer, type Finger } from '../../composer/pointer.fixture'
+import { pointer, type Finger } from '../../core/ui/pointer.fixture'
 import { attachZoom, type ZoomPicture } from './zoom'
 
 let picture: ZoomPicture
