@@ -39,5 +39,5 @@ export const PLANS: EmojiCategoryPlan[] = [
     key: 'symbols', icon: '❤️', name: 'نمادها',
     holds: `${HEARTS}💟 religion zodiac alphanum transport-sign warning punctuation 💯💤💢 other-symbol currency keycap av-symbol arrow math geometric`, without: '🩷🩵🩶🪯🫟🛜🟰⚕️⚜️〽️🈂️🈷️⏏️✴️',
   },
-  { key: 'flags', icon: '🏁', name: 'پرچمها', holds: '🏁🚩🎌🏴🏳️🏳️‍🌈🏴‍☠️ 🇮🇷🇦🇫🇮🇶🇸🇦🇦🇪🇹🇷🇶🇦🇰🇼🇴🇲🇧🇭🇸🇾🇱🇧🇯🇴🇵🇸🇾🇪🇪🇬🇺🇸🇬🇧🇨🇦🇫🇷🇩🇪🇮🇹🇪🇸🇷🇺🇨🇳🇯🇵🇰🇷🇮🇳🇵🇰🇧🇷🇦🇺🇮🇩🇲🇾🇦🇿🇦🇲🇹🇲🇹🇯🇺🇿🇰🇿', without: '' },
+  { key: 'flags', icon: '🏁', name: 'پرچم‌ها', holds: '🏁🚩🎌🏴🏳️🏳️‍🌈🏴‍☠️ 🇮🇷🇦🇫🇮🇶🇸🇦🇦🇪🇹🇷🇶🇦🇰🇼🇴🇲🇧🇭🇸🇾🇱🇧🇯🇴🇵🇸🇾🇪🇪🇬🇺🇸🇬🇧🇨🇦🇫🇷🇩🇪🇮🇹🇪🇸🇷🇺🇨🇳🇯🇵🇰🇷🇮🇳🇵🇰🇧🇷🇦🇺🇮🇩🇲🇾🇦🇿🇦🇲🇹🇲🇹🇯🇺🇿🇰🇿', without: '' },
 ]

@@ -3,7 +3,7 @@ import { lifeControls } from './app-life'
 
 export function askConsent(agreed: () => void): void {
   const dialog = document.createElement('dialog')
-  const title = Object.assign(document.createElement('p'), { textContent: 'درخواستِ اتصال: Vesk میخواهد یک اتصالِ VPN بسازد.' })
+  const title = Object.assign(document.createElement('p'), { textContent: 'درخواستِ اتصال: Vesk می‌خواهد یک اتصالِ VPN بسازد.' })
   const answer = (words: string, then?: () => void): HTMLButtonElement => Object.assign(document.createElement('button'), {
     textContent: words, style: 'min-height: 44px; padding: 0 20px; font-weight: 700',
     onclick: () => {

@@ -22,7 +22,7 @@ async function known(request: APIRequestContext, username: string): Promise<{ id
 
 async function openRegistration(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'تنظیمات' }).click()
-  await page.getByRole('button', { name: /ثبتنام \/ ورود/ }).click()
+  await page.getByRole('button', { name: /ثبت‌نام \/ ورود/ }).click()
 }
 
 async function fillRegistration(page: Page, username: string, password = PASSWORD): Promise<void> {
@@ -122,7 +122,7 @@ test('signing out without a server leaves nothing here, and the login ends when 
   expect((await known(request, username)).logins).toBe(1)
   await page.reload()
   await page.getByRole('button', { name: 'تنظیمات' }).click()
-  await expect(page.getByRole('button', { name: /ثبتنام \/ ورود/ })).toBeVisible()
+  await expect(page.getByRole('button', { name: /ثبت‌نام \/ ورود/ })).toBeVisible()
   expect((await known(request, username)).logins).toBe(0)
 })
 
@@ -138,7 +138,7 @@ test('two tabs never stand under two names: each follows what the other does wit
   await signOut(page)
   for (const tab of [page, other]) {
     await tab.getByRole('button', { name: 'تنظیمات' }).click()
-    await expect(tab.getByRole('button', { name: /ثبتنام \/ ورود/ })).toBeVisible()
+    await expect(tab.getByRole('button', { name: /ثبت‌نام \/ ورود/ })).toBeVisible()
   }
   await register(other, second)
   await page.getByRole('button', { name: 'تنظیمات' }).click()

@@ -17,10 +17,10 @@ test('Back walks through the screens and leaves the app only when asked twice', 
   await expect(active).toHaveText('گفتگوها')
 
   await back()
-  await expect(active).toHaveText('کیفپول')
+  await expect(active).toHaveText('کیف‌پول')
   await page.reload()
   await back()
-  await expect(page.locator('.toast')).toHaveText('برای خروج، یکبار دیگر بازگشت را بزنید')
+  await expect(page.locator('.toast')).toHaveText('برای خروج، یک‌بار دیگر بازگشت را بزنید')
   expect(page.url()).not.toBe('about:blank')
   await back()
   await expect(page).toHaveURL('about:blank')

@@ -93,7 +93,7 @@ test('an ended service is renewed', async ({ page, server }) => {
   await page.evaluate(() => vesk.switchTab('myconfigs'))
   await page.getByRole('button', { name: 'منقضی' }).click()
   await page.locator('.service').getByRole('button', { name: 'تمدید' }).click()
-  await expect(page.getByText('۴ روز است که تمام شده — وصل نمیشوی')).toBeVisible()
+  await expect(page.getByText('۴ روز است که تمام شده — وصل نمی‌شوی')).toBeVisible()
   await page.getByRole('button', { name: 'دوباره فعالش کن' }).click()
   await expect(page.getByText('سرویس تمدید شد')).toBeVisible()
   await page.getByRole('button', { name: 'فعال', exact: false }).first().click()

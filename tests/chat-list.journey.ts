@@ -13,10 +13,10 @@ test('a message comes into the list and its sender sees it arrive; who writes sh
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
   const chat = await chatOf(ann, ben)
   const row = (page: Page) => page.locator(`[data-chat="${chat}"]`)
-  await say(ann.page, chat, 'فردا میآیی؟')
-  await expect(row(ben.page)).toContainText('فردا میآیی؟')
+  await say(ann.page, chat, 'فردا می‌آیی؟')
+  await expect(row(ben.page)).toContainText('فردا می‌آیی؟')
   await expect(row(ben.page).locator('.badge')).toHaveText('۱')
-  await expect(ben.page.locator('.ia-notif.show')).toContainText('فردا میآیی؟')
+  await expect(ben.page.locator('.ia-notif.show')).toContainText('فردا می‌آیی؟')
   await expect(row(ann.page).locator('.ticks use')).toHaveAttribute('href', '#i-check-check')
 
   await ben.page.evaluate(id => { vesk.S.socket!.emit('typing', { chat_id: id }) }, chat)
@@ -39,7 +39,7 @@ test('an outage shows, ends, and what was missed comes after it', async ({ brows
   await expect(strip).toContainText('اتصال قطع شد')
   await say(ann.page, chat, 'دو')
   await ben.page.evaluate(() => vesk.app.refreshChats())
-  await expect(ben.page.locator('#chatsAge')).toContainText('آخرین بهروزرسانی')
+  await expect(ben.page.locator('#chatsAge')).toContainText('آخرین به‌روزرسانی')
   await expect(row).toContainText('یک')
 
   await ben.page.context().setOffline(false)

@@ -70,7 +70,7 @@ test('another service: the old tunnel still goes down while the new one is diall
     Object.assign(window, { seen })
   })
   await page.locator('.service-pill').click()
-  await page.getByRole('dialog', { name: 'سرویسهای من' }).getByRole('button', { name: 'انتخاب' }).first().click()
+  await page.getByRole('dialog', { name: 'سرویس‌های من' }).getByRole('button', { name: 'انتخاب' }).first().click()
   await globe(page).click()
   await connected(page)
   expect(await page.evaluate(() => (window as unknown as { seen: string[] }).seen)).toEqual(['idle', 'connecting', 'connected'])

@@ -8,7 +8,7 @@ test('a guest taps the globe: an account, a test service, its link', async ({ pa
   await page.goto('/')
   await expect(page.locator('.power')).toHaveAttribute('data-state', 'guest')
   await page.getByRole('button', { name: 'اتصال' }).click()
-  await page.getByLabel('نام نمایشی').fill('تازهوارد')
+  await page.getByLabel('نام نمایشی').fill('تازه‌وارد')
   await page.getByLabel('نام کاربری').fill(`new_${Date.now().toString(36)}`)
   await page.locator('#a3_pass').fill('a long password 7')
   await page.locator('#a3_phone').fill('9125550000')
@@ -56,7 +56,7 @@ test('a service that runs out says so, and the next one is a tap away', async ({
   await expect(page.locator('.quota')).toContainText('حجم تمام شد')
 
   await page.locator('.service-pill').click()
-  await page.getByRole('dialog', { name: 'سرویسهای من' }).getByRole('button', { name: next.note }).click()
+  await page.getByRole('dialog', { name: 'سرویس‌های من' }).getByRole('button', { name: next.note }).click()
   await expect(page.locator('.power')).toHaveAttribute('data-state', 'idle')
   await page.reload()
   await expect(page.locator('.service-pill')).toContainText(next.note)

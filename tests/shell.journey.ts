@@ -13,7 +13,7 @@ test('in the shell, framed as a phone: the gate asks, the phone is registered, a
   await page.reload()
 
   const registered = page.waitForRequest(asked => asked.url().endsWith('/api/push/fcm/register'))
-  await phone.getByRole('dialog', { name: 'اعلانها را روشن کن' }).getByRole('button').click()
+  await phone.getByRole('dialog', { name: 'اعلان‌ها را روشن کن' }).getByRole('button').click()
   const answer = await (await registered).response()
   expect(answer?.ok()).toBe(true)
   await expect(phone.locator('#notifGate')).toHaveCount(0)

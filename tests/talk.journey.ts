@@ -66,14 +66,14 @@ test('sixty unread: the chat opens where the reader left off; what comes meanwhi
   await expect(row(ann.page, 'اولین پیام')).toHaveCount(1)
 
   await open(ben.page, chat)
-  await say(ben.page, chat, 'تازهترین')
+  await say(ben.page, chat, 'تازه‌ترین')
   await expect(ann.page.locator('#sdBadge')).toHaveText('۱')
-  await expect(row(ann.page, 'تازهترین')).toHaveCount(0)
-  const tick = row(ben.page, 'تازهترین').locator('.bubble > .stamp .tick')
+  await expect(row(ann.page, 'تازه‌ترین')).toHaveCount(0)
+  const tick = row(ben.page, 'تازه‌ترین').locator('.bubble > .stamp .tick')
   await expect(tick).toHaveClass(/delivered/)
 
   await ann.page.locator('#scrollDown').click()
-  await expect(row(ann.page, 'تازهترین')).toBeInViewport()
+  await expect(row(ann.page, 'تازه‌ترین')).toBeInViewport()
   await expect(ann.page.locator('#sdBadge')).toBeHidden()
   await expect(tick).toHaveClass(/read/)
 })
@@ -127,9 +127,9 @@ test('without a network the copy opens, and once it is back the history goes on'
   const [chat, other] = [await chatOf(ann, ben), await chatWithStranger(ann.page, browser)]
   await say(ann.page, chat, 'سلام')
   await fill(ann.page, chat, 60)
-  await say(ben.page, chat, 'برای روزِ بیشبکه')
+  await say(ben.page, chat, 'برای روزِ بی‌شبکه')
   await open(ann.page, chat)
-  await expect(row(ann.page, 'برای روزِ بیشبکه')).toBeInViewport()
+  await expect(row(ann.page, 'برای روزِ بی‌شبکه')).toBeInViewport()
   await ann.page.locator('#chBack').click()
   await expect(ann.page.locator(`[data-chat="${chat}"] .badge`)).toHaveCount(0)
 
@@ -137,10 +137,10 @@ test('without a network the copy opens, and once it is back the history goes on'
   await ann.page.reload()
   await ann.page.getByRole('button', { name: 'گفتگوها' }).click()
   await open(ann.page, other)
-  await expect(ann.page.locator('#messages')).toContainText('پیامهای این گفتگو هنوز ذخیره نشدهاند')
+  await expect(ann.page.locator('#messages')).toContainText('پیام‌های این گفتگو هنوز ذخیره نشده‌اند')
   await ann.page.locator('#chBack').click()
   await open(ann.page, chat)
-  await expect(row(ann.page, 'برای روزِ بیشبکه')).toBeInViewport()
+  await expect(row(ann.page, 'برای روزِ بی‌شبکه')).toBeInViewport()
 
   await server.up()
   await expect.poll(() => ann.page.evaluate(() => vesk.S.allLoaded), { timeout: 20_000 }).toBe(false)

@@ -41,7 +41,7 @@ const sealed = (members: string[], version?: number): Check<string> => value => 
       if (copy.v === version && members.every(member => typeof copy[member] === 'string')) return value
     }
   } catch { /* not JSON: refused below */ }
-  throw new Refusal('کلیدِ بستهشده ناقص رسید')
+  throw new Refusal('کلیدِ بسته‌شده ناقص رسید')
 }
 const sealedV1 = sealed(['s', 'i', 'c'])
 export const sealedV2 = sealed(['i', 'c'], 2)

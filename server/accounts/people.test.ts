@@ -42,7 +42,7 @@ test('people see of each other what each of them allows; a block hides the rest 
 
   await reza.ask('POST /blocks', { user_id: sara.user.id })
   expect(await seen()).toMatchObject({ user: { bio: '' } })
-  expect((await sara.send(chat, { type: 'sticker', file_path: '/stickers/smile.svg' })).error).toContain('نمیپذیرد')
+  expect((await sara.send(chat, { type: 'sticker', file_path: '/stickers/smile.svg' })).error).toContain('نمی‌پذیرد')
   expect((await reza.send(chat, { type: 'sticker', file_path: '/stickers/smile.svg' })).error).toContain('رفع مسدودی')
   await reza.ask(`DELETE /blocks/${sara.user.id}`)
   expect((await sara.send(chat, { type: 'sticker', file_path: '/stickers/smile.svg' })).message).toBeDefined()

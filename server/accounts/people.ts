@@ -51,7 +51,7 @@ api.patch('/me', async c => {
   const phone = (given.phone ?? me.phone).replace(/[\s-]/g, '').replace(/^0(?=9\d{9}$)/, '+98')
   const wrong = !display_name || display_name.length > 64 ? 'نام نمایشی را وارد کن — حداکثر ۶۴ حرف'
     : given.bio.length > 200 ? 'بیو حداکثر ۲۰۰ حرف'
-    : !/^[A-Za-z0-9_]{3,32}$/.test(username) ? 'نام کاربری فقط حروفِ انگلیسی، عدد و _ میگیرد — بین ۳ تا ۳۲ حرف'
+    : !/^[A-Za-z0-9_]{3,32}$/.test(username) ? 'نام کاربری فقط حروفِ انگلیسی، عدد و _ می‌گیرد — بین ۳ تا ۳۲ حرف'
     : !/^\+\d{7,18}$/.test(phone) && 'شمارهٔ موبایل درست نیست'
   if (wrong) throw new Refusal(wrong)
   if ((byUsername(username) ?? me) !== me || byPublicName(username)) throw nameTaken()

@@ -30,7 +30,7 @@ api.get('/auth/params', c => {
 
 /** People read these refusals, so each says what to change. */
 function checked(given: { username: string; password: string; display_name: string; phone: string }): void {
-  const wrong = !/^[A-Za-z0-9_]{3,32}$/.test(given.username) ? 'نام کاربری فقط حروفِ انگلیسی، عدد و _ میگیرد — بین ۳ تا ۳۲ حرف'
+  const wrong = !/^[A-Za-z0-9_]{3,32}$/.test(given.username) ? 'نام کاربری فقط حروفِ انگلیسی، عدد و _ می‌گیرد — بین ۳ تا ۳۲ حرف'
     : given.password.length < 8 ? 'رمز عبور حداقل ۸ کاراکتر'
     : !given.display_name ? 'نام نمایشی را وارد کن'
     : !/^\+\d{7,18}$/.test(given.phone) && 'شمارهٔ موبایل درست نیست'

@@ -33,7 +33,7 @@ function takeCode({ id, second_factor: factor }: Account, code: string): void {
   const current = Math.floor(now() / 30_000)
   const step = factor && [current, current - 1, current + 1]
     .find(step => step > factor.used && timingSafeEqual(Buffer.from(codeAt(factor.secret, step)), Buffer.from(code)))
-  if (step === undefined) throw new Refusal('کدِ ششرقمی درست نیست', 403, { need2fa: true })
+  if (step === undefined) throw new Refusal('کدِ شش‌رقمی درست نیست', 403, { need2fa: true })
   factor!.used = step
   right()
 }
@@ -43,7 +43,7 @@ export const sixDigits = matching(/^\d{6}$/)
 /** Refuses a sign-in that lacks the second step; the client then shows a field for it. */
 export function secondStep(account: Account, code: string | undefined): void {
   if (!account.second_factor?.on) return
-  if (!code) throw new Refusal('این حساب ورود دومرحلهای دارد — کدِ ششرقمی را وارد کن', 403, { need2fa: true })
+  if (!code) throw new Refusal('این حساب ورود دومرحله‌ای دارد — کدِ شش‌رقمی را وارد کن', 403, { need2fa: true })
   takeCode(account, code)
 }
 
@@ -51,7 +51,7 @@ api.get('/admin/2fa/status', c => c.json({ enabled: !!admin(c).second_factor?.on
 
 api.post('/admin/2fa/setup', c => {
   const me = admin(c)
-  if (me.second_factor?.on) throw new Refusal('ورود دومرحلهای همین حالا روشن است', 409)
+  if (me.second_factor?.on) throw new Refusal('ورود دومرحله‌ای همین حالا روشن است', 409)
   const secret = base32(randomBytes(20))
   me.second_factor = { secret, on: false, used: 0 }
   return c.json({ secret, uri: `otpauth://totp/Vesk:${encodeURIComponent(me.username)}?secret=${secret}&issuer=Vesk` })

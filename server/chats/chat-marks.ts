@@ -36,7 +36,7 @@ api.post('/chats/:id/unread', async c => {
 
 api.delete('/chats/:id/history', async c => {
   const { me, chat, mine } = askedChat(c)
-  if (chat.type === 'channel') throw new Refusal('تاریخچهٔ کانال پاک نمیشود', 403)
+  if (chat.type === 'channel') throw new Refusal('تاریخچهٔ کانال پاک نمی‌شود', 403)
   const everyone = (await bodyOf(c, { for_everyone: maybe(flag) })).for_everyone && chat.type === 'private'
   mine.from = mine.read = Math.max(mine.read, newestId(chat.id))
   if (everyone || chat.type === 'saved') [...threadOf(chat.id)].forEach(eraseMessage)
@@ -70,7 +70,7 @@ function heirOf(chat: Chat, leaving: number): number | undefined {
 
 api.post('/chats/:id/leave', c => {
   const { me, chat, mine } = askedChat(c)
-  if (isOfficial(chat) || chat.type === 'saved') throw new Refusal('این گفتگو همیشه میماند', 403)
+  if (isOfficial(chat) || chat.type === 'saved') throw new Refusal('این گفتگو همیشه می‌ماند', 403)
   if (chat.type === 'private') {
     mine.hidden = true
     return c.json({})

@@ -62,7 +62,7 @@ export interface Chat {
   secret?: SecretState
 }
 
-export const SAVED = 'پیامهای ذخیرهشده'
+export const SAVED = 'پیام‌های ذخیره‌شده'
 export const FOREVER = Number.MAX_SAFE_INTEGER
 
 const chats = table('chats', () => ({ last: 0, list: {} as Record<number, Chat> }))

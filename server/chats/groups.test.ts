@@ -92,9 +92,9 @@ test('a leaving owner hands over to the oldest admin, in a group else to the old
 test('in a channel managers write, in the open, and subscribers read and are counted', async () => {
   const { id } = await makes('channel')
   expect(await member.send(id, { text: 'من هم' })).toEqual({ error: 'forbidden' })
-  expect((await admin.send(id, sealed('x', admin))).error).toContain('رمز نمیشود')
+  expect((await admin.send(id, sealed('x', admin))).error).toContain('رمز نمی‌شود')
   const named = member.hears('mention')
-  const { message } = await admin.send(id, { text: 'سلام @Member، فردا باد میآید' })
+  const { message } = await admin.send(id, { text: 'سلام @Member، فردا باد می‌آید' })
   expect(await named).toEqual({ chat_id: id, from: 'کوه', message_id: message!.id })
   expect(message).not.toHaveProperty('read')
   await member.emit('chat:read', { chat_id: id, message_id: message!.id })

@@ -59,7 +59,7 @@ function tellUpdated(chat: Chat): void {
 api.patch('/chats/:id/username', async c => {
   const { chat } = managedChat(c)
   const username = (await bodyOf(c, { username: text(200) })).username.trim().replace(/^@/, '')
-  if (username && !/^[A-Za-z0-9_]{3,32}$/.test(username)) throw new Refusal('نام کاربری فقط حروفِ انگلیسی، عدد و _ میگیرد — بین ۳ تا ۳۲ حرف')
+  if (username && !/^[A-Za-z0-9_]{3,32}$/.test(username)) throw new Refusal('نام کاربری فقط حروفِ انگلیسی، عدد و _ می‌گیرد — بین ۳ تا ۳۲ حرف')
   if (username && (byUsername(username) || (byPublicName(username) ?? chat) !== chat)) throw nameTaken()
   Object.assign(chat, { username, is_public: !!username })
   tellUpdated(chat)

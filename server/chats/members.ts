@@ -32,7 +32,7 @@ function preview(chat: Chat, me: Account): object {
 
 function join(chat: Chat, me: Account): { chat_id: number; requested?: true } {
   if (chat.members[me.id]) return { chat_id: chat.id }
-  if (chat.removed.includes(me.id)) throw new Refusal('مدیرِ این گفتگو شما را حذف کرده — فقط خودش میتواند دوباره اضافهتان کند', 403)
+  if (chat.removed.includes(me.id)) throw new Refusal('مدیرِ این گفتگو شما را حذف کرده — فقط خودش می‌تواند دوباره اضافه‌تان کند', 403)
   if (chat.join_mode === 'request') {
     if (!chat.requests.includes(me.id)) chat.requests.push(me.id)
     return { chat_id: chat.id, requested: true }
@@ -62,7 +62,7 @@ api.get('/chats/username/:name', c => {
 
 function invited(code: string): Chat {
   const chat = allChats().find(chat => !!chat.invite_code && chat.invite_code === code)
-  if (!chat) throw new Refusal('این لینکِ دعوت دیگر کار نمیکند', 404)
+  if (!chat) throw new Refusal('این لینکِ دعوت دیگر کار نمی‌کند', 404)
   return chat
 }
 api.get('/invite/:code', c => c.json({ chat: preview(invited(c.req.param('code')), signedIn(c).me) }))
@@ -72,7 +72,7 @@ api.post('/chats/:id/members', async c => {
   const { me, chat } = managedChat(c)
   const person = accountOf((await bodyOf(c, { user_id: id })).user_id)
   if (!person) throw new Refusal('این کاربر پیدا نشد', 404)
-  if (blocks(person.id, me.id)) throw new Refusal('این کاربر را نمیتوانی اضافه کنی', 403)
+  if (blocks(person.id, me.id)) throw new Refusal('این کاربر را نمی‌توانی اضافه کنی', 403)
   if (!chat.members[person.id]) welcome(chat, person, me)
   return done(c)
 })
@@ -90,7 +90,7 @@ function inferior(c: Asked): { me: Account; chat: Chat; person: Account } {
 api.patch('/chats/:id/members/:user', async c => {
   const { me, chat, person } = inferior(c)
   const { role } = await bodyOf(c, { role: oneOf('admin', 'member') })
-  if (chat.members[me.id]!.role !== 'owner') throw new Refusal('فقط سازندهٔ گفتگو مدیر تعیین میکند', 403)
+  if (chat.members[me.id]!.role !== 'owner') throw new Refusal('فقط سازندهٔ گفتگو مدیر تعیین می‌کند', 403)
   chat.members[person.id]!.role = role
   return done(c)
 })

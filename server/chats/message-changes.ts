@@ -29,7 +29,7 @@ on('message:edit', { ...sealedFields, id, text: maybe(text(100_000)), enc: maybe
   mayPost(chat, me)
   const edited_at = seconds()
   if (isSealed(chat)) {
-    if (!given.enc) throw new Refusal('این گفتگو فقط پیامِ رمزشده میپذیرد — برنامه را بهروز کن')
+    if (!given.enc) throw new Refusal('این گفتگو فقط پیامِ رمزشده می‌پذیرد — برنامه را به‌روز کن')
     changeMessage(message, { ...sealedContent(chat, me, given), edited_at })
     for (const reader of readersOf(chat, message)) tell(reader, 'message:edited-full', { message: viewFor(chat, reader)(message) })
     tellRetry(message)
@@ -75,10 +75,10 @@ on('poll:vote', { message_id: id, option_ids: listOf(whole(1, 10), 10) }, (link,
 on('message:pin', { id, pinned: flag, scope: oneOf('me', 'both', 'all') }, (link, { id, pinned, scope }) => {
   const { me, chat, mine, message } = foundBy(link, id)
   const personal = scope === 'me'
-  if (message.type === 'service' || message.view_ttl || chat.secret) throw new Refusal('این پیام سنجاق نمیشود')
+  if (message.type === 'service' || message.view_ttl || chat.secret) throw new Refusal('این پیام سنجاق نمی‌شود')
   if (personal) mine.pins = [...(mine.pins ?? []).filter(other => other !== id), ...pinned ? [id] : []]
   else {
-    if (chat.type !== 'private' && !manages(chat, me)) throw new Refusal('فقط مدیران میتوانند برای همه سنجاق کنند', 403)
+    if (chat.type !== 'private' && !manages(chat, me)) throw new Refusal('فقط مدیران می‌توانند برای همه سنجاق کنند', 403)
     changeMessage(message, { pinned_at: pinned ? seconds() : undefined })
   }
   tell(personal ? me.id : membersOf(chat), 'message:pinned', { chat_id: chat.id, id, pinned, personal })

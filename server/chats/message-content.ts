@@ -49,7 +49,7 @@ export function burning({ secret }: Chat): Pick<NewMessage, 'burn_after' | 'expi
 
 export function contentOf(chat: Chat, me: Account, given: Given): Content {
   const { reply_to, ttl, story_id } = given
-  if (chat.secret && (given.forward_of || given.forward_src_id)) throw new Refusal('در چتِ مخفی نمیتوان پیام فوروارد کرد')
+  if (chat.secret && (given.forward_of || given.forward_src_id)) throw new Refusal('در چتِ مخفی نمی‌توان پیام فوروارد کرد')
   return {
     ...given.forward_of ? copyOf(me, given.forward_of) : { ...ownContent(chat, me, given), ...given.forward_src_id && { forward: sourceOf(me, readable(me, given.forward_src_id)) } },
     ...reply_to && messageOf(reply_to)?.chat_id === chat.id && { reply_to },
@@ -62,7 +62,7 @@ export function contentOf(chat: Chat, me: Account, given: Given): Content {
 function ownContent(chat: Chat, me: Account, given: Given): Content {
   const type = given.type ?? 'text'
   if (!isSealed(chat)) return openContent(type, given)
-  if (chat.secret && (type !== 'text' || !given.enc)) throw new Refusal('در چتِ مخفی فعلاً فقط پیامِ متنی فرستاده میشود')
+  if (chat.secret && (type !== 'text' || !given.enc)) throw new Refusal('در چتِ مخفی فعلاً فقط پیامِ متنی فرستاده می‌شود')
   if (given.enc) {
     const { n = 0, multiple = false } = given.poll ?? {}
     if (type === 'poll' && !n) throw new Refusal('سؤال و حداقل ۲ گزینه لازم است')
@@ -75,7 +75,7 @@ function ownContent(chat: Chat, me: Account, given: Given): Content {
   if (isCallLog(chat, type, given)) return { type, text: given.text!, duration: given.duration }
   // A sticker is a file that everybody has, so its path tells nobody anything.
   if ((type === 'sticker' || type === 'image') && !given.text && isSharedPicture(given.file_path)) return { type, text: '', file_path: given.file_path }
-  throw new Refusal('این گفتگو فقط پیامِ رمزشده میپذیرد — برنامه را بهروز کن')
+  throw new Refusal('این گفتگو فقط پیامِ رمزشده می‌پذیرد — برنامه را به‌روز کن')
 }
 
 function isCallLog(chat: Chat, type: MessageType, given: Given): boolean {
@@ -84,7 +84,7 @@ function isCallLog(chat: Chat, type: MessageType, given: Given): boolean {
 
 /** A channel's post. */
 function openContent(type: MessageType, given: Given): Content {
-  if (given.enc || type === 'call') throw new Refusal('پستِ کانال رمز نمیشود')
+  if (given.enc || type === 'call') throw new Refusal('پستِ کانال رمز نمی‌شود')
   const words = plainText(given.text)
   if (type === 'sticker' || (type === 'image' && isSharedPicture(given.file_path))) {
     if (!isSharedPicture(given.file_path)) throw new Refusal('این استیکر پیدا نشد')
@@ -123,7 +123,7 @@ function readable(me: Account, id: number): StoredMessage {
   if (!message || !mine || !sees(mine, me.id, message)) throw new Refusal('پیام پیدا نشد')
   if (chatOf(message.chat_id)!.secret) throw new Refusal('پیامِ چتِ مخفی قابل فوروارد نیست')
   if (message.type === 'poll') throw new Refusal('نظرسنجی قابل فوروارد نیست')
-  if (message.view_ttl) throw new Refusal('رسانهٔ یکبارمصرف قابل فوروارد نیست')
+  if (message.view_ttl) throw new Refusal('رسانهٔ یک‌بارمصرف قابل فوروارد نیست')
   if (message.type === 'service' || message.type === 'call') throw new Refusal('این پیام قابل فوروارد نیست')
   return message
 }

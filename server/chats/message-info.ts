@@ -19,7 +19,7 @@ api.get('/chats/:id/views', c => {
 
 api.get('/messages/:id/readers', c => {
   const { me, chat, message } = findMessage(signedIn(c).me, idIn(c))
-  if (message.sender_id !== me.id || chat.type !== 'group') throw new Refusal('فقط فرستندهٔ پیام میبیند', 403)
+  if (message.sender_id !== me.id || chat.type !== 'group') throw new Refusal('فقط فرستندهٔ پیام می‌بیند', 403)
   if (membersOf(chat).length > 100) return c.json({ readers: [], too_many: true })
   const readers = othersIn(chat, me.id).filter(id => chat.members[id]!.read >= message.id && sees(chat.members[id]!, id, message))
   return c.json({ readers: readers.flatMap(id => accountOf(id) ?? []).map(person => personFor(me.id, person)), too_many: false })
@@ -32,7 +32,7 @@ api.post('/messages/:id/star', async c => {
   const { me } = signedIn(c)
   const message = idIn(c)
   const { starred = true } = await bodyOf(c, { starred: maybe(flag) })
-  if (starred && findMessage(me, message).chat.secret) throw new Refusal('پیامِ چتِ مخفی ستارهدار نمیشود')
+  if (starred && findMessage(me, message).chat.secret) throw new Refusal('پیامِ چتِ مخفی ستاره‌دار نمی‌شود')
   const others = (stars[me.id] ?? []).filter(id => id !== message)
   stars[me.id] = starred ? [message, ...others] : others
   return done(c)

@@ -24,7 +24,7 @@ api.get('/chats/:id/messages', c => {
   const page = (messages: StoredMessage[], more?: boolean): Response => c.json({ messages: messages.map(show), more })
 
   if (q) {
-    if (isSealed(chat)) throw new Refusal('پیامهای این گفتگو رمز شدهاند و فقط روی دستگاهها جستجو میشوند')
+    if (isSealed(chat)) throw new Refusal('پیام‌های این گفتگو رمز شده‌اند و فقط روی دستگاه‌ها جستجو می‌شوند')
     const sought = q.toLowerCase()
     return page(thread.filter(message => message.type !== 'service' && message.text.toLowerCase().includes(sought) && sees(mine, me.id, message)).slice(-PAGE))
   }

@@ -19,12 +19,12 @@ declareSettings({ messages_per_10_seconds: '40' })
 /** Refuses whoever may not write here. */
 export function mayPost(chat: Chat, me: Account, type: Message['type'] = 'text'): void {
   const peer = peerIn(chat, me.id)
-  if (peer && blocks(peer.id, me.id)) throw new Refusal('این کاربر پیامهای شما را نمیپذیرد')
-  if (peer && blocks(me.id, peer.id)) throw new Refusal('این کاربر را مسدود کردهای — اول رفع مسدودی کن')
+  if (peer && blocks(peer.id, me.id)) throw new Refusal('این کاربر پیام‌های شما را نمی‌پذیرد')
+  if (peer && blocks(me.id, peer.id)) throw new Refusal('این کاربر را مسدود کرده‌ای — اول رفع مسدودی کن')
   if (chat.secret?.state === 'pending') throw new Refusal('چتِ مخفی هنوز پذیرفته نشده')
   if (peerIn(chat, me.id) || chat.type === 'saved' || manages(chat, me)) return
   if (chat.type === 'channel' || !chat.members_can_post) throw new Refusal('forbidden')
-  if (MEDIA.has(type) && !chat.members_can_media) throw new Refusal('در این گروه اعضا نمیتوانند رسانه بفرستند')
+  if (MEDIA.has(type) && !chat.members_can_media) throw new Refusal('در این گروه اعضا نمی‌توانند رسانه بفرستند')
 }
 
 function slowDown(chat: Chat, me: Account): void {
@@ -40,7 +40,7 @@ const sent = new Map<number, number[]>()
 function holdBack(me: Account): void {
   const recent = (sent.get(me.id) ?? []).filter(at => at > now() - 10_000)
   if (recent.length >= amount('messages_per_10_seconds')) {
-    throw new Refusal('پیامها زیاد شد — کمی صبر کن', 429, { retry_after: Math.max(1, Math.ceil((recent[0]! + 10_000 - now()) / 1000)), code: 'rate' })
+    throw new Refusal('پیام‌ها زیاد شد — کمی صبر کن', 429, { retry_after: Math.max(1, Math.ceil((recent[0]! + 10_000 - now()) / 1000)), code: 'rate' })
   }
   sent.set(me.id, [...recent, now()])
 }

@@ -4,7 +4,7 @@ import { accountOf } from '../accounts/accounts'
 import { membersOf, othersIn, sees, type Chat } from './chats'
 import { messageOf, type StoredMessage, type StoredPoll } from './message-store'
 
-const nameOf = (userId: number): string => accountOf(userId)?.display_name ?? 'حسابِ حذفشده'
+const nameOf = (userId: number): string => accountOf(userId)?.display_name ?? 'حسابِ حذف‌شده'
 
 function pollFor(reader: number, { question, options, multiple, votes }: StoredPoll): Poll {
   const all = Object.values(votes)

@@ -11,7 +11,7 @@ import { onLoad, saveSoon } from '../ground/state'
 
 function oneTime(c: Asked): Found {
   const found = findMessage(signedIn(c).me, idIn(c))
-  if (!found.message.view_ttl) throw new Refusal('این رسانه یکبارمصرف نیست')
+  if (!found.message.view_ttl) throw new Refusal('این رسانه یک‌بارمصرف نیست')
   return found
 }
 

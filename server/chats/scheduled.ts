@@ -51,7 +51,7 @@ api.post('/chats/:id/scheduled', async c => {
   mayPost(chat, me)
   if (!given.send_at || given.send_at < seconds() + 30) throw new Refusal('زمانِ ارسال باید در آینده باشد')
   if (given.send_at > seconds() + YEAR) throw new Refusal('زمانِ ارسال حداکثر یک سالِ دیگر است')
-  if (isSealed(chat) && !given.enc) throw new Refusal('این گفتگو فقط پیامِ رمزشده میپذیرد — برنامه را بهروز کن')
+  if (isSealed(chat) && !given.enc) throw new Refusal('این گفتگو فقط پیامِ رمزشده می‌پذیرد — برنامه را به‌روز کن')
   const content = isSealed(chat) ? sealedContent(chat, me, given) : { text: plainText(given.text) }
   if (!content.text.trim()) throw new Refusal('متن پیام خالی است')
   const id = ++scheduled.last

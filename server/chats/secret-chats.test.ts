@@ -33,7 +33,7 @@ test('an invitation is answered once, carries texts of its own key only, and wha
     expect((await sara.send(id, wrong)).error).toBeTruthy()
   }
   await reza.ask(`POST /secret/${id}/ttl`, { ttl: 5 })
-  const message = (await sara.send(id, secret('میسوزد'))).message!
+  const message = (await sara.send(id, secret('می‌سوزد'))).message!
   expect((await reza.send(await sara.chatWith(reza), { ...sealed('x', sara, reza), forward_src_id: message.id })).error).toContain('چتِ مخفی')
   await ask('POST /_control/clock', { body: { ms: 60_000 } })
   expect(await sara.thread(id)).toHaveLength(1)

@@ -29,7 +29,7 @@ api.post('/secret/create', async c => {
   const { me } = signedIn(c)
   const { peer_id, pub } = await bodyOf(c, { peer_id: id, pub: publicKey })
   if (!accountOf(peer_id) || peer_id === me.id) throw new Refusal('این کاربر پیدا نشد', 404)
-  if (blocks(peer_id, me.id) || blocks(me.id, peer_id)) throw new Refusal('به این کاربر نمیتوانی دعوت بفرستی', 403)
+  if (blocks(peer_id, me.id) || blocks(me.id, peer_id)) throw new Refusal('به این کاربر نمی‌توانی دعوت بفرستی', 403)
   const open = secretChats(me.id).find(chat => chat.members[peer_id])
   if (open) return c.json({ chat: seenBy(me.id, open), existed: true })
   const chat = newChat('private', { [me.id]: 'member', [peer_id]: 'member' }, { secret: { state: 'pending', initiator: me.id, ttl: 0, pubs: { [me.id]: pub } } })

@@ -13,7 +13,7 @@ export function attempt(limits: Record<string, number>, minutes = 15): () => voi
   for (const [name, most] of Object.entries(limits)) {
     const count = counts.get(name)
     if (count && count.tries >= most) {
-      throw new Refusal('تلاشهای ناموفق زیاد شد — چند دقیقهٔ دیگر دوباره امتحان کن', 429, { retry_after: Math.ceil((count.until - now()) / 1000) })
+      throw new Refusal('تلاش‌های ناموفق زیاد شد — چند دقیقهٔ دیگر دوباره امتحان کن', 429, { retry_after: Math.ceil((count.until - now()) / 1000) })
     }
   }
   for (const name of Object.keys(limits)) {

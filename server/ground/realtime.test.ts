@@ -9,7 +9,7 @@ import { ask, connect, newcomer, origin, trialServer, type Newcomer } from './tr
 
 const heard: string[] = []
 on('say', { words: text(10, 1) }, (_, { words }) => {
-  if (words === 'no') throw new Refusal('نمیشود', 400, { code: 'no' })
+  if (words === 'no') throw new Refusal('نمی‌شود', 400, { code: 'no' })
   heard.push(words)
   return { words }
 })
@@ -38,7 +38,7 @@ test('only somebody signed in connects; another site cannot use its visitor\'s c
 test('an event is checked, done, and acknowledged with its outcome', async () => {
   const page = await connect(person)
   expect(await say(page, 'hello')).toEqual({ words: 'hello' })
-  expect(await say(page, 'no')).toEqual({ error: 'نمیشود', code: 'no' })
+  expect(await say(page, 'no')).toEqual({ error: 'نمی‌شود', code: 'no' })
   expect(await say(page, { $gt: '' })).toMatchObject({ field: 'words' })
   expect(heard).toEqual(['hello'])
 })

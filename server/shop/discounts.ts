@@ -39,7 +39,7 @@ export function discountOn(buyer: Account, typed: string, price: number): Discou
   right()
   const uses = allSales().filter(sale => sale.discount_id === code.id)
   if (code.expires_at && code.expires_at <= seconds()) throw new Refusal('مهلتِ این کد تمام شده', 409)
-  if (code.per_user_once && uses.some(sale => sale.user_id === buyer.id)) throw new Refusal('این کد را قبلاً استفاده کردهای', 409)
+  if (code.per_user_once && uses.some(sale => sale.user_id === buyer.id)) throw new Refusal('این کد را قبلاً استفاده کرده‌ای', 409)
   if (code.max_uses && uses.length >= code.max_uses) throw new Refusal('ظرفیتِ این کد تمام شده', 409)
   const discount = Math.min(price, code.kind === 'percent' ? Math.floor(price * code.value / 100) : code.value)
   return { discount_id: code.id, discount, final: price - discount }

@@ -23,7 +23,7 @@ function goodsFor(me: Account, { plan_id, service_type, gb = 0, days = 0 }: Read
   }
   const { gb_min, gb_max, gb_step, days: choices } = pricing().builder
   const offered = gb >= gb_min && gb <= gb_max && (gb === gb_max || (gb - gb_min) % gb_step === 0) && choices.includes(days)
-  if (!service_type || !isOn('custom_order_enabled') || !offered) throw new Refusal('این حجم و مدت فروخته نمیشود — فروشگاه را دوباره باز کن', 409)
+  if (!service_type || !isOn('custom_order_enabled') || !offered) throw new Refusal('این حجم و مدت فروخته نمی‌شود — فروشگاه را دوباره باز کن', 409)
   openShelf(service_type, me)
   return { title: sizeName(gb, days), service_type, gb, days, price: payable(customPrice(service_type, gb, days, me)) }
 }

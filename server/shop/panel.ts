@@ -35,7 +35,7 @@ let panel = { ...fresh }
 /** Ask before every change on the panel: it may be slow or gone. */
 export async function panelReady(): Promise<void> {
   if (panel.how === 'slow') await wait(panel.ms)
-  if (panel.how === 'down') throw new Refusal('سرورِ ویپیان الان پاسخ نمیدهد — چند دقیقهٔ دیگر دوباره امتحان کن', 502)
+  if (panel.how === 'down') throw new Refusal('سرورِ وی‌پی‌ان الان پاسخ نمی‌دهد — چند دقیقهٔ دیگر دوباره امتحان کن', 502)
 }
 
 /** Refuses when the panel can't take another client. */

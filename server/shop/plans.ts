@@ -31,8 +31,8 @@ export interface StoredPlan {
 declareSettings({
   reg_enabled: '1', nat_enabled: '1', reg_msg: '', nat_msg: '', custom_order_enabled: '1', store_default_tab: 'regular',
   store_sections: JSON.stringify([
-    { key: 'regular', title: 'سرویس VIP', sub: 'بینالملل · پرسرعت', icon: '⭐' },
-    { key: 'national', title: 'نت ملی', sub: 'سرویسهای داخلی', icon: '🏠' },
+    { key: 'regular', title: 'سرویس VIP', sub: 'بین‌الملل · پرسرعت', icon: '⭐' },
+    { key: 'national', title: 'نت ملی', sub: 'سرویس‌های داخلی', icon: '🏠' },
   ]),
 })
 
@@ -71,7 +71,7 @@ export function plansFor(buyer: Account | undefined): StoredPlan[] {
 
 export function planFor(buyer: Account, id: number): StoredPlan {
   const plan = plansFor(buyer).find(one => one.id === id)
-  if (!plan) throw new Refusal('این پلن دیگر فروخته نمیشود — فروشگاه را دوباره باز کن', 404)
+  if (!plan) throw new Refusal('این پلن دیگر فروخته نمی‌شود — فروشگاه را دوباره باز کن', 404)
   openShelf(plan.service_type, buyer)
   return plan
 }
@@ -92,9 +92,9 @@ function ribbons(list: StoredPlan[]): Map<StoredPlan, Ribbon> {
   for (const kind of KINDS) {
     const open = list.filter(plan => plan.service_type === kind && !plan.tag)
     const value = top(open.filter(plan => plan.gb), plan => plan.gb / plan.price)
-    if (value) worn.set(value, { text: 'بهصرفهترین', color: 'green', auto: 'value' })
+    if (value) worn.set(value, { text: 'به‌صرفه‌ترین', color: 'green', auto: 'value' })
     const seller = top(open, sold)
-    if (seller) worn.set(seller, { text: 'پرفروشترین', color: 'orange', auto: 'seller' })
+    if (seller) worn.set(seller, { text: 'پرفروش‌ترین', color: 'orange', auto: 'seller' })
   }
   for (const plan of list) if (plan.tag && plan.tag !== '-') worn.set(plan, { text: plan.tag, color: plan.tag_color })
   return worn

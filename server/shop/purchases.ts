@@ -44,7 +44,7 @@ function olderThan(build: string | undefined, least: string): boolean {
 export function buyer(c: Asked): Account {
   const { me } = signedIn(c)
   if (olderThan(c.req.header('X-App-Version'), setting('min_buy_build'))) {
-    throw new Refusal('برای خرید، اول برنامهات را بهروز کن', 426, { update_required: true })
+    throw new Refusal('برای خرید، اول برنامه‌ات را به‌روز کن', 426, { update_required: true })
   }
   return me
 }

@@ -22,7 +22,7 @@ function renew(me: Account, service: StoredService, how: 'renew' | 'auto'): void
   const { service_type, gb } = service
   const days = service.days || 30
   const plan = plansFor(me).find(one => one.service_type === service_type && one.gb === gb && one.days === days)
-  if (!plan && !gb) throw new Refusal('این پلن دیگر فروخته نمیشود — پلنِ دیگری انتخاب کن', 409)
+  if (!plan && !gb) throw new Refusal('این پلن دیگر فروخته نمی‌شود — پلنِ دیگری انتخاب کن', 409)
   const full = plan?.price ?? customPrice(service_type, gb, days, me)
   const price = Math.min(full, Math.floor(Math.round(full * (1 - pricing().renew.discount_pct / 100)) / 1000) * 1000)
   pay(me, service, how, price, plan?.title ?? sizeName(gb, days), plan?.id)
@@ -34,7 +34,7 @@ function renew(me: Account, service: StoredService, how: 'renew' | 'auto'): void
 function add(me: Account, service: StoredService, gb: number, days: number): void {
   const { gb_steps, day_steps } = pricing().renew
   if (!service.gb) throw new Refusal('حجمِ این سرویس نامحدود است — همان پلن را تمدید کن', 409)
-  if (!gb_steps.includes(gb) || !day_steps.includes(days)) throw new Refusal('این حجم و مدت فروخته نمیشود', 409)
+  if (!gb_steps.includes(gb) || !day_steps.includes(days)) throw new Refusal('این حجم و مدت فروخته نمی‌شود', 409)
   const price = customPrice(service.service_type, gb, days, me)
   pay(me, service, 'add', price, sizeName(gb, days))
   const client = clientOf(service.id)!
@@ -63,8 +63,8 @@ api.post('/services/:id/renew', async c => {
     mode: oneOf('renew', 'add', 'switch'), gb: maybe(whole()), days: maybe(whole()), plan_id: maybe(id), order_key: orderKey,
   })
   return c.json(await once(me, order_key, () => {
-    if (!clientOf(service.id) || service.status === 'refunded' || service.status === 'deleted') throw new Refusal('این سرویس دیگر تمدید نمیشود — یک سرویسِ تازه بگیر', 409)
-    if (service.is_test && mode !== 'switch') throw new Refusal('اکانتِ تست تمدید نمیشود — یک پلن بگیر', 409)
+    if (!clientOf(service.id) || service.status === 'refunded' || service.status === 'deleted') throw new Refusal('این سرویس دیگر تمدید نمی‌شود — یک سرویسِ تازه بگیر', 409)
+    if (service.is_test && mode !== 'switch') throw new Refusal('اکانتِ تست تمدید نمی‌شود — یک پلن بگیر', 409)
     if (mode === 'renew') renew(me, service, 'renew')
     else if (mode === 'add') add(me, service, gb, days)
     else change(me, service, plan_id)

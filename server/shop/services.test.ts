@@ -63,7 +63,7 @@ test('volume goes with the time, stands still while switched off, and a silent p
   expect(await used()).toBeCloseTo(before, 3)
   expect(await read(who, service.id)).toMatchObject({ service: { status: 'disabled' }, live: { enable: false } })
   await panel({ how: 'down' })
-  expect(await read(who, service.id)).toMatchObject({ live: null, error: expect.stringContaining('پاسخ نمیدهد') })
+  expect(await read(who, service.id)).toMatchObject({ live: null, error: expect.stringContaining('پاسخ نمی‌دهد') })
   expect((await act(who, service.id, 'toggle', { enable: true })).status).toBe(502)
 })
 
@@ -100,7 +100,7 @@ test('renewing starts from zero, adding keeps what is left, another plan takes i
   const left = (await owned(who))[0]!.gb_left
   expect(await spent({ mode: 'add', gb: 5, days: 3 })).toBe(23_000)
   expect((await owned(who))[0]).toMatchObject({ gb: 25, days: 33, gb_left: expect.closeTo(left + 5, 1), expiry_at: expect.closeTo(expiry_at + 13 * DAY, -2) })
-  expect(await spent({ mode: 'add', gb: 500, days: 3 })).toContain('فروخته نمیشود')
+  expect(await spent({ mode: 'add', gb: 500, days: 3 })).toContain('فروخته نمی‌شود')
   const national = monthly({ service_type: 'national', gb: 60, days: 0, price: 89_500 })
   expect(await spent({ mode: 'switch', plan_id: national.id, gb: 1, days: 1 })).toBe(89_500)
   expect((await owned(who))[0]).toMatchObject({ id, service_type: 'national', gb: 60, gb_left: 60, expiry_at: null })

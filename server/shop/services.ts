@@ -42,7 +42,7 @@ const isTaken = (name: string): boolean => services.list.some(service => service
 
 /** Everything that may refuse a new service: ask before any money moves. */
 export function checkNew(name: string): void {
-  if (!/^[\w.-]{0,32}$/.test(name)) throw new Refusal('نامِ کانفیگ فقط حروفِ انگلیسی، عدد، نقطه، - و _ میگیرد')
+  if (!/^[\w.-]{0,32}$/.test(name)) throw new Refusal('نامِ کانفیگ فقط حروفِ انگلیسی، عدد، نقطه، - و _ می‌گیرد')
   if (name && isTaken(name)) throw new Refusal('این نام قبلاً گرفته شده — نامِ دیگری بنویس', 409)
   checkRoom()
 }
@@ -135,7 +135,7 @@ api.post('/services/:id/toggle', async c => {
 api.post('/services/:id/autorenew', async c => {
   const { on } = await bodyOf(c, { on: flag })
   const { service } = running(c)
-  if (on && service.is_test) throw new Refusal('اکانتِ تست تمدید نمیشود — یک پلن بگیر', 409)
+  if (on && service.is_test) throw new Refusal('اکانتِ تست تمدید نمی‌شود — یک پلن بگیر', 409)
   service.auto_renew = on
   return c.json({ auto_renew: on })
 })
@@ -151,7 +151,7 @@ api.post('/services/:id/rotate', async c => {
 site.get('/sub/:sub', async c => {
   const found = bySubscription(c.req.param('sub'))
   const service = found && services.list.find(one => one.id === found.serviceId)
-  if (!service) throw new Refusal('این لینکِ اشتراک دیگر کار نمیکند', 404)
+  if (!service) throw new Refusal('این لینکِ اشتراک دیگر کار نمی‌کند', 404)
   await panelReady()
   const { uuid, used, limit, ends } = clientOf(service.id)!
   c.header('Subscription-Userinfo', `upload=0; download=${Math.round(used)}; total=${limit}; expire=${Math.round(ends / 1000)}`)

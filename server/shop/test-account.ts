@@ -18,7 +18,7 @@ api.get('/test-account', c => {
 api.post('/test-account/claim', async c => {
   const { me } = signedIn(c)
   await panelReady()
-  if (!mayClaim(me)) throw new Refusal(isOn('test_enabled') ? 'اکانتِ تستت را قبلاً گرفتهای' : 'اکانتِ تست فعلاً داده نمیشود', 409)
+  if (!mayClaim(me)) throw new Refusal(isOn('test_enabled') ? 'اکانتِ تستت را قبلاً گرفته‌ای' : 'اکانتِ تست فعلاً داده نمی‌شود', 409)
   checkNew('')
   const hours = amount('test_hours')
   const gb = Math.round(amount('test_mb') / 1024 * 100) / 100

@@ -21,14 +21,14 @@ function fillShelves(): void {
   }
   shelf('regular', [
     ['۵ گیگ', 5, 7, 25_000, { description: 'برای یک سفرِ کوتاه یا امتحانِ سرعت' }],
-    ['۲۰ گیگ', 20, 30, 79_000, { description: 'برای پیام، تماس و شبکههای اجتماعی', icon: '⭐' }],
+    ['۲۰ گیگ', 20, 30, 79_000, { description: 'برای پیام، تماس و شبکه‌های اجتماعی', icon: '⭐' }],
     ['۵۰ گیگ', 50, 30, 149_000, { description: 'برای ویدیو و کارِ هر روزه', icon: '🚀' }],
     ['۱۰۰ گیگ', 100, 90, 329_000, { description: 'یک بار بخر، یک فصل وصل باش' }],
-    ['نامحدود', 0, 30, 390_000, { description: 'بدونِ شمردنِ گیگها', tag: 'پیشنهاد ویژه', tag_color: 'gold', icon: '✨' }],
+    ['نامحدود', 0, 30, 390_000, { description: 'بدونِ شمردنِ گیگ‌ها', tag: 'پیشنهاد ویژه', tag_color: 'gold', icon: '✨' }],
     ['۲۰۰ گیگ', 200, 30, 420_000, { audience: 'reseller', tag: '-' }],
   ])
   shelf('national', [
-    ['۲۰ گیگ ملی', 20, 30, 39_000, { description: 'سایتها و برنامههای داخلی، پایدار و کمتاخیر', icon: '🏠' }],
+    ['۲۰ گیگ ملی', 20, 30, 39_000, { description: 'سایت‌ها و برنامه‌های داخلی، پایدار و کم‌تاخیر', icon: '🏠' }],
     ['۶۰ گیگ ملی', 60, 30, 89_000],
   ])
   addDiscount({ code: 'BAHAR20', kind: 'percent', value: 20 })
@@ -44,7 +44,7 @@ function fillShelves(): void {
       { cur: 'TON', net: 'TON', address: 'UQ-EXAMPLE-only-for-trials-never-send-real-coins', enabled: 1 },
     ]),
     test_enabled: '1', test_mb: '200', test_hours: '24', referral_reward: '20000',
-    banner_text: 'با کدِ BAHAR20 همهٔ پلنها ۲۰ درصد ارزانتر است', banner_kind: 'promo',
+    banner_text: 'با کدِ BAHAR20 همهٔ پلن‌ها ۲۰ درصد ارزان‌تر است', banner_kind: 'promo',
   })
 }
 

@@ -10,7 +10,7 @@ import { toast } from '../core/ui/toast'
 export function addByPhoneSheet(onDone?: () => void): void {
   sheet(html`<h2>افزودن با شماره</h2>
     <form class="sheet-form" novalidate>
-      <p class="muted">شمارهٔ دوستت رو وارد کن؛ اگه عضو باشه میتونی مستقیم باهاش چت کنی.</p>
+      <p class="muted">شمارهٔ دوستت رو وارد کن؛ اگه عضو باشه می‌تونی مستقیم باهاش چت کنی.</p>
       <label class="field"><span class="field-label">نام (اختیاری)</span><span class="field-box"><input name="person" placeholder="مثلاً: تاوو" autocomplete="off" dir="auto"></span></label>
       <label class="field"><span class="field-label">شماره موبایل</span><span class="field-box ltr"><input name="phone" type="tel" inputmode="tel" placeholder="09123456789" autocomplete="off"></span></label>
       <p class="form-error" role="alert"></p>

@@ -40,9 +40,9 @@ const listed = (fields: Partial<Chat> = {}): Chat => {
 const menuOf = (chat: Chat): string[] => { chatListMenu(chat.id); return $$('.ctx-row').map(row => row.textContent) }
 
 test.each<[string, Partial<Chat>, string[]]>([
-  ['a private chat', { unread: 2 }, ['خواندهشده', 'بیصدا', 'سنجاق', 'بایگانی', 'فقط برای من', 'هر دو طرف']],
-  ['what is set can be undone', { type: 'group', marked_unread: 1, muted: 1, chat_pinned: 1, archived: 1 }, ['خواندهشده', 'باصدا', 'برداشتن سنجاق', 'خروج از بایگانی', 'ترک']],
-  ['saved messages', { type: 'saved' }, ['خواندهنشده', 'بیصدا', 'سنجاق', 'بایگانی']],
+  ['a private chat', { unread: 2 }, ['خوانده‌شده', 'بی‌صدا', 'سنجاق', 'بایگانی', 'فقط برای من', 'هر دو طرف']],
+  ['what is set can be undone', { type: 'group', marked_unread: 1, muted: 1, chat_pinned: 1, archived: 1 }, ['خوانده‌شده', 'باصدا', 'برداشتن سنجاق', 'خروج از بایگانی', 'ترک']],
+  ['saved messages', { type: 'saved' }, ['خوانده‌نشده', 'بی‌صدا', 'سنجاق', 'بایگانی']],
   ['a secret chat', { secret: 1 }, ['حذفِ چتِ مخفی']],
   ['the official channel', { id: 99, type: 'channel' }, []],
 ])('the menu of %s', (_, fields, rows) => {
@@ -87,9 +87,9 @@ test('without a network the menu says so and changes nothing', async () => {
 })
 
 test.each<[string, Partial<Chat>, object, string, string]>([
-  ['a member', { type: 'group' }, {}, 'از این گروه خارج میشوید؟', 'از گروه خارج شدید'],
-  ['a group\'s owner', { type: 'group', my_role: 'owner' }, { new_owner: 3 }, '(یا اگر ادمینی نیست، قدیمیترین عضو)', 'از گروه خارج شدید — مالکیت سپرده شد'],
-  ['the last one', { type: 'channel', my_role: 'owner' }, { deleted: true }, 'به قدیمیترین ادمین سپرده میشود', 'کانال حذف شد — عضوِ دیگری نداشت'],
+  ['a member', { type: 'group' }, {}, 'از این گروه خارج می‌شوید؟', 'از گروه خارج شدید'],
+  ['a group\'s owner', { type: 'group', my_role: 'owner' }, { new_owner: 3 }, '(یا اگر ادمینی نیست، قدیمی‌ترین عضو)', 'از گروه خارج شدید — مالکیت سپرده شد'],
+  ['the last one', { type: 'channel', my_role: 'owner' }, { deleted: true }, 'به قدیمی‌ترین ادمین سپرده می‌شود', 'کانال حذف شد — عضوِ دیگری نداشت'],
 ])('%s leaves', async (_, fields, answer, question, said) => {
   answers = { leave: answer }
   const chat = listed(fields)

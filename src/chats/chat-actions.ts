@@ -81,7 +81,7 @@ export async function deleteForMe({ id }: Chat): Promise<void> {
 
 export async function deleteForBoth({ id }: Chat): Promise<void> {
   if (!await askConfirm({
-    title: 'حذف برای هر دو طرف', body: 'گفتگو و همهٔ پیامها برای هر دو طرف حذف میشود. این کار برگشتپذیر نیست.', ok: 'حذف', danger: true,
+    title: 'حذف برای هر دو طرف', body: 'گفتگو و همهٔ پیام‌ها برای هر دو طرف حذف می‌شود. این کار برگشت‌پذیر نیست.', ok: 'حذف', danger: true,
   })) return
   if (!await guard(() => api(`/chats/${id}`, { method: 'DELETE' }), 'حذف نشد')) return
   closeOrRefresh(id)
@@ -97,12 +97,12 @@ function closeOrRefresh(id: number): void {
 /** True when the group or channel was left. */
 export async function leaveChatFlow({ id, type, my_role }: Chat): Promise<boolean> {
   const kind = type === 'channel' ? 'کانال' : 'گروه'
-  const heir = `قدیمیترین ادمین${type === 'channel' ? '' : ' (یا اگر ادمینی نیست، قدیمیترین عضو)'}`
+  const heir = `قدیمی‌ترین ادمین${type === 'channel' ? '' : ' (یا اگر ادمینی نیست، قدیمی‌ترین عضو)'}`
   if (!await askConfirm({
     title: `ترک ${kind}`, ok: 'خروج', danger: true,
     body: my_role === 'owner'
-      ? `شما سازندهٔ این ${kind} هستید. با ترکِ آن، مالکیت به ${heir} سپرده میشود؛ اگر کسِ دیگری در آن نمانده باشد، ${kind} حذف میشود. ادامه؟`
-      : `از این ${kind} خارج میشوید؟`,
+      ? `شما سازندهٔ این ${kind} هستید. با ترکِ آن، مالکیت به ${heir} سپرده می‌شود؛ اگر کسِ دیگری در آن نمانده باشد، ${kind} حذف می‌شود. ادامه؟`
+      : `از این ${kind} خارج می‌شوید؟`,
   })) return false
   let answer: { new_owner?: number; deleted?: boolean } | undefined
   if (!await guard(async () => { answer = await tell(id, 'leave') as typeof answer }, 'انجام نشد')) return false

@@ -12,7 +12,7 @@ export async function syncDeviceContacts(onDone?: () => void): Promise<void> {
   if (NATIVE) await syncNativeContacts(onDone)
   else if (contactsPickerSupported()) await syncPickedContacts(onDone)
   else if (IS_IOS) iosContactsSheet(onDone)
-  else toast('این مرورگر از خواندن دفترچهٔ مخاطبین پشتیبانی نمیکند — با «افزودن با شماره» دوستانت را پیدا کن.')
+  else toast('این مرورگر از خواندن دفترچهٔ مخاطبین پشتیبانی نمی‌کند — با «افزودن با شماره» دوستانت را پیدا کن.')
 }
 
 const AT_ONCE = 1500, MOST = 6000
@@ -38,7 +38,7 @@ async function syncNativeContacts(onDone?: () => void): Promise<void> {
     }
   } catch (failure) {
     console.warn('[contacts] sending', failure)
-    return toast(`خطا: ${(failure as Error).message || 'همگامسازی ناموفق'}`)
+    return toast(`خطا: ${(failure as Error).message || 'همگام‌سازی ناموفق'}`)
   }
   const members = known?.some(({ user }) => user)
   toast(`${syncedWords(taken, known)}${members ? ' 🎉' : ''}`)

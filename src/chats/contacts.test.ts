@@ -60,7 +60,7 @@ const picker = (select: () => Promise<unknown>): void => { Object.defineProperty
 test.each<[string, () => Promise<unknown>, string]>([
   ['is open already', () => Promise.reject(new DOMException('', 'InvalidStateError')), 'انتخابگر مخاطبین از قبل باز است — دوباره امتحان کن'],
   ['was cancelled', async () => [], 'مخاطبی انتخاب نشد'],
-  ['gives no numbers', async () => [{ name: ['رضا'], tel: [] }], 'مخاطبهای انتخابی شماره نداشتند'],
+  ['gives no numbers', async () => [{ name: ['رضا'], tel: [] }], 'مخاطب‌های انتخابی شماره نداشتند'],
 ])('the browser\'s picker %s', async (_, select, said) => {
   picker(select)
   const done = vi.fn()

@@ -17,7 +17,7 @@ import { screenBusy } from '../core/ui/screen-busy'
 import { closeSheet, sheet } from '../core/ui/sheet'
 import { emptyState, failedState, skeletonRows, staleChip } from '../core/ui/states'
 
-const SYNC = 'همگامسازی گوشی'
+const SYNC = 'همگام‌سازی گوشی'
 
 export async function openContactsSheet(): Promise<void> {
   sheet(html`<h2>مخاطبین</h2>
@@ -37,7 +37,7 @@ async function fillList(place: HTMLElement): Promise<void> {
 
 function listMarkup(contacts: Contact[]): Markup {
   if (!contacts.length) return emptyState({
-    icon: I.users, title: 'هنوز مخاطبی نداری.', line: 'روی «همگامسازی گوشی» (اندروید) یا «افزودن با شماره» بزن تا دوستات رو پیدا کنی.',
+    icon: I.users, title: 'هنوز مخاطبی نداری.', line: 'روی «همگام‌سازی گوشی» (اندروید) یا «افزودن با شماره» بزن تا دوستات رو پیدا کنی.',
   })
   const members = contacts.flatMap(({ name, user }) => user ? personRow(name || user.display_name, user, I.msg, S.onlineSet.has(user.id)) : [])
   const others = contacts.length - members.length

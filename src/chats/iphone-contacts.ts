@@ -30,21 +30,21 @@ const way = (view: string, icon: Markup, title: string, line: string, tag?: stri
   <span class="row-body"><span class="row-title">${title}${tag && html`<span class="tag good">${tag}</span>`}</span><span class="row-line">${line}</span></span></button>`
 
 const VIEWS: Record<string, Markup> = {
-  ways: html`${head('همگامسازی مخاطبین', 'دوستانی که عضو پیامرسان باشند خودکار در گفتگوها ظاهر میشوند. یکی از دو روش را انتخاب کن:', false)}
-    <div class="sheet-rows">${CONTACTS_SHORTCUT_LINK && way('shortcut', I.bolt, 'شورتکاتِ آماده', 'نصب با یک لینک — همگامسازی کامل، حتی خودکارِ روزانه', 'پیشنهادی')}${
-      way('flag', I.check, 'فعالسازی در تنظیمات', 'یک گزینهٔ Safari را روشن کن تا انتخابگر مخاطبین همینجا باز شود')}</div>
-    <button class="button bare wide" data-file>فایل مخاطبین (vCard) دارم — درونریزی</button>
+  ways: html`${head('همگام‌سازی مخاطبین', 'دوستانی که عضو پیام‌رسان باشند خودکار در گفتگوها ظاهر می‌شوند. یکی از دو روش را انتخاب کن:', false)}
+    <div class="sheet-rows">${CONTACTS_SHORTCUT_LINK && way('shortcut', I.bolt, 'شورتکاتِ آماده', 'نصب با یک لینک — همگام‌سازی کامل، حتی خودکارِ روزانه', 'پیشنهادی')}${
+      way('flag', I.check, 'فعال‌سازی در تنظیمات', 'یک گزینهٔ Safari را روشن کن تا انتخابگر مخاطبین همین‌جا باز شود')}</div>
+    <button class="button bare wide" data-file>فایل مخاطبین (vCard) دارم — درون‌ریزی</button>
     <input type="file" accept=".vcf,text/vcard,text/x-vcard" hidden>`,
-  shortcut: html`${head('شورتکاتِ آماده', 'برای همگامسازی خودکار مراحل زیر را انجام دهید:')}${steps([
-    ['دکمهٔ زیر را بزنید — آدرس شخصیتان', 'خودکار کپی میشود', 'و صفحهٔ شورتکات باز میشود.'],
+  shortcut: html`${head('شورتکاتِ آماده', 'برای همگام‌سازی خودکار مراحل زیر را انجام دهید:')}${steps([
+    ['دکمهٔ زیر را بزنید — آدرس شخصی‌تان', 'خودکار کپی می‌شود', 'و صفحهٔ شورتکات باز می‌شود.'],
     ['روی', 'Add Shortcut', 'بزنید.'],
     ['در صفحهٔ Setup داخل فیلد آدرس،', 'Paste', 'کنید و Add را بزنید.'],
-    ['شورتکات', '«همگامسازی مخاطبین»', 'را اجرا کنید — تمام!'],
+    ['شورتکات', '«همگام‌سازی مخاطبین»', 'را اجرا کنید — تمام!'],
   ])}<button class="button main wide" data-shortcut>دریافت شورتکات</button>
-    <p class="field-hint">با Automation در اپ Shortcuts میتوانید اجرا را روزانه و خودکار کنید.</p>`,
-  flag: html`${head('مجوز دسترسی به مخاطبین', 'برای فعالشدن انتخابگر مخاطبین، مراحل زیر را انجام دهید:')}${steps([
-    ['', 'تنظیمات', 'گوشیتان را باز کنید.'],
-    ['از بین برنامهها', 'Safari', 'را انتخاب کنید.'],
+    <p class="field-hint">با Automation در اپ Shortcuts می‌توانید اجرا را روزانه و خودکار کنید.</p>`,
+  flag: html`${head('مجوز دسترسی به مخاطبین', 'برای فعال‌شدن انتخابگر مخاطبین، مراحل زیر را انجام دهید:')}${steps([
+    ['', 'تنظیمات', 'گوشی‌تان را باز کنید.'],
+    ['از بین برنامه‌ها', 'Safari', 'را انتخاب کنید.'],
     ['در انتهای صفحه', 'Advanced', 'را انتخاب کنید.'],
     ['گزینهٔ', 'Feature Flags', 'را انتخاب کنید.'],
     ['گزینهٔ', 'Contact Picker API', 'را فعال کنید.'],

@@ -75,7 +75,7 @@ async function findWay(): Promise<void> {
     if (over() || !strip()) return
     // Never by itself: the other address is another website, where one has to sign in again.
     if (other) return offerAddress(other)
-    say('warn', html`<span class="spinner"></span>اتصال به سرور برقرار نمیشود — دوباره تلاش میکنیم…`)
+    say('warn', html`<span class="spinner"></span>اتصال به سرور برقرار نمی‌شود — دوباره تلاش می‌کنیم…`)
   }
   searchIn(NEXT_SEARCH_MS)
 }
@@ -89,6 +89,6 @@ function turnTo(link: RealtimeLink): void {
 }
 
 function offerAddress(origin: string): void {
-  const bar = say('warn', html`اتصال به سرور برقرار نمیشود <button id="cbAlt">رفتن به نشانیِ جایگزین</button>`)
+  const bar = say('warn', html`اتصال به سرور برقرار نمی‌شود <button id="cbAlt">رفتن به نشانیِ جایگزین</button>`)
   $('#cbAlt', bar)!.onclick = () => { location.href = `${origin}/` }
 }

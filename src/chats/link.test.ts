@@ -133,10 +133,10 @@ test('after 18 seconds another address is looked for and offered', async () => {
   await vi.advanceTimersByTimeAsync(17_900)
   expect(strips()).toEqual([WAITING])
   await vi.advanceTimersByTimeAsync(200)
-  expect(strips()).toEqual(['اتصال به سرور برقرار نمیشود — دوباره تلاش میکنیم…'])
+  expect(strips()).toEqual(['اتصال به سرور برقرار نمی‌شود — دوباره تلاش می‌کنیم…'])
   S.accessOrigins = ['https://other.example']
   await vi.advanceTimersByTimeAsync(30_000)
-  expect(strips()).toEqual(['اتصال به سرور برقرار نمیشود رفتن به نشانیِ جایگزین'])
+  expect(strips()).toEqual(['اتصال به سرور برقرار نمی‌شود رفتن به نشانیِ جایگزین'])
 })
 
 test.each([

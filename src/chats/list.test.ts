@@ -74,7 +74,7 @@ test('a draft shows until somebody types; an invitation that waits says so', () 
   S.secret!.set(2, { id: 2, state: 'pending', ttl: 0 })
   renderChatList()
   const line = (id: number): string => $(`[data-chat="${id}"] .chat-row-preview`)!.textContent
-  expect([line(1), line(2)]).toEqual(['پیشنویس: فردا ساعت ۶', '🔒 دعوت به چتِ مخفی — برای پاسخ باز کن'])
+  expect([line(1), line(2)]).toEqual(['پیش‌نویس: فردا ساعت ۶', '🔒 دعوت به چتِ مخفی — برای پاسخ باز کن'])
   app.typingLabel = () => 'در حال نوشتن'
   S.typing.set(1, new Map())
   patchChat(1)
@@ -122,7 +122,7 @@ test('the search asks the server from two letters on, and merges what this devic
 test('people from the address book are offered only while there is no chat with them', () => {
   S.chats = [chat(1, { peer_id: 20 })]
   const user = (id: number): object => ({ name: `آشنا ${id}`, user: { id, display_name: 'x', username: `u${id}`, avatar: '' } })
-  S.contacts = [user(20), user(21), user(7), { name: 'بیحساب' }] as never
+  S.contacts = [user(20), user(21), user(7), { name: 'بی‌حساب' }] as never
   renderChatList()
   expect($$('[data-user]').map(row => row.dataset.user)).toEqual(['21'])
   search('آ')

@@ -111,7 +111,7 @@ function drawArchiveCount(): void {
 
 const FIRST_RUN = emptyState({
   icon: I.msg, title: 'هنوز گفتگویی نداری',
-  line: 'نام کاربری دوستت را بگیر و پیام بده — یا مخاطبهایت را همگام کن تا ببینی چه کسی اینجاست.',
+  line: 'نام کاربری دوستت را بگیر و پیام بده — یا مخاطب‌هایت را همگام کن تا ببینی چه کسی اینجاست.',
   action: html`<button class="button main" data-find>${I.search}پیدا کردنِ دوست</button>`,
 })
 const FAILED = html`<div class="warn">${emptyState({
@@ -129,7 +129,7 @@ function belowRows(query: string, empty: boolean): Markup {
   const state = S.guest ? 'ok' : S.chatsState ?? 'loading'
   const more = answered ? resultsMarkup(query) : !query && !filtered && state === 'ok' ? suggestionsMarkup() : NOTHING
   if (more.text || !empty) return more
-  if (query) return query.length >= LEAST && !answered ? status('در حال جستجو…', true) : status('نتیجهای یافت نشد')
+  if (query) return query.length >= LEAST && !answered ? status('در حال جستجو…', true) : status('نتیجه‌ای یافت نشد')
   // With everything in the archive there are chats, and the way to them must stay.
   if (filtered || S.chats.length) return status('در این دسته گفتگویی نیست')
   return { loading: LOADING, error: FAILED, ok: FIRST_RUN }[state]

@@ -23,7 +23,7 @@ export async function syncPickedContacts(onDone?: () => void): Promise<void> {
   }
   if (!picked.length) return toast('مخاطبی انتخاب نشد')
   const entries = picked.flatMap(({ name, tel = [] }) => tel.map(phone => ({ name: name?.[0] ?? '', phone })))
-  if (!entries.length) return toast('مخاطبهای انتخابی شماره نداشتند')
+  if (!entries.length) return toast('مخاطب‌های انتخابی شماره نداشتند')
   try {
     const { synced, contacts } = await sendContacts(entries)
     toast(syncedWords(synced, contacts))

@@ -10,7 +10,7 @@ export function previewText(message?: Message | null): string {
   const { type, view_ttl: oneTime, file_name: name } = message
   if (type === 'service') return svcText(message)
   // Its caption is part of what the sender made to disappear.
-  if (oneTime) return `🔥 ${ONE_TIME[type] ?? 'عکس یکبارمصرف'}`
+  if (oneTime) return `🔥 ${ONE_TIME[type] ?? 'عکس یک‌بارمصرف'}`
   if (type === 'call') return callLine(message)
   if (type === 'location') return '📍 موقعیت مکانی'
   const readable = !message.enc || !!message._dec
@@ -28,7 +28,7 @@ export function previewText(message?: Message | null): string {
   return readable ? caption : 'پیام'
 }
 
-const ONE_TIME: Partial<Record<string, string>> = { video: 'ویدیوی یکبارمصرف', voice: 'صدای یکبارمصرف' }
+const ONE_TIME: Partial<Record<string, string>> = { video: 'ویدیوی یک‌بارمصرف', voice: 'صدای یک‌بارمصرف' }
 const MEDIA: Partial<Record<string, [sign: string, name: string]>> = {
   image: ['📷', 'عکس'], video: ['🎬', 'ویدیو'], voice: ['🎤', 'پیام صوتی'], videonote: ['🎥', 'پیام ویدیویی'], sticker: ['🙂', 'استیکر'],
 }
@@ -64,7 +64,7 @@ function callLine({ text, duration, sender_id: caller }: Message): string {
   if (token.endsWith('-declined')) return `${sign} تماس رد شد`
   if (token.endsWith('-failed')) return `${sign} تماس ناموفق`
   if (token.endsWith('-cancelled') && caller === S.me?.id) return `${sign} تماس لغو شد`
-  return `${sign} ${video ? 'تماس تصویری بیپاسخ' : 'تماس بیپاسخ'}`
+  return `${sign} ${video ? 'تماس تصویری بی‌پاسخ' : 'تماس بی‌پاسخ'}`
 }
 
 /** What the server writes into a line such as «Sara joined». */

@@ -17,15 +17,15 @@ const titleOf = (title?: string): Markup => html`<bdi>${title || 'چت خصوص�
 /** Whatever the server and this device have found for the words. */
 export function resultsMarkup(query: string): Markup {
   const { users = [], chats = [], files = [] } = S.globalResults ?? {}
-  return html`${section('پیامها', foundMessages(query).map(({ id, chat_id, chat_title, sender_name, text, created_at }) => html`
+  return html`${section('پیام‌ها', foundMessages(query).map(({ id, chat_id, chat_title, sender_name, text, created_at }) => html`
     <button class="row" data-chat="${chat_id}" data-message="${id}"><span class="row-body"><span class="row-title one-line" dir="auto">${text.slice(0, 90)}</span>
       <span class="row-line one-line"><bdi>${sender_name}</bdi> · ${titleOf(chat_title)} · ${listTime(created_at)}</span></span></button>`),
-  'فقط پیامهایی پیدا میشوند که روی همین گوشی باز شدهاند — برای جستجوی کامل، داخلِ همان گفتگو جستجو کن.')
+  'فقط پیام‌هایی پیدا می‌شوند که روی همین گوشی باز شده‌اند — برای جستجوی کامل، داخلِ همان گفتگو جستجو کن.')
   }${section('کاربران', users.map(user => personRow(user.display_name, user)))
-  }${section('گروهها و کانالها', chats.map(chat => html`
+  }${section('گروه‌ها و کانال‌ها', chats.map(chat => html`
     <button class="row" data-${chat.joined ? 'chat' : 'join'}="${chat.id}">${avatarHtml(chat)}${chatIcon(chat)}<span class="row-body"><bdi class="row-title one-line">${chat.title}</bdi></span>${
       !chat.joined && html`<span class="tag">عضو نیستید</span>`}</button>`))
-  }${section('فایلها', files.map(({ id, chat_id, chat_title, file_name, file_size }) => html`
+  }${section('فایل‌ها', files.map(({ id, chat_id, chat_title, file_name, file_size }) => html`
     <button class="row" data-chat="${chat_id}" data-message="${id}">${icon('paperclip')}<span class="row-body"><bdi class="row-title one-line">${file_name}</bdi>
       <span class="row-line one-line">${titleOf(chat_title)}${file_size && ` · ${fmtSize(file_size)}`}</span></span></button>`))}`
 }
@@ -34,6 +34,6 @@ export function resultsMarkup(query: string): Markup {
 export function suggestionsMarkup(): Markup {
   const known = new Set(S.chats.map((chat: Chat) => chat.type === 'private' ? chat.peer_id : undefined))
   const rows = (S.contacts ?? []).flatMap(({ name, user }) => user && user.id !== S.me?.id && !known.has(user.id)
-    ? personRow(name || user.display_name, user, html`<span class="tag">شروع گفتوگو</span>`) : [])
-  return section('مخاطبینِ شما روی پیامرسان', rows)
+    ? personRow(name || user.display_name, user, html`<span class="tag">شروع گفت‌وگو</span>`) : [])
+  return section('مخاطبینِ شما روی پیام‌رسان', rows)
 }

@@ -13,7 +13,7 @@ import { toast } from '../core/ui/toast'
 export function chatListMenu(id: number): void {
   const chat = S.chats.find(one => one.id === id)
   if (!chat) return
-  if (id === S.officialId) return toast('کانال رسمی پیامرسان — همیشه همراه شماست 📣')
+  if (id === S.officialId) return toast('کانال رسمی پیام‌رسان — همیشه همراه شماست 📣')
   const items = isSecretChat(chat) ? secretItems(chat) : cloudItems(chat)
   if (items.length) showCtx(items)
 }
@@ -25,8 +25,8 @@ function cloudItems(chat: Chat): ContextMenuItem[] {
   const { type, peer_id: peer, unread = 0, marked_unread, muted, chat_pinned: pinned, archived } = chat
   const news = unread > 0 || !!marked_unread
   const items = [
-    item(news ? 'علامتگذاری بهعنوان خواندهشده' : 'علامتگذاری بهعنوان خواندهنشده', news ? MI.markread : MI.markunread, () => markChatRead(chat, !news)),
-    muted ? item('باصدا کردن', MI.bell, () => app.setChatMute(chat, 0)) : item('بیصدا کردن', MI.mute, () => muteChoices(chat)),
+    item(news ? 'علامت‌گذاری به‌عنوان خوانده‌شده' : 'علامت‌گذاری به‌عنوان خوانده‌نشده', news ? MI.markread : MI.markunread, () => markChatRead(chat, !news)),
+    muted ? item('باصدا کردن', MI.bell, () => app.setChatMute(chat, 0)) : item('بی‌صدا کردن', MI.mute, () => muteChoices(chat)),
     item(pinned ? 'برداشتن سنجاق' : 'سنجاق گفتگو', pinned ? MI.unpin : MI.pin, () => pinChat(chat, !pinned)),
     item(archived ? 'خروج از بایگانی' : 'بایگانی', archived ? MI.unarchive : MI.archive, () => archiveChat(chat, !archived)),
   ]

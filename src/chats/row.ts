@@ -33,7 +33,7 @@ export function chatRow(chat: Chat, { mentions, drafts }: Kept = keptForRows()):
 function unreadMark({ unread, marked_unread, muted }: Chat): Markup {
   const quiet = muted && ' quiet'
   if (unread && unread > 0) return html`<span class="badge${quiet}">${faNum(unread)}</span>`
-  return marked_unread ? html`<span class="badge dot${quiet}" role="img" aria-label="خواندهنشده"></span>` : NOTHING
+  return marked_unread ? html`<span class="badge dot${quiet}" role="img" aria-label="خوانده‌نشده"></span>` : NOTHING
 }
 
 const line = (content: Markup, kind: '' | ' typing' = ''): Markup => html`<span class="chat-row-preview one-line${kind}" dir="auto">${content}</span>`
@@ -43,7 +43,7 @@ function secondLine(chat: Chat, begun: boolean): Markup {
   const busy = S.typing.has(chat.id) && app.typingLabel(chat)
   if (busy) return line(html`${busy}<span class="busy-dots" aria-hidden="true"><i></i><i></i><i></i></span>`, ' typing')
   const draft = begun && store.get(app.draftKeyOf(chat.id))?.trim()
-  if (draft) return line(html`<span class="draft">پیشنویس:</span> <bdi>${draft.replace(/\s+/g, ' ').slice(0, 60)}</bdi>`)
+  if (draft) return line(html`<span class="draft">پیش‌نویس:</span> <bdi>${draft.replace(/\s+/g, ' ').slice(0, 60)}</bdi>`)
   const secret = S.secret?.get(chat.id)
   if (secret?.state === 'pending') return line(html`${secret.initiator ? 'در انتظارِ پذیرشِ چتِ مخفی' : '🔒 دعوت به چتِ مخفی — برای پاسخ باز کن'}`)
   return line(html`${ticks(chat)}${sender(chat)}${previewText(chat.last_message)}`)

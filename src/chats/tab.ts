@@ -17,7 +17,7 @@ import { guardTap } from '../core/ui/guard'
 import { I } from '../core/ui/icons'
 import { toast } from '../core/ui/toast'
 
-const CHIPS = [['all', 'همه'], ['private', 'شخصی'], ['groups', 'گروهها'], ['channels', 'کانالها'], ['archived', 'بایگانی']] as const
+const CHIPS = [['all', 'همه'], ['private', 'شخصی'], ['groups', 'گروه‌ها'], ['channels', 'کانال‌ها'], ['archived', 'بایگانی']] as const
 
 export function renderChatsTab(view: HTMLElement): void {
   const dark = document.documentElement.dataset.theme === 'dark'

@@ -4,7 +4,7 @@ import { app } from '../core/app'
 import { toast } from '../core/ui/toast'
 
 export const MEDIA_OFF = 'ارسال رسانه در این گروه مجاز نیست'
-export const TEXT_ONLY = 'در گفتگوی مخفی فعلاً فقط متن ارسال میشود'
+export const TEXT_ONLY = 'در گفتگوی مخفی فعلاً فقط متن ارسال می‌شود'
 
 export function isSecretChat(chat: Chat): boolean { return !!chat.secret || app.isSecret(chat.id) }
 

@@ -21,7 +21,7 @@ export function wirePicker(field: HTMLTextAreaElement): Picker {
   const show = (on: boolean): void => {
     panel.hidden = !on
     button.classList.toggle('active', on)
-    button.setAttribute('aria-label', on ? 'صفحهکلید' : 'ایموجی و استیکر')
+    button.setAttribute('aria-label', on ? 'صفحه‌کلید' : 'ایموجی و استیکر')
     button.replaceChildren(nodes(on ? icon('keyboard') : I.smile))
   }
   const closePicker = (): void => {

@@ -104,9 +104,9 @@ test.each<[string, KeyboardEventInit, number, boolean]>([
 })
 
 test('an edit keeps the draft, is saved once, and stays open when the server refuses it', async () => {
-  type('پیشنویس')
+  type('پیش‌نویس')
   setEdit(stored)
-  expect([field().value, localStorage.getItem(DRAFT)]).toEqual(['قدیمی', 'پیشنویس'])
+  expect([field().value, localStorage.getItem(DRAFT)]).toEqual(['قدیمی', 'پیش‌نویس'])
   type('')
   tap('#sendBtn')
   expect(toastText()).toContain('متنِ پیام خالی است')
@@ -119,17 +119,17 @@ test('an edit keeps the draft, is saved once, and stays open when the server ref
   expect([vi.mocked(app.emitEdit).mock.calls, S.editMsg, field().value]).toEqual([[[9, { text: 'تازه' }]], stored, 'تازه'])
   tap('#sendBtn')
   await vi.waitFor(() => expect(S.editMsg).toBeNull())
-  expect([field().value, localStorage.getItem(DRAFT)]).toEqual(['پیشنویس', 'پیشنویس'])
+  expect([field().value, localStorage.getItem(DRAFT)]).toEqual(['پیش‌نویس', 'پیش‌نویس'])
 })
 
 test('an unchanged edit sends nothing, nor does a double tap the draft behind it; a sealed caption may be emptied', async () => {
   let now = 1e6
   vi.spyOn(performance, 'now').mockImplementation(() => now)
-  type('پیشنویس')
+  type('پیش‌نویس')
   setEdit(stored)
   tap('#sendBtn')
   tap('#sendBtn')
-  expect([S.editMsg, S.messages, field().value]).toEqual([null, [], 'پیشنویس'])
+  expect([S.editMsg, S.messages, field().value]).toEqual([null, [], 'پیش‌نویس'])
   now += 1000
   const photo = { ...stored, type: 'image', _enc: true } as Message
   setEdit(photo)

@@ -17,20 +17,20 @@ const isOff = (flag: unknown): boolean => flag === 0 || flag === false
 
 const pendingInvite = ({ id }: Chat): boolean => S.secret?.get(id)?.state === 'pending'
 
-const muteLabel = ({ muted }: Chat): Markup => muted ? html`${I.bell}صدادار کردن` : html`${I.belloff}بیصدا کردن`
+const muteLabel = ({ muted }: Chat): Markup => muted ? html`${I.bell}صدادار کردن` : html`${I.belloff}بی‌صدا کردن`
 
 function invite(chat: Chat): Markup {
   const mine = S.secret?.get(chat.id)?.initiator
   const [title, line] = mine
-    ? [html`در انتظارِ پذیرشِ <bdi>${chat.title || 'مخاطب'}</bdi>`, 'تا دعوت پذیرفته نشود، پیامی در این گفتگو فرستاده نمیشود.']
-    : [html`<bdi>${chat.title || 'یک نفر'}</bdi> تو را به چتِ مخفی دعوت کرده`, 'پیامهای چتِ مخفی فقط روی همین دستگاه باز میشوند و روی سرور قابل خواندن نیستند.']
+    ? [html`در انتظارِ پذیرشِ <bdi>${chat.title || 'مخاطب'}</bdi>`, 'تا دعوت پذیرفته نشود، پیامی در این گفتگو فرستاده نمی‌شود.']
+    : [html`<bdi>${chat.title || 'یک نفر'}</bdi> تو را به چتِ مخفی دعوت کرده`, 'پیام‌های چتِ مخفی فقط روی همین دستگاه باز می‌شوند و روی سرور قابل خواندن نیستند.']
   return html`<div class="invite-bar"><b>${I.lock}<span>${title}</span></b><p>${line}</p><div class="buttons">${
     app.rejectSecretChat && html`<button class="button" id="scReject">${mine ? 'لغوِ دعوت' : 'رد کردن'}</button>`}${
     !mine && app.acceptSecretChat && html`<button class="button main" id="scAccept">پذیرفتن</button>`}</div></div>`
 }
 
 function locked(chat: Chat): Markup {
-  return chat.type === 'group' ? html`<p class="locked-note">${I.lock}فقط مدیرانِ گروه میتوانند پیام بفرستند</p>`
+  return chat.type === 'group' ? html`<p class="locked-note">${I.lock}فقط مدیرانِ گروه می‌توانند پیام بفرستند</p>`
     : html`<button class="button soft wide" id="clMute">${muteLabel(chat)}</button>`
 }
 

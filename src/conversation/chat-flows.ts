@@ -38,7 +38,7 @@ export async function setChatMute({ id }: Chat, until: number | 'forever', word 
   app.patchChat(id, { muted: !!until })
   const mark = $('#chMuted')
   if (S.activeChat?.id === id && mark) mark.hidden = !until
-  toast(`${word} ${until ? 'بیصدا' : 'صدادار'} شد`)
+  toast(`${word} ${until ? 'بی‌صدا' : 'صدادار'} شد`)
   void app.refreshChats()
 }
 
@@ -46,7 +46,7 @@ const named = (chat: Chat, otherwise = 'مخاطب'): string => chat.title || ot
 
 export async function clearHistoryFlow(chat: Chat): Promise<void> {
   const answer = await askConfirm({
-    title: 'پاککردن تاریخچه', body: 'همهٔ پیامهای این گفتگو پاک میشود. این کار برگشتپذیر نیست.', ok: 'پاک کن', danger: true,
+    title: 'پاک‌کردن تاریخچه', body: 'همهٔ پیام‌های این گفتگو پاک می‌شود. این کار برگشت‌پذیر نیست.', ok: 'پاک کن', danger: true,
     ...chat.type === 'private' && { check: `برای ${named(chat)} هم پاک شود` },
   })
   if (!answer) return
@@ -61,7 +61,7 @@ export async function blockFlow(chat: Chat, block: boolean): Promise<void> {
   const { id, peer_id: peer } = chat
   if (!peer) return
   if (block && !await askConfirm({
-    title: `مسدود کردن ${named(chat, 'کاربر')}`, body: 'دیگر نمیتواند به شما پیام بدهد یا تماس بگیرد.', ok: 'مسدود کن', danger: true,
+    title: `مسدود کردن ${named(chat, 'کاربر')}`, body: 'دیگر نمی‌تواند به شما پیام بدهد یا تماس بگیرد.', ok: 'مسدود کن', danger: true,
   })) return
   const request = block ? api('/blocks', { method: 'POST', body: { user_id: peer } }) : api(`/blocks/${peer}`, { method: 'DELETE' })
   if (!await done(request, block ? 'انجام نشد' : 'رفع مسدودی انجام نشد')) return
@@ -71,7 +71,7 @@ export async function blockFlow(chat: Chat, block: boolean): Promise<void> {
 
 export async function deleteDmFlow(chat: Chat): Promise<void> {
   const answer = await askConfirm({
-    title: 'حذف گفتگو', body: 'گفتگو از فهرست شما حذف میشود.', check: `برای ${named(chat)} هم حذف شود`, ok: 'حذف', danger: true,
+    title: 'حذف گفتگو', body: 'گفتگو از فهرست شما حذف می‌شود.', check: `برای ${named(chat)} هم حذف شود`, ok: 'حذف', danger: true,
   })
   if (!answer) return
   const request = answer.check ? api(`/chats/${chat.id}`, { method: 'DELETE' }) : api(`/chats/${chat.id}/leave`, { method: 'POST' })
@@ -83,7 +83,7 @@ export async function deleteDmFlow(chat: Chat): Promise<void> {
 
 export async function deleteSecretFlow(chat: Chat): Promise<void> {
   if (await askConfirm({
-    title: 'حذف چت مخفی', body: 'این چت مخفی و کلیدش برای هر دو طرف برای همیشه پاک میشود.', ok: 'حذف', danger: true,
+    title: 'حذف چت مخفی', body: 'این چت مخفی و کلیدش برای هر دو طرف برای همیشه پاک می‌شود.', ok: 'حذف', danger: true,
   })) await app.rejectSecretChat?.(chat.id)
 }
 
@@ -92,7 +92,7 @@ export async function rejectInviteFlow(chat: Chat): Promise<void> {
   const mine = S.secret?.get(chat.id)?.initiator
   if (await askConfirm({
     ...mine ? { title: 'لغو دعوت', body: 'دعوت به چت مخفی لغو شود؟', ok: 'لغو دعوت' }
-      : { title: 'رد دعوت', body: 'دعوت رد شود؟ این گفتگو برای هر دو طرف حذف میشود.', ok: 'رد کردن' },
+      : { title: 'رد دعوت', body: 'دعوت رد شود؟ این گفتگو برای هر دو طرف حذف می‌شود.', ok: 'رد کردن' },
     cancel: 'بازگشت', danger: true,
   })) await app.rejectSecretChat?.(chat.id)
 }

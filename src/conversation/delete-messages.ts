@@ -22,7 +22,7 @@ export async function confirmDeleteMsgs(list: readonly Message[]): Promise<boole
   if (!answer || S.activeChat?.id !== chat.id) return false
   const for_everyone = forced || (mayForAll && answer.check)
   await deleteMessages(messages.map(({ id }) => id), for_everyone)
-  if (!S.socket?.connected) toast('با وصل شدن اینترنت حذف میشود')
+  if (!S.socket?.connected) toast('با وصل شدن اینترنت حذف می‌شود')
   return true
 }
 
@@ -30,8 +30,8 @@ function question({ type, title }: Chat, count: number, asksForAll: boolean): Qu
   const one = count === 1
   return {
     title: one ? 'حذف پیام' : `حذف ${faNum(count)} پیام`,
-    body: type !== 'channel' ? 'این کار برگشتپذیر نیست.'
-      : one ? 'این پست برای همهٔ دنبالکنندگان حذف میشود.' : 'این پستها برای همهٔ دنبالکنندگان حذف میشوند.',
+    body: type !== 'channel' ? 'این کار برگشت‌پذیر نیست.'
+      : one ? 'این پست برای همهٔ دنبال‌کنندگان حذف می‌شود.' : 'این پست‌ها برای همهٔ دنبال‌کنندگان حذف می‌شوند.',
     ...asksForAll && { check: type === 'private' ? `برای ${title || 'مخاطب'} هم حذف شود` : 'برای همهٔ اعضا هم حذف شود' },
     ok: 'حذف', danger: true,
   }

@@ -16,17 +16,17 @@ interface Card {
 }
 
 const SECRET_POINTS = [
-  'رمزنگاری سرتاسری؛ کلید فقط روی همین دستگاه است', 'هیچ نسخهٔ خوانایی روی سرور نمیماند', 'پیامها با زمان خودتخریبی پاک میشوند',
-  'پیامها فوروارد نمیشوند', 'فعلاً فقط پیام متنی',
+  'رمزنگاری سرتاسری؛ کلید فقط روی همین دستگاه است', 'هیچ نسخهٔ خوانایی روی سرور نمی‌ماند', 'پیام‌ها با زمان خودتخریبی پاک می‌شوند',
+  'پیام‌ها فوروارد نمی‌شوند', 'فعلاً فقط پیام متنی',
 ]
 
 /** `writable` when there is a field to write in. */
 function cardOf({ id, type, title }: Chat, writable: boolean): Card {
   if (S.secret?.has(id)) return { icon: MI.lock, title: 'چت مخفی', extra: html`<ul>${SECRET_POINTS.map(point => html`<li>${point}</li>`)}</ul>` }
   if (type === 'saved') {
-    return { icon: MI.saved, title: 'پیامهای ذخیرهشده', line: 'یادداشت، عکس، فایل یا هر پیامی که میخواهی دمِ دستت باشد را اینجا بفرست یا فوروارد کن. فقط خودت آنها را میبینی.' }
+    return { icon: MI.saved, title: 'پیام‌های ذخیره‌شده', line: 'یادداشت، عکس، فایل یا هر پیامی که می‌خواهی دمِ دستت باشد را اینجا بفرست یا فوروارد کن. فقط خودت آن‌ها را می‌بینی.' }
   }
-  if (type === 'channel') return { icon: MI.chat, title: 'هنوز پستی منتشر نشده', line: writable ? 'اولین پست کانال را بنویسید.' : 'پستهای کانال اینجا نمایش داده میشوند.' }
+  if (type === 'channel') return { icon: MI.chat, title: 'هنوز پستی منتشر نشده', line: writable ? 'اولین پست کانال را بنویسید.' : 'پست‌های کانال اینجا نمایش داده می‌شوند.' }
   if (type === 'group') return { icon: MI.chat, title: 'هنوز پیامی در گروه نیست', ...writable && { line: 'اولین پیام را بفرستید.' } }
   return {
     icon: MI.chat, title: `هنوز پیامی با ${title || 'مخاطب'} ندارید`,

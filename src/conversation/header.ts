@@ -9,7 +9,7 @@ import { S } from '../core/state'
 import { avatarHtml } from '../core/ui/avatar'
 import { I, MI } from '../core/ui/icons'
 
-export function titleOf({ title, type }: Chat): string { return title || (type === 'saved' ? 'پیامهای ذخیرهشده' : 'گفتگو') }
+export function titleOf({ title, type }: Chat): string { return title || (type === 'saved' ? 'پیام‌های ذخیره‌شده' : 'گفتگو') }
 
 /** Opens the page about the chat; nothing for a chat that has none. */
 function profileOf({ id, type, peer_id }: Chat): (() => void) | undefined {
@@ -21,7 +21,7 @@ function profileOf({ id, type, peer_id }: Chat): (() => void) | undefined {
 function infoMarkup(chat: Chat): Markup {
   const title = titleOf(chat)
   const inside = html`${avatarHtml({ title, avatar: chat.avatar }, isOnline(chat))}<span class="ch-words"><span class="ch-name">${app.chatIcon(chat)}<bdi class="one-line">${
-    title}</bdi><span id="chMuted" role="img" aria-label="بیصدا"${!chat.muted && html` hidden`}>${MI.mute}</span></span><span id="chStatus" class="one-line"></span></span>`
+    title}</bdi><span id="chMuted" role="img" aria-label="بی‌صدا"${!chat.muted && html` hidden`}>${MI.mute}</span></span><span id="chStatus" class="one-line"></span></span>`
   return profileOf(chat) ? html`<button id="chInfo" aria-label="${title} — نمایه">${inside}</button>` : html`<div id="chInfo">${inside}</div>`
 }
 
@@ -29,7 +29,7 @@ export function headMarkup(chat: Chat): Markup {
   const calls = chat.type === 'private' && !!chat.peer_id && !!app.startCall
   return html`<header id="chatHead"><button class="icon-button" id="chBack" aria-label="بازگشت">${I.back}</button>${infoMarkup(chat)}${calls && html`
     <button class="icon-button" id="chVideo" aria-label="تماس تصویری">${I.video}</button><button class="icon-button" id="chCall" aria-label="تماس صوتی">${I.phone}</button>`}
-    <button class="icon-button" id="chMore" aria-label="گزینههای بیشتر" aria-haspopup="menu">${MI.more}</button></header>`
+    <button class="icon-button" id="chMore" aria-label="گزینه‌های بیشتر" aria-haspopup="menu">${MI.more}</button></header>`
 }
 
 export function callPeer({ peer_id, title, avatar }: Chat, video: boolean): void {
@@ -60,8 +60,8 @@ function statusOf(chat: Chat): Markup {
   const busy = app.typingLabel?.(chat)
   if (busy) return html`<span class="active">${busy}<span class="busy-dots" aria-hidden="true"><i></i><i></i><i></i></span></span>`
   const { type, member_count: members, peer_last_seen, peer_last_seen_hidden, _memberIds } = chat
-  if (type === 'saved') return html`یادداشتهای شخصی شما`
-  if (type === 'channel') return html`${members ? `${faNum(members)} دنبالکننده` : 'کانال'}`
+  if (type === 'saved') return html`یادداشت‌های شخصی شما`
+  if (type === 'channel') return html`${members ? `${faNum(members)} دنبال‌کننده` : 'کانال'}`
   if (type === 'group') {
     const online = [..._memberIds ?? []].filter(id => id !== S.me?.id && S.onlineSet.has(id)).length
     return html`${members ? `${faNum(members)} عضو` : 'گروه'}${online > 0 && html`، <span class="active">${faNum(online)} آنلاین</span>`}`

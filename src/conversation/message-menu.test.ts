@@ -31,13 +31,13 @@ const rowsFor = (fields: Partial<Message>): string => {
 
 const mine = { sender_id: ME }
 test.each<[string, Chat['type'], Partial<Chat>, boolean, Partial<Message>, string]>([
-  ['somebody’s text', 'private', {}, true, {}, 'پاسخ، کپی، سنجاق، فوروارد، انتخاب، ستارهدار کردن، گزارش، حذف'],
+  ['somebody’s text', 'private', {}, true, {}, 'پاسخ، کپی، سنجاق، فوروارد، انتخاب، ستاره‌دار کردن، گزارش، حذف'],
   ['an own photo whose key is here', 'private', {}, true, { ...mine, type: 'image', text: 'x', _enc: true, _dec: true, _encFile: { fk: 'a', fiv: 'b' } },
-    'پاسخ، کپی، ویرایش توضیح، سنجاق، فوروارد، انتخاب، ستارهدار کردن، حذف'],
-  ['an own text that doesn’t open here', 'private', {}, true, { ...mine, _enc: true }, 'پاسخ، سنجاق، فوروارد، انتخاب، ستارهدار کردن، حذف'],
+    'پاسخ، کپی، ویرایش توضیح، سنجاق، فوروارد، انتخاب، ستاره‌دار کردن، حذف'],
+  ['an own text that doesn’t open here', 'private', {}, true, { ...mine, _enc: true }, 'پاسخ، سنجاق، فوروارد، انتخاب، ستاره‌دار کردن، حذف'],
   ['an own read text in a public group', 'group', { username: 'kooh' }, true, { ...mine, read: 1 },
-    'پاسخ، کپی، ویرایش، سنجاق، فوروارد، کپی لینک، دیدهشده توسط…، انتخاب، ستارهدار کردن، حذف'],
-  ['a post for its reader', 'channel', { my_role: 'member' }, false, {}, 'کپی، سنجاق، فوروارد، انتخاب، ستارهدار کردن، گزارش'],
+    'پاسخ، کپی، ویرایش، سنجاق، فوروارد، کپی لینک، دیده‌شده توسط…، انتخاب، ستاره‌دار کردن، حذف'],
+  ['a post for its reader', 'channel', { my_role: 'member' }, false, {}, 'کپی، سنجاق، فوروارد، انتخاب، ستاره‌دار کردن، گزارش'],
   ['a text in a secret chat', 'private', { secret: 1 }, true, { _enc: true, _secretOk: true }, 'پاسخ، کپی، انتخاب، گزارش، حذف'],
   ['a one-time photo', 'private', {}, true, { type: 'image', view_ttl: -1 }, 'پاسخ، همین حالا پاک کن'],
 ])('the menu of %s', (_, type, chat, writable, message, rows) => {

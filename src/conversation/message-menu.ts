@@ -50,11 +50,11 @@ function rowsOf(message: Message, chat: Chat): Row[] {
     [!secret, 'فوروارد', () => forwardSheet(message), '', MI.forward],
     [!secret && (chat.type === 'group' || chat.type === 'channel') && chat.username, 'کپی لینک',
       () => void copy(`${PUBLIC_ORIGIN()}/#@${chat.username}/${id}`, 'لینکِ پیام کپی شد'), '', MI.copy],
-    [mine && chat.type === 'group' && read, 'دیدهشده توسط…', () => void readersSheet(message), '', MI.select],
+    [mine && chat.type === 'group' && read, 'دیده‌شده توسط…', () => void readersSheet(message), '', MI.select],
     [type === 'sticker' && !_encFile && !!app.stickerInfoSheet, 'استیکر و پکِ آن', () => app.stickerInfoSheet?.(id), '', MI.star],
-    [app.isGifMsg?.(message) && (!_enc || _encFile), 'ذخیره در «گیفهای من»', () => void app.saveGifFromMsg?.(message), '', MI.star],
+    [app.isGifMsg?.(message) && (!_enc || _encFile), 'ذخیره در «گیف‌های من»', () => void app.saveGifFromMsg?.(message), '', MI.star],
     [true, 'انتخاب', () => enterSelect(id), '', MI.select],
-    [!secret, 'ستارهدار کردن', () => void star(id), '', MI.star],
+    [!secret, 'ستاره‌دار کردن', () => void star(id), '', MI.star],
     [!mine, 'گزارش', () => reportSheet(id), '', MI.report],
     [chat.type !== 'channel' || mine || managesChat(chat), 'حذف', () => void confirmDeleteMsgs([message]), 'danger', MI.trash],
   ]
@@ -72,7 +72,7 @@ async function copy(text: string, done: string): Promise<void> { toast(await cop
 async function star(id: number): Promise<void> {
   try {
     await api(`/messages/${id}/star`, { method: 'POST', body: {} })
-    toast('ستارهدار شد')
+    toast('ستاره‌دار شد')
   } catch (failure) { toast((failure as Error).message || 'انجام نشد') }
 }
 

@@ -71,7 +71,7 @@ async function dropLanded(messages: readonly Message[]): Promise<void> {
 function showNothingStored(): void {
   Object.assign(S, { messages: [...S.aroundLive ?? [], ...S.messages], allLoaded: true, aroundMode: false, aroundLive: [] })
   if (S.messages.length) renderMessages()
-  else rowsBox()?.replaceChildren(nodes(offlineEmpty('پیامهای این گفتگو هنوز ذخیره نشدهاند')))
+  else rowsBox()?.replaceChildren(nodes(offlineEmpty('پیام‌های این گفتگو هنوز ذخیره نشده‌اند')))
 }
 
 /** From a stretch of the past back to the newest messages. */

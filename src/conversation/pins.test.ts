@@ -14,7 +14,7 @@ beforeEach(() => {
   S.socket = { connected: true } as typeof S.socket
   Object.assign(S, { pins: [], pinIds: new Set(), pinIdx: 0 })
   emitAck.mockReset().mockResolvedValue({})
-  offer({ emitAck, previewPlain: text => text ?? '', previewText: () => '🔥 عکس یکبارمصرف', e2eeDecryptMessages: async messages => messages })
+  offer({ emitAck, previewPlain: text => text ?? '', previewText: () => '🔥 عکس یک‌بارمصرف', e2eeDecryptMessages: async messages => messages })
 })
 
 const show = async (...pins: Pin[]): Promise<void> => {
@@ -31,7 +31,7 @@ test.each([
 test.each<[string, Partial<Pin>, string]>([
   ['its words', {}, 'سلام'],
   ['only its kind while this device can’t open it', { _enc: true, type: 'image', text: 'x8Fg==' }, 'عکس'],
-  ['no caption of what is looked at once', { type: 'image', view_ttl: -1, text: 'راز' }, '🔥 عکس یکبارمصرف'],
+  ['no caption of what is looked at once', { type: 'image', view_ttl: -1, text: 'راز' }, '🔥 عکس یک‌بارمصرف'],
 ])('a pin says %s', (_, fields, label) => expect(pinLabel(said(fields))).toBe(label))
 
 test('taps go through all pins; one finger takes away one pin, and a member only what is theirs to take', async () => {

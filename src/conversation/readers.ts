@@ -25,8 +25,8 @@ export async function readersSheet({ id, chat_id }: Message): Promise<void> {
   }
   if (late()) return
   const { readers, too_many } = answer
-  sheet(html`<h2>دیدهشده توسط ${readers.length > 0 && `${faNum(readers.length)} نفر`}</h2>${
-    too_many ? html`<p class="muted">در گروههای بیش از ۱۰۰ نفر نمایش داده نمیشود</p>`
+  sheet(html`<h2>دیده‌شده توسط ${readers.length > 0 && `${faNum(readers.length)} نفر`}</h2>${
+    too_many ? html`<p class="muted">در گروه‌های بیش از ۱۰۰ نفر نمایش داده نمی‌شود</p>`
       : readers.length ? html`<div class="sheet-rows">${readers.map(readerRow)}</div>` : html`<p class="muted">هنوز کسی ندیده</p>`}`, panel => {
     for (const row of $$('[data-user]', panel)) row.onclick = () => {
       closeSheet()

@@ -18,7 +18,7 @@ export function reportSheet(messageId: number): void {
       } catch (failure) { return toast((failure as Error).message || 'گزارش ثبت نشد') }
       // Another sheet may have taken its place.
       if (panel.isConnected) closeSheet()
-      toast('گزارش ثبت شد — مدیر بررسی میکند')
+      toast('گزارش ثبت شد — مدیر بررسی می‌کند')
     }
     send.onclick = () => void busyButton(send, 'در حال ارسال…', report)
   })

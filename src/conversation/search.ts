@@ -39,7 +39,7 @@ export function openChatSearch(chat: Chat): void {
   closeChatSearch()
   const bar = coverHead(html`<div id="chatSearchBar" role="search"><button class="icon-button" id="csBack" aria-label="بستن جستجو">${I.back}</button><input id="csInput"
     placeholder="جستجو در این گفتگو" aria-label="جستجو در این گفتگو" enterkeyhint="search" autocomplete="off"><span id="csCount" role="status"></span><button class="icon-button" id="csUp"
-    aria-label="نتیجهٔ قدیمیتر" disabled>${MI.up}</button><button class="icon-button" id="csDown" aria-label="نتیجهٔ جدیدتر" disabled>${MI.down}</button></div>`)
+    aria-label="نتیجهٔ قدیمی‌تر" disabled>${MI.up}</button><button class="icon-button" id="csDown" aria-label="نتیجهٔ جدیدتر" disabled>${MI.down}</button></div>`)
   if (!bar) return
   $('#chatView')!.classList.add('searching')
   search = { chat, query: '', hits: [], at: -1 }

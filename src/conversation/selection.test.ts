@@ -35,7 +35,7 @@ test('taps choose, whatever they land on; the last one left ends it and gives ev
   expect(S.selectMode, 'the only one was taken back').toBe(false)
   enterSelect(first!.id)
   $(`#msg-${second!.id} .text`)!.click()
-  expect([chosen(), $('#selectBar b')!.textContent, $<HTMLButtonElement>('[data-do="reply"]')!.disabled]).toEqual([[first!.id, second!.id], '۲ انتخابشده', true])
+  expect([chosen(), $('#selectBar b')!.textContent, $<HTMLButtonElement>('[data-do="reply"]')!.disabled]).toEqual([[first!.id, second!.id], '۲ انتخاب‌شده', true])
   exitSelect()
   expect([chosen(), $('#selectBar'), $('#selectActions'), $('#chatHead')!.inert, $('.selecting')]).toEqual([[], null, null, false, null])
 })
@@ -47,7 +47,7 @@ test('what can’t be chosen says why', () => {
     toggleSelect(id)
     return $('.toast')!.textContent
   })
-  expect(says).toEqual(['رسانهٔ یکبارمصرف قابل انتخاب نیست', 'پیامی که هنوز فرستاده نشده قابل انتخاب نیست'])
+  expect(says).toEqual(['رسانهٔ یک‌بارمصرف قابل انتخاب نیست', 'پیامی که هنوز فرستاده نشده قابل انتخاب نیست'])
   expect(chosen()).toEqual([stored!.id])
 })
 

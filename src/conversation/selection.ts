@@ -64,7 +64,7 @@ export function toggleSelect(id: number): void {
 
 function refusalOf(id: number): string {
   if (id <= 0) return 'پیامی که هنوز فرستاده نشده قابل انتخاب نیست'
-  return S.messages.find(message => message.id === id)?.view_ttl ? 'رسانهٔ یکبارمصرف قابل انتخاب نیست' : ''
+  return S.messages.find(message => message.id === id)?.view_ttl ? 'رسانهٔ یک‌بارمصرف قابل انتخاب نیست' : ''
 }
 
 /** Whatever a part of the row does otherwise, now a tap on it chooses the message. */
@@ -116,11 +116,11 @@ function runAction({ target }: Event): void {
 }
 
 export function renderSelectBar(): void {
-  const top = $('#selectBar') ?? coverHead(html`<div id="selectBar" role="toolbar" aria-label="پیامهای انتخابشده"><button class="icon-button" data-do="cancel" aria-label="لغو انتخاب">${
+  const top = $('#selectBar') ?? coverHead(html`<div id="selectBar" role="toolbar" aria-label="پیام‌های انتخاب‌شده"><button class="icon-button" data-do="cancel" aria-label="لغو انتخاب">${
     I.x}</button><b role="status"></b><button class="icon-button" data-do="copy" aria-label="کپی">${MI.copy}</button><button class="icon-button" data-do="delete" aria-label="حذف">${MI.trash}</button></div>`)
   if (!top) return
   top.onclick = runAction
-  $('b', top)!.textContent = `${faNum(S.selected?.size ?? 0)} انتخابشده`
+  $('b', top)!.textContent = `${faNum(S.selected?.size ?? 0)} انتخاب‌شده`
   if (!$('#selectActions')) drawActions()
   const reply = $<HTMLButtonElement>('#selectActions [data-do="reply"]')
   if (reply) reply.disabled = S.selected?.size !== 1
@@ -165,6 +165,6 @@ export function bulkForward(): void {
 export async function bulkDelete(): Promise<void> {
   const messages = selectedMsgs(), chat = S.activeChat
   if (!messages.length) return exitSelect()
-  if (chat?.type === 'channel' && !managesChat(chat) && !messages.every(isMine)) return toast('فقط مدیران کانال میتوانند پستها را حذف کنند')
+  if (chat?.type === 'channel' && !managesChat(chat) && !messages.every(isMine)) return toast('فقط مدیران کانال می‌توانند پست‌ها را حذف کنند')
   if (await confirmDeleteMsgs(messages)) exitSelect()
 }

@@ -88,7 +88,7 @@ export interface State {
 }
 
 export const S: State = {
-  me: null, guest: false, appName: 'پیامرسان', chats: [], onlineSet: new Set(), activeChat: null, messages: [],
+  me: null, guest: false, appName: 'پیام‌رسان', chats: [], onlineSet: new Set(), activeChat: null, messages: [],
   oldestId: null, allLoaded: false, tab: 'chats', chatFilter: 'all', replyTo: null, editMsg: null, typing: new Map(), readSent: new Map(), socket: null,
 }
 

@@ -16,7 +16,7 @@ export function notificationsOn(): boolean {
 export async function toggleNotifications(redraw: () => void): Promise<void> {
   if (notificationsOn()) {
     await pushTurnOff()
-    toast('اعلانها روی این دستگاه خاموش شد 🔕')
+    toast('اعلان‌ها روی این دستگاه خاموش شد 🔕')
     return redraw()
   }
   store.del('push_off')
@@ -28,13 +28,13 @@ export async function toggleNotifications(redraw: () => void): Promise<void> {
 }
 
 async function turnOnPhone(): Promise<void> {
-  if (!plugin('Push')) toast('این نسخهٔ برنامه اعلان ندارد — برنامه را بهروز کن')
-  else if (await initNativePush(true)) toast('اعلانها روشن شد 🔔')
+  if (!plugin('Push')) toast('این نسخهٔ برنامه اعلان ندارد — برنامه را به‌روز کن')
+  else if (await initNativePush(true)) toast('اعلان‌ها روشن شد 🔔')
   else notifBlockedSheet()
 }
 
 async function turnOnBrowser(): Promise<void> {
   if (Notification.permission !== 'granted' && await Notification.requestPermission() !== 'granted') return toast('اجازهٔ اعلان داده نشد')
   void setupPush()
-  toast('اعلانها روشن شد 🔔')
+  toast('اعلان‌ها روشن شد 🔔')
 }

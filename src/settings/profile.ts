@@ -35,11 +35,11 @@ interface Row {
 const accountRows = (): Row[] => [
   { label: 'تغییر رمز عبور', icon: SET_IC.key, press: passwordSheet },
   { label: 'اندازهٔ متن پیام', icon: SET_IC.textsize, value: faNum(msgFontSize()), press: redraw => fontSizeSheet(redraw) },
-  { label: 'اعلانها', icon: SET_IC.bell, on: notificationsOn(), press: toggleNotifications },
+  { label: 'اعلان‌ها', icon: SET_IC.bell, on: notificationsOn(), press: toggleNotifications },
   { label: 'صداهای برنامه', icon: SET_IC.speaker, on: Sound.enabled(), press: toggleSounds },
 ]
 const deviceRows = (): Row[] => [
-  { label: 'دستگاههای فعال', icon: SET_IC.device, press: sessionsSheet },
+  { label: 'دستگاه‌های فعال', icon: SET_IC.device, press: sessionsSheet },
 ]
 const helpRows = (): Row[] => [
   ...app.renderSupport ? [{ label: 'پشتیبانی و انتقاد', icon: SET_IC.support, press: () => app.switchTab?.('support') }] : [],
@@ -61,7 +61,7 @@ export function renderProfileTab(view: HTMLElement): void {
     ${profileCard()}
     ${heading('حساب و عمومی')}${list(groups[0])}
     ${heading('ظاهر و تم')}${themeCards()}
-    ${heading('امنیت و دستگاهها')}${list(groups[1])}
+    ${heading('امنیت و دستگاه‌ها')}${list(groups[1])}
     ${groups[2].length > 0 && html`${heading('پشتیبانی و راهنما')}${list(groups[2])}`}
     <div class="rows settings-end">${rowHtml(leaving, rows.indexOf(leaving), 'danger')}</div>
     <button class="app-version" data-do="version"><b><bdi>${S.appName}</bdi></b> · نسخهٔ ${faNum(APP_VERSION)}</button>`))
@@ -136,7 +136,7 @@ function toggleSounds(redraw: () => void): void {
 }
 
 async function signOut(row: HTMLButtonElement): Promise<void> {
-  if (!await uiConfirm('از حساب خارج میشوی؟')) return
+  if (!await uiConfirm('از حساب خارج می‌شوی؟')) return
   await busyButton(row, 'در حال خروج…', async () => {
     await app.signOutHere()
     location.reload()

@@ -35,7 +35,7 @@ export function fontSizeSheet(onDone?: (pixels: number) => void): void {
   const sizes = MSG_FONT_SIZES.map(pixels => html`
     <button role="radio" data-size="${pixels}" aria-checked="${String(pixels === current)}" style="font-size: ${pixels}px">${faNum(pixels)}</button>`)
   sheet(html`<h2>اندازهٔ متن پیام</h2>
-    <div class="text-preview"><p>سلام! این پیشنمایشِ متنِ پیامهاست.</p><p class="own">عالیه، خوانا شد 👌</p></div>
+    <div class="text-preview"><p>سلام! این پیش‌نمایشِ متنِ پیام‌هاست.</p><p class="own">عالیه، خوانا شد 👌</p></div>
     <div class="text-sizes" role="radiogroup" aria-label="اندازهٔ متن">${sizes}</div>`, () => {
     const buttons = $$('.text-sizes [data-size]')
     for (const button of buttons) {

@@ -28,7 +28,7 @@ export interface Celebration {
 const LEAVING_MS = 300
 
 /** Shows the card; the promise settles when it is gone. */
-export function rewardPopup({ title = 'هدیهات فعال شد!', sub, icon = SET_IC.gift, tone = 'violet', passive = false, ms = 2600 }: Celebration = {}): Promise<void> {
+export function rewardPopup({ title = 'هدیه‌ات فعال شد!', sub, icon = SET_IC.gift, tone = 'violet', passive = false, ms = 2600 }: Celebration = {}): Promise<void> {
   $('.rw-ov')?.remove()
   const bits = Array.from({ length: 16 }, (_, i) => html`<i class="bit-${i % 4}" style="--angle: ${i * 22.5}deg; --far: ${78 + 16 * (i % 3)}px"></i>`)
   const cover = element(html`<div class="rw-ov ${tone}${passive && ' passive'}" role="status">
@@ -49,7 +49,7 @@ export function rewardPopup({ title = 'هدیهات فعال شد!', sub, icon =
   })
 }
 
-export function giftBurst(title?: string, line = 'اکانت تست رایگان آمادهست 🎉', icon?: Markup): void {
+export function giftBurst(title?: string, line = 'اکانت تست رایگان آماده‌ست 🎉', icon?: Markup): void {
   void rewardPopup({ title, sub: line, icon, passive: true, ms: 2200 })
 }
 
@@ -83,5 +83,5 @@ async function celebrateReward(me: number): Promise<void> {
   const key = `ref:${reward.created_at}:${reward.amount}`
   const seen = store.get(place)
   if (seen === key || !store.set(place, key) || !seen) return
-  giftBurst('🎉 پاداشِ دعوت!', `${fmtToman(reward.amount)} بابتِ دعوتِ دوستت به کیفپولت اضافه شد`, SET_IC.gift)
+  giftBurst('🎉 پاداشِ دعوت!', `${fmtToman(reward.amount)} بابتِ دعوتِ دوستت به کیف‌پولت اضافه شد`, SET_IC.gift)
 }

@@ -157,7 +157,7 @@ it('a tap while measuring ends it: no more servers are measured, nothing starts'
 it('the older engine: what cannot run, and what the core refuses, is told before any start', async () => {
   const { vpn, phone } = await measuringPhone()
   await expect(vpn.connect({ links: ['hysteria2://a@b', 'vless://@b'] })).rejects
-    .toThrow('هیچکدام از ۲ کانفیگِ این سرویس اجرا نمیشود — این نوع کانفیگ پشتیبانی نمیشود (hysteria2) · لینک vless بدون شناسه (vless)')
+    .toThrow('هیچ‌کدام از ۲ کانفیگِ این سرویس اجرا نمی‌شود — این نوع کانفیگ پشتیبانی نمی‌شود (hysteria2) · لینک vless بدون شناسه (vless)')
   phone.vpnTest!.mockReturnValue('bad key')
   const refused = expect(vpn.connect({ links })).rejects.toThrow('کانفیگ پذیرفته نشد: bad key')
   await seconds(1)

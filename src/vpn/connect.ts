@@ -104,7 +104,7 @@ async function measureAndStart(links: string[], name: string, attempt: Opening, 
 }
 
 function noneUsable(count: number, why: string[]): string {
-  const said = `هیچکدام از ${faNum(count)} کانفیگِ این سرویس اجرا نمیشود`
+  const said = `هیچ‌کدام از ${faNum(count)} کانفیگِ این سرویس اجرا نمی‌شود`
   return why.length ? `${said} — ${why.slice(0, 3).join(' · ')}` : said
 }
 

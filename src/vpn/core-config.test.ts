@@ -58,7 +58,7 @@ it('only the servers, to measure them', () => {
 it('says why there is none', () => {
   expect(() => build(['', ''])).toThrow(new Error('کانفیگی داده نشد'))
   expect(() => build(undefined as unknown as string)).toThrow(new Error('کانفیگی داده نشد'))
-  expect(() => build(['vless://@a', 'x'])).toThrow(new Error('هیچکدام از کانفیگهای این سرویس پشتیبانی نمیشوند'))
+  expect(() => build(['vless://@a', 'x'])).toThrow(new Error('هیچ‌کدام از کانفیگ‌های این سرویس پشتیبانی نمی‌شوند'))
 })
 
 // An older core of the same family: it knows neither reality nor the newer transports, but checks all the rest.

@@ -46,7 +46,7 @@ const PRIVATE = [
 export function build(links: string | readonly string[], { socksPort, iranDirect, probe }: BuildOptions = {}): CoreConfig {
   const given = linkTexts(links)
   const servers = given.map(readLink).filter(server => server !== null).map((server, at) => ({ ...server, tag: `${PROXY}${at || ''}` }))
-  if (!servers.length) throw new Error(given.length ? 'هیچکدام از کانفیگهای این سرویس پشتیبانی نمیشوند' : 'کانفیگی داده نشد')
+  if (!servers.length) throw new Error(given.length ? 'هیچ‌کدام از کانفیگ‌های این سرویس پشتیبانی نمی‌شوند' : 'کانفیگی داده نشد')
   if (probe) return { log: { loglevel: 'none' }, outbounds: [...servers, { tag: 'direct', protocol: 'freedom', settings: {} }] }
 
   const direct = iranDirect !== false, several = servers.length > 1

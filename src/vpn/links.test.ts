@@ -86,10 +86,10 @@ describe('refusals', () => {
     [`ss://${btoa('aes-256-gcm:secret')}`, 'لینک ss خوانده نشد'],
     ['ss://aes-256-gcm:p@', 'لینک ss خوانده نشد'],
     ['ss://aes-256-gcm@a.ir', 'لینک ss خوانده نشد'],
-    ['hysteria2://p@a.ir', 'این نوع کانفیگ پشتیبانی نمیشود'],
-    ['', 'این نوع کانفیگ پشتیبانی نمیشود'],
-    [`vless://${ID}@a.ir?type=h2`, 'این کانفیگ از روشِ قدیمیِ http استفاده میکند'],
-    [`vless://${ID}@a.ir?type=quic`, 'این کانفیگ از روشِ قدیمیِ quic استفاده میکند'],
+    ['hysteria2://p@a.ir', 'این نوع کانفیگ پشتیبانی نمی‌شود'],
+    ['', 'این نوع کانفیگ پشتیبانی نمی‌شود'],
+    [`vless://${ID}@a.ir?type=h2`, 'این کانفیگ از روشِ قدیمیِ http استفاده می‌کند'],
+    [`vless://${ID}@a.ir?type=quic`, 'این کانفیگ از روشِ قدیمیِ quic استفاده می‌کند'],
   ])('%s', (link, reason) => {
     expect(() => parseLink(link)).toThrow(new Error(reason))
     expect(usable(link)).toBe(false)
@@ -107,7 +107,7 @@ describe('refusals', () => {
 
   it('are counted by reason and kind, and tell nothing of a link', () => {
     expect(reasons(['vless://@secret.ir', 'secret', '', 'trojan://p@a.ir', 'VLESS://@other.ir']))
-      .toEqual(['2 × لینک vless بدون شناسه (vless)', 'این نوع کانفیگ پشتیبانی نمیشود (?)'])
+      .toEqual(['2 × لینک vless بدون شناسه (vless)', 'این نوع کانفیگ پشتیبانی نمی‌شود (?)'])
     expect(reasons(`vless://${ID}@a.ir`)).toEqual([])
   })
 })

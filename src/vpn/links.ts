@@ -10,10 +10,10 @@ const DEAD_NETS = ['http', 'quic']
 export function parseLink(link: string): CoreOutbound {
   const text = link.trim()
   const scheme = /^(vless|vmess|trojan|ss):\/\//i.exec(text)?.[1]!.toLowerCase()
-  if (!scheme) throw new Error('این نوع کانفیگ پشتیبانی نمیشود')
+  if (!scheme) throw new Error('این نوع کانفیگ پشتیبانی نمی‌شود')
   const outbound = READERS[scheme]!(text)
   const { network } = outbound.streamSettings
-  if (DEAD_NETS.includes(network)) throw new Error(`این کانفیگ از روشِ قدیمیِ ${network} استفاده میکند`)
+  if (DEAD_NETS.includes(network)) throw new Error(`این کانفیگ از روشِ قدیمیِ ${network} استفاده می‌کند`)
   return outbound
 }
 

@@ -5,7 +5,7 @@ import type { Phase } from './phases'
 import { countryFlag, vpnBytes, vpnLook, vpnStatusLine } from './status'
 
 it.each([
-  [{ phase: 'measuring', step: 'download', done: 7, total: 5 }, 'در حال امتحانِ سرعتِ بهترینها… (۵ از ۵)'],
+  [{ phase: 'measuring', step: 'download', done: 7, total: 5 }, 'در حال امتحانِ سرعتِ بهترین‌ها… (۵ از ۵)'],
   [{ phase: 'measuring', step: 'ping' }, 'در حال پیدا کردن بهترین سرور…'],
   [{ phase: 'connecting', consent: true }, 'منتظرِ اجازهٔ VPN…'],
   [{ phase: 'dancing' as Phase }, 'وصل شو'],

@@ -10,12 +10,12 @@ export interface StatusLine { tone: Tone; text: string }
 const count = ({ done = 0, total = 0 }: Now): string => total > 0 ? ` (${faNum(Math.min(done, total))} از ${faNum(total)})` : ''
 
 const LINES: Partial<Record<string, [Tone, string | ((now: Now) => string)]>> = {
-  measuring: ['busy', now => `${now.step === 'download' ? 'در حال امتحانِ سرعتِ بهترینها…' : 'در حال پیدا کردن بهترین سرور…'}${count(now)}`],
+  measuring: ['busy', now => `${now.step === 'download' ? 'در حال امتحانِ سرعتِ بهترین‌ها…' : 'در حال پیدا کردن بهترین سرور…'}${count(now)}`],
   connecting: ['busy', ({ consent }) => consent ? 'منتظرِ اجازهٔ VPN…' : 'در حال اتصال…'],
   connected: ['ok', 'وصل هستی'],
   switching: ['ok', 'در حال رفتن به سرور بهتر…'],
   weak: ['warn', 'وصل هستی، ولی اتصال ضعیف است'],
-  searching: ['warn', 'سرورها جواب نمیدهند — دوباره میگردیم…'],
+  searching: ['warn', 'سرورها جواب نمی‌دهند — دوباره می‌گردیم…'],
   offline: ['bad', 'اینترنتِ گوشی قطع است'],
   error: ['bad', 'وصل نشد — دوباره بزن'],
 }

@@ -56,7 +56,7 @@ async function endRing({ title, body, tag, chat_id }: PushPayload, how: string):
   const ring = tag || 'call'
   if (how === 'missed') {
     // The same tag puts it in the ring's place, without a second sound.
-    return notify(title || 'تماس بیپاسخ', { body: body || '📞 تماس بیپاسخ', tag: ring, timestamp: Date.now(), data: { chat_id } })
+    return notify(title || 'تماس بی‌پاسخ', { body: body || '📞 تماس بی‌پاسخ', tag: ring, timestamp: Date.now(), data: { chat_id } })
   }
   for (const shown of await self.registration.getNotifications({ tag: ring })) {
     if ((shown.data as TapData | null)?.call) shown.close()

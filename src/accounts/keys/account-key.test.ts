@@ -97,7 +97,7 @@ test('a recovery code opens the key; an earlier one only what was sealed then', 
   const earlier = { pub: earlierKey.pub, rc: await KG.wrap((await KG.fromCode('OLD2', code.salt)).kek, earlierKey.jwk), rc_salt: code.salt }
   fakeServer({ '/e2ee/me': { ...account, old: [earlier] }, '/e2ee/recovery-code': { blob: code.sealed, salt: code.salt }, '/e2ee/event': {} })
   expect(await unlockWithCode('old2')).toBe(false)
-  expect([E2EE.hasOld(), toasted()]).toEqual([true, 'با این کدِ قبلی، پیامهای قدیمیات باز شدند'])
+  expect([E2EE.hasOld(), toasted()]).toEqual([true, 'با این کدِ قبلی، پیام‌های قدیمی‌ات باز شدند'])
   expect(await unlockWithCode(code.typed[1]!)).toBe(true)
   expect(S.e2eeReady).toBe(true)
 })
@@ -176,5 +176,5 @@ test('the sheet says why nothing opened, once for a double tap, and closes when 
   expect(events(asked)).toEqual([{ kind: 'unlock_failed' }])
   send(password.typed[1]!)
   await vi.waitFor(() => expect($('.sheet')).toBeNull())
-  expect(toasted()).toBe('پیامها باز شدند 🔓')
+  expect(toasted()).toBe('پیام‌ها باز شدند 🔓')
 })

@@ -8,7 +8,7 @@ import { sealChecked } from './seal-checked'
 import type { AccountCopies } from './unlock'
 
 const SAY = {
-  unsupported: 'این دستگاه پشتیبانی نمیکند',
+  unsupported: 'این دستگاه پشتیبانی نمی‌کند',
   unreached: 'به سرور نرسیدیم — اینترنت را چک کن و دوباره بزن',
   signInAgain: 'یک بار از حساب خارج شو و دوباره وارد شو، بعد دوباره امتحان کن',
   notMade: 'ساختِ کلید ناموفق بود — دوباره امتحان کن',

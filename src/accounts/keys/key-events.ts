@@ -11,7 +11,7 @@ declare module '../../core/state' {
   }
 }
 
-const REPLACED = 'کلیدِ رمزنگاریِ حسابت روی دستگاهِ دیگری عوض شده — برای خواندنِ پیامهای تازه، رمزت را وارد کن'
+const REPLACED = 'کلیدِ رمزنگاریِ حسابت روی دستگاهِ دیگری عوض شده — برای خواندنِ پیام‌های تازه، رمزت را وارد کن'
 
 /** Tells the staff's log how opening the key went on this device; never a password, never content. */
 export function e2eeEvent(kind: 'locked' | 'unlocked' | 'old_opened' | 'unlock_failed', how?: 'password' | 'code'): void {

@@ -7,7 +7,7 @@ import { SET_IC } from '../../core/ui/icons'
 import { E2EE_REQUIRED } from '../sealing/seal'
 
 function bar(kind: 'relog-bar' | 'relog-strip'): HTMLElement {
-  const made = element(html`<div class="bar warn ${kind}" role="status">${SET_IC.warn}<span class="bar-text">برای خواندنِ پیامهایت روی این دستگاه، رمزت را وارد کن</span><button class="button small">باز کردن</button></div>`)
+  const made = element(html`<div class="bar warn ${kind}" role="status">${SET_IC.warn}<span class="bar-text">برای خواندنِ پیام‌هایت روی این دستگاه، رمزت را وارد کن</span><button class="button small">باز کردن</button></div>`)
   $('button', made)!.onclick = () => app.unlockSheet()
   return made
 }

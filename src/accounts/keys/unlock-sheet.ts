@@ -11,11 +11,11 @@ import { startFreshKey } from './fresh-key'
 import { openWithCode, unlockWithPassword, type Unlocked } from './unlock'
 import './account-key.css'
 
-const OPENED = 'پیامها باز شدند 🔓'
+const OPENED = 'پیام‌ها باز شدند 🔓'
 const EMPTY = 'رمزت را وارد کن'
 
 const NOT_OPENED: Record<Exclude<Unlocked, 'ok'>, string> = {
-  old: 'با این رمزِ قبلی، پیامهای قدیمیات باز شدند ✅ — برای پیامهای تازه، رمزی را بزن که الان با آن وارد میشوی',
+  old: 'با این رمزِ قبلی، پیام‌های قدیمی‌ات باز شدند ✅ — برای پیام‌های تازه، رمزی را بزن که الان با آن وارد می‌شوی',
   nobackup: 'برای این حساب نسخهٔ پشتیبانی ثبت نشده — از کدِ بازیابی استفاده کن',
   offline: 'به سرور نرسیدیم — اینترنت را چک کن و دوباره بزن (رمزت درست است یا نه، هنوز معلوم نیست)',
   bad: 'باز نشد — رمز را بررسی کن',
@@ -57,8 +57,8 @@ const passwordField = (label: string): Markup => html`<label class="field"><span
   <span class="field-box">${I.lock}<input class="ltr" type="password" autocomplete="current-password"></span></label>`
 
 export function unlockSheet(): void {
-  secretSheet('باز کردنِ پیامها',
-    html`<p class="muted">این دستگاه هنوز پیامهایت را باز نکرده — نه قدیمیها و نه تازهها. رمزت را بزن تا باز شوند. فرستادنِ پیام همین حالا هم کار میکند.</p>`,
+  secretSheet('باز کردنِ پیام‌ها',
+    html`<p class="muted">این دستگاه هنوز پیام‌هایت را باز نکرده — نه قدیمی‌ها و نه تازه‌ها. رمزت را بزن تا باز شوند. فرستادنِ پیام همین حالا هم کار می‌کند.</p>`,
     passwordField('رمز عبور'), { label: 'باز کن' },
     async ({ typed, say, busy, done }) => {
       if (!typed) return say(EMPTY)
@@ -68,7 +68,7 @@ export function unlockSheet(): void {
         else say(NOT_OPENED[outcome])
       })
     },
-    html`<button type="button" class="button bare" data-code>رمزم را فراموش کردهام — کدِ بازیابی دارم</button>
+    html`<button type="button" class="button bare" data-code>رمزم را فراموش کرده‌ام — کدِ بازیابی دارم</button>
       <button type="button" class="button bare" data-fresh>نه رمزِ قبلی را دارم، نه کد — از نو شروع کن</button>`)
   $('.secret-form [data-code]')!.onclick = codeSheet
   $('.secret-form [data-fresh]')!.onclick = freshKeySheet
@@ -88,16 +88,16 @@ function codeSheet(): void {
 
 export function freshKeySheet(): void {
   secretSheet('شروعِ دوباره با کلیدِ تازه',
-    html`<p class="muted">اگر رمزِ قبلیات یادت نیست و کدِ بازیابی هم نداری، با یک کلیدِ تازه از نو شروع کن. از همین حالا پیامهای تازه دوباره روی این دستگاه باز میشوند.</p>
-      <p class="muted"><b>پیامهای قدیمی قفل میمانند</b> — تا وقتی رمزِ قبلی یا کدِ بازیابیِ قبلیات پیدا شود: هر وقت آن را در «باز کردن» بزنی، دوباره باز میشوند. هیچکس، حتی ما، بدونِ آن نمیتواند بازشان کند. دستگاههای دیگرت باید یک بار رمز را بزنند.</p>`,
+    html`<p class="muted">اگر رمزِ قبلی‌ات یادت نیست و کدِ بازیابی هم نداری، با یک کلیدِ تازه از نو شروع کن. از همین حالا پیام‌های تازه دوباره روی این دستگاه باز می‌شوند.</p>
+      <p class="muted"><b>پیام‌های قدیمی قفل می‌مانند</b> — تا وقتی رمزِ قبلی یا کدِ بازیابیِ قبلی‌ات پیدا شود: هر وقت آن را در «باز کردن» بزنی، دوباره باز می‌شوند. هیچ‌کس، حتی ما، بدونِ آن نمی‌تواند بازشان کند. دستگاه‌های دیگرت باید یک بار رمز را بزنند.</p>`,
     passwordField('رمزِ فعلی (همان که با آن وارد شدی)'), { label: 'ساختِ کلیدِ تازه', danger: true },
     async ({ typed, say, busy, done }) => {
       if (!typed) return say(EMPTY)
-      if (!await uiConfirm('پیامهای قدیمی قفل میمانند تا وقتی رمزِ قبلیات را پیدا کنی. ادامه؟')) return
+      if (!await uiConfirm('پیام‌های قدیمی قفل می‌مانند تا وقتی رمزِ قبلی‌ات را پیدا کنی. ادامه؟')) return
       await busy(async () => {
         const outcome = await startFreshKey(typed).catch((reason: Error) => reason.message || 'انجام نشد — دوباره امتحان کن')
         if (outcome !== 'ok') return say(outcome)
-        done('کلیدِ تازه آماده است — پیامهای تازه از این به بعد باز میشوند 🔓')
+        done('کلیدِ تازه آماده است — پیام‌های تازه از این به بعد باز می‌شوند 🔓')
         // The old code sealed the old key.
         app.recoveryCodeSheet?.()
       })

@@ -105,7 +105,7 @@ export async function openWithCode(code: string): Promise<Unlocked> {
 
   if (S.me?.id !== id) return 'offline'
   if (!key || !await E2EE.adoptPriv(key, account.pub, id)) {
-    if (earlier) toast('با این کدِ قبلی، پیامهای قدیمیات باز شدند ✅')
+    if (earlier) toast('با این کدِ قبلی، پیام‌های قدیمی‌ات باز شدند ✅')
     return notOpened(earlier, 'code')
   }
   e2eeEvent('unlocked', 'code')

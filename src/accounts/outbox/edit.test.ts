@@ -77,10 +77,10 @@ test('a sealed message is sealed again for its new readers, its file staying whe
 test.each<[string, Partial<Message>, number]>([
   ['فوروارد نشد', {}, 99],
   ['نظرسنجی قابل فوروارد نیست', { type: 'poll' }, 3],
-  ['رسانهٔ یکبارمصرف قابل فوروارد نیست', { view_ttl: -1, _secret: true }, 3],
+  ['رسانهٔ یک‌بارمصرف قابل فوروارد نیست', { view_ttl: -1, _secret: true }, 3],
   ['پیامِ چتِ مخفی قابل فوروارد نیست', { _secret: true }, 3],
-  ['در چتِ مخفی نمیتوان پیام فوروارد کرد', {}, 5],
-  ['این پیام به این گفتگو فوروارد نمیشود', {}, 4],
+  ['در چتِ مخفی نمی‌توان پیام فوروارد کرد', {}, 5],
+  ['این پیام به این گفتگو فوروارد نمی‌شود', {}, 4],
   ['فوروارد نشد', { _dec: false }, 3],
   ['فوروارد نشد', { type: 'image' }, 3],
 ])('"%s" for %j to chat %d', async (why, fields, target) => {

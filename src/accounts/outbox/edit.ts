@@ -51,9 +51,9 @@ export async function e2eeForward(targetId: number, message?: Message): Promise<
 
 function refusalOf(message: Message, target: Chat): string {
   if (message.type === 'poll') return 'نظرسنجی قابل فوروارد نیست'
-  if (message.view_ttl) return 'رسانهٔ یکبارمصرف قابل فوروارد نیست'
+  if (message.view_ttl) return 'رسانهٔ یک‌بارمصرف قابل فوروارد نیست'
   if (message._secret || S.secret?.has(message.chat_id)) return 'پیامِ چتِ مخفی قابل فوروارد نیست'
-  return target.secret || S.secret?.has(target.id) ? 'در چتِ مخفی نمیتوان پیام فوروارد کرد' : ''
+  return target.secret || S.secret?.has(target.id) ? 'در چتِ مخفی نمی‌توان پیام فوروارد کرد' : ''
 }
 
 /** What the target's readers get; a text says why they get nothing. */
@@ -61,7 +61,7 @@ async function copyFor(target: Chat, message: Message): Promise<Partial<SendPayl
   const { id, type, text, file_size, duration, _cipherFile } = message
   if (!message._enc) return { forward_of: id }
   const readers = await e2eeChatRecipients(target)
-  if (!readers) return isOffline() ? 'اتصال به سرور برقرار نشد' : 'این پیام به این گفتگو فوروارد نمیشود'
+  if (!readers) return isOffline() ? 'اتصال به سرور برقرار نشد' : 'این پیام به این گفتگو فوروارد نمی‌شود'
   const isFile = E2EE_MEDIA_TYPES.has(type)
   if (isFile ? !message._encFile || !_cipherFile : !message._dec) return NOT_FORWARDED
   return {

@@ -125,7 +125,7 @@ test('a message on its way can’t be taken back', async () => {
   server.fates = ['never arrives']
   void tab.connect()
   await vi.waitFor(() => expect(server.emitted).toHaveLength(1))
-  expect([await takeBack(cid!), toastText()]).toEqual([false, 'در حال ارسال است — دیگر لغو نمیشود'])
+  expect([await takeBack(cid!), toastText()]).toEqual([false, 'در حال ارسال است — دیگر لغو نمی‌شود'])
   tab.link.cut()
 })
 
@@ -151,7 +151,7 @@ test('slow mode holds back its own chat, a refusal nobody, the rate limit everyb
   server.fates = [{ error: 'slow', retry_after: 9, code: 'slowmode' }, { error: 'forbidden' }, 'stored']
   await tab.connect()
   expect(await opened(tab)).toEqual(['سه'])
-  expect(toastText()).toBe('حالت آهسته — پیام ۹ ثانیهٔ دیگر خودکار فرستاده میشود')
+  expect(toastText()).toBe('حالت آهسته — پیام ۹ ثانیهٔ دیگر خودکار فرستاده می‌شود')
   expect((await tab.app.outboxAll()).map(item => [item.preview, item.failed])).toEqual([
     ['یک', undefined], ['دو', undefined], ['رد', 'اجازهٔ ارسال در این گفتگو را نداری'],
   ])

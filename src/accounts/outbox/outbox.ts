@@ -15,11 +15,11 @@ import type { MessageType } from '../../conversation/types'
 import type { OutboxItem, SendAck, SendOutcome, SendPayload } from '../types'
 
 const SAY = {
-  full: 'صفِ ارسال پر است — بعد از فرستاده شدنِ پیامهای قبلی دوباره بفرست',
-  leaving: 'در حال ارسال است — دیگر لغو نمیشود',
+  full: 'صفِ ارسال پر است — بعد از فرستاده شدنِ پیام‌های قبلی دوباره بفرست',
+  leaving: 'در حال ارسال است — دیگر لغو نمی‌شود',
   gone: 'این پیام همین الان فرستاده شد',
-  rate: 'پیامها زیاد شد — بقیه چند ثانیهٔ دیگر خودکار فرستاده میشوند',
-  slow: (seconds: number) => `حالت آهسته — پیام ${faNum(seconds)} ثانیهٔ دیگر خودکار فرستاده میشود`,
+  rate: 'پیام‌ها زیاد شد — بقیه چند ثانیهٔ دیگر خودکار فرستاده می‌شوند',
+  slow: (seconds: number) => `حالت آهسته — پیام ${faNum(seconds)} ثانیهٔ دیگر خودکار فرستاده می‌شود`,
 }
 /** Seconds until the next try when nobody answered. */
 const NO_ANSWER = 15

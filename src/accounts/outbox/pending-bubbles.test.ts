@@ -73,11 +73,11 @@ test('words taken back join the draft, not the message that is being edited', as
   S.editMsg = row(1)
   app.clearEdit = () => {
     S.editMsg = null
-    field().value = 'پیشنویس'
+    field().value = 'پیش‌نویس'
   }
   pendingMenu(S.messages[0]!)
   $$('.ctx-row')[0]!.click()
-  await vi.waitFor(() => expect(field().value).toBe('پیشنویس\nحرف'))
+  await vi.waitFor(() => expect(field().value).toBe('پیش‌نویس\nحرف'))
 })
 
 test('a refused message offers another try', async () => {

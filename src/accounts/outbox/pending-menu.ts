@@ -10,7 +10,7 @@ import type { Message } from '../../conversation/types'
 
 export function pendingMenu(message: Message, anchor?: MenuAnchor): void {
   const cid = message.cid!
-  if (_inflight.has(cid)) return showCtx([['در حال ارسال… (دیگر لغو نمیشود)', () => { /* tells, does nothing */ }, '', MI.hourglass]], null, anchor)
+  if (_inflight.has(cid)) return showCtx([['در حال ارسال… (دیگر لغو نمی‌شود)', () => { /* tells, does nothing */ }, '', MI.hourglass]], null, anchor)
 
   const remove = async (): Promise<boolean> => {
     const taken = await takeBack(cid)

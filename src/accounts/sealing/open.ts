@@ -18,7 +18,7 @@ declare module '../../core/state' {
 }
 
 /** This device has no key for it. */
-export const E2EE_LOCK = 'این پیام روی این گوشی باز نمیشود'
+export const E2EE_LOCK = 'این پیام روی این گوشی باز نمی‌شود'
 /** The account's key is open and still doesn't fit. */
 export const E2EE_FAIL = 'قابلِ باز کردن نیست'
 const SECRET_LOCK = '🔒 روی این دستگاه قابل خواندن نیست'

@@ -40,7 +40,7 @@ test.each<[string, object, Chat, string]>([
   ['the other person has no key yet', { ...keyRoutes, '/e2ee/key/9': {} }, peer, 'ارسال نشد — این مخاطب هنوز برنامه را باز نکرده و کلیدِ رمزنگاری ندارد. وقتی وارد شد، دوباره بفرست'],
   ['a group’s keys lack the writer’s', { '/e2ee/chat/3/keys': { keys: [{ user_id: 8, pub: identity.pub }] } }, group, 'ارسال نشد — دوباره امتحان کن'],
   ['a kind of chat that is new to this build', keyRoutes, { id: 1, type: 'circle' } as never, 'ارسال نشد — دوباره امتحان کن'],
-  ['a secret chat on a device without them', keyRoutes, { ...peer, secret: 1 }, 'این دستگاه از چتِ مخفی پشتیبانی نمیکند'],
+  ['a secret chat on a device without them', keyRoutes, { ...peer, secret: 1 }, 'این دستگاه از چتِ مخفی پشتیبانی نمی‌کند'],
 ])('%s: nothing is queued and the writer hears why', async (_, answers, chat, why) => {
   fakeServer(answers as Record<string, object>)
   const { app } = await loadPage()

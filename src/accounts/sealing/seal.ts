@@ -11,7 +11,7 @@ import type { RecipientKey, SealedEnvelope } from '../types'
 export type SealedText = { enc: 1; body: string; keys: RecipientKey[] } | { text: string }
 
 const SAY = {
-  noSupport: 'این دستگاه از چتِ مخفی پشتیبانی نمیکند',
+  noSupport: 'این دستگاه از چتِ مخفی پشتیبانی نمی‌کند',
   notLoaded: 'چتِ مخفی هنوز روی این دستگاه بارگذاری نشده — چند لحظهٔ دیگر دوباره بفرست',
   notAccepted: 'چتِ مخفی هنوز پذیرفته نشده',
   noPeerKey: 'ارسال نشد — این مخاطب هنوز برنامه را باز نکرده و کلیدِ رمزنگاری ندارد. وقتی وارد شد، دوباره بفرست',

@@ -37,7 +37,7 @@ export function onAuthed(user: User, then?: () => void): void {
   if (help?.username.toLowerCase() === user.username.toLowerCase()) app.pwHelpForget?.()
   closeAuthSheet()
   if (S.gateHeld && app.passInstallGate) return app.passInstallGate(then)
-  if (app.showInstallGate?.()) return toast('ورود و استفاده فقط داخلِ اپِ نصبشده است')
+  if (app.showInstallGate?.()) return toast('ورود و استفاده فقط داخلِ اپِ نصب‌شده است')
 
   inBackground(ownStartCopy(user))
   app.connectSocket()

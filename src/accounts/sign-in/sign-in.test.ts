@@ -32,7 +32,7 @@ test.each<[Partial<typeof RIGHT>, string]>([
   [{ a3_user: 'سارا' }, 'نام کاربری باید انگلیسی باشد — مثلاً: tavo_1234'],
   [{ a3_pass: '1234567' }, 'رمز عبور حداقل ۸ کاراکتر'],
   [{ a3_phone: '000' }, 'شمارهٔ موبایل را وارد کن'],
-  [{}, 'برای ثبتنام باید قوانین و حریمِ خصوصی را بپذیری'],
+  [{}, 'برای ثبت‌نام باید قوانین و حریمِ خصوصی را بپذیری'],
 ])('registering with %j stops before the server', (wrong, sentence) => {
   const asked = fakeServer({})
   authSheet('account')
@@ -75,13 +75,13 @@ test('the second step is asked for in place; a short code stops before the serve
   expect(said()).toBe('نام کاربری و رمز را وارد کن')
   fill({ a3_user: 'sara', a3_pass: 'secret' })
   send()
-  await vi.waitFor(() => expect(said()).toBe('این حساب ورود دومرحلهای دارد — کدِ ششرقمی را وارد کن'))
+  await vi.waitFor(() => expect(said()).toBe('این حساب ورود دومرحله‌ای دارد — کدِ شش‌رقمی را وارد کن'))
   expect($('[data-second-step]')!.hidden).toBe(false)
   await vi.waitFor(() => expect($<HTMLButtonElement>('.button.main')!.disabled).toBe(false))
   const before = asked.length
   fill({ a3_code: '۱۲۳۴۵' })
   send()
-  expect([said(), asked.length]).toEqual(['کدِ ششرقمی را وارد کن', before])
+  expect([said(), asked.length]).toEqual(['کدِ شش‌رقمی را وارد کن', before])
   fill({ a3_code: '۱۲۳۴۵۶' })
   send()
   await vi.waitFor(() => expect(S.me).toEqual(sara))

@@ -46,7 +46,7 @@ export function authSheet(reason: string, callback?: () => void, mode?: string, 
     <button class="icon-button" data-close aria-label="بازگشت">${icon('chevron-left')}</button>
     <form novalidate>
       ${side === 'login' ? loginHead() : html`<h1 id="authTitle" class="auth-title">حساب بساز</h1>`}
-      <div class="segment" role="tablist">${sideTab('login', 'ورود', side)}${sideTab('register', 'ثبتنام', side)}</div>
+      <div class="segment" role="tablist">${sideTab('login', 'ورود', side)}${sideTab('register', 'ثبت‌نام', side)}</div>
       ${side === 'login' ? loginFields() : registerFields()}
       <p class="form-error${options.note && ' good'}" role="alert">${options.note}</p>
       <button class="button main wide">${SUBMIT[side]}</button>
@@ -94,7 +94,7 @@ function loginHead(): Markup {
 }
 
 const HINTS: Record<Side, string> = {
-  login: 'با @ یا بدونِ @ — هر دو کار میکند',
+  login: 'با @ یا بدونِ @ — هر دو کار می‌کند',
   register: 'حروفِ انگلیسی، عدد و _ — بین ۳ تا ۳۲ حرف',
 }
 
@@ -115,20 +115,20 @@ function passwordField(side: Side): Markup {
 function loginFields(): Markup {
   return html`${usernameField('login')}${passwordField('login')}
     ${app.renderAuth && html`<div class="field-foot"><button type="button" class="button bare small" data-forgot>فراموشی رمز؟</button></div>`}
-    <label class="field" data-second-step hidden><span class="field-label">کد تأیید دومرحلهای</span>
+    <label class="field" data-second-step hidden><span class="field-label">کد تأیید دومرحله‌ای</span>
       <span class="field-box">${I.lock}<input id="a3_code" class="ltr" inputmode="numeric" maxlength="6" autocomplete="one-time-code" placeholder="------"></span>
-      <span class="field-hint">کدِ ششرقمیِ برنامهٔ احرازِ هویتت</span></label>`
+      <span class="field-hint">کدِ شش‌رقمیِ برنامهٔ احرازِ هویتت</span></label>`
 }
 
 function registerFields(): Markup {
   return html`<label class="field"><span class="field-label">نام نمایشی</span>
       <span class="field-box">${I.profile}<input id="a3_name" name="name" dir="auto" autocomplete="name" maxlength="64" placeholder="مثلاً تاوو"></span>
-      <span class="field-hint">همین را بقیه میبینند — بعداً هم عوض میشود</span></label>
+      <span class="field-hint">همین را بقیه می‌بینند — بعداً هم عوض می‌شود</span></label>
     ${usernameField('register')}${passwordField('register')}
     <div class="field"><label class="field-label" for="a3_phone">شمارهٔ موبایل</label>
       <span class="field-box ltr">${icon('smartphone')}<select id="a3_cc" aria-label="کد کشور">${ccOptionsShort()}</select><input id="a3_phone" type="tel" inputmode="tel" autocomplete="tel-national" placeholder="9123456789"></span>
-      <span class="field-hint">${I.lock}فقط برای وقتی که رمزت را فراموش کنی — به کسی نشان داده نمیشود</span></div>
-    <label class="check"><input type="checkbox" id="a3_terms"><span><button type="button" class="terms-link" data-terms>قوانین و حریمِ خصوصی</button> را میپذیرم</span></label>`
+      <span class="field-hint">${I.lock}فقط برای وقتی که رمزت را فراموش کنی — به کسی نشان داده نمی‌شود</span></div>
+    <label class="check"><input type="checkbox" id="a3_terms"><span><button type="button" class="terms-link" data-terms>قوانین و حریمِ خصوصی</button> را می‌پذیرم</span></label>`
 }
 
 const valueOf = (form: HTMLElement, field: string): string => $<HTMLInputElement>(`#${field}`, form)!.value
@@ -185,7 +185,7 @@ async function submit(form: HTMLFormElement, button: HTMLButtonElement, side: Si
       const secondStep = $('[data-second-step]', form)
       if (failure instanceof ApiError && failure.need2fa && secondStep?.hidden) {
         secondStep.hidden = false
-        say('این حساب ورود دومرحلهای دارد — کدِ ششرقمی را وارد کن')
+        say('این حساب ورود دومرحله‌ای دارد — کدِ شش‌رقمی را وارد کن')
         $('input', secondStep)!.focus()
       } else say((failure as Error).message || 'خطا')
       return
@@ -201,7 +201,7 @@ function registerFault(form: HTMLElement, username: string, password: string): s
     : !usernameOk(username) ? usernameHint(username)
     : password.length < 8 ? 'رمز عبور حداقل ۸ کاراکتر'
     : !combineCC('a3_cc', 'a3_phone') ? 'شمارهٔ موبایل را وارد کن'
-    : !$<HTMLInputElement>('#a3_terms', form)!.checked && 'برای ثبتنام باید قوانین و حریمِ خصوصی را بپذیری'
+    : !$<HTMLInputElement>('#a3_terms', form)!.checked && 'برای ثبت‌نام باید قوانین و حریمِ خصوصی را بپذیری'
 }
 
 /** The six digits, once the server has asked for them. */
@@ -212,7 +212,7 @@ function secondStepCode(form: HTMLElement): string | undefined {
 function loginFault(form: HTMLElement, username: string, password: string): string | false {
   if (!username || !password) return 'نام کاربری و رمز را وارد کن'
   const code = secondStepCode(form)
-  return code !== undefined && code.length < 6 && 'کدِ ششرقمی را وارد کن'
+  return code !== undefined && code.length < 6 && 'کدِ شش‌رقمی را وارد کن'
 }
 
 async function login(form: HTMLElement, username: string, password: string): Promise<Entry | undefined> {

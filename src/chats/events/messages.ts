@@ -51,7 +51,7 @@ export function burned({ id }: { id: number }): void {
 
 export function opened({ id, at }: { id: number; at: number }): void { change(shown({ id }), { viewed_at: at }) }
 
-export function mediaPhotographed({ by }: { by: string }): void { toast(`📸 ${by} از رسانهٔ یکبارمصرفت عکس گرفت`) }
+export function mediaPhotographed({ by }: { by: string }): void { toast(`📸 ${by} از رسانهٔ یک‌بارمصرفت عکس گرفت`) }
 
 export function pinned({ id, chat_id, pinned: on, personal }: Place & { pinned: boolean; personal: boolean }): void {
   if (!personal) change(shown({ id, chat_id }), { pinned: on })

@@ -13,7 +13,7 @@ export async function invited(chat: SecretChat): Promise<void> {
   // "Later" never refuses: that would delete the chat for both, and the account may be open on another device too.
   const yes = await askConfirm({
     title: 'دعوت به چت مخفی', ok: 'پذیرفتن', cancel: 'بعداً',
-    body: `${chat.peer?.display_name || 'یک نفر'} میخواهد یک چت مخفی با شما شروع کند. پیامهای چت مخفی فقط روی همین دستگاه باز میشوند و روی سرور خوانا نیستند. «بعداً» یعنی دعوت در فهرست گفتگوها میماند.`,
+    body: `${chat.peer?.display_name || 'یک نفر'} می‌خواهد یک چت مخفی با شما شروع کند. پیام‌های چت مخفی فقط روی همین دستگاه باز می‌شوند و روی سرور خوانا نیستند. «بعداً» یعنی دعوت در فهرست گفتگوها می‌ماند.`,
   })
   if (yes && S.secret?.get(chat.id)?.state === 'pending') void app.acceptSecretChat?.(chat.id)
 }
@@ -42,7 +42,7 @@ export async function gone({ id }: { id: number }): Promise<void> {
 
 export function selfDestroyed({ id, ids }: { id: number; ids: number[] }): void { void app.purgeMessages(id, ids) }
 
-export function chatPhotographed({ by }: { by: string }): void { toast(`📸 ${by} از این گفتگو اسکرینشات گرفت`) }
+export function chatPhotographed({ by }: { by: string }): void { toast(`📸 ${by} از این گفتگو اسکرین‌شات گرفت`) }
 
 /** Somebody has a new key: what waits on this device must not be sealed for the old one. */
 export function keyChanged({ user_id }: { user_id?: number }): void {

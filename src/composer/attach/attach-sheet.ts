@@ -50,7 +50,7 @@ function tilesFor(chat: Chat, field: HTMLTextAreaElement): Tile[] {
     { label: 'فایل', icon: I.file, tone: 'blue', ...pick(() => pickFile('*/*', confirmMedia)) },
     { label: 'موسیقی', icon: icon('music'), tone: 'orange', ...pick(() => pickFile('audio/*', confirmMedia)) },
     { label: 'نظرسنجی', icon: icon('chart-no-axes-column'), tone: 'green', ...counted(!secret && app.createPollSheet && (() => app.createPollSheet?.(chat))) },
-    { label: 'زمانبندی', icon: icon('clock'), tone: 'blue', run: !secret && app.scheduleSheet && (() => app.scheduleSheet?.(chat, field.value)) },
+    { label: 'زمان‌بندی', icon: icon('clock'), tone: 'blue', run: !secret && app.scheduleSheet && (() => app.scheduleSheet?.(chat, field.value)) },
     { label: 'موقعیت', icon: icon('map-pin'), tone: 'green', ...counted(app.sendLocation && (() => app.sendLocation?.(chat))) },
     { label: 'مخاطب', icon: I.profile, tone: 'violet', ...counted(app.sendContactCard && (() => app.sendContactCard?.(chat))) },
     { label: 'خودسوز', icon: MI.fire, tone: 'orange', run: app.selfDestructSheet && (() => app.selfDestructSheet?.(chat, field.value)) },

@@ -9,7 +9,7 @@ export function captionTooLong(chat: Chat, caption: string, { name }: File): boo
   if (!caption || !app.E2EE_REQUIRED(chat)) return false
   const body = JSON.stringify({ fk: 'k'.repeat(44), fiv: 'v'.repeat(16), cap: caption, name })
   if (app.sealedLen(body) <= app.E2EE_BODY_MAX) return false
-  toast('توضیح خیلی طولانی است — کوتاهترش کن یا بقیه را جدا بفرست')
+  toast('توضیح خیلی طولانی است — کوتاه‌ترش کن یا بقیه را جدا بفرست')
   return true
 }
 

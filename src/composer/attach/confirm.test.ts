@@ -26,10 +26,10 @@ beforeEach(() => {
 })
 
 test.each<[what: string, files: File[], says: string, shown: number]>([
-  ['too many', Array.from({ length: 25 }, (_, at) => file(`${at}`)), 'هر بار حداکثر ۲۰ مورد فرستاده میشود', 20],
-  ['a huge and an empty one', [file('a'), huge, empty, file('b')], '۱ فایل از حدِ مجاز بزرگتر بود و کنار گذاشته شد · ۱ فایل خالی بود و کنار گذاشته شد', 2],
+  ['too many', Array.from({ length: 25 }, (_, at) => file(`${at}`)), 'هر بار حداکثر ۲۰ مورد فرستاده می‌شود', 20],
+  ['a huge and an empty one', [file('a'), huge, empty, file('b')], '۱ فایل از حدِ مجاز بزرگ‌تر بود و کنار گذاشته شد · ۱ فایل خالی بود و کنار گذاشته شد', 2],
   ['only huge ones', [huge, huge], 'حجم فایل بیش از حد مجاز است — حداکثر ۲۰ مگابایت', 0],
-  ['only empty ones', [empty, empty], 'این فایل خالی است و فرستاده نمیشود', 0],
+  ['only empty ones', [empty, empty], 'این فایل خالی است و فرستاده نمی‌شود', 0],
 ])('%s: said, and the others go on', (_, files, says, shown) => {
   confirmMediaBatch(files)
   expect([toastText(), count()]).toEqual([says, shown])
@@ -40,7 +40,7 @@ test.each([[empty, 'خالی'], [huge, 'مجاز']])('one bad file alone opens n
   expect([toastText().includes(says), $('.sheet, #mcOv')]).toEqual([true, null])
 })
 
-test.each([[false, 'باز نشد؛ بهصورت فایل میرود'], [true, undefined]])('a film that fails is offered as a file, unless it was closed: %s', (closed, says) => {
+test.each([[false, 'باز نشد؛ به‌صورت فایل می‌رود'], [true, undefined]])('a film that fails is offered as a file, unless it was closed: %s', (closed, says) => {
   confirmMedia(file('سفر.mp4', 'video/mp4'))
   const player = $('#mcOv video')!
   if (closed) $('#mcOv [data-close]')!.click()
@@ -67,6 +67,6 @@ test('another chat stops the rest of an album, and says how many', async () => {
   confirmMediaBatch([file('a'), file('b')])
   S.activeChat = { ...chat, id: 4 }
   $('[data-send]')!.click()
-  await vi.waitFor(() => expect(toastText()).toBe('۲ موردِ باقیمانده فرستاده نشد — گفتگو عوض شد'))
+  await vi.waitFor(() => expect(toastText()).toBe('۲ موردِ باقی‌مانده فرستاده نشد — گفتگو عوض شد'))
   expect(sendFile).not.toHaveBeenCalled()
 })

@@ -37,7 +37,7 @@ export function mediaComposer(file: File, chat: Chat): void {
   const overlay = element<ComposerOverlay>(html`<div id="mcOv" data-theme="dark" data-theme-name="carbon" role="dialog" aria-modal="true" aria-label="${
     photo ? 'ارسال عکس' : 'ارسال ویدیو'}" tabindex="-1">
     <div class="mc-top"><button class="icon-button" data-close aria-label="بستن">${I.x}</button>${
-      chat.type === 'private' && html`<button class="icon-button mc-once" aria-label="یکبارمصرف" aria-pressed="false">🔥<b class="badge" hidden></b></button>`}${
+      chat.type === 'private' && html`<button class="icon-button mc-once" aria-label="یک‌بارمصرف" aria-pressed="false">🔥<b class="badge" hidden></b></button>`}${
       photo && html`<button class="icon-button" data-edit aria-label="ویرایش">${CROP_IC}</button>`}</div>
     <div class="mc-stage"><div class="mc-picture">${
       photo ? html`<img src="${urlOf(file)}" alt="">` : html`<video src="${urlOf(file)}#t=0.1" controls playsinline preload="metadata"></video>`}</div></div>

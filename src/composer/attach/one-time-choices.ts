@@ -13,7 +13,7 @@ export interface OneTimeChoice {
 const SECONDS = 'بعد از باز شدن'
 const CHOICES: readonly OneTimeChoice[] = [
   { ttl: 0, badge: '', said: 'عادی', line: 'خاموش — عکس عادی' },
-  { ttl: -1, badge: '۱×', said: 'یک بار دیده میشود، بعد پاک', line: 'یک بار دیده میشود، بعد پاک' },
+  { ttl: -1, badge: '۱×', said: 'یک بار دیده می‌شود، بعد پاک', line: 'یک بار دیده می‌شود، بعد پاک' },
   { ttl: 5, badge: '۵ث', said: `${SECONDS} ۵ ثانیه`, line: `${SECONDS}، ۵ ثانیه` },
   { ttl: 15, badge: '۱۵ث', said: `${SECONDS} ۱۵ ثانیه`, line: `${SECONDS}، ۱۵ ثانیه` },
   { ttl: 60, badge: '۶۰ث', said: `${SECONDS} ۱ دقیقه`, line: `${SECONDS}، ۱ دقیقه` },

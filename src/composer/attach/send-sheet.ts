@@ -16,7 +16,7 @@ import './confirm.css'
 const ASPECTS: readonly [label: string, aspect: number][] = [['بدون کراپ', 0], ['۱:۱', 1], ['۱۶:۹', 1.7778]]
 
 /** It may be sound, but nobody could look at it here, nor perhaps at the other end. */
-export const NOT_SHOWN = 'باز نشد؛ بهصورت فایل میرود'
+export const NOT_SHOWN = 'باز نشد؛ به‌صورت فایل می‌رود'
 
 export const CAPTION: Markup = html`<label class="field send-caption"><span class="spoken">توضیح</span><span class="field-box"><textarea
   rows="1" placeholder="توضیح (اختیاری)…"></textarea></span></label>`
@@ -32,7 +32,7 @@ export function sendSheet(file: File, chat: Chat, asFile = false): void {
   const gif = !asFile && file.type.endsWith('gif')
   sheet(html`<h2>${gif ? 'ارسال تصویر' : 'ارسال فایل'}</h2>${gif ? html`<img class="send-picture" alt="">
     <div class="segment">${ASPECTS.map(([label, aspect]) => html`<button data-aspect="${aspect}" aria-pressed="${String(!aspect)}">${label}</button>`)}<button data-turn>↻ چرخش ۹۰°</button></div>` : fileCard(file, asFile ? NOT_SHOWN : undefined)}
-    ${CAPTION}${gif && chat.type === 'private' && html`<button class="row send-once" data-once><span class="row-body"><span class="row-title">یکبارمصرف</span><span class="row-line">${
+    ${CAPTION}${gif && chat.type === 'private' && html`<button class="row send-once" data-once><span class="row-body"><span class="row-title">یک‌بارمصرف</span><span class="row-line">${
       ORDINARY.line}</span></span><b class="row-end action"></b></button>`}${BUTTONS}`, panel => {
     let choice = ORDINARY
     const once = $('[data-once]', panel)

@@ -20,7 +20,7 @@ const SAY = {
   ready: 'میکروفون آماده است — حالا دکمه را نگه دارید و صحبت کنید',
   failed: 'ضبط صدا ممکن نشد',
   short: 'پیام صوتی خیلی کوتاه بود',
-  mute: 'پیشنمایش روی این دستگاه پخش نشد',
+  mute: 'پیش‌نمایش روی این دستگاه پخش نشد',
 }
 /** Opening took this long: the system has asked for the permission, and the finger went to answer. */
 const ASKED_MS = 700

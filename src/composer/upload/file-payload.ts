@@ -21,7 +21,7 @@ type Recipients = NonNullable<Awaited<ReturnType<typeof app.e2eeChatRecipients>>
 
 /** Fails here, with its own words, when the file has gone from the device or may not be read any more. */
 export async function checkReadable(file: File): Promise<void> {
-  try { await file.slice(0, 1).arrayBuffer() } catch { throw new UploadError('این فایل روی دستگاه خوانده نمیشود') }
+  try { await file.slice(0, 1).arrayBuffer() } catch { throw new UploadError('این فایل روی دستگاه خوانده نمی‌شود') }
 }
 
 export async function sealedPayload({ file, msg, extra, onProgress, signal }: Outgoing, sealed: SealedFile, readers: Recipients): Promise<SendPayload> {

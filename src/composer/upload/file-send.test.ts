@@ -77,10 +77,10 @@ async function openPage(): Promise<OpenPage> {
 const soon = (assertion: () => void): Promise<void> => vi.waitFor(assertion, { timeout: 3000 })
 
 test('refused after the upload: it comes back with its reason, and a tap sends the same message without the file', async () => {
-  outcomes = [{ error: 'مسدود شدهای' }]
+  outcomes = [{ error: 'مسدود شده‌ای' }]
   const page = await openPage()
   await page.send(letter(), { text: 'سفر' })
-  const why = 'ارسال نشد: مسدود شدهای — برای تلاش دوباره بزنید ↻'
+  const why = 'ارسال نشد: مسدود شده‌ای — برای تلاش دوباره بزنید ↻'
   expect(page.bubbles()).toEqual([why])
   expect(JSON.parse(emitted[0]!.body!)).toMatchObject({ fk: 'k', cap: 'سفر', name: 'letter.pdf' })
   expect(emitted[0]).toMatchObject({ file_name: 'file', enc: 1 })

@@ -25,8 +25,8 @@ const SAY = {
   failed: `آپلود ناموفق بود${AGAIN}`,
   refused: (reason: string) => `ارسال نشد: ${reason}${AGAIN}`,
   noAnswer: `ارسال نشد — جوابی از سرور نیامد؛ برای تلاش دوباره بزنید ↻`,
-  slowmode: (seconds: number) => `حالت آهسته — ${faNum(seconds)} ثانیهٔ دیگر خودکار فرستاده میشود`,
-  rate: (seconds: number) => `پیامها زیاد شد — ${faNum(seconds)} ثانیهٔ دیگر خودکار فرستاده میشود`,
+  slowmode: (seconds: number) => `حالت آهسته — ${faNum(seconds)} ثانیهٔ دیگر خودکار فرستاده می‌شود`,
+  rate: (seconds: number) => `پیام‌ها زیاد شد — ${faNum(seconds)} ثانیهٔ دیگر خودکار فرستاده می‌شود`,
   elsewhere: (title?: string) => `ارسالِ فایل${title ? ` به «${title}»` : ''} ناموفق بود — در همان گفتگو برای تلاش دوباره بزن ↻`,
 }
 /** After this the server surely takes it. */

@@ -16,7 +16,7 @@ export function applyUploadMax(mebibytes: number | string): void {
   UPLOAD_TOO_BIG = textFor(most)
 }
 
-const EMPTY = 'این فایل خالی است و فرستاده نمیشود'
+const EMPTY = 'این فایل خالی است و فرستاده نمی‌شود'
 
 /** Why this file can't be sent at all; null when it can. */
 export function fileRefusal({ size }: Blob): string | null {

@@ -34,7 +34,7 @@ export interface Upload {
   turnedAt: number
 }
 
-const SAY = { cancel: 'لغوِ ارسال', again: 'ارسالِ دوباره', remove: 'حذف', leaving: 'در حال ارسال… (دیگر لغو نمیشود)' }
+const SAY = { cancel: 'لغوِ ارسال', again: 'ارسالِ دوباره', remove: 'حذف', leaving: 'در حال ارسال… (دیگر لغو نمی‌شود)' }
 
 /** By the bubble's id. */
 export const _uploads = new Map<number, Upload>()

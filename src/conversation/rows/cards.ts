@@ -13,15 +13,15 @@ const MAP_PAGE = (import.meta.env.VITE_MAP_PAGE as string | undefined) || 'https
 
 const own = (message: Message): boolean => message.sender_id === S.me?.id
 
-const ONE_TIME: Partial<Record<string, string>> = { video: 'ویدیوی یکبارمصرف', voice: 'صدای یکبارمصرف' }
+const ONE_TIME: Partial<Record<string, string>> = { video: 'ویدیوی یک‌بارمصرف', voice: 'صدای یک‌بارمصرف' }
 
 /** Never the media itself: it is fetched when it is opened, once. */
 export function oneTimeBody(message: Message): Markup {
   const { id, type, view_ttl: seconds = 0, viewed_at: viewed = 0 } = message
   const spent = viewed > 0
   const line = own(message) ? spent ? 'دیده شد' : 'هنوز باز نشده'
-    : spent ? 'باز شده' : seconds < 0 ? 'یک بار میتوانی ببینی' : `${faNum(seconds)} ثانیه`
-  const card = html`<span class="file-mark round plain">🔥</span><span><b>${ONE_TIME[type] ?? 'عکس یکبارمصرف'}</b><small>${line}</small></span>`
+    : spent ? 'باز شده' : seconds < 0 ? 'یک بار می‌توانی ببینی' : `${faNum(seconds)} ثانیه`
+  const card = html`<span class="file-mark round plain">🔥</span><span><b>${ONE_TIME[type] ?? 'عکس یک‌بارمصرف'}</b><small>${line}</small></span>`
   return html`<button class="file" data-onetime="${id}"${(own(message) || spent) && html` disabled`}>${card}</button>`
 }
 
@@ -37,7 +37,7 @@ export function callWords(message: Message): { title: string; line: string; red:
   if (!token.includes('missed')) return { title, line: message.duration ? fmtDur(message.duration) : '', red: false, video }
   const ending = /-(declined|failed|cancelled)$/.exec(token)?.[1] ?? ''
   const line = MISSED[ending]![own(message) ? 0 : 1]
-  return line ? { title, line, red: false, video } : { title: `${kind} بیپاسخ`, line: CALL_AGAIN, red: true, video }
+  return line ? { title, line, red: false, video } : { title: `${kind} بی‌پاسخ`, line: CALL_AGAIN, red: true, video }
 }
 const CALL_AGAIN = 'برای تماس دوباره بزنید'
 
@@ -59,7 +59,7 @@ export function pollBody({ id, poll }: Message): Markup | null {
     const chosen = poll.my_votes?.includes(option)
     return html`<button class="poll-option" data-opt="${option}" aria-pressed="${chosen ? 'true' : 'false'}" style="--part: ${Math.round(safeNum(votes) / all * 100)}%"><span>${
       chosen && '✓ '}<bdi translate="no">${text}</bdi></span><span>${faNum(safeNum(votes))}</span></button>`
-  })}<small>${faNum(poll.total_voters ?? 0)} رأیدهنده${poll.multiple && ' · چندگزینهای'}</small></div>`
+  })}<small>${faNum(poll.total_voters ?? 0)} رأی‌دهنده${poll.multiple && ' · چندگزینه‌ای'}</small></div>`
 }
 
 export function locationBody({ text }: Message): Markup | null {

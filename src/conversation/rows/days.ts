@@ -20,7 +20,7 @@ export function daySepHtml(unixSeconds: number): Markup {
   return html`<div class="day-line" data-day="${unixSeconds}"><span>${daySepLabel(unixSeconds)}</span></div>`
 }
 
-export const UNREAD_SEP: Markup = html`<div id="unreadSep" role="separator">پیامهای خواندهنشده</div>`
+export const UNREAD_SEP: Markup = html`<div id="unreadSep" role="separator">پیام‌های خوانده‌نشده</div>`
 
 /** The first message that someone else wrote after the reader was here last; -1 for none. */
 export function unreadIndex(messages: readonly Message[] = S.messages): number {

@@ -75,7 +75,7 @@ test.each<[string, Partial<Message>, string]>([
 })
 
 test.each([
-  ['video-missed-cancelled', ['تماس تصویری خروجی', 'لغو شد', false], ['تماس تصویری بیپاسخ', 'برای تماس دوباره بزنید', true]],
+  ['video-missed-cancelled', ['تماس تصویری خروجی', 'لغو شد', false], ['تماس تصویری بی‌پاسخ', 'برای تماس دوباره بزنید', true]],
   ['voice-missed-declined', ['تماس صوتی خروجی', 'رد شد', false], ['تماس صوتی ورودی', 'رد کردید', false]],
   ['voice', ['تماس صوتی خروجی', '۱:۱۵', false], ['تماس صوتی ورودی', '۱:۱۵', false]],
 ])('a call that ended as %s', (text, caller, called) => {
@@ -96,7 +96,7 @@ test('one-time media are never in the thread, and their button says where they s
   }
   expect(button({ sender_id: ME })).toEqual(['هنوز باز نشده', true])
   expect(button({ sender_id: ME, viewed_at: 5 })).toEqual(['دیده شد', true])
-  expect(button({})).toEqual(['یک بار میتوانی ببینی', false])
+  expect(button({})).toEqual(['یک بار می‌توانی ببینی', false])
   expect(button({ view_ttl: 10 })).toEqual(['۱۰ ثانیه', false])
   expect(button({ viewed_at: 5 })).toEqual(['باز شده', true])
 })

@@ -32,7 +32,7 @@ export function sideOf({ sender_id }: Message): 'me' | 'other' {
 
 /** Why a message didn't go; a file's own words already say it all. */
 export function failText({ cid, failed }: Message): string {
-  return cid ? `ارسال نشد: ${failed} — برای گزینهها بزن` : failed ?? ''
+  return cid ? `ارسال نشد: ${failed} — برای گزینه‌ها بزن` : failed ?? ''
 }
 
 /** With these devices a pointer can rest on a row. */
@@ -95,5 +95,5 @@ export function messageRow(message: Message, neighbours: Neighbours = {}, tile?:
     hasWords && html`<div class="text" translate="no"${roomInWords && html` data-pad`}>${roomInWords && room}</div>`}${
     refused && html`<span class="refusal">${failText(message)}</span>`}${reactionsRow(message, room)}<span class="stamp">${stamp}</span>${
     HOVERS && (oneTime || pending ? KEYS_ONLY : hoverActions())}</div>${
-    refused && html`<button class="fail-dot" aria-label="ارسال نشد — گزینهها">!</button>`}</div>`
+    refused && html`<button class="fail-dot" aria-label="ارسال نشد — گزینه‌ها">!</button>`}</div>`
 }

@@ -38,7 +38,7 @@ export function stampMarkup(message: Message): Markup {
   const tick = tickOf(message)
   const seen = S.activeChat?.type === 'channel' && !message.pending && message.views
   return html`${!!seen && html`<span class="views">${I.eye}<span class="spoken">بازدید</span><span class="views-count">${fmtViews(seen)}</span></span>`}${
-    message.expires_at ? MI.timer : null}${message.pinned ? MI.pin : null}${!!message.edited_at && html`<span>ویرایششده</span>`}<span>${
+    message.expires_at ? MI.timer : null}${message.pinned ? MI.pin : null}${!!message.edited_at && html`<span>ویرایش‌شده</span>`}<span>${
     fmtTime(message.created_at)}</span>${tick && tickHtml(tick)}`
 }
 

@@ -81,11 +81,11 @@ function openSource({ dataset }: HTMLElement): void {
 async function addContact(_: HTMLElement, { text }: Message): Promise<void> {
   const { name, username, phone } = contactCard(text)
   if (username) return openByUsername(username)
-  if (!phone) return toast('این کارت شمارهای ندارد')
+  if (!phone) return toast('این کارت شماره‌ای ندارد')
   if (!await uiConfirm(`«${name}» به مخاطبین شما اضافه شود؟`)) return
   try {
     const { contact } = await api<{ contact?: { user?: Pick<User, 'display_name'> } }>('/contacts', { method: 'POST', body: { name, phone } })
-    toast(contact?.user ? `🎉 ${contact.user.display_name} عضو پیامرسان است!` : 'به مخاطبین اضافه شد')
+    toast(contact?.user ? `🎉 ${contact.user.display_name} عضو پیام‌رسان است!` : 'به مخاطبین اضافه شد')
   } catch (failure) { toast((failure as Error).message) }
 }
 
@@ -103,5 +103,5 @@ function vote(part: HTMLElement, { id, poll }: Message): void {
   const votes = mine.includes(option) ? others : [...others, option]
   chosenIn.set(poll, { votes, option, at })
   S.socket?.emit('poll:vote', { message_id: id, option_ids: votes })
-  if (!S.socket?.connected) toast('با وصل شدن اینترنت ثبت میشود')
+  if (!S.socket?.connected) toast('با وصل شدن اینترنت ثبت می‌شود')
 }

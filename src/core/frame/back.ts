@@ -64,7 +64,7 @@ function step(): boolean {
   const now = Date.now()
   if (now - lastRootBack < TWICE_WITHIN) return false
   lastRootBack = now
-  toast('برای خروج، یکبار دیگر بازگشت را بزنید')
+  toast('برای خروج، یک‌بار دیگر بازگشت را بزنید')
   return true
 }
 

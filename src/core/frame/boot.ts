@@ -147,7 +147,7 @@ export function bootFailScreen(): void {
   const screen = element(html`<div class="boot-fail" role="alertdialog" aria-modal="true" aria-labelledby="bootFailTitle">
     <div class="empty"><span class="empty-art" aria-hidden="true">📡</span>
       <h1 id="bootFailTitle">اتصال به سرور برقرار نشد</h1>
-      <p>ممکنه شبکهات موقتاً این نشانی را مسدود کرده باشد. دوباره تلاش کن، یا از سرورِ آینه (پشتیبان) وارد شو.</p>
+      <p>ممکنه شبکه‌ات موقتاً این نشانی را مسدود کرده باشد. دوباره تلاش کن، یا از سرورِ آینه (پشتیبان) وارد شو.</p>
       <button class="button main wide">تلاشِ دوباره</button>
     </div></div>`)
   $('button', screen)!.onclick = () => location.reload()

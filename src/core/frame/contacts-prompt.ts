@@ -30,8 +30,8 @@ function showCard(): void {
   const card = element(html`<div class="notif-ask" role="dialog" aria-labelledby="contactsAskTitle">
     <span class="mark-box">${I.profile}</span>
     <h2 id="contactsAskTitle">دوستانت را پیدا کن</h2>
-    <p>با همگامسازیِ مخاطبین، دوستان و خانوادهای که در پیامرسان عضو هستند خودکار در گفتگوها میآیند تا راحت چت و تماس بگیری.</p>
-    <button class="button main wide" data-sync>${I.profile}همگامسازیِ مخاطبین</button>
+    <p>با همگام‌سازیِ مخاطبین، دوستان و خانواده‌ای که در پیام‌رسان عضو هستند خودکار در گفتگوها می‌آیند تا راحت چت و تماس بگیری.</p>
+    <button class="button main wide" data-sync>${I.profile}همگام‌سازیِ مخاطبین</button>
     <button class="button bare wide" data-later>بعداً</button>
   </div>`)
   $('[data-sync]', card)!.onclick = () => {

@@ -37,7 +37,7 @@ test('a section under maintenance says so, in the administrator\'s words', () =>
   const drawn = vi.fn()
   app.renderMyConfigs = drawn
   switchTab('myconfigs')
-  expect(words()).toContain('کانفیگهای من موقتاً در دست تعمیر است')
+  expect(words()).toContain('کانفیگ‌های من موقتاً در دست تعمیر است')
   expect(words()).toContain('تا <b>فردا</b>')
   expect(drawn).not.toHaveBeenCalled()
 })

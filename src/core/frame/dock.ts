@@ -14,7 +14,7 @@ import { plainSection } from './plain-section'
 import { sectionHidden, sectionMaintained } from './sections'
 
 const DOCK: [tab: string, label: string, icon: Markup][] = [
-  ['chat', 'گفتگوها', I.chats], ['store', 'فروشگاه', I.cart], ['home', 'خانه', I.home], ['wallet', 'کیفپول', I.wallet], ['settings', 'تنظیمات', I.profile],
+  ['chat', 'گفتگوها', I.chats], ['store', 'فروشگاه', I.cart], ['home', 'خانه', I.home], ['wallet', 'کیف‌پول', I.wallet], ['settings', 'تنظیمات', I.profile],
 ]
 
 interface Section {
@@ -29,8 +29,8 @@ interface Section {
 const SECTIONS: Record<string, Section> = {
   home: { drawnBy: 'renderShopHome' },
   store: { drawnBy: 'renderShopStore', maintained: ['store', 'فروشگاه'] },
-  myconfigs: { drawnBy: 'renderMyConfigs', maintained: ['configs', 'کانفیگهای من'] },
-  wallet: { drawnBy: 'renderWallet', maintained: ['wallet', 'کیفپول'] },
+  myconfigs: { drawnBy: 'renderMyConfigs', maintained: ['configs', 'کانفیگ‌های من'] },
+  wallet: { drawnBy: 'renderWallet', maintained: ['wallet', 'کیف‌پول'] },
   support: { drawnBy: 'renderSupport' },
   guide: { drawnBy: 'renderGuide' },
   download: { drawnBy: 'renderDownload' },

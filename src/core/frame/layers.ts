@@ -76,7 +76,7 @@ function recording(): boolean {
   if (recorder.elapsed() <= SHORT_SECONDS) recorder.cancel()
   else {
     const kind = recorder === app.videoRec ? 'پیام ویدیویی' : 'پیام صوتی'
-    void askConfirm({ title: 'لغو ضبط', body: `${kind} ضبطشده حذف میشود.`, ok: 'حذف', cancel: 'ادامهٔ ضبط', danger: true })
+    void askConfirm({ title: 'لغو ضبط', body: `${kind} ضبط‌شده حذف می‌شود.`, ok: 'حذف', cancel: 'ادامهٔ ضبط', danger: true })
       .then(yes => { if (yes && recorder.active) recorder.cancel() })
   }
   return true

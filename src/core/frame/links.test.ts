@@ -48,7 +48,7 @@ test('an invite opened by a guest is kept over sign-in, and a double tap joins o
   keepInvite()
   await handleInviteHash()
   expect(asked).toEqual([])
-  expect($('.toast')?.textContent).toBe('برای عضویت، اول ثبتنام کن — لینک دعوت نگه داشته شد')
+  expect($('.toast')?.textContent).toBe('برای عضویت، اول ثبت‌نام کن — لینک دعوت نگه داشته شد')
 
   S.guest = false
   restoreInvite()

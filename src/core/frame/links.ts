@@ -66,7 +66,7 @@ async function openUser(name: string): Promise<void> {
     const user = await findUser(name)
     if (opening.over) return
     if (user) app.openUserProfile?.(user.id, null, user)
-    else toast('کاربری با این نامکاربری یافت نشد')
+    else toast('کاربری با این نام‌کاربری یافت نشد')
   } catch { if (!opening.over) toast('یافت نشد') }
 }
 
@@ -82,7 +82,7 @@ async function openPublicChat(name: string, post?: number): Promise<void> {
   if (chat.joined) return openJoined(id, post)
   joinSheet(chat, {
     about: html`<p class="ltr muted">@${chat.username || name}</p>
-      <p class="muted">${faNum(chat.member_count ?? 0)} ${type === 'channel' ? 'دنبالکننده' : 'عضو'}</p>`,
+      <p class="muted">${faNum(chat.member_count ?? 0)} ${type === 'channel' ? 'دنبال‌کننده' : 'عضو'}</p>`,
     label: `عضویت در ${kindOf(chat)}`,
     join: () => api<Joined>(`/chats/${id}/join`, { method: 'POST' }),
     open: () => openJoined(id, post),
@@ -92,7 +92,7 @@ async function openPublicChat(name: string, post?: number): Promise<void> {
 async function openInvite(code: string): Promise<void> {
   if (!signedIn()) {
     store.set(PENDING, code)
-    return toast('برای عضویت، اول ثبتنام کن — لینک دعوت نگه داشته شد')
+    return toast('برای عضویت، اول ثبت‌نام کن — لینک دعوت نگه داشته شد')
   }
   const opening = beginOpening('link')
   let chat: Chat | undefined
@@ -141,7 +141,7 @@ function joinSheet(chat: Chat, { about, label, join, open }: Joining): void {
     <h2>${app.chatIcon?.(chat)}<bdi>${chat.title}</bdi></h2>
     ${about}
     ${chat.description && html`<p dir="auto">${chat.description}</p>`}
-    ${chat.banned ? html`<p class="join-note">مدیرِ این ${kindOf(chat)} شما را حذف کرده — فقط خودش میتواند دوباره اضافهتان کند.</p>`
+    ${chat.banned ? html`<p class="join-note">مدیرِ این ${kindOf(chat)} شما را حذف کرده — فقط خودش می‌تواند دوباره اضافه‌تان کند.</p>`
       : html`<button class="button main wide" data-join>${label}</button>`}
   </div>`, panel => {
     const button = $<HTMLButtonElement>('[data-join]', panel)

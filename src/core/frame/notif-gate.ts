@@ -86,22 +86,22 @@ function card(title: string, text: string, steps: Markup | false, button: Markup
 }
 
 function oldSystemCard(name: string): Markup {
-  return card('آیفونت را بهروز کن', `اعلانهای ${name} روی آیفون از iOS 16.4 به بعد کار میکند و بدونِ اعلان نمیشود ادامه داد.`, gateSteps([
+  return card('آیفونت را به‌روز کن', `اعلان‌های ${name} روی آیفون از iOS 16.4 به بعد کار می‌کند و بدونِ اعلان نمی‌شود ادامه داد.`, gateSteps([
     // Apart from each other, or the arrows would point back.
     ['', html`<bdi>Settings</bdi> ← <bdi>General</bdi> ← <bdi>Software Update</bdi>.`], ['', 'آخرین نسخهٔ iOS را نصب کن.'], ['', `${name} را از صفحهٔ اصلی دوباره باز کن.`],
-  ]), html`بهروز کردم`)
+  ]), html`به‌روز کردم`)
 }
 
 function permissionCard(name: string, blocked: boolean): Markup {
-  return card('اعلانها را روشن کن', 'پیامها، تماسها و اطلاع از تمام شدن سرویس را از دست نمیدهی. بدونِ اعلان، اپ ادامه نمیدهد.',
+  return card('اعلان‌ها را روشن کن', 'پیام‌ها، تماس‌ها و اطلاع از تمام شدن سرویس را از دست نمی‌دهی. بدونِ اعلان، اپ ادامه نمی‌دهد.',
     blocked && gateSteps(wayToSettings(name).map(step => ['', step] as const)),
-    html`${I.bell}${!blocked ? 'روشن کردنِ اعلانها' : phoneDecides() ? 'باز کردنِ تنظیماتِ اعلان' : 'روشن کردم'}`)
+    html`${I.bell}${!blocked ? 'روشن کردنِ اعلان‌ها' : phoneDecides() ? 'باز کردنِ تنظیماتِ اعلان' : 'روشن کردم'}`)
 }
 
 function wayToSettings(name: string): string[] {
-  if (phoneDecides()) return [`صفحهٔ تنظیماتِ اعلانهای ${name} باز میشود.`, '«اجازهٔ اعلانها» را روشن کن.', 'به اپ برگرد.']
-  if (IS_IOS) return ['تنظیماتِ آیفون را باز کن ← اعلانها.', `${name} را پیدا کن و «اجازهٔ اعلانها» را روشن کن.`, 'به اپ برگرد.']
-  return ['روی نشانِ 🔒 کنارِ نوارِ نشانی بزن.', 'اعلانها (Notifications) را روی اجازه بگذار.', 'دکمهٔ پایین را بزن.']
+  if (phoneDecides()) return [`صفحهٔ تنظیماتِ اعلان‌های ${name} باز می‌شود.`, '«اجازهٔ اعلان‌ها» را روشن کن.', 'به اپ برگرد.']
+  if (IS_IOS) return ['تنظیماتِ آیفون را باز کن ← اعلان‌ها.', `${name} را پیدا کن و «اجازهٔ اعلان‌ها» را روشن کن.`, 'به اپ برگرد.']
+  return ['روی نشانِ 🔒 کنارِ نوارِ نشانی بزن.', 'اعلان‌ها (Notifications) را روی اجازه بگذار.', 'دکمهٔ پایین را بزن.']
 }
 
 async function askPhone(blocked: boolean): Promise<void> {
@@ -148,13 +148,13 @@ function recheck(): void {
 
 /** How to allow notifications again once they were refused. */
 export function notifBlockedSheet(): void {
-  const way = NATIVE ? 'تنظیمات گوشی ← برنامهها ← Vesk ← اعلانها ← روشن'
-    : IS_IOS ? 'تنظیمات ← Safari (یا همین برنامه) ← اعلانها ← اجازه دادن'
-    : 'روی نشانِ 🔒 کنارِ نوارِ آدرس بزن ← اعلانها ← اجازه دادن'
+  const way = NATIVE ? 'تنظیمات گوشی ← برنامه‌ها ← Vesk ← اعلان‌ها ← روشن'
+    : IS_IOS ? 'تنظیمات ← Safari (یا همین برنامه) ← اعلان‌ها ← اجازه دادن'
+    : 'روی نشانِ 🔒 کنارِ نوارِ آدرس بزن ← اعلان‌ها ← اجازه دادن'
   sheet(html`<h2>اجازهٔ اعلان بسته است</h2>
-    <p>گوشی یا مرورگرت اجازه را رد کرده، و از داخلِ برنامه نمیشود بازش کرد — فقط خودت میتوانی. یکبار این مسیر را برو:</p>
+    <p>گوشی یا مرورگرت اجازه را رد کرده، و از داخلِ برنامه نمی‌شود بازش کرد — فقط خودت می‌توانی. یک‌بار این مسیر را برو:</p>
     <p class="gate-path">${way}</p>
-    <p>بعدش از تنظیماتِ همین برنامه، کلیدِ «اعلانها» را روشن کن.</p>
+    <p>بعدش از تنظیماتِ همین برنامه، کلیدِ «اعلان‌ها» را روشن کن.</p>
     <button class="button main wide" data-settings>رفتن به تنظیمات برنامه</button>`, panel => {
     $('[data-settings]', panel)!.onclick = () => { closeSheet(); switchTab('settings') }
   })

@@ -8,7 +8,7 @@ import { guestGateView } from './notices'
 const PLAIN: Record<string, { title: string; icon: Markup; guest?: string }> = {
   home: { title: 'خانه', icon: I.home },
   store: { title: 'فروشگاه', icon: I.cart },
-  myconfigs: { title: 'کانفیگهای من', icon: I.config, guest: 'configs' },
+  myconfigs: { title: 'کانفیگ‌های من', icon: I.config, guest: 'configs' },
   wallet: { title: 'کیف پول', icon: I.wallet, guest: 'wallet' },
   support: { title: 'پشتیبانی', icon: I.support, guest: 'support' },
   guide: { title: 'راهنما', icon: SET_IC.book },

@@ -71,6 +71,6 @@ test('a guest\'s share waits for an account', async () => {
 test('files that can\'t be read are counted, the others go on', async () => {
   await shellSim.share({ files: [photo('a'), new File([], 'empty')] })
   await takeShared()
-  expect($('.toast')!.textContent).toBe('۱ مورد بزرگتر از حدِ مجاز بود یا خوانده نشد')
+  expect($('.toast')!.textContent).toBe('۱ مورد بزرگ‌تر از حدِ مجاز بود یا خوانده نشد')
   expect($('.sheet h2')!.textContent).toBe('ارسال عکس به…')
 })

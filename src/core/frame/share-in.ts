@@ -62,7 +62,7 @@ async function offerShared(shared: SharedItems): Promise<void> {
   const { files, unread } = shared.ready ? { files: shared.files ?? [], unread: 0 } : await readCopies(shared.files ?? [])
   const skipped = safeNum(shared.skipped) + unread
   const text = (shared.text || shared.subject || '').trim()
-  if (skipped > 0) toast(`${faNum(skipped)} مورد بزرگتر از حدِ مجاز بود یا خوانده نشد`)
+  if (skipped > 0) toast(`${faNum(skipped)} مورد بزرگ‌تر از حدِ مجاز بود یا خوانده نشد`)
   if (!files.length && !text) {
     if (!skipped) toast('چیزی برای ارسال پیدا نشد')
     return
@@ -101,7 +101,7 @@ function targets(withFiles: boolean): Chat[] {
 /** Groups from before the setting existed have no flag, and let everybody. */
 const isOff = (flag: Chat['members_can_post']): boolean => flag === 0 || flag === false
 
-const titleOf = (chat: Chat): string => chat.type === 'saved' ? 'پیامهای ذخیرهشده' : chat.title || 'گفتگو'
+const titleOf = (chat: Chat): string => chat.type === 'saved' ? 'پیام‌های ذخیره‌شده' : chat.title || 'گفتگو'
 
 function nameOf(files: File[]): string {
   if (files.length > 1) return `${faNum(files.length)} مورد`
@@ -119,7 +119,7 @@ export function shareTargetSheet(files: File[], text: string): void {
     const draw = (): void => {
       const query = normSearch(search.value.trim())
       const found = chats.filter(chat => normSearch(titleOf(chat)).includes(query))
-      list.replaceChildren(nodes(!chats.length ? html`<p class="empty">گفتگویی نیست</p>` : !found.length ? html`<p class="empty">نتیجهای نیست</p>`
+      list.replaceChildren(nodes(!chats.length ? html`<p class="empty">گفتگویی نیست</p>` : !found.length ? html`<p class="empty">نتیجه‌ای نیست</p>`
         : html`${found.map(chat => html`<button class="row" style="--line-from: 72px" data-chat="${chat.id}">
           ${avatarHtml({ title: titleOf(chat), avatar: chat.avatar })}${app.chatIcon?.(chat)}<bdi class="row-title one-line">${titleOf(chat)}</bdi>
         </button>`)}`))

@@ -77,7 +77,7 @@ export function startApp(): void {
 }
 
 function buildFrame(): void {
-  appRoot.replaceChildren(nodes(html`<div class="side"><div id="annBar"></div><main id="mainView" class="view"></main><nav id="nav" class="bottomnav" aria-label="بخشها"></nav></div><section id="chatView"></section>`))
+  appRoot.replaceChildren(nodes(html`<div class="side"><div id="annBar"></div><main id="mainView" class="view"></main><nav id="nav" class="bottomnav" aria-label="بخش‌ها"></nav></div><section id="chatView"></section>`))
 }
 
 /** What a killed app left half-sent belongs to chats, so these come first. */

@@ -13,9 +13,9 @@ export function changelogPopup(): void {
       <button class="icon-button" data-close aria-label="بستن">${I.x}</button>
       <span class="empty-art">${SET_IC.box}</span>
       <h2 id="whatsNewTitle">نسخهٔ جدید رسید!</h2>
-      <p>${S.version && `نسخهٔ ${S.version} — `}اینها رو بهتر کردیم:</p>
+      <p>${S.version && `نسخهٔ ${S.version} — `}این‌ها رو بهتر کردیم:</p>
       <ul>${S.changelog.map(line => html`<li>${I.bolt}<span dir="auto">${line}</span></li>`)}</ul>
-      <button class="button main wide" data-close>عالیه، ادامه میدم</button>
+      <button class="button main wide" data-close>عالیه، ادامه می‌دم</button>
     </div></div>`)
   overlay.onclick = ({ target }) => {
     if (target === overlay || (target as Element).closest('[data-close]')) overlay.remove()

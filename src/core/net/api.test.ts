@@ -113,13 +113,13 @@ test('maintenance covers the screen once, with the server’s words and nothing 
 
 test('a build too old to buy gets the update prompt, or at least the words', async () => {
   const prompt = app.showUpdateBanner = vi.fn()
-  answers(426, '{"update_required":true,"error":"اول بهروز کن"}')
-  expect(await failure()).toMatchObject({ message: 'اول بهروز کن', status: 426, handled: true, updateRequired: true })
-  expect(prompt).toHaveBeenCalledWith('اول بهروز کن')
+  answers(426, '{"update_required":true,"error":"اول به‌روز کن"}')
+  expect(await failure()).toMatchObject({ message: 'اول به‌روز کن', status: 426, handled: true, updateRequired: true })
+  expect(prompt).toHaveBeenCalledWith('اول به‌روز کن')
   delete app.showUpdateBanner
   answers(426, '{"update_required":true}')
   await failure()
-  expect(document.body.textContent).toContain('برنامهات را بهروز کن')
+  expect(document.body.textContent).toContain('برنامه‌ات را به‌روز کن')
   answers(426)
   expect((await failure()).handled).toBeFalsy()
 })

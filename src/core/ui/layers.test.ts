@@ -67,7 +67,7 @@ test('Escape answers the newest dialog with no and reaches nothing under it', as
 })
 
 test.each([
-  ['حذف گفتگو:\n\nپیامها پاک میشوند', 'حذف گفتگو', true],
+  ['حذف گفتگو:\n\nپیام‌ها پاک می‌شوند', 'حذف گفتگو', true],
   ['الف:\nب', null, false],
   ['ا:\n\nمتن', null, false],
   ['کانفیگ غیر\u200Cفعال شود؟', null, true],
@@ -76,7 +76,7 @@ test.each([
   void uiConfirm(text)
   const card = $('.ui-confirm-card')
   expect(card.querySelector('h2')?.textContent ?? null).toBe(title)
-  expect(card.querySelector('p')!.textContent).toBe(title ? 'پیامها پاک میشوند' : text)
+  expect(card.querySelector('p')!.textContent).toBe(title ? 'پیام‌ها پاک می‌شوند' : text)
   expect(card.querySelector('[data-yes]')!.classList.contains('danger')).toBe(danger)
 })
 

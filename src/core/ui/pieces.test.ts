@@ -20,7 +20,7 @@ afterEach(() => { vi.unstubAllGlobals() })
 test.each([
   [20_000, '۱ دقیقه'], [-60_000, '۱ دقیقه'], [89 * 60_000, '۱ ساعت'], [90 * 60_000, '۲ ساعت'], [1439 * 60_000, '۲۴ ساعت'], [1440 * 60_000, '۱ روز'],
 ])('a copy %i ms old says %s', (age, words) => {
-  expect(element(staleChip(Date.now() - age)).textContent).toBe(`آخرین بهروزرسانی: ${words} پیش`)
+  expect(element(staleChip(Date.now() - age)).textContent).toBe(`آخرین به‌روزرسانی: ${words} پیش`)
 })
 
 test.each([

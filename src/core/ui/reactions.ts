@@ -54,7 +54,7 @@ function personRow({ user_id, display_name }: Reaction): Markup {
 export function reactorsSheet(id: number, emoji: string): void {
   const reactions = loaded(id)?.reactions
   if (!reactions?.length) return
-  sheet(html`<h2>واکنشها <span class="muted">${faNum(reactions.length)}</span></h2>${groups(reactions, emoji).map(([sign, people]) => html`
+  sheet(html`<h2>واکنش‌ها <span class="muted">${faNum(reactions.length)}</span></h2>${groups(reactions, emoji).map(([sign, people]) => html`
     <h3 class="reactors-head"><span>${sign}</span>${faNum(people.length)}</h3><div class="reactors">${people.map(personRow)}</div>`)}`, panel => {
     for (const row of $$('[data-user]', panel)) row.onclick = () => {
       closeSheet()

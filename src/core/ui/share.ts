@@ -11,7 +11,7 @@ export function shareLink(url: string, title = ''): void {
   sheet(html`<h2>${title || 'اشتراک لینک'}</h2>
     <div class="field-box ltr"><input readonly value="${url}" aria-label="${title || 'لینک'}"></div>
     <div class="buttons sheet-buttons"><button class="button main" data-copy>${I.copy}کپی</button>${
-      canShare && html`<button class="button" data-share>${I.share}اشتراکگذاری</button>`}</div>`, panel => {
+      canShare && html`<button class="button" data-share>${I.share}اشتراک‌گذاری</button>`}</div>`, panel => {
     const closeThis = (): void => { if (panel.isConnected) closeSheet() }
     const field = $<HTMLInputElement>('input', panel)!
     field.onclick = () => field.select()

@@ -13,12 +13,12 @@ function age(minutes: number): string {
 /** Says how old the copy on screen is; `at` is in milliseconds, 0 for none. */
 export function staleChip(at?: number | null): Markup {
   if (!at) return NOTHING
-  return html`<span class="stale-chip">آخرین بهروزرسانی: ${age(Math.max(1, Math.round((Date.now() - at) / 60_000)))}</span>`
+  return html`<span class="stale-chip">آخرین به‌روزرسانی: ${age(Math.max(1, Math.round((Date.now() - at) / 60_000)))}</span>`
 }
 
 /** Neither the server nor a copy on this device. */
 export function offlineEmpty(what: string): Markup {
-  return html`<div class="empty offline-empty"><span class="empty-art" aria-hidden="true">📴</span><h3>${what}</h3><p>به اینترنت که وصل شدی خودکار بهروز میشود</p></div>`
+  return html`<div class="empty offline-empty"><span class="empty-art" aria-hidden="true">📴</span><h3>${what}</h3><p>به اینترنت که وصل شدی خودکار به‌روز می‌شود</p></div>`
 }
 
 /** Nothing here yet: a drawing, a line and the next step. */

@@ -7,7 +7,7 @@ import { downloadWithProgress } from './download'
 import { saveToDevice } from './save'
 import { isPersian } from '../../core/text'
 
-export const LOCKED = 'این فایل روی این دستگاه باز نمیشود'
+export const LOCKED = 'این فایل روی این دستگاه باز نمی‌شود'
 const NOT_SAVED = 'ذخیره ناموفق بود'
 
 /** A message, or a record that looks like one: a profile's photo. */

@@ -54,7 +54,7 @@ function saveViaNative(file: Blob, name: string): Promise<void> {
 
 async function handOver(file: Blob, name: string): Promise<void> {
   const refusal = (otherwise: string): Error => new Error(shell('saveError') || otherwise)
-  if (!shell('saveStart', name || 'vesk', mimeFor(name, file))) throw refusal('نمیتوان ذخیره را شروع کرد')
+  if (!shell('saveStart', name || 'vesk', mimeFor(name, file))) throw refusal('نمی‌توان ذخیره را شروع کرد')
   try {
     for (let at = 0; at < file.size; at += SLICE) {
       if (!shell('saveChunk', toBase64(await file.slice(at, at + SLICE).arrayBuffer()))) throw refusal('انتقال فایل ناتمام ماند')

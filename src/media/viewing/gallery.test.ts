@@ -30,9 +30,9 @@ test('a sealed picture that opens late stays off the next one, and off a closed 
   await settled()
   expect(shown()).toBe('/uploads/2.jpg')
   press('ArrowRight')
-  expect($('.viewer-stage')!.textContent).toBe('🔒 روی این دستگاه باز نمیشود')
+  expect($('.viewer-stage')!.textContent).toBe('🔒 روی این دستگاه باز نمی‌شود')
   $('[data-save]')!.click()
-  expect($('.toast')!.textContent).toBe('این فایل روی این دستگاه باز نمیشود')
+  expect($('.toast')!.textContent).toBe('این فایل روی این دستگاه باز نمی‌شود')
 
   press('ArrowLeft')
   press('ArrowLeft')

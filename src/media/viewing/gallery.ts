@@ -111,7 +111,7 @@ function openPages(items: ViewerItem[], at: number, { toMessage, onDelete }: Pag
 function showItem(stage: HTMLElement, item: ViewerItem, draw: () => void): void {
   const video = item.type === 'video', message = item as Message
   if (!item._enc) return showMedia(stage, item.file_path, video)
-  if (!item._encFile) return show(stage, html`<p class="viewer-note">🔒 روی این دستگاه باز نمیشود</p>`)
+  if (!item._encFile) return show(stage, html`<p class="viewer-note">🔒 روی این دستگاه باز نمی‌شود</p>`)
   const opened = app.e2eeMediaCached(message)
   if (opened) return showMedia(stage, opened, video)
 

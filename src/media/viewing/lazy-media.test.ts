@@ -58,7 +58,7 @@ test('nothing is asked for without a key or an address of the service', async ()
   openChatWith(...messages)
   const [closed, foreign] = [placeOf(messages[0]!), placeOf(messages[1]!, '')]
   await Promise.all([closed, foreign].map(hydrateMedia))
-  expect([closed.textContent, foreign.textContent, fetched]).toEqual(['🔒 روی این دستگاه باز نمیشود', 'باز نشد', []])
+  expect([closed.textContent, foreign.textContent, fetched]).toEqual(['🔒 روی این دستگاه باز نمی‌شود', 'باز نشد', []])
 })
 
 test('only a reader at the end follows it when a picture takes its shape', async () => {

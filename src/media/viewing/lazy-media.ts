@@ -68,7 +68,7 @@ export async function hydrateMedia(place: HTMLElement): Promise<void> {
     kept = false
   }
 
-  if (message._enc && !message._encFile) giveUp(place, media, '🔒 روی این دستگاه باز نمیشود')
+  if (message._enc && !message._encFile) giveUp(place, media, '🔒 روی این دستگاه باز نمی‌شود')
   else if (!path) giveUp(place, media, 'باز نشد')
   else if (message._encFile) await openSealed(place, media, message)
   else await loadPlain(media, path, id)

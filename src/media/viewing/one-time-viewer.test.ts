@@ -47,8 +47,8 @@ test('when its seconds are over it is gone', async () => {
 })
 
 test.each<[string, () => void, string | undefined]>([
-  ['the own one', () => openChatWith(photo(1, { view_ttl: 5, sender_id: ME })), 'این را خودت فرستادی — با باز کردنش برای مخاطب مصرف نمیشود'],
-  ['one without its key', () => openChatWith(photo(1, { view_ttl: 5, ...locked })), 'این فایل روی این دستگاه باز نمیشود'],
+  ['the own one', () => openChatWith(photo(1, { view_ttl: 5, sender_id: ME })), 'این را خودت فرستادی — با باز کردنش برای مخاطب مصرف نمی‌شود'],
+  ['one without its key', () => openChatWith(photo(1, { view_ttl: 5, ...locked })), 'این فایل روی این دستگاه باز نمی‌شود'],
   ['a file that does not come', () => {
     openChatWith(photo(1, { view_ttl: 5, ...sealed }))
     app.e2eeMediaBlob = () => Promise.reject(new Error('no link'))

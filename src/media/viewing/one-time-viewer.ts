@@ -30,7 +30,7 @@ let opening = false
 export async function openOneTime(id: number): Promise<void> {
   const message = S.messages.find(one => one.id === id)
   if (opening || app._otOpen || !message?.view_ttl) return
-  if (message.sender_id === S.me?.id) return toast('این را خودت فرستادی — با باز کردنش برای مخاطب مصرف نمیشود')
+  if (message.sender_id === S.me?.id) return toast('این را خودت فرستادی — با باز کردنش برای مخاطب مصرف نمی‌شود')
   if (message._enc && !message._encFile) return toast(LOCKED)
   opening = true
   try { await open(message) } catch { toast(NOT_OPENED) } finally { opening = false }
@@ -80,9 +80,9 @@ function view(id: number, media: HTMLElement, seconds: number, release: () => vo
   shell('secureOn')
   // It said that this would open.
   $('.toast')?.remove()
-  const layer = element(html`<div class="one-time" role="dialog" aria-modal="true" aria-label="رسانهٔ یکبارمصرف" tabindex="-1">
+  const layer = element(html`<div class="one-time" role="dialog" aria-modal="true" aria-label="رسانهٔ یک‌بارمصرف" tabindex="-1">
     <div class="one-time-bar"><span class="one-time-left" role="timer"></span><button id="otX" class="icon-button" aria-label="بستن">${I.x}</button></div>
-    <div class="one-time-stage"></div><p>این رسانه فقط همین یک بار نمایش داده میشود</p></div>`)
+    <div class="one-time-stage"></div><p>این رسانه فقط همین یک بار نمایش داده می‌شود</p></div>`)
   const chip = $('.one-time-left', layer)!
   const here: OneTimeView = { id, layer }
   const ended = new AbortController()

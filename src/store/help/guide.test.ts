@@ -77,7 +77,7 @@ test('the guide stands without the server; what staff wrote replaces it, and no 
 
   vi.mocked(api).mockResolvedValue({
     guide_steps: [{ t: 'یک <b>', d: 'متن' }], faq: [],
-    tutorials: { ios: [{ url: 'javascript:alert(1)', name: 'بد' }, { url: '/films/a.mp4' }, { name: 'بینشانی' }] },
+    tutorials: { ios: [{ url: 'javascript:alert(1)', name: 'بد' }, { url: '/films/a.mp4' }, { name: 'بی‌نشانی' }] },
   })
   await renderGuide(view)
   expect(titles()).toEqual(['یک <b>'])

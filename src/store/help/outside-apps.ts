@@ -27,7 +27,7 @@ const FOXRAY_HOST = (import.meta.env.VITE_FOXRAY_HOST as string | undefined) ?? 
 export function outsideApps(link: string, iPhone = IS_IOS): OutsideApp[] {
   const inQuery = encodeURIComponent(link)
   const v2box = { name: 'V2Box', opens: `v2box://install-sub?url=${inQuery}`, how: 'تبِ Configs ← + ← Add subscription' }
-  const happ = { name: 'Happ', opens: `happ://add/${inQuery}`, how: 'دکمهٔ + ← از کلیپبورد' }
+  const happ = { name: 'Happ', opens: `happ://add/${inQuery}`, how: 'دکمهٔ + ← از کلیپ‌بورد' }
   return iPhone ? [
     { name: 'Streisand', opens: `streisand://import/${inQuery}`, how: 'دکمهٔ + ← Import from Clipboard' },
     v2box, happ,
@@ -51,10 +51,10 @@ export function connectAppsSheet(link: string, { pick = false, copied = false }:
   const usual = apps.find(({ name }) => name === store.get(PREF_APP_KEY))
   if (usual && !pick) return void openInApp(link, usual, copied)
   sheet(html`<h2>اتصال در برنامه</h2>
-    <p class="sheet-lead">برنامهات را بزن — کانفیگ خودکار <b>کپی</b> میشود و برنامه باز میشود. دفعهٔ بعد مستقیم به همان میرویم.</p>
+    <p class="sheet-lead">برنامه‌ات را بزن — کانفیگ خودکار <b>کپی</b> می‌شود و برنامه باز می‌شود. دفعهٔ بعد مستقیم به همان می‌رویم.</p>
     <div class="outside-apps">${apps.map(({ name }, at) => html`<button class="button" data-app="${at}"><bdi>${name}</bdi></button>`)}</div>
     <div class="sheet-stack"><button class="button soft wide" data-copy>${I.copy}فقط کپی لینک</button>${
-      app.clientAppsSheet && html`<button class="button bare wide" data-get>برنامهای نصب ندارم — کدام را بگیرم؟</button>`}</div>`, panel => {
+      app.clientAppsSheet && html`<button class="button bare wide" data-get>برنامه‌ای نصب ندارم — کدام را بگیرم؟</button>`}</div>`, panel => {
     panel.onclick = ({ target }) => {
       const { app: at, copy, get } = (target as Element).closest<HTMLElement>('button')?.dataset ?? {}
       const chosen = at && apps[Number(at)]
@@ -95,7 +95,7 @@ export async function openInApp(link: string, { name, opens, how }: OutsideApp, 
 
 function notOpenedSheet(link: string, name: string, how: string, copied: boolean): void {
   sheet(html`<h2><bdi>${name}</bdi> باز نشد</h2>
-    <p class="sheet-lead">${copied ? `کانفیگ روی کلیپبورد کپی شده. اگر ${name} را نصب داری، خودت بازش کن و این را بزن:`
+    <p class="sheet-lead">${copied ? `کانفیگ روی کلیپ‌بورد کپی شده. اگر ${name} را نصب داری، خودت بازش کن و این را بزن:`
       : `کانفیگ کپی نشد. اول «فقط کپی لینک» را بزن، بعد در ${name} این را بزن:`}</p>
     <p class="outside-how">${how}</p>
     <div class="sheet-stack"><button class="button soft wide" data-other>برنامهٔ دیگری انتخاب کن</button>${

@@ -16,7 +16,7 @@ export async function connectAsGuest(refresh: () => Promise<void>, repaint: () =
   let claim: TestClaim
   try {
     claim = await claimTest()
-    giftBurst('اکانت تست فعال شد!', 'حالا وصلت میکنیم…', SET_IC.gift)
+    giftBurst('اکانت تست فعال شد!', 'حالا وصلت می‌کنیم…', SET_IC.gift)
     await refresh()
   } catch (failure) {
     toast((failure as Error).message || 'اکانت تست ساخته نشد — از فروشگاه یک سرویس بگیر')

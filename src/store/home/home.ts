@@ -44,7 +44,7 @@ const themeButton = (): Markup => html`<button class="icon-button" data-open="th
 function guestBar(): Markup {
   return html`<header class="home-bar">
     <button class="person" data-open="account"><span class="avatar" data-ava="1">${I.profile}</span><span class="person-words"><small>سلام 👋</small><b>مهمان</b></span></button>
-    ${themeButton()}<button class="button soft" data-open="account">ورود / ثبتنام</button></header>`
+    ${themeButton()}<button class="button soft" data-open="account">ورود / ثبت‌نام</button></header>`
 }
 
 function ownBar({ display_name, username, avatar }: User): Markup {

@@ -6,7 +6,7 @@ import { I } from '../../core/ui/icons'
 import { dayGauge, volumeGauge } from './gauges'
 import { daysLeft, quotaOf, runsLow, type Service, type ServiceLive } from '../records'
 
-const configs = (look: string, label = 'کانفیگهای من'): Markup => html`<button class="button ${look}" data-do="configs">${I.shield}${label}</button>`
+const configs = (look: string, label = 'کانفیگ‌های من'): Markup => html`<button class="button ${look}" data-do="configs">${I.shield}${label}</button>`
 const renew = (look: string, label = 'تمدید'): Markup => html`<button class="button ${look}" data-do="renew">${I.renew}${label}</button>`
 
 /** A total as people write it: 50, 0.2. The panel counts bytes, and some of its totals aren't whole gigabytes. */
@@ -32,7 +32,7 @@ export function quotaHtml(service: Service, live: ServiceLive | null): Markup {
     <div class="quota-head"><b class="one-line" dir="auto">${packageName(service, total)}</b>${stateTag(service, low)}${
       service.expiry_at && html`<time>تا ${fmtDate(service.expiry_at)}</time>`}</div>
     <div class="gauges">${volumeGauge(quota, total ? totalText(total) : '∞')}${dayGauge(service, days)}</div>
-    <div class="buttons">${low ? html`${renew('main', `تمدید${price || ''}`)}${configs('', 'کانفیگها')}` : html`${configs('soft')}${renew('')}`}</div>
+    <div class="buttons">${low ? html`${renew('main', `تمدید${price || ''}`)}${configs('', 'کانفیگ‌ها')}` : html`${configs('soft')}${renew('')}`}</div>
   </section>`
 }
 
@@ -54,19 +54,19 @@ export function noServiceHtml({ title, line, ended, button }: { title: string; l
     <div class="quota-head"><b>${title}</b>${ended && html`<span class="tag bad">تمام شد</span>`}${
       S.cheapestPlan && html`<span class="from">از ${faMoney(S.cheapestPlan)} تومان</span>`}</div>
     <p>${line}</p>
-    <div class="buttons">${button}<button class="button" data-do="configs">کانفیگهای من</button></div>
+    <div class="buttons">${button}<button class="button" data-do="configs">کانفیگ‌های من</button></div>
   </section>`
 }
 
 const toStore = (label: string): Markup => html`<button class="button main" data-do="store">${I.cart}${label}</button>`
 
 export function emptyCard(): Markup {
-  return noServiceHtml({ title: 'هنوز سرویسی نداری', line: 'یک پلن بگیر و همان لحظه از همینجا وصل شو.', button: toStore('دیدن پلنها') })
+  return noServiceHtml({ title: 'هنوز سرویسی نداری', line: 'یک پلن بگیر و همان لحظه از همین‌جا وصل شو.', button: toStore('دیدن پلن‌ها') })
 }
 
 export function endedCard(service: Service | undefined): Markup {
   return service?.is_test
-    ? noServiceHtml({ ended: true, title: 'اکانتِ تست تمام شد', line: 'اگر راضی بودی، با یک سرویسِ کامل همینجا ادامه بده.', button: toStore('خرید سرویس') })
+    ? noServiceHtml({ ended: true, title: 'اکانتِ تست تمام شد', line: 'اگر راضی بودی، با یک سرویسِ کامل همین‌جا ادامه بده.', button: toStore('خرید سرویس') })
     : noServiceHtml({ ended: true, title: 'این سرویس تمام شده', line: 'تمدیدش کن یا سرویسِ دیگری بگیر.', button: renew('main', 'تمدید سرویس') })
 }
 

@@ -12,8 +12,8 @@ export function servicesSheet(select: (id: number) => void): void {
   const services = held.services ?? []
   const active = services.filter(({ status }) => status === 'active').length
   const ended = services.length - active
-  sheet(html`<h2>سرویسهای من</h2>
-    <p class="drawer-count">${faNum(active)} فعال${ended > 0 && ` · ${faNum(ended)} پایانیافته`}</p>
+  sheet(html`<h2>سرویس‌های من</h2>
+    <p class="drawer-count">${faNum(active)} فعال${ended > 0 && ` · ${faNum(ended)} پایان‌یافته`}</p>
     <div class="sheet-rows drawer">${services.length ? services.map(row) : html`<p class="drawer-none">هنوز سرویسی نداری</p>`}</div>
     <button class="button main wide" data-store>${I.plus}خرید سرویس جدید</button>`, panel => {
     panel.onclick = ({ target }) => {
@@ -32,7 +32,7 @@ function row(service: Service, place: number): Markup {
   const delay = html`style="--place: ${place}"`
   const badge = service.service_type === 'national' ? SET_IC.house : SET_IC.globe
   if (!isAlive(service)) {
-    return html`<div class="row ended" ${delay}><span class="drawer-badge warn">${SET_IC.warn}</span>${words(service, 'پایانیافته')}<button class="button soft small" data-renew="${service.id}">تمدید</button></div>`
+    return html`<div class="row ended" ${delay}><span class="drawer-badge warn">${SET_IC.warn}</span>${words(service, 'پایان‌یافته')}<button class="button soft small" data-renew="${service.id}">تمدید</button></div>`
   }
   const days = daysLeft(service)
   const line = `${service.gb ? `${faNum(service.gb)} گیگ` : 'نامحدود'}${days === null ? '' : ` · ${faNum(days)} روز مانده`}`

@@ -66,7 +66,7 @@ function wireSplit(root: HTMLElement): void {
   box.checked = app.VPN?.splitIran() ?? true
   box.onchange = () => {
     app.VPN?.setSplit(box.checked)
-    toast(box.checked ? 'سایتهای ایرانی مستقیم باز میشوند، بدون VPN' : 'همهٔ سایتها از VPN رد میشوند')
+    toast(box.checked ? 'سایت‌های ایرانی مستقیم باز می‌شوند، بدون VPN' : 'همهٔ سایت‌ها از VPN رد می‌شوند')
   }
 }
 

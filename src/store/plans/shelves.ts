@@ -4,8 +4,8 @@ import type { ServiceKind, Shelf, StoreCatalog } from '../records'
 
 /** Device copies of an older server name none. */
 const usualShelves = (types: StoreCatalog['types']): Shelf[] => [
-  { key: 'regular', title: 'سرویس VIP', sub: 'بینالملل · پرسرعت', icon: '⭐', on: types?.regular !== false },
-  { key: 'national', title: 'نت ملی', sub: 'سرویسهای داخلی', icon: '🏠', on: types?.national !== false },
+  { key: 'regular', title: 'سرویس VIP', sub: 'بین‌الملل · پرسرعت', icon: '⭐', on: types?.regular !== false },
+  { key: 'national', title: 'نت ملی', sub: 'سرویس‌های داخلی', icon: '🏠', on: types?.national !== false },
 ]
 
 /** The shelves that this user may see. */

@@ -14,11 +14,11 @@ export async function claimTestAccount(): Promise<void> {
   if (S.guest) return app.requireAuth('test', () => void claimTestAccount())
   if (claiming || needNet('دریافت اکانت تست')) return
   claiming = true
-  toast('در حال آمادهسازی هدیه… 🎁')
+  toast('در حال آماده‌سازی هدیه… 🎁')
   try {
     await claimTest()
     if (S.testInfo) S.testInfo = { ...S.testInfo, can_claim: false }
-    void afterPurchase({ title: 'هدیهات فعال شد!', sub: 'اکانتِ تستِ رایگانت آمادهٔ اتصال است', icon: SET_IC.gift, tone: 'green' })
+    void afterPurchase({ title: 'هدیه‌ات فعال شد!', sub: 'اکانتِ تستِ رایگانت آمادهٔ اتصال است', icon: SET_IC.gift, tone: 'green' })
   } catch (failure) {
     toast((failure as Error).message || 'خطا')
   } finally { claiming = false }

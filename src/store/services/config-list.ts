@@ -22,7 +22,7 @@ export function configRows({ sub_url, links }: Pick<ServiceLinks, 'sub_url' | 'l
   return sub_url ? [{ name: 'لینک اشتراک (همه با هم)', address: sub_url, protocol: '', subscription: true }, ...rows] : rows
 }
 
-export function configListSheet(from: Pick<ServiceLinks, 'sub_url' | 'links'>, title = 'کانفیگهای تکی'): void {
+export function configListSheet(from: Pick<ServiceLinks, 'sub_url' | 'links'>, title = 'کانفیگ‌های تکی'): void {
   const rows = configRows(from)
   if (!rows.length) return toast('کانفیگی برای نمایش نیست')
   const singles = rows.filter(row => !row.subscription)
@@ -31,7 +31,7 @@ export function configListSheet(from: Pick<ServiceLinks, 'sub_url' | 'links'>, t
       <span class="row-body"><span class="row-title one-line" dir="auto">${name}</span>${protocol && html`<span class="tag ltr">${protocol}</span>`}</span>
       <button class="icon-button" data-copy aria-label="کپی">${I.copy}</button><button class="icon-button" data-qr aria-label="QR" aria-pressed="false">${I.qr}</button></div>
       <div class="qr-box" hidden></div>`)}</div>
-    ${rows.length > 2 && html`<button class="button soft wide" data-all>${I.copy}کپیِ همهٔ کانفیگها</button>`}`, panel => {
+    ${rows.length > 2 && html`<button class="button soft wide" data-all>${I.copy}کپیِ همهٔ کانفیگ‌ها</button>`}`, panel => {
     panel.onclick = ({ target }) => {
       const button = (target as Element).closest<HTMLElement>('[data-copy], [data-qr], [data-all]')
       if (!button) return

@@ -38,7 +38,7 @@ export async function loadServiceLive(id: number, kind: ServiceKind): Promise<vo
   if (shown === undefined) {
     // The next tap tries again.
     delete box.dataset.state
-    return fill(box, offlineEmpty('برای دریافتِ کانفیگ یکبار آنلاین باز کن'))
+    return fill(box, offlineEmpty('برای دریافتِ کانفیگ یک‌بار آنلاین باز کن'))
   }
   box.dataset.state = 'loaded'
   if (shown) draw(box, shown)
@@ -64,22 +64,22 @@ function draw(box: HTMLElement, shown: Shown): void {
   const all = sub_url ? [sub_url, ...singles] : singles
   const on = !!live?.enable
   fill(box, html`${live ? svcGaugesHtml(live, service!) : html`<div class="store-note">
-      <span>📴 آفلاین — کانفیگهایت از حافظهٔ دستگاه نشان داده میشوند و قابلِ کپیاند.<small>مصرف و وضعیتِ زنده به اینترنت نیاز دارد.</small>${staleChip(at)}</span></div>`}
-    ${all.length > 0 && html`<h3 class="panel-label">اتصال با برنامههای دیگر</h3>
+      <span>📴 آفلاین — کانفیگ‌هایت از حافظهٔ دستگاه نشان داده می‌شوند و قابلِ کپی‌اند.<small>مصرف و وضعیتِ زنده به اینترنت نیاز دارد.</small>${staleChip(at)}</span></div>`}
+    ${all.length > 0 && html`<h3 class="panel-label">اتصال با برنامه‌های دیگر</h3>
       <button class="button main wide copy-main" data-do="main">${I.copy}<span>${sub_url
-        ? html`کپی لینک اشتراک<small>این را کپی کن و در برنامهات وارد کن — سادهترین راه</small>`
-        : html`کپی همهٔ کانفیگها<small>همه را یکجا کپی و در برنامه وارد کن</small>`}</span></button>
-      <div class="panel-ways">${sub_url && all.length > 1 && html`<button class="button small" data-do="all">${I.copy}کپی همهٔ کانفیگها</button>`}${
+        ? html`کپی لینک اشتراک<small>این را کپی کن و در برنامه‌ات وارد کن — ساده‌ترین راه</small>`
+        : html`کپی همهٔ کانفیگ‌ها<small>همه را یکجا کپی و در برنامه وارد کن</small>`}</span></button>
+      <div class="panel-ways">${sub_url && all.length > 1 && html`<button class="button small" data-do="all">${I.copy}کپی همهٔ کانفیگ‌ها</button>`}${
         sub_url && html`<button class="button small" data-do="qr" aria-pressed="false">${I.qr}کد QR</button>`}
         <button class="button small" data-do="connect">${I.plug}اتصال در برنامه</button></div>
       <div class="qr-box" hidden></div>`}
     <h3 class="panel-label">مدیریت سرویس</h3>
     <div class="panel-rows">${row('renew', I.renew, 'تمدید سرویس', 'تمدیدِ همین سرویس یا ارتقا')}
-      ${row('rotate', SET_IC.key, 'تغییر لینک', 'لینک تازه؛ حجم و زمان حفظ میشود')}
-      ${row('list', SET_IC.reseller, 'کانفیگهای تکی', 'دریافت تکتک کانفیگها + QR')}${row('invoice', SET_IC.receipt, 'فاکتور', 'رسید خرید این سرویس')}
-      <label class="row" title="هنگام انقضا، در صورت کافی بودن موجودی، سرویس خودکار تمدید میشود">${SET_IC.history}${words('تمدید خودکار', 'هنگام انقضا، خودکار از کیف پول')}
+      ${row('rotate', SET_IC.key, 'تغییر لینک', 'لینک تازه؛ حجم و زمان حفظ می‌شود')}
+      ${row('list', SET_IC.reseller, 'کانفیگ‌های تکی', 'دریافت تک‌تک کانفیگ‌ها + QR')}${row('invoice', SET_IC.receipt, 'فاکتور', 'رسید خرید این سرویس')}
+      <label class="row" title="هنگام انقضا، در صورت کافی بودن موجودی، سرویس خودکار تمدید می‌شود">${SET_IC.history}${words('تمدید خودکار', 'هنگام انقضا، خودکار از کیف پول')}
         <input type="checkbox" class="switch" role="switch" data-auto${service?.auto_renew && html` checked`}></label></div>
-    <button class="button wide" data-do="toggle">${on ? html`${I.pause}غیرفعالسازی موقت سرویس` : html`${I.play}فعالسازی سرویس`}</button>`)
+    <button class="button wide" data-do="toggle">${on ? html`${I.pause}غیرفعال‌سازی موقت سرویس` : html`${I.play}فعال‌سازی سرویس`}</button>`)
 
   const allCopied = `${faNum(all.length)} کانفیگ کپی شد ✅`
   const copyAll = (): void => void copyToast(all.join('\n'), allCopied)
@@ -106,15 +106,15 @@ const words = (title: string, line: string): Markup => html`<span class="row-bod
 const row = (action: string, sign: Markup, title: string, line: string): Markup =>
   html`<button class="row" data-do="${action}">${sign}${words(title, line)}${icon('chevron-right')}</button>`
 
-const OFF_QUESTION = `غیرفعالسازی موقت سرویس:
+const OFF_QUESTION = `غیرفعال‌سازی موقت سرویس:
 
-اتصال این سرویس قطع میشود تا دوباره فعالش کنی. حجم و زمان باقیمانده حفظ میشود.
+اتصال این سرویس قطع می‌شود تا دوباره فعالش کنی. حجم و زمان باقی‌مانده حفظ می‌شود.
 
 غیرفعال شود؟`
 
 async function toggle(id: number, on: boolean, button: HTMLButtonElement): Promise<void> {
   if (on && !await uiConfirm(OFF_QUESTION)) return
-  await busyButton(button, on ? 'غیرفعالسازی موقت سرویس' : 'فعالسازی سرویس', async () => {
+  await busyButton(button, on ? 'غیرفعال‌سازی موقت سرویس' : 'فعال‌سازی سرویس', async () => {
     try {
       await api(`/services/${id}/toggle`, { method: 'POST', body: { enable: !on } })
       forgetUsage(id)
@@ -126,7 +126,7 @@ async function toggle(id: number, on: boolean, button: HTMLButtonElement): Promi
 
 const AUTO_QUESTION = `تمدید خودکار:
 
-هنگام انقضای این سرویس، اگر موجودی کیف پولت کافی باشد، بهطور خودکار با همان حجم و مدت تمدید میشود و هزینهاش از کیف پول کسر میگردد.
+هنگام انقضای این سرویس، اگر موجودی کیف پولت کافی باشد، به‌طور خودکار با همان حجم و مدت تمدید می‌شود و هزینه‌اش از کیف پول کسر می‌گردد.
 
 فعال شود؟`
 

@@ -66,7 +66,7 @@ test('the live panel offline: the links of this device and no figure; without th
   $('[data-do="all"]', panel)!.click()
   expect(write).toHaveBeenCalledWith('https://vpn.example/sub\nvless://c')
 
-  expect((await open(2)).textContent).toContain('یکبار آنلاین باز کن')
+  expect((await open(2)).textContent).toContain('یک‌بار آنلاین باز کن')
   answers['/services/2'] = { service: service(2), live: live() }
   expect($('.gauges', await open(2))).toBeTruthy()
   await vi.waitFor(async () => expect((await linksCopy(2))?.v.links).toHaveLength(2))

@@ -23,9 +23,9 @@ type Filter = keyof typeof FILTERS
 
 export function renderMyConfigs(view: HTMLElement): void {
   if (S.guest) return guestGateView(view, 'configs')
-  fill(view, html`${shopHeader('کانفیگهای من')}<div id="cfgAge"></div><div id="cfgFilters"></div><div id="cfgList" class="services">${storeSkeleton()}</div>
+  fill(view, html`${shopHeader('کانفیگ‌های من')}<div id="cfgAge"></div><div id="cfgFilters"></div><div id="cfgList" class="services">${storeSkeleton()}</div>
     <div class="buttons config-ways"><button class="button" data-guide>${I.spark}آموزش اتصال</button>${
-      app.clientAppsSheet && html`<button class="button" data-apps>${I.dl}برنامههای اتصال</button>`}</div>`)
+      app.clientAppsSheet && html`<button class="button" data-apps>${I.dl}برنامه‌های اتصال</button>`}</div>`)
   view.onclick = ({ target }) => {
     const { guide, apps, store, filter } = (target as Element).closest<HTMLElement>('[data-guide], [data-apps], [data-store], [data-filter]')?.dataset ?? {}
     if (guide !== undefined) void app.connectGuideSheet?.()
@@ -54,7 +54,7 @@ async function load(view: HTMLElement): Promise<void> {
     if (!answered && view.isConnected) paintMyConfigs(copy!.data, copy!.at)
   } catch {
     const list = $('#cfgList', view)
-    if (list && !copy) fill(list, offlineEmpty('کانفیگهایت هنوز ذخیره نشدهاند'))
+    if (list && !copy) fill(list, offlineEmpty('کانفیگ‌هایت هنوز ذخیره نشده‌اند'))
   }
 }
 

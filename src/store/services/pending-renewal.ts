@@ -47,7 +47,7 @@ export function offerPendingRenew(): false {
 
 function offerSheet({ id, type }: PendingRenewal): void {
   clearPendingRenew()
-  sheet(html`<div class="renew-head"><span class="empty-art">${I.renew}</span><h2>کیفپولت شارژ شد</h2><p>حالا میتوانی تمدید را تمام کنی</p></div>
+  sheet(html`<div class="renew-head"><span class="empty-art">${I.renew}</span><h2>کیف‌پولت شارژ شد</h2><p>حالا می‌توانی تمدید را تمام کنی</p></div>
     <button class="button main wide" data-go>ادامهٔ تمدید</button><button class="button bare wide" data-later>بعداً</button>`, panel => {
     $('[data-go]', panel)!.onclick = () => { closeSheet(); void app.renewSheet(id, type) }
     $('[data-later]', panel)!.onclick = closeSheet

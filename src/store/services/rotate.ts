@@ -12,7 +12,7 @@ import { saveLinks, type ServiceLinks } from '../records'
 
 export function rotateSheet(id: number): void {
   sheet(html`<h2>تغییر لینک کانفیگ</h2>
-    <p class="sheet-lead">یک لینک و کانفیگِ کاملاً تازه برایت ساخته میشود — مناسبِ زمانی که لینک فعلی مسدود شده. <b>نام، حجم باقیمانده و تاریخ انقضا دقیقاً حفظ میشوند.</b> فقط لینک قبلی از کار میافتد و باید لینک جدید را در برنامهات وارد کنی.</p>
+    <p class="sheet-lead">یک لینک و کانفیگِ کاملاً تازه برایت ساخته می‌شود — مناسبِ زمانی که لینک فعلی مسدود شده. <b>نام، حجم باقی‌مانده و تاریخ انقضا دقیقاً حفظ می‌شوند.</b> فقط لینک قبلی از کار می‌افتد و باید لینک جدید را در برنامه‌ات وارد کنی.</p>
     <p class="form-error" role="alert"></p><button class="button main wide">ساخت لینک جدید</button>`, panel => {
     const button = $<HTMLButtonElement>('button', panel)!
     const error = $('.form-error', panel)!
@@ -24,7 +24,7 @@ export function rotateSheet(id: number): void {
         const { sub_url, links } = fresh
         // The old ones are dead from now on, whatever happens to this page.
         await saveLinks(id, { sub_url, links }, true)
-        toast('لینک جدید ساخته شد ✅ — همین حالا در برنامهات جایگزینش کن')
+        toast('لینک جدید ساخته شد ✅ — همین حالا در برنامه‌ات جایگزینش کن')
         // Whoever is in a chat by now isn't led away.
         if (S.area === 'chat') return
         closeSheet()

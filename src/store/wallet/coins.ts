@@ -19,8 +19,8 @@ export function cryptoPaySheet({ id, crypto_cur = 'USDT', crypto_net = '', crypt
   const detects = S.payInfo?.crypto_autodetect !== false
   sheet(html`<h2>پرداخت با ${crypto_cur}</h2>
     <p class="sheet-lead">${detects
-      ? html`دقیقاً این مقدار را به آدرس زیر بفرست. بهمحض دریافت، <b>بهصورت خودکار</b> تأیید و کیف پولت شارژ میشود.`
-      : html`دقیقاً این مقدار را به آدرس زیر بفرست، بعد <b>کدِ تراکنش (TXID)</b> را پایین ثبت کن — مدیر بررسی میکند و کیف پولت شارژ میشود.`}</p>
+      ? html`دقیقاً این مقدار را به آدرس زیر بفرست. به‌محض دریافت، <b>به‌صورت خودکار</b> تأیید و کیف پولت شارژ می‌شود.`
+      : html`دقیقاً این مقدار را به آدرس زیر بفرست، بعد <b>کدِ تراکنش (TXID)</b> را پایین ثبت کن — مدیر بررسی می‌کند و کیف پولت شارژ می‌شود.`}</p>
     <h3 class="panel-label">مقدار دقیق (<bdi>${crypto_net}</bdi>)</h3>
     <div class="pay-box"><b class="pay-figure ltr">${crypto_amount} <small>${crypto_cur}</small></b><button class="button small soft" data-copy="sum">${I.copy}کپی</button></div>
     <h3 class="panel-label">آدرس کیف پول</h3>
@@ -55,7 +55,7 @@ async function sendCode(form: HTMLFormElement, id: number): Promise<void> {
   body.append('txid', txid)
   try {
     if (!await api<object | undefined>(`/wallet/topup/${id}/receipt`, { method: 'POST', body, timeout: RECEIPT_MS })) return
-    form.textContent = '✅ ثبت شد — پس از بررسیِ ادمین کیف پولت شارژ میشود.'
+    form.textContent = '✅ ثبت شد — پس از بررسیِ ادمین کیف پولت شارژ می‌شود.'
     receiptSent(id)
   } catch (failure) {
     const { message, handled } = failure as ApiError

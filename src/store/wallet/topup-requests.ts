@@ -30,8 +30,8 @@ export function receiptSent(id: number): void {
 /** Asks first; then the button is busy. True once the request is gone. */
 export async function closeTopup(id: number, hasReceipt: boolean, button: HTMLButtonElement): Promise<boolean> {
   const sure = await uiConfirm(hasReceipt
-    ? 'رسیدِ این درخواست فرستاده شده و در حالِ بررسی است.\nاگر واقعاً واریز کردهای، آن را نبند — با بستن، رسیدت هم حذف میشود.\n\nباز هم بسته شود؟'
-    : 'این درخواستِ شارژ بسته شود؟\nاگر هنوز واریز نکردهای، بستنش بیخطر است و میتوانی درخواستِ تازه بسازی.')
+    ? 'رسیدِ این درخواست فرستاده شده و در حالِ بررسی است.\nاگر واقعاً واریز کرده‌ای، آن را نبند — با بستن، رسیدت هم حذف می‌شود.\n\nباز هم بسته شود؟'
+    : 'این درخواستِ شارژ بسته شود؟\nاگر هنوز واریز نکرده‌ای، بستنش بی‌خطر است و می‌توانی درخواستِ تازه بسازی.')
   let closed = false
   if (sure) await busyButton(button, '', async () => { closed = await deleteTopup(id) })
   return closed

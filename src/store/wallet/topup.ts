@@ -34,7 +34,7 @@ const COIN_SIGNS: Record<Coin, string> = { USDT: '₮', BNB: '🅑', TON: '💎'
 
 /** The ways to pay, the likeliest first; a bank card has no coin. */
 function waysToPay({ crypto_wallets: wallets = [] }: PayInfo, abroad: boolean): Markup {
-  if (!wallets.length) return html`<p class="store-note">${abroad ? '🌍 پرداختِ رمزارزی هنوز فعال نشده — به پشتیبانی پیام بده' : 'فعلاً فقط کارتبهکارت'}</p>`
+  if (!wallets.length) return html`<p class="store-note">${abroad ? '🌍 پرداختِ رمزارزی هنوز فعال نشده — به پشتیبانی پیام بده' : 'فعلاً فقط کارت‌به‌کارت'}</p>`
   const card = html`<button type="button" class="button" data-coin="">${I.wallet}کارت به کارت</button>`
   const coins = wallets.map(({ cur, net }) => html`<button type="button" class="button" data-coin="${cur}"><span aria-hidden="true">${COIN_SIGNS[cur]}</span><span class="ltr">${cur} (${net})</span></button>`)
   return html`<h3 class="panel-label">روش پرداخت</h3>
@@ -47,7 +47,7 @@ function amountSheet(info: PayInfo, abroad: boolean, missing: number): void {
   let coin: Coin | '' = (abroad && info.crypto_wallets?.[0]?.cur) || ''
   sheet(html`${tuSteps(1)}<h2>چقدر شارژ کنیم؟</h2>
     <div class="topup-presets">${presetsOf(info).map(toman => html`<button class="button" data-rial="${toman * 10}"><span><b>${tomanShort(toman)}</b> تومان</span><small>${fmtRial(toman * 10)}</small></button>`)}</div>
-    <div class="field"><label class="field-label" for="topupRial">یا مبلغِ دلخواه — به <b>ریال</b>، همان عددی که کارتبهکارت میکنی</label>
+    <div class="field"><label class="field-label" for="topupRial">یا مبلغِ دلخواه — به <b>ریال</b>، همان عددی که کارت‌به‌کارت می‌کنی</label>
       <span class="field-box"><input id="topupRial" inputmode="numeric" autocomplete="off" maxlength="16" placeholder="حداقل ${fmtRial(least * 10)}" value="${missing > 0 && faMoney(rialFor(missing, info))}"></span>
       <p class="field-hint" data-equals role="status"></p></div>
     ${waysToPay(info, abroad)}
@@ -64,7 +64,7 @@ function amountSheet(info: PayInfo, abroad: boolean, missing: number): void {
     const show = (): void => {
       const rial = rialOf(field.value)
       const toman = tomanOf(rial)
-      fill($('[data-equals]', panel)!, html`${rial > 0 && html`<b>${fmtToman(toman)}</b> به کیفپولت اضافه میشود`}`)
+      fill($('[data-equals]', panel)!, html`${rial > 0 && html`<b>${fmtToman(toman)}</b> به کیف‌پولت اضافه می‌شود`}`)
       for (const preset of $$('[data-rial]', panel)) preset.setAttribute('aria-pressed', String(Number(preset.dataset.rial) === rial))
       for (const way of $$('[data-coin]', panel)) way.setAttribute('aria-pressed', String(way.dataset.coin === coin))
       // While the request is on its way the button belongs to it.

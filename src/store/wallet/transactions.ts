@@ -10,7 +10,7 @@ const KINDS = new Map<string, [label: string, art: Markup, tone: string]>([
   ['adjust', ['تنظیم توسط مدیر', SET_IC.wrench, 'blue']],
   ['refund', ['بازگشت وجه', SET_IC.undo, 'good']],
   ['referral', ['پاداش معرفی', icon('users-round'), 'good']],
-  ['signup', ['هدیهٔ ثبتنام', I.gift, 'good']],
+  ['signup', ['هدیهٔ ثبت‌نام', I.gift, 'good']],
   ['bonus', ['هدیه', I.gift, 'good']],
 ])
 

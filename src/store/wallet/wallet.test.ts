@@ -82,7 +82,7 @@ test('typed Rial become Toman, a double tap one request, a failure keeps what wa
   expect(next().disabled).toBe(true)
   expect(next().textContent).toBe('حداقل ۱۰,۰۰۰ تومان')
   type('۱۲۳٬۴۵۶')
-  expect($('[data-equals]')!.textContent).toBe('۱۲,۳۴۵ تومان به کیفپولت اضافه میشود')
+  expect($('[data-equals]')!.textContent).toBe('۱۲,۳۴۵ تومان به کیف‌پولت اضافه می‌شود')
 
   netFail()
   next().click()
