@@ -1,10 +1,13 @@
 import 'fake-indexeddb/auto'
 import { afterAll } from 'vitest'
+import { app } from '../src/core/app'
+import { playOthers } from './helpers/others'
 
 if (globalThis.document) {
   // The page's root element stands in index.html, which unit tests don't load.
   document.body.append(Object.assign(document.createElement('div'), { id: 'app' }))
   endTimersWithPage()
+  playOthers(app)
 }
 
 /** What the app has put off must not run after its page is gone: it would fail some later test file. */

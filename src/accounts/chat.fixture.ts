@@ -1,4 +1,5 @@
 // A chat server, and tabs of the app that are connected to it: each tab has modules of its own and shares the device.
+import { playOthers } from '../../tests/helpers/others'
 import { vi } from 'vitest'
 import vectors from './keys/vectors.json'
 import type { Chat, RealtimeLink } from '../chats/types'
@@ -73,6 +74,7 @@ export interface Tab {
 export async function loadPage(): Promise<Pick<Tab, 'S' | 'app'>> {
   vi.resetModules()
   const [{ app }, { S }] = await Promise.all([import('../core/app'), import('../core/state')])
+  playOthers(app)
   Object.assign(app, ...await Promise.all([
     import('./outbox/delivery'), import('./keys/key-answers'), import('./sealing/open'), import('./outbox/outbox'), import('./outbox/outbox-list'),
     import('./outbox/pending-bubbles'), import('./sealing/recipients'), import('./sealing/seal'), import('./secret-list'), import('./outbox/send'),

@@ -72,16 +72,11 @@ test('each attempt says anew whether somebody is looking, and who comes back', (
   expect(told[1]).not.toHaveProperty('token')
 })
 
-test('on connecting calls come first, then the presence; then who is online', async () => {
+test('on connecting the presence goes out, and who is online comes in', async () => {
   const link = open()
   link.hear('connect')
-  expect(link.sent.map(([event]) => event)).toEqual(['call:sync', 'client:away'])
+  expect(link.sent.map(([event]) => event)).toEqual(['client:away'])
   await vi.waitFor(() => expect(S.onlineSet).toEqual(new Set([4, 5])))
-
-  const order: string[] = []
-  Object.assign(app, { inCall: () => true, resumeCall: () => order.push('call'), outboxFlush: () => order.push('outbox') })
-  link.hear('connect')
-  expect(order).toEqual(['call', 'outbox'])
 })
 
 test('the strip shows an outage once, turns green for a moment and goes', () => {

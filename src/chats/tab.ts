@@ -42,15 +42,7 @@ export function renderChatsTab(view: HTMLElement): void {
   const stories = $('#storiesBar', view)!
   view.onscroll = () => stories.classList.toggle('folded', view.scrollTop > 8)
   renderChatList()
-  void app.loadStoriesBar?.()
-  keepPlayer()
-}
-
-/** A note that plays has its bar above the list; a paused one is let go. */
-function keepPlayer(): void {
-  if (!S._npAudio) return
-  if (S._npAudio.paused) app.stopChatAudio?.()
-  else app.showNowPlaying?.(S._npId!, S._npAudio)
+  app.keepPlayer()
 }
 
 const UNOPENED = 'گفتگو باز نشد — اتصال را بررسی کن'

@@ -6,8 +6,6 @@ import { toast } from '../core/ui/toast'
 export const MEDIA_OFF = 'ارسال رسانه در این گروه مجاز نیست'
 export const TEXT_ONLY = 'در گفتگوی مخفی فعلاً فقط متن ارسال می‌شود'
 
-export function isSecretChat(chat: Chat): boolean { return !!chat.secret || app.isSecret(chat.id) }
-
 /** The group's admins keep media to themselves. Groups from before the setting existed have no flag, and let everybody. */
 export function groupMediaOff({ type, my_role, members_can_media: allowed }: Chat): boolean {
   return type === 'group' && my_role !== 'owner' && my_role !== 'admin' && (allowed === 0 || allowed === false)
@@ -15,7 +13,7 @@ export function groupMediaOff({ type, my_role, members_can_media: allowed }: Cha
 
 /** True when the chat takes no media now; the user has been told why. */
 export function mediaRefused(chat: Chat): boolean {
-  const why = isSecretChat(chat) ? TEXT_ONLY : groupMediaOff(chat) && MEDIA_OFF
+  const why = app.isSecretChat(chat) ? TEXT_ONLY : groupMediaOff(chat) && MEDIA_OFF
   if (why) toast(why)
   return !!why
 }

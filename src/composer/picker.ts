@@ -1,12 +1,13 @@
 // The panel that takes the keyboard's place: emoji by category, the most used first, and a search.
 import { $, $$, reducedMotion } from '../core/dom'
+import { late } from '../core/late'
 import { html, nodes, type Markup } from '../core/markup'
 import { bumpEmoji, graphemes, topEmojis } from '../core/ui/emoji'
 import { I, icon } from '../core/ui/icons'
-import { failedState } from '../core/ui/states'
 import { changed } from './field'
 
 type Tables = typeof import('../core/ui/emoji-tables')
+const tables = late(() => import('../core/ui/emoji-tables'))
 
 const MOST_USED = 24
 const BLUR_MS = 150
@@ -29,18 +30,6 @@ export function wirePicker(field: HTMLTextAreaElement): Picker {
     panel.classList.remove('searching')
     show(false)
   }
-  const build = async (): Promise<void> => {
-    if (panel.childElementCount) return
-    panel.replaceChildren(nodes(LOADING))
-    try { fillPanel(panel, field, await import('../core/ui/emoji-tables')) } catch {
-      // Without a network, on a device that hasn't got the tables yet.
-      panel.replaceChildren(nodes(failedState()))
-      $('[data-retry]', panel)!.onclick = () => {
-        panel.replaceChildren()
-        void build()
-      }
-    }
-  }
 
   button.onclick = () => {
     if (pickerOpen()) {
@@ -50,7 +39,7 @@ export function wirePicker(field: HTMLTextAreaElement): Picker {
       // The keyboard goes down first, so that the two never stand one above the other.
       field.blur()
       show(true)
-      void build()
+      if (!panel.childElementCount) tables.into(panel, found => fillPanel(panel, field, found), LOADING)
     }
   }
   // Picking never moves the focus: the keyboard stays down.

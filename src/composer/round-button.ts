@@ -1,6 +1,7 @@
 // The round button under a thumb: a tap sends the words, or changes what a hold records; a hold records.
 import { $ } from '../core/dom'
 import { store } from '../core/device'
+import { late } from '../core/late'
 import { haptic } from '../core/shell'
 import { S } from '../core/state'
 import { composerOf, drawButton, type Composer } from './field'
@@ -17,11 +18,11 @@ const OWN_CLICK_MS = 800
 /** The second half of a double tap on "send" must not change what the button records. */
 const DOUBLE_TAP_MS = 400
 
-const recorders = (): Promise<typeof import('./recording/recording')> => import('./recording/recording')
+const recorders = late(() => import('./recording/recording'))
 
 export function wireRoundButton(composer: Composer): void {
   const { button } = composer
-  recorders().catch(() => { /* a hold asks again */ })
+  recorders.load().catch(() => { /* a hold asks again */ })
   let touchedAt = -Infinity, sentAt = -Infinity
   const sends = (): boolean => !!S.editMsg || !!composer.field.value.trim()
   const send = (): void => {
@@ -123,7 +124,7 @@ function recordHandsFree(composer: Composer): void {
 async function record(composer: Composer, press: Press): Promise<void> {
   const { chat } = composer
   let loaded: typeof import('./recording/recording')
-  try { loaded = await recorders() } catch (failure) { return recMediaError(failure, press.video ? 'cam' : 'mic') }
+  try { loaded = await recorders.load() } catch (failure) { return recMediaError(failure, press.video ? 'cam' : 'mic') }
   if (composerOf(chat.id) !== composer) return
   await (press.video ? loaded.startVideoNoteRecording : loaded.startVoiceRecording)(chat, press)
 }

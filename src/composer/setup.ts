@@ -6,7 +6,7 @@ import { $ } from '../core/dom'
 import { S } from '../core/state'
 import { draftKeyOf, draftOf, keepDraft } from './drafts'
 import { redraw, showComposer, type Composer } from './field'
-import { attachSheet, fetchSheets } from './attach/late-sheets'
+import { attachSheet, sheets } from './attach/late-sheets'
 import { mentionAuto, mentionClose, mentionKey, wireMentions } from './mentions'
 import { wirePicker } from './picker'
 import { recModeOf } from './recording/recording-hint'
@@ -30,12 +30,13 @@ export function setupComposer(chat: Chat): void {
 
   wireRoundButton(composer)
 
-  fetchSheets()
+  // So that the first tap finds them there; it asks again by itself.
+  sheets.load().catch(() => undefined)
   const attach = $('#attachBtn')
   if (attach) attach.onclick = () => {
     if (S.editMsg) return
     picker.closePicker()
-    attachSheet(chat, field)
+    void attachSheet(chat)
   }
 
   field.value = draftOf(composer.draftKey)

@@ -27,7 +27,7 @@ export function chatHeaderMenu(chat: Chat): void {
     if (shown) items.push([label, () => void action(), danger ? 'danger' : '', icon])
   }
   row(person && !blocked && !!app.startCall, 'تماس تصویری', () => callPeer(chat, true), MI.video)
-  row(!secret && !!app.openChatSearch, 'جستجو در گفتگو', () => app.openChatSearch?.(chat), MI.search)
+  row(!secret, 'جستجو در گفتگو', () => app.openChatSearch(chat), MI.search)
   row(ready && !!app.secretTtlSheet, `خودتخریبی: ${ttlLabel(secret?.ttl ?? 0)}`, () => app.secretTtlSheet?.(id), MI.timer)
   row(ready && secret.my_pub && secret.peer_pub && !!app.secretVerifySheet, 'تأیید رمزنگاری', () => app.secretVerifySheet?.(id), MI.shield)
   row(!secret && type !== 'saved' && !official, muted ? 'صدادار کردن' : 'بی‌صدا کردن…', () => muted ? setChatMute(chat, 0) : muteMenu(chat, anchor), muted ? MI.bell : MI.mute)
@@ -37,6 +37,6 @@ export function chatHeaderMenu(chat: Chat): void {
   row(person && !secret, blocked ? 'رفع مسدودی' : 'مسدود کردن', () => blockFlow(chat, !blocked), MI.block, !blocked)
   if (secret) row(!!app.rejectSecretChat, 'حذف چت مخفی', () => deleteSecretFlow(chat), MI.trash, true)
   else if (type === 'private') row(true, 'حذف گفتگو', () => deleteDmFlow(chat), MI.trash, true)
-  else row(type !== 'saved' && !official && !!app.leaveChatFlow, type === 'channel' ? 'ترک کانال' : 'ترک گروه', () => app.leaveChatFlow?.(chat), MI.leave, true)
+  else row(type !== 'saved' && !official, type === 'channel' ? 'ترک کانال' : 'ترک گروه', () => app.leaveChatFlow(chat), MI.leave, true)
   showCtx(items, null, anchor)
 }

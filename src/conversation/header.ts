@@ -57,7 +57,7 @@ export function drawChatHead(): void {
 function isOnline({ type, peer_id }: Chat): boolean { return type === 'private' && !!peer_id && S.onlineSet.has(peer_id) }
 
 function statusOf(chat: Chat): Markup {
-  const busy = app.typingLabel?.(chat)
+  const busy = app.typingLabel(chat)
   if (busy) return html`<span class="active">${busy}<span class="busy-dots" aria-hidden="true"><i></i><i></i><i></i></span></span>`
   const { type, member_count: members, peer_last_seen, peer_last_seen_hidden, _memberIds } = chat
   if (type === 'saved') return html`یادداشت‌های شخصی شما`

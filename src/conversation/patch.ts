@@ -22,7 +22,7 @@ export function rerenderMsg(message: Message): void {
   const at = S.messages.indexOf(message)
   const neighbours = at < 0 ? {} : neighboursOf(S.messages, at)
   const inAlbum = !!old.closest('.album')
-  if (inAlbum !== (albumJoins(neighbours.above, message) || albumJoins(message, neighbours.below))) return app.renderMessages?.({ hold: true })
+  if (inAlbum !== (albumJoins(neighbours.above, message) || albumJoins(message, neighbours.below))) return app.renderMessages({ hold: true })
 
   const row = element(messageRow(message, neighbours, TILES.find(tile => old.classList.contains(tile))))
   if (S.selected?.has(message.id)) row.classList.add('selected')
@@ -65,7 +65,7 @@ export function removeMsgNode(id: number): void {
   S.messages.splice(at, 1)
   app.e2eeMediaForget(id)
   const row = rowOf(id)
-  if (row?.closest('.album') || !S.messages.length) return app.renderMessages?.({ hold: true })
+  if (row?.closest('.album') || !S.messages.length) return app.renderMessages({ hold: true })
   if (row) foldAway(row)
 
   const below = S.messages[at], above = S.messages[at - 1]

@@ -1,105 +1,66 @@
-import type { Chat, RealtimeLink } from '../chats/types'
 import type { Message } from '../conversation/types'
-import type { AppConfig } from './config'
 import type { User } from './state'
 
+/** What the subsystems offer each other: `app.openChat(id)`. Each adds its own part in its `index.ts`. */
+export interface App {}
+
 /**
- * What the subsystems offer each other: `app.openChat(id)`.
- * Below stands what core calls and nobody offers yet, so each has a question mark;
- * whoever builds it takes its line away (the compiler insists).
+ * What is called already and nobody offers yet. Whoever offers one needn't change anything here:
+ * from then on it is always there, and the lint rule names the callers that still ask.
  */
-export interface App {
-  // core itself, where an import would lead in a circle
-  switchTab?(tab: string): void
-  // accounts
-  /** The way back to a forgotten password. */
-  renderAuth?(screen: 'forgot'): void
-  pwHelpPending?(): { username: string } | null
-  pwHelpForget?(): void
-  pwHelpCheck?(): Promise<void>
-  /** Reads whether the account has a recovery code. */
-  rcRefresh?(): Promise<void>
-  recoveryCodeSheet?(): void
-  maybeAskRecoveryCode?(): unknown
-  loadSecretChats?(tries?: number): Promise<unknown>
-  SECRET?: {
+interface Awaited {
+  // who one talks to
+  openUserProfile(userId: number, chatId?: number | null, user?: User): void
+  openChatProfile(chatId: number): void
+  closeProfileOverlay(): void
+  accountsSheet(onPhotoChange?: () => void): unknown
+  wallpaperSheet(): void
+  // secret chats
+  SECRET: {
     supported: boolean
     encrypt(chatId: number, peerPub: string | undefined, text: string): Promise<string>
     decrypt(chatId: number, peerPub: string | undefined, body: string): Promise<string | null>
     burnKeys(chatId: number): Promise<boolean>
   }
-  acceptSecretChat?(chatId: number): Promise<void>
-  rejectSecretChat?(chatId: number): Promise<void>
-  startSecretChat?(peerId: number): Promise<void>
-  secretTtlSheet?(chatId: number): void
-  secretVerifySheet?(chatId: number): unknown
-  // chats
-  openUserProfile?(userId: number, chatId?: number | null, user?: User): void
-  openChatProfile?(chatId: number): void
-  closeProfileOverlay?(): void
-  accountsSheet?(onPhotoChange?: () => void): unknown
-  wallpaperSheet?(): void
-  applyWallpaper?(): void
-  showLockScreen?(): void
-  updateAvailable?(): boolean
-  showUpdateBanner?(forced?: string): void
-  watchForUpdates?(): void
-  offerUpdateWhenFree?(): void
-  // conversation
-  stickerInfoSheet?(messageId: number): void
-  isGifMsg?(message: Message): boolean
-  saveGifFromMsg?(message: Message): Promise<void>
-  // composer
-  loadScheduledBar?(chat: Chat): Promise<void>
-  createPollSheet?(chat: Chat): void
-  scheduleSheet?(chat: Chat, words: string): void
-  selfDestructSheet?(chat: Chat, words: string): void
-  sendLocation?(chat: Chat): void
-  sendContactCard?(chat: Chat): void
-  // store
-  renderSupport?(view: HTMLElement): void
-  renderDownload?(view: HTMLElement): void
-  renderReseller?(view: HTMLElement): void
-  clientAppsSheet?(): unknown
-  resellerRequestSheet?(): void
-  referralSheet?(): unknown
+  loadSecretChats(tries?: number): Promise<unknown>
+  startSecretChat(peerId: number): Promise<void>
+  acceptSecretChat(chatId: number): Promise<void>
+  rejectSecretChat(chatId: number): Promise<void>
+  secretTtlSheet(chatId: number): void
+  secretVerifySheet(chatId: number): unknown
+  // the way back for a forgotten password
+  renderAuth(screen: 'forgot'): void
+  pwHelpPending(): { username: string } | null
+  pwHelpForget(): void
+  rcRefresh(): Promise<void>
+  recoveryCodeSheet(): void
+  maybeAskRecoveryCode(): unknown
   // calls
-  startCall?(userId: number, peer: { id: number; name: string; avatar?: string }, video: boolean): void
-  Call?: { status: string; note?: { text: string } | null }
-  CALL_NET_NOTE?: string
-  setCallNote?(text: string): void
-  /** Takes up the call events of a new link. */
-  listenForCalls?(link: RealtimeLink): void
-  resumeCall?(): void
-  callFront?(): boolean
-  inCall?(): boolean
-  minimizeCall?(): void
-  // services
-  /** Draws the store's shelf of services into `storeBody`. */
-  renderStoreServices?(): void
-  SvcStore?: { openOrder(id: number): void; onSocket?(order: object): void }
-  // stories
-  loadStoriesBar?(): Promise<void>
-  storyHookSocket?(): void
-  // settings
+  startCall(userId: number, peer: { id: number; name: string; avatar?: string }, video: boolean): void
+  inCall(): boolean
+  /** The call screen is in front. */
+  callFront(): boolean
+  // what a newer build, or an old one, asks for
+  showUpdateBanner(forced?: string): void
+  showInstallGate(reason?: string): boolean
+  passInstallGate(callback?: () => void): void
+  // stickers and animated pictures
+  stickerInfoSheet(messageId: number): void
+  isGifMsg(message: Message): boolean
+  saveGifFromMsg(message: Message): Promise<void>
+  // more of the shop
+  clientAppsSheet(): unknown
+  resellerRequestSheet(): void
+  referralSheet(): unknown
+  renderStoreServices(): void
+  SvcStore: { openOrder(id: number): void }
+  adminAlertsSheet(kind: string): void
   /** Explains the paid tier where its limit was met. */
-  proLimitNudge?(limit: 'media'): void
-  proOnNotice?(notice: object): void
-  openProPage?(reason?: string): void
+  proLimitNudge(limit: 'media'): void
   /** Where this connection comes from. */
-  proWhere?(): Promise<'ir' | 'abroad'>
-  // admin
-  renderAdminTab?(view: HTMLElement): void
-  adminAlertsSheet?(kind: string): void
-  updateAdminBadge?(): void
-  refreshAdminNeed?(): Promise<void>
-  // core's own later parts: installing the app
-  showInstallGate?(reason?: string): boolean
-  passInstallGate?(callback?: () => void): void
-  maybeShowInstallPrompt?(): boolean | void
-  applyGateConfig?(config: AppConfig): void
+  proWhere(): Promise<'ir' | 'abroad'>
 }
 
-export const app = {} as App
+export const app = {} as App & Partial<Omit<Awaited, keyof App>>
 
 export function offer(part: Partial<App>): void { Object.assign(app, part) }

@@ -1,4 +1,6 @@
 // The way to the Android shell. Shells in people's hands are older than this page, so every member may be missing.
+import type { Notice } from './pure/destinations'
+
 
 /** What the shell gives the page; each call is synchronous. */
 export interface ShellBridge {
@@ -57,7 +59,7 @@ export interface PhonePlugins {
     unregister?(): Promise<void>
     on(event: 'token', listener: (token: { value: string }) => void): void
     on(event: 'error', listener: (reason: unknown) => void): void
-    on(event: 'tapped', listener: (tap: { notification?: { data?: Record<string, unknown> } }) => void): void
+    on(event: 'tapped', listener: (tap: { notification?: { data?: Notice } }) => void): void
   }
   App: { on(event: 'resume', listener: () => void): void }
   Haptics: { impact(options: { style: 'light' | 'medium' }): Promise<void> }

@@ -60,7 +60,7 @@ export function setTheme(name: string): void {
   store.set('theme', name)
   applyTheme()
   const view = $('#mainView')
-  if (S.tab === 'chats' && view) app.renderChatsTab?.(view)
+  if (S.tab === 'chats' && view) app.renderChatsTab(view)
 }
 
 /** The quick flip of the header buttons. */

@@ -7,7 +7,7 @@ import { S } from '../core/state'
 import { engine2, supported } from './engine'
 import { measure, nextFrame, usableLinks } from './measure'
 import { comingUp, coverWith, goingDown, keepSplit, nameServer, showFailure, showMeasured, splitIran, startAfresh, waitForConsent } from './tunnel'
-import { xrayReady } from './xray-ready'
+import { xray } from './late-xray'
 
 const ATTEMPT = 'tunnel'
 const FETCH_MS = 30_000, MEASURE_MS = 15_000, MEASURE_SLICE_MS = 7000, TEST_MS = 20_000, START_MS = 15_000
@@ -75,7 +75,7 @@ function refreshOf(serviceId: number | undefined): { url: string; token: string;
 }
 
 async function measureAndStart(links: string[], name: string, attempt: Opening, onStage?: OnStage): Promise<Started> {
-  const { build, labelOf, reasons } = await xrayReady()
+  const { build, labelOf, reasons } = await xray.load()
   const usable = await usableLinks(links)
   if (attempt.over) throw cancelled()
   if (!usable.length) throw new Error(links.length ? noneUsable(links.length, reasons(links)) : NO_LINKS)

@@ -1,21 +1,37 @@
+import type { GEO_IR } from './iran-ranges'
+import type { XRAY } from './xray'
+import { announce } from '../core/announce'
 import { offer } from '../core/app'
+import { NATIVE } from '../core/shell'
 import { CLIENT_STATE } from './client-state'
 import { connect, disconnect, setSplit, vpnNoServerAnswer } from './connect'
 import { diag, engine2, supported } from './engine'
 import { vpnErrorSheet } from './error-sheet'
+import { xray } from './late-xray'
 import { measure, nextFrame } from './measure'
 import { VPN_PHASES, vpnLegacyState, vpnNormalize } from './phases'
 import { countryFlag, vpnBytes, vpnLook, vpnStatusLine } from './status'
 import { read, server, splitIran, watch } from './tunnel'
-import { xrayReady } from './xray-ready'
 
 const vpn = {
   /** The page's one door to the shell's tunnel engine. */
   VPN: { supported, engine2, read, watch, diag, splitIran, server, connect, disconnect, setSplit, measure, nextFrame },
   VPN_PHASES, vpnLegacyState, vpnNormalize, vpnNoServerAnswer,
   vpnStatusLine, vpnLook, vpnBytes, countryFlag, vpnErrorSheet,
-  CLIENT_STATE, xrayReady,
+  CLIENT_STATE,
 }
 type Offered = typeof vpn
-declare module '../core/app' { interface App extends Offered {} }
+declare module '../core/app' {
+  interface App extends Offered {
+    /** Reads share links and builds configurations, once it has loaded. */
+    XRAY?: typeof XRAY
+    GEO_IR?: typeof GEO_IR
+  }
+}
 offer(vpn)
+
+announce({
+  // Only the shell's engine builds its configuration here.
+  ...NATIVE && { late: xray.load },
+  onStart: () => { CLIENT_STATE.start() },
+})

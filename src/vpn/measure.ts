@@ -1,7 +1,7 @@
 // Finds a service's fastest servers for the shell's older engine, which leaves that to the page.
 import type { Opening } from '../core/opening'
 import { shell, shellOffers } from '../core/shell'
-import { xrayReady } from './xray-ready'
+import { xray } from './late-xray'
 
 export interface PingResult { success?: boolean; delay?: number; error?: string }
 
@@ -24,7 +24,7 @@ const SLICE_SECONDS = 5
 
 /** The links that this engine can run. Reading hundreds at once would hold a cheap phone's page, so it goes on after the next frame. */
 export async function usableLinks(links: readonly string[]): Promise<string[]> {
-  const { usable } = await xrayReady(), kept: string[] = []
+  const { usable } = await xray.load(), kept: string[] = []
   let pause = performance.now() + READING
   for (const link of links) {
     if (performance.now() > pause) {
@@ -56,7 +56,7 @@ export async function measure(
 
 async function ping(slice: readonly string[]): Promise<PingResult[] | undefined> {
   try {
-    const probe = (await xrayReady()).build(slice, { probe: true })
+    const probe = (await xray.load()).build(slice, { probe: true })
     const tags = probe.outbounds.map(({ tag }) => tag).filter(tag => tag.startsWith('proxy'))
     // An answer belongs to its link by its place alone.
     if (tags.length !== slice.length) return undefined

@@ -7,5 +7,4 @@ import { labelOf, parseLink, reasons, usable } from './links'
 
 export const XRAY = { parseLink, usable, reasons, labelOf, parseQuery, b64decode, build }
 
-declare module '../core/app' { interface App { XRAY?: typeof XRAY; GEO_IR?: typeof GEO_IR } }
 offer({ XRAY, GEO_IR })

@@ -3,7 +3,7 @@ import { toBase64, utf8 } from '../core/pure/bytes'
 import { writeKeyStore } from '../core/pure/db'
 import type { SealedBody, WrappedContentKey } from '../core/pure/open-sealed'
 import { showPush, type PushPayload } from './push'
-import { pageMessage, startAddress } from './taps'
+import { wayOf } from '../core/pure/destinations'
 
 const CURVE = { name: 'ECDH', namedCurve: 'P-256' }
 const showNotification = vi.fn<(title: string, options: NotificationOptions) => Promise<void>>()
@@ -43,7 +43,7 @@ test('a sealed message is opened for its preview, on one line and not too long',
   const { body, tag, data } = await shown({ ...general, ...sealed, sn: 'سارا' })
   expect(body).toMatch(/^سارا: سلام خوبی؟ خوبی؟/)
   expect(body).toHaveLength('سارا: '.length + 140)
-  expect({ tag, data: data as unknown }).toEqual({ tag: 'chat-5', data: { chat_id: 5, svc_order: undefined, go: undefined } })
+  expect({ tag, data: data as unknown }).toEqual({ tag: 'chat-5', data: { chat_id: 5 } })
 })
 
 test('what is not ours to open or not for reading keeps the general words', async () => {
@@ -74,11 +74,8 @@ test('a ring becomes a missed call in place, or goes when it was answered elsewh
 })
 
 test.each([
-  [{ call: true, from_id: 3 }, { openCall: 3 }, '/'],
-  [{ svc_order: 12, chat_id: 0 }, { openSvcOrder: 12 }, '/?svc_order=12'],
-  [{ go: 'pro' }, { openPro: 1 }, '/?go=pro'],
-  [{ chat_id: 9 }, { openChat: 9 }, '/?chat=9'],
-  [{}, { openChat: undefined }, '/'],
-] as const)('a tap on %o', (data, message, address) => {
-  expect([pageMessage(data), startAddress(data)]).toEqual([message, address])
-})
+  [{ chat_id: 9 }, { message: 'openChat', value: 9, address: '/?chat=9' }],
+  [{ chat_id: '9' }, { message: 'openChat', value: 9, address: '/?chat=9' }],
+  [{ chat_id: 0 }, undefined],
+  [{}, undefined],
+])('a tap on %o leads to %o', (notice, way) => expect(wayOf(notice)).toEqual(way))

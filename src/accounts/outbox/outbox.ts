@@ -74,7 +74,7 @@ async function flushOnce(): Promise<void> {
     held.add(chatId)
     wait = wait ? Math.min(wait, seconds) : seconds
   }
-  const savedVoices = await app.upJobVoiceMeta?.() ?? []
+  const savedVoices = await app.upJobVoiceMeta() ?? []
 
   const pass = async (): Promise<void> => {
     for (const item of await outboxAll()) {
@@ -120,7 +120,7 @@ function notDrawn(failure: unknown): void { console.error('[outbox]', failure) }
 
 /** A text written after a voice note arrives after it, however long that takes to go up. */
 function voiceGoesFirst({ chat_id, at }: OutboxItem, saved: { chatId: number; at: number }[]): boolean {
-  const uploads = [...app._uploads?.values() ?? []].filter(({ kind, failed }) => !failed && (kind === 'voice' || kind === 'videonote'))
+  const uploads = [...app._uploads.values() ?? []].filter(({ kind, failed }) => !failed && (kind === 'voice' || kind === 'videonote'))
   return [...saved, ...uploads].some(voice => voice.chatId === chat_id && voice.at < at)
 }
 

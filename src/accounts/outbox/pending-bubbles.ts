@@ -30,7 +30,7 @@ function quote(id: number): Partial<Message> {
 export async function renderPendingBubbles(): Promise<void> {
   const chatId = S.activeChat?.id
   if (!chatId || !signedIn()) return
-  app.restoreUploads?.()
+  app.restoreUploads()
   const waiting = (await outboxAll()).filter(item => item.chat_id === chatId)
   if (S.activeChat?.id !== chatId || !document.getElementById('messages')) return
   let added = false
@@ -40,18 +40,18 @@ export async function renderPendingBubbles(): Promise<void> {
     const bubble = S.messages.find(message => message.pending && message.cid === item.cid)
     if (bubble) markBubble(bubble, item.failed)
     else {
-      app.appendMsg?.(outboxBubble(item))
+      app.appendMsg(outboxBubble(item))
       added = true
     }
   }
-  if (added) app.scrollToBottom?.(true)
+  if (added) app.scrollToBottom(true)
 }
 
 /** The refusal's words on a waiting bubble, or none. */
 export function markBubble(bubble: Message | undefined, failed = ''): void {
   if (!bubble || (bubble.failed ?? '') === failed) return
   bubble.failed = failed
-  app.rerenderMsg?.(bubble)
+  app.rerenderMsg(bubble)
 }
 
 const bubbleAt = (cid: string): number => S.messages.findIndex(message => message.pending && (message.cid === cid || message.upCid === cid))
@@ -64,15 +64,15 @@ export function swapPending(cid: string, stored?: Message): void { swapBubble(bu
 export function swapBubble(index: number, stored?: Message): void {
   const bubble = S.messages[index]
   if (!bubble) {
-    if (stored && stored.chat_id === S.activeChat?.id) app.appendMsg?.(stored)
+    if (stored && stored.chat_id === S.activeChat?.id) app.appendMsg(stored)
     return
   }
   // The message's other way here, echo or answer, may have been quicker.
-  if (!stored || S.messages.some(message => message.id === stored.id)) return app.removeMsgNode?.(bubble.id)
+  if (!stored || S.messages.some(message => message.id === stored.id)) return app.removeMsgNode(bubble.id)
   // Under a stretch of the past it would hide all that lies between: it waits with what arrives there.
   if (S.aroundMode) {
     S.aroundLive = [...S.aroundLive ?? [], stored]
-    return app.removeMsgNode?.(bubble.id)
+    return app.removeMsgNode(bubble.id)
   }
 
   const row = document.getElementById(`msg-${bubble.id}`)
@@ -82,10 +82,10 @@ export function swapBubble(index: number, stored?: Message): void {
   if (inOrder) {
     S.messages.splice(index, 0, stored)
     if (row) row.id = `msg-${stored.id}`
-    app.rerenderMsg?.(stored)
+    app.rerenderMsg(stored)
   } else {
     const place = S.messages.findIndex(follows)
     S.messages.splice(place < 0 ? S.messages.length : place, 0, stored)
-    if (row) app.renderMessages?.()
+    if (row) app.renderMessages()
   }
 }

@@ -14,7 +14,7 @@ export function pendingMenu(message: Message, anchor?: MenuAnchor): void {
 
   const remove = async (): Promise<boolean> => {
     const taken = await takeBack(cid)
-    if (taken) app.removeMsgNode?.(message.id)
+    if (taken) app.removeMsgNode(message.id)
     return taken
   }
   const rows: ContextMenuItem[] = []

@@ -130,8 +130,8 @@ function textOf(value: unknown): string { return typeof value === 'string' ? val
 /** Opens what the open chat shows, once a key has come. */
 export async function e2eeRefreshOpenChat(): Promise<void> {
   const chat = S.activeChat
-  if (chat) void app.loadPins?.(chat)
+  if (chat) void app.loadPins(chat)
   if (!chat || !S.messages.some(message => message._enc)) return
   await e2eeDecryptMessages(S.messages)
-  if (S.activeChat?.id === chat.id) app.renderMessages?.()
+  if (S.activeChat?.id === chat.id) app.renderMessages()
 }

@@ -64,7 +64,7 @@ async function fetchFile(file: OpenedFile, message: Message, onProgress?: OnProg
     const { fk, fiv } = message._encFile!
     // The path was written by another person.
     const path = safeMedia(message._cipherFile)
-    const sealed = path && await app.downloadWithProgress?.(path, onProgress, signal)
+    const sealed = path && await app.downloadWithProgress(path, onProgress, signal)
     if (!sealed) throw new Error(NOT_OPENED)
     const opened = await openFile({ bytes: sealed, fk, fiv }, e2eeMime(message))
     if (file.dead) throw new Error(NOT_OPENED)
@@ -98,7 +98,7 @@ export function e2eeMediaAdopt(message: Message): void {
 
 /** A file plays only under its type, which only its own name tells. */
 function e2eeMime(message: Message): string {
-  const type = app.mimeFor?.(message.file_name ?? '') ?? ''
+  const type = app.mimeFor(message.file_name ?? '') ?? ''
   if (type === 'application/octet-stream') return ''
   return message.type === 'voice' ? type.replace(/^video\//, 'audio/') : type
 }

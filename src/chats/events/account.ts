@@ -25,5 +25,5 @@ export async function walletUpdated({ amount }: { amount: number }): Promise<voi
     repaintWallet()
     if (S.tab === 'wallet') void app.loadWallet()
   }
-  if (amount > 0) app.giftBurst?.('کیف پول شارژ شد! 🎉', `${fmtToman(amount)} به موجودیت اضافه شد`, I.wallet)
+  if (amount > 0) app.giftBurst('کیف پول شارژ شد! 🎉', `${fmtToman(amount)} به موجودیت اضافه شد`, I.wallet)
 }

@@ -31,7 +31,6 @@ export async function cleared({ chat_id }: { chat_id: number }): Promise<void> {
   void refreshChats()
 }
 
-export function scheduledFailed({ chat_id, error }: { chat_id: number; error?: string }): void {
+export function scheduledFailed({ error }: { error?: string }): void {
   toast(`پیامِ زمان‌بندی‌شده فرستاده نشد${error ? ` — ${error}` : ''}`)
-  if (S.activeChat?.id === chat_id) void app.loadScheduledBar?.(S.activeChat)
 }

@@ -47,8 +47,6 @@ const EVENTS: Record<string, (payload: never) => unknown> = {
 
   'admin:alert': adminAlert,
   'wallet:updated': walletUpdated,
-  'pro:notice': (notice: object) => app.proOnNotice?.(notice),
-  'svc:order': (order?: object) => order && app.SvcStore?.onSocket?.(order),
 }
 
 export const serverEvents = Object.entries(EVENTS)

@@ -24,7 +24,7 @@ export function edited({ id, chat_id, text, edited_at }: Place & Pick<Message, '
 }
 
 /** The bar above the thread shows the words of pinned messages. */
-function pinSays(id: number): void { if (S.activeChat && S.pinIds?.has(id)) void app.loadPins?.(S.activeChat) }
+function pinSays(id: number): void { if (S.activeChat && S.pinIds?.has(id)) void app.loadPins(S.activeChat) }
 
 /** The record comes without what only the copy on screen knows: ticks, an opened file. */
 export async function editedWhole({ message }: { message: Message }): Promise<void> {
@@ -55,7 +55,7 @@ export function mediaPhotographed({ by }: { by: string }): void { toast(`📸 ${
 
 export function pinned({ id, chat_id, pinned: on, personal }: Place & { pinned: boolean; personal: boolean }): void {
   if (!personal) change(shown({ id, chat_id }), { pinned: on })
-  if (S.activeChat?.id === chat_id) void app.loadPins?.(S.activeChat)
+  if (S.activeChat?.id === chat_id) void app.loadPins(S.activeChat)
 }
 
 export function pollUpdated({ message_id: id, chat_id, poll }: { message_id: number; chat_id: number; poll: Poll }): void {

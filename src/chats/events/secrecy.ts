@@ -49,5 +49,5 @@ export function keyChanged({ user_id }: { user_id?: number }): void {
   if (!user_id) return
   app.E2EE.forgetPub(user_id)
   void app.e2kForget(user_id)
-  if (user_id === S.me?.id) void app.e2eeCheckIdentity?.()
+  if (user_id === S.me?.id) void app.e2eeCheckIdentity()
 }

@@ -10,7 +10,7 @@ import { toast } from '../../core/ui/toast'
 import { bubbleOf, kindOf, newJob, previewInTurn, showAtEnd, type SendOptions } from './file-bubble'
 import { checkReadable, openPayload, sealedPayload, type SealedFile } from './file-payload'
 import { videoDurOf } from '../attach/media-facts'
-import { isSecretChat, TEXT_ONLY } from '../media-gates'
+import { TEXT_ONLY } from '../media-gates'
 import { sealTurn } from '../send'
 import { newUploadId } from './upload-chunks'
 import { UploadError } from './upload-failure'
@@ -66,7 +66,7 @@ async function accept(
   file: File, extra: FileExtra, chat: Chat, options: SendOptions, saved?: { job: UploadJob; unlock: () => void },
 ): Promise<Send | null> {
   const elsewhere = (): boolean => S.activeChat?.id !== chat.id
-  const refusal = !saved && !options.recorded && elsewhere() ? SAY.left : fileRefusal(file) ?? (isSecretChat(chat) ? TEXT_ONLY : null)
+  const refusal = !saved && !options.recorded && elsewhere() ? SAY.left : fileRefusal(file) ?? (app.isSecretChat(chat) ? TEXT_ONLY : null)
   if (refusal) {
     toast(refusal)
     return null

@@ -21,9 +21,9 @@ export function bindRows(root: ParentNode, messages: readonly Message[] = S.mess
 export function bindRow(row: HTMLElement, message: Message): void {
   // The room for the stamp stands in the holder already; the words go before it.
   if (message.text) $('.bubble > .text', row)?.prepend(renderFormatted(message.text))
-  for (const box of $$('.voice', row)) app.setupVoicePlayer?.(box)
-  for (const box of $$('.vnote', row)) app.setupVnote?.(box)
-  if (message.pending && !message.cid) app.drawUpload?.(row, message)
+  for (const box of $$('.voice', row)) app.setupVoicePlayer(box)
+  for (const box of $$('.vnote', row)) app.setupVnote(box)
+  if (message.pending && !message.cid) app.drawUpload(row, message)
   app.observeMedia(row)
   void linkPreviewFor(row, message)
 }

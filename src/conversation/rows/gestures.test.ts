@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { offer } from '../../core/app'
+import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { element, html } from '../../core/markup'
 import { S } from '../../core/state'
@@ -13,7 +13,7 @@ let thread: HTMLElement
 beforeEach(() => {
   vi.useFakeTimers({ now: 1e6 * Math.ceil(Math.random() * 1e6) })
   openTestChat()
-  offer({ msgMenu, pendingMenu, setReply, openUserProfile })
+  Object.assign(app, { msgMenu, pendingMenu, setReply, openUserProfile })
   S.socket = { emit } as unknown as typeof S.socket
   for (const spy of [emit, msgMenu, pendingMenu, setReply, openUserProfile]) spy.mockClear()
   thread = document.createElement('div')
@@ -140,7 +140,7 @@ test('a waiting bubble opens its menu on a tap; in selection mode nothing answer
 
 test('a name leads to its person, a quote to its message', () => {
   const jumpToMsg = vi.fn()
-  offer({ jumpToMsg })
+  Object.assign(app, { jumpToMsg })
   S.activeChat = { id: 5, type: 'group', title: '' }
   const row = show({ reply_to: 3, reply_text: 'سلام' })
   $('.sender', row)!.click()

@@ -19,7 +19,7 @@ function wave(waveform?: string): Markup {
 const PLAY = html`<button class="play" aria-label="پخش">${I.play}</button>`
 
 export function voiceBody({ id, file_path, duration, waveform, pending }: Message): Markup {
-  const heard = app.isVoiceHeard?.(id)
+  const heard = app.isVoiceHeard(id)
   return html`<div class="voice${heard && ' heard'}" data-id="${id}" data-dur="${duration ?? 0}" data-src="${mediaPath(file_path)}">${
     pending ? xferRing(true) : PLAY}<span class="voice-body">${wave(waveform)}<small><span class="time">${fmtDur(duration ?? 0)}</span>${
     !pending && html`<i class="unheard"></i>`}</small></span>${SPEED}</div>`

@@ -21,7 +21,7 @@ const TAPS: readonly [part: string, tap: Tap][] = [
     openMenu(message, { x: left + width / 2, y: top })
   }],
   ['[data-act="like"]', (_, message) => quickReact(message.id)],
-  ['[data-act="reply"]', (_, message) => app.setReply?.(message)],
+  ['[data-act="reply"]', (_, message) => app.setReply(message)],
   ['[data-act="menu"]', (part, message) => {
     const { left, width, bottom } = part.getBoundingClientRect()
     openMenu(message, { x: left + width / 2, y: bottom })
@@ -34,7 +34,7 @@ const TAPS: readonly [part: string, tap: Tap][] = [
   ['[data-uid]', part => app.openUserProfile?.(Number(part.dataset.uid))],
   ['[data-goto]', (part, message) => {
     S.jumpFrom = Math.max(0, message.id)
-    return app.jumpToMsg?.(Number(part.dataset.goto))
+    return app.jumpToMsg(Number(part.dataset.goto))
   }],
   ['[data-rx]', (part, message) => quickReact(message.id, part.dataset.rx)],
   ['[data-fwd-id]', openSource],

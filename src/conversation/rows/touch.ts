@@ -97,7 +97,7 @@ function up(event: TouchEvent): void {
     event.preventDefault()
     pressedAt = performance.now()
   }
-  if (icon && drag >= REPLY_PX) app.setReply?.(message)
+  if (icon && drag >= REPLY_PX) app.setReply(message)
   const { clientX, clientY } = event.changedTouches[0]!
   const moved = Math.hypot(clientX - x, clientY - y) > STILL_PX
   if (pressed || icon || moved || S.selectMode || message.id <= 0 || (event.target as Element).closest(ACTIVE_PARTS)) {

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { announce, forgetAnnounced } from '../announce'
 import { app } from '../app'
 import { S } from '../state'
 import { navBack } from './back'
@@ -8,14 +9,16 @@ import { NAV } from './nav-stack'
 const admin = { id: 1, public_id: 1, username: 'a', display_name: 'a', role: 'admin', avatar: '' }
 
 beforeEach(() => {
-  for (const key of Object.keys(app)) delete app[key as keyof typeof app]
+  forgetAnnounced()
+  announce({ sections: Object.fromEntries(['home', 'store', 'wallet', 'guide', 'support'].map(tab => [tab, { draw: vi.fn() }])) })
+  announce({ sections: { admin: { draw: vi.fn(), anyArea: true }, chats: { draw: vi.fn(), anyArea: true } } })
+  Object.assign(app, { refreshChats: async () => undefined, stopChatAudio: vi.fn() })
   document.querySelector('#app')!.replaceChildren(...['annBar', 'mainView', 'nav'].map(id => Object.assign(document.createElement('div'), { id })))
   Object.assign(S, { me: admin, guest: false, announce: null, area: 'shop', tab: 'home', adminSeg: undefined, hiddenSections: [] })
   NAV.stack = []
 })
 
 test('Back returns to the console section that was left, then to the shop home', () => {
-  app.renderAdminTab = vi.fn()
   switchTab('admin')
   S.adminSeg = 'people'
   switchTab('wallet')
@@ -49,7 +52,7 @@ test('only the last 30 screens are remembered, and a screen opened twice counts 
 test('a move that fails leaves the way back working', () => {
   switchTab('store')
   enterShopArea()
-  app.renderShopStore = () => { throw new Error('broken') }
+  announce({ sections: { store: { draw: () => { throw new Error('broken') } } } })
   expect(navBack).toThrow('broken')
   expect(NAV.back).toBe(false)
 })

@@ -26,7 +26,7 @@ export async function renderOfflineBar(off: boolean): Promise<void> {
 }
 
 async function waitingMessages(off: boolean): Promise<number> {
-  if (!signedIn() || !app.outboxAll) return 0
+  if (!signedIn()) return 0
   const queued = await app.outboxAll().catch(() => [])
   return queued.filter(item => !item.failed && (off || Date.now() - item.at > WAITING_MS)).length
 }
@@ -47,7 +47,7 @@ export function connBarHeld(): boolean {
   const { vpn, vpnAt } = document.documentElement.dataset
   let phase = vpn
   try {
-    if (NATIVE && app.VPN?.supported()) phase = app.VPN.read(true).phase
+    if (NATIVE && app.VPN.supported()) phase = app.VPN.read(true).phase
   } catch { /* the page's last word on it counts */ }
   return VPN_BUSY_PHASES.includes(phase ?? '') || Date.now() - (Number(vpnAt) || 0) < SETTLES_MS
 }

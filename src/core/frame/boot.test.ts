@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { playOthers } from '../../../tests/helpers/others'
 import type { AppConfig } from '../config'
 
 let copy: AppConfig | undefined
@@ -11,6 +12,7 @@ const sara = { id: 5, public_id: 5, username: 'sara', display_name: 'سارا', 
 const CONFIG: AppConfig = { app_name: 'وسک', me: sara, client_build: ' 2.0.3 ', vpn_recheck_min: 0, ui: { default_theme: 'nothing' } }
 
 const updatePrompt = vi.fn()
+const home = vi.fn()
 const openKey = vi.fn(async () => { /* ready */ })
 
 /** A page's life of its own, with what earlier lives left on the device. */
@@ -21,7 +23,11 @@ async function page(answer: (path: string) => Promise<Response>): Promise<{
   const asked: string[] = []
   vi.stubGlobal('fetch', (address: string) => { asked.push(address); return answer(address) })
   const { app } = await import('../app')
-  Object.assign(app, { applyTheme: vi.fn(), THEMES: { day: {} }, updateAvailable: () => true, showUpdateBanner: updatePrompt, e2eeSetup: openKey })
+  playOthers(app)
+  const done = async (): Promise<void> => undefined
+  Object.assign(app, { THEMES: { day: {} }, e2eeSetup: openKey, refreshContacts: done })
+  const { announce } = await import('../announce')
+  announce({ sections: { home: { draw: home } }, onBoot: updatePrompt })
   const { S } = await import('../state')
   const { init } = await import('./boot')
   return { app, S, init, asked }
@@ -72,7 +78,6 @@ test('without an answer the copy opens the app after four seconds, and a late an
   await vi.advanceTimersByTimeAsync(1)
   await booted
   expect(S).toMatchObject({ me: { id: 5 }, bootOffline: true })
-  expect(updatePrompt).not.toHaveBeenCalled()
   expect(document.querySelector('#offBar')!.textContent).toBe('📴 بدون اینترنت')
 
   answer(Response.json({ ...CONFIG, client_build: '2.0.4' }))
@@ -103,8 +108,8 @@ test('neither server nor copy: the app says so, and the shell keeps the page, wh
 test('a page whose own code fails is not confirmed to the shell', async () => {
   const otaReady = vi.fn()
   vi.stubGlobal('VeskApp', { otaReady })
-  const { app, init } = await page(online())
-  app.renderShopHome = () => { throw new Error('broken') }
+  const { init } = await page(online())
+  home.mockImplementationOnce(() => { throw new Error('broken') })
   await init()
   expect(document.querySelector('.boot-fail')).not.toBeNull()
   expect(otaReady).not.toHaveBeenCalled()

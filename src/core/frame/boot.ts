@@ -1,4 +1,5 @@
 // From a loaded page to the running app, the install gate, or an honest word that there is no way to the server.
+import { tell } from '../announce'
 import { app } from '../app'
 import type { AppConfig } from '../config'
 import { store } from '../device'
@@ -29,12 +30,11 @@ export async function init(): Promise<void> {
   try {
     app.applyTheme()
     takeConfig(await readConfig())
-    if (signedIn() && app.showInstallGate?.()) return offerUpdates()
+    tell('onBoot')
+    if (signedIn() && app.showInstallGate?.()) return
     startApp()
-    if (S.guest && app.pwHelpPending?.()) setTimeout(() => void app.pwHelpCheck?.().catch(reason => console.warn('[boot] help', reason)), 1500)
     otaReady()
-    offerUpdates()
-    if (signedIn()) app.e2eeSetup?.().catch(reason => console.error('[boot] key', reason))
+    if (signedIn()) app.e2eeSetup().catch(reason => console.error('[boot] key', reason))
     startGates()
   } catch (reason) {
     console.error('[boot] failed', reason)
@@ -46,11 +46,6 @@ export async function init(): Promise<void> {
 
 /** The shell keeps this copy of the page, which works. */
 export function otaReady(): void { shell('otaReady') }
-
-function offerUpdates(): void {
-  if (!S.bootOffline && app.updateAvailable?.()) app.showUpdateBanner?.()
-  app.watchForUpdates?.()
-}
 
 async function readConfig(): Promise<AppConfig> {
   const fresh = askServer()
@@ -96,8 +91,7 @@ function takeLateConfig(config: AppConfig): void {
   S.bootOffline = undefined
   if (S.me && config.me?.id === S.me.id) Object.assign(S.me, config.me)
   takeBuilds(config)
-  app.offerUpdateWhenFree?.()
-  app.applyGateConfig?.(config)
+  tell('onConfig', config)
 }
 
 const list = <T>(value: T[] | undefined): T[] => Array.isArray(value) ? value : []
@@ -126,7 +120,7 @@ function takeConfig(config: AppConfig): void {
   S.vapidKey = config.vapid_key
   S.otpEnabled = !!config.otp_enabled
   S.officialId = config.official_channel_id || 0
-  if (S.ui.upload_max_mb) app.applyUploadMax?.(S.ui.upload_max_mb)
+  if (S.ui.upload_max_mb) app.applyUploadMax(S.ui.upload_max_mb)
   takeDefaultTheme(S.ui.default_theme)
   rememberOrigins(S.accessOrigins)
   S.me = config.me ?? GUEST_ME

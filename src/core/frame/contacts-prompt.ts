@@ -16,7 +16,7 @@ let retry: ReturnType<typeof setTimeout> | undefined
 export function maybeAskContacts(): void {
   clearTimeout(retry)
   if (S.guest || !app.syncDeviceContacts || !flowOn('contacts')) return
-  if (!NATIVE && !IS_IOS && !app.contactsPickerSupported?.()) return
+  if (!NATIVE && !IS_IOS && !app.contactsPickerSupported()) return
   if (store.get('contacts_synced') || Date.now() < (Number(store.get('contacts_prompt_next')) || 0)) return
   if ($('.notif-ask, .upd-modal')) {
     retry = setTimeout(maybeAskContacts, 12_000)
@@ -36,9 +36,9 @@ function showCard(): void {
   </div>`)
   $('[data-sync]', card)!.onclick = () => {
     card.remove()
-    void app.syncDeviceContacts?.(() => {
+    void app.syncDeviceContacts(() => {
       store.set('contacts_synced', '1')
-      void app.refreshContacts?.()
+      void app.refreshContacts()
     })
   }
   $('[data-later]', card)!.onclick = () => card.remove()

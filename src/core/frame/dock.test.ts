@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { announce, forgetAnnounced } from '../announce'
 import { app } from '../app'
 import { $, $$ } from '../dom'
 import { GUEST_ME, S } from '../state'
@@ -8,7 +9,9 @@ import { NAV } from './nav-stack'
 const person = { id: 1, public_id: 1, username: 'a', display_name: 'a', role: 'user', avatar: '' }
 
 beforeEach(() => {
-  for (const key of Object.keys(app)) delete app[key as keyof typeof app]
+  forgetAnnounced()
+  Object.assign(app, { refreshChats: async () => undefined, stopChatAudio: vi.fn() })
+  announce({ sections: { home: { draw: vi.fn() }, store: { draw: vi.fn() } } })
   document.querySelector('#app')!.replaceChildren(...['annBar', 'mainView', 'nav'].map(id => Object.assign(document.createElement('div'), { id })))
   Object.assign(S, { me: person, guest: false, announce: null, area: 'shop', tab: 'home', hiddenSections: [], maintSections: [], maintMsg: '', chats: [] })
   NAV.stack = []
@@ -35,7 +38,7 @@ test.each([['user', 4, true, 'home'], ['admin', 5, false, 'store']])('a hidden s
 test('a section under maintenance says so, in the administrator\'s words', () => {
   Object.assign(S, { maintSections: ['configs'], maintMsg: 'تا <b>فردا</b>' })
   const drawn = vi.fn()
-  app.renderMyConfigs = drawn
+  announce({ sections: { myconfigs: { draw: drawn, maintained: ['configs', 'کانفیگ‌های من'] } } })
   switchTab('myconfigs')
   expect(words()).toContain('کانفیگ‌های من موقتاً در دست تعمیر است')
   expect(words()).toContain('تا <b>فردا</b>')
@@ -47,8 +50,7 @@ test('a guest sees what the chats offer, even under maintenance, and lands in th
   let signedIn: (() => void) | undefined
   app.switchTab = switchTab
   app.requireAuth = (reason, then) => { expect(reason).toBe('chat'); signedIn = then }
-  app.renderChatsTab = view => { view.textContent = 'the chats' }
-  app.refreshChats = () => Promise.resolve()
+  announce({ sections: { chats: { draw: view => { view.textContent = 'the chats' }, anyArea: true } } })
   $('#nav')!.replaceChildren()
   renderNav()
   $('#nav [data-tab="chat"]')!.click()
@@ -63,8 +65,10 @@ test('a guest sees what the chats offer, even under maintenance, and lands in th
 test('a late answer does not draw over the section opened since', async () => {
   let answer!: (text: string) => void
   const late = new Promise<string>(resolve => { answer = resolve })
-  app.renderWallet = view => void late.then(text => { view.textContent = text })
-  app.renderSupport = view => { view.textContent = 'support' }
+  announce({ sections: {
+    wallet: { draw: view => void late.then(text => { view.textContent = text }) },
+    support: { draw: view => { view.textContent = 'support' } },
+  } })
   switchTab('wallet')
   switchTab('support')
   answer('wallet')
@@ -73,6 +77,7 @@ test('a late answer does not draw over the section opened since', async () => {
 })
 
 test('the poll of the console ends with it', () => {
+  announce({ sections: { admin: { draw: vi.fn(), anyArea: true }, support: { draw: vi.fn() } } })
   S.adminTimer = setInterval(() => { /* a poll */ }, 5000)
   const poll = vi.spyOn(globalThis, 'clearInterval')
   switchTab('admin')

@@ -1,4 +1,5 @@
 // The two areas, their sections, and the dock between them. Every way into a section ends here.
+import { announcedNamed, tell } from '../announce'
 import { app, offer } from '../app'
 import { store } from '../device'
 import { $, appRoot } from '../dom'
@@ -10,35 +11,11 @@ import { applyAnnouncement } from './announcement'
 import { maybeAskContacts } from './contacts-prompt'
 import { navHere, navNote } from './nav-stack'
 import { guestGateView, renderMaintenance } from './notices'
-import { plainSection } from './plain-section'
 import { sectionHidden, sectionMaintained } from './sections'
 
 const DOCK: [tab: string, label: string, icon: Markup][] = [
   ['chat', 'گفتگوها', I.chats], ['store', 'فروشگاه', I.cart], ['home', 'خانه', I.home], ['wallet', 'کیف‌پول', I.wallet], ['settings', 'تنظیمات', I.profile],
 ]
-
-interface Section {
-  drawnBy: 'renderShopHome' | 'renderShopStore' | 'renderMyConfigs' | 'renderWallet' | 'renderSupport' | 'renderGuide' | 'renderDownload'
-    | 'renderProfileTab' | 'renderReseller' | 'renderAdminTab' | 'renderChatsTab'
-  /** Opened from either area, it leaves the area as it is. */
-  anyArea?: true
-  /** Its name in the administrator's maintenance list, and on the notice. */
-  maintained?: [key: string, label: string]
-}
-
-const SECTIONS: Record<string, Section> = {
-  home: { drawnBy: 'renderShopHome' },
-  store: { drawnBy: 'renderShopStore', maintained: ['store', 'فروشگاه'] },
-  myconfigs: { drawnBy: 'renderMyConfigs', maintained: ['configs', 'کانفیگ‌های من'] },
-  wallet: { drawnBy: 'renderWallet', maintained: ['wallet', 'کیف‌پول'] },
-  support: { drawnBy: 'renderSupport' },
-  guide: { drawnBy: 'renderGuide' },
-  download: { drawnBy: 'renderDownload' },
-  profile: { drawnBy: 'renderProfileTab' },
-  reseller: { drawnBy: 'renderReseller', anyArea: true },
-  admin: { drawnBy: 'renderAdminTab', anyArea: true },
-  chats: { drawnBy: 'renderChatsTab', anyArea: true },
-}
 
 export function renderNav(): void {
   const dock = $('#nav')
@@ -72,18 +49,18 @@ export function switchTab(tab: string): void {
   if (tab === 'chat') return enterChatArea()
   if (tab === 'shop') return enterShopArea()
   if (tab === 'settings') tab = 'profile'
-  if (!Object.hasOwn(SECTIONS, tab)) tab = 'home'
-  const section = SECTIONS[tab]!
-  if (!section.anyArea) leaveChatArea()
+  const known = announcedNamed('sections', tab)
+  if (!known) tab = 'home'
+  if (!known?.anyArea) leaveChatArea()
   if (tab !== 'admin') stopAdminPoll()
   navNote({ area: S.area ?? 'shop', tab, adm: tab === 'admin' ? S.adminSeg || 'home' : '' }, from)
   S.tab = tab
   renderNav()
   const view = freshView()
-  const [key, label] = section.maintained ?? []
+  const [key, label] = known?.maintained ?? []
   if (key && sectionMaintained(key)) return renderMaintenance(view, label!)
   // Without an open chat a playing note has its bar, and with it its buttons, only in the chat list.
-  if (tab !== 'chats' && !S.activeChat) app.stopChatAudio?.()
+  if (tab !== 'chats' && !S.activeChat) app.stopChatAudio()
   draw(tab, view)
 }
 
@@ -99,7 +76,7 @@ export function enterChatArea(): void {
   if (S.guest) return guestGateView(view, 'chat')
   if (sectionMaintained('chat')) return renderMaintenance(view, 'گفتگوها')
   draw('chats', view)
-  app.refreshChats?.().catch(reason => console.warn('[chats]', reason))
+  app.refreshChats().catch(reason => console.warn('[chats]', reason))
   if (!store.get('contacts_synced')) setTimeout(maybeAskContacts, 1200)
 }
 
@@ -114,13 +91,12 @@ export function enterShopArea(): void {
 }
 
 function draw(tab: string, view: HTMLElement): void {
-  const { drawnBy } = SECTIONS[tab]!
-  if (app[drawnBy]) app[drawnBy](view)
-  else plainSection(tab, view)
+  announcedNamed('sections', tab)?.draw(view)
+  tell('onSection', tab, view)
 }
 
 function leaveChatArea(): void {
-  if (S.area === 'chat') app.stopChatAudio?.()
+  if (S.area === 'chat') app.stopChatAudio()
   S.area = 'shop'
 }
 
@@ -137,4 +113,5 @@ function freshView(): HTMLElement {
 }
 
 // The notices lead back into a section, and can't import what imports them.
+declare module '../app' { interface App { switchTab(tab: string): void } }
 offer({ switchTab })

@@ -1,9 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { app } from '../app'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { announce, forgetAnnounced } from '../announce'
 import { $ } from '../dom'
 import { element, html } from '../markup'
-import { S } from '../state'
-import { closeTopLayer } from './layers'
+import { closeTopLayer, overlay } from './layers'
 
 const put = (id: string, className = ''): HTMLElement => {
   const layer = element(html`<div id="${id}" class="${className}"></div>`)
@@ -13,27 +12,27 @@ const put = (id: string, className = ''): HTMLElement => {
 
 beforeEach(() => {
   document.body.replaceChildren()
-  for (const key of Object.keys(app)) delete app[key as keyof typeof app]
-  Object.assign(S, { activeChat: null, editMsg: null, replyTo: null, selectMode: false })
+  forgetAnnounced()
 })
-afterEach(() => vi.useRealTimers())
 
 test('one press closes one layer, the uppermost first', () => {
-  app.minimizeCall = () => { $('#callUI')!.hidden = true }
-  app.closeAuthSheet = () => $('.auth-overlay')!.remove()
+  announce({ layers: [
+    { place: 'viewer', close: overlay('#lightbox') }, { place: 'page', close: overlay('.profile-screen') },
+    { place: 'cover', close: overlay('.auth-overlay') }, { place: 'call', close: overlay('#callUI') },
+  ] })
   // Put into the page from the lowest to the highest: only their kind may decide, except where one was opened from another.
-  const order = ['profile-screen', 'spk', 'ctxOverlay', 'sheet-overlay', 'lightbox', 'onboard-overlay', 'auth-overlay', 'mcOv', 'callUI', 'ui-confirm']
+  const order = ['profile-screen', 'lightbox', 'ctxOverlay', 'sheet-overlay', 'onboard-overlay', 'auth-overlay', 'callUI', 'ui-confirm']
   for (const name of order) put(name, name)
   const closed: string[] = []
   while (closeTopLayer()) closed.unshift(order.find(name => !closed.includes(name) && (!$(`#${name}`) || $(`#${name}`)!.hidden))!)
   expect(closed).toEqual(order)
 })
 
-test('a sheet opened from the sign-in screen closes before it', () => {
-  put('signIn', 'auth-overlay')
-  put('countries', 'sheet-overlay')
+test('a layer that is fading away is gone: Back goes to the next one', () => {
+  put('below', 'sheet-overlay')
+  put('above', 'sheet-overlay leaving')
   closeTopLayer()
-  expect([!!$('#signIn'), !!$('#countries')]).toEqual([true, false])
+  expect([!!$('#below'), !!$('#above')]).toEqual([false, true])
 })
 
 test('a layer with a way out of its own is left that way', () => {
@@ -47,37 +46,10 @@ test('a layer with a way out of its own is left that way', () => {
 test('behind the app lock nothing can be reached but a call', () => {
   put('lockScreen')
   const sheet = put('sheet', 'sheet-overlay')
-  const minimized = vi.fn()
-  app.minimizeCall = minimized
+  announce({ layers: [{ place: 'call', reach: 'lock', close: overlay('#callUI') }, { place: 'cover', reach: 'gate', close: overlay('.auth-overlay') }] })
+  put('signIn', 'auth-overlay')
   expect(closeTopLayer()).toBe(false)
   put('callUI')
   expect(closeTopLayer()).toBe(true)
-  expect(minimized).toHaveBeenCalledOnce()
-  expect(sheet.isConnected).toBe(true)
-})
-
-test.each([[2.5, true], [10, false]])('a recording of %d s is cancelled at once: %s', (seconds, atOnce) => {
-  const cancel = vi.fn()
-  Object.assign(app, { voiceRec: { active: true, elapsed: () => seconds, cancel } })
-  expect(closeTopLayer()).toBe(true)
-  expect(cancel).toHaveBeenCalledTimes(atOnce ? 1 : 0)
-  if (atOnce) return
-  // Another press takes the question away, and the recording goes on.
-  expect($('.sheet')!.textContent).toContain('پیام صوتی')
-  closeTopLayer()
-  expect([$('.sheet'), cancel.mock.calls.length]).toEqual([null, 0])
-})
-
-test('in a chat the picker goes first, then the edit, then the reply, then the chat', () => {
-  put('msgInput')
-  const steps: string[] = []
-  let open = true
-  Object.assign(S, { activeChat: { id: 1 }, editMsg: {}, replyTo: {} })
-  Object.assign(app, {
-    _composer: { pickerOpen: () => open, closePicker: () => { open = false; steps.push('picker') } },
-    clearEdit: () => { S.editMsg = null; steps.push('edit') }, clearReply: () => { S.replyTo = null; steps.push('reply') },
-    closeChat: () => { S.activeChat = null; steps.push('chat') },
-  })
-  while (closeTopLayer());
-  expect(steps).toEqual(['picker', 'edit', 'reply', 'chat'])
+  expect([$('#callUI'), sheet.isConnected]).toEqual([null, true])
 })

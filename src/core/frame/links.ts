@@ -124,8 +124,8 @@ function refusedByServer(error: unknown): boolean {
 const kindOf = (chat: Chat): string => chat.type === 'channel' ? 'کانال' : 'گروه'
 
 async function openJoined(id: number, post?: number): Promise<void> {
-  await app.refreshChats?.()
-  await app.openChat?.(id, post)
+  await app.refreshChats()
+  await app.openChat(id, post)
 }
 
 interface Joining {
@@ -138,7 +138,7 @@ interface Joining {
 function joinSheet(chat: Chat, { about, label, join, open }: Joining): void {
   sheet(html`<div class="join-card">
     ${avatarHtml(chat)}
-    <h2>${app.chatIcon?.(chat)}<bdi>${chat.title}</bdi></h2>
+    <h2>${app.chatIcon(chat)}<bdi>${chat.title}</bdi></h2>
     ${about}
     ${chat.description && html`<p dir="auto">${chat.description}</p>`}
     ${chat.banned ? html`<p class="join-note">مدیرِ این ${kindOf(chat)} شما را حذف کرده — فقط خودش می‌تواند دوباره اضافه‌تان کند.</p>`

@@ -54,5 +54,5 @@ export function guestGateView(view: HTMLElement, reason: string): void {
         html`<li class="row"><span class="mark-box">${mark}</span><span class="row-body"><b class="row-title">${name}</b><span class="row-line">${line}</span></span></li>`)}</ul>
       <button class="button main wide" data-join>${I.profile}<span>ثبت‌نام / ورود برای استفاده<small>سریع و رایگان</small></span></button>
     </div>`))
-  $('[data-join]', view)!.onclick = () => app.requireAuth(known, () => app.switchTab?.(S.tab))
+  $('[data-join]', view)!.onclick = () => app.requireAuth(known, () => app.switchTab(S.tab))
 }

@@ -29,7 +29,7 @@ export function takePageFiles(): void {
 function markDrop(on: boolean): void { $('#chatView')?.classList.toggle('dropping', on) }
 
 function send(files: File[]): void {
-  if (!$('#msgInput') || app.mediaRefused?.(S.activeChat!)) return
-  if (files.length > 1) app.confirmMediaBatch?.(files)
-  else app.confirmMedia?.(files[0]!)
+  if (!$('#msgInput') || app.mediaRefused(S.activeChat!)) return
+  if (files.length > 1) void app.confirmMediaBatch(files)
+  else void app.confirmMedia(files[0]!)
 }

@@ -4,7 +4,7 @@ import type { ShellSim } from '../../../shell/shell'
 // The page learns at load whether it runs in a shell.
 await import('../../../shell/shell')
 const { shellSim } = window as unknown as { shellSim: ShellSim }
-const { app } = await import('../app')
+const { announce } = await import('../announce')
 const { store } = await import('../device')
 const { $ } = await import('../dom')
 const { setApiOrigin, setAuthToken } = await import('../net/origins')
@@ -68,19 +68,13 @@ test('the shell\'s poller runs with this login, and stops for a guest', () => {
 })
 
 test.each([
-  [{ chat_id: '7' }, false, 'chat 7'],
-  [{ svc_order: '3', chat_id: '7' }, false, 'order 3'],
-  [{ go: 'pro', svc_order: '3' }, false, 'pro'],
-  [{ go: 'pro' }, true, ''],
-  [{}, false, ''],
-])('a tapped notice %o (guest: %s) opens "%s"', async (data, guest, place) => {
+  [{ chat_id: '7' }, 'chat 7'],
+  [{}, ''],
+])('a tapped notice %o opens "%s"', async (data, place) => {
   shellSim.setNotifications('granted')
   await initNativePush()
   let opened = ''
-  app.openChat = async id => { opened = `chat ${id}` }
-  app.openProPage = () => { opened = 'pro' }
-  app.SvcStore = { openOrder: id => { opened = `order ${id}` } }
-  S.guest = guest
+  announce({ destinations: { openChat: (id: number) => { opened = `chat ${id}` } } })
   shellSim.tapNotification(data)
   expect(opened).toBe(place)
 })

@@ -1,13 +1,13 @@
 // Registers this device for pushes: through the browser, through the phone's push service, through the shell's own poller.
-import { app } from '../app'
 import { store } from '../device'
 import { api } from '../net/api'
 import { API_ORIGIN, authToken } from '../net/origins'
 import { once } from '../once'
 import { fromBase64Url } from '../pure/bytes'
-import { safeNum } from '../safe'
+import { wayOf, type Notice } from '../pure/destinations'
 import { NATIVE, plugin, shell, shellOffers } from '../shell'
 import { S, signedIn } from '../state'
+import { follow } from './destinations'
 
 const OFF_KEY = 'push_off'
 
@@ -55,12 +55,9 @@ async function keepToken(token: string): Promise<void> {
   await post('/push/fcm/register', { token, device: 'android' }).catch(() => { /* registered again at the next start */ })
 }
 
-function openTapped(notice: Record<string, unknown>): void {
-  const order = safeNum(notice.svc_order)
-  const chat = safeNum(notice.chat_id)
-  if (notice.go === 'pro' && !S.guest) app.openProPage?.()
-  else if (order > 0 && app.SvcStore && !S.guest) app.SvcStore.openOrder(order)
-  else if (chat) void app.openChat?.(chat)
+function openTapped(notice: Notice): void {
+  const way = wayOf(notice)
+  if (way) void follow(way.message, way.value)
 }
 
 /** The shell's poller asks the server for notices when the phone's push service can't be reached. */

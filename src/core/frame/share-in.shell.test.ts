@@ -22,7 +22,7 @@ const CHATS = [
 const offered = (): number[] => $$('.sheet [data-chat]').map(row => Number(row.dataset.chat))
 const photo = (name: string): File => new File([name], name, { type: 'image/jpeg' })
 
-const toSendSheet = vi.fn((_files: File[]) => {})
+const toSendSheet = vi.fn(async (_files: File[]) => {})
 
 beforeEach(() => {
   Object.assign(S, { me: { id: 1 }, guest: false, chats: CHATS, activeChat: null })

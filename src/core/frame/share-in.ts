@@ -67,7 +67,7 @@ async function offerShared(shared: SharedItems): Promise<void> {
     if (!skipped) toast('چیزی برای ارسال پیدا نشد')
     return
   }
-  if (!S.chats.length) await app.refreshChats?.()
+  if (!S.chats.length) await app.refreshChats()
   shareTargetSheet(files, text)
 }
 
@@ -90,7 +90,7 @@ async function readCopies(copies: ShellFile[]): Promise<{ files: File[]; unread:
 /** The chats that would take it. */
 function targets(withFiles: boolean): Chat[] {
   const open = S.chats.filter(chat => {
-    if (chat.secret || app.isSecret?.(chat.id)) return false
+    if (chat.secret || app.isSecret(chat.id)) return false
     if (chat.my_role === 'owner' || chat.my_role === 'admin') return true
     if (chat.type === 'channel') return false
     return chat.type !== 'group' || !(isOff(chat.members_can_post) || withFiles && isOff(chat.members_can_media))
@@ -121,7 +121,7 @@ export function shareTargetSheet(files: File[], text: string): void {
       const found = chats.filter(chat => normSearch(titleOf(chat)).includes(query))
       list.replaceChildren(nodes(!chats.length ? html`<p class="empty">گفتگویی نیست</p>` : !found.length ? html`<p class="empty">نتیجه‌ای نیست</p>`
         : html`${found.map(chat => html`<button class="row" style="--line-from: 72px" data-chat="${chat.id}">
-          ${avatarHtml({ title: titleOf(chat), avatar: chat.avatar })}${app.chatIcon?.(chat)}<bdi class="row-title one-line">${titleOf(chat)}</bdi>
+          ${avatarHtml({ title: titleOf(chat), avatar: chat.avatar })}${app.chatIcon(chat)}<bdi class="row-title one-line">${titleOf(chat)}</bdi>
         </button>`)}`))
     }
     let picked = false
@@ -139,7 +139,7 @@ export function shareTargetSheet(files: File[], text: string): void {
 
 /** Puts the words into the composer and the files into the send sheet of the chosen chat. */
 async function handOver(chatId: number, files: File[], text: string): Promise<void> {
-  if (S.activeChat?.id !== chatId) await app.openChat?.(chatId)
+  if (S.activeChat?.id !== chatId) await app.openChat(chatId)
   // The composer stands a moment after the chat.
   await new Promise(resolve => setTimeout(resolve, 60))
   if (S.activeChat?.id !== chatId) return
@@ -149,7 +149,7 @@ async function handOver(chatId: number, files: File[], text: string): Promise<vo
     field.dispatchEvent(new Event('input', { bubbles: true }))
     if (!files.length) field.focus()
   }
-  if (files.length > 1) app.confirmMediaBatch?.(files)
-  else if (files.length) app.confirmMedia?.(files[0]!)
+  if (files.length > 1) void app.confirmMediaBatch(files)
+  else if (files.length) void app.confirmMedia(files[0]!)
   shell('shareClear')
 }

@@ -1,4 +1,5 @@
 // Turns a booted page into the running app. It may run again on the same page, after a sign-in that replaced the guest.
+import { tell } from '../announce'
 import { app } from '../app'
 import { appRoot } from '../dom'
 import { html, nodes } from '../markup'
@@ -7,6 +8,7 @@ import { once } from '../once'
 import { S, signedIn } from '../state'
 import { startAvatarDecorator } from '../ui/avatar'
 import { initBackButton } from './back'
+import { listenToWorker } from './destinations'
 import { renderOfflineBar } from './bars'
 import { enterShopArea, renderNav } from './dock'
 import { setupKeyboardInset, wireDockHiding } from './keyboard'
@@ -19,19 +21,17 @@ import { takePageFiles } from './page-files'
 import { initNativePush, setupPush } from './push'
 import { takeShared } from './share-in'
 import { followStartParameters } from './start-parameters'
-import { NUDGE } from './startup-cards'
-import { listenToWorker } from './worker-messages'
 
 export function startApp(): void {
   app.applyTheme()
   // Before any chat is drawn: a secret chat's messages never go the ordinary way.
   inBackground('secret chats', app.loadSecretChats?.())
+  tell('onStart')
   once('offline strip', () => onNet(offline => void renderOfflineBar(offline)))
   void renderOfflineBar(isOffline())
   inBackground('lasting storage', navigator.storage?.persist?.())
   setupKeyboardInset()
-  app.connectSocket?.()
-  try { app.CLIENT_STATE?.start() } catch (reason) { console.warn('[start] report', reason) }
+  app.connectSocket()
 
   buildFrame()
   document.onkeydown = event => {
@@ -48,21 +48,16 @@ export function startApp(): void {
   NAV.stack = []
 
   inBackground('uploads', resumeUploads())
-  NUDGE.add(0, 'renew-resume', () => app.offerPendingRenew?.())
-  NUDGE.add(3, 'reward', () => app.checkRewardCelebration?.())
-  NUDGE.add(5, 'install', () => app.maybeShowInstallPrompt?.())
   followStartParameters()
   if (signedIn()) {
     void setupPush()
     void initNativePush()
-    inBackground('contacts', app.refreshContacts?.())
+    inBackground('contacts', app.refreshContacts())
   }
   once('worker messages', listenToWorker)
   once('other tabs', followOtherTabs)
   once('page files', takePageFiles)
-  app.showLockScreen?.()
-  once('lock on return', lockOnReturn)
-  once('read on return', () => addEventListener('focus', () => app.readOnReturn?.()))
+  once('read on return', () => addEventListener('focus', () => app.readOnReturn()))
 
   restoreInvite()
   void handleInviteHash()
@@ -82,23 +77,10 @@ function buildFrame(): void {
 
 /** What a killed app left half-sent belongs to chats, so these come first. */
 async function resumeUploads(): Promise<void> {
-  await Promise.allSettled([app.refreshChats?.()])
-  await app.resumeUploadJobs?.()
+  await Promise.allSettled([app.refreshChats()])
+  await app.resumeUploadJobs()
 }
 
 function inBackground(name: string, work: Promise<unknown> | undefined): void {
   work?.catch(reason => console.warn(`[start] ${name}`, reason))
-}
-
-const LOCKS_AFTER_MS = 30_000
-
-function lockOnReturn(): void {
-  let leftAt = 0
-  const left = (): void => { leftAt = Date.now() }
-  addEventListener('pagehide', left)
-  document.addEventListener('visibilitychange', () => {
-    if (document.hidden) return left()
-    if (leftAt && Date.now() - leftAt > LOCKS_AFTER_MS) app.showLockScreen?.()
-    leftAt = 0
-  })
 }

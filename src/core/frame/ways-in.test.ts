@@ -1,5 +1,6 @@
 // What opens a place in the app from outside: the address, a tapped notification, the shell's link, links in messages, files.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { announce, forgetAnnounced } from '../announce'
 import { app } from '../app'
 import { S } from '../state'
 import { openOwnLinks, takeShellLink } from './own-links'
@@ -13,9 +14,9 @@ beforeEach(() => {
   for (const key of Object.keys(app)) delete app[key as keyof typeof app]
   document.querySelector('#app')!.replaceChildren(...['annBar', 'mainView', 'nav', 'msgInput'].map(id => Object.assign(document.createElement('div'), { id })))
   Object.assign(S, { me: { id: 1, role: 'user' }, guest: false, announce: null, area: 'shop', tab: 'home', activeChat: null })
+  forgetAnnounced()
+  announce({ sections: { store: { draw: () => opened.push('store'), linked: true } }, destinations: { openChat: (id: string) => opened.push(`chat ${id}`) } })
   Object.assign(app, {
-    renderShopStore: () => { opened.push('store') }, openChat: async (id: number) => { opened.push(`chat ${id}`) }, openProPage: () => { opened.push('pro') },
-    SvcStore: { openOrder: (id: number) => { opened.push(`order ${id}`) } },
     confirmMedia: () => { opened.push('file') }, confirmMediaBatch: (files: File[]) => { opened.push(`${files.length} files`) },
   })
 })
@@ -28,11 +29,8 @@ afterEach(() => {
 
 test.each<[query: string, guest: boolean, opens: string[], left: string]>([
   ['?go=store&chat=5', false, ['store', 'chat 5'], ''],
-  ['?go=pro', false, ['pro'], ''],
-  ['?go=pro', true, [], ''],
-  ['?svc_order=7', false, ['order 7'], ''],
   ['?go=settings', false, [], '?go=settings'],
-  ['?chat=abc', false, [], '?chat=abc'],
+  ['?other=5', false, [], '?other=5'],
 ])('%s, guest %s: opens %j', (query, guest, opens, left) => {
   S.guest = guest
   history.replaceState({ vesk: 1 }, '', `/${query}`)

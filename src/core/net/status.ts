@@ -15,7 +15,7 @@ export function netOk(): void {
   if (!failures) return
   failures = 0
   tell()
-  app.outboxFlush?.().catch(reason => console.warn('[net] outbox', reason))
+  app.outboxFlush().catch(reason => console.warn('[net] outbox', reason))
 }
 
 /** A request never reached the server. One that merely took too long is none of these. */

@@ -142,3 +142,10 @@ function tellSystem(title: string): void {
     try { system.setActionHandler(action as MediaSessionAction, handler) } catch { /* a button that this system lacks */ }
   }
 }
+
+/** On a new screen: a note that plays gets its bar there, a paused one is let go. */
+export function keepPlayer(): void {
+  if (!S._npAudio) return
+  if (S._npAudio.paused) stopChatAudio()
+  else showNowPlaying(S._npId!, S._npAudio)
+}

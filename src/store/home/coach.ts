@@ -29,7 +29,7 @@ function place(done: () => void, tries: number): void {
 
 function point(target: HTMLElement, box: DOMRect, done: () => void): void {
   dismissLast()
-  const [title, line] = app.VPN?.supported()
+  const [title, line] = app.VPN.supported()
     ? ['حالا VPN رو روشن کن', 'روی کره بزن؛ بهترین سرور خودکار انتخاب می‌شود']
     : ['روی کره بزن تا لینک اشتراکت کپی شود', 'بعد در برنامهٔ VPNات (مثل Streisand یا V2Box) واردش کن']
   const size = Math.round(Math.min(box.width, box.height) * (target.matches('.globe') ? BALL : 1)) + 22

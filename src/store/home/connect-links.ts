@@ -17,7 +17,7 @@ export async function connectLinks(id: number): Promise<ServiceLinks> {
     ({ live, error: reason } = await readService(id))
   } catch (failure) {
     reason = (failure as Error).message
-    noServer = !!app.vpnNoServerAnswer?.(failure)
+    noServer = !!app.vpnNoServerAnswer(failure)
   }
   if (live?.links?.length) {
     await saveLinks(id, live)

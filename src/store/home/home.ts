@@ -1,4 +1,5 @@
 // The shop's first screen: the account, the switch, and a few ways on.
+import { announcedNamed } from '../../core/announce'
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { faWallet } from '../../core/format'
@@ -18,10 +19,6 @@ export function renderShopHome(view: HTMLElement): void {
     const { tab, open } = (target as Element).closest<HTMLElement>('[data-tab], [data-open]')?.dataset ?? {}
     if (tab) switchTab(tab)
     else if (open) OPENS[open]!(view)
-  }
-  if (me.role === 'admin') {
-    app.updateAdminBadge?.()
-    void app.refreshAdminNeed?.()
   }
   HOME.mount(view)
   readShopInfo().catch(() => { /* everything keeps what it had */ })
@@ -56,8 +53,8 @@ function ownBar({ display_name, username, avatar }: User): Markup {
 
 /** The last shortcut is the one that fits the person. */
 function extraTile({ role }: User): Markup | undefined {
-  if (role === 'admin') return app.renderAdminTab && html`<button class="tile" data-tab="admin">${I.admin}مدیریت<span class="badge" data-admin-badge hidden></span></button>`
-  if (role === 'reseller') return app.renderReseller && html`<button class="tile" data-tab="reseller">${icon('store')}نمایندگی</button>`
+  if (role === 'admin') return announcedNamed('sections', 'admin') && html`<button class="tile" data-tab="admin">${I.admin}مدیریت<span class="badge" data-admin-badge hidden></span></button>`
+  if (role === 'reseller') return announcedNamed('sections', 'reseller') && html`<button class="tile" data-tab="reseller">${icon('store')}نمایندگی</button>`
   if (role === 'user') return app.resellerRequestSheet && html`<button class="tile" data-open="reseller">${icon('store')}نمایندگی</button>`
   return app.SvcStore && html`<button class="tile" data-open="services">${I.spark}خدمات</button>`
 }
@@ -65,8 +62,8 @@ function extraTile({ role }: User): Markup | undefined {
 /** The shortcuts that the administrator chose, in that order. */
 export function homeTilesHtml({ role }: User, extra: Markup | undefined): Markup | undefined {
   const tiles: Record<string, Markup | undefined> = {
-    download: app.renderDownload && html`<button class="tile" data-tab="download">${I.dl}دانلود اپ</button>`,
-    support: app.renderSupport && html`<button class="tile" data-tab="support">${SET_IC.support}پشتیبانی</button>`,
+    download: announcedNamed('sections', 'download') && html`<button class="tile" data-tab="download">${I.dl}دانلود اپ</button>`,
+    support: announcedNamed('sections', 'support') && html`<button class="tile" data-tab="support">${SET_IC.support}پشتیبانی</button>`,
     extra,
   }
   const chosen = S.ui?.home_tiles

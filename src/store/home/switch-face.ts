@@ -45,10 +45,10 @@ interface Words { status: string; second?: Markup | string; third?: Markup | str
 let lastName = '', lastFlag = ''
 
 function cfgName(now: Tunnel | undefined): string {
-  const name = app.VPN?.engine2() ? now?.label : app.VPN?.server() || now?.label || activeService()?.note
+  const name = app.VPN.engine2() ? now?.label : app.VPN.server() || now?.label || activeService()?.note
   return lastName = name || lastName
 }
-function cfgFlag(now: Tunnel | undefined): string { return lastFlag = app.countryFlag?.(now?.country ?? '') || lastFlag }
+function cfgFlag(now: Tunnel | undefined): string { return lastFlag = app.countryFlag(now?.country ?? '') || lastFlag }
 
 function card(): Markup {
   const service = activeService()
@@ -65,7 +65,7 @@ function traffic(now: Tunnel | undefined): Markup {
   return html`<span class="traffic">${one('arrow-down', 'دانلود', now?.down)}${one('arrow-up', 'آپلود', now?.up)}</span>`
 }
 
-const status = (now: Tunnel | undefined): string => now && app.vpnStatusLine?.(now).text || 'وصل شو'
+const status = (now: Tunnel | undefined): string => now && app.vpnStatusLine(now).text || 'وصل شو'
 
 /** Where there is no tunnel engine the link goes into an outside app. */
 function linkWords(): Words {
@@ -111,7 +111,7 @@ export function paint(root: HTMLElement, given?: Tunnel): void {
   const engine = hasEngine()
   const power = $('.power', root)!
   if (power.dataset.state !== state) power.dataset.state = state
-  const tone = canRun && engine && now ? app.vpnStatusLine?.(now).tone ?? '' : ''
+  const tone = canRun && engine && now ? app.vpnStatusLine(now).tone ?? '' : ''
   if (power.dataset.tone !== tone) power.dataset.tone = tone
   if (state !== 'connected' && state !== 'connecting') lastName = lastFlag = ''
 

@@ -22,9 +22,9 @@ const blank = {
 /** Outlives the screen: the home opens with what was last known. */
 export const held = { ...blank, owner: 0 }
 
-export function tunnel(): Tunnel | undefined { return app.VPN?.read() }
+export function tunnel(): Tunnel | undefined { return app.VPN.read() }
 /** Without one, in every browser, the switch hands over the link for an outside VPN app. */
-export function hasEngine(): boolean { return !!app.VPN?.supported() }
+export function hasEngine(): boolean { return !!app.VPN.supported() }
 
 /** The service that the switch acts on. */
 export function activeService(): Service | undefined { return held.services?.find(service => service.id === held.activeId) }
@@ -44,7 +44,7 @@ export function decide(): void {
 }
 
 function meaning(): SwitchState {
-  const look = app.vpnLook?.(tunnel()?.phase ?? '') ?? 'idle'
+  const look = app.vpnLook(tunnel()?.phase ?? '') ?? 'idle'
   if (!held.services) return look
   const alive = held.services.filter(isAlive)
   if (!alive.length) {

@@ -63,9 +63,9 @@ const DOES: Record<string, (button: HTMLButtonElement) => void> = {
 
 function wireSplit(root: HTMLElement): void {
   const box = $<HTMLInputElement>('.split input', root)!
-  box.checked = app.VPN?.splitIran() ?? true
+  box.checked = app.VPN.splitIran() ?? true
   box.onchange = () => {
-    app.VPN?.setSplit(box.checked)
+    app.VPN.setSplit(box.checked)
     toast(box.checked ? 'سایت‌های ایرانی مستقیم باز می‌شوند، بدون VPN' : 'همهٔ سایت‌ها از VPN رد می‌شوند')
   }
 }
@@ -197,7 +197,7 @@ async function connect(serviceId: number, name = ''): Promise<void> {
     const { cancelled, message } = failure as Error & { cancelled?: boolean }
     if (cancelled) return
     repaint()
-    app.vpnErrorSheet?.(message || 'اتصال ناموفق')
+    app.vpnErrorSheet(message || 'اتصال ناموفق')
   }
 }
 

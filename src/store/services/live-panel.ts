@@ -87,7 +87,7 @@ function draw(box: HTMLElement, shown: Shown): void {
     main: () => sub_url ? copyToast(sub_url, 'لینک اشتراک کپی شد ✅ — در برنامه واردش کن') : copyAll(),
     all: copyAll,
     qr: button => toggleQR(button, $('.qr-box', box)!, sub_url!),
-    connect: () => app.connectAppsSheet?.(sub_url || links[0] || ''),
+    connect: () => app.connectAppsSheet(sub_url || links[0] || ''),
     renew: button => busyButton(button, 'تمدید سرویس', () => app.renewSheet(id, kind)),
     rotate: () => rotateSheet(id),
     list: () => configListSheet({ sub_url, links: singles }),

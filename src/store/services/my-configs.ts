@@ -28,7 +28,7 @@ export function renderMyConfigs(view: HTMLElement): void {
       app.clientAppsSheet && html`<button class="button" data-apps>${I.dl}برنامه‌های اتصال</button>`}</div>`)
   view.onclick = ({ target }) => {
     const { guide, apps, store, filter } = (target as Element).closest<HTMLElement>('[data-guide], [data-apps], [data-store], [data-filter]')?.dataset ?? {}
-    if (guide !== undefined) void app.connectGuideSheet?.()
+    if (guide !== undefined) void app.connectGuideSheet()
     else if (apps !== undefined) void app.clientAppsSheet?.()
     else if (store !== undefined) switchTab('store')
     else if (filter && filter !== S.cfgFilter) {

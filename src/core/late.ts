@@ -1,0 +1,46 @@
+// A room of the app that is loaded after the first screen: whoever needs it sooner waits for it, and hears when it can't come.
+import { $ } from './dom'
+import { navHere, navSame } from './frame/nav-stack'
+import { fill, type Markup } from './markup'
+import { failedState, skeletonRows } from './ui/states'
+import { toast } from './ui/toast'
+
+type Names<Room, Shape> = { [Name in keyof Room]: Room[Name] extends Shape ? Name : never }[keyof Room]
+type Task = (...given: never[]) => unknown
+
+export interface Late<Room> {
+  /** Fails when its files are neither here nor reachable; the next call tries again. */
+  load: () => Promise<Room>
+  /** Draws a place with it: a skeleton until it has come, a way to try again if it can't. */
+  into(place: HTMLElement, draw: (room: Room) => unknown, skeleton?: Markup): void
+  /** One of its sections. */
+  page(name: Names<Room, (view: HTMLElement) => unknown>): (view: HTMLElement) => void
+  /** One of its tasks, started by a tap; dropped if its user has gone to another screen meanwhile. */
+  task<Name extends Names<Room, Task>>(name: Name): (...given: Room[Name] extends (...given: infer Given) => unknown ? Given : never) => Promise<void>
+}
+
+export function late<Room extends object>(bring: () => Promise<Room>): Late<Room> {
+  let here: Room | undefined, coming: Promise<Room> | undefined
+  const load = (): Promise<Room> => coming ??= bring().then(room => here = room, (reason: unknown) => {
+    coming = undefined
+    throw reason
+  })
+  const into: Late<Room>['into'] = (place, draw, skeleton = skeletonRows(4)) => {
+    if (here) return void draw(here)
+    fill(place, skeleton)
+    load().then(room => { if (place.isConnected) draw(room) }, () => {
+      fill(place, failedState())
+      $('[data-retry]', place)!.onclick = () => into(place, draw, skeleton)
+    })
+  }
+  return {
+    load, into,
+    page: name => view => into(view, room => (room[name] as (view: HTMLElement) => unknown)(view)),
+    task: name => async (...given) => {
+      const from = navHere()
+      let room: Room
+      try { room = await load() } catch { return toast('باز نشد — اینترنت را بررسی کن و دوباره بزن') }
+      if (navSame(navHere(), from)) await (room[name] as (...given: unknown[]) => unknown)(...given)
+    },
+  }
+}
