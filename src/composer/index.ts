@@ -4,29 +4,26 @@ import { overlay } from '../core/frame/layers'
 import { clearEdit, clearReply, setEdit, setReply } from './bars'
 import { draftKeyOf } from './drafts'
 import { sendFile } from './upload/file-send'
-import { downscaleImage, makeThumb } from './attach/image-work'
-import { attachSheet, confirmMedia, confirmMediaBatch } from './attach/late-sheets'
+import { downscaleImage } from './attach/image-work'
+import { confirmMedia, confirmMediaBatch } from './attach/late-sheets'
 import { mediaRefused } from './media-gates'
 import { chatMembersAll } from './members'
-import { pickFile } from './attach/pick-file'
 import type { Picker } from './picker'
 import { leaveRecording } from './recording/leave-recording'
 import { videoRec, voiceRec } from './recording/recorders'
-import { mediaPermSheet } from './recording/recording-trouble'
 import { resumeUploadJobs, upJobVoiceMeta } from './upload/resume-uploads'
 import { setupComposer } from './setup'
 import { typingLabel } from './typing'
-import { uploadWithProgress } from './upload/upload'
 import { applyUploadMax } from './upload/upload-limit'
 import { _uploads, drawUpload, restoreUploads, retryNetUploads, uploadArrived, uploadMenu } from './upload/uploads'
 
 const composer = {
   setupComposer, setReply, setEdit, clearReply, clearEdit, draftKeyOf, chatMembersAll, typingLabel,
   // files
-  attachSheet, confirmMedia, confirmMediaBatch, pickFile, mediaRefused, sendFile, uploadWithProgress, applyUploadMax,
-  downscaleImage, makeThumb, _uploads, drawUpload, restoreUploads, retryNetUploads, uploadArrived, uploadMenu, resumeUploadJobs, upJobVoiceMeta,
+  confirmMedia, confirmMediaBatch, mediaRefused, sendFile, applyUploadMax,
+  downscaleImage, _uploads, drawUpload, restoreUploads, retryNetUploads, uploadArrived, uploadMenu, resumeUploadJobs, upJobVoiceMeta,
   // recording
-  voiceRec, videoRec, mediaPermSheet,
+  voiceRec, videoRec,
 }
 type Offered = typeof composer
 declare module '../core/app' {

@@ -3,29 +3,24 @@ import { app, offer } from '../core/app'
 import { $ } from '../core/dom'
 import { overlay } from '../core/frame/layers'
 import { isVoiceHeard } from './playing/note-memory'
-import { keepPlayer, mountNowPlaying, showNowPlaying, stopChatAudio } from './playing/now-playing'
+import { keepPlayer, mountNowPlaying, stopChatAudio } from './playing/now-playing'
 import { stopOtherNotes } from './playing/sounding'
 import { setupVnote } from './playing/vnote-player'
 import { setupVoicePlayer } from './playing/voice-player'
 import { downloadWithProgress } from './saving/download'
 import { mimeFor } from './saving/file-types'
-import { saveToDevice } from './saving/save'
 import { downloadFile } from './saving/save-document'
-import { saveMedia, saveSharedItem } from './saving/save-media'
-import { openGallery, openMediaList } from './viewing/gallery'
+import { openGallery } from './viewing/gallery'
 import { observeMedia } from './viewing/lazy-media'
 import { openOneTime, type OneTimeView } from './viewing/one-time-viewer'
-import { lightboxSingle, openPhotoViewer } from './viewing/photo-viewer'
-import { attachViewerDrag } from './viewing/viewer-drag'
-import { attachZoom } from './viewing/zoom'
 
 const media = {
   // playing
-  setupVoicePlayer, setupVnote, isVoiceHeard, keepPlayer, showNowPlaying, mountNowPlaying, stopChatAudio, stopOtherNotes,
+  setupVoicePlayer, setupVnote, isVoiceHeard, keepPlayer, mountNowPlaying, stopChatAudio, stopOtherNotes,
   // viewing
-  observeMedia, openGallery, openMediaList, openPhotoViewer, lightboxSingle, openOneTime, attachZoom, attachViewerDrag,
+  observeMedia, openGallery, openOneTime,
   // saving
-  saveToDevice, saveMedia, saveSharedItem, downloadFile, downloadWithProgress, mimeFor,
+  downloadFile, downloadWithProgress, mimeFor,
 }
 type Offered = typeof media
 declare module '../core/app' {

@@ -8,7 +8,7 @@ import { claimTestAccount } from './plans/test-account'
 import { offerPendingRenew } from './services/pending-renewal'
 
 const store = {
-  giftBurst, claimTestAccount, offerPendingRenew,
+  giftBurst, claimTestAccount,
   renewSheet: shop.task('renewSheet'), loadWallet: shop.task('loadWallet'), topupStart: shop.task('topupStart'),
   connectAppsSheet: shop.task('connectAppsSheet'), connectGuideSheet: shop.task('connectGuideSheet'),
 }

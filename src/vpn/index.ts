@@ -9,16 +9,14 @@ import { diag, engine2, supported } from './engine'
 import { vpnErrorSheet } from './error-sheet'
 import { xray } from './late-xray'
 import { measure, nextFrame } from './measure'
-import { VPN_PHASES, vpnLegacyState, vpnNormalize } from './phases'
 import { countryFlag, vpnBytes, vpnLook, vpnStatusLine } from './status'
 import { read, server, splitIran, watch } from './tunnel'
 
 const vpn = {
   /** The page's one door to the shell's tunnel engine. */
   VPN: { supported, engine2, read, watch, diag, splitIran, server, connect, disconnect, setSplit, measure, nextFrame },
-  VPN_PHASES, vpnLegacyState, vpnNormalize, vpnNoServerAnswer,
+  vpnNoServerAnswer,
   vpnStatusLine, vpnLook, vpnBytes, countryFlag, vpnErrorSheet,
-  CLIENT_STATE,
 }
 type Offered = typeof vpn
 declare module '../core/app' {

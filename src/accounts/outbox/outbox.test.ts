@@ -175,9 +175,9 @@ test('a text waits for the voice note before it, looked at again every second', 
 
 test('a full queue drops what was refused, then takes nothing more and says so', async () => {
   const tab = await openTab(server)
-  const add = (cid: string): Promise<unknown> => tab.app.outboxAdd({ chat_id: 9, type: 'sticker', cid, file_path: '/stickers/a.webp' })
+  const { outboxAdd, outboxFail } = await import('./outbox')
+  const add = (cid: string): Promise<unknown> => outboxAdd({ chat_id: 9, type: 'sticker', cid, file_path: '/stickers/a.webp' })
   for (let n = 0; n < 200; n++) await add(`c${n}`)
-  const { outboxFail } = await import('./outbox')
   await outboxFail('c5', 'نشد')
   expect(await add('new')).toBeTruthy()
   expect(await tab.app.e2eeSendText(group, 'یکی دیگر')).toBe(false)
