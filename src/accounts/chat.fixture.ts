@@ -94,7 +94,7 @@ export async function openTab(server: ChatServer): Promise<Tab> {
     app.sentEcho(message.client_id!)
     await app.outboxDrop(message.client_id!)
     await app.e2eeDecryptMessages([message])
-    app.swapPending(message.client_id!, message)
+    app.arrived(message, message.client_id)
   })()
   return { link, S, app, connect: async () => { link.connect(); await app.outboxFlush() } }
 }
@@ -109,6 +109,11 @@ export function threadOf(S: { messages: Message[] }): object {
     },
     removeMsgNode: (id: number) => { S.messages = S.messages.filter(message => message.id !== id) },
     rerenderMsg: vi.fn(), renderMessages: vi.fn(),
+    arrived: (stored: Message, cid?: string) => {
+      const at = S.messages.findIndex(message => message.pending && message.cid === cid), known = S.messages.some(({ id }) => id === stored.id)
+      if (at >= 0) S.messages.splice(at, 1, ...known ? [] : [stored])
+      else if (!known) S.messages.push(stored)
+    },
   }
 }
 

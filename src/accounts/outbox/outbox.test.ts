@@ -77,17 +77,6 @@ test('a message that the thread has already gets no second bubble while its queu
   expect(wordsOf(tab)).toEqual(['یک'])
 })
 
-test('sent while its writer reads the past: it waits with what arrives below, so nothing in between is hidden', async () => {
-  const tab = await openTab(server)
-  await tab.app.e2eeChatRecipients(group)
-  online = false
-  const [cid] = await say(tab, 'یک')
-  await tab.app.renderPendingBubbles()
-  tab.S.aroundMode = true
-  tab.app.swapPending(cid!, { id: 101, chat_id: 3, sender_id: 7, created_at: 1, type: 'text', text: 'یک', client_id: cid })
-  expect([wordsOf(tab), tab.S.aroundLive?.map(({ id }) => id)]).toEqual([[], [101]])
-})
-
 test('a message taken back while earlier ones are being sent never leaves, whichever tab took it back', async () => {
   const [tab, other] = [await openTab(server), await openTab(server)]
   const [, second, third] = await say(tab, 'یک', 'دو', 'سه')

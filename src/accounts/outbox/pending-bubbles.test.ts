@@ -7,7 +7,7 @@ import { S } from '../../core/state'
 import { group, me, threadOf } from '../chat.fixture'
 import { outboxAdd, outboxFail } from './outbox'
 import { outboxAll } from './outbox-list'
-import { renderPendingBubbles, swapBubble } from './pending-bubbles'
+import { renderPendingBubbles } from './pending-bubbles'
 import { pendingMenu } from './pending-menu'
 import type { Message } from '../../conversation/types'
 
@@ -39,18 +39,6 @@ test('the queue is drawn below the thread: once, with a readable quote, a sticke
     { cid: 'c', reply_sender: 'پیام', failed: 'نشد' },
   ])
   expect(new Set(ids()).size).toBe(5)
-})
-
-test.each<[string, number[], number, number, number[]]>([
-  ['takes the bubble’s place', [1, 2, -5, -6], 2, 3, [1, 2, 3, -6]],
-  ['goes above an upload that is still on its way', [1, -5, -6], 2, 3, [1, 3, -5]],
-  ['goes above a newer one that was quicker', [1, 4, -5], 2, 3, [1, 3, 4]],
-  ['gives way to itself', [1, 3, -5], 2, 3, [1, 3]],
-  ['is added without a bubble', [1], -1, 3, [1, 3]],
-])('the stored message %s', (_, before, index, id, after) => {
-  S.messages = before.map(each => row(each))
-  swapBubble(index, row(id))
-  expect(ids()).toEqual(after)
 })
 
 test.each([['', 'حرف'], [' ', 'حرف'], ['نیمه', 'نیمه\nحرف']])('words taken back join what is in the field: "%s"', async (typed, after) => {

@@ -57,35 +57,3 @@ export function markBubble(bubble: Message | undefined, failed = ''): void {
 const bubbleAt = (cid: string): number => S.messages.findIndex(message => message.pending && (message.cid === cid || message.upCid === cid))
 
 export function pendingBubble(cid: string): Message | undefined { return S.messages[bubbleAt(cid)] }
-
-export function swapPending(cid: string, stored?: Message): void { swapBubble(bubbleAt(cid), stored) }
-
-/** Puts the stored message in a bubble's place. Stored messages stand in the order of their ids, above everything unsent. */
-export function swapBubble(index: number, stored?: Message): void {
-  const bubble = S.messages[index]
-  if (!bubble) {
-    if (stored && stored.chat_id === S.activeChat?.id) app.appendMsg(stored)
-    return
-  }
-  // The message's other way here, echo or answer, may have been quicker.
-  if (!stored || S.messages.some(message => message.id === stored.id)) return app.removeMsgNode(bubble.id)
-  // Under a stretch of the past it would hide all that lies between: it waits with what arrives there.
-  if (S.aroundMode) {
-    S.aroundLive = [...S.aroundLive ?? [], stored]
-    return app.removeMsgNode(bubble.id)
-  }
-
-  const row = document.getElementById(`msg-${bubble.id}`)
-  const follows = (message: Message): boolean => message.id < 0 || message.id > stored.id
-  const inOrder = !S.messages.slice(0, index).some(follows) && S.messages.slice(index + 1).every(follows)
-  S.messages.splice(index, 1)
-  if (inOrder) {
-    S.messages.splice(index, 0, stored)
-    if (row) row.id = `msg-${stored.id}`
-    app.rerenderMsg(stored)
-  } else {
-    const place = S.messages.findIndex(follows)
-    S.messages.splice(place < 0 ? S.messages.length : place, 0, stored)
-    if (row) app.renderMessages()
-  }
-}

@@ -16,12 +16,10 @@ const message = (id: number, fields: Partial<Message> = {}): Message =>
 let done: string[] = []
 const note = (name: string) => (...values: unknown[]): void => { done.push([name, ...values.map(value => typeof value === 'object' ? (value as Message).id : value)].join(' ')) }
 const emitted: unknown[][] = []
-let atBottom = true
 
 beforeEach(() => {
   done = []
   emitted.length = 0
-  atBottom = true
   vi.stubGlobal('fetch', async () => Response.json({ chats: S.chats }))
   vi.spyOn(document, 'hasFocus').mockReturnValue(true)
   vi.spyOn(Sound, 'play').mockImplementation(note('sound'))
@@ -31,8 +29,8 @@ beforeEach(() => {
     activeChat: null, messages: [], aroundMode: false, aroundLive: [], scrollUnread: 0, onlineSet: new Set(), secret: new Map(),
   })
   Object.assign(app, {
-    sentEcho: note('echo'), uploadArrived: () => { /* nothing goes up */ }, outboxDrop: async () => false, swapPending: note('swap'), appendMsg: note('append'), rerenderMsg: note('redraw'),
-    scrollToBottom: note('scroll'), markRead: note('read'), setScrollBadge: note('badge'), jumpToLatest: note('latest'), isAtBottom: () => atBottom,
+    sentEcho: note('echo'), uploadArrived: () => { /* nothing goes up */ }, outboxDrop: async () => false, appendMsg: note('append'), rerenderMsg: note('redraw'),
+    scrollToBottom: note('scroll'), markRead: note('read'), setScrollBadge: note('badge'), jumpToLatest: note('latest'), 
     updateChatStatus: () => {}, purgeMessages: note('purge'), e2eePollApply: () => {},
     e2eeDecryptMessages: async (list: Message[]) => { for (const one of list) Object.assign(one, { text: 'ببین @sara', _dec: true }) },
   })
@@ -55,22 +53,12 @@ test.each<[string, Partial<Message>, { receipt: boolean; sound: boolean; banner:
   expect([done, !!$('.ia-notif.show')]).toEqual([sound ? ['sound received'] : [], banner])
 })
 
-test.each<[string, { past?: boolean; bottom?: boolean }, Partial<Message>, string[]]>([
-  ['is read where the reader sees it', {}, {}, ['append 9', 'scroll true', 'read', 'badge 0']],
-  ['is counted for who reads further up', { bottom: false }, {}, ['append 9', 'badge 1']],
-  ['waits aside below a stretch of the past', { past: true }, {}, ['badge 1']],
-  ['takes the waiting bubble\'s place when it is the user\'s own', {}, { sender_id: ME, client_id: 'c' },
-    ['echo c', 'swap c 9', 'append 9', 'scroll true', 'read', 'badge 0']],
-  ['that went late leaves its writer where they read', { bottom: false }, { sender_id: ME, client_id: 'c' }, ['echo c', 'swap c 9', 'append 9']],
-  ['brings its writer back from the past', { past: true }, { sender_id: ME, client_id: 'c' }, ['echo c', 'swap c 9', 'append 9', 'latest']],
-  ['that went late isn\'t put under the past that its writer reads', { past: true, bottom: false }, { sender_id: ME, client_id: 'c' }, ['echo c', 'swap c']],
-])('in the open chat a message %s', async (_, { past = false, bottom = true }, fields, expected) => {
+test('in the open chat it goes into the thread, in its own bubble\'s place', async () => {
   open(3)
-  Object.assign(S, { aroundMode: past, messages: [message(-1, { pending: true, upCid: 'c' })] })
-  atBottom = bottom
-  await server('message:new', { message: message(9, fields) })
-  expect(done).toEqual(expected)
-  expect(S.aroundLive!.length).toBe(past && !(fields.client_id && bottom) ? 1 : 0)
+  app.arrived = note('arrived')
+  await server('message:new', { message: message(9) })
+  await server('message:new', { message: message(10, { sender_id: ME, client_id: 'c' }) })
+  expect(done).toEqual(['arrived 9 ', 'echo c', 'arrived 10 c'])
 })
 
 test('where a message goes is decided once it has been opened, and its opened words may name the user', async () => {

@@ -12,9 +12,6 @@ import { isOffline } from '../../core/net/status'
 import { Sound } from '../../core/sound/sound'
 import { S } from '../../core/state'
 
-/** So near the thread's end a reader follows it. */
-const NEAR_END_PX = 160
-
 export async function newMessage({ message }: { message: Message }): Promise<void> {
   const { id, chat_id: chatId, sender_id: sender, client_id: cid } = message
   const own = sender === S.me?.id
@@ -30,8 +27,11 @@ export async function newMessage({ message }: { message: Message }): Promise<voi
   // Of a sealed text the server doesn't know whom it names.
   if (news && message._dec && type === 'group' && mentionsMe(message.text)) showMention(chatId, message.sender_name, id)
   // Only now: while the message was being opened, another chat may have been.
-  if (S.activeChat?.id === chatId) intoThread(message, own ? cid : undefined, news)
-  else if (news) (document.hidden ? notify : inAppNotify)(message)
+  if (S.activeChat?.id === chatId) {
+    app.arrived(message, own ? cid : undefined)
+    stopTyping(chatId, sender)
+    app.updateChatStatus()
+  } else if (news) (document.hidden ? notify : inAppNotify)(message)
   void refreshChats()
 }
 
@@ -41,29 +41,3 @@ async function settle(cid: string): Promise<void> {
   app.uploadArrived(cid)
   if (await app.outboxDrop(cid)) void renderOfflineBar(isOffline())
 }
-
-function intoThread(message: Message, cid: string | undefined, news: boolean): void {
-  const sentHere = !!cid && S.messages.some(bubble => bubble.pending && (bubble.cid === cid || bubble.upCid === cid))
-  const atBottom = app.isAtBottom(NEAR_END_PX)
-  if (S.aroundMode && !(sentHere && atBottom)) {
-    // Under a stretch of the past it would hide the gap between them, and its reading would count for the whole gap.
-    if (sentHere) app.swapPending(cid)
-    S.aroundLive ??= []
-    if (!S.aroundLive.some(({ id }) => id === message.id)) S.aroundLive.push(message)
-    if (news) oneMoreBelow()
-  } else {
-    if (sentHere) app.swapPending(cid, message)
-    app.appendMsg(message)
-    if (S.aroundMode) void app.jumpToLatest()
-    // Whoever sent it was at the end then. If it waited for the network, its writer may be reading elsewhere by now.
-    else if (atBottom) {
-      app.scrollToBottom(true)
-      app.markRead()
-      app.setScrollBadge(0)
-    } else if (news) oneMoreBelow()
-  }
-  stopTyping(message.chat_id, message.sender_id)
-  app.updateChatStatus()
-}
-
-function oneMoreBelow(): void { app.setScrollBadge((S.scrollUnread ?? 0) + 1) }

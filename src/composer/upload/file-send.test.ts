@@ -69,7 +69,7 @@ async function openPage(): Promise<OpenPage> {
     emitSend: async (payload: SendPayload) => { emitted.push(payload); return outcomes.shift() ?? { ok: true, res: { message: { id: 1 } } } },
     appendMsg: (message: Message) => { if (!S.messages.includes(message)) S.messages.push(message) },
     removeMsgNode: (id: number) => { S.messages = S.messages.filter(message => message.id !== id) },
-    swapPending: (cid: string) => { S.messages = S.messages.filter(({ upCid }) => upCid !== cid) },
+    arrived: (_message: Message, cid: string) => { S.messages = S.messages.filter(({ upCid }) => upCid !== cid) },
     rerenderMsg: vi.fn(), clearUnreadSep: vi.fn(), scrollToBottom: vi.fn(), renderPendingBubbles: vi.fn(), e2eeSendTyped: vi.fn().mockResolvedValue(true),
   })
   const [{ sendFile }, { resumeUploadJobs }, uploads] = await Promise.all([import('./file-send'), import('./resume-uploads'), import('./uploads')])

@@ -165,7 +165,7 @@ async function deliver(send: Send, payload: SendPayload): Promise<void> {
   // Without it the server's echo was quicker, and has taken the bubble's place.
   if (!message) return
   await app.e2eeDecryptMessages([message])
-  app.swapPending(cid, message)
+  app.arrived(message, cid)
 }
 
 function notTaken(send: Send, outcome: Exclude<SendOutcome, { ok: true }>): void {

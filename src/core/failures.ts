@@ -1,0 +1,20 @@
+// What people are told when something fails. Only words that were written for them reach them.
+import { toast } from './ui/toast'
+
+/** A failure that can be expected, explained in words for people. */
+export class Explained extends Error {
+  /** They have seen already what to do: the screen only returns to rest. */
+  declare handled?: boolean
+}
+
+/** The words for the person; none when they have been told. What nobody expected goes to the console, and `otherwise` stands for it. */
+export function wordsOf(failure: unknown, otherwise = 'انجام نشد — دوباره امتحان کن'): string {
+  if (failure instanceof Explained) return failure.handled ? '' : failure.message || otherwise
+  console.error('[unexpected]', failure)
+  return otherwise
+}
+
+export function tellFailure(failure: unknown, otherwise?: string): void {
+  const words = wordsOf(failure, otherwise)
+  if (words) toast(words)
+}
