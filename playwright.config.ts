@@ -1,10 +1,11 @@
+import { basename } from 'node:path'
 import { defineConfig } from '@playwright/test'
 import { CHROMIUM } from './tests/helpers/chromium'
 
 const OUT = process.env.OUT ||= '.dist-test'
 
 export default defineConfig({
-  testDir: 'tests', testMatch: '**/*.journey.ts', outputDir: `.test/${OUT}/journeys`,
+  testDir: 'tests', testMatch: '**/*.journey.ts', outputDir: `.test/${basename(OUT)}/journeys`,
   globalSetup: './tests/helpers/build.ts',
   // Browsers hardly run side by side: more workers take longer.
   workers: 2, timeout: 30_000, retries: process.env.CI ? 1 : 0, forbidOnly: !!process.env.CI,

@@ -1,13 +1,14 @@
 // Everything that can be tested: the build, the unit tests, the journeys in a real browser. Ends with one count.
 import { spawnSync } from 'node:child_process'
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { basename } from 'node:path'
 import { CHROMIUM } from '../tests/helpers/chromium'
 import { buildPage } from './build'
 
 interface Count { passed: number; failed: number; skipped: number }
 
 const OUT = process.env.OUT ||= '.dist-test'
-const REPORTS = `.test/${OUT}`
+const REPORTS = `.test/${basename(OUT)}`
 mkdirSync(REPORTS, { recursive: true })
 
 /** Runs one runner and reads its report; a file that can't load reports no test, so a failed run counts as one failure at least. */

@@ -6,7 +6,7 @@ import { kidOf } from '../../src/accounts/keys/public-keys'
 import { utf8 } from '../../src/core/pure/bytes'
 import { importPrivate, importPublic, openContentKey } from '../../src/core/pure/open-sealed'
 import { keyOf } from '../accounts/keys'
-import type { StoredMessage } from './message-store'
+import type { StoredMessage } from './message-records'
 
 export type Seal = (words: string) => Promise<Pick<StoredMessage, 'enc' | 'text' | 'keys'>>
 

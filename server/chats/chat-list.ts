@@ -5,7 +5,7 @@ import { api, Refusal } from '../ground/api'
 import { bodyOf, id } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { askedChat, chatsOf, manages, membersOf, newChat, peerIn, privateChat, savedChat, sees, type Chat, type Member } from './chats'
-import { placeAfter, threadOf, type StoredMessage } from './message-store'
+import { placeAfter, threadOf, type StoredMessage } from './message-records'
 import { viewFor } from './message-view'
 import { personFor, type Person } from '../accounts/people'
 

@@ -4,7 +4,7 @@ import { accountOf, signedIn, type Account } from '../accounts/accounts'
 import { Refusal, type Asked } from '../ground/api'
 import { idIn } from '../ground/checks'
 import { now } from '../ground/clock'
-import { newestId, type StoredMessage } from './message-store'
+import { newestId, type StoredMessage } from './message-records'
 import { table } from '../ground/state'
 
 export type Role = 'owner' | 'admin' | 'member'

@@ -6,7 +6,7 @@ import { fields, flag, id, listOf, maybe, oneOf, text, whole, type Check, type R
 import { seconds } from '../ground/clock'
 import { chatOf, isSealed, sees, type Chat } from './chats'
 import { fileAt, plainName } from '../ground/files'
-import { messageOf, type NewMessage, type StoredMessage } from './message-store'
+import { messageOf, type NewMessage, type StoredMessage } from './message-records'
 import { maySee } from '../accounts/privacy'
 import { sealedContent, sealedFields } from './sealing'
 import { isSharedPicture } from './stickers'

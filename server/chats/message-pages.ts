@@ -2,7 +2,7 @@
 import { api, Refusal } from '../ground/api'
 import { whole } from '../ground/checks'
 import { askedChat, isSealed, sees, type Member } from './chats'
-import { placeAfter, threadOf, type StoredMessage } from './message-store'
+import { placeAfter, threadOf, type StoredMessage } from './message-records'
 import { viewFor } from './message-view'
 
 const PAGE = 50

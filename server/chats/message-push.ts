@@ -3,7 +3,7 @@ import type { MessageType } from '../../src/conversation/types'
 import { accountOf } from '../accounts/accounts'
 import { seconds } from '../ground/clock'
 import { isSealed, othersIn, type Chat } from './chats'
-import type { StoredMessage } from './message-store'
+import type { StoredMessage } from './message-records'
 import { push } from '../ground/push'
 
 /** What the server can say of a message that it can't read. */

@@ -2,7 +2,7 @@
 import type { Message, Poll } from '../../src/conversation/types'
 import { accountOf } from '../accounts/accounts'
 import { membersOf, othersIn, sees, type Chat } from './chats'
-import { messageOf, type StoredMessage, type StoredPoll } from './message-store'
+import { messageOf, type StoredMessage, type StoredPoll } from './message-records'
 
 const nameOf = (userId: number): string => accountOf(userId)?.display_name ?? 'حسابِ حذف‌شده'
 

@@ -5,7 +5,7 @@ import { idIn } from '../ground/checks'
 import { later, now, seconds } from '../ground/clock'
 import { chatOf, membersOf, type Chat } from './chats'
 import { findMessage, type Found } from './message-changes'
-import { allMessages, changeMessage, eraseMessage, type StoredMessage } from './message-store'
+import { allMessages, changeMessage, eraseMessage, type StoredMessage } from './message-records'
 import { tell } from '../ground/realtime'
 import { onLoad, saveSoon } from '../ground/state'
 

@@ -6,7 +6,7 @@ import { bodyOf, fields, id, listOf, maybe, text, type Check, type Read } from '
 import { seconds } from '../ground/clock'
 import { acquainted, askedChat, chatOf, chatsOf, membersOf, sees, type Chat } from './chats'
 import { keyOf, onNewKey } from '../accounts/keys'
-import { changeMessage, messageOf, threadOf, type ReaderKey, type StoredMessage } from './message-store'
+import { changeMessage, messageOf, threadOf, type ReaderKey, type StoredMessage } from './message-records'
 import { tell } from '../ground/realtime'
 
 /** JSON text with exactly these members, each base64. */

@@ -6,7 +6,7 @@ import { seconds } from '../ground/clock'
 import type { SecretChat } from '../../src/accounts/types'
 import { askedChat, chatsOf, forgetChat, membersOf, newChat, othersIn, peerIn, type Chat, type SecretState } from './chats'
 import { expire } from './message-send'
-import { changeMessage, eraseMessage, placeAfter, threadOf } from './message-store'
+import { changeMessage, eraseMessage, placeAfter, threadOf } from './message-records'
 import { blocks, cardOf } from '../accounts/privacy'
 import { tell } from '../ground/realtime'
 

@@ -3,7 +3,7 @@ import { accountOf, type Account } from '../accounts/accounts'
 import { chatsOf, type Chat } from './chats'
 import { onNewKey } from '../accounts/keys'
 import { post } from './message-send'
-import { newestId } from './message-store'
+import { newestId } from './message-records'
 
 interface Happening { k: 'create' | 'join' | 'add' | 'leave' | 'remove' | 'title' | 'photo' | 'photo_rm' | 'keychange'; whom?: Account; title?: string }
 

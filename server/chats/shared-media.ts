@@ -1,7 +1,7 @@
 // What was shared in a chat, by kind, as its profile lists it.
 import { api, Refusal } from '../ground/api'
 import { askedChat, sees, type Mine } from './chats'
-import { threadOf, type StoredMessage } from './message-store'
+import { threadOf, type StoredMessage } from './message-records'
 import { viewFor } from './message-view'
 
 const isGif = ({ file_path = '', file_name = '' }: StoredMessage): boolean => file_path.startsWith('/gifs/') || /\.gif$/i.test(file_path) || /\.gif$/i.test(file_name)

@@ -4,7 +4,7 @@ import { bodyOf, id, whole } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { sealFor } from '../chats/bulk-seal'
 import { isSealed, membersOf, myChat } from '../chats/chats'
-import { storeMessage, threadOf } from '../chats/message-store'
+import { storeMessage, threadOf } from '../chats/message-records'
 
 const WORDS = 'سلام خوبی امروز هوا عالیه بریم کوه چای با من عکس‌ها رو دیدی آره خیلی قشنگ بود hello از فردا شروع کنیم موافقم حتماً 😂 ❤️'.split(' ')
 const say = (seed: number): string => Array.from({ length: 1 + seed * 7 % 23 }, (_, place) => WORDS[(seed * 31 + place * place * 7) % WORDS.length]).join(' ')

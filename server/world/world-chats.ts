@@ -9,7 +9,7 @@ import { addContacts } from '../accounts/contact-book'
 import { TALKS, type Line, type Talk } from './demo-talk'
 import { barsOf, landscape, murmur, tune, type Scene } from './drawn-files'
 import { storeFile } from '../ground/files'
-import { storeMessage, type StoredMessage } from '../chats/message-store'
+import { storeMessage, type StoredMessage } from '../chats/message-records'
 import { addPhoto } from '../accounts/people'
 import { change } from '../ground/settings'
 

@@ -2,7 +2,7 @@
 import { refreshContacts } from './contact-list'
 import { syncedWords } from './contact-upload'
 import { contactsPickerSupported, syncPickedContacts } from './picked-contacts'
-import { store } from '../core/device'
+import { deviceMemory } from '../core/device'
 import { $ } from '../core/dom'
 import { gateSteps } from '../core/frame/platform'
 import { html, nodes, type Markup } from '../core/markup'
@@ -54,7 +54,7 @@ const VIEWS: Record<string, Markup> = {
 
 export function iosContactsSheet(onDone?: () => void): void {
   const done = (): void => {
-    store.set('contacts_synced', '1')
+    deviceMemory.set('contacts_synced', '1')
     void refreshContacts()
     onDone?.()
   }

@@ -1,5 +1,5 @@
 // Who has named the user, chat by chat, until they have seen it. Kept on this device: of a sealed group the server can't know it.
-import { store } from '../core/device'
+import { deviceMemory } from '../core/device'
 import { S } from '../core/state'
 
 /** By chat, the first unread message that names the user; -1 when only the chat is known. */
@@ -8,7 +8,7 @@ type Mentions = Record<string, number>
 const key = (): string => `mentions:${S.me?.id ?? 0}`
 
 export function mentionsAll(): Mentions {
-  const stored = store.json<Mentions>(key())
+  const stored = deviceMemory.json<Mentions>(key())
   return stored && typeof stored === 'object' ? stored : {}
 }
 
@@ -20,7 +20,7 @@ export function setMention(chatId: number, messageId: number): void {
   if (messageId ? mentions[chatId] : !mentions[chatId]) return
   if (messageId) mentions[chatId] = messageId
   else delete mentions[chatId]
-  store.setJson(key(), mentions)
+  deviceMemory.setJson(key(), mentions)
 }
 
 /** Does the text name the user? */

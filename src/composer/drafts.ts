@@ -1,14 +1,14 @@
 // What was written and not sent yet, kept on this device by account and chat: no reload and no refusal loses a word.
-import { store } from '../core/device'
+import { deviceMemory } from '../core/device'
 import { S } from '../core/state'
 
 /** Where a chat's draft is stored. One from before drafts had accounts moves to whoever opens the chat first. */
 export function draftKeyOf(chatId: number): string {
   const key = `draft:${S.me?.id ?? 0}:${chatId}`, older = `draft:${chatId}`
-  const words = store.get(older)
+  const words = deviceMemory.get(older)
   if (words !== null) {
-    if (store.get(key) === null) store.set(key, words)
-    store.del(older)
+    if (deviceMemory.get(key) === null) deviceMemory.set(key, words)
+    deviceMemory.del(older)
   }
   return key
 }
@@ -24,15 +24,15 @@ const leaving = new Map<string, Leaving>()
 
 /** What belongs into the field. */
 export function draftOf(key: string): string {
-  const stored = store.get(key) ?? '', ahead = leaving.get(key)?.texts.join('\n')
+  const stored = deviceMemory.get(key) ?? '', ahead = leaving.get(key)?.texts.join('\n')
   return ahead && `${stored}\n`.startsWith(`${ahead}\n`) ? stored.slice(ahead.length + 1) : stored
 }
 
 /** Texts on their way into the queue stay in front of it: sealing may wait for keys, and the page may end before they have come. */
 export function keepDraft(key: string, words: string): void {
   const all = [...leaving.get(key)?.texts ?? [], ...words.trim() ? [words] : []].join('\n')
-  if (all) store.set(key, all)
-  else store.del(key)
+  if (all) deviceMemory.set(key, all)
+  else deviceMemory.del(key)
 }
 
 /** A text has left the field, which is empty now. */

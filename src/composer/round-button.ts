@@ -1,6 +1,6 @@
 // The round button under a thumb: a tap sends the words, or changes what a hold records; a hold records.
 import { $ } from '../core/dom'
-import { store } from '../core/device'
+import { deviceMemory } from '../core/device'
 import { late } from '../core/late'
 import { haptic } from '../core/shell'
 import { S } from '../core/state'
@@ -109,7 +109,7 @@ function changeMode(composer: Composer): void {
   if (composerOf(composer.chat.id) !== composer) return
   const video = composer.recMode === 'voice'
   composer.recMode = video ? 'video' : 'voice'
-  store.set(REC_MODE_KEY, composer.recMode)
+  deviceMemory.set(REC_MODE_KEY, composer.recMode)
   drawButton(composer)
   haptic()
   recHint(video ? REC_VIDEO_HINT : REC_HOLD_HINT)

@@ -1,5 +1,5 @@
-/** Small values kept on this device. A store that is full or forbidden reads as empty and never throws. */
-export interface DeviceStore {
+/** Small values kept on this device. One that is full or forbidden reads as empty and never throws. */
+export interface Memory {
   get(key: string): string | null
   /** False when it could not be kept. */
   set(key: string, value: string): boolean
@@ -9,11 +9,11 @@ export interface DeviceStore {
   setJson(key: string, value: unknown): boolean
 }
 
-function guarded(open: () => Storage): DeviceStore {
+function guarded(open: () => Storage): Memory {
   const quietly = <T>(work: () => T, otherwise: T): T => {
     try { return work() } catch { return otherwise /* storage forbidden, full or unreadable */ }
   }
-  const self: DeviceStore = {
+  const self: Memory = {
     get: key => quietly(() => open().getItem(key), null),
     set: (key, value) => quietly(() => { open().setItem(key, value); return true }, false),
     del: key => quietly(() => open().removeItem(key), undefined),
@@ -25,6 +25,6 @@ function guarded(open: () => Storage): DeviceStore {
 }
 
 /** Survives restarts. */
-export const store: DeviceStore = guarded(() => localStorage)
+export const deviceMemory: Memory = guarded(() => localStorage)
 /** Lives as long as this tab. */
-export const tabStore: DeviceStore = guarded(() => sessionStorage)
+export const tabMemory: Memory = guarded(() => sessionStorage)

@@ -1,9 +1,9 @@
-import { store } from './device'
+import { deviceMemory } from './device'
 
 export const MSG_FONT_SIZES: readonly number[] = [14, 15, 16, 18]
 
 export function msgFontSize(): number {
-  const size = Number(store.get('msgFontSize'))
+  const size = Number(deviceMemory.get('msgFontSize'))
   return MSG_FONT_SIZES.includes(size) ? size : 15
 }
 

@@ -1,5 +1,5 @@
 // The switch for this device's notifications.
-import { store } from '../core/device'
+import { deviceMemory } from '../core/device'
 import { notifBlockedSheet } from '../core/frame/notif-gate'
 import { initNativePush, pushOff, pushTurnOff, setupPush } from '../core/frame/push'
 import { PHONE_BRIDGE, plugin } from '../core/shell'
@@ -19,7 +19,7 @@ export async function toggleNotifications(redraw: () => void): Promise<void> {
     toast('اعلان‌ها روی این دستگاه خاموش شد 🔕')
     return redraw()
   }
-  store.del('push_off')
+  deviceMemory.del('push_off')
   if (onPhone()) await turnOnPhone()
   else if (!('Notification' in globalThis)) toast('این مرورگر اعلان ندارد — برنامه را نصب کن')
   else if (Notification.permission === 'denied') return notifBlockedSheet()

@@ -1,4 +1,4 @@
-import { store } from '../core/device'
+import { deviceMemory } from '../core/device'
 import { $$ } from '../core/dom'
 import { faNum } from '../core/format'
 import { html, type Markup } from '../core/markup'
@@ -41,7 +41,7 @@ export function fontSizeSheet(onDone?: (pixels: number) => void): void {
     for (const button of buttons) {
       button.addEventListener('click', () => {
         const pixels = Number(button.dataset.size)
-        store.set('msgFontSize', String(pixels))
+        deviceMemory.set('msgFontSize', String(pixels))
         applyMsgFontSize(pixels)
         for (const one of buttons) one.setAttribute('aria-checked', String(one === button))
         onDone?.(pixels)

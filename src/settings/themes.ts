@@ -1,6 +1,6 @@
 // The app's look: two attributes of the page's root, from which the style sheet takes every colour.
 import { app } from '../core/app'
-import { store } from '../core/device'
+import { deviceMemory } from '../core/device'
 import { $ } from '../core/dom'
 import { once } from '../core/once'
 import { S } from '../core/state'
@@ -39,7 +39,7 @@ const FORMER: Record<string, string> = { light: 'day', dark: 'night' }
 
 /** The theme in force on this device: the user's own pick, else the admin's default. */
 export function curTheme(): string {
-  const stored = store.get('theme') || store.get('theme_default') || 'sand'
+  const stored = deviceMemory.get('theme') || deviceMemory.get('theme_default') || 'sand'
   const name = Object.hasOwn(FORMER, stored) ? FORMER[stored]! : stored
   return Object.hasOwn(THEMES, name) ? name : 'sand'
 }
@@ -57,7 +57,7 @@ export function applyTheme(): void {
 /** Makes a theme the user's own pick. */
 export function setTheme(name: string): void {
   if (!Object.hasOwn(THEMES, name)) return
-  store.set('theme', name)
+  deviceMemory.set('theme', name)
   applyTheme()
   const view = $('#mainView')
   if (S.tab === 'chats' && view) app.renderChatsTab(view)

@@ -1,6 +1,6 @@
 // The card that says something good has happened, and what follows a purchase.
 import { app } from '../core/app'
-import { store } from '../core/device'
+import { deviceMemory } from '../core/device'
 import { $ } from '../core/dom'
 import { fmtToman } from '../core/format'
 import { switchTab } from '../core/frame/dock'
@@ -60,7 +60,7 @@ export async function afterPurchase(card: Celebration): Promise<void> {
   // The purchase took long, and the buyer is writing to somebody by now.
   if (S.area === 'chat') return rewardPopup({ ...card, passive: true })
   closeSheet()
-  const askForCode = flowOn('rc_buy') && !store.get('rc_after_buy') && store.set('rc_after_buy', '1')
+  const askForCode = flowOn('rc_buy') && !deviceMemory.get('rc_after_buy') && deviceMemory.set('rc_after_buy', '1')
   switchTab('home')
   await rewardPopup(card)
   homeCoach(() => { if (askForCode) setTimeout(() => void app.maybeAskRecoveryCode?.(), CODE_PAUSE_MS) })
@@ -81,7 +81,7 @@ async function celebrateReward(me: number): Promise<void> {
   if (!reward || S.me?.id !== me) return
   const place = `reward_seen:${me}`
   const key = `ref:${reward.created_at}:${reward.amount}`
-  const seen = store.get(place)
-  if (seen === key || !store.set(place, key) || !seen) return
+  const seen = deviceMemory.get(place)
+  if (seen === key || !deviceMemory.set(place, key) || !seen) return
   giftBurst('🎉 پاداشِ دعوت!', `${fmtToman(reward.amount)} بابتِ دعوتِ دوستت به کیف‌پولت اضافه شد`, SET_IC.gift)
 }

@@ -1,5 +1,5 @@
 // What the page knows of the tunnel: the engine's own word, and over it what only the page can know yet.
-import { store } from '../core/device'
+import { deviceMemory } from '../core/device'
 import { once } from '../core/once'
 import { diag, engine2, engineState, supported } from './engine'
 import type { Phase, TunnelState } from './phases'
@@ -174,10 +174,10 @@ function look(): void {
   tick()
 }
 
-export function splitIran(): boolean { return store.get(SPLIT) !== '0' }
+export function splitIran(): boolean { return deviceMemory.get(SPLIT) !== '0' }
 
 export function keepSplit(on: boolean): void {
-  store.set(SPLIT, on ? '1' : '0')
+  deviceMemory.set(SPLIT, on ? '1' : '0')
   readAt = -Infinity
 }
 

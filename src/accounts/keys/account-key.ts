@@ -1,7 +1,7 @@
 // Restores the account's key after the start and after a sign-in, or asks for the password that opens it.
 import { api } from '../../core/net/api'
 import { app } from '../../core/app'
-import { tabStore } from '../../core/device'
+import { tabMemory } from '../../core/device'
 import { S, signedIn } from '../../core/state'
 import { E2EE } from './e2ee'
 import { e2eeHealSoon } from '../sealing/heal'
@@ -50,8 +50,8 @@ async function unlockOrAsk(id: number, password?: string): Promise<void> {
   if (outcome === 'offline') retryLater(id, password)
   showRelogBar()
   syncRelogStrip()
-  if (tabStore.get(TOLD)) return
-  tabStore.set(TOLD, '1')
+  if (tabMemory.get(TOLD)) return
+  tabMemory.set(TOLD, '1')
   e2eeEvent('locked')
 }
 

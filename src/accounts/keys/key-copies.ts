@@ -1,5 +1,5 @@
 // The account key's copies on this device, by user id, and the one that the background worker reads.
-import { store } from '../../core/device'
+import { deviceMemory } from '../../core/device'
 import { writeKeyStore } from '../../core/pure/db'
 
 const MOST_OLDER = 8
@@ -7,22 +7,22 @@ const currentName = (uid: number): string => `e2ee_priv_${uid}`
 const retiredName = (uid: number): string => `e2ee_retired_${uid}`
 const olderName = (uid: number): string => `e2ee_old_${uid}`
 
-export function currentCopy(uid: number): JsonWebKey | null { return store.json<JsonWebKey>(currentName(uid)) }
-export function keepCurrentCopy(uid: number, jwk: JsonWebKey): void { store.setJson(currentName(uid), jwk) }
+export function currentCopy(uid: number): JsonWebKey | null { return deviceMemory.json<JsonWebKey>(currentName(uid)) }
+export function keepCurrentCopy(uid: number, jwk: JsonWebKey): void { deviceMemory.setJson(currentName(uid), jwk) }
 
 function olderList(uid: number): JsonWebKey[] {
-  const list = store.json<JsonWebKey[]>(olderName(uid))
+  const list = deviceMemory.json<JsonWebKey[]>(olderName(uid))
   return Array.isArray(list) ? list : []
 }
 
 export function keepOlderCopy(uid: number, jwk: JsonWebKey): void {
-  store.setJson(olderName(uid), [jwk, ...olderList(uid).filter(older => older?.d !== jwk.d)].slice(0, MOST_OLDER))
+  deviceMemory.setJson(olderName(uid), [jwk, ...olderList(uid).filter(older => older?.d !== jwk.d)].slice(0, MOST_OLDER))
 }
 
 /** Every older key in the order in which they are tried, each once. */
 export function olderCopies(uid: number): JsonWebKey[] {
   const copies = new Map<string, JsonWebKey>()
-  for (const jwk of [store.json<JsonWebKey>(retiredName(uid)), ...olderList(uid)]) {
+  for (const jwk of [deviceMemory.json<JsonWebKey>(retiredName(uid)), ...olderList(uid)]) {
     if (jwk?.d && !copies.has(jwk.d)) copies.set(jwk.d, jwk)
   }
   return [...copies.values()]
@@ -30,7 +30,7 @@ export function olderCopies(uid: number): JsonWebKey[] {
 
 /** Moves the current copy into the retired slot; what stood there joins the older keys. */
 export function retireCopy(uid: number, held?: JsonWebKey): void {
-  const text = store.get(currentName(uid))
+  const text = deviceMemory.get(currentName(uid))
   if (!text) return
   const copy = currentCopy(uid)
   if (held && copy?.d !== held.d) {
@@ -38,11 +38,11 @@ export function retireCopy(uid: number, held?: JsonWebKey): void {
     keepOlderCopy(uid, held)
     return
   }
-  const earlier = store.json<JsonWebKey>(retiredName(uid))
+  const earlier = deviceMemory.json<JsonWebKey>(retiredName(uid))
   // First the removal: a full store then has room for what follows.
-  store.del(currentName(uid))
+  deviceMemory.del(currentName(uid))
   if (earlier?.d && earlier.d !== copy?.d) keepOlderCopy(uid, earlier)
-  store.set(retiredName(uid), text)
+  deviceMemory.set(retiredName(uid), text)
 }
 
 /** The background worker opens sealed previews with this copy; null takes it away. */

@@ -1,7 +1,7 @@
 // What follows every successful sign-in or registration.
 import { app } from '../../core/app'
 import type { AppConfig } from '../../core/config'
-import { store } from '../../core/device'
+import { deviceMemory } from '../../core/device'
 import { $ } from '../../core/dom'
 import { renderNav, switchTab } from '../../core/frame/dock'
 import { startGates } from '../../core/frame/notif-gate'
@@ -58,7 +58,7 @@ const REDRAWN = new Set(['home', 'store', 'myconfigs', 'wallet', 'profile'])
 function beSignedIn(user: User): void {
   S.me = user
   S.guest = false
-  store.del(LOGOUT_PENDING)
+  deviceMemory.del(LOGOUT_PENDING)
   ACCOUNTS.remember(user, authToken())
 }
 

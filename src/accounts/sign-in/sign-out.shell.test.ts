@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 
 // The page learns at load whether it runs in a shell.
 await import('../../../shell/shell')
-const { store } = await import('../../core/device')
+const { deviceMemory } = await import('../../core/device')
 const { authToken, setApiOrigin, setAuthToken } = await import('../../core/net/origins')
 const { ACCOUNTS } = await import('../../core/net/roster')
 const { S } = await import('../../core/state')
@@ -22,5 +22,5 @@ test('the login has left the phone before the server is asked, which still learn
   await signOutHere()
   expect(asked).toEqual(['/api/push/fcm/unregister', '/api/logout'].map(path => [path, 'Bearer login-1', '', '']))
   // Without a cookie there is nothing for the next start to take back.
-  expect(store.get('logout_pending')).toBeNull()
+  expect(deviceMemory.get('logout_pending')).toBeNull()
 })

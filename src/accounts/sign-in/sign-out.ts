@@ -1,4 +1,4 @@
-import { store } from '../../core/device'
+import { deviceMemory } from '../../core/device'
 import { dropPush } from '../../core/frame/push'
 import { api } from '../../core/net/api'
 import { LOGOUT_PENDING } from '../../core/net/ended-session'
@@ -19,7 +19,7 @@ export async function signOutHere(): Promise<void> {
   const uid = S.me?.id ?? 0
   const token = authToken()
   // Only the server can take a browser's cookie back, and it may be out of reach.
-  if (!NATIVE) store.set(LOGOUT_PENDING, '1')
+  if (!NATIVE) deviceMemory.set(LOGOUT_PENDING, '1')
   S.socket?.disconnect()
   // A push service that can't be reached holds up nothing here.
   const pushGone = dropPush()
@@ -37,7 +37,7 @@ export async function signOutHere(): Promise<void> {
     endpoint && quietly(tell('/push/unsubscribe', { endpoint })),
     S._fcmToken && quietly(tell('/push/fcm/unregister', { token: S._fcmToken })),
   ])
-  await quietly(tell('/logout').then(() => store.del(LOGOUT_PENDING)))
+  await quietly(tell('/logout').then(() => deviceMemory.del(LOGOUT_PENDING)))
   // Answers that were still under way may have left new copies.
   await removeCopies(uid)
 }
@@ -46,7 +46,7 @@ async function removeCopies(uid: number): Promise<void> {
   await offWipe(uid)
   await offDel('kv', 'boot:config')
   if ('caches' in globalThis) await quietly(caches.delete('vesk-media'))
-  for (const key of store.keys()) if (/^(draft|up|mentions):/.test(key)) store.del(key)
+  for (const key of deviceMemory.keys()) if (/^(draft|up|mentions):/.test(key)) deviceMemory.del(key)
   await quietly(closeNotices())
 }
 

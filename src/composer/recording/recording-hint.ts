@@ -1,6 +1,6 @@
 // What the round button records, and the line above it that tells how.
 import { $ } from '../../core/dom'
-import { store } from '../../core/device'
+import { deviceMemory } from '../../core/device'
 import { element, html } from '../../core/markup'
 
 export type RecordingMode = 'voice' | 'video'
@@ -11,7 +11,7 @@ export const REC_VIDEO_HINT = 'برای ضبطِ پیامِ ویدیویی نگ�
 
 const SHOWN_MS = 2000, LEAVING_MS = 250
 
-export function recModeOf(): RecordingMode { return store.get(REC_MODE_KEY) === 'video' ? 'video' : 'voice' }
+export function recModeOf(): RecordingMode { return deviceMemory.get(REC_MODE_KEY) === 'video' ? 'video' : 'voice' }
 
 /** A line over the round button, for a moment. */
 export function recHint(text: string): void {

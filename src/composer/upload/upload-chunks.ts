@@ -1,5 +1,5 @@
 // A large file goes up in pieces, several at once. What the server holds already isn't sent again, not even after a restart.
-import { store } from '../../core/device'
+import { deviceMemory } from '../../core/device'
 import { api, apiFetch, type ApiError } from '../../core/net/api'
 import { cancelled, mayPassLater, reasonIn, UploadError } from './upload-failure'
 import type { OnProgress, UploadedFile } from './upload'
@@ -24,7 +24,7 @@ export async function uploadChunked(file: Blob, name: string, { onProgress, sign
     const total = Math.ceil(file.size / CHUNK)
     await sendMissing(file, total, upload.id, onProgress, signal)
     const stored = await finalize(upload.id, total, name)
-    if (upload.marker) store.del(upload.marker)
+    if (upload.marker) deviceMemory.del(upload.marker)
     return stored
   } finally { running.delete(upload.id) }
 }
@@ -36,11 +36,11 @@ const running = new Set<string>()
 function resumable(file: Blob): { id: string; marker?: string } {
   if (!(file instanceof File)) return { id: newUploadId() }
   const marker = `up:${file.name}:${file.size}:${file.lastModified}`
-  const known = store.get(marker) ?? ''
+  const known = deviceMemory.get(marker) ?? ''
   if (running.has(known)) return { id: newUploadId() }
   if (/^[a-z0-9]{8,32}$/.test(known)) return { id: known, marker }
   const id = newUploadId()
-  store.set(marker, id)
+  deviceMemory.set(marker, id)
   return { id, marker }
 }
 

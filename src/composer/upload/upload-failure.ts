@@ -1,7 +1,8 @@
+import { Explained } from '../../core/failures'
 import { isPersian } from '../../core/text'
 
 /** Why a file didn't reach the server. Its message is ready to be shown. */
-export class UploadError extends Error {
+export class UploadError extends Explained {
   /** `net`: the way to the server broke, so another try may get through. Without it the server refused. */
   constructor(message: string, readonly net = false) { super(message) }
 }

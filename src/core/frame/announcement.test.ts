@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { store } from '../device'
+import { deviceMemory } from '../device'
 import { $ } from '../dom'
 import { S } from '../state'
 import { applyAnnouncement } from './announcement'
@@ -12,7 +12,7 @@ const say = (text: string): string => {
 }
 
 beforeEach(() => {
-  store.del('ann_dismissed')
+  deviceMemory.del('ann_dismissed')
   S.area = 'shop'
   $('#app')!.replaceChildren(Object.assign(document.createElement('div'), { id: 'annBar' }))
 })

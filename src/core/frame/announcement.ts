@@ -1,4 +1,4 @@
-import { store } from '../device'
+import { deviceMemory } from '../device'
 import { $ } from '../dom'
 import { html, nodes } from '../markup'
 import { S } from '../state'
@@ -24,11 +24,11 @@ export function applyAnnouncement(): void {
   // Locked messages matter more than an announcement.
   if ($('.relog-bar', bar)) return
   const text = String(S.announce?.text ?? '').trim()
-  if (!text || S.area === 'chat' || store.get(DISMISSED) === text) return bar.replaceChildren()
+  if (!text || S.area === 'chat' || deviceMemory.get(DISMISSED) === text) return bar.replaceChildren()
   const { tone, icon } = KINDS[S.announce!.kind as keyof typeof KINDS] ?? KINDS.info
   bar.replaceChildren(nodes(html`<div class="bar ${tone}" role="status">${icon}<span class="bar-text" dir="auto">${text}</span><button class="icon-button" aria-label="بستن">${I.x}</button></div>`))
   $('button', bar)!.onclick = () => {
-    store.set(DISMISSED, text)
+    deviceMemory.set(DISMISSED, text)
     bar.replaceChildren()
   }
 }

@@ -1,6 +1,6 @@
 // The background worker, which keeps the app on the device and brings its next build.
 import { app } from '../app'
-import { tabStore } from '../device'
+import { tabMemory } from '../device'
 import { ownScript } from '../markup'
 import { NATIVE } from '../shell'
 
@@ -22,5 +22,5 @@ export function startBackgroundWorker(): void {
 function takeNewBuild(): void {
   // Nobody is cut off in the middle of a call.
   if (app.inCall?.()) setTimeout(takeNewBuild, 2000)
-  else if (!tabStore.get(RELOADED) && tabStore.set(RELOADED, '1')) location.reload()
+  else if (!tabMemory.get(RELOADED) && tabMemory.set(RELOADED, '1')) location.reload()
 }

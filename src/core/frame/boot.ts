@@ -2,7 +2,7 @@
 import { tell } from '../announce'
 import { app } from '../app'
 import type { AppConfig } from '../config'
-import { store } from '../device'
+import { deviceMemory } from '../device'
 import { $ } from '../dom'
 import { element, html } from '../markup'
 import { api, ApiError } from '../net/api'
@@ -72,18 +72,18 @@ async function askServer(): Promise<AppConfig> {
 }
 
 async function finishLogout(): Promise<void> {
-  if (!store.get(LOGOUT_PENDING)) return
+  if (!deviceMemory.get(LOGOUT_PENDING)) return
   try {
     await api('/logout', { method: 'POST', timeout: COPY_AFTER_MS })
   } catch (reason) {
     // Refused as nobody's: the login has ended already.
     if (!(reason instanceof ApiError) || reason.status !== 401) return
   }
-  store.del(LOGOUT_PENDING)
+  deviceMemory.del(LOGOUT_PENDING)
 }
 
 function withoutEndedLogin(config: AppConfig): AppConfig {
-  return store.get(LOGOUT_PENDING) ? { ...config, me: undefined } : config
+  return deviceMemory.get(LOGOUT_PENDING) ? { ...config, me: undefined } : config
 }
 
 /** The app runs from its copy already; what can still change under it does. */
@@ -130,9 +130,9 @@ function takeConfig(config: AppConfig): void {
 }
 
 function takeDefaultTheme(name: string | undefined): void {
-  if (name && Object.hasOwn(app.THEMES, name)) store.set('theme_default', name)
-  else store.del('theme_default')
-  if (!store.get('theme')) app.applyTheme()
+  if (name && Object.hasOwn(app.THEMES, name)) deviceMemory.set('theme_default', name)
+  else deviceMemory.del('theme_default')
+  if (!deviceMemory.get('theme')) app.applyTheme()
 }
 
 /** Neither the server nor a copy on this device: only trying again leads on, or a mirror that answers. */

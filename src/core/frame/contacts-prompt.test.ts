@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { app } from '../app'
-import { store } from '../device'
+import { deviceMemory } from '../device'
 import { $ } from '../dom'
 import { S } from '../state'
 import { maybeAskContacts } from './contacts-prompt'
@@ -15,8 +15,8 @@ beforeEach(() => {
   S.ui = {}
   app.contactsPickerSupported = () => true
   app.syncDeviceContacts = async () => {}
-  store.del(NEXT)
-  store.del('contacts_synced')
+  deviceMemory.del(NEXT)
+  deviceMemory.del('contacts_synced')
 })
 afterEach(() => {
   card()?.remove()
@@ -28,7 +28,7 @@ test('it waits for an update prompt without using up its turn', () => {
   maybeAskContacts()
   vi.advanceTimersByTime(24_000)
   expect(card()).toBeNull()
-  expect(store.get(NEXT)).toBeNull()
+  expect(deviceMemory.get(NEXT)).toBeNull()
   prompt.remove()
   vi.advanceTimersByTime(12_000)
   expect(card()).not.toBeNull()
@@ -58,5 +58,5 @@ test.each([
   arrange()
   maybeAskContacts()
   expect(card()).toBeNull()
-  expect(store.get(NEXT)).toBeNull()
+  expect(deviceMemory.get(NEXT)).toBeNull()
 })

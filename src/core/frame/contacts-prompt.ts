@@ -1,5 +1,5 @@
 import { app } from '../app'
-import { store } from '../device'
+import { deviceMemory } from '../device'
 import { $ } from '../dom'
 import { element, html } from '../markup'
 import { NATIVE } from '../shell'
@@ -17,12 +17,12 @@ export function maybeAskContacts(): void {
   clearTimeout(retry)
   if (S.guest || !app.syncDeviceContacts || !flowOn('contacts')) return
   if (!NATIVE && !IS_IOS && !app.contactsPickerSupported()) return
-  if (store.get('contacts_synced') || Date.now() < (Number(store.get('contacts_prompt_next')) || 0)) return
+  if (deviceMemory.get('contacts_synced') || Date.now() < (Number(deviceMemory.get('contacts_prompt_next')) || 0)) return
   if ($('.notif-ask, .upd-modal')) {
     retry = setTimeout(maybeAskContacts, 12_000)
     return
   }
-  store.set('contacts_prompt_next', String(Date.now() + flowNum(flowItem('contacts').days, 1, 90, 4) * DAY))
+  deviceMemory.set('contacts_prompt_next', String(Date.now() + flowNum(flowItem('contacts').days, 1, 90, 4) * DAY))
   showCard()
 }
 
@@ -37,7 +37,7 @@ function showCard(): void {
   $('[data-sync]', card)!.onclick = () => {
     card.remove()
     void app.syncDeviceContacts(() => {
-      store.set('contacts_synced', '1')
+      deviceMemory.set('contacts_synced', '1')
       void app.refreshContacts()
     })
   }

@@ -1,7 +1,7 @@
 // The two areas, their sections, and the dock between them. Every way into a section ends here.
 import { announcedNamed, tell } from '../announce'
 import { app, offer } from '../app'
-import { store } from '../device'
+import { deviceMemory } from '../device'
 import { $, appRoot } from '../dom'
 import { faNum } from '../format'
 import { element, html, nodes, type Markup } from '../markup'
@@ -77,7 +77,7 @@ export function enterChatArea(): void {
   if (sectionMaintained('chat')) return renderMaintenance(view, 'گفتگوها')
   draw('chats', view)
   app.refreshChats().catch(reason => console.warn('[chats]', reason))
-  if (!store.get('contacts_synced')) setTimeout(maybeAskContacts, 1200)
+  if (!deviceMemory.get('contacts_synced')) setTimeout(maybeAskContacts, 1200)
 }
 
 /** To the shop's home. */

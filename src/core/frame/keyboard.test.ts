@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { store } from '../device'
+import { deviceMemory } from '../device'
 import { appRoot } from '../dom'
 
 /** What a phone tells of its window and of the part of it that is seen. */
@@ -14,10 +14,10 @@ const resize = (inner: number, seen: number, offsetTop = 0, scale = 1): void => 
   Object.assign(phone, { height: seen, offsetTop, scale })
   phone.dispatchEvent(new Event('resize'))
 }
-const state = (): unknown[] => [appRoot.style.height, appRoot.style.top, document.body.classList.contains('kb-open'), store.get('kbh')]
+const state = (): unknown[] => [appRoot.style.height, appRoot.style.top, document.body.classList.contains('kb-open'), deviceMemory.get('kbh')]
 
 vi.stubGlobal('innerWidth', 390)
-store.set('kbh', '844:300')
+deviceMemory.set('kbh', '844:300')
 const { setupKeyboardInset } = await import('./keyboard')
 setupKeyboardInset()
 const field = document.createElement('textarea')
@@ -26,7 +26,7 @@ document.body.append(field)
 beforeEach(() => {
   field.blur()
   resize(800, 800)
-  store.del('kbh')
+  deviceMemory.del('kbh')
   back.mockClear()
 })
 

@@ -1,6 +1,6 @@
 // Keeps the page right while the phone's keyboard is up. Android makes the page smaller for it; an iPhone only moves
 // what is seen of the page, and would leave the frame's lower end, with the field in it, under the keyboard.
-import { store } from '../device'
+import { deviceMemory } from '../device'
 import { appRoot } from '../dom'
 import { once } from '../once'
 
@@ -13,7 +13,7 @@ const ZOOMED = 1.01
 /** The height that the emoji panel takes in the keyboard's place. */
 export function setKbHeight(height: number, fromStore = false): void {
   document.documentElement.style.setProperty('--kb-h', `${height}px`)
-  if (!fromStore) store.set(STORED, `${innerWidth}:${height}`)
+  if (!fromStore) deviceMemory.set(STORED, `${innerWidth}:${height}`)
 }
 
 /** A field that brings the keyboard up. */
@@ -26,7 +26,7 @@ export function setupKeyboardInset(): void {
   const seen = globalThis.visualViewport
   if (!seen) return
   once('keyboard', () => {
-    const [width, height] = (store.get(STORED) ?? '').split(':').map(Number)
+    const [width, height] = (deviceMemory.get(STORED) ?? '').split(':').map(Number)
     if (width === innerWidth && height! > LEAST) setKbHeight(height!, true)
 
     const evaluate = follower(seen)

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { app } from '../app'
-import { store } from '../device'
+import { deviceMemory } from '../device'
 import { $ } from '../dom'
 import { S } from '../state'
 import { APP_LINK, handleInviteHash, keepInvite, openByUsername, restoreInvite } from './links'
@@ -23,7 +23,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   $('.sheet-overlay')?.remove()
-  store.del('pendingInvite')
+  deviceMemory.del('pendingInvite')
   asked.length = 0
   opened.mockClear()
   vi.unstubAllGlobals()
@@ -54,7 +54,7 @@ test('an invite opened by a guest is kept over sign-in, and a double tap joins o
   restoreInvite()
   answers = { '/invite/abc': { chat: GROUP }, '/invite/abc/join': { chat_id: 9 } }
   await handleInviteHash()
-  expect(store.get('pendingInvite')).toBeNull()
+  expect(deviceMemory.get('pendingInvite')).toBeNull()
   const join = $('.sheet [data-join]')!
   expect(join.textContent).toBe('عضویت در گروه')
   join.click()
@@ -65,12 +65,12 @@ test('an invite opened by a guest is kept over sign-in, and a double tap joins o
 })
 
 test('a kept invite outlives a start without a network, but not the server\'s no', async () => {
-  store.set('pendingInvite', 'abc')
+  deviceMemory.set('pendingInvite', 'abc')
   await follow('#join=abc')
-  expect(store.get('pendingInvite')).toBe('abc')
+  expect(deviceMemory.get('pendingInvite')).toBe('abc')
   answers = { '/invite/abc': { error: 'این لینک باطل شده' } }
   await follow('#join=abc')
-  expect(store.get('pendingInvite')).toBeNull()
+  expect(deviceMemory.get('pendingInvite')).toBeNull()
   expect($('.toast')?.textContent).toBe('این لینک باطل شده')
 })
 

@@ -1,7 +1,7 @@
 // Links into the app, carried in the address's hash: an invite, a person, a public channel or group, one post of it.
 import type { Chat } from '../../chats/types'
 import { app } from '../app'
-import { store } from '../device'
+import { deviceMemory } from '../device'
 import { $ } from '../dom'
 import { faNum } from '../format'
 import { html, type Markup } from '../markup'
@@ -22,12 +22,12 @@ const invited = (): string | undefined => /^#join=([\w-]+)/.exec(location.hash)?
 /** At page load: the sign-in screens replace the address, which would lose the invite. */
 export function keepInvite(): void {
   const code = invited()
-  if (code) store.set(PENDING, code)
+  if (code) deviceMemory.set(PENDING, code)
 }
 
 /** Puts a kept invite back into the address of a signed-in start. */
 export function restoreInvite(): void {
-  const code = store.get(PENDING)
+  const code = deviceMemory.get(PENDING)
   if (code && signedIn() && !location.hash) history.replaceState(history.state, '', `${location.pathname}#join=${code}`)
 }
 
@@ -91,7 +91,7 @@ async function openPublicChat(name: string, post?: number): Promise<void> {
 
 async function openInvite(code: string): Promise<void> {
   if (!signedIn()) {
-    store.set(PENDING, code)
+    deviceMemory.set(PENDING, code)
     return toast('برای عضویت، اول ثبت‌نام کن — لینک دعوت نگه داشته شد')
   }
   const opening = beginOpening('link')
@@ -99,12 +99,12 @@ async function openInvite(code: string): Promise<void> {
   try {
     chat = (await api<{ chat: Chat }>(`/invite/${code}`))?.chat
   } catch (error) {
-    if (refusedByServer(error)) store.del(PENDING)
+    if (refusedByServer(error)) deviceMemory.del(PENDING)
     if (!opening.over) toast((error as Error).message)
     return
   }
   if (!chat) return
-  store.del(PENDING)
+  deviceMemory.del(PENDING)
   if (opening.over) return
   if (chat.joined) return openJoined(chat.id)
   joinSheet(chat, {

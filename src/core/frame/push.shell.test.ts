@@ -5,7 +5,7 @@ import type { ShellSim } from '../../../shell/shell'
 await import('../../../shell/shell')
 const { shellSim } = window as unknown as { shellSim: ShellSim }
 const { announce } = await import('../announce')
-const { store } = await import('../device')
+const { deviceMemory } = await import('../device')
 const { $ } = await import('../dom')
 const { setApiOrigin, setAuthToken } = await import('../net/origins')
 const { S } = await import('../state')
@@ -24,7 +24,7 @@ beforeEach(() => {
   shellSim.setNotifications('ask')
 })
 afterEach(() => {
-  store.del('push_off')
+  deviceMemory.del('push_off')
   requests.mockClear()
 })
 

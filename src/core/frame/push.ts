@@ -1,5 +1,5 @@
 // Registers this device for pushes: through the browser, through the phone's push service, through the shell's own poller.
-import { store } from '../device'
+import { deviceMemory } from '../device'
 import { api } from '../net/api'
 import { API_ORIGIN, authToken } from '../net/origins'
 import { once } from '../once'
@@ -12,7 +12,7 @@ import { follow } from './destinations'
 const OFF_KEY = 'push_off'
 
 /** Pushes are switched off on this device. */
-export function pushOff(): boolean { return store.get(OFF_KEY) === '1' }
+export function pushOff(): boolean { return deviceMemory.get(OFF_KEY) === '1' }
 
 function post(path: string, body: Record<string, unknown>): Promise<unknown> {
   return api(path, { method: 'POST', body })
@@ -89,7 +89,7 @@ async function forgetPush(endpoint: string | undefined): Promise<void> {
 }
 
 export async function pushTurnOff(): Promise<void> {
-  store.set(OFF_KEY, '1')
+  deviceMemory.set(OFF_KEY, '1')
   await forgetPush(await dropPush())
   S._nativePushOn = false
 }

@@ -1,4 +1,4 @@
-import { store } from '../device'
+import { deviceMemory } from '../device'
 
 /** The interface language of this page's life; a change reloads the page. */
-export const APP_LANG: string = store.get('lang') || 'fa'
+export const APP_LANG: string = deviceMemory.get('lang') || 'fa'

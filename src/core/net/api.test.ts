@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi, type MockInstance } from 'vite
 import { app } from '../app'
 import { GUEST_ME, S, type User } from '../state'
 import { ApiError, api, apiFetch } from './api'
+import { wordsOf } from '../failures'
 import { sessionBegan } from './ended-session'
 import { srv } from './origins'
 import { isOffline, netOk } from './status'
@@ -90,15 +91,16 @@ test('a server out of reach is being offline, until any answer comes', async () 
   expect(isOffline()).toBe(false)
 })
 
-test('an ended session reloads the page once, not in a loop, and the callers settle', async () => {
+test('an ended session reloads the page once, not in a loop; its callers hear a quiet failure, never an answer', async () => {
   S.me = { id: 5 } as User
   S.guest = false
   answers(401)
-  expect(await Promise.all([api('/a'), api('/b')])).toEqual([undefined, undefined])
-  expect(await api('/after-the-reload')).toBeUndefined()
+  const first = await failure()
+  const later = await failure()
+  expect([first.status, wordsOf(first), wordsOf(later)]).toEqual([401, '', expect.stringContaining('دوباره وارد شو')])
   expect(reload).toHaveBeenCalledOnce()
   sessionBegan()
-  await api('/a')
+  await failure()
   expect(reload).toHaveBeenCalledTimes(2)
 })
 

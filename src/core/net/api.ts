@@ -1,5 +1,6 @@
 import { app } from '../app'
 import { APP_VERSION } from '../build'
+import { Explained } from '../failures'
 import { NATIVE, shellJson } from '../shell'
 import { signedIn } from '../state'
 import { showMaintenance } from '../ui/maintenance'
@@ -17,6 +18,7 @@ const SAY = {
   tooOld: 'برنامه‌ات را به‌روز کن',
   gateway: 'سرور جواب نداد — اگر در حال خرید بودی، قبل از تلاشِ دوباره «کانفیگ‌های من» را ببین',
   refused: 'خطا در ارتباط با سرور',
+  ended: 'ورودت به حساب تمام شده — یک بار خارج شو و دوباره وارد شو',
 }
 
 const WAIT_MS = 15_000
@@ -43,15 +45,13 @@ interface Failure {
   handled?: boolean
 }
 
-/** Its message is ready to be shown. */
-export class ApiError extends Error implements Failure {
+export class ApiError extends Explained implements Failure {
   declare status?: number
   declare data: Record<string, unknown>
   declare need2fa?: boolean
   declare offline?: boolean
   declare timeout?: boolean
   declare updateRequired?: boolean
-  declare handled?: boolean
   constructor(message: string, failure: Failure = {}) {
     super(message)
     Object.assign(this, { data: {} }, failure)
@@ -69,7 +69,7 @@ export interface ApiOptions {
 
 /**
  * One request to the server's API, answered with its JSON.
- * When the session has ended the page reloads, and the call settles without a value.
+ * Fails with an `ApiError`; when the session has ended that is a quiet one, for the page reloads.
  */
 export async function api<T = unknown>(path: string, options: ApiOptions = {}): Promise<T> {
   const { method = 'GET', body } = options
@@ -86,7 +86,7 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
       .catch(() => { throw noAnswer(wait.signal.aborted, slow) })
     netOk()
     const content = answer.status === 204 ? {} : await answer.json().catch(() => undefined) as unknown
-    if (!answer.ok) return refused(answer.status, content, new Headers(options.headers).has('Authorization')) as T
+    if (!answer.ok) refused(answer.status, content, new Headers(options.headers).has('Authorization'))
     if (content === undefined) throw new ApiError(SAY.cut, { timeout: true, offline: false })
     return content as T
   } finally { clearTimeout(limit) }
@@ -98,12 +98,12 @@ function noAnswer(late: boolean, slow: boolean): ApiError {
   return new ApiError(SAY.unreached, { offline: true, timeout: false })
 }
 
-/** Throws the failure that an error status stands for; returns only when the session has ended. */
-function refused(status: number, content: unknown, otherLogin: boolean): undefined {
+/** Throws the failure that an error status stands for. */
+function refused(status: number, content: unknown, otherLogin: boolean): never {
   const data = content && typeof content === 'object' ? content as Record<string, unknown> : {}
   const said = typeof data.error === 'string' ? data.error : ''
 
-  if (status === 401 && signedIn() && !otherLogin) return leaveEndedSession() as undefined
+  if (status === 401 && signedIn() && !otherLogin) throw new ApiError(SAY.ended, { status, data, handled: leaveEndedSession() })
   if (status === 503 && data.maintenance) {
     showMaintenance(said)
     throw new ApiError(said || SAY.maintenance, { data })

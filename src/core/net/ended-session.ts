@@ -1,4 +1,4 @@
-import { tabStore } from '../device'
+import { tabMemory } from '../device'
 
 /** While it is there the next start ends the login on the server and shows nobody signed in until that has worked. */
 export const LOGOUT_PENDING = 'logout_pending'
@@ -8,12 +8,13 @@ const HOUR = 3_600_000
 
 /**
  * Reloads the page, which then starts without the ended session.
- * Once an hour at most: a server that refuses a session it still knows would reload the page for ever.
+ * True when it does. Once an hour at most: a server that refuses a session it still knows would reload the page for ever.
  */
-export function leaveEndedSession(): void {
-  if (Date.now() - Number(tabStore.get(LEFT_AT)) < HOUR) return
-  if (tabStore.set(LEFT_AT, String(Date.now()))) location.reload()
+export function leaveEndedSession(): boolean {
+  if (Date.now() - Number(tabMemory.get(LEFT_AT)) < HOUR || !tabMemory.set(LEFT_AT, String(Date.now()))) return false
+  location.reload()
+  return true
 }
 
 /** A new session may end at any time, however short ago the last one did. */
-export function sessionBegan(): void { tabStore.del(LEFT_AT) }
+export function sessionBegan(): void { tabMemory.del(LEFT_AT) }

@@ -1,4 +1,4 @@
-import { tabStore } from '../device'
+import { tabMemory } from '../device'
 import { S } from '../state'
 
 const DAY = 86_400_000
@@ -9,7 +9,7 @@ const keysByPlace = new Map<string, Map<string, string>>()
 const placeOfAccount = (): string => `order_keys:${S.me?.id ?? 0}`
 
 function keysAt(place: string): Map<string, string> {
-  const stored = tabStore.json<unknown>(place)
+  const stored = tabMemory.json<unknown>(place)
   const keys = keysByPlace.get(place) ?? new Map(Array.isArray(stored) ? stored as [string, string][] : [])
   keysByPlace.set(place, keys)
   return keys
@@ -28,7 +28,7 @@ export function orderKey(seed: string): string {
   for (const [other, key] of keys) if (isOld(key)) keys.delete(other)
   const key = keys.get(seed) ?? `${Date.now().toString(36)}-${randomPart()}`
   keys.set(seed, key)
-  tabStore.setJson(place, [...keys])
+  tabMemory.setJson(place, [...keys])
   return key
 }
 
@@ -43,7 +43,7 @@ orderKey.done = (seed: string): void => {
   const place = placeOfAccount()
   const keys = keysAt(place)
   keys.delete(seed)
-  tabStore.setJson(place, [...keys])
+  tabMemory.setJson(place, [...keys])
 }
 
 function randomPart(): string {

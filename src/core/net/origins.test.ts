@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 // This page runs inside the shell, which knows two servers.
 vi.hoisted(() => { Object.assign(globalThis, { __VESK_NATIVE__: { origins: ['https://one.example', 'https://two.example'] } }) })
 
-import { store } from '../device'
+import { deviceMemory } from '../device'
 import { readKeyStore } from '../pure/db'
 import { S } from '../state'
 import { wireMediaAddresses } from './media-address'
@@ -67,7 +67,7 @@ test('only plain origins are remembered, six at most, and nothing useful replace
   rememberOrigins(bad)
   rememberOrigins('https://a.example')
   expect(savedOrigins()).toHaveLength(6)
-  store.set('vesk_origins', '{broken')
+  deviceMemory.set('vesk_origins', '{broken')
   expect(savedOrigins()).toEqual([])
 })
 

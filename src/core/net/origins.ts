@@ -1,5 +1,5 @@
 // Where the server is: the page's own origin in a browser, the first of several that answers inside the shell.
-import { store } from '../device'
+import { deviceMemory } from '../device'
 import { writeKeyStore } from '../pure/db'
 import { NATIVE, nativeConfig } from '../shell'
 import { S } from '../state'
@@ -20,14 +20,14 @@ function isOrigin(value: unknown): value is string {
 
 /** The origins that the server listed on an earlier start. */
 export function savedOrigins(): string[] {
-  const saved = store.json<unknown>(ORIGINS)
+  const saved = deviceMemory.json<unknown>(ORIGINS)
   return Array.isArray(saved) ? saved.filter(isOrigin) : []
 }
 
 /** Keeps the server's list for the next start; a list without one usable origin leaves the old one. */
 export function rememberOrigins(list: unknown): void {
   const usable = Array.isArray(list) ? list.map(String).filter(isOrigin).slice(0, 6) : []
-  if (usable.length) store.setJson(ORIGINS, usable)
+  if (usable.length) deviceMemory.setJson(ORIGINS, usable)
 }
 
 /** The server's other addresses, newest knowledge first. */
@@ -73,15 +73,15 @@ async function firstToAnswer(origins: string[], request: RequestInit, counts: (a
 }
 
 /** The session's token inside the shell; a browser's session rides on the server's cookie. */
-export function authToken(): string { return NATIVE ? store.get(TOKEN) ?? '' : '' }
+export function authToken(): string { return NATIVE ? deviceMemory.get(TOKEN) ?? '' : '' }
 
 export function setAuthToken(token: string): void {
   if (!NATIVE || !token) return
-  store.set(TOKEN, token)
+  deviceMemory.set(TOKEN, token)
   mirrorNativeToSW()
 }
 
-export function clearAuthToken(): void { store.del(TOKEN) }
+export function clearAuthToken(): void { deviceMemory.del(TOKEN) }
 
 /** Tells the background worker where media are and with which token: their elements can't send headers. */
 export function mirrorNativeToSW(): void {

@@ -1,5 +1,5 @@
 import type { AppConfig } from '../config'
-import { store } from '../device'
+import { deviceMemory } from '../device'
 import { NATIVE } from '../shell'
 import type { User } from '../state'
 import { ApiError, api } from './api'
@@ -27,7 +27,7 @@ export interface AccountEntry {
 export type SwitchOutcome = boolean | 'relogin' | 'dead' | 'offline'
 
 const list = (): AccountEntry[] => {
-  const entries = store.json<unknown>(ROSTER)
+  const entries = deviceMemory.json<unknown>(ROSTER)
   return Array.isArray(entries) ? entries as AccountEntry[] : []
 }
 
@@ -45,15 +45,15 @@ export const ACCOUNTS = {
       uid: user.id, username: user.username || '', name: user.display_name || '', avatar: user.avatar || '',
       token: NATIVE && token || '', at: Date.now(),
     }
-    store.setJson(ROSTER, [entry, ...others(user.id)].slice(0, 8))
+    deviceMemory.setJson(ROSTER, [entry, ...others(user.id)].slice(0, 8))
   },
 
   /** After a sign-out: the account stays in the list, its token doesn't stay on the device. */
   signedOut(uid: number): void {
-    store.setJson(ROSTER, list().map(entry => entry.uid === uid ? { ...entry, token: '' } : entry))
+    deviceMemory.setJson(ROSTER, list().map(entry => entry.uid === uid ? { ...entry, token: '' } : entry))
   },
 
-  forget(uid: number): void { store.setJson(ROSTER, others(uid)) },
+  forget(uid: number): void { deviceMemory.setJson(ROSTER, others(uid)) },
 
   async switchTo(uid: number): Promise<SwitchOutcome> {
     const entry = list().find(account => account.uid === uid)

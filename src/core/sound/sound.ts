@@ -1,5 +1,5 @@
 // Short effects and the two rings. Each is a small file; until it has arrived, tones made on the spot take its place.
-import { store } from '../device'
+import { deviceMemory } from '../device'
 
 const NAMES = ['sent', 'received', 'reaction', 'recStart', 'recStop', 'connect', 'end', 'ringIn', 'ringOut'] as const
 export type SoundName = typeof NAMES[number]
@@ -107,8 +107,8 @@ function switchToFile(name: Ring, loop: Loop, audio: AudioContext): boolean {
 
 export const Sound = {
   /** One setting for the device, whoever is signed in. */
-  enabled(): boolean { return store.get('sounds') !== 'off' },
-  setEnabled(on: boolean): void { store.set('sounds', on ? 'on' : 'off') },
+  enabled(): boolean { return deviceMemory.get('sounds') !== 'off' },
+  setEnabled(on: boolean): void { deviceMemory.set('sounds', on ? 'on' : 'off') },
 
   play(name: Effect): void {
     if (!Sound.enabled()) return

@@ -1,4 +1,4 @@
-import { store } from '../device'
+import { deviceMemory } from '../device'
 
 export const REACTION_SET: readonly string[] = ['👍', '❤️', '😂', '😮', '😢', '🙏', '🔥']
 
@@ -16,14 +16,14 @@ const FREQUENCY = 'emojiFreq'
 
 /** How often each emoji was used on this device; none when what is stored can't be read. */
 function counts(): Record<string, number> | null {
-  if (store.get(FREQUENCY) === null) return {}
-  const stored = store.json<Record<string, number>>(FREQUENCY)
+  if (deviceMemory.get(FREQUENCY) === null) return {}
+  const stored = deviceMemory.json<Record<string, number>>(FREQUENCY)
   return stored && typeof stored === 'object' && !Array.isArray(stored) ? stored : null
 }
 
 export function bumpEmoji(emoji: string): void {
   const used = counts()
-  if (used) store.setJson(FREQUENCY, { ...used, [emoji]: (Number(used[emoji]) || 0) + 1 })
+  if (used) deviceMemory.setJson(FREQUENCY, { ...used, [emoji]: (Number(used[emoji]) || 0) + 1 })
 }
 
 /** The most used emoji of this device; of two used equally often, the one that was used first. */

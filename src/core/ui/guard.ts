@@ -1,4 +1,4 @@
-import { toast } from './toast'
+import { tellFailure } from '../failures'
 
 /** Does what the user asked for. False when it failed; then they know why. */
 export async function guard(work: () => unknown, otherwise = 'انجام نشد — اتصال را بررسی کن'): Promise<boolean> {
@@ -6,7 +6,7 @@ export async function guard(work: () => unknown, otherwise = 'انجام نشد 
     await work()
     return true
   } catch (failure) {
-    toast((failure as Error).message || otherwise)
+    tellFailure(failure, otherwise)
     return false
   }
 }

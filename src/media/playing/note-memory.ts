@@ -1,5 +1,5 @@
 // What this device remembers of notes: how fast they play, which were heard, where each was left.
-import { store } from '../../core/device'
+import { deviceMemory } from '../../core/device'
 import { faNum } from '../../core/format'
 
 export const VOICE_SPEED_KEY = 'voiceSpeed', HEARD_KEY = 'heardNotes', POS_KEY = 'notePos'
@@ -10,7 +10,7 @@ const MOST_HEARD = 800
 const FIRST_S = 1
 
 export function voiceSpeed(): number {
-  const speed = Number(store.get(VOICE_SPEED_KEY))
+  const speed = Number(deviceMemory.get(VOICE_SPEED_KEY))
   return SPEEDS.find(known => known === speed) ?? 1
 }
 
@@ -19,7 +19,7 @@ export function nextSpeed(): number { return SPEEDS[(SPEEDS.findIndex(speed => s
 export function speedLabel(speed: number): string { return `${faNum(speed).replace('.', '٫')}×` }
 
 function heard(): number[] {
-  const ids = store.json<unknown>(HEARD_KEY)
+  const ids = deviceMemory.json<unknown>(HEARD_KEY)
   return Array.isArray(ids) ? ids as number[] : []
 }
 
@@ -27,13 +27,13 @@ export function isVoiceHeard(id: number): boolean { return heard().includes(id) 
 
 export function keepHeard(id: number): void {
   const ids = heard()
-  if (!ids.includes(id)) store.setJson(HEARD_KEY, [...ids, id].slice(-MOST_HEARD))
+  if (!ids.includes(id)) deviceMemory.setJson(HEARD_KEY, [...ids, id].slice(-MOST_HEARD))
 }
 
 type Positions = Record<string, number>
 
 function positions(): Positions {
-  const kept = store.json<unknown>(POS_KEY)
+  const kept = deviceMemory.json<unknown>(POS_KEY)
   return typeof kept === 'object' && kept && !Array.isArray(kept) ? kept as Positions : {}
 }
 
@@ -45,5 +45,5 @@ export function setNotePos(id: number, seconds: number): void {
   if (seconds > FIRST_S) kept[id] = seconds
   else if (id in kept) delete kept[id]
   else return
-  store.setJson(POS_KEY, kept)
+  deviceMemory.setJson(POS_KEY, kept)
 }

@@ -1,6 +1,6 @@
 // One note sounds at a time, and all of them at the speed that was chosen last.
 import { $$ } from '../../core/dom'
-import { store } from '../../core/device'
+import { deviceMemory } from '../../core/device'
 import { S } from '../../core/state'
 import { speedLabel, VOICE_SPEED_KEY } from './note-memory'
 
@@ -15,7 +15,7 @@ export function stopOtherNotes(spareAudio?: HTMLAudioElement, spareVideo?: HTMLV
 }
 
 export function setVoiceSpeed(speed: number): void {
-  store.set(VOICE_SPEED_KEY, String(speed))
+  deviceMemory.set(VOICE_SPEED_KEY, String(speed))
   if (S._npAudio) S._npAudio.playbackRate = speed
   for (const button of $$('.voice > .speed, #nowPlaying > .speed')) button.textContent = speedLabel(speed)
 }

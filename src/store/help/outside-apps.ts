@@ -1,6 +1,6 @@
 // Connecting in somebody else's VPN app: the link goes to the clipboard first, because not every app takes it from its own address.
 import { app } from '../../core/app'
-import { store } from '../../core/device'
+import { deviceMemory } from '../../core/device'
 import { $ } from '../../core/dom'
 import { IS_IOS } from '../../core/frame/platform'
 import { html } from '../../core/markup'
@@ -48,7 +48,7 @@ const PREF_APP_KEY = 'connect_app'
 export function connectAppsSheet(link: string, { pick = false, copied = false }: { pick?: boolean; copied?: boolean } = {}): void {
   if (!link) return toast('لینک اتصال در دسترس نیست')
   const apps = outsideApps(link)
-  const usual = apps.find(({ name }) => name === store.get(PREF_APP_KEY))
+  const usual = apps.find(({ name }) => name === deviceMemory.get(PREF_APP_KEY))
   if (usual && !pick) return void openInApp(link, usual, copied)
   sheet(html`<h2>اتصال در برنامه</h2>
     <p class="sheet-lead">برنامه‌ات را بزن — کانفیگ خودکار <b>کپی</b> می‌شود و برنامه باز می‌شود. دفعهٔ بعد مستقیم به همان می‌رویم.</p>
@@ -59,7 +59,7 @@ export function connectAppsSheet(link: string, { pick = false, copied = false }:
       const { app: at, copy, get } = (target as Element).closest<HTMLElement>('button')?.dataset ?? {}
       const chosen = at && apps[Number(at)]
       if (chosen) {
-        store.set(PREF_APP_KEY, chosen.name)
+        deviceMemory.set(PREF_APP_KEY, chosen.name)
         closeSheet()
         void openInApp(link, chosen, copied)
       } else if (copy !== undefined) void copyToast(link, 'لینک کپی شد ✅').then(() => { if (panel.isConnected) closeSheet() })
@@ -101,7 +101,7 @@ function notOpenedSheet(link: string, name: string, how: string, copied: boolean
     <div class="sheet-stack"><button class="button soft wide" data-other>برنامهٔ دیگری انتخاب کن</button>${
       app.clientAppsSheet && html`<button class="button bare wide" data-get>نصبش ندارم — دانلود برنامه</button>`}</div>`, panel => {
     $('[data-other]', panel)!.onclick = () => {
-      store.del(PREF_APP_KEY)
+      deviceMemory.del(PREF_APP_KEY)
       closeSheet()
       connectAppsSheet(link, { pick: true })
     }

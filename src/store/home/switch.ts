@@ -1,6 +1,6 @@
 // The one control of the shop's home: a globe that does what the moment calls for.
 import { app } from '../../core/app'
-import { store } from '../../core/device'
+import { deviceMemory } from '../../core/device'
 import { $ } from '../../core/dom'
 import { switchTab } from '../../core/frame/dock'
 import { maybeAskNotif } from '../../core/frame/notif-gate'
@@ -115,7 +115,7 @@ async function refresh(): Promise<void> {
       if (held.owner !== owner || (stale && held.services)) return
       held.services = services
       held.unread = false
-      const chosen = Number(store.get(CHOICE))
+      const chosen = Number(deviceMemory.get(CHOICE))
       held.activeId = services.some(({ id, status }) => id === chosen && status === 'active') ? chosen : 0
       repaint()
       if (held.activeId && held.activeId !== measured) void loadLive()
@@ -162,7 +162,7 @@ async function select(id: number): Promise<void> {
   // Two tunnels are never up at once.
   if (tunnel()?.state) app.VPN!.disconnect()
   held.activeId = id
-  store.set(CHOICE, String(id))
+  deviceMemory.set(CHOICE, String(id))
   repaint()
   await loadLive()
 }
@@ -187,8 +187,8 @@ async function tap(): Promise<void> {
 }
 
 async function connect(serviceId: number, name = ''): Promise<void> {
-  if (!store.get(ASKED_FOR_NOTICES)) {
-    store.set(ASKED_FOR_NOTICES, '1')
+  if (!deviceMemory.get(ASKED_FOR_NOTICES)) {
+    deviceMemory.set(ASKED_FOR_NOTICES, '1')
     maybeAskNotif().catch(() => { /* the tunnel does without notices */ })
   }
   try {

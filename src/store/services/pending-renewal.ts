@@ -1,6 +1,6 @@
 // A renewal for which the wallet was too short: the next start that finds it filled offers to go on.
 import { app } from '../../core/app'
-import { store } from '../../core/device'
+import { deviceMemory } from '../../core/device'
 import { $ } from '../../core/dom'
 import { walletKnown } from '../../core/format'
 import { NUDGE } from '../../core/frame/startup-cards'
@@ -25,12 +25,12 @@ export interface PendingRenewal {
 }
 
 export function setPendingRenew(renewal: Pick<PendingRenewal, 'id' | 'type' | 'price'>): void {
-  store.setJson(KEY, { ...renewal, at: Date.now(), user: S.me?.id })
+  deviceMemory.setJson(KEY, { ...renewal, at: Date.now(), user: S.me?.id })
 }
-export function clearPendingRenew(): void { store.del(KEY) }
+export function clearPendingRenew(): void { deviceMemory.del(KEY) }
 
 export function getPendingRenew(): PendingRenewal | null {
-  const pending = store.json<PendingRenewal>(KEY)
+  const pending = deviceMemory.json<PendingRenewal>(KEY)
   if (!pending?.id) return null
   if (Date.now() - pending.at <= KEPT_MS) return pending
   clearPendingRenew()
