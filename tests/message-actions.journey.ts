@@ -26,6 +26,8 @@ async function menuOf(page: Page, words: string, nth = -1): Promise<void> {
 
 /** Holds a finger on the message until its menu comes. */
 async function press(page: Page, words: string): Promise<void> {
+  // While the chat still slides in, the finger would come down beside it.
+  await row(page, words).locator('.text').click({ trial: true })
   const { x, y } = (await row(page, words).locator('.text').boundingBox())!
   const tools = await page.context().newCDPSession(page)
   await tools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + 5, y: y + 5 }] })
