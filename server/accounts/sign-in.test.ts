@@ -131,7 +131,7 @@ test('a restart keeps people signed in, and what it read holds no password, proo
   const person = await settled('stayer')
   const { authProof } = await half('stayer', PASSWORD)
   await saveState()
-  const saved = await readFile(join(here.data, 'state.json'), 'utf8')
+  const saved = await readFile(join(here.data, 'records.jsonl'), 'utf8')
   expect(saved).toContain('stayer')
   for (const secret of [PASSWORD, authProof, person.token]) expect(saved).not.toContain(secret)
   await restart()

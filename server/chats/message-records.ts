@@ -1,8 +1,7 @@
 // Every message in memory: by number, by chat in their order, and by the name that its sender's device gave it.
 import type { MessageType } from '../../src/conversation/types'
 import { seconds } from '../ground/clock'
-import { journal } from '../ground/journal'
-import { onLoad } from '../ground/state'
+import { longList, onLoad } from '../ground/state'
 
 /** One reader's copy of a message's key. */
 export interface ReaderKey { payload: string; kid?: string }
@@ -60,7 +59,7 @@ export interface StoredMessage {
   erased?: true
 }
 
-const messages = journal<StoredMessage>('messages')
+const messages = longList<StoredMessage>('messages')
 let last = 0
 const threads = new Map<number, StoredMessage[]>()
 const sends = new Map<string, StoredMessage>()

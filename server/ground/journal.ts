@@ -1,66 +1,67 @@
-// Records that are too many to be written anew after each change: one line a change in a file of their own, the last line counts.
+// The one file that holds all records. What is saved together is one line of it: after a crash all of it is there or nothing.
 import { open, readFile, rename } from 'node:fs/promises'
 import { join } from 'node:path'
 import { here } from './here'
-import { keptApart } from './state'
 
-export interface Journal<T> {
-  list: Map<number, T>
-  /** Tells that a record is new or has changed: only then is it saved. */
-  changed: (record: T) => void
+/** What has become of a part of the records: the way to it and its JSON, or none because it is gone. */
+export type Change = [way: string[], json?: string]
+export type Records = Record<string, Record<string, unknown>>
+
+const file = (): string => join(here.data, 'records.jsonl')
+const lineOf = (changes: Change[]): string => `[${changes.map(([way, json]) => `[${JSON.stringify(way)}${json === undefined ? '' : `,${json}`}]`).join()}]\n`
+
+/** Where the next line begins: whatever lies behind was cut short. */
+let end = 0
+let unwritten = ''
+
+/** Adds a line; done once it is safely on the disk. One that fails is made up for by the next. */
+export async function write(changes: Change[]): Promise<void> {
+  if (changes.length) unwritten += lineOf(changes)
+  if (!unwritten) return
+  const target = await open(file(), 'a', 0o600)
+  try {
+    await target.truncate(end)
+    await target.writeFile(unwritten)
+    await target.datasync()
+  } finally { await target.close() }
+  end += Buffer.byteLength(unwritten)
+  unwritten = ''
 }
 
-export function journal<T extends { id: number }>(name: string): Journal<T> {
-  const list = new Map<number, T>()
-  let unsaved = new Set<T>()
-  /** A line may have been cut short, so nothing may follow it. */
-  let torn = false
-  const file = (): string => join(here.data, `${name}.jsonl`)
-  const lines = (records: Iterable<T>): string => Array.from(records, record => `${JSON.stringify(record)}\n`).join('')
+function apply(records: Records, [way, value]: [way: string[], value?: unknown]): void {
+  const name = way.pop()!
+  let holder = records as Record<string, unknown> | undefined
+  for (const [depth, part] of way.entries()) holder = (depth ? holder?.[part] : records[part] ??= {}) as typeof holder
+  if (!holder) return
+  if (value !== undefined) holder[name] = value
+  // A list only ever loses its end.
+  else if (Array.isArray(holder)) holder.length = Math.min(holder.length, Number(name))
+  else delete holder[name]
+}
 
-  async function write(path: string, flags: string, text: string): Promise<void> {
-    const target = await open(path, flags, 0o600)
-    try {
-      await target.writeFile(text)
-      await target.sync()
-    } finally { await target.close() }
-  }
-
-  async function writeAll(): Promise<void> {
-    await write(`${file()}.new`, 'w', lines(list.values()))
-    await rename(`${file()}.new`, file())
-    torn = false
-  }
-
-  keptApart({
-    name,
-    async load() {
-      list.clear()
-      unsaved = new Set()
-      const text = await readFile(file(), 'utf8').catch((error: NodeJS.ErrnoException) => {
-        if (error.code === 'ENOENT') return ''
-        throw error
-      })
-      const written = text.split('\n')
-      // Without a line's end the server was killed while writing it, and nobody was told that it was saved.
-      torn = written.pop() !== ''
-      for (const line of written) {
-        const record = JSON.parse(line) as T
-        list.set(record.id, record)
-      }
-      if (torn || written.length > list.size * 2 + 1000) await writeAll()
-    },
-    async save() {
-      if (!unsaved.size) return
-      const now = unsaved
-      unsaved = new Set()
-      try { await (torn ? writeAll() : write(file(), 'a', lines(now))) } catch (error) {
-        torn = true
-        for (const record of now) unsaved.add(record)
-        throw error
-      }
-    },
-    all: () => Object.fromEntries(list),
+/** Reads the file, and writes it anew without what is over. */
+export async function read(): Promise<Records> {
+  const bytes = await readFile(file()).catch((error: NodeJS.ErrnoException) => {
+    if (error.code === 'ENOENT') return Buffer.alloc(0)
+    throw error
   })
-  return { list, changed: record => { unsaved.add(record) } }
+  const records: Records = {}
+  for (let from = 0, to = bytes.indexOf('\n'); to >= 0; from = to + 1, to = bytes.indexOf('\n', from)) {
+    for (const change of JSON.parse(bytes.toString('utf8', from, to)) as [string[], unknown?][]) apply(records, change)
+  }
+  await rewrite(records)
+  return records
+}
+
+async function rewrite(records: Records): Promise<void> {
+  const fresh = await open(`${file()}.new`, 'w', 0o600)
+  try {
+    for (const [table, parts] of Object.entries(records)) {
+      await fresh.writeFile(Object.entries(parts).map(([name, value]) => lineOf([[[table, name], JSON.stringify(value)]])).join(''))
+    }
+    await fresh.sync()
+    end = (await fresh.stat()).size
+  } finally { await fresh.close() }
+  await rename(`${file()}.new`, file())
+  unwritten = ''
 }

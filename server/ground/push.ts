@@ -7,7 +7,7 @@ import { seconds } from './clock'
 import { here } from './here'
 import { inFront } from './realtime'
 import { onSessionEnd } from '../accounts/sessions'
-import { saveSoon, table } from './state'
+import { saveSoon, table, whenSaved } from './state'
 
 interface Subscription { endpoint: string; keys: { p256dh: string; auth: string } }
 
@@ -108,11 +108,13 @@ const outbox: { user_id: number; payload: PushPayload; devices: { web: number; f
 export function push(userId: number, payload: PushPayload): void {
   if (inFront(userId)) return
   if (Buffer.byteLength(JSON.stringify(payload)) > MOST_BYTES) payload = { ...payload, e: undefined, eb: undefined, ek: undefined }
-  if (here.trial) {
-    outbox.push({ user_id: userId, payload, devices: devicesOf(userId) })
-    return
-  }
-  for (const [name, { user_id, web }] of Object.entries(pushes.devices)) if (web && user_id === userId) void deliver(name, web, payload)
+  whenSaved(() => {
+    if (here.trial) {
+      outbox.push({ user_id: userId, payload, devices: devicesOf(userId) })
+      return
+    }
+    for (const [name, { user_id, web }] of Object.entries(pushes.devices)) if (web && user_id === userId) void deliver(name, web, payload)
+  })
 }
 
 async function deliver(name: string, device: Subscription, payload: PushPayload): Promise<void> {

@@ -9,7 +9,7 @@ import { now, seconds } from './clock'
 import { onShellHost, originKind, shellOrigin } from './cross-origin'
 import { isDark, onDark, unluckyEvent } from './mishaps'
 import { cookieName, onSessionEnd, sessionOf } from '../accounts/sessions'
-import { saveSoon } from './state'
+import { saveSoon, saveState, whenSaved } from './state'
 
 /** What is known of one connected page. */
 export interface Page {
@@ -39,10 +39,10 @@ export function on<S extends Shape>(event: string, shape: S, work: (link: Link, 
 /** Runs for each page that connects; `link.on('disconnect', …)` says when it is gone. */
 export function onConnect(work: (link: Link) => void): void { greetings.push(work) }
 
-/** Sends an event to every page of these people. */
+/** Sends an event to every page of these people, once what it tells of is saved. */
 export function tell(people: number | readonly number[], event: string, payload: unknown): void {
   const rooms = [people].flat().map(person => `user:${person}`)
-  if (rooms.length) io?.to(rooms).emit(event, payload)
+  if (rooms.length) whenSaved(() => io?.to(rooms).emit(event, payload))
 }
 
 function pages(userId?: number): Page[] {
@@ -72,12 +72,12 @@ async function answer({ event, shape, work }: Handler, link: Link, values: unkno
   const acknowledge = values.find(value => typeof value === 'function') as ((answer: unknown) => void) | undefined
   const payload = typeof values[0] === 'object' && values[0] ? values[0] : {}
   try {
-    const answer = await unluckyEvent(event, async () => await work(link, fields(shape)(payload) as never) ?? {})
+    const answer = await unluckyEvent(event, async () => await work(link, fields(shape)(payload) as never) ?? {}).finally(saveState)
     if (answer) acknowledge?.(answer)
   } catch (error) {
     if (!(error instanceof Refusal)) console.error(`[link] ${event}:`, error)
     acknowledge?.(error instanceof Refusal ? error.answer : { error: 'خطای سرور — دوباره تلاش کن' })
-  } finally { saveSoon() }
+  }
 }
 
 export function openChannel(server: HttpServer): Server {

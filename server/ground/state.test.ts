@@ -1,41 +1,58 @@
 // @vitest-environment node
-import { mkdtemp, readFile, writeFile } from 'node:fs/promises'
+import { mkdtemp, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { here } from './here'
-import { loadState, saveState, table } from './state'
+import { read } from './journal'
+import { loadState, longList, saveState, table, whenSaved } from './state'
 
-const shop = table('shop', () => ({ last: 0, open: true }))
+interface Order { id: number; paid?: boolean; note?: string | null }
+const shop = table('shop', () => ({ last: 0, open: true, orders: {} as Record<number, Order>, sums: [] as number[] }))
+const letters = longList<{ id: number; words: string }>('letters')
 
-let file: string
 beforeEach(async () => {
   here.data = await mkdtemp(join(tmpdir(), 'vesk-state-'))
-  file = join(here.data, 'state.json')
+  await loadState()
 })
-const read = async (): Promise<unknown> => JSON.parse(await readFile(file, 'utf8'))
 
 test('records of an older server get new fields, and those of a subsystem that is not loaded survive', async () => {
-  await writeFile(file, '{"shop":{"last":7},"stories":{"list":[1]}}')
+  await writeFile(join(here.data, 'records.jsonl'), '[[["shop","last"],7],[["stories","list"],[1]]]\n')
   await loadState()
-  expect(shop).toEqual({ last: 7, open: true })
+  expect(shop).toEqual({ last: 7, open: true, orders: {}, sums: [] })
   shop.last++
   await saveState()
-  expect(await read()).toEqual({ shop: { last: 8, open: true }, stories: { list: [1] } })
+  expect(await read()).toEqual({ shop: { last: 8, open: true, orders: {}, sums: [] }, stories: { list: [1] } })
 })
 
-test('a damaged file stops the start and stays as it is', async () => {
-  await writeFile(file, '{"shop":')
-  await expect(loadState()).rejects.toThrow('JSON')
-  expect(await readFile(file, 'utf8')).toBe('{"shop":')
+test('whatever was changed in place is there after a restart', async () => {
+  const steps: (() => void)[] = [
+    () => { shop.orders[1] = { id: 1 }; shop.orders[2] = { id: 2, note: null }; shop.sums.push(5, 6, 7) },
+    () => { shop.orders[1]!.paid = true; delete shop.orders[2]; shop.sums.splice(0, 2) },
+    () => { shop.orders = { 3: { id: 3 } }; shop.sums = []; letters.list.set(9, { id: 9, words: 'سل' }); letters.changed(letters.list.get(9)!) },
+    () => { delete shop.orders[3]; shop.sums.push(1); letters.list.get(9)!.words += 'ام'; letters.changed(letters.list.get(9)!) },
+  ]
+  for (const step of steps) {
+    step()
+    await saveState()
+    const before = structuredClone(shop)
+    await loadState()
+    expect(shop).toEqual(before)
+  }
+  expect([...letters.list.values()]).toEqual([{ id: 9, words: 'سلام' }])
 })
 
-test('a save that fails does not keep the next one from working', async () => {
-  await loadState()
+test('nobody is told of a change before it is saved, not even when saving failed at first', async () => {
   const good = here.data
   here.data = join(good, 'missing')
+  const told: unknown[] = []
+  shop.last = 1
+  whenSaved(() => told.push('first'))
   await expect(saveState()).rejects.toThrow('ENOENT')
+  expect(told).toEqual([])
   here.data = good
+  whenSaved(() => told.push('second'))
   await saveState()
-  expect(await read()).toEqual({ shop: { last: 0, open: true } })
+  expect(told).toEqual(['first', 'second'])
+  expect((await read()).shop).toMatchObject({ last: 1 })
 })

@@ -48,12 +48,12 @@ export class OwnServer {
   }
 
   /** Refuses every connection, as a phone without a network sees it. */
-  async down(): Promise<void> {
+  async down(how: NodeJS.Signals = 'SIGTERM'): Promise<void> {
     await this.speak()
     const stopped = this.process
     this.process = undefined
     if (!stopped || stopped.exitCode !== null) return
-    stopped.kill()
+    stopped.kill(how)
     await once(stopped, 'exit')
   }
 
