@@ -17,7 +17,7 @@ export function buildPage(out: string, mode: 'production' | 'trial'): void {
   // The worker is written last, so an interrupted build counts as none.
   if (changedAt(join(out, 'sw.js')) > Math.max(...SOURCES.map(changedAt))) return
   // In a process of its own: a test runner's NODE_ENV would make it a development build.
-  execFileSync(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--mode', mode, '--logLevel', 'warn'], {
+  execFileSync(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--mode', mode, '--logLevel', 'warn', '--bypass-lock'], {
     stdio: 'inherit', env: { ...process.env, OUT: out, NODE_ENV: 'production' },
   })
 }
