@@ -1,11 +1,12 @@
 // People as others see them, and what everybody changes about themselves.
 import type { User } from '../../src/core/state'
+import { normSearch } from '../../src/core/text'
 import { accountOf, byUsername, everybody, nameTaken, ownRecord, signedIn, type Account } from './accounts'
 import { api, done, Refusal } from '../ground/api'
 import { bodyOf, idIn, maybe, text } from '../ground/checks'
 import { byPublicName } from '../chats/chats'
 import { seconds } from '../ground/clock'
-import { fileIn, storeFile } from '../ground/files'
+import { dropFiles, fileIn, storeFile } from '../ground/files'
 import { blocks, cardOf, maySee } from './privacy'
 import { table } from '../ground/state'
 
@@ -28,12 +29,12 @@ function person(id: number): Account {
 }
 
 export function searchPeople(viewer: number, words: string): Account[] {
-  const sought = words.trim().replace(/^@/, '').toLowerCase()
+  const sought = normSearch(words.trim().replace(/^@/, ''))
   if (!sought) return []
   const exact = byUsername(sought)
-  return everybody().filter(one => one.id !== viewer && one !== exact
-    && (one.username.toLowerCase().startsWith(sought) || one.display_name.toLowerCase().includes(sought)))
-    .slice(0, 20).toSpliced(0, 0, ...exact ? [exact] : [])
+  const others = everybody().filter(one => one.id !== viewer && one !== exact
+    && (normSearch(one.username).startsWith(sought) || normSearch(one.display_name).includes(sought)))
+  return [...exact ? [exact] : [], ...others].slice(0, 20)
 }
 
 api.get('/users/search', c => {
@@ -96,7 +97,9 @@ api.post('/me/photos', async c => {
 api.delete('/me/photos/:id', c => {
   const { me } = signedIn(c)
   const id = idIn(c)
-  photos.of[me.id] = (photos.of[me.id] ?? []).filter(photo => photo.id !== id)
+  const before = photos.of[me.id] ?? []
+  photos.of[me.id] = before.filter(photo => photo.id !== id)
   me.avatar = photos.of[me.id]![0]?.file_path ?? ''
+  dropFiles(before.find(photo => photo.id === id)?.file_path)
   return c.json({ avatar: me.avatar })
 })

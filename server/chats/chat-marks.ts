@@ -3,7 +3,8 @@ import { api, done, Refusal } from '../ground/api'
 import { bodyOf, flag, maybe, whole, type Check } from '../ground/checks'
 import { now } from '../ground/clock'
 import { allChats, askedChat, FOREVER, forgetChat, manages, membersOf, othersIn, type Chat } from './chats'
-import { eraseMessage, newestId, threadOf } from './message-records'
+import { eraseMessages, newestId, threadOf } from './message-records'
+import { dropFiles } from '../ground/files'
 import { tell } from '../ground/realtime'
 import { serviceLine } from './service-lines'
 import { amount } from '../ground/settings'
@@ -39,7 +40,7 @@ api.delete('/chats/:id/history', async c => {
   if (chat.type === 'channel') throw new Refusal('تاریخچهٔ کانال پاک نمی‌شود', 403)
   const everyone = (await bodyOf(c, { for_everyone: maybe(flag) })).for_everyone && chat.type === 'private'
   mine.from = mine.read = Math.max(mine.read, newestId(chat.id))
-  if (everyone || chat.type === 'saved') [...threadOf(chat.id)].forEach(eraseMessage)
+  if (everyone || chat.type === 'saved') eraseMessages(threadOf(chat.id))
   tell(everyone ? membersOf(chat) : me.id, 'chat:cleared', { chat_id: chat.id })
   return done(c)
 })
@@ -47,8 +48,9 @@ api.delete('/chats/:id/history', async c => {
 const isOfficial = (chat: Chat): boolean => chat.id === amount('official_channel_id')
 
 function dissolve(chat: Chat): void {
-  [...threadOf(chat.id)].forEach(eraseMessage)
+  eraseMessages(threadOf(chat.id))
   forgetChat(chat)
+  dropFiles(chat.avatar)
   for (const other of allChats()) if (other.discussion_chat_id === chat.id) other.discussion_chat_id = undefined
 }
 

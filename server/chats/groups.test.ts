@@ -94,12 +94,18 @@ test('in a channel managers write, in the open, and subscribers read and are cou
   expect(await member.send(id, { text: 'من هم' })).toEqual({ error: 'forbidden' })
   expect((await admin.send(id, sealed('x', admin))).error).toContain('رمز نمی‌شود')
   const named = member.hears('mention')
-  const { message } = await admin.send(id, { text: 'سلام @Member، فردا باد می‌آید' })
+  const { message } = await admin.send(id, { text: 'سلام @Member، فردا باد می‌آید، یک‌ریز' })
   expect(await named).toEqual({ chat_id: id, from: 'کوه', message_id: message!.id })
   expect(message).not.toHaveProperty('read')
   await member.emit('chat:read', { chat_id: id, message_id: message!.id })
   expect(await admin.ask(`GET /chats/${id}/views?ids=${message!.id}`)).toMatchObject({ views: { [message!.id]: 1 } })
   expect(await member.ask('GET /search?q=باد')).toMatchObject({ messages: [{ id: message!.id, chat_title: 'کوه' }] })
+  // With another keyboard's letters, and without the half-space.
+  for (const q of ['يكريز', 'یک‌ریز']) {
+    expect(await member.ask(`GET /search?q=${q}`)).toMatchObject({ messages: [{ id: message!.id }] })
+    expect(await member.thread(id, `?q=${q}`)).toMatchObject([{ id: message!.id }])
+  }
+  expect((await member.ask(`GET /chats/${id}/shared/constructor`)).status).toBe(404)
   expect(await stranger.ask('GET /search?q=باد')).toMatchObject({ messages: [], chats: [] })
   expect(await member.ask(`GET /chats/${id}`)).toMatchObject({ members: [] })
 

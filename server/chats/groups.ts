@@ -5,6 +5,7 @@ import { bodyOf, flag, id, maybe, oneOf, text, type Check } from '../ground/chec
 import { detailFor } from './chat-list'
 import { askedChat, byPublicName, chatOf, manages, membersOf, needManager, newChat, newInvite, type Chat, type Mine } from './chats'
 import { pictureIn } from '../accounts/people'
+import { dropFiles } from '../ground/files'
 import { tell } from '../ground/realtime'
 import { serviceLine } from './service-lines'
 
@@ -47,6 +48,7 @@ api.patch('/chats/:id', async c => {
   Object.assign(chat, changes)
   if (chat.title !== before.title) serviceLine(chat, me, { k: 'title', title: chat.title })
   if (chat.avatar !== before.avatar) serviceLine(chat, me, { k: chat.avatar ? 'photo' : 'photo_rm' })
+  if (chat.avatar !== before.avatar) dropFiles(before.avatar)
   tellUpdated(chat)
   return c.json({ chat: detailFor(chat, me) })
 })

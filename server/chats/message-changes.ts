@@ -3,10 +3,10 @@ import { accountOf, type Account } from '../accounts/accounts'
 import { api, Refusal } from '../ground/api'
 import { flag, id, listOf, maybe, oneOf, text, whole } from '../ground/checks'
 import { seconds } from '../ground/clock'
-import { askedChat, isSealed, manages, membersOf, myChat, sees, type Mine } from './chats'
+import { allChats, askedChat, isSealed, manages, membersOf, myChat, sees, type Mine } from './chats'
 import { plainText } from './message-content'
 import { mayPost, remove } from './message-send'
-import { changeMessage, messageOf, threadOf, type StoredMessage } from './message-records'
+import { changeMessage, messageOf, onErase, threadOf, type StoredMessage } from './message-records'
 import { pollOf, reactionsOf, readersOf, viewFor } from './message-view'
 import { on, tell, type Link } from '../ground/realtime'
 import { sealedContent, sealedFields, tellRetry } from './sealing'
@@ -82,6 +82,10 @@ on('message:pin', { id, pinned: flag, scope: oneOf('me', 'both', 'all') }, (link
     changeMessage(message, { pinned_at: pinned ? seconds() : undefined })
   }
   tell(personal ? me.id : membersOf(chat), 'message:pinned', { chat_id: chat.id, id, pinned, personal })
+})
+
+onErase.push(ids => {
+  for (const chat of allChats()) for (const member of Object.values(chat.members)) if (member.pins?.length) member.pins = member.pins.filter(id => !ids.has(id))
 })
 
 api.get('/chats/:id/pins', c => {

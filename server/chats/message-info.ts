@@ -5,7 +5,7 @@ import { bodyOf, flag, id, idIn, maybe, oneOf, text } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { askedChat, chatOf, membersOf, othersIn, peerIn, sees } from './chats'
 import { findMessage } from './message-changes'
-import { messageOf } from './message-records'
+import { messageOf, onErase } from './message-records'
 import { viewFor, viewsOf } from './message-view'
 import { personFor } from '../accounts/people'
 import { declareSettings, json } from '../ground/settings'
@@ -27,6 +27,8 @@ api.get('/messages/:id/readers', c => {
 
 /** By person, the newest first. */
 const stars = table('stars', (): Record<number, number[]> => ({}))
+
+onErase.push(ids => { for (const [owner, list] of Object.entries(stars)) stars[Number(owner)] = list.filter(id => !ids.has(id)) })
 
 api.post('/messages/:id/star', async c => {
   const { me } = signedIn(c)

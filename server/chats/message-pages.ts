@@ -1,4 +1,5 @@
 // Reading a chat, page by page.
+import { normSearch } from '../../src/core/text'
 import { api, Refusal } from '../ground/api'
 import { whole } from '../ground/checks'
 import { askedChat, isSealed, sees, type Member } from './chats'
@@ -25,8 +26,8 @@ api.get('/chats/:id/messages', c => {
 
   if (q) {
     if (isSealed(chat)) throw new Refusal('پیام‌های این گفتگو رمز شده‌اند و فقط روی دستگاه‌ها جستجو می‌شوند')
-    const sought = q.toLowerCase()
-    return page(thread.filter(message => message.type !== 'service' && message.text.toLowerCase().includes(sought) && sees(mine, me.id, message)).slice(-PAGE))
+    const sought = normSearch(q)
+    return page(thread.filter(message => message.type !== 'service' && normSearch(message.text).includes(sought) && sees(mine, me.id, message)).slice(-PAGE))
   }
   const id = whole()(Number(before ?? after ?? around ?? 0))
   if (before) return page(take(thread, mine, me.id, placeAfter(thread, id - 1) - 1, -1))

@@ -14,7 +14,7 @@ const KINDS: Partial<Record<MessageType, string>> = {
 
 function wordsOf(chat: Chat, message: StoredMessage): string {
   const kind = message.view_ttl ? '🔥 رسانهٔ یک‌بارمصرف' : KINDS[message.type]
-  return isSealed(chat) || message.type !== 'text' ? kind ?? 'پیام جدید' : message.text.replace(/\s+/g, ' ').slice(0, 140)
+  return isSealed(chat) || message.type !== 'text' ? kind ?? 'پیام جدید' : message.text.replace(/\s+/g, ' ').slice(0, 140).replace(/\p{Cs}$/u, '')
 }
 
 export function pushMessage(chat: Chat, message: StoredMessage): void {

@@ -1,6 +1,7 @@
 // Every message in memory: by number, by chat in their order, and by the name that its sender's device gave it.
 import type { MessageType } from '../../src/conversation/types'
 import { seconds } from '../ground/clock'
+import { dropFiles, usesFile } from '../ground/files'
 import { longList, onLoad } from '../ground/state'
 
 /** One reader's copy of a message's key. */
@@ -55,7 +56,7 @@ export interface StoredMessage {
   poll?: StoredPoll
   /** Who deleted it for themselves. */
   hidden?: number[]
-  /** Only its number and its client's name are left, so that a late repeat of the send isn't stored as a new message. */
+  /** Only its number and its sender's name for it are left, so that a late repeat of the send isn't stored as a new message. */
   erased?: true
 }
 
@@ -66,10 +67,18 @@ const sends = new Map<string, StoredMessage>()
 
 const sendName = (sender: number, clientId: string): string => `${sender}:${clientId}`
 
+/** How many messages share a file. */
+const files = new Map<string, number>()
+function countFile({ file_path }: StoredMessage, more: 1 | -1): void {
+  if (file_path) files.set(file_path, (files.get(file_path) ?? 0) + more)
+}
+usesFile.push(path => !!files.get(path))
+
 function index(message: StoredMessage): void {
   last = Math.max(last, message.id)
   if (message.client_id) sends.set(sendName(message.sender_id, message.client_id), message)
   if (message.erased) return
+  countFile(message, 1)
   const thread = threads.get(message.chat_id)
   if (thread) thread.push(message)
   else threads.set(message.chat_id, [message])
@@ -79,6 +88,7 @@ onLoad.push(() => {
   last = 0
   threads.clear()
   sends.clear()
+  files.clear()
   for (const message of [...messages.list.values()].sort((a, b) => a.id - b.id)) index(message)
 })
 
@@ -111,13 +121,21 @@ export function changeMessage(message: StoredMessage, fields: Partial<StoredMess
   messages.changed(message)
 }
 
-export function eraseMessage(message: StoredMessage): void {
-  const thread = threads.get(message.chat_id) ?? []
-  const place = placeAfter(thread, message.id) - 1
-  if (thread[place] === message) thread.splice(place, 1)
-  const { id, chat_id, sender_id, created_at, type, client_id } = message
-  for (const field of Object.keys(message)) delete (message as unknown as Record<string, unknown>)[field]
-  changeMessage(message, { id, chat_id, sender_id, created_at, type, text: '', client_id, erased: true })
+/** Called with the numbers of messages that are gone for everybody, for what refers to them. */
+export const onErase: ((ids: ReadonlySet<number>) => void)[] = []
+
+/** Takes messages out of all records, with the files that nothing else uses. */
+export function eraseMessages(gone: readonly StoredMessage[]): void {
+  const ids = new Set(gone.map(message => message.id)), paths = gone.map(message => message.file_path)
+  for (const chat of new Set(gone.map(message => message.chat_id))) threads.set(chat, threadOf(chat).filter(message => !ids.has(message.id)))
+  for (const message of gone) {
+    countFile(message, -1)
+    const { id, sender_id, client_id } = message
+    for (const field of Object.keys(message)) delete (message as unknown as Record<string, unknown>)[field]
+    changeMessage(message, { id, sender_id, client_id, chat_id: 0, created_at: 0, type: 'text', text: '', erased: true })
+  }
+  for (const told of onErase) told(ids)
+  dropFiles(...paths)
 }
 
 /** How many messages of a thread are not newer than this one. */

@@ -5,7 +5,7 @@ import { Refusal } from '../ground/api'
 import { later, now, seconds } from '../ground/clock'
 import { chatOf, isSealed, manages, membersOf, myChat, othersIn, peerIn, type Chat } from './chats'
 import { contentOf, MEDIA, sendFields } from './message-content'
-import { allMessages, eraseMessage, messageOf, sentAs, storeMessage, threadOf, type NewMessage, type StoredMessage } from './message-records'
+import { allMessages, eraseMessages, messageOf, sentAs, storeMessage, threadOf, type NewMessage, type StoredMessage } from './message-records'
 import { viewFor } from './message-view'
 import { pushMessage } from './message-push'
 import { blocks } from '../accounts/privacy'
@@ -70,7 +70,7 @@ function tellMentioned(chat: Chat, message: StoredMessage): void {
 export function remove(message: StoredMessage): void {
   const { id, chat_id } = message
   const chat = chatOf(chat_id)
-  eraseMessage(message)
+  eraseMessages([message])
   if (chat) tell(membersOf(chat), 'message:deleted', { id, chat_id })
   saveSoon()
 }

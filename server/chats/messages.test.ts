@@ -1,9 +1,12 @@
 // @vitest-environment node
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import type { Message } from '../../src/conversation/types'
 import { sealed, Someone, WRAPPED } from './chat.fixture'
 import '.'
-import { ask, connect, restart, trialServer } from '../ground/trial'
+import { here } from '../ground/here'
+import { ask, connect, origin, restart, trialServer } from '../ground/trial'
 
 trialServer()
 
@@ -58,6 +61,25 @@ test('a sealed chat takes nothing that the server could read', async () => {
   expect(sent.message).not.toHaveProperty('thumb')
   expect((await sara.emit('message:edit', { id: sent.message!.id, text: 'plain' })).error).toContain('رمزشده')
   expect((await sara.ask(`POST /chats/${chat}/scheduled`, { text: 'plain', send_at: 4e9 })).status).toBe(400)
+})
+
+test('what was deleted for everybody leaves the records, and its file goes with the last message that shares it', async () => {
+  const { body: { file_path } } = await ask<{ file_path: string }>('POST /upload', { as: sara, body: form('secret.png') })
+  const first = (await sara.send(chat, { type: 'image', file_path, cid: 'secret', ...sealed('راز', sara, reza) })).message!.id
+  const second = (await reza.send(chat, { type: 'image', file_path, ...sealed('راز', sara, reza) })).message!.id
+  await reza.ask(`POST /messages/${first}/star`, {})
+  await reza.emit('message:pin', { id: first, pinned: true, scope: 'me' })
+  const there = async (): Promise<number> => (await fetch(`${origin()}${file_path}?token=${sara.token}`)).status
+  const records = async (): Promise<{ messages: Record<number, object>; stars: object }> => (await ask<never>('GET /_control/records')).body
+
+  await sara.emit('message:delete', { id: first, for_everyone: true })
+  expect(await there()).toBe(200)
+  const { messages, stars } = await records()
+  expect(messages[first]).toEqual({ id: first, sender_id: sara.user.id, client_id: 'secret', chat_id: 0, created_at: 0, type: 'text', text: '', erased: true })
+  expect(stars).toEqual({ [reza.user.id]: [] })
+  await reza.emit('message:delete', { id: second, for_everyone: true })
+  expect(await there()).toBe(404)
+  await expect.poll(() => readdir(join(here.data, 'uploads'))).not.toContain(file_path.split('/').at(-1))
 })
 
 function form(name: string): FormData {

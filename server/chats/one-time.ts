@@ -5,7 +5,7 @@ import { idIn } from '../ground/checks'
 import { later, now, seconds } from '../ground/clock'
 import { chatOf, membersOf, type Chat } from './chats'
 import { findMessage, type Found } from './message-changes'
-import { allMessages, changeMessage, eraseMessage, type StoredMessage } from './message-records'
+import { allMessages, changeMessage, eraseMessages, type StoredMessage } from './message-records'
 import { tell } from '../ground/realtime'
 import { onLoad, saveSoon } from '../ground/state'
 
@@ -22,7 +22,7 @@ function burn(chat: Chat, message: StoredMessage, userId: number): void {
   const waiting = membersOf(chat).filter(id => id !== message.sender_id && !message.hidden!.includes(id))
   const gone = userId === message.sender_id || !waiting.length
   tell(gone ? membersOf(chat) : userId, 'message:burned', { id: message.id })
-  if (gone) eraseMessage(message)
+  if (gone) eraseMessages([message])
   saveSoon()
 }
 

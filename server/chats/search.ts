@@ -1,5 +1,6 @@
 // The search over everything. The words of sealed messages are found on the devices only.
 import type { Found } from '../../src/chats/types'
+import { normSearch } from '../../src/core/text'
 import { signedIn } from '../accounts/accounts'
 import { api } from '../ground/api'
 import { allChats, chatsOf, isSealed, sees } from './chats'
@@ -12,9 +13,9 @@ const MOST = 30
 
 api.get('/search', c => {
   const { me } = signedIn(c)
-  const sought = (c.req.query('q') ?? '').trim().toLowerCase()
+  const sought = normSearch(c.req.query('q')).trim()
   if (sought.length < 2) return c.json({})
-  const has = (words = ''): boolean => words.toLowerCase().includes(sought)
+  const has = (words = ''): boolean => normSearch(words).includes(sought)
 
   const open = chatsOf(me.id).filter(chat => !isSealed(chat)).flatMap(chat => threadOf(chat.id)
     .filter(message => message.type !== 'service' && sees(chat.members[me.id]!, me.id, message))

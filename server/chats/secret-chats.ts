@@ -6,7 +6,7 @@ import { seconds } from '../ground/clock'
 import type { SecretChat } from '../../src/accounts/types'
 import { askedChat, chatsOf, forgetChat, membersOf, newChat, othersIn, peerIn, type Chat, type SecretState } from './chats'
 import { expire } from './message-send'
-import { changeMessage, eraseMessage, placeAfter, threadOf } from './message-records'
+import { changeMessage, eraseMessages, placeAfter, threadOf } from './message-records'
 import { blocks, cardOf } from '../accounts/privacy'
 import { tell } from '../ground/realtime'
 
@@ -57,7 +57,7 @@ api.post('/secret/:id/accept', async c => {
 api.post('/secret/:id/reject', c => {
   const { me, chat } = askedSecret(c)
   const others = othersIn(chat, me.id)
-  ;[...threadOf(chat.id)].forEach(eraseMessage)
+  eraseMessages(threadOf(chat.id))
   forgetChat(chat)
   tell(others, 'secret:gone', { id: chat.id })
   return done(c)

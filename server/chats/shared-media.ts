@@ -29,7 +29,8 @@ api.get('/chats/:id/shared/counts', c => {
 
 api.get('/chats/:id/shared/:category', c => {
   const { me, ...asked } = askedChat(c)
-  const belongs = CATEGORIES[c.req.param('category')]
+  const category = c.req.param('category')
+  const belongs = Object.hasOwn(CATEGORIES, category) && CATEGORIES[category]
   if (!belongs) throw new Refusal('این دسته وجود ندارد', 404)
   return c.json({ items: shared(me.id, asked).filter(belongs).toReversed().slice(0, 1000).map(viewFor(asked.chat, me.id)) })
 })

@@ -8,8 +8,9 @@ export type Read<S extends Shape> = { [Field in keyof S]: ReturnType<S[Field]> }
 
 function wrong(): never { throw new Refusal('درخواست نادرست است') }
 
+/** Half an emoji, as careless cutting leaves it, can't be written into an address: it becomes the sign for a lost letter. */
 export const text = (most: number, least = 0): Check<string> => value =>
-  typeof value === 'string' && value.length >= least && value.length <= most ? value : wrong()
+  typeof value === 'string' && value.length >= least && value.length <= most ? value.replace(/\p{Cs}/gu, '\uFFFD') : wrong()
 
 export const matching = (pattern: RegExp): Check<string> => value =>
   typeof value === 'string' && pattern.test(value) ? value : wrong()

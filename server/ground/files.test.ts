@@ -30,6 +30,13 @@ test('a file comes back whole or in ranges, but only to people who are signed in
   expect((await fetch(`${origin()}/uploads/..%2fstate.json?token=${person.token}`)).status).toBe(404)
 })
 
+test('a long name is cut between letters, and keeps what joins them', async () => {
+  const person = await newcomer('namer')
+  const { file_path, file_name } = (await ask<UploadedFile>('POST /upload', { as: person, body: form(`${'آ'.repeat(9)}😂${'ا'.repeat(192)}نامه‌ها`, 'x') })).body
+  expect(file_name).toBe(`${'ا'.repeat(192)}نامه‌ها`)
+  expect((await fetch(`${origin()}${file_path}?token=${person.token}`)).status).toBe(200)
+})
+
 test.each(['page.html', 'drawing.svg', 'script.js', 'nothing'])('%s is saved, never shown as a page of ours', async name => {
   const person = await newcomer(`evil_${name.replace('.', '_')}`)
   const { file_path } = (await ask<UploadedFile>('POST /upload', { as: person, body: form(name, '<script>alert(1)</script>') })).body

@@ -1,6 +1,7 @@
 // Uploaded files: they arrive whole or in parts, and are served to whoever is signed in and knows their address.
 import { randomBytes } from 'node:crypto'
-import { appendFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { existsSync, readdirSync, rm, rmSync } from 'node:fs'
+import { mkdir, open, readdir, readFile, rename, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { signedIn } from '../accounts/accounts'
@@ -11,7 +12,7 @@ import { crossOrigin } from './cross-origin'
 import { here } from './here'
 import { loginOf, sessionOf } from '../accounts/sessions'
 import { amount } from './settings'
-import { table } from './state'
+import { onLoad, table, tableRecords, whenSaved } from './state'
 
 export interface StoredFile {
   owner: number
@@ -27,6 +28,8 @@ export interface UploadedFile { file_path: string; file_name: string; file_size:
 /** By the last part of their address. */
 const files = table('files', (): Record<string, StoredFile> => ({}))
 
+/** Not only on its way there. */
+const ON_DISK = { flush: true }
 const folder = (): string => join(here.data, 'uploads')
 const answer = (address: string): UploadedFile => ({ file_path: `/uploads/${address}`, file_name: files[address]!.name, file_size: files[address]!.size })
 
@@ -35,8 +38,9 @@ function refuseTooBig(bytes: number): void {
   if (bytes > most * 2 ** 20) throw new Refusal(`حجم فایل بیش از حد مجاز است — حداکثر ${most.toLocaleString('fa')} مگابایت`, 413)
 }
 
-/** A name to show and to save under: no folders, nothing invisible. */
-export const plainName = (name: string): string => name.replace(/^.*[\\/]/, '').replace(/[\p{Cc}\p{Cf}]/gu, '').trim().slice(-200) || 'file'
+/** A name to show and to save under: no folders, nothing invisible but what joins letters, and no half of a cut emoji. */
+export const plainName = (name: string): string =>
+  name.replace(/^.*[\\/]/, '').slice(-200).replace(/(?![\u200C\u200D])[\p{Cc}\p{Cf}\p{Cs}]/gu, '').trim() || 'file'
 
 /** An address that nobody guesses, with the ending that tells browsers the type. */
 function newAddress(name: string): string {
@@ -48,7 +52,7 @@ export async function storeFile(owner: number, file: File): Promise<UploadedFile
   const name = plainName(file.name)
   const address = newAddress(name)
   await mkdir(folder(), { recursive: true })
-  await writeFile(join(folder(), address), file.stream())
+  await writeFile(join(folder(), address), file.stream(), ON_DISK)
   files[address] = { owner, name, size: file.size, at: seconds() }
   return answer(address)
 }
@@ -59,12 +63,27 @@ export function fileAt(path: string): StoredFile | undefined {
   return address && Object.hasOwn(files, address) ? files[address] : undefined
 }
 
-export async function dropFile(path: string): Promise<void> {
-  if (!fileAt(path)) return
-  const address = path.slice('/uploads/'.length)
-  delete files[address]
-  await rm(join(folder(), address), { force: true })
+/** Says whether a long list refers to a file; the tables are looked through without being asked. */
+export const usesFile: ((path: string) => boolean)[] = []
+
+/** Takes away what nothing refers to any more: forwards, stickers and avatars may share a file. */
+export function dropFiles(...paths: (string | undefined)[]): void {
+  const known = [...new Set(paths)].filter(path => path !== undefined && fileAt(path)) as string[]
+  if (!known.length) return
+  const words = JSON.stringify(tableRecords())
+  for (const path of known) {
+    if (words.includes(path) || usesFile.some(uses => uses(path))) continue
+    const address = path.slice('/uploads/'.length)
+    delete files[address]
+    whenSaved(() => rm(join(folder(), address), () => { /* the next start finds what is left */ }))
+  }
 }
+
+// Files that a killed server has left behind: half of an upload, or one whose record went a moment before.
+onLoad.push(() => {
+  if (!existsSync(folder())) return
+  for (const address of readdirSync(folder())) if (!Object.hasOwn(files, address)) rmSync(join(folder(), address), { recursive: true })
+})
 
 /** The file in one field of a form. */
 export async function fileIn(c: Asked, field = 'file'): Promise<File> {
@@ -103,9 +122,9 @@ api.post('/upload/chunk', async c => {
   const bytes = new Uint8Array(await c.req.arrayBuffer())
   if (!bytes.length || bytes.length > PART) throw new Refusal('این تکه از فایل درست نیست')
   const place = partsOf(upload)
-  if (await mkdir(place, { recursive: true })) later(7 * 86_400_000, () => void rm(place, { recursive: true, force: true }))
+  if (await mkdir(place, { recursive: true })) later(7 * 86_400_000, () => rmSync(place, { recursive: true, force: true }))
   // A part counts only once all of it is here.
-  await writeFile(join(place, `${index}.new`), bytes)
+  await writeFile(join(place, `${index}.new`), bytes, ON_DISK)
   await rename(join(place, `${index}.new`), join(place, String(index)))
   return c.json({ ok: true })
 })
@@ -130,15 +149,19 @@ async function putTogether(owner: number, upload: string, total: number, name: s
   if (parts.length !== total || parts.at(-1) !== total - 1) throw new Refusal('بخشی از فایل نرسیده — دوباره تلاش کن', 409)
   const address = newAddress(name)
   await mkdir(folder(), { recursive: true })
+  const file = await open(join(folder(), address), 'w')
   let size = 0
-  for (const part of parts) {
-    const bytes = await readFile(join(partsOf(upload), String(part)))
-    size += bytes.length
-    refuseTooBig(size)
-    await appendFile(join(folder(), address), bytes)
-  }
+  try {
+    for (const part of parts) {
+      const bytes = await readFile(join(partsOf(upload), String(part)))
+      size += bytes.length
+      refuseTooBig(size)
+      await file.writeFile(bytes)
+    }
+    await file.sync()
+  } finally { await file.close() }
   files[address] = { owner, name, size, at: seconds(), upload }
-  await rm(partsOf(upload), { recursive: true, force: true })
+  whenSaved(() => rmSync(partsOf(upload), { recursive: true, force: true }))
   return address
 }
 

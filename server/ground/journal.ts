@@ -1,5 +1,5 @@
 // The one file that holds all records. What is saved together is one line of it: after a crash all of it is there or nothing.
-import { open, readFile, rename } from 'node:fs/promises'
+import { open, readFile, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { here } from './here'
 
@@ -39,13 +39,26 @@ function apply(records: Records, [way, value]: [way: string[], value?: unknown])
   else delete holder[name]
 }
 
-/** Reads the file, and writes it anew without what is over. */
-export async function read(): Promise<Records> {
-  const bytes = await readFile(file()).catch((error: NodeJS.ErrnoException) => {
+async function bytesOf(path: string): Promise<Buffer> {
+  return readFile(path).catch((error: NodeJS.ErrnoException) => {
     if (error.code === 'ENOENT') return Buffer.alloc(0)
     throw error
   })
-  const records: Records = {}
+}
+
+/** Earlier servers kept their messages apart from everything else. */
+const EARLIER = ['state.json', 'messages.jsonl']
+async function readEarlier(): Promise<Records> {
+  const [tables, messages] = await Promise.all(EARLIER.map(async name => String(await bytesOf(join(here.data, name)))))
+  if (!tables) return {}
+  const list = messages!.split('\n').slice(0, -1).map(line => JSON.parse(line) as { id: number })
+  return { ...JSON.parse(tables) as Records, messages: Object.fromEntries(list.map(message => [message.id, message])) }
+}
+
+/** Reads the file, and writes it anew without what is over. */
+export async function read(): Promise<Records> {
+  const bytes = await bytesOf(file())
+  const records = bytes.length ? {} : await readEarlier()
   for (let from = 0, to = bytes.indexOf('\n'); to >= 0; from = to + 1, to = bytes.indexOf('\n', from)) {
     for (const change of JSON.parse(bytes.toString('utf8', from, to)) as [string[], unknown?][]) apply(records, change)
   }
@@ -63,5 +76,6 @@ async function rewrite(records: Records): Promise<void> {
     end = (await fresh.stat()).size
   } finally { await fresh.close() }
   await rename(`${file()}.new`, file())
+  for (const name of EARLIER) await rm(join(here.data, name), { force: true })
   unwritten = ''
 }

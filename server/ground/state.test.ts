@@ -2,7 +2,7 @@
 import { mkdtemp, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { here } from './here'
 import { read } from './journal'
 import { loadState, longList, saveState, table, whenSaved } from './state'
@@ -17,7 +17,7 @@ beforeEach(async () => {
 })
 
 test('records of an older server get new fields, and those of a subsystem that is not loaded survive', async () => {
-  await writeFile(join(here.data, 'records.jsonl'), '[[["shop","last"],7],[["stories","list"],[1]]]\n')
+  await writeFile(join(here.data, 'state.json'), '{"shop":{"last":7},"stories":{"list":[1]}}')
   await loadState()
   expect(shop).toEqual({ last: 7, open: true, orders: {}, sums: [] })
   shop.last++
@@ -43,6 +43,7 @@ test('whatever was changed in place is there after a restart', async () => {
 })
 
 test('nobody is told of a change before it is saved, not even when saving failed at first', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
   const good = here.data
   here.data = join(good, 'missing')
   const told: unknown[] = []

@@ -58,7 +58,7 @@ function compare(records: object, known: Known, way: string[], changes: Change[]
   }
 }
 
-const tableRecords = (): Record<string, object> => Object.fromEntries([...tables].map(([name, { records }]) => [name, records]))
+export const tableRecords = (): Record<string, object> => Object.fromEntries([...tables].map(([name, { records }]) => [name, records]))
 
 export async function loadState(): Promise<void> {
   await mkdir(here.data, { recursive: true, mode: 0o700 })

@@ -5,7 +5,7 @@ import { api, control, done, Refusal, type Asked } from '../ground/api'
 import { bodyOf, flag, id, idIn, maybe, oneOf, text, whole } from '../ground/checks'
 import { later, seconds } from '../ground/clock'
 import { COINS, coinWallets, deposit, onDeposit, quote, type Coin } from './coins'
-import { dropFile, storeFile } from '../ground/files'
+import { dropFiles, storeFile } from '../ground/files'
 import { enter } from './ledger'
 import { push } from '../ground/push'
 import { tell } from '../ground/realtime'
@@ -123,7 +123,7 @@ api.post('/wallet/topup/:id/receipt', async c => {
     const { topup } = myTopup(c)
     const before = topup.receipt_path
     Object.assign(topup, { receipt_path: file_path, receipt_text: maybe(text(500))(receipt_text) })
-    if (before) await dropFile(before)
+    dropFiles(before)
     return done(c)
   }
   if (typeof txid !== 'string' || !/^\S{8,200}$/.test(txid.trim())) throw new Refusal('عکسِ رسید یا کدِ تراکنش را بفرست')
@@ -133,10 +133,10 @@ api.post('/wallet/topup/:id/receipt', async c => {
   return done(c)
 })
 
-api.delete('/wallet/topup/:id', async c => {
+api.delete('/wallet/topup/:id', c => {
   const { topup } = myTopup(c)
   topups.list.splice(topups.list.indexOf(topup), 1)
-  if (topup.receipt_path) await dropFile(topup.receipt_path)
+  dropFiles(topup.receipt_path)
   return done(c)
 })
 
