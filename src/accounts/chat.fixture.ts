@@ -77,7 +77,7 @@ export async function loadPage(): Promise<Pick<Tab, 'S' | 'app'>> {
   playOthers(app)
   Object.assign(app, ...await Promise.all([
     import('./outbox/delivery'), import('./keys/key-answers'), import('./sealing/open'), import('./outbox/outbox'), import('./outbox/outbox-list'),
-    import('./outbox/pending-bubbles'), import('./sealing/recipients'), import('./sealing/seal'), import('./secret-list'), import('./outbox/send'),
+    import('./outbox/pending-bubbles'), import('./sealing/recipients'), import('./sealing/seal'), import('./secret-list'), import('./outbox/send'), import('./outbox/edit'),
   ]))
   S.me = me
   return { S, app }
@@ -94,7 +94,7 @@ export async function openTab(server: ChatServer): Promise<Tab> {
     app.sentEcho(message.client_id!)
     await app.outboxDrop(message.client_id!)
     await app.e2eeDecryptMessages([message])
-    app.arrived(message, message.client_id)
+    void app.arrived(message, message.client_id)
   })()
   return { link, S, app, connect: async () => { link.connect(); await app.outboxFlush() } }
 }

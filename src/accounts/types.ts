@@ -1,3 +1,4 @@
+import type { Chat } from '../chats/types'
 import type { Message, MessageType } from '../conversation/types'
 
 /** One reader's copy of a message's content key, as it is sent. */
@@ -57,17 +58,24 @@ export type SendOutcome =
   | { ok?: undefined; retry: true; after?: number; code?: string; error?: string }
   | { ok?: undefined; retry?: undefined; error: string }
 
-/** A message that waits on this device until the server has it. */
+/** What sealing needs to know of a chat. The list of chats may not be there when a waiting message leaves. */
+export type SealedChat = Pick<Chat, 'id' | 'type' | 'peer_id' | 'secret'>
+
+/** A message, or a change of one, that waits on this device until the server has it. */
 export interface OutboxItem {
   cid: string
   chat_id: number
-  /** Exactly what goes out, already sealed. */
+  /** What goes out; its words join it, sealed, in the moment in which it leaves. */
   payload: SendPayload
+  /** Words that may leave only sealed. */
+  unsealed?: { chat: SealedChat; words: string }
   /** Milliseconds. */
   at: number
   /** The words as typed, for the waiting bubble; never sent. */
   preview: string
   type: MessageType
+  /** The stored message whose words this changes, and what it said before. */
+  edits?: { id: number; before: string }
   /** The refusal's words; absent while it may still be sent. */
   failed?: string
   /** It has left this device at least once, so the server may have it though no answer came. */

@@ -51,7 +51,7 @@ export function slowQueue(): Queue {
       asked.push(text)
       return new Promise<boolean>(resolve => { waiting.push(resolve) })
     },
-    emitEdit: vi.fn().mockResolvedValue(true), e2eeEditText: vi.fn().mockResolvedValue(true), e2eeMediaCached: () => null, thField: () => ({}),
+    e2eeEditText: vi.fn().mockResolvedValue(true), e2eeMediaCached: () => null, thField: () => ({}),
     appendMsg: (message: Message) => { S.messages.push(message) },
     removeMsgNode: (id: number) => { S.messages = S.messages.filter(message => message.id !== id) },
     clearUnreadSep: vi.fn(), scrollToBottom: vi.fn(), jumpToLatest: vi.fn(), gotoMsg: vi.fn(), patchChat: vi.fn(),

@@ -13,7 +13,7 @@ export function draftKeyOf(chatId: number): string {
   return key
 }
 
-/** Texts of one chat that have left the field and aren't in the queue yet. */
+/** Texts of one chat that have left the field and may still be refused. */
 interface Leaving {
   texts: string[]
   /** Where those that came back end in what is being written. */
@@ -23,33 +23,28 @@ interface Leaving {
 const leaving = new Map<string, Leaving>()
 
 /** What belongs into the field. */
-export function draftOf(key: string): string {
-  const stored = deviceMemory.get(key) ?? '', ahead = leaving.get(key)?.texts.join('\n')
-  return ahead && `${stored}\n`.startsWith(`${ahead}\n`) ? stored.slice(ahead.length + 1) : stored
-}
+export function draftOf(key: string): string { return deviceMemory.get(key) ?? '' }
 
-/** Texts on their way into the queue stay in front of it: sealing may wait for keys, and the page may end before they have come. */
 export function keepDraft(key: string, words: string): void {
-  const all = [...leaving.get(key)?.texts ?? [], ...words.trim() ? [words] : []].join('\n')
-  if (all) deviceMemory.set(key, all)
+  if (words.trim()) deviceMemory.set(key, words)
   else deviceMemory.del(key)
 }
 
-/** A text has left the field, which is empty now. */
+/** A text has left the field for the queue; the field is empty now. */
 export function letGo(key: string, text: string): void {
   const on = leaving.get(key) ?? { texts: [], returned: 0 }
   leaving.set(key, { ...on, texts: [...on.texts, text] })
   keepDraft(key, '')
 }
 
-/** The text is in the queue, or was refused: then `written`, what has been written since, comes back with it. */
+/** The text may go, or was refused: then `written`, what has been written since, comes back with it. */
 export function landed(key: string, text: string, written: string, refused: boolean): string {
   const { texts, returned } = leaving.get(key)!
   const words = refused ? comeBack(written, returned, text) : { all: written, end: returned }
   const rest = texts.filter((_, at) => at !== texts.indexOf(text))
   if (rest.length) leaving.set(key, { texts: rest, returned: words.end })
   else leaving.delete(key)
-  keepDraft(key, words.all)
+  if (refused) keepDraft(key, words.all)
   return words.all
 }
 

@@ -26,24 +26,20 @@ test('words leave at the tap and are queued in the order in which they were writ
   press('Enter')
   expect(S.messages).toMatchObject([{ text: 'یک', pending: true, cid: 'cid0', sender_id: 7 }, { text: 'دو', pending: true, cid: 'cid1' }])
   expect([field().value, document.activeElement]).toEqual(['', field()])
-  await vi.waitFor(() => expect(queue.asked).toEqual(['یک']))
+  expect(queue.asked, 'whatever the first one waits for').toEqual(['یک', 'دو'])
   await queue.answer()
   await queue.answer()
   expect([queue.asked, localStorage.getItem(DRAFT)]).toEqual([['یک', 'دو'], null])
 })
 
-test('a page that ends before the words are queued gives them back', async () => {
-  for (const words of ['یک', 'دو']) {
-    type(words)
-    press('Enter')
-  }
-  type('سه')
-  openChat(group)
-  openChat()
-  expect(field().value, 'in the same page they are still on their way').toBe('سه')
-  expect(localStorage.getItem(DRAFT), 'which the next page doesn’t know').toBe('یک\nدو\nسه')
-  await queue.answer()
-  expect(localStorage.getItem(DRAFT)).toBe('دو\nسه')
+test('words are in the queue before they leave the draft, and no other page offers them again', async () => {
+  type('یک')
+  const { e2eeSendText } = app
+  let draft: string | null = null
+  app.e2eeSendText = (...given) => { draft = localStorage.getItem(DRAFT); return e2eeSendText(...given) }
+  press('Enter')
+  app.e2eeSendText = e2eeSendText
+  expect([draft, localStorage.getItem(DRAFT)]).toEqual(['یک', null])
   await queue.answer()
 })
 
@@ -111,12 +107,12 @@ test('an edit keeps the draft, is saved once, and stays open when the server ref
   tap('#sendBtn')
   expect(toastText()).toContain('متنِ پیام خالی است')
 
-  vi.mocked(app.emitEdit).mockResolvedValueOnce(false)
+  vi.mocked(app.e2eeEditText).mockResolvedValueOnce(false)
   type('تازه')
   tap('#sendBtn')
   tap('#sendBtn')
   await vi.waitFor(() => expect($('#sendBtn')!.ariaBusy).toBeNull())
-  expect([vi.mocked(app.emitEdit).mock.calls, S.editMsg, field().value]).toEqual([[[9, { text: 'تازه' }]], stored, 'تازه'])
+  expect([vi.mocked(app.e2eeEditText).mock.calls, S.editMsg, field().value]).toEqual([[[reza, stored, 'تازه']], stored, 'تازه'])
   tap('#sendBtn')
   await vi.waitFor(() => expect(S.editMsg).toBeNull())
   expect([field().value, localStorage.getItem(DRAFT)]).toEqual(['پیش‌نویس', 'پیش‌نویس'])
@@ -136,7 +132,7 @@ test('an unchanged edit sends nothing, nor does a double tap the draft behind it
   type('')
   tap('#sendBtn')
   await vi.waitFor(() => expect(S.editMsg).toBeNull())
-  expect([vi.mocked(app.emitEdit).mock.calls, vi.mocked(app.e2eeEditText).mock.calls]).toEqual([[], [[reza, photo, '']]])
+  expect(vi.mocked(app.e2eeEditText).mock.calls).toEqual([[reza, photo, '']])
 })
 
 test('a draft from before drafts had accounts goes to whoever opens the chat first', () => {

@@ -33,12 +33,14 @@ function sendText(open: Composer, text: string): void {
   app.scrollToBottom(true)
 
   field.value = ''
+  // In the queue first, then out of the draft: whenever the app is closed, the words are in one of them.
+  const queued = app.e2eeSendText(chat, text, bubble.reply_to, bubble.cid)
   letGo(draftKey, text)
   redraw(open)
   clearReply()
   app._composer?.closePicker()
   field.focus()
-  void queue(open, bubble, answered)
+  void settle(open, bubble, queued, answered)
 }
 
 function bubbleOf({ id }: Chat, text: string, answered: Message | null): Message {
@@ -49,8 +51,11 @@ function bubbleOf({ id }: Chat, text: string, answered: Message | null): Message
   }
 }
 
-async function queue({ chat, draftKey }: Composer, { id, text, reply_to, cid }: Message, answered: Message | null): Promise<void> {
-  const queued = await sealTurn(chat.id, () => app.e2eeSendText(chat, text, reply_to, cid))
+async function settle({ chat, draftKey }: Composer, { id, text }: Message, sending: Promise<boolean>, answered: Message | null): Promise<void> {
+  const queued = await sending.catch((reason: unknown) => {
+    console.warn('[composer]', reason)
+    return null
+  })
   // Whoever has signed out meanwhile left nothing here.
   if (draftKeyOf(chat.id) !== draftKey) return
   const refused = queued === false
@@ -66,7 +71,7 @@ async function queue({ chat, draftKey }: Composer, { id, text, reply_to, cid }: 
   if (answered && !S.replyTo) setReply(answered)
 }
 
-/** By chat, the send that was begun last; it outlives the composer that began it. */
+/** By chat, the job that was begun last; it outlives the composer that began it. */
 const turns = new Map<number, Promise<unknown>>()
 
 /** Runs a chat's jobs one after another; null for one that failed. */
@@ -91,11 +96,10 @@ async function saveEdit({ chat, field, button }: Composer, message: Message, tex
   if (!same) {
     saving.add(id)
     button.ariaBusy = 'true'
-    const saved = await (message._enc ? app.e2eeEditText(chat, message, text) : app.emitEdit(id, { text }))
-      .finally(() => {
-        saving.delete(id)
-        button.ariaBusy = null
-      })
+    const saved = await app.e2eeEditText(chat, message, text).finally(() => {
+      saving.delete(id)
+      button.ariaBusy = null
+    })
     // Refused, left, or written on meanwhile.
     if (!saved || S.editMsg?.id !== id || field.value.trim() !== text) return
   }

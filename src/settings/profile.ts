@@ -137,7 +137,8 @@ function toggleSounds(redraw: () => void): void {
 }
 
 async function signOut(row: HTMLButtonElement): Promise<void> {
-  if (!await uiConfirm('از حساب خارج می‌شوی؟')) return
+  const unsent = (await app.outboxAll()).length + app._uploads.size
+  if (!await uiConfirm(unsent ? `${faNum(unsent)} پیامت هنوز فرستاده نشده و با خروج پاک می‌شود. از حساب خارج می‌شوی؟` : 'از حساب خارج می‌شوی؟')) return
   await busyButton(row, 'در حال خروج…', async () => {
     await app.signOutHere()
     location.reload()

@@ -7,7 +7,7 @@ import { E2EE } from './e2ee'
 import { e2eeHealSoon } from '../sealing/heal'
 import { e2eeCheckIdentity, e2eeEvent } from './key-events'
 import { keyOpened } from './key-opened'
-import { showRelogBar, syncRelogStrip } from './relog-bar'
+import { showCopyBar, showRelogBar, syncRelogStrip } from './relog-bar'
 import { unlockWithPassword } from './unlock'
 
 const TOLD = 'e2ee_locked_told'
@@ -24,7 +24,7 @@ export async function e2eeSetup(password?: string): Promise<void> {
   try {
     const found = await E2EE.setup(id, password || null, api)
     if (S.me?.id !== id) return
-    if (found.ok) return restored()
+    if (found.ok) return restored(!!password)
     S.e2eeReady = false
     if (found.reason === 'bad_password' || found.reason === 'need_recovery') await unlockOrAsk(id, password)
     // 409: another tab was making the account's first key at the same time.
@@ -36,9 +36,10 @@ export async function e2eeSetup(password?: string): Promise<void> {
   }
 }
 
-function restored(): void {
+function restored(withPassword: boolean): void {
   keyOpened()
-  void e2eeCheckIdentity()
+  // With the password at hand the sign-in itself leaves a copy.
+  void e2eeCheckIdentity().then(lacksCopy => { if (lacksCopy && !withPassword) showCopyBar() })
   e2eeHealSoon(4000)
   void app.rcRefresh?.()
 }

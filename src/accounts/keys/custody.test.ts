@@ -58,12 +58,14 @@ test('the older seal opens with the password as typed, and is written so again',
   expect(await E2EE.rewrap('x', refusing(500))).toBe(false)
 })
 
-test('a first key whose upload went unanswered is found again', async () => {
+test.each([
+  ['unanswered', () => Promise.reject(new Error('timeout'))], ['without a word', () => Promise.resolve(undefined)],
+])('a first key whose upload ended %s is found again', async (_, end) => {
   let landed: unknown
   const api: Answer = (path, options) => {
     if (path === '/e2ee/me') return Promise.resolve({})
     landed = options!.body!.pub
-    return Promise.reject(new Error('timeout'))
+    return end()
   }
   expect(await E2EE.setup(7, null, api)).toEqual({ ok: false, reason: 'offline' })
   await restart()
@@ -106,8 +108,11 @@ test("a key that isn't the account's is not adopted", async () => {
 test('only a definite answer says that the key was replaced', async () => {
   expect(await E2EE.holdsAccountKey(server({ pub: 'x' }))).toBeNull()
   await E2EE.adoptPriv(identity.jwk, identity.pub, 7)
-  for (const api of [refusing(), refusing(500), server(undefined), server({})]) expect(await E2EE.holdsAccountKey(api)).toBeNull()
+  for (const api of [refusing(), refusing(500), server(undefined)]) expect(await E2EE.holdsAccountKey(api)).toBeNull()
   expect(await E2EE.holdsAccountKey(server({ pub: 'x' }))).toBe(false)
+  const without = server({})
+  expect([await E2EE.holdsAccountKey(without), without.mock.calls[1]], 'an account without a key gets this one')
+    .toEqual([true, ['/e2ee/keys', { method: 'POST', body: { pub: identity.pub, priv_wrapped: null } }]])
   const fresh = await E2EE.mintIdentity()
   // A fresh key taken over while the old question was out is not the one that was asked about.
   expect(await E2EE.holdsAccountKey(async () => { await E2EE.adoptPriv(fresh.jwk, fresh.pub); return { pub: fresh.pub } })).toBeNull()

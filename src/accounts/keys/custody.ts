@@ -1,5 +1,4 @@
 // Who holds the account's private key: in memory, in the copies on this device, sealed on the server.
-import { forgetAllPubs } from './public-keys'
 import { holdKey, mintIdentity, publicHalf, type HeldKey } from './identity-key'
 import { currentCopy, keepCurrentCopy, keepOlderCopy, olderCopies, retireCopy, setWorkerCopy } from './key-copies'
 import { openUnderPassword, sealUnderPassword } from './password-seal'
@@ -30,7 +29,6 @@ export function privateKeys(): CryptoKey[] {
 /** Forgets every key in this page. The copies stay: an account never sealed under its password has no others. */
 export function reset(): Promise<void> {
   held = nobody()
-  forgetAllPubs()
   return setWorkerCopy(null)
 }
 
@@ -104,7 +102,7 @@ async function makeFirstKey(
   const sealed = password ? await sealUnderPassword(jwk, password) : null
   if (mine !== held) return otherwise('offline')
   try {
-    await api('/e2ee/keys', { method: 'POST', body: { pub, priv_wrapped: sealed } })
+    if (!await api('/e2ee/keys', { method: 'POST', body: { pub, priv_wrapped: sealed } })) throw new Error('an empty answer')
   } catch (error) {
     const reason = reasonOf(error)
     // Without a clear refusal the server may hold this key now, and nobody else has its private half.
@@ -128,8 +126,7 @@ export async function rewrap(password: string, api: KeyApi): Promise<boolean> {
   if (!held.current) return false
   const sealed = await sealUnderPassword(held.current.jwk, password)
   try {
-    await api('/e2ee/keys', { method: 'POST', body: { wrapped_only: sealed } })
-    return true
+    return !!await api('/e2ee/keys', { method: 'POST', body: { wrapped_only: sealed } })
   } catch { return false /* the caller goes on: the newer form is already in place */ }
 }
 
@@ -147,14 +144,17 @@ export async function adoptPriv(jwk: JsonWebKey, expectPub?: string | null, uid?
   } catch { return false /* not a key */ }
 }
 
-/** Whether the key in this page is still the account's; null when nobody can tell. */
+/** Whether the key in this page is still the account's; null when nobody can tell. An account without any gets this one. */
 export async function holdsAccountKey(api: KeyApi): Promise<boolean | null> {
   const asked = held.current
   if (!asked) return null
   try {
     const account = await api('/e2ee/me') as AccountRecord | null | undefined
     const mine = await publicHalf(asked.jwk)
-    return account?.pub && held.current === asked ? mine === account.pub : null
+    if (!account || held.current !== asked) return null
+    if (account.pub) return mine === account.pub
+    // Until then nobody can write to this user.
+    return await api('/e2ee/keys', { method: 'POST', body: { pub: mine, priv_wrapped: null } }) ? true : null
   } catch { return null /* no answer is no proof that the key was replaced */ }
 }
 
@@ -165,7 +165,6 @@ export async function retire(): Promise<void> {
   if (mine.owner !== null) retireCopy(mine.owner, replaced?.jwk)
   if (replaced) mine.older = [replaced.key, ...mine.older]
   mine.current = null
-  forgetAllPubs()
   await setWorkerCopy(null)
   await loadOlder(mine)
 }

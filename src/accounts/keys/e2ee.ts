@@ -4,9 +4,9 @@ import { decrypt, encryptFor, rewrapFor } from '../sealing/envelope'
 import { decryptFileBytes, encryptFileBytes } from '../sealing/file-seal'
 import { mintIdentity } from './identity-key'
 import { openUnderPassword as unlockV1 } from './password-seal'
-import { forgetAllPubs, forgetPub, importPubKey, kidOf, peerPub } from './public-keys'
+import { importPubKey, kidOf } from './public-keys'
 
 export const E2EE = {
-  supported, ready, setup, rewrap, peerPub, importPubKey, encryptFor, decrypt, reset, encryptFileBytes, decryptFileBytes,
-  exportPriv, adoptPriv, unlockV1, mintIdentity, forgetPub, holdsAccountKey, retire, kidOf, rewrapFor, addOld, forgetAllPubs, hasOld,
+  supported, ready, setup, rewrap, importPubKey, encryptFor, decrypt, reset, encryptFileBytes, decryptFileBytes,
+  exportPriv, adoptPriv, unlockV1, mintIdentity, holdsAccountKey, retire, kidOf, rewrapFor, addOld, hasOld,
 }

@@ -1,6 +1,8 @@
-import { api, type ApiError } from '../../core/net/api'
+import { wordsOf } from '../../core/failures'
+import { api, ApiError } from '../../core/net/api'
 import { S, signedIn } from '../../core/state'
 import { E2EE } from './e2ee'
+import { e2kForget } from './key-answers'
 import { KG } from './key-guard'
 import { keyOpened } from './key-opened'
 import { authParams } from '../sign-in/login-proof'
@@ -38,7 +40,7 @@ export async function startFreshKey(password: string): Promise<string> {
     const refusal = await swapKey({ auth: authProof, pub, priv_v2: sealed })
     if (refusal) return refusal
     if (S.me?.id !== id || !await E2EE.adoptPriv(jwk, pub, id)) return SAY.notStored
-    E2EE.forgetPub(id)
+    await e2kForget(id)
   } finally { S._rotating = false }
   keyOpened()
   return 'ok'
@@ -50,10 +52,10 @@ async function swapKey(body: { auth: string; pub: string; priv_v2: string }): Pr
     await api('/e2ee/rotate', { method: 'POST', body })
     return null
   } catch (reason) {
-    const { status, message } = reason as ApiError
+    const status = reason instanceof ApiError ? reason.status : undefined
     // The swap may have landed and only its answer was lost: asking again would make yet another key.
     const unsure = !status || status >= 500
-    const account = unsure ? await api<AccountCopies | undefined>('/e2ee/me').catch(() => undefined) : undefined
-    return account?.pub === body.pub ? null : message || SAY.failed
+    const account = unsure ? await api<AccountCopies>('/e2ee/me').catch(() => undefined) : undefined
+    return account?.pub === body.pub ? null : wordsOf(reason, SAY.failed)
   }
 }

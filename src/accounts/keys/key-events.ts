@@ -3,6 +3,7 @@ import { app } from '../../core/app'
 import { S, signedIn } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 import { E2EE } from './e2ee'
+import type { AccountCopies } from './unlock'
 
 declare module '../../core/state' {
   interface State {
@@ -20,14 +21,17 @@ export function e2eeEvent(kind: 'locked' | 'unlocked' | 'old_opened' | 'unlock_f
 
 /**
  * Is the key on this device still the account's? One that was replaced elsewhere looks ready at every start,
- * while nothing new would open with it.
+ * while nothing new would open with it. True when it is, but no other device could get it: the server has no sealed copy.
  */
-export async function e2eeCheckIdentity(): Promise<void> {
-  if (!signedIn() || S._rotating) return
-  if (await E2EE.holdsAccountKey(api) !== false || S._rotating) return
+export async function e2eeCheckIdentity(): Promise<boolean> {
+  if (!signedIn() || S._rotating) return false
+  let account: AccountCopies = {}
+  const holds = await E2EE.holdsAccountKey(async (path, options) => account = await api<AccountCopies>(path, options))
+  if (holds !== false || S._rotating) return !!holds && !account.priv_v2 && !account.priv_wrapped
   await E2EE.retire()
   S.e2eeReady = false
   await app.e2eeSetup()
   // Another tab may have stored the new key already: then there is nothing to type.
   if (!S.e2eeReady && signedIn()) toast(REPLACED)
+  return false
 }

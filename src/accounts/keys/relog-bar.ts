@@ -1,4 +1,4 @@
-// The two bars that ask for the password while this device can't read: over the sections, and inside the open chat.
+// The bars that ask for the password: over the sections, and inside an open chat that can't be read.
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { element, html } from '../../core/markup'
@@ -6,9 +6,12 @@ import { S, signedIn } from '../../core/state'
 import { SET_IC } from '../../core/ui/icons'
 import { E2EE_REQUIRED } from '../sealing/seal'
 
-function bar(kind: 'relog-bar' | 'relog-strip'): HTMLElement {
-  const made = element(html`<div class="bar warn ${kind}" role="status">${SET_IC.warn}<span class="bar-text">برای خواندنِ پیام‌هایت روی این دستگاه، رمزت را وارد کن</span><button class="button small">باز کردن</button></div>`)
-  $('button', made)!.onclick = () => app.unlockSheet()
+const LOCKED = { words: 'برای خواندنِ پیام‌هایت روی این دستگاه، رمزت را وارد کن', button: 'باز کردن', press: () => app.unlockSheet() }
+const NO_COPY = { words: 'پیام‌هایت فقط روی همین دستگاه باز می‌شوند — یک بار رمزت را وارد کن تا از دست نروند', button: 'وارد کردن', press: () => app.copySheet() }
+
+function bar(kind: 'relog-bar' | 'relog-strip', { words, button, press } = LOCKED): HTMLElement {
+  const made = element(html`<div class="bar warn ${kind}" role="status">${SET_IC.warn}<span class="bar-text">${words}</span><button class="button small">${button}</button></div>`)
+  $('button', made)!.onclick = press
   return made
 }
 
@@ -17,6 +20,9 @@ export function showRelogBar(): void {
   const host = $('#annBar')
   if (host && !$('.relog-bar', host)) host.replaceChildren(bar('relog-bar'))
 }
+
+/** The key is on this device alone: with the device, every message would be lost. */
+export function showCopyBar(): void { $('#annBar')?.replaceChildren(bar('relog-bar', NO_COPY)) }
 
 /** On a phone the chat covers the bar, so a chat that can't be read has its own. */
 export function syncRelogStrip(): void {

@@ -1,6 +1,7 @@
 // The sheets behind the bars: the password, the recovery code, or a fresh start.
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
+import { wordsOf } from '../../core/failures'
 import { html, type Markup } from '../../core/markup'
 import { busyButton } from '../../core/ui/busy'
 import { I } from '../../core/ui/icons'
@@ -8,6 +9,8 @@ import { uiConfirm } from '../../core/ui/questions'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { startFreshKey } from './fresh-key'
+import { leaveCopy } from './leave-copy'
+import { hideRelogBar } from './relog-bar'
 import { openWithCode, unlockWithPassword, type Unlocked } from './unlock'
 import './account-key.css'
 
@@ -74,6 +77,21 @@ export function unlockSheet(): void {
   $('.secret-form [data-fresh]')!.onclick = freshKeySheet
 }
 
+/** For an account whose key no other device could get. */
+export function copySheet(): void {
+  secretSheet('نگه داشتنِ پیام‌ها',
+    html`<p class="muted">پیام‌هایت فقط روی همین دستگاه باز می‌شوند. رمزت را بزن تا هر جا که با آن وارد شدی هم باز شوند — حتی اگر این دستگاه گم شود.</p>`,
+    passwordField('رمز عبور'), { label: 'ذخیره' },
+    async ({ typed, say, busy, done }) => {
+      if (!typed) return say(EMPTY)
+      await busy(async () => {
+        try { await leaveCopy(typed) } catch (failure) { return say(wordsOf(failure)) }
+        hideRelogBar()
+        done('از این به بعد پیام‌هایت با رمزت همه‌جا باز می‌شوند ✅')
+      })
+    })
+}
+
 function codeSheet(): void {
   secretSheet('کدِ بازیابی', html`<p class="muted">همان کدی که موقعِ ساختنش ذخیره کردی — از روی عکس یا فایل.</p>`,
     html`<label class="field"><span class="field-label">کد</span>
@@ -95,7 +113,7 @@ export function freshKeySheet(): void {
       if (!typed) return say(EMPTY)
       if (!await uiConfirm('پیام‌های قدیمی قفل می‌مانند تا وقتی رمزِ قبلی‌ات را پیدا کنی. ادامه؟')) return
       await busy(async () => {
-        const outcome = await startFreshKey(typed).catch((reason: Error) => reason.message || 'انجام نشد — دوباره امتحان کن')
+        const outcome = await startFreshKey(typed).catch(wordsOf)
         if (outcome !== 'ok') return say(outcome)
         done('کلیدِ تازه آماده است — پیام‌های تازه از این به بعد باز می‌شوند 🔓')
         // The old code sealed the old key.

@@ -26,9 +26,9 @@ export async function unlockWithPassword(password: string, accepted = false): Pr
   const { id, username } = S.me!
   const params = await authParams(username)
   if (!params) return 'offline'
-  let account: AccountCopies | undefined
-  try { account = await api<AccountCopies | undefined>('/e2ee/me') } catch { return 'offline' }
-  if (!account?.priv_v2 && !account?.priv_wrapped && !account?.old?.length) return 'nobackup'
+  let account: AccountCopies
+  try { account = await api<AccountCopies>('/e2ee/me') } catch { return 'offline' }
+  if (!account.priv_v2 && !account.priv_wrapped && !account.old?.length) return 'nobackup'
 
   // An account from before has no salt, only copies straight under the password.
   const derived = params.salt ? await KG.fromPassword(password, params.salt).catch(() => null) : null
@@ -81,8 +81,8 @@ async function renewCopy(key: JsonWebKey, { authProof, kek }: { authProof: strin
 export async function openKeyWith(password: string, salt: string): Promise<JsonWebKey | null> {
   try {
     const id = S.me!.id
-    const account = await api<AccountCopies | undefined>('/e2ee/me')
-    if (!account?.pub) return null
+    const account = await api<AccountCopies>('/e2ee/me')
+    if (!account.pub) return null
     const { kek } = await KG.fromPassword(password, salt)
     const key = account.priv_v2 && await tried(KG.unwrap(kek, account.priv_v2))
       || account.priv_wrapped && await tried(E2EE.unlockV1(account.priv_wrapped, password))
@@ -96,12 +96,12 @@ export async function unlockWithCode(code: string): Promise<boolean> { return aw
 export async function openWithCode(code: string): Promise<Unlocked> {
   if (!signedIn() || !KG.supported) return 'bad'
   const { id } = S.me!
-  let copy: { blob?: string; salt?: string } | undefined
+  let copy: { blob?: string; salt?: string }
   try { copy = await api<typeof copy>('/e2ee/recovery-code') } catch { return 'offline' }
-  const account = await api<AccountCopies | undefined>('/e2ee/me').catch(() => undefined) ?? {}
+  const account = await api<AccountCopies>('/e2ee/me').catch((): AccountCopies => ({}))
   const open = async (salt?: string, blob?: string): Promise<JsonWebKey | null> =>
     salt && blob ? tried(KG.fromCode(code, salt).then(({ kek }) => KG.unwrap(kek, blob))) : null
-  const { key, earlier } = await withEarlier(id, account, await open(copy?.salt, copy?.blob), old => open(old.rc_salt, old.rc))
+  const { key, earlier } = await withEarlier(id, account, await open(copy.salt, copy.blob), old => open(old.rc_salt, old.rc))
 
   if (S.me?.id !== id) return 'offline'
   if (!key || !await E2EE.adoptPriv(key, account.pub, id)) {

@@ -1,11 +1,13 @@
 // One attempt to hand a message to the server.
 import { app } from '../../core/app'
 import { S } from '../../core/state'
+import { rememberReaders } from '../sealing/sealed-here'
 import type { SendAck, SendOutcome, SendPayload } from '../types'
 
 const ANSWER_MS = 15_000
 const LONGEST_WAIT = 3600
 
+const NOT_SENT = 'ارسال نشد'
 const REFUSALS: Record<string, string> = {
   forbidden: 'اجازهٔ ارسال در این گفتگو را نداری', 'bad-enc': 'پیام خیلی طولانی است', empty: 'پیام خالی است',
 }
@@ -15,7 +17,7 @@ export function newCid(): string { return Date.now().toString(36) + Math.random(
 
 /** The words for a refusal; the server's own sentence is shown as it is. */
 export function sendErrText(code?: string): string {
-  return /[\u0600-\u06FF]/.test(code ?? '') ? code! : REFUSALS[code ?? ''] ?? 'ارسال نشد'
+  return /[\u0600-\u06FF]/.test(code ?? '') ? code! : REFUSALS[code ?? ''] ?? NOT_SENT
 }
 
 /** Messages that have left and wait for an answer, each with what settles it. */
@@ -30,9 +32,18 @@ export async function emitSend(payload: SendPayload, ms: number = ANSWER_MS): Pr
   // The user's own message coming back from the server is as good as an answer.
   const echo = new Promise<SendAck>(resolve => { settle = () => resolve({}) })
   _inflight.set(payload.cid, settle)
+  rememberReaders(payload.keys)
   try {
     return outcomeOf(await Promise.race([app.emitAck<SendAck>('message:send', payload, ms), echo]))
   } finally { if (_inflight.get(payload.cid) === settle) _inflight.delete(payload.cid) }
+}
+
+/** Changes a stored message's words; the same rules hold. */
+export async function emitEdit(id: number, { text, enc, body, keys }: SendPayload): Promise<SendOutcome> {
+  if (!linked()) return { retry: true }
+  rememberReaders(keys)
+  const outcome = outcomeOf(await app.emitAck<SendAck>('message:edit', { id, ...enc ? { enc, body, keys } : { text } }))
+  return 'error' in outcome && outcome.error === NOT_SENT ? { error: 'ویرایش نشد' } : outcome
 }
 
 function outcomeOf(answer?: SendAck | null): SendOutcome {

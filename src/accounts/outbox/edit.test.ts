@@ -1,9 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { app } from '../../core/app'
+import { offWipe } from '../../core/net/offline'
 import { S } from '../../core/state'
 import { group, keyRoutes, me } from '../chat.fixture'
 import { E2EE } from '../keys/e2ee'
 import { e2eeEditText, e2eeForward } from './edit'
+import { outboxFlush } from './outbox'
+import { outboxAll } from './outbox-list'
+import { renderPendingBubbles } from './pending-bubbles'
 import { e2eeDecryptMessages } from '../sealing/open'
 import { fakeServer } from '../keys/server.fixture'
 import vectors from '../keys/vectors.json'
@@ -34,6 +38,8 @@ async function opened({ body, keys, ...rest }: SendPayload): Promise<Message> {
 
 beforeEach(async () => {
   document.querySelector('.toast')?.remove()
+  document.body.append(Object.assign(document.createElement('div'), { id: 'messages' }))
+  await offWipe(me.id)
   emitted.length = 0
   answers = []
   await E2EE.reset()
@@ -54,15 +60,27 @@ test('a new caption leaves the picture openable; one without its key here stays 
     .toEqual([false, 'توضیحِ این فایل روی این دستگاه قابل ویرایش نیست', 1])
 })
 
-test.each([['خیلی دیر است', 'خیلی دیر است'], ['offline', 'ویرایش نشد']])('an edit refused with "%s" says so', async (error, said) => {
-  answers = [{ error }]
-  expect([await e2eeEditText(group, text, 'x'), toastText()]).toEqual([false, said])
+test('a refused edit says so, and the message says again what it said', async () => {
+  S.messages = [{ ...text }]
+  answers = [{ error: 'خیلی دیر است' }, { error: 'x' }]
+  expect([await e2eeEditText(group, S.messages[0]!, 'x'), toastText(), S.messages[0]!.text]).toEqual([false, 'خیلی دیر است', 'سلام'])
+  expect([await e2eeEditText(group, S.messages[0]!, 'x'), toastText(), await outboxAll()]).toEqual([false, 'ویرایش نشد', []])
 })
 
-test('an edit that cannot be sealed never leaves', async () => {
-  await import('../keys/key-answers').then(({ e2kForget }) => e2kForget(me.id))
-  fakeServer({})
-  expect([await e2eeEditText(group, text, 'راز'), emitted]).toEqual([false, []])
+test('an edit without a network waits on the device, is shown at once and goes sealed; the newest one wins', async () => {
+  Object.assign(S, { messages: [{ ...text }], activeChat: group, socket: { connected: false } })
+  expect(await e2eeEditText(group, S.messages[0]!, 'درود')).toBe(true)
+  await vi.waitFor(() => expect(S.messages[0]!.text).toBe('درود'))
+  expect(await e2eeEditText(group, S.messages[0]!, 'درودها')).toBe(true)
+  expect(emitted).toEqual([])
+  // As the thread is drawn after a restart.
+  S.messages = [{ ...text }]
+  await renderPendingBubbles()
+  expect(S.messages).toMatchObject([{ id: 8, text: 'درودها' }])
+
+  Object.assign(S, { socket: { connected: true } })
+  await outboxFlush()
+  expect([emitted.length, (await opened(emitted[0]!)).text, await outboxAll()]).toEqual([1, 'درودها', []])
 })
 
 test('a sealed message is sealed again for its new readers, its file staying where it is; the server copies an open one', async () => {

@@ -1,37 +1,61 @@
 // The server can't read a sealed message, so whoever edits one or passes it on seals it again.
-import { app } from '../../core/app'
 import { isOffline } from '../../core/net/status'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
-import { emitSend, newCid } from './delivery'
+import { emitSend, linked, newCid } from './delivery'
+import { outboxAdd, outboxFail, outboxFlush, sendWaiting } from './outbox'
+import { outboxAll, outboxDrop } from './outbox-list'
+import { refusalOf, unsealed } from './send'
 import { E2EE } from '../keys/e2ee'
 import { E2EE_MEDIA_TYPES, thField, wfField } from '../sealing/media-fields'
 import { e2eeChatRecipients } from '../sealing/recipients'
-import { e2eeSeal, type SealedText } from '../sealing/seal'
 import type { Chat } from '../../chats/types'
 import type { Message } from '../../conversation/types'
-import type { SendPayload } from '../types'
+import type { OutboxItem, SendPayload } from '../types'
 
-const NOT_EDITED = 'ویرایش نشد'
 const NOT_FORWARDED = 'فوروارد نشد'
 const MOST_TRIES = 4
+const PATIENCE_MS = 4000
 
-/** Changes a message's words on the server; false when it refused or didn't answer, and the user has been told. */
-export async function emitEdit(id: number, words: SealedText): Promise<boolean> {
-  const { error } = await app.emitAck('message:edit', { id, ...words })
-  if (error) toast(/[\u0600-\u06FF]/.test(error) ? error : NOT_EDITED)
-  return !error
-}
-
-/** Seals the new words and sends them; false when the message keeps its old ones, and the user has been told why. */
+/**
+ * Changes a message's words. Without a network the change waits, as a new message does. False when the message keeps its old
+ * words, and the user has been told why.
+ */
 export async function e2eeEditText(chat: Chat, message: Message, text: string): Promise<boolean> {
-  const isFile = E2EE_MEDIA_TYPES.has(message.type)
-  if (isFile && !message._encFile) {
-    toast('توضیحِ این فایل روی این دستگاه قابل ویرایش نیست')
+  const sealedFile = !!message._enc && E2EE_MEDIA_TYPES.has(message.type)
+  const words = sealedFile ? describe(message, text) : text
+  const refusal = sealedFile && !message._encFile ? 'توضیحِ این فایل روی این دستگاه قابل ویرایش نیست' : refusalOf(chat, words)
+  if (refusal) {
+    toast(refusal)
     return false
   }
-  const sealed = await e2eeSeal(chat, isFile ? describe(message, text) : text)
-  return !!sealed && emitEdit(message.id, 'text' in sealed ? { text } : sealed)
+  const edit = await queueEdit(chat, message, text, words)
+  if (!edit) return false
+  if (!linked()) toast('با وصل شدن اینترنت ویرایش می‌شود')
+  // It is safe in the queue, so nobody has to watch a slow link.
+  return Promise.race([refusedAtOnce(edit).then(refused => !refused), new Promise<true>(resolve => { setTimeout(() => resolve(true), PATIENCE_MS) })])
+}
+
+async function refusedAtOnce(edit: OutboxItem): Promise<boolean> {
+  const outcome = await sendWaiting(edit)
+  if (outcome?.ok) await outboxDrop(edit.cid)
+  else if (outcome?.retry) void outboxFlush()
+  else if (outcome) {
+    await outboxFail(edit.cid, outcome.error)
+    toast(outcome.error)
+    return true
+  }
+  return false
+}
+
+/** The newest change of a message takes the place of one that still waits. */
+async function queueEdit(chat: Chat, { id, text: before, type }: Message, text: string, words: string): Promise<OutboxItem | null> {
+  const sealedLater = unsealed(chat, words)
+  const earlier = (await outboxAll()).filter(item => item.edits?.id === id)
+  const edits = { id, before: earlier[0]?.edits?.before ?? before }
+  const edit = await outboxAdd({ chat_id: chat.id, cid: newCid(), ...!sealedLater && { text } }, text, type, { unsealed: sealedLater, edits })
+  if (edit) for (const { cid } of earlier) await outboxDrop(cid)
+  return edit
 }
 
 /** What is sealed of a file's message. The file's only key is in here, so a new caption brings it along. */
@@ -40,16 +64,16 @@ function describe({ _encFile, file_name, w = 0, h = 0, waveform, thumb }: Messag
 }
 
 /** Passes a message on to another chat; answers nothing once the server has the copy, else the words to show. */
-export async function e2eeForward(targetId: number, message?: Message): Promise<string> {
+export async function e2eeForward(targetId: number, message?: Message, cid = newCid()): Promise<string> {
   const target = S.chats.find(chat => chat.id === targetId)
   if (!message || !target) return NOT_FORWARDED
-  const refusal = refusalOf(message, target)
+  const refusal = notForwarded(message, target)
   if (refusal) return refusal
   const copy = await copyFor(target, message).catch(() => NOT_FORWARDED)
-  return typeof copy === 'string' ? copy : deliver({ chat_id: target.id, ...copy, cid: newCid() })
+  return typeof copy === 'string' ? copy : deliver({ chat_id: target.id, ...copy, cid })
 }
 
-function refusalOf(message: Message, target: Chat): string {
+function notForwarded(message: Message, target: Chat): string {
   if (message.type === 'poll') return 'نظرسنجی قابل فوروارد نیست'
   if (message.view_ttl) return 'رسانهٔ یک‌بارمصرف قابل فوروارد نیست'
   if (message._secret || S.secret?.has(message.chat_id)) return 'پیامِ چتِ مخفی قابل فوروارد نیست'

@@ -1,6 +1,9 @@
 // The messages that wait on this device. Every tab reads and changes the one stored list, a message at a time by its `cid`.
+import { app } from '../../core/app'
+import { deviceMemory } from '../../core/device'
 import type { Snapshot } from '../../core/net/copies'
 import { ck, offChange, offGet } from '../../core/net/offline'
+import { S } from '../../core/state'
 import type { OutboxItem } from '../types'
 
 type Stored = Snapshot<OutboxItem[]>
@@ -8,6 +11,17 @@ type Stored = Snapshot<OutboxItem[]>
 const MOST_WAITING = 200
 /** A refused message whose chat is gone has no bubble that would offer to remove it. */
 const REFUSED_FOR_MS = 7 * 86_400_000
+
+/**
+ * The database takes some milliseconds, in which the app may be closed. So a new message is noted here in the very moment
+ * in which it leaves its field; the next change of the list takes the note over.
+ */
+const noteOf = (cid: string): string => `queued:${S.me?.id ?? 0}:${cid}`
+
+function noted(): OutboxItem[] {
+  const names = deviceMemory.keys().filter(key => key.startsWith(noteOf('')))
+  return names.flatMap(name => deviceMemory.json<OutboxItem>(name) ?? []).sort((one, other) => one.at - other.at)
+}
 
 /** Changes that the device could not store; null for a message that is gone. They hold for this page, and go in with the next write. */
 const unstored = new Map<string, OutboxItem | null>()
@@ -19,6 +33,7 @@ export async function outboxAll(): Promise<OutboxItem[]> {
 
 function merged(stored: Stored | null | undefined): Map<string, OutboxItem> {
   const items = new Map(Array.isArray(stored?.v) ? stored.v.map(item => [item.cid, item]) : [])
+  for (const item of noted()) if (!items.has(item.cid)) items.set(item.cid, item)
   for (const [cid, item] of unstored) {
     if (item) items.set(cid, item)
     else items.delete(cid)
@@ -36,32 +51,46 @@ export async function changeWaiting(
   let before: OutboxItem | undefined
   let after: OutboxItem | null | undefined
   let included: [string, OutboxItem | null][] = []
+  let taken: OutboxItem[] = []
   const change = (stored?: Stored): Stored | undefined => {
+    taken = noted()
     const all = merged(stored)
     included = [...unstored]
     before = all.get(cid)
     after = next(before, all)
     if (!before && !after) return undefined
     if (after) all.set(cid, after)
-    else all.delete(cid)
+    else {
+      all.delete(cid)
+      deviceMemory.del(noteOf(cid))
+    }
     return { v: [...all.values()], at: Date.now() }
   }
   if (await offChange<Stored>('kv', ck('outbox'), change)) {
-    if (before || after) for (const [id, item] of included) if (unstored.get(id) === item) unstored.delete(id)
+    if (before || after) {
+      for (const [id, item] of included) if (unstored.get(id) === item) unstored.delete(id)
+      for (const item of taken) deviceMemory.del(noteOf(item.cid))
+    }
   } else {
     // The database may not even have opened.
     if (!before && !after) change()
     unstored.set(cid, after ?? null)
   }
+  if (before || after) void app.showWaiting()
   return before
 }
 
-/** False when the queue is full of messages that may still go: none of them is ever dropped for a newer one. */
+/**
+ * The message is on the device when this returns, before its promise settles. False when the queue is full of messages that
+ * may still go: none of them is ever dropped for a newer one.
+ */
 export async function addWaiting(item: OutboxItem): Promise<boolean> {
+  deviceMemory.setJson(noteOf(item.cid), item)
   let added = false
   await changeWaiting(item.cid, (_, all) => {
-    for (const { cid, failed } of all.values()) if (failed && all.size >= MOST_WAITING) all.delete(cid)
-    added = all.size < MOST_WAITING
+    const isFull = (): boolean => all.size - Number(all.has(item.cid)) >= MOST_WAITING
+    for (const { cid, failed } of all.values()) if (failed && isFull()) all.delete(cid)
+    added = !isFull()
     return added ? item : null
   })
   return added

@@ -62,9 +62,10 @@ test.each(['stored', 'echo first', 'echo only'] as const)('one bubble becomes th
   const tab = await openTab(server)
   await tab.connect()
   await say(tab, 'سلام')
-  await settled()
-  expect(tab.S.messages).toMatchObject([{ id: 101, text: 'سلام' }])
-  expect(await tab.app.outboxAll()).toEqual([])
+  await vi.waitFor(async () => {
+    expect(tab.S.messages).toMatchObject([{ id: 101, text: 'سلام' }])
+    expect(await tab.app.outboxAll()).toEqual([])
+  })
 })
 
 test('a message that the thread has already gets no second bubble while its queue entry is being dropped', async () => {

@@ -35,6 +35,10 @@ export async function renderPendingBubbles(): Promise<void> {
   if (S.activeChat?.id !== chatId || !document.getElementById('messages')) return
   let added = false
   for (const item of waiting) {
+    if (item.edits) {
+      showWords(item.edits.id, item.preview)
+      continue
+    }
     // The list was read a moment ago: the server may have the message by now.
     if (S.messages.some(message => message.id > 0 && message.client_id === item.cid)) continue
     const bubble = S.messages.find(message => message.pending && message.cid === item.cid)
@@ -45,6 +49,12 @@ export async function renderPendingBubbles(): Promise<void> {
     }
   }
   if (added) app.scrollToBottom(true)
+}
+
+/** What a stored message says while a change of it waits, or again once that was refused. */
+export function showWords(id: number, text: string): void {
+  const message = S.messages.find(shown => shown.id === id)
+  if (message && message.text !== text) app.rerenderMsg(Object.assign(message, { text }))
 }
 
 /** The refusal's words on a waiting bubble, or none. */

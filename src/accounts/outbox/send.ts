@@ -1,26 +1,45 @@
-// From composed words to a sealed message in the queue.
+// Composed words go into the queue first, and are sealed when they leave: whatever the keys are doing, no word gets lost.
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 import { newCid } from './delivery'
-import { E2EE_BODY_MAX } from '../sealing/media-fields'
 import { outboxAdd, outboxFlush } from './outbox'
-import { e2eeSeal } from '../sealing/seal'
+import { outboxDrop } from './outbox-list'
+import { E2EE_BODY_MAX, sealedLen } from '../sealing/media-fields'
+import { findReaders } from '../sealing/recipients'
+import { E2EE_REQUIRED, secretBlock, whyUnsealed } from '../sealing/seal'
 import type { Chat } from '../../chats/types'
 import type { MessageType } from '../../conversation/types'
-import type { SendPayload } from '../types'
+import type { OutboxItem, SendPayload } from '../types'
 
-/** False when nothing was queued; the user has been told why, and the caller gives the words back. */
+/** Words that have to be sealed before they leave; none for a channel's, which go open. */
+export function unsealed({ id, type, peer_id, secret }: Chat, words: string): OutboxItem['unsealed'] {
+  const chat = { id, type, peer_id, secret: secret || S.secret?.has(id) }
+  return E2EE_REQUIRED(chat) ? { chat, words } : undefined
+}
+
+/** Why the words can't even wait, as far as this device knows at once. */
+export function refusalOf(chat: Chat, words: string): string {
+  return secretBlock(chat)?.error ?? (E2EE_REQUIRED(chat) && sealedLen(words) > E2EE_BODY_MAX ? 'متن خیلی طولانی است — آن را در چند پیام بفرست' : '')
+}
+
+/**
+ * The message is in the queue when this returns, before its promise settles. False when it isn't there any more:
+ * the user has been told why, and the caller gives the words back.
+ */
 export async function e2eeSendTyped(chat: Chat, type: MessageType, text: string, extra: Partial<SendPayload> = {}): Promise<boolean> {
-  const { cid = newCid(), ...fields } = extra
-  const writer = S.me?.id
-  const sealed = await e2eeSeal(chat, text)
-  // Sealing may have waited for keys: another account's queue must not get these words.
-  if (!sealed || S.me?.id !== writer) return false
-  if ('body' in sealed && sealed.body.length > E2EE_BODY_MAX) {
-    toast('متن خیلی طولانی است — آن را در چند پیام بفرست')
+  const refusal = refusalOf(chat, text)
+  if (refusal) {
+    toast(refusal)
     return false
   }
-  if (!await outboxAdd({ chat_id: chat.id, type, ...fields, ...sealed, cid }, text, type)) return false
+  const { cid = newCid(), ...fields } = extra
+  const sealedLater = unsealed(chat, text)
+  if (!await outboxAdd({ chat_id: chat.id, type, ...fields, ...!sealedLater && { text }, cid }, text, type, { unsealed: sealedLater })) return false
+  // Whoever has never opened the app can't get it, and nobody knows when they will.
+  if (chat.type === 'private' && !sealedLater?.chat.secret && await findReaders(chat) === 'keyless' && await outboxDrop(cid)) {
+    toast(whyUnsealed('keyless'))
+    return false
+  }
   void outboxFlush()
   return true
 }

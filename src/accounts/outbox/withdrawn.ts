@@ -17,7 +17,7 @@ export async function rememberWithdrawn(cid: string, chat_id: number): Promise<v
 export async function deleteWithdrawn(): Promise<void> {
   for (const { cid, chat_id, at } of await offGet<Withdrawn[]>('kv', ck('withdrawn')) ?? []) {
     let messages: Message[]
-    try { messages = (await api<{ messages?: Message[] } | undefined>(`/chats/${chat_id}/messages`))?.messages ?? [] } catch (failure) {
+    try { messages = (await api<{ messages: Message[] }>(`/chats/${chat_id}/messages`)).messages } catch (failure) {
       if (!(failure as ApiError).status) continue
       messages = [] // The chat is closed to this user.
     }

@@ -38,10 +38,9 @@ test.each([message.text, ''])('%j sealed here opens elsewhere', async text => {
 
 test('every reader gets an own key in the given order, named by its kid where known', async () => {
   const [ann, ben, cid] = await Promise.all([E2EE.mintIdentity(), E2EE.mintIdentity(), E2EE.mintIdentity()])
-  await E2EE.peerPub(2, () => Promise.resolve({ pub: ben.pub }))
   const readers = await Promise.all([ann, ben, cid].map(async ({ pub }, i) => ({ userId: i + 1, pubKey: (await E2EE.importPubKey(pub))! })))
   const { body, keys } = await E2EE.encryptFor('سلام', [{ ...readers[0]!, kid: 'own' }, ...readers.slice(1)])
-  expect(keys.map(key => [key.user_id, key.kid])).toEqual([[1, 'own'], [2, await E2EE.kidOf(ben.pub)], [3, undefined]])
+  expect(keys.map(key => [key.user_id, key.kid])).toEqual([[1, 'own'], [2, undefined], [3, undefined]])
   expect('kid' in keys[2]!).toBe(false)
   await E2EE.adoptPriv(cid.jwk, cid.pub, 3)
   expect(await E2EE.decrypt(body, keys[2]!.payload)).toBe('سلام')
@@ -74,19 +73,7 @@ test('files open in both directions, and a changed byte is noticed', async () =>
   await expect(E2EE.decryptFileBytes(cipher, file.fk, file.fiv)).rejects.toThrow()
 })
 
-test('public keys are remembered until forgotten, and a late answer does not bring an old one back', async () => {
+test('a public key has the name that the server gives it', async () => {
   expect(await E2EE.kidOf(identity.pub)).toBe(identity.kid)
-  const asked: string[] = []
-  const fetch = (answer: unknown) => (path: string): Promise<unknown> => { asked.push(path); return Promise.resolve(answer) }
-  expect(await E2EE.peerPub(5, fetch({}))).toBeNull()
-  expect(await E2EE.peerPub(5, () => Promise.reject(new Error('offline')))).toBeNull()
-  const key = await E2EE.peerPub(5, fetch({ pub: identity.pub }))
-  expect(await E2EE.peerPub(5, fetch(null))).toBe(key)
-  expect(asked).toEqual(['/e2ee/key/5', '/e2ee/key/5'])
-
-  E2EE.forgetPub('5')
-  await E2EE.peerPub(5, () => { E2EE.forgetPub(5); return Promise.resolve({ pub: identity.pub }) })
-  expect(await E2EE.peerPub(5, fetch(null))).toBeNull()
-  await expect(E2EE.peerPub(5, fetch({ pub: 'nonsense' }))).rejects.toThrow()
   expect(await E2EE.importPubKey('nonsense')).toBeNull()
 })

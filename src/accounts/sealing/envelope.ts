@@ -4,7 +4,7 @@ import { CURVE, importPublic, openContentKey, openSealedText, type SealedBody, t
 import { sealWith } from '../keys/aes'
 import { inBatches } from './batches'
 import { privateKeys } from '../keys/custody'
-import { kidOf, knownKid } from '../keys/public-keys'
+import { kidOf } from '../keys/public-keys'
 import type { RecipientKey, SealedEnvelope } from '../types'
 
 export interface Recipient { userId: number; pubKey: CryptoKey; kid?: string }
@@ -26,8 +26,7 @@ export async function encryptFor(text: string, recipients: readonly Recipient[])
   const contentKey = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, true, ['encrypt'])
   const { iv, sealed } = await sealWith(contentKey, utf8(text))
   const keys = await inBatches(recipients, async ({ userId, pubKey, kid }): Promise<RecipientKey> => {
-    const name = kid || knownKid(userId)
-    return { user_id: userId, payload: await wrapContentKey(contentKey, pubKey), ...name && { kid: name } }
+    return { user_id: userId, payload: await wrapContentKey(contentKey, pubKey), ...kid && { kid } }
   })
   return { body: JSON.stringify({ iv, ct: sealed } satisfies SealedBody), keys }
 }

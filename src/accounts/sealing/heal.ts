@@ -2,12 +2,14 @@
 import { app } from '../../core/app'
 import { api } from '../../core/net/api'
 import { S, signedIn } from '../../core/state'
-import { askAgain, healable } from './ask-retry'
+import { askAgain } from './ask-retry'
 import { inBatches } from './batches'
 import { E2EE } from '../keys/e2ee'
 import { e2eeDecryptMessages } from './open'
+import { forgetOldReaders, sealedHereFor } from './sealed-here'
 
-interface HealItem { message_id: number; user_id: number; pub?: string; own?: string; created_at?: number }
+/** `own` is the user's own copy of the message's content key. */
+interface HealItem { message_id: number; user_id: number; pub?: string; own?: string }
 
 const PAGE = 200
 const MOST_PAGES = 5
@@ -25,16 +27,18 @@ export async function e2eeHeal(): Promise<void> {
   if (healing || !S.e2eeReady || !signedIn()) return
   healing = true
   try {
+    await forgetOldReaders()
     for (let page = 0; page < MOST_PAGES; page++) if (!await healPage()) return
   } catch { /* the next connection, opened key or request starts again */ } finally { healing = false }
 }
 
 /** True when there may be more. */
 async function healPage(): Promise<boolean> {
-  const { items = [] } = await api<{ items?: HealItem[] } | undefined>('/e2ee/retry') ?? {}
-  const wanted = items.filter(({ own, pub, created_at }) => own && pub && healable(created_at))
-  const rewrapped = (await inBatches(wanted, async ({ message_id, user_id, own, pub }) => {
-    try { return { message_id, user_id, ...await E2EE.rewrapFor(own!, pub!) } } catch { return null /* left to another device of this user */ }
+  const { items = [] } = await api<{ items?: HealItem[] }>('/e2ee/retry')
+  const rewrapped = (await inBatches(items, async ({ message_id, user_id, own, pub }) => {
+    try {
+      return own && pub && await sealedHereFor(own, user_id) ? { message_id, user_id, ...await E2EE.rewrapFor(own, pub) } : null
+    } catch { return null /* nothing that this device has sealed */ }
   })).filter(item => item !== null)
   if (!rewrapped.length) return false
   await api('/e2ee/rewrap', { method: 'POST', body: { items: rewrapped } })

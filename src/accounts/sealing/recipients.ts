@@ -1,11 +1,57 @@
 // Whose keys a chat's messages are sealed for.
-import { api } from '../../core/net/api'
+import { ApiError } from '../../core/net/api'
 import { S } from '../../core/state'
 import { inBatches } from './batches'
 import { E2EE } from '../keys/e2ee'
-import { e2kApi, e2kImport } from '../keys/key-answers'
+import { e2kApi, e2kGet, e2kImport } from '../keys/key-answers'
 import type { Chat } from '../../chats/types'
+import type { SealedChat } from '../types'
 import type { Recipient } from './envelope'
+
+/**
+ * Why nothing can be sealed for a chat. "unreached": another try may bring the keys. "keyless": the other person has never
+ * opened the app. "refused": the server gives this user no keys for it, or it is no chat that is sealed.
+ */
+export type NoReaders = 'unreached' | 'keyless' | 'refused'
+
+export async function findReaders(chat: SealedChat): Promise<Recipient[] | NoReaders> {
+  if (!S.me || !E2EE.supported()) return 'refused'
+  if (chat.type === 'group') return groupReaders(chat.id, S.me.id)
+  if (chat.type !== 'saved' && (chat.type !== 'private' || !chat.peer_id)) return 'refused'
+  const mine = await reader(S.me.id)
+  // This device is about to give the server its own key.
+  if (mine === 'keyless') return 'unreached'
+  if (typeof mine === 'string' || chat.type === 'saved') return typeof mine === 'string' ? mine : [mine]
+  const peer = await reader(chat.peer_id!)
+  return typeof peer === 'string' ? peer : [mine, peer]
+}
+
+async function reader(userId: number): Promise<Recipient | NoReaders> {
+  try {
+    const { pub } = await e2kApi(`/e2ee/key/${userId}`) as { pub?: string }
+    if (!pub) return 'keyless'
+    const key = await e2kImport(pub)
+    return key ? { userId, ...key } : 'refused'
+  } catch (failure) { return whyNot(failure) }
+}
+
+/** A lookup that failed says nothing about the person; a clear refusal won't change by itself. */
+function whyNot(failure: unknown): NoReaders {
+  const status = failure instanceof ApiError ? failure.status : undefined
+  return status === 403 || status === 404 ? 'refused' : 'unreached'
+}
+
+async function groupReaders(chatId: number, own: number): Promise<Recipient[] | NoReaders> {
+  let answer: { keys?: { user_id: number; pub: string }[] }
+  try { answer = await e2kApi(`/e2ee/chat/${chatId}/keys`) as typeof answer } catch (failure) { return whyNot(failure) }
+  const members = await inBatches(answer.keys ?? [], async ({ user_id, pub }): Promise<Recipient | null> => {
+    const key = await e2kImport(pub)
+    return key && { userId: user_id, ...key }
+  })
+  const found = members.filter(member => member !== null)
+  // Who writes must always be able to read it.
+  return found.some(member => member.userId === own) ? found : 'unreached'
+}
 
 /** The private chat whose other person has no key yet, as far as the server said; 0 for none. */
 let noKeyChat = 0
@@ -13,38 +59,28 @@ export function peerHasNoKey(chat: Chat): boolean { return noKeyChat === chat.id
 
 /** Null when nothing can be sealed for this chat now: keys are missing, or it is a channel. */
 export async function e2eeChatRecipients(chat: Chat | null | undefined): Promise<Recipient[] | null> {
-  if (!chat || !S.me || !E2EE.supported()) return null
-  if (noKeyChat === chat.id) noKeyChat = 0
-  const own = S.me.id
-  if (chat.type === 'group') return groupReaders(chat.id, own)
-  const mine = chat.type === 'saved' || chat.type === 'private' ? await reader(own) : null
-  if (!mine || chat.type === 'saved') return mine && [mine]
-  if (!chat.peer_id) return null
-  const peer = await reader(chat.peer_id)
-  if (!peer && await lacksKey(chat.peer_id)) noKeyChat = chat.id
-  return peer && [mine, peer]
+  if (!chat) return null
+  const found = await findReaders(chat)
+  if (found === 'keyless') noKeyChat = chat.id
+  else if (noKeyChat === chat.id) noKeyChat = 0
+  return typeof found === 'string' ? null : found
 }
 
-async function reader(userId: number): Promise<Recipient | null> {
-  const pubKey = await E2EE.peerPub(userId, e2kApi).catch(() => null)
-  return pubKey && { userId, pubKey }
-}
+const isSealed = ({ id, type, secret }: Chat): boolean => type !== 'channel' && !secret && !S.secret?.has(id)
 
-/** Only the server's own word counts: a lookup that failed says nothing about the person. */
-async function lacksKey(user: number): Promise<boolean> {
-  try {
-    const answer = await api<{ pub?: string } | undefined>(`/e2ee/key/${user}`)
-    return !!answer && !answer.pub
-  } catch { return false /* nobody knows */ }
-}
+/** The chat may be written in without a network later on, so its readers' keys are fetched now. */
+export async function keepKeys(chat: Chat): Promise<void> { if (isSealed(chat)) await findReaders(chat) }
 
-async function groupReaders(chatId: number, own: number): Promise<Recipient[] | null> {
-  const answer = await e2kApi(`/e2ee/chat/${chatId}/keys`).catch(() => null) as { keys?: { user_id: number; pub: string }[] } | null | undefined
-  const members = await inBatches(answer?.keys ?? [], async ({ user_id, pub }): Promise<Recipient | null> => {
-    const [pubKey, kid] = await Promise.all([e2kImport(pub), E2EE.kidOf(pub).catch(() => undefined)])
-    return pubKey && { userId: user_id, pubKey, ...kid && { kid } }
-  })
-  const found = members.filter(member => member !== null)
-  // Who writes must always be able to read it.
-  return found.some(member => member.userId === own) ? found : null
+/** As many of the list's first chats are ready to be answered without a network. */
+const MOST_KEPT = 30
+const looked = new Set<number>()
+
+/** Fetches what the first chats of the list still lack, one after another: a slow network has other things to carry. */
+export async function keepListedKeys(chats: readonly Chat[]): Promise<void> {
+  for (const chat of chats.slice(0, MOST_KEPT).filter(isSealed)) {
+    if (looked.has(chat.id)) continue
+    looked.add(chat.id)
+    const path = chat.type === 'group' ? `/e2ee/chat/${chat.id}/keys` : `/e2ee/key/${chat.peer_id ?? S.me?.id}`
+    if (!await e2kGet(path) && await findReaders(chat) === 'unreached') looked.delete(chat.id)
+  }
 }

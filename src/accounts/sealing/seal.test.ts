@@ -32,26 +32,60 @@ test('a message written offline after a restart is sealed with the keys of last 
 
   app = (await loadPage()).app
   await app.e2kForget(9)
-  expect([await app.e2eeSeal(peer, 'x'), await app.e2eeSeal(group, 'x')], 'a changed key may be in every copy').toEqual([null, null])
+  expect([await app.e2eeSeal(peer, 'x'), await app.e2eeSeal(group, 'x')], 'a changed key takes only itself along').toMatchObject([null, { enc: 1 }])
+  await app.e2kForget(7)
+  expect(await app.e2eeSeal(group, 'x')).toBeNull()
 })
 
-test.each<[string, object, Chat, string]>([
-  ['nobody answers', {}, peer, 'ارسال نشد — دوباره امتحان کن'],
-  ['the other person has no key yet', { ...keyRoutes, '/e2ee/key/9': {} }, peer, 'ارسال نشد — این مخاطب هنوز برنامه را باز نکرده و کلیدِ رمزنگاری ندارد. وقتی وارد شد، دوباره بفرست'],
-  ['a group’s keys lack the writer’s', { '/e2ee/chat/3/keys': { keys: [{ user_id: 8, pub: identity.pub }] } }, group, 'ارسال نشد — دوباره امتحان کن'],
-  ['a kind of chat that is new to this build', keyRoutes, { id: 1, type: 'circle' } as never, 'ارسال نشد — دوباره امتحان کن'],
-  ['a secret chat on a device without them', keyRoutes, { ...peer, secret: 1 }, 'این دستگاه از چتِ مخفی پشتیبانی نمی‌کند'],
-])('%s: nothing is queued and the writer hears why', async (_, answers, chat, why) => {
+test('a reconnect asks anew behind the kept answer; only a group’s waits a moment for who has joined', async () => {
+  const { pub } = await (await import('../keys/e2ee')).E2EE.mintIdentity()
+  const keys = [{ user_id: 7, pub: identity.pub }]
+  const people = { '/e2ee/key/7': { pub: identity.pub }, '/e2ee/key/9': { pub: identity.pub } }
+  let asked = fakeServer({ ...people, '/e2ee/chat/3/keys': { keys } })
+  const { app } = await loadPage()
+  const { kidOf } = (await import('../keys/e2ee')).E2EE
+  const seal = async (chat: Chat): Promise<unknown[]> => ((await app.e2eeSeal(chat, 'x')) as { keys: { user_id: number; kid: string }[] }).keys.map(({ user_id, kid }) => [user_id, kid])
+  await seal(group)
+  await seal(peer)
+  expect([await seal(group), asked.length], 'asked once').toEqual([[[7, identity.kid]], 3])
+
+  asked = fakeServer({ ...people, '/e2ee/key/9': { pub }, '/e2ee/chat/3/keys': { keys: [...keys, { user_id: 9, pub }] } })
+  app.askKeysAnew()
+  expect(await seal(peer)).toEqual([[7, identity.kid], [9, identity.kid]])
+  expect(await seal(group)).toEqual([[7, identity.kid], [9, await kidOf(pub)]])
+  await vi.waitFor(async () => expect(await seal(peer)).toEqual([[7, identity.kid], [9, await kidOf(pub)]]))
+  expect(asked).toHaveLength(3)
+})
+
+test('the keys for the top of the list are fetched once, so that somebody never written to can be answered offline', async () => {
+  const asked = fakeServer({ ...keyRoutes, '/e2ee/key/9': { pub: identity.pub } })
+  const { app } = await loadPage()
+  const channel = { id: 4, type: 'channel' } as Chat
+  await app.keepListedKeys([peer, channel, group])
+  await app.keepListedKeys([peer, channel, group])
+  expect(asked.map(({ path }) => path)).toEqual(['/e2ee/key/7', '/e2ee/key/9', '/e2ee/chat/3/keys'])
+  fakeServer({})
+  const restarted = await loadPage()
+  expect(await restarted.app.e2eeSeal(peer, 'سلام')).toMatchObject({ keys: [{ user_id: 7 }, { user_id: 9 }] })
+})
+
+test.each<[string, object, Chat, boolean, string]>([
+  ['nobody answers', {}, peer, true, ''],
+  ['the other person has no key yet', { ...keyRoutes, '/e2ee/key/9': {} }, peer, false, 'ارسال نشد — این مخاطب هنوز برنامه را باز نکرده و کلیدِ رمزنگاری ندارد. وقتی وارد شد، دوباره بفرست'],
+  ['a group’s keys lack the writer’s', { '/e2ee/chat/3/keys': { keys: [{ user_id: 8, pub: identity.pub }] } }, group, true, ''],
+  ['a secret chat on a device without them', keyRoutes, { ...peer, secret: 1 }, false, 'این دستگاه از چتِ مخفی پشتیبانی نمی‌کند'],
+])('%s: the words wait, or come back with the reason', async (_, answers, chat, waits, why) => {
   fakeServer(answers as Record<string, object>)
   const { app } = await loadPage()
-  expect([await app.e2eeSendText(chat, 'راز'), toastText(), await app.outboxAll()]).toEqual([false, why, []])
+  expect([await app.e2eeSendText(chat, 'راز'), toastText(), (await app.outboxAll()).length]).toEqual([waits, why, Number(waits)])
 })
 
 test('a secret chat never falls back on the account’s keys', async () => {
   fakeServer(keyRoutes)
   const { S, app } = await loadPage()
+  const { Explained } = await import('../../core/failures')
   app.loadSecretChats = vi.fn(async () => true)
-  app.SECRET = { supported: true, encrypt: vi.fn().mockResolvedValueOnce('sealed').mockRejectedValue(new Error('کلیدِ این چتِ مخفی روی این دستگاه نیست')) } as never
+  app.SECRET = { supported: true, encrypt: vi.fn().mockResolvedValueOnce('sealed').mockRejectedValue(new Explained('کلیدِ این چتِ مخفی روی این دستگاه نیست')) } as never
   const secret = { ...group, secret: 1 } as Chat
   expect([await app.e2eeSeal(secret, 'x'), toastText()]).toEqual([null, 'چتِ مخفی هنوز روی این دستگاه بارگذاری نشده — چند لحظهٔ دیگر دوباره بفرست'])
   const known = { id: 3, state: 'pending', ttl: 0 }

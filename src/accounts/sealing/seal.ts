@@ -1,14 +1,17 @@
 // Seals a text the way its chat requires. A chat that promises sealing never falls back to plain words.
 import { app } from '../../core/app'
+import { wordsOf } from '../../core/failures'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 import { E2EE } from '../keys/e2ee'
-import { e2eeChatRecipients, peerHasNoKey } from './recipients'
+import { findReaders, peerHasNoKey, type NoReaders } from './recipients'
 import type { Chat } from '../../chats/types'
-import type { RecipientKey, SealedEnvelope } from '../types'
+import type { RecipientKey, SealedChat } from '../types'
 
 /** What a send or an edit carries of its text. */
 export type SealedText = { enc: 1; body: string; keys: RecipientKey[] } | { text: string }
+/** Why it can't be sealed; `later` when another try may succeed. */
+export interface NotSealed { error: string; later?: boolean }
 
 const SAY = {
   noSupport: 'این دستگاه از چتِ مخفی پشتیبانی نمی‌کند',
@@ -20,51 +23,43 @@ const SAY = {
 }
 
 /** Only a channel's posts travel open. */
-export function E2EE_REQUIRED(chat: Chat | null | undefined): boolean { return !!chat && chat.type !== 'channel' }
+export function E2EE_REQUIRED(chat: SealedChat | null | undefined): boolean { return !!chat && chat.type !== 'channel' }
+
+const isSecretHere = ({ id, secret }: SealedChat): boolean => !!secret || !!S.secret?.has(id)
 
 /** Null when it must not go; the user has been told why. */
 export async function e2eeSeal(chat: Chat, text: string): Promise<SealedText | null> {
-  if (chat.secret || S.secret?.has(chat.id)) return sealSecret(chat.id, text)
-  const sealed = await e2eeEncryptForChat(chat, text).catch(() => null)
-  if (sealed) return { enc: 1, ...sealed }
-  return e2eeBlockSend(chat) ? null : { text }
+  const sealed = await sealFor(chat, text)
+  if (!('error' in sealed)) return sealed
+  toast(sealed.error)
+  return null
 }
 
-async function e2eeEncryptForChat(chat: Chat, text: string): Promise<SealedEnvelope | null> {
-  const readers = await e2eeChatRecipients(chat)
-  return readers && E2EE.encryptFor(text, readers)
+export async function sealFor(chat: SealedChat, text: string): Promise<SealedText | NotSealed> {
+  if (isSecretHere(chat)) return secretBlock(chat) ?? sealSecret(chat.id, text)
+  if (!E2EE_REQUIRED(chat)) return { text }
+  const readers = await findReaders(chat)
+  if (typeof readers === 'string') return { error: whyUnsealed(readers), later: readers === 'unreached' }
+  try { return { enc: 1, ...await E2EE.encryptFor(text, readers) } } catch (failure) { return { error: wordsOf(failure, SAY.noKeys) } }
 }
 
-/** Says why a chat whose keys are missing takes nothing now; false for a chat that may go open. */
-export function e2eeBlockSend(chat: Chat): boolean {
-  if (!E2EE_REQUIRED(chat)) return false
-  toast(noKeysText(chat))
-  return true
-}
+export function whyUnsealed(reason: NoReaders): string { return reason === 'keyless' ? SAY.noPeerKey : SAY.noKeys }
 
 /** Why nothing could be sealed for the chat. */
-export function noKeysText(chat: Chat): string { return peerHasNoKey(chat) ? SAY.noPeerKey : SAY.noKeys }
+export function noKeysText(chat: Chat): string { return whyUnsealed(peerHasNoKey(chat) ? 'keyless' : 'unreached') }
 
-async function sealSecret(chatId: number, text: string): Promise<SealedText | null> {
-  const secret = S.secret?.get(chatId)
-  if (!secret || !app.SECRET?.supported) {
-    e2eeSecretMissing()
-    return null
-  }
-  if (secret.state !== 'ready') {
-    toast(SAY.notAccepted)
-    return null
-  }
-  try {
-    return { enc: 1, body: await app.SECRET.encrypt(chatId, secret.peer_pub, text), keys: [] }
-  } catch (failure) {
-    toast((failure as Error).message || SAY.refused)
-    return null
-  }
+/** What this device knows at once against writing in a secret chat; the account's ordinary keys never take its place. */
+export function secretBlock(chat: SealedChat): NotSealed | null {
+  if (!isSecretHere(chat)) return null
+  if (!app.SECRET?.supported) return { error: SAY.noSupport }
+  const secret = S.secret?.get(chat.id)
+  if (secret) return secret.state === 'ready' ? null : { error: SAY.notAccepted }
+  void app.loadSecretChats?.(2)
+  return { error: SAY.notLoaded, later: true }
 }
 
-function e2eeSecretMissing(): void {
-  if (!app.SECRET?.supported) return toast(SAY.noSupport)
-  void app.loadSecretChats?.(2)
-  toast(SAY.notLoaded)
+async function sealSecret(chatId: number, text: string): Promise<SealedText | NotSealed> {
+  try {
+    return { enc: 1, body: await app.SECRET!.encrypt(chatId, S.secret!.get(chatId)!.peer_pub, text), keys: [] }
+  } catch (failure) { return { error: wordsOf(failure, SAY.refused) } }
 }

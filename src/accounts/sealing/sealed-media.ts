@@ -1,5 +1,6 @@
 // Sealed files, fetched and opened when somebody looks at them and kept for the next look.
 import { app } from '../../core/app'
+import { Explained } from '../../core/failures'
 import { safeMedia } from '../../core/safe'
 import { S } from '../../core/state'
 import { dropUrl, urlOf } from '../../core/ui/file-address'
@@ -65,9 +66,9 @@ async function fetchFile(file: OpenedFile, message: Message, onProgress?: OnProg
     // The path was written by another person.
     const path = safeMedia(message._cipherFile)
     const sealed = path && await app.downloadWithProgress(path, onProgress, signal)
-    if (!sealed) throw new Error(NOT_OPENED)
+    if (!sealed) throw new Explained(NOT_OPENED)
     const opened = await openFile({ bytes: sealed, fk, fiv }, e2eeMime(message))
-    if (file.dead) throw new Error(NOT_OPENED)
+    if (file.dead) throw new Explained(NOT_OPENED)
     file.blob = opened
     file.size = opened.size
     file.url = urlOf(file.blob)
@@ -84,7 +85,7 @@ async function fetchFile(file: OpenedFile, message: Message, onProgress?: OnProg
 export async function e2eeMediaBlob(message: Message, onProgress?: OnProgress, signal?: AbortSignal): Promise<Blob> {
   await e2eeMediaUrl(message, onProgress, signal)
   const blob = _e2eeMedia.get(message.id)?.blob
-  if (!blob) throw new Error(NOT_OPENED)
+  if (!blob) throw new Explained(NOT_OPENED)
   return blob
 }
 

@@ -1,3 +1,4 @@
+import { Explained } from '../../core/failures'
 import { rePush } from '../../core/frame/push'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
@@ -10,7 +11,7 @@ import { openKeyWith } from '../keys/unlock'
 
 /**
  * The password also seals the account key, so both change in one request: otherwise a new device could sign in and read
- * nothing. What it throws can be shown as it is.
+ * nothing.
  */
 export async function changePassword(current: string, password: string): Promise<void> {
   const wasOpen = E2EE.ready()
@@ -36,6 +37,6 @@ async function proofsOf(current: string, password: string): Promise<Proofs> {
     const key = await E2EE.exportPriv() ?? await openKeyWith(current, salt)
     if (key) proofs.wrapped = await sealChecked(kek, key)
   } catch (reason) { console.warn('[auth] re-wrap on password change skipped:', (reason as Error).message) }
-  if (mustSeal && !proofs.wrapped) throw new Error('بستنِ دوبارهٔ کلید ناموفق بود')
+  if (mustSeal && !proofs.wrapped) throw new Explained('بستنِ دوبارهٔ کلید ناموفق بود')
   return proofs
 }

@@ -1,4 +1,5 @@
 // How a password signs somebody in without ever leaving the device.
+import { Explained } from '../../core/failures'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
 import { foldDigits } from '../../core/text'
@@ -21,7 +22,7 @@ export interface AuthParams {
 /** Null for any failure: then nobody knows what the account has. */
 export async function authParams(username: string): Promise<AuthParams | null> {
   try {
-    return await api<AuthParams | undefined>(`/auth/params?u=${encodeURIComponent(cleanUsername(username))}`) ?? null
+    return await api<AuthParams>(`/auth/params?u=${encodeURIComponent(cleanUsername(username))}`)
   } catch { return null /* the caller decides whether to ask again */ }
 }
 
@@ -36,7 +37,7 @@ export async function sureAuthParams(username: string): Promise<AuthParams> {
   if (first) return first
   await new Promise(resolve => { setTimeout(resolve, 900) })
   const second = await authParams(username)
-  if (!second) throw new Error(UNREACHED)
+  if (!second) throw new Explained(UNREACHED)
   return second
 }
 
@@ -59,7 +60,7 @@ export async function upgradeAuth(username: string, password: string): Promise<v
     if (!KG.supported || !S.me) return
     const params = await authParams(username)
     if (!params?.salt) return
-    const record = await api<{ priv_v2?: string } | undefined>('/e2ee/me').catch(() => undefined)
+    const record = await api<{ priv_v2?: string }>('/e2ee/me').catch(() => undefined)
     const lacksCopy = !record?.priv_v2
     if ((params.ver ?? 1) >= 2 && !lacksCopy) return
     const { authProof, kek } = await KG.fromPassword(password, params.salt)

@@ -1,7 +1,8 @@
 // The one screen for signing in and registering. Guests see the whole app and meet it only where an account is needed.
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
-import { element, html, nodes, type Markup } from '../../core/markup'
+import { wordsOf } from '../../core/failures'
+import { element, html, type Markup } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
 import { S, signedIn } from '../../core/state'
 import { foldDigits, usernameOk } from '../../core/text'
@@ -10,7 +11,7 @@ import { I, icon } from '../../core/ui/icons'
 import { holdFocus } from '../../core/ui/layer'
 import { usernameHint } from '../../core/ui/username-hint'
 import { cleanUsername, loginBody } from './login-proof'
-import { passwordStrength } from './password-strength'
+import { passwordField, wirePasswordFields } from './password-field'
 import { ccOptionsShort, combineCC } from './phone-codes'
 import { closeAuthSheet, enterAccount, type Entry } from './session'
 import { termsSheet } from './terms'
@@ -63,15 +64,15 @@ export function authSheet(reason: string, callback?: () => void, mode?: string, 
   }, 160)
 
   layer.onclick = ({ target }) => {
-    const pressed = (target as Element).closest<HTMLElement>('[data-close], [data-side], [data-show], [data-forgot], [data-terms]')
+    const pressed = (target as Element).closest<HTMLElement>('[data-close], [data-side], [data-forgot], [data-terms]')
     if (!pressed) return
     const other = pressed.dataset.side
     if ('close' in pressed.dataset) closeAuthSheet()
     else if (other && other !== side) authSheet(reason, callback, other, { ...options, note: undefined, swap: true })
-    else if ('show' in pressed.dataset) showPassword(pressed)
     else if ('forgot' in pressed.dataset) app.renderAuth?.('forgot')
     else if ('terms' in pressed.dataset) termsSheet()
   }
+  wirePasswordFields(form)
   if (side === 'register') adviseWhileTyping(form)
 
   const button = $<HTMLButtonElement>('.button.main', form)!
@@ -105,15 +106,8 @@ function usernameField(side: Side): Markup {
     <span class="field-hint">${HINTS[side]}</span></label>`
 }
 
-function passwordField(side: Side): Markup {
-  return html`<div class="field"><label class="field-label" for="a3_pass">رمز عبور</label>
-    <span class="field-box">${I.lock}<input id="a3_pass" name="password" class="ltr" type="password" autocomplete="${side === 'login' ? 'current-password' : 'new-password'}"><button
-      type="button" class="icon-button muted" data-show aria-label="نمایش رمز" aria-pressed="false">${I.eye}</button></span>
-    ${side === 'register' && html`<span class="strength" aria-live="polite"><i></i><i></i><i></i><i></i><span></span></span>`}</div>`
-}
-
 function loginFields(): Markup {
-  return html`${usernameField('login')}${passwordField('login')}
+  return html`${usernameField('login')}${passwordField('a3_pass', 'رمز عبور', 'current')}
     ${app.renderAuth && html`<div class="field-foot"><button type="button" class="button bare small" data-forgot>فراموشی رمز؟</button></div>`}
     <label class="field" data-second-step hidden><span class="field-label">کد تأیید دومرحله‌ای</span>
       <span class="field-box">${I.lock}<input id="a3_code" class="ltr" inputmode="numeric" maxlength="6" autocomplete="one-time-code" placeholder="------"></span>
@@ -124,7 +118,7 @@ function registerFields(): Markup {
   return html`<label class="field"><span class="field-label">نام نمایشی</span>
       <span class="field-box">${I.profile}<input id="a3_name" name="name" dir="auto" autocomplete="name" maxlength="64" placeholder="مثلاً تاوو"></span>
       <span class="field-hint">همین را بقیه می‌بینند — بعداً هم عوض می‌شود</span></label>
-    ${usernameField('register')}${passwordField('register')}
+    ${usernameField('register')}${passwordField('a3_pass', 'رمز عبور', 'new')}
     <div class="field"><label class="field-label" for="a3_phone">شمارهٔ موبایل</label>
       <span class="field-box ltr">${icon('smartphone')}<select id="a3_cc" aria-label="کد کشور">${ccOptionsShort()}</select><input id="a3_phone" type="tel" inputmode="tel" autocomplete="tel-national" placeholder="9123456789"></span>
       <span class="field-hint">${I.lock}فقط برای وقتی که رمزت را فراموش کنی — به کسی نشان داده نمی‌شود</span></div>
@@ -132,15 +126,6 @@ function registerFields(): Markup {
 }
 
 const valueOf = (form: HTMLElement, field: string): string => $<HTMLInputElement>(`#${field}`, form)!.value
-
-function showPassword(eye: HTMLElement): void {
-  const field = $<HTMLInputElement>('#a3_pass', eye.parentElement!)!
-  const shown = field.type === 'password'
-  field.type = shown ? 'text' : 'password'
-  eye.setAttribute('aria-pressed', String(shown))
-  eye.replaceChildren(nodes(shown ? I.eyeOff : I.eye))
-  field.focus({ preventScroll: true })
-}
 
 function adviseWhileTyping(form: HTMLElement): void {
   const name = $<HTMLInputElement>('#a3_user', form)!
@@ -152,14 +137,6 @@ function adviseWhileTyping(form: HTMLElement): void {
     field.classList.toggle('is-good', good)
     field.classList.toggle('is-bad', bad)
     $('.field-hint', field)!.textContent = bad ? usernameHint(typed) : HINTS.register
-  }
-  const password = $<HTMLInputElement>('#a3_pass', form)!
-  password.oninput = () => {
-    const { level, label } = passwordStrength(password.value)
-    const meter = $('.strength', form)!
-    meter.dataset.level = String(level)
-    $$('i', meter).forEach((bar, at) => bar.classList.toggle('on', at < level))
-    $('span', meter)!.textContent = label
   }
 }
 
@@ -178,7 +155,7 @@ async function submit(form: HTMLFormElement, button: HTMLButtonElement, side: Si
   if (wrong) return
 
   await busyButton(button, SUBMIT[side], async () => {
-    let entry: Entry | undefined
+    let entry: Entry
     try {
       entry = await (side === 'login' ? login(form, username, password) : register(form, username, password))
     } catch (failure) {
@@ -187,11 +164,10 @@ async function submit(form: HTMLFormElement, button: HTMLButtonElement, side: Si
         secondStep.hidden = false
         say('این حساب ورود دومرحله‌ای دارد — کدِ شش‌رقمی را وارد کن')
         $('input', secondStep)!.focus()
-      } else say((failure as Error).message || 'خطا')
+      } else say(wordsOf(failure))
       return
     }
-    // Without a value this page's own session has ended, and it reloads.
-    if (entry) await enterAccount(entry, username, password, callback)
+    await enterAccount(entry, username, password, callback)
   })
 }
 
@@ -215,12 +191,12 @@ function loginFault(form: HTMLElement, username: string, password: string): stri
   return code !== undefined && code.length < 6 && 'کدِ شش‌رقمی را وارد کن'
 }
 
-async function login(form: HTMLElement, username: string, password: string): Promise<Entry | undefined> {
+async function login(form: HTMLElement, username: string, password: string): Promise<Entry> {
   const code = secondStepCode(form)
   return api('/login', { method: 'POST', body: await loginBody(username, password, code === undefined ? {} : { code }) })
 }
 
-function register(form: HTMLElement, username: string, password: string): Promise<Entry | undefined> {
+function register(form: HTMLElement, username: string, password: string): Promise<Entry> {
   const referral = /#ref=(\w{2,32})/.exec(location.href)?.[1] ?? ''
   return api('/register', { method: 'POST', body: {
     username, password, display_name: valueOf(form, 'a3_name').trim(), phone: combineCC('a3_cc', 'a3_phone'), referral,

@@ -46,7 +46,7 @@ async function removeCopies(uid: number): Promise<void> {
   await offWipe(uid)
   await offDel('kv', 'boot:config')
   if ('caches' in globalThis) await quietly(caches.delete('vesk-media'))
-  for (const key of deviceMemory.keys()) if (/^(draft|up|mentions):/.test(key)) deviceMemory.del(key)
+  for (const key of deviceMemory.keys()) if (/^(draft|queued|up|mentions):/.test(key)) deviceMemory.del(key)
   await quietly(closeNotices())
 }
 

@@ -49,8 +49,8 @@ export function termsSheet(): void {
 
 async function readTerms(shown: HTMLElement): Promise<void> {
   try {
-    const info = await api<{ terms?: unknown } | undefined>('/shop/info')
-    S._terms = typeof info?.terms === 'string' ? info.terms.trim() : ''
+    const info = await api<{ terms?: unknown }>('/shop/info')
+    S._terms = typeof info.terms === 'string' ? info.terms.trim() : ''
   } catch { return /* the built-in text stays, and the next opening asks again */ }
   if (S._terms && shown.isConnected) shown.replaceChildren(nodes(withoutTitle(S._terms)))
 }

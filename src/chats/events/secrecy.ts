@@ -47,7 +47,6 @@ export function chatPhotographed({ by }: { by: string }): void { toast(`📸 ${b
 /** Somebody has a new key: what waits on this device must not be sealed for the old one. */
 export function keyChanged({ user_id }: { user_id?: number }): void {
   if (!user_id) return
-  app.E2EE.forgetPub(user_id)
   void app.e2kForget(user_id)
   if (user_id === S.me?.id) void app.e2eeCheckIdentity()
 }

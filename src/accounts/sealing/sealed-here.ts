@@ -1,0 +1,37 @@
+// For whom this device has sealed the user's own messages lately. The server's word isn't enough to seal one again: it could
+// name any message that the user can read, and anybody as its reader.
+import { ck, offDel, offGet, offKeys, offPut } from '../../core/net/offline'
+import type { WrappedContentKey } from '../../core/pure/open-sealed'
+import { S } from '../../core/state'
+import type { RecipientKey } from '../types'
+import { HEALED_MS } from './ask-retry'
+
+interface Sealed { at: number; readers: number[] }
+
+const DAY = 86_400_000
+const today = (): number => Math.floor(Date.now() / DAY)
+const ALL = 'sealed:'
+/** Named by the user's own copy of the content key, which nobody else can make. */
+const nameOf = (own: string, day: number): string => ck(`${ALL}${day}:${(JSON.parse(own) as WrappedContentKey).wk}`)
+
+/** Called with what leaves this device. */
+export function rememberReaders(keys: readonly RecipientKey[] = []): void {
+  const own = keys.find(key => key.user_id === S.me?.id)
+  if (own) void offPut('kv', nameOf(own.payload, today()), { at: Date.now(), readers: keys.map(key => key.user_id) } satisfies Sealed)
+}
+
+/** Whether a message is the user's own, young by this device's clock, and was written for this reader. */
+export async function sealedHereFor(own: string, userId: number): Promise<boolean> {
+  for (let day = today(); day >= today() - HEALED_MS / DAY; day--) {
+    const found = await offGet<Sealed>('kv', nameOf(own, day))
+    if (found) return Date.now() - found.at <= HEALED_MS && found.readers.includes(userId)
+  }
+  return false
+}
+
+export async function forgetOldReaders(): Promise<void> {
+  const all = ck(ALL)
+  for (const key of await offKeys('kv') ?? []) {
+    if (typeof key === 'string' && key.startsWith(all) && Number.parseInt(key.slice(all.length)) < today() - HEALED_MS / DAY) await offDel('kv', key)
+  }
+}

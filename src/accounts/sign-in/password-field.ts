@@ -1,0 +1,34 @@
+// A field for a password: an eye shows what was typed, and a meter how strong a new one is.
+import { $, $$ } from '../../core/dom'
+import { html, nodes, type Markup } from '../../core/markup'
+import { I } from '../../core/ui/icons'
+import { passwordStrength } from './password-strength'
+
+export function passwordField(id: string, label: string, kind: 'current' | 'new'): Markup {
+  return html`<div class="field" data-password><label class="field-label" for="${id}">${label}</label>
+    <span class="field-box">${I.lock}<input id="${id}" name="${kind === 'new' ? 'new-password' : 'password'}" class="ltr" type="password" autocomplete="${kind}-password" autocapitalize="none" autocorrect="off" spellcheck="false"><button
+      type="button" class="icon-button muted" data-show aria-label="نمایش رمز" aria-pressed="false">${I.eye}</button></span>
+    ${kind === 'new' && html`<span class="strength" aria-live="polite"><i></i><i></i><i></i><i></i><span></span></span>`}</div>`
+}
+
+/** Brings the fields inside to life. */
+export function wirePasswordFields(form: HTMLElement): void {
+  for (const field of $$('[data-password]', form)) {
+    const input = $<HTMLInputElement>('input', field)!, eye = $('[data-show]', field)!, meter = $('.strength', field)
+    eye.onclick = () => {
+      const shown = input.type === 'password'
+      input.type = shown ? 'text' : 'password'
+      eye.setAttribute('aria-pressed', String(shown))
+      eye.replaceChildren(nodes(shown ? I.eyeOff : I.eye))
+      input.focus({ preventScroll: true })
+    }
+    if (meter) input.oninput = () => measure(meter, input.value)
+  }
+}
+
+function measure(meter: HTMLElement, password: string): void {
+  const { level, label } = passwordStrength(password)
+  meter.dataset.level = String(level)
+  $$('i', meter).forEach((bar, at) => bar.classList.toggle('on', at < level))
+  $('span', meter)!.textContent = label
+}
