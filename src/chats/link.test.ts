@@ -41,7 +41,7 @@ beforeEach(() => {
   answers = { '/api/online': { online: [4, 5] }, '/api/chats': { chats: [] } }
   vi.stubGlobal('fetch', async (url: string) => Response.json(answers[url] ?? {}))
   Object.assign(S, { me: { id: 1 }, guest: false, socket: null, onlineSet: new Set() })
-  Object.assign(app, { E2EE: { forgetAllPubs: vi.fn() }, e2eeHealSoon: vi.fn(), outboxFlush: vi.fn(), sendDeletions: vi.fn(), resumeCall: undefined, inCall: undefined })
+  Object.assign(app, { askKeysAnew: vi.fn(), e2eeHealSoon: vi.fn(), outboxFlush: vi.fn(), sendDeletions: vi.fn(), resumeCall: undefined, inCall: undefined })
 })
 afterEach(() => {
   S.socket = null

@@ -60,8 +60,7 @@ function deviceId(): string {
 async function connected(link: RealtimeLink): Promise<void> {
   netOk()
   sendAway(pageAway(), link)
-  // While the link was down a change of somebody's key may have been missed.
-  app.E2EE.forgetAllPubs()
+  app.askKeysAnew()
   app.e2eeHealSoon(3000)
   void app.outboxFlush()
   void app.sendDeletions()
