@@ -19,9 +19,11 @@ import './vpn'
 
 import { announcedAs } from './core/announce'
 import { init } from './core/frame/boot'
+import { markStandalone } from './core/frame/platform'
 import { wireMediaAddresses } from './core/net/media-address'
 import { mountIcons } from './core/ui/sprite'
 
+markStandalone()
 mountIcons()
 wireMediaAddresses()
 // What the first screen does without.

@@ -2,30 +2,35 @@ import type { Page } from '@playwright/test'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { expect, test } from './helpers/journey'
+import { signUp } from './helpers/people'
 import { installApp } from './helpers/worker'
 
 // Time limits on a machine that others keep busy: one good run shows what the app can do.
 test.describe.configure({ retries: 2 })
 
-/** Reloads and gives the milliseconds until the app stands there and says that it is offline. */
-async function offlineStart(page: Page): Promise<number> {
+/** Reloads and gives the milliseconds until the app stands there. */
+async function startTime(page: Page): Promise<number> {
   await page.reload({ waitUntil: 'commit' })
-  const told = await page.waitForFunction(() => document.querySelector('#offBar')?.textContent.includes('بدون اینترنت') && performance.now())
-  await expect(page.locator('#app')).not.toBeEmpty()
-  await expect(page.locator('.boot-fail')).toHaveCount(0)
-  return await told.jsonValue() as number
+  const stands = await page.waitForFunction(() => document.querySelector('#mainView')?.firstChild && performance.now())
+  await expect(page.locator('.boot-fail, #cannotStart')).toHaveCount(0)
+  return await stands.jsonValue() as number
 }
 
-test('with the server gone the app opens from the device within 2 s', async ({ page, server }) => {
+test('with the server gone, or taking requests without answering, the app opens from the device within 1.5 s and is corrected later', async ({ page, server }) => {
+  await signUp(page.context())
   await installApp(page)
-  await server.down()
-  expect(await offlineStart(page)).toBeLessThan(2000)
-})
-
-test('with a server that takes requests and never answers it opens within 6 s', async ({ page, server }) => {
-  await installApp(page)
-  await server.silent()
-  expect(await offlineStart(page)).toBeLessThan(6000)
+  const balance = page.locator('[data-balance], #hbWalletBal').first()
+  await expect(balance).toContainText('۰')
+  const bar = page.locator('#offBar')
+  for (const cut of [() => server.down(), () => server.silent()]) {
+    await cut()
+    expect(await startTime(page)).toBeLessThan(1500)
+    await expect(bar).toContainText('بدون اینترنت')
+    await expect(balance).toHaveText('—')
+    await server.up()
+    await expect(balance).toContainText('۰', { timeout: 15_000 })
+    await expect(bar).toHaveCount(0)
+  }
 })
 
 test('a first visit that reaches no configuration says so, and its button tries again', async ({ browser, server }) => {

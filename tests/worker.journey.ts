@@ -78,3 +78,25 @@ test('before an update the worker tells whether the new build opens alone, and f
   await server.up()
   expect(await holdsRelease()).toBe(true)
 })
+
+test('a new release takes the page\'s place only while nobody looks and nothing is half done', async ({ page }) => {
+  await installApp(page)
+  await page.reload()
+  await page.locator('#nav').waitFor()
+  const same = (): Promise<boolean> => page.evaluate(() => 'before' in globalThis)
+  await page.evaluate(() => {
+    Object.assign(globalThis, { before: true })
+    document.body.append(Object.assign(document.createElement('textarea'), { id: 'letter', value: 'سلام' }))
+    navigator.serviceWorker.dispatchEvent(new Event('controllerchange'))
+  })
+  const hide = (): Promise<void> => page.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { configurable: true, get: () => true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+  await hide()
+  await page.waitForTimeout(300)
+  expect(await same()).toBe(true)
+  await page.evaluate(() => document.querySelector('#letter')!.remove())
+  await Promise.all([page.waitForEvent('load'), hide()])
+  expect(await same()).toBe(false)
+})

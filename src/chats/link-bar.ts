@@ -1,9 +1,9 @@
-// The strip that says the link is down, and the search for another way to the server meanwhile.
+// The notice that the link is down, and the search for another way to the server meanwhile.
 import type { RealtimeLink } from './types'
 import { serverAddress } from './server-address'
 import { $ } from '../core/dom'
-import { connBarHeld, syncConnBarHeight } from '../core/frame/bars'
-import { element, html, nodes, type Markup } from '../core/markup'
+import { connBarHeld, showBar } from '../core/frame/bars'
+import { html } from '../core/markup'
 import { altOrigins, API_ORIGIN, API_ORIGINS, pickApiOrigin, reachableAltOrigin } from '../core/net/origins'
 import { NATIVE } from '../core/shell'
 import { S, signedIn } from '../core/state'
@@ -12,25 +12,14 @@ const LOOK_MS = 2000
 const FIRST_SEARCH_MS = 18_000
 const NEXT_SEARCH_MS = 30_000
 const GOOD_NEWS_MS = 1400
+/** As long as the style sheet keeps the notice back. */
+const UNSEEN_MS = 1000
 
+let lostAt = 0
 let look: ReturnType<typeof setTimeout> | undefined
 let search: ReturnType<typeof setTimeout> | undefined
 
 const strip = (): HTMLElement | null => $('#connBar')
-
-function say(kind: 'warn' | 'ok', words: Markup): HTMLElement {
-  const bar = strip() ?? element(html`<div id="connBar" role="status"></div>`)
-  bar.className = `conn-bar ${kind}`
-  bar.replaceChildren(nodes(words))
-  if (!bar.isConnected) document.body.append(bar)
-  syncConnBarHeight()
-  return bar
-}
-
-function take(bar: HTMLElement | null): void {
-  bar?.remove()
-  syncConnBarHeight()
-}
 
 /** Looks every two seconds while the link is down: nobody else follows the VPN while a chat is on screen. */
 export function linkLost(): void {
@@ -39,9 +28,10 @@ export function linkLost(): void {
   if (connBarHeld()) {
     // The search begins anew once the VPN has settled.
     clearTimeout(search)
-    if ($('#connBar.warn')) take(strip())
+    if ($('#connBar.warn')) strip()?.remove()
   } else if (!strip()) {
-    say('warn', html`<span class="spinner"></span>اتصال قطع شد — در حال اتصال مجدد…`)
+    lostAt = Date.now()
+    showBar('connBar', 'warn', html`<span class="spinner"></span>اتصال قطع شد — در حال اتصال مجدد…`)
     searchIn(FIRST_SEARCH_MS)
   }
   look = setTimeout(linkLost, LOOK_MS)
@@ -50,9 +40,11 @@ export function linkLost(): void {
 export function linkBack(): void {
   clearTimeout(look)
   clearTimeout(search)
+  // Nobody has seen a word of a cut this short.
+  if (Date.now() - lostAt < UNSEEN_MS) strip()?.remove()
   if (!strip()) return
-  const bar = say('ok', html`✅ اتصال برقرار شد`)
-  setTimeout(() => { if (bar.isConnected && bar.classList.contains('ok')) take(bar) }, GOOD_NEWS_MS)
+  const bar = showBar('connBar', 'ok', html`✅ اتصال برقرار شد`)
+  setTimeout(() => { if (bar.isConnected && bar.classList.contains('ok')) bar.remove() }, GOOD_NEWS_MS)
 }
 
 function searchIn(ms: number): void {
@@ -75,7 +67,7 @@ async function findWay(): Promise<void> {
     if (over() || !strip()) return
     // Never by itself: the other address is another website, where one has to sign in again.
     if (other) return offerAddress(other)
-    say('warn', html`<span class="spinner"></span>اتصال به سرور برقرار نمی‌شود — دوباره تلاش می‌کنیم…`)
+    showBar('connBar', 'warn', html`<span class="spinner"></span>اتصال به سرور برقرار نمی‌شود — دوباره تلاش می‌کنیم…`)
   }
   searchIn(NEXT_SEARCH_MS)
 }
@@ -89,6 +81,6 @@ function turnTo(link: RealtimeLink): void {
 }
 
 function offerAddress(origin: string): void {
-  const bar = say('warn', html`اتصال به سرور برقرار نمی‌شود <button id="cbAlt">رفتن به نشانیِ جایگزین</button>`)
+  const bar = showBar('connBar', 'warn offer', html`اتصال به سرور برقرار نمی‌شود <button id="cbAlt">رفتن به نشانیِ جایگزین</button>`)
   $('#cbAlt', bar)!.onclick = () => { location.href = `${origin}/` }
 }

@@ -5,7 +5,7 @@ import { heal, heldFile, heldPage, keepFile } from './shell-cache'
 import { storable } from './stored'
 
 /** In a shutdown packets vanish without an answer, and a browser would wait for minutes. A short wait costs nothing: a new release comes by itself. */
-const PATIENCE = 1000
+const PATIENCE = 400
 
 const pause = (ms: number): Promise<undefined> => new Promise(resolve => { setTimeout(resolve, ms, undefined) })
 

@@ -2,8 +2,8 @@
 
 export type Route = 'share' | 'network' | 'media' | 'page' | 'built' | 'other'
 
-/** Folders whose files can only change together with the worker. */
-const BUILT = /^\/(assets|fonts|icons|sounds|stickers|gifs|wallpapers)\//
+/** Files that can only change together with the worker. */
+const BUILT = /^\/((assets|fonts|icons|sounds|stickers|gifs|wallpapers)\/|start-check\.js$)/
 /** Live answers, and the Android package, which is far too large to keep. */
 const LIVE = /^\/(api|socket\.io)(\/|$)|^\/(app\.apk|sw\.js)$/
 

@@ -53,13 +53,13 @@ test('a half-installed release leaves the older one to open the app, and takes o
   expect(await stored.keys()).toEqual(['messenger-unit'])
 })
 
-test('a server that takes the request and stays silent costs two seconds at most', async () => {
+test('a server that takes the request and stays silent costs less than half a second', async () => {
   serveAll()
   await addMissing()
   server['/'] = () => new Promise<Response>(() => { /* never */ })
   vi.useFakeTimers()
   const page = answerPage(asking('/'))
-  await vi.advanceTimersByTimeAsync(2000)
+  await vi.advanceTimersByTimeAsync(450)
   vi.useRealTimers()
   expect(await (await page).text()).toBe(PAGE)
 })

@@ -1,8 +1,11 @@
 // The background worker, which keeps the app on the device and brings its next build.
 import { app } from '../app'
 import { tabMemory } from '../device'
+import { $, $$ } from '../dom'
 import { ownScript } from '../markup'
 import { NATIVE } from '../shell'
+import { S } from '../state'
+import { isField } from './keyboard'
 
 const RELOADED = 'sw_reloaded'
 
@@ -11,16 +14,23 @@ export function startBackgroundWorker(): void {
   const workers = navigator.serviceWorker
   if (!import.meta.env.PROD || !workers) return
   // On a first visit the worker takes over a page that is already as new as it gets.
-  const updating = !NATIVE && !!workers.controller
-  workers.register(ownScript('/sw.js')).then(registration => {
-    registration.update().catch(() => { /* offline; the browser looks again by itself */ })
-    if (updating) workers.addEventListener('controllerchange', takeNewBuild)
-  }).catch(reason => console.warn('[worker]', reason))
+  if (!NATIVE && workers.controller) workers.addEventListener('controllerchange', takeNewBuild, { once: true })
+  workers.register(ownScript('/sw.js'))
+    .then(registration => registration.update())
+    .catch(reason => console.warn('[worker]', reason))
 }
 
-/** Once a tab: on a flaky network two builds could otherwise take turns for ever. */
+/** Only behind the person's back, and once a tab: on a flaky network two builds could otherwise take turns for ever. */
 function takeNewBuild(): void {
-  // Nobody is cut off in the middle of a call.
-  if (app.inCall?.()) setTimeout(takeNewBuild, 2000)
-  else if (!tabMemory.get(RELOADED) && tabMemory.set(RELOADED, '1')) location.reload()
+  const reload = (): void => {
+    if (document.hidden && !halfDone() && !tabMemory.get(RELOADED) && tabMemory.set(RELOADED, '1')) location.reload()
+  }
+  document.addEventListener('visibilitychange', reload)
+  reload()
+}
+
+/** Whether a reload would take something from somebody. The next start has the new build anyway. */
+function halfDone(): boolean {
+  return !!app.inCall?.() || app.voiceRec.active || app.videoRec.active || app._uploads.size > 0 || S._npAudio?.paused === false
+    || !!$('[aria-modal="true"]') || $$<HTMLInputElement>('input, textarea').some(field => isField(field) && field.value !== field.defaultValue)
 }

@@ -1,42 +1,39 @@
-// The strip at the very top: no network, or messages still on their way.
+// What is said at the top edge about the network: none, or messages still on their way. It lies over the screens and moves nothing.
 import { app } from '../app'
 import { $ } from '../dom'
 import { faNum } from '../format'
-import { element, html, nodes } from '../markup'
+import { element, html, type Markup } from '../markup'
 import { NATIVE } from '../shell'
 import { signedIn } from '../state'
 
-const HEIGHT_UNKNOWN = 34
 /** Online, a message this young is simply being sent. */
 const WAITING_MS = 4000
 
-/** Draws, updates or removes the strip. */
+/** Draws, updates or removes the notice. */
 export async function renderOfflineBar(off: boolean): Promise<void> {
   const waiting = await waitingMessages(off)
   // Looked up only now: two drawings may overlap.
-  let strip = $('#offBar')
-  if (!off && !waiting) strip?.remove()
-  else {
-    if (!strip) document.body.append(strip = element(html`<div id="offBar" class="conn-bar off" role="status"></div>`))
-    strip.replaceChildren(nodes(off
-      ? html`📴 بدون اینترنت${waiting > 0 && ` · ${faNum(waiting)} پیام در صف`}`
-      : html`<span class="spinner"></span>در حال ارسالِ ${faNum(waiting)} پیامِ در صف…`))
-  }
-  syncConnBarHeight()
+  const bar = $('#offBar')
+  if (!off && !waiting) return bar?.remove()
+  showBar('offBar', 'off', off
+    ? html`📴 بدون اینترنت${waiting > 0 && ` · ${faNum(waiting)} پیام در صف`}`
+    : html`<span class="spinner"></span>در حال ارسالِ ${faNum(waiting)} پیامِ در صف…`)
+}
+
+/** Its words fade after a while and leave a line at the edge; the same words drawn again don't come back. */
+export function showBar(id: 'offBar' | 'connBar', kind: string, words: Markup): HTMLElement {
+  const bar = $(`#${id}`) ?? element(html`<div id="${id}" role="status"></div>`)
+  const said = element(html`<span class="conn-words">${words}</span>`)
+  bar.className = `conn-bar ${kind}`
+  if (bar.textContent !== said.textContent) bar.replaceChildren(said)
+  if (!bar.isConnected) document.body.append(bar)
+  return bar
 }
 
 async function waitingMessages(off: boolean): Promise<number> {
   if (!signedIn()) return 0
   const queued = await app.outboxAll().catch(() => [])
   return queued.filter(item => !item.failed && (off || Date.now() - item.at > WAITING_MS)).length
-}
-
-/** The screens begin below the strip. */
-export function syncConnBarHeight(): void {
-  requestAnimationFrame(() => {
-    const strip = $('.conn-bar')
-    document.documentElement.style.setProperty('--connbar-h', strip ? `${strip.offsetHeight || HEIGHT_UNKNOWN}px` : '0px')
-  })
 }
 
 const VPN_BUSY_PHASES = ['measuring', 'connecting', 'switching']

@@ -67,23 +67,59 @@ test('the configuration decides who is there, and odd values get their defaults'
   expect(updatePrompt).toHaveBeenCalledOnce()
 })
 
-test('without an answer the copy opens the app after four seconds, and a late answer is still taken over', async () => {
+test('without an answer the copy opens the app at once, and a late answer corrects it', async () => {
   copy = { ...CONFIG, me: { ...sara, wallet_balance: undefined } }
   let answer!: (response: Response) => void
   const late = new Promise<Response>(resolve => { answer = resolve })
   const { S, init } = await page(path => path.endsWith('/config') ? late : nobodyAnswers())
   const booted = init()
-  await vi.advanceTimersByTimeAsync(3999)
-  expect(S.me).toBeNull()
-  await vi.advanceTimersByTimeAsync(1)
+  await vi.advanceTimersByTimeAsync(500)
   await booted
   expect(S).toMatchObject({ me: { id: 5 }, bootOffline: true })
+  // A slow server is no missing network; a silent one is.
+  expect(document.querySelector('#offBar')).toBeNull()
+  await vi.advanceTimersByTimeAsync(4000)
   expect(document.querySelector('#offBar')!.textContent).toBe('📴 بدون اینترنت')
 
-  answer(Response.json({ ...CONFIG, client_build: '2.0.4' }))
+  answer(Response.json({ ...CONFIG, client_build: '2.0.4', hidden_sections: ['store'] }))
   await vi.advanceTimersByTimeAsync(0)
   expect(S).toMatchObject({ clientBuild: '2.0.4', bootOffline: undefined, me: { wallet_balance: 900 } })
+  expect(document.querySelectorAll('#nav button')).toHaveLength(4)
   expect(copy.client_build).toBe('2.0.4')
+})
+
+test('after a start without the network the settings are read once it is back', async () => {
+  copy = { ...CONFIG, me: { ...sara, wallet_balance: undefined } }
+  let there = false
+  const { S, init, asked } = await page(path => there ? online()(path) : offline())
+  await init()
+  expect(S).toMatchObject({ bootOffline: true, me: { wallet_balance: undefined } })
+  there = true
+  dispatchEvent(new Event('online'))
+  await vi.advanceTimersByTimeAsync(0)
+  expect(S).toMatchObject({ bootOffline: undefined, me: { wallet_balance: 900 } })
+  const times = asked.length
+  dispatchEvent(new Event('online'))
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked.slice(times).filter(path => path.endsWith('/config'))).toEqual([])
+})
+
+test('a late answer that knows nobody ends the session; who signed in meanwhile stays', async () => {
+  const reload = vi.spyOn(location, 'reload').mockImplementation(() => undefined)
+  for (const signedInMeanwhile of [true, false]) {
+    copy = CONFIG
+    const { S, init } = await page(async path => {
+      await new Promise(resolve => { setTimeout(resolve, 2000) })
+      return online({ ...CONFIG, me: undefined })(path)
+    })
+    void init()
+    await vi.advanceTimersByTimeAsync(500)
+    if (signedInMeanwhile) S.me = { ...sara, id: 6 }
+    await vi.advanceTimersByTimeAsync(2000)
+    expect(reload).toHaveBeenCalledTimes(signedInMeanwhile ? 0 : 1)
+  }
+  expect(copy!.me).toBeUndefined()
+  sessionStorage.clear()
 })
 
 test('without a copy a slow server is waited for', async () => {
@@ -105,14 +141,22 @@ test('neither server nor copy: the app says so, and the shell keeps the page, wh
   expect(otaReady).toHaveBeenCalledOnce()
 })
 
-test('a page whose own code fails is not confirmed to the shell', async () => {
-  const otaReady = vi.fn()
+test('a page whose own code fails blames no network and is not confirmed to the shell, copy or not', async () => {
+  const otaReady = vi.fn(), broken = vi.fn()
   vi.stubGlobal('VeskApp', { otaReady })
-  const { init } = await page(online())
+  addEventListener('vesk:broken', broken)
   home.mockImplementationOnce(() => { throw new Error('broken') })
+  await (await page(online())).init()
+  expect(broken).toHaveBeenCalledTimes(1)
+
+  copy = CONFIG
+  const { init } = await page(online())
+  // As on a phone whose browser lacks something basic.
+  vi.stubGlobal('AbortController', undefined)
   await init()
-  expect(document.querySelector('.boot-fail')).not.toBeNull()
-  expect(otaReady).not.toHaveBeenCalled()
+  expect(broken).toHaveBeenCalledTimes(2)
+  expect([document.querySelector('.boot-fail'), otaReady.mock.calls.length]).toEqual([null, 0])
+  removeEventListener('vesk:broken', broken)
 })
 
 test('who is held at the install gate gets the update and nothing else', async () => {

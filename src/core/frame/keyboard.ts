@@ -17,7 +17,7 @@ export function setKbHeight(height: number, fromStore = false): void {
 }
 
 /** A field that brings the keyboard up. */
-function isField(target: unknown): target is HTMLElement {
+export function isField(target: unknown): target is HTMLElement {
   return target instanceof HTMLTextAreaElement
     || (target instanceof HTMLInputElement && !target.readOnly && !/^(checkbox|radio|button|submit|file|range)$/.test(target.type))
 }

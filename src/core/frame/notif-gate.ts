@@ -12,11 +12,11 @@ import { closeSheet, sheet } from '../ui/sheet'
 import { toast } from '../ui/toast'
 import { switchTab } from './dock'
 import './gates.css'
-import { gateSteps, IS_IOS, isStandalone } from './platform'
+import { gateSteps, IS_IOS } from './platform'
 import { initNativePush, setupPush, syncInhousePush } from './push'
 
 /** "" when this platform can't tell. */
-export type NotifState = 'on' | 'ask' | 'blocked' | 'old-ios' | ''
+export type NotifState = 'on' | 'ask' | 'blocked' | ''
 
 /** The permission is the phone's, reached through the shell; elsewhere it is the web view's own. */
 function phoneDecides(): boolean { return NATIVE && (shellOffers('notifEnabled') || !!plugin('Push')) }
@@ -30,7 +30,8 @@ export async function notifPermState(): Promise<NotifState> {
     }
     const push = plugin('Push')
     if (push) return stateOf((await push.checkPermission()).receive)
-    if (!('Notification' in globalThis)) return IS_IOS && isStandalone() ? 'old-ios' : ''
+    // As on iPhones before iOS 16.4, some of which can't be updated: the app does without.
+    if (!('Notification' in globalThis)) return ''
     return stateOf(Notification.permission)
   } catch { return '' /* unreadable: nobody is held for it */ }
 }
@@ -63,39 +64,25 @@ export function showNotifGate(state: Exclude<NotifState, 'on' | ''>): void {
   const gate = shown ?? element(html`<div id="notifGate" class="gate-ov gate-notif" role="dialog" aria-modal="true" aria-labelledby="notifGateTitle" tabindex="-1"></div>`)
   gate.dataset.state = state
   const name = S.appName || 'Vesk'
-  gate.replaceChildren(nodes(state === 'old-ios' ? oldSystemCard(name) : permissionCard(name, state === 'blocked')))
+  gate.replaceChildren(nodes(permissionCard(name, state === 'blocked')))
 
   const button = $<HTMLButtonElement>('button', gate)!
   const label = button.textContent
-  button.onclick = () => state === 'old-ios' ? location.reload()
-    : void busyButton(button, label, () => phoneDecides() ? askPhone(state === 'blocked') : askBrowser(state === 'blocked'))
+  button.onclick = () => void busyButton(button, label, () => phoneDecides() ? askPhone(state === 'blocked') : askBrowser(state === 'blocked'))
   // The pressed button went with the old card.
   if (shown) return gate.focus({ preventScroll: true })
   document.body.append(gate)
   holdFocus(gate, gate)
 }
 
-function card(title: string, text: string, steps: Markup | false, button: Markup): Markup {
+function permissionCard(name: string, blocked: boolean): Markup {
   return html`<div class="gate-card">
     <span class="empty-art">${I.bell}</span>
-    <h1 id="notifGateTitle">${title}</h1>
-    <p>${text}</p>
-    ${steps}
+    <h1 id="notifGateTitle">اعلان‌ها را روشن کن</h1>
+    <p>پیام‌ها، تماس‌ها و اطلاع از تمام شدن سرویس را از دست نمی‌دهی. بدونِ اعلان، اپ ادامه نمی‌دهد.</p>
+    ${blocked && gateSteps(wayToSettings(name).map(step => ['', step] as const))}
   </div>
-  <button class="button main wide">${button}</button>`
-}
-
-function oldSystemCard(name: string): Markup {
-  return card('آیفونت را به‌روز کن', `اعلان‌های ${name} روی آیفون از iOS 16.4 به بعد کار می‌کند و بدونِ اعلان نمی‌شود ادامه داد.`, gateSteps([
-    // Apart from each other, or the arrows would point back.
-    ['', html`<bdi>Settings</bdi> ← <bdi>General</bdi> ← <bdi>Software Update</bdi>.`], ['', 'آخرین نسخهٔ iOS را نصب کن.'], ['', `${name} را از صفحهٔ اصلی دوباره باز کن.`],
-  ]), html`به‌روز کردم`)
-}
-
-function permissionCard(name: string, blocked: boolean): Markup {
-  return card('اعلان‌ها را روشن کن', 'پیام‌ها، تماس‌ها و اطلاع از تمام شدن سرویس را از دست نمی‌دهی. بدونِ اعلان، اپ ادامه نمی‌دهد.',
-    blocked && gateSteps(wayToSettings(name).map(step => ['', step] as const)),
-    html`${I.bell}${!blocked ? 'روشن کردنِ اعلان‌ها' : phoneDecides() ? 'باز کردنِ تنظیماتِ اعلان' : 'روشن کردم'}`)
+  <button class="button main wide">${I.bell}${!blocked ? 'روشن کردنِ اعلان‌ها' : phoneDecides() ? 'باز کردنِ تنظیماتِ اعلان' : 'روشن کردم'}</button>`
 }
 
 function wayToSettings(name: string): string[] {

@@ -12,6 +12,11 @@ export function isStandalone(): boolean {
     || (navigator as { standalone?: boolean }).standalone === true
 }
 
+/** Tells the style sheet that the app has the whole screen, and whose. */
+export function markStandalone(): void {
+  if (isStandalone()) document.documentElement.dataset.standalone = IS_IOS ? 'ios' : 'android'
+}
+
 /** A numbered list of what to do, each step with an icon or none. */
 export function gateSteps(rows: readonly (readonly [icon: Markup | '', text: Part])[]): Markup {
   return html`<ol class="gate-steps">${rows.map(([icon, text], at) =>

@@ -1,0 +1,52 @@
+// Speaks where the app itself can't: on browsers that are too old for it, and when its script fails or doesn't arrive.
+// Written for any browser, so nothing newer than 2009 stands here.
+(function () {
+  var agent = navigator.userAgent
+  var newer = /iPhone|iPad|iPod/.test(agent) ? 'آیفونت را به iOS 15 یا بالاتر به‌روز کن.'
+    : /Android/.test(agent) ? '«Android System WebView» و «Chrome» را از فروشگاهِ برنامه‌های گوشی به‌روز کن.'
+    : 'مرورگرت را به‌روز کن یا با مرورگرِ تازه‌تری وارد شو.'
+  var evaluated = false
+
+  function add(parent, tag, words, style) {
+    var element = document.createElement(tag)
+    if (words) element.appendChild(document.createTextNode(words))
+    element.style.cssText = style
+    return parent.appendChild(element)
+  }
+
+  function say(title, words) {
+    var root = document.documentElement
+    if (root.getAttribute('data-cannot-start')) return
+    // The app reads it and doesn't begin.
+    root.setAttribute('data-cannot-start', '1')
+    if (document.body) draw(title, words)
+    else document.addEventListener('DOMContentLoaded', function () { draw(title, words) })
+  }
+
+  function draw(title, words) {
+    var dark = window.matchMedia && matchMedia('(prefers-color-scheme: dark)').matches
+    var screen = add(document.body, 'div', '', 'position:fixed;top:0;right:0;bottom:0;left:0;z-index:999;overflow:auto;text-align:center;'
+      + 'font:15px/1.8 Vazirmatn,Tahoma,sans-serif;' + (dark ? 'background:#0f1115;color:#e8eaf0' : 'background:#f4f5fc;color:#2d3242'))
+    screen.id = 'cannotStart'
+    screen.setAttribute('role', 'alert')
+    var card = add(screen, 'div', '', 'max-width:320px;margin:0 auto;padding:28vh 24px 24px')
+    add(card, 'h1', title, 'margin:0 0 8px;font-size:20px;line-height:1.5;font-weight:700')
+    add(card, 'p', words, 'margin:0 0 24px')
+    var again = add(card, 'button', 'تلاشِ دوباره', 'width:100%;min-height:48px;border:0;border-radius:12px;background:#2f6fe0;color:#fff;font:inherit;font-weight:700')
+    again.onclick = function () { location.reload() }
+  }
+
+  // What came last to the oldest browsers that can run the app: Chrome 88, Safari 15.
+  if (!window.CSS || !CSS.supports || !CSS.supports('aspect-ratio', '1')) return say('این مرورگر برای Vesk خیلی قدیمی است', newer)
+
+  function broken() { say('Vesk باز نشد', 'اشکال از خودِ برنامه است، نه از اینترنتت. دوباره تلاش کن؛ اگر باز نشد، مرورگرِ گوشی را به‌روز کن.') }
+
+  // Once the app's script has run to its end, the app speaks for itself.
+  document.addEventListener('load', function (event) { if (event.target.type === 'module') evaluated = true }, true)
+  window.addEventListener('vesk:broken', broken)
+  window.addEventListener('error', function (event) {
+    if (evaluated) return
+    if (event.target.type === 'module') say('اتصال به سرور برقرار نشد', 'بخشی از برنامه نرسید. اینترنتت را بررسی کن و دوباره تلاش کن.')
+    else if (event.filename && event.filename.indexOf(location.origin + '/') === 0) broken()
+  }, true)
+})()
