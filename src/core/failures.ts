@@ -1,11 +1,8 @@
 // What people are told when something fails. Only words that were written for them reach them.
+import { Explained } from './pure/explained'
 import { toast } from './ui/toast'
 
-/** A failure that can be expected, explained in words for people. */
-export class Explained extends Error {
-  /** They have seen already what to do: the screen only returns to rest. */
-  declare handled?: boolean
-}
+export { Explained }
 
 /** The words for the person; none when they have been told. What nobody expected goes to the console, and `otherwise` stands for it. */
 export function wordsOf(failure: unknown, otherwise = 'انجام نشد — دوباره امتحان کن'): string {

@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import { coreRefuses } from '../../shell/core-check'
 import { hide, leavePhone, loadOnPhone } from './phone.fixture'
 
 afterEach(leavePhone)
@@ -71,7 +72,8 @@ it.each([
   [true, 2, 'starting'], [true, 1, 'unreached'], [false, 2, 'unreached'],
 ] as const)('the links could not be read, no server answered: %s, engine %i', async (noServer, engine, outcome) => {
   const { vpn, phone } = await loadOnPhone(engine)
-  const connecting = vpn.connect(() => Promise.reject(Object.assign(new Error('unreached'), { noServer }))).catch((reason: Error) => reason.message)
+  const { Explained } = await import('../core/failures')
+  const connecting = vpn.connect(() => Promise.reject(Object.assign(new Explained('unreached'), { noServer }))).catch((reason: Error) => reason.message)
   expect(await connecting).toBe(outcome)
   if (outcome === 'starting') expect(jobOf(phone.vpnStart2!).links).toEqual([])
   else expect(vpn.read(true)).toMatchObject({ phase: 'error', error: 'unreached' })
@@ -114,9 +116,11 @@ it.each([
 
 it('a start that is refused says why', async () => {
   const { vpn, phone } = await loadOnPhone(2)
-  phone.vpnStart2!.mockReturnValueOnce('busy').mockImplementationOnce(() => { throw new Error('') })
-  await expect(vpn.connect({ links })).rejects.toThrow('busy')
-  await expect(vpn.connect({ links })).rejects.toThrow('شروع نشد')
+  vi.spyOn(console, 'error').mockImplementation(() => { /* where a machine's words belong */ })
+  phone.vpnStart2!.mockReturnValueOnce('موتور مشغول است').mockReturnValueOnce('busy').mockImplementationOnce(() => { throw new Error('java.lang.Error') })
+  await expect(vpn.connect({ links })).rejects.toThrow(/^موتور مشغول است$/)
+  await expect(vpn.connect({ links })).rejects.toThrow('شروع نشد: busy')
+  await expect(vpn.connect({ links })).rejects.toThrow(/^شروع نشد$/)
   await expect(vpn.connect({ links: ['no link'] })).rejects.toThrow('برای این سرویس کانفیگی ثبت نشده')
   expect(vpn.read(true).phase).toBe('error')
 })
@@ -124,9 +128,23 @@ it('a start that is refused says why', async () => {
 /** The shell's older engine, whose servers answer in the reverse of their order. */
 async function measuringPhone(): ReturnType<typeof loadOnPhone> {
   let delay = 900
-  const vpnPing = vi.fn((_: string, tags: string) => JSON.stringify({ results: tags.split(',').map(() => ({ success: true, delay: delay-- })) }))
-  return loadOnPhone(1, { vpnPing, vpnTest: vi.fn(() => '') })
+  const vpnPing = vi.fn((config: string, tags: string) =>
+    coreRefuses(config) ? '{}' : JSON.stringify({ results: tags.split(',').map(() => ({ success: true, delay: delay-- })) }))
+  return loadOnPhone(1, { vpnPing, vpnTest: vi.fn(coreRefuses) })
 }
+const serversOf = (config: unknown): string[] => (config as string).match(/\w+\.example\.com(?=","port)/g) ?? []
+
+it.each([
+  ['an old cipher', 'ss://rc4-md5:p@odd.example.com:8388'], ['no password', 'ss://aes-256-gcm:@odd.example.com:8388'],
+  ['a transport that nobody knows', 'trojan://p@odd.example.com?type=dance'],
+])('one odd link takes no other server away: %s', async (_, odd) => {
+  const { vpn, phone } = await measuringPhone()
+  const connecting = vpn.connect({ links: [...links.slice(0, 2), odd, links[3]!] })
+  await seconds(2)
+  expect(await connecting).toBe('starting')
+  expect(phone.vpnPing!.mock.calls.map(([config]) => serversOf(config))).toEqual([['s0.example.com', 's1.example.com', 's3.example.com']])
+  expect(serversOf(phone.vpnStart!.mock.calls[0]![0])).toEqual(['s3.example.com', 's1.example.com', 's0.example.com'])
+})
 
 it('the older engine gets the three quickest servers, tested first', async () => {
   const { vpn, phone } = await measuringPhone()
@@ -137,8 +155,8 @@ it('the older engine gets the three quickest servers, tested first', async () =>
   expect(await connecting).toBe('starting')
   expect(seen).toEqual([['idle', 0, 0], ['connecting', 0, 0], ['measuring', 0, 12], ['measuring', 5, 12], ['measuring', 10, 12], ['measuring', 12, 12], ['connecting', 0, 0]])
   const [config, port, label] = phone.vpnStart!.mock.calls[0] as [string, number, string]
-  expect(config.match(/s\d+\.example\.com(?=","port)/g)).toEqual(['s11.example.com', 's10.example.com', 's9.example.com'])
-  expect(phone.vpnTest).toHaveBeenCalledExactlyOnceWith(config)
+  expect(serversOf(config)).toEqual(['s11.example.com', 's10.example.com', 's9.example.com'])
+  expect(phone.vpnTest).toHaveBeenLastCalledWith(config)
   expect(port >= 10_800 && port < 11_200).toBe(true)
   expect([label, vpn.server()]).toEqual(['server 11', 'server 11'])
 })

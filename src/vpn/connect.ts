@@ -1,11 +1,13 @@
 // Starts and stops the tunnel. The last tap always wins: an attempt that was overtaken never reaches the engine.
+import { Explained, wordsOf } from '../core/failures'
 import { faNum } from '../core/format'
 import { API_ORIGIN, API_ORIGINS, authToken } from '../core/net/origins'
 import { beginOpening, endOpening, type Opening } from '../core/opening'
 import { shell, shellJson, shellOffers, shellOrThrow } from '../core/shell'
 import { S } from '../core/state'
+import { isPersian } from '../core/text'
 import { engine2, supported } from './engine'
-import { measure, nextFrame, usableLinks } from './measure'
+import { acceptedLinks, measure, nextFrame, usableLinks } from './measure'
 import { comingUp, coverWith, goingDown, keepSplit, nameServer, showFailure, showMeasured, splitIran, startAfresh, waitForConsent } from './tunnel'
 import { xray } from './late-xray'
 
@@ -20,11 +22,12 @@ interface Links { links?: readonly string[] }
 type Started = 'starting' | 'consent'
 type OnStage = (stage: 'measuring' | 'starting', figure: number | null) => void
 
-const cancelled = (): Error => Object.assign(new Error('لغو شد'), { cancelled: true })
+/** Nobody needs to be told: the later tap shows. */
+const cancelled = (): Error => Object.assign(new Explained('لغو شد'), { cancelled: true, handled: true })
 
 /** Fails in words for the user, or with `cancelled` when a later tap overtook it. */
 export async function connect(service: Links | (() => Promise<Links>), name = '', onStage?: OnStage, { serviceId }: { serviceId?: number } = {}): Promise<Started> {
-  if (!supported()) throw new Error('این نسخه از برنامه قابلیت اتصال داخلی ندارد')
+  if (!supported()) throw new Explained('این نسخه از برنامه قابلیت اتصال داخلی ندارد')
   const attempt = beginOpening(ATTEMPT)
   startAfresh()
   coverWith('connecting', FETCH_MS)
@@ -34,8 +37,9 @@ export async function connect(service: Links | (() => Promise<Links>), name = ''
     return engine2() ? handOver(links, name, serviceId) : await measureAndStart(links ?? [], name, attempt, onStage)
   } catch (reason) {
     if (attempt.over) throw cancelled()
-    showFailure((reason as Error).message || 'اتصال ناموفق')
-    throw reason
+    const failure = reason instanceof Explained ? reason : new Explained(wordsOf(reason, 'اتصال ناموفق'))
+    showFailure(failure.message)
+    throw failure
   }
 }
 
@@ -57,7 +61,7 @@ export function vpnNoServerAnswer(failure: unknown): boolean {
 }
 
 function handOver(links: string[] | undefined, name: string, serviceId: number | undefined): Started {
-  if (links && !links.length) throw new Error(NO_LINKS)
+  if (links && !links.length) throw new Explained(NO_LINKS)
   const job = {
     links: links ?? [], splitIran: splitIran(), probeHost: S.geoProbeHost ?? '', label: name || 'Vesk', light: !!S.vpnLight, refresh: refreshOf(serviceId),
   }
@@ -76,9 +80,14 @@ function refreshOf(serviceId: number | undefined): { url: string; token: string;
 
 async function measureAndStart(links: string[], name: string, attempt: Opening, onStage?: OnStage): Promise<Started> {
   const { build, labelOf, reasons } = await xray.load()
-  const usable = await usableLinks(links)
+  const known = await usableLinks(links)
   if (attempt.over) throw cancelled()
-  if (!usable.length) throw new Error(links.length ? noneUsable(links.length, reasons(links)) : NO_LINKS)
+  if (!known.length) throw new Explained(links.length ? noneUsable(links.length, reasons(links)) : NO_LINKS)
+
+  const accepted = await acceptedLinks(known, attempt)
+  if (attempt.over) throw cancelled()
+  // When the core takes none, the test below says why.
+  const usable = accepted.length ? accepted : known
 
   onStage?.('measuring', usable.length)
   coverWith('measuring', MEASURE_MS + MEASURE_SLICE_MS * Math.ceil(usable.length / 5), { step: 'ping', total: usable.length })
@@ -96,7 +105,7 @@ async function measureAndStart(links: string[], name: string, attempt: Opening, 
 
   // Once a tunnel runs, a configuration that was refused looks like a server that is out of reach.
   const refusal = shell('vpnTest', config)
-  if (refusal) throw new Error(`کانفیگ پذیرفته نشد: ${refusal}`)
+  if (refusal) throw new Explained(`کانفیگ پذیرفته نشد: ${refusal}`)
   const serverName = labelOf(chosen[0]!)
   nameServer(serverName)
   onStage?.('starting', ranking?.[0]?.delay ?? null)
@@ -111,12 +120,12 @@ function noneUsable(count: number, why: string[]): string {
 function start(call: () => string | undefined): Started {
   comingUp()
   let answer: string | undefined
-  try { answer = call() } catch (reason) { throw new Error((reason as Error | undefined)?.message || NOT_STARTED, { cause: reason }) }
+  try { answer = call() } catch (reason) { throw new Explained(wordsOf(reason, NOT_STARTED)) }
   if (answer === 'consent') {
     waitForConsent()
     return 'consent'
   }
-  if (answer) throw new Error(answer)
+  if (answer) throw new Explained(isPersian(answer) ? answer : `${NOT_STARTED}: ${answer}`)
   coverWith('connecting', START_MS)
   return 'starting'
 }

@@ -1,5 +1,6 @@
 // The whole configuration that the shell's older engine runs. It names every range itself: on Android the core can't find its data files.
 import { app } from '../core/app'
+import { Explained } from '../core/pure/explained'
 import { linkTexts, readLink } from './links'
 import type { CoreOutbound } from './outbound'
 import { DOMESTIC_RESOLVER, PROBE_URL, PUBLIC_RESOLVERS } from './settings'
@@ -46,7 +47,7 @@ const PRIVATE = [
 export function build(links: string | readonly string[], { socksPort, iranDirect, probe }: BuildOptions = {}): CoreConfig {
   const given = linkTexts(links)
   const servers = given.map(readLink).filter(server => server !== null).map((server, at) => ({ ...server, tag: `${PROXY}${at || ''}` }))
-  if (!servers.length) throw new Error(given.length ? 'هیچ‌کدام از کانفیگ‌های این سرویس پشتیبانی نمی‌شوند' : 'کانفیگی داده نشد')
+  if (!servers.length) throw new Explained(given.length ? 'هیچ‌کدام از کانفیگ‌های این سرویس پشتیبانی نمی‌شوند' : 'کانفیگی داده نشد')
   if (probe) return { log: { loglevel: 'none' }, outbounds: [...servers, { tag: 'direct', protocol: 'freedom', settings: {} }] }
 
   const direct = iranDirect !== false, several = servers.length > 1

@@ -62,6 +62,8 @@ describe('how a server is reached', () => {
     ['the same without a host', vless('headerType=http'),
       { ...NO_TLS, tcpSettings: { header: { type: 'http', request: { version: '1.1', method: 'GET', path: ['/'], headers: {} } } } }],
     ['kcp', vless('type=kcp&path=seed&headerType=srtp'), { network: 'kcp', security: 'none', kcpSettings: { header: { type: 'srtp' }, seed: 'seed' } }],
+    ['tcp by its newer name', vless('type=raw&headerType=http'),
+      { ...NO_TLS, tcpSettings: { header: { type: 'http', request: { version: '1.1', method: 'GET', path: ['/'], headers: {} } } } }],
     ['a transport nobody knows', vless('type=Constructor'), { network: 'constructor', security: 'none' }],
     ['trojan: tls unless it says otherwise', trojan('allowInsecure=true&ech=x'), { network: 'tcp', ...tls() }],
     ['trojan, insecure allowed', trojan('allowInsecure=1'), { network: 'tcp', ...tls({ allowInsecure: true }) }],
@@ -99,6 +101,7 @@ describe('refusals', () => {
     ['a port that no machine has', `trojan://p@a.ir:65536`, ['پورتِ کانفیگ نادرست است (trojan)']],
     ['a UUID that lost a digit', `vless://${ID.slice(1)}@a.ir`, ['شناسهٔ کانفیگ نادرست است (vless)']],
     ['a UUID with a letter too far', vmess({ add: 'a.ir', id: ID.replace('b', 'g') }), ['شناسهٔ کانفیگ نادرست است (vmess)']],
+    ['ss without a password', 'ss://aes-256-gcm:@a.ir', ['لینک ss بدون رمز (ss)']],
     ['a name in place of a UUID, which the core takes', 'vless://sara@a.ir:65535', []],
   ])('what the core refuses: %s', (_, link, why) => {
     expect(reasons(link)).toEqual(why)

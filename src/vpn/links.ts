@@ -1,4 +1,5 @@
 // From a share link to one outbound of the core's configuration, or to a short reason why not.
+import { Explained } from '../core/pure/explained'
 import { b64decode, cutAt, decode, parseQuery, splitLink, splitServer, splitUser, toPort, unbracket } from './link-text'
 import { buildStreamSettings, normNet, type CoreOutbound, type StreamParams } from './outbound'
 
@@ -10,19 +11,20 @@ const DEAD_NETS = ['http', 'quic']
 export function parseLink(link: string): CoreOutbound {
   const text = link.trim()
   const scheme = /^(vless|vmess|trojan|ss):\/\//i.exec(text)?.[1]!.toLowerCase()
-  if (!scheme) throw new Error('این نوع کانفیگ پشتیبانی نمی‌شود')
+  if (!scheme) throw new Explained('این نوع کانفیگ پشتیبانی نمی‌شود')
   const outbound = READERS[scheme]!(text)
   const { network } = outbound.streamSettings
-  if (DEAD_NETS.includes(network)) throw new Error(`این کانفیگ از روشِ قدیمیِ ${network} استفاده می‌کند`)
+  if (DEAD_NETS.includes(network)) throw new Explained(`این کانفیگ از روشِ قدیمیِ ${network} استفاده می‌کند`)
   return outbound
 }
 
 /** One server that the core refuses would take its whole configuration down. */
 function checkLink(link: string): CoreOutbound {
   const outbound = parseLink(link)
-  const [{ port, users }] = Object.values(outbound.settings)[0] as [{ port: number; users?: { id: string }[] }]
-  if (port > 65_535) throw new Error('پورتِ کانفیگ نادرست است')
-  if (users && !isCoreId(users[0]!.id)) throw new Error('شناسهٔ کانفیگ نادرست است')
+  const [{ port, users, password }] = Object.values(outbound.settings)[0] as [{ port: number; users?: { id: string }[]; password?: string }]
+  if (port > 65_535) throw new Explained('پورتِ کانفیگ نادرست است')
+  if (users && !isCoreId(users[0]!.id)) throw new Explained('شناسهٔ کانفیگ نادرست است')
+  if (password === '') throw new Explained('لینک ss بدون رمز')
   return outbound
 }
 
@@ -44,7 +46,7 @@ export function reasons(links: string | readonly string[]): string[] {
   for (const link of linkTexts(links)) {
     try { checkLink(link) } catch (refusal) {
       const scheme = /^([a-z\d+.-]+):\/\//i.exec(link)?.[1]!.toLowerCase() ?? '?'
-      const reason = `${(refusal as Error).message || 'ناشناخته'} (${scheme})`
+      const reason = `${refusal instanceof Explained ? refusal.message : 'ناشناخته'} (${scheme})`
       counts.set(reason, (counts.get(reason) ?? 0) + 1)
     }
   }
@@ -62,7 +64,7 @@ export function labelOf(link: string): string { return decode(cutAt(link, '#')[1
 function parseVless(link: string): CoreOutbound {
   const { user, host, port, search } = splitLink(link)
   const id = decode(user)
-  if (!id) throw new Error('لینک vless بدون شناسه')
+  if (!id) throw new Explained('لینک vless بدون شناسه')
   const query = parseQuery(search), address = unbracket(host)
   const flow = normNet(query.get('type')) === 'tcp' && query.get('flow')
   return {
@@ -79,7 +81,7 @@ function parseVless(link: string): CoreOutbound {
 function parseTrojan(link: string): CoreOutbound {
   const { user, host, port, search } = splitLink(link)
   const password = decode(user)
-  if (!password) throw new Error('لینک trojan بدون رمز')
+  if (!password) throw new Explained('لینک trojan بدون رمز')
   const query = parseQuery(search), address = unbracket(host)
   return {
     protocol: 'trojan',
@@ -102,17 +104,17 @@ function streamOf(query: Map<string, string>, address: string): StreamParams {
 function parseVmess(link: string): CoreOutbound {
   const unreadable = 'لینک vmess خوانده نشد'
   let record: Record<string, unknown> | null
-  try { record = JSON.parse(b64decode(link.slice('vmess://'.length))) as typeof record } catch { throw new Error(unreadable) }
+  try { record = JSON.parse(b64decode(link.slice('vmess://'.length))) as typeof record } catch { throw new Explained(unreadable) }
   const text = (field: string): string => {
     const value = record?.[field] ?? ''
-    if (typeof value !== 'string') throw new Error(unreadable)
+    if (typeof value !== 'string') throw new Explained(unreadable)
     return value
   }
   // Some makers write numbers as texts.
   const number = (field: string): string => String(record?.[field])
 
   const address = unbracket(text('add')), id = text('id'), path = text('path')
-  if (!address || !id) throw new Error('لینک vmess ناقص')
+  if (!address || !id) throw new Explained('لینک vmess ناقص')
   return {
     protocol: 'vmess',
     settings: { vnext: [{ address, port: toPort(number('port')), users: [{ id, alterId: parseInt(number('aid'), 10) || 0, security: text('scy') || 'auto' }] }] },
@@ -130,7 +132,7 @@ function parseShadowsocks(link: string): CoreOutbound {
   const [method, password] = cutAt(body.includes('@') ? credentialsOf(user) : user, ':')
   const { host, port } = splitServer(server)
   const address = unbracket(host)
-  if (!address || !method) throw new Error('لینک ss خوانده نشد')
+  if (!address || !method) throw new Explained('لینک ss خوانده نشد')
   return {
     protocol: 'shadowsocks',
     settings: { servers: [{ address, port: toPort(port), method, password }] },

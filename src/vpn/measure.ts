@@ -36,6 +36,23 @@ export async function usableLinks(links: readonly string[]): Promise<string[]> {
   return kept
 }
 
+/**
+ * The links that the core takes. One with a cipher or a transport that it doesn't know spoils the whole configuration,
+ * so after a refusal each half is tried, down to the single link.
+ */
+export async function acceptedLinks(links: string[], attempt: Opening): Promise<string[]> {
+  const { build } = await xray.load()
+  const sift = async (some: string[]): Promise<string[]> => {
+    // Each test holds the page.
+    await nextFrame()
+    if (attempt.over) return []
+    if (!shell('vpnTest', JSON.stringify(build(some, { iranDirect: false })))) return some
+    const middle = some.length >> 1
+    return middle ? [...await sift(some.slice(0, middle)), ...await sift(some.slice(middle))] : []
+  }
+  return sift(links)
+}
+
 /** Fastest first; null when nothing could be measured, which says nothing about the servers. An attempt that is over measures no further. */
 export async function measure(
   links: readonly string[], onProgress?: (measured: number, all: number) => void, attempt?: Opening,

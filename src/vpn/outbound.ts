@@ -37,7 +37,8 @@ export function buildStreamSettings(params: StreamParams): StreamSettings {
 
 export function normNet(network: string | undefined): string {
   const name = (network || 'tcp').toLowerCase()
-  return name === 'h2' ? 'http' : name
+  // "raw" is what the core calls tcp today.
+  return name === 'h2' ? 'http' : name === 'raw' ? 'tcp' : name
 }
 
 function securityPart({ security, sni, host, address, fp, alpn, pbk, sid, spx, ech, allowInsecure }: StreamParams): Omit<StreamSettings, 'network'> {
