@@ -1,5 +1,4 @@
 // The messages that wait on this device. Every tab reads and changes the one stored list, a message at a time by its `cid`.
-import { app } from '../../core/app'
 import { deviceMemory } from '../../core/device'
 import type { Snapshot } from '../../core/net/copies'
 import { ck, offChange, offGet } from '../../core/net/offline'
@@ -76,7 +75,6 @@ export async function changeWaiting(
     if (!before && !after) change()
     unstored.set(cid, after ?? null)
   }
-  if (before || after) void app.showWaiting()
   return before
 }
 
