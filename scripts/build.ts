@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process'
-import { readdirSync, statSync } from 'node:fs'
+import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { brotliCompressSync, constants, gzipSync } from 'node:zlib'
 
 const SOURCES = ['index.html', 'vite.config.ts', 'package-lock.json', 'src', 'public']
 
@@ -20,4 +21,15 @@ export function buildPage(out: string, mode: 'production' | 'trial'): void {
   execFileSync(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--mode', mode, '--logLevel', 'warn', '--bypass-lock'], {
     stdio: 'inherit', env: { ...process.env, OUT: out, NODE_ENV: 'production' },
   })
+  compress(out)
+}
+
+/** Lays a compressed copy beside each text, for servers that hand those out. */
+function compress(folder: string): void {
+  for (const file of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
+    if (!/\.(html|js|css|json|svg)$/.test(file)) continue
+    const text = readFileSync(join(folder, file))
+    writeFileSync(join(folder, `${file}.br`), brotliCompressSync(text, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } }))
+    writeFileSync(join(folder, `${file}.gz`), gzipSync(text))
+  }
 }

@@ -17,6 +17,7 @@
  *   push(userId, { title, body, chat_id })                     wakes a person who isn't looking
  *   control.post('/orders/approve', …)                         POST /_control/orders/approve, for trials only
  *
+ * Answers, events and pushes go out once everything that has changed is safely on the disk: nobody has to wait for it.
  * All times come from clock.ts. A test file begins with `trialServer()` of trial.ts.
  *
  * TRIAL=1 opens the control routes, for trials and tests only:
@@ -28,6 +29,8 @@
  *   POST   /_control/cut       { user_id? }                                cuts the realtime links
  *   POST   /_control/clock     { ms }                                      moves the server's time forward
  *   POST   /_control/settings  { hidden_sections: ['store'], … }
+ *                              { client_build: '2.1.0', apk_build: '2.1.0', changelog: 'one\ntwo' }   announces newer builds
+ *                              { min_app_build: '2.1.0' }                  refuses older ones with 426 until they update
  *   POST   /_control/fill      { chat_id, user_id, count }                 writes many messages into a member's chat
  *   POST   /_control/panel     { how: 'up' | 'down' | 'slow', ms?, room? }  the VPN panel; {} mends it
  *   POST   /_control/services  { id, used_percent?, ends_in?, status? }     a service nearly used up, ending in that many seconds

@@ -4,7 +4,8 @@ import type { MiddlewareHandler } from 'hono'
 import type { AppConfig } from '../../src/core/config'
 import build from '../../package.json' with { type: 'json' }
 import { asker, ownRecord } from '../accounts/accounts'
-import { api, control, done, type Web } from './api'
+import { api, control, done, Refusal, type Web } from './api'
+import { olderThan } from './builds'
 import { vapidKey } from './push'
 import { cookieName, forgetCookie } from '../accounts/sessions'
 import { amount, change, commaList, isOn, json, knownSetting, lines, setting } from './settings'
@@ -33,7 +34,7 @@ api.get('/config', c => {
   return c.json({
     ...me && { me: ownRecord(me) },
     app_name: setting('app_name'), version: setting('app_version') || build.version, changelog: lines('changelog'),
-    client_build: build.version, apk_build: build.version, min_buy_build: setting('min_buy_build'), min_app_build: setting('min_app_build'),
+    client_build: setting('client_build') || build.version, apk_build: setting('apk_build') || build.version, min_buy_build: setting('min_buy_build'), min_app_build: setting('min_app_build'),
     ice_servers: json('ice_servers', []), vapid_key: vapidKey(), push_inhouse: isOn('push_inhouse'),
     maint_sections: json('maintenance_sections', []), maint_msg: setting('maintenance_msg'), hidden_sections: json('hidden_sections', []),
     access_origins: commaList('access_origins'), geo_probe_host: setting('geo_probe_host'),
@@ -43,13 +44,20 @@ api.get('/config', c => {
   })
 })
 
-/** Ways in that stay open: without them no admin could end the maintenance. */
+/** Ways in that stay open: without them no admin could open the rest again. */
 const ALWAYS_OPEN = new Set(['/api/auth/params', '/api/login', '/api/logout'])
 
 /** While the whole app is closed only admins get through. */
 export const maintenance: MiddlewareHandler<Web> = async (c, next) => {
   if (!isOn('maintenance') || ALWAYS_OPEN.has(c.req.path) || asker(c)?.role === 'admin') return next()
   return c.json({ maintenance: true, error: setting('maintenance_msg') || undefined }, 503)
+}
+
+/** Builds that no longer work are sent for an update. What names no build, such as an upload, isn't judged. */
+export const updateFirst: MiddlewareHandler<Web> = async (c, next) => {
+  const build = c.req.header('X-App-Version')
+  if (!build || !olderThan(build, setting('min_app_build')) || ALWAYS_OPEN.has(c.req.path) || c.req.path === '/api/config' || asker(c)?.role === 'admin') return next()
+  throw new Refusal('این نسخه دیگر کار نمی‌کند — برنامه‌ات را به‌روز کن', 426, { update_required: true })
 }
 
 control.post('/settings', async c => {

@@ -8,7 +8,6 @@ import { signedIn } from '../accounts/accounts'
 import { api, Refusal, site, type Asked } from './api'
 import { bodyOf, matching, text, whole } from './checks'
 import { later, seconds } from './clock'
-import { crossOrigin } from './cross-origin'
 import { here } from './here'
 import { loginOf, sessionOf } from '../accounts/sessions'
 import { amount } from './settings'
@@ -173,7 +172,6 @@ const SHOWN: Record<string, string> = {
   weba: 'audio/webm', wav: 'audio/wav', flac: 'audio/flac',
 }
 
-site.use('/uploads/*', crossOrigin)
 site.get('/uploads/:address', async (c, next) => {
   const address = c.req.param('address')
   const file = Object.hasOwn(files, address) ? files[address] : undefined

@@ -42,9 +42,10 @@ function hangUp(c: Asked): Response {
   return RESPONSE_ALREADY_SENT
 }
 
+export const darkness: MiddlewareHandler<Web> = async (c, next) =>
+  dark === 'silent' ? RESPONSE_ALREADY_SENT : dark === 'closed' ? hangUp(c) : next()
+
 export const badLuck: MiddlewareHandler<Web> = async (c, next) => {
-  if (dark === 'silent') return RESPONSE_ALREADY_SENT
-  if (dark === 'closed') return hangUp(c)
   const mishap = strike(c.req.path, c.req.method)
   if (mishap?.kind === 'lose') return hangUp(c)
   if (mishap?.kind === 'refuse') throw refusal(mishap)

@@ -1,12 +1,13 @@
 // @vitest-environment node
 import { get } from 'node:http'
-import { mkdtemp, readFile, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { brotliCompressSync } from 'node:zlib'
 import { afterEach, expect, test } from 'vitest'
 import { accountOf } from '../accounts/accounts'
 import { here } from './here'
-import { ask, connect, newcomer, origin, trialServer } from './trial'
+import { ask, connect, newcomer, origin, restart, trialServer, type Newcomer } from './trial'
 
 trialServer()
 afterEach(async () => { await ask('DELETE /_control/mishaps') })
@@ -35,6 +36,29 @@ test('a browser gets the built page, the shell\'s host the same page with the sh
   expect((await ask('GET /config', { headers: { Origin: 'https://elsewhere.example' } })).headers.has('Access-Control-Allow-Origin')).toBe(false)
 })
 
+test('text travels compressed, from copies where the build has laid them; parts and media stay as they are', async () => {
+  const folder = await mkdtemp(join(here.data, 'built-'))
+  await mkdir(join(folder, 'assets'))
+  const script = 'tell(1);'.repeat(1000)
+  await writeFile(join(folder, 'assets/app-1.js'), script)
+  await writeFile(join(folder, 'assets/app-1.js.br'), brotliCompressSync(script))
+  await writeFile(join(folder, 'sound.mp3'), script)
+  await restart({ out: folder })
+  const headers = async (path: string, more = { 'Accept-Encoding': 'gzip, br' } as object): Promise<(string | null)[]> => {
+    const answer = await fetch(`${origin()}${path}`, { headers: more as Record<string, string> })
+    expect((await answer.text()).startsWith('tell(1);')).toBe(true)
+    return ['Content-Encoding', 'Content-Length', 'Cache-Control'].map(name => answer.headers.get(name))
+  }
+  const forever = 'public, max-age=31536000, immutable'
+  expect(await headers('/assets/app-1.js')).toEqual(['br', String(brotliCompressSync(script).length), forever])
+  expect(await headers('/assets/app-1.js', { 'Accept-Encoding': 'gzip' })).toEqual(['gzip', expect.any(String), forever])
+  expect(await headers('/assets/app-1.js', { Range: 'bytes=0-99' })).toEqual([null, '100', forever])
+  expect(await headers('/sound.mp3')).toEqual([null, '8000', 'no-cache'])
+  await ask('POST /_control/settings', { body: { changelog: 'تازه\n'.repeat(200) } })
+  const encoding = async (what: string): Promise<string | null> => (await ask(what, { headers: { 'Accept-Encoding': 'br' } })).headers.get('Content-Encoding')
+  expect([await encoding('GET /config'), await encoding('GET /auth/params?u=short')]).toEqual(['br', null])
+})
+
 test('settings reach the configuration; a closed app lets only admins in', async () => {
   const boss = await newcomer('chief')
   accountOf(boss.user.id)!.role = 'admin'
@@ -47,10 +71,28 @@ test('settings reach the configuration; a closed app lets only admins in', async
   expect((await ask('POST /_control/settings', { body: { no_such: 1 } })).status).toBe(400)
 })
 
+test('a newer build is announced; one that no longer works is sent for an update, except to admins', async () => {
+  const user = await newcomer('late'), boss = await newcomer('early')
+  accountOf(boss.user.id)!.role = 'admin'
+  await ask('POST /_control/settings', { body: { client_build: '2.10', apk_build: '2.9.1', min_app_build: '2.9.1' } })
+  const from = async (build: string, as: Newcomer): Promise<unknown> => {
+    const { status, body } = await ask('GET /sessions', { as, headers: { 'X-App-Version': build } })
+    return [status, body.update_required]
+  }
+  expect((await ask('GET /config', { headers: { 'X-App-Version': '2.0.2' } })).body).toMatchObject({ client_build: '2.10', apk_build: '2.9.1' })
+  expect(await from('2.9', user)).toEqual([426, true])
+  expect(await from('2.10.0', user)).toEqual([200, undefined])
+  expect(await from('2.9', boss)).toEqual([200, undefined])
+  await ask('POST /_control/settings', { body: { min_app_build: '' } })
+  expect(await from('2.9', user)).toEqual([200, undefined])
+})
+
 test('bad luck comes on demand: refused, late, lost after the work was done, and dark', async () => {
   const mishap = (body: object): ReturnType<typeof ask> => ask('POST /_control/mishaps', { body: { path: '/api/register', times: 1, ...body } })
   await mishap({ kind: 'refuse', status: 409, error: 'نه' })
-  expect(await ask('POST /register', { body: {} })).toMatchObject({ status: 409, body: { error: 'نه' } })
+  const refused = await ask('POST /register', { headers: { Origin: `http://shell.localhost:${here.port}` }, body: {} })
+  expect(refused).toMatchObject({ status: 409, body: { error: 'نه' } })
+  expect(refused.headers.get('Access-Control-Allow-Origin')).toContain('shell')
   await mishap({ kind: 'mute' })
   await expect(newcomer('unheard')).rejects.toThrow('fetch failed')
   expect((await ask('GET /auth/params?u=unheard')).body.ver).toBe(1)

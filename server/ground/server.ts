@@ -6,10 +6,11 @@ import { Hono, type Context, type MiddlewareHandler } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { allRecords, loadState, saveState } from './state'
 import { api, control, Refusal, site, type Web } from './api'
-import { maintenance } from './config'
+import { compressed } from './compressed'
+import { maintenance, updateFirst } from './config'
 import { comesFrom, crossOrigin, onShellHost } from './cross-origin'
 import { here } from './here'
-import { badLuck } from './mishaps'
+import { badLuck, darkness } from './mishaps'
 import { servePages } from './pages'
 import { openChannel } from './realtime'
 
@@ -54,10 +55,13 @@ function join(): Hono<Web> {
     web.use('/_control/*', savedFirst)
     web.route('/_control', control)
   }
-  web.use(badLuck)
+  web.use(darkness)
   // The shell's own host has files only, as on a phone.
   web.use('/api/*', async (c, next) => onShellHost(c.req.header('Host')) ? c.notFound() : next())
-  web.use('/api/*', crossOrigin, limits, savedFirst, maintenance)
+  // Before the mishaps: without its headers another origin's page can't tell a refusal from a missing server.
+  for (const path of ['/api/*', '/uploads/*']) web.use(path, crossOrigin)
+  web.use(badLuck)
+  web.use('/api/*', compressed, limits, savedFirst, maintenance, updateFirst)
   web.route('/api', api)
   web.all('/api/*', c => c.json({ error: 'این نشانی در سرور نیست' }, 404))
   web.route('/', site)

@@ -6,6 +6,8 @@ const changed = table('settings', (): Record<string, string> => ({}))
 
 const defaults: Record<string, string> = {
   app_name: 'Vesk',
+  // Without them the newest builds are those that are served here.
+  client_build: '', apk_build: '',
   app_version: '', changelog: '', min_app_build: '', min_buy_build: '',
   access_origins: '', vpn_recheck_min: '15', vpn_light: '0', geo_probe_host: '', sub_mirror: '0',
   signup_bonus: '0', otp_enabled: '0', push_inhouse: '0', official_channel_id: '0', ice_servers: '[]',

@@ -28,9 +28,9 @@ export function trialServer(): void {
 }
 
 /** Stops it and starts another one on what the first has saved. */
-export async function restart(): Promise<void> {
+export async function restart(options: Partial<typeof here> = {}): Promise<void> {
   await running.stop()
-  running = await start({ port: 0 })
+  running = await start({ port: 0, ...options })
 }
 
 export const origin = (): string => `http://localhost:${here.port}`

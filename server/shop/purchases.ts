@@ -1,7 +1,8 @@
 // What every purchase stands on: who may buy, and that a repeated request buys nothing twice.
 import { signedIn, type Account } from '../accounts/accounts'
 import { Refusal, type Asked } from '../ground/api'
-import { text } from '../ground/checks'
+import { olderThan } from '../ground/builds'
+import { maybe, text, whole } from '../ground/checks'
 import { setting } from '../ground/settings'
 import { table } from '../ground/state'
 
@@ -9,7 +10,13 @@ import { table } from '../ground/state'
 const landed = table('purchases', (): Record<string, object> => ({}))
 const running = new Map<string, Promise<unknown>>()
 
-export const orderKey = text(100, 8)
+/** What every purchase brings along: the key that a repeat has too, and the price that its buyer saw. */
+export const purchase = { order_key: text(100, 8), expect: maybe(whole()) }
+
+/** Nobody pays another price than the one on the screen. Old builds don't say which that was. */
+export function asShown(price: number, expect: number | undefined): void {
+  if (expect !== undefined && expect !== price) throw new Refusal('قیمت عوض شده — اگر موافقی دوباره بزن', 409, { price })
+}
 
 /**
  * Buys once for each key. `buy` takes the money and hands over the goods in one go, so that no failure falls in between;
@@ -27,17 +34,6 @@ export async function once<T extends object>(me: Account, key: string, buy: () =
   })()
   running.set(name, work)
   try { return { ...await work as T, duplicate: false } } finally { running.delete(name) }
-}
-
-const parts = (build: string): number[] => build.split('.').map(Number)
-
-/** Whether a build is older than another; what names no build is older than any. */
-function olderThan(build: string | undefined, least: string): boolean {
-  if (!least) return false
-  if (!build || !/^\d+(\.\d+)*$/.test(build)) return true
-  const [own, wanted] = [parts(build), parts(least)]
-  const differs = wanted.findIndex((part, index) => part !== (own[index] ?? 0))
-  return differs >= 0 && (own[differs] ?? 0) < wanted[differs]!
 }
 
 /** Who buys. Builds that show wrong prices may be kept from buying. */
