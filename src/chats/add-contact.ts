@@ -1,5 +1,6 @@
 import type { Contact } from './types'
 import { $ } from '../core/dom'
+import { wordsOf } from '../core/failures'
 import { html } from '../core/markup'
 import { api } from '../core/net/api'
 import { busyButton } from '../core/ui/busy'
@@ -23,12 +24,11 @@ export function addByPhoneSheet(onDone?: () => void): void {
       event.preventDefault()
       void busyButton($<HTMLButtonElement>('.main', form)!, 'افزودن', async () => {
         error.textContent = ''
-        let answer: { contact: Contact } | undefined
+        let answer: { contact: Contact }
         try { answer = await api('/contacts', { method: 'POST', body: { name: value('person'), phone: value('phone') } }) } catch (failure) {
-          error.textContent = (failure as Error).message
+          error.textContent = wordsOf(failure)
           return
         }
-        if (!answer) return
         const { user } = answer.contact
         toast(user ? `🎉 ${user.display_name} عضو است!` : '✅ ذخیره شد — هنوز عضو نشده')
         if (!panel.isConnected) return

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Message } from '../conversation/types'
-import { inAppNotify } from './banner'
+import { dropNotice, inAppNotify } from './banner'
 import { app } from '../core/app'
 import { $, appRoot } from '../core/dom'
 import { S } from '../core/state'
@@ -48,6 +48,14 @@ test.each([[64, 0, true], [-65, 0, false], [5, 40, true]])('a drag by %i and %i 
   vi.advanceTimersByTime(3000)
   expect([shows(), openChat.mock.calls.length]).toEqual([stays, 0])
   vi.advanceTimersByTime(500)
+  expect(shows()).toBe(false)
+})
+
+test('it leaves with the news that it brought', () => {
+  inAppNotify(message)
+  dropNotice(4)
+  expect(shows()).toBe(true)
+  dropNotice(3)
   expect(shows()).toBe(false)
 })
 

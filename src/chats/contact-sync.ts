@@ -3,6 +3,7 @@ import { sendContacts, syncedWords, type Entry } from './contact-upload'
 import { iosContactsSheet } from './iphone-contacts'
 import { contactsPickerSupported, syncPickedContacts } from './picked-contacts'
 import type { Contact } from './types'
+import { wordsOf } from '../core/failures'
 import { IS_IOS } from '../core/frame/platform'
 import { NATIVE, plugin, type PhonePlugins } from '../core/shell'
 import { toast } from '../core/ui/toast'
@@ -38,7 +39,8 @@ async function syncNativeContacts(onDone?: () => void): Promise<void> {
     }
   } catch (failure) {
     console.warn('[contacts] sending', failure)
-    return toast(`خطا: ${(failure as Error).message || 'همگام‌سازی ناموفق'}`)
+    const words = wordsOf(failure, 'همگام‌سازی ناموفق')
+    return words ? toast(`خطا: ${words}`) : undefined
   }
   const members = known?.some(({ user }) => user)
   toast(`${syncedWords(taken, known)}${members ? ' 🎉' : ''}`)

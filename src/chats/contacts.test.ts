@@ -43,7 +43,7 @@ test('members can be written to; the others get one invitation', async () => {
   expect(reza.querySelector('.online')).not.toBeNull()
   reza.click()
   reza.click()
-  await settle()
+  await vi.waitFor(() => expect(openChat).toHaveBeenCalled())
   expect(asked.filter(what => what === 'POST /chats/private').length).toBe(1)
   expect([openChat.mock.calls, $('.sheet')]).toEqual([[[12]], null])
 

@@ -7,6 +7,7 @@ import { personRow } from './people-rows'
 import { openPersonChat } from './person-chat'
 import type { Contact } from './types'
 import { $ } from '../core/dom'
+import { wordsOf } from '../core/failures'
 import { faNum } from '../core/format'
 import { html, nodes, type Markup } from '../core/markup'
 import { S } from '../core/state'
@@ -31,7 +32,7 @@ async function fillList(place: HTMLElement): Promise<void> {
   try {
     const { contacts, at } = await loadContacts()
     content = html`${at > 0 && html`<p class="contacts-age">${staleChip(at)}</p>`}${listMarkup(contacts)}`
-  } catch (failure) { content = failedState((failure as Error).message) }
+  } catch (failure) { content = failedState(wordsOf(failure, 'اینترنت را بررسی کن و دوباره بزن.')) }
   place.replaceChildren(nodes(content))
 }
 

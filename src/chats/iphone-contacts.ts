@@ -4,6 +4,7 @@ import { syncedWords } from './contact-upload'
 import { contactsPickerSupported, syncPickedContacts } from './picked-contacts'
 import { deviceMemory } from '../core/device'
 import { $ } from '../core/dom'
+import { Explained, tellFailure } from '../core/failures'
 import { gateSteps } from '../core/frame/platform'
 import { html, nodes, type Markup } from '../core/markup'
 import { api, apiFetch } from '../core/net/api'
@@ -119,11 +120,11 @@ async function sendCards(file: File, panel: HTMLElement, done: () => void): Prom
     const cards = await file.text()
     const answer = await apiFetch('/api/contacts/vcf', {
       method: 'POST', headers: { 'Content-Type': 'text/vcard' }, body: cards, signal: AbortSignal.timeout(UPLOAD_MS),
-    }).catch(() => { throw new Error('اتصال به سرور برقرار نشد') })
+    }).catch(() => { throw new Explained('اتصال به سرور برقرار نشد') })
     const { synced = 0, matched = 0, error } = await answer.json().catch(() => ({})) as { synced?: number; matched?: number; error?: string }
-    if (!answer.ok) throw new Error(error || 'خطا')
+    if (!answer.ok) throw new Explained(error || 'خطا')
     if (panel.isConnected) closeSheet()
     toast(syncedWords(synced, matched))
-  } catch (failure) { return toast((failure as Error).message || 'خطا در پردازش فایل') }
+  } catch (failure) { return tellFailure(failure, 'خطا در پردازش فایل') }
   done()
 }

@@ -1,14 +1,15 @@
 // The chat list on screen: drawn from `S` as a whole, and patched row by row.
 import type { Chat } from './types'
-import { resultsMarkup, suggestionsMarkup } from './results'
+import { resultsMarkup, SEARCH_NOTE, suggestionsMarkup } from './results'
 import { chatRow, keptForRows } from './row'
 import { LEAST } from './search'
 import { $, $$ } from '../core/dom'
 import { faNum } from '../core/format'
 import { element, fill, html, nodes, NOTHING, type Markup } from '../core/markup'
+import { isOffline } from '../core/net/status'
 import { S } from '../core/state'
 import { normSearch } from '../core/text'
-import { I, icon } from '../core/ui/icons'
+import { I, icon, SET_IC } from '../core/ui/icons'
 import { emptyState, staleChip } from '../core/ui/states'
 
 const FILTERS: Record<string, (chat: Chat) => boolean> = {
@@ -32,7 +33,7 @@ export function renderChatList(): void {
   const words = normSearch(query)
   const chats = S.chats.filter(FILTERS[S.chatFilter] ?? FILTERS.all!).filter(chat => !words || normSearch(chat.title).includes(words))
   drawRows(list, chats)
-  const below = belowRows(query, chats.length === 0)
+  const below = belowRows(query, chats)
   draw($('#chatsBelow')!, below)
   draw($('#chatsAge')!, S.chatsAt ? staleChip(S.chatsAt) : NOTHING)
   drawArchiveCount()
@@ -109,6 +110,7 @@ function drawArchiveCount(): void {
   draw($('#archiveCount')!, waiting ? html`${faNum(waiting)}` : NOTHING)
 }
 
+const NOTHING_HERE = 'در این دسته گفتگویی نیست'
 const FIRST_RUN = emptyState({
   icon: I.msg, title: 'هنوز گفتگویی نداری',
   line: 'نام کاربری دوستت را بگیر و پیام بده — یا مخاطب‌هایت را همگام کن تا ببینی چه کسی اینجاست.',
@@ -120,17 +122,26 @@ const FAILED = html`<div class="warn">${emptyState({
 const skeleton = (at: number): Markup => html`<div class="chat-row"><span class="skeleton"></span><span class="chat-row-body"><span class="skeleton" style="width: ${
   34 + at * 17 % 25}%"></span><span class="skeleton" style="width: ${62 + at * 11 % 23}%"></span></span></div>`
 const LOADING = html`<div class="chat-list" role="status"><span class="spoken">در حال بارگذاریِ گفتگوها…</span>${Array.from({ length: 8 }, (_, at) => skeleton(at))}</div>`
-const status = (words: string, busy = false): Markup => html`<p class="list-status" role="status">${busy && html`<span class="spinner"></span>`}${words}</p>`
+const SEARCHING = html`<p class="list-status" role="status"><span class="spinner"></span>در حال جستجو…</p>`
+const notFound = (): Markup => html`<div role="status">${emptyState({
+  icon: I.search, title: 'نتیجه‌ای یافت نشد', line: isOffline() ? 'بدون اینترنت فقط روی همین گوشی جستجو می‌شود.' : SEARCH_NOTE,
+})}</div>`
+const NEW_CHAT = html`<button class="button soft" data-new-chat>${I.compose}گفتگوی جدید</button>`
+
+/** An empty filter, and how something comes into it. */
+const emptyFilter = (filter: string): Markup => emptyState(filter === 'archived'
+  ? { icon: SET_IC.inbox, title: NOTHING_HERE, line: 'ردیفِ یک گفتگو را به پهلو بکش یا روی آن نگه دار تا به بایگانی برود.' }
+  : { icon: I.msg, title: NOTHING_HERE, action: NEW_CHAT })
 
 /** Results of the search or people to write to, and in an empty list the reason. */
-function belowRows(query: string, empty: boolean): Markup {
+function belowRows(query: string, shown: readonly Chat[]): Markup {
   const answered = query.length >= LEAST && S.globalResults?.q === query
   const filtered = S.chatFilter !== 'all'
   const state = S.guest ? 'ok' : S.chatsState ?? 'loading'
-  const more = answered ? resultsMarkup(query) : !query && !filtered && state === 'ok' ? suggestionsMarkup() : NOTHING
-  if (more.text || !empty) return more
-  if (query) return query.length >= LEAST && !answered ? status('در حال جستجو…', true) : status('نتیجه‌ای یافت نشد')
+  const more = answered ? resultsMarkup(query, shown) : !query && !filtered && state === 'ok' ? suggestionsMarkup() : NOTHING
+  if (more.text || shown.length) return more
+  if (query) return query.length >= LEAST && !answered ? SEARCHING : notFound()
   // With everything in the archive there are chats, and the way to them must stay.
-  if (filtered || S.chats.length) return status('در این دسته گفتگویی نیست')
+  if (filtered || S.chats.length) return emptyFilter(S.chatFilter)
   return { loading: LOADING, error: FAILED, ok: FIRST_RUN }[state]
 }

@@ -33,9 +33,8 @@ test('two quick taps make one group, and its invitation is offered', async () =>
   $<HTMLInputElement>('[name="title"]')!.value = ' کوه '
   submit('.new-form')
   submit('.new-form')
-  await settle()
+  await vi.waitFor(() => expect(openChat).toHaveBeenCalledWith(5))
   expect(asked.filter(([what]) => what === 'POST /chats')).toEqual([['POST /chats', { type: 'group', title: 'کوه', description: '', is_public: false }]])
-  expect(openChat).toHaveBeenCalledWith(5)
   expect($<HTMLInputElement>('.sheet input')!.value).toMatch(/\/#join=abc$/)
 })
 

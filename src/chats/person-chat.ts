@@ -7,9 +7,8 @@ import { api } from '../core/net/api'
 /** Opens the private chat with somebody; the first time the server makes it. `found` runs once there is one. */
 export async function openPersonChat(userId: number, found?: () => void): Promise<void> {
   const here = stillHere()
-  const answer = await api<{ chat: Chat } | undefined>('/chats/private', { method: 'POST', body: { user_id: userId } })
-  if (!answer) return
+  const { chat } = await api<{ chat: Chat }>('/chats/private', { method: 'POST', body: { user_id: userId } })
   found?.()
   await refreshChats()
-  if (here()) void app.openChat(answer.chat.id)
+  if (here()) void app.openChat(chat.id)
 }

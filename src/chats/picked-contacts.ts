@@ -1,5 +1,6 @@
 // The browser's own contact picker, where there is one: the user chooses who is handed over.
 import { sendContacts, syncedWords } from './contact-upload'
+import { tellFailure } from '../core/failures'
 import { toast } from '../core/ui/toast'
 
 interface Picked { name?: string[]; tel?: string[] }
@@ -27,6 +28,6 @@ export async function syncPickedContacts(onDone?: () => void): Promise<void> {
   try {
     const { synced, contacts } = await sendContacts(entries)
     toast(syncedWords(synced, contacts))
-  } catch (failure) { return toast((failure as Error).message || 'خطا') }
+  } catch (failure) { return tellFailure(failure, 'خطا') }
   onDone?.()
 }

@@ -65,7 +65,7 @@ test('the official channel stands first; previews open here and stay sealed on t
     { id: 1, last_message: { id: 3, type: 'text', text: 'sealed:x', enc: 1, enc_key: 'another' } },
   )]
   await refreshChats()
-  expect(shown()).toEqual([[2, undefined], [9, 'سلام'], [4, 'کوه'], [1, '']])
+  expect(shown()).toEqual([[2, undefined], [9, 'سلام'], [4, 'کوه'], [1, 'sealed:x']])
   expect(S.chats[2]!.last_message!.file_name).toBe('file')
   const copy = await snapGet<Chat[]>('/chats')
   expect(copy!.v.map(chat => chat.last_message?.text)).toEqual(['sealed:سلام', 'sealed:{"cap":"کوه","name":5}', undefined, 'sealed:x'])

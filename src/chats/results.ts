@@ -2,28 +2,32 @@
 import type { Chat } from './types'
 import { chatIcon } from './chat'
 import { personRow } from './people-rows'
+import { previewPlain } from './previews'
 import { foundMessages } from './search'
+import { wordsLine } from './words-line'
 import { fmtSize, listTime } from '../core/format'
 import { html, NOTHING, type Markup } from '../core/markup'
 import { S } from '../core/state'
 import { avatarHtml } from '../core/ui/avatar'
 import { icon } from '../core/ui/icons'
 
+export const SEARCH_NOTE = 'فقط پیام‌هایی پیدا می‌شوند که روی همین گوشی باز شده‌اند — برای جستجوی کامل، داخلِ همان گفتگو جستجو کن.'
+
 const section = (heading: string, rows: Markup[], note?: string): Markup => rows.length === 0 ? NOTHING
   : html`<div class="section-head"><h2>${heading}</h2></div><div class="rows">${rows}</div>${note && html`<p class="found-note">${note}</p>`}`
 
 const titleOf = (title?: string): Markup => html`<bdi>${title || 'چت خصوصی'}</bdi>`
 
-/** Whatever the server and this device have found for the words. */
-export function resultsMarkup(query: string): Markup {
+/** Whatever the server and this device have found for the words, beyond the chats whose rows stand above. */
+export function resultsMarkup(query: string, above: readonly Chat[]): Markup {
   const { users = [], chats = [], files = [] } = S.globalResults ?? {}
+  const listed = new Set(above.map(({ id }) => id)), writtenTo = new Set(above.map(chat => chat.peer_id))
   return html`${section('پیام‌ها', foundMessages(query).map(({ id, chat_id, chat_title, sender_name, text, created_at }) => html`
-    <button class="row" data-chat="${chat_id}" data-message="${id}"><span class="row-body"><span class="row-title one-line" dir="auto">${text.slice(0, 90)}</span>
-      <span class="row-line one-line"><bdi>${sender_name}</bdi> · ${titleOf(chat_title)} · ${listTime(created_at)}</span></span></button>`),
-  'فقط پیام‌هایی پیدا می‌شوند که روی همین گوشی باز شده‌اند — برای جستجوی کامل، داخلِ همان گفتگو جستجو کن.')
-  }${section('کاربران', users.map(user => personRow(user.display_name, user)))
-  }${section('گروه‌ها و کانال‌ها', chats.map(chat => html`
-    <button class="row" data-${chat.joined ? 'chat' : 'join'}="${chat.id}">${avatarHtml(chat)}${chatIcon(chat)}<span class="row-body"><bdi class="row-title one-line">${chat.title}</bdi></span>${
+    <button class="row" data-chat="${chat_id}" data-message="${id}"><span class="row-body"><span class="row-title first-words" dir="auto">${wordsLine(previewPlain(text))}</span>
+      <span class="row-line one-line">${sender_name !== chat_title && html`<bdi>${sender_name}</bdi> · `}${titleOf(chat_title)} · ${listTime(created_at)}</span></span></button>`), SEARCH_NOTE)
+  }${section('کاربران', users.filter(({ id }) => !writtenTo.has(id)).map(user => personRow(user.display_name, user)))
+  }${section('گروه‌ها و کانال‌ها', chats.filter(({ id }) => !listed.has(id)).map(chat => html`
+    <button class="row" data-${chat.joined ? 'chat' : 'join'}="${chat.id}">${avatarHtml(chat)}<span class="row-body found-chat">${chatIcon(chat)}<bdi class="row-title one-line">${chat.title}</bdi></span>${
       !chat.joined && html`<span class="tag">عضو نیستید</span>`}</button>`))
   }${section('فایل‌ها', files.map(({ id, chat_id, chat_title, file_name, file_size }) => html`
     <button class="row" data-chat="${chat_id}" data-message="${id}">${icon('paperclip')}<span class="row-body"><bdi class="row-title one-line">${file_name}</bdi>

@@ -1,6 +1,7 @@
 // Opens the words of each chat's newest message with the keys on this device. Files are never fetched for it.
 import type { Chat } from './types'
 import type { Message } from '../conversation/types'
+import { renderChatList } from './list'
 import { app } from '../core/app'
 import { S } from '../core/state'
 
@@ -9,9 +10,15 @@ type Opened = Pick<Message, 'text' | 'file_name' | '_dec'>
 /** By chat, the last one opened: every message that comes in reloads the whole list, and most of it hasn't changed. */
 const opened = new Map<number, { sealed: string; words: Opened }>()
 
-/** Writes into the records themselves. Without the account's key they stay sealed. */
+/** A key has opened on this device: the list on screen becomes readable, whether the server answers or not. */
+export async function openPreviews(): Promise<void> {
+  await e2eeDecryptPreviews(S.chats)
+  renderChatList()
+}
+
+/** Writes into the records themselves. What no key here opens stays sealed, for a key that may come. */
 export async function e2eeDecryptPreviews(chats: Chat[]): Promise<void> {
-  if (!S.e2eeReady) return
+  if (!S.e2eeReady && !app.E2EE.hasOld()) return
   await Promise.all(chats.map(async ({ id, last_message: message }) => {
     if (!message?.enc || message._dec || !message.text) return
     const known = opened.get(id)
@@ -24,10 +31,7 @@ export async function e2eeDecryptPreviews(chats: Chat[]): Promise<void> {
       const words = wordsOf(message, body)
       opened.set(id, { sealed: message.text, words })
       Object.assign(message, words)
-    } catch {
-      // The row then says only of what kind it is.
-      if (!secret) message.text = ''
-    }
+    } catch { /* the row says only of what kind it is */ }
   }))
 }
 

@@ -37,7 +37,7 @@ const destroyed = ({ expires_at }: Message): boolean => !!expires_at && expires_
 
 /** The newest messages with these words, from the server's answer and from this device. */
 export function foundMessages(query: string): FoundMessage[] {
-  const found = new Map((S.globalResults?.messages ?? []).map(message => [message.id, message]))
+  const found = new Map((S.globalResults?.messages ?? []).map(message => [message.id, { ...message, text: searchSnippet(message as Message, query) }]))
   const wanted = normSearch(query)
   for (const chat of S.chats.filter(app.E2EE_REQUIRED)) {
     const held = [...S.activeChat?.id === chat.id ? S.messages : [], ...S.msgCache?.get(chat.id) ?? [], chat.last_message]

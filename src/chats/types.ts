@@ -73,6 +73,8 @@ export interface FoundMessage {
 
 declare module '../core/state' {
   interface State {
+    /** By chat, the newest message that waits on this device to be sent. */
+    waiting?: Map<number, Message>
     /** How the first load of the list ended; unset while it runs. */
     chatsState?: 'loading' | 'ok' | 'error'
     /** When the list on screen was stored, in milliseconds; 0 when it is the server's. */

@@ -16,10 +16,10 @@ export interface MenuAnchor { x: number; y: number; touch?: boolean }
 const ARMED_AFTER_MS = 450
 const MARGIN = 8
 
-/** Opens the menu. `msgId` names a stored message when the menu is its own: then it gets the quick reactions. */
-export function showCtx(items: readonly ContextMenuItem[], msgId?: number | null, anchor?: MenuAnchor | null): void {
+/** Opens the menu. `msgId` names a stored message when the menu is its own: then it gets the quick reactions. `head` tells what another menu is about. */
+export function showCtx(items: readonly ContextMenuItem[], msgId?: number | null, anchor?: MenuAnchor | null, head?: Markup): void {
   $('#ctxOverlay')?.remove()
-  const overlay = element(html`<div id="ctxOverlay"><div class="ctx" role="menu" tabindex="-1">${msgId && reactionStrip(msgId)}${
+  const overlay = element(html`<div id="ctxOverlay"><div class="ctx" role="menu" tabindex="-1">${head}${msgId && reactionStrip(msgId)}${
     items.map(([label, , extra, icon], at) => html`<button class="ctx-row ${extra}" role="menuitem" data-at="${at}">${icon}${label}</button>`)}</div></div>`)
   const panel = overlay.firstElementChild as HTMLElement
   const row = msgId ? document.getElementById(`msg-${msgId}`) : null
