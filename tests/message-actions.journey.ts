@@ -176,6 +176,26 @@ test('by touch several messages go on to another chat, sealed and once; Back lea
   await expect(page.locator('#chatView.open')).toHaveCount(0)
 })
 
+test('what went to the wrong chat is taken back with one tap', async ({ browser, server }) => {
+  const [ann, ben, cem] = [await reader(browser, server), await reader(browser, server), await reader(browser, server)]
+  const [from, to] = [await chatOf(ann, ben), await chatOf(ann, cem)], { page } = ann
+  await say(page, from, 'فقط برای بن')
+  await open(page, from)
+  await menuOf(page, 'فقط برای بن')
+  await pick(page, 'فوروارد').click()
+  const target = page.locator(`[data-target="${to}"]`), sought = page.getByRole('dialog').getByRole('searchbox')
+  await sought.fill('کسی که نیست')
+  await expect(target).toBeHidden()
+  await sought.fill('مهم')
+  await target.click()
+  const copy = cem.page.locator(`[data-chat="${to}"]`)
+  await expect(copy).toContainText('فقط برای بن')
+  await page.getByText('برای پس گرفتن بزن').click()
+  await expect(copy).not.toContainText('فقط برای بن')
+  await expect(row(page, 'فقط برای بن'), 'back where it came from').toHaveCount(1)
+  expect(await page.evaluate(() => vesk.S.activeChat?.id)).toBe(from)
+})
+
 test('the keyboard edits, likes and copies; the draft waits, and without a network a deletion says so', async ({ browser, server }) => {
   test.slow()
   const [ann, ben] = [await reader(browser, server, { permissions: ['notifications', 'clipboard-read', 'clipboard-write'] }), await reader(browser, server)]

@@ -6,21 +6,11 @@ import { app } from '../core/app'
 import { $ } from '../core/dom'
 import { api } from '../core/net/api'
 import { S } from '../core/state'
+import { guard } from '../core/ui/guard'
 import { MI } from '../core/ui/icons'
 import { showCtx, type MenuAnchor } from '../core/ui/menu'
 import { askConfirm } from '../core/ui/questions'
 import { toast } from '../core/ui/toast'
-
-/** False when it failed, and the user knows why. */
-async function done(request: Promise<unknown>, otherwise: string): Promise<boolean> {
-  try {
-    await request
-    return true
-  } catch (failure) {
-    toast((failure as Error).message || otherwise)
-    return false
-  }
-}
 
 const HOUR = 3600
 
@@ -34,7 +24,7 @@ export function muteMenu(chat: Chat, anchor?: MenuAnchor): void {
 
 /** Until a Unix time, for ever, or 0 to let it be heard again. */
 export async function setChatMute({ id }: Chat, until: number | 'forever', word = 'گفتگو'): Promise<void> {
-  if (!await done(api(`/chats/${id}/mute`, { method: 'POST', body: { until } }), 'انجام نشد')) return
+  if (!await guard(() => api(`/chats/${id}/mute`, { method: 'POST', body: { until } }), 'انجام نشد')) return
   app.patchChat(id, { muted: !!until })
   const mark = $('#chMuted')
   if (S.activeChat?.id === id && mark) mark.hidden = !until
@@ -50,8 +40,8 @@ export async function clearHistoryFlow(chat: Chat): Promise<void> {
     ...chat.type === 'private' && { check: `برای ${named(chat)} هم پاک شود` },
   })
   if (!answer) return
-  const request = api(`/chats/${chat.id}/history`, { method: 'DELETE', body: { for_everyone: chat.type === 'private' && answer.check } })
-  if (!await done(request, 'پاک نشد — دوباره امتحان کن')) return
+  const clear = (): Promise<unknown> => api(`/chats/${chat.id}/history`, { method: 'DELETE', body: { for_everyone: chat.type === 'private' && answer.check } })
+  if (!await guard(clear, 'پاک نشد — دوباره امتحان کن')) return
   await forgetChatHistory(chat.id)
   void app.refreshChats()
   toast('تاریخچه پاک شد')
@@ -63,8 +53,8 @@ export async function blockFlow(chat: Chat, block: boolean): Promise<void> {
   if (block && !await askConfirm({
     title: `مسدود کردن ${named(chat, 'کاربر')}`, body: 'دیگر نمی‌تواند به شما پیام بدهد یا تماس بگیرد.', ok: 'مسدود کن', danger: true,
   })) return
-  const request = block ? api('/blocks', { method: 'POST', body: { user_id: peer } }) : api(`/blocks/${peer}`, { method: 'DELETE' })
-  if (!await done(request, block ? 'انجام نشد' : 'رفع مسدودی انجام نشد')) return
+  const change = (): Promise<unknown> => block ? api('/blocks', { method: 'POST', body: { user_id: peer } }) : api(`/blocks/${peer}`, { method: 'DELETE' })
+  if (!await guard(change, block ? 'انجام نشد' : 'رفع مسدودی انجام نشد')) return
   if (S.activeChat?.id === id) showComposerBlocked(block)
   toast(block ? 'مسدود شد' : 'رفع مسدودی شد')
 }
@@ -74,8 +64,8 @@ export async function deleteDmFlow(chat: Chat): Promise<void> {
     title: 'حذف گفتگو', body: 'گفتگو از فهرست شما حذف می‌شود.', check: `برای ${named(chat)} هم حذف شود`, ok: 'حذف', danger: true,
   })
   if (!answer) return
-  const request = answer.check ? api(`/chats/${chat.id}`, { method: 'DELETE' }) : api(`/chats/${chat.id}/leave`, { method: 'POST' })
-  if (!await done(request, 'حذف نشد')) return
+  const remove = (): Promise<unknown> => answer.check ? api(`/chats/${chat.id}`, { method: 'DELETE' }) : api(`/chats/${chat.id}/leave`, { method: 'POST' })
+  if (!await guard(remove, 'حذف نشد')) return
   if (S.activeChat?.id === chat.id) app.closeChat()
   else void app.refreshChats()
   toast(answer.check ? 'گفتگو برای هر دو طرف حذف شد' : 'گفتگو از فهرست شما حذف شد')

@@ -4,7 +4,7 @@ import type { Chat } from '../chats/types'
 import { confirmDeleteMsgs } from './delete-messages'
 import { forwardSheet } from './forward'
 import { canWrite, isMine, isReadable, managesChat } from './message-rules'
-import { dropMessage } from './patch'
+import { dropMessage } from './purge'
 import { pinMessage, unpinMessage } from './pinning'
 import { readersSheet } from './readers'
 import { reportSheet } from './report'
@@ -14,6 +14,7 @@ import { api } from '../core/net/api'
 import { PUBLIC_ORIGIN } from '../core/net/origins'
 import { S } from '../core/state'
 import { copyText } from '../core/ui/clipboard'
+import { guard } from '../core/ui/guard'
 import { MI } from '../core/ui/icons'
 import { showCtx, type ContextMenuItem, type MenuAnchor } from '../core/ui/menu'
 import { toast } from '../core/ui/toast'
@@ -70,10 +71,7 @@ function oneTimeRows(message: Message): Row[] {
 async function copy(text: string, done: string): Promise<void> { toast(await copyText(text) ? done : 'کپی نشد') }
 
 async function star(id: number): Promise<void> {
-  try {
-    await api(`/messages/${id}/star`, { method: 'POST', body: {} })
-    toast('ستاره‌دار شد')
-  } catch (failure) { toast((failure as Error).message || 'انجام نشد') }
+  if (await guard(() => api(`/messages/${id}/star`, { method: 'POST', body: {} }), 'انجام نشد')) toast('ستاره‌دار شد')
 }
 
 async function burn(id: number): Promise<void> {

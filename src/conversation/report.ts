@@ -1,4 +1,5 @@
 import { $ } from '../core/dom'
+import { tellFailure } from '../core/failures'
 import { html } from '../core/markup'
 import { api } from '../core/net/api'
 import { busyButton } from '../core/ui/busy'
@@ -15,7 +16,7 @@ export function reportSheet(messageId: number): void {
       const reason = $<HTMLInputElement>('input', panel)!.value
       try {
         await api('/reports', { method: 'POST', body: { target_type: 'message', target_id: messageId, reason } })
-      } catch (failure) { return toast((failure as Error).message || 'گزارش ثبت نشد') }
+      } catch (failure) { return tellFailure(failure, 'گزارش ثبت نشد') }
       // Another sheet may have taken its place.
       if (panel.isConnected) closeSheet()
       toast('گزارش ثبت شد — مدیر بررسی می‌کند')

@@ -7,12 +7,12 @@ import { clearSearchMarks, markSearchHit } from './search-marks'
 import type { Chat } from '../chats/types'
 import { app } from '../core/app'
 import { $ } from '../core/dom'
+import { tellFailure } from '../core/failures'
 import { faNum } from '../core/format'
 import { html } from '../core/markup'
 import { api } from '../core/net/api'
 import { S } from '../core/state'
 import { I, MI } from '../core/ui/icons'
-import { toast } from '../core/ui/toast'
 import './search.css'
 
 /** One phrase and what it has found. Another phrase begins another search; what comes in late for this one is let go. */
@@ -116,7 +116,7 @@ async function find(chat: Chat, query: string): Promise<void> {
   drawCount(mine)
   try { await mine.reading } catch (failure) {
     if (search !== mine) return
-    toast((failure as Error).message || 'جستجو انجام نشد')
+    tellFailure(failure, 'جستجو انجام نشد')
     search = before
   }
   mine.reading = undefined

@@ -5,6 +5,7 @@ import { openByUsername } from '../../core/frame/links'
 import { api } from '../../core/net/api'
 import { S, type User } from '../../core/state'
 import { copyText } from '../../core/ui/clipboard'
+import { guard } from '../../core/ui/guard'
 import { uiConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
 import { contactCard } from './contact-card'
@@ -83,10 +84,10 @@ async function addContact(_: HTMLElement, { text }: Message): Promise<void> {
   if (username) return openByUsername(username)
   if (!phone) return toast('این کارت شماره‌ای ندارد')
   if (!await uiConfirm(`«${name}» به مخاطبین شما اضافه شود؟`)) return
-  try {
+  await guard(async () => {
     const { contact } = await api<{ contact?: { user?: Pick<User, 'display_name'> } }>('/contacts', { method: 'POST', body: { name, phone } })
     toast(contact?.user ? `🎉 ${contact.user.display_name} عضو پیام‌رسان است!` : 'به مخاطبین اضافه شد')
-  } catch (failure) { toast((failure as Error).message) }
+  })
 }
 
 const DOUBLE_TAP_MS = 500
