@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expect, test } from './helpers/journey'
 import { ready, signUp } from './helpers/people'
+import { Phone } from './helpers/phone'
 import { installApp } from './helpers/worker'
 
 const openWallet = async (page: Page): Promise<void> => {
@@ -48,6 +49,31 @@ test('typed Rial become a request, its receipt is sent, and the approved money a
   await expect(page.locator('.balance-figure')).toHaveText('۱۲,۳۴۵ تومان')
   await expect(page.locator('.transactions')).toContainText('شارژ کیف پول')
   await expect(page.getByText('درخواستِ شارژِ باز')).toHaveCount(0)
+})
+
+test('the browser is killed while it asks for a top-up: there is one request, and the next tap leads to it', async ({ server }) => {
+  test.slow()
+  const phone = await Phone.of('reza', server.address)
+  const control = (method: string, body?: object): Promise<Response> =>
+    fetch(`${server.address}/_control/mishaps`, { method, headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) })
+  try {
+    let page = await phone.start()
+    const amount = async (): Promise<void> => {
+      await page.locator('#nav [data-tab="wallet"]').click()
+      await page.getByRole('button', { name: 'افزایش موجودی' }).click()
+    }
+    await amount()
+    await page.getByRole('button', { name: '۵۰ هزار' }).click()
+    await control('POST', { path: '/api/wallet/topup', kind: 'delay', ms: 500 })
+    const asked = page.waitForRequest('**/api/wallet/topup')
+    await page.getByRole('button', { name: 'ادامه — شارژِ ۵۰,۰۰۰ تومان' }).click()
+    await asked
+    await phone.kill()
+    await control('DELETE')
+    page = await phone.start()
+    await amount()
+    await expect(page.getByRole('dialog', { name: 'یک درخواستِ شارژِ باز داری' })).toContainText('۵۰,۰۰۰ تومان')
+  } finally { await phone.end() }
 })
 
 test('on a narrow phone no sum is cut off, and a notice leaves the button under it in reach', async ({ page }) => {

@@ -55,6 +55,9 @@ test('the server alone makes the price', async () => {
     return answer.body.error ?? before - balanceOf(kaveh)
   }
   expect(await spent({ plan_id, price: 1, gb: 0 })).toBe(79_500)
+  const old = await order(kaveh, { plan_id, expect: 27_000 })
+  expect([old.status, old.body.price]).toEqual([409, 79_500])
+  expect(await spent({ plan_id, expect: 79_500 })).toBe(79_500)
   expect(await spent({ service_type: 'regular', gb: 25, days: 15 })).toBe(115_000)
   for (const size of [{ gb: 26, days: 15 }, { gb: 1000, days: 15 }, { gb: 25, days: 16 }, { gb: 0, days: 0 }, {}]) {
     expect(await spent({ service_type: 'regular', ...size })).toContain('فروخته نمی‌شود')

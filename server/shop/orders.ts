@@ -7,7 +7,7 @@ import { enter } from './ledger'
 import { panelReady } from './panel'
 import { openShelf, planFor } from './plans'
 import { customPrice, KINDS, payable, pricing, sizeName } from './pricing'
-import { buyer, once, orderKey } from './purchases'
+import { asShown, buyer, once, purchase } from './purchases'
 import { recordSale } from './sales'
 import { addService, checkNew, type Size } from './services'
 import { isOn } from '../ground/settings'
@@ -37,10 +37,11 @@ api.post('/discounts/check', async c => {
 
 api.post('/orders', async c => {
   const me = buyer(c)
-  const { code, custom_name = '', order_key, ...wanted } = await bodyOf(c, { ...wish, code: maybe(text(64)), custom_name: maybe(text(32)), order_key: orderKey })
+  const { code, custom_name = '', order_key, expect, ...wanted } = await bodyOf(c, { ...wish, code: maybe(text(64)), custom_name: maybe(text(32)), ...purchase })
   return c.json(await once(me, order_key, () => {
     const { title, plan_id, ...size } = goodsFor(me, wanted)
     const { discount_id, final: price } = code ? discountOn(me, code, size.price) : { final: size.price }
+    asShown(price, expect)
     checkNew(custom_name)
     enter(me, 'purchase', -price, title)
     const service = addService(me, { ...size, price }, { note: custom_name })

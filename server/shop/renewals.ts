@@ -7,36 +7,39 @@ import { enter } from './ledger'
 import { clientOf, GB, panelReady } from './panel'
 import { planFor, plansFor } from './plans'
 import { customPrice, payable, pricing, sizeName } from './pricing'
-import { buyer, once, orderKey } from './purchases'
+import { asShown, buyer, once, purchase } from './purchases'
 import { recordSale, type Sale } from './sales'
 import { allServices, begin, myService, onNewEnd, setEnd, type StoredService } from './services'
 import { onLoad, saveSoon } from '../ground/state'
 
-function pay(me: Account, service: StoredService, how: Sale['how'], price: number, title: string, plan_id?: number): void {
-  enter(me, 'purchase', -payable(price), `تمدید ${service.note || title}`)
-  recordSale({ user_id: me.id, service_id: service.id, how, title, plan_id, price })
+interface Terms { how: Sale['how']; title: string; plan_id?: number; expect?: number }
+
+function pay(me: Account, service: StoredService, price: number, { expect, ...sale }: Terms): void {
+  asShown(price, expect)
+  enter(me, 'purchase', -payable(price), `تمدید ${service.note || sale.title}`)
+  recordSale({ user_id: me.id, service_id: service.id, price, ...sale })
 }
 
 /** The same plan from zero. The price is what the renewal sheet shows: cut down to whole thousands. */
-function renew(me: Account, service: StoredService, how: 'renew' | 'auto'): void {
+function renew(me: Account, service: StoredService, how: 'renew' | 'auto', expect?: number): void {
   const { service_type, gb } = service
   const days = service.days || 30
   const plan = plansFor(me).find(one => one.service_type === service_type && one.gb === gb && one.days === days)
   if (!plan && !gb) throw new Refusal('این پلن دیگر فروخته نمی‌شود — پلنِ دیگری انتخاب کن', 409)
   const full = plan?.price ?? customPrice(service_type, gb, days, me)
   const price = Math.min(full, Math.floor(Math.round(full * (1 - pricing().renew.discount_pct / 100)) / 1000) * 1000)
-  pay(me, service, how, price, plan?.title ?? sizeName(gb, days), plan?.id)
+  pay(me, service, price, { how, title: plan?.title ?? sizeName(gb, days), plan_id: plan?.id, expect })
   Object.assign(service, { days, price })
   begin(service)
 }
 
 /** What is left stays; a service that has ended goes on from now. */
-function add(me: Account, service: StoredService, gb: number, days: number): void {
+function add(me: Account, service: StoredService, gb: number, days: number, expect?: number): void {
   const { gb_steps, day_steps } = pricing().renew
   if (!service.gb) throw new Refusal('حجمِ این سرویس نامحدود است — همان پلن را تمدید کن', 409)
   if (!gb_steps.includes(gb) || !day_steps.includes(days)) throw new Refusal('این حجم و مدت فروخته نمی‌شود', 409)
   const price = customPrice(service.service_type, gb, days, me)
-  pay(me, service, 'add', price, sizeName(gb, days))
+  pay(me, service, price, { how: 'add', title: sizeName(gb, days), expect })
   const client = clientOf(service.id)!
   service.gb += gb
   client.limit += gb * GB
@@ -48,9 +51,9 @@ function add(me: Account, service: StoredService, gb: number, days: number): voi
   setEnd(service, Math.max(service.expiry_at, seconds()) + days * 86_400)
 }
 
-function change(me: Account, service: StoredService, planId: number): void {
+function change(me: Account, service: StoredService, planId: number, expect?: number): void {
   const plan = planFor(me, planId)
-  pay(me, service, 'switch', plan.price, plan.title, plan.id)
+  pay(me, service, plan.price, { how: 'switch', title: plan.title, plan_id: plan.id, expect })
   const { service_type, gb, days, price } = plan
   Object.assign(service, { service_type, gb, days, price, is_test: false })
   begin(service)
@@ -59,15 +62,15 @@ function change(me: Account, service: StoredService, planId: number): void {
 api.post('/services/:id/renew', async c => {
   const me = buyer(c)
   const { service } = myService(c)
-  const { mode, gb = 0, days = 0, plan_id = 0, order_key } = await bodyOf(c, {
-    mode: oneOf('renew', 'add', 'switch'), gb: maybe(whole()), days: maybe(whole()), plan_id: maybe(id), order_key: orderKey,
+  const { mode, gb = 0, days = 0, plan_id = 0, order_key, expect } = await bodyOf(c, {
+    mode: oneOf('renew', 'add', 'switch'), gb: maybe(whole()), days: maybe(whole()), plan_id: maybe(id), ...purchase,
   })
   return c.json(await once(me, order_key, () => {
     if (!clientOf(service.id) || service.status === 'refunded' || service.status === 'deleted') throw new Refusal('این سرویس دیگر تمدید نمی‌شود — یک سرویسِ تازه بگیر', 409)
     if (service.is_test && mode !== 'switch') throw new Refusal('اکانتِ تست تمدید نمی‌شود — یک پلن بگیر', 409)
-    if (mode === 'renew') renew(me, service, 'renew')
-    else if (mode === 'add') add(me, service, gb, days)
-    else change(me, service, plan_id)
+    if (mode === 'renew') renew(me, service, 'renew', expect)
+    else if (mode === 'add') add(me, service, gb, days, expect)
+    else change(me, service, plan_id, expect)
     return {}
   }, panelReady))
 })

@@ -94,7 +94,8 @@ test('renewing starts from zero, adding keeps what is left, another plan takes i
     return answer.body.error ?? before - balanceOf(who)
   }
   await pass(10 * DAY)
-  expect(await spent({ mode: 'renew' })).toBe(67_000)
+  expect(await spent({ mode: 'renew', expect: 79_000 })).toBe('قیمت عوض شده — اگر موافقی دوباره بزن')
+  expect(await spent({ mode: 'renew', expect: 67_000 })).toBe(67_000)
   expect(await read(who, id)).toMatchObject({ service: { gb: 20, gb_left: 20, expiry_at: expect.closeTo(expiry_at + 10 * DAY, -2) } })
   await pass(DAY)
   const left = (await owned(who))[0]!.gb_left

@@ -17,7 +17,7 @@ export const newKey = (): string => `trial-key-${++keys}`
 
 export const monthly = (more: Partial<StoredPlan> = {}): StoredPlan => addPlan({ title: 'ماهانه', service_type: 'regular', gb: 20, days: 30, price: 79_500, ...more })
 
-export function order(who: Newcomer, body: object): Promise<Answer<{ duplicate?: boolean; error?: string; need?: number }>> {
+export function order(who: Newcomer, body: object): Promise<Answer<{ duplicate?: boolean; error?: string; need?: number; price?: number }>> {
   return ask('POST /orders', { as: who, body: { custom_name: '', order_key: newKey(), ...body } })
 }
 

@@ -2,6 +2,7 @@
 import { api } from '../core/net/api'
 import { cachedGet } from '../core/net/copies'
 import { ck, offGet, offPut } from '../core/net/offline'
+import { saidNo } from '../core/net/purchases'
 
 export type ServiceKind = 'regular' | 'national'
 
@@ -116,10 +117,24 @@ export interface ServiceList { services: Service[] }
 /** Network first, then the device copy; throws when there is neither. `at` is the copy's time, 0 for an answer. */
 export function readServices(): Promise<{ d: ServiceList; at: number }> { return cachedGet<ServiceList>('/services') }
 export function readCatalog(): Promise<{ d: StoreCatalog; at: number }> { return cachedGet<StoreCatalog>('/plans') }
-/** Always from the server: what is left is never shown from a copy. */
-export function readService(id: number): Promise<ServiceAnswer> { return api<ServiceAnswer>(`/services/${id}`) }
+/** Always from the server: nobody pays a price of yesterday. */
+export function liveCatalog(): Promise<StoreCatalog> { return api<StoreCatalog>('/plans') }
 export function readTestAccount(): Promise<TestAccountInfo> { return api<TestAccountInfo>('/test-account') }
-export function claimTest(): Promise<TestClaim> { return api<TestClaim>('/test-account/claim', { method: 'POST' }) }
+
+/** Always from the server: what is left is never shown from a copy. The links stay on this device, for when the server is out of reach. */
+export async function readService(id: number): Promise<ServiceAnswer> {
+  const answer = await api<ServiceAnswer>(`/services/${id}`)
+  if (answer.live) void saveLinks(id, answer.live)
+  return answer
+}
+
+/** One whose answer was lost may have been made all the same. */
+export async function claimTest(): Promise<TestClaim> {
+  try { return await api<TestClaim>('/test-account/claim', { method: 'POST' }) } catch (failure) {
+    if (saidNo(failure) || (await readTestAccount().catch(() => undefined))?.can_claim !== false) throw failure
+    return {}
+  }
+}
 
 const linksKey = (id: number): string => ck(`svc/${id}`)
 
@@ -174,14 +189,14 @@ export function quotaOf(service: Service, live: ServiceLive): Quota {
   return { total, left, fraction: Math.min(1, left / total) }
 }
 
-/** Time to renew: little volume or few days left. */
-export function runsLow({ total, fraction }: Quota, days: number | null): boolean {
-  return (total > 0 && fraction <= 0.12) || (days !== null && days <= 3)
+/** Time to renew: little volume or few days left. A test account has no more than a day from the start. */
+export function runsLow({ total, fraction }: Quota, days: number | null, { is_test }: Service): boolean {
+  return (total > 0 && fraction <= 0.12) || (days !== null && days <= 3 && !is_test)
 }
 
 export function kindName(kind: ServiceKind | undefined): string { return kind === 'national' ? 'نت ملی' : 'سرویس VIP' }
 /** As its owner knows it. */
-export function serviceName(service: Service): string { return service.note || kindName(service.service_type) }
+export function serviceName({ note, email, service_type }: Service): string { return note || email || kindName(service_type) }
 
 declare module '../core/state' {
   interface State {

@@ -1,8 +1,8 @@
 import type { Page, Worker } from '@playwright/test'
 
 /** Opens the app and waits until the whole of it is on the device. */
-export async function installApp(page: Page): Promise<Worker> {
-  await page.goto('/')
+export async function installApp(page: Page, address = '/'): Promise<Worker> {
+  await page.goto(address)
   await page.evaluate(async () => {
     await navigator.serviceWorker.ready
     if (!navigator.serviceWorker.controller) {

@@ -1,4 +1,5 @@
 import { app } from '../app'
+import { S } from '../state'
 import { toast } from '../ui/toast'
 
 // The radio says "online" behind a filtered name too, so requests decide: failures since the last one that reached the server.
@@ -23,9 +24,9 @@ export function netFail(): void {
   if (++failures === 1) tell()
 }
 
-/** Asked first by whatever spends money or sets up a service: true, with a notice, while there is no network. */
+/** Asked first by whatever sets something up on the server: true, with a notice, while there is no network. One lost request isn't that. */
 export function needNet(what?: string): boolean {
-  if (!isOffline()) return false
+  if (!isOffline() || (navigator.onLine && S.socket?.connected)) return false
   toast(`📴 ${what || 'این کار'} به اینترنت نیاز دارد`)
   return true
 }

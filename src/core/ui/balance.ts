@@ -5,4 +5,6 @@ import { faWallet, fmtWallet } from '../format'
 export function repaintWallet(): void {
   for (const place of $$('[data-balance]')) place.textContent = fmtWallet()
   $('#hbWalletBal')?.replaceChildren(faWallet())
+  // What a pay button does depends on it.
+  for (const button of $$('[data-pay]')) button.dispatchEvent(new Event('money'))
 }

@@ -5,12 +5,12 @@ import { fill, html, NOTHING, type Markup } from '../../core/markup'
 import { cachedGet } from '../../core/net/copies'
 import { S, type State } from '../../core/state'
 import { I } from '../../core/ui/icons'
-import { shopHeader } from '../../core/ui/page-head'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import './guide.css'
 import { FAQ_DEFAULT, GUIDE_STEPS, type Question } from './guide-words'
 import { PLATFORMS } from './platforms'
 import { serverLink } from './server-link'
+import { innerPage } from '../inner-page'
 import { staying } from '../staying'
 
 interface Help { guide_steps?: State['guideSteps']; tutorials?: State['tutorials']; faq?: Question[] }
@@ -55,7 +55,7 @@ export async function connectGuideSheet(): Promise<void> {
 }
 
 export async function renderGuide(view: HTMLElement): Promise<void> {
-  fill(view, html`${shopHeader('راهنما و سوالات')}${section('آموزش متنی اتصال')}<ol class="guide-steps">${stepCards()}</ol>
+  innerPage(view, 'راهنما و سوالات', html`${section('آموزش متنی اتصال')}<ol class="guide-steps">${stepCards()}</ol>
     <div data-films></div>${section('سوالات متداول')}<div class="rows" data-faq></div>`)
   const list = $('[data-faq]', view)!
   const { faq } = await readHelp()

@@ -67,6 +67,6 @@ export function svcGaugesHtml(live: ServiceLive, service: Service): Markup {
   const left = liveDaysLeft(live)
   // Old answers don't say whether it is on.
   const off = live.enable === false
-  return html`<div class="${(off || runsLow(quota, left)) && 'is-low'}">${off && html`<p class="gauges-off">این سرویس غیرفعال است</p>`}
+  return html`<div class="${(off || runsLow(quota, left, service)) && 'is-low'}">${off && html`<p class="gauges-off">این سرویس غیرفعال است</p>`}
     <div class="gauges">${volumeGauge(quota, faNum(Math.round(quota.total)))}${dayGauge(service, left)}</div></div>`
 }

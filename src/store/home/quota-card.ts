@@ -26,7 +26,7 @@ export function quotaHtml(service: Service, live: ServiceLive | null): Markup {
   const quota = live && quotaOf(service, live)
   const days = daysLeft(service)
   const total = quota?.total ?? service.gb
-  const low = runsLow(quota ?? { total: 0, left: null, fraction: 1 }, days)
+  const low = runsLow(quota ?? { total: 0, left: null, fraction: 1 }, days, service)
   const price = low && service.price > 0 && ` — ${fmtToman(service.price)}`
   return html`<section class="card quota${low && ' is-low'}">
     <div class="quota-head"><b class="one-line" dir="auto">${packageName(service, total)}</b>${stateTag(service, low)}${

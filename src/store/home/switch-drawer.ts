@@ -5,6 +5,7 @@ import { switchTab } from '../../core/frame/dock'
 import { html, type Markup } from '../../core/markup'
 import { I, SET_IC } from '../../core/ui/icons'
 import { closeSheet, sheet } from '../../core/ui/sheet'
+import { gbText } from './gauges'
 import { daysLeft, isAlive, quotaOf, serviceName, type Service } from '../records'
 import { held, liveFigures } from './switch-state'
 
@@ -35,7 +36,9 @@ function row(service: Service, place: number): Markup {
     return html`<div class="row ended" ${delay}><span class="drawer-badge warn">${SET_IC.warn}</span>${words(service, 'پایان‌یافته')}<button class="button soft small" data-renew="${service.id}">تمدید</button></div>`
   }
   const days = daysLeft(service)
-  const line = `${service.gb ? `${faNum(service.gb)} گیگ` : 'نامحدود'}${days === null ? '' : ` · ${faNum(days)} روز مانده`}`
+  // Old answers don't say how much is left.
+  const volume = service.gb_left === undefined ? `بستهٔ ${faNum(service.gb)} گیگ` : `${gbText(service.gb_left)} گیگ`
+  const line = `${service.gb ? volume : 'نامحدود'}${days === null ? '' : ` · ${faNum(days)} روز مانده`}`
   const chosen = service.id === held.activeId
   return html`<button class="row" data-pick="${service.id}" ${delay}${chosen && html` aria-current="true"`}>
     <span class="drawer-badge">${chosen && remaining(service)}${badge}</span>${words(service, line, chosen && held.state === 'connected')}${

@@ -48,7 +48,7 @@ export function wireBuilder(body: HTMLElement, kind: ServiceKind): void {
   }
   builder.onclick = ({ target }) => {
     const { volume, time, buy } = (target as Element).closest<HTMLElement>('button')?.dataset ?? {}
-    if (buy !== undefined) return buyPreview({ title: `${faNum(gb)} گیگ · ${faNum(days[at])} روزه`, service_type: kind, gb, days: days[at]!, price: price() })
+    if (buy !== undefined) return buyPreview({ title: `${faNum(gb)} گیگ · ${faNum(days[at])} روزه`, service_type: kind, gb, days: days[at]! })
     chosen.taken = Math.min(steps, Math.max(0, chosen.taken + Number(volume ?? 0)))
     chosen.at = Math.min(days.length - 1, Math.max(0, at + Number(time ?? 0)))
     show()

@@ -3,9 +3,11 @@ import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { api, ApiError } from '../../core/net/api'
 import { snapPut } from '../../core/net/copies'
-import { offWipe } from '../../core/net/offline'
-import { netFail, netOk } from '../../core/net/status'
+import { offDel, offWipe } from '../../core/net/offline'
+import { settlePurchases } from '../../core/net/purchases'
+import { netOk } from '../../core/net/status'
 import { GUEST_ME, S } from '../../core/state'
+import { repaintWallet } from '../../core/ui/balance'
 import { closeSheet } from '../../core/ui/sheet'
 import { buyPreview, type CheckoutOrder } from './checkout'
 import { calcPrice } from './prices'
@@ -18,7 +20,7 @@ vi.mock('../../core/net/api', async original => ({ ...await original<object>(), 
 vi.mock('../../core/frame/dock', () => ({ switchTab: vi.fn((tab: string) => { S.tab = tab }) }))
 
 const pricing: Pricing = { regular: { gb: 2000, day: 500 }, national: { gb: 1000, day: 100 }, reseller_discount_pct: 10 }
-const order: CheckoutOrder = { plan_id: 3, title: 'ماهانه', service_type: 'regular', gb: 20, days: 30, price: 79_000 }
+const order: CheckoutOrder = { plan_id: 3, title: 'ماهانه', service_type: 'regular', gb: 20, days: 30 }
 const shelf = (key: 'regular' | 'national', on: boolean): object => ({ key, title: key, on })
 
 /** What the server does, by path; each call is kept with its body. */
@@ -26,16 +28,21 @@ let answers: Record<string, (body: Record<string, unknown>) => unknown>
 let calls: { path: string; body: Record<string, unknown> }[]
 const callsTo = (path: string): Record<string, unknown>[] => calls.filter(call => call.path === path).map(call => call.body)
 const settled = (): Promise<void> => new Promise(resolve => { setTimeout(resolve, 30) })
+/** Long enough to have read a button that changed by itself. */
+const aMoment = (): Promise<void> => new Promise(resolve => { setTimeout(resolve, 400) })
+let wallet: { balance: number }
 
 beforeEach(async () => {
   S.me = { ...GUEST_ME, id: 7, role: 'user', wallet_balance: 100_000 }
   Object.assign(S, { guest: false, tab: 'store', storeData: undefined, storeAt: 0, storeSection: undefined, testInfo: undefined })
   closeSheet()
-  sessionStorage.clear()
   netOk()
   await offWipe(7)
+  await offDel('kv', 'buys:7')
+  await settlePurchases()
   calls = []
-  answers = { '/config': () => ({ me: { ...S.me, wallet_balance: 21_000 } }) }
+  wallet = { balance: 100_000 }
+  answers = { '/wallet': () => ({ ...wallet }), '/plans': () => ({ plans: [{ ...order, id: 3, price: 79_000, active: 1 }] }), '/orders': () => ({ duplicate: false }) }
   Object.assign(app, { topupStart: vi.fn() })
   vi.mocked(api).mockImplementation(async (path, { body = {} } = {}) => {
     calls.push({ path, body: body as Record<string, unknown> })
@@ -51,77 +58,115 @@ test('prices of a size of one\'s own', () => {
   expect(calcPrice(undefined, 'regular', 20, 30)).toBeNull()
 })
 
-test('an order whose answer was lost is the same order at the next tap; the balance is the server\'s', async () => {
-  const landed = new Set<unknown>()
-  answers['/orders'] = ({ order_key }) => {
-    if (landed.has(order_key)) return { duplicate: true }
-    landed.add(order_key)
-    throw new ApiError('سرور دیر جواب داد', { timeout: true })
-  }
+/** The order is on screen, at a price that the server may have changed since. */
+function openOrder(price = 79_000): HTMLElement {
+  S.storeData = { plans: [{ ...order, id: 3, price, active: 1 }] } as StoreCatalog
   buyPreview(order)
-  $('[data-pay]')!.click()
-  $('[data-pay]')!.click()
-  await vi.waitFor(() => expect($('.form-error')!.textContent).toBe('سرور دیر جواب داد'))
+  return $('[data-pay]')!
+}
+const idle = (button: HTMLElement): Promise<void> => vi.waitFor(() => expect(button.classList.contains('is-busy')).toBe(false))
+const apply = async (code: string): Promise<void> => {
+  $<HTMLInputElement>('#buyCode')!.value = code
+  $<HTMLFormElement>('[data-code]')!.requestSubmit()
   await settled()
-  closeSheet()
-  buyPreview(order)
-  $('[data-pay]')!.click()
-  await vi.waitFor(() => expect(S.tab).toBe('home'))
-  await vi.waitFor(() => expect(S.me!.wallet_balance).toBe(21_000))
-  expect($('.toast')!.textContent).toContain('این خرید قبلاً ثبت شده بود')
-  expect($('.rw-ov')).toBeNull()
-  expect(callsTo('/orders')).toHaveLength(2)
-  expect(landed.size).toBe(1)
+}
 
-  // The same plan once more is meant anew.
-  answers['/orders'] = () => ({ duplicate: false })
-  S.me!.wallet_balance = 100_000
-  buyPreview(order)
-  $('[data-pay]')!.click()
-  await vi.waitFor(() => expect(callsTo('/orders')).toHaveLength(3))
-  expect(landed).not.toContain(callsTo('/orders')[2]!.order_key)
-})
-
-test('a short wallet leads to a top-up of what is missing; a code may make it enough, a refused one takes it back', async () => {
-  S.me!.wallet_balance = 70_000
-  answers['/discounts/check'] = ({ code }) => {
-    if (code !== 'BAHAR') throw new ApiError('مهلتِ این کد تمام شده', { status: 409 })
-    return { discount: 10_000, final: 69_000 }
-  }
-  buyPreview(order)
-  const pay = $('[data-pay]')!, field = $<HTMLInputElement>('#buyCode')!
-  const apply = async (code: string): Promise<void> => {
-    field.value = code
-    $<HTMLFormElement>('[data-code]')!.requestSubmit()
-    await settled()
-  }
-  expect($('[data-short]')!.textContent).toContain('۹,۰۰۰')
-  await apply('BAHAR')
-  expect($('[data-short]')!.hidden).toBe(true)
-  expect(pay.textContent).toBe('پرداخت و ساخت کانفیگ')
-  await apply('YALDA')
-  expect($('[data-code] .field-hint')!.textContent).toBe('مهلتِ این کد تمام شده')
-  expect($('[data-total]')!.textContent).toContain('۷۹,۰۰۰')
+test('what was shown is what is paid: an old copy\'s price is shown anew and asked for again', async () => {
+  const pay = openOrder(27_000)
   pay.click()
-  await vi.waitFor(() => expect(app.topupStart).toHaveBeenCalledWith(9000))
+  pay.click()
+  await vi.waitFor(() => expect($('.form-error')!.textContent).toBe('قیمت عوض شده — اگر موافقی دوباره بزن'))
+  expect($('[data-total]')!.textContent).toContain('۷۹,۰۰۰')
   expect(callsTo('/orders')).toEqual([])
+  await idle(pay)
+  // Meant for the words before.
+  pay.click()
+  expect(callsTo('/plans')).toHaveLength(1)
+  await aMoment()
+  pay.click()
+  await vi.waitFor(() => expect(S.tab).toBe('home'))
+  expect(callsTo('/orders')).toMatchObject([{ plan_id: 3, expect: 79_000 }])
 })
 
-test('an unknown balance is never short, and offline nothing is ordered', async () => {
+test('a tap does what its words said: money that comes in under the sheet turns the top-up into a purchase', async () => {
+  wallet.balance = S.me!.wallet_balance = 70_000
+  const pay = openOrder()
+  expect(pay.textContent).toBe('شارژ کیف پول')
+  wallet.balance = S.me!.wallet_balance = 400_000
+  repaintWallet()
+  expect(pay.textContent).toBe('پرداخت و ساخت کانفیگ')
+  pay.click()
+  await settled()
+  expect([callsTo('/orders'), vi.mocked(app.topupStart).mock.calls]).toEqual([[], []])
+  await aMoment()
+  pay.click()
+  await vi.waitFor(() => expect(callsTo('/orders')).toHaveLength(1))
+})
+
+test('too little money, by the server\'s word: the doubt is over and the way to a top-up is there', async () => {
   delete S.me!.wallet_balance
-  answers['/orders'] = () => { throw new ApiError('موجودی کیف پول کافی نیست', { status: 402 }) }
-  buyPreview(order)
+  const pay = openOrder()
   expect($('[data-balance]')!.textContent).toBe('—')
-  netFail()
-  $('[data-pay]')!.click()
-  expect($('.toast')!.textContent).toBe('📴 خرید سرویس به اینترنت نیاز دارد')
-  expect(calls).toEqual([])
-  netOk()
-  $('[data-pay]')!.click()
-  await vi.waitFor(() => expect($('.form-error .link')).toBeTruthy())
-  await vi.waitFor(() => expect($('[data-balance]')!.textContent).toContain('۲۱,۰۰۰'))
-  $('.form-error .link')!.click()
+  answers['/orders'] = () => { throw new ApiError('اتصال به سرور برقرار نشد', { offline: true }) }
+  pay.click()
+  await vi.waitFor(() => expect($('.pay-note')!.textContent).toContain('شاید همین خرید انجام شده باشد'))
+  await idle(pay)
+  answers['/orders'] = () => {
+    wallet.balance = 21_000
+    throw new ApiError('موجودی کیف پول کافی نیست', { status: 402, data: { error: 'موجودی کیف پول کافی نیست' } })
+  }
+  await aMoment()
+  pay.click()
+  await vi.waitFor(() => expect(pay.textContent).toBe('شارژ کیف پول'))
+  expect(new Set(callsTo('/orders').map(({ order_key }) => order_key)).size).toBe(1)
+  await aMoment()
+  pay.click()
   await vi.waitFor(() => expect(app.topupStart).toHaveBeenCalledWith(58_000))
+})
+
+test('a code counts as it stands in the field: typed only, refused, taken out', async () => {
+  const codes: Record<string, number> = { BAHAR: 69_000 }
+  answers['/discounts/check'] = ({ code }) => {
+    const final = codes[code as string]
+    if (!final) throw new ApiError('مهلتِ این کد تمام شده', { status: 409, data: { error: 'مهلتِ این کد تمام شده' } })
+    return { discount: 79_000 - final, final }
+  }
+  wallet.balance = S.me!.wallet_balance = 70_000
+  const pay = openOrder()
+  expect($('.pay-note')!.textContent).toContain('۹,۰۰۰')
+  await apply('BAHAR')
+  expect($('.pay-note')!.textContent).toBe('')
+  expect(pay.textContent).toBe('پرداخت و ساخت کانفیگ')
+  // Used up meanwhile.
+  delete codes.BAHAR
+  wallet.balance = 100_000
+  pay.click()
+  await vi.waitFor(() => expect($('.form-error')!.textContent).toBe('مهلتِ این کد تمام شده'))
+  expect($('[data-total]')!.textContent).toContain('۷۹,۰۰۰')
+  await idle(pay)
+  codes.YALDA = 60_000
+  $<HTMLInputElement>('#buyCode')!.value = 'YALDA'
+  await aMoment()
+  pay.click()
+  await vi.waitFor(() => expect($('[data-total]')!.textContent).toContain('۶۰,۰۰۰'))
+  await idle(pay)
+  await apply('')
+  expect(callsTo('/orders')).toEqual([])
+  pay.click()
+  await vi.waitFor(() => expect(callsTo('/orders')).toHaveLength(1))
+  expect(callsTo('/orders')[0]).toMatchObject({ expect: 79_000 })
+  expect(callsTo('/orders')[0]).not.toHaveProperty('code')
+})
+
+test('a server\'s error isn\'t the phone\'s, and there is another try', async () => {
+  const view = document.body.appendChild(Object.assign(document.createElement('main'), { id: 'mainView' }))
+  answers['/plans'] = () => { throw new ApiError('سرور جواب نداد', { status: 502 }) }
+  renderShopStore(view)
+  await vi.waitFor(() => expect($('.empty', view)?.textContent).toContain('سرور جواب نداد'))
+  answers['/plans'] = () => ({ plans: [{ ...order, id: 3, price: 1, active: 1 }] })
+  $('[data-retry]', view)!.click()
+  await vi.waitFor(() => expect($('[data-plan]', view)).toBeTruthy())
+  view.remove()
 })
 
 test.each([
@@ -137,8 +182,9 @@ test.each([
 })
 
 test('the store from the device: its age shows only when the server stays silent', async () => {
-  const catalog = { plans: [{ ...order, id: 3, active: 1 }], pricing: { ...pricing, builder: { gb_min: 5, gb_max: 22, gb_step: 10, days: [7] } } }
+  const catalog = { plans: [{ ...order, id: 3, price: 79_000, active: 1 }], pricing: { ...pricing, builder: { gb_min: 5, gb_max: 22, gb_step: 10, days: [7] } } }
   await snapPut('/plans', catalog)
+  delete answers['/plans']
   document.body.insertAdjacentElement('beforeend', Object.assign(document.createElement('main'), { id: 'mainView' }))
   const view = $('#mainView')!
   renderShopStore(view)

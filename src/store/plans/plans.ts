@@ -35,8 +35,8 @@ export function renderStore(kind: ServiceKind): void {
   body.onclick = ({ target }) => {
     const { plan, test: claim } = (target as Element).closest<HTMLElement>('[data-plan], [data-test]')?.dataset ?? {}
     if (claim !== undefined) return void app.claimTestAccount()
-    const { id, title, description, gb, days, price } = shown.find(one => one.id === Number(plan)) ?? {}
-    if (id) buyPreview({ plan_id: id, title: title!, description, service_type: kind, gb: gb!, days: days!, price: price! })
+    const { id, title, description, gb, days } = shown.find(one => one.id === Number(plan)) ?? {}
+    if (id) buyPreview({ plan_id: id, title: title!, description, service_type: kind, gb: gb!, days: days! })
   }
   if (builder) wireBuilder(body, kind)
 }

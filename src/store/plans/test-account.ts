@@ -1,5 +1,6 @@
 // The free test account that newcomers try the VPN with.
 import { app } from '../../core/app'
+import { tellFailure } from '../../core/failures'
 import { needNet } from '../../core/net/status'
 import { S } from '../../core/state'
 import { SET_IC } from '../../core/ui/icons'
@@ -20,6 +21,6 @@ export async function claimTestAccount(): Promise<void> {
     if (S.testInfo) S.testInfo = { ...S.testInfo, can_claim: false }
     void afterPurchase({ title: 'هدیه‌ات فعال شد!', sub: 'اکانتِ تستِ رایگانت آمادهٔ اتصال است', icon: SET_IC.gift, tone: 'green' })
   } catch (failure) {
-    toast((failure as Error).message || 'خطا')
+    tellFailure(failure)
   } finally { claiming = false }
 }

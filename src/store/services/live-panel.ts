@@ -1,10 +1,11 @@
 // What unfolds under a service's card: its live figures, its links for other apps, its management.
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
+import { tellFailure, wordsOf } from '../../core/failures'
 import { faNum } from '../../core/format'
 import { switchTab } from '../../core/frame/dock'
 import { fill, html, type Markup } from '../../core/markup'
-import { api } from '../../core/net/api'
+import { api, type ApiError } from '../../core/net/api'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { I, icon, SET_IC } from '../../core/ui/icons'
@@ -16,12 +17,12 @@ import { copyToast } from '../copy-toast'
 import { svcGaugesHtml } from '../home/gauges'
 import { invoiceSheet } from './invoice'
 import { toggleQR } from '../qr-toggle'
-import { linksCopy, readService, saveLinks, type Service, type ServiceKind, type ServiceLinks, type ServiceLive } from '../records'
+import { linksCopy, readService, type Service, type ServiceKind, type ServiceLinks, type ServiceLive } from '../records'
 import { rotateSheet } from './rotate'
 import { forgetUsage } from './usage'
 
-/** What the panel is drawn from: live, or the links that this device kept at `at`. */
-interface Shown { id: number; kind: ServiceKind; links: ServiceLinks; live?: ServiceLive; service?: Service; at: number }
+/** What the panel is drawn from: live, or the links that this device kept at `at`. `reason` is the server's; none while it is out of reach. */
+interface Shown { id: number; kind: ServiceKind; links: ServiceLinks; live?: ServiceLive; service?: Service; at: number; reason?: string }
 
 /** Opens the panel under the service's card; once it is drawn, folds and unfolds it. */
 export async function loadServiceLive(id: number, kind: ServiceKind): Promise<void> {
@@ -35,36 +36,36 @@ export async function loadServiceLive(id: number, kind: ServiceKind): Promise<vo
   box.hidden = false
   fill(box, html`<p class="panel-wait" role="status"><span class="spinner"></span>در حال دریافت اطلاعات زنده…</p>`)
   const shown = await read(id, kind)
-  if (shown === undefined) {
-    // The next tap tries again.
-    delete box.dataset.state
-    return fill(box, offlineEmpty('برای دریافتِ کانفیگ یک‌بار آنلاین باز کن'))
+  if (shown.links) {
+    box.dataset.state = 'loaded'
+    return draw(box, shown as Shown)
   }
-  box.dataset.state = 'loaded'
-  if (shown) draw(box, shown)
-  else fill(box, html`<p class="panel-wait">اطلاعات زنده در دسترس نیست (پنل غیرفعال؟)</p>`)
+  // The next tap tries again.
+  delete box.dataset.state
+  fill(box, shown.reason ? html`<p class="panel-wait">${shown.reason}</p>` : offlineEmpty('برای دریافتِ کانفیگ یک‌بار آنلاین باز کن'))
 }
 
-/** Null when the server has nothing live of it; undefined when neither the server nor this device has anything. */
-async function read(id: number, kind: ServiceKind): Promise<Shown | null | undefined> {
+/** Without links when neither the server nor this device has any. */
+async function read(id: number, kind: ServiceKind): Promise<Omit<Shown, 'links'> & { links?: ServiceLinks }> {
+  let service: Service | undefined, reason: string | undefined
   try {
-    const { service, live } = await readService(id)
-    if (!live) return null
-    void saveLinks(id, live)
-    return { id, kind, service, live, links: live, at: 0 }
-  } catch {
-    const copy = await linksCopy(id)
-    return copy ? { id, kind, links: copy.v, at: copy.at } : undefined
-  }
+    const { live, ...answer } = await readService(id)
+    service = answer.service
+    if (live) return { id, kind, service, live, links: live, at: 0 }
+    reason = answer.error || 'اطلاعات زنده در دسترس نیست'
+  } catch (failure) { if (!(failure as ApiError).offline) reason = wordsOf(failure) }
+  const copy = await linksCopy(id)
+  return { id, kind, service, links: copy?.v, at: copy?.at ?? 0, reason }
 }
 
 function draw(box: HTMLElement, shown: Shown): void {
-  const { id, kind, links: { sub_url, links, copy_links }, live, service, at } = shown
+  const { id, kind, links: { sub_url, links, copy_links }, live, at, reason } = shown
+  const service = shown.service ?? S.servicesList?.find(one => one.id === id)
   const singles = copy_links?.length ? copy_links : links
   const all = sub_url ? [sub_url, ...singles] : singles
-  const on = !!live?.enable
+  const on = live ? live.enable : service?.status === 'active'
   fill(box, html`${live ? svcGaugesHtml(live, service!) : html`<div class="store-note">
-      <span>📴 آفلاین — کانفیگ‌هایت از حافظهٔ دستگاه نشان داده می‌شوند و قابلِ کپی‌اند.<small>مصرف و وضعیتِ زنده به اینترنت نیاز دارد.</small>${staleChip(at)}</span></div>`}
+      <span>${reason ?? '📴 آفلاین'} — کانفیگ‌هایت از حافظهٔ دستگاه نشان داده می‌شوند و قابلِ کپی‌اند.${!reason && html`<small>مصرف و وضعیتِ زنده به اینترنت نیاز دارد.</small>`}${staleChip(at)}</span></div>`}
     ${all.length > 0 && html`<h3 class="panel-label">اتصال با برنامه‌های دیگر</h3>
       <button class="button main wide copy-main" data-do="main">${I.copy}<span>${sub_url
         ? html`کپی لینک اشتراک<small>این را کپی کن و در برنامه‌ات وارد کن — ساده‌ترین راه</small>`
@@ -89,9 +90,9 @@ function draw(box: HTMLElement, shown: Shown): void {
     qr: button => toggleQR(button, $('.qr-box', box)!, sub_url!),
     connect: () => app.connectAppsSheet(sub_url || links[0] || ''),
     renew: button => busyButton(button, 'تمدید سرویس', () => app.renewSheet(id, kind)),
-    rotate: () => rotateSheet(id),
+    rotate: () => rotateSheet(id, sub_url),
     list: () => configListSheet({ sub_url, links: singles }),
-    invoice: () => invoiceSheet(S.servicesList?.find(one => one.id === id) ?? service),
+    invoice: () => invoiceSheet(service),
     toggle: button => toggle(id, on, button),
   }
   box.onclick = ({ target }) => {
@@ -120,7 +121,7 @@ async function toggle(id: number, on: boolean, button: HTMLButtonElement): Promi
       forgetUsage(id)
       toast(on ? 'غیرفعال شد' : 'فعال شد')
       if (button.isConnected) switchTab('myconfigs')
-    } catch (failure) { toast((failure as Error).message || 'خطا') }
+    } catch (failure) { tellFailure(failure) }
   })
 }
 
@@ -138,10 +139,10 @@ async function setAutoRenew(id: number, box: HTMLInputElement): Promise<void> {
       box.checked = false
       return
     }
-    const answer = await api<{ auto_renew: boolean } | undefined>(`/services/${id}/autorenew`, { method: 'POST', body: { on } })
-    toast(answer?.auto_renew ? 'تمدید خودکار روشن شد 🔁' : 'تمدید خودکار خاموش شد')
+    const { auto_renew } = await api<{ auto_renew: boolean }>(`/services/${id}/autorenew`, { method: 'POST', body: { on } })
+    toast(auto_renew ? 'تمدید خودکار روشن شد 🔁' : 'تمدید خودکار خاموش شد')
   } catch (failure) {
     box.checked = !on
-    toast((failure as Error).message || 'خطا')
+    tellFailure(failure)
   } finally { box.disabled = false }
 }

@@ -8,8 +8,10 @@ import { closeSheet } from '../../core/ui/sheet'
 import { configRows } from './config-list'
 import { renderMyConfigs } from './my-configs'
 import { linksCopy, saveLinks, type Service, type ServiceLive } from '../records'
+import { rotateSheet } from './rotate'
 import { leftText } from './service-card'
 import { shareToChatPicker } from './share-to-chat'
+import { usageOf } from './usage'
 
 vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
 vi.mock('../../core/frame/dock', () => ({ switchTab: vi.fn(), enterChatArea: vi.fn() }))
@@ -70,6 +72,27 @@ test('the live panel offline: the links of this device and no figure; without th
   answers['/services/2'] = { service: service(2), live: live() }
   expect($('.gauges', await open(2))).toBeTruthy()
   await vi.waitFor(async () => expect((await linksCopy(2))?.v.links).toHaveLength(2))
+})
+
+test('only the panel is down: the links that the list has read are there', async () => {
+  answers = { '/services': { services: [service(1)] }, '/services/1': { service: service(1), live: live() } }
+  await usageOf(1)
+  await vi.waitFor(async () => expect(await linksCopy(1)).toBeTruthy())
+  answers['/services/1'] = { service: service(1), live: null, error: 'سرورِ وی‌پی‌ان الان پاسخ نمی‌دهد' }
+  renderMyConfigs(view)
+  await vi.waitFor(() => expect(names()).toBe('name_1'))
+  $('[data-open]', view)!.click()
+  await vi.waitFor(() => expect($('[data-do="main"]', view)).toBeTruthy())
+  expect($('.store-note', view)!.textContent).toContain('سرورِ وی‌پی‌ان الان پاسخ نمی‌دهد — کانفیگ‌هایت از حافظهٔ دستگاه')
+})
+
+test('a fresh link whose answer was lost is read from the service, and the dead one is forgotten', async () => {
+  await saveLinks(1, live())
+  answers['/services/1'] = { service: service(1), live: live({ sub_url: 'https://vpn.example/fresh' }) }
+  rotateSheet(1, 'https://vpn.example/sub')
+  $('.sheet .button.main')!.click()
+  await vi.waitFor(() => expect($('.sheet h2')!.textContent).toBe('لینکِ تازه'))
+  expect((await linksCopy(1))!.v.sub_url).toBe('https://vpn.example/fresh')
 })
 
 test('a newer list from the server leaves an opened panel open', async () => {

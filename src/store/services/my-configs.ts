@@ -9,9 +9,10 @@ import { onNet } from '../../core/net/status'
 import { once } from '../../core/once'
 import { S } from '../../core/state'
 import { I, SET_IC } from '../../core/ui/icons'
-import { shopHeader } from '../../core/ui/page-head'
-import { emptyState, offlineEmpty, staleChip } from '../../core/ui/states'
+import { emptyState, staleChip } from '../../core/ui/states'
 import { cachedPaint } from '../cached-paint'
+import { innerPage } from '../inner-page'
+import { unreadState } from '../unread'
 import { isAlive, type Service, type ServiceList } from '../records'
 import { serviceCardHtml, wireServiceCards } from './service-card'
 import { storeSkeleton } from '../plans/shelf-icon'
@@ -23,7 +24,7 @@ type Filter = keyof typeof FILTERS
 
 export function renderMyConfigs(view: HTMLElement): void {
   if (S.guest) return guestGateView(view, 'configs')
-  fill(view, html`${shopHeader('کانفیگ‌های من')}<div id="cfgAge"></div><div id="cfgFilters"></div><div id="cfgList" class="services">${storeSkeleton()}</div>
+  innerPage(view, 'کانفیگ‌های من', html`<div id="cfgAge"></div><div id="cfgFilters"></div><div id="cfgList" class="services">${storeSkeleton()}</div>
     <div class="buttons config-ways"><button class="button" data-guide>${I.spark}آموزش اتصال</button>${
       app.clientAppsSheet && html`<button class="button" data-apps>${I.dl}برنامه‌های اتصال</button>`}</div>`)
   view.onclick = ({ target }) => {
@@ -52,9 +53,9 @@ async function load(view: HTMLElement): Promise<void> {
       if (view.isConnected) paintMyConfigs(data, 0)
     })
     if (!answered && view.isConnected) paintMyConfigs(copy!.data, copy!.at)
-  } catch {
+  } catch (failure) {
     const list = $('#cfgList', view)
-    if (list && !copy) fill(list, offlineEmpty('کانفیگ‌هایت هنوز ذخیره نشده‌اند'))
+    if (list && !copy) unreadState(list, failure, 'کانفیگ‌هایت هنوز ذخیره نشده‌اند', () => load(view))
   }
 }
 

@@ -67,9 +67,11 @@ test('a renewal that lands late says so, and leads nobody out of a chat', async 
   S.me!.wallet_balance = 900_000
   Object.assign(S, { area: 'shop', tab: 'home' })
   let land!: (answer: unknown) => void
-  vi.mocked(api).mockImplementation(path => path === '/plans' ? Promise.resolve({ plans: [plan(1, 'regular', 125_000)] }) : new Promise(resolve => { land = resolve }))
+  vi.mocked(api).mockImplementation(path => path === '/services/4/renew' ? new Promise(resolve => { land = resolve })
+    : Promise.resolve({ plans: [plan(1, 'regular', 125_000)], balance: 900_000 }))
   await renewSheet(4, 'regular', renewal({}).service)
   $('[data-pay]')!.click()
+  await vi.waitFor(() => expect(land).toBeTruthy())
   closeSheet()
   Object.assign(S, { area: 'chat', tab: 'chats' })
   land({ duplicate: false })
@@ -83,7 +85,7 @@ test('two plans of one size are two purchases, and a lost answer repeats only it
   const keys: unknown[] = []
   vi.mocked(api).mockImplementation((path, { body } = {}) => {
     if (path === '/plans') return Promise.resolve({ plans: [plan(1, 'regular', 125_000), plan(2, 'national', 60_000)] })
-    if (path !== '/services/4/renew') return Promise.resolve({})
+    if (path !== '/services/4/renew') return Promise.resolve({ balance: 900_000 })
     keys.push((body as { order_key: string }).order_key)
     return Promise.reject(new ApiError('سرور دیر جواب داد', { timeout: true }))
   })

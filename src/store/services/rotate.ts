@@ -1,16 +1,19 @@
 // A fresh link for a service whose old one is blocked or has got around.
 import { $ } from '../../core/dom'
+import { wordsOf } from '../../core/failures'
 import { switchTab } from '../../core/frame/dock'
 import { html } from '../../core/markup'
-import { api, type ApiError } from '../../core/net/api'
+import { api } from '../../core/net/api'
+import { saidNo } from '../../core/net/purchases'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { configListSheet } from './config-list'
-import { saveLinks, type ServiceLinks } from '../records'
+import { readService, saveLinks, type ServiceLinks } from '../records'
 
-export function rotateSheet(id: number): void {
+/** `old` is the subscription address that stands on screen. */
+export function rotateSheet(id: number, old: string | null): void {
   sheet(html`<h2>تغییر لینک کانفیگ</h2>
     <p class="sheet-lead">یک لینک و کانفیگِ کاملاً تازه برایت ساخته می‌شود — مناسبِ زمانی که لینک فعلی مسدود شده. <b>نام، حجم باقی‌مانده و تاریخ انقضا دقیقاً حفظ می‌شوند.</b> فقط لینک قبلی از کار می‌افتد و باید لینک جدید را در برنامه‌ات وارد کنی.</p>
     <p class="form-error" role="alert"></p><button class="button main wide">ساخت لینک جدید</button>`, panel => {
@@ -19,9 +22,7 @@ export function rotateSheet(id: number): void {
     button.onclick = () => busyButton(button, 'در حال ساخت لینک جدید…', async () => {
       error.textContent = ''
       try {
-        const fresh = await api<ServiceLinks | undefined>(`/services/${id}/rotate`, { method: 'POST' })
-        if (!fresh) return
-        const { sub_url, links } = fresh
+        const { sub_url, links } = await freshLinks(id, old)
         // The old ones are dead from now on, whatever happens to this page.
         await saveLinks(id, { sub_url, links }, true)
         toast('لینک جدید ساخته شد ✅ — همین حالا در برنامه‌ات جایگزینش کن')
@@ -31,11 +32,21 @@ export function rotateSheet(id: number): void {
         switchTab('myconfigs')
         configListSheet({ sub_url, links }, 'لینکِ تازه')
       } catch (failure) {
-        const { message, handled } = failure as ApiError
-        if (handled) return
-        if (panel.isConnected) error.textContent = message || 'خطا'
-        else toast(message || 'خطا')
+        const reason = wordsOf(failure)
+        if (panel.isConnected) error.textContent = reason
+        else if (reason) toast(reason)
+        // The links under the sheet may be dead: the list is drawn anew, and reads them when they are asked for.
+        if (!saidNo(failure) && S.tab === 'myconfigs') switchTab('myconfigs')
       }
     })
   })
+}
+
+/** A lost answer may have changed the links all the same: then the service has them. */
+async function freshLinks(id: number, old: string | null): Promise<ServiceLinks> {
+  try { return await api<ServiceLinks>(`/services/${id}/rotate`, { method: 'POST' }) } catch (failure) {
+    const now = saidNo(failure) ? null : await readService(id).then(({ live }) => live, () => null /* the first reason counts */)
+    if (!now || now.sub_url === old) throw failure
+    return now
+  }
 }

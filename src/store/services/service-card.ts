@@ -8,7 +8,7 @@ import { I } from '../../core/ui/icons'
 import { gbText } from '../home/gauges'
 import { loadServiceLive } from './live-panel'
 import { volumeText } from '../plans/prices'
-import { daysLeft, gbOf, hasEnded, isAlive, liveDaysLeft, type Service, type ServiceKind, type ServiceLive } from '../records'
+import { daysLeft, gbOf, hasEnded, isAlive, liveDaysLeft, serviceName, type Service, type ServiceKind, type ServiceLive } from '../records'
 import { usageOf } from './usage'
 
 /** Half a circle, from the right over the top to the left. */
@@ -22,11 +22,11 @@ function daysText(service: Service): string {
 }
 
 export function serviceCardHtml(service: Service): Markup {
-  const { id, note, email, gb, service_type = 'regular' } = service
+  const { id, gb, service_type = 'regular' } = service
   const alive = isAlive(service)
   return html`<article class="service${!alive && ' is-over'}" data-service="${id}" data-kind="${service_type}">
     <div class="service-head"><svg class="service-ring" viewBox="0 0 44 27" aria-hidden="true"><path d="${ARC}"/><path class="fill" d="${ARC}" stroke-dasharray="${ARC_LENGTH}" stroke-dashoffset="${ARC_LENGTH}"/></svg>
-      <span class="row-body"><button class="row-title one-line" data-open aria-expanded="false"><bdi>${note || email}</bdi></button>
+      <span class="row-body"><button class="row-title one-line" data-open aria-expanded="false"><bdi>${serviceName(service)}</bdi></button>
         <span class="row-line">${service_type === 'national' ? 'نت ملی' : 'VIP'} · ${volumeText(gb)} · ${daysText(service)}</span></span>
       ${alive ? html`<i class="service-dot" role="img" aria-label="فعال"></i>` : html`<button class="button soft small" data-renew>تمدید</button>`}${I.chevron}</div>
     <div class="service-panel" hidden></div></article>`

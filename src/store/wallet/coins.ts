@@ -1,7 +1,8 @@
 // Filling the wallet with coins: the address, the exact sum, and a look-out for the server's yes.
 import { $ } from '../../core/dom'
+import { wordsOf } from '../../core/failures'
 import { html } from '../../core/markup'
-import { api, type ApiError } from '../../core/net/api'
+import { api } from '../../core/net/api'
 import { S } from '../../core/state'
 import { repaintWallet } from '../../core/ui/balance'
 import { busyButton } from '../../core/ui/busy'
@@ -54,13 +55,10 @@ async function sendCode(form: HTMLFormElement, id: number): Promise<void> {
   const body = new FormData()
   body.append('txid', txid)
   try {
-    if (!await api<object | undefined>(`/wallet/topup/${id}/receipt`, { method: 'POST', body, timeout: RECEIPT_MS })) return
+    await api(`/wallet/topup/${id}/receipt`, { method: 'POST', body, timeout: RECEIPT_MS })
     form.textContent = '✅ ثبت شد — پس از بررسیِ ادمین کیف پولت شارژ می‌شود.'
     receiptSent(id)
-  } catch (failure) {
-    const { message, handled } = failure as ApiError
-    if (!handled) error.textContent = message || 'ثبت نشد'
-  }
+  } catch (failure) { error.textContent = wordsOf(failure, 'ثبت نشد') }
 }
 
 /** Asks again and again whether the payment has come, until the sheet is gone. There is one look-out at a time. */

@@ -1,9 +1,10 @@
 // Filling the wallet by card, second step: the transfer, and the photo that proves it.
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
+import { wordsOf } from '../../core/failures'
 import { faMoney, faNum, fmtToman } from '../../core/format'
 import { fill, html, type Markup } from '../../core/markup'
-import { api, type ApiError } from '../../core/net/api'
+import { api } from '../../core/net/api'
 import { busyButton } from '../../core/ui/busy'
 import { dropUrl, urlOf } from '../../core/ui/file-address'
 import { I, SET_IC } from '../../core/ui/icons'
@@ -68,17 +69,15 @@ function transferSheet({ id, amount, pay_rial, has_receipt }: TopupRequest, card
       const code = $<HTMLInputElement>('#receiptCode', panel)!.value.trim()
       if (code) body.append('receipt_text', code)
       try {
-        if (!await api<object | undefined>(`/wallet/topup/${id}/receipt`, { method: 'POST', body, timeout: RECEIPT_MS })) return
+        await api(`/wallet/topup/${id}/receipt`, { method: 'POST', body, timeout: RECEIPT_MS })
         receiptSent(id)
         if (panel.isConnected) closeSheet()
         void rewardPopup({ title: 'رسیدت ثبت شد', sub: 'بعد از تأییدِ مدیر، موجودی به کیف‌پولت اضافه می‌شود', icon: SET_IC.receipt, tone: 'green', ms: 2200 })
       } catch (failure) {
-        const { message, handled } = failure as ApiError
-        if (handled) return
-        const reason = message || 'ارسال نشد — دوباره تلاش کن'
+        const reason = wordsOf(failure, 'ارسال نشد — دوباره تلاش کن')
         // The sheet may have been closed during the long wait.
         if (panel.isConnected) error.textContent = reason
-        else toast(reason)
+        else if (reason) toast(reason)
       }
     }
     send.onclick = () => {

@@ -1,6 +1,7 @@
 // The open requests to fill the wallet, as far as this page knows them. The server keeps one open at a time.
 import { app } from '../../core/app'
-import { api, type ApiError } from '../../core/net/api'
+import { tellFailure } from '../../core/failures'
+import { api } from '../../core/net/api'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { uiConfirm } from '../../core/ui/questions'
@@ -39,13 +40,12 @@ export async function closeTopup(id: number, hasReceipt: boolean, button: HTMLBu
 
 async function deleteTopup(id: number): Promise<boolean> {
   try {
-    if (!await api<object | undefined>(`/wallet/topup/${id}`, { method: 'DELETE' })) return false
+    await api(`/wallet/topup/${id}`, { method: 'DELETE' })
     S.walletPending = S.walletPending?.filter(one => one.id !== id)
     toast('درخواست بسته شد')
     return true
   } catch (failure) {
-    const { message, handled } = failure as ApiError
-    if (!handled) toast(message || 'خطا')
+    tellFailure(failure)
     return false
   } finally { reloadWallet() /* also when refused: it may have been decided meanwhile */ }
 }

@@ -1,9 +1,11 @@
 // Filling the wallet, first step: how much, and paid how.
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
+import { wordsOf } from '../../core/failures'
 import { faMoney, fmtRial, fmtToman } from '../../core/format'
 import { fill, html, type Markup } from '../../core/markup'
 import { api, type ApiError } from '../../core/net/api'
+import { saidNo } from '../../core/net/purchases'
 import { needNet } from '../../core/net/status'
 import { S, signedIn } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
@@ -76,23 +78,22 @@ function amountSheet(info: PayInfo, abroad: boolean, missing: number): void {
 
     const ask = async (amount: number): Promise<void> => {
       try {
-        const created = await api<CreatedTopup | undefined>('/wallet/topup', { method: 'POST', body: { amount, method: coin ? 'crypto' : 'card', cur: coin } })
-        if (!created) return
+        const created = await api<CreatedTopup>('/wallet/topup', { method: 'POST', body: { amount, method: coin ? 'crypto' : 'card', cur: coin } })
         const request = listedTopup(created)
         S.walletPending = [request]
         reloadWallet()
         // Whoever closed the sheet finds the request in the wallet.
         if (panel.isConnected) await topupReceiptSheet(request)
       } catch (failure) {
-        const { status, message, handled } = failure as ApiError
-        if (handled || !panel.isConnected) return
-        if (status === 409) {
+        const isTaken = (failure as ApiError).status === 409
+        // A lost answer may have made the request all the same.
+        if (isTaken || !saidNo(failure)) {
           S.walletPending = undefined
           const [open] = await openTopups()
           if (!panel.isConnected) return
-          if (open) return openTopupSheet(open, amount)
+          if (open) return isTaken ? openTopupSheet(open, amount) : await topupReceiptSheet(open)
         }
-        error.textContent = message || 'خطا'
+        error.textContent = wordsOf(failure)
       }
     }
     const proceed = async (): Promise<void> => {

@@ -105,6 +105,16 @@ test('typed Rial become Toman, a double tap one request, a failure keeps what wa
   await vi.waitFor(() => expect($('.sheet h2')!.textContent).toBe('یک درخواستِ شارژِ باز داری'))
 })
 
+test('a request whose answer was lost is gone on with', async () => {
+  await topupStart(20_000)
+  answers['POST /wallet/topup'] = () => {
+    wallet.topups = [card]
+    throw new ApiError('اتصال به سرور برقرار نشد', { offline: true })
+  }
+  next().click()
+  await vi.waitFor(() => expect($('.sheet')!.textContent).toContain('۲۰۰,۴۱۷'))
+})
+
 test('closing the open request leads to a new one with the sum that was wanted', async () => {
   wallet.topups = [card]
   answers['DELETE /wallet/topup/4'] = () => { wallet.topups = []; return {} }
@@ -115,7 +125,7 @@ test('closing the open request leads to a new one with the sum that was wanted',
 })
 
 test('a new request in coins can be paid at once and again from memory', async () => {
-  answers['GET /pay/info'] = () => ({ crypto_wallets: [{ cur: 'TON', net: 'TON', address: 'UQexample' }] })
+  S.payInfo = { crypto_wallets: [{ cur: 'TON', net: 'TON', address: 'UQexample' }] }
   app.proWhere = () => Promise.resolve('abroad')
   await topupStart(20_000)
   delete app.proWhere

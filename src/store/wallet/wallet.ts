@@ -5,7 +5,7 @@ import { faMoney, fmtToman, listTime, walletKnown } from '../../core/format'
 import { guestGateView } from '../../core/frame/notices'
 import { fill, html, NOTHING, type Markup } from '../../core/markup'
 import { swr } from '../../core/net/copies'
-import { onNet } from '../../core/net/status'
+import { isOffline, onNet } from '../../core/net/status'
 import { once } from '../../core/once'
 import { beginOpening } from '../../core/opening'
 import { S, signedIn } from '../../core/state'
@@ -13,7 +13,8 @@ import { repaintWallet } from '../../core/ui/balance'
 import { busyButton } from '../../core/ui/busy'
 import { I, icon, SET_IC } from '../../core/ui/icons'
 import { shopHeader } from '../../core/ui/page-head'
-import { offlineEmpty, skeletonRows, staleChip } from '../../core/ui/states'
+import { skeletonRows, staleChip } from '../../core/ui/states'
+import { unreadState } from '../unread'
 import { topupReceiptSheet } from './receipt'
 import { topupStart } from './topup'
 import { closeTopup } from './topup-requests'
@@ -38,13 +39,14 @@ function press(button: HTMLButtonElement): void {
   const { do: what, id } = button.dataset
   const request = listed.find(one => one.id === Number(id))
   if (what === 'topup') void busyButton(button, '', () => topupStart())
+  else if (what === 'again') void busyButton(button, '', loadWallet)
   else if (what === 'invite') app.referralSheet?.()
   else if (request && what === 'pay') void busyButton(button, '', () => topupReceiptSheet(request))
   else if (request) void closeTopup(request.id, !!request.has_receipt, button)
 }
 
-/** "stale" is the device copy while the server is being asked, "offline" the copy when it can't be. */
-type Mode = 'live' | 'stale' | 'offline'
+/** "stale" is the device copy while the server is being asked, "unread" the copy when it gave no answer. */
+type Mode = 'live' | 'stale' | 'unread'
 
 export async function loadWallet(): Promise<void> {
   const loading = beginOpening('wallet')
@@ -59,10 +61,10 @@ export async function loadWallet(): Promise<void> {
       if (!stale || !$('#walletBody [data-do]')) paintWallet(answer, stale ? 'stale' : 'live')
     })
     if (loading.over) return
-    if (!isLive && copy) paintWallet(copy.answer, 'offline', copy.at)
-  } catch {
+    if (!isLive && copy) paintWallet(copy.answer, 'unread', copy.at)
+  } catch (failure) {
     const body = $('#walletBody')
-    if (body && !loading.over) fill(body, offlineEmpty('کیف پولت هنوز ذخیره نشده'))
+    if (body && !loading.over) unreadState(body, failure, 'کیف پولت هنوز ذخیره نشده', loadWallet)
     return
   }
   await swr<PayInfo>('/pay/info', info => {
@@ -84,12 +86,13 @@ export function paintWallet({ balance, topups = [], transactions = [] }: WalletA
     repaintWallet()
   }
   listed = S.walletPending = topups.filter(isOpen)
-  const isKnown = mode !== 'offline' && walletKnown()
+  const isKnown = mode !== 'unread' && walletKnown()
   const headBalance = $('.shop-head [data-balance]')
   if (headBalance && !isKnown) headBalance.textContent = '—'
   const drawing = html`<section class="balance-card"><small>موجودی کیف پول</small>
       <strong class="balance-figure${!isKnown && ' is-waiting'}">${isKnown ? html`${faMoney(S.me!.wallet_balance)} <span>تومان</span>` : '—'}</strong>
-      ${mode === 'offline' && html`<p class="balance-offline">📴 آفلاین — موجودیِ دقیق پس از اتصال نمایش داده می‌شود ${staleChip(copyAt)}</p>`}
+      ${mode === 'unread' && html`<p class="balance-offline">${isOffline() ? '📴 آفلاین — موجودیِ دقیق پس از اتصال نمایش داده می‌شود'
+        : html`سرور جواب نداد و موجودیِ دقیق معلوم نیست <button class="link" data-do="again">دوباره</button>`} ${staleChip(copyAt)}</p>`}
       <button class="button wide" data-do="topup">${I.plus}افزایش موجودی</button></section>
     ${listed.length > 0 && html`<div class="section-head"><h2>درخواستِ شارژِ باز</h2></div><div class="rows">${listed.map(requestRow)}</div>`}
     ${invitation()}

@@ -1,0 +1,133 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { User } from '../state'
+
+type Purchases = typeof import('./purchases')
+type Api = typeof import('./api')
+type Luck = 'fine' | 'answer lost' | 'answer cut' | 'request lost' | 'refused' | 'filtered'
+
+/** The server's side: what each key has bought, and the wallet's entries by a clock that is an hour behind the phone's. */
+let bought: Set<string>
+let wallet: { balance: number; transactions: { amount: number; created_at: number }[] }
+let luck: Luck
+let walletAnswers: boolean
+const serverTime = (): number => Math.floor(Date.now() / 1000) - 3600
+
+const { ApiError } = await vi.importActual<Api>('./api')
+const lost = (): Error => new ApiError('اتصال به سرور برقرار نشد', { offline: true })
+
+async function answer(path: string, { body }: { body?: object | null } = {}): Promise<unknown> {
+  if (path === '/wallet') {
+    if (!walletAnswers) throw lost()
+    return structuredClone(wallet)
+  }
+  const { order_key, expect: price } = body as { order_key: string; expect: number }
+  if (luck === 'request lost') throw lost()
+  if (luck === 'refused') throw new ApiError('موجودی کیف پول کافی نیست', { status: 402, data: { error: 'موجودی کیف پول کافی نیست' } })
+  if (luck === 'filtered') throw new ApiError('خطا در ارتباط با سرور', { status: 403, data: {} })
+  const duplicate = bought.has(order_key)
+  if (!duplicate) {
+    bought.add(order_key)
+    wallet.balance -= price
+    wallet.transactions.unshift({ amount: -price, created_at: serverTime() })
+  }
+  if (luck === 'answer lost') walletAnswers = false
+  if (luck.startsWith('answer')) throw lost()
+  return { duplicate }
+}
+
+/** The app after it was killed, its timers too: only what was written to the device is left. */
+async function restarted(userId = 7): Promise<Purchases> {
+  vi.clearAllTimers()
+  vi.resetModules()
+  vi.doMock('./api', async original => ({ ...await original<object>(), api: answer, ApiError }))
+  const { S } = await import('../state')
+  S.me = { id: userId } as User
+  return import('./purchases')
+}
+
+const monthly = { seed: 'buy:1', name: 'خریدِ «ماهانه»', price: 79_000, path: '/orders', body: {} }
+const told = (): string | undefined => document.querySelector('.ui-confirm p')?.textContent ?? undefined
+const tap = (app: Purchases, sale = monthly): Promise<unknown> => app.buy(sale, app.purchaseOf(sale.seed), async () => undefined).catch((failure: Error) => failure.message)
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+  document.querySelector('.ui-confirm')?.remove()
+  bought = new Set()
+  wallet = { balance: 500_000, transactions: [{ amount: -79_000, created_at: serverTime() }] }
+  luck = 'fine'
+  walletAnswers = true
+  const { offDel } = await import('./offline')
+  for (const id of [7, 8]) await offDel('kv', `buys:${id}`)
+})
+
+test.each<[luck: Luck, said: string | undefined]>([
+  ['answer lost', 'خریدِ «ماهانه» انجام شده بود.'],
+  ['request lost', 'خریدِ «ماهانه» انجام نشد و پولی کم نشد.'],
+  ['filtered', 'خریدِ «ماهانه» انجام نشد و پولی کم نشد.'],
+  ['refused', undefined],
+])('%s, app killed: the next start says what happened, and a tap buys once', async (bad, said) => {
+  luck = bad
+  await tap(await restarted())
+  luck = 'fine'
+  walletAnswers = true
+
+  // Somebody else on this phone hears nothing of it.
+  await (await restarted(8)).settlePurchases()
+  expect(told()).toBeUndefined()
+  const next = await restarted()
+  vi.setSystemTime(Date.now() + 2 * 60_000)
+  const spent = 500_000 - wallet.balance
+  await next.settlePurchases()
+  expect(told()).toBe(said)
+  expect(500_000 - wallet.balance, 'reading buys nothing').toBe(spent)
+  expect(next.purchaseOf('buy:1')?.open ?? false).toBe(false)
+  if (bad !== 'answer lost') await tap(next)
+  expect(bought.size).toBe(1)
+})
+
+test('tapped again at once after a restart it is the same purchase, and its buyer hears that', async () => {
+  luck = 'answer lost'
+  await tap(await restarted())
+  luck = 'fine'
+  const next = await restarted()
+  // The wallet can't be read yet.
+  await next.settlePurchases()
+  expect(next.purchaseOf('buy:1')?.open).toBe(true)
+  const shown = next.purchaseOf('buy:1')
+  walletAnswers = true
+  expect(await next.buy(monthly, shown, () => Promise.reject(new Error('code used up')))).toEqual({ again: true })
+  // The record is gone, but the button still stood for it.
+  expect(await next.buy(monthly, shown, async () => undefined)).toEqual({ again: true })
+  expect(bought.size).toBe(1)
+  expect(await tap(next)).toMatchObject({ again: false })
+  expect(bought.size, 'meant anew').toBe(2)
+})
+
+test('an answer that got lost while the wallet can be read is no failure', async () => {
+  luck = 'answer cut'
+  expect(await tap(await restarted())).toEqual({ again: false })
+})
+
+test('of two renewals for one sum each gets its own answer', async () => {
+  const app = await restarted()
+  const [first, second] = ['renew:1', 'renew:2'].map(seed => ({ ...monthly, seed, name: seed })) as [typeof monthly, typeof monthly]
+  luck = 'request lost'
+  await tap(app, first)
+  luck = 'fine'
+  await tap(app, second)
+  vi.setSystemTime(Date.now() + 100_000)
+  await app.settlePurchases()
+  expect(told()).toBe('renew:1 انجام نشد و پولی کم نشد.')
+})
+
+test('nothing is asked for when the check fails; after a day the same thing is meant anew', async () => {
+  const app = await restarted()
+  await expect(app.buy(monthly, undefined, () => Promise.reject(new Error('another price')))).rejects.toThrow('another price')
+  expect(bought.size).toBe(0)
+  luck = 'answer lost'
+  await tap(app)
+  const next = await restarted()
+  vi.setSystemTime(Date.now() + 86_400_001)
+  await next.settlePurchases()
+  expect(next.purchaseOf('buy:1')).toBeUndefined()
+})

@@ -1,0 +1,108 @@
+// The foot of every sheet that takes money from the wallet. A tap does what the button's words said, and buys once.
+import { app } from '../app'
+import { $ } from '../dom'
+import { Explained, wordsOf } from '../failures'
+import { fmtToman, walletKnown } from '../format'
+import { switchTab } from '../frame/dock'
+import { element, html, type Markup } from '../markup'
+import { buy, purchaseOf, type Purchase, type Sale } from '../net/purchases'
+import { S } from '../state'
+import { busyButton } from './busy'
+import './pay-button.css'
+import { closeSheet } from './sheet'
+import { toast } from './toast'
+
+export function payFoot(): Markup {
+  return html`<div class="pay-foot"><p class="pay-note" role="status"></p><p class="form-error" role="alert"></p><button class="button main wide" data-pay></button><p class="pay-hint"></p></div>`
+}
+
+export interface Till {
+  /** What a tap buys now; without a price it can't be bought. */
+  sale(): Omit<Sale, 'price'> & { price: number | null }
+  /** Draws what depends on the price and on the Toman that the wallet lacks; gives the button's words. */
+  draw(short: number): string
+  /** Asks the server again for what the price stands on. */
+  reread(): Promise<unknown>
+  busy: string
+  /** `again`: an earlier try had landed already. */
+  paid(again: boolean): unknown
+  /** Before it leads to a top-up. */
+  onShort?(price: number): void
+}
+
+/** Where money has moved a moment ago, a tap was meant for the words before. */
+const READ_MS = 400
+
+/** Wires the sheet's pay button; the answer draws it again after a choice of the person's own. */
+export function payButton(panel: HTMLElement, till: Till): () => void {
+  const button = $<HTMLButtonElement>('[data-pay]', panel)!
+  const error = $('.form-error', panel)!
+  let shown = { price: null as number | null, short: 0, before: undefined as Purchase | undefined }
+  let words = '', changedAt = 0
+
+  const show = (): void => {
+    const { seed, price } = till.sale()
+    const before = purchaseOf(seed)
+    // What may be paid already is never short, nor is a wallet that nobody has read.
+    const short = before?.open || !walletKnown() ? 0 : Math.max(0, (price ?? 0) - Math.floor(S.me!.wallet_balance!))
+    shown = { price, short, before }
+    words = till.draw(short)
+    $('.pay-note', panel)!.textContent = before?.open ? 'شاید همین خرید انجام شده باشد. دوباره بزن — دو بار پول کم نمی‌شود.' : short ? `موجودی کافی نیست — ${fmtToman(short)} کم داری` : ''
+    // While it works, its label belongs to that.
+    if (button.classList.contains('is-busy')) return
+    button.textContent = words
+    button.disabled = price === null
+  }
+  const showNews = (): void => {
+    const { price, short } = shown, said = words
+    show()
+    if (price !== shown.price || short !== shown.short || said !== words) changedAt = Date.now()
+  }
+  show()
+  button.addEventListener('money', showNews)
+
+  const pay = async (): Promise<void> => {
+    const { price, before } = shown
+    try {
+      const { again } = await buy({ ...till.sale(), price: price! }, before, async () => {
+        await till.reread()
+        if (till.sale().price !== price) throw new Explained('قیمت عوض شده — اگر موافقی دوباره بزن')
+      })
+      till.paid(again)
+    } catch (failure) {
+      const reason = wordsOf(failure)
+      // The sheet may have been closed during the long wait.
+      if (!panel.isConnected) return reason ? toast(reason) : undefined
+      error.textContent = reason
+      showNews()
+      if (shown.short || !reason.replaceAll('\u200C', '').includes('موجودی')) return
+      const link = element(html`<button class="link">شارژ کیف پول</button>`)
+      link.onclick = () => goTopup()
+      error.append(' — ', link)
+    }
+  }
+  button.onclick = () => {
+    if (Date.now() - changedAt < READ_MS) return
+    error.textContent = ''
+    const { price, short } = shown
+    if (short) {
+      till.onShort?.(price!)
+      return goTopup(short)
+    }
+    void busyButton(button, till.busy, pay).then(showNews)
+  }
+  return () => {
+    changedAt = 0
+    show()
+  }
+}
+
+/** The wallet's own page comes first, so that Back leads to it. */
+const PAGE_MS = 350
+
+/** Leads from a short wallet to a top-up, with what is missing filled in. */
+function goTopup(missing?: number): void {
+  closeSheet()
+  switchTab('wallet')
+  setTimeout(() => { if (S.tab === 'wallet') void app.topupStart(missing) }, PAGE_MS)
+}
