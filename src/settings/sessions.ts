@@ -1,6 +1,7 @@
 // Where the account is signed in.
 import { deviceLabel } from '../core/device-label'
 import { $ } from '../core/dom'
+import { tellFailure } from '../core/failures'
 import { faNum, listTime } from '../core/format'
 import { rePush } from '../core/frame/push'
 import { html } from '../core/markup'
@@ -19,7 +20,7 @@ interface LoginSession {
 }
 
 export async function sessionsSheet(): Promise<void> {
-  const answer = await orToast(api<{ sessions: LoginSession[] } | undefined>('/sessions'))
+  const answer = await orToast(api<{ sessions: LoginSession[] }>('/sessions'))
   if (!answer) return
   const { sessions } = answer
   sheet(html`<h2>نشست‌های فعال (${faNum(sessions.length)})</h2>
@@ -39,7 +40,7 @@ export async function sessionsSheet(): Promise<void> {
 
 async function orToast<T>(request: Promise<T>): Promise<T | undefined> {
   try { return await request } catch (failure) {
-    toast((failure as Error).message)
+    tellFailure(failure)
     return undefined
   }
 }

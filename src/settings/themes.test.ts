@@ -1,7 +1,9 @@
 import { readFileSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { tell } from '../core/announce'
 import { app } from '../core/app'
 import { S } from '../core/state'
+import './index'
 import { applyTheme, curTheme, setTheme, THEMES, toggleTheme } from './themes'
 import { fontSizeSheet, themeSheet } from './theme-sheet'
 
@@ -71,6 +73,12 @@ test('a text size shows at once and the sheet stays', () => {
   document.querySelector<HTMLElement>('[data-size="18"]')!.click()
   expect([marked(), localStorage.getItem('msgFontSize'), document.documentElement.style.getPropertyValue('--fs-msg')]).toEqual(['18', '18', '18px'])
   expect(done).toHaveBeenCalledWith(18)
+})
+
+test('the text size of last time stands from the start', () => {
+  localStorage.setItem('msgFontSize', '16')
+  tell('onStart')
+  expect(document.documentElement.style.getPropertyValue('--fs-msg')).toBe('16px')
 })
 
 // The style sheet's own promise: words stay readable in every theme.

@@ -1,41 +1,43 @@
 import { app } from '../../core/app'
+import { tellFailure } from '../../core/failures'
 import { S } from '../../core/state'
 import { SET_IC } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
-import { giftBurst } from '../celebration'
+import { rewardPopup } from '../celebration'
 import { connectLinks } from './connect-links'
 import { claimTest, readTestAccount, type TestClaim } from '../records'
-import { hasEngine } from './switch-state'
+import { hasEngine, held } from './switch-state'
 
-/** From a new account to a running tunnel in one go: claims the free test account and connects it. */
+/** From a new account to a running tunnel in one go: claims the free test account and connects it, or hands over its link where no tunnel can run. */
 export async function connectAsGuest(refresh: () => Promise<void>, repaint: () => void): Promise<void> {
   if (S.guest) return
   const offer = await readTestAccount().catch(() => null)
   if (!offer?.can_claim) return refresh()
   toast('اکانتِ تستت در حال ساخت است… 🎁')
   let claim: TestClaim
-  try {
-    claim = await claimTest()
-    giftBurst('اکانت تست فعال شد!', 'حالا وصلت می‌کنیم…', SET_IC.gift)
-    await refresh()
-  } catch (failure) {
-    toast((failure as Error).message || 'اکانت تست ساخته نشد — از فروشگاه یک سرویس بگیر')
+  try { claim = await claimTest() } catch (failure) {
+    tellFailure(failure, 'اکانت تست ساخته نشد — از فروشگاه یک سرویس بگیر')
     return refresh()
   }
-  if (claim.links && hasEngine()) await connectTest(claim, repaint)
+  const celebrated = rewardPopup({
+    title: 'اکانت تست فعال شد!', sub: hasEngine() ? 'حالا وصلت می‌کنیم…' : 'حالا لینکش را در برنامهٔ VPN باز کن', icon: SET_IC.gift, passive: true, ms: 2200,
+  })
+  await refresh()
+  if (hasEngine()) return connectTest(claim, repaint)
+  await celebrated
+  const link = claim.sub_url || claim.links?.[0]
+  if (link && S.tab === 'home') await app.connectAppsSheet(link, { pick: true })
 }
 
-async function connectTest(claim: TestClaim, repaint: () => void): Promise<void> {
-  const { service_id: serviceId, links = [] } = claim
-  const made = { links }
+/** An answer that got lost names neither service nor links: the refreshed list has it. */
+async function connectTest({ service_id: serviceId = held.activeId, links }: TestClaim, repaint: () => void): Promise<void> {
   try {
-    // Engine 2 keeps reading the service by itself, so it starts from what that reading gives.
-    await app.VPN!.connect(
-      async () => app.VPN!.engine2() && serviceId ? connectLinks(serviceId).catch(() => made) : made, 'اکانت تست', undefined, { serviceId })
+    await app.VPN.connect(() => connectLinks(serviceId).catch((failure: unknown) => {
+      if (links?.length) return { links }
+      throw failure
+    }), 'اکانت تست', undefined, { serviceId })
   } catch (failure) {
-    const { cancelled, message } = failure as Error & { cancelled?: boolean }
-    if (cancelled) return
     repaint()
-    toast(message || 'اکانت ساخته شد، ولی اتصال برقرار نشد — دوباره بزن')
+    tellFailure(failure, 'اکانت ساخته شد، ولی اتصال برقرار نشد — دوباره بزن')
   }
 }

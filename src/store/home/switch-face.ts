@@ -4,6 +4,7 @@ import { $ } from '../../core/dom'
 import { faMoney } from '../../core/format'
 import { fill, html, NOTHING, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
+import { isPersian } from '../../core/text'
 import { I, icon } from '../../core/ui/icons'
 import { gbText } from './gauges'
 import { globeHtml } from './globe'
@@ -67,6 +68,9 @@ function traffic(now: Tunnel | undefined): Markup {
 
 const status = (now: Tunnel | undefined): string => now && app.vpnStatusLine(now).text || 'وصل شو'
 
+/** What the engine says in its own language is for support, who finds it in the sheet of the failure. */
+const forPeople = (error: string): string => isPersian(error) ? error.replace(/: [^\u0600-\u06FF]+$/, '') : ''
+
 /** Where there is no tunnel engine the link goes into an outside app. */
 function linkWords(): Words {
   return Date.now() - held.copiedAt < COPIED_MS
@@ -75,10 +79,11 @@ function linkWords(): Words {
 }
 
 const WORDS: Record<SwitchState, (now: Tunnel | undefined) => Words> = {
-  guest: () => ({
-    status: 'متصل شو',
-    third: html`<b>${S.ui?.hero_title || 'اینترنتِ آزاد، با یک لمس'}</b><span>${S.ui?.hero_sub || 'ثبت‌نام چند ثانیه است — بعدش مستقیم وصل می‌شوی'}</span>`,
-  }),
+  guest: () => {
+    const [status, title, line] = hasEngine() ? ['متصل شو', 'اینترنتِ آزاد، با یک لمس', 'ثبت‌نام چند ثانیه است — بعدش مستقیم وصل می‌شوی']
+      : ['کانفیگ بگیر', 'اینترنتِ آزاد، در برنامهٔ VPN خودت', 'ثبت‌نام چند ثانیه است — بعدش لینکِ اتصالت آماده است']
+    return { status, third: html`<b>${S.ui?.hero_title || title}</b><span>${S.ui?.hero_sub || line}</span>` }
+  },
   empty: () => ({ status: 'خرید سرویس', second: 'برای وصل شدن یک سرویس لازم داری', card: emptyCard() }),
   exhausted: () => {
     const service = activeService()
@@ -90,7 +95,7 @@ const WORDS: Record<SwitchState, (now: Tunnel | undefined) => Words> = {
       card: service && live && !service.is_test ? quotaHtml(service, live) : endedCard(service),
     }
   },
-  idle: now => ({ status: status(now), third: now?.error.slice(0, 90) || 'آماده — برای اتصال بزن', card: card() }),
+  idle: now => ({ status: status(now), third: forPeople(now?.error ?? '').slice(0, 90) || 'آماده — برای اتصال بزن', card: card() }),
   connecting: now => {
     const lost = now?.phase === 'offline' || now?.phase === 'searching'
     const hope = now?.phase === 'offline' ? 'با برگشتنِ اینترنت، خودش وصل می‌شود' : now?.splitIran ? 'سایت‌های ایرانی همچنان باز می‌شوند' : 'خودش دوباره امتحان می‌کند'
@@ -102,6 +107,11 @@ const WORDS: Record<SwitchState, (now: Tunnel | undefined) => Words> = {
   },
 }
 
+/** One turn for each connection; a turn that was broken off goes on where it stopped. */
+function turnWorld(power: HTMLElement): void {
+  for (const turn of $('.globe-land', power)!.getAnimations()) if (turn.playState === 'finished') turn.currentTime = 0
+}
+
 const asMarkup = (words: Markup | string | undefined): Markup => typeof words === 'string' ? html`${words}` : words ?? NOTHING
 
 export function paint(root: HTMLElement, given?: Tunnel): void {
@@ -110,7 +120,10 @@ export function paint(root: HTMLElement, given?: Tunnel): void {
   const canRun = state === 'idle' || state === 'connecting' || state === 'connected'
   const engine = hasEngine()
   const power = $('.power', root)!
-  if (power.dataset.state !== state) power.dataset.state = state
+  if (power.dataset.state !== state) {
+    power.dataset.state = state
+    if (state === 'connected') turnWorld(power)
+  }
   const tone = canRun && engine && now ? app.vpnStatusLine(now).tone ?? '' : ''
   if (power.dataset.tone !== tone) power.dataset.tone = tone
   if (state !== 'connected' && state !== 'connecting') lastName = lastFlag = ''

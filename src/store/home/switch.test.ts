@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { announce } from '../../core/announce'
 import { app, type App } from '../../core/app'
 import { $ } from '../../core/dom'
+import { Explained } from '../../core/failures'
 import { element, html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { snapGet } from '../../core/net/copies'
@@ -32,7 +33,7 @@ beforeEach(() => {
   answers = {}
   vi.mocked(api).mockImplementation(async path => {
     const answer = answers[path]
-    if (answer === undefined) throw new Error('unreached')
+    if (answer === undefined) throw new Explained('unreached')
     return answer as never
   })
   for (const name of Object.keys(app)) delete app[name as keyof App]
@@ -40,12 +41,12 @@ beforeEach(() => {
 })
 
 /** A shell with a tunnel engine, which does what it is told. */
-function engine(phase = 'idle'): { phase: string; connect: ReturnType<typeof vi.fn>; disconnect: ReturnType<typeof vi.fn> } {
+function engine(phase = 'idle'): { phase: string; error: string; connect: ReturnType<typeof vi.fn>; disconnect: ReturnType<typeof vi.fn> } {
   const phone = {
-    phase, connect: vi.fn(async (links: () => Promise<unknown>) => { await links(); return 'starting' }), disconnect: vi.fn(() => { phone.phase = 'idle' }),
+    phase, error: '', connect: vi.fn(async (links: () => Promise<unknown>) => { await links(); return 'starting' }), disconnect: vi.fn(() => { phone.phase = 'idle' }),
   }
   const stateOf = (): string => phone.phase === 'idle' || phone.phase === 'error' ? '' : phone.phase
-  const read = (): object => ({ phase: phone.phase, state: stateOf(), error: '', label: '', country: '', up: 0, down: 0, splitIran: true })
+  const read = (): object => ({ phase: phone.phase, state: stateOf(), error: phone.error, label: '', country: '', up: 0, down: 0, splitIran: true })
   Object.assign(app, {
     VPN: { ...phone, connect: phone.connect, supported: () => true, engine2: () => true, read, watch: () => () => { /* over */ }, splitIran: () => true },
     vpnLook: () => stateOf() || 'idle', vpnStatusLine: () => ({ tone: '', text: phone.phase }), vpnBytes: () => ['0', 'B'], countryFlag: () => '',
@@ -148,12 +149,43 @@ test('a tap connects, the next one stops; a cancelled connect is no failure, a f
   await home([service(1)])
   await tap()
   expect([phone.disconnect.mock.calls.length, HOME.state]).toEqual([1, 'idle'])
-  phone.connect.mockRejectedValueOnce(Object.assign(new Error('لغو شد'), { cancelled: true }))
+  phone.connect.mockRejectedValueOnce(Object.assign(new Explained('لغو شد'), { handled: true }))
   await tap()
   expect(app.vpnErrorSheet).not.toHaveBeenCalled()
-  phone.connect.mockRejectedValueOnce(new Error(''))
+  phone.connect.mockRejectedValueOnce(new Explained(''))
   await tap()
   expect(app.vpnErrorSheet).toHaveBeenCalledWith('اتصال ناموفق')
+})
+
+test('what the engine says in its own language is not for the home', async () => {
+  const phone = engine('error')
+  await home([service(1)])
+  const third = async (error: string): Promise<string> => {
+    phone.error = error
+    await home()
+    return $('.power-third')!.textContent
+  }
+  expect([await third('connection reset'), await third('کانفیگ پذیرفته نشد: unknown cipher')])
+    .toEqual(['آماده — برای اتصال بزن', 'کانفیگ پذیرفته نشد'])
+})
+
+test.each([[true, 'متصل شو'], [false, 'کانفیگ بگیر']])('a guest becomes somebody with a test account; a tunnel can run here: %s', async (phone, promise) => {
+  const { connect } = engine()
+  if (!phone) app.VPN.supported = () => false
+  app.connectAppsSheet = vi.fn()
+  app.authSheet = (_, signedIn) => { S.guest = false; signedIn!() }
+  Object.assign(answers, {
+    '/test-account': { can_claim: true }, '/test-account/claim': { service_id: 3, sub_url: 'sub', links: ['vless://a'] }, '/services/3': { live: live() },
+    '/services': { services: [service(3, { is_test: true })] },
+  })
+  S.guest = true
+  S.tab = 'home'
+  await home()
+  expect($('.power-status')!.textContent).toBe(promise)
+  $('.globe')!.click()
+  if (phone) await vi.waitFor(() => expect(connect).toHaveBeenCalledWith(expect.any(Function), 'اکانت تست', undefined, { serviceId: 3 }))
+  else await vi.waitFor(() => expect(app.connectAppsSheet).toHaveBeenCalledWith('sub', { pick: true }), 4000)
+  expect(HOME.state).toBe('idle')
 })
 
 test('another service is picked: the tunnel stops first, and late figures of the old one count for nothing', async () => {

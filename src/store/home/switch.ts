@@ -2,6 +2,7 @@
 import { app } from '../../core/app'
 import { deviceMemory } from '../../core/device'
 import { $ } from '../../core/dom'
+import { wordsOf } from '../../core/failures'
 import { switchTab } from '../../core/frame/dock'
 import { maybeAskNotif } from '../../core/frame/notif-gate'
 import { fill } from '../../core/markup'
@@ -14,7 +15,7 @@ import { copyTextLater } from '../../core/ui/clipboard'
 import { toast } from '../../core/ui/toast'
 import { connectLinks } from './connect-links'
 import { connectAsGuest } from './guest-connect'
-import { readCatalog, readService, saveLinks, type ServiceList } from '../records'
+import { readCatalog, readService, type ServiceList } from '../records'
 import { servicesSheet } from './switch-drawer'
 import { paint, paintPill, switchHtml } from './switch-face'
 import { activeService, decide, hasEngine, held, tunnel, type Tunnel } from './switch-state'
@@ -136,7 +137,6 @@ async function loadLive(): Promise<void> {
   const answer = await readService(id).catch(() => null)
   // Another service was picked meanwhile, or another account.
   if (held.activeId !== id || held.owner !== owner) return
-  if (answer?.live) void saveLinks(id, answer.live)
   const known = held.live?.id === id ? held.live.figures : null
   held.live = { id, figures: answer ? answer.live : known }
   if (answer?.service) held.services = held.services!.map(service => service.id === id ? { ...service, ...answer.service, id } : service)
@@ -194,10 +194,9 @@ async function connect(serviceId: number, name = ''): Promise<void> {
   try {
     await app.VPN!.connect(() => connectLinks(serviceId), name, undefined, { serviceId })
   } catch (failure) {
-    const { cancelled, message } = failure as Error & { cancelled?: boolean }
-    if (cancelled) return
+    const words = wordsOf(failure, 'اتصال ناموفق')
     repaint()
-    app.vpnErrorSheet(message || 'اتصال ناموفق')
+    if (words) app.vpnErrorSheet(words)
   }
 }
 
