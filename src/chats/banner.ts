@@ -10,9 +10,9 @@ import { S } from '../core/state'
 import { avatarHtml } from '../core/ui/avatar'
 
 const SHOWN_MS = 4500, LOOKED_AT_MS = 3500, LEAVING_MS = 260
-/** Pixels: from here on it is a drag to the side, and from here on it throws the banner out. */
+/** In pixels: where a touch becomes a drag to the side, and where letting go throws the banner out. */
 const SIDEWAYS = 6, FAR = 64
-/** A finger that lies still moves less than this. */
+/** A tapping finger moves less than this. */
 const STILL = 8
 
 let hideTimer: ReturnType<typeof setTimeout> | undefined
@@ -24,7 +24,7 @@ export function noticeTitle({ chat_id, sender_name }: Message): string {
 }
 
 export function inAppNotify(message: Message): void {
-  // Whoever holds a locked phone must not read it, and in a call it would lie on the buttons.
+  // On a locked phone strangers would read the message, and in a call the banner would lie on the buttons.
   if (isChatMuted(message.chat_id) || $('#lockScreen') || app.callFront?.()) return
   const banner = $('#inAppNotif') ?? makeBanner()
   const title = noticeTitle(message)
@@ -35,7 +35,7 @@ export function inAppNotify(message: Message): void {
   hideIn(SHOWN_MS)
 }
 
-/** The chat is open now, whichever way it was found. */
+/** Hides the banner once its chat is open, whichever way the user went there. */
 export function dropNotice(chatId: number): void { if (about?.chat_id === chatId) hide() }
 
 function hide(): void { $('#inAppNotif')?.classList.remove('show') }
@@ -45,7 +45,7 @@ function hideIn(ms: number): void {
   hideTimer = setTimeout(hide, ms)
 }
 
-/** Where the finger has taken it; without values where it belongs. */
+/** Puts the banner where the finger has taken it; without values, back in its place. */
 function place(banner: HTMLElement, transform = '', opacity = '', transition = ''): void { Object.assign(banner.style, { transform, opacity, transition }) }
 
 function makeBanner(): HTMLElement {
@@ -76,7 +76,7 @@ function makeBanner(): HTMLElement {
   }
   banner.onpointerup = released
   banner.onpointercancel = released
-  // The click comes after the release, and the keyboard's comes without one.
+  // Not in `released`: the Enter key clicks without any pointer.
   banner.onclick = () => {
     if (!tap) return void (tap = true)
     clearTimeout(hideTimer)
@@ -91,7 +91,7 @@ function throwOut(banner: HTMLElement, side: number): void {
   place(banner, `translateX(${side * 130}vw)`, '0', `transform ${LEAVING_MS}ms, opacity ${LEAVING_MS}ms`)
   const thrown = about
   setTimeout(() => {
-    // A newer message has the banner by now.
+    // A newer message uses the banner by now.
     if (about !== thrown) return
     hide()
     place(banner)

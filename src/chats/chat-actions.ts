@@ -16,13 +16,13 @@ import { toast } from '../core/ui/toast'
 
 const tell = (id: number, what: string, body?: object): Promise<unknown> => api(`/chats/${id}/${what}`, { method: 'POST', body })
 
-/** A reload may have put a new record in the old one's place. */
+/** The chat's record in the list as it is now: a reload replaces all records. */
 const current = (chat: Chat): Chat => S.chats.find(({ id }) => id === chat.id) ?? chat
 
-/** As if the user had opened the chat and read to its end; or a mark that only they see. */
+/** Marks the chat as read to its end, which its senders see; or as unread, which only the user sees. */
 export async function markChatRead(chat: Chat, unread: boolean): Promise<void> {
   const { id } = chat
-  // Reading starts the messages' own destruction, so it takes place where they are shown.
+  // Reading a secret message starts its self-destruction, so only the open chat does it.
   if (isSecretChat(chat)) return toast('در چتِ مخفی ممکن نیست')
   if (unread) {
     await tell(id, 'unread', { on: true })
@@ -34,7 +34,7 @@ export async function markChatRead(chat: Chat, unread: boolean): Promise<void> {
     }
     const { unread: count = 0, last_message: last } = current(chat)
     if (count > 0 && last) {
-      // Kept for a link that is only down; but while there is no network at all, nobody knows whether this page will see it again.
+      // A link that is down sends the event later; but without a network this page may be closed before that.
       if (!S.socket || isOffline()) throw new Explained('')
       S.socket.emit('chat:read', { chat_id: id, message_id: last.id })
       S.readSent.set(id, last.id)
@@ -57,7 +57,7 @@ const archiving = new Set<number>()
 
 export function isArchiving(chatId: number): boolean { return archiving.has(chatId) }
 
-/** A second swipe before the first has landed would undo it, so it does nothing. */
+/** While a chat's request runs, another one does nothing: a second swipe would undo the first. */
 export async function archiveChat(chat: Chat, archived: boolean): Promise<void> {
   const { id } = chat
   if (archiving.has(id)) return
@@ -73,7 +73,7 @@ export async function archiveChat(chat: Chat, archived: boolean): Promise<void> 
   toast('بایگانی شد — برای بازگرداندن بزن', { onTap: () => void guard(() => archiveChat(chat, false)) })
 }
 
-/** Gone from this list until the next message; the other side keeps everything. */
+/** Takes the chat from this user's list until its next message; the other side keeps everything. */
 export async function deleteForMe({ id }: Chat): Promise<void> {
   await tell(id, 'leave')
   closeOrRefresh(id)

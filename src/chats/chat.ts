@@ -5,7 +5,7 @@ import { html, NOTHING, type Markup } from '../core/markup'
 import { S, type User } from '../core/state'
 import { I, SET_IC } from '../core/ui/icons'
 
-/** Known by its keys on this device, or by the server's word while the list of secret chats is still missing. */
+/** The server's flag counts too: the device's list of secret chats may not have loaded yet. */
 export function isSecretChat(chat: Pick<Chat, 'id' | 'secret'>): boolean { return !!chat.secret || !!S.secret?.has(chat.id) }
 
 export function isChatMuted(chatId: number): boolean { return !!S.chats.find(chat => chat.id === chatId)?.muted }
@@ -17,7 +17,7 @@ export function chatIcon(chat: Pick<Chat, 'id' | 'type' | 'secret'>): Markup {
   return { channel: SET_IC.mega, group: I.users, saved: SET_IC.starf, private: NOTHING }[chat.type] ?? NOTHING
 }
 
-/** When somebody is or was here. */
+/** "Online", or when somebody was last seen. */
 export function userStatusText({ id, last_seen, last_seen_hidden }: Pick<User, 'id' | 'last_seen' | 'last_seen_hidden'>): Markup {
   if (S.onlineSet.has(id)) return html`<span style="color: var(--accent-text)">آنلاین</span>`
   return html`${last_seen_hidden ? 'آخرین بازدید مخفی' : lastSeenText(last_seen)}`

@@ -54,7 +54,7 @@ function tapped(button: HTMLButtonElement | null, panel: HTMLElement): void {
   if (user) void guardTap(button, () => openPersonChat(Number(user), () => { if (panel.isConnected) closeSheet() }))
   else if ('invite' in button.dataset) void guardTap(button, () => inviteContactBySms())
   else if ('sync' in button.dataset) void busyButton(button, SYNC, () => syncDeviceContacts(() => {
-    // Somebody who has gone on to something else isn't brought back. An iPhone's own sheet has taken this one's place.
+    // Only if the user hasn't gone on to something else. This sheet may be gone all the same: an iPhone's own one replaces it.
     if (panel.isConnected || !(S.activeChat || screenBusy())) void openContactsSheet()
   }))
   else if ('add' in button.dataset) addByPhoneSheet(() => void openContactsSheet())

@@ -128,7 +128,7 @@ const notFound = (): Markup => html`<div role="status">${emptyState({
 })}</div>`
 const NEW_CHAT = html`<button class="button soft" data-new-chat>${I.compose}گفتگوی جدید</button>`
 
-/** An empty filter, and how something comes into it. */
+/** What an empty filter shows: how a chat gets into it. */
 const emptyFilter = (filter: string): Markup => emptyState(filter === 'archived'
   ? { icon: SET_IC.inbox, title: NOTHING_HERE, line: 'ردیفِ یک گفتگو را به پهلو بکش یا روی آن نگه دار تا به بایگانی برود.' }
   : { icon: I.msg, title: NOTHING_HERE, action: NEW_CHAT })
@@ -141,7 +141,7 @@ function belowRows(query: string, shown: readonly Chat[]): Markup {
   const more = answered ? resultsMarkup(query, shown) : !query && !filtered && state === 'ok' ? suggestionsMarkup() : NOTHING
   if (more.text || shown.length) return more
   if (query) return query.length >= LEAST && !answered ? SEARCHING : notFound()
-  // With everything in the archive there are chats, and the way to them must stay.
+  // All chats are archived: this is no first start, and the filters must stay visible.
   if (filtered || S.chats.length) return emptyFilter(S.chatFilter)
   return { loading: LOADING, error: FAILED, ok: FIRST_RUN }[state]
 }

@@ -74,7 +74,7 @@ function find(sought: string): void {
   closeSheet()
   const link = LINK.exec(sought)?.[0]
   if (link) {
-    // In place of the present entry, so that Back doesn't come by here again.
+    // Replaces the history entry, so that Back doesn't open the link again.
     history.replaceState(history.state, '', `${location.pathname}${link}`)
     return void handleInviteHash()
   }

@@ -1,11 +1,11 @@
-// The server tells when somebody comes or goes, and answers who is there only when asked.
+// Who of a new chat's people is online. The server tells by itself only when somebody comes or goes.
 import type { Chat } from './types'
 import { patchChat } from './list'
 import { app } from '../core/app'
 import { api } from '../core/net/api'
 import { S } from '../core/state'
 
-/** Asks once a chat with people has joined those in the list. */
+/** Call it before `chats` takes the old list's place. */
 export async function greetNewcomers(chats: readonly Chat[]): Promise<void> {
   const known = new Set(S.chats.map(({ id }) => id))
   const joined = chats.filter(({ id, type }) => !known.has(id) && (type === 'private' || type === 'group'))

@@ -10,12 +10,12 @@ import { S } from '../core/state'
 import { toast } from '../core/ui/toast'
 
 export function notify(message: Message): void {
-  // A call has had notices of its own.
+  // Calls have notices of their own.
   if (message.type === 'call' || isChatMuted(message.chat_id)) return
   systemNotice(noticeTitle(message), previewText(message), `chat-${message.chat_id}`, () => app.openChat(message.chat_id))
 }
 
-/** Breaks through a muted chat, unless the user is looking at it. */
+/** Tells that somebody has named the user, even in a muted chat; not while they look at that chat. */
 export function showMention(chatId: number, from = '', messageId = 0): void {
   if (S.activeChat?.id === chatId && document.hasFocus()) return
   setMention(chatId, messageId || -1)

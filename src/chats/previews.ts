@@ -9,7 +9,7 @@ export function previewText(message?: Message | null): string {
   if (!message) return 'بدون پیام'
   const { type, view_ttl: oneTime, file_name: name } = message
   if (type === 'service') return svcText(message)
-  // Its caption is part of what the sender made to disappear.
+  // The caption disappears with the picture, so it isn't shown here either.
   if (oneTime) return `🔥 ${ONE_TIME[type] ?? 'عکس یک‌بارمصرف'}`
   if (type === 'call') return callLine(message)
   if (type === 'location') return '📍 موقعیت مکانی'
@@ -33,7 +33,7 @@ const MEDIA: Partial<Record<string, [sign: string, name: string]>> = {
   image: ['📷', 'عکس'], video: ['🎬', 'ویدیو'], voice: ['🎤', 'پیام صوتی'], videonote: ['🎥', 'پیام ویدیویی'], sticker: ['🙂', 'استیکر'],
 }
 
-/** A text on one line: hidden stretches stay hidden, the signs of formatting go. */
+/** A message's text on one line: spoilers stay covered, the signs of formatting go. */
 export function previewPlain(text?: string | null): string {
   return (text ?? '')
     .replace(/\|\|[^|\n]+\|\|/g, '▒▒▒▒')
@@ -79,7 +79,7 @@ interface ServiceBody {
 }
 
 interface Happening { who: string; target: string; place: string; title: string }
-/** Said of somebody else, of the user, and in a channel, where only the channel itself speaks. */
+/** Three sentences for one event: somebody else did it, the user did it, it happened in a channel (which names nobody). */
 type Wording = [others: (event: Happening) => string, own: (event: Happening) => string, channel?: (event: Happening) => string]
 
 const SERVICE: Record<ServiceBody['k'], Wording> = {

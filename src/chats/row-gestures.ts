@@ -12,7 +12,7 @@ import { SET_IC } from '../core/ui/icons'
 
 const LONG_PRESS_MS = 550, STILL_PX = 10
 const SWIPE_FROM_PX = 14, FLATNESS = 1.6, COMMIT = .3, FARTHEST = .6, SETTLE_MS = 230
-/** Long press or swipe: whatever the system makes of the same touch comes within this time. */
+/** After a long press or a swipe the browser may still send a click or a menu event for the same touch; within this time it is ignored. */
 const AFTERMATH_MS = 800
 
 interface Finger {
@@ -23,7 +23,7 @@ interface Finger {
   timer: ReturnType<typeof setTimeout>
   listening: AbortController
   pressed?: boolean
-  /** Lies behind the row while it is swiped. */
+  /** The coloured strip behind a swiped row, with the word "archive". */
   strip?: HTMLElement
   travel: number
 }
@@ -45,7 +45,7 @@ export function wireRowGestures(list: HTMLElement): void {
     else if (!justNow()) chatListMenu(Number(row.dataset.chat))
   })
   list.addEventListener('click', event => {
-    // The keyboard's clicks have no place and follow no finger.
+    // A click by the keyboard (`detail` 0) always counts.
     if (event.detail && justNow()) event.stopPropagation()
   })
 }
@@ -57,7 +57,7 @@ function down({ touches, target }: TouchEvent): void {
   const { clientX: x, clientY: y } = touches[0]!
   const listening = new AbortController(), { signal } = listening
   finger = { row, id: Number(row.dataset.chat), x, y, timer: setTimeout(press, LONG_PRESS_MS), listening, travel: 0 }
-  // On the touched element itself: a redraw may take it out of the list, and the touch still ends there.
+  // On the touched element itself: touch events go there even after a redraw has taken it out of the list.
   target!.addEventListener('touchmove', move as EventListener, { passive: true, signal })
   target!.addEventListener('touchend', up, { signal })
   target!.addEventListener('touchcancel', letGo, { signal })
@@ -132,7 +132,7 @@ function letGo(): void {
   setTimeout(() => {
     strip.remove()
     if (finger?.row !== row || !finger.strip) row.classList.remove('swiping', 'settling')
-    // Under another swipe the list waits for that one's end.
+    // If another swipe has begun, the list is redrawn after that one.
     if (finger?.strip) return
     S._listSwipe = false
     if (!S._listDirty) return

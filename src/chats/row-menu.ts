@@ -19,7 +19,7 @@ export function chatListMenu(id: number): void {
   if (items.length) showCtx(items, null, null, about(chat))
 }
 
-/** The list lies blurred behind the menu. */
+/** Names the chat above its menu, for the list behind is blurred. */
 function about(chat: Chat): Markup {
   return html`<div class="menu-chat" role="presentation">${avatarHtml(chat)}${chatIcon(chat)}<bdi class="one-line">${chat.title || 'گفتگو'}</bdi></div>`
 }
@@ -52,7 +52,7 @@ function muteChoices(chat: Chat): void {
   ], null, null, about(chat))
 }
 
-/** Its keys are on two devices only: there is nothing to file away, and it goes for both sides. */
+/** A secret chat lives on two devices only: it can't be archived or pinned, and deleting it deletes it on both. */
 function secretItems(chat: Chat): ContextMenuItem[] {
   const known = S.secret?.has(chat.id)
   const items: ContextMenuItem[] = []

@@ -16,7 +16,7 @@ import { icon } from '../core/ui/icons'
 const MUTED = icon('volume-x'), PINNED = icon('pin')
 const WAITS = icon('clock'), REFUSED = icon('circle-alert'), SENT = icon('check'), ARRIVED = icon('check-check')
 
-/** What this device keeps for the rows, read once for all of them. */
+/** Mentions and drafts from the device's memory, read once for all rows. */
 export interface Kept { mentions: Record<string, number>; drafts: Set<number> }
 
 export function keptForRows(): Kept {
@@ -33,7 +33,7 @@ export function chatRow(chat: Chat, { mentions, drafts }: Kept = keptForRows()):
     mentions[id] && html`<span class="badge" aria-label="از شما نام برده شده">@</span>`}${unreadMark(chat)}</span></span></button>`
 }
 
-/** What waits to be sent comes last in the thread too. */
+/** The message that the row shows: one that waits to be sent stands below the stored ones, as in the thread. */
 const newest = ({ id, last_message: last }: Chat): Message | null | undefined => S.waiting?.get(id) ?? last
 
 function unreadMark({ unread, marked_unread, muted }: Chat): Markup {
@@ -44,7 +44,7 @@ function unreadMark({ unread, marked_unread, muted }: Chat): Markup {
 
 const line = (content: Markup, kind: '' | ' typing' = ''): Markup => html`<span class="chat-row-preview first-words${kind}" dir="auto">${content}</span>`
 
-/** Who is busy there, what the user has begun to write, an invitation that waits, or the newest message. */
+/** The first that there is: somebody typing, the user's draft, an open invitation to a secret chat, the newest message. */
 function secondLine(chat: Chat, begun: boolean): Markup {
   const busy = S.typing.has(chat.id) && app.typingLabel(chat)
   if (busy) return line(html`${busy}<span class="busy-dots" aria-hidden="true"><i></i><i></i><i></i></span>`, ' typing')

@@ -7,16 +7,16 @@ import { S } from '../core/state'
 
 type Opened = Pick<Message, 'text' | 'file_name' | '_dec'>
 
-/** By chat, the last one opened: every message that comes in reloads the whole list, and most of it hasn't changed. */
+/** By chat, the last preview that was opened. Every new message reloads the whole list, and most previews are the same as before. */
 const opened = new Map<number, { sealed: string; words: Opened }>()
 
-/** A key has opened on this device: the list on screen becomes readable, whether the server answers or not. */
+/** Opens the previews on screen with a key that this device has just got, without asking the server. */
 export async function openPreviews(): Promise<void> {
   await e2eeDecryptPreviews(S.chats)
   renderChatList()
 }
 
-/** Writes into the records themselves. What no key here opens stays sealed, for a key that may come. */
+/** Writes the opened words into the records. A preview without its key stays sealed, so that a later key can open it. */
 export async function e2eeDecryptPreviews(chats: Chat[]): Promise<void> {
   if (!S.e2eeReady && !app.E2EE.hasOld()) return
   await Promise.all(chats.map(async ({ id, last_message: message }) => {

@@ -24,7 +24,7 @@ export function searchEverywhere(query: string, then: () => void): void {
     return
   }
   pause = setTimeout(async () => {
-    // Without an answer there is still what this device finds by itself.
+    // If the server doesn't answer, the matches on this device are shown alone.
     const found = await api<Found>(`/search?q=${encodeURIComponent(query)}`).catch(() => ({}))
     if (search.over) return
     S.globalResults = { ...found, q: query }
@@ -32,7 +32,7 @@ export function searchEverywhere(query: string, then: () => void): void {
   }, PAUSE_MS)
 }
 
-/** Its time is over, though the server's word of it may not have come. */
+/** A self-destructing message whose time is over, though the server may not have told so yet. */
 const destroyed = ({ expires_at }: Message): boolean => !!expires_at && expires_at <= Date.now() / 1000
 
 /** The newest messages with these words, from the server's answer and from this device. */

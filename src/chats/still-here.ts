@@ -1,6 +1,6 @@
 import { S } from '../core/state'
 
-/** Remembers where the user is: what opens late mustn't take them away from something newer. */
+/** Remembers which screen the user is on. What opens late asks whether they are still there, so as not to pull them away. */
 export function stillHere(): () => boolean {
   const { tab, activeChat } = S, chatId = activeChat?.id
   return () => S.tab === tab && S.activeChat?.id === chatId

@@ -41,7 +41,7 @@ export interface Chat {
 /** The one connection to the server's event channel. While it is down, what is emitted waits for it; a guest has none. */
 export type RealtimeLink = Socket
 
-/** Somebody who is busy in a chat; gone a moment after the last word of it. */
+/** Somebody who types, records or sends in a chat; forgotten a few seconds after the server's last event about it. */
 export interface Typist {
   name: string
   action: 'typing' | 'voice' | 'video' | 'upload'

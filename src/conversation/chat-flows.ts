@@ -22,7 +22,7 @@ export function muteMenu(chat: Chat, anchor?: MenuAnchor): void {
   ], null, anchor)
 }
 
-/** Until a Unix time, for ever, or 0 to let it be heard again. */
+/** `until` is a Unix time or "forever"; 0 ends the silence. */
 export async function setChatMute({ id }: Chat, until: number | 'forever', word = 'گفتگو'): Promise<void> {
   if (!await guard(() => api(`/chats/${id}/mute`, { method: 'POST', body: { until } }), 'انجام نشد')) return
   app.patchChat(id, { muted: !!until })
@@ -77,7 +77,7 @@ export async function deleteSecretFlow(chat: Chat): Promise<void> {
   })) await app.rejectSecretChat?.(chat.id)
 }
 
-/** The invitation is taken back, or refused: either way the chat goes for both. */
+/** Takes back or refuses the invitation to a secret chat; either way the chat is deleted for both. */
 export async function rejectInviteFlow(chat: Chat): Promise<void> {
   const mine = S.secret?.get(chat.id)?.initiator
   if (await askConfirm({

@@ -69,7 +69,7 @@ async function forwardAll(chatId: number, messages: readonly Message[]): Promise
   }
   clearTimeout(slow)
   if (reasons.length) return toast(copies.length ? `${faNum(copies.length)} از ${faNum(messages.length)} پیام فوروارد شد — ${reasons[0]}` : reasons[0]!)
-  // The wrong row is quickly tapped.
+  // One tap has sent it, and the wrong row is quickly tapped.
   toast('✅ فوروارد شد — برای پس گرفتن بزن', { onTap: () => void guard(async () => {
     await takeBack(chatId, copies)
     toast('فوروارد پس گرفته شد')

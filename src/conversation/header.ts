@@ -79,7 +79,7 @@ export function updateChatStatus(): void {
   if (!isOnline(chat)) dot?.remove()
   else if (!dot) avatar.append(element(html`<i class="online"></i>`))
   const status = statusOf(chat)
-  // The dots would begin again at every word of somebody who types.
+  // Drawn anew, the moving dots would start over at each typing event.
   if (line.hasChildNodes() && status.text === shown) return
   shown = status.text
   line.replaceChildren(nodes(status))

@@ -15,7 +15,7 @@ import { S } from '../core/state'
 import { I, MI } from '../core/ui/icons'
 import './search.css'
 
-/** One phrase and what it has found. Another phrase begins another search; what comes in late for this one is let go. */
+/** One phrase and the messages found for it. Each new phrase gets a new record, and late results for an old one are ignored. */
 interface Search {
   chat: Chat
   query: string
@@ -77,7 +77,7 @@ export function closeChatSearch(): boolean {
   return true
 }
 
-/** What it still reads stops after the page that is on its way. */
+/** Ends the present search; its reading of the history stops after the current page. */
 function abandon(): void {
   if (search?.device) search.device.done = true
   search = undefined
@@ -90,7 +90,7 @@ export async function chatSearchSheet(chat?: Chat | null): Promise<void> {
   openChatSearch(chat)
 }
 
-/** Messages that are gone are no hits any more. */
+/** Takes deleted messages out of the results. */
 export function forgetHits(ids: readonly number[]): void {
   if (!search?.hits.some(({ id }) => ids.includes(id))) return
   const shown = search.hits[search.at]
@@ -107,7 +107,7 @@ async function find(chat: Chat, query: string): Promise<void> {
   if (!query) return drawCount(mine)
   if (app.E2EE_REQUIRED(chat)) {
     mine.device = newDeviceSearch()
-    // What is at hand is shown at once: on a dead line the rest takes long.
+    // First the messages that are loaded already: without a network the rest takes long.
     await read(mine, 0)
     if (search === mine) await read(mine)
     return
@@ -151,7 +151,7 @@ async function step(by: 1 | -1): Promise<void> {
   const had = mine.hits.length
   if (by > 0 && mine.at === had - 1 && hasMore(mine)) {
     await read(mine)
-    // The first hit of all shows itself.
+    // `add` has shown the first result already.
     if (!had) return
   }
   if (search === mine && mine.hits[mine.at + by]) await show(mine, mine.at + by)
@@ -169,7 +169,7 @@ function drawCount(mine: Search): void {
   if (search !== mine || !$('#chatSearchBar')) return
   const more = hasMore(mine)
   $('#csCount')!.textContent = !query ? '' : hits.length ? `${faNum(at + 1)} از ${faNum(hits.length)}${more ? '+' : ''}` : reading ? '…' : 'بدون نتیجه'
-  // Without a hit so far the history behind can still be looked through.
+  // Also without a result so far: the button then searches further back.
   $<HTMLButtonElement>('#csUp')!.disabled = !query || (at >= hits.length - 1 && !more)
   $<HTMLButtonElement>('#csDown')!.disabled = at <= 0
 }

@@ -51,7 +51,7 @@ export function wireTaps(thread: HTMLElement): void {
     if (!message || S.selectMode) return
     const part = target.closest<HTMLElement>(PARTS)
     if (part) {
-      // A name is a link too, for those who open links in their own ways.
+      // A @name is a real link, for a middle click or a screen reader; a tap opens it within the page.
       event.preventDefault()
       void TAPS.find(([selector]) => part.matches(selector))![1](part, message)
     } else if (message.pending && message.cid && !target.closest('a, .xfer')) openMenu(message, { x: event.clientX, y: event.clientY })
@@ -91,10 +91,10 @@ async function addContact(_: HTMLElement, { text }: Message): Promise<void> {
 }
 
 const DOUBLE_TAP_MS = 500
-/** What was chosen in a poll that the server hasn't told anew since: the next tap adds to it. */
+/** The user's latest choice in each poll, until the server sends the poll anew; a next tap builds on it. */
 const chosenIn = new WeakMap<Poll, { votes: number[]; option: number; at: number }>()
 
-/** The whole new choice goes out; the counts change when the server tells them. */
+/** Sends the whole new choice; the counts change once the server answers. */
 function vote(part: HTMLElement, { id, poll }: Message): void {
   if (!poll || id <= 0) return
   const option = Number(part.dataset.opt), last = chosenIn.get(poll), at = performance.now()

@@ -5,7 +5,7 @@ const FENCE = '```'
 const ADDRESS = 'https?:\\/\\/[^\\s<]+'
 const NAME = '[A-Za-z0-9_]{3,32}'
 
-/** The inline signs. Of two that begin together the first counts. */
+/** The inline marks, such as **bold**. Where two match at the same place, the upper one counts. */
 const MARKS: readonly [pattern: string, make: (inner: string) => Node][] = [
   ['`([^`\\n]+)`', inner => copied('code', inner)],
   ['\\*\\*([^*\\n]+)\\*\\*', inner => holding('b', inner)],
@@ -13,11 +13,11 @@ const MARKS: readonly [pattern: string, make: (inner: string) => Node][] = [
   ['~~([^~\\n]+)~~', inner => holding('s', inner)],
   ['\\|\\|([^|\\n]+)\\|\\|', spoiler],
   [`(${ADDRESS})`, link],
-  // The white space before a name is a group of its own: not every web view can look behind.
+  // The white space before a name is captured too, because old web views don't know look-behind.
   [`(?<before>^|\\s)@(${NAME})`, mention],
 ]
 const INLINE = new RegExp(MARKS.map(([pattern]) => pattern).join('|'))
-/** Where each mark's words stand among the groups. */
+/** For each mark, the number of the group that holds its words. */
 const GROUPS = [1, 2, 3, 4, 5, 6, 8]
 const ANY_SIGN = /[`*_~|@]|:\/\//
 
@@ -89,7 +89,7 @@ function renderLines(text: string, target: Node): void {
 export function renderFormatted(text?: string | null): DocumentFragment {
   const words = document.createDocumentFragment()
   const pieces = (text ?? '').split(FENCE)
-  // With a fence that nothing closes all of them are plain signs.
+  // If one ``` is left unclosed, all of them are shown as they are.
   const closed = pieces.length % 2 === 1
   for (const [at, piece] of pieces.entries()) {
     if (closed && at % 2) words.append(copied('pre', piece.replace(/^\n/, '')))

@@ -16,7 +16,7 @@ export interface MenuAnchor { x: number; y: number; touch?: boolean }
 const ARMED_AFTER_MS = 450
 const MARGIN = 8
 
-/** Opens the menu. `msgId` names a stored message when the menu is its own: then it gets the quick reactions. `head` tells what another menu is about. */
+/** Opens the menu. With `msgId` it is a stored message's own and gets the quick reactions; `head` says what any other menu is about. */
 export function showCtx(items: readonly ContextMenuItem[], msgId?: number | null, anchor?: MenuAnchor | null, head?: Markup): void {
   $('#ctxOverlay')?.remove()
   const overlay = element(html`<div id="ctxOverlay"><div class="ctx" role="menu" tabindex="-1">${head}${msgId && reactionStrip(msgId)}${

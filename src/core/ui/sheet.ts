@@ -9,6 +9,8 @@ export interface SheetOverlay extends HTMLElement {
   _back?: () => void
 }
 
+const RISING_MS = 350
+
 /** Opens the sheet; `onMount` wires its controls. */
 export function sheet(content: Markup, onMount?: (panel: HTMLElement) => void): void {
   closeSheet()
@@ -17,6 +19,13 @@ export function sheet(content: Markup, onMount?: (panel: HTMLElement) => void): 
   const title = $('h1, h2, h3', panel)
   if (title) panel.setAttribute('aria-labelledby', title.id ||= 'sheetTitle')
   overlay.onclick = event => { if (event.target === overlay) closeSheet() }
+  const opened = performance.now()
+  overlay.addEventListener('click', event => {
+    // The second half of the double tap that opened the sheet; a click by the keyboard has no `detail`.
+    if (!event.detail || performance.now() - opened > RISING_MS) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }, true)
   document.body.append(overlay)
   holdFocus(overlay, panel)
   onMount?.(panel)
