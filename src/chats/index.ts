@@ -1,5 +1,6 @@
 import { announce } from '../core/announce'
 import { app, offer } from '../core/app'
+import { dropNotice } from './banner'
 import { chatIcon, isSecretChat, userStatusText } from './chat'
 import { leaveChatFlow } from './chat-actions'
 import { refreshContacts } from './contact-list'
@@ -10,11 +11,13 @@ import { mentionOf, setMention } from './mentions'
 import { contactsPickerSupported } from './picked-contacts'
 import { previewPlain, previewText, svcText } from './previews'
 import { refreshChats } from './refresh'
+import { openPreviews } from './sealed-previews'
 import { renderChatsTab } from './tab'
+import { showWaiting } from './waiting'
 
 const chats = {
   connectSocket, emitAck,
-  refreshChats, renderChatsTab, renderChatList, patchChat, leaveChatFlow,
+  refreshChats, renderChatsTab, renderChatList, patchChat, openPreviews, showWaiting, leaveChatFlow,
   refreshContacts, syncDeviceContacts, contactsPickerSupported,
   chatIcon, isSecretChat, userStatusText, previewText, previewPlain, svcText, mentionOf, setMention,
 }
@@ -24,5 +27,8 @@ offer(chats)
 
 announce({
   sections: { chats: { draw: renderChatsTab, anyArea: true } },
+  onStart: showWaiting,
+  onLink: showWaiting,
+  onChat: ({ id }) => dropNotice(id),
   destinations: { openChat: (id: number | string) => Number(id) > 0 && app.openChat(Number(id)) },
 })

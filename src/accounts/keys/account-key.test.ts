@@ -36,7 +36,7 @@ beforeEach(async () => {
   $('.toast')?.remove()
   $('#app')!.replaceChildren(...['annBar', 'chatView'].map(id => Object.assign(document.createElement('div'), { id })))
   Object.assign(S, { me, guest: false, e2eeReady: undefined, activeChat: null, messages: [], socket: null, _rotating: false })
-  Object.assign(app, { e2eeSetup, unlockSheet, refreshChats: vi.fn(async () => {}) })
+  Object.assign(app, { e2eeSetup, unlockSheet, openPreviews: vi.fn(async () => {}) })
   vi.spyOn(console, 'warn').mockReturnValue()
 })
 
@@ -61,7 +61,7 @@ test('a sign-in opens the newer copy and leaves no bar', async () => {
   expect([S.e2eeReady, $('.relog-bar')]).toEqual([true, null])
   expect(console.warn).not.toHaveBeenCalled()
   expect(events(asked)).toEqual([{ kind: 'unlocked', how: 'password' }])
-  await vi.waitFor(() => expect(app.refreshChats).toHaveBeenCalled())
+  await vi.waitFor(() => expect(app.openPreviews).toHaveBeenCalled())
 })
 
 test.each([

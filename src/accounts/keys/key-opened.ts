@@ -13,5 +13,6 @@ export function keyOpened(): void {
 
 /** Opens the thread on screen and the chat list with the keys there are now. */
 export function showOpened(): void {
-  void e2eeRefreshOpenChat().then(() => app.refreshChats()).catch(reason => console.warn('[key] messages on screen', reason))
+  void e2eeRefreshOpenChat().catch(reason => console.warn('[key] messages on screen', reason))
+  void app.openPreviews()
 }

@@ -1,4 +1,5 @@
 // The messages that wait on this device. Every tab reads and changes the one stored list, a message at a time by its `cid`.
+import { app } from '../../core/app'
 import { deviceMemory } from '../../core/device'
 import type { Snapshot } from '../../core/net/copies'
 import { ck, offChange, offGet } from '../../core/net/offline'
@@ -20,6 +21,14 @@ const noteOf = (cid: string): string => `queued:${S.me?.id ?? 0}:${cid}`
 function noted(): OutboxItem[] {
   const names = deviceMemory.keys().filter(key => key.startsWith(noteOf('')))
   return names.flatMap(name => deviceMemory.json<OutboxItem>(name) ?? []).sort((one, other) => one.at - other.at)
+}
+
+/** A page that was killed in the middle of a tap on "send" leaves the words in the queue and in their draft. They are sent once. */
+export function dropSentDrafts(): void {
+  for (const { chat_id, preview } of noted()) {
+    const draft = app.draftKeyOf(chat_id)
+    if (deviceMemory.get(draft)?.trim() === preview) deviceMemory.del(draft)
+  }
 }
 
 /** Changes that the device could not store; null for a message that is gone. They hold for this page, and go in with the next write. */
@@ -75,6 +84,7 @@ export async function changeWaiting(
     if (!before && !after) change()
     unstored.set(cid, after ?? null)
   }
+  if (before || after) void app.showWaiting()
   return before
 }
 
