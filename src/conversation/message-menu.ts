@@ -4,7 +4,7 @@ import type { Chat } from '../chats/types'
 import { confirmDeleteMsgs } from './delete-messages'
 import { forwardSheet } from './forward'
 import { canWrite, isMine, isReadable, managesChat } from './message-rules'
-import { dropMessage } from './purge'
+import { dropMessage } from './patch'
 import { pinMessage, unpinMessage } from './pinning'
 import { readersSheet } from './readers'
 import { reportSheet } from './report'
@@ -21,7 +21,7 @@ import { toast } from '../core/ui/toast'
 
 type Row = readonly [shown: unknown, ...item: ContextMenuItem]
 
-/** Opens the menu of a message of the open thread. While messages are being chosen, it chooses. */
+/** Opens the menu of a message of the open thread; in selection mode it selects the message instead. */
 export function msgMenu(id: number, anchor?: MenuAnchor): void {
   const message = S.messages.find(one => one.id === id), chat = S.activeChat
   if (!message || !chat) return
@@ -40,7 +40,7 @@ function rowsOf(message: Message, chat: Chat): Row[] {
   const { id, type, text, read, _enc, _encFile } = message
   const mine = isMine(message), secret = app.isSecret(chat.id)
   const pinned = S.pinIds?.has(id)
-  // The words of a sealed file stand in one seal with its key.
+  // A sealed file's caption is sealed together with the file's key, so editing it needs that key.
   const sealable = !_enc || (app.E2EE_MEDIA_TYPES.has(type) ? _encFile : isReadable(message))
   return [
     [canWrite(), 'پاسخ', () => app.setReply(message), '', MI.reply],
