@@ -26,7 +26,8 @@ const phone = {
   /** What the next start and the core answer. */
   refusal: '',
   coreSays: '',
-  serversAnswer: true,
+  /** Servers that don't answer, by their addresses. */
+  dead: [] as string[],
   ...stored,
 }
 
@@ -126,7 +127,9 @@ export const tunnelMembers: Pick<ShellBridge, 'vpnSupported' | 'vpnCaps' | 'vpnS
     const tags = given.split(',')
     if (tags.length > 5 || coreRefuses(config)) return '{}'
     holdPage(PING_MS)
-    return JSON.stringify({ results: tags.map((_, place) => phone.serversAnswer ? { success: true, delay: 120 + place * 35 } : { success: false, error: 'timeout' }) })
+    const { outbounds } = JSON.parse(config) as { outbounds: { tag: string }[] }
+    const isDead = (tag: string): boolean => phone.dead.some(address => JSON.stringify(outbounds.find(one => one.tag === tag)).includes(`"${address}"`))
+    return JSON.stringify({ results: tags.map((tag, place) => isDead(tag) ? { success: false, error: 'timeout' } : { success: true, delay: 120 + place * 35 }) })
   },
   vpnTest: config => phone.coreSays || coreRefuses(config),
   vpnStop: () => change({ error: '', run: phone.run && { ...phone.run, stoppedAt: phone.run.stoppedAt ?? Date.now() } }),
@@ -149,7 +152,8 @@ export const tunnelControls = {
   refuseStart: (refusal: string): void => change({ refusal }),
   /** What the core says of every configuration it is to test. */
   refuseConfig: (coreSays = ''): void => change({ coreSays }),
-  answerPings: (serversAnswer: boolean): void => change({ serversAnswer }),
+  /** These servers answer no more; the older engine's page finds out by measuring. */
+  killServers: (...dead: string[]): void => change({ dead }),
   /** The newer engine reads the service's links anew, as it does every few minutes; answers how many there are. */
   async recheck(): Promise<number> {
     const { url, token } = phone.job!.refresh!

@@ -70,6 +70,8 @@ test('another service: the old tunnel still goes down while the new one is diall
     Object.assign(window, { seen })
   })
   await page.locator('.service-pill').click()
+  // A tap on a sheet that still rises counts as the second half of a double tap.
+  await page.locator('.sheet').evaluate(async panel => { await Promise.all(panel.getAnimations({ subtree: true }).map(({ finished }) => finished)) })
   await page.getByRole('dialog', { name: 'سرویس‌های من' }).getByRole('button', { name: 'انتخاب' }).first().click()
   await globe(page).click()
   await connected(page)
@@ -93,4 +95,20 @@ test('the older engine: the page measures; what the core refuses is told, with w
   await allow(page)
   await connected(page)
   expect([await called(page, 'vpnPing'), await called(page, 'vpnStart')]).toEqual([2, 1])
+})
+
+test('the older engine: neither a server that is dead nor a link that the core does not know takes the others away', async ({ page, server }) => {
+  await page.route(/\/api\/services\/\d+$/, async route => {
+    const answer = await route.fetch()
+    const { live, ...rest } = await answer.json() as { live: { links: string[] } }
+    await route.fulfill({ response: answer, json: { ...rest, live: { ...live, links: ['ss://rc4-md5:old@192.0.2.99:8388', ...live.links] } } })
+  })
+  await openPhone(page, server, 1)
+  await page.evaluate(() => shellSim.killServers('192.0.2.10'))
+  await globe(page).click()
+  await allow(page)
+  await connected(page)
+  const config = await page.evaluate(() => String(shellSim.calls.find(({ name }) => name === 'vpnStart')!.values[0]))
+  expect(config).toContain('"192.0.2.20"')
+  expect(config).not.toMatch(/"192\.0\.2\.(10|99)"/)
 })

@@ -81,7 +81,7 @@ function linkWords(): Words {
 const WORDS: Record<SwitchState, (now: Tunnel | undefined) => Words> = {
   guest: () => {
     const [status, title, line] = hasEngine() ? ['متصل شو', 'اینترنتِ آزاد، با یک لمس', 'ثبت‌نام چند ثانیه است — بعدش مستقیم وصل می‌شوی']
-      : ['کانفیگ بگیر', 'اینترنتِ آزاد، در برنامهٔ VPN خودت', 'ثبت‌نام چند ثانیه است — بعدش لینکِ اتصالت آماده است']
+      : ['لینکِ اتصال بگیر', 'اینترنتِ آزاد، در برنامهٔ VPN خودت', 'ثبت‌نام چند ثانیه است — بعدش لینکِ اتصالت آماده است']
     return { status, third: html`<b>${S.ui?.hero_title || title}</b><span>${S.ui?.hero_sub || line}</span>` }
   },
   empty: () => ({ status: 'خرید سرویس', second: 'برای وصل شدن یک سرویس لازم داری', card: emptyCard() }),

@@ -169,7 +169,7 @@ test('what the engine says in its own language is not for the home', async () =>
     .toEqual(['آماده — برای اتصال بزن', 'کانفیگ پذیرفته نشد'])
 })
 
-test.each([[true, 'متصل شو'], [false, 'کانفیگ بگیر']])('a guest becomes somebody with a test account; a tunnel can run here: %s', async (phone, promise) => {
+test.each([[true, 'متصل شو'], [false, 'لینکِ اتصال بگیر']])('a guest becomes somebody with a test account; a tunnel can run here: %s', async (phone, promise) => {
   const { connect } = engine()
   if (!phone) app.VPN.supported = () => false
   app.connectAppsSheet = vi.fn()
