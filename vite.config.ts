@@ -23,8 +23,8 @@ function contentPolicy(): Plugin {
   }
 }
 
-/** What a first visit must not load: large folders, and files that the page itself never reads. */
-const ON_DEMAND = /^\/(stickers|gifs|wallpapers)\/|^\/(ota\.json|favicon\.ico|icons\/icon-1024\.png)$|\.txt$/
+/** What a first visit must not load: large folders, what only older iPhones need, and files that the page itself never reads. */
+const ON_DEMAND = /^\/(stickers|gifs|wallpapers)\/|^\/assets\/libopus-|^\/(ota\.json|favicon\.ico|icons\/icon-1024\.png)$|\.txt$/
 
 /** The background worker is built last, because it names every built file. */
 function backgroundWorker(): Plugin {

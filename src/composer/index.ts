@@ -34,4 +34,7 @@ declare module '../core/app' {
 }
 offer(composer)
 
-announce({ layers: [{ place: 'cover', close: overlay('#mcOv') }, { place: 'work', close: leaveRecording }] })
+announce({
+  layers: [{ place: 'cover', close: overlay('#mcOv') }, { place: 'work', close: leaveRecording }],
+  onChat: chat => voiceRec.back(chat),
+})

@@ -1,4 +1,5 @@
 // The round button under a thumb: a tap sends the words, or changes what a hold records; a hold records.
+import type { Chat } from '../chats/types'
 import { $ } from '../core/dom'
 import { deviceMemory } from '../core/device'
 import { late } from '../core/late'
@@ -6,7 +7,7 @@ import { haptic } from '../core/shell'
 import { S } from '../core/state'
 import { composerOf, drawButton, type Composer } from './field'
 import { mediaRefused } from './media-gates'
-import { videoRec, voiceRec, type Recorder } from './recording/recorders'
+import { isRecording, videoRec, voiceRec, type Recorder } from './recording/recorders'
 import { REC_HOLD_HINT, REC_MODE_KEY, REC_VIDEO_HINT, recHint } from './recording/recording-hint'
 import type { Press } from './recording/recording-rules'
 import { recMediaError } from './recording/recording-trouble'
@@ -15,7 +16,7 @@ import { doSend } from './send'
 const HOLD_MS = 200
 /** A click this soon after a touch is the touch's own. */
 const OWN_CLICK_MS = 800
-/** The second half of a double tap on "send" must not change what the button records. */
+/** The second half of a double tap on "send" neither records nor changes what the button records. */
 const DOUBLE_TAP_MS = 400
 
 const recorders = late(() => import('./recording/recording'))
@@ -24,10 +25,11 @@ export function wireRoundButton(composer: Composer): void {
   const { button } = composer
   recorders.load().catch(() => { /* a hold asks again */ })
   let touchedAt = -Infinity, sentAt = -Infinity
-  const sends = (): boolean => !!S.editMsg || !!composer.field.value.trim()
+  const sends = (): boolean => voiceRec.locked() || !!S.editMsg || !!composer.field.value.trim()
   const send = (): void => {
     sentAt = performance.now()
-    doSend()
+    if (voiceRec.locked()) voiceRec.send()
+    else doSend()
   }
   const justSent = (): boolean => performance.now() - sentAt < DOUBLE_TAP_MS
 
@@ -37,8 +39,8 @@ export function wireRoundButton(composer: Composer): void {
   button.onpointerdown = event => {
     if (!event.isPrimary || event.button) return
     touchedAt = performance.now()
-    const tap = voiceRec.locked() ? () => voiceRec.send() : sends() ? send : undefined
-    if (!tap && (voiceRec.active || videoRec.active)) return
+    const tap = sends() ? send : undefined
+    if (!tap && (isRecording() || justSent())) return
     const hold = tap ? undefined : beginHold(composer, event)
     follow(event.pointerId, {
       move: (x, y) => hold?.recorder?.move(x, y),
@@ -48,15 +50,14 @@ export function wireRoundButton(composer: Composer): void {
         if (hold?.recorder) hold.recorder.release(system)
         else if (system || !button.contains(target)) return
         else if (tap) tap()
-        else if (!justSent()) changeMode(composer)
+        else changeMode(composer)
       },
     })
   }
   // Without a touch it came from a key or a screen reader.
   button.onclick = () => {
     if (performance.now() - touchedAt < OWN_CLICK_MS) return
-    if (voiceRec.locked()) voiceRec.send()
-    else if (sends()) send()
+    if (sends()) send()
     else if (!justSent()) recordHandsFree(composer)
   }
 }
@@ -91,7 +92,7 @@ function beginHold(composer: Composer, { clientX: x, clientY: y, pointerId: pid 
   button.setPointerCapture(pid)
   let pressing = true
   const press: Press = {
-    x, y, pid, video, rtl: getComputedStyle($('#composer')!).direction === 'rtl', isPressing: () => pressing, onEnd: () => resetBtn(composer),
+    x, y, pid, video, rtl: getComputedStyle($('#composer')!).direction === 'rtl', isPressing: () => pressing, onEnd: () => resetBtn(chat),
   }
   const timer = setTimeout(() => {
     if (composerOf(chat.id) !== composer || (video && mediaRefused(chat))) return
@@ -118,7 +119,7 @@ function changeMode(composer: Composer): void {
 function recordHandsFree(composer: Composer): void {
   const video = composer.recMode === 'video'
   if (video && mediaRefused(composer.chat)) return
-  void record(composer, { x: 0, y: 0, rtl: true, video, isPressing: () => true, onEnd: () => resetBtn(composer), handsFree: true })
+  void record(composer, { x: 0, y: 0, rtl: true, video, isPressing: () => true, onEnd: () => resetBtn(composer.chat), handsFree: true })
 }
 
 async function record(composer: Composer, press: Press): Promise<void> {
@@ -129,8 +130,10 @@ async function record(composer: Composer, press: Press): Promise<void> {
   await (press.video ? loaded.startVideoNoteRecording : loaded.startVoiceRecording)(chat, press)
 }
 
-/** The button's own face again, without a swap's animation. */
-function resetBtn(composer: Composer): void {
+/** The button's own face again, without a swap's animation. Its chat may have been left and opened again meanwhile. */
+function resetBtn(chat: Chat): void {
+  const composer = composerOf(chat.id)
+  if (!composer) return
   delete composer.button.dataset.mode
   drawButton(composer)
 }

@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import type { Chat, Typist } from '../chats/types'
 import { S } from '../core/state'
-import { throttledTyping, typingLabel } from './typing'
+import { rest, voiceRec } from './recording/recorders'
+import { tellWhileBusy, throttledTyping, typingLabel } from './typing'
 
 type One = [name: string, action: Typist['action']]
 
@@ -24,5 +25,20 @@ test('however fast somebody types, the others hear of it every few seconds', () 
     vi.advanceTimersByTime(100)
   }
   expect(emit.mock.calls).toEqual(Array.from({ length: 3 }, () => ['typing', { chat_id: 1 }]))
+  vi.useRealTimers()
+})
+
+test('the others hear of a recording as long as it lasts; then nothing wakes any more', () => {
+  vi.useFakeTimers()
+  const emit = vi.fn()
+  Object.assign(S, { activeChat: { id: 1 }, socket: { connected: true, volatile: { emit } } })
+  voiceRec.recording = true
+  tellWhileBusy()
+  tellWhileBusy()
+  vi.advanceTimersByTime(6000)
+  rest(voiceRec)
+  vi.advanceTimersByTime(6000)
+  expect(emit.mock.calls).toEqual(Array.from({ length: 2 }, () => ['typing', { chat_id: 1, action: 'voice' }]))
+  expect(vi.getTimerCount()).toBe(0)
   vi.useRealTimers()
 })

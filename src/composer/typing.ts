@@ -14,16 +14,23 @@ export function throttledTyping(): void {
   S.socket?.emit('typing', { chat_id: S.activeChat.id })
 }
 
-/** What takes longer than a word is told again and again; a signal that can't go at once is dropped. */
+let busy: ReturnType<typeof setTimeout> | undefined
+
+/** A recording or an upload has begun. What takes longer than a word is told again and again, until nothing is left of it. */
+export function tellWhileBusy(): void { busy ??= setTimeout(tellBusy, EVERY_MS) }
+
 function tellBusy(): void {
-  if (!S.socket?.connected || document.hidden) return
-  const tell = (chat_id: number, action: Typist['action']): void => { S.socket!.volatile.emit('typing', { chat_id, action }) }
+  busy = undefined
   const action = voiceRec.recording ? 'voice' : videoRec.recording && 'video'
-  if (S.activeChat && action) tell(S.activeChat.id, action)
   const uploading = [..._uploads.values()].filter(({ failed, sending }) => !failed && !sending)
+  if (!action && !uploading.length) return
+  tellWhileBusy()
+  // A signal that can't go at once is dropped.
+  if (!S.socket?.connected || document.hidden) return
+  const tell = (chat_id: number, doing: Typist['action']): void => { S.socket!.volatile.emit('typing', { chat_id, action: doing }) }
+  if (S.activeChat && action) tell(S.activeChat.id, action)
   for (const chat of new Set(uploading.map(({ chatId }) => chatId))) tell(chat, 'upload')
 }
-setInterval(tellBusy, EVERY_MS)
 
 export const TYPING_VERB: Record<Typist['action'], string> = {
   typing: 'در حال نوشتن', voice: 'در حال ضبط صدا', video: 'در حال ضبط ویدیو', upload: 'در حال ارسال فایل',

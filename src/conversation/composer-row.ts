@@ -4,7 +4,6 @@ import { app } from '../core/app'
 import { $ } from '../core/dom'
 import { html, type Markup } from '../core/markup'
 import { I } from '../core/ui/icons'
-import { toast } from '../core/ui/toast'
 
 export function composerMarkup({ type }: Chat): Markup {
   return html`<div id="upBar"></div><div id="replyPrev" hidden></div><div id="mentionPop" role="listbox" aria-label="اعضای گروه" hidden></div>
@@ -19,17 +18,10 @@ export function showComposerBlocked(on: boolean): void {
   const bar = $('#composerBlocked'), row = $('#composer')
   if (!bar || !row) return
   if (on) {
-    cancelRecordings()
+    // One that waits in another chat has nothing to do with this.
+    for (const recorder of [app.voiceRec, app.videoRec]) if (!recorder.waitsIn) recorder.cancel()
     app._composer?.closePicker()
   }
   bar.hidden = !on
   row.hidden = on
-}
-
-/** Stops and discards what is being recorded. */
-export function cancelRecordings(): void {
-  const recorders = [app.voiceRec, app.videoRec].filter(recorder => recorder !== undefined)
-  const lost = recorders.some(({ active }) => active) && recorders.some(recorder => recorder.elapsed() > 1)
-  for (const recorder of recorders) recorder.cancel()
-  if (lost) toast('ضبطِ پیام لغو شد')
 }

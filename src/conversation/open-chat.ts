@@ -1,6 +1,6 @@
 // The only way into a conversation, and the only way out.
 import { belowMarkup, wireBelow } from './below-thread'
-import { cancelRecordings, showComposerBlocked } from './composer-row'
+import { showComposerBlocked } from './composer-row'
 import { rememberedTail, rememberTail } from './copies'
 import { headMarkup, updateChatStatus, wireHead } from './header'
 import { chatHeaderMenu } from './header-menu'
@@ -85,7 +85,8 @@ async function findChat(id: number): Promise<Chat | undefined> {
 
 /** Drops what belongs to the chat on the screen. */
 function leaveScreen(): void {
-  cancelRecordings()
+  app.voiceRec.leave()
+  app.videoRec.leave()
   if (S.selectMode) app.exitSelect()
   $('#ctxOverlay')?.remove()
   app.closeChatSearch()

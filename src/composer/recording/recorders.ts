@@ -1,8 +1,11 @@
 // The page's two recorders as the rest of the app knows them: one at a time owns the microphone.
+import type { Chat } from '../../chats/types'
 
 export interface Recorder {
-  /** It owns the microphone, or has asked for it. */
+  /** Something is being recorded, or waits to be sent: until it ends, a reload would lose it. */
   active: boolean
+  /** The chat that was left before its note was sent. It waits there, out of reach elsewhere. */
+  waitsIn: Chat | null
   /** Sound or picture is being taken now: not while it opens or pauses. */
   recording: boolean
   /** The held finger moved. */
@@ -17,16 +20,24 @@ export interface Recorder {
   cancel(): void
   /** Sends what no finger holds any more. */
   send(): void
+  /** Its chat is left: what was recorded waits. */
+  leave(): void
+  /** A chat has opened, its own perhaps. */
+  back(chat: Chat): void
 }
 
 const nothing = (): void => { /* nothing records */ }
 const AT_REST: Recorder = {
-  active: false, recording: false, move: nothing, release: nothing, locked: () => false, elapsed: () => 0, cancel: nothing, send: nothing,
+  active: false, waitsIn: null, recording: false, move: nothing, release: nothing, locked: () => false, elapsed: () => 0,
+  cancel: nothing, send: nothing, leave: nothing, back: nothing,
 }
 
 export const voiceRec: Recorder = { ...AT_REST }
 export const videoRec: Recorder = { ...AT_REST }
 
 export function rest(recorder: Recorder): void { Object.assign(recorder, AT_REST) }
+
+/** One of them records here and now. */
+export function isRecording(): boolean { return [voiceRec, videoRec].some(({ active, waitsIn }) => active && !waitsIn) }
 
 export function letGo(stream: MediaStream | undefined): void { stream?.getTracks().forEach(track => track.stop()) }

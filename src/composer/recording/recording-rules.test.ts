@@ -32,18 +32,17 @@ test('a long note’s bars show its loudest moments, a short one’s all of them
   expect([bars.length, bars.indexOf(80), bars.at(-1), bars.filter(bar => bar === 1).length]).toEqual([36, 17, 70, 33])
 })
 
-const IPHONE = 'Mozilla/5.0 (iPhone; CPU iPhone OS 17_4 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/17.4 Mobile/15E148 Safari/604.1'
-const ANDROID = 'Mozilla/5.0 (Linux; Android 14; wv) AppleWebKit/537.36 (KHTML, like Gecko) Version/4.0 Chrome/124.0 Mobile Safari/537.36'
-const FIREFOX = 'Mozilla/5.0 (X11; Linux x86_64; rv:125.0) Gecko/20100101 Firefox/125.0'
-const any = (): boolean => true
+const AAC = 'audio/mp4;codecs=mp4a.40.2', H264 = 'video/mp4;codecs=avc1,mp4a.40.2', OPUS = 'audio/webm;codecs=opus', VP8 = 'video/webm;codecs=vp8,opus'
 
 test.each([
-  ['an iPhone', IPHONE, any, 'audio/mp4;codecs=mp4a.40.2 m4a', 'video/mp4;codecs=avc1,mp4a.40.2 mp4'],
-  ['an Android phone', ANDROID, any, 'audio/webm;codecs=opus webm', 'video/webm;codecs=vp8,opus webm'],
-  ['a browser that only knows MP4', ANDROID, (mime: string) => /^\w+\/mp4$/.test(mime), 'audio/mp4 m4a', 'video/mp4 mp4'],
-  ['one that only knows Ogg', FIREFOX, (mime: string) => mime.includes('ogg'), 'audio/ogg;codecs=opus ogg', ' webm'],
-  ['one that can’t say', IPHONE, () => false, ' webm', ' webm'],
-])('what %s records', (_, agent, supports, sound, video) => {
+  ['an iPhone', [AAC, 'audio/mp4', H264, 'video/mp4'], `${AAC} m4a`, `${H264} mp4`],
+  ['an Android phone with AAC', [AAC, 'audio/mp4', OPUS, H264, VP8], `${AAC} m4a`, `${H264} mp4`],
+  ['one whose MP4 holds other sound', ['audio/mp4', OPUS, 'video/mp4', VP8], `${OPUS} webm`, `${VP8} webm`],
+  ['one that only knows MP4', ['audio/mp4', 'video/mp4'], 'audio/mp4 m4a', 'video/mp4 mp4'],
+  ['one that only knows Ogg', ['audio/ogg;codecs=opus'], 'audio/ogg;codecs=opus ogg', ' webm'],
+  ['one that can’t say', [], ' webm', ' webm'],
+])('what %s records', (_, known: string[], sound, video) => {
+  const supports = (mime: string): boolean => known.includes(mime)
   const named = ({ mime, ext }: { mime: string; ext: string }): string => `${mime} ${ext}`
-  expect([named(pickAudioFormat(agent, supports)), named(pickVideoFormat(agent, supports))]).toEqual([sound, video])
+  expect([named(pickAudioFormat(supports)), named(pickVideoFormat(supports))]).toEqual([sound, video])
 })

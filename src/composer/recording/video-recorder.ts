@@ -5,8 +5,9 @@ import { haptic } from '../../core/shell'
 import { dropUrl, urlOf } from '../../core/ui/file-address'
 import { toast } from '../../core/ui/toast'
 import { Camera } from './camera'
+import { tellWhileBusy } from '../typing'
 import { sendFile } from '../upload/file-send'
-import { rest, videoRec, voiceRec } from './recorders'
+import { isRecording, rest, videoRec } from './recorders'
 import { pickVideoFormat } from './recording-formats'
 import { recHint } from './recording-hint'
 import { recRelease, recSlide, type Press } from './recording-rules'
@@ -25,7 +26,7 @@ const SAY = {
 }
 
 export async function startVideoNoteRecording(chat: Chat, press?: Press): Promise<void> {
-  if (videoRec.active || voiceRec.active || recordingRefused('cam')) return
+  if (isRecording() || recordingRefused('cam')) return
   app._composer?.closePicker()
   app.stopOtherNotes()
   await new VideoNote(chat, press?.handsFree ? undefined : press).open()
@@ -52,7 +53,8 @@ class VideoNote {
     this.screen = new VideoScreen({ cancel: () => this.cancel(), send: () => this.send(), switchCamera: () => void this.switchCamera() }, !!press)
     document.addEventListener('visibilitychange', this.away)
     Object.assign(videoRec, {
-      active: true, cancel: () => this.cancel(), elapsed: () => this.is('sending') ? 0 : this.seconds, locked: () => this.locked, send: () => this.send(),
+      active: true, elapsed: () => this.is('sending') ? 0 : this.seconds, locked: () => this.locked,
+      cancel: () => this.cancel(), send: () => this.send(), leave: () => this.keep(),
       move: (x: number, y: number) => this.move(x, y), release: (system: boolean) => this.release(system),
     })
   }
@@ -92,6 +94,7 @@ class VideoNote {
     this.stage = 'recording'
     this.startedAt = performance.now()
     videoRec.recording = true
+    tellWhileBusy()
     haptic()
     this.screen.recording()
     if (this.press && !this.press.isPressing()) this.lock()
@@ -173,16 +176,21 @@ class VideoNote {
   private deliver(): void {
     const { chat, clip, duration } = this
     this.close()
-    if (clip && duration >= LEAST_S) void sendFile(clip, { type: 'videonote', duration }, chat, { recorded: true })
+    if (clip && duration >= LEAST_S) void sendFile(clip, { type: 'videonote', duration }, chat)
   }
 
   /** Behind another app the camera shows nothing. What it took until then waits to be looked at. */
   private readonly away = (): void => {
     if (!document.hidden || this.is('sending')) return
-    if (this.is('preview')) return this.screen.pause()
-    if (this.seconds >= LEAST_S) this.stop('stopping')
-    else this.close()
-    setTimeout(toast, SAY_AWAY_MS, SAY.away)
+    const ended = !this.is('preview')
+    this.keep()
+    if (ended) setTimeout(toast, SAY_AWAY_MS, SAY.away)
+  }
+
+  private keep(): void {
+    if (this.is('preview')) this.screen.pause()
+    else if (this.seconds >= LEAST_S) this.stop('stopping')
+    else this.cancel()
   }
 
   private async switchCamera(): Promise<void> {

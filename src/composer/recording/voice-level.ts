@@ -27,7 +27,7 @@ export function followLoudness(microphone: MediaStream, tell: (loudness: Loudnes
   }, EVERY_MS)
   return () => {
     clearInterval(timer)
-    void context.close()
+    if (context.state !== 'closed') void context.close()
   }
 }
 

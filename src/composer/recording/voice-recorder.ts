@@ -8,7 +8,8 @@ import { toast } from '../../core/ui/toast'
 import { composerOf, type Composer } from '../field'
 import { sendFile } from '../upload/file-send'
 import { mediaRefused } from '../media-gates'
-import { letGo, rest, videoRec, voiceRec } from './recorders'
+import { tellWhileBusy } from '../typing'
+import { isRecording, letGo, rest, voiceRec } from './recorders'
 import { pickAudioFormat } from './recording-formats'
 import { REC_HOLD_HINT, recHint } from './recording-hint'
 import { REC_MIN_S, recRelease, recSlide, resampleWf, type Press } from './recording-rules'
@@ -21,13 +22,18 @@ const SAY = {
   failed: 'ضبط صدا ممکن نشد',
   short: 'پیام صوتی خیلی کوتاه بود',
   mute: 'پیش‌نمایش روی این دستگاه پخش نشد',
+  left: 'پیام صوتی نیمه‌کاره ماند — در همان گفتگو منتظرت است',
+  waits: ({ title }: Chat) => `اول پیام صوتیِ نیمه‌کاره‌ات در ${title ? `«${title}»` : 'گفتگوی دیگر'} را بفرست یا حذف کن`,
 }
 /** Opening took this long: the system has asked for the permission, and the finger went to answer. */
 const ASKED_MS = 700
 const PIECE_MS = 250, CLOCK_MS = 200, STOP_MS = 1500, LAST_PIECE_MS = 400
+/** A voice needs no more, and a browser left to itself takes four times as much of a thin link. */
+const OPUS_BITS = 32_000, AAC_BITS = 64_000
 
 export async function startVoiceRecording(chat: Chat, press: Press): Promise<void> {
-  if (voiceRec.active || videoRec.active) return
+  if (voiceRec.waitsIn) return toast(SAY.waits(voiceRec.waitsIn))
+  if (isRecording()) return
   if (recordingRefused('mic') || mediaRefused(chat)) return press.onEnd()
   let aborted = false
   Object.assign(voiceRec, { active: true, cancel: () => { aborted = true } })
@@ -48,7 +54,7 @@ export async function startVoiceRecording(chat: Chat, press: Press): Promise<voi
 function record(composer: Composer, press: Press, microphone: MediaStream): void {
   const { mime, ext } = pickAudioFormat()
   try {
-    const recorder = new MediaRecorder(microphone, mime ? { mimeType: mime } : {})
+    const recorder = new MediaRecorder(microphone, { audioBitsPerSecond: ext === 'm4a' ? AAC_BITS : OPUS_BITS, ...mime && { mimeType: mime } })
     recorder.start(PIECE_MS)
     new VoiceRecording(composer, press, microphone, recorder, { mime: recorder.mimeType || mime || 'audio/webm', ext })
   } catch (failure) {
@@ -63,7 +69,7 @@ class VoiceRecording {
   private readonly pieces: Blob[] = []
   /** One every 90 ms. */
   private readonly samples: number[] = []
-  private readonly screen: VoiceScreen
+  private screen: VoiceScreen
   private readonly clock: ReturnType<typeof setInterval>
   private readonly stopListening: () => void
   private locked = false
@@ -76,26 +82,31 @@ class VoiceRecording {
   private player?: { audio: HTMLAudioElement; file: Blob }
 
   constructor(
-    private readonly composer: Composer, private readonly press: Press, private readonly microphone: MediaStream,
+    private composer: Composer, private readonly press: Press, private readonly microphone: MediaStream,
     private readonly recorder: MediaRecorder, private readonly format: { mime: string; ext: string },
   ) {
     // What plays would be heard in the note.
     app.stopOtherNotes()
-    this.screen = new VoiceScreen(composer, {
-      cancel: () => this.finish('cancel'), lock: () => this.lock(), pause: () => this.paused ? this.resume() : this.pause(), listen: () => void this.listen(),
-    })
+    this.screen = this.drawIn(composer)
     recorder.ondataavailable = ({ data }) => { if (data.size) this.pieces.push(data) }
     recorder.onstop = () => this.outcome ? this.tearDown() : this.interrupted()
     this.stopListening = followLoudness(microphone, loudness => this.heard(loudness))
     this.clock = setInterval(() => this.tick(), CLOCK_MS)
     document.addEventListener('visibilitychange', this.away)
     Object.assign(voiceRec, {
-      active: true, recording: true, elapsed: () => this.seconds, locked: () => this.locked, cancel: () => this.finish('cancel'),
-      send: () => { if (this.locked) this.finish('send') },
+      active: true, recording: true, elapsed: () => this.seconds, locked: () => this.locked && !voiceRec.waitsIn, cancel: () => this.finish('cancel'),
+      send: () => { if (this.locked) this.finish('send') }, leave: () => this.leave(), back: (chat: Chat) => this.back(chat),
       move: (x: number, y: number) => this.move(x, y), release: (system: boolean) => this.release(system),
     })
+    tellWhileBusy()
     haptic()
     if (press.handsFree) this.lock()
+  }
+
+  private drawIn(composer: Composer): VoiceScreen {
+    return new VoiceScreen(composer, {
+      cancel: () => this.finish('cancel'), lock: () => this.lock(), pause: () => this.paused ? this.resume() : this.pause(), listen: () => void this.listen(),
+    })
   }
 
   private get paused(): boolean { return this.since === null }
@@ -133,6 +144,10 @@ class VoiceRecording {
     if (this.locked || this.outcome) return
     this.locked = true
     haptic()
+    this.drawLocked()
+  }
+
+  private drawLocked(): void {
     this.screen.lock(this.samples, typeof this.recorder.pause === 'function' && typeof this.recorder.resume === 'function')
     this.tick()
   }
@@ -142,6 +157,29 @@ class VoiceRecording {
     if (!document.hidden || this.outcome) return
     this.lock()
     this.pause()
+  }
+
+  /** No microphone listens on behind another chat: the note ends here, and only waits to be sent. */
+  private leave(): void {
+    if (this.outcome || voiceRec.waitsIn) return
+    if (this.seconds < REC_MIN_S) return this.finish('cancel')
+    voiceRec.waitsIn = this.composer.chat
+    toast(SAY.left)
+    this.forgetPlayer()
+    if (this.recorder.state === 'inactive') return
+    this.lock()
+    this.pause()
+    this.recorder.stop()
+  }
+
+  private back({ id }: Chat): void {
+    const composer = composerOf(id)
+    if (!composer || voiceRec.waitsIn?.id !== id) return
+    voiceRec.waitsIn = null
+    this.composer = composer
+    this.screen = this.drawIn(composer)
+    this.drawLocked()
+    this.look()
   }
 
   private pause(): void {
@@ -160,15 +198,18 @@ class VoiceRecording {
   private resume(): void {
     if (this.outcome) return
     this.forgetPlayer()
+    app.stopOtherNotes()
     try { this.recorder.resume() } catch { return this.look() /* it stays paused */ }
     this.since = performance.now()
     voiceRec.recording = true
+    tellWhileBusy()
     this.look()
   }
 
   /** The microphone was taken away, by a phone call perhaps. What it heard until then can still be sent. */
   private interrupted(): void {
     this.lock()
+    this.stopListening()
     letGo(this.microphone)
     if (!this.paused) this.rested()
     this.look()
@@ -227,7 +268,7 @@ class VoiceRecording {
     this.since = null
     this.outcome = outcome
     if (outcome === 'cancel') haptic()
-    // Whoever leaves the chat now loses nothing.
+    // Back has nothing to ask any more.
     else voiceRec.elapsed = () => 0
     // The last words come with the recorder's stop; one that never reports it has given nearly everything before.
     if (outcome === 'cancel' || this.recorder.state === 'inactive') return this.tearDown()
@@ -255,6 +296,6 @@ class VoiceRecording {
     Sound.play('recStop')
     void sendFile(new File(this.pieces, `voice.${ext}`, { type: mime }), {
       type: 'voice', duration, ...this.samples.length && { waveform: JSON.stringify(resampleWf(this.samples)) },
-    }, this.composer.chat, { recorded: true })
+    }, this.composer.chat)
   }
 }

@@ -7,7 +7,7 @@ import type { Composer } from '../field'
 import type { Slide } from './recording-rules'
 import './recordings.css'
 
-const BARS = 48, BAR_PX = 22
+const BARS = 48, BAR_PX = 22, LEAVING_MS = 400
 
 const SAY = {
   held: 'در حال ضبط — رها کنید تا ارسال شود', send: 'ارسال پیام صوتی', discard: 'حذفِ پیام صوتی', slide: 'برای لغو بکشید', lock: 'قفلِ ضبط — بدون نگه داشتن',
@@ -93,6 +93,10 @@ export class VoiceScreen {
 
   remove(): void {
     this.row.classList.remove('recording', 'locked', 'paused')
-    for (const part of [this.strip, this.pill, this.halo]) part.remove()
+    for (const part of [this.pill, this.halo]) part.remove()
+    // The second half of a double tap must not reach what is under it.
+    this.strip.onclick = null
+    this.strip.classList.add('leaving')
+    setTimeout(() => this.strip.remove(), LEAVING_MS)
   }
 }

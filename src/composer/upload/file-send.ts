@@ -11,6 +11,7 @@ import { bubbleOf, kindOf, newJob, previewInTurn, showAtEnd, type SendOptions } 
 import { checkReadable, openPayload, sealedPayload, type SealedFile } from './file-payload'
 import { videoDurOf } from '../attach/media-facts'
 import { TEXT_ONLY } from '../media-gates'
+import { tellWhileBusy } from '../typing'
 import { sealTurn } from '../send'
 import { newUploadId } from './upload-chunks'
 import { UploadError } from './upload-failure'
@@ -103,6 +104,7 @@ async function start(send: Send): Promise<void> {
   const { job, upload } = send
   if (isOver(send) || send.running) return
   send.running = true
+  tellWhileBusy()
   const stop = new AbortController()
   turnUpload(upload, { failed: '', netFail: false, pct: 0, cancel: () => { takeBack(send); stop.abort() } })
   const run = (): Promise<void> => attempt(send, stop.signal).finally(() => { send.running = false })

@@ -10,7 +10,7 @@ export function noteOf(box: HTMLElement): Message | undefined {
   return S.messages.find(message => message.id === id)
 }
 
-export const UNREADABLE = 'این پیام روی این دستگاه باز نمی‌شود'
+export const UNREADABLE = 'این پیام روی این دستگاه باز نمی‌شود', NOT_PLAYED = 'پخش نشد — دوباره امتحان کن'
 
 /** Sealed, and this device has no key for it. */
 export function isShut(message: Message | undefined): boolean { return !!message?._enc && !message._encFile }

@@ -3,14 +3,16 @@ import { app } from '../../core/app'
 import { $, $$, reducedMotion } from '../../core/dom'
 import { fmtDur } from '../../core/format'
 import { html, nodes, type Markup } from '../../core/markup'
-import { srv } from '../../core/net/origins'
 import { S } from '../../core/state'
+import { busyButton } from '../../core/ui/busy'
 import { I } from '../../core/ui/icons'
 import { setXfer } from '../../core/ui/ring'
 import { toast } from '../../core/ui/toast'
+import { saveSharedItem } from '../saving/save-media'
 import { whenNear } from '../viewing/near-screen'
+import { audible } from './audible'
 import { playNextNote, startOf } from './next-note'
-import { isShut, noteFile, noteOf, UNREADABLE } from './note-file'
+import { isShut, NOT_PLAYED, noteFile, noteOf, UNREADABLE } from './note-file'
 import { keepHeard } from './note-memory'
 import { hideNowPlaying } from './now-playing'
 import { lengthOf, stopOtherNotes } from './sounding'
@@ -20,7 +22,7 @@ import './players.css'
 const FIRST_FRAME = '#t=0.1'
 const GROWN_MS = 240
 const IN_SIGHT = .6
-/** A tap may come soon, so its file comes before it is in sight. */
+const SAY = { soundOnly: 'این گوشی فقط صدایش را پخش می‌کند', save: 'ذخیرهٔ ویدیو' }
 
 const videoOf = (box: HTMLElement): HTMLVideoElement => $<HTMLVideoElement>('video', box)!
 const sounds = (video: HTMLVideoElement): boolean => !video.paused && !video.muted
@@ -43,22 +45,41 @@ export function setupVnote(box: HTMLElement): void {
   loadWhenNear(box)
 }
 
+/** A tap may come soon, so its file comes before it is in sight. */
 const loadWhenNear = whenNear(box => void load(box))
 
-async function load(box: HTMLElement): Promise<void> {
+/** `refused`: the browser couldn't play it as it is. */
+async function load(box: HTMLElement, refused = false): Promise<void> {
   const video = videoOf(box)
-  if (box.classList.contains('loading') || video.src) return
+  if (box.classList.contains('loading') || (video.src && !refused)) return
   box.classList.add('loading')
   face(box, I.play)
   try {
-    video.src = await noteFile(box, percent => setXfer(box, percent)) + FIRST_FRAME
+    const whole = await noteFile(box, percent => setXfer(box, percent)), url = await audible(whole, refused)
+    if (url !== whole) withoutPicture(box)
+    else if (refused) throw new Error('unreadable video')
+    video.src = url + FIRST_FRAME
     vnSilentWatch(box)
   } catch {
-    if (noteOf(box)?._enc) face(box, I.retry)
-    else video.src = srv(box.dataset.src!) + FIRST_FRAME
+    video.removeAttribute('src')
+    face(box, I.retry)
   } finally {
     box.classList.remove('loading')
     setXfer(box, 0)
+  }
+}
+
+/** Older iPhones don't show what Android has filmed: another app on them may. */
+function withoutPicture(box: HTMLElement): void {
+  if (box.classList.contains('sound-only')) return
+  box.classList.add('sound-only')
+  box.append(nodes(html`<small>${SAY.soundOnly}</small><button class="vnote-save">${SAY.save}</button>`))
+  const video = videoOf(box), button = $<HTMLButtonElement>('.vnote-save', box)!
+  video.onplay = video.onpause = () => face(box, video.paused ? I.play : I.pause)
+  button.onclick = event => {
+    event.stopPropagation()
+    const message = noteOf(box)
+    if (message) void busyButton(button, '', () => saveSharedItem({ file_name: 'videonote.webm', ...message }))
   }
 }
 
@@ -67,12 +88,8 @@ function face(box: HTMLElement, sign: Markup): void { $('.media-play > span', bo
 function wireVideo(box: HTMLElement, video: HTMLVideoElement): void {
   const id = Number(box.dataset.id)
   video.onerror = () => {
-    const url = srv(box.dataset.src!) + FIRST_FRAME
-    if (noteOf(box)?._enc || box.dataset.again) return
-    box.dataset.again = '1'
-    const played = box.classList.contains('playing')
-    video.src = url
-    if (played) void play(video)
+    box.classList.remove('playing')
+    void load(box, true)
   }
   video.ontimeupdate = () => {
     const length = lengthOf(video)
@@ -111,7 +128,7 @@ async function play(video: HTMLVideoElement): Promise<void> {
 
 function tapped(box: HTMLElement, video: HTMLVideoElement): void {
   if (isShut(noteOf(box))) return toast(UNREADABLE)
-  if (!video.src) return void load(box)
+  if (!video.src) return void load(box).then(() => { if (!video.src) toast(NOT_PLAYED) })
   if (!sounds(video)) return void start(box)
   video.pause()
   box.classList.remove('playing')
@@ -121,7 +138,7 @@ let _vnIO: IntersectionObserver | undefined
 
 /** Lets a note play silently whenever most of it is in sight. */
 export function vnSilentWatch(box: HTMLElement): void {
-  if (!('IntersectionObserver' in globalThis) || reducedMotion()) return
+  if (!('IntersectionObserver' in globalThis) || reducedMotion() || box.matches('.sound-only')) return
   if (!_vnIO) {
     _vnIO = new IntersectionObserver(entries => {
       for (const { target, intersectionRatio } of entries) preview(target as HTMLElement, intersectionRatio >= IN_SIGHT)

@@ -3,24 +3,25 @@
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { fmtDur } from '../../core/format'
+import { tellFailure } from '../../core/failures'
 import { element, html, nodes } from '../../core/markup'
-import { srv } from '../../core/net/origins'
 import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
 import { setXfer, XF_C } from '../../core/ui/ring'
 import { toast } from '../../core/ui/toast'
+import { audible } from './audible'
 import { playNextNote, startOf } from './next-note'
-import { isShut, noteFile, noteOf, UNREADABLE } from './note-file'
+import { isShut, NOT_PLAYED, noteFile, noteOf, UNREADABLE } from './note-file'
 import { getNotePos, keepHeard, nextSpeed, setNotePos, speedLabel, voiceSpeed } from './note-memory'
 import { hideNowPlaying, showNowPlaying, updateNowPlaying } from './now-playing'
 import { lengthOf, setVoiceSpeed, stopOtherNotes } from './sounding'
 import './players.css'
 
-const FAILED = 'پخش نشد — دوباره امتحان کن'
-
 const players = new WeakMap<HTMLElement, HTMLAudioElement>()
 /** Their file is on its way. */
 const fetching = new WeakSet<HTMLElement>()
+/** By message id, whose file this browser couldn't play as it is. */
+const refused = new Set<number>()
 
 const boxOf = (id: number): HTMLElement | null => $(`#msg-${id} .voice`)
 
@@ -50,7 +51,7 @@ async function start(box: HTMLElement): Promise<void> {
   wanted = box
   const player = await playerOf(box)
   if (wanted !== box) return
-  if (!player || app.voiceRec.active || app.videoRec.active) {
+  if (!player || app.voiceRec.recording || app.videoRec.active) {
     if (S._npAudio?.ended) hideNowPlaying()
     return
   }
@@ -66,10 +67,14 @@ async function playerOf(box: HTMLElement): Promise<HTMLAudioElement | undefined>
     toast(UNREADABLE)
     return undefined
   }
+  const player = new Audio()
+  // An iPhone lets only those sound that the tap itself has touched, and the file comes later.
+  player.load()
   const url = await fetchFor(box)
   // Left meanwhile: it must not begin to sound elsewhere.
   if (!url || !box.isConnected || !S.activeChat) return undefined
-  const player = makePlayer(box, url)
+  wirePlayer(player, box)
+  player.src = url
   players.set(box, player)
   return player
 }
@@ -78,10 +83,8 @@ async function fetchFor(box: HTMLElement): Promise<string | undefined> {
   const ring = element(html`<svg class="play-ring" viewBox="0 0 50 50" aria-hidden="true"><circle class="xf-fg" cx="25" cy="25" r="23" stroke-dasharray="${XF_C}" stroke-dashoffset="${XF_C}"/></svg>`)
   fetching.add(box)
   $('.play', box)!.append(ring)
-  try { return await noteFile(box, percent => setXfer(box, percent)) } catch {
-    // The browser may still get an unsealed one by itself.
-    if (!noteOf(box)?._enc) return srv(box.dataset.src!)
-    toast(FAILED)
+  try { return await audible(await noteFile(box, percent => setXfer(box, percent)), refused.has(Number(box.dataset.id))) } catch (failure) {
+    tellFailure(failure, NOT_PLAYED)
     return undefined
   } finally {
     ring.remove()
@@ -89,9 +92,8 @@ async function fetchFor(box: HTMLElement): Promise<string | undefined> {
   }
 }
 
-function makePlayer(box: HTMLElement, url: string): HTMLAudioElement {
+function wirePlayer(player: HTMLAudioElement, box: HTMLElement): void {
   const id = Number(box.dataset.id), chat = S.activeChat?.id
-  const player = new Audio()
   player.dataset.dur = box.dataset.dur
   const show = (): void => {
     const current = boxOf(id)
@@ -128,10 +130,11 @@ function makePlayer(box: HTMLElement, url: string): HTMLAudioElement {
   player.onerror = () => {
     drop()
     hide()
-    toast(FAILED)
+    const current = boxOf(id)
+    if (refused.has(id) || !current) return toast(NOT_PLAYED)
+    refused.add(id)
+    void start(current)
   }
-  player.src = url
-  return player
 }
 
 function markHeard(id: number): void {

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Message } from '../../conversation/types'
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
+import { Explained } from '../../core/failures'
 import { element, html } from '../../core/markup'
 import { downloadFile } from './save-document'
 import { openChatWith, photo, sealed } from '../viewing/viewing.fixture'
@@ -50,9 +51,11 @@ test('a row drawn again meanwhile shows the ring again, and one tap more starts 
   expect([fresh.isConnected, $('.toast')!.textContent]).toEqual([true, 'ذخیره شد'])
 })
 
-test.each([['Failed to fetch', 'دانلود ناموفق بود'], ['حافظهٔ گوشی پر است', 'حافظهٔ گوشی پر است']])('%s', async (reason, said) => {
+test.each([
+  [new Error('Failed to fetch'), 'دانلود ناموفق بود'], [new Explained('حافظهٔ گوشی پر است'), 'حافظهٔ گوشی پر است'],
+])('%s', async (reason, said) => {
   const coming = downloadFile(1, $('.file')!)
-  fail(new Error(reason))
+  fail(reason)
   await coming
   expect($('.toast')!.textContent).toBe(said)
 })

@@ -1,6 +1,7 @@
 // A tap on a file's card in the thread: a ring shows how far the file has come, and its ✕ stops it.
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
+import { Explained, tellFailure } from '../../core/failures'
 import { element, html } from '../../core/markup'
 import { mediaPath } from '../../core/safe'
 import { S } from '../../core/state'
@@ -8,7 +9,7 @@ import { setXfer, xferRing } from '../../core/ui/ring'
 import { toast } from '../../core/ui/toast'
 import { downloadWithProgress } from './download'
 import { saveToDevice } from './save'
-import { LOCKED, wordsOf } from './save-media'
+import { LOCKED } from './save-media'
 
 const NOT_LOADED = 'دانلود ناموفق بود'
 
@@ -28,12 +29,12 @@ export async function downloadFile(id: number, card: HTMLElement): Promise<void>
     const path = mediaPath(message.file_path)
     const file = message._encFile ? await app.e2eeMediaBlob(message, onProgress, stop.signal)
       : path && await downloadWithProgress(path, onProgress, stop.signal)
-    if (!file) throw new Error(NOT_LOADED)
-    stop.signal.throwIfAborted()
+    if (!file) throw new Explained(NOT_LOADED)
+    if (stop.signal.aborted) return
     const told = await saveToDevice(file, message.file_name || 'file')
     if (told) toast(told)
   } catch (failure) {
-    if (!stop.signal.aborted) toast(wordsOf(failure, NOT_LOADED))
+    if (!stop.signal.aborted) tellFailure(failure, NOT_LOADED)
   } finally {
     coming.delete(id)
     ring.end()

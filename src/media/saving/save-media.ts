@@ -1,11 +1,11 @@
 // Saving what a message, a profile or a story shows.
 import type { Message } from '../../conversation/types'
 import { app } from '../../core/app'
+import { Explained, tellFailure } from '../../core/failures'
 import { mediaPath } from '../../core/safe'
 import { toast } from '../../core/ui/toast'
 import { downloadWithProgress } from './download'
 import { saveToDevice } from './save'
-import { isPersian } from '../../core/text'
 
 export const LOCKED = 'این فایل روی این دستگاه باز نمی‌شود'
 const NOT_SAVED = 'ذخیره ناموفق بود'
@@ -13,22 +13,16 @@ const NOT_SAVED = 'ذخیره ناموفق بود'
 /** A message, or a record that looks like one: a profile's photo. */
 export type ViewerItem = Pick<Message, 'id' | 'type'> & Partial<Message>
 
-/** The failure's own words when they were written for people. */
-export function wordsOf(failure: unknown, otherwise: string): string {
-  const { message } = failure as Error
-  return isPersian(message ?? '') ? message : otherwise
-}
-
 /** Saves a file, or what lies at one of the service's own addresses. Tells how it went; never fails. */
 export async function saveMedia(source: string | Blob, name: string): Promise<void> {
   toast('در حال ذخیره…')
   try {
     const path = source instanceof Blob ? null : mediaPath(source)
     const file = source instanceof Blob ? source : path && await downloadWithProgress(path)
-    if (!file) throw new Error(NOT_SAVED)
+    if (!file) throw new Explained(NOT_SAVED)
     const told = await saveToDevice(file, name)
     if (told) toast(told)
-  } catch (failure) { toast(wordsOf(failure, NOT_SAVED)) }
+  } catch (failure) { tellFailure(failure, NOT_SAVED) }
 }
 
 /** A sealed file is opened first. */
@@ -39,6 +33,6 @@ export async function saveSharedItem(item: ViewerItem): Promise<void> {
   const message = item as Message
   if (!app.e2eeMediaCached(message)) toast('در حال باز کردن…')
   let file: Blob
-  try { file = await app.e2eeMediaBlob(message) } catch { return toast(NOT_SAVED) }
+  try { file = await app.e2eeMediaBlob(message) } catch (failure) { return tellFailure(failure, NOT_SAVED) }
   return saveMedia(file, name)
 }

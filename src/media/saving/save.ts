@@ -1,7 +1,9 @@
 // How a file gets out of the app and onto the device.
+import { Explained } from '../../core/failures'
 import { element, html } from '../../core/markup'
 import { toBase64 } from '../../core/pure/bytes'
 import { NATIVE, shell, shellOffers } from '../../core/shell'
+import { isPersian } from '../../core/text'
 import { mimeFor } from './file-types'
 
 const SLICE = 512 * 1024
@@ -53,7 +55,8 @@ function saveViaNative(file: Blob, name: string): Promise<void> {
 }
 
 async function handOver(file: Blob, name: string): Promise<void> {
-  const refusal = (otherwise: string): Error => new Error(shell('saveError') || otherwise)
+  // The shell's reason counts when it was written for people.
+  const refusal = (otherwise: string, reason = shell('saveError')): Error => new Explained(reason && isPersian(reason) ? reason : otherwise)
   if (!shell('saveStart', name || 'vesk', mimeFor(name, file))) throw refusal('نمی‌توان ذخیره را شروع کرد')
   try {
     for (let at = 0; at < file.size; at += SLICE) {
@@ -62,7 +65,7 @@ async function handOver(file: Blob, name: string): Promise<void> {
       await new Promise(resolve => { setTimeout(resolve) })
     }
     const wrong = shell('saveFinish')
-    if (wrong !== '') throw wrong ? new Error(wrong) : refusal('انتقال فایل ناتمام ماند')
+    if (wrong !== '') throw refusal('انتقال فایل ناتمام ماند', wrong || shell('saveError'))
   } catch (failure) {
     shell('saveAbort')
     throw failure

@@ -1,17 +1,25 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import type { Message } from '../../conversation/types'
+import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { openGallery, openMediaList } from './gallery'
 import { locked, openChatWith, photo, sealed } from './viewing.fixture'
 
 afterEach(() => { $('#lightbox')?.remove(); $('.ui-confirm')?.remove() })
 
-const shown = (): string | null | undefined => $('#lightbox .viewer-stage img')?.getAttribute('src')
+/** The thread has loaded them already. */
+function openLoadedChat(...messages: Message[]): ReturnType<typeof openChatWith> {
+  const chat = openChatWith(...messages)
+  for (const { file_path, _enc } of messages) if (!_enc) app.plainMediaPut(file_path, new Blob())
+  return chat
+}
+const shown = (): string | undefined => $('#lightbox .viewer-stage img')?.getAttribute('src')?.replace('blob:', '')
 const count = (): string => $('#lightbox .viewer-count')!.textContent
 const press = (key: string): void => { $('#lightbox')!.dispatchEvent(new KeyboardEvent('keydown', { key })) }
 const settled = (): Promise<unknown> => new Promise(resolve => { setTimeout(resolve) })
 
 test('the gallery passes over what may be seen once, and never opens on it', () => {
-  openChatWith(photo(1), photo(2, { view_ttl: -1 }), photo(3, { type: 'text', file_path: '' }), photo(4))
+  openLoadedChat(photo(1), photo(2, { view_ttl: -1 }), photo(3, { type: 'text', file_path: '' }), photo(4))
   openGallery(2)
   expect($('#lightbox')).toBeNull()
   openGallery(1)
@@ -22,7 +30,7 @@ test('the gallery passes over what may be seen once, and never opens on it', () 
 })
 
 test('a sealed picture that opens late stays off the next one, and off a closed viewer', async () => {
-  const { opening } = openChatWith(photo(1, sealed), photo(2), photo(3, locked))
+  const { opening } = openLoadedChat(photo(1, sealed), photo(2), photo(3, locked))
   openGallery(1)
   expect(shown()).toBeUndefined()
   press('ArrowRight')
@@ -50,8 +58,9 @@ test("addresses outside the service's own places are never loaded", () => {
 
 test('deleting: a no and a failure change nothing, the last one gone moves back, none left closes', async () => {
   const onDelete = vi.fn().mockRejectedValueOnce(new Error('no link')).mockResolvedValueOnce(false)
-  openChatWith()
-  openMediaList([photo(1), photo(2)], 9, { onDelete })
+  const photos = [photo(1), photo(2)]
+  openLoadedChat(...photos)
+  openMediaList(photos, 9, { onDelete })
   const remove = async (answer: 'yes' | 'no'): Promise<string | undefined> => {
     $('[data-delete]')!.click()
     $(`.ui-confirm [data-${answer}]`)!.click()

@@ -8,10 +8,9 @@ import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { I } from '../../core/ui/icons'
 import { uiConfirm } from '../../core/ui/questions'
-import { setXfer, xferRing } from '../../core/ui/ring'
 import { lightboxSingle } from './photo-viewer'
 import { saveSharedItem, type ViewerItem } from '../saving/save-media'
-import { openViewer, show, showFailure, showMedia } from './viewer'
+import { openViewer, show, showComing, showMedia } from './viewer'
 import { attachViewerDrag } from './viewer-drag'
 
 /** The chat's pictures and videos, from this message on. One-time media aren't among them: looking uses them up. */
@@ -114,14 +113,5 @@ function showItem(stage: HTMLElement, item: ViewerItem, draw: () => void): void 
   if (!item._encFile) return show(stage, html`<p class="viewer-note">🔒 روی این دستگاه باز نمی‌شود</p>`)
   const opened = app.e2eeMediaCached(message)
   if (opened) return showMedia(stage, opened, video)
-
-  show(stage, html`<span class="xf-wait">${xferRing()}</span>`)
-  const ring = stage.firstElementChild as HTMLElement
-  ring.inert = true
-  const progress = (percent: number): void => {
-    ring.classList.remove('xf-wait')
-    setXfer(ring, percent)
-  }
-  // Once the ring is gone, the viewer has closed or shows something else.
-  app.e2eeMediaUrl(message, progress).then(() => { if (ring.isConnected) draw() }, () => { if (ring.isConnected) showFailure(stage, draw) })
+  showComing(stage, onProgress => app.e2eeMediaUrl(message, onProgress), draw)
 }

@@ -27,9 +27,11 @@ test('a file is fetched once for all its places, and the kept copy serves the ne
   await hydrateMedia(placeOf(one))
   expect(fetched).toEqual(['/uploads/1.jpg'])
 
-  // The copy was given up meanwhile: the server still has it. What can't be read there either says so.
+  // The copy was given up meanwhile: the server still has it. What can't be read then either says so.
+  app._plainMedia.clear()
   picture(places[0]!).dispatchEvent(new Event('error'))
-  expect(picture(places[0]!).getAttribute('src')).toBe('/uploads/1.jpg')
+  await vi.waitFor(() => expect(app._plainMedia.size).toBe(1))
+  expect(fetched).toHaveLength(2)
   picture(places[0]!).dispatchEvent(new Event('error'))
   expect([places[0]!.textContent, picture(places[0]!).hasAttribute('src')]).toEqual(['باز نشد', false])
   expect(picture(places[1]!).getAttribute('src')).toBe('blob:/uploads/1.jpg')

@@ -3,7 +3,6 @@ import type { Message } from '../../conversation/types'
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { element, html, nodes } from '../../core/markup'
-import { srv } from '../../core/net/origins'
 import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
 import { setXfer } from '../../core/ui/ring'
@@ -60,18 +59,18 @@ export async function hydrateMedia(place: HTMLElement): Promise<void> {
   // It only shows how far the file is: a tap goes through to the picture.
   if (ring) ring.inert = true
   media.onload = media.onloadeddata = () => reveal(place, media, id)
-  let kept = !message._enc && !!path
+  // The kept copy of an unsealed file may have made room for newer ones.
+  let another = !message._enc && !!path
   media.onerror = () => {
-    // The kept copy of an unsealed file may have made room for newer ones.
-    if (kept && media.src.startsWith('blob:')) load(media, srv(path!))
+    if (another) void loadPlain(place, media, path!, id)
     else giveUp(place, media, 'باز نشد')
-    kept = false
+    another = false
   }
 
   if (message._enc && !message._encFile) giveUp(place, media, '🔒 روی این دستگاه باز نمی‌شود')
   else if (!path) giveUp(place, media, 'باز نشد')
   else if (message._encFile) await openSealed(place, media, message)
-  else await loadPlain(media, path, id)
+  else await loadPlain(place, media, path, id)
 }
 
 /** Of a video the first moments, whose frame stands for it. */
@@ -99,9 +98,12 @@ function offerRetry(place: HTMLElement): void {
   setXfer(place, 0)
   button.replaceChildren(nodes(I.retry))
   button.setAttribute('aria-label', 'تلاش دوباره')
+  const words = element(html`<span class="media-again">دانلود نشد — دوباره بزن</span>`)
+  ring.after(words)
   button.onclick = event => {
     event.stopPropagation()
     button.onclick = null
+    words.remove()
     button.replaceChildren(nodes(I.dl))
     void hydrateMedia(place)
   }
@@ -110,13 +112,13 @@ function offerRetry(place: HTMLElement): void {
 /** By path: one download serves every place that shows the file. */
 const coming = new Map<string, Promise<void>>()
 
-async function loadPlain(media: Media, path: string, id: number): Promise<void> {
+async function loadPlain(place: HTMLElement, media: Media, path: string, id: number): Promise<void> {
   if (!app._plainMedia.has(path)) {
     const download = coming.get(path) ?? downloadWithProgress(path, progressOf(id)).then(file => app.plainMediaPut(path, file)).finally(() => coming.delete(path))
     coming.set(path, download)
-    await download.catch(() => { /* the browser tries by itself */ })
+    try { await download } catch { return offerRetry(place) }
   }
-  load(media, app._plainMedia.get(path) ?? srv(path))
+  load(media, app._plainMedia.get(path)!)
 }
 
 function reveal(place: HTMLElement, media: Media, id: number): void {

@@ -69,9 +69,9 @@ test.each<[string, () => void, string | undefined]>([
 
 test('a refused opening shows nothing, and the next tap may try again', async () => {
   openChatWith(photo(1, { view_ttl: -1, ...sealed }))
-  answer = () => Response.json({ error: 'no' }, { status: 500 })
+  answer = () => Response.json({ error: 'این رسانه قبلاً باز شده' }, { status: 410 })
   await openOneTime(1)
-  expect([open(), said(), S.messages.length]).toEqual([0, 'باز نشد — دوباره امتحان کن', 1])
+  expect([open(), said(), S.messages.length]).toEqual([0, 'این رسانه قبلاً باز شده', 1])
   answer = () => Response.json({ ttl: -1 })
   await openOneTime(1)
   expect([open(), $('.one-time-left')!.textContent]).toEqual([1, '۱×'])

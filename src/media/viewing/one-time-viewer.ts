@@ -2,6 +2,7 @@
 import type { Message } from '../../conversation/types'
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
+import { Explained, tellFailure } from '../../core/failures'
 import { faNum } from '../../core/format'
 import { element, html } from '../../core/markup'
 import { api } from '../../core/net/api'
@@ -33,7 +34,7 @@ export async function openOneTime(id: number): Promise<void> {
   if (message.sender_id === S.me?.id) return toast('این را خودت فرستادی — با باز کردنش برای مخاطب مصرف نمی‌شود')
   if (message._enc && !message._encFile) return toast(LOCKED)
   opening = true
-  try { await open(message) } catch { toast(NOT_OPENED) } finally { opening = false }
+  try { await open(message) } catch (failure) { tellFailure(failure, NOT_OPENED) } finally { opening = false }
 }
 
 async function open(message: Message): Promise<void> {
@@ -44,17 +45,16 @@ async function open(message: Message): Promise<void> {
     const media = await readable(message, urlOf(file))
     // Whoever has left meanwhile would miss it.
     if (document.hidden || !S.messages.some(({ id }) => id === message.id)) return
-    const answer = await api<{ ttl?: number } | undefined>(`/messages/${message.id}/open`, { method: 'POST' })
-    if (!answer) throw new Error(NOT_OPENED)
+    const { ttl } = await api<{ ttl?: number }>(`/messages/${message.id}/open`, { method: 'POST' })
     shown = true
-    view(message.id, media, Math.max(0, answer.ttl ?? 0), () => dropUrl(file))
+    view(message.id, media, Math.max(0, ttl ?? 0), () => dropUrl(file))
   } finally { if (!shown) dropUrl(file) }
 }
 
 async function fileOf(message: Message): Promise<Blob> {
   if (message._encFile) return app.e2eeMediaBlob(message)
   const path = mediaPath(message.file_path)
-  if (!path) throw new Error(NOT_OPENED)
+  if (!path) throw new Explained(NOT_OPENED)
   return downloadWithProgress(path)
 }
 
@@ -99,7 +99,7 @@ function view(id: number, media: HTMLElement, seconds: number, release: () => vo
     setTimeout(() => { layer.remove(); release() }, FADE_MS)
     // Should this get lost, the server burns it by itself.
     api(`/messages/${id}/burn`, { method: 'POST' }).catch(() => {})
-    app.dropMessage(id)
+    void app.dropMessage(id)
   }
 
   let left = seconds

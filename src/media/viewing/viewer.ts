@@ -2,11 +2,13 @@
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { element, html, nodes, type Markup } from '../../core/markup'
-import { srv } from '../../core/net/origins'
 import { mediaPath } from '../../core/safe'
 import { busyButton } from '../../core/ui/busy'
 import { I } from '../../core/ui/icons'
 import { holdFocus, whenGone } from '../../core/ui/layer'
+import { setXfer, xferRing } from '../../core/ui/ring'
+import type { OnProgress } from '../../composer/upload/upload'
+import { downloadWithProgress } from '../saving/download'
 import { attachZoom } from './zoom'
 import './viewer.css'
 
@@ -66,19 +68,34 @@ export function showFailure(stage: HTMLElement, again: () => void): void {
   $('button', stage)!.onclick = again
 }
 
+/** Shows how far a file has come, then has it drawn. */
+export function showComing(stage: HTMLElement, bring: (onProgress: OnProgress) => Promise<unknown>, draw: () => void): void {
+  show(stage, html`<span class="xf-wait">${xferRing()}</span>`)
+  const ring = stage.firstElementChild as HTMLElement
+  ring.inert = true
+  const progress = (percent: number): void => {
+    ring.classList.remove('xf-wait')
+    setXfer(ring, percent)
+  }
+  // Once the ring is gone, the viewer has closed or shows something else.
+  bring(progress).then(() => { if (ring.isConnected) draw() }, () => { if (ring.isConnected) showFailure(stage, draw) })
+}
+
 /** Shows the file at this address, or says that it can't be shown. */
 export function showMedia(stage: HTMLElement, address: unknown, video = false): void {
   const path = mediaPath(address)
   const again = (): void => showMedia(stage, address, video)
   if (!path) return showFailure(stage, again)
   // What the thread has loaded isn't loaded again.
-  const local = app._plainMedia.get(path)
+  const local = path.startsWith('blob:') ? path : app._plainMedia.get(path)
+  if (!local) return showComing(stage, async onProgress => app.plainMediaPut(path, await downloadWithProgress(path, onProgress)), again)
   show(stage, html`<span class="spinner"></span>${video
-    ? html`<video src="${local ?? srv(path)}" controls autoplay playsinline></video>` : html`<img src="${local ?? srv(path)}" alt="عکس" draggable="false">`}`)
+    ? html`<video src="${local}" controls autoplay playsinline></video>` : html`<img src="${local}" alt="عکس" draggable="false">`}`)
   const media = stage.lastElementChild as HTMLImageElement | HTMLVideoElement
   media.onload = media.onloadeddata = () => $('.spinner', stage)?.remove()
   media.onerror = () => {
-    if (media.src === local) media.src = srv(path)
+    // It may have made room for newer ones.
+    if (path !== local && app._plainMedia.get(path) !== local) again()
     else showFailure(stage, again)
   }
   if (!video) attachZoom(media)
