@@ -94,9 +94,10 @@ export function liveMessage(out: string): Promise<number> {
     const me = await page.evaluate(() => vesk.S.me!.id)
     const spent = await meter(page)
     const costIn = async (count: number): Promise<number> => {
-      await page.evaluate(messages => {
-        vesk.S.messages = messages
-        vesk.app.renderMessages()
+      await page.evaluate(async ([first, ...others]) => {
+        await vesk.app.forgetChatHistory(first!.chat_id)
+        await vesk.app.arrived(first!)
+        await Promise.all(others.map(message => vesk.app.arrived(message)))
         vesk.app.scrollToBottom(true)
       }, mixed(count, chat, [me, peer]))
       // The browser puts what was just drawn to rest by and by.
@@ -106,8 +107,7 @@ export function liveMessage(out: string): Promise<number> {
         const before = await spent()
         await page.evaluate(async () => {
           const last = vesk.S.messages.at(-1)!
-          vesk.app.appendMsg({ ...last, id: last.id + 1, type: 'text', text: 'رسیدم', created_at: last.created_at + 400 })
-          vesk.app.scrollToBottom(true)
+          await vesk.app.arrived({ ...last, id: last.id + 1, type: 'text', text: 'رسیدم', created_at: last.created_at + 400 })
           await new Promise(resolve => { requestAnimationFrame(() => setTimeout(resolve)) })
         })
         costs.push(await spent() - before)

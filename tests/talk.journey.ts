@@ -32,17 +32,18 @@ async function chatWithStranger(page: Page, browser: Browser): Promise<number> {
   return (await answer.json() as { chat: { id: number } }).chat.id
 }
 
-/** Scrolls by steps as a finger does, and answers the farthest that a row in sight moved otherwise than with the finger. */
+/** Scrolls by steps as a finger does, until nothing more comes, and answers the farthest that a row in sight moved otherwise than with the finger. */
 const scrollAndWatch = (page: Page, step: number, until: 'older' | 'newer'): Promise<number> => page.evaluate(async ([by, end]) => {
   const box = document.querySelector('#messages')!
   const frame = (): Promise<unknown> => new Promise(resolve => { requestAnimationFrame(resolve) })
-  let worst = 0
-  for (let turn = 0; turn < 900 && (end === 'older' ? !vesk.S.allLoaded : vesk.S.aroundMode); turn++) {
+  let worst = 0, still = 0
+  for (let turn = 0; turn < 900 && still < 30; turn++) {
     const middle = box.getBoundingClientRect().top + box.clientHeight / 2
     const seen = document.elementsFromPoint(innerWidth / 2, middle).map(part => part.closest('.msg')).find(Boolean)
     const before = seen?.getBoundingClientRect().top ?? 0, offset = box.scrollTop
     box.scrollTop += by
     const moved = box.scrollTop - offset
+    still = moved || (end === 'newer' && document.querySelector('.gap-line')) ? 0 : still + 1
     await frame()
     await frame()
     const now = seen && document.getElementById(seen.id)?.getBoundingClientRect().top
@@ -68,7 +69,7 @@ test('sixty unread: the chat opens where the reader left off; what comes meanwhi
   await open(ben.page, chat)
   await say(ben.page, chat, 'تازه‌ترین')
   await expect(ann.page.locator('#sdBadge')).toHaveText('۱')
-  await expect(row(ann.page, 'تازه‌ترین')).toHaveCount(0)
+  await expect(row(ann.page, 'تازه‌ترین')).not.toBeInViewport()
   const tick = row(ben.page, 'تازه‌ترین').locator('.bubble > .stamp .tick')
   await expect(tick).toHaveClass(/delivered/)
 
@@ -78,7 +79,7 @@ test('sixty unread: the chat opens where the reader left off; what comes meanwhi
   await expect(tick).toHaveClass(/read/)
 })
 
-test('who leaves before the thread has caught up has read nothing of what they missed', async ({ browser, server, request }) => {
+test('who opens a chat while the server is slow has read what stands there, and it stands there at once', async ({ browser, server, request }) => {
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
   const chat = await chatOf(ben, ann)
   await say(ben.page, chat, 'اولین پیام')
@@ -94,11 +95,10 @@ test('who leaves before the thread has caught up has read nothing of what they m
   await open(ann.page, chat)
   await say(ben.page, chat, 'زنده')
   await expect(row(ann.page, 'زنده')).toBeInViewport()
-  await expect(row(ann.page, 'ندیده')).toHaveCount(0)
   await ann.page.locator('#chBack').click()
   await request.delete('/_control/mishaps')
-  await expect(unread).toHaveText('۲')
-  await expect(row(ben.page, 'ندیده').locator('.bubble > .stamp .tick')).toHaveClass(/delivered/)
+  await expect(unread).toHaveCount(0)
+  await expect(row(ben.page, 'ندیده').locator('.bubble > .stamp .tick')).toHaveClass(/read/)
 })
 
 test('pages come in above and below without moving what is being read', async ({ browser, server }) => {
@@ -143,7 +143,7 @@ test('without a network the copy opens, and once it is back the history goes on'
   await expect(row(ann.page, 'برای روزِ بی‌شبکه')).toBeInViewport()
 
   await server.up()
-  await expect.poll(() => ann.page.evaluate(() => vesk.S.allLoaded), { timeout: 20_000 }).toBe(false)
+  await expect.poll(() => ann.page.evaluate(() => vesk.S.socket?.connected), { timeout: 20_000 }).toBe(true)
   await ann.page.locator('#messages').evaluate(box => { box.scrollTop = 0 })
   await expect(ann.page.locator('.msg')).toHaveCount(62)
 })

@@ -89,7 +89,7 @@ export async function openTab(server: ChatServer): Promise<Tab> {
   const link = new Link(server)
   Object.assign(S, { chats: [group], activeChat: group, socket: link as unknown as RealtimeLink, e2eeReady: true })
   await E2EE.adoptPriv(identity.jwk, identity.pub, me.id)
-  Object.assign(app, threadOf(S), { emitAck: (_event: string, payload: SendPayload) => link.ask(payload) })
+  Object.assign(app, threadOf(S, app.e2eeDecryptMessages), { emitAck: (_event: string, payload: SendPayload) => link.ask(payload) })
   link.hear = message => void (async () => {
     app.sentEcho(message.client_id!)
     await app.outboxDrop(message.client_id!)
@@ -100,7 +100,7 @@ export async function openTab(server: ChatServer): Promise<Tab> {
 }
 
 /** The open thread, as far as others change it. */
-export function threadOf(S: { messages: Message[] }): object {
+export function threadOf(S: { messages: Message[] }, open: (messages: Message[]) => Promise<unknown> = async () => undefined): object {
   return {
     appendMsg: (message: Message) => {
       if (S.messages.some(({ id }) => id === message.id)) return
@@ -109,10 +109,16 @@ export function threadOf(S: { messages: Message[] }): object {
     },
     removeMsgNode: (id: number) => { S.messages = S.messages.filter(message => message.id !== id) },
     rerenderMsg: vi.fn(), renderMessages: vi.fn(),
-    arrived: (stored: Message, cid?: string) => {
+    arrived: async (sealed: Message, cid?: string) => {
+      const stored = { ...sealed }
+      await open([stored])
       const at = S.messages.findIndex(message => message.pending && message.cid === cid), known = S.messages.some(({ id }) => id === stored.id)
       if (at >= 0) S.messages.splice(at, 1, ...known ? [] : [stored])
       else if (!known) S.messages.push(stored)
+    },
+    changed: async (_chat: number, change: (message: Message) => Message | null) => {
+      S.messages = S.messages.flatMap(message => change(message._cipher ? { ...message, text: message._cipher } : message) ?? [])
+      await open(S.messages)
     },
   }
 }

@@ -3,6 +3,7 @@ import { io } from 'socket.io-client'
 import type { RealtimeLink } from './types'
 import { linkBack, linkLost } from './link-bar'
 import { serverEvents } from './events'
+import { renderChatList } from './list'
 import { refreshChats } from './refresh'
 import { serverAddress } from './server-address'
 import { announcedAs, tell } from '../core/announce'
@@ -66,15 +67,20 @@ async function connected(link: RealtimeLink): Promise<void> {
   void app.sendDeletions()
   app.retryNetUploads()
   linkBack()
-  const answer = await api<{ online: number[] }>('/online').catch(() => null)
-  if (S.socket !== link) return
-  if (answer) S.onlineSet = new Set(answer.online)
+  app.linkChanged()
+  // What somebody is reading comes first.
+  void app.reloadActiveChat()
   void refreshChats()
   void app.refreshContacts()
-  if (S.activeChat) void app.reloadActiveChat()
+  const answer = await api<{ online: number[] }>('/online').catch(() => null)
+  if (S.socket !== link || !answer) return
+  S.onlineSet = new Set(answer.online)
+  renderChatList()
+  app.updateChatStatus()
 }
 
 function disconnected(link: RealtimeLink, reason: string): void {
+  app.linkChanged()
   // After this one the client doesn't come back by itself. If the login has ended, the attempt is refused.
   if (reason === 'io server disconnect') setTimeout(() => { if (S.socket === link) link.connect() }, BACK_MS)
   // Closed by this page, for another link or a sign-out.
@@ -92,7 +98,7 @@ function followPage(): void {
     // A phone suspends hidden pages, so events have been missed.
     if (document.hidden || !signedIn()) return
     void refreshChats()
-    if (S.activeChat) void app.reloadActiveChat()
+    void app.reloadActiveChat()
   })
   addEventListener('pagehide', () => { if (S.socket) presenceBeacon('away') })
   document.addEventListener('vesk:vpn', linkLost)

@@ -75,7 +75,7 @@ test('without a network the copy stands in, and says how old it is', async () =>
   answers = [list({ id: 1, type: 'private', unread: 2, last_message: { id: 8, type: 'text', text: 'a' } }), gone]
   S.socket!.connected = false
   await refreshChats()
-  S.chats = []
+  Object.assign(S, { chats: [], chatsState: undefined })
   S.socket!.connected = true
   await refreshChats()
   expect(shown()).toEqual([[1, 'a']])

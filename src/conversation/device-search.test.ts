@@ -1,10 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Message } from './types'
 import { deviceSearchPages, newDeviceSearch } from './device-search'
-import { forgetMessages, rememberTail } from './copies'
+import { learned } from './history/device'
 import { openTestChat, said } from './rows/rows.fixture'
 import { offer } from '../core/app'
-import { threadPut } from '../core/net/copies'
 import { S } from '../core/state'
 
 /** What the server has: sealed, oldest first. */
@@ -14,7 +13,6 @@ let asked: string[]
 beforeEach(() => {
   openTestChat()
   asked = []
-  S.msgCache = new Map()
   history = Array.from({ length: 120 }, (_, at) => said({ id: at + 1, enc: 1, text: at % 40 ? 'چیزی' : 'كتاب' }))
   offer({
     e2eeDecryptMessages: async messages => {
@@ -32,24 +30,23 @@ beforeEach(() => {
 const ids = (found: Message[]): number[] => found.map(({ id }) => id)
 
 test('a search reads the history backwards to its beginning, each message once, and tells nobody the words', async () => {
-  S.messages = history.slice(80).map(message => ({ ...message, _dec: true }))
+  await learned(5, { from: 81, to: 120, list: history.slice(80) })
   const search = newDeviceSearch()
   expect(ids(await deviceSearchPages(S.activeChat!, 'کتاب', search, 0)), 'what is at hand needs no server').toEqual([81])
   expect(asked).toEqual([])
-  expect(ids(await deviceSearchPages(S.activeChat!, 'کتاب', search, 2))).toEqual([41])
+  expect(ids(await deviceSearchPages(S.activeChat!, 'کتاب', search, 1))).toEqual([41])
   expect(search.done).toBe(false)
   expect(ids(await deviceSearchPages(S.activeChat!, 'کتاب', search))).toEqual([1])
-  expect([search.done, asked.length]).toEqual([true, 3])
+  expect([search.done, asked.length]).toEqual([true, 2])
   expect(decodeURIComponent(asked.join())).not.toMatch(/[کك]تاب/)
 })
 
-test('without the server the stored copy is searched, once; what was deleted is in no copy', async () => {
-  await threadPut(5, history.slice(30, 90))
-  rememberTail(5, [{ ...history[80]!, _dec: true }])
-  await forgetMessages([81], 5)
+test('without the server what the device keeps is searched, once', async () => {
+  S.activeChat = { ...S.activeChat!, id: 6 }
+  await learned(6, { from: 31, to: 90, list: history.slice(30, 90) })
   vi.stubGlobal('fetch', async () => { throw new TypeError('unreached') })
   const search = newDeviceSearch()
-  expect(ids(await deviceSearchPages(S.activeChat!, 'کتاب', search))).toEqual([41])
+  expect(ids(await deviceSearchPages(S.activeChat, 'کتاب', search))).toEqual([41, 81])
   expect(search.offline).toBe(true)
-  expect(await deviceSearchPages(S.activeChat!, 'کتاب', search)).toEqual([])
+  expect(await deviceSearchPages(S.activeChat, 'کتاب', search)).toEqual([])
 })

@@ -4,10 +4,9 @@ import { $ } from '../core/dom'
 import { faNum } from '../core/format'
 import { S } from '../core/state'
 
-/** The end of a stretch of the past isn't the end of the chat, so there the button stays. */
 export function syncJumpButton(): void {
   const button = $('#scrollDown')
-  if (button) button.hidden = !S.aroundMode && isAtBottom()
+  if (button) button.hidden = isAtBottom()
 }
 
 export function setScrollBadge(count: number): void {

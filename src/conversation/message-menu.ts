@@ -4,7 +4,7 @@ import type { Chat } from '../chats/types'
 import { confirmDeleteMsgs } from './delete-messages'
 import { forwardSheet } from './forward'
 import { canWrite, isMine, isReadable, managesChat } from './message-rules'
-import { dropMessage } from './patch'
+import { dropMessage } from './purge'
 import { pinMessage, unpinMessage } from './pinning'
 import { readersSheet } from './readers'
 import { reportSheet } from './report'
@@ -77,7 +77,7 @@ async function star(id: number): Promise<void> {
 async function burn(id: number): Promise<void> {
   try {
     await api(`/messages/${id}/burn`, { method: 'POST' })
-    dropMessage(id)
+    void dropMessage(id)
     toast('پاک شد')
   } catch { toast('پاک نشد') }
 }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Message } from './types'
-import { dropMessage, removeMsgNode, rerenderMsg } from './patch'
+import { removeMsgNode, rerenderMsg } from './patch'
 import { $, $$ } from '../core/dom'
 import { offer } from '../core/app'
 import { nodes } from '../core/markup'
@@ -101,12 +101,4 @@ test('a removed message takes its day along and hands its name to the next', () 
   removeMsgNode(second.id)
   removeMsgNode(last.id)
   expect(renderMessages).toHaveBeenCalledTimes(1)
-})
-
-test('a burned message is gone at once', () => {
-  const secret = said({ view_ttl: -1, type: 'image' })
-  draw(said(), secret)
-  dropMessage(secret.id)
-  expect(row(secret)).toBeNull()
-  expect(S.messages).toHaveLength(1)
 })

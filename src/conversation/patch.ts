@@ -1,6 +1,5 @@
 // Keeps the drawn thread in step with one message that changed or went, without drawing the thread again.
 import type { Message } from './types'
-import { forgetMessages } from './copies'
 import { app } from '../core/app'
 import { $, $$, reducedMotion } from '../core/dom'
 import { element } from '../core/markup'
@@ -59,7 +58,6 @@ function keepLoadedMedia(old: HTMLElement, row: HTMLElement): void {
 
 /** Takes a message out of the thread and folds its row away. */
 export function removeMsgNode(id: number): void {
-  if (S.aroundLive) S.aroundLive = S.aroundLive.filter(message => message.id !== id)
   const at = S.messages.findIndex(message => message.id === id)
   if (at < 0) return
   S.messages.splice(at, 1)
@@ -85,13 +83,4 @@ function foldAway(row: HTMLElement): void {
   row.classList.add('leaving')
   row.animate([{ height: `${row.offsetHeight}px`, opacity: 1 }, { height: 0, opacity: 0 }], { duration: FOLD_MS, easing: 'ease' })
   setTimeout(gone, FOLD_MS)
-}
-
-/** Takes a message away at once: it was made to disappear. */
-export function dropMessage(id: number): void {
-  S.messages = S.messages.filter(message => message.id !== id)
-  app.e2eeMediaForget(id)
-  rowOf(id)?.remove()
-  void forgetMessages([id])
-  void app.refreshChats()
 }

@@ -1,6 +1,5 @@
 // Where the reader is in the thread, and how that place stays under their eyes while the thread changes around it.
 import { $, reducedMotion } from '../core/dom'
-import { S } from '../core/state'
 
 const END_PX = 120
 /** Gliding over more screens than these takes too long and loads every picture on the way. */
@@ -21,12 +20,12 @@ let following = false
 
 /** The reader was at the chat's end when the thread last moved: there they stay when its sizes change. */
 export function followsEnd(): boolean { return following }
-export function noteEnd(): void { following = !S.aroundMode && isAtBottom() }
+export function noteEnd(): void { following = isAtBottom() }
 
 export function scrollToBottom(instant = false): void {
   const box = threadBox()
   if (!box) return
-  following = !S.aroundMode
+  following = true
   const glide = !instant && !reducedMotion() && toEnd(box) <= GLIDE_SCREENS * box.clientHeight
   box.scrollTo({ top: box.scrollHeight, behavior: glide ? 'smooth' : 'instant' })
 }
@@ -67,4 +66,14 @@ export function holdPlace(change: () => void): void {
   const [id, before] = read.find(([one]) => document.getElementById(one)) ?? []
   if (id) box.scrollTop += document.getElementById(id)!.getBoundingClientRect().top - before!
   else box.scrollTop = offset
+}
+
+/** The topmost message that can be seen; 0 when there is none. */
+export function topOnScreen(): number {
+  const box = threadBox()
+  for (let block = box && blockAt(box.getBoundingClientRect().top); block; block = nextBlock(block)) {
+    const id = Number((block.matches('.album') ? block.firstElementChild : block)?.id.slice('msg-'.length))
+    if (id > 0) return id
+  }
+  return 0
 }

@@ -1,7 +1,6 @@
 // What the reader's scrolling sets going: more pages, the day's name, the way to the end, receipts.
 import { setScrollBadge, syncJumpButton } from './jump-button'
-import { jumpToLatest } from './newest'
-import { loadNewer, loadOlder } from './paging'
+import { loadGaps, loadOlder } from './paging'
 import { blockAt, followsEnd, isAtBottom, noteEnd, rowsBox, scrollToBottom, threadBox } from './place'
 import { markRead } from './read-receipts'
 import { daySepLabel } from './rows/days'
@@ -9,8 +8,8 @@ import { gotoMsg } from './rows/scroll-to'
 import { $ } from '../core/dom'
 import { S } from '../core/state'
 
-/** Near the ends of the window its next page is asked for. */
-const OLDER_PX = 400, NEWER_PX = 400
+/** So near to the top the next page is shown. */
+const OLDER_PX = 400
 const PILL_MS = 1200, PILL_CLEAR_PX = 44
 
 let sizes: ResizeObserver | undefined
@@ -23,12 +22,12 @@ export function setupMessagesScroll(): void {
     // When a keyboard or a panel has just taken its room the end is far, though the reader hasn't moved.
     if (box.clientHeight === height) noteEnd()
     if (box.scrollTop < OLDER_PX) void loadOlder()
-    if (S.aroundMode && isAtBottom(NEWER_PX)) void loadNewer()
+    loadGaps()
     syncJumpButton()
     if (isAtBottom()) {
       markRead()
       S.jumpFrom = 0
-      if (!S.aroundMode) setScrollBadge(0)
+      setScrollBadge(0)
     }
     frame ||= requestAnimationFrame(() => {
       frame = 0
@@ -56,8 +55,8 @@ function toEnd(): void {
   S.jumpFrom = 0
   if (back && document.getElementById(`msg-${back}`)) return gotoMsg(back)
   setScrollBadge(0)
-  if (S.aroundMode) void jumpToLatest()
-  else scrollToBottom()
+  scrollToBottom()
+  markRead({ all: true })
 }
 
 let pillTimer: ReturnType<typeof setTimeout> | undefined

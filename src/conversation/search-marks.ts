@@ -12,7 +12,7 @@ export function markSearchHit(id: number, query: string): void {
   while (walk.nextNode()) if (!walk.currentNode.parentElement!.closest('.stamp-pad')) texts.push(walk.currentNode as Text)
   for (const text of texts) {
     // From the end, so that the places before it still hold.
-    for (const [from, to] of findFolded(text.data, query).toReversed()) {
+    for (const [from, to] of findFolded(text.data, query).reverse()) {
       const hit = text.splitText(from)
       hit.splitText(to - from)
       const mark = document.createElement('mark')

@@ -1,10 +1,9 @@
-import { beforeEach, expect, test } from 'vitest'
-import { forgetMessages } from './copies'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { openTestChat, said } from './rows/rows.fixture'
-import { appendMsg, drawStretch, patchThread, renderMessages } from './thread'
+import { appendMsg, bringTo, drawStretch, renderMessages } from './thread'
 import type { Message } from './types'
 import { offer } from '../core/app'
-import { $$, appRoot } from '../core/dom'
+import { $, $$, appRoot } from '../core/dom'
 import { nodes, html } from '../core/markup'
 import { S } from '../core/state'
 
@@ -48,29 +47,35 @@ test.each([
   whole()
 })
 
-test('a late message lands where its id belongs, a repeated one nowhere', () => {
-  const [first, second, third] = numbered(3) as [Message, Message, Message]
-  for (const message of [first, third, said({ id: -5, pending: true, created_at: third.created_at }), second, third]) appendMsg(message)
-  expect(whole()).toBe('# 1 2 3 -5')
+const stored = (): Message[] => S.messages.filter(({ id }) => id > 0)
+
+test.each<[string, (all: Message[]) => Message[], string]>([
+  ['nothing new', all => all, '# 1 2 3 4 -5'],
+  ['more above and below', all => [said({ id: 0.5 }), ...all, said({ id: 9 })].map(message => ({ ...message, created_at: 1_760_000_000 })), '# 0.5 1 2 3 4 9 -5'],
+  ['in between, twice', all => [...all.slice(0, 1), said({ id: 1.5, created_at: 1_760_000_000 }), ...all.slice(1, 3), said({ id: 3.5, created_at: 1_760_000_003 }), ...all.slice(3)], '# 1 1.5 2 3 3.5 4 -5'],
+  ['deleted ones', all => [all[0]!, all[3]!], '# 1 4 -5'],
+  ['all deleted', () => [], '# -5'],
+])('the thread is brought to what is known, above what is still unsent: %s', (_, next, shown) => {
+  vi.spyOn(Element.prototype, 'animate').mockReturnValue({} as Animation)
+  bringTo(numbered(4))
+  appendMsg(said({ id: -5, pending: true, created_at: 1_760_000_004 }))
+  bringTo(next(stored()))
+  expect(whole()).toBe(shown)
 })
 
 test('a catch-up redraws what changed and leaves the other rows alone', () => {
-  const before = numbered(4)
-  S.messages = before
-  renderMessages()
+  bringTo(numbered(4))
   const rows = $$('.msg')
-  S.messages = [...before.slice(0, 3).map(message => ({ ...message })), { ...before[3]!, text: 'ویراسته', edited_at: 5 }, said({ id: 9, created_at: before[3]!.created_at })]
-  expect(patchThread(before)).toBe(true)
-  expect($$('.msg').map((row, at) => row === rows[at])).toEqual([true, true, true, false, false])
-  expect(whole()).toBe('# 1 2 3 4 9')
-
-  const full = S.messages
-  S.messages = full.filter(({ id }) => id !== 2)
-  expect(patchThread(full)).toBe(false)
+  bringTo([...stored().slice(0, 3).map(message => ({ ...message })), { ...stored()[3]!, text: 'ویراسته', edited_at: 5 }])
+  expect($$('.msg').map((row, at) => row === rows[at])).toEqual([true, true, true, false])
 })
 
-test('a message that was deleted while it was being opened stays away', async () => {
-  await forgetMessages([90_001], 5)
-  appendMsg(said({ id: 90_001 }))
-  expect(S.messages).toEqual([])
+test('a bubble whose message has come keeps its row; one that others overtook gives way', () => {
+  bringTo(numbered(2))
+  for (const id of [-5, -6]) appendMsg(said({ id, cid: `c${id}`, pending: true, created_at: 1_760_000_003 }))
+  const [bubble] = $$('#msg--5')
+  bringTo([...stored(), said({ id: 8, client_id: 'c-5', created_at: 1_760_000_003 })])
+  expect($('#msg-8')).not.toBeNull()
+  expect(whole()).toBe('# 1 2 8 -6')
+  expect(bubble!.id).toBe('msg-8')
 })

@@ -71,17 +71,14 @@ test('no key here, the wrong key and a key that comes later are three things', a
   expect((asked[0]!.body.ids as number[]).toSorted((a, b) => a - b), 'in one request, and only the recent ones').toEqual([foreign[0]!.id, foreign[1]!.id])
 })
 
-test('sealed again by its sender, a message opens where it stands, though the old key is still being tried', async () => {
-  const redrawn = app.rerenderMsg = vi.fn()
-  const message = await sealed('text', 'دوباره')
-  const good = message.enc_key!
-  message.enc_key = (await sealed('text', 'x')).enc_key!
-  S.messages = [message]
-  const trying = e2eeDecryptMessages([message])
-  await e2eeRekeyed({ id: message.id, chat_id: 3, enc_key: good })
-  await trying
-  expect([message.text, message._dec]).toEqual(['دوباره', true])
-  expect(redrawn).toHaveBeenCalledWith(message)
+test('sealed again by its sender, a message gets its new key wherever it is kept', async () => {
+  const [first, other] = [await sealed('text', 'دوباره'), await sealed('text', 'x')]
+  let known = [first, other].map(message => ({ ...message, enc_key: 'old' }))
+  app.changed = async (_, change) => { known = known.map(message => change(message) as typeof message) }
+  await e2eeRekeyed({ id: first.id, chat_id: 3, enc_key: first.enc_key! })
+  expect(known.map(({ enc_key }) => enc_key)).toEqual([first.enc_key, 'old'])
+  await e2eeDecryptMessages(known)
+  expect(known[0]!.text).toBe('دوباره')
 })
 
 test('a secret chat has its own key and no other way in', async () => {

@@ -26,12 +26,12 @@ beforeEach(() => {
   Object.assign(S, {
     me: { id: ME, username: 'sara' }, guest: false, tab: 'home', socket: { emit: (...values: unknown[]) => emitted.push(values) }, typing: new Map(),
     chats: [{ id: 3, type: 'group', title: 'دوستان' }, { id: 4, type: 'channel', title: 'خبر' }, { id: 5, type: 'private', title: 'رضا', peer_id: REZA, muted: 1 }],
-    activeChat: null, messages: [], aroundMode: false, aroundLive: [], scrollUnread: 0, onlineSet: new Set(), secret: new Map(),
+    activeChat: null, messages: [], scrollUnread: 0, onlineSet: new Set(), secret: new Map(),
   })
   Object.assign(app, {
     sentEcho: note('echo'), uploadArrived: () => { /* nothing goes up */ }, outboxDrop: async () => false, appendMsg: note('append'), rerenderMsg: note('redraw'),
     scrollToBottom: note('scroll'), markRead: note('read'), setScrollBadge: note('badge'), jumpToLatest: note('latest'), 
-    updateChatStatus: () => {}, purgeMessages: note('purge'), e2eePollApply: () => {},
+    arrived: async () => {}, changed: async () => {}, updateChatStatus: () => {}, purgeMessages: note('purge'), e2eePollApply: () => {},
     e2eeDecryptMessages: async (list: Message[]) => { for (const one of list) Object.assign(one, { text: 'ببین @sara', _dec: true }) },
   })
 })
@@ -55,7 +55,7 @@ test.each<[string, Partial<Message>, { receipt: boolean; sound: boolean; banner:
 
 test('in the open chat it goes into the thread, in its own bubble\'s place', async () => {
   open(3)
-  app.arrived = note('arrived')
+  app.arrived = async (...given) => note('arrived')(...given)
   await server('message:new', { message: message(9) })
   await server('message:new', { message: message(10, { sender_id: ME, client_id: 'c' }) })
   expect(done).toEqual(['arrived 9 ', 'echo c', 'arrived 10 c'])
@@ -67,21 +67,23 @@ test('where a message goes is decided once it has been opened, and its opened wo
   app.e2eeDecryptMessages = list => { S.activeChat = null; return opening(list) }
   await server('message:new', { message: message(9, { enc: 1, text: 'sealed' }) })
   expect(done).toEqual([])
+  expect($('.ia-notif.show')).not.toBeNull()
   expect(mentionOf(3)).toBe(9)
   expect($('.toast')!.textContent).toBe('💬 رضا از شما نام برد — برای دیدن بزن')
 })
 
 test('ticks turn for the user\'s own messages only, and never by the user\'s own reading', () => {
-  open(3)
-  S.messages = [message(-4, { sender_id: ME }), message(5, { sender_id: ME }), message(6), message(7, { sender_id: ME }), message(9, { sender_id: ME })]
-  S.chats[0]!.last_message = { ...S.messages[4]! }
+  let known = [message(5, { sender_id: ME }), message(6), message(7, { sender_id: ME }), message(9, { sender_id: ME })]
+  app.changed = async (_, change) => { known = known.map(one => change(one)!) }
+  const ticks = (): string => known.map(({ delivered, read }) => read ? 'r' : delivered ? 'd' : '-').join('')
+  S.chats[0]!.last_message = { ...known[3]! }
   server('chat:read', { chat_id: 3, user_id: ME, message_id: 9 })
-  expect(done).toEqual([])
+  expect(ticks()).toBe('----')
   server('message:delivered', { chat_id: 3, id: 5 })
   server('message:delivered', { chat_id: 3, id: 9, upto: 7 })
+  expect(ticks()).toBe('d-d-')
   server('chat:read', { chat_id: 3, user_id: REZA, message_id: 7 })
-  expect(done).toEqual(['redraw 5', 'redraw 7', 'redraw 5', 'redraw 7'])
-  expect(S.chats[0]!.last_message.delivered).toBeUndefined()
+  expect([ticks(), S.chats[0]!.last_message.delivered]).toEqual(['r-r-', undefined])
   server('chat:read', { chat_id: 3, user_id: REZA, message_id: 9 })
   expect(S.chats[0]!.last_message).toMatchObject({ read: 1, delivered: 1 })
 })
@@ -108,13 +110,6 @@ test('each who types counts for 3.5 seconds from the last word', () => {
   vi.advanceTimersByTime(3000)
   expect(S.typing.size).toBe(0)
   vi.useRealTimers()
-})
-
-test('a whole edit keeps what only this copy knows', async () => {
-  open(3)
-  S.messages = [message(9, { sender_id: ME, read: 1, file_path: 'blob:x', _mediaUrl: 'blob:x', reactions: [{ emoji: '👍', user_id: 2 }] })]
-  await server('message:edited-full', { message: message(9, { sender_id: ME, text: 'نو', file_path: '/uploads/x' }) })
-  expect(S.messages[0]).toMatchObject({ text: 'نو', read: 1, file_path: 'blob:x', reactions: [{ emoji: '👍' }] })
 })
 
 test('the pin bar is read again when a pinned message says something else', async () => {

@@ -4,7 +4,7 @@ import { isChatMuted } from '../chat'
 import { mentionsMe } from '../mentions'
 import { inAppNotify } from '../banner'
 import { notify, showMention } from '../notices'
-import { refreshChats } from '../refresh'
+import { listMessage, refreshChats } from '../refresh'
 import { stopTyping } from './people'
 import { app } from '../../core/app'
 import { renderOfflineBar } from '../../core/frame/bars'
@@ -23,15 +23,19 @@ export async function newMessage({ message }: { message: Message }): Promise<voi
   const watched = S.activeChat?.id === chatId && document.hasFocus()
   if (news && !watched && !isChatMuted(chatId)) Sound.play('received')
 
-  if (message.enc || message.reply_enc) await app.e2eeDecryptMessages([message])
+  // Both keep it as it came, sealed; here it is opened for whoever is named or notified.
+  const drawn = app.arrived(message, own ? cid : undefined)
+  void listMessage(message, news && !watched)
+  const words = { ...message }
+  if (news && (words.enc || words.reply_enc)) await app.e2eeDecryptMessages([words])
   // Of a sealed text the server doesn't know whom it names.
-  if (news && message._dec && type === 'group' && mentionsMe(message.text)) showMention(chatId, message.sender_name, id)
+  if (news && words._dec && type === 'group' && mentionsMe(words.text)) showMention(chatId, words.sender_name, id)
+  await drawn
   // Only now: while the message was being opened, another chat may have been.
   if (S.activeChat?.id === chatId) {
-    app.arrived(message, own ? cid : undefined)
     stopTyping(chatId, sender)
     app.updateChatStatus()
-  } else if (news) (document.hidden ? notify : inAppNotify)(message)
+  } else if (news) (document.hidden ? notify : inAppNotify)(words)
   void refreshChats()
 }
 

@@ -7,7 +7,7 @@ import { app } from '../../core/app'
 import { renderNav } from '../../core/frame/dock'
 import { S } from '../../core/state'
 
-/** Marks the user's own messages, in the thread if it is open and in the list. */
+/** Marks the user's own messages, in their chat and in its row of the list. */
 function mark(chatId: number, reached: (message: Message) => boolean, fields: Pick<Message, 'delivered' | 'read'>): void {
   const changes = (message?: Message | null): message is Message => !!message && message.sender_id === S.me?.id && message.id > 0
     && reached(message) && !(fields.read ? message.read : message.delivered)
@@ -17,11 +17,7 @@ function mark(chatId: number, reached: (message: Message) => boolean, fields: Pi
     Object.assign(last, fields)
     patchChat(chatId)
   }
-  if (S.activeChat?.id !== chatId) return
-  for (const message of S.messages.filter(changes)) {
-    Object.assign(message, fields)
-    app.rerenderMsg(message)
-  }
+  void app.changed(chatId, message => changes(message) ? { ...message, ...fields } : message)
 }
 
 export function delivered({ id, chat_id, upto }: { id: number; chat_id: number; upto?: number }): void {

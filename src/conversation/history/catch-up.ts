@@ -1,0 +1,81 @@
+// After each break of the link: what was missed comes in, first in the open chat, then in the latest others.
+import type { Message } from '../types'
+import { ask, confirmedByList, doubtAll, heldOf } from './device'
+import { gapsShown, view } from './shown'
+import { openAll } from './view'
+import { topOnScreen } from '../place'
+import type { Chat } from '../../chats/types'
+import { app } from '../../core/app'
+import { S } from '../../core/state'
+
+const FIRST_RETRY_MS = 500, LAST_RETRY_MS = 15_000
+/** So many pages of a gap come by themselves; scrolling fetches the rest. */
+const BRIDGE_PAGES = 6
+
+let run = 0
+
+/** The link has begun or ended: nobody knows what was missed. */
+export function linkChanged(): void { doubtAll() }
+
+/** Brings the open chat up to date, however often that fails; `anew` even if the link says that nothing was missed. True when it is, false when the chat was left. */
+export async function catchUp({ anew = false } = {}): Promise<boolean> {
+  const mine = ++run, chat = S.activeChat
+  const over = (): boolean => mine !== run || !chat || S.activeChat?.id !== chat.id
+  if (!chat) return false
+  const held = await heldOf(chat.id)
+  if ((anew || !held.live || held.live < (chat.last_message?.id ?? 0)) && !await untilAnswered(() => ask(chat.id), over)) return false
+  for (let pages = 0; pages < BRIDGE_PAGES; pages++) {
+    const reading = topOnScreen(), gap = gapsShown().find(([, below]) => below >= reading)
+    if (!gap) break
+    if (!await untilAnswered(() => ask(chat.id, { after: gap[0] }), over)) return false
+  }
+  // An edit or a deletion may have been missed in what is being read further up.
+  const reading = topOnScreen()
+  if (reading && !held.sure.some(([from, to]) => from <= reading && reading <= to)) await ask(chat.id, { before: reading + 1 }).catch(() => null)
+  return !over()
+}
+
+async function untilAnswered(work: () => Promise<unknown>, over: () => boolean): Promise<boolean> {
+  for (let wait = FIRST_RETRY_MS; !over(); wait = Math.min(2 * wait, LAST_RETRY_MS)) {
+    try {
+      await work()
+      return !over()
+    } catch { await new Promise(resolve => { setTimeout(resolve, wait) }) }
+  }
+  return false
+}
+
+/** Fetches what is missing at a gap that the reader has come to, from the side on which they are. */
+export async function fillGap([above, below]: readonly [number, number]): Promise<void> {
+  if (!view || filling.has(above)) return
+  filling.add(above)
+  try { await ask(view.chatId, topOnScreen() < below ? { after: above } : { before: below }) } catch { /* the line stays, and the next scrolling asks again */ } finally { filling.delete(above) }
+}
+const filling = new Set<number>()
+
+const LATEST = 10
+let looking = false
+
+/** The list tells of news in chats that aren't open: what the device keeps of the latest ones is brought up to date, one by one. */
+export async function lookAtLatest(chats: readonly Chat[]): Promise<void> {
+  if (looking || !S.socket?.connected) return
+  looking = true
+  try {
+    for (const chat of chats.slice(0, LATEST)) {
+      const newest = chat.last_message?.id
+      if (!newest || chat.id === S.activeChat?.id) continue
+      const { thread } = await heldOf(chat.id)
+      if (!thread.list.length || await confirmedByList(chat.id, newest)) continue
+      findMention(chat, await openAll(chat.id, await ask(chat.id)))
+    }
+  } catch { /* the next list looks again */ } finally { looking = false }
+}
+
+/** Of a sealed group the server can't know whom a message names; live ones are looked at as they come. */
+function findMention(chat: Chat, messages: readonly Message[]): void {
+  if (chat.type !== 'group' || !chat.unread) return
+  const names = messages.find(({ id, sender_id, text }) => id > (chat.last_read_message_id ?? 0) && sender_id !== S.me?.id && app.mentionsMe(text))
+  if (!names) return
+  app.setMention(chat.id, names.id)
+  app.patchChat(chat.id)
+}

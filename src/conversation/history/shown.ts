@@ -1,0 +1,41 @@
+// Which part of the open chat's history is on screen, and what of it may count as read.
+import type { Message } from '../types'
+import type { Held } from './device'
+import { placeOf, rangeAt, type Range } from './known'
+import { S } from '../../core/state'
+
+export interface View {
+  chatId: number
+  held: Held
+  /** The oldest message that is drawn. */
+  from: number
+  records: readonly Message[]
+  whole: readonly Range[]
+}
+
+export let view: View | undefined
+export function show(next: View | undefined): void { view = next }
+
+/** Where messages are missing between two that are drawn. */
+export function gapsShown(): [above: number, below: number][] {
+  const { records = [], whole = [] } = view ?? {}
+  return whole.slice(1).flatMap(([from]): [number, number][] => {
+    const at = placeOf(records, from), above = records[at - 1], below = records[at]
+    return above && below && rangeAt(whole, above.id) !== rangeAt(whole, below.id) ? [[above.id, below.id]] : []
+  })
+}
+
+/** The newest message that may count as read: nothing unread before it is missing, or lies above what is drawn. */
+export function readableUpTo(read: number, unread: number): number {
+  const last = view?.records[view.records.length - 1]
+  if (!view || !last) return 0
+  const { held: { thread: { list } }, records, whole, from } = view
+  const unreadIn = (messages: readonly Message[]): number =>
+    messages.filter(message => message.id > read && message.sender_id !== S.me?.id && message.type !== 'service').length
+  const [begins] = rangeAt(whole, last.id) ?? [last.id]
+  const nothingMissing = begins <= read + 1 && !unreadIn(list.slice(0, placeOf(list, from)))
+  // The older part may no longer be on the device: then it is enough that as many are drawn as are unread.
+  if (nothingMissing || unreadIn(records.slice(placeOf(records, begins))) >= unread) return last.id
+  const run = rangeAt(whole, read)
+  return run ? records[placeOf(records, run[1] + 1) - 1]?.id ?? 0 : 0
+}

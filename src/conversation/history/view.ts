@@ -1,0 +1,175 @@
+// The one way out of a chat's history: stored messages get into the thread only here.
+import type { Message } from '../types'
+import { ask, heldOf, learned, PAGE, whenLearned } from './device'
+import { placeOf, rangeAt } from './known'
+import { show, view, type View } from './shown'
+import { bringTo } from '../thread'
+import { app } from '../../core/app'
+import { deviceMemory } from '../../core/device'
+import { S } from '../../core/state'
+
+let opening: object | undefined
+
+/** The opened words, by chat and message, beside the record that they come from. In memory only. */
+const opened = new Map<number, Map<number, { record: Message; message: Message }>>()
+const CHATS_IN_MEMORY = 20
+/** The search over all chats reads these: the newest messages of each chat that was opened. */
+const TAIL = 60
+
+/** Begins with what the device has, around a message if that is known; false when it has nothing. */
+export async function showChat(chatId: number, at = 0): Promise<boolean> {
+  const mine = opening = {}
+  show(undefined)
+  const held = await heldOf(chatId), { list } = held.thread
+  if (opening !== mine) return false
+  // A page for the eye, and what it takes to have its place in the middle.
+  const last = list.length - PAGE, wanted = at && list[placeOf(list, at)]?.id === at ? placeOf(list, at) - PAGE / 2 : last
+  const mineNow: View = { chatId, held, from: list[Math.max(0, Math.min(last, wanted))]?.id ?? Infinity, records: [], whole: [] }
+  show(mineNow)
+  await redraw()
+  return view === mineNow && mineNow.records.length > 0
+}
+
+export function leaveChatView(): void {
+  opening = undefined
+  show(undefined)
+}
+
+whenLearned(chatId => { if (view?.chatId === chatId) void redraw() })
+
+let drawing: Promise<void> | undefined
+let again = false
+
+/** Brings the thread on screen to what is known now. The promise settles after a drawing that began after this call. */
+export function redraw(): Promise<void> {
+  again = true
+  return drawing ??= drawWhileAsked()
+}
+
+async function drawWhileAsked(): Promise<void> {
+  try {
+    while (again) {
+      again = false
+      if (view) await draw(view)
+    }
+  } catch (failure) { console.error('[thread]', failure) } finally { drawing = undefined }
+}
+
+async function draw(mine: View): Promise<void> {
+  const { thread: { list, whole } } = mine.held
+  if (mine.from === Infinity && list.length) mine.from = list[Math.max(0, list.length - PAGE)]!.id
+  const records = list.slice(placeOf(list, mine.from)).filter(isAlive)
+  const messages = await openAll(mine.chatId, records)
+  if (view !== mine) return
+  mine.records = records
+  mine.whole = whole;
+  (S.msgCache ??= new Map()).set(mine.chatId, messages.slice(-TAIL))
+  bringTo(messages)
+  expireNext(mine)
+}
+
+/** The words of these records. Those that were opened before aren't opened again. */
+export async function openAll(chatId: number, records: readonly Message[]): Promise<Message[]> {
+  const known = opened.get(chatId) ?? new Map<number, { record: Message; message: Message }>()
+  opened.delete(chatId)
+  opened.set(chatId, known)
+  if (opened.size > CHATS_IN_MEMORY) opened.delete(opened.keys().next().value!)
+  const sealed: Message[] = []
+  const messages = records.map(record => {
+    const before = known.get(record.id)
+    if (before?.record === record) return before.message
+    const kept = before && withNewFields(before, record), message = kept ?? withOwnPoll(record)
+    if (kept) app.e2eePollApply(kept)
+    else if (record.enc || record.reply_enc) sealed.push(message)
+    known.set(record.id, { record, message })
+    return message
+  })
+  if (sealed.length) await app.e2eeDecryptMessages(sealed)
+  return messages
+}
+
+/** Opening a poll writes into its options. */
+const withOwnPoll = (record: Message): Message =>
+  ({ ...record, ...record.poll && { poll: { ...record.poll, options: record.poll.options.map(option => ({ ...option })) } } })
+
+/** What opening a sealed message fills in. */
+const OPENED = ['text', 'file_name', 'file_path', 'w', 'h', 'waveform', 'thumb'] as const
+
+/** The opened message with its new ticks, reactions and votes; nothing when its words have changed. */
+function withNewFields({ record: old, message }: { record: Message; message: Message }, record: Message): Message | undefined {
+  const sameWords = old.text === record.text && old.enc_key === record.enc_key && old.enc === record.enc
+  const sameQuote = old.reply_text === record.reply_text && old.reply_key === record.reply_key
+  if (!sameWords || !sameQuote) return undefined
+  const news = withOwnPoll(record)
+  if (record.enc || message._mediaUrl) for (const field of OPENED) delete news[field]
+  if (record.reply_enc) delete news.reply_text
+  return { ...message, ...news }
+}
+
+/** How far the phone's clock is ahead of the server's: a message that comes over the link has only just been written. */
+let ahead = deviceMemory.json<number>('clock_ahead') ?? Infinity
+
+export function learnClock(writtenNow: number): void {
+  const found = Math.min(ahead, Date.now() / 1000 - writtenNow)
+  if (Math.abs(found - ahead) > 2) deviceMemory.setJson('clock_ahead', found)
+  ahead = found
+}
+
+export function isAlive({ expires_at }: Message): boolean {
+  return !expires_at || expires_at > Date.now() / 1000 - (ahead === Infinity ? 0 : ahead)
+}
+
+let expiry: ReturnType<typeof setTimeout> | undefined
+
+/** A message that destroys itself goes on time, from the screen and from the device, without the server's word too. */
+function expireNext({ chatId, held, records }: View): void {
+  clearTimeout(expiry)
+  // While nobody knows how wrong the phone's clock is, they are only hidden.
+  if (ahead !== Infinity && !held.thread.list.every(isAlive)) void learned(chatId, message => isAlive(message) ? message : null)
+  const next = records.reduce((soonest, { expires_at }) => expires_at ? Math.min(soonest, expires_at) : soonest, Infinity)
+  const ms = (next - Date.now() / 1000 + (ahead === Infinity ? 0 : ahead)) * 1000
+  // Longer waits than timers can count begin anew with a later drawing.
+  if (ms < 2 ** 31) expiry = setTimeout(() => void redraw(), Math.max(50, ms))
+}
+
+/** Shows another page above. What the device has comes at once; false when the chat has no more. */
+export async function showOlder(): Promise<boolean> {
+  const mine = view
+  if (!mine) return false
+  const { thread: { list, whole }, sure } = mine.held
+  const at = placeOf(list, mine.from), top = list[at], above = list[at - 1]
+  const run = top && rangeAt(whole, top.id)
+  if (!top || (run?.[0] === 0 && !above)) return false
+  if (above && run && above.id >= run[0]) {
+    mine.from = list[Math.max(0, at - PAGE)]!.id
+    await redraw()
+    // An edit or a deletion may have been missed there.
+    if (S.socket?.connected && !rangeAt(sure, above.id)) await ask(mine.chatId, { before: top.id })
+    return true
+  }
+  let page: Message[] = []
+  try { page = await ask(mine.chatId, { before: top.id }) } catch (failure) {
+    if (!above) throw failure
+    // Without the server what lies beyond the gap is better than nothing; a line says that something is missing.
+  }
+  if (view !== mine) return false
+  mine.from = page[0]?.id ?? above?.id ?? 0
+  await redraw()
+  return true
+}
+
+/** Brings a message into the thread, from the device or from the server; fails when neither has it now. */
+export async function showMessage(id: number): Promise<boolean> {
+  const mine = view
+  if (!mine) return false
+  const known = (): number => {
+    const { list } = mine.held.thread, at = placeOf(list, id)
+    return list[at]?.id === id ? list[Math.max(0, at - PAGE / 2)]!.id : 0
+  }
+  if (!known()) await ask(mine.chatId, { around: id })
+  const from = known()
+  if (view !== mine || !from) return false
+  mine.from = Math.min(mine.from, from)
+  await redraw()
+  return true
+}
