@@ -81,12 +81,11 @@ test('a sealed photo: cut, with a caption, it tells the server nothing; it goes 
   expect(await size(ben.page), 'it still opens').toEqual([360, 360])
 })
 
-test('a film of 40 MiB over a link that breaks three times: no piece goes twice, one message arrives, the page answers meanwhile', async ({ browser, server, request }) => {
+test('a film of 40 MiB over a link that breaks three times: no piece goes twice, one message arrives, the page answers meanwhile', async ({ browser, server }) => {
   test.setTimeout(150_000)
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
   const chat = await chatOf(ann, ben)
   const { page } = ann
-  const slow = (): Promise<unknown> => request.post('/_control/mishaps', { data: { path: '/api/upload/chunk', kind: 'delay', ms: 1000 } })
   const tools = await page.context().newCDPSession(page)
   /** What the page itself holds of files, in MiB. */
   const held = async (): Promise<number> => (await tools.send('Runtime.getHeapUsage')).backingStorageSize / 2 ** 20
@@ -96,22 +95,31 @@ test('a film of 40 MiB over a link that breaks three times: no piece goes twice,
   const path = test.info().outputPath(trip.name)
   writeFileSync(path, trip.buffer)
   await pick(page, path)
-  await slow()
   const sent = chunksOf(page)
+  /** However fast the machine is, the link breaks before more pieces have gone. */
+  let most = 1
+  await page.route(/\/api\/upload\/chunk/, async route => {
+    while (sent.length >= most) await new Promise(resolve => { setTimeout(resolve, 50) })
+    await route.continue()
+  })
   await go(page)
 
-  for (const pieces of [1, 5, 9]) {
+  for (const pieces of [1, 6, 11]) {
+    most = pieces
     expect(await held()).toBeLessThan(8)
     await page.getByRole('button', { name: 'پیوست' }).click()
     await expect(page.getByRole('button', { name: 'گالری' })).toBeVisible()
     await page.keyboard.press('Escape')
     await expect.poll(() => sent.length, { timeout: 30_000, intervals: [100] }).toBeGreaterThanOrEqual(pieces)
     await server.down()
+    most = Infinity
     // The last time for longer than it tries by itself.
-    if (pieces === 9) await expect(page.locator('.msg')).toContainText('آپلود ناموفق بود — برای تلاش دوباره بزنید ↻', { timeout: 30_000 })
+    if (pieces === 11) await expect(page.locator('.msg')).toContainText('آپلود ناموفق بود — برای تلاش دوباره بزنید ↻', { timeout: 30_000 })
+    // What waits for the link goes on as far as to the next break.
+    most = pieces + 5
     await server.up()
-    await slow()
   }
+  most = Infinity
   await expect.poll(async () => (await stored(page)).length, { timeout: 60_000 }).toBe(1)
   expect(sent.toSorted((a, b) => a - b)).toEqual([...new Set(sent)].toSorted((a, b) => a - b))
 

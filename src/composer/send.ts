@@ -27,7 +27,6 @@ function sendText(open: Composer, text: string): void {
   const { chat, field, draftKey } = open
   const answered = S.replyTo
   const bubble = bubbleOf(chat, text, answered)
-  if (S.aroundMode) void app.jumpToLatest()
   app.appendMsg(bubble)
   app.clearUnreadSep()
   app.scrollToBottom(true)
@@ -69,20 +68,6 @@ async function settle({ chat, draftKey }: Composer, { id, text }: Message, sendi
   open.field.value = words
   redraw(open)
   if (answered && !S.replyTo) setReply(answered)
-}
-
-/** By chat, the job that was begun last; it outlives the composer that began it. */
-const turns = new Map<number, Promise<unknown>>()
-
-/** Runs a chat's jobs one after another; null for one that failed. */
-export function sealTurn<T>(chatId: number, job: () => Promise<T>): Promise<T | null> {
-  const turn = (turns.get(chatId) ?? Promise.resolve()).then(job).catch((reason: unknown) => {
-    console.warn('[composer]', reason)
-    return null
-  })
-  turns.set(chatId, turn)
-  void turn.then(() => { if (turns.get(chatId) === turn) turns.delete(chatId) })
-  return turn
 }
 
 /** Edits on their way to the server, by message. */

@@ -1,22 +1,23 @@
 import { ownScript } from '../../core/markup'
-import { runFileTask, type FileTask, type SealedFile } from './file-seal'
+import type { Bytes } from '../../core/pure/bytes'
+import { runFileTask, type FileTask, type SealedFile, type SealedUpload } from './file-seal'
 // eslint-disable-next-line import/default -- the build puts the file's address there
 import fileWorker from './file-worker?worker&url'
 
 /** A smaller file is done before a worker has started. */
 const SMALL = 512 * 1024
 
-export async function sealFile(file: Blob): Promise<SealedFile> { return await run({ file }, file.size) as SealedFile }
+export async function sealFile(file: Blob, secret: Bytes): Promise<SealedUpload> { return await run({ file, secret }, file.size) as SealedUpload }
 
 export async function openFile(sealed: SealedFile, type: string): Promise<Blob> { return await run({ sealed, type }, sealed.bytes.size) as Blob }
 
-async function run(task: FileTask, size: number): Promise<SealedFile | Blob> {
+async function run(task: FileTask, size: number): Promise<SealedUpload | Blob> {
   const answer = size > SMALL && 'Worker' in globalThis ? await askWorker(task) : null
   if (answer?.failure) throw answer.failure
   return answer?.done ?? runFileTask(task)
 }
 
-interface Answer { done?: SealedFile | Blob; failure?: Error }
+interface Answer { done?: SealedUpload | Blob; failure?: Error }
 
 /** Null when it doesn't start: then the page does the work itself. */
 async function askWorker(task: FileTask): Promise<Answer | null> {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { app } from '../../core/app'
+import { randomBytes } from '../../core/pure/bytes'
 import { S } from '../../core/state'
 import { me } from '../chat.fixture'
 import { E2EE } from '../keys/e2ee'
@@ -61,9 +62,21 @@ test.each([
 ])('a large file is sealed and opened by the page itself where a worker %s', async (_, start) => {
   vi.stubGlobal('Worker', Object.assign(function (this: Worker) { start.call(this) }, { prototype: { postMessage() { /* nobody hears it */ }, terminate() { /* it never ran */ } } }))
   const large = new Blob([new Uint8Array(MIB).fill(7)])
-  const opened = await openFile(await sealFile(large), 'video/webm')
+  const opened = await openFile(await sealFile(large, randomBytes(32)), 'video/webm')
   expect([opened.type, new Uint8Array(await opened.arrayBuffer()).every(byte => byte === 7)]).toEqual(['video/webm', true])
   vi.unstubAllGlobals()
+})
+
+test('a file that is sealed again after a restart gives the same bytes, key and upload; one other bit, or another secret, gives others of each', async () => {
+  const secret = randomBytes(32)
+  const seal = async (words: string, by = secret): Promise<string[]> => {
+    const { bytes, fk, fiv, uploadId } = await sealFile(new Blob([words]), by)
+    return [await bytes.text(), fk, fiv, uploadId]
+  }
+  const first = await seal('film 1')
+  expect(await seal('film 1')).toEqual(first)
+  for (const other of [await seal('film 2'), await seal('film 1', randomBytes(32))]) expect(other.filter(part => first.includes(part))).toEqual([])
+  expect(first[3]).toMatch(/^[a-z0-9]{16}$/)
 })
 
 test('opened files of other chats stay within the budget, the least recently used go first', () => {

@@ -12,7 +12,7 @@ import { toast } from '../../core/ui/toast'
 import { captionTooLong } from './caption'
 import { confirmMedia, isMedia } from './confirm-media'
 import { sendFile } from '../upload/file-send'
-import { downscaleImage } from './image-work'
+import { dropUnsent, keepFile } from '../upload/kept-files'
 import { BUTTONS, CAPTION, fileCard, NOT_SHOWN } from './send-sheet'
 import { fileRefusal, UPLOAD_MAX } from '../upload/upload-limit'
 
@@ -52,9 +52,15 @@ function batchSheet(files: File[], chat: Chat): void {
   const chosen = new Map(files.entries())
   /** Pictures and videos that can't be shown here. */
   const unreadable = new Set<File>()
+  files.forEach(keepFile)
   sheet(html`<h2>${titleFor(files.length)}</h2><div class="send-grid">${files.map((file, at) =>
     html`<div data-at="${at}">${preview(file)}<button data-drop aria-label="برداشتن از ارسال"><span>${I.x}</span></button></div>`)}</div>${CAPTION}${BUTTONS}`, panel => {
-    whenGone(panel.parentElement!, () => { for (const file of files) if (isMedia(file)) dropUrl(file) })
+    whenGone(panel.parentElement!, () => {
+      for (const file of files) {
+        dropUnsent(file)
+        if (isMedia(file)) dropUrl(file)
+      }
+    })
     const placeOf = (part: EventTarget | null): HTMLElement => (part as HTMLElement).closest<HTMLElement>('[data-at]')!
     const grid = $('.send-grid', panel)!
     // Errors don't bubble.
@@ -76,20 +82,12 @@ function batchSheet(files: File[], chat: Chat): void {
     $('[data-send]', panel)!.onclick = () => {
       const caption = $<HTMLTextAreaElement>('textarea', panel)!.value.trim(), goes = [...chosen.values()]
       if (captionTooLong(chat, caption, goes[0]!)) return
+      // Each bubble stands at once; the uploads wait for each other by themselves.
+      const album = -Date.now()
+      for (const file of goes) {
+        void sendFile(file, unreadable.has(file) ? { type: 'file' } : {}, chat, { album, ...file === goes.at(-1) && caption && { caption } })
+      }
       closeSheet()
-      void sendAlbum(goes, unreadable, chat, caption)
     }
   })
-}
-
-async function sendAlbum(files: File[], unreadable: ReadonlySet<File>, chat: Chat, caption: string): Promise<void> {
-  const album = -Date.now()
-  for (const [at, file] of files.entries()) {
-    const asFile = unreadable.has(file)
-    const ready = file.type.startsWith('image/') && !asFile ? await downscaleImage(file) : file
-    if (S.activeChat?.id !== chat.id) return toast(`${faNum(files.length - at)} موردِ باقی‌مانده فرستاده نشد — گفتگو عوض شد`)
-    const last = at === files.length - 1
-    // Each bubble stands at once; the uploads wait for each other by themselves.
-    void sendFile(ready, asFile ? { type: 'file' } : {}, chat, { album, ...last && caption && { caption } })
-  }
 }

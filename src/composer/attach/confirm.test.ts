@@ -62,11 +62,3 @@ test('what is taken out doesn’t go; a caption that can’t be sealed stays in 
   const [[a, , , first], [c, , , last]] = sendFile.mock.calls as unknown as Sent[] & [Sent, Sent]
   expect([a!.name, first.caption, c!.name, last.caption, last.album === first.album]).toEqual(['a', undefined, 'c', 'سفر', true])
 })
-
-test('another chat stops the rest of an album, and says how many', async () => {
-  confirmMediaBatch([file('a'), file('b')])
-  S.activeChat = { ...chat, id: 4 }
-  $('[data-send]')!.click()
-  await vi.waitFor(() => expect(toastText()).toBe('۲ موردِ باقی‌مانده فرستاده نشد — گفتگو عوض شد'))
-  expect(sendFile).not.toHaveBeenCalled()
-})

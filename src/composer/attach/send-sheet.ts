@@ -9,7 +9,8 @@ import { whenGone } from '../../core/ui/layer'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { captionTooLong, extraOf } from './caption'
 import { sendFile } from '../upload/file-send'
-import { downscaleImage, transformImage } from './image-work'
+import { dropUnsent, keepFile } from '../upload/kept-files'
+import { transformImage } from './image-work'
 import { nextChoice, ORDINARY } from './one-time-choices'
 import './confirm.css'
 
@@ -43,36 +44,38 @@ export function sendSheet(file: File, chat: Chat, asFile = false): void {
     }
     const picture = gif ? gifPreview(file, panel) : async () => file
     const button = $<HTMLButtonElement>('[data-send]', panel)!
+    keepFile(file)
+    whenGone(panel.parentElement!, () => dropUnsent(file))
     $('[data-cancel]', panel)!.onclick = closeSheet
     button.onclick = async () => {
       const caption = $<HTMLTextAreaElement>('textarea', panel)!.value.trim()
       if (captionTooLong(chat, caption, file)) return
       button.disabled = true
-      const ready = await picture()
-      // Closed meanwhile by Back or a tap beside it.
-      if (!panel.isConnected) return
-      closeSheet()
-      await sendFile(gif ? await downscaleImage(ready) : ready, { ...extraOf(caption, choice), ...asFile && { type: 'file' } }, chat)
+      // Sent is sent, even if Back closes the sheet while the last change is being drawn.
+      void sendFile(await picture(), { ...extraOf(caption, choice), ...asFile && { type: 'file' } }, chat)
+      if (panel.isConnected) closeSheet()
     }
   })
 }
 
-/** Cuts and turns as asked, always from the picked file. Gives the picture once nothing newer is being drawn. */
+/** Cuts and turns as asked, always from the picked file. Gives the last picture once it is drawn. */
 function gifPreview(file: File, panel: HTMLElement): () => Promise<File> {
   const shown = $<HTMLImageElement>('.send-picture', panel)!
   let current = file, aspect = 0, degrees = 0
-  let newest: Promise<void> = Promise.resolve()
+  let newest = Promise.resolve(file)
   shown.src = urlOf(file)
   whenGone(panel.parentElement!, () => dropUrl(current))
 
   const draw = (): void => {
-    const mine: Promise<void> = newest = transformImage(file, aspect, degrees).then(edited => {
+    // Where it fails, the last good picture stays.
+    const mine = newest = transformImage(file, aspect, degrees).catch(() => current)
+    void mine.then(edited => {
       if (newest !== mine || !panel.isConnected) return
       const before = current
       shown.src = urlOf(edited)
       current = edited
       dropUrl(before)
-    }, () => { /* the last good picture stays */ })
+    })
   }
   for (const button of $$('[data-aspect]', panel)) button.onclick = () => {
     aspect = Number(button.dataset.aspect)
@@ -83,8 +86,5 @@ function gifPreview(file: File, panel: HTMLElement): () => Promise<File> {
     degrees = (degrees + 90) % 360
     draw()
   }
-  return async () => {
-    for (let drawn; drawn !== newest;) await (drawn = newest)
-    return current
-  }
+  return () => newest
 }

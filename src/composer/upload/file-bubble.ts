@@ -2,11 +2,12 @@
 import type { Chat } from '../../chats/types'
 import type { Message, MessageType } from '../../conversation/types'
 import { app } from '../../core/app'
+import { $ } from '../../core/dom'
+import { randomBytes } from '../../core/pure/bytes'
 import { S } from '../../core/state'
 import { dropUrl, urlOf } from '../../core/ui/file-address'
 import { clearReply } from '../bars'
-import { makeThumb } from '../attach/image-work'
-import { mediaDimsOf } from '../attach/media-facts'
+import { handOver } from './kept-files'
 import type { FileExtra, UploadJob } from './upload-jobs'
 
 export interface SendOptions {
@@ -14,31 +15,18 @@ export interface SendOptions {
   album?: number
   /** The text that follows the album; given with its last file. */
   caption?: string
-  /** A recording exists nowhere else: it goes though its chat was left in the moment after the tap. */
-  recorded?: boolean
 }
 
-export function kindOf({ type }: File): MessageType {
-  return type.startsWith('image/') ? 'image' : type.startsWith('video/') ? 'video' : 'file'
+export function kindOf({ type }: Pick<Blob, 'type'>): MessageType {
+  // A drawing's own type is lost once it is sealed, so nobody could look at it.
+  return /^image\/(?!svg)/.test(type) ? 'image' : type.startsWith('video/') ? 'video' : 'file'
 }
 
-/** What a photo's bubble needs to stand in its final shape from the start. */
-type Preview = Pick<Message, 'thumb' | 'w' | 'h'>
-
-let previews: Promise<unknown> = Promise.resolve()
-
-/** Bubbles come in the order of the calls, though a photo's preview takes a moment and a video has none. */
-export function previewInTurn(picture: File | null): Promise<Preview> {
-  const preview = previews.then(() => picture ? previewOf(picture) : {})
-  previews = preview
-  return preview
-}
-
-async function previewOf(picture: File): Promise<Preview> {
-  const thumb = await makeThumb(picture)
-  if (!thumb) return {}
-  const [w, h] = await mediaDimsOf(urlOf(picture), 'image').finally(() => dropUrl(picture)) ?? []
-  return { thumb, ...w && h && { w, h } }
+/** Whoever looked at the photo before the tap has it on screen: so its bubble has its final shape from the start. */
+function shapeOf(photo: File): UploadJob['shape'] {
+  const shown = $<HTMLImageElement>(`img[src="${urlOf(photo)}"]`)
+  dropUrl(photo)
+  return shown?.naturalWidth ? { w: shown.naturalWidth, h: shown.naturalHeight } : {}
 }
 
 let lastAt = 0
@@ -50,7 +38,8 @@ export function newJob(file: File, extra: FileExtra, { id }: Chat, { album, capt
   lastAt = Math.max(Date.now(), lastAt + 1)
   const answered = S.activeChat?.id === id ? S.replyTo : null
   return {
-    tempId: -lastAt - TAB, chatId: id, file, name: file.name, mime: file.type, at: lastAt, extra: { ...extra },
+    tempId: -lastAt - TAB, chatId: id, bytes: handOver(file), cid: app.newCid(), secret: randomBytes(32), name: file.name, mime: file.type, at: lastAt, extra: { ...extra },
+    ...kindOf(file) === 'image' && { shape: shapeOf(file) },
     replyTo: answered?.id ?? null, rq: answered && { sender_name: answered.sender_name, type: answered.type },
     ...album && { album }, ...caption && { caption: { text: caption, cid: app.newCid() } },
   }
@@ -58,20 +47,18 @@ export function newJob(file: File, extra: FileExtra, { id }: Chat, { album, capt
 
 const SHOWN = new Set<MessageType>(['image', 'video', 'videonote'])
 
-export function bubbleOf({ tempId, chatId, at, extra, replyTo, rq, sent }: UploadJob, file: File, type: MessageType, preview: Preview): Message {
+export function bubbleOf({ tempId, chatId, at, extra, replyTo, rq, cid, shape }: UploadJob, file: File, type: MessageType): Message {
   const answered = replyTo && S.messages.find(({ id }) => id === replyTo)
   const readable = answered && (!answered.enc || answered._dec || answered._secretOk)
   return {
     id: tempId, pending: true, chat_id: chatId, sender_id: S.me!.id, sender_name: S.me!.display_name, created_at: Math.floor(at / 1000),
     type, text: extra.text ?? '', file_path: SHOWN.has(type) ? urlOf(file) : '', file_name: file.name, file_size: file.size,
-    view_ttl: extra.view_ttl ?? 0, duration: extra.duration ?? null, ...preview, ...extra.waveform && { waveform: extra.waveform },
-    ...sent && { upCid: sent.cid },
+    view_ttl: extra.view_ttl ?? 0, duration: extra.duration ?? null, ...shape, ...extra.waveform && { waveform: extra.waveform }, upCid: cid,
     ...replyTo && rq && { reply_to: replyTo, reply_sender: rq.sender_name, reply_type: rq.type, reply_text: readable ? answered.text : '' },
   }
 }
 
 export function showAtEnd(msg: Message): void {
-  if (S.aroundMode) void app.jumpToLatest()
   app.appendMsg(msg)
   clearReply()
   app.clearUnreadSep()

@@ -5,13 +5,13 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { SendOutcome, SendPayload } from '../../accounts/types'
 import type { Chat } from '../../chats/types'
 import type { Message } from '../../conversation/types'
-import type { FileExtra } from './upload-jobs'
+import type { FileExtra, UploadJob } from './upload-jobs'
 import type { Upload } from './uploads'
 
 const { upload } = vi.hoisted(() => ({ upload: vi.fn() }))
 vi.mock('./upload', () => ({ uploadWithProgress: upload }))
 // Nothing can be drawn or measured here.
-vi.mock('../attach/image-work', () => ({ makeThumb: async () => 'data:image/jpeg;base64,' }))
+vi.mock('../attach/image-work', () => ({ makeThumb: async () => 'data:image/jpeg;base64,', downscaleImage: async (photo: File) => photo }))
 vi.mock('../attach/media-facts', () => ({ mediaDimsOf: async () => [1800, 1200] }))
 
 const group = { id: 3, type: 'group', title: 'دوستان' } as Chat
@@ -63,7 +63,7 @@ async function openPage(): Promise<OpenPage> {
   document.body.append(Object.assign(document.createElement('div'), { id: 'messages' }))
   let cids = 0
   Object.assign(app, {
-    isSecret: () => false, E2EE_REQUIRED: () => true, e2eeChatRecipients: vi.fn().mockResolvedValue([]), sealFile: vi.fn(async (bytes: Blob) => ({ bytes, fk: 'k', fiv: 'v' })),
+    isSecret: () => false, E2EE_REQUIRED: () => true, e2eeChatRecipients: vi.fn().mockResolvedValue([]), sealFile: vi.fn(async (bytes: Blob, secret: Uint8Array) => ({ bytes, fk: 'k', fiv: 'v', uploadId: String(secret) })),
     E2EE: { encryptFor: async (body: string) => ({ body, keys: [] }) }, E2EE_BODY_MAX: 12_000, sealedLen: (text: string) => text.length, wfField: () => ({}), thField: () => ({}),
     newCid: () => `cid${++cids}-${Math.random()}`, _sentLocal: new Map(), e2eeDecryptMessages: async () => [], noKeysText: () => 'کلید ندارد', peerHasNoKey: () => false,
     emitSend: async (payload: SendPayload) => { emitted.push(payload); return outcomes.shift() ?? { ok: true, res: { message: { id: 1 } } } },
@@ -171,12 +171,23 @@ test('an album goes up one by one in its order, one of it is taken back, and its
   await soon(() => expect(page.app.e2eeSendTyped).toHaveBeenCalledWith(group, 'text', 'سفر', expect.anything()))
 })
 
-test('a photo stands in its final shape while it goes up', async () => {
+test('a link that breaks under an album’s first file holds back the others: they arrive in order', async () => {
+  const page = await openPage()
+  upload.mockRejectedValueOnce(new (await import('./upload-failure')).UploadError('x', true))
+  for (const name of ['a', 'b', 'c']) void page.send(letter(name), {}, { album: -1 })
+  await soon(() => expect(page.first().failed).toBeTruthy())
+  page.uploads.retryNetUploads()
+  await soon(() => expect(emitted.map(({ body }) => (JSON.parse(body!) as { name: string }).name)).toEqual(['a', 'b', 'c']))
+})
+
+test('a photo stands in its chat at the tap, in its final shape', async () => {
   const page = await openPage()
   upload.mockImplementation(() => new Promise(() => { /* on its way */ }))
+  // As it stood before its sender a moment ago.
+  document.body.append(Object.defineProperties(Object.assign(document.createElement('img'), { src: 'blob:x' }), { naturalWidth: { value: 1800 }, naturalHeight: { value: 1200 } }))
   void page.send(new File(['photo'], 'a.jpg', { type: 'image/jpeg' }))
-  await soon(() => expect(upload).toHaveBeenCalled())
   expect(page.S.messages[0]).toMatchObject({ pending: true, w: 1800, h: 1200 })
+  await soon(() => expect(upload).toHaveBeenCalled())
 })
 
 test('a chat left in the moment after the tap gets its file and the album’s words; its bubble doesn’t stand in the next chat', async () => {
@@ -196,12 +207,23 @@ test('of many files sent at the same moment none is lost', async () => {
   expect(page.bubbles()).toEqual([])
 })
 
+/** As versions saved it that kept the file in its job. */
+const jobOfEarlier = (at: number): UploadJob => ({ tempId: -5, chatId: 3, file: letter(), name: 'letter.pdf', mime: '', at, extra: {}, replyTo: null, rq: null }) as unknown as UploadJob
+
+test('what an earlier version has left half-sent goes on', async () => {
+  const page = await openPage()
+  await (await import('./upload-jobs')).upJobSave(jobOfEarlier(Date.now()))
+  await page.resume()
+  await soon(() => expect(emitted.map(({ body }) => (JSON.parse(body!) as { name: string }).name)).toEqual(['letter.pdf']))
+  expect(vi.mocked(page.app.sealFile).mock.calls[0]![1]).toHaveLength(32)
+})
+
 test.each<[what: string, at: number, chats: Chat[], chatsAt: number, kept: boolean]>([
   ['three days old', -3 * 86_400_000 - 60_000, [group], 0, false], ['its chat is gone', 0, [], 0, false], ['only this device’s list lacks the chat', 0, [], 5, true],
 ])('a saved file is given up when it can’t be sent: %s', async (_, age, chats, chatsAt, kept) => {
   const page = await openPage()
   const jobs = await import('./upload-jobs')
-  await jobs.upJobSave({ tempId: -5, chatId: 3, file: letter(), name: '', mime: '', at: Date.now() + age, extra: {}, replyTo: null, rq: null })
+  await jobs.upJobSave(jobOfEarlier(Date.now() + age))
   Object.assign(page.S, { chats, chatsAt })
   await page.resume()
   expect([(await jobs.savedJobs()).length, emitted.length]).toEqual([Number(kept), 0])

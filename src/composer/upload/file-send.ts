@@ -7,21 +7,19 @@ import { S } from '../../core/state'
 import { isPersian } from '../../core/text'
 import { dropUrl } from '../../core/ui/file-address'
 import { toast } from '../../core/ui/toast'
-import { bubbleOf, kindOf, newJob, previewInTurn, showAtEnd, type SendOptions } from './file-bubble'
+import { bubbleOf, kindOf, newJob, showAtEnd, type SendOptions } from './file-bubble'
 import { checkReadable, openPayload, sealedPayload, type SealedFile } from './file-payload'
+import { downscaleImage, makeThumb } from '../attach/image-work'
 import { videoDurOf } from '../attach/media-facts'
 import { TEXT_ONLY } from '../media-gates'
 import { tellWhileBusy } from '../typing'
-import { sealTurn } from '../send'
-import { newUploadId } from './upload-chunks'
 import { UploadError } from './upload-failure'
 import { fileRefusal } from './upload-limit'
 import { lockJob, upJobDel, upJobSave, type FileExtra, type UploadJob } from './upload-jobs'
-import { _uploads, restoreUploads, showProgress, turnUpload, type Upload } from './uploads'
+import { _uploads, FIRST_MS, restoreUploads, showProgress, turnUpload, waitsForOthers, type Upload } from './uploads'
 
 const AGAIN = ' — برای تلاش دوباره بزنید ↻'
 const SAY = {
-  left: 'ارسال نشد — گفتگو عوض شد',
   cancelled: 'آپلود لغو شد',
   failed: `آپلود ناموفق بود${AGAIN}`,
   refused: (reason: string) => `ارسال نشد: ${reason}${AGAIN}`,
@@ -32,29 +30,41 @@ const SAY = {
 }
 /** After this the server surely takes it. */
 const SPARE_MS = 300
+/** Between a broken attempt and the next one; longer each time. A link that comes back is quicker. */
+const PAUSE_MS = 5000
+/** How often it looks whether what was sent before it has gone. */
+const LOOK_MS = 250
 /** The stored message has taken over the bubble's picture by then. */
 const PICTURE_MS = 8000, ADOPTED_MS = 60_000
 
 interface Send {
   chat: Chat
+  /** As it was picked or recorded. */
   file: File
   job: UploadJob
   upload: Upload
   /** The job is on the device, and no other tab touches it until this is called. */
   kept: Promise<() => void>
+  /** What goes up. */
+  ready?: File
   sealed?: SealedFile
   running?: boolean
+  breaks: number
+  again?: ReturnType<typeof setTimeout>
+  /** Lets the next file of its album go. */
+  pass?: () => void
 }
 
 /** Settles when the file was sent, has failed for now or was taken back. */
 export async function sendFile(file: File, extra: FileExtra = {}, chat: Chat | null = S.activeChat, options: SendOptions = {}): Promise<void> {
-  const send = chat && await accept(file, extra, chat, options)
+  // The bubble stands and the job is on its way to the device before anything is read: from here on only its sender stops it.
+  const send = chat && accept(file, extra, chat, options)
   if (send) await start(send)
 }
 
 /** A saved send goes on. False when it can't, now or ever; `unlock` lets go of what keeps other tabs away from it. */
-export async function resumeFile(file: File, chat: Chat, job: UploadJob, unlock: () => void): Promise<boolean> {
-  const send = await accept(file, job.extra, chat, {}, { job, unlock })
+export function resumeFile(file: File, chat: Chat, job: UploadJob, unlock: () => void): boolean {
+  const send = accept(file, job.extra, chat, {}, { job, unlock })
   if (!send) return false
   // What was refused waits for the user.
   if (job.refused) turnUpload(send.upload, { failed: job.refused, cancel: null })
@@ -63,52 +73,58 @@ export async function resumeFile(file: File, chat: Chat, job: UploadJob, unlock:
 }
 
 /** Draws the bubble, or says why there is none. From here on the file is in the registry. */
-async function accept(
+function accept(
   file: File, extra: FileExtra, chat: Chat, options: SendOptions, saved?: { job: UploadJob; unlock: () => void },
-): Promise<Send | null> {
-  const elsewhere = (): boolean => S.activeChat?.id !== chat.id
-  const refusal = !saved && !options.recorded && elsewhere() ? SAY.left : fileRefusal(file) ?? (app.isSecretChat(chat) ? TEXT_ONLY : null)
+): Send | null {
+  const refusal = fileRefusal(file) ?? (app.isSecretChat(chat) ? TEXT_ONLY : null)
   if (refusal) {
     toast(refusal)
     return null
   }
-  const type = extra.type ?? kindOf(file)
-  // Whoever leaves the chat meanwhile has sent it all the same, and with it an album's words.
-  const preview = await previewInTurn(type === 'image' ? file : null)
+  const type = extra.type ?? kindOf(file), now = Date.now()
   const job = saved?.job ?? newJob(file, extra, chat, options)
-  const msg = bubbleOf(job, file, type, preview)
+  const msg = bubbleOf(job, file, type)
   const upload: Upload = {
-    chatId: chat.id, msg, at: job.at, kind: type, pct: 0, failed: '', netFail: false, sending: false, turnedAt: 0, cancel: null,
+    chatId: chat.id, msg, at: job.at, kind: type, firstUntil: now + (FIRST_MS[type] ?? 0), pct: 0, failed: '', netFail: false, sending: false, turnedAt: 0, cancel: null,
     retry: () => void start(send), remove: () => remove(send),
     // An attempt that still waits for the answer ends by itself.
     arrived: () => { if (!send.running) settle(send) },
   }
-  const send: Send = { chat, file, job, upload, kept: saved ? Promise.resolve(saved.unlock) : keep(job) }
+  const send: Send = { chat, file, job, upload, breaks: 0, kept: saved ? Promise.resolve(saved.unlock) : keep(job) }
   _uploads.set(job.tempId, upload)
-  if (saved || elsewhere()) restoreUploads()
+  if (saved || S.activeChat?.id !== chat.id) restoreUploads()
   else showAtEnd(msg)
   return send
 }
 
 async function keep(job: UploadJob): Promise<() => void> {
-  const unlock = await lockJob(job.tempId)
-  await upJobSave(job)
+  // Waiting for the lock first would tear an album apart.
+  const [unlock] = await Promise.all([lockJob(job.tempId), upJobSave(job)])
   return unlock ?? (() => { /* nothing keeps the others away */ })
 }
 
 /** Taken back, removed or sent: whatever still runs for it has lost its sense. */
 const isOver = ({ job, upload }: Send): boolean => _uploads.get(job.tempId) !== upload
 
-/** One attempt. Those of an album's files wait for each other. */
+/** By album: settles when the next file may go. */
+const turns = new Map<number, Promise<void>>()
+
+/** One attempt. An album's files wait for each other, also while the link is broken. */
 async function start(send: Send): Promise<void> {
   const { job, upload } = send
   if (isOver(send) || send.running) return
   send.running = true
+  clearTimeout(send.again)
   tellWhileBusy()
   const stop = new AbortController()
   turnUpload(upload, { failed: '', netFail: false, pct: 0, cancel: () => { takeBack(send); stop.abort() } })
   const run = (): Promise<void> => attempt(send, stop.signal).finally(() => { send.running = false })
-  await (job.album ? sealTurn(job.album, run) : run())
+  if (job.album && !send.pass) {
+    const before = turns.get(job.album)
+    turns.set(job.album, new Promise(resolve => { send.pass = resolve }))
+    await before
+  }
+  await run()
 }
 
 const SENDING: Partial<Upload> = { pct: 100, sending: true, cancel: null }
@@ -130,6 +146,7 @@ async function attempt(send: Send, signal: AbortSignal): Promise<void> {
       // First kept, then sent: from now on every attempt sends this one message.
       await upJobSave(job)
     } else turnUpload(upload, SENDING)
+    while (waitsForOthers(upload)) await new Promise(resolve => { setTimeout(resolve, LOOK_MS) })
     await deliver(send, job.sent)
   } catch (failure) {
     if (!isOver(send)) failed(send, failure)
@@ -139,17 +156,22 @@ async function attempt(send: Send, signal: AbortSignal): Promise<void> {
 class NoKeys extends Error {}
 
 async function bringUp(send: Send, signal: AbortSignal): Promise<SendPayload> {
-  const { chat, file, job: { extra }, upload } = send, { msg } = upload
-  await checkReadable(file)
+  const { chat, job: { cid, extra, secret }, upload } = send, { msg } = upload
+  await checkReadable(send.file)
+  if (msg.type === 'image' && !send.ready) {
+    send.ready = await downscaleImage(send.file)
+    Object.assign(msg, { file_size: send.ready.size, thumb: await makeThumb(send.ready) })
+  }
+  const file = send.ready ??= send.file
   if (msg.type === 'video' && extra.duration === undefined) extra.duration = await videoDurOf(msg.file_path!) || undefined
-  const outgoing = { file, msg, extra, signal, onProgress: (pct: number) => {
+  const outgoing = { file, msg, extra, cid, signal, onProgress: (pct: number) => {
     upload.pct = pct
     showProgress(upload)
   } }
   if (!app.E2EE_REQUIRED(chat)) return openPayload(outgoing)
   const readers = await app.e2eeChatRecipients(chat)
   if (!readers) throw new NoKeys()
-  send.sealed ??= { ...await app.sealFile(file), uploadId: newUploadId() }
+  send.sealed ??= await app.sealFile(file, secret)
   const payload = await sealedPayload(outgoing, send.sealed, readers)
   delete send.sealed
   return payload
@@ -157,7 +179,6 @@ async function bringUp(send: Send, signal: AbortSignal): Promise<SendPayload> {
 
 async function deliver(send: Send, payload: SendPayload): Promise<void> {
   const { cid } = payload
-  send.upload.msg.upCid = cid
   // The stored message opens from the file that lies here.
   if (payload.enc) app._sentLocal.set(cid, send.file)
   const outcome = await app.emitSend(payload)
@@ -166,8 +187,7 @@ async function deliver(send: Send, payload: SendPayload): Promise<void> {
   const { message } = outcome.res
   // Without it the server's echo was quicker, and has taken the bubble's place.
   if (!message) return
-  await app.e2eeDecryptMessages([message])
-  app.arrived(message, cid)
+  await app.arrived(message, cid)
 }
 
 function notTaken(send: Send, outcome: Exclude<SendOutcome, { ok: true }>): void {
@@ -175,7 +195,7 @@ function notTaken(send: Send, outcome: Exclude<SendOutcome, { ok: true }>): void
   const { after, code } = outcome
   if (!after) return stopped(send, SAY.noAnswer, 'link')
   stopped(send, code === 'slowmode' ? SAY.slowmode(after) : SAY.rate(after), 'wait')
-  setTimeout(() => { if (send.upload.failed) void start(send) }, after * 1000 + SPARE_MS)
+  send.again = setTimeout(() => void start(send), after * 1000 + SPARE_MS)
 }
 
 function failed(send: Send, failure: unknown): void {
@@ -193,7 +213,9 @@ function stopped(send: Send, why: string, waits: WaitsFor): void {
   const { chat, job, upload } = send
   turnUpload(upload, { failed: why, netFail: waits === 'link', sending: false, cancel: null })
   toast(document.getElementById(`msg-${job.tempId}`) ? why : SAY.elsewhere(S.chats.find(({ id }) => id === chat.id)?.title))
+  if (waits === 'link') send.again = setTimeout(() => { if (S.socket?.connected) void start(send) }, PAUSE_MS * ++send.breaks)
   if (waits !== 'refused') return
+  send.pass?.()
   job.refused = why
   void sendCaption(send).then(() => upJobSave(job))
   if (/حجمِ این ماه|سهمیهٔ ارسال/.test(why.replaceAll('\u200C', ''))) app.proLimitNudge?.('media')
@@ -220,11 +242,13 @@ function remove(send: Send): void {
 function settle(send: Send): void {
   const { file, job, upload } = send
   _uploads.delete(job.tempId)
+  void app.showWaiting()
+  send.pass?.()
   if (upload.msg.file_path) setTimeout(dropUrl, PICTURE_MS, file)
   setTimeout(() => { if (job.sent) app._sentLocal.delete(job.sent.cid) }, ADOPTED_MS)
   void send.kept.then(async unlock => {
     await sendCaption(send)
-    await upJobDel(job.tempId)
+    await upJobDel(job)
     unlock()
   })
 }

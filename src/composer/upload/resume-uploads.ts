@@ -1,9 +1,12 @@
 // Sends on what a killed app has left half-sent.
 import { app } from '../../core/app'
+import { randomBytes } from '../../core/pure/bytes'
 import { S, signedIn } from '../../core/state'
+import { kindOf } from './file-bubble'
 import { resumeFile } from './file-send'
-import { lockJob, readJob, savedJobs, upJobDel, type UploadJob } from './upload-jobs'
-import { _uploads } from './uploads'
+import { dropForgotten, keptFile } from './kept-files'
+import { lockJob, readJob, savedJobs, upJobDel, upJobSave, type UploadJob } from './upload-jobs'
+import { _uploads, FIRST_MS } from './uploads'
 
 const EXPIRES_MS = 3 * 86_400_000
 const DRAWN_MS = 300
@@ -17,6 +20,7 @@ export async function resumeUploadJobs(): Promise<void> {
   const saved = await savedJobs()
   for (const { tempId } of saved) if (!_uploads.has(tempId)) await resume(tempId)
   pass = 'done'
+  void dropForgotten(new Set(saved.map(({ bytes }) => bytes)))
   if (saved.length && S.activeChat) setTimeout(() => void app.renderPendingBubbles(), DRAWN_MS)
 }
 
@@ -25,33 +29,40 @@ async function resume(tempId: number): Promise<void> {
   const unlock = await lockJob(tempId)
   if (!unlock) return
   // Read again: the tab that had it before may just have finished it.
-  const job = await readJob(tempId)
+  const job = await readJob(tempId), file = job && await fileOf(job)
   const chat = S.chats.find(({ id }) => id === job?.chatId)
-  if (job && chat && !isOver(job) && await resumeFile(fileOf(job), chat, job, unlock)) return
+  if (job && !job.secret) {
+    // From an earlier version.
+    Object.assign(job, { secret: randomBytes(32), cid: job.sent?.cid ?? app.newCid() })
+    await upJobSave(job)
+  }
+  if (job && file && chat && !isOver(job) && resumeFile(file, chat, job, unlock)) return
   // A list from this device, or none at all, doesn't tell that the chat is gone.
-  if (job && (isOver(job) || !chat && S.chatsAt === 0)) await upJobDel(tempId)
+  if (job && (isOver(job) || !chat && S.chatsAt === 0)) await upJobDel(job)
   unlock()
 }
 
-function isOver({ at, file }: UploadJob): boolean { return !file || !(Date.now() - at < EXPIRES_MS) }
+function isOver({ at }: UploadJob): boolean { return !(Date.now() - at < EXPIRES_MS) }
 
-function fileOf({ file, name, mime }: UploadJob): File {
-  return file instanceof File ? file : new File([file], name || 'file', { type: mime || file.type })
+async function fileOf({ bytes, file, name, mime }: UploadJob): Promise<File | undefined> {
+  const kept = file ?? (bytes && await keptFile(bytes))
+  if (!kept) return undefined
+  return kept instanceof File ? kept : new File([kept], name || 'file', { type: mime || kept.type })
 }
 
 /** The outbox asks only while jobs may not be in the registry yet. */
 const EARLY_MS = 30_000
 
-let voices: Promise<{ chatId: number; at: number }[]> | undefined
+let first: Promise<{ chatId: number; at: number }[]> | undefined
 
-/** Saved voice and video notes that aren't up yet: texts written after them wait. */
+/** Saved recordings and photos: texts written after them wait. */
 export async function upJobVoiceMeta(): Promise<{ chatId: number; at: number }[]> {
   if (pass === 'done' || performance.now() > EARLY_MS) return []
-  const found = await (voices ??= savedVoices())
+  const found = await (first ??= savedFirst())
   // Read from the variable anew: the pass may have ended meanwhile.
   return (pass as string) === 'done' ? [] : found
 }
 
-async function savedVoices(): Promise<{ chatId: number; at: number }[]> {
-  return (await savedJobs()).filter(({ sent, extra }) => !sent && (extra.type === 'voice' || extra.type === 'videonote')).map(({ chatId, at }) => ({ chatId, at }))
+async function savedFirst(): Promise<{ chatId: number; at: number }[]> {
+  return (await savedJobs()).filter(({ refused, extra, mime }) => !refused && FIRST_MS[extra.type ?? kindOf({ type: mime })]).map(({ chatId, at }) => ({ chatId, at }))
 }

@@ -1,9 +1,12 @@
 // A large file goes up in pieces, several at once. What the server holds already isn't sent again, not even after a restart.
 import { deviceMemory } from '../../core/device'
-import { api, apiFetch, type ApiError } from '../../core/net/api'
+import { randomBytes, toLetters } from '../../core/pure/bytes'
+import { api, clientHeaders, type ApiError } from '../../core/net/api'
+import { post } from './post'
 import { cancelled, mayPassLater, reasonIn, UploadError } from './upload-failure'
 import type { OnProgress, UploadedFile } from './upload'
 
+/** Another size needs new upload ids: the pieces of a saved upload would be taken for others. */
 const CHUNK = 2 * 1_048_576
 const AT_ONCE = 4
 const RETRIES = 4, PAUSE_MS = 1200
@@ -12,7 +15,7 @@ const SAY = { refused: 'آپلود ناموفق بود', unreached: 'آپلود 
 
 /** Names an upload at the server while its pieces arrive. */
 export function newUploadId(): string {
-  return Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => (byte % 36).toString(36)).join('')
+  return toLetters(randomBytes(16))
 }
 
 export interface ChunkedOptions { onProgress: OnProgress; signal?: AbortSignal | undefined; id?: string | undefined }
@@ -74,11 +77,10 @@ async function sendMissing(file: Blob, total: number, id: string, onProgress: On
 async function sendChunk(bytes: Blob, place: string, signal: AbortSignal): Promise<void> {
   for (let tries = 1; ; tries++) {
     if (signal.aborted) throw cancelled()
-    const answer = await apiFetch(`/api/upload/chunk?${place}`, {
-      method: 'POST', body: bytes, headers: { 'Content-Type': 'application/octet-stream' }, signal,
-    }).catch(() => null)
-    if (answer?.ok) return
-    if (answer && answer.status >= 400 && !mayPassLater(answer.status)) throw new UploadError(reasonIn(await answer.text()) ?? SAY.refused)
+    const headers = clientHeaders({ 'Content-Type': 'application/octet-stream' })
+    const answer = await post(`/api/upload/chunk?${place}`, bytes, bytes.size, { headers, signal })
+    if (answer && answer.status < 300) return
+    if (answer && answer.status >= 400 && !mayPassLater(answer.status)) throw new UploadError(reasonIn(answer.text) ?? SAY.refused)
     if (tries > RETRIES) throw new UploadError(SAY.unreached, true)
     await new Promise(resolve => { setTimeout(resolve, PAUSE_MS * tries) })
   }

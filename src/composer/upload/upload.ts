@@ -1,6 +1,7 @@
 // The way of a file's bytes to the server.
 import { $ } from '../../core/dom'
-import { authToken, srv } from '../../core/net/origins'
+import { authToken } from '../../core/net/origins'
+import { post, type Answer } from './post'
 import { uploadChunked } from './upload-chunks'
 import { cancelled, mayPassLater, reasonIn, UploadError } from './upload-failure'
 
@@ -35,32 +36,19 @@ function showBar(percent: number): void {
   if (bar) bar.style.width = `${percent}%`
 }
 
-function uploadWhole(file: Blob, name: string, onProgress: OnProgress, signal?: AbortSignal): Promise<UploadedFile> {
+async function uploadWhole(file: Blob, name: string, onProgress: OnProgress, signal?: AbortSignal): Promise<UploadedFile> {
   const form = new FormData()
   form.append('file', file, name)
-  // `fetch` doesn't tell how much is up.
-  const request = new XMLHttpRequest()
-  request.open('POST', srv('/api/upload'))
   const token = authToken()
-  if (token) request.setRequestHeader('Authorization', `Bearer ${token}`)
-  return new Promise((resolve, reject) => {
-    const stop = (): void => request.abort()
-    signal?.addEventListener('abort', stop)
-    request.upload.onprogress = ({ lengthComputable, loaded, total }) => { if (lengthComputable) onProgress(loaded / total * 100) }
-    request.onload = () => {
-      try { resolve(storedAs(request)) } catch (failure) { reject(failure as UploadError) }
-    }
-    request.onerror = () => reject(new UploadError(SAY.failed, true))
-    request.onabort = () => reject(cancelled())
-    request.onloadend = () => signal?.removeEventListener('abort', stop)
-    request.send(form)
-  })
+  const answer = await post('/api/upload', form, file.size, { onProgress, signal, ...token && { headers: new Headers({ Authorization: `Bearer ${token}` }) } })
+  if (!answer) throw new UploadError(SAY.failed, true)
+  return storedAs(answer)
 }
 
-function storedAs({ status, responseText }: XMLHttpRequest): UploadedFile {
+function storedAs({ status, text }: Answer): UploadedFile {
   if (status !== 200) {
-    const reason = reasonIn(responseText)
+    const reason = reasonIn(text)
     throw new UploadError(reason ?? SAY.failed, !reason && mayPassLater(status))
   }
-  try { return JSON.parse(responseText) as UploadedFile } catch { throw new UploadError(SAY.cut) }
+  try { return JSON.parse(text) as UploadedFile } catch { throw new UploadError(SAY.cut) }
 }

@@ -8,6 +8,7 @@ import { S } from '../../core/state'
 import { I, MI } from '../../core/ui/icons'
 import { showCtx, type ContextMenuItem, type MenuAnchor } from '../../core/ui/menu'
 import { setXfer, xferCaption, xferSending } from '../../core/ui/ring'
+import { giveUpStill } from './post'
 
 /** One file on its way. */
 export interface Upload {
@@ -16,6 +17,8 @@ export interface Upload {
   kind: Message['type']
   /** When it was first sent, in milliseconds. */
   at: number
+  /** Until then, unless it fails, whatever is written or sent after it waits. */
+  firstUntil: number
   pct: number
   /** Why it failed; empty while it hasn't. */
   failed: string
@@ -38,6 +41,14 @@ const SAY = { cancel: 'لغوِ ارسال', again: 'ارسالِ دوباره',
 
 /** By the bubble's id. */
 export const _uploads = new Map<number, Upload>()
+
+/** How long the rest of its chat lets a file go first. Films and documents take too long for that. */
+export const FIRST_MS: Partial<Record<Message['type'], number>> = { voice: Infinity, videonote: Infinity, image: 15_000 }
+
+/** What was sent first arrives first. */
+export function waitsForOthers({ chatId, at }: Upload): boolean {
+  return [..._uploads.values()].some(one => one.chatId === chatId && one.at < at && !one.failed && one.firstUntil > Date.now())
+}
 
 /** A double tap on one button must not press the other that takes its place. */
 const DOUBLE_TAP_MS = 600
@@ -76,6 +87,7 @@ export function turnUpload(upload: Upload, change: Partial<Upload>): void {
   const row = rowOf(msg)
   if (upload.failed !== before) app.rerenderMsg(msg)
   else if (row) drawUpload(row, msg)
+  void app.showWaiting()
 }
 
 /** Brings the open chat's uploads back into its thread. */
@@ -91,6 +103,7 @@ export function restoreUploads(): void {
 
 /** Sends on what only the link has stopped. What the server refused waits for the user. */
 export function retryNetUploads(): void {
+  giveUpStill()
   for (const { failed, netFail, retry } of [..._uploads.values()]) if (failed && netFail) retry()
 }
 

@@ -127,7 +127,8 @@ export function apiFetch(path: string, options: RequestInit = {}): Promise<Respo
   return fetch(srv(path), { ...options, headers: clientHeaders(options.headers) })
 }
 
-function clientHeaders(given?: HeadersInit): Headers {
+/** What tells the server which app asks, and for whom. */
+export function clientHeaders(given?: HeadersInit): Headers {
   const headers = new Headers(given)
   headers.set('X-App-Version', APP_VERSION)
   headers.set('X-Client-Caps', clientCaps())

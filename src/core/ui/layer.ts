@@ -22,17 +22,20 @@ const focused = (): HTMLElement | null => {
 
 const DOUBLE_TAP_MS = 350, SAME_PLACE_PX = 24
 
+/** One that fades away lets taps through already. */
+const isGone = (layer: HTMLElement): boolean => !layer.isConnected || layer.classList.contains('leaving')
+
 /** A tap closes the layer, and the second one of a double tap would fall on whatever lay beneath: it does nothing. */
 export function keepSecondTap(layer: HTMLElement): void {
   layer.addEventListener('click', ({ clientX: x, clientY: y }) => {
     const ignore = (event: MouseEvent): void => {
       // The keyboard's clicks have no place, and no `detail`.
-      if (layer.isConnected || !event.detail || Math.hypot(event.clientX - x, event.clientY - y) > SAME_PLACE_PX) return
+      if (!isGone(layer) || (event.type === 'click' && !event.detail) || Math.hypot(event.clientX - x, event.clientY - y) > SAME_PLACE_PX) return
       event.preventDefault()
       event.stopImmediatePropagation()
     }
     const ended = new AbortController()
-    for (const kind of ['mousedown', 'click', 'dblclick'] as const) addEventListener(kind, ignore, { capture: true, signal: ended.signal })
+    for (const kind of ['pointerdown', 'mousedown', 'click', 'dblclick'] as const) addEventListener(kind, ignore, { capture: true, signal: ended.signal })
     setTimeout(() => ended.abort(), DOUBLE_TAP_MS)
   }, true)
 }

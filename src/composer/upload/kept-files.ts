@@ -1,0 +1,48 @@
+// The bytes of files on their way out. They are put down while their sender still looks at them, so that the tap on "send" has only a few words to keep.
+import { snapGet, snapPut } from '../../core/net/copies'
+import { ck, offDel, offKeys } from '../../core/net/offline'
+import { app } from '../../core/app'
+
+const PATH = 'upfile/'
+/** An app killed in front of a picked file leaves its bytes behind. Another tab may still show one that is younger. */
+const FORGOTTEN_MS = 86_400_000
+
+/** Files that nobody has sent yet, each with the name of its record. */
+const unsent = new Map<File, string>()
+
+export function keepFile(file: File): string {
+  const known = unsent.get(file)
+  if (known) return known
+  const id = app.newCid()
+  unsent.set(file, id)
+  void snapPut(PATH + id, file)
+  return id
+}
+
+/** The file is being sent: from now on its job looks after the bytes. */
+export function handOver(file: File): string {
+  const id = keepFile(file)
+  unsent.delete(file)
+  return id
+}
+
+/** Its sender has changed their mind. What was sent stays. */
+export function dropUnsent(file: File): void {
+  const id = unsent.get(file)
+  unsent.delete(file)
+  if (id) void dropKept(id)
+}
+
+export async function keptFile(id: string): Promise<Blob | undefined> { return (await snapGet<Blob>(PATH + id))?.v }
+export function dropKept(id: string): Promise<void> { return offDel('kv', ck(PATH + id)) }
+
+/** Removes what no job names any more. */
+export async function dropForgotten(named: ReadonlySet<string | undefined>): Promise<void> {
+  const before = ck(PATH)
+  for (const key of await offKeys('kv') ?? []) {
+    const id = typeof key === 'string' && key.startsWith(before) ? key.slice(before.length) : ''
+    if (!id || named.has(id)) continue
+    const kept = await snapGet(PATH + id)
+    if (kept && Date.now() - kept.at > FORGOTTEN_MS) await dropKept(id)
+  }
+}

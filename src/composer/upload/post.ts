@@ -1,0 +1,51 @@
+// Sends bytes. However slow the link is, they may take their time; once nothing moves any more it is broken.
+import { srv } from '../../core/net/origins'
+import { cancelled } from './upload-failure'
+
+const SILENCE_MS = 20_000
+/** What was handed to the phone leaves it unseen: so many bytes at most, at this many a millisecond on a bad link. */
+const UNSEEN = 512 * 1024, SLOWEST = 5
+/** When the app is connected anew, what stands still for so long went down with the old link. */
+const STILL_MS = 5000
+
+/** Each ends one request that stands still. */
+const running = new Set<() => void>()
+
+export function giveUpStill(): void { for (const end of [...running]) end() }
+
+export interface PostOptions { headers?: Headers; onProgress?: (percent: number) => void; signal?: AbortSignal | undefined }
+export interface Answer { status: number; text: string }
+
+/** Null when the link broke. */
+export function post(path: string, body: FormData | Blob, size: number, { headers, onProgress, signal }: PostOptions): Promise<Answer | null> {
+  // `fetch` doesn't tell how much is up.
+  const request = new XMLHttpRequest()
+  request.open('POST', srv(path))
+  headers?.forEach((value, name) => request.setRequestHeader(name, value))
+  return new Promise((resolve, reject) => {
+    const stop = (): void => request.abort()
+    let movedAt = 0, silence: ReturnType<typeof setTimeout>
+    const moved = (): void => {
+      movedAt = performance.now()
+      clearTimeout(silence)
+      silence = setTimeout(stop, SILENCE_MS + Math.min(size, UNSEEN) / SLOWEST)
+    }
+    const still = (): void => { if (performance.now() - movedAt > STILL_MS) stop() }
+    request.upload.onprogress = ({ lengthComputable, loaded, total }) => {
+      moved()
+      if (lengthComputable) onProgress?.(loaded / total * 100)
+    }
+    request.onload = () => resolve({ status: request.status, text: request.responseText })
+    request.onerror = () => resolve(null)
+    request.onabort = () => { if (signal?.aborted) reject(cancelled()); else resolve(null) }
+    request.onloadend = () => {
+      clearTimeout(silence)
+      running.delete(still)
+      signal?.removeEventListener('abort', stop)
+    }
+    signal?.addEventListener('abort', stop)
+    running.add(still)
+    moved()
+    request.send(body)
+  })
+}
