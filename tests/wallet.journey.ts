@@ -53,7 +53,7 @@ test('typed Rial become a request, its receipt is sent, and the approved money a
 
 test('the browser is killed while it asks for a top-up: there is one request, and the next tap leads to it', async ({ server }) => {
   test.slow()
-  const phone = await Phone.of('reza', server.address)
+  const phone = await Phone.of('alex', server.address)
   const control = (method: string, body?: object): Promise<Response> =>
     fetch(`${server.address}/_control/mishaps`, { method, headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) })
   try {

@@ -5,7 +5,7 @@ import { Explained, wordsOf } from '../failures'
 import { fmtToman, walletKnown } from '../format'
 import { switchTab } from '../frame/dock'
 import { element, html, type Markup } from '../markup'
-import { buy, purchaseOf, type Purchase, type Sale } from '../net/purchases'
+import { buy, purchaseOf, type Bought, type Purchase, type Sale } from '../net/purchases'
 import { S } from '../state'
 import { busyButton } from './busy'
 import './pay-button.css'
@@ -24,8 +24,7 @@ export interface Till {
   /** Asks the server again for what the price stands on. */
   reread(): Promise<unknown>
   busy: string
-  /** `again`: an earlier try had landed already. */
-  paid(again: boolean): unknown
+  paid(bought: Bought): unknown
   /** Before it leads to a top-up. */
   onShort?(price: number): void
 }
@@ -64,11 +63,11 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
   const pay = async (): Promise<void> => {
     const { price, before } = shown
     try {
-      const { again } = await buy({ ...till.sale(), price: price! }, before, async () => {
+      const bought = await buy({ ...till.sale(), price: price! }, before, async () => {
         await till.reread()
         if (till.sale().price !== price) throw new Explained('قیمت عوض شده — اگر موافقی دوباره بزن')
       })
-      till.paid(again)
+      till.paid(bought)
     } catch (failure) {
       const reason = wordsOf(failure)
       // The sheet may have been closed during the long wait.

@@ -100,7 +100,7 @@ export function buyPreview(order: CheckoutOrder): void {
         if (priceOf(order) === null) throw new Explained('این پلن دیگر فروخته نمی‌شود — فروشگاه را دوباره باز کن')
       },
       busy: 'در حال ساخت کانفیگ…',
-      paid: again => again ? landedBefore()
+      paid: ({ again }) => again ? landedBefore()
         : afterPurchase({ title: 'سرویست فعال شد!', sub: title ? `${title} — آمادهٔ اتصال` : 'آمادهٔ اتصال است', icon: I.bolt, tone: 'violet' }),
     })
     form.onsubmit = event => {

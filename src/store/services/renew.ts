@@ -48,7 +48,7 @@ function till(renewal: Renewal, choice: () => { request: Request; price: number 
     draw,
     reread: async () => { renewal.catalog = await liveCatalog() },
     busy: 'در حال تمدید…',
-    paid: again => {
+    paid: ({ again }) => {
       clearPendingRenew()
       forgetUsage(id)
       toast(again ? 'این تمدید قبلاً ثبت شده بود' : done)

@@ -44,5 +44,5 @@ export function remainingOf({ service: { expiry_at, gb_left }, gb, days: total }
 export function plansToSwitch({ kind, catalog: { plans, types } }: Renewal): [kind: ServiceKind, plans: Plan[]][] {
   const kinds: ServiceKind[] = kind === 'national' ? ['national', 'regular'] : ['regular', 'national']
   const onSale = (of: ServiceKind): Plan[] => types?.[of] === false ? [] : plans.filter(plan => plan.service_type === of && plan.price > 0)
-  return kinds.map(of => [of, onSale(of).toSorted((one, other) => one.gb - other.gb)])
+  return kinds.map(of => [of, onSale(of).sort((one, other) => one.gb - other.gb)])
 }
