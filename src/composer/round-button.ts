@@ -13,7 +13,8 @@ import type { Press } from './recording/recording-rules'
 import { recMediaError } from './recording/recording-trouble'
 import { doSend } from './send'
 
-const HOLD_MS = 200
+/** Right after "send" even a slow tap is no hold. */
+const HOLD_MS = 200, SURE_HOLD_MS = 500
 /** A click this soon after a touch is the touch's own. */
 const OWN_CLICK_MS = 800
 /** The second half of a double tap on "send" neither records nor changes what the button records. */
@@ -39,9 +40,9 @@ export function wireRoundButton(composer: Composer): void {
   button.onpointerdown = event => {
     if (!event.isPrimary || event.button) return
     touchedAt = performance.now()
-    const tap = sends() ? send : undefined
-    if (!tap && (isRecording() || justSent())) return
-    const hold = tap ? undefined : beginHold(composer, event)
+    const tap = sends() ? send : undefined, second = justSent()
+    if (!tap && isRecording()) return
+    const hold = tap ? undefined : beginHold(composer, event, second ? SURE_HOLD_MS : HOLD_MS)
     follow(event.pointerId, {
       move: (x, y) => hold?.recorder?.move(x, y),
       end: (system, target) => {
@@ -50,7 +51,7 @@ export function wireRoundButton(composer: Composer): void {
         if (hold?.recorder) hold.recorder.release(system)
         else if (system || !button.contains(target)) return
         else if (tap) tap()
-        else changeMode(composer)
+        else if (!second) changeMode(composer)
       },
     })
   }
@@ -87,7 +88,7 @@ interface Hold {
   end(): void
 }
 
-function beginHold(composer: Composer, { clientX: x, clientY: y, pointerId: pid }: PointerEvent): Hold {
+function beginHold(composer: Composer, { clientX: x, clientY: y, pointerId: pid }: PointerEvent, afterMs: number): Hold {
   const { chat, button, recMode } = composer, video = recMode === 'video'
   button.setPointerCapture(pid)
   let pressing = true
@@ -98,7 +99,7 @@ function beginHold(composer: Composer, { clientX: x, clientY: y, pointerId: pid 
     if (composerOf(chat.id) !== composer || (video && mediaRefused(chat))) return
     hold.recorder = video ? videoRec : voiceRec
     void record(composer, press)
-  }, HOLD_MS)
+  }, afterMs)
   const hold: Hold = { end: () => {
     pressing = false
     clearTimeout(timer)
