@@ -1,9 +1,11 @@
 // The links with which a service is connected, from the server or, when it is out of reach, from this device.
 import { app } from '../../core/app'
 import { Explained, wordsOf } from '../../core/failures'
-import { readService, savedLinks, type ServiceLinks } from '../records'
+import { readService, savedLinks, type ServiceAnswer, type ServiceLinks } from '../records'
 
 const NONE = 'کانفیگی برای این سرویس پیدا نشد'
+/** In a shutdown the server takes requests and never answers. Nobody waits longer for it whose links are here. */
+const PATIENCE_MS = 4000
 
 /** With `noServer` the tunnel engine may go on with the list it keeps itself. */
 export class NoLinks extends Explained {
@@ -11,19 +13,17 @@ export class NoLinks extends Explained {
 }
 
 export async function connectLinks(id: number): Promise<ServiceLinks> {
-  let live: ServiceLinks | null = null
-  let reason: string | undefined
-  let noServer = false
-  try {
-    ({ live, error: reason } = await readService(id))
-  } catch (failure) {
-    reason = wordsOf(failure, '')
-    noServer = !!app.vpnNoServerAnswer(failure)
-  }
-  if (live?.links?.length) return live
   const saved = await savedLinks(id)
+  const asked = readService(id)
+  let answer: ServiceAnswer | undefined
+  try {
+    answer = await (saved ? Promise.race([asked, new Promise<undefined>(resolve => { setTimeout(resolve, PATIENCE_MS) })]) : asked)
+  } catch (failure) {
+    if (!saved) throw new NoLinks(wordsOf(failure, ''), app.vpnNoServerAnswer(failure))
+  }
+  if (answer?.live?.links?.length) return answer.live
   if (saved) return saved
   // An empty list is the server's word on it, and the VPN client has its own for that.
-  if (live?.links) return live
-  throw new NoLinks(reason, noServer)
+  if (answer?.live?.links) return answer.live
+  throw new NoLinks(answer?.error, false)
 }

@@ -14,8 +14,10 @@ export async function connectAsGuest(refresh: () => Promise<void>, repaint: () =
   const offer = await readTestAccount().catch(() => null)
   if (!offer?.can_claim) return refresh()
   toast('اکانتِ تستت در حال ساخت است… 🎁')
+  held.fetching = true
+  repaint()
   let claim: TestClaim
-  try { claim = await claimTest() } catch (failure) {
+  try { claim = await claimTest().finally(() => { held.fetching = false }) } catch (failure) {
     tellFailure(failure, 'اکانت تست ساخته نشد — از فروشگاه یک سرویس بگیر')
     return refresh()
   }

@@ -17,6 +17,8 @@ const blank = {
   /** The newest figures and whose they are; null when that service's could not be read. */
   live: null as { id: number; figures: ServiceLive | null } | null,
   copiedAt: 0,
+  /** A link is on its way to the clipboard, or a test account is being made. */
+  fetching: false,
 }
 
 /** Outlives the screen: the home opens with what was last known. */

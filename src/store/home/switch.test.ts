@@ -117,6 +117,17 @@ test('offline: services and links from the device, no figure of old', async () =
   expect(await connectLinks(1)).toMatchObject({ links: ['vless://a'] })
 })
 
+test('a server that never answers holds up nobody whose links are on the device', async () => {
+  await saveLinks(1, live({ links: ['kept'] }))
+  answers['/services/1'] = new Promise(() => { /* a shutdown */ })
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const links = connectLinks(1)
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1))
+  await vi.advanceTimersByTimeAsync(4000)
+  vi.useRealTimers()
+  expect(await links).toMatchObject({ links: ['kept'] })
+})
+
 test('with neither server nor copy nobody is told to buy', async () => {
   await home()
   expect([HOME.state, !!$('[data-do="retry"]'), !!$('[data-do="store"]')]).toEqual(['idle', true, false])
@@ -149,6 +160,8 @@ test('a tap connects, the next one stops; a cancelled connect is no failure, a f
   await home([service(1)])
   await tap()
   expect([phone.disconnect.mock.calls.length, HOME.state]).toEqual([1, 'idle'])
+  $('.globe')!.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
+  expect([phone.connect.mock.calls.length, phone.disconnect.mock.calls.length]).toEqual([1, 1])
   phone.connect.mockRejectedValueOnce(Object.assign(new Explained('لغو شد'), { handled: true }))
   await tap()
   expect(app.vpnErrorSheet).not.toHaveBeenCalled()

@@ -38,7 +38,9 @@ function mount(view: HTMLElement): void {
   host = $('.home-switch', view)
   if (!host) return
   fill(host, switchHtml())
-  host.onclick = ({ target }) => {
+  host.onclick = ({ target, detail }) => {
+    // A double tap is one wish: its second half would undo the first.
+    if (detail > 1) return
     const button = (target as Element).closest<HTMLButtonElement>('[data-do]')
     if (button) DOES[button.dataset.do!]!(button)
   }
@@ -170,6 +172,7 @@ async function select(id: number): Promise<void> {
 function openSheet(): void { servicesSheet(id => void select(id)) }
 
 async function tap(): Promise<void> {
+  if (held.fetching) return
   if (held.state === 'guest') return app.authSheet('account', () => void connectAsGuest(refresh, repaint))
   if (held.state === 'exhausted' && activeService()?.status === 'disabled') return switchTab('myconfigs')
   if (held.state === 'empty' || held.state === 'exhausted') return switchTab('store')
@@ -196,17 +199,17 @@ async function connect(serviceId: number, name = ''): Promise<void> {
   } catch (failure) {
     const words = wordsOf(failure, 'اتصال ناموفق')
     repaint()
-    if (words) app.vpnErrorSheet(words)
+    if (!words) return
+    // Whoever went on to something else isn't interrupted by a sheet.
+    if (onScreen()) app.vpnErrorSheet(words)
+    else toast(words)
   }
 }
 
-let copying = false
-
 /** Hands over the link for an outside VPN app. */
 async function copyConfig(id: number): Promise<void> {
-  if (copying) return
-  copying = true
-  host!.classList.add('fetching')
+  held.fetching = true
+  repaint()
   try {
     const link = connectLinks(id).then(({ sub_url, links }) => sub_url || links[0] || Promise.reject(new Error('no link')))
     // Begun within the tap: some phones grant the clipboard only then.
@@ -219,8 +222,8 @@ async function copyConfig(id: number): Promise<void> {
   } catch {
     toast('لینک اتصال این سرویس در دسترس نیست')
   } finally {
-    copying = false
-    host?.classList.remove('fetching')
+    held.fetching = false
+    repaint()
   }
 }
 
