@@ -9,14 +9,14 @@ import { diag, engine2, supported } from './engine'
 import { vpnErrorSheet } from './error-sheet'
 import { xray } from './late-xray'
 import { measure, nextFrame } from './measure'
-import { countryFlag, vpnBytes, vpnLook, vpnStatusLine } from './status'
+import { countryFlag, vpnBytes, vpnLook, vpnReason, vpnStatusLine } from './status'
 import { read, server, splitIran, watch } from './tunnel'
 
 const vpn = {
   /** The page's one door to the shell's tunnel engine. */
   VPN: { supported, engine2, read, watch, diag, splitIran, server, connect, disconnect, setSplit, measure, nextFrame },
   vpnNoServerAnswer,
-  vpnStatusLine, vpnLook, vpnBytes, countryFlag, vpnErrorSheet,
+  vpnStatusLine, vpnReason, vpnLook, vpnBytes, countryFlag, vpnErrorSheet,
 }
 type Offered = typeof vpn
 declare module '../core/app' {

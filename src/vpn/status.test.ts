@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { $, $$ } from '../core/dom'
 import { vpnErrorSheet } from './error-sheet'
 import type { Phase } from './phases'
-import { countryFlag, vpnBytes, vpnLook, vpnStatusLine } from './status'
+import { countryFlag, vpnBytes, vpnLook, vpnReason, vpnStatusLine } from './status'
 
 it.each([
   [{ phase: 'measuring', step: 'download', done: 7, total: 5 }, 'در حال امتحانِ سرعتِ بهترین‌ها… (۵ از ۵)'],
@@ -19,6 +19,10 @@ it('traffic flows while servers change and on a weak link', () => {
 it.each([
   [0, '۰ B'], [1023, '۱۰۲۳ B'], [1536, '۱.۵ KB'], [104_857_600, '۱۰۰ MB'], [1_073_741_824, '۱.۰ GB'], [-5, '۰ B'], [NaN, '۰ B'],
 ])('%d bytes', (bytes, words) => expect(vpnBytes(bytes).join(' ')).toBe(words))
+
+it.each([
+  ['', ''], ['connection reset', 'اتصال به مشکل خورد'], ['کانفیگ پذیرفته نشد: unknown cipher: rc4-md5', 'کانفیگ پذیرفته نشد'], ['اجازه نبود: از تنظیمات', 'اجازه نبود: از تنظیمات'],
+])('of the failure "%s" people read "%s"', (failure, words) => expect(vpnReason(failure)).toBe(words))
 
 it('shows only flags that it is sure of', () => {
   expect([countryFlag('de'), countryFlag('ZZ'), countryFlag(undefined)]).toEqual(['🇩🇪', '', ''])

@@ -1,5 +1,6 @@
 // The tunnel in words, figures and flags.
 import { faNum } from '../core/format'
+import { isPersian } from '../core/text'
 import { vpnLegacyState, type TunnelState } from './phases'
 
 type Now = Partial<TunnelState>
@@ -23,6 +24,12 @@ const LINES: Partial<Record<string, [Tone, string | ((now: Now) => string)]>> = 
 export function vpnStatusLine(now: Now = {}): StatusLine {
   const [tone, words] = LINES[now.phase ?? ''] ?? ['idle', 'وصل شو']
   return { tone, text: typeof words === 'string' ? words : words(now) }
+}
+
+/** A failure without what the engine adds in its own language: that is for support, who finds it in the failure's sheet. */
+export function vpnReason(failure: string): string {
+  if (failure && !isPersian(failure)) return 'اتصال به مشکل خورد'
+  return failure.replace(/: [^\u0600-\u06FF]+$/, '')
 }
 
 /** While it changes servers or the link is weak, traffic still flows. */

@@ -1,5 +1,5 @@
 import { app } from '../../core/app'
-import { tellFailure } from '../../core/failures'
+import { tellFailure, wordsOf } from '../../core/failures'
 import { S } from '../../core/state'
 import { SET_IC } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
@@ -39,7 +39,8 @@ async function connectTest({ service_id: serviceId = held.activeId, links }: Tes
       throw failure
     }), 'اکانت تست', undefined, { serviceId })
   } catch (failure) {
+    const words = wordsOf(failure, 'اکانت ساخته شد، ولی اتصال برقرار نشد — دوباره بزن')
     repaint()
-    tellFailure(failure, 'اکانت ساخته شد، ولی اتصال برقرار نشد — دوباره بزن')
+    if (words) toast(app.vpnReason(words))
   }
 }

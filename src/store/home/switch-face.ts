@@ -4,7 +4,6 @@ import { $ } from '../../core/dom'
 import { faMoney } from '../../core/format'
 import { fill, html, NOTHING, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
-import { isPersian } from '../../core/text'
 import { I, icon } from '../../core/ui/icons'
 import { gbText } from './gauges'
 import { globeHtml } from './globe'
@@ -68,9 +67,6 @@ function traffic(now: Tunnel | undefined): Markup {
 
 const status = (now: Tunnel | undefined): string => now && app.vpnStatusLine(now).text || 'وصل شو'
 
-/** What the engine says in its own language is for support, who finds it in the sheet of the failure. */
-const forPeople = (error: string): string => isPersian(error) ? error.replace(/: [^\u0600-\u06FF]+$/, '') : ''
-
 /** Where there is no tunnel engine the link goes into an outside app. */
 function linkWords(): Words {
   return Date.now() - held.copiedAt < COPIED_MS
@@ -96,7 +92,7 @@ const WORDS: Record<SwitchState, (now: Tunnel | undefined) => Words> = {
       card: service && live && !service.is_test ? quotaHtml(service, live) : endedCard(service),
     }
   },
-  idle: now => ({ status: status(now), third: forPeople(now?.error ?? '').slice(0, 90) || 'آماده — برای اتصال بزن', card: card() }),
+  idle: now => ({ status: status(now), third: now?.error && app.vpnReason(now.error).slice(0, 90) || 'آماده — برای اتصال بزن', card: card() }),
   connecting: now => {
     const lost = now?.phase === 'offline' || now?.phase === 'searching'
     const hope = now?.phase === 'offline' ? 'با برگشتنِ اینترنت، خودش وصل می‌شود' : now?.splitIran ? 'سایت‌های ایرانی همچنان باز می‌شوند' : 'خودش دوباره امتحان می‌کند'

@@ -41,12 +41,12 @@ beforeEach(() => {
 })
 
 /** A shell with a tunnel engine, which does what it is told. */
-function engine(phase = 'idle'): { phase: string; error: string; connect: ReturnType<typeof vi.fn>; disconnect: ReturnType<typeof vi.fn> } {
+function engine(phase = 'idle'): { phase: string; connect: ReturnType<typeof vi.fn>; disconnect: ReturnType<typeof vi.fn> } {
   const phone = {
-    phase, error: '', connect: vi.fn(async (links: () => Promise<unknown>) => { await links(); return 'starting' }), disconnect: vi.fn(() => { phone.phase = 'idle' }),
+    phase, connect: vi.fn(async (links: () => Promise<unknown>) => { await links(); return 'starting' }), disconnect: vi.fn(() => { phone.phase = 'idle' }),
   }
   const stateOf = (): string => phone.phase === 'idle' || phone.phase === 'error' ? '' : phone.phase
-  const read = (): object => ({ phase: phone.phase, state: stateOf(), error: phone.error, label: '', country: '', up: 0, down: 0, splitIran: true })
+  const read = (): object => ({ phase: phone.phase, state: stateOf(), error: '', label: '', country: '', up: 0, down: 0, splitIran: true })
   Object.assign(app, {
     VPN: { ...phone, connect: phone.connect, supported: () => true, engine2: () => true, read, watch: () => () => { /* over */ }, splitIran: () => true },
     vpnLook: () => stateOf() || 'idle', vpnStatusLine: () => ({ tone: '', text: phone.phase }), vpnBytes: () => ['0', 'B'], countryFlag: () => '',
@@ -168,18 +168,6 @@ test('a tap connects, the next one stops; a cancelled connect is no failure, a f
   phone.connect.mockRejectedValueOnce(new Explained(''))
   await tap()
   expect(app.vpnErrorSheet).toHaveBeenCalledWith('اتصال ناموفق')
-})
-
-test('what the engine says in its own language is not for the home', async () => {
-  const phone = engine('error')
-  await home([service(1)])
-  const third = async (error: string): Promise<string> => {
-    phone.error = error
-    await home()
-    return $('.power-third')!.textContent
-  }
-  expect([await third('connection reset'), await third('کانفیگ پذیرفته نشد: unknown cipher')])
-    .toEqual(['آماده — برای اتصال بزن', 'کانفیگ پذیرفته نشد'])
 })
 
 test.each([[true, 'متصل شو'], [false, 'لینکِ اتصال بگیر']])('a guest becomes somebody with a test account; a tunnel can run here: %s', async (phone, promise) => {

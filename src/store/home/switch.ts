@@ -202,7 +202,7 @@ async function connect(serviceId: number, name = ''): Promise<void> {
     if (!words) return
     // Whoever went on to something else isn't interrupted by a sheet.
     if (onScreen()) app.vpnErrorSheet(words)
-    else toast(words)
+    else toast(app.vpnReason(words))
   }
 }
 
