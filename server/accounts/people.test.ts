@@ -45,7 +45,12 @@ test('people see of each other what each of them allows; a block hides the rest 
   expect((await sara.send(chat, { type: 'sticker', file_path: '/stickers/smile.svg' })).error).toContain('نمی‌پذیرد')
   expect((await reza.send(chat, { type: 'sticker', file_path: '/stickers/smile.svg' })).error).toContain('رفع مسدودی')
   await reza.ask(`DELETE /blocks/${sara.user.id}`)
-  expect((await sara.send(chat, { type: 'sticker', file_path: '/stickers/smile.svg' })).message).toBeDefined()
+  const { message } = await sara.send(chat, { type: 'sticker', file_path: '/stickers/smile.svg' })
+  expect(message).toBeDefined()
+  await reza.ask('POST /blocks', { user_id: sara.user.id })
+  for (const [event, payload] of [['reaction:set', { emoji: '❤️' }], ['message:pin', { pinned: true, scope: 'both' }]] as const) {
+    expect((await sara.emit(event, { id: message!.id, ...payload })).error).toContain('نمی‌پذیرد')
+  }
 })
 
 test('a name belongs to one person or one public chat', async () => {

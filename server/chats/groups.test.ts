@@ -31,6 +31,10 @@ test('each role does what it may and no more; to a stranger the chat isn\'t ther
     [`PATCH /chats/${id}`, form, [admin, owner]],
     [`PATCH /chats/${id}/settings`, { slowmode: 0 }, [admin, owner]],
     [`PATCH /chats/${id}/members/${member.user.id}`, { role: 'member' }, [owner]],
+    [`PATCH /chats/${id}/username`, { username: '' }, [admin, owner]],
+    [`POST /chats/${id}/invite/revoke`, {}, [admin, owner]],
+    [`GET /chats/${id}/requests`, undefined, [admin, owner]],
+    [`POST /chats/${id}/members`, { user_id: member.user.id }, [admin, owner]],
     [`DELETE /chats/${id}/members/${admin.user.id}`, undefined, [owner]],
   ]
   for (const [what, body, allowed] of may) {
@@ -40,6 +44,7 @@ test('each role does what it may and no more; to a stranger the chat isn\'t ther
   }
   expect(await lines(owner, id)).toEqual(['create', 'add', 'add', 'title', 'remove'])
   expect((await owner.ask(`DELETE /chats/${id}/members/${owner.user.id}`)).status).toBe(403)
+  expect((await member.ask(`DELETE /chats/${id}`)).status).toBe(403)
 })
 
 test('a link lets people in until it is revoked; whoever was taken out comes back through a manager only', async () => {
@@ -108,6 +113,7 @@ test('in a channel managers write, in the open, and subscribers read and are cou
   expect((await member.ask(`GET /chats/${id}/shared/constructor`)).status).toBe(404)
   expect(await stranger.ask('GET /search?q=باد')).toMatchObject({ messages: [], chats: [] })
   expect(await member.ask(`GET /chats/${id}`)).toMatchObject({ members: [] })
+  expect(await member.ask(`GET /e2ee/chat/${id}/keys`)).toMatchObject({ keys: [] })
 
   // What everybody could read is copied by the server, with its source, even into a sealed chat.
   const friend = await member.chatWith(stranger)

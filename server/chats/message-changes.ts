@@ -5,7 +5,7 @@ import { flag, id, listOf, maybe, oneOf, text, whole } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { allChats, askedChat, isSealed, manages, membersOf, myChat, sees, type Mine } from './chats'
 import { plainText } from './message-content'
-import { mayPost, remove } from './message-send'
+import { mayPost, needNoBlock, remove } from './message-send'
 import { changeMessage, messageOf, onErase, threadOf, type StoredMessage } from './message-records'
 import { pollOf, reactionsOf, readersOf, viewFor } from './message-view'
 import { on, tell, type Link } from '../ground/realtime'
@@ -57,6 +57,7 @@ const EMOJI = new RegExp('^\\p{RGI_Emoji}$', 'v')
 on('reaction:set', { id, emoji: maybe(text(40)) }, (link, { id, emoji }) => {
   const { me, chat, message } = foundBy(link, id)
   if (message.type === 'service' || message.view_ttl || (emoji && !EMOJI.test(emoji))) throw new Refusal('forbidden')
+  needNoBlock(chat, me)
   const { [me.id]: _, ...others } = message.reactions ?? {}
   changeMessage(message, { reactions: emoji ? { ...others, [me.id]: emoji } : others })
   tell(readersOf(chat, message), 'reaction:updated', { id, chat_id: chat.id, reactions: reactionsOf(message) })
@@ -67,6 +68,7 @@ on('poll:vote', { message_id: id, option_ids: listOf(whole(1, 10), 10) }, (link,
   const { poll } = message
   const chosen = [...new Set(option_ids)]
   if (!poll || chosen.some(option => option > poll.options.length) || (!poll.multiple && chosen.length > 1)) throw new Refusal('این رأی درست نیست')
+  needNoBlock(chat, me)
   const { [me.id]: _, ...votes } = poll.votes
   changeMessage(message, { poll: { ...poll, votes: chosen.length ? { ...votes, [me.id]: chosen } : votes } })
   for (const reader of readersOf(chat, message)) tell(reader, 'poll:updated', { message_id, chat_id: chat.id, poll: pollOf(reader, message) })
@@ -79,6 +81,7 @@ on('message:pin', { id, pinned: flag, scope: oneOf('me', 'both', 'all') }, (link
   if (personal) mine.pins = [...(mine.pins ?? []).filter(other => other !== id), ...pinned ? [id] : []]
   else {
     if (chat.type !== 'private' && !manages(chat, me)) throw new Refusal('فقط مدیران می‌توانند برای همه سنجاق کنند', 403)
+    needNoBlock(chat, me)
     changeMessage(message, { pinned_at: pinned ? seconds() : undefined })
   }
   tell(personal ? me.id : membersOf(chat), 'message:pinned', { chat_id: chat.id, id, pinned, personal })

@@ -16,11 +16,16 @@ import { onLoad, saveSoon } from '../ground/state'
 
 declareSettings({ messages_per_10_seconds: '40' })
 
-/** Refuses whoever may not write here. */
-export function mayPost(chat: Chat, me: Account, type: Message['type'] = 'text'): void {
+/** Refuses whatever would reach somebody across a block. */
+export function needNoBlock(chat: Chat, me: Account): void {
   const peer = peerIn(chat, me.id)
   if (peer && blocks(peer.id, me.id)) throw new Refusal('این کاربر پیام‌های شما را نمی‌پذیرد')
   if (peer && blocks(me.id, peer.id)) throw new Refusal('این کاربر را مسدود کرده‌ای — اول رفع مسدودی کن')
+}
+
+/** Refuses whoever may not write here. */
+export function mayPost(chat: Chat, me: Account, type: Message['type'] = 'text'): void {
+  needNoBlock(chat, me)
   if (chat.secret?.state === 'pending') throw new Refusal('چتِ مخفی هنوز پذیرفته نشده')
   if (peerIn(chat, me.id) || chat.type === 'saved' || manages(chat, me)) return
   if (chat.type === 'channel' || !chat.members_can_post) throw new Refusal('forbidden')

@@ -4,7 +4,7 @@ import { signedIn, type Account } from '../accounts/accounts'
 import { api, done, Refusal } from '../ground/api'
 import { bodyOf, fields, id, listOf, maybe, text, type Check, type Read } from '../ground/checks'
 import { seconds } from '../ground/clock'
-import { acquainted, askedChat, chatOf, chatsOf, membersOf, sees, type Chat } from './chats'
+import { acquainted, askedChat, chatOf, chatsOf, isSealed, membersOf, sees, type Chat } from './chats'
 import { keyOf, onNewKey } from '../accounts/keys'
 import { changeMessage, messageOf, threadOf, type ReaderKey, type StoredMessage } from './message-records'
 import { tell } from '../ground/realtime'
@@ -55,6 +55,8 @@ export function tellRetry(message: StoredMessage): void { if (message.asked?.len
 api.get('/e2ee/chat/:id/keys', c => {
   const { chat } = askedChat(c)
   if (chat.secret) throw new Refusal('چتِ مخفی کلیدهای خودش را دارد')
+  // A channel's posts aren't sealed, and its people don't know each other.
+  if (!isSealed(chat)) return c.json({ keys: [] })
   return c.json({ keys: membersOf(chat).flatMap(user_id => keyOf(user_id).pub ? { user_id, pub: keyOf(user_id).pub } : []) })
 })
 

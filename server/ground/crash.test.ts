@@ -47,12 +47,12 @@ test('killed under load, it loses no message and no purchase that anybody knows 
     }
     const before = known.size
     const work = [write(), write(), write(), write(), write(), buy(1), buy(2)].map(work => work.catch(() => { /* the server is gone */ }))
-    await wait(100 + Math.random() * 200)
+    await expect.poll(() => known.size, { timeout: 10_000 }).toBeGreaterThan(before + 20)
+    await wait(Math.random() * 200)
     await server.down('SIGKILL')
     up = false
     writer.link.disconnect()
     await Promise.all(work)
-    expect(known.size).toBeGreaterThan(before)
 
     await server.up()
     const { messages, services, accounts } = (await ask<Records>('GET /_control/records')).body
