@@ -2,6 +2,7 @@
 import { app } from '../../core/app'
 import type { Chat } from '../../chats/types'
 import { haptic } from '../../core/shell'
+import { S } from '../../core/state'
 import { Sound } from '../../core/sound/sound'
 import { dropUrl, urlOf } from '../../core/ui/file-address'
 import { toast } from '../../core/ui/toast'
@@ -32,7 +33,11 @@ const PIECE_MS = 250, CLOCK_MS = 200, STOP_MS = 1500, LAST_PIECE_MS = 400
 const OPUS_BITS = 32_000, AAC_BITS = 64_000
 
 export async function startVoiceRecording(chat: Chat, press: Press): Promise<void> {
-  if (voiceRec.waitsIn) return toast(SAY.waits(voiceRec.waitsIn))
+  const waitsIn = voiceRec.waitsIn?.id
+  const other = S.chats.find(({ id }) => id === waitsIn)
+  if (other) return toast(SAY.waits(other))
+  // Its chat is gone for good.
+  if (waitsIn) voiceRec.cancel()
   if (isRecording()) return
   if (recordingRefused('mic') || mediaRefused(chat)) return press.onEnd()
   let aborted = false
@@ -173,8 +178,10 @@ class VoiceRecording {
   }
 
   private back({ id }: Chat): void {
+    if (voiceRec.waitsIn?.id !== id) return
     const composer = composerOf(id)
-    if (!composer || voiceRec.waitsIn?.id !== id) return
+    // Nothing can be sent there any more.
+    if (!composer) return this.finish('cancel')
     voiceRec.waitsIn = null
     this.composer = composer
     this.screen = this.drawIn(composer)
