@@ -40,7 +40,7 @@ const accountRows = (): Row[] => [
   { label: 'صداهای برنامه', icon: SET_IC.speaker, on: Sound.enabled(), press: toggleSounds },
 ]
 const deviceRows = (): Row[] => [
-  { label: 'دستگاه‌های فعال', icon: SET_IC.device, press: sessionsSheet },
+  { label: 'دستگاه‌های فعال', icon: SET_IC.device, press: (_redraw, row) => busyButton(row, 'دستگاه‌های فعال', sessionsSheet) },
 ]
 const helpRows = (): Row[] => [
   ...announcedNamed('sections', 'support') ? [{ label: 'پشتیبانی و انتقاد', icon: SET_IC.support, press: () => app.switchTab('support') }] : [],
