@@ -51,7 +51,9 @@ async function signIn(page: Page, username: string, password = PASSWORD): Promis
 async function signOut(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'تنظیمات' }).click()
   await page.getByRole('button', { name: 'خروج از حساب' }).click()
+  const reloaded = page.waitForEvent('load')
   await page.getByRole('button', { name: 'تأیید' }).click()
+  await reloaded
 }
 
 test('registering says what is missing, sends once and stays signed in without a network', async ({ page, request, server }) => {
@@ -192,6 +194,36 @@ test('a device that lost its key asks for the password and opens in place', asyn
   await expect(sheet).toHaveCount(0)
   await expect(bar).toHaveCount(0)
   expect(await keyHere(page, id)).toBe(key)
+})
+
+test('a key that never got its sealed copy asks for the password once, and then opens elsewhere too', async ({ page, browser, server, request }) => {
+  // Registered while the key's routes were out of reach, then started again: the page has no password to seal with.
+  await request.post('/_control/mishaps', { data: { path: '/api/e2ee', kind: 'refuse' } })
+  await page.goto('/')
+  const username = newName()
+  await register(page, username)
+  const { id } = await known(request, username)
+  await request.delete('/_control/mishaps')
+  await page.reload()
+  const bar = page.locator('#annBar .relog-bar')
+  await bar.getByRole('button', { name: 'وارد کردن' }).click()
+  const sheet = page.locator('.sheet')
+  const save = async (password: string): Promise<void> => {
+    await sheet.getByLabel('رمز عبور').fill(password)
+    await sheet.getByRole('button', { name: 'ذخیره' }).click()
+  }
+  await save('not this one')
+  await expect(sheet).toContainText('رمز درست نیست')
+  await save(PASSWORD)
+  await expect(sheet).toHaveCount(0)
+  await expect(bar).toHaveCount(0)
+
+  const context = await browser.newContext({ baseURL: server.address, permissions: ['notifications'] })
+  const other = await context.newPage()
+  await other.goto('/')
+  await signIn(other, username)
+  await expect.poll(() => keyHere(other, id)).toBe(await keyHere(page, id))
+  await context.close()
 })
 
 test('two accounts on one device keep their own keys, with and without a sign-out between them', async ({ page, request }) => {

@@ -16,7 +16,7 @@ const write = async (page: Page, text: string): Promise<void> => {
   await page.keyboard.press('Enter')
 }
 
-test('texts written offline wait through a restart, arrive once each in order, and a third stays in the field', async ({ browser, server, request }) => {
+test('texts and an edit made offline wait through a restart, arrive once each in order, and a third text stays in the field', async ({ browser, server, request }) => {
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
   const chat = await chatOf(ann, ben)
   await open(ann.page, chat)
@@ -30,8 +30,12 @@ test('texts written offline wait through a restart, arrive once each in order, a
   await field(ann.page).fill('دومِ بی‌شبکه')
   await ann.page.getByRole('button', { name: 'ارسال' }).dblclick()
   await expect(field(ann.page)).toBeFocused()
+  await ann.page.evaluate(() => vesk.app.setEdit(vesk.S.messages[0]!))
+  await write(ann.page, 'صفرِ بی‌شبکه')
+  await expect(ann.page.locator('.msg').first()).toContainText('صفرِ بی‌شبکه')
+  await expect(field(ann.page)).toHaveValue('')
   await field(ann.page).fill('هنوز نه')
-  await expect.poll(() => ann.page.evaluate(async () => (await vesk.app.outboxAll()).length)).toBe(2)
+  await expect.poll(() => ann.page.evaluate(async () => (await vesk.app.outboxAll()).length)).toBe(3)
 
   await ann.page.reload()
   await ann.page.evaluate(() => vesk.enterChatArea())
@@ -42,7 +46,7 @@ test('texts written offline wait through a restart, arrive once each in order, a
 
   await server.up()
   await ready(ann.page)
-  await expect(ben.page.locator('.msg')).toContainText(['صفر', 'اولِ بی‌شبکه', 'دومِ بی‌شبکه'], { timeout: 15_000 })
+  await expect(ben.page.locator('.msg')).toContainText(['صفرِ بی‌شبکه', 'اولِ بی‌شبکه', 'دومِ بی‌شبکه'], { timeout: 15_000 })
   await expect(ben.page.locator('.msg')).toHaveCount(3)
   await expect(ann.page.locator('.msg')).toHaveCount(3)
   expect(await (await request.get('/_control/records')).text(), 'the server can’t read them').not.toContain('بی‌شبکه')
@@ -53,7 +57,7 @@ test('an edit leaves the draft alone, over a reload too; a refused send gives th
   const chat = await chatOf(ann, ben)
   await open(ann.page, chat)
   await write(ann.page, 'اشتبا')
-  await expect(ann.page.locator('.msg:has(.ticks, .tick)')).toHaveCount(1)
+  await expect(ann.page.locator('.msg:not(.pending)')).toHaveCount(1)
   await field(ann.page).fill('نیمه‌کاره')
   await ann.page.evaluate(() => vesk.app.setEdit(vesk.S.messages.at(-1)!))
   await expect(field(ann.page)).toHaveValue('اشتبا')

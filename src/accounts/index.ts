@@ -13,7 +13,7 @@ import { sealFile } from './sealing/large-files'
 import { E2EE_BODY_MAX, E2EE_MEDIA_TYPES, sealedLen, thField, validWaveform, wfField } from './sealing/media-fields'
 import { e2eeDecryptMessages, e2eePollApply, e2eeQuoteText } from './sealing/open'
 import { outboxFlush, sentEcho } from './outbox/outbox'
-import { outboxAll, outboxDrop } from './outbox/outbox-list'
+import { dropSentDrafts, outboxAll, outboxDrop } from './outbox/outbox-list'
 import { renderPendingBubbles } from './outbox/pending-bubbles'
 import { pendingMenu } from './outbox/pending-menu'
 import { e2eeChatRecipients, keepKeys, keepListedKeys, peerHasNoKey } from './sealing/recipients'
@@ -50,6 +50,7 @@ offer(accounts)
 
 announce({
   layers: ['.auth-overlay ~ .sheet-overlay', '.auth-overlay'].map(kind => ({ place: 'cover', reach: 'gate', close: overlay(kind) })),
+  onStart: dropSentDrafts,
   onChat: keepKeys,
   // Such a line tells who has come into a group.
   events: { 'message:new': ({ message }: { message: Message }) => { if (message.type === 'service') groupChanged(message.chat_id) } },

@@ -7,7 +7,7 @@ import { SET_IC } from '../../core/ui/icons'
 import { E2EE_REQUIRED } from '../sealing/seal'
 
 const LOCKED = { words: 'برای خواندنِ پیام‌هایت روی این دستگاه، رمزت را وارد کن', button: 'باز کردن', press: () => app.unlockSheet() }
-const NO_COPY = { words: 'پیام‌هایت فقط روی همین دستگاه باز می‌شوند — یک بار رمزت را وارد کن تا از دست نروند', button: 'وارد کردن', press: () => app.copySheet() }
+const NO_COPY = { words: 'برای اینکه پیام‌هایت با این دستگاه از دست نروند، یک بار رمزت را وارد کن', button: 'وارد کردن', press: () => app.copySheet() }
 
 function bar(kind: 'relog-bar' | 'relog-strip', { words, button, press } = LOCKED): HTMLElement {
   const made = element(html`<div class="bar warn ${kind}" role="status">${SET_IC.warn}<span class="bar-text">${words}</span><button class="button small">${button}</button></div>`)
