@@ -36,8 +36,9 @@
     again.onclick = function () { location.reload() }
   }
 
-  // What came last to the oldest browsers that can run the app: Chrome 88, Safari 15.
-  if (!window.CSS || !CSS.supports || !CSS.supports('aspect-ratio', '1')) return say('این مرورگر برای Vesk خیلی قدیمی است', newer)
+  // What came last to the oldest browsers that can run the app: Safari 15, Chrome 88.
+  var last = /iPhone|iPad|iPod/.test(agent) ? '(aspect-ratio: 1)' : 'selector(:is(a))'
+  if (!window.CSS || !CSS.supports || !CSS.supports(last)) return say('این مرورگر خیلی قدیمی است', newer)
 
   function broken() { say('Vesk باز نشد', 'اشکال از خودِ برنامه است، نه از اینترنتت. دوباره تلاش کن؛ اگر باز نشد، مرورگرِ گوشی را به‌روز کن.') }
 

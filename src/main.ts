@@ -1,4 +1,5 @@
 // The house: its look, its rooms, and the door.
+import './core/floor'
 import './core/ui/tokens.css'
 import './core/ui/pieces.css'
 import './chats/chat-list.css'

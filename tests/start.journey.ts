@@ -65,3 +65,29 @@ test('without a configuration a mirror from before is offered, but only one that
   await context.close()
   mirror.close()
 })
+
+/** What a phone's browser may lack, and what its owner reads. */
+for (const [lacks, says, takeAway] of [
+  ['Object.hasOwn, which the app brings along', '', () => { Reflect.deleteProperty(Object, 'hasOwn') }],
+  ['something that every request needs', 'اشکال از خودِ برنامه است', () => { Reflect.deleteProperty(globalThis, 'AbortController') }],
+  ['something without which the script breaks off', 'اشکال از خودِ برنامه است', () => { Reflect.deleteProperty(Intl, 'DateTimeFormat') }],
+  ['what the oldest supported ones have', 'خیلی قدیمی است', () => { CSS.supports = () => false }],
+] as const) {
+  test(`a browser that lacks ${lacks}: the start tells the truth, and the shell keeps only a page that runs`, async ({ browser, server }) => {
+    const context = await browser.newContext({ serviceWorkers: 'block' })
+    const page = await context.newPage()
+    await page.addInitScript(takeAway)
+    await page.goto(`http://shell.localhost:${server.port}/`)
+    const confirmed = (): Promise<boolean> => page.evaluate('shellSim.calls.some(call => call.name === "otaReady")')
+    if (says) {
+      await expect(page.locator('#cannotStart')).toContainText(says)
+      await page.waitForTimeout(500)
+      await expect(page.locator('.boot-fail')).toHaveCount(0)
+      expect(await confirmed()).toBe(false)
+    } else {
+      await expect(page.locator('#nav')).toBeVisible()
+      expect(await confirmed()).toBe(true)
+    }
+    await context.close()
+  })
+}

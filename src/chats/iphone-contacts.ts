@@ -117,9 +117,10 @@ async function openShortcut(address: Promise<string>): Promise<boolean> {
 
 async function sendCards(file: File, panel: HTMLElement, done: () => void): Promise<void> {
   try {
-    const cards = await file.text()
+    const cards = await file.text(), wait = new AbortController()
+    setTimeout(() => wait.abort(), UPLOAD_MS)
     const answer = await apiFetch('/api/contacts/vcf', {
-      method: 'POST', headers: { 'Content-Type': 'text/vcard' }, body: cards, signal: AbortSignal.timeout(UPLOAD_MS),
+      method: 'POST', headers: { 'Content-Type': 'text/vcard' }, body: cards, signal: wait.signal,
     }).catch(() => { throw new Explained('اتصال به سرور برقرار نشد') })
     const { synced = 0, matched = 0, error } = await answer.json().catch(() => ({})) as { synced?: number; matched?: number; error?: string }
     if (!answer.ok) throw new Explained(error || 'خطا')

@@ -28,7 +28,7 @@ export async function parkShare(form: FormData): Promise<void> {
     const value = form.get(name)
     return typeof value === 'string' ? value : ''
   }
-  await cache.put('/__share/meta', Response.json({
+  await cache.put('/__share/meta', new Response(JSON.stringify({
     n: stored, text: [field('text'), field('url')].filter(Boolean).join('\n'), subject: field('title'), skipped: files.length - stored,
-  }))
+  })))
 }

@@ -1,0 +1,30 @@
+// What the app calls and the oldest phones' browsers lack. The type check knows nothing else that they lack.
+declare global {
+  interface Array<T> {
+    at(index: number): T | undefined
+    findLast(matches: (value: T, index: number) => unknown): T | undefined
+  }
+  interface ObjectConstructor { hasOwn(object: object, key: PropertyKey): boolean }
+}
+
+/** Not seen by loops over an object's keys, as the browser's own. */
+const lend = (owner: object, name: string, value: unknown): void => {
+  if (!(name in owner)) Object.defineProperty(owner, name, { value, writable: true, configurable: true })
+}
+
+lend(Object, 'hasOwn', (object: object, key: PropertyKey) => Object.prototype.hasOwnProperty.call(object, key))
+lend(Array.prototype, 'at', function <T>(this: T[], index: number) { return this[index < 0 ? this.length + index : index] })
+lend(Array.prototype, 'findLast', function <T>(this: T[], matches: (value: T, index: number) => unknown) {
+  for (let at = this.length - 1; at >= 0; at--) if (matches(this[at]!, at)) return this[at]
+  return undefined
+})
+
+// The style sheet does the rest.
+if (!('inert' in HTMLElement.prototype)) {
+  Object.defineProperty(HTMLElement.prototype, 'inert', {
+    get(this: HTMLElement) { return this.hasAttribute('inert') },
+    set(this: HTMLElement, on: boolean) { this.toggleAttribute('inert', on) },
+  })
+}
+
+export {}
