@@ -5,7 +5,7 @@ import { SET_IC } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
 import { rewardPopup } from '../celebration'
 import { connectLinks } from './connect-links'
-import { claimTest, readTestAccount, type TestClaim } from '../records'
+import { claimTest, isAlive, readTestAccount, type ServiceLinks, type TestClaim } from '../records'
 import { hasEngine, held } from './switch-state'
 
 /** From a new account to a running tunnel in one go: claims the free test account and connects it, or hands over its link where no tunnel can run. */
@@ -16,31 +16,36 @@ export async function connectAsGuest(refresh: () => Promise<void>, repaint: () =
   toast('اکانتِ تستت در حال ساخت است… 🎁')
   held.fetching = true
   repaint()
-  let claim: TestClaim
-  try { claim = await claimTest().finally(() => { held.fetching = false }) } catch (failure) {
-    tellFailure(failure, 'اکانت تست ساخته نشد — از فروشگاه یک سرویس بگیر')
-    return refresh()
-  }
+  let claim: TestClaim = {}, refusal: unknown
+  try { claim = await claimTest() } catch (failure) { refusal = failure }
+  await refresh()
+  held.fetching = false
+  repaint()
+  // Browsers repeat a request whose connection broke, and the second one is told that there is an account already: the list knows.
+  const id = claim.service_id ?? held.services?.find(service => service.is_test && isAlive(service))?.id
+  if (!id) return refusal ? tellFailure(refusal, 'اکانت تست ساخته نشد — از فروشگاه یک سرویس بگیر') : undefined
+
   const celebrated = rewardPopup({
     title: 'اکانت تست فعال شد!', sub: hasEngine() ? 'حالا وصلت می‌کنیم…' : 'حالا لینکش را در برنامهٔ VPN باز کن', icon: SET_IC.gift, passive: true, ms: 2200,
   })
-  await refresh()
-  if (hasEngine()) return connectTest(claim, repaint)
-  await celebrated
-  const link = claim.sub_url || claim.links?.[0]
-  if (link && S.tab === 'home') await app.connectAppsSheet(link, { pick: true })
+  const links = (): Promise<ServiceLinks> => connectLinks(id).catch((failure: unknown) => {
+    if (claim.links?.length) return { sub_url: null, ...claim, links: claim.links }
+    throw failure
+  })
+  await (hasEngine() ? connectTest(id, links, repaint) : handOver(links, celebrated))
 }
 
-/** An answer that got lost names neither service nor links: the refreshed list has it. */
-async function connectTest({ service_id: serviceId = held.activeId, links }: TestClaim, repaint: () => void): Promise<void> {
-  try {
-    await app.VPN.connect(() => connectLinks(serviceId).catch((failure: unknown) => {
-      if (links?.length) return { links }
-      throw failure
-    }), 'اکانت تست', undefined, { serviceId })
-  } catch (failure) {
+async function connectTest(serviceId: number, links: () => Promise<ServiceLinks>, repaint: () => void): Promise<void> {
+  try { await app.VPN.connect(links, 'اکانت تست', undefined, { serviceId }) } catch (failure) {
     const words = wordsOf(failure, 'اکانت ساخته شد، ولی اتصال برقرار نشد — دوباره بزن')
     repaint()
     if (words) toast(app.vpnReason(words))
   }
+}
+
+async function handOver(links: () => Promise<ServiceLinks>, celebrated: Promise<void>): Promise<void> {
+  const [made] = await Promise.all([links().catch(() => null), celebrated])
+  const link = made?.sub_url || made?.links[0]
+  // Without it the globe hands it over.
+  if (link && S.tab === 'home') await app.connectAppsSheet(link, { pick: true })
 }

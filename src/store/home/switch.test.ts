@@ -189,6 +189,18 @@ test.each([[true, 'متصل شو'], [false, 'لینکِ اتصال بگیر']])(
   expect(HOME.state).toBe('idle')
 })
 
+test('a test account whose answer got lost is connected all the same', async () => {
+  const { connect } = engine()
+  app.authSheet = (_, signedIn) => { S.guest = false; signedIn!() }
+  // The browser asked twice: the second request was refused, because of the first.
+  Object.assign(answers, { '/test-account': { can_claim: true }, '/services': { services: [service(3, { is_test: true })] } })
+  S.guest = true
+  await home()
+  $('.globe')!.click()
+  await vi.waitFor(() => expect(connect).toHaveBeenCalledWith(expect.any(Function), 'اکانت تست', undefined, { serviceId: 3 }))
+  expect($('.rw-ov')).not.toBeNull()
+})
+
 test('another service is picked: the tunnel stops first, and late figures of the old one count for nothing', async () => {
   const phone = engine('connected')
   let answerLate!: (answer: object) => void
