@@ -52,8 +52,17 @@ const formatter = (options: Intl.DateTimeFormatOptions): (date: Date) => string 
   return date => (format ??= new Intl.DateTimeFormat(LOCALE, options)).format(date)
 }
 const hourMinute = formatter({ hour: '2-digit', minute: '2-digit' })
-const dayMonth = formatter({ day: 'numeric', month: 'long' })
-const dayMonthYear = formatter({ day: 'numeric', month: 'long', year: 'numeric' })
+/** In Persian's own order: older phones put the month first. */
+const dayFirst = (options: Intl.DateTimeFormatOptions): (date: Date) => string => {
+  let format: Intl.DateTimeFormat | undefined
+  return date => {
+    const parts = (format ??= new Intl.DateTimeFormat(LOCALE, options)).formatToParts(date)
+    return IS_EN ? parts.map(part => part.value).join('')
+      : ['day', 'month', 'year'].flatMap(type => parts.filter(part => part.type === type).map(part => part.value)).join(' ')
+  }
+}
+const dayMonth = dayFirst({ day: 'numeric', month: 'long' })
+const dayMonthYear = dayFirst({ day: 'numeric', month: 'long', year: 'numeric' })
 const weekday = formatter({ weekday: 'long' })
 
 const dateOf = (unixSeconds: number): Date => new Date(unixSeconds * 1000)
