@@ -17,6 +17,7 @@ test('a message comes into the list and its sender sees it arrive; who writes sh
   await expect(row(ben.page)).toContainText('فردا می‌آیی؟')
   await expect(row(ben.page).locator('.badge')).toHaveText('۱')
   await expect(ben.page.locator('.ia-notif.show')).toContainText('فردا می‌آیی؟')
+  await expect(row(ben.page).locator('.online'), 'they have only just met').toBeVisible()
   await expect(row(ann.page).locator('.ticks use')).toHaveAttribute('href', '#i-check-check')
 
   await ben.page.evaluate(id => { vesk.S.socket!.emit('typing', { chat_id: id }) }, chat)
@@ -103,7 +104,7 @@ test('without a network a chat\'s menu says so; a double tap makes one group, wh
   await expect(notice).toHaveText('اتصال به سرور برقرار نشد')
   await page.context().setOffline(false)
 
-  await page.getByRole('button', { name: 'گفتگوی جدید' }).click()
+  await page.getByRole('button', { name: 'گفتگوی جدید' }).dblclick()
   await page.getByRole('button', { name: 'گروه جدید' }).click()
   await page.getByLabel('نام', { exact: true }).fill('کوهنوردی')
   await page.getByRole('button', { name: 'ایجاد' }).dblclick()

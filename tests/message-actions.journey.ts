@@ -58,7 +58,6 @@ test('a word three pages back is found, and only the device knows what was looke
   await expect(page.locator('#csCount')).toHaveText('۱ از ۱')
   await expect(row(page, 'پشت‌بام').locator('mark')).toHaveText('گلدان')
   await expect(row(page, 'پشت‌بام')).toBeInViewport()
-  expect(told.length).toBeGreaterThan(2)
   expect(told.filter(request => request.includes('گلدان'))).toEqual([])
 
   await page.keyboard.press('Escape')

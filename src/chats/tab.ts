@@ -25,7 +25,7 @@ export function renderChatsTab(view: HTMLElement): void {
     <header class="screen-head"><h1><bdi>${S.appName}</bdi></h1>
       <button class="icon-button" data-theme-switch aria-label="تغییر تم">${dark ? I.sun : I.moon}</button>
       <button class="icon-button" data-profile aria-label="پروفایل">${avatarHtml({ title: S.me?.display_name, avatar: S.me?.avatar })}</button></header>
-    <label class="search">${I.search}<input id="chatSearch" type="search" placeholder="جستجوی گفتگوها…" autocomplete="off"></label>
+    <label class="search">${I.search}<input id="chatSearch" type="search" placeholder="جستجوی گفتگوها…" aria-label="جستجوی گفتگوها" autocomplete="off"></label>
     <div id="storiesBar" class="stories"></div>
     <div id="chatChips" class="chips">${CHIPS.map(([filter, label]) => html`
       <button class="chip" data-filter="${filter}" aria-pressed="${String(filter === S.chatFilter)}">${label}${filter === 'archived' && html`<small id="archiveCount"></small>`}</button>`)}</div>

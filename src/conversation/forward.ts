@@ -22,7 +22,7 @@ const targets = (): Chat[] => S.chats.filter(chat => !app.isSecretChat(chat) && 
 
 function askTarget(title: string, picked: (chatId: number) => void): void {
   const chats = targets()
-  sheet(html`<h2>${title}</h2><label class="search in-sheet">${I.search}<input type="search" placeholder="جستجوی گفتگوها…" autocomplete="off"></label>
+  sheet(html`<h2>${title}</h2><label class="search in-sheet">${I.search}<input type="search" placeholder="جستجوی گفتگوها…" aria-label="جستجوی گفتگوها" autocomplete="off"></label>
     <div class="sheet-rows forward-targets">${chats.map(chat => html`<button class="row" data-target="${chat.id}">${
     avatarHtml(chat)}${app.chatIcon(chat)}<bdi class="row-title one-line">${titleOf(chat)}</bdi></button>`)}<p class="muted" role="status" hidden>نتیجه‌ای یافت نشد</p></div>`, panel => {
     const rows = $$('[data-target]', panel)

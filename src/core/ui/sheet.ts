@@ -9,7 +9,8 @@ export interface SheetOverlay extends HTMLElement {
   _back?: () => void
 }
 
-const RISING_MS = 350
+/** Shorter than the sheet takes to rise, so that no intended tap is lost. */
+const DOUBLE_TAP_MS = 280
 
 /** Opens the sheet; `onMount` wires its controls. */
 export function sheet(content: Markup, onMount?: (panel: HTMLElement) => void): void {
@@ -22,7 +23,7 @@ export function sheet(content: Markup, onMount?: (panel: HTMLElement) => void): 
   const opened = performance.now()
   overlay.addEventListener('click', event => {
     // The second half of the double tap that opened the sheet; a click by the keyboard has no `detail`.
-    if (!event.detail || performance.now() - opened > RISING_MS) return
+    if (!event.detail || performance.now() - opened > DOUBLE_TAP_MS) return
     event.preventDefault()
     event.stopImmediatePropagation()
   }, true)
