@@ -36,7 +36,7 @@ const unstored = new Map<string, OutboxItem | null>()
 
 /** The signed-in user's queue, the oldest first. */
 export async function outboxAll(): Promise<OutboxItem[]> {
-  return [...merged(await offGet<Stored>('kv', ck('outbox'))).values()]
+  return [...merged(await offGet<Stored>('kv', ck('outbox'))).values()].sort((one, other) => one.at - other.at)
 }
 
 function merged(stored: Stored | null | undefined): Map<string, OutboxItem> {

@@ -23,8 +23,8 @@ const SAY = {
 }
 /** Seconds until the next try when nobody answered. */
 const NO_ANSWER = 15
-/** Seconds between two looks at a voice note that goes first. */
-const VOICE_FIRST = 1
+/** Seconds between two looks at a file that goes first. */
+const FILE_FIRST = 1
 
 /** How long a message may keep the others waiting for the keys that it is sealed with. */
 const KEYS_MS = 4000
@@ -33,7 +33,7 @@ let lastAt = 0
 
 /** Queues a message in the moment of the call; null when the queue turns out to be full, and the user has been told. */
 export async function outboxAdd(
-  payload: SendPayload, preview = '', type: MessageType = 'text', more: Pick<OutboxItem, 'unsealed' | 'edits'> = {},
+  payload: SendPayload, preview = '', type: MessageType = 'text', more: Pick<OutboxItem, 'unsealed' | 'edits'> & { at?: number } = {},
 ): Promise<OutboxItem | null> {
   // Two messages of one millisecond keep their order too.
   lastAt = Math.max(Date.now(), lastAt + 1)
@@ -83,15 +83,15 @@ async function flushOnce(): Promise<void> {
     held.add(chatId)
     wait = wait ? Math.min(wait, seconds) : seconds
   }
-  const savedVoices = await app.upJobVoiceMeta() ?? []
+  const savedFiles = await app.upJobVoiceMeta() ?? []
 
   const pass = async (): Promise<void> => {
     for (const item of await outboxAll()) {
       if (item.failed || held.has(item.chat_id)) continue
       stop = !linked()
       if (stop) return
-      if (voiceGoesFirst(item, savedVoices)) {
-        hold(item.chat_id, VOICE_FIRST)
+      if (fileGoesFirst(item, savedFiles)) {
+        hold(item.chat_id, FILE_FIRST)
         continue
       }
       const outcome = await sendWaiting(item)
@@ -128,10 +128,10 @@ async function flushOnce(): Promise<void> {
 /** A bubble that fails to draw holds up nothing that waits behind it. */
 function notDrawn(failure: unknown): void { console.error('[outbox]', failure) }
 
-/** A text written after a voice note arrives after it, however long that takes to go up. */
-function voiceGoesFirst({ chat_id, at }: OutboxItem, saved: { chatId: number; at: number }[]): boolean {
-  const uploads = [...app._uploads.values() ?? []].filter(({ kind, failed }) => !failed && (kind === 'voice' || kind === 'videonote'))
-  return [...saved, ...uploads].some(voice => voice.chatId === chat_id && voice.at < at)
+/** A text written after a voice note arrives after it, however long that takes to go up. For a photo it waits a while. */
+function fileGoesFirst({ chat_id, at }: OutboxItem, saved: { chatId: number; at: number }[]): boolean {
+  const uploads = [...app._uploads.values() ?? []].filter(({ failed, firstUntil }) => !failed && firstUntil > Date.now())
+  return [...saved, ...uploads].some(file => file.chatId === chat_id && file.at < at)
 }
 
 /** Messages whose writer has taken them back in this page. */

@@ -24,17 +24,17 @@ export function refusalOf(chat: Chat, words: string): string {
 
 /**
  * The message is in the queue when this returns, before its promise settles. False when it isn't there any more:
- * the user has been told why, and the caller gives the words back.
+ * the user has been told why, and the caller gives the words back. `at` gives it an earlier place in the queue.
  */
-export async function e2eeSendTyped(chat: Chat, type: MessageType, text: string, extra: Partial<SendPayload> = {}): Promise<boolean> {
+export async function e2eeSendTyped(chat: Chat, type: MessageType, text: string, extra: Partial<SendPayload> & { at?: number } = {}): Promise<boolean> {
   const refusal = refusalOf(chat, text)
   if (refusal) {
     toast(refusal)
     return false
   }
-  const { cid = newCid(), ...fields } = extra
+  const { cid = newCid(), at, ...fields } = extra
   const sealedLater = unsealed(chat, text)
-  if (!await outboxAdd({ chat_id: chat.id, type, ...fields, ...!sealedLater && { text }, cid }, text, type, { unsealed: sealedLater })) return false
+  if (!await outboxAdd({ chat_id: chat.id, type, ...fields, ...!sealedLater && { text }, cid }, text, type, { unsealed: sealedLater, ...at && { at } })) return false
   // Whoever has never opened the app can't get it, and nobody knows when they will.
   if (chat.type === 'private' && !sealedLater?.chat.secret && await findReaders(chat) === 'keyless' && await outboxDrop(cid)) {
     toast(whyUnsealed('keyless'))

@@ -225,7 +225,8 @@ function stopped(send: Send, why: string, waits: WaitsFor): void {
 async function sendCaption({ chat, job }: Send): Promise<void> {
   const { caption } = job
   delete job.caption
-  if (caption) await app.e2eeSendTyped(chat, 'text', caption.text, { cid: caption.cid })
+  // Whatever was written after the tap comes after these words.
+  if (caption) await app.e2eeSendTyped(chat, 'text', caption.text, { cid: caption.cid, at: job.at })
 }
 
 function takeBack(send: Send): void {
@@ -241,13 +242,15 @@ function remove(send: Send): void {
 /** Nothing is left to do for this file. */
 function settle(send: Send): void {
   const { file, job, upload } = send
+  // In the queue before the texts that waited for this file may leave.
+  const words = sendCaption(send)
   _uploads.delete(job.tempId)
   void app.showWaiting()
   send.pass?.()
   if (upload.msg.file_path) setTimeout(dropUrl, PICTURE_MS, file)
   setTimeout(() => { if (job.sent) app._sentLocal.delete(job.sent.cid) }, ADOPTED_MS)
   void send.kept.then(async unlock => {
-    await sendCaption(send)
+    await words
     await upJobDel(job)
     unlock()
   })

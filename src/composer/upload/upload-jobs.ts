@@ -63,7 +63,12 @@ export function upJobSave(job: UploadJob): Promise<void> {
     const jobs = unsaved
     unsaved = []
     saving = undefined
-    await offTx('kv', 'readwrite', records => jobs.map(v => records.put({ v, at: Date.now() } satisfies Snapshot<UploadJob>, ck(PATH + v.tempId))).at(-1)!)
+    await offTx('kv', 'readwrite', records => {
+      const last = jobs.map(v => records.put({ v, at: Date.now() } satisfies Snapshot<UploadJob>, ck(PATH + v.tempId))).at(-1)!;
+      // Otherwise it would wait until the page has drawn the bubbles. Older web views don't know it.
+      (records.transaction as { commit?(): void }).commit?.()
+      return last
+    })
   })
 }
 
