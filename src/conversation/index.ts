@@ -6,7 +6,7 @@ import { arrived, changed } from './arrived'
 import { linkChanged, lookAtLatest } from './history/catch-up'
 import { setChatMute, deleteSecretFlow } from './chat-flows'
 import { leaveChat } from './leave-chat'
-import { sendDeletions } from './deletions'
+import { deleteMessages, sendDeletions } from './deletions'
 import { drawChatHead, updateChatStatus } from './header'
 import { setScrollBadge } from './jump-button'
 import { msgMenu } from './message-menu'
@@ -34,7 +34,7 @@ const conversation = {
   // moving in it
   jumpToMsg, jumpToLatest, gotoMsg, scrollInto, scrollToBottom, isAtBottom, setScrollBadge,
   // what is done with messages
-  msgMenu, sendDeletions, exitSelect, loadPins, openChatSearch, closeChatSearch,
+  msgMenu, deleteMessages, sendDeletions, exitSelect, loadPins, openChatSearch, closeChatSearch,
   // the chat as a whole
   setChatMute, deleteSecretFlow, secretTtlChanged, syncSecureFlag,
 }

@@ -41,21 +41,25 @@ let drawing: Promise<void> | undefined
 let again = false
 
 /** Brings the thread on screen to what is known now. The promise settles after a drawing that began after this call. */
-export function redraw(): Promise<void> {
+export async function redraw(): Promise<void> {
+  if (!view) return
   again = true
-  return drawing ??= drawWhileAsked()
+  await (drawing ??= drawWhileAsked())
 }
 
 async function drawWhileAsked(): Promise<void> {
   try {
     while (again) {
       again = false
-      if (view) await draw(view)
+      await draw(view)
     }
   } catch (failure) { console.error('[thread]', failure) } finally { drawing = undefined }
 }
 
-async function draw(mine: View): Promise<void> {
+async function draw(mine: View | undefined): Promise<void> {
+  // Never at once: whoever asks for a drawing must find it under way.
+  await null
+  if (!mine) return
   const { thread: { list, whole } } = mine.held
   if (mine.from === Infinity && list.length) mine.from = list[Math.max(0, list.length - PAGE)]!.id
   const records = list.slice(placeOf(list, mine.from)).filter(isAlive)

@@ -1,0 +1,246 @@
+// Three people write to each other while everything goes wrong: cuts, silence, lost answers, killed apps, reloads, a second tab.
+// `npm run storm -- SEED MINUTES` plays the same for the same seed. At the end nothing may be lost, doubled, out of order or
+// read unseen, and all devices agree with the server.
+import { chromium, type Browser, type BrowserContext, type Page } from '@playwright/test'
+import { buildPage } from '../scripts/build'
+import type { Message } from '../src/conversation/types'
+import type { App } from '../src/core/app'
+import type { S } from '../src/core/state'
+import { CHROMIUM } from './helpers/chromium'
+import { ready, signUp } from './helpers/people'
+import { OwnServer } from './helpers/server'
+import { installApp } from './helpers/worker'
+
+declare const vesk: { app: App; S: typeof S }
+
+const [seed = String(Date.now() % 1e6), minutes = '10'] = process.argv.slice(3)
+const OUT = process.env.OUT ||= '.dist-test'
+
+/** The same numbers for the same seed. */
+let state = Number(seed)
+function random(): number {
+  state = state + 0x6D2B79F5 | 0
+  let mixed = Math.imul(state ^ state >>> 15, 1 | state)
+  mixed = mixed + Math.imul(mixed ^ mixed >>> 7, 61 | mixed) ^ mixed
+  return ((mixed ^ mixed >>> 14) >>> 0) / 2 ** 32
+}
+const below = (count: number): number => Math.floor(random() * count)
+const oneOf = <T>(list: readonly T[]): T => list[below(list.length)]!
+
+interface Tab { name: string; context: BrowserContext; page: Page; person: number }
+/** What was written, in the order in which this tab wrote it. */
+interface Said { tab: string; chat: number; words: string; gone?: boolean; unsure?: boolean }
+const said: Said[] = []
+const faults: string[] = []
+const fault = (words: string): void => { faults.push(words); console.log(`✗ ${words}`) }
+
+async function openTab(context: BrowserContext, name: string, person: number): Promise<Tab> {
+  const page = await context.newPage()
+  page.on('pageerror', error => fault(`${name}: ${error.message}`))
+  // The compiler marks named functions with a helper that the page hasn't got.
+  await page.addInitScript('globalThis.__name = named => named')
+  await page.addInitScript(watchReceipts)
+  return { name, context, page, person }
+}
+
+/** Each receipt is held against what was on the screen at that moment. */
+function watchReceipts(): void {
+  localStorage.setItem('contacts_synced', '1')
+  Object.assign(globalThis, { receipts: [] })
+  const emit = WebSocket.prototype.send
+  WebSocket.prototype.send = function send(this: WebSocket, packet: never) {
+    const [, event, payload] = /^42\d*(\["chat:read",)(.*)\]$/.exec(String(packet)) ?? []
+    if (event) {
+      const { chat_id, message_id } = JSON.parse(payload!) as { chat_id: number; message_id: number };
+      (globalThis as unknown as { receipts: object[] }).receipts.push({ chat_id, message_id, drawn: vesk.S.messages.map(({ id }) => id) })
+    }
+    emit.call(this, packet)
+  }
+}
+
+let counter = 0
+const words = (): string => `حرف ${++counter} ${'و'.repeat(below(40))}`
+
+const ACTIONS: Record<string, [weight: number, act: (tab: Tab) => Promise<unknown>]> = {
+  say: [30, async ({ page, name }) => {
+    const text = words(), chat = await page.evaluate(async ([pick, say]) => {
+      const chats = vesk.S.chats.filter(({ type }) => type === 'private' || type === 'group')
+      const one = chats[pick % chats.length]
+      return one && await vesk.app.e2eeSendText(one, say) ? one.id : 0
+    }, [below(100), text] as const)
+    if (chat) said.push({ tab: name, chat, words: text })
+  }],
+  type: [15, async ({ page, name }) => {
+    const field = page.locator('#msgInput')
+    if (!await field.isVisible()) return
+    const text = words(), chat = await page.evaluate(() => vesk.S.activeChat?.id ?? 0)
+    await field.fill(text, { timeout: 1000 })
+    await page.locator('#sendBtn').click({ timeout: 1000 })
+    if (chat) said.push({ tab: name, chat, words: text })
+  }],
+  file: [4, async ({ page, name }) => {
+    const file = `${words().trim()}.txt`, chat = await page.evaluate(async title => {
+      const chat = vesk.S.activeChat
+      if (!chat) return 0
+      void vesk.app.sendFile(new File([title.repeat(50)], title, { type: 'text/plain' }), {}, chat)
+      return chat.id
+    }, file)
+    if (chat) said.push({ tab: `${name} files`, chat, words: file })
+  }],
+  open: [20, ({ page }) => page.evaluate(pick => { void vesk.app.openChat(vesk.S.chats[pick % vesk.S.chats.length]!.id) }, below(100))],
+  leave: [6, ({ page }) => page.evaluate(() => { vesk.app.closeChat() })],
+  scroll: [12, ({ page }) => page.evaluate(by => { document.querySelector('#messages')?.scrollBy(0, by) }, below(4000) - 2500)],
+  jump: [3, ({ page }) => page.evaluate(pick => {
+    const messages = vesk.S.messages
+    if (messages.length) void vesk.app.jumpToMsg(messages[pick % messages.length]!.id - 3)
+  }, below(1000))],
+  react: [5, ({ page }) => page.evaluate(pick => {
+    const stored = vesk.S.messages.filter(({ id }) => id > 0)
+    if (stored.length) vesk.S.socket?.emit('reaction:set', { id: stored[pick % stored.length]!.id, emoji: '👍' })
+  }, below(1000))],
+  delete: [4, async ({ page }) => {
+    const text = await page.evaluate(async pick => {
+      const own = vesk.S.messages.filter(({ id, sender_id, type }) => id > 0 && sender_id === vesk.S.me!.id && type === 'text')
+      const one = own[pick % own.length]
+      if (one) await vesk.app.deleteMessages([one.id], true)
+      return one?.text
+    }, below(1000))
+    for (const one of said) if (one.words === text) one.gone = true
+  }],
+  reload: [4, ({ page }) => page.reload({ waitUntil: 'commit' })],
+  kill: [3, async tab => {
+    await tab.page.close()
+    tab.page = (await openTab(tab.context, tab.name, tab.person)).page
+    await tab.page.goto('/', { waitUntil: 'commit' })
+  }],
+}
+
+const weighted = Object.entries(ACTIONS).flatMap(([name, [weight]]) => Array.from({ length: weight }, () => name))
+
+async function misfortune(server: OwnServer): Promise<void> {
+  const control = (path: string, body: object = {}, method = 'POST'): Promise<unknown> =>
+    fetch(`${server.address}/_control/${path}`, { method, headers: { 'Content-Type': 'application/json' }, ...method === 'POST' && { body: JSON.stringify(body) } }).catch(() => null)
+  const kind = oneOf(['cut', 'cut', 'silent', 'closed', 'lose', 'mute', 'delay', 'refuse', 'restart'])
+  const path = oneOf(['message:send', 'message:send', '/api/chats', '/api/e2ee', '/api/upload', 'message:delete', '/api/'])
+  if (kind === 'cut') await control('cut')
+  else if (kind === 'silent' || kind === 'closed') await control('dark', { how: kind })
+  else if (kind === 'restart') { await server.down(); await server.up() }
+  // What the server refuses stays with its writer, so only reading is refused here.
+  else await control('mishaps', { path: kind === 'refuse' ? '/api/chats' : path, method: kind === 'refuse' ? 'GET' : undefined, kind, times: 1 + below(4), ms: 500 + below(4000) })
+  await new Promise(resolve => { setTimeout(resolve, 500 + below(6000)) })
+  await control('mishaps', {}, 'DELETE')
+}
+
+async function play(browser: Browser, server: OwnServer): Promise<void> {
+  const contexts: BrowserContext[] = [], ids: number[] = []
+  for (let person = 0; person < 3; person++) {
+    const context = await browser.newContext({ baseURL: server.address, viewport: { width: 390, height: 844 } })
+    ids.push((await signUp(context)).id)
+    contexts.push(context)
+  }
+  const tabs = await Promise.all([0, 1, 2, 0].map((person, at) => openTab(contexts[person]!, `${'سمک'[person]}${at === 3 ? '2' : ''}`, person)))
+  for (const { page } of tabs) { await installApp(page); await ready(page) }
+  const [first] = tabs
+  for (const user_id of ids.slice(1)) await first!.page.request.post('/api/chats/private', { data: { user_id } })
+  await first!.page.request.post('/api/chats', { data: { type: 'group', title: 'هر سه', description: '', is_public: false, member_ids: ids.slice(1) } })
+  const groups = await (await first!.page.request.get('/api/chats')).json() as { chats: { id: number; type: string }[] }
+  for (const { id, type } of groups.chats) if (type === 'group') for (const user_id of ids.slice(1)) await first!.page.request.post(`/api/chats/${id}/members`, { data: { user_id } })
+  for (const { page } of tabs) await page.evaluate(() => vesk.app.refreshChats())
+
+  const end = Date.now() + Number(minutes) * 60_000
+  const storms = (async () => { while (Date.now() < end) { await misfortune(server); await new Promise(resolve => { setTimeout(resolve, below(5000)) }) } })()
+  await Promise.all(tabs.map(async tab => {
+    while (Date.now() < end) {
+      const name = oneOf(weighted)
+      // A page that is just loading or leaving can't take part.
+      await Promise.race([ACTIONS[name]![1](tab).catch(() => null), new Promise(resolve => { setTimeout(resolve, 8000) })])
+      await new Promise(resolve => { setTimeout(resolve, 50 + below(400)) })
+    }
+  }))
+  await storms
+  await server.up()
+  await fetch(`${server.address}/_control/mishaps`, { method: 'DELETE' })
+  await settle(tabs)
+  await compare(tabs)
+}
+
+/** Everything that waits gets its chance: until all queues are empty, for four minutes at most. */
+async function settle(tabs: Tab[]): Promise<void> {
+  const waiting = (page: Page): Promise<string> => page.evaluate(async () => {
+    const queued = (await vesk.app.outboxAll()).map(({ preview, failed }) => `${preview} ${failed ?? ''}`), files = [...vesk.app._uploads.values()].map(({ failed }) => `file ${failed}`)
+    return [...vesk.S.socket?.connected ? [] : ['no link'], ...queued, ...files].join(', ')
+  }).catch(String)
+  const end = Date.now() + 240_000
+  for (const { page, name } of tabs) {
+    let left: string
+    while ((left = await waiting(page)) && Date.now() < end) await page.waitForTimeout(1000)
+    if (left) fault(`${name}: something still waits: ${left}`)
+  }
+  await new Promise(resolve => { setTimeout(resolve, 5000) })
+}
+
+/** The whole chat, opened on this device. */
+const onServer = (page: Page, chat: number): Promise<{ id: number; sender: number; words: string }[]> => page.evaluate(async id => {
+  const all: Message[] = []
+  for (let before = Number.MAX_SAFE_INTEGER; ;) {
+    const { messages } = await (await fetch(`/api/chats/${id}/messages?before=${before}`)).json() as { messages: Message[] }
+    all.unshift(...messages)
+    if (messages.length < 50) break
+    before = messages[0]!.id
+  }
+  await vesk.app.e2eeDecryptMessages(all)
+  return all.map(message => ({ id: message.id, sender: message.sender_id, words: message.type === 'file' ? message.file_name ?? '' : message.text }))
+}, chat)
+
+async function compare(tabs: Tab[]): Promise<void> {
+  for (const chat of new Set(said.map(one => one.chat))) {
+    for (const { page, name } of tabs) {
+      if (!await page.evaluate(id => vesk.S.chats.some(one => one.id === id), chat)) continue
+      const truth = await onServer(page, chat)
+      if (name === tabs[0]!.name) check(chat, truth.map(one => one.words))
+      await page.evaluate(id => vesk.app.openChat(id), chat)
+      await page.waitForTimeout(1500)
+      const [drawn, kept] = await page.evaluate(async id => [
+        vesk.S.messages.map(message => [message.id, message.type === 'file' ? message.file_name : message.text]),
+        await new Promise<number[]>(resolve => {
+          indexedDB.open('vesk-off').onsuccess = ({ target }) => {
+            const read = (target as IDBOpenDBRequest).result.transaction('msgs').objectStore('msgs').get(id)
+            read.onsuccess = () => resolve(((read.result as { list?: Message[] } | undefined)?.list ?? []).map(message => message.id))
+          }
+        }),
+      ] as const, chat)
+      const wanted = truth.map(one => [one.id, one.words])
+      if (JSON.stringify(drawn) !== JSON.stringify(wanted.slice(-drawn.length))) fault(`${name}, chat ${chat}: the thread differs from the server\n  drawn ${JSON.stringify(drawn.slice(-12))}\n  there ${JSON.stringify(wanted.slice(-12))}`)
+      if (JSON.stringify(kept) !== JSON.stringify(truth.map(one => one.id).slice(-kept.length))) fault(`${name}, chat ${chat}: the device's copy differs from the server`)
+      for (const { chat_id, message_id, drawn: seen } of await page.evaluate(() => (globalThis as unknown as { receipts: { chat_id: number; message_id: number; drawn: number[] }[] }).receipts)) {
+        const unseen = chat_id === chat && truth.find(one => one.id <= message_id && one.id > Math.min(...seen.filter(id => id > 0)) && !seen.includes(one.id))
+        if (unseen) fault(`${name}, chat ${chat}: ${unseen.id} counts as read and was never on the screen`)
+      }
+    }
+  }
+}
+
+/** Each message once, and those of one tab in the order in which they were written. */
+function check(chat: number, there: string[]): void {
+  const here = said.filter(one => one.chat === chat)
+  for (const { words: text, gone } of here) {
+    const times = there.filter(one => one === text).length
+    if (gone ? times > 0 : times !== 1) fault(`chat ${chat}: "${text.slice(0, 12)}" is there ${times} times${gone ? ', though it was deleted' : ''}`)
+  }
+  for (const tab of new Set(here.map(one => one.tab))) {
+    const order = here.filter(one => one.tab === tab && !one.gone).map(one => there.indexOf(one.words)).filter(at => at >= 0)
+    const wrong = order.findIndex((at, nth) => at < (order[nth - 1] ?? -1))
+    if (wrong > 0) fault(`chat ${chat}: ${tab} wrote in another order: ${order.slice(Math.max(0, wrong - 3), wrong + 2).map(at => there[at]!.slice(0, 10)).join(' · ')}`)
+  }
+}
+
+buildPage(OUT, 'trial')
+console.log(`Seed ${seed}, ${minutes} minutes`)
+const server = await OwnServer.start(OUT)
+const browser = await chromium.launch({ executablePath: CHROMIUM })
+try { await play(browser, server) } finally {
+  await browser.close()
+  await server.end()
+}
+console.log(`\n${said.length} written, ${said.filter(({ gone }) => gone).length} deleted: ${faults.length ? `${faults.length} faults` : 'nothing lost, doubled, out of order or read unseen'}`)
+process.exitCode = faults.length ? 1 : 0
