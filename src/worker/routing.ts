@@ -3,7 +3,7 @@
 export type Route = 'share' | 'network' | 'media' | 'page' | 'built' | 'other'
 
 /** Files that can only change together with the worker. */
-const BUILT = /^\/((assets|fonts|icons|sounds|stickers|gifs|wallpapers)\/|start-check\.js$)/
+const BUILT = /^\/((assets|icons|sounds|stickers|gifs|wallpapers)\/|start-check\.js$)/
 /** Live answers, and the Android package, which is far too large to keep. */
 const LIVE = /^\/(api|socket\.io)(\/|$)|^\/(app\.apk|sw\.js)$/
 
