@@ -2,6 +2,7 @@
 import { buildPage } from '../scripts/build'
 import { chatList } from './chat-list'
 import { offlineStart } from './offline-start'
+import { silentServer } from './silent-server'
 import { linksPerSecond } from './share-links'
 import { sealedMessages } from './sealed-messages'
 import { firstScreenSize } from './size'
@@ -18,6 +19,8 @@ const ROWS: Row[] = [
   { what: 'a live message in a thread of 5,000, against one in a thread of 50', most: 1.3, unit: '×', measure: liveMessage },
   { what: 'opening 200 sealed messages, against the bare cryptography', most: 1.25, unit: '×', measure: sealedMessages },
   { what: 'start from the device copy, offline, against an empty page', most: 3, unit: '×', measure: offlineStart },
+  { what: 'with a silent server: start, list, a stored chat, an answer queued', most: 2, unit: ' s', measure: out => silentServer(out) },
+  { what: 'the same with the processor slowed six times', most: 6, unit: ' s', measure: out => silentServer(out, 6) },
   { what: 'VPN share links that become a configuration, in a second', least: 20_000, unit: '', measure: linksPerSecond },
 ]
 

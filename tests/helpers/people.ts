@@ -23,7 +23,7 @@ export async function signUp(context: BrowserContext): Promise<{ username: strin
 export const ready = (page: Page): Promise<unknown> => page.waitForFunction(() => vesk.S.e2eeReady && vesk.S.socket?.connected)
 
 /** Somebody new who looks at the chat list. */
-export async function reader(browser: Browser, server: OwnServer, options: BrowserContextOptions = {}): Promise<{ page: Page; id: number }> {
+export async function reader(browser: Browser, server: OwnServer, options: BrowserContextOptions = {}): Promise<{ page: Page; id: number; context: BrowserContext }> {
   const context = await browser.newContext({ baseURL: server.address, permissions: ['notifications'], ...options })
   const { id } = await signUp(context)
   const page = await context.newPage()
@@ -32,7 +32,7 @@ export async function reader(browser: Browser, server: OwnServer, options: Brows
   await installApp(page)
   await ready(page)
   await page.evaluate(() => vesk.enterChatArea())
-  return { page, id }
+  return { page, id, context }
 }
 
 /** A private chat of two, as both of their lists show it. */
