@@ -6,6 +6,7 @@ import { draftKeyOf } from './drafts'
 import { sendFile } from './upload/file-send'
 import { downscaleImage } from './attach/image-work'
 import { confirmMedia, confirmMediaBatch } from './attach/late-sheets'
+import { pickFile } from './attach/pick-file'
 import { mediaRefused } from './media-gates'
 import { chatMembersAll } from './members'
 import type { Picker } from './picker'
@@ -21,7 +22,7 @@ const composer = {
   setupComposer, setReply, setEdit, clearReply, clearEdit, draftKeyOf, chatMembersAll, typingLabel,
   // files
   confirmMedia, confirmMediaBatch, mediaRefused, sendFile, applyUploadMax,
-  downscaleImage, _uploads, drawUpload, restoreUploads, retryNetUploads, uploadArrived, uploadMenu, resumeUploadJobs, upJobVoiceMeta,
+  pickFile, downscaleImage, _uploads, drawUpload, restoreUploads, retryNetUploads, uploadArrived, uploadMenu, resumeUploadJobs, upJobVoiceMeta,
   // recording
   voiceRec, videoRec,
 }

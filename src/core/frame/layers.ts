@@ -19,6 +19,8 @@ export const overlay = (selector: string) => (): boolean => {
 const CORE_LAYERS: readonly Layer[] = [
   { place: 'question', close: overlay('.ui-confirm'), reach: 'gate' },
   { place: 'cover', close: overlay('.onboard-overlay') },
+  // A menu that a sheet has opened lies above it.
+  { place: 'sheet', close: overlay('.sheet-overlay ~ #ctxOverlay') },
   { place: 'sheet', close: overlay('.sheet-overlay') },
   { place: 'menu', close: overlay('#ctxOverlay') },
 ]

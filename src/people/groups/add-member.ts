@@ -1,0 +1,30 @@
+import type { Chat, Contact } from '../../chats/types'
+import { $$ } from '../../core/dom'
+import { html } from '../../core/markup'
+import { api } from '../../core/net/api'
+import type { User } from '../../core/state'
+import { avatarHtml } from '../../core/ui/avatar'
+import { guardTap } from '../../core/ui/guard'
+import { closeSheet } from '../../core/ui/sheet'
+import { toast } from '../../core/ui/toast'
+import { askedSheet } from './asked-sheet'
+
+/** Takes in somebody from the user's contacts. */
+export function addMemberFlow(chat: Chat, members: readonly Pick<User, 'id'>[]): Promise<void> {
+  const inside = new Set(members.map(({ id }) => id))
+  return askedSheet('افزودن عضو', () => api<{ contacts: Contact[] }>('/contacts'), ({ contacts }) => {
+    const people = contacts.flatMap(({ user }) => user && !inside.has(user.id) ? user : [])
+    if (!people.length) return void toast('مخاطب عضو‌نشده‌ای ندارید')
+    return {
+      body: html`<div class="sheet-rows">${people.map(person => html`<button class="row" data-user="${person.id}">${
+        avatarHtml({ title: person.display_name, avatar: person.avatar })}<span class="row-body"><span class="row-title one-line"><bdi>${person.display_name}</bdi></span></span></button>`)}</div>`,
+      wire: place => {
+        for (const row of $$<HTMLButtonElement>('[data-user]', place)) row.onclick = () => void guardTap(row, async () => {
+          await api(`/chats/${chat.id}/members`, { method: 'POST', body: { user_id: Number(row.dataset.user) } })
+          if (row.isConnected) closeSheet()
+          toast('اضافه شد ✅')
+        }, 'اضافه نشد')
+      },
+    }
+  })
+}

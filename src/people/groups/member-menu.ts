@@ -1,0 +1,40 @@
+import type { Chat } from '../../chats/types'
+import { app } from '../../core/app'
+import { api } from '../../core/net/api'
+import { S } from '../../core/state'
+import { guard } from '../../core/ui/guard'
+import { showCtx, type ContextMenuItem, type MenuAnchor } from '../../core/ui/menu'
+import { toast } from '../../core/ui/toast'
+import type { Member } from '../types'
+
+/** What a manager can do with a member. `anchor` is where the member's row was tapped. */
+export function memberManageMenu(chat: Chat, member: Pick<Member, 'id' | 'member_role'>, isOwner: boolean, anchor?: MenuAnchor): void {
+  const { id, member_role: role } = member
+  const profile = (): void => void app.openUserProfile(id)
+  if (id === S.me?.id || role === 'owner') return profile()
+  const isAdmin = role === 'admin'
+  const items: ContextMenuItem[] = [['👤 مشاهدهٔ پروفایل', profile]]
+  if (isOwner) items.push([isAdmin ? 'عزل از ادمینی' : 'ارتقا به ادمین', () => void setRole(chat, id, isAdmin ? 'member' : 'admin')])
+  if (isOwner || !isAdmin) items.push(['اخراج از گفتگو', () => void expel(chat, id), 'danger'])
+  showCtx(items, null, anchor)
+}
+
+const changing = new Set<string>()
+
+/** Nothing is asked twice at once; afterwards the chat's profile shows what is true now. */
+async function change(chat: Chat, userId: number, options: { method: string; body?: object }, done: string): Promise<void> {
+  const path = `/chats/${chat.id}/members/${userId}`
+  if (changing.has(path)) return
+  changing.add(path)
+  const changed = await guard(() => api(path, options), 'انجام نشد')
+  changing.delete(path)
+  if (!changed) return
+  toast(done)
+  void app.openChatProfile(chat.id)
+}
+
+const setRole = (chat: Chat, userId: number, role: Member['member_role']): Promise<void> =>
+  change(chat, userId, { method: 'PATCH', body: { role } }, 'انجام شد')
+
+const expel = (chat: Chat, userId: number): Promise<void> =>
+  change(chat, userId, { method: 'DELETE' }, 'اخراج شد — دیگر با لینک برنمی‌گردد؛ فقط مدیر می‌تواند دوباره اضافه‌اش کند')
