@@ -8,13 +8,17 @@ import { guardTap } from '../../core/ui/guard'
 import { closeSheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { askedSheet } from './asked-sheet'
+import { readPageAgain } from './page-again'
 
 /** Takes in somebody from the user's contacts. */
 export function addMemberFlow(chat: Chat, members: readonly Pick<User, 'id'>[]): Promise<void> {
   const inside = new Set(members.map(({ id }) => id))
   return askedSheet('افزودن عضو', () => api<{ contacts: Contact[] }>('/contacts'), ({ contacts }) => {
     const people = contacts.flatMap(({ user }) => user && !inside.has(user.id) ? user : [])
-    if (!people.length) return void toast('مخاطب عضو‌نشده‌ای ندارید')
+    if (!people.length) {
+      toast('مخاطب عضو‌نشده‌ای ندارید')
+      return undefined
+    }
     return {
       body: html`<div class="sheet-rows">${people.map(person => html`<button class="row" data-user="${person.id}">${
         avatarHtml({ title: person.display_name, avatar: person.avatar })}<span class="row-body"><span class="row-title one-line"><bdi>${person.display_name}</bdi></span></span></button>`)}</div>`,
@@ -23,6 +27,7 @@ export function addMemberFlow(chat: Chat, members: readonly Pick<User, 'id'>[]):
           await api(`/chats/${chat.id}/members`, { method: 'POST', body: { user_id: Number(row.dataset.user) } })
           if (row.isConnected) closeSheet()
           toast('اضافه شد ✅')
+          readPageAgain(chat)
         }, 'اضافه نشد')
       },
     }

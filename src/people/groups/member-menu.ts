@@ -6,6 +6,7 @@ import { guard } from '../../core/ui/guard'
 import { showCtx, type ContextMenuItem, type MenuAnchor } from '../../core/ui/menu'
 import { toast } from '../../core/ui/toast'
 import type { Member } from '../types'
+import { readPageAgain } from './page-again'
 
 /** What a manager can do with a member. `anchor` is where the member's row was tapped. */
 export function memberManageMenu(chat: Chat, member: Pick<Member, 'id' | 'member_role'>, isOwner: boolean, anchor?: MenuAnchor): void {
@@ -30,7 +31,7 @@ async function change(chat: Chat, userId: number, options: { method: string; bod
   changing.delete(path)
   if (!changed) return
   toast(done)
-  void app.openChatProfile(chat.id)
+  readPageAgain(chat)
 }
 
 const setRole = (chat: Chat, userId: number, role: Member['member_role']): Promise<void> =>

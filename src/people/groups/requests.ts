@@ -8,11 +8,13 @@ import { guardTap } from '../../core/ui/guard'
 import { closeSheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { askedSheet } from './asked-sheet'
+import { readPageAgain } from './page-again'
 
 type Asking = Pick<User, 'id' | 'display_name' | 'username' | 'avatar'>
 
 /** Who waits to be let in. */
-export function requestsFlow({ id }: Chat): Promise<void> {
+export function requestsFlow(chat: Chat): Promise<void> {
+  const { id } = chat
   return askedSheet('درخواست‌های عضویت', () => api<{ requests: Asking[] }>(`/chats/${id}/requests`), ({ requests }) => ({
     title: `درخواست‌های عضویت (${faNum(requests.length)})`,
     body: requests.length ? html`<div class="sheet-rows asks">${requests.map(person => html`<div class="row" data-user="${person.id}">${
@@ -27,6 +29,7 @@ export function requestsFlow({ id }: Chat): Promise<void> {
           await api(`/chats/${id}/requests/${button.closest<HTMLElement>('.row')!.dataset.user}`, { method: 'POST', body: { approve } })
           if (button.isConnected) closeSheet()
           toast(approve ? 'پذیرفته شد ✅' : 'رد شد')
+          readPageAgain(chat)
         }, 'انجام نشد')
       }
     },

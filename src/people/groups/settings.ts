@@ -14,6 +14,7 @@ import { uiConfirm } from '../../core/ui/questions'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { kindWord } from '../kind'
+import { readPageAgain } from './page-again'
 
 const SLOW_MODES = [[0, 'خاموش'], [10, '۱۰ ثانیه'], [30, '۳۰ ثانیه'], [60, '۱ دقیقه'], [300, '۵ دقیقه'], [900, '۱۵ دقیقه']] as const
 
@@ -81,6 +82,7 @@ async function change(chat: Chat, settings: Settings | { discussion_chat_id: num
 function keep(chat: Chat, fields: Partial<Chat>): void {
   Object.assign(chat, fields)
   app.changeChat(chat.id, fields)
+  readPageAgain(chat)
 }
 
 function wireUsername(form: HTMLFormElement, chat: Chat): void {
