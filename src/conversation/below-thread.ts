@@ -24,10 +24,11 @@ function invite(chat: Chat): Markup {
   const [title, line] = mine
     ? [html`در انتظارِ پذیرشِ <bdi>${chat.title || 'مخاطب'}</bdi>`, 'تا دعوت پذیرفته نشود، پیامی در این گفتگو فرستاده نمی‌شود.']
     : [html`<bdi>${chat.title || 'یک نفر'}</bdi> تو را به چتِ مخفی دعوت کرده`, 'پیام‌های چتِ مخفی فقط روی همین دستگاه باز می‌شوند و روی سرور قابل خواندن نیستند.']
-  return html`<div class="invite-bar"><b>${I.lock}<span>${title}</span></b><p>${line}</p><div class="buttons">${
-    app.rejectSecretChat && html`<button class="button" id="scReject">${mine ? 'لغوِ دعوت' : 'رد کردن'}</button>`}${
-    !mine && app.acceptSecretChat && html`<button class="button main" id="scAccept">پذیرفتن</button>`}</div></div>`
+  return html`<div class="invite-bar"><b>${I.lock}<span>${title}</span></b><p>${line}</p><div class="buttons"><button class="button" id="scReject">${mine ? 'لغوِ دعوت' : 'رد کردن'}</button>${
+    !mine && html`<button class="button main" id="scAccept">پذیرفتن</button>`}</div></div>`
 }
+
+const KEY_ELSEWHERE = html`<p class="locked-note">${I.lock}کلیدِ این چتِ مخفی روی دستگاهِ دیگری است؛ پیام‌هایش فقط همان‌جا باز می‌شوند</p>`
 
 function locked(chat: Chat): Markup {
   return chat.type === 'group' ? html`<p class="locked-note">${I.lock}فقط مدیرانِ گروه می‌توانند پیام بفرستند</p>`
@@ -37,21 +38,21 @@ function locked(chat: Chat): Markup {
 export function belowMarkup(chat: Chat): Markup {
   return html`<div id="composerWrap"><button class="icon-button" id="scrollDown" aria-label="رفتن به آخر گفتگو" hidden>${I.down}<span class="badge" id="sdBadge" hidden></span></button>
     <button class="icon-button" id="mentionDown" aria-label="رفتن به پیامی که از شما نام برده" hidden>@</button>${
-    pendingInvite(chat) ? invite(chat) : !canPost(chat) ? locked(chat) : composerMarkup(chat)}</div>`
+    pendingInvite(chat) ? invite(chat) : S.secret?.get(chat.id)?.elsewhere ? KEY_ELSEWHERE : !canPost(chat) ? locked(chat) : composerMarkup(chat)}</div>`
 }
 
 export function wireBelow(chat: Chat): void {
   if ($('#composer')) app.setupComposer(chat)
-  whileBusy('#scAccept', () => app.acceptSecretChat?.(chat.id))
+  whileBusy('#scAccept', () => app.acceptSecretChat(chat.id))
   whileBusy('#scReject', () => rejectInviteFlow(chat))
-  whileBusy('#clUnblock', () => blockFlow(chat, false))
+  whileBusy('#clUnblock', () => blockFlow(chat.peer_id!, chat.title, false))
   whileBusy('#clMute', async () => {
-    await setChatMute(chat, chat.muted ? 0 : 'forever', 'کانال')
+    await setChatMute(chat, chat.muted ? 0 : 'forever', `کانال ${chat.muted ? 'صدادار' : 'بی‌صدا'} شد`)
   })
 }
 
 /** A second tap can't ask twice. */
-function whileBusy(selector: string, work: () => Promise<void> | undefined): void {
+function whileBusy(selector: string, work: () => Promise<unknown> | undefined): void {
   const button = $<HTMLButtonElement>(selector)
   if (button) button.onclick = async () => {
     button.disabled = true

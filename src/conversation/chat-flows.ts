@@ -22,41 +22,43 @@ export function muteMenu(chat: Chat, anchor?: MenuAnchor): void {
   ], null, anchor)
 }
 
-/** `until` is a Unix time or "forever"; 0 ends the silence. */
-export async function setChatMute({ id }: Chat, until: number | 'forever', word = 'گفتگو'): Promise<void> {
+/** `until` is a Unix time or "forever"; 0 ends the silence. `told` is what the person then reads. */
+export async function setChatMute({ id }: Pick<Chat, 'id'>, until: number | 'forever', told = `گفتگو ${until ? 'بی‌صدا' : 'صدادار'} شد`): Promise<void> {
   if (!await guard(() => api(`/chats/${id}/mute`, { method: 'POST', body: { until } }), 'انجام نشد')) return
   app.patchChat(id, { muted: !!until })
   const mark = $('#chMuted')
   if (S.activeChat?.id === id && mark) mark.hidden = !until
-  toast(`${word} ${until ? 'بی‌صدا' : 'صدادار'} شد`)
+  toast(told)
   void app.refreshChats()
 }
 
-const named = (chat: Chat, otherwise = 'مخاطب'): string => chat.title || otherwise
+const named = (chat: Chat): string => chat.title || 'مخاطب'
 
-export async function clearHistoryFlow(chat: Chat): Promise<void> {
+/** True when it was cleared. */
+export async function clearHistoryFlow(chat: Chat, told = 'تاریخچه پاک شد'): Promise<boolean> {
   const answer = await askConfirm({
     title: 'پاک‌کردن تاریخچه', body: 'همهٔ پیام‌های این گفتگو پاک می‌شود. این کار برگشت‌پذیر نیست.', ok: 'پاک کن', danger: true,
     ...chat.type === 'private' && { check: `برای ${named(chat)} هم پاک شود` },
   })
-  if (!answer) return
+  if (!answer) return false
   const clear = (): Promise<unknown> => api(`/chats/${chat.id}/history`, { method: 'DELETE', body: { for_everyone: chat.type === 'private' && answer.check } })
-  if (!await guard(clear, 'پاک نشد — دوباره امتحان کن')) return
+  if (!await guard(clear, 'پاک نشد — دوباره امتحان کن')) return false
   await forgetChatHistory(chat.id)
   void app.refreshChats()
-  toast('تاریخچه پاک شد')
+  toast(told)
+  return true
 }
 
-export async function blockFlow(chat: Chat, block: boolean): Promise<void> {
-  const { id, peer_id: peer } = chat
-  if (!peer) return
+/** True when the person is now blocked, or no longer is. */
+export async function blockFlow(userId: number, name: string, block: boolean): Promise<boolean> {
   if (block && !await askConfirm({
-    title: `مسدود کردن ${named(chat, 'کاربر')}`, body: 'دیگر نمی‌تواند به شما پیام بدهد یا تماس بگیرد.', ok: 'مسدود کن', danger: true,
-  })) return
-  const change = (): Promise<unknown> => block ? api('/blocks', { method: 'POST', body: { user_id: peer } }) : api(`/blocks/${peer}`, { method: 'DELETE' })
-  if (!await guard(change, block ? 'انجام نشد' : 'رفع مسدودی انجام نشد')) return
-  if (S.activeChat?.id === id) showComposerBlocked(block)
+    title: `مسدود کردن ${name || 'کاربر'}`, body: 'دیگر نمی‌تواند به شما پیام بدهد یا تماس بگیرد.', ok: 'مسدود کن', danger: true,
+  })) return false
+  const change = (): Promise<unknown> => block ? api('/blocks', { method: 'POST', body: { user_id: userId } }) : api(`/blocks/${userId}`, { method: 'DELETE' })
+  if (!await guard(change, block ? 'انجام نشد' : 'رفع مسدودی انجام نشد')) return false
+  if (S.activeChat?.type === 'private' && S.activeChat.peer_id === userId) showComposerBlocked(block)
   toast(block ? 'مسدود شد' : 'رفع مسدودی شد')
+  return true
 }
 
 export async function deleteDmFlow(chat: Chat): Promise<void> {
@@ -74,7 +76,7 @@ export async function deleteDmFlow(chat: Chat): Promise<void> {
 export async function deleteSecretFlow(chat: Chat): Promise<void> {
   if (await askConfirm({
     title: 'حذف چت مخفی', body: 'این چت مخفی و کلیدش برای هر دو طرف برای همیشه پاک می‌شود.', ok: 'حذف', danger: true,
-  })) await app.rejectSecretChat?.(chat.id)
+  })) await app.rejectSecretChat(chat.id)
 }
 
 /** Takes back or refuses the invitation to a secret chat; either way the chat is deleted for both. */
@@ -84,5 +86,5 @@ export async function rejectInviteFlow(chat: Chat): Promise<void> {
     ...mine ? { title: 'لغو دعوت', body: 'دعوت به چت مخفی لغو شود؟', ok: 'لغو دعوت' }
       : { title: 'رد دعوت', body: 'دعوت رد شود؟ این گفتگو برای هر دو طرف حذف می‌شود.', ok: 'رد کردن' },
     cancel: 'بازگشت', danger: true,
-  })) await app.rejectSecretChat?.(chat.id)
+  })) await app.rejectSecretChat(chat.id)
 }

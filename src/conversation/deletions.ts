@@ -25,6 +25,16 @@ export async function deleteMessages(ids: readonly number[], for_everyone: boole
   const kept = await change(waiting => [...waiting.filter(({ id }) => !ids.includes(id)), ...deletions])
   // Without storage the link itself holds them, as long as this page lives.
   if (sent || !kept) deletions.forEach(emit)
+  again()
+}
+
+const TOLD_WITHIN_MS = 8000
+let timer: ReturnType<typeof setTimeout> | undefined
+
+/** One that got lost on a link that holds is sent again. */
+function again(): void {
+  clearTimeout(timer)
+  timer = setTimeout(() => { if (S.socket?.connected) void sendDeletions() }, TOLD_WITHIN_MS)
 }
 
 /** On each connection, those that no answer has come for. */
@@ -36,6 +46,7 @@ export async function sendDeletions(): Promise<void> {
     return waiting.length ? due : undefined
   })
   due.forEach(emit)
+  if (due.length) again()
 }
 
 export async function forgetDeletions(ids: readonly number[]): Promise<void> {

@@ -14,8 +14,8 @@ export function titleOf({ title, type }: Chat): string { return title || (type =
 /** Opens the page about the chat; nothing for a chat that has none. */
 function profileOf({ id, type, peer_id }: Chat): (() => void) | undefined {
   if (type === 'saved') return undefined
-  if (type !== 'private') return app.openChatProfile && (() => app.openChatProfile?.(id))
-  return peer_id && app.openUserProfile ? () => app.openUserProfile?.(peer_id, id) : undefined
+  if (type !== 'private') return () => void app.openChatProfile(id)
+  return peer_id ? () => void app.openUserProfile(peer_id, id) : undefined
 }
 
 function infoMarkup(chat: Chat): Markup {
@@ -27,7 +27,7 @@ function infoMarkup(chat: Chat): Markup {
 
 export function headMarkup(chat: Chat): Markup {
   const calls = chat.type === 'private' && !!chat.peer_id && !!app.startCall
-  return html`<header id="chatHead"><button class="icon-button" id="chBack" aria-label="بازگشت">${I.back}</button>${infoMarkup(chat)}${calls && html`
+  return html`<header id="chatHead"${app.isSecretChat(chat) && html` class="secret"`}><button class="icon-button" id="chBack" aria-label="بازگشت">${I.back}</button>${infoMarkup(chat)}${calls && html`
     <button class="icon-button" id="chVideo" aria-label="تماس تصویری">${I.video}</button><button class="icon-button" id="chCall" aria-label="تماس صوتی">${I.phone}</button>`}
     <button class="icon-button" id="chMore" aria-label="گزینه‌های بیشتر" aria-haspopup="menu">${MI.more}</button></header>`
 }

@@ -34,6 +34,7 @@ const OPENING = 'chat'
 /** In larger groups nobody counts who is online. */
 const COUNTED_MEMBERS = 300
 const TWO_PANES = '(min-width: 900px)'
+const SLIDES_AWAY_MS = 600
 
 /** Opens a chat, at one of its messages if that is given. A newer opening or a close ends this one. */
 export async function openChat(id: number, messageId?: number): Promise<void> {
@@ -120,8 +121,8 @@ async function findChat(id: number): Promise<Chat | undefined> {
   const listed = (): Chat | undefined => S.chats.find(chat => chat.id === id)
   if (!listed()) await app.chatsKnown()
   if (!listed()) await app.refreshChats()
-  if (listed()?.secret && !S.secret?.has(id)) await app.loadSecretChats?.(2)
-  else if (!S.secretLoaded) void app.loadSecretChats?.(2)
+  if (listed()?.secret && !S.secret?.has(id)) await app.loadSecretChats(2)
+  else if (!S.secretLoaded) void app.loadSecretChats(2)
   return listed()
 }
 
@@ -205,7 +206,9 @@ export function closeChat(): void {
   else app.stopChatAudio()
   // Beside the list the pane stays in sight, and says that a chat can be chosen.
   const panes = matchMedia(TWO_PANES)
+  // On a phone it slides away first; a long thread would go on costing memory and layout.
   if (panes.matches) view?.replaceChildren()
+  else setTimeout(() => { if (!S.activeChat) view?.replaceChildren() }, SLIDES_AWAY_MS)
   once('pane without a chat', () => panes.addEventListener('change', () => { if (!S.activeChat) $('#chatView')?.replaceChildren() }))
   if (focused) $(`[data-chat="${closed}"]`)?.focus({ preventScroll: true })
   syncSecureFlag()

@@ -30,7 +30,7 @@ export async function readersSheet({ id, chat_id }: Message): Promise<void> {
       : readers.length ? html`<div class="sheet-rows">${readers.map(readerRow)}</div>` : html`<p class="muted">هنوز کسی ندیده</p>`}`, panel => {
     for (const row of $$('[data-user]', panel)) row.onclick = () => {
       closeSheet()
-      app.openUserProfile?.(Number(row.dataset.user))
+      void app.openUserProfile(Number(row.dataset.user))
     }
   })
 }
@@ -38,5 +38,5 @@ export async function readersSheet({ id, chat_id }: Message): Promise<void> {
 function readerRow(user: User): Markup {
   const person = html`${avatarHtml({ title: user.display_name, avatar: user.avatar }, S.onlineSet.has(user.id))}<span class="row-body"><bdi class="row-title one-line">${
     user.display_name}</bdi><span class="row-line one-line">${app.userStatusText(user)}</span></span>`
-  return app.openUserProfile ? html`<button class="row" data-user="${user.id}">${person}</button>` : html`<div class="row">${person}</div>`
+  return html`<button class="row" data-user="${user.id}">${person}</button>`
 }

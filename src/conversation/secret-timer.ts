@@ -1,4 +1,5 @@
 // The self-destruct time of a secret chat, where the open chat shows it; and the shell's guard against screenshots.
+import { serverNow } from './history/view'
 import { isAtBottom, rowsBox, scrollToBottom } from './place'
 import { app } from '../core/app'
 import { $ } from '../core/dom'
@@ -25,6 +26,19 @@ export function syncTtlChip(): void {
   const avatar = $('#chInfo .avatar'), ttl = S.activeChat && S.secret?.get(S.activeChat.id)?.ttl
   $('.ttl-chip', avatar ?? undefined)?.remove()
   if (avatar && ttl) avatar.append(element(html`<span class="ttl-chip" role="img" aria-label="خودتخریبی: ${ttlLabel(ttl)}">${ttlShort(ttl)}</span>`))
+}
+
+/** So much longer a secret message lasts while nobody reads it. */
+const UNREAD_FOR = 604_800
+
+/** Reading starts the clocks here as on the server: without a network what was read goes on time too. */
+export function secretRead(chatId: number, upTo: number, byMe: boolean): void {
+  if (!app.isSecret(chatId)) return
+  void app.changed(chatId, message => {
+    const { id, sender_id, created_at, expires_at = 0 } = message, own = sender_id === S.me?.id
+    const lasts = expires_at - created_at - UNREAD_FOR
+    return id <= upTo && own !== byMe && lasts > 0 ? { ...message, expires_at: Math.ceil(serverNow() + lasts) } : message
+  })
 }
 
 const ECHO_MS = 8000

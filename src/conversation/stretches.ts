@@ -4,9 +4,9 @@ import { rowsBox } from './place'
 import { element, html } from '../core/markup'
 
 /** Rows on one stretch, more or less: an album is never cut. */
-export const STRETCH = 60
+export const STRETCH = 20
 /** Fewer join the stretch that is there. */
-const WORTH_ITS_OWN = 20
+const WORTH_ITS_OWN = 10
 
 export function stretchOf(rows: DocumentFragment): HTMLElement {
   const stretch = element(html`<div class="stretch"></div>`)

@@ -65,7 +65,8 @@ const dayMonth = dayFirst({ day: 'numeric', month: 'long' })
 const dayMonthYear = dayFirst({ day: 'numeric', month: 'long', year: 'numeric' })
 const weekday = formatter({ weekday: 'long' })
 
-const dateOf = (unixSeconds: number): Date => new Date(unixSeconds * 1000)
+/** A date that no calendar knows, in a record of anybody's, would stop a whole list from being drawn. */
+export const dateOf = (unixSeconds: number): Date => new Date(Math.abs(unixSeconds) <= 8.64e12 ? unixSeconds * 1000 : 0)
 
 export function fmtTime(unixSeconds: number): string { return hourMinute(dateOf(unixSeconds)) }
 export function fmtDate(unixSeconds: number): string { return dayMonth(dateOf(unixSeconds)) }

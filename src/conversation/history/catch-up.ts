@@ -61,11 +61,13 @@ export async function lookAtLatest(chats: readonly Chat[]): Promise<void> {
   if (looking || !S.socket?.connected) return
   looking = true
   try {
-    for (const chat of chats.slice(0, LATEST)) {
+    for (const chat of chats.filter((one, at) => at < LATEST || app.isSecretChat(one))) {
       const newest = chat.last_message?.id
-      if (!newest || chat.id === S.activeChat?.id) continue
-      const { thread } = await heldOf(chat.id)
-      if (!thread.list.length || await confirmedByList(chat.id, newest)) continue
+      if (chat.id === S.activeChat?.id) continue
+      const { thread, live } = await heldOf(chat.id)
+      if (!thread.list.length) continue
+      // Secret messages destroy themselves, so the newest one says nothing of those before it.
+      if (app.isSecretChat(chat) ? live : !newest || await confirmedByList(chat.id, newest)) continue
       findMention(chat, await openAll(chat.id, await ask(chat.id)))
     }
   } catch { /* the next list looks again */ } finally { looking = false }

@@ -35,8 +35,3 @@ test.each<[string, unknown, string]>([
   ['rubbish', { uid: 7, list: [null, message(5), 'x', { id: -2 }, message(3), message(5)], whole: [[1], ['a', 2], [0, 5]] }, '3 5 | 0–5'],
   ['nothing', undefined, ' | '], ['a text', 'x', ' | '],
 ])('a stored record that is %s', (_, record, known) => expect(says(soundThread(record, 7))).toBe(known))
-
-test('a date that no calendar knows stops no thread', () => {
-  const [first] = soundThread({ uid: 7, list: [{ ...message(3), created_at: 1e20 }] }, 7).list
-  expect(first!.created_at).toBe(0)
-})

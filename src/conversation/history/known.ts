@@ -72,19 +72,12 @@ export function newestOf({ list, whole }: Thread, most: number): Thread {
   return { list: kept, whole: whole.filter(([, to]) => to >= first).map(([from, to]) => [Math.max(from, first), to]) }
 }
 
-const LAST_DATE = 8.64e12
-
-/** A date that no calendar knows would stop the whole thread from being drawn. */
-export function withSaneDate(message: Message): Message {
-  return Math.abs(Number(message.created_at)) <= LAST_DATE ? message : { ...message, created_at: 0 }
-}
-
 /** A stored record as a thread that can be used: missing, old, damaged or somebody else's. */
 export function soundThread(record: unknown, uid: number): Thread {
   const { uid: owner, list, whole } = Object(record) as { uid?: unknown; list?: unknown; whole?: unknown }
   if (owner !== uid || !Array.isArray(list)) return NOTHING
   const messages = (list as Message[]).filter(message => Number.isSafeInteger(Object(message).id) && message.id > 0)
-  const sorted = [...new Map(messages.map(message => [message.id, withSaneDate(message)])).values()].sort((a, b) => a.id - b.id)
+  const sorted = [...new Map(messages.map(message => [message.id, message])).values()].sort((a, b) => a.id - b.id)
   if (!Array.isArray(whole)) return { list: sorted, whole: sorted.length ? [[sorted[0]!.id, sorted[sorted.length - 1]!.id]] : [] }
   const ranges = (whole as Range[]).filter(range => Array.isArray(range) && range.every(Number.isSafeInteger) && range[0] <= range[1])
   return { list: sorted, whole: ranges.reduce<readonly Range[]>(join, []) }

@@ -3,6 +3,7 @@ import type { Message } from '../types'
 import { ask, heldOf, learned, PAGE, whenLearned } from './device'
 import { placeOf, rangeAt } from './known'
 import { show, view, type View } from './shown'
+import { isReadable } from '../message-rules'
 import { bringTo } from '../thread'
 import { app } from '../../core/app'
 import { deviceMemory } from '../../core/device'
@@ -35,7 +36,15 @@ export function leaveChatView(): void {
   show(undefined)
 }
 
-whenLearned(chatId => { if (view?.chatId === chatId) void redraw() })
+whenLearned(chatId => void (view?.chatId === chatId ? redraw() : forgetDeleted(chatId)))
+
+/** What was deleted while its chat is closed must not be found by a search. */
+async function forgetDeleted(chatId: number): Promise<void> {
+  const shown = S.msgCache?.get(chatId)
+  if (!shown) return
+  const { thread: { list } } = await heldOf(chatId)
+  if (S.msgCache!.get(chatId) === shown) S.msgCache!.set(chatId, shown.filter(({ id }) => list[placeOf(list, id)]?.id === id))
+}
 
 let drawing: Promise<void> | undefined
 let again = false
@@ -92,6 +101,11 @@ export async function openAll(chatId: number, records: readonly Message[]): Prom
   return messages
 }
 
+/** A key has come: what didn't open before is tried again wherever it is shown next. */
+export function tryAgainToOpen(): void {
+  for (const messages of opened.values()) for (const [id, { message }] of messages) if (!isReadable(message)) messages.delete(id)
+}
+
 /** Opening a poll writes into its options. */
 const withOwnPoll = (record: Message): Message =>
   ({ ...record, ...record.poll && { poll: { ...record.poll, options: record.poll.options.map(option => ({ ...option })) } } })
@@ -119,9 +133,10 @@ export function learnClock(writtenNow: number): void {
   ahead = found
 }
 
-export function isAlive({ expires_at }: Message): boolean {
-  return !expires_at || expires_at > Date.now() / 1000 - (ahead === Infinity ? 0 : ahead)
-}
+/** The server's time in seconds, as far as this phone knows. */
+export function serverNow(): number { return Date.now() / 1000 - (ahead === Infinity ? 0 : ahead) }
+
+export function isAlive({ expires_at }: Message): boolean { return !expires_at || expires_at > serverNow() }
 
 let expiry: ReturnType<typeof setTimeout> | undefined
 
@@ -131,7 +146,7 @@ function expireNext({ chatId, held, records }: View): void {
   // While nobody knows how wrong the phone's clock is, they are only hidden.
   if (ahead !== Infinity && !held.thread.list.every(isAlive)) void learned(chatId, message => isAlive(message) ? message : null)
   const next = records.reduce((soonest, { expires_at }) => expires_at ? Math.min(soonest, expires_at) : soonest, Infinity)
-  const ms = (next - Date.now() / 1000 + (ahead === Infinity ? 0 : ahead)) * 1000
+  const ms = (next - serverNow()) * 1000
   // Longer waits than timers can count begin anew with a later drawing.
   if (ms < 2 ** 31) expiry = setTimeout(() => void redraw(), Math.max(50, ms))
 }

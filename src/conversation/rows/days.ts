@@ -1,11 +1,11 @@
 // The lines between messages: a new day, and where the unread ones begin.
 import type { Message } from '../types'
 import { IS_EN, LOCALE } from '../../core/build'
-import { fmtDate, fmtFullDate } from '../../core/format'
+import { dateOf, fmtDate, fmtFullDate } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 
-const midnight = (unixSeconds: number): number => new Date(unixSeconds * 1000).setHours(0, 0, 0, 0)
+const midnight = (unixSeconds: number): number => dateOf(unixSeconds).setHours(0, 0, 0, 0)
 const calendar = new Intl.DateTimeFormat(LOCALE, { year: 'numeric' })
 
 export function daySepLabel(unixSeconds: number): string {
@@ -13,7 +13,7 @@ export function daySepLabel(unixSeconds: number): string {
   const days = Math.round((midnight(now / 1000) - midnight(unixSeconds)) / 86_400_000)
   if (days === 0) return IS_EN ? 'Today' : 'امروز'
   if (days === 1) return IS_EN ? 'Yesterday' : 'دیروز'
-  return calendar.format(now) === calendar.format(unixSeconds * 1000) ? fmtDate(unixSeconds) : fmtFullDate(unixSeconds)
+  return calendar.format(now) === calendar.format(dateOf(unixSeconds)) ? fmtDate(unixSeconds) : fmtFullDate(unixSeconds)
 }
 
 export function daySepHtml(unixSeconds: number): Markup {

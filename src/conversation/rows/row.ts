@@ -53,13 +53,13 @@ function nameIdx(userId?: number): number { return (((userId || 0) % 8) + 8) % 8
 function initials({ sender_id, sender_name }: Message): Markup {
   const [letter = '؟'] = (sender_name ?? '').trim()
   const face = html`style="background: ${AVA_GRADS[nameIdx(sender_id)]}"><span aria-hidden="true" translate="no">${letter}</span>`
-  return app.openUserProfile && sender_id
+  return sender_id
     ? html`<button class="avatar" data-ava="1" data-uid="${sender_id}" aria-label="${sender_name}" ${face}</button>` : html`<span class="avatar" data-ava="1" ${face}</span>`
 }
 
 function senderLine({ sender_id, sender_name }: Message): Markup {
   const look = html`class="sender one-line" dir="auto" translate="no" style="color: var(--name-${nameIdx(sender_id)})"`
-  return app.openUserProfile && sender_id
+  return sender_id
     ? html`<button ${look} data-uid="${sender_id}" tabindex="-1">${sender_name}</button>` : html`<div ${look}>${sender_name}</div>`
 }
 

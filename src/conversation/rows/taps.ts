@@ -32,7 +32,7 @@ const TAPS: readonly [part: string, tap: Tap][] = [
   ['.media-open', (_, message) => app.openGallery(message.id)],
   ['[data-file]', (part, message) => app.downloadFile(message.id, part)],
   ['[data-callvideo]', callAgain],
-  ['[data-uid]', part => app.openUserProfile?.(Number(part.dataset.uid))],
+  ['[data-uid]', part => app.openUserProfile(Number(part.dataset.uid))],
   ['[data-goto]', (part, message) => {
     S.jumpFrom = Math.max(0, message.id)
     return app.jumpToMsg(Number(part.dataset.goto))
@@ -74,8 +74,8 @@ function callAgain(part: HTMLElement): void {
 
 function openSource({ dataset }: HTMLElement): void {
   const id = Number(dataset.fwdId)
-  if (dataset.fwdType !== 'channel') app.openUserProfile?.(id)
-  else if (S.chats.some(chat => chat.id === id)) app.openChatProfile?.(id)
+  if (dataset.fwdType !== 'channel') void app.openUserProfile(id)
+  else if (S.chats.some(chat => chat.id === id)) void app.openChatProfile(id)
   else toast('این کانال برای شما در دسترس نیست')
 }
 
