@@ -43,6 +43,8 @@ test('an outage shows, ends, and what was missed comes after it', async ({ brows
   await expect(ben.page.locator('#chatsAge')).toContainText('آخرین به‌روزرسانی')
   await expect(row).toContainText('یک')
 
+  // The end of a shorter one isn't told, for nobody has noticed it.
+  await ben.page.waitForTimeout(1000)
   await ben.page.context().setOffline(false)
   await expect(strip).toContainText('اتصال برقرار شد')
   await expect(strip).toHaveCount(0)
