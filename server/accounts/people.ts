@@ -1,12 +1,12 @@
 // People as others see them, and what everybody changes about themselves.
 import type { User } from '../../src/core/state'
-import { normSearch } from '../../src/core/text'
+import { foldDigits, normSearch } from '../../src/core/text'
 import { accountOf, byUsername, everybody, nameTaken, ownRecord, signedIn, type Account } from './accounts'
 import { api, done, Refusal } from '../ground/api'
 import { bodyOf, idIn, maybe, text } from '../ground/checks'
 import { byPublicName } from '../chats/chats'
 import { seconds } from '../ground/clock'
-import { dropFiles, fileIn, storeFile } from '../ground/files'
+import { dropFiles, fileIn, holds, storeFile } from '../ground/files'
 import { blocks, cardOf, maySee } from './privacy'
 import { table } from '../ground/state'
 
@@ -44,12 +44,17 @@ api.get('/users/search', c => {
 
 api.get('/users/:id', c => c.json({ user: personFor(signedIn(c).me.id, person(idIn(c))) }))
 
+/** "+" and digits, out of what somebody typed. */
+export function phoneNumber(typed: string): string {
+  return foldDigits(typed).replace(/[\s-]/g, '').replace(/^0(?=9\d{9}$)/, '+98')
+}
+
 api.patch('/me', async c => {
   const { me } = signedIn(c)
   const given = await bodyOf(c, { display_name: text(200), bio: text(1000), username: maybe(text(100)), phone: maybe(text(40)) })
   const display_name = given.display_name.trim()
   const username = given.username ?? me.username
-  const phone = (given.phone ?? me.phone).replace(/[\s-]/g, '').replace(/^0(?=9\d{9}$)/, '+98')
+  const phone = phoneNumber(given.phone ?? me.phone)
   const wrong = !display_name || display_name.length > 64 ? 'نام نمایشی را وارد کن — حداکثر ۶۴ حرف'
     : given.bio.length > 200 ? 'بیو حداکثر ۲۰۰ حرف'
     : !/^[A-Za-z0-9_]{3,32}$/.test(username) ? 'نام کاربری فقط حروفِ انگلیسی، عدد و _ می‌گیرد — بین ۳ تا ۳۲ حرف'
@@ -82,15 +87,17 @@ api.get('/users/:id/photos', c => {
   return c.json({ photos: shown.map(({ id, file_path }) => ({ id, file_path })) })
 })
 
-/** Pictures that browsers show: an avatar is never a page or a drawing with a life of its own. */
-export async function pictureIn(file: File, owner: number): Promise<string> {
+/** Pictures that browsers show: an avatar is never a page or a drawing with a life of its own. The one that is there already stays. */
+export async function pictureIn(file: File, owner: number, before?: string): Promise<string> {
   if (!/^image\/(jpeg|png|webp|gif|heic)$/.test(file.type)) throw new Refusal('این فایل عکس نیست')
+  if (before && await holds(before, file)) return before
   return (await storeFile(owner, file)).file_path
 }
 
 api.post('/me/photos', async c => {
   const { me } = signedIn(c)
-  addPhoto(me, await pictureIn(await fileIn(c), me.id))
+  const picture = await pictureIn(await fileIn(c), me.id, me.avatar)
+  if (picture !== me.avatar) addPhoto(me, picture)
   return c.json({ avatar: me.avatar })
 })
 

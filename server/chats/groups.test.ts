@@ -75,9 +75,27 @@ test('a request waits for a manager, and a full group keeps it for later', async
   expect((await answer(true)).status).toBe(409)
   await ask('POST /_control/settings', { body: { group_max_members: '500' } })
   expect(await owner.ask(`GET /chats/${id}/requests`)).toMatchObject({ requests: [{ id: stranger.user.id }] })
-  expect((await answer(true)).status).toBe(204)
+  // The second time because the first answer got lost.
+  expect([await answer(true), await answer(true)].map(({ status }) => status)).toEqual([204, 204])
   expect(await stranger.row(id)).toBeDefined()
   expect((await answer(false)).status).toBe(404)
+})
+
+test('members hear what they may; the same photo or removal, asked for again, happens once', async () => {
+  const { id } = await makes('group')
+  const told = member.hears('chat:updated')
+  await admin.ask(`PATCH /chats/${id}/settings`, { members_can_post: false, slowmode: 30 })
+  expect(await told).toMatchObject({ chat_id: id, members_can_post: false, members_can_media: true })
+  expect(await owner.ask(`GET /chats/${id}`)).toMatchObject({ chat: { slowmode: 30, members_can_media: true } })
+  expect(await member.send(id, sealed('x', owner))).toEqual({ error: 'forbidden' })
+
+  const photo = new FormData()
+  photo.append('avatar', new File(['a mountain'], 'avatar.jpg', { type: 'image/jpeg' }))
+  const avatars = [await owner.ask<{ chat: Chat }>(`PATCH /chats/${id}`, photo), await owner.ask<{ chat: Chat }>(`PATCH /chats/${id}`, photo)].map(({ chat }) => chat.avatar)
+  expect(avatars[0]).toMatch(/^\/uploads\//)
+  expect(avatars[1]).toBe(avatars[0])
+  for (let times = 0; times < 2; times++) expect((await owner.ask(`DELETE /chats/${id}/members/${member.user.id}`)).status).toBe(204)
+  expect(await lines(owner, id)).toEqual(['create', 'add', 'add', 'photo', 'remove'])
 })
 
 test('a leaving owner hands over to the oldest admin, in a group else to the oldest member; the last one closes it', async () => {

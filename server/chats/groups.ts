@@ -43,7 +43,7 @@ api.patch('/chats/:id', async c => {
   const changes: Partial<Chat> = {
     ...typeof form.title === 'string' && { title: titleIn(form.title) },
     ...typeof form.description === 'string' && { description: descriptionIn(form.description) },
-    ...form.avatar instanceof File ? { avatar: await pictureIn(form.avatar, me.id) } : form.remove_avatar === '1' && { avatar: '' },
+    ...form.avatar instanceof File ? { avatar: await pictureIn(form.avatar, me.id, chat.avatar) } : form.remove_avatar === '1' && { avatar: '' },
   }
   Object.assign(chat, changes)
   if (chat.title !== before.title) serviceLine(chat, me, { k: 'title', title: chat.title })
@@ -54,8 +54,8 @@ api.patch('/chats/:id', async c => {
 })
 
 function tellUpdated(chat: Chat): void {
-  const { id, title, description, avatar, is_public } = chat
-  tell(membersOf(chat), 'chat:updated', { chat_id: id, title, description, avatar, is_public })
+  const { id, title, description, avatar, is_public, members_can_post, members_can_media } = chat
+  tell(membersOf(chat), 'chat:updated', { chat_id: id, title, description, avatar, is_public, members_can_post, members_can_media })
 }
 
 api.patch('/chats/:id/username', async c => {
@@ -84,6 +84,7 @@ api.patch('/chats/:id/settings', async c => {
   const { members_can_post, members_can_media, slowmode, ...both } = given
   const changes = { ...both, ...chat.type === 'group' && { members_can_post, members_can_media, slowmode } }
   Object.assign(chat, Object.fromEntries(Object.entries(changes).filter(([, value]) => value !== undefined).map(([key, value]) => [key, value ?? undefined])))
+  tellUpdated(chat)
   return done(c)
 })
 

@@ -96,6 +96,8 @@ api.patch('/chats/:id/members/:user', async c => {
 })
 
 api.delete('/chats/:id/members/:user', c => {
+  // Asked for again, because the answer got lost.
+  if (managedChat(c).chat.removed.includes(idIn(c, 'user'))) return done(c)
   const { me, chat, person } = inferior(c)
   delete chat.members[person.id]
   chat.removed.push(person.id)
@@ -113,6 +115,8 @@ api.post('/chats/:id/requests/:user', async c => {
   const { chat } = managedChat(c)
   const person = accountOf(idIn(c, 'user'))
   const { approve } = await bodyOf(c, { approve: flag })
+  // Asked for again, because the answer got lost.
+  if (person && approve && chat.members[person.id]) return done(c)
   if (!person || !chat.requests.includes(person.id)) throw new Refusal('این درخواست دیگر نیست', 404)
   // A full group keeps the request for later.
   if (approve) {

@@ -56,6 +56,13 @@ export async function storeFile(owner: number, file: File): Promise<UploadedFile
   return answer(address)
 }
 
+/** Whether a stored file holds just this: what was uploaded comes again when its answer got lost. */
+export async function holds(path: string | undefined, file: File): Promise<boolean> {
+  if (!path || fileAt(path)?.size !== file.size) return false
+  const stored = await readFile(join(folder(), path.slice('/uploads/'.length))).catch(() => undefined)
+  return !!stored?.equals(new Uint8Array(await file.arrayBuffer()))
+}
+
 /** What is known of an uploaded file, by the path that clients have. */
 export function fileAt(path: string): StoredFile | undefined {
   const address = /^\/uploads\/([\w.-]+)$/.exec(path)?.[1]

@@ -8,14 +8,17 @@ import { signOutHere } from './sign-out'
 
 const COPIES = ['u1:/chats', 'boot:config', 'u2:/chats', 'secret:priv:5']
 
+const OTHERS = ['draft:12:5', 'mentions:12', 'queued:12:abc']
+
 async function signedOut(server: Parameters<typeof fakeServer>[0]): Promise<string[]> {
   localStorage.clear()
   const { pub, jwk } = await E2EE.mintIdentity()
   await E2EE.adoptPriv(jwk, pub, 1)
-  for (const key of ['draft:5', 'mentions:1', 'up:letter.pdf:9:1']) localStorage.setItem(key, 'of the account')
+  for (const key of ['draft:5', 'draft:1:5', 'queued:1:abc', 'mentions:1', 'up:letter.pdf:9:1']) localStorage.setItem(key, 'of the account')
   const close = vi.fn()
   vi.stubGlobal('navigator', { serviceWorker: { getRegistration: async () => ({ getNotifications: async () => [{ close }] }) } })
   localStorage.setItem('theme', 'night')
+  for (const key of OTHERS) localStorage.setItem(key, 'of another account on this device')
   S.me = { id: 1 } as User
   for (const key of COPIES) await offPut('kv', key, 'copy')
   await offPut('msgs', 5, { uid: 1 })
@@ -31,8 +34,8 @@ async function signedOut(server: Parameters<typeof fakeServer>[0]): Promise<stri
 
 test('nothing of the account stays but its key; a login that the server still holds is marked', async () => {
   vi.spyOn(location, 'reload').mockReturnValue()
-  const stays = ['e2ee_priv_1', 'theme', 'vesk_accounts']
+  const stays = [...OTHERS, 'e2ee_priv_1', 'theme', 'vesk_accounts'].sort()
   expect(await signedOut({ '/logout': {} })).toEqual(stays)
-  expect(await signedOut({})).toEqual(['e2ee_priv_1', LOGOUT_PENDING, 'theme', 'vesk_accounts'])
+  expect(await signedOut({})).toEqual([...stays, LOGOUT_PENDING].sort())
   S.me = null
 })

@@ -46,7 +46,9 @@ async function removeCopies(uid: number): Promise<void> {
   await offWipe(uid)
   await offDel('kv', 'boot:config')
   if ('caches' in globalThis) await quietly(caches.delete('vesk-media'))
-  for (const key of deviceMemory.keys()) if (/^(draft|queued|up|mentions):/.test(key)) deviceMemory.del(key)
+  // Drafts from before they had accounts, and marks of uploads, can't be told apart.
+  const own = new RegExp(`^(up:|draft:\\d+$|(draft|queued|mentions):${uid}(:|$))`)
+  for (const key of deviceMemory.keys()) if (own.test(key)) deviceMemory.del(key)
   await quietly(closeNotices())
 }
 

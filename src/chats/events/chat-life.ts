@@ -6,11 +6,16 @@ import { app } from '../../core/app'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 
-export function updated({ chat_id, title, description, avatar, is_public }:
-  { chat_id: number } & Pick<Chat, 'title' | 'description' | 'avatar' | 'is_public'>): void {
+type Updated = { chat_id: number } & Pick<Chat, 'title' | 'description' | 'avatar' | 'is_public' | 'members_can_post' | 'members_can_media'>
+
+export function updated({ chat_id, ...fields }: Updated): void {
+  const open = S.activeChat?.id === chat_id ? S.activeChat : undefined
+  // Members may no longer write here, or may again: the field under the thread goes or comes.
+  const other = open?.my_role === 'member' && fields.members_can_post !== undefined && !open.members_can_post !== !fields.members_can_post
   outdateChats()
-  patchChat(chat_id, { title, description, avatar, is_public })
-  if (S.activeChat?.id === chat_id) app.drawChatHead()
+  patchChat(chat_id, fields)
+  if (other) void app.openChat(chat_id)
+  else if (open) app.drawChatHead()
 }
 
 export async function added({ title, type }: Pick<Chat, 'title' | 'type'>): Promise<void> {
