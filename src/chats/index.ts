@@ -9,6 +9,7 @@ import { connectSocket, emitAck } from './link'
 import { patchChat, renderChatList } from './list'
 import { mentionOf, mentionsMe, setMention } from './mentions'
 import { contactsPickerSupported } from './picked-contacts'
+import { openPersonChat } from './person-chat'
 import { previewPlain, previewText, svcText } from './previews'
 import { changeChat, chatsKnown, refreshChats } from './refresh'
 import { openPreviews } from './sealed-previews'
@@ -17,7 +18,7 @@ import { showWaiting } from './waiting'
 
 const chats = {
   connectSocket, emitAck,
-  refreshChats, chatsKnown, changeChat, renderChatsTab, renderChatList, patchChat, openPreviews, showWaiting, leaveChatFlow,
+  refreshChats, chatsKnown, changeChat, renderChatsTab, renderChatList, patchChat, openPreviews, showWaiting, leaveChatFlow, openPersonChat,
   refreshContacts, syncDeviceContacts, contactsPickerSupported,
   chatIcon, isSecretChat, userStatusText, previewText, previewPlain, svcText, mentionOf, mentionsMe, setMention,
 }

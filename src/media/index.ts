@@ -9,18 +9,21 @@ import { setupVnote } from './playing/vnote-player'
 import { setupVoicePlayer } from './playing/voice-player'
 import { downloadWithProgress } from './saving/download'
 import { mimeFor } from './saving/file-types'
+import { saveToDevice } from './saving/save'
 import { downloadFile } from './saving/save-document'
-import { openGallery } from './viewing/gallery'
+import { saveSharedItem } from './saving/save-media'
+import { openGallery, openMediaList } from './viewing/gallery'
 import { observeMedia } from './viewing/lazy-media'
+import { whenNear } from './viewing/near-screen'
 import { openOneTime, type OneTimeView } from './viewing/one-time-viewer'
 
 const media = {
   // playing
   setupVoicePlayer, setupVnote, isVoiceHeard, keepPlayer, mountNowPlaying, stopChatAudio, stopOtherNotes,
   // viewing
-  observeMedia, openGallery, openOneTime,
+  observeMedia, whenNear, openGallery, openMediaList, openOneTime,
   // saving
-  downloadFile, downloadWithProgress, mimeFor,
+  saveToDevice, downloadFile, downloadWithProgress, saveSharedItem, mimeFor,
 }
 type Offered = typeof media
 declare module '../core/app' {

@@ -12,7 +12,7 @@ const opened = vi.fn()
 beforeEach(() => {
   Object.assign(S, { me: { id: 1 }, guest: false })
   app.openChat = async (...place) => { opened('chat', ...place) }
-  app.openUserProfile = id => { opened('user', id) }
+  app.openUserProfile = async id => { opened('user', id) }
   answers = {}
   vi.stubGlobal('fetch', async (address: string) => {
     const path = address.replace('/api', '')

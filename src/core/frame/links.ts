@@ -51,7 +51,7 @@ export async function openByUsername(name: string): Promise<void> {
   const opening = beginOpening('link')
   const user = await findUser(wanted).catch(() => undefined)
   if (opening.over) return
-  if (user) app.openUserProfile?.(user.id, null, user)
+  if (user) void app.openUserProfile(user.id, null, user)
   else await openPublicChat(wanted)
 }
 
@@ -65,7 +65,7 @@ async function openUser(name: string): Promise<void> {
   try {
     const user = await findUser(name)
     if (opening.over) return
-    if (user) app.openUserProfile?.(user.id, null, user)
+    if (user) void app.openUserProfile(user.id, null, user)
     else toast('کاربری با این نام‌کاربری یافت نشد')
   } catch { if (!opening.over) toast('یافت نشد') }
 }

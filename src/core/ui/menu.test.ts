@@ -19,7 +19,7 @@ beforeEach(() => {
   S.socket = { emit } as unknown as typeof S.socket
   S.messages = [message(7, [['👍', 1]])]
 })
-afterEach(() => { vi.useRealTimers(); delete app.openUserProfile })
+afterEach(() => { vi.useRealTimers() })
 
 test('the finger that opened the menu chooses nothing when it lifts', () => {
   const copy = vi.fn()

@@ -5,28 +5,35 @@ const PAUSE_MS = 30
 /** Without a quiet border, in modules, cameras find no code. */
 const BORDER = 4
 
+interface QRLook {
+  /** How much of the code may be covered or worn, from L to H. */
+  level?: 'L' | 'M' | 'Q' | 'H'
+  /** What stands there when it can't be drawn. */
+  otherwise?: string
+}
+
 /** Draws a text as a QR code into the box; whoever opened it empties and hides it again. */
-export function renderQR(box: HTMLElement | null, text: string, size = 220): void {
+export function renderQR(box: HTMLElement | null, text: string, size = 220, look: QRLook = {}): void {
   if (!box) return
   box.hidden = false
   box.classList.add('qr-box')
   fill(box, html`<span class="spinner"></span>`)
-  setTimeout(() => void draw(box, text, size), PAUSE_MS)
+  setTimeout(() => void draw(box, text, size, look), PAUSE_MS)
 }
 
-async function draw(box: HTMLElement, text: string, size: number): Promise<void> {
+async function draw(box: HTMLElement, text: string, size: number, { level = 'L', otherwise = 'ساخت QR ناموفق بود' }: QRLook): Promise<void> {
   let canvas: HTMLCanvasElement | undefined
-  try { canvas = await codeOf(text, size) } catch (reason) { console.warn('[qr]', reason) }
+  try { canvas = await codeOf(text, size, level) } catch (reason) { console.warn('[qr]', reason) }
   // Closed meanwhile, or left.
   if (!box.isConnected || box.hidden) return
   if (canvas) box.replaceChildren(canvas)
-  else box.textContent = 'ساخت QR ناموفق بود'
+  else box.textContent = otherwise
 }
 
-async function codeOf(text: string, size: number): Promise<HTMLCanvasElement> {
+async function codeOf(text: string, size: number, level: NonNullable<QRLook['level']>): Promise<HTMLCanvasElement> {
   const { default: qrcode } = await import('qrcode-generator')
   qrcode.stringToBytes = words => [...new TextEncoder().encode(words)]
-  const code = qrcode(0, 'L')
+  const code = qrcode(0, level)
   code.addData(text)
   code.make()
   const modules = code.getModuleCount()

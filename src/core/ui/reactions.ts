@@ -47,7 +47,7 @@ function personRow({ user_id, display_name }: Reaction): Markup {
   if (user_id === S.me?.id) return html`<div class="row">${avatarHtml({ title: S.me.display_name, avatar: S.me.avatar })}<span class="row-title">شما</span></div>`
   const name = display_name || peer?.title || 'کاربر'
   const person = html`${avatarHtml({ title: name, avatar: peer?.avatar })}<span class="row-title one-line"><bdi>${name}</bdi></span>`
-  return app.openUserProfile && user_id > 0 ? html`<button class="row" data-user="${user_id}">${person}</button>` : html`<div class="row">${person}</div>`
+  return user_id > 0 ? html`<button class="row" data-user="${user_id}">${person}</button>` : html`<div class="row">${person}</div>`
 }
 
 /** Who reacted to a message. */
@@ -58,7 +58,7 @@ export function reactorsSheet(id: number, emoji: string): void {
     <h3 class="reactors-head"><span>${sign}</span>${faNum(people.length)}</h3><div class="reactors">${people.map(personRow)}</div>`)}`, panel => {
     for (const row of $$('[data-user]', panel)) row.onclick = () => {
       closeSheet()
-      app.openUserProfile?.(Number(row.dataset.user))
+      void app.openUserProfile(Number(row.dataset.user))
     }
   })
 }

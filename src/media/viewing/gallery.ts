@@ -44,7 +44,7 @@ export function openMediaList(items: readonly ViewerItem[], start = 0, { onDelet
     ...onDelete && { onDelete },
     ...chatId && {
       toMessage: ({ id }: ViewerItem) => {
-        app.closeProfileOverlay?.()
+        app.closeProfileOverlay()
         void app.openChat(chatId, id)
       },
     },

@@ -1,9 +1,10 @@
 // Files load when their place nears the screen.
 
-const NEAR = '350px 0px'
+const NEAR_PX = 350
 
 /** Gives what watches a place: `load` runs once for it, when it comes near, or at once where that can't be watched. */
-export function whenNear(load: (place: HTMLElement) => unknown): (place: HTMLElement) => void {
+export function whenNear(load: (place: HTMLElement) => unknown, near = NEAR_PX): (place: HTMLElement) => void {
+  const margin = `${near}px 0px`
   let watcher: IntersectionObserver | undefined
   return place => {
     if (!('IntersectionObserver' in globalThis)) return void load(place)
@@ -14,7 +15,7 @@ export function whenNear(load: (place: HTMLElement) => unknown): (place: HTMLEle
         load(target as HTMLElement)
       }
       // The thread scrolls by itself: without the second margin its pictures would only come once they are in sight.
-    }, { rootMargin: NEAR, scrollMargin: NEAR })
+    }, { rootMargin: margin, scrollMargin: margin })
     watcher.observe(place)
   }
 }

@@ -1,0 +1,3 @@
+import { late } from '../../core/late'
+
+export const profiles = late(() => import('./profiles'))

@@ -1,0 +1,23 @@
+import { $ } from '../../core/dom'
+import { html } from '../../core/markup'
+import { PUBLIC_ORIGIN } from '../../core/net/origins'
+import { copyText } from '../../core/ui/clipboard'
+import { I } from '../../core/ui/icons'
+import { renderQR } from '../../core/ui/qr'
+import { sheet } from '../../core/ui/sheet'
+import { toast } from '../../core/ui/toast'
+
+const SIZE = 260
+
+/** The public link of a person, or of a group or channel, for another phone's camera. */
+export function showProfileQR(username: string, name: string, ofChat: boolean): void {
+  const link = `${PUBLIC_ORIGIN()}/#${ofChat ? '@' : 'u='}${username}`
+  const canShare = typeof navigator.share === 'function'
+  sheet(html`<h2>کد QR</h2><div class="pf-qr"></div><p class="pf-qr-words"><b class="ltr">@${username}</b><bdi>${name}</bdi></p>
+    <div class="buttons sheet-buttons"><button class="button main" data-copy>${I.copy}کپی لینک</button>${
+      canShare && html`<button class="button" data-share>${I.share}اشتراک</button>`}</div>`, panel => {
+    renderQR($('.pf-qr', panel), link, SIZE, { level: 'M', otherwise: link })
+    $('[data-copy]', panel)!.onclick = async () => toast(await copyText(link) ? 'لینک کپی شد' : 'کپی نشد')
+    if (canShare) $('[data-share]', panel)!.onclick = () => { navigator.share({ url: link, title: `@${username}` }).catch(() => { /* cancelled */ }) }
+  })
+}
