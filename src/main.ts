@@ -18,6 +18,7 @@ import './media'
 import './settings'
 import './store'
 import './vpn'
+import './calls'
 
 import { announcedAs } from './core/announce'
 import { init } from './core/frame/boot'
