@@ -33,7 +33,7 @@ const SAY = {
 /** True when nothing can be recorded now; the user has been told why. */
 export function recordingRefused(device: Device): boolean {
   const able = !!navigator.mediaDevices?.getUserMedia && 'MediaRecorder' in globalThis
-  const why = app.inCall?.() ? 'call' : able ? null : isSecureContext ? 'unable' : 'insecure'
+  const why = app.inCall() ? 'call' : able ? null : isSecureContext ? 'unable' : 'insecure'
   if (why) toast(SAY[device][why])
   return !!why
 }

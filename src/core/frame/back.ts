@@ -57,7 +57,7 @@ function step(): boolean {
     if (S.area === 'chat') return enterShopArea(), true
     if (S.tab && S.tab !== 'home') return switchTab('home'), true
   }
-  if (app.inCall?.()) {
+  if (app.inCall()) {
     if (!shell('moveToBack')) toast('تماس در جریان است — برای پایان، دکمهٔ قرمز را بزن')
     return true
   }

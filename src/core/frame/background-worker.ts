@@ -31,6 +31,6 @@ function takeNewBuild(): void {
 
 /** Whether a reload would take something from somebody. The next start has the new build anyway. */
 function halfDone(): boolean {
-  return !!app.inCall?.() || app.voiceRec.active || app.videoRec.active || app._uploads.size > 0 || S._npAudio?.paused === false
+  return app.inCall() || app.voiceRec.active || app.videoRec.active || app._uploads.size > 0 || S._npAudio?.paused === false
     || !!$('[aria-modal="true"]') || $$<HTMLInputElement>('input, textarea').some(field => isField(field) && field.value !== field.defaultValue)
 }
