@@ -39,13 +39,16 @@ export function on<S extends Shape>(event: string, shape: S, work: (link: Link, 
 /** Runs for each page that connects; `link.on('disconnect', …)` says when it is gone. */
 export function onConnect(work: (link: Link) => void): void { greetings.push(work) }
 
-/** Sends an event to every page of these people, once what it tells of is saved. */
-export function tell(people: number | readonly number[], event: string, payload: unknown): void {
+/** Sends an event to every page of these people, once what it tells of is saved; `except` is the link that knows already. */
+export function tell(people: number | readonly number[], event: string, payload: unknown, except: string[] = []): void {
   const rooms = [people].flat().map(person => `user:${person}`)
-  if (rooms.length) whenSaved(() => io?.to(rooms).emit(event, payload))
+  if (rooms.length) whenSaved(() => io?.to(rooms).except(except).emit(event, payload))
 }
 
-function pages(userId?: number): Page[] {
+/** Sends an event to the one page behind this link. */
+export function tellPage(link: string, event: string, payload: unknown): void { whenSaved(() => io?.to(link).emit(event, payload)) }
+
+export function pages(userId?: number): Page[] {
   const links = [...io?.sockets.sockets.values() ?? []].map(link => link.data as Page)
   return userId === undefined ? links : links.filter(page => page.userId === userId)
 }

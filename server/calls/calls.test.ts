@@ -1,0 +1,175 @@
+// @vitest-environment node
+import type { Socket } from 'socket.io-client'
+import { beforeEach, expect, test } from 'vitest'
+import { Someone } from '../chats/chat.fixture'
+import '../chats'
+import '.'
+import { ask, connect, restart, trialServer } from '../ground/trial'
+
+trialServer()
+
+interface Heard { event: string; room?: string; [field: string]: unknown }
+
+/** One page of somebody, and all it hears about calls. */
+class Page {
+  readonly heard: Heard[] = []
+  private constructor(readonly who: Someone, readonly link: Socket, private readonly auth: object) {
+    link.onAny((event: string, payload: object) => { if (event.startsWith('call:')) this.heard.push({ event: event.slice(5), ...payload }) })
+  }
+  static async of(who: Someone, auth: object = { caps: ['gcall', 'mconn'], dev: `${who.user.id}-${Math.random()}`.slice(0, 10) }): Promise<Page> {
+    return new Page(who, await connect(who, auth as Record<string, unknown>), auth)
+  }
+  /** The same page after its connection broke. */
+  back(): Promise<Page> { return Page.of(this.who, this.auth) }
+  say<T = Record<string, unknown>>(event: string, payload: object = {}): Promise<T> { return this.link.timeout(5000).emitWithAck(`call:${event}`, payload) as Promise<T> }
+  async hears(event: string): Promise<Heard> {
+    await expect.poll(() => this.heard.some(one => one.event === event), { timeout: 5000 }).toBe(true)
+    return this.heard.find(one => one.event === event)!
+  }
+  get events(): string[] { return this.heard.map(({ event }) => event) }
+}
+
+let count = 0, people: Someone[], sara: Page, reza: Page, mina: Page
+const clock = (ms: number): Promise<unknown> => ask('POST /_control/clock', { body: { ms } })
+const id = (page: Page): number => page.who.user.id
+
+beforeEach(async () => {
+  count++
+  people = await Promise.all(['sara', 'reza', 'mina'].map(name => Someone.called(`${name}${count}`)))
+  await people[0]!.chatWith(people[1]!)
+  await people[0]!.chatWith(people[2]!);
+  [sara, reza, mina] = await Promise.all(people.map(one => Page.of(one))) as [Page, Page, Page]
+})
+
+async function inCall(caller: Page, callee: Page): Promise<string> {
+  const { room } = await caller.say<{ room: string }>('invite', { to: id(callee), video: false })
+  await callee.hears('incoming')
+  await callee.say('accept', { to: id(caller), room })
+  await caller.hears('accepted')
+  return room
+}
+
+test('a ring is answered once, on one device; signals pass between members only', async () => {
+  const second = await Page.of(reza.who)
+  const { room } = await sara.say<{ room: string }>('invite', { to: id(reza), video: true })
+  expect(await reza.hears('incoming')).toMatchObject({ room, video: true, group: false, gcall: true, from: { id: id(sara) } })
+  // An offer before the answer reaches nobody.
+  await sara.say('signal', { to: id(reza), data: { sdp: 'early' } })
+  await Promise.all([reza, second, reza].map(page => page.say('accept', { to: id(sara), room })))
+  expect(await sara.hears('accepted')).toMatchObject({ room, from: id(reza), gcall: true })
+  await second.hears('taken')
+  expect((await second.hears('ended')).room).toBe(room)
+  await mina.say('signal', { to: id(reza), data: { sdp: 'stranger' } })
+  await second.say('signal', { to: id(sara), data: { sdp: 'another tab' } })
+  await sara.say('signal', { to: id(reza), data: { sdp: 'offer', more: 1 } })
+  expect(await reza.hears('signal')).toEqual({ event: 'signal', room, from: id(sara), data: { sdp: 'offer' } })
+  await reza.say('end', { room })
+  await sara.hears('ended')
+  expect([sara.events, reza.events]).toEqual([['accepted', 'ended'], ['incoming', 'signal']])
+})
+
+test('whom one may ring', async () => {
+  const stranger = await Page.of(await Someone.called(`omid${count}`))
+  expect(await stranger.say('invite', { to: id(reza), video: false })).toEqual({ error: 'forbidden' })
+  expect(await sara.say('invite', { to: id(sara), video: false })).toEqual({ error: 'forbidden' })
+  await reza.who.ask('POST /blocks', { user_id: id(sara) })
+  expect(await sara.say('invite', { to: id(reza), video: false })).toEqual({ error: 'forbidden' })
+  await reza.who.ask(`DELETE /blocks/${id(sara)}`)
+  const room = await inCall(sara, reza)
+  expect(await mina.say('invite', { to: id(sara), video: false })).toEqual({ error: 'busy' })
+  expect(await (await Page.of(sara.who)).say('invite', { to: id(mina), video: false })).toEqual({ error: 'in-call' })
+  for (const wrong of [{ to: id(mina), room: 'x' }, { to: id(reza), room }]) expect((await sara.say('add', wrong)).error).toBeTruthy()
+  expect(await mina.say('add', { to: id(reza), room })).toEqual({ error: 'not-in-call' })
+  expect((await mina.who.ask('POST /call/leave', { room })).status).toBe(204)
+  expect(sara.events).toEqual(['accepted'])
+})
+
+test('two who dial each other: one ring is left, and asking for it brings it again', async () => {
+  const answers = await Promise.all([sara.say('invite', { to: id(reza), video: false }), reza.say('invite', { to: id(sara), video: false })])
+  expect(answers.map(answer => answer.error ?? 'rings'))).toEqual(expect.arrayContaining(['ringing', 'rings']))
+  const [caller, rung] = answers[0]!.error ? [reza, sara] : [sara, reza]
+  await rung.hears('incoming')
+  await rung.say('sync')
+  await expect.poll(() => rung.events).toEqual(['incoming', 'incoming'])
+  await rung.say('decline', { to: id(caller), room: rung.heard[0]!.room })
+  expect(await caller.hears('declined')).toBeTruthy()
+  expect(await caller.say('invite', { to: id(rung), video: false }), 'nothing is left of it').toMatchObject({ offline: false })
+})
+
+test('an unanswered ring ends by itself; the phone that sleeps is woken, and told that it missed a call', async () => {
+  const sleeper = await Someone.called(`ali${count}`)
+  await sara.who.chatWith(sleeper)
+  sleeper.link.disconnect()
+  await expect.poll(async () => (await sara.who.ask<{ online: number[] }>('GET /online')).online.includes(sleeper.user.id)).toBe(false)
+  expect(await sara.say('invite', { to: sleeper.user.id, video: false })).toMatchObject({ offline: true })
+  await clock(50_000)
+  await sara.hears('ended')
+  const { pushes } = (await ask<{ pushes: { user_id: number; payload: object }[] }>('GET /_control/pushes')).body
+  expect(pushes.filter(one => one.user_id === sleeper.user.id).map(one => one.payload)).toMatchObject([
+    { call: true, from_id: id(sara) }, { call_end: 'missed', chat_id: await sara.who.chatWith(sleeper) }])
+})
+
+test('a third person joins; who stays behind alone is not left in a call', async () => {
+  const room = await inCall(sara, reza)
+  expect(await sara.say('add', { to: id(mina), room })).toMatchObject({ user: { id: id(mina) } })
+  expect(await mina.hears('incoming')).toMatchObject({ group: true, members: expect.arrayContaining([expect.objectContaining({ id: id(sara) }), expect.objectContaining({ id: id(reza) })]) })
+  expect(await reza.hears('ringing')).toMatchObject({ user: { id: id(mina) } })
+  await mina.say('accept', { to: id(sara), room })
+  expect(await mina.hears('joined')).toMatchObject({ members: expect.arrayContaining([expect.objectContaining({ id: id(sara), cam: true, vid: false }), expect.objectContaining({ id: id(reza) })]), ringing: [] })
+  await reza.hears('member-joined')
+  await sara.say('end', { room })
+  expect(await reza.hears('member-left')).toMatchObject({ user: id(sara) })
+  expect(reza.events).not.toContain('ended')
+  await mina.say('end', { room })
+  await reza.hears('ended')
+})
+
+test('a call outlives a broken link and a restart; only the same page gets its place back', async () => {
+  const room = await inCall(sara, reza)
+  sara.link.disconnect()
+  expect(await reza.hears('member-away')).toMatchObject({ user: id(sara) })
+  const other = await Page.of(sara.who)
+  await other.say('sync')
+  expect(await other.say('resume', { room, ringing: false })).toMatchObject({ gone: true, elsewhere: true })
+  const again = await sara.back()
+  await again.say('signal', { to: id(reza), data: { sdp: 'too soon' } })
+  expect(await again.say('resume', { room, ringing: false })).toMatchObject({ room, stillRinging: false, members: [{ id: id(reza), away: false }] })
+  await reza.hears('member-back')
+  expect(reza.events).toEqual(['incoming', 'member-away', 'member-back'])
+
+  await restart()
+  const [one, two] = await Promise.all([again.back(), reza.back()])
+  expect(await one.say('resume', { room, ringing: false })).toMatchObject({ members: [{ id: id(reza), away: true }] })
+  await two.say('resume', { room, ringing: false })
+  // What was said on the link that died arrives late, and still ends the call.
+  const late = await one.back()
+  await late.say('end', { room, sid: one.link.id })
+  await two.hears('ended')
+  expect(await late.say('resume', { room, ringing: false })).toMatchObject({ gone: true })
+})
+
+test('a place is kept for a minute; a page that has forgotten its call frees it at once', async () => {
+  const room = await inCall(sara, reza)
+  sara.link.disconnect()
+  await reza.hears('member-away')
+  await clock(60_000)
+  expect(await reza.hears('ended')).toMatchObject({ room, reason: 'lost' })
+
+  const again = await sara.back()
+  await inCall(again, mina)
+  again.link.disconnect()
+  await mina.hears('member-away')
+  await (await again.back()).say('sync')
+  await mina.hears('ended')
+})
+
+test('a dial whose answer got lost is found again', async () => {
+  await ask('POST /_control/mishaps', { body: { path: 'call:invite', kind: 'mute', times: 1 } })
+  sara.link.emit('call:invite', { to: id(reza), video: false })
+  const { room } = await reza.hears('incoming')
+  sara.link.disconnect()
+  const again = await sara.back()
+  expect(await again.say('resume', { room: null, ringing: false })).toMatchObject({ room, stillRinging: true, members: [] })
+  await reza.say('accept', { to: id(sara), room })
+  await again.hears('accepted')
+})

@@ -1,0 +1,2 @@
+import './answering'
+import './members'

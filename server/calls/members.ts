@@ -1,0 +1,83 @@
+// What goes on between the members of a call, and what happens when their links drop and come back.
+import { signedIn } from '../accounts/accounts'
+import { api, control, done } from '../ground/api'
+import { bodyOf, flag, id, maybe, text, whole } from '../ground/checks'
+import { on, onConnect, tellPage, type Link } from '../ground/realtime'
+import { memberFor, room } from './answering'
+import { callOf, callUser, endCall, holdPlace, inRoom, leave, roomOf, rungIn, stopRinging, tellMembers, wasTaken, type Member, type Room } from './rooms'
+
+/** The call that goes on over this very link. A page that has come back says so first, by "call:resume". */
+function mine(link: Link): { call: Room; member: Member } | undefined {
+  const call = callOf(link.data.userId), member = call?.members[link.data.userId]
+  return call && member?.link === link.id ? { call, member } : undefined
+}
+
+/** Descriptions and candidates of a link; nobody here reads them. */
+const MOST_LETTERS = 200_000
+const signal = (value: unknown): object => {
+  if (typeof value !== 'object' || value === null || JSON.stringify(value).length > MOST_LETTERS) return {}
+  const { sdp, candidate, videoUpgrade } = value as Record<string, unknown>
+  return { ...sdp !== undefined && { sdp }, ...candidate !== undefined && { candidate }, ...videoUpgrade === true && { videoUpgrade } }
+}
+
+on('call:signal', { to: id, data: signal }, (link, { to, data }) => {
+  const { call } = mine(link) ?? {}, peer = call?.members[to]
+  if (call && peer) tellPage(peer.link, 'call:signal', { from: link.data.userId, data, room: call.id })
+})
+
+on('call:state', { muted: flag, cam: flag, video: maybe(flag) }, (link, { muted, cam, video }) => {
+  const { call, member } = mine(link) ?? {}
+  if (!call || !member) return
+  Object.assign(member, { muted, cam })
+  call.video = video ?? call.video
+  tellMembers(call, 'call:state', () => ({ from: link.data.userId, muted, cam, video }), link.data.userId)
+})
+
+// Nobody's calls are counted here.
+on('call:media', { room }, () => { /* taken */ })
+on('call:usage', { room, bytes: whole() }, () => { /* taken */ })
+
+on('call:end', { room, sid: maybe(text(100)) }, (link, { room, sid }) => {
+  const me = link.data.userId, call = room ? roomOf(room) : callOf(me), member = call?.members[me]
+  // What was said on a link that died arrives over the next one: it names the old one, or comes from the same page.
+  if (call && member && ([link.id, sid].includes(member.link) || (member.dev && member.dev === link.data.dev))) leave(call, me)
+  // Answered, and given up before the microphone was open.
+  if (call?.ringing[me]) stopRinging(call, me, 'declined', link.id)
+})
+
+on('call:resume', { room, ringing: flag }, (link, { room, ringing }) => {
+  const me = link.data.userId, call = room ? roomOf(room) : callOf(me), member = call?.members[me]
+  if (call?.ringing[me]) return { room: call.id, stillRinging: true }
+  const same = member && (member.link === link.id || member.dev === link.data.dev)
+  if (!call || !same) return { gone: true, elsewhere: !!member || (ringing && !!room && wasTaken(room, me)) }
+  Object.assign(member, { link: link.id, away: false })
+  // Also when nobody had noticed that the link was down: what was sent to it is lost.
+  tellMembers(call, 'call:member-back', () => ({ user: me }), me)
+  return {
+    room: call.id, stillRinging: !call.answered, video: call.video,
+    members: inRoom(call).filter(id => id !== me).map(id => memberFor(call, me, id)), ringing: rungIn(call).map(id => callUser(me, id)),
+  }
+})
+
+onConnect(link => link.on('disconnect', () => {
+  const { call } = mine(link) ?? {}
+  if (call) holdPlace(call, link.data.userId)
+}))
+
+// A page that closes in the middle of a call, or the shell when its app is removed.
+api.post('/call/leave', async c => {
+  const { me } = signedIn(c), call = roomOf((await bodyOf(c, { room })).room)
+  if (call?.members[me.id]) leave(call, me.id)
+  return done(c)
+})
+
+// What the service's metering tells people.
+control.post('/calls', async c => {
+  const { user_id, vkbps, left } = await bodyOf(c, { user_id: id, vkbps: maybe(whole()), left: maybe(whole()) })
+  const call = callOf(user_id)
+  if (!call) return done(c)
+  if (vkbps !== undefined) tellMembers(call, 'call:net', () => ({ intl: vkbps > 0, vkbps }))
+  if (left) tellPage(call.members[user_id]!.link, 'call:limit-warn', { room: call.id, bytes: left })
+  if (left === 0) endCall(call, 'limit', user_id)
+  return done(c)
+})
