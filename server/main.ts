@@ -36,6 +36,7 @@
  *   POST   /_control/services  { id, used_percent?, ends_in?, status? }     a service nearly used up, ending in that many seconds
  *   POST   /_control/topups/review   { id?, approve?, reason? }             decides on the newest open top-up, or on that one
  *   POST   /_control/topups/deposit  { id?, amount? }                       sends the coins that it asks for
+ *   POST   /_control/calls     { user_id, vkbps?, left? }                   that person's call crosses the border (0: no longer), or has so many bytes left (0: ends it)
  *   POST   /_control/where     { net: 'ir' | 'abroad' }                     where people seem to connect from
  *   GET    /_control/records                                              everything the server remembers
  *   GET    /_control/pushes                                               what went out; no push leaves the machine
@@ -47,6 +48,7 @@ import './ground/push'
 import './ground/files'
 import './shop'
 import './chats'
+import './calls'
 import { start } from './ground/server'
 import { populate } from './world/world'
 
