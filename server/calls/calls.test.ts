@@ -86,7 +86,7 @@ test('whom one may ring', async () => {
 
 test('two who dial each other: one ring is left, and asking for it brings it again', async () => {
   const answers = await Promise.all([sara.say('invite', { to: id(reza), video: false }), reza.say('invite', { to: id(sara), video: false })])
-  expect(answers.map(answer => answer.error ?? 'rings'))).toEqual(expect.arrayContaining(['ringing', 'rings']))
+  expect(answers.map(answer => answer.error ?? 'rings')).toEqual(expect.arrayContaining(['ringing', 'rings']))
   const [caller, rung] = answers[0]!.error ? [reza, sara] : [sara, reza]
   await rung.hears('incoming')
   await rung.say('sync')
