@@ -109,7 +109,7 @@ function holdPage(ms: number): void {
 }
 
 export const tunnelMembers: Pick<ShellBridge, 'vpnSupported' | 'vpnCaps' | 'vpnStart' | 'vpnState' | 'vpnPing' | 'vpnTest' | 'vpnStart2' | 'vpnState2'
-  | 'vpnSetSplit' | 'vpnStop' | 'vpnDiag' | 'otaInfo' | 'installer'> = {
+  | 'vpnSetSplit' | 'vpnStop' | 'vpnDiag' | 'otaInfo' | 'installer' | 'signature'> = {
   vpnSupported: () => phone.engine > 0,
   vpnCaps: () => JSON.stringify({ engine: phone.engine }),
   vpnStart2(given) {
@@ -137,6 +137,7 @@ export const tunnelMembers: Pick<ShellBridge, 'vpnSupported' | 'vpnCaps' | 'vpnS
     ? { core: true, xray: '26.2.6', tun: true, geo: true, consent: phone.consent, abi: 'arm64-v8a', sdk: 34 } : { abi: 'arm64-v8a', sdk: 34 }),
   otaInfo: () => JSON.stringify({ native: 2_000_002 }),
   installer: () => 'files',
+  signature: () => 'ab'.repeat(32),
 }
 
 export const tunnelControls = {

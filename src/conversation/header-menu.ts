@@ -31,7 +31,7 @@ export function chatHeaderMenu(chat: Chat): void {
   row(ready, `خودتخریبی: ${ttlLabel(secret?.ttl ?? 0)}`, () => app.secretTtlSheet(id), MI.timer)
   row(ready && secret.my_pub && secret.peer_pub, 'تأیید رمزنگاری', () => app.secretVerifySheet(id), MI.shield)
   row(!secret && type !== 'saved' && !official, muted ? 'صدادار کردن' : 'بی‌صدا کردن…', () => muted ? setChatMute(chat, 0) : muteMenu(chat, anchor), muted ? MI.bell : MI.mute)
-  row(!!app.wallpaperSheet, 'پس‌زمینهٔ چت', () => app.wallpaperSheet?.(), MI.wallpaper)
+  row(true, 'پس‌زمینهٔ چت', () => app.wallpaperSheet(), MI.wallpaper)
   row(!secret && type !== 'channel', 'پاک‌کردن تاریخچه', () => clearHistoryFlow(chat), MI.clear)
   row(person && !secret && app.SECRET.supported, 'شروع چت مخفی', () => app.startSecretChat(peer!), MI.lock)
   row(person && !secret, blocked ? 'رفع مسدودی' : 'مسدود کردن', () => blockFlow(peer!, chat.title, !blocked), MI.block, !blocked)

@@ -26,6 +26,8 @@ export interface ShellBridge {
   otaInfo(): string
   /** The package that installed it; "desktop" in a desktop shell. */
   installer(): string
+  /** The fingerprint of the certificate that signed it, in 64 hexadecimal digits. */
+  signature(): string
   notifEnabled(): boolean
   openNotifSettings(): void
   /** The app's page in the phone's settings. */

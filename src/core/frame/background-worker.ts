@@ -29,8 +29,8 @@ function takeNewBuild(): void {
   reload()
 }
 
-/** Whether a reload would take something from somebody. The next start has the new build anyway. */
-function halfDone(): boolean {
+/** Whether a reload would take something from somebody. The next start has the new build anyway, and the prompt for it is no work. */
+export function halfDone(): boolean {
   return app.inCall() || app.voiceRec.active || app.videoRec.active || app._uploads.size > 0 || S._npAudio?.paused === false
-    || !!$('[aria-modal="true"]') || $$<HTMLInputElement>('input, textarea').some(field => isField(field) && field.value !== field.defaultValue)
+    || !!$('[aria-modal="true"]:not(.upd-modal)') || $$<HTMLInputElement>('input, textarea').some(field => isField(field) && field.value !== field.defaultValue)
 }

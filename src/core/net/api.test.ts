@@ -26,7 +26,6 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers()
   document.querySelector('#maintScreen')?.remove()
-  delete app.showUpdateBanner
 })
 
 test('a record goes out as JSON, a form as it is, each with the client it comes from', async () => {
@@ -113,15 +112,13 @@ test('maintenance covers the screen once, with the server’s words and nothing 
   expect(reload).toHaveBeenCalledOnce()
 })
 
-test('a build too old to buy gets the update prompt, or at least the words', async () => {
+test('a build too old to buy gets the update prompt, which tells the reason', async () => {
   const prompt = app.showUpdateBanner = vi.fn()
   answers(426, '{"update_required":true,"error":"اول به‌روز کن"}')
   expect(await failure()).toMatchObject({ message: 'اول به‌روز کن', status: 426, handled: true, updateRequired: true })
-  expect(prompt).toHaveBeenCalledWith('اول به‌روز کن')
-  delete app.showUpdateBanner
   answers(426, '{"update_required":true}')
   await failure()
-  expect(document.body.textContent).toContain('برنامه‌ات را به‌روز کن')
+  expect(prompt.mock.calls).toEqual([['اول به‌روز کن'], [expect.stringContaining('برنامه‌ات را به‌روز کن')]])
   answers(426)
   expect((await failure()).handled).toBeFalsy()
 })

@@ -4,7 +4,6 @@ import { Explained } from '../failures'
 import { NATIVE, shellJson } from '../shell'
 import { signedIn } from '../state'
 import { showMaintenance } from '../ui/maintenance'
-import { toast } from '../ui/toast'
 import { leaveEndedSession } from './ended-session'
 import { API_ORIGIN, authToken, srv } from './origins'
 import { netFail, netOk } from './status'
@@ -109,17 +108,10 @@ function refused(status: number, content: unknown, otherLogin: boolean): never {
     throw new ApiError(said || SAY.maintenance, { data })
   }
   if (status === 426 && data.update_required) {
-    promptUpdate(said)
+    app.showUpdateBanner(said || SAY.tooOld)
     throw new ApiError(said || SAY.tooOld, { status, data, updateRequired: true, handled: true })
   }
   throw new ApiError(said || (status >= 500 ? SAY.gateway : SAY.refused), { status, data, need2fa: !!data.need2fa })
-}
-
-function promptUpdate(reason: string): void {
-  try {
-    if (app.showUpdateBanner) return app.showUpdateBanner(reason)
-  } catch (failure) { console.error('[net] update prompt', failure) }
-  toast(reason || SAY.tooOld)
 }
 
 /** The server's raw answer, for uploads and files; `path` is the whole one, "/api" included. */

@@ -1,0 +1,83 @@
+// The code of the app lock, one for each account on this device. Of the digits only a slow salted hash is kept.
+import { deviceMemory } from '../../core/device'
+import { fromBase64, randomBytes, toBase64, utf8 } from '../../core/pure/bytes'
+import { S, signedIn } from '../../core/state'
+
+interface Lock {
+  salt: string
+  hash: string
+  /** How many digits there are: a wrong code is told as soon as it is whole. */
+  digits: number
+  /** Wrong codes in a row, and when the next one may be tried. */
+  wrong?: number
+  until?: number
+}
+
+/** So few codes exist that each guess has to cost something. */
+const ROUNDS = 310_000
+const FREE_TRIES = 4, FIRST_WAIT_MS = 30_000, LONGEST_WAIT_MS = 15 * 60_000
+/** Where earlier releases kept one quick hash for the whole device. */
+const EARLIER = 'lockpin'
+const MIN_DIGITS = 4
+export const MAX_DIGITS = 8
+
+const placeOf = (account: number): string => `lock:${account}`
+const lockOf = (account: number): Lock | null => deviceMemory.json<Lock>(placeOf(account))
+
+export function isLockOn(account = S.me?.id ?? 0): boolean {
+  return signedIn() && (!!lockOf(account) || !!deviceMemory.get(EARLIER))
+}
+
+export const isCode = (code: string): boolean => new RegExp(`^\\d{${MIN_DIGITS},${MAX_DIGITS}}$`).test(code)
+
+async function slowHash(code: string, salt: string): Promise<string> {
+  const digits = await crypto.subtle.importKey('raw', utf8(code), 'PBKDF2', false, ['deriveBits'])
+  return toBase64(await crypto.subtle.deriveBits({ name: 'PBKDF2', hash: 'SHA-256', salt: fromBase64(salt), iterations: ROUNDS }, digits, 256))
+}
+
+/** False when the device keeps nothing. */
+export async function setLock(code: string, account = S.me!.id): Promise<boolean> {
+  const salt = toBase64(randomBytes(16))
+  const lock: Lock = { salt, hash: await slowHash(code, salt), digits: code.length }
+  if (!deviceMemory.setJson(placeOf(account), lock)) return false
+  deviceMemory.del(EARLIER)
+  return true
+}
+
+export function removeLock(): void {
+  deviceMemory.del(placeOf(S.me!.id))
+  deviceMemory.del(EARLIER)
+}
+
+/** How long no code is taken, in milliseconds. */
+export function waitLeft(account: number): number {
+  return Math.min(Math.max((lockOf(account)?.until ?? 0) - Date.now(), 0), LONGEST_WAIT_MS)
+}
+
+export async function tryCode(code: string, account: number): Promise<'open' | 'wrong' | 'unfinished'> {
+  const lock = lockOf(account)
+  if (!lock) return tryEarlier(code, account)
+  if (code.length < lock.digits) return 'unfinished'
+  if (waitLeft(account)) return 'wrong'
+  // Counted before it is known to be wrong: closing the app in between gains nobody a try.
+  const wrong = (lock.wrong ?? 0) + 1
+  const wait = wrong > FREE_TRIES ? Math.min(FIRST_WAIT_MS * 2 ** (wrong - FREE_TRIES - 1), LONGEST_WAIT_MS) : 0
+  deviceMemory.setJson(placeOf(account), { ...lock, wrong, until: Date.now() + wait })
+  if (await slowHash(code, lock.salt) !== lock.hash) return 'wrong'
+  const { salt, hash, digits } = lock
+  deviceMemory.setJson(placeOf(account), { salt, hash, digits })
+  return 'open'
+}
+
+/** The right code moves the lock to the account and to the slow hash. */
+async function tryEarlier(code: string, account: number): Promise<'open' | 'wrong' | 'unfinished'> {
+  const stored = deviceMemory.get(EARLIER)
+  // Another tab has taken the lock away.
+  if (!stored) return 'open'
+  if (code.length < MIN_DIGITS) return 'unfinished'
+  const bytes = utf8(`zq:${code}`)
+  const quick = Array.from(new Uint8Array(await crypto.subtle.digest('SHA-256', bytes)), byte => byte.toString(16).padStart(2, '0')).join('')
+  if (stored !== quick && stored !== `p:${toBase64(bytes)}`) return code.length < MAX_DIGITS ? 'unfinished' : 'wrong'
+  await setLock(code, account)
+  return 'open'
+}

@@ -1,0 +1,3 @@
+import { late } from '../../core/late'
+
+export const appLockSheet = late(() => import('./lock-sheet')).task('appLockSheet')

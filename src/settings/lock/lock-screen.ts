@@ -1,0 +1,111 @@
+// Covers the app until the code is typed. Only a call stays in sight and in reach.
+import { app } from '../../core/app'
+import { $ } from '../../core/dom'
+import { faNum } from '../../core/format'
+import { closeTopLayer } from '../../core/frame/layers'
+import { element, html } from '../../core/markup'
+import { S } from '../../core/state'
+import { foldDigits } from '../../core/text'
+import { icon } from '../../core/ui/icons'
+import { holdFocus } from '../../core/ui/layer'
+import { isLockOn, MAX_DIGITS, tryCode, waitLeft } from './code'
+import './lock.css'
+
+const AWAY_MS = 30_000
+const CALL = '#callUI, #callPip, #callBar'
+const ASK = 'رمز عددی را وارد کنید'
+
+export function showLockScreen(): void {
+  const account = S.me?.id ?? 0
+  if ($('#lockScreen') || !isLockOn(account)) return
+  const screen = element(html`<div id="lockScreen">
+    <span class="lock-art">${icon('lock-keyhole')}</span>
+    <h1><bdi>${S.appName}</bdi></h1>
+    <label for="lockIn">${ASK}</label>
+    <input class="lock-pin" id="lockIn" type="password" inputmode="numeric" pattern="[0-9]*" maxlength="${MAX_DIGITS}" autocomplete="off" aria-describedby="lockError">
+    <p class="form-error" id="lockError" role="alert"></p></div>`)
+  const field = $<HTMLInputElement>('input', screen)!
+  // What fills the screen lies above every element.
+  if (document.fullscreenElement) void document.exitFullscreen().catch(() => { /* it has ended by itself */ })
+  document.body.classList.add('app-locked')
+  document.body.append(screen)
+  holdFocus(screen, field)
+  screen.onclick = () => field.focus({ preventScroll: true })
+  if (waitLeft(account)) holdBack(screen, field, account)
+
+  let checking = false
+  field.oninput = async () => {
+    const code = field.value = foldDigits(field.value).replace(/\D/g, '')
+    if (code) say(screen, '')
+    if (!code || checking) return
+    checking = true
+    const answer = await tryCode(code, account).finally(() => { checking = false })
+    if (answer === 'open') unlock(screen)
+    else if (answer === 'wrong') {
+      field.value = ''
+      say(screen, 'رمز اشتباه است')
+      if (waitLeft(account)) holdBack(screen, field, account)
+    // More was typed meanwhile.
+    } else if (field.value !== code) field.dispatchEvent(new Event('input'))
+  }
+}
+
+function unlock(screen: HTMLElement): void {
+  document.body.classList.remove('app-locked')
+  screen.remove()
+  app.readOnReturn()
+}
+
+/** Without words the code isn't wrong, or not known to be. */
+function say(screen: HTMLElement, error: string): void {
+  $('#lockError', screen)!.textContent = error
+  screen.classList.remove('wrong')
+  if (!error) return
+  // Only a style that was gone in between shakes the field again.
+  screen.getBoundingClientRect()
+  screen.classList.add('wrong')
+}
+
+/** After many wrong codes nothing can be typed for a while. */
+function holdBack(screen: HTMLElement, field: HTMLInputElement, account: number): void {
+  const label = $('label', screen)!
+  field.readOnly = true
+  const count = (): void => {
+    const seconds = Math.ceil(waitLeft(account) / 1000)
+    label.textContent = seconds ? `${seconds > 90 ? `${faNum(Math.ceil(seconds / 60))} دقیقهٔ` : `${faNum(seconds)} ثانیهٔ`} دیگر دوباره امتحان کن` : ASK
+    if (seconds && screen.isConnected) return
+    clearInterval(counting)
+    field.readOnly = false
+    say(screen, '')
+    field.focus({ preventScroll: true })
+  }
+  const counting = setInterval(count, 1000)
+  count()
+}
+
+/** Locks again whoever comes back after a while. */
+export function lockOnReturn(): void {
+  let leftAt = 0
+  const look = (): void => {
+    if (document.hidden) { leftAt ||= Date.now(); return }
+    if (leftAt && Date.now() - leftAt > AWAY_MS) showLockScreen()
+    leftAt = 0
+  }
+  document.addEventListener('visibilitychange', look)
+  // Some phones freeze the page without another word.
+  addEventListener('pagehide', () => { leftAt ||= Date.now() })
+  addEventListener('pageshow', look)
+}
+
+/** Keys, and files that are pasted or dropped, belong to the lock or to a call: whoever else listens on the page hears nothing. */
+export function keepEventsFromLocked(): void {
+  for (const kind of ['keydown', 'paste', 'dragover', 'drop'] as const) {
+    addEventListener(kind, event => {
+      if (!$('#lockScreen') || (event.target instanceof Element && event.target.closest(CALL))) return
+      event.stopImmediatePropagation()
+      const escape = event instanceof KeyboardEvent && event.key === 'Escape'
+      if (escape) closeTopLayer()
+      if (escape || event instanceof DragEvent) event.preventDefault()
+    }, true)
+  }
+}

@@ -1,0 +1,96 @@
+// Offers a newer build, and never over somebody who writes, records, pays or talks.
+import { $ } from '../../core/dom'
+import type { AppConfig } from '../../core/config'
+import { tell } from '../../core/announce'
+import { tabMemory } from '../../core/device'
+import { halfDone } from '../../core/frame/background-worker'
+import { takeSettings } from '../../core/frame/server-settings'
+import { late } from '../../core/late'
+import { apiFetch } from '../../core/net/api'
+import { netOk } from '../../core/net/status'
+import { plugin } from '../../core/shell'
+import { S } from '../../core/state'
+import { screenBusy } from '../../core/ui/screen-busy'
+import { toast } from '../../core/ui/toast'
+import { fromStore, updateAvailable } from './builds'
+
+const LOOK_AGAIN_MS = 5000
+/** Between two messages the field is empty, and its writer still writing. */
+const WRITING_MS = 20_000
+const ASK_EVERY_MS = 600_000, AFTER_FAILURE_MS = 60_000, TIMER_MS = 3_600_000
+const ANSWER_MS = 15_000
+/** Names and routes come up later than the radio. */
+const NETWORK_UP_MS = 4000
+
+const prompt = late(() => import('./prompt'))
+/** A page that has reloaded for this build, and is still older, gains nothing by doing it again. */
+const TRIED = 'update_tried'
+export function rememberTry(): void { tabMemory.set(TRIED, S.clientBuild ?? '') }
+const inVain = (): boolean => tabMemory.get(TRIED) === (S.clientBuild ?? '')
+
+let wroteAt = -WRITING_MS
+/** Why the server has refused this build; empty when it hasn't. */
+let refusal = ''
+let next: ReturnType<typeof setTimeout> | undefined
+
+const taken = (): boolean =>
+  !!$('#lockScreen, .is-busy') || screenBusy() || halfDone() || performance.now() - wroteAt < WRITING_MS
+
+/** Waits for as long as it takes. */
+export function offerUpdateWhenFree(): void {
+  clearTimeout(next)
+  if ($('.upd-modal') || !(refusal || (updateAvailable() && !inVain()))) return
+  const again = (): void => { next = setTimeout(offerUpdateWhenFree, LOOK_AGAIN_MS) }
+  if (taken()) return again()
+  prompt.load().then(({ showPrompt }) => {
+    if (taken()) return again()
+    showPrompt(refusal)
+    refusal = ''
+  }, again)
+}
+
+/** The server has refused a request of this build. The reason is told at once, the prompt comes when the screen is free. */
+export function showUpdateBanner(reason: string): void {
+  if ($('.upd-modal')) return
+  toast(reason)
+  if (fromStore() || inVain()) return
+  refusal = reason
+  offerUpdateWhenFree()
+}
+
+/** Asked for by a tap. */
+export const openUpdatePrompt = prompt.task('showPrompt')
+
+let askAt = 0, asking = false
+
+/** Outside `api`: a question that fails while the radio wakes up must not mark the whole app as offline. */
+async function askForNews(atOnce = false): Promise<void> {
+  // A start from the device's copy has its own way to the server's settings.
+  if (asking || S.bootOffline || document.hidden || !navigator.onLine || (!atOnce && Date.now() < askAt)) return
+  asking = true
+  askAt = Date.now() + ASK_EVERY_MS
+  const patience = new AbortController()
+  const limit = setTimeout(() => patience.abort(), ANSWER_MS)
+  try {
+    const answer = await apiFetch('/api/config', { signal: patience.signal })
+    if (!answer.ok) throw new Error(`The settings came with ${answer.status}`)
+    const config = await answer.json() as AppConfig
+    netOk()
+    takeSettings(config)
+    tell('onConfig', config)
+  } catch { askAt = Date.now() + AFTER_FAILURE_MS /* the next occasion asks again */ } finally {
+    clearTimeout(limit)
+    asking = false
+  }
+}
+
+/** A phone keeps a page alive for days. For the page's life. */
+export function watchForUpdates(): void {
+  askAt = Date.now() + ASK_EVERY_MS
+  const ask = (): void => void askForNews()
+  document.addEventListener('visibilitychange', ask)
+  plugin('App')?.on('resume', ask)
+  setInterval(ask, TIMER_MS)
+  addEventListener('online', () => { setTimeout(() => void askForNews(true), NETWORK_UP_MS) })
+  addEventListener('input', () => { if (!$('#lockScreen')) wroteAt = performance.now() }, true)
+}

@@ -1,0 +1,38 @@
+// Nothing of the running build goes before the next one can open the app alone.
+
+/** What has come by then stays: the next try goes on from there. */
+const PATIENCE_MS = 25_000
+
+/** Whether the newest release lies whole on this device, so that a reload opens it even without a network. */
+export function holdsNewRelease(): Promise<boolean> {
+  return Promise.race([
+    fetchRelease().catch(() => false /* no network, or a release that was taken back */),
+    new Promise<false>(resolve => { setTimeout(resolve, PATIENCE_MS, false) }),
+  ])
+}
+
+async function fetchRelease(): Promise<boolean> {
+  const registration = await navigator.serviceWorker?.getRegistration()
+  // Where a browser allows no worker, the page comes from the network each time.
+  if (!registration) return (await fetch('/', { cache: 'no-store' })).ok
+  await registration.update()
+  const worker = registration.installing ?? registration.waiting ?? registration.active
+  if (!worker) return false
+  await activation(worker)
+  return new Promise(resolve => {
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = ({ data }) => { resolve(data === true); port1.close() }
+    worker.postMessage({ type: 'holdsRelease' }, [port2])
+  })
+}
+
+function activation(worker: ServiceWorker): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const look = (): void => {
+      if (worker.state === 'activated') resolve()
+      else if (worker.state === 'redundant') reject(new Error('The new release could not be installed'))
+    }
+    worker.onstatechange = look
+    look()
+  })
+}

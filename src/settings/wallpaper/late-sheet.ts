@@ -1,0 +1,3 @@
+import { late } from '../../core/late'
+
+export const wallpaperSheet = late(() => import('./wallpaper-sheet')).task('wallpaperSheet')
