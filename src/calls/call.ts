@@ -97,10 +97,6 @@ export interface CallRecord {
   /** The line under the name that passes. */
   flashTimer: Timer
   flashText: string
-  /** How an unanswered call ended, for its line in the chat. */
-  endWhy: '' | 'missed' | 'failed'
-  /** What the closing screen or a notice says. */
-  endNote: string
   pipPos: { left: number; top: number } | null
   /** Who speaks in a group is looked at with this one. */
   spkTimer: Timer
@@ -123,7 +119,7 @@ const first = (): Omit<CallRecord, 'gen' | 'pipPos'> => ({
   room: null, peers: new Map(), ringing: new Map(), invite: null, peer: null, peerInfo: null, logPeer: null, video: false, local: null, caller: false,
   t0: 0, status: '', muted: false, timer: null, ringTimer: null, connectTimer: null, statsTimer: null, swapped: false, speakerOn: false, sinkId: '',
   facing: 'user', flipping: false, sid: null, inviteSid: null, routes: null, route: '', routing: false, notif: null, stText: '', note: null,
-  flashTimer: null, flashText: '', endWhy: '', endNote: '', spkTimer: null, hadVideo: false, camBusy: false, autoSpk: false, intlKbps: 0,
+  flashTimer: null, flashText: '', spkTimer: null, hadVideo: false, camBusy: false, autoSpk: false, intlKbps: 0,
   usage: new Map(), usageAt: 0, lowNoted: false, _pipRestored: false,
 })
 
@@ -149,11 +145,14 @@ interface Ending {
   log?: '' | '-failed' | '-declined' | '-cancelled'
 }
 
+/** "link lost" is a link that failed for good, "no media" an answer after which no sound came. */
+export type How = 'hang up' | 'no answer' | 'declined' | 'no dial' | 'no media' | 'link lost' | 'ring over'
+
 /**
  * Every way in which a call ends before its media flowed, by what was going on. A state without an entry ends without a word.
  * A connected call ends with its duration, whatever ended it.
  */
-export const ENDINGS: Record<'hang up' | 'no answer' | 'declined' | 'no dial' | 'no media' | 'link lost' | 'ring over', Partial<Record<CallState, Ending>>> = {
+export const ENDINGS: Record<How, Partial<Record<CallState, Ending>>> = {
   'hang up': {
     dialling: { note: 'تماس لغو شد', log: '-cancelled' }, 'ringing out': { note: 'تماس لغو شد', log: '-cancelled' },
     connecting: { note: 'تماس لغو شد', log: '-cancelled' }, answering: { note: 'تماس پایان یافت' },

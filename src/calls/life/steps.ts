@@ -18,9 +18,10 @@ declare module '../call' {
     armRingTimer(): void
     armConnectTimer(): void
     // ending
-    endCall(): Promise<void>
-    /** Releases all that the call held. Safe in any state. */
-    cleanupCall(): void
+    /** Ends the call from this side; `how` finds the closing words and the chat's line in `ENDINGS`. */
+    endCall(how?: How): void
+    /** Releases all that the call held, and shows the note. Safe in any state. */
+    cleanupCall(note?: string): void
     // volume
     linkUsage(peer: CallPeer, stats: RTCStatsReport): void
     reportUsage(force?: boolean): void
