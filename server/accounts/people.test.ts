@@ -53,6 +53,19 @@ test('people see of each other what each of them allows; a block hides the rest 
   }
 })
 
+test('photos are shown to whom their owner allows', async () => {
+  const mina = await Someone.called('mina')
+  const photo = new FormData()
+  photo.append('file', new File([new Uint8Array([0x89, 0x50, 0x4E, 0x47])], 'me.png', { type: 'image/png' }))
+  const { avatar } = await mina.ask('POST /me/photos', photo)
+  const seen = async (): Promise<unknown[]> => [
+    (await sara.ask<{ photos: object[] }>(`GET /users/${mina.user.id}/photos`)).photos, (await sara.ask<{ user: { avatar: string } }>(`GET /users/${mina.user.id}`)).user.avatar]
+  expect(await seen()).toMatchObject([[{ file_path: avatar }], avatar])
+  await mina.ask('POST /blocks', { user_id: sara.user.id })
+  expect(await seen()).toEqual([[], ''])
+  expect(await mina.ask(`GET /users/${mina.user.id}/photos`)).toMatchObject({ photos: [{ file_path: avatar }] })
+})
+
 test('a name belongs to one person or one public chat', async () => {
   const { id } = await sara.makes('channel', 'کانال')
   const name = (username: string): Promise<{ status: number }> => sara.ask(`PATCH /chats/${id}/username`, { username })

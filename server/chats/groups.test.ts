@@ -27,6 +27,8 @@ test('each role does what it may and no more; to a stranger the chat isn\'t ther
   form.append('title', 'قله')
   const may: [string, unknown, Someone[]][] = [
     [`GET /chats/${id}`, undefined, [member, admin, owner]],
+    [`GET /chats/${id}/shared/counts`, undefined, [member, admin, owner]],
+    [`GET /chats/${id}/shared/media`, undefined, [member, admin, owner]],
     [`GET /chats/${id}/stats`, undefined, [admin, owner]],
     [`PATCH /chats/${id}`, form, [admin, owner]],
     [`PATCH /chats/${id}/settings`, { slowmode: 0 }, [admin, owner]],
@@ -142,6 +144,29 @@ test('in a channel managers write, in the open, and subscribers read and are cou
   expect(await member.thread(id)).toHaveLength(2)
   await owner.emit('message:delete', { id: message!.id })
   expect(await member.thread(id)).toHaveLength(1)
+})
+
+test('what was shared is listed by kind, for each person what they still see', async () => {
+  const { id } = await makes('group')
+  const file = new FormData()
+  file.append('file', new File(['x'], 'file'))
+  const { file_path } = await owner.ask('POST /upload', file)
+  const counts = async (who: Someone): Promise<unknown> => (await who.ask<{ counts: object }>(`GET /chats/${id}/shared/counts`)).counts
+  const { message } = await owner.send(id, { type: 'image', file_path: '/gifs/heart-pulse.svg' })
+  expect(await owner.send(id, { ...sealed('{}', owner, admin, member), type: 'image', file_path, view_ttl: -1 })).toHaveProperty('message')
+  expect(await counts(member)).toEqual({ media: 0, files: 0, music: 0, voice: 0, links: 0, gifs: 1 })
+  expect(await member.ask(`GET /chats/${id}/shared/gifs`)).toMatchObject({ items: [{ id: message!.id }] })
+  await owner.ask(`POST /chats/${id}/members`, { user_id: stranger.user.id })
+  expect(await counts(stranger), 'it was sent before they came').toMatchObject({ gifs: 0 })
+  await member.ask(`DELETE /chats/${id}/history`, {})
+  expect([await counts(member), await counts(owner)]).toMatchObject([{ gifs: 0 }, { gifs: 1 }])
+})
+
+test('a channel\'s people may come into the group where it is talked about, others may not', async () => {
+  const [channel, talk] = [await makes('channel'), await owner.makes('group', 'گپ')]
+  await owner.ask(`PATCH /chats/${channel.id}/settings`, { discussion_chat_id: talk.id })
+  expect((await stranger.ask(`POST /chats/${talk.id}/join`)).status).toBe(404)
+  expect(await member.ask(`POST /chats/${talk.id}/join`)).toMatchObject({ status: 200, chat_id: talk.id })
 })
 
 test('a group begins for newcomers where they came in', async () => {

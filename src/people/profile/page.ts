@@ -24,17 +24,19 @@ export interface PageContent {
   /** Whom it is about: asked for again while it is on screen, the page reads everything anew where it stands. */
   about: string
   title: string
+  /** Nothing will stand beside it. */
+  alone?: boolean
   /** What a tap on each button does, by the button's id. */
   taps: Record<string, (button: HTMLButtonElement) => unknown>
   again: () => unknown
 }
 
 /** Opens the page, or answers nothing when it is on screen already and only reads anew. */
-export function profileOverlay({ about, title, taps, again }: PageContent): ProfilePage | undefined {
+export function profileOverlay({ about, title, alone, taps, again }: PageContent): ProfilePage | undefined {
   const shown = $<ProfileLayer>('.pf-layer')
   if (shown?.dataset.about === about) return void shown._again?.()
   closeProfileOverlay()
-  const layer = element<ProfileLayer>(html`<div class="pf-layer" data-about="${about}" role="dialog" aria-modal="true" aria-label="${title}" tabindex="-1">
+  const layer = element<ProfileLayer>(html`<div class="pf-layer${alone && ' pf-alone'}" data-about="${about}" role="dialog" aria-modal="true" aria-label="${title}" tabindex="-1">
     <header class="pf-bar"><button class="icon-button" id="pfBack" aria-label="بازگشت">${I.back}</button><h1>${title}</h1><span data-place="edit"></span></header>
     <p class="pf-age"></p>
     <div class="pf-body">

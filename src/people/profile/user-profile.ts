@@ -28,7 +28,7 @@ export function openUserProfile(userId: number, chatId?: number | null, found?: 
   let photos: ProfilePhoto[] = []
 
   const page = profileOverlay({
-    about: `user:${userId}`, title: 'پروفایل', again: () => read(),
+    about: `user:${userId}`, title: 'پروفایل', alone: !chat(), again: () => read(),
     taps: {
       pfPhoto: () => app.openMediaList((photos.length ? photos : [{ id: 0, file_path: person!.avatar }]).map(photo => ({ ...photo, type: 'image' }))),
       pfMsg: () => {
