@@ -3,10 +3,10 @@ import type { User } from '../../src/core/state'
 import { foldDigits, normSearch } from '../../src/core/text'
 import { accountOf, byUsername, everybody, nameTaken, ownRecord, signedIn, type Account } from './accounts'
 import { api, done, Refusal } from '../ground/api'
-import { bodyOf, idIn, maybe, text } from '../ground/checks'
+import { bodyOf, idIn, matching, maybe, text } from '../ground/checks'
 import { byPublicName } from '../chats/chats'
 import { seconds } from '../ground/clock'
-import { dropFiles, fileIn, holds, storeFile } from '../ground/files'
+import { dropFiles, fileAt, fileIn, holds, storeFile } from '../ground/files'
 import { blocks, cardOf, maySee } from './privacy'
 import { table } from '../ground/state'
 
@@ -67,7 +67,11 @@ api.patch('/me', async c => {
 
 api.patch('/me/wallpaper', async c => {
   const { me } = signedIn(c)
-  me.wallpaper = (await bodyOf(c, { wallpaper: maybe(text(500)) })).wallpaper ?? null
+  const { wallpaper = null } = await bodyOf(c, { wallpaper: maybe(matching(/^(preset:\w+|\/uploads\/[\w.-]+)$/)) })
+  if (wallpaper?.startsWith('/') && fileAt(wallpaper)?.owner !== me.id) throw new Refusal('این عکس پیدا نشد', 404)
+  const before = me.wallpaper ?? undefined
+  me.wallpaper = wallpaper
+  dropFiles(before)
   return done(c)
 })
 

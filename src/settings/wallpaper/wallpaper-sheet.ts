@@ -60,10 +60,11 @@ export function wallpaperSheet(): void {
 }
 
 /** With the account, and in the copy from which the app opens without a network. */
-async function keep(wallpaper: string | null): Promise<void> {
+async function keep(chosen: string | null): Promise<void> {
   const me = S.me!
-  await api('/me/wallpaper', { method: 'PATCH', body: { wallpaper } })
-  me.wallpaper = wallpaper
+  await api('/me/wallpaper', { method: 'PATCH', body: { wallpaper: chosen } })
+  // Without an own one the service's counts, as the next start will have it.
+  const wallpaper = me.wallpaper = chosen ?? (S.ui?.default_wallpaper || null)
   applyWallpaper()
   const copy = (await snapGet<AppConfig>('/config'))?.v
   if (copy?.me?.id === me.id) await snapPut('/config', { ...copy, me: { ...copy.me, wallpaper } })
