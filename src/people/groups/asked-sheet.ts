@@ -1,4 +1,5 @@
 import { $ } from '../../core/dom'
+import { wordsOf } from '../../core/failures'
 import { fill, html, type Part } from '../../core/markup'
 import { beginOpening } from '../../core/opening'
 import { closeSheet, sheet } from '../../core/ui/sheet'
@@ -29,10 +30,10 @@ export async function askedSheet<Answer>(title: Part, ask: () => Promise<Answer>
     content.wire?.(place)
   } catch (failure) {
     clearTimeout(slow)
-    console.warn('[people]', failure)
+    const words = wordsOf(failure)
     if (over()) return
     const place = open()
-    fill(place, failedState())
+    fill(place, failedState(words))
     $('[data-retry]', place)!.onclick = () => void askedSheet(title, ask, draw)
   }
 }

@@ -24,9 +24,9 @@ export function renderShopHome(view: HTMLElement): void {
   readShopInfo().catch(() => { /* everything keeps what it had */ })
 }
 
-const OPENS: Record<string, (view: HTMLElement) => void> = {
+const OPENS: Record<string, (view: HTMLElement) => unknown> = {
   account: () => app.authSheet('account'),
-  accounts: () => void app.accountsSheet?.(),
+  accounts: view => app.accountsSheet(() => { if (S.tab === 'home') renderShopHome(view) }),
   theme: view => {
     app.toggleTheme()
     fill($('[data-open="theme"]', view)!, themeIcon())
@@ -47,7 +47,7 @@ function guestBar(): Markup {
 function ownBar({ display_name, username, avatar }: User): Markup {
   const person = html`${avatarHtml({ title: display_name, avatar })}<span class="person-words"><small>خوش آمدید</small><b class="one-line"><bdi>${display_name || username}</bdi></b></span>`
   return html`<header class="home-bar">
-    ${app.accountsSheet ? html`<button class="person" data-open="accounts">${person}</button>` : html`<span class="person">${person}</span>`}
+    <button class="person" data-open="accounts">${person}</button>
     ${themeButton()}<button class="wallet-chip" data-tab="wallet" aria-label="کیف پول">${I.wallet}<span id="hbWalletBal">${faWallet()}</span></button></header>`
 }
 

@@ -1,0 +1,115 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from './helpers/journey'
+import { reader } from './helpers/people'
+
+declare const vesk: { S: { me: { id: number; username: string }; e2eeReady?: boolean } }
+
+const PASSWORD = 'vesk-demo'
+test.beforeEach(() => { test.slow() })
+
+const signedInAs = (page: Page, username: string): Promise<unknown> =>
+  page.waitForFunction(name => typeof vesk === 'object' && vesk.S.me?.username === name && vesk.S.e2eeReady, username)
+
+async function signIn(page: Page, username: string): Promise<void> {
+  await page.getByLabel('نام کاربری').fill(username)
+  await page.getByLabel('رمز عبور', { exact: true }).fill(PASSWORD)
+  await page.keyboard.press('Enter')
+  await signedInAs(page, username)
+}
+const openAccounts = async (page: Page): Promise<void> => {
+  await page.locator('.home-bar .person').click()
+  await expect(page.getByRole('heading', { name: 'حساب‌های من' })).toBeVisible()
+}
+
+test('two accounts in one browser: the second asks only for its password, and each keeps its key and its drafts', async ({ page }) => {
+  await page.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
+  await page.goto('/')
+  await page.locator('.home-bar .person').click()
+  await page.getByRole('tab', { name: 'ورود' }).click()
+  await signIn(page, 'sara')
+  const sara = await page.evaluate(() => vesk.S.me.id)
+  await page.evaluate(id => localStorage.setItem(`draft:${id}:3`, 'فقط سارا'), sara)
+
+  await openAccounts(page)
+  await page.getByRole('button', { name: 'افزودن حساب دیگر' }).click()
+  await signIn(page, 'reza')
+  await openAccounts(page)
+  await expect(page.locator('[aria-current="true"]')).toContainText('@reza')
+  const keys = await page.evaluate(() => Object.keys(localStorage).filter(key => key.startsWith('e2ee_priv_')).map(key => localStorage.getItem(key)))
+  expect(new Set(keys).size).toBe(2)
+
+  await page.locator('[data-uid]', { hasText: '@sara' }).getByRole('button').first().click()
+  await expect(page.getByLabel('نام کاربری')).toHaveValue('sara')
+  await expect(page.getByLabel('رمز عبور', { exact: true })).toBeFocused()
+  await page.keyboard.type(PASSWORD)
+  await page.keyboard.press('Enter')
+  await signedInAs(page, 'sara')
+  expect(await page.evaluate(id => localStorage.getItem(`draft:${id}:3`), sara)).toBe('فقط سارا')
+
+  await openAccounts(page)
+  await page.getByRole('button', { name: 'حذف از لیست' }).click()
+  await expect(page.locator('[data-uid]')).toHaveCount(0)
+})
+
+test('in the Android app a switch needs no password, and without a server nothing is forgotten', async ({ browser, server }) => {
+  const context = await browser.newContext({ serviceWorkers: 'block' })
+  const page = await context.newPage()
+  const logins: { token: string; user: { id: number; username: string } }[] = []
+  for (const username of ['sara', 'reza']) logins.push(await (await context.request.post(`${server.address}/api/login`, { data: { username, password: PASSWORD } })).json() as typeof logins[0])
+  await context.addInitScript(accounts => {
+    if (localStorage.getItem('vesk_tok')) return
+    localStorage.setItem('contacts_synced', '1')
+    localStorage.setItem('vesk_tok', accounts[0]!.token)
+    localStorage.setItem('vesk_accounts', JSON.stringify(accounts.map(({ token, user }) => ({ uid: user.id, username: user.username, name: user.username, avatar: '', token, at: 1 }))))
+  }, logins)
+  await page.goto(`http://shell.localhost:${server.port}/`)
+  const gate = page.getByRole('dialog', { name: 'اعلان‌ها را روشن کن' }).getByRole('button')
+  await page.addLocatorHandler(gate, async () => { await gate.click() })
+  await openAccounts(page)
+  const reza = page.locator('[data-uid]', { hasText: '@reza' }).getByRole('button').first()
+  await server.down()
+  await reza.click()
+  await expect(page.locator('.toast')).toContainText('اتصال به سرور برقرار نشد')
+  await expect(reza).toBeVisible()
+  await server.up()
+  const reloaded = page.waitForEvent('load')
+  await reza.dblclick()
+  await reloaded
+  await openAccounts(page)
+  await expect(page.locator('[aria-current="true"]')).toContainText('@reza')
+  await expect(page.locator('[data-uid]')).toContainText('@sara')
+  await context.close()
+})
+
+test('a new photo and name are saved once and reach the others', async ({ browser, server }) => {
+  const one = await reader(browser, server), { page } = one
+  const other = await browser.newContext()
+  await other.request.post(`${server.address}/api/login`, { data: { username: 'reza', password: PASSWORD } })
+  await page.goto('/')
+  await page.getByRole('button', { name: 'تنظیمات' }).click()
+  await page.getByRole('button', { name: 'ویرایش پروفایل' }).click()
+  const picked = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'افزودن عکس' }).click()
+  await (await picked).setFiles('public/icons/icon-192.png')
+  await expect(page.locator('.photo-strip img')).toHaveCount(1)
+  await page.getByLabel('نام نمایشی').fill('مینا')
+  await page.getByLabel('نام کاربری').fill('sara')
+  await page.getByRole('button', { name: 'ذخیره تغییرات' }).click()
+  await expect(page.locator('.sheet .form-error')).toContainText('گرفته شده')
+  await page.getByLabel('نام کاربری').fill(`@mina_${one.id}`)
+  await page.getByRole('button', { name: 'ذخیره تغییرات' }).dblclick()
+  await expect(page.locator('.profile-card')).toContainText(`@mina_${one.id}`)
+  await expect(page.locator('.profile-card img')).toBeVisible()
+
+  const seen = await (await other.request.get(`${server.address}/api/users/${one.id}`)).json() as { user: { display_name: string; avatar: string } }
+  expect(seen.user.display_name).toBe('مینا')
+  expect(seen.user.avatar).toMatch(/^\/uploads\//)
+
+  // Gone after one question, from the viewer too.
+  await page.getByRole('button', { name: 'حساب‌های من' }).click()
+  await page.getByRole('button', { name: 'تغییر عکس پروفایل' }).click()
+  await page.locator('#lightbox').getByRole('button', { name: 'حذف' }).click()
+  await page.getByRole('button', { name: 'تأیید' }).click()
+  await expect(page.locator('#lightbox')).toHaveCount(0)
+  await expect(page.locator('.profile-card .avatar img')).toHaveCount(0)
+})
