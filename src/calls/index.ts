@@ -1,16 +1,55 @@
 import { announce } from '../core/announce'
 import { offer } from '../core/app'
+import { overlay } from '../core/frame/layers'
 import { late } from '../core/late'
+import { S } from '../core/state'
 
 let room: typeof import('./room') | undefined
 const calls = late(async () => room = await import('./room'))
 
 const offered = {
+  startCall: calls.task('startCall'), restoreCall: calls.task('restoreCall'),
   /** A call exists, ringing or connected. */
   inCall: (): boolean => !!room?.inCall(),
+  /** The call screen is in front. */
+  callFront: (): boolean => !!room?.steps.callFront(),
+  /** A passing line on the call screen. */
+  callFlash: (text: string): void => room?.steps.callFlash(text),
 }
 type Offered = typeof offered
-declare module '../core/app' { interface App extends Offered {} }
+declare module '../core/app' {
+  interface App extends Offered {
+    // Whoever offers one takes its line away here.
+    /** Explains the paid tier where its limit was met. */
+    proLimitNudge?(limit: 'media' | 'call'): unknown
+    /** Offers to give it to somebody whose limit was met. */
+    proGiftNudge?(userId: number, person: { name: string }): unknown
+  }
+}
 offer(offered)
 
-announce({ late: calls.load })
+const EVENTS = [
+  'incoming', 'taken', 'accepted', 'declined', 'ended', 'joined', 'member-joined', 'member-left', 'ringing', 'member-declined',
+  'member-away', 'member-back', 'state', 'signal', 'limit-warn', 'net',
+]
+
+announce({
+  late: calls.load,
+  // The first ones wait for the code, and keep their order.
+  events: Object.fromEntries(EVENTS.map(event => [`call:${event}`, async (payload: never) => (await calls.load()).hearCall(event, payload)])),
+  onLink: link => {
+    link.on('connect', () => room ? room.linkBack() : link.emit('call:sync'))
+    link.on('disconnect', () => room?.linkLost())
+  },
+  layers: [
+    { place: 'call', reach: 'lock', close: overlay('#callAddOv, .call-reply') },
+    { place: 'call', reach: 'lock', close: () => !!room?.leaveCallScreen() },
+  ],
+  destinations: {
+    // A ring's notification was tapped: the server is asked for the ring.
+    openCall: () => {
+      focus()
+      if (!offered.inCall()) S.socket?.emit('call:sync')
+    },
+  },
+})

@@ -1,6 +1,17 @@
-// All of a call's code. It comes with the first call, or quietly after the first screen; files that join steps are named here.
-import './life/steps'
+// All of a call's code. It comes with the first call, or quietly after the first screen. Files that join steps are named here.
+import './life/awaited'
+import './life/add-sheet'
+import './life/answering'
+import './life/clock'
+import './life/decline-with-message'
+import './life/reviving'
+import './life/volume'
 
-import { Call, inCall, steps } from './call'
+import { inCall, steps } from './call'
+import { hearCall } from './life/events'
+import { leaveCallScreen } from './life/page'
+import { linkBack, linkLost } from './life/resuming'
 
-export { Call, inCall, steps }
+export { hearCall, inCall, leaveCallScreen, linkBack, linkLost, steps }
+export const startCall: typeof steps.startCall = (...dial) => steps.startCall(...dial)
+export const restoreCall = (): void => steps.restoreCall()

@@ -11,6 +11,7 @@ import { mediaRefused } from './media-gates'
 import { chatMembersAll } from './members'
 import type { Picker } from './picker'
 import { leaveRecording } from './recording/leave-recording'
+import { mediaPermSheet } from './recording/recording-trouble'
 import { videoRec, voiceRec } from './recording/recorders'
 import { resumeUploadJobs, upJobVoiceMeta } from './upload/resume-uploads'
 import { setupComposer } from './setup'
@@ -24,7 +25,7 @@ const composer = {
   confirmMedia, confirmMediaBatch, mediaRefused, sendFile, applyUploadMax,
   pickFile, downscaleImage, _uploads, drawUpload, restoreUploads, retryNetUploads, uploadArrived, uploadMenu, resumeUploadJobs, upJobVoiceMeta,
   // recording
-  voiceRec, videoRec,
+  voiceRec, videoRec, mediaPermSheet,
 }
 type Offered = typeof composer
 declare module '../core/app' {

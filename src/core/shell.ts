@@ -37,6 +37,22 @@ export interface ShellBridge {
   shareTake(): string
   shareClear(): void
   moveToBack(): boolean
+  /**
+   * A call goes on: its microphone, network and camera stay alive while the phone is locked or the app is behind.
+   * `t0` is when it connected, in milliseconds, 0 before. If the app is removed meanwhile, the shell tells `leaveUrl`.
+   */
+  callStart(label: string, video: boolean, t0: number, leaveUrl: string, token: string, room: string): void
+  callStop(): void
+  keepScreenOn(on: boolean): void
+  /** The screen goes dark at the ear. */
+  callProximity(on: boolean): void
+  /** Leaving the app opens a small window with the picture. */
+  callPip(on: boolean): void
+  /** The page shows above the phone's lock. */
+  callOverLock(on: boolean): void
+  /** Asks for the permission that a connected Bluetooth headset needs; true when it asked. */
+  callBluetooth(): boolean
+  keyguardLocked(): boolean
   /** Forbids screenshots, until `secureOff`. */
   secureOn(): void
   secureOff(): void

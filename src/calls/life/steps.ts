@@ -1,13 +1,10 @@
 import '../call'
 
+// What the life of a call does for its media and its screen.
 declare module '../call' {
-  interface CallPeer {
-    /** By candidate pair, the bytes of this link that have been counted. */
-    _pb?: Map<string, number>
-  }
   interface CallSteps {
     // placing, ringing, answering
-    startCall(peerId: number, peerInfo: { name: string; avatar?: string | null }, video: boolean): Promise<void>
+    startCall(peerId: number, peerInfo: { id?: number; name: string; avatar?: string | null }, video: boolean): Promise<void>
     acceptCall(): Promise<void>
     declineCall(): void
     /** Opens the sheet with ready answers over the ringing screen. */
@@ -28,7 +25,6 @@ declare module '../call' {
     /** Tells the server that sound flows. */
     reportMedia(): void
     // gaps
-    resumeCall(): Promise<void>
     reviveCall(): Promise<void>
     reacquireLocal(): Promise<void>
     // more people

@@ -1,0 +1,73 @@
+// The call's timers: how long it may ring and connect, and how long it has lasted.
+import { $ } from '../../core/dom'
+import { fmtDur } from '../../core/format'
+import { fill, html } from '../../core/markup'
+import { Sound } from '../../core/sound/sound'
+import { Call, CONNECT_MS, join, RING_MS, steps } from '../call'
+
+/** Seconds since the first sound; 0 before. */
+export function lasted(): number { return Call.t0 ? (Date.now() - Call.t0) / 1000 : 0 }
+
+function stop(timer: ReturnType<typeof setTimeout> | null): void { if (timer) clearTimeout(timer) }
+
+export function stopTimers(): void {
+  const { timer, ringTimer, connectTimer, flashTimer } = Call
+  for (const one of [timer, ringTimer, connectTimer, flashTimer]) stop(one)
+}
+
+export function stopRingTimer(): void {
+  stop(Call.ringTimer)
+  Call.ringTimer = null
+}
+
+function armRingTimer(): void {
+  stop(Call.ringTimer)
+  Call.ringTimer = setTimeout(() => { if (!Call.t0) steps.endCall('no answer') }, RING_MS)
+}
+
+function armConnectTimer(): void {
+  stopRingTimer()
+  stop(Call.connectTimer)
+  Call.connectTimer = setTimeout(() => { if (!Call.t0) steps.endCall('no media') }, CONNECT_MS)
+}
+
+function startCallTimer(): void {
+  stop(Call.timer)
+  Call.timer = setInterval(showTime, 1000)
+}
+
+function showTime(): void {
+  for (const id of ['#callTimer', '#pipTimer']) {
+    const place = $(id)
+    if (place) place.textContent = Call.t0 ? fmtDur(Math.floor(lasted())) : ''
+  }
+}
+
+/** The screen isn't drawn anew: at this moment that could interrupt the picture that is just coming in. */
+function showLive(): void {
+  const screen = $('#callUI')
+  screen?.classList.add('live')
+  $('.call-photo', screen ?? undefined)?.classList.remove('calling')
+  const [status, camera] = [$('#callStatusText'), $<HTMLButtonElement>('#cVideo')]
+  if (status) fill(status, html`<span id="callTimer" class="ltr"></span>`)
+  if (camera) camera.disabled = false
+  showTime()
+  steps.syncPeerView()
+}
+
+function markConnected(): void {
+  if (Call.t0) return
+  Call.t0 = Date.now()
+  Call.status = 'connected'
+  Sound.stopAllLoops()
+  Sound.play('connect')
+  stopRingTimer()
+  stop(Call.connectTimer)
+  Call.connectTimer = null
+  showLive()
+  startCallTimer()
+  steps.startStatsMonitor()
+  steps.syncNativeCall()
+}
+
+join({ armRingTimer, armConnectTimer, startCallTimer, markConnected })

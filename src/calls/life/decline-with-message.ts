@@ -1,0 +1,44 @@
+import './sheets.css'
+import { ensurePrivateChat } from './private-chat'
+import { app } from '../../core/app'
+import { $ } from '../../core/dom'
+import { tellFailure } from '../../core/failures'
+import { html } from '../../core/markup'
+import { I } from '../../core/ui/icons'
+import { closeSheet, sheet } from '../../core/ui/sheet'
+import { toast } from '../../core/ui/toast'
+import { Call, join, steps } from '../call'
+
+const CALL_QUICK = ['الان نمی‌تونم صحبت کنم.', 'بعداً بهت زنگ می‌زنم.', 'پیام بده، جواب می‌دم.', 'توی جلسه‌ام.']
+
+/** The call goes on ringing while the sheet is open. */
+function declineWithMessage(): void {
+  const { peer, gen } = Call
+  if (!peer) return
+  sheet(html`<h2>رد تماس با پیام</h2>
+    <div class="sheet-rows">${CALL_QUICK.map(words => html`<button class="row" data-words="${words}">${words}</button>`)}</div>
+    <form class="reply-own"><div class="field-box"><input dir="auto" placeholder="پیامِ دیگر…" aria-label="پیامِ دیگر" enterkeyhint="send"></div><button class="button main">${I.send}ارسال</button></form>`, panel => {
+    const overlay = panel.parentElement!
+    overlay.classList.add('call-reply')
+    overlay.dataset.theme = 'dark'
+    const send = (text: string): void => {
+      if (!text.trim()) return
+      closeSheet()
+      if (Call.gen === gen && Call.status === 'incoming') steps.declineCall()
+      void write(peer, text.trim())
+    }
+    for (const row of panel.querySelectorAll<HTMLElement>('[data-words]')) row.onclick = () => send(row.dataset.words!)
+    $<HTMLFormElement>('form', panel)!.onsubmit = event => {
+      event.preventDefault()
+      send($<HTMLInputElement>('input', panel)!.value)
+    }
+  })
+}
+
+async function write(userId: number, text: string): Promise<void> {
+  try {
+    if (await app.e2eeSendTyped(await ensurePrivateChat(userId), 'text', text)) toast('پیام فرستاده شد')
+  } catch (reason) { tellFailure(reason, 'پیام فرستاده نشد') }
+}
+
+join({ declineWithMessage })

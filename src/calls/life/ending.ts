@@ -1,0 +1,109 @@
+// Every way to the end of a call leads through here, and leaves no microphone open.
+import { writeCallLine } from './call-line'
+import { lasted, stopTimers } from './clock'
+import { showCallEnded } from './closing-frame'
+import { dropQueuedDial } from './dialling'
+import { stopStream } from './stop-stream'
+import { app } from '../../core/app'
+import { $ } from '../../core/dom'
+import { fmtDur } from '../../core/format'
+import { Sound } from '../../core/sound/sound'
+import { S } from '../../core/state'
+import { toast } from '../../core/ui/toast'
+import { Call, callState, ENDINGS, inCall, join, resetCall, steps, type How } from '../call'
+
+const withDuration = (): string => `تماس پایان یافت — ${fmtDur(Math.floor(lasted()))}`
+
+function endSound(): void {
+  Sound.stopAllLoops()
+  Sound.play('end')
+}
+
+function endCall(how: How = 'hang up'): void {
+  if (!inCall()) return
+  endSound()
+  const state = callState(), ending = ENDINGS[how][state]
+  const note = ending?.note ?? (Call.t0 ? withDuration() : '')
+  // The server hasn't heard of it: it was still about to go out, or waits for the link.
+  const unheard = state === 'dialling' && (!Call.ringTimer || dropQueuedDial())
+  if (!unheard) {
+    // The last stretch's volume.
+    steps.reportUsage(true)
+    S.socket?.emit('call:end', { to: Call.peer, room: Call.room, sid: Call.sid })
+    if (Call.t0 || ending?.log !== undefined) writeCallLine(ending?.log)
+  }
+  cleanupCall(note)
+}
+
+/** The person rung has refused. */
+export function declined(): void {
+  endSound()
+  writeCallLine('-declined')
+  cleanupCall(ENDINGS.declined['ringing out']!.note)
+}
+
+export interface Ended { reason?: string; self?: boolean }
+
+const REASONS: Record<string, string> = {
+  upgrade: 'برای پیوستن به تماس گروهی، برنامه را به‌روزرسانی کن', lost: 'اتصال برنگشت — تماس پایان یافت',
+}
+
+/** The server has ended the call. */
+export function ended({ reason = '', self }: Ended): void {
+  endSound()
+  const { peer, peerInfo } = Call
+  const note = reason === 'limit'
+    ? self ? 'حجمِ این ماهت تمام شد — پرو بگیر یا از خانواده‌ات بخواه برایت هدیه بخرند' : 'حجمِ این ماهِ طرفِ مقابل تمام شد'
+    : REASONS[reason] ?? (Call.status === 'incoming' ? 'تماس از دست رفت' : Call.t0 ? withDuration() : Call.caller ? 'پاسخی داده نشد' : 'تماس پایان یافت')
+  writeCallLine()
+  cleanupCall(note)
+  if (reason !== 'limit') return
+  if (self) void app.proLimitNudge?.('call')
+  else if (peer && peerInfo) void app.proGiftNudge?.(peer, peerInfo)
+}
+
+/** The call was over when the link came back. */
+export function goneMeanwhile(elsewhere: boolean): void {
+  const rang = Call.status === 'incoming'
+  Sound.stopAllLoops()
+  if (rang && elsewhere) cleanupCall()
+  else {
+    Sound.play('end')
+    writeCallLine()
+    cleanupCall(rang ? 'تماس از دست رفت' : 'تماس در مدتِ قطعیِ اتصال تمام شد')
+  }
+  // A newer one may have rung meanwhile.
+  if (rang) S.socket?.emit('call:sync')
+}
+
+/** The last few calls that ended here: what is still said of them isn't meant for the next one. */
+const over: string[] = []
+export function isOver(room: string): boolean { return over.includes(room) }
+
+function cleanupCall(note = ''): void {
+  Sound.stopAllLoops()
+  stopTimers()
+  steps.stopStatsMonitor()
+  steps.stopSpeakerWatch()
+  stopStream(Call.local)
+  for (const peer of Call.peers.values()) steps.dropPeer(peer)
+  Call.notif?.close()
+  const screen = $('#callUI'), inFront = steps.callFront() && !document.documentElement.classList.contains('in-pip')
+  if (Call.room) over.splice(0, over.length, Call.room, ...over.slice(0, 7))
+  resetCall()
+  document.documentElement.classList.remove('call-up')
+  if (screen && inFront && note) showCallEnded(screen, note)
+  // One that fades away already goes on doing so.
+  else {
+    if (!screen?.classList.contains('ended')) screen?.remove()
+    if (note) toast(note)
+  }
+  $('#callPip')?.remove()
+  $('#callBar')?.remove()
+  steps.setCallBarH(false)
+  $('#callAddOv')?.remove()
+  steps.syncCallFront()
+  steps.syncNativeCall()
+}
+
+join({ endCall, cleanupCall })

@@ -1,0 +1,119 @@
+// A call outlives the realtime link: its sound flows directly between people. When the link is back, both sides compare what they know.
+import { sendAnswer } from './answering'
+import { goneMeanwhile } from './ending'
+import { stopRingTimer } from './clock'
+import { Sound } from '../../core/sound/sound'
+import { S } from '../../core/state'
+import { Call, camOn, inCall, isGroupCall, nameOf, sendCallState, steps, syncFocusPeer, type Person } from '../call'
+
+export const CALL_NET_NOTE = 'اتصال به سرور قطع شد — در حال وصل شدنِ دوباره…'
+
+/** Somebody who is in the call, as the server tells of them. */
+export interface Member extends Person { gcall?: boolean; muted?: boolean; cam?: boolean; vid?: boolean }
+
+interface Resumed {
+  gone?: boolean
+  elsewhere?: boolean
+  stillRinging?: boolean
+  room?: string
+  members?: Member[]
+  ringing?: Person[]
+  video?: boolean
+}
+
+export function linkLost(): void {
+  if (inCall() && Call.status !== 'incoming' && !Call.note) steps.setCallNote(CALL_NET_NOTE)
+}
+
+export function linkBack(): void {
+  if (!inCall()) return void S.socket?.emit('call:sync')
+  if (Call.note?.text === CALL_NET_NOTE) steps.setCallNote('')
+  resumeCall()
+}
+
+function resumeCall(): void {
+  const link = S.socket!
+  // What was dialled without a link has just gone out on this one.
+  if (Call.ringTimer && Call.caller && !Call.room) Call.inviteSid ??= link.id ?? null
+  const lostDial = Call.caller && !Call.room && !Call.t0 && !!Call.inviteSid && Call.inviteSid !== link.id
+  if (!Call.room && !lostDial) return
+  const { gen } = Call
+  link.emit('call:resume', { room: Call.room, ringing: Call.status === 'incoming' }, (answer: Resumed | null) => {
+    if (Call.gen !== gen) return
+    if (lostDial && !foundDial(answer)) return
+    if (!answer || answer.gone) goneMeanwhile(!!answer?.elsewhere)
+    else if (!answer.stillRinging) reconcile(answer)
+    // Our answer died with the old link.
+    else if (!Call.caller && Call.sid) sendAnswer()
+  })
+}
+
+/** The answer to a dial went to a link that has died. False when there is nothing more to do for it. */
+function foundDial(answer: Resumed | null): boolean {
+  // Another reconnect got there first.
+  if (Call.room) return false
+  if (!answer || answer.gone) {
+    Sound.stopAllLoops()
+    Sound.play('end')
+    steps.cleanupCall('تماس برقرار نشد')
+    return false
+  }
+  Call.room = answer.room ?? null
+  Call.inviteSid = Call.sid = S.socket?.id ?? null
+  steps.setCallStatus('در حال زنگ زدن…')
+  steps.armRingTimer()
+  return true
+}
+
+export function takeIn(member: Member, modern?: boolean): void {
+  const peer = steps.callPeer(member, { ...modern !== undefined && { modern } })
+  Object.assign(peer, { away: !!member.away, muted: !!member.muted, cam: member.cam !== false })
+  steps.ensurePc(peer)
+}
+
+export function turnIntoVideo(video?: boolean): void {
+  if (!video || Call.video) return
+  Call.video = true
+  steps.routeForVideo()
+}
+
+function reconcile({ members = [], ringing = [], video }: Resumed): void {
+  Call.sid = S.socket?.id ?? null
+  const ids = new Set(members.map(({ id }) => Number(id)))
+  for (const peer of Call.peers.values()) if (!ids.has(peer.id)) steps.dropPeer(peer)
+  for (const member of members) takeIn(member, member.gcall ?? Call.peers.get(Number(member.id))?.modern ?? true)
+  steps.reportMedia()
+  // They answered while our link was down.
+  if (Call.caller && !Call.t0 && Call.ringTimer && members.length) {
+    stopRingTimer()
+    steps.armConnectTimer()
+    steps.setCallStatus('در حال اتصال…')
+  }
+  Call.ringing = new Map(ringing.map(person => [Number(person.id), person]))
+  turnIntoVideo(video)
+  syncFocusPeer()
+  const voiceAgain = !members.some(({ vid }) => vid) && steps.maybeVoiceAgain()
+  if (!voiceAgain) steps.renderCallUI(Call.t0 ? 'connected' : 'connecting')
+  for (const peer of Call.peers.values()) steps.kickPeer(peer)
+  sendCallState(voiceAgain ? { video: false } : {})
+}
+
+export function memberAway({ user }: { user: number }): void {
+  const peer = Call.peers.get(Number(user))
+  if (!peer) return
+  peer.away = true
+  steps.updateTile(peer)
+  if (!isGroupCall()) steps.setCallNote(`اتصالِ ${nameOf(peer.info)} قطع شد — منتظرِ برگشت…`)
+}
+
+export function memberBack({ user }: { user: number }): void {
+  const peer = Call.peers.get(Number(user))
+  if (!peer) return
+  peer.away = false
+  steps.updateTile(peer)
+  if (!isGroupCall()) steps.setCallNote('')
+  steps.kickPeer(peer)
+  // What changed while they were away reached them not.
+  sendCallState(camOn() ? { video: true } : {})
+}
+

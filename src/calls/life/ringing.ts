@@ -1,0 +1,45 @@
+// A call that rings here, until somebody answers it, refuses it, or it is over.
+import { Sound } from '../../core/sound/sound'
+import { S } from '../../core/state'
+import { Call, inCall, join, RING_MS, steps, type Person } from '../call'
+
+export interface Ring { from?: Person; video?: boolean; room?: string; group?: boolean; gcall?: boolean; members?: Person[] }
+
+/** The ring that was refused last: the server may not have heard of it when the link broke. */
+let declined: string | null = null
+
+export function ringsHere({ from, video, room, group, gcall, members }: Ring): void {
+  // While there is a call, it can only be a repeat.
+  if (!from || inCall()) return
+  if (room && room === declined && !group) return void S.socket?.emit('call:decline', { to: from.id, room })
+  Object.assign(Call, { peer: Number(from.id), peerInfo: from, video: !!video, caller: false, room: room ?? null, invite: { group: !!group, gcall: !!gcall, members: members ?? [] } })
+  steps.renderCallUI('incoming')
+  Sound.startLoop('ringIn')
+  // For a link that never comes back to say that the ring is over.
+  Call.ringTimer = setTimeout(() => { if (Call.status === 'incoming') steps.cleanupCall('تماس از دست رفت') }, RING_MS + 20_000)
+  Call.notif = systemNotice(from)
+}
+
+function systemNotice({ id, name }: Person): Notification | null {
+  if (!('Notification' in globalThis) || Notification.permission !== 'granted' || document.hasFocus()) return null
+  const body = Call.invite?.group ? 'دعوت به تماس گروهی' : Call.video ? '📹 تماس تصویری ورودی' : '📞 تماس صوتی ورودی'
+  try {
+    const notice = new Notification(name, { body, tag: `call-${id}`, icon: '/icons/icon-192.png' })
+    notice.onclick = () => {
+      focus()
+      notice.close()
+    }
+    return notice
+  } catch { return null /* phones have only the background worker's notices */ }
+}
+
+/** Another device of ours has answered or declined; this one had perhaps just asked for its microphone. */
+export function takenElsewhere(): void { if (!Call.caller && !Call.sid) steps.cleanupCall() }
+
+function declineCall(): void {
+  declined = Call.room
+  S.socket?.emit('call:decline', { to: Call.peer, room: Call.room })
+  steps.cleanupCall()
+}
+
+join({ declineCall })
