@@ -25,7 +25,7 @@ export function noticeTitle({ chat_id, sender_name }: Message): string {
 
 export function inAppNotify(message: Message): void {
   // On a locked phone strangers would read the message, and in a call the banner would lie on the buttons.
-  if (isChatMuted(message.chat_id) || $('#lockScreen') || app.callFront?.()) return
+  if (isChatMuted(message.chat_id) || $('#lockScreen') || app.callFront()) return
   const banner = $('#inAppNotif') ?? makeBanner()
   const title = noticeTitle(message)
   about = message

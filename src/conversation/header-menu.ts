@@ -26,7 +26,7 @@ export function chatHeaderMenu(chat: Chat): void {
   const row = (shown: unknown, label: string, action: () => unknown, icon: Markup, danger?: boolean): void => {
     if (shown) items.push([label, () => void action(), danger ? 'danger' : '', icon])
   }
-  row(person && !blocked && !!app.startCall, 'تماس تصویری', () => callPeer(chat, true), MI.video)
+  row(person && !blocked, 'تماس تصویری', () => callPeer(chat, true), MI.video)
   row(!secret, 'جستجو در گفتگو', () => app.openChatSearch(chat), MI.search)
   row(ready, `خودتخریبی: ${ttlLabel(secret?.ttl ?? 0)}`, () => app.secretTtlSheet(id), MI.timer)
   row(ready && secret.my_pub && secret.peer_pub, 'تأیید رمزنگاری', () => app.secretVerifySheet(id), MI.shield)

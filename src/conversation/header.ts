@@ -26,14 +26,14 @@ function infoMarkup(chat: Chat): Markup {
 }
 
 export function headMarkup(chat: Chat): Markup {
-  const calls = chat.type === 'private' && !!chat.peer_id && !!app.startCall
+  const calls = chat.type === 'private' && !!chat.peer_id
   return html`<header id="chatHead"${app.isSecretChat(chat) && html` class="secret"`}><button class="icon-button" id="chBack" aria-label="بازگشت">${I.back}</button>${infoMarkup(chat)}${calls && html`
     <button class="icon-button" id="chVideo" aria-label="تماس تصویری">${I.video}</button><button class="icon-button" id="chCall" aria-label="تماس صوتی">${I.phone}</button>`}
     <button class="icon-button" id="chMore" aria-label="گزینه‌های بیشتر" aria-haspopup="menu">${MI.more}</button></header>`
 }
 
 export function callPeer({ peer_id, title, avatar }: Chat, video: boolean): void {
-  if (peer_id) app.startCall?.(peer_id, { id: peer_id, name: title, ...avatar && { avatar } }, video)
+  if (peer_id) void app.startCall(peer_id, { id: peer_id, name: title, ...avatar && { avatar } }, video)
 }
 
 export function wireHead(chat: Chat, { close, menu }: { close: () => void; menu: (chat: Chat) => void }): void {

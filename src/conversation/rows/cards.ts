@@ -46,7 +46,7 @@ export function callBody(message: Message): Markup {
   const card = html`<span class="file-mark round ${red ? 'missed' : 'plain'}">${video ? I.video : I.phone}</span><span><b class="one-line">${title}</b><small>${
     own(message) ? I.callOut : I.callIn}${line}</small></span>`
   const look = `file call${red ? ' missed' : ''}`
-  if (!app.startCall || S.activeChat?.type !== 'private') return html`<div class="${look}">${card}</div>`
+  if (S.activeChat?.type !== 'private') return html`<div class="${look}">${card}</div>`
   const spoken = [title, line].filter(Boolean).join('، ')
   return html`<button class="${look}" data-callvideo="${video ? 1 : 0}" aria-label="${line === CALL_AGAIN ? spoken : `${spoken} — ${CALL_AGAIN}`}">${card}<span class="call-again">${I.phone}</span></button>`
 }

@@ -69,7 +69,7 @@ function reveal(part: HTMLElement): void {
 
 function callAgain(part: HTMLElement): void {
   const { type, peer_id: id, title: name, avatar } = S.activeChat ?? {}
-  if (type === 'private' && id && name) app.startCall?.(id, { id, name, ...avatar && { avatar } }, part.dataset.callvideo === '1')
+  if (type === 'private' && id && name) void app.startCall(id, { id, name, ...avatar && { avatar } }, part.dataset.callvideo === '1')
 }
 
 function openSource({ dataset }: HTMLElement): void {

@@ -101,7 +101,7 @@ function personOf(chat?: Chat): Person | undefined {
 
 function call({ id, display_name: name, avatar }: Person, video: boolean): void {
   closeProfileOverlay()
-  app.startCall?.(id, { id, name, ...avatar && { avatar } }, video)
+  void app.startCall(id, { id, name, ...avatar && { avatar } }, video)
 }
 
 const LOADING: Markup = html`<section class="card profile-card pf-head" role="status" aria-busy="true" aria-label="در حال بارگذاری…">
@@ -117,7 +117,7 @@ function headMarkup(person: Person, own: boolean, chat?: Chat): Markup {
     <h2><bdi>${display_name}</bdi>${role !== 'user' && ROLE_LABEL[role] && html`<span class="tag violet">${ROLE_LABEL[role]}</span>`}<span id="pfProBadge"></span></h2>
     <p class="pf-state">${app.userStatusText(person)}</p>
     <div class="pf-actions">${pfActionBtn('pfMsg', MI.chat, 'پیام', 'first')}${
-      !own && !!app.startCall && html`${pfActionBtn('pfCall', I.phone, 'تماس')}${pfActionBtn('pfVideo', I.video, 'ویدیو')}`}${
+      !own && html`${pfActionBtn('pfCall', I.phone, 'تماس')}${pfActionBtn('pfVideo', I.video, 'ویدیو')}`}${
       !own && ordinary && (chat.muted ? pfActionBtn('pfMute', I.bell, 'صدادار') : pfActionBtn('pfMute', I.belloff, 'بی‌صدا'))}${
       ordinary && pfActionBtn('pfSearch', I.search, 'جستجو')}</div>
     <div id="pfProGift"></div>
