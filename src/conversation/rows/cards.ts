@@ -1,6 +1,5 @@
 // Bubbles that hold a card: one-time media, calls, polls, places and people.
 import type { Message } from '../types'
-import { app } from '../../core/app'
 import { faNum, fmtDur } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { safeNum } from '../../core/safe'
