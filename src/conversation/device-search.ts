@@ -1,8 +1,9 @@
 // Searches a sealed chat on this device: the server can't read it, and what is looked for never leaves the phone.
 import type { Message } from './types'
+import { isAlive } from './history/clock'
 import { ask, heldOf, PAGE } from './history/device'
 import { rangeAt } from './history/known'
-import { isAlive, openAll } from './history/view'
+import { openAll } from './history/view'
 import type { Chat } from '../chats/types'
 import { searchableText } from '../core/searchable'
 import { normSearch } from '../core/text'

@@ -26,7 +26,7 @@ beforeEach(() => {
   Object.assign(S.chats[0]!, { unread: 2, marked_unread: 0, last_read_message_id: 1 })
   S.messages = [said({ id: 10 }), said({ id: 11 }), said({ id: -1, pending: true })]
   const records = S.messages.slice(0, 2)
-  show({ chatId: 5, from: 10, records, whole: [[0, 11]], held: { thread: { list: records, whole: [[0, 11]] } } as unknown as Held })
+  show({ chatId: 5, from: 10, records, messages: records, whole: [[0, 11]], held: { thread: { list: records, whole: [[0, 11]] } } as unknown as Held })
 })
 
 test('each newest message is reported once; a chat marked unread once more', () => {
@@ -70,7 +70,7 @@ test.each<[string, Range[], number, number]>([
   const records = [HIS(5), HIS(10), HIS(11)].filter(({ id }) => whole.some(([from, to]) => from <= id && id <= to))
   Object.assign(S.chats[0]!, { unread })
   S.messages = records
-  show({ chatId: 5, from: records[0]!.id, records, whole, held: { thread: { list: records, whole } } as unknown as Held })
+  show({ chatId: 5, from: records[0]!.id, records, messages: records, whole, held: { thread: { list: records, whole } } as unknown as Held })
   markRead()
   expect(sent).toEqual(read ? [read] : [])
   // Who asks for the end has seen it.

@@ -1,5 +1,5 @@
 // The self-destruct time of a secret chat, where the open chat shows it; and the shell's guard against screenshots.
-import { serverNow } from './history/view'
+import { serverNow } from './history/clock'
 import { isAtBottom, rowsBox, scrollToBottom } from './place'
 import { app } from '../core/app'
 import { $ } from '../core/dom'

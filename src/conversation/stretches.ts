@@ -14,19 +14,31 @@ export function stretchOf(rows: DocumentFragment): HTMLElement {
   return stretch
 }
 
+/** Many rows at once: as many stretches as they need. */
+function cut(rows: DocumentFragment): HTMLElement[] {
+  const stretches: HTMLElement[] = []
+  while (rows.firstElementChild) {
+    const some = document.createDocumentFragment()
+    // A day's name stays with its first message.
+    while (rows.firstElementChild && (some.childElementCount < STRETCH || some.lastElementChild!.matches('.day-line, #unreadSep'))) some.append(rows.firstElementChild)
+    stretches.push(stretchOf(some))
+  }
+  return stretches
+}
+
 /** Puts rows before one that is drawn, or at the thread's end. */
 export function insertRows(rows: DocumentFragment, before: Element | null): void {
   const many = rows.childElementCount >= WORTH_ITS_OWN
   if (before) {
     if (before.previousElementSibling || !many) return before.before(rows)
-    const stretch = stretchOf(rows)
-    before.parentElement!.before(stretch)
-    keepSize(stretch)
+    const stretches = cut(rows)
+    before.parentElement!.before(...stretches)
+    stretches.forEach(keepSize)
     return
   }
   const last = rowsBox()!.lastElementChild
   if (last?.matches('.stretch') && last.childElementCount + rows.childElementCount <= STRETCH) last.append(rows)
-  else rowsBox()!.append(stretchOf(rows))
+  else rowsBox()!.append(...cut(rows))
 }
 
 /** A stretch that nobody has seen yet would take a guessed height, and the thread would jump when it comes into view. */

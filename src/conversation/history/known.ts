@@ -72,12 +72,18 @@ export function newestOf({ list, whole }: Thread, most: number): Thread {
   return { list: kept, whole: whole.filter(([, to]) => to >= first).map(([from, to]) => [Math.max(from, first), to]) }
 }
 
+/** What can be used of a stored list, each message once, by their ids. Mostly it is so already. */
+function inOrder(list: readonly Message[]): readonly Message[] {
+  if (list.every((message, at) => Number.isSafeInteger(message?.id) && message.id > (at ? list[at - 1]!.id : 0))) return list
+  const usable = list.filter(message => Number.isSafeInteger(Object(message).id) && message.id > 0)
+  return [...new Map(usable.map(message => [message.id, message])).values()].sort((a, b) => a.id - b.id)
+}
+
 /** A stored record as a thread that can be used: missing, old, damaged or somebody else's. */
 export function soundThread(record: unknown, uid: number): Thread {
   const { uid: owner, list, whole } = Object(record) as { uid?: unknown; list?: unknown; whole?: unknown }
   if (owner !== uid || !Array.isArray(list)) return NOTHING
-  const messages = (list as Message[]).filter(message => Number.isSafeInteger(Object(message).id) && message.id > 0)
-  const sorted = [...new Map(messages.map(message => [message.id, message])).values()].sort((a, b) => a.id - b.id)
+  const sorted = inOrder(list as Message[])
   if (!Array.isArray(whole)) return { list: sorted, whole: sorted.length ? [[sorted[0]!.id, sorted[sorted.length - 1]!.id]] : [] }
   const ranges = (whole as Range[]).filter(range => Array.isArray(range) && range.every(Number.isSafeInteger) && range[0] <= range[1])
   return { list: sorted, whole: ranges.reduce<readonly Range[]>(join, []) }

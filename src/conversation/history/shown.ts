@@ -10,6 +10,8 @@ export interface View {
   /** The oldest message that is drawn. */
   from: number
   records: readonly Message[]
+  /** The same, opened. */
+  messages: readonly Message[]
   whole: readonly Range[]
 }
 

@@ -1,12 +1,12 @@
 // The one way out of a chat's history: stored messages get into the thread only here.
 import type { Message } from '../types'
+import { clockKnown, isAlive, serverNow } from './clock'
 import { ask, heldOf, learned, PAGE, whenLearned } from './device'
 import { placeOf, rangeAt } from './known'
 import { show, view, type View } from './shown'
 import { isReadable } from '../message-rules'
 import { bringTo } from '../thread'
 import { app } from '../../core/app'
-import { deviceMemory } from '../../core/device'
 import { S } from '../../core/state'
 
 let opening: object | undefined
@@ -25,7 +25,7 @@ export async function showChat(chatId: number, at = 0): Promise<boolean> {
   if (opening !== mine) return false
   // A page for the eye, and what it takes to have its place in the middle.
   const last = list.length - PAGE, wanted = at && list[placeOf(list, at)]?.id === at ? placeOf(list, at) - PAGE / 2 : last
-  const mineNow: View = { chatId, held, from: list[Math.max(0, Math.min(last, wanted))]?.id ?? Infinity, records: [], whole: [] }
+  const mineNow: View = { chatId, held, from: list[Math.max(0, Math.min(last, wanted))]?.id ?? Infinity, records: [], messages: [], whole: [] }
   show(mineNow)
   await redraw()
   return view === mineNow && mineNow.records.length > 0
@@ -67,14 +67,18 @@ async function drawWhileAsked(): Promise<void> {
 
 async function draw(mine: View | undefined): Promise<void> {
   // Never at once: whoever asks for a drawing must find it under way.
-  await null
+  await Promise.resolve()
   if (!mine) return
   const { thread: { list, whole } } = mine.held
   if (mine.from === Infinity && list.length) mine.from = list[Math.max(0, list.length - PAGE)]!.id
   const records = list.slice(placeOf(list, mine.from)).filter(isAlive)
-  const messages = await openAll(mine.chatId, records)
+  // Mostly only the newest is new.
+  let known = 0
+  while (known < mine.records.length && mine.records[known] === records[known]) known++
+  const messages = [...mine.messages.slice(0, known), ...await openAll(mine.chatId, records.slice(known))]
   if (view !== mine) return
   mine.records = records
+  mine.messages = messages
   mine.whole = whole;
   (S.msgCache ??= new Map()).set(mine.chatId, messages.slice(-TAIL))
   bringTo(messages)
@@ -101,9 +105,10 @@ export async function openAll(chatId: number, records: readonly Message[]): Prom
   return messages
 }
 
-/** A key has come: what didn't open before is tried again wherever it is shown next. */
-export function tryAgainToOpen(): void {
-  for (const messages of opened.values()) for (const [id, { message }] of messages) if (!isReadable(message)) messages.delete(id)
+/** A key has come: what didn't open before is tried again, on the screen and wherever it is shown next. */
+export async function tryAgainToOpen(): Promise<void> {
+  for (const messages of opened.values()) for (const [id, { message }] of messages) if (!isReadable(message) || message.reply_enc) messages.delete(id)
+  await redraw()
 }
 
 /** Opening a poll writes into its options. */
@@ -124,27 +129,13 @@ function withNewFields({ record: old, message }: { record: Message; message: Mes
   return { ...message, ...news }
 }
 
-/** How far the phone's clock is ahead of the server's: a message that comes over the link has only just been written. */
-let ahead = deviceMemory.json<number>('clock_ahead') ?? Infinity
-
-export function learnClock(writtenNow: number): void {
-  const found = Math.min(ahead, Date.now() / 1000 - writtenNow)
-  if (Math.abs(found - ahead) > 2) deviceMemory.setJson('clock_ahead', found)
-  ahead = found
-}
-
-/** The server's time in seconds, as far as this phone knows. */
-export function serverNow(): number { return Date.now() / 1000 - (ahead === Infinity ? 0 : ahead) }
-
-export function isAlive({ expires_at }: Message): boolean { return !expires_at || expires_at > serverNow() }
-
 let expiry: ReturnType<typeof setTimeout> | undefined
 
 /** A message that destroys itself goes on time, from the screen and from the device, without the server's word too. */
 function expireNext({ chatId, held, records }: View): void {
   clearTimeout(expiry)
   // While nobody knows how wrong the phone's clock is, they are only hidden.
-  if (ahead !== Infinity && !held.thread.list.every(isAlive)) void learned(chatId, message => isAlive(message) ? message : null)
+  if (clockKnown() && !held.thread.list.every(isAlive)) void learned(chatId, message => isAlive(message) ? message : null)
   const next = records.reduce((soonest, { expires_at }) => expires_at ? Math.min(soonest, expires_at) : soonest, Infinity)
   const ms = (next - serverNow()) * 1000
   // Longer waits than timers can count begin anew with a later drawing.
