@@ -83,7 +83,9 @@ test('a request waits for a manager, and a full group keeps it for later', async
   expect((await answer(false)).status).toBe(404)
 })
 
-test('members hear what they may; the same photo or removal, asked for again, happens once', async () => {
+test('members hear what they may; a group, photo or removal that is asked for again happens once', async () => {
+  const made = [await owner.makes('group', 'دره'), await owner.makes('group', 'دره'), await owner.makes('group', 'دشت')]
+  expect(new Set(made.map(chat => chat.id)).size).toBe(2)
   const { id } = await makes('group')
   const told = member.hears('chat:updated')
   await admin.ask(`PATCH /chats/${id}/settings`, { members_can_post: false, slowmode: 30 })

@@ -2,8 +2,10 @@
 import { byUsername, nameTaken, signedIn, type Account } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
 import { bodyOf, flag, id, maybe, oneOf, text, type Check } from '../ground/checks'
+import { seconds } from '../ground/clock'
 import { detailFor } from './chat-list'
-import { askedChat, byPublicName, chatOf, manages, membersOf, needManager, newChat, newInvite, type Chat, type Mine } from './chats'
+import { askedChat, byPublicName, chatOf, chatsOf, manages, membersOf, needManager, newChat, newInvite, type Chat, type Mine } from './chats'
+import { threadOf } from './message-records'
 import { pictureIn } from '../accounts/people'
 import { dropFiles } from '../ground/files'
 import { tell } from '../ground/realtime'
@@ -19,12 +21,21 @@ function descriptionIn(given: string): string {
   return given.trim()
 }
 
+/** The same one, minutes old and still as it was made: whoever asks for it again never got the answer. */
+function justMade(me: Account, wanted: Pick<Chat, 'type' | 'title' | 'description' | 'is_public'>): Chat | undefined {
+  return chatsOf(me.id).find(chat => chat.created_at > seconds() - 120 && membersOf(chat).length === 1 && threadOf(chat.id).length === 1
+    && Object.entries(wanted).every(([field, value]) => chat[field as keyof Chat] === value))
+}
+
 api.post('/chats', async c => {
   const { me } = signedIn(c)
   const { type, is_public, ...words } = await bodyOf(c, {
     type: oneOf('group', 'channel'), title: text(1000), description: maybe(text(5000)), is_public: maybe(flag),
   })
-  const chat = newChat(type, { [me.id]: 'owner' }, { title: titleIn(words.title), description: descriptionIn(words.description ?? ''), is_public: !!is_public })
+  const wanted = { title: titleIn(words.title), description: descriptionIn(words.description ?? ''), is_public: !!is_public }
+  const before = justMade(me, { type, ...wanted })
+  if (before) return c.json({ chat: detailFor(before, me) })
+  const chat = newChat(type, { [me.id]: 'owner' }, wanted)
   serviceLine(chat, me, { k: 'create', title: chat.title })
   return c.json({ chat: detailFor(chat, me) })
 })

@@ -2,6 +2,7 @@
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { html, type Markup } from '../../core/markup'
+import { api } from '../../core/net/api'
 import { ACCOUNTS } from '../../core/net/roster'
 import { NATIVE } from '../../core/shell'
 import { S } from '../../core/state'
@@ -41,11 +42,18 @@ export function accountsSheet(photoChanged?: () => void): void {
         void openMyPhotos(photoChanged)
       } else if (what === 'add') signInAs()
       else if (what === 'forget') {
-        ACCOUNTS.forget(uid)
+        forget(uid)
         accountsSheet(photoChanged)
       } else if (what === 'switch') void switchTo(row!, uid, photoChanged)
     }
   })
+}
+
+/** Its login ends too: nobody could come back to it. */
+function forget(uid: number): void {
+  const token = ACCOUNTS.list().find(entry => entry.uid === uid)?.token
+  ACCOUNTS.forget(uid)
+  if (token) api('/logout', { method: 'POST', headers: { Authorization: `Bearer ${token}` } }).catch(() => { /* it stays in that account's list of devices */ })
 }
 
 async function switchTo(row: HTMLElement, uid: number, photoChanged?: () => void): Promise<void> {

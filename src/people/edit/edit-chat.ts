@@ -12,12 +12,14 @@ import { whenGone } from '../../core/ui/layer'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { kindWord } from '../kind'
+import { haveWhole } from '../whole-record'
 import { PHOTO_MS, smallPhoto } from './photos'
 
 const SAVE = 'ذخیره تغییرات'
 
 /** Name, words and photo of a group or channel. The given record takes over what was saved. */
-export function editChatSheet(chat: Chat, saved?: () => void): void {
+export async function editChatSheet(chat: Chat, saved?: () => void): Promise<void> {
+  if (!await haveWhole(chat)) return
   const kind = kindWord(chat)
   sheet(html`<h2>ویرایش ${kind}</h2>
     <div class="photo-head"><button data-pick aria-label="انتخاب عکس"></button><div><button class="button soft" data-pick>${

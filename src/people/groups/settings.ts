@@ -14,6 +14,7 @@ import { uiConfirm } from '../../core/ui/questions'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { kindWord } from '../kind'
+import { haveWhole } from '../whole-record'
 import { readPageAgain } from './page-again'
 
 const SLOW_MODES = [[0, 'خاموش'], [10, '۱۰ ثانیه'], [30, '۳۰ ثانیه'], [60, '۱ دقیقه'], [300, '۵ دقیقه'], [900, '۱۵ دقیقه']] as const
@@ -24,7 +25,8 @@ const toggle = (name: keyof Settings, label: string, on: boolean): Markup =>
   html`<div class="row"><span class="row-body row-title">${label}</span><button class="switch" role="switch" data-set="${name}" aria-checked="${String(on)}" aria-label="${label}"></button></div>`
 
 /** Name, link and discussion group are set at once; the rest waits for the last button. The given record takes over what was saved. */
-export function groupSettingsSheet(chat: Chat): void {
+export async function groupSettingsSheet(chat: Chat): Promise<void> {
+  if (!await haveWhole(chat)) return
   const kind = kindWord(chat), isGroup = chat.type === 'group'
   const given = settingsOf(chat)
   sheet(html`<h2>تنظیمات ${kind}</h2>

@@ -21,6 +21,7 @@ import { S } from '../../core/state'
 import { I, icon, MI, SET_IC } from '../../core/ui/icons'
 import { showCtx, type ContextMenuItem } from '../../core/ui/menu'
 import { shareLink } from '../../core/ui/share'
+import { skeletonRows } from '../../core/ui/states'
 
 const isManager = ({ my_role }: Chat): boolean => my_role === 'owner' || my_role === 'admin'
 /** The service's own channel stays. */
@@ -32,9 +33,10 @@ export function openChatProfile(chatId: number): void {
   // One record for the page's whole life: what managers change is written into it.
   const chat: Chat = { id: chatId, type: 'group', title: '', ...listed() }
   let members: Member[] | undefined
+  let copiedAt: number | undefined
 
   const share = (): void => shareLink(`${PUBLIC_ORIGIN()}/#join=${chat.invite_code}`, `لینک دعوت ${chat.title}`)
-  const edit = (): void => editChatSheet(chat, () => void read())
+  const edit = (): Promise<void> => editChatSheet(chat, () => void read())
   const leave = async (): Promise<void> => { if (await app.leaveChatFlow(chat)) closeProfileOverlay() }
 
   const page = profileOverlay({
@@ -80,23 +82,27 @@ export function openChatProfile(chatId: number): void {
     page.draw('edit', isManager(chat) ? html`<button class="icon-button" id="cpEdit" aria-label="ویرایش">${SET_IC.pencil}</button>` : NOTHING)
     page.draw('head', html`${pfCoverHtml(chat)}${actionsMarkup(chat, !!listed()?.muted)}`)
     page.draw('info', html`${factsMarkup(chat)}${menuMarkup(chat)}`)
-    page.draw('members', members && (chat.type === 'group' || isManager(chat)) ? membersMarkup(members, isManager(chat)) : NOTHING)
+    const open = chat.type === 'group' || isManager(chat)
+    page.draw('members', !open ? NOTHING : members ? membersMarkup(members, isManager(chat)) : skeletonRows(3))
   }
   const read = async (): Promise<void> => {
-    let copiedAt = 0
     try {
       await swr<{ chat: Chat; members?: Member[] }>(`/chats/${chatId}`, (answer, { stale, at }) => {
+        // A page that reads again knows better than the copy.
+        if (stale && copiedAt !== undefined) return
         copiedAt = stale ? at : 0
-        Object.assign(chat, answer.chat)
+        // The link isn't sent to who no longer manages the chat, nor a group that was unlinked.
+        Object.assign(chat, { invite_code: '', discussion_chat_id: 0 }, answer.chat)
         members = answer.members ?? []
         draw()
       })
     } catch (failure) {
       if (page.gone) return
       if (!chat.title) closeProfileOverlay()
+      else if (!members) page.draw('members', NOTHING)
       return tellFailure(failure)
     }
-    if (!page.gone) page.age(copiedAt)
+    if (!page.gone) page.age(copiedAt ?? 0)
   }
 
   page.layer.addEventListener('click', ({ target, clientX: x, clientY: y }) => {
