@@ -120,7 +120,7 @@ export function push(userId: number, payload: PushPayload): void {
 async function deliver(name: string, device: Subscription, payload: PushPayload): Promise<void> {
   try {
     await webpush.sendNotification(device, JSON.stringify(payload), {
-      vapidDetails: { subject: 'mailto:push@vesk.example', ...keys() }, TTL: 86_400, timeout: 10_000, urgency: payload.call ? 'high' : 'normal',
+      vapidDetails: { subject: 'mailto:push@vesk.example', ...keys() }, TTL: payload.call ? 45 : 86_400, timeout: 10_000, urgency: payload.call ? 'high' : 'normal',
     })
   } catch (error) {
     const status = (error as { statusCode?: number }).statusCode
