@@ -68,7 +68,7 @@ function dial(to: number): void {
   const { gen } = Call
   Call.inviteSid = S.socket?.id ?? null
   Call.ringTimer = setTimeout(() => { if (!Call.room) steps.endCall('no dial') }, RING_MS + 10_000)
-  S.socket?.emit('call:invite', { to, video: Call.video }, (answer: Dialled) => { if (Call.gen === gen) dialled(answer) })
+  S.socket?.emit('call:invite', { to, video: Call.video }, (answer: Dialled) => { if (Call.gen === gen && !Call.room) dialled(answer) })
 }
 
 function dialled({ error, who, room, offline }: Dialled): void {
