@@ -46,7 +46,7 @@ function tile(item: Message, kind: SharedKind): Markup {
   const shut = closedHere(item), video = type === 'video', source = shut ? null : sourceOf(item)
   const label = shut ? 'این فایل روی این دستگاه باز نمی‌شود' : video ? 'ویدیو' : kind === 'gifs' ? 'گیف' : 'عکس'
   // A sealed film is opened only to be played.
-  const coming = !shut && (video ? !!source : !source)
+  const coming = video ? !!source : !source && !!item._encFile
   return html`<button class="sh-tile" data-item="${id}" aria-label="${label}"${coming && html` data-coming`}>${
     shut ? I.lock : video ? html`<span class="sh-play">${I.play}</span>` : source && html`<img src="${source}" alt="" loading="lazy" decoding="async">`}</button>`
 }

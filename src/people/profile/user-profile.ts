@@ -26,6 +26,7 @@ export function openUserProfile(userId: number, chatId?: number | null, found?: 
     chatId ? one.id === chatId : one.type === 'private' && one.peer_id === userId && !app.isSecretChat(one))
   let person: Person | undefined = found ?? (own ? S.me! : personOf(chat()))
   let photos: ProfilePhoto[] = []
+  let copiedAt: number | undefined
 
   const page = profileOverlay({
     about: `user:${userId}`, title: 'پروفایل', alone: !chat(), again: () => read(),
@@ -69,8 +70,9 @@ export function openUserProfile(userId: number, chatId?: number | null, found?: 
   }
   const read = async (): Promise<void> => {
     const pictures = api<{ photos?: ProfilePhoto[] }>(`/users/${userId}/photos`).catch(() => undefined)
-    let copiedAt = 0
     await swr<{ user?: Person }>(`/users/${userId}`, ({ user }, { stale, at }) => {
+      // A page that reads again knows better than the copy.
+      if (stale && copiedAt !== undefined) return
       copiedAt = stale ? at : 0
       person = user ?? person
       draw()
@@ -80,7 +82,7 @@ export function openUserProfile(userId: number, chatId?: number | null, found?: 
       closeProfileOverlay()
       return toast('نمایه در دسترس نیست')
     }
-    page.age(copiedAt)
+    page.age(copiedAt ?? 0)
     photos = (await pictures)?.photos ?? []
   }
 
@@ -105,7 +107,8 @@ function call({ id, display_name: name, avatar }: Person, video: boolean): void 
 }
 
 const LOADING: Markup = html`<section class="card profile-card pf-head" role="status" aria-busy="true" aria-label="در حال بارگذاری…">
-  <span class="skeleton pf-no-face"></span><span class="skeleton pf-no-name"></span><span class="skeleton pf-no-state"></span></section>`
+  <span class="skeleton pf-no-face"></span><span class="skeleton pf-no-name"></span><span class="skeleton pf-no-state"></span>
+  <div class="pf-actions">${Array.from({ length: 3 }, () => html`<span class="skeleton pf-no-action"></span>`)}</div></section>`
 
 function headMarkup(person: Person, own: boolean, chat?: Chat): Markup {
   const { id, display_name, username, avatar, role = 'user' } = person
