@@ -2,7 +2,9 @@
 import { accountOf, signedIn, type Account } from './accounts'
 import { api, done, Refusal } from '../ground/api'
 import { bodyOf, id, idIn, oneOf } from '../ground/checks'
+import { acquainted } from '../chats/chats'
 import { hasContact } from './contact-book'
+import { tell } from '../ground/realtime'
 import { table } from '../ground/state'
 
 type Audience = 'everybody' | 'contacts' | 'nobody'
@@ -54,7 +56,11 @@ api.post('/blocks', async c => {
   const { me } = signedIn(c)
   const { user_id } = await bodyOf(c, { user_id: id })
   if (!accountOf(user_id) || user_id === me.id) throw new Refusal('این کاربر پیدا نشد', 404)
-  if (!blocks(me.id, user_id)) (privacy.blocks[me.id] ??= []).push(user_id)
+  if (!blocks(me.id, user_id)) {
+    (privacy.blocks[me.id] ??= []).push(user_id)
+    // From now on they don't see who comes and goes, so what they saw last must not stay.
+    if (acquainted(me.id).includes(user_id)) tell(user_id, 'presence', { user_id: me.id, online: false, last_seen: 0 })
+  }
   return done(c)
 })
 
