@@ -153,7 +153,7 @@ export async function holdsAccountKey(api: KeyApi): Promise<boolean | null> {
     const mine = await publicHalf(asked.jwk)
     if (!account || held.current !== asked) return null
     if (account.pub) return mine === account.pub
-    // Until then nobody can write to this user.
+    // While the server has no public key of this user, nobody can write to them.
     return await api('/e2ee/keys', { method: 'POST', body: { pub: mine, priv_wrapped: null } }) ? true : null
   } catch { return null /* no answer is no proof that the key was replaced */ }
 }

@@ -10,7 +10,6 @@ import { KG } from './key-guard'
 import { sealChecked } from './seal-checked'
 import { loginBody, sureAuthParams } from '../sign-in/login-proof'
 
-/** What it throws can be shown. */
 export async function leaveCopy(password: string): Promise<void> {
   const { username } = S.me!
   await proveIt(username, password)

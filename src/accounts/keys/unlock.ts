@@ -30,7 +30,7 @@ export async function unlockWithPassword(password: string, accepted = false): Pr
   try { account = await api<AccountCopies>('/e2ee/me') } catch { return 'offline' }
   if (!account.priv_v2 && !account.priv_wrapped && !account.old?.length) return 'nobackup'
 
-  // An account from before has no salt, only copies straight under the password.
+  // Accounts from before the proof have no salt, only copies straight under the password.
   const derived = params.salt ? await KG.fromPassword(password, params.salt).catch(() => null) : null
   const open = async (v2?: string | null, v1?: string | null): Promise<JsonWebKey | null> =>
     derived && v2 && await tried(KG.unwrap(derived.kek, v2)) || (v1 ? tried(E2EE.unlockV1(v1, password)) : null)

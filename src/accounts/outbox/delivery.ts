@@ -38,7 +38,7 @@ export async function emitSend(payload: SendPayload, ms: number = ANSWER_MS): Pr
   } finally { if (_inflight.get(payload.cid) === settle) _inflight.delete(payload.cid) }
 }
 
-/** Changes a stored message's words; the same rules hold. */
+/** Changes a stored message's words: at once or not at all, like a send. */
 export async function emitEdit(id: number, { text, enc, body, keys }: SendPayload): Promise<SendOutcome> {
   if (!linked()) return { retry: true }
   rememberReaders(keys)

@@ -32,7 +32,7 @@ export async function e2eeEditText(chat: Chat, message: Message, text: string): 
   const edit = await queueEdit(chat, message, text, words)
   if (!edit) return false
   if (!linked()) toast('با وصل شدن اینترنت ویرایش می‌شود')
-  // It is safe in the queue, so nobody has to watch a slow link.
+  // The change is safe in the queue, so nobody has to wait for a slow link.
   return Promise.race([refusedAtOnce(edit).then(refused => !refused), new Promise<true>(resolve => { setTimeout(() => resolve(true), PATIENCE_MS) })])
 }
 

@@ -31,10 +31,10 @@ const field = (): HTMLTextAreaElement | null => $<HTMLTextAreaElement>('#msgInpu
 function giveBack(words: string): void {
   const input = field()
   if (!input) return
-  // They are no part of an older message.
+  // Words taken back are no part of the message that is being edited.
   if (S.editMsg) app.clearEdit()
   input.value = input.value.trim() ? `${input.value}\n${words}` : words
-  // The composer redraws its buttons and keeps the draft.
+  // So the composer redraws its buttons and keeps the draft.
   input.dispatchEvent(new Event('input', { bubbles: true }))
   input.focus()
 }

@@ -13,7 +13,7 @@ export async function rememberWithdrawn(cid: string, chat_id: number): Promise<v
   await offChange<Withdrawn[]>('kv', ck('withdrawn'), (list = []) => [...list, { cid, chat_id, at: Date.now() }])
 }
 
-/** Looks for them where they were going. */
+/** Looks for messages taken back in the chats for which they were meant. */
 export async function deleteWithdrawn(): Promise<void> {
   for (const { cid, chat_id, at } of await offGet<Withdrawn[]>('kv', ck('withdrawn')) ?? []) {
     let messages: Message[]

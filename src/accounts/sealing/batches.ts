@@ -1,4 +1,4 @@
-/** Milliseconds that nobody feels. */
+/** How many milliseconds the page may stand still: nobody feels so few. */
 const SLICE = 50
 
 /** Lets the page draw and answer taps. A timer would be slowed down to a second while the page is hidden. */

@@ -12,11 +12,11 @@ type OnProgress = (percent: number) => void
 interface OpenedFile {
   /** The one opening that everybody who asks waits for. */
   p: Promise<string>
-  /** Once it is open. */
+  /** The opened file's address. */
   url?: string
   blob?: Blob
   size: number
-  /** Dropped, perhaps before it had come down. */
+  /** The file was dropped, perhaps while it was still coming down. */
   dead?: boolean
 }
 
@@ -75,7 +75,7 @@ async function fetchFile(file: OpenedFile, message: Message, onProgress?: OnProg
     e2eeMediaTrim()
     return file.url
   } catch (failure) {
-    // The next look tries again.
+    // Whoever looks at the file next starts another download.
     if (_e2eeMedia.get(message.id) === file) _e2eeMedia.delete(message.id)
     throw failure
   }

@@ -7,13 +7,13 @@ import { E2EE } from '../keys/e2ee'
 import { KG } from '../keys/key-guard'
 import { sealChecked } from '../keys/seal-checked'
 
-/** People type their name as the app shows it, and on the keyboard that is open; the account has it bare. */
+/** People type their name with the "@" that the app shows before it, and its digits on a Persian keyboard. */
 export function cleanUsername(typed: string): string {
   return foldDigits(typed).trim().replace(/^@+/, '').trim()
 }
 
 export interface AuthParams {
-  /** Base64; an account from before has none. */
+  /** Base64; accounts from before the proof have none. */
   salt?: string
   /** 2: the server knows the proof and needs no password any more. */
   ver?: number

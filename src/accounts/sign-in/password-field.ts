@@ -11,7 +11,7 @@ export function passwordField(id: string, label: string, kind: 'current' | 'new'
     ${kind === 'new' && html`<span class="strength" aria-live="polite"><i></i><i></i><i></i><i></i><span></span></span>`}</div>`
 }
 
-/** Brings the fields inside to life. */
+/** Makes the eyes and meters of a form's password fields work. */
 export function wirePasswordFields(form: HTMLElement): void {
   for (const field of $$('[data-password]', form)) {
     const input = $<HTMLInputElement>('input', field)!, eye = $('[data-show]', field)!, meter = $('.strength', field)

@@ -52,7 +52,7 @@ async function removeCopies(uid: number): Promise<void> {
   await quietly(closeNotices())
 }
 
-/** They show who wrote what. */
+/** Notifications that are still on the screen show who wrote what. */
 async function closeNotices(): Promise<void> {
   const worker = await navigator.serviceWorker?.getRegistration()
   for (const notice of await worker?.getNotifications?.() ?? []) notice.close()

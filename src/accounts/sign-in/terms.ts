@@ -36,7 +36,7 @@ export function mdLite(text?: string | null): Markup {
   return html`${lines.map((line, at) => at ? html`<br>${line}` : line)}`
 }
 
-/** The sheet has the title already. */
+/** The terms without their title, which stands over the sheet already. */
 const withoutTitle = (text: string): Markup => mdLite(text.replace(`# ${TITLE}\n`, ''))
 
 export function termsSheet(): void {
