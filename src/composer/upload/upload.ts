@@ -40,7 +40,11 @@ async function uploadWhole(file: Blob, name: string, onProgress: OnProgress, sig
   const form = new FormData()
   form.append('file', file, name)
   const token = authToken()
-  const answer = await post('/api/upload', form, file.size, { onProgress, signal, ...token && { headers: new Headers({ Authorization: `Bearer ${token}` }) } })
+  const send = (): Promise<Answer | null> => post('/api/upload', form, file.size, {
+    onProgress, signal, ...token && { headers: new Headers({ Authorization: `Bearer ${token}` }) },
+  })
+  // Often only the one connection has died; whatever waits for this file keeps its place.
+  const answer = await send() ?? await send()
   if (!answer) throw new UploadError(SAY.failed, true)
   return storedAs(answer)
 }
