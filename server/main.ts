@@ -36,6 +36,8 @@
  *   POST   /_control/services  { id, used_percent?, ends_in?, status? }     a service nearly used up, ending in that many seconds
  *   POST   /_control/topups/review   { id?, approve?, reason? }             decides on the newest open top-up, or on that one
  *   POST   /_control/topups/deposit  { id?, amount? }                       sends the coins that it asks for
+ *   POST   /_control/password-help   { username, approve }                  decides on the newest request of who forgot the password
+ *   GET    /_control/sms                                                  the codes that went out by SMS
  *   POST   /_control/calls     { user_id, vkbps?, left? }                   that person's call crosses the border (0: no longer), or has so many bytes left (0: ends it)
  *   POST   /_control/where     { net: 'ir' | 'abroad' }                     where people seem to connect from
  *   GET    /_control/records                                              everything the server remembers
@@ -44,6 +46,9 @@
 import './accounts/sign-in'
 import './accounts/keys'
 import './accounts/two-factor'
+import './accounts/recovery'
+import './accounts/password-help'
+import './accounts/sms-reset'
 import './ground/push'
 import './ground/files'
 import './shop'

@@ -1,5 +1,6 @@
 // The people who have an account, and who of them is asking.
 import { Refusal, type Asked } from '../ground/api'
+import { privacy, type PrivacyChoices } from './privacy-choices'
 import { loginOf, type Session } from './sessions'
 import { seconds } from '../ground/clock'
 import { table } from '../ground/state'
@@ -60,12 +61,12 @@ export function addAccount(given: NewAccount): Account {
   }
 }
 
-export type OwnRecord = Omit<Account, 'created_at' | 'referral' | 'salt' | 'password' | 'proof' | 'second_factor'>
+export type OwnRecord = Omit<Account, 'created_at' | 'referral' | 'salt' | 'password' | 'proof' | 'second_factor'> & PrivacyChoices
 
 /** A person's record as they see it themselves; never a hash, a salt or a key. */
 export function ownRecord(account: Account): OwnRecord {
   const { id, public_id, username, display_name, phone, role, avatar, bio, wallpaper, wallet_balance, last_seen } = account
-  return { id, public_id, username, display_name, phone, role, avatar, bio, wallpaper, wallet_balance, last_seen }
+  return { id, public_id, username, display_name, phone, role, avatar, bio, wallpaper, wallet_balance, last_seen, ...privacy.choices[id] }
 }
 
 /** Who asks; nobody for a guest. */

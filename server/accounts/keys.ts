@@ -33,6 +33,12 @@ export function setAside(key: AccountKey, copies: Copies): void {
   if (key.pub && (copies.v1 || copies.v2 || copies.rc)) key.old = [{ pub: key.pub, ...copies }, ...key.old].slice(0, 20)
 }
 
+/** After a new password. Copies that only the earlier one opens would keep new devices locked if they counted as the current ones. */
+export function resealed(key: AccountKey, v2: string | undefined): void {
+  if (!v2) setAside(key, { v1: key.v1, v2: key.v2 })
+  Object.assign(key, { v1: undefined, v2 })
+}
+
 /** JSON text with exactly these members, each a text. */
 const sealed = (members: string[], version?: number): Check<string> => value => {
   try {

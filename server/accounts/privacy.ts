@@ -5,19 +5,7 @@ import { bodyOf, id, idIn, oneOf } from '../ground/checks'
 import { acquainted } from '../chats/chats'
 import { hasContact } from './contact-book'
 import { tell } from '../ground/realtime'
-import { table } from '../ground/state'
-
-type Audience = 'everybody' | 'contacts' | 'nobody'
-const USUAL = {
-  phone_visibility: 'contacts', last_seen_visibility: 'everybody', profile_photo_visibility: 'everybody',
-  bio_visibility: 'everybody', forward_visibility: 'everybody',
-} satisfies Record<string, Audience>
-type Field = keyof typeof USUAL
-
-const privacy = table('privacy', () => ({
-  choices: {} as Record<number, Partial<Record<Field, Audience>>>,
-  blocks: {} as Record<number, number[]>,
-}))
+import { privacy, USUAL, type Field } from './privacy-choices'
 
 export function blocks(who: number, whom: number): boolean { return !!privacy.blocks[who]?.includes(whom) }
 

@@ -6,7 +6,7 @@ import { attempt } from '../ground/attempts'
 import { byPublicName } from '../chats/chats'
 import { base64, bodyOf, matching, maybe, text } from '../ground/checks'
 import { seconds } from '../ground/clock'
-import { keyOf, sealedV2, setAside } from './keys'
+import { keyOf, resealed, sealedV2 } from './keys'
 import { credential, knowsPassword } from './password'
 import { beginSession, endSession, endSessionsOf, forgetCookie, loginOf, sessionsOf } from './sessions'
 import { table } from '../ground/state'
@@ -18,7 +18,7 @@ const proof = base64(32)
 const decoys = table('decoys', () => ({ secret: randomBytes(32).toString('hex') }))
 
 /** A name without an account gets a salt too, always the same: the answer tells nobody who has one. */
-function decoySalt(name: string): string {
+export function decoySalt(name: string): string {
   return createHmac('sha256', decoys.secret).update(name.toLowerCase()).digest().subarray(0, 16).toString('base64')
 }
 
@@ -100,10 +100,7 @@ api.post('/me/password', async c => {
   if (!await knowsPassword(me, cur_auth && me.proof ? { auth: cur_auth } : { password: current })) throw new Refusal('رمز فعلی درست نیست', 403)
   right()
   Object.assign(me, await credential(auth ? { auth } : { password }))
-  const key = keyOf(me.id)
-  // Copies that only the earlier password opens would keep new devices locked if they counted as the current ones.
-  if (!wrapped) setAside(key, { v1: key.v1, v2: key.v2 })
-  Object.assign(key, { v1: undefined, v2: wrapped })
+  resealed(keyOf(me.id), wrapped)
   endSessionsOf(me.id, login)
   return done(c)
 })

@@ -2,14 +2,14 @@
 import * as webpush from 'web-push'
 import { signedIn } from '../accounts/accounts'
 import { api, control, done, Refusal } from './api'
-import { bodyOf, fields, matching, maybe, oneOf, text, whole } from './checks'
+import { bodyOf, fields, matching, maybe, oneOf, text, whole, type Check } from './checks'
 import { seconds } from './clock'
 import { here } from './here'
 import { inFront } from './realtime'
 import { onSessionEnd } from '../accounts/sessions'
 import { saveSoon, table, whenSaved } from './state'
 
-interface Subscription { endpoint: string; keys: { p256dh: string; auth: string } }
+export interface Subscription { endpoint: string; keys: { p256dh: string; auth: string } }
 
 /** One device, tied to the login that registered it: a login that ends takes its pushes along. */
 interface Registration { user_id: number; session: string; at: number; web?: Subscription; fcm?: string }
@@ -42,13 +42,17 @@ function forget(name: string, userId: number): void {
 const endpoint = matching(/^https:\/\/[^\s]{1,1000}$/)
 const fcmToken = text(4096, 1)
 
+const registration = fields({ endpoint, expirationTime: maybe(whole()), keys: fields({ p256dh: text(200, 1), auth: text(100, 1) }) })
+export const subscription: Check<Subscription> = value => {
+  const { endpoint, keys } = registration(value)
+  if (!SERVICES.test(endpoint) && !here.trial) throw new Refusal('این سرویسِ اعلان شناخته نیست')
+  return { endpoint, keys }
+}
+
 api.post('/push/subscribe', async c => {
   const { me, login } = signedIn(c)
-  const { subscription } = await bodyOf(c, {
-    subscription: fields({ endpoint, expirationTime: maybe(whole()), keys: fields({ p256dh: text(200, 1), auth: text(100, 1) }) }),
-  })
-  if (!SERVICES.test(subscription.endpoint) && !here.trial) throw new Refusal('این سرویسِ اعلان شناخته نیست')
-  register(subscription.endpoint, { user_id: me.id, session: login.id, web: { endpoint: subscription.endpoint, keys: subscription.keys } })
+  const { subscription: web } = await bodyOf(c, { subscription })
+  register(web.endpoint, { user_id: me.id, session: login.id, web })
   return done(c)
 })
 api.post('/push/unsubscribe', async c => {
@@ -114,6 +118,14 @@ export function push(userId: number, payload: PushPayload): void {
       return
     }
     for (const [name, { user_id, web }] of Object.entries(pushes.devices)) if (web && user_id === userId) void deliver(name, web, payload)
+  })
+}
+
+/** Wakes a device on which nobody is signed in. */
+export function wake(device: Subscription, payload: PushPayload): void {
+  whenSaved(() => {
+    if (here.trial) outbox.push({ user_id: 0, payload, devices: { web: 1, fcm: 0 } })
+    else void deliver(device.endpoint, device, payload)
   })
 }
 

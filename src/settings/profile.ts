@@ -14,14 +14,21 @@ import { msgFontSize } from '../core/text-size'
 import { avatarHtml } from '../core/ui/avatar'
 import { busyButton } from '../core/ui/busy'
 import { copyText } from '../core/ui/clipboard'
-import { I, SET_IC } from '../core/ui/icons'
+import { I, icon, SET_IC } from '../core/ui/icons'
 import { uiConfirm } from '../core/ui/questions'
 import { toast } from '../core/ui/toast'
+import { isLockOn } from './lock/code'
+import { appLockSheet } from './lock/late-sheet'
+import { blocksSheet } from './blocks'
 import { notificationsOn, toggleNotifications } from './notifications'
 import { passwordSheet } from './password'
+import { privacySheet } from './privacy'
 import { sessionsSheet } from './sessions'
+import { starredSheet } from './starred'
 import { fontSizeSheet, themeSheet } from './theme-sheet'
 import { curTheme, setTheme, THEME_PREVIEW, THEMES, toggleTheme } from './themes'
+import { updateAvailable } from './updates/builds'
+import { openUpdatePrompt } from './updates/offer'
 
 interface Row {
   label: string
@@ -34,15 +41,23 @@ interface Row {
 }
 
 const accountRows = (): Row[] => [
+  { label: 'ویرایش نام و بیو', icon: SET_IC.pencil, press: redraw => app.openEditProfile(redraw) },
   { label: 'تغییر رمز عبور', icon: SET_IC.key, press: passwordSheet },
+  { label: 'کدِ بازیابیِ رمز', icon: icon('lock-keyhole'), press: () => app.recoveryCodeSheet() },
   { label: 'اندازهٔ متن پیام', icon: SET_IC.textsize, value: faNum(msgFontSize()), press: redraw => fontSizeSheet(redraw) },
+  { label: 'پس‌زمینهٔ چت', icon: SET_IC.image, press: () => app.wallpaperSheet() },
+  { label: 'پیام‌های ستاره‌دار', icon: SET_IC.star, press: (_redraw, row) => busyButton(row, 'پیام‌های ستاره‌دار', starredSheet) },
   { label: 'اعلان‌ها', icon: SET_IC.bell, on: notificationsOn(), press: toggleNotifications },
   { label: 'صداهای برنامه', icon: SET_IC.speaker, on: Sound.enabled(), press: toggleSounds },
 ]
 const deviceRows = (): Row[] => [
+  { label: 'قفل برنامه', icon: SET_IC.lock, value: isLockOn() ? 'فعال' : 'غیرفعال', press: appLockSheet },
+  { label: 'حریم خصوصی', icon: SET_IC.privacy, press: privacySheet },
+  { label: 'کاربران مسدودشده', icon: SET_IC.ban, press: (_redraw, row) => busyButton(row, 'کاربران مسدودشده', blocksSheet) },
   { label: 'دستگاه‌های فعال', icon: SET_IC.device, press: (_redraw, row) => busyButton(row, 'دستگاه‌های فعال', sessionsSheet) },
 ]
 const helpRows = (): Row[] => [
+  ...updateAvailable() ? [{ label: 'بروزرسانیِ برنامه', icon: I.dl, press: () => openUpdatePrompt() }] : [],
   ...announcedNamed('sections', 'support') ? [{ label: 'پشتیبانی و انتقاد', icon: SET_IC.support, press: () => app.switchTab('support') }] : [],
   { label: 'سوالات متداول و آموزش', icon: SET_IC.book, press: () => app.switchTab('guide') },
 ]
@@ -79,6 +94,9 @@ export function renderProfileTab(view: HTMLElement): void {
 }
 
 const DO: Record<string, (redraw: () => void, which: string) => unknown> = {
+  accounts: redraw => app.accountsSheet(redraw),
+  edit: redraw => app.openEditProfile(redraw),
+  qr: () => app.showProfileQR(S.me!.username, S.me!.display_name, false),
   flip: redraw => { toggleTheme(); redraw() },
   theme: (redraw, name) => { setTheme(name); redraw() },
   themes: redraw => themeSheet(redraw),
@@ -111,11 +129,12 @@ const publicNumber = (): number => S.me!.public_id || S.me!.id
 function profileCard(): Markup {
   const { display_name, username, avatar, role, bio } = S.me!
   return html`<section class="card profile-card">
-    ${avatarHtml({ title: display_name, avatar })}
+    <button class="own-photo" data-do="accounts" aria-label="حساب‌های من">${avatarHtml({ title: display_name, avatar })}<span class="avatar-edit">${SET_IC.cam}</span></button>
     <h2><bdi>${display_name}</bdi>${role !== 'user' && ROLE_LABEL[role] && html`<span class="tag violet">${ROLE_LABEL[role]}</span>`}</h2>
     <div class="handles"><button data-do="username" title="کپی نام کاربری"><span class="ltr">@${username}</span>${I.copy}</button><button
       data-do="number" title="کپی شناسه">شناسه #${faNum(publicNumber())}</button></div>
     ${bio && html`<p class="muted" dir="auto">${bio}</p>`}
+    <div class="buttons"><button class="button" data-do="edit">${SET_IC.pencil}ویرایش پروفایل</button><button class="button" data-do="qr">${I.qr}اشتراکِ QR</button></div>
   </section>`
 }
 

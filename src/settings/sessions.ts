@@ -1,7 +1,6 @@
 // Where the account is signed in.
 import { deviceLabel } from '../core/device-label'
 import { $ } from '../core/dom'
-import { tellFailure } from '../core/failures'
 import { faNum, listTime } from '../core/format'
 import { rePush } from '../core/frame/push'
 import { html } from '../core/markup'
@@ -11,6 +10,7 @@ import { busyButton } from '../core/ui/busy'
 import { SET_IC } from '../core/ui/icons'
 import { closeSheet, sheet } from '../core/ui/sheet'
 import { toast } from '../core/ui/toast'
+import { orToast } from './told'
 
 interface LoginSession {
   /** The browser's own description of itself. */
@@ -25,7 +25,7 @@ export async function sessionsSheet(): Promise<void> {
   if (!answer || S.tab !== 'profile') return
   const { sessions } = answer
   sheet(html`<h2>نشست‌های فعال (${faNum(sessions.length)})</h2>
-    <ul class="sessions">${sessions.map(({ device, current, ip, last_active }) => html`<li class="row">${SET_IC.phone}
+    <ul class="sheet-rows sessions">${sessions.map(({ device, current, ip, last_active }) => html`<li class="row">${SET_IC.phone}
       <span class="row-body"><span class="row-title"><bdi>${deviceLabel(device)}</bdi>${current && html`<span class="tag good">این دستگاه</span>`}</span>
       <span class="row-line">${ip && html`<bdi>IP ${ip}</bdi> · `}آخرین فعالیت: ${listTime(last_active)}</span></span></li>`)}</ul>
     <div class="sheet-buttons"><button class="button danger wide">خروج از سایر دستگاه‌ها</button></div>`, panel => {
@@ -37,11 +37,4 @@ export async function sessionsSheet(): Promise<void> {
       toast('سایر نشست‌ها بسته شد')
     })
   })
-}
-
-async function orToast<T>(request: Promise<T>): Promise<T | undefined> {
-  try { return await request } catch (failure) {
-    tellFailure(failure)
-    return undefined
-  }
 }

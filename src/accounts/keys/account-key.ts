@@ -1,6 +1,5 @@
 // Restores the account's key after the start and after a sign-in, or asks for the password that opens it.
 import { api } from '../../core/net/api'
-import { app } from '../../core/app'
 import { tabMemory } from '../../core/device'
 import { S, signedIn } from '../../core/state'
 import { E2EE } from './e2ee'
@@ -8,6 +7,7 @@ import { e2eeHealSoon } from '../sealing/heal'
 import { e2eeCheckIdentity, e2eeEvent } from './key-events'
 import { keyOpened } from './key-opened'
 import { showCopyBar, showRelogBar, syncRelogStrip } from './relog-bar'
+import { rcRefresh } from '../recovery/recovery-code'
 import { unlockWithPassword } from './unlock'
 
 const TOLD = 'e2ee_locked_told'
@@ -41,7 +41,7 @@ function restored(withPassword: boolean): void {
   // With the password at hand the sign-in itself leaves a copy.
   void e2eeCheckIdentity().then(lacksCopy => { if (lacksCopy && !withPassword) showCopyBar() })
   e2eeHealSoon(4000)
-  void app.rcRefresh?.()
+  void rcRefresh()
 }
 
 /** The account has a key that this device doesn't: the password opens it, now or when the user types it. */

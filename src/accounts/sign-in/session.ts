@@ -14,6 +14,7 @@ import { ACCOUNTS } from '../../core/net/roster'
 import { S, signedIn, type User } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 import { e2eeSetup } from '../keys/account-key'
+import { pwHelpForget, pwHelpPending } from '../recovery/help-ticket'
 import { upgradeAuth } from './login-proof'
 
 /** The server's answer to a sign-in or a registration. */
@@ -33,8 +34,7 @@ export async function enterAccount({ user, token = '' }: Entry, username: string
 /** The signed-in user everywhere in the running app; `then` is what a guest was about to do. */
 export function onAuthed(user: User, then?: () => void): void {
   beSignedIn(user)
-  const help = app.pwHelpPending?.()
-  if (help?.username.toLowerCase() === user.username.toLowerCase()) app.pwHelpForget?.()
+  if (pwHelpPending()?.username.toLowerCase() === user.username.toLowerCase()) pwHelpForget()
   closeAuthSheet()
   if (S.gateHeld && app.passInstallGate) return app.passInstallGate(then)
   if (app.showInstallGate?.()) return toast('ورود و استفاده فقط داخلِ اپِ نصب‌شده است')

@@ -10,6 +10,7 @@ import { busyButton } from '../../core/ui/busy'
 import { I, icon } from '../../core/ui/icons'
 import { holdFocus } from '../../core/ui/layer'
 import { usernameHint } from '../../core/ui/username-hint'
+import { askNewcomer } from '../recovery/ask-for-code'
 import { cleanUsername, loginBody } from './login-proof'
 import { passwordField, wirePasswordFields } from './password-field'
 import { ccOptionsShort, combineCC } from './phone-codes'
@@ -69,7 +70,7 @@ export function authSheet(reason: string, callback?: () => void, mode?: string, 
     const other = pressed.dataset.side
     if ('close' in pressed.dataset) closeAuthSheet()
     else if (other && other !== side) authSheet(reason, callback, other, { ...options, note: undefined, swap: true })
-    else if ('forgot' in pressed.dataset) app.renderAuth?.('forgot')
+    else if ('forgot' in pressed.dataset) app.renderAuth('forgot')
     else if ('terms' in pressed.dataset) termsSheet()
   }
   wirePasswordFields(form)
@@ -108,7 +109,7 @@ function usernameField(side: Side): Markup {
 
 function loginFields(): Markup {
   return html`${usernameField('login')}${passwordField('a3_pass', 'رمز عبور', 'current')}
-    ${app.renderAuth && html`<div class="field-foot"><button type="button" class="button bare small" data-forgot>فراموشی رمز؟</button></div>`}
+    <div class="field-foot"><button type="button" class="button bare small" data-forgot>فراموشی رمز؟</button></div>
     <label class="field" data-second-step hidden><span class="field-label">کد تأیید دومرحله‌ای</span>
       <span class="field-box">${I.lock}<input id="a3_code" class="ltr" inputmode="numeric" maxlength="6" autocomplete="one-time-code" placeholder="------"></span>
       <span class="field-hint">کدِ شش‌رقمیِ برنامهٔ احرازِ هویتت</span></label>`
@@ -168,6 +169,7 @@ async function submit(form: HTMLFormElement, button: HTMLButtonElement, side: Si
       return
     }
     await enterAccount(entry, username, password, callback)
+    if (side === 'register') askNewcomer()
   })
 }
 

@@ -1,0 +1,56 @@
+// A new password through a code sent to the phone. It restores the login and nothing else.
+import { randomInt } from 'node:crypto'
+import { foldDigits } from '../../src/core/text'
+import { everybody, type Account } from './accounts'
+import { addressOf, api, control, done, Refusal } from '../ground/api'
+import { attempt } from '../ground/attempts'
+import { bodyOf, text } from '../ground/checks'
+import { now } from '../ground/clock'
+import { here } from '../ground/here'
+import { keyOf, resealed } from './keys'
+import { credential } from './password'
+import { phoneNumber } from './people'
+import { endSessionsOf } from './sessions'
+import { isOn } from '../ground/settings'
+
+const sent = new Map<string, { code: string; until: number }>()
+const WORKS_FOR_MS = 10 * 60_000
+
+/** Several accounts may have one number; the one in use is meant. */
+function accountWith(phone: string): Account | undefined {
+  return everybody().filter(account => account.phone === phone).sort((a, b) => b.last_seen - a.last_seen)[0]
+}
+
+function open(): void { if (!isOn('otp_enabled')) throw new Refusal('بازیابی با پیامک خاموش است', 403) }
+
+// Answers the same for a number without an account.
+api.post('/password/forgot', async c => {
+  open()
+  const phone = phoneNumber((await bodyOf(c, { phone: text(40) })).phone)
+  if (!/^\+\d{7,18}$/.test(phone)) throw new Refusal('شمارهٔ موبایل درست نیست')
+  attempt({ [`sms:${phone}`]: 5, [`sms:${addressOf(c)}`]: 30 }, 60)
+  if (!accountWith(phone)) return done(c)
+  const code = String(randomInt(100_000)).padStart(5, '0')
+  sent.set(phone, { code, until: now() + WORKS_FOR_MS })
+  // No phone network here: whoever runs this server reads it.
+  if (!here.trial) console.log(`SMS to ${phone}: ${code}`)
+  return done(c)
+})
+
+api.post('/password/reset', async c => {
+  open()
+  const given = await bodyOf(c, { phone: text(40), code: text(20), password: text(1000) })
+  const phone = phoneNumber(given.phone)
+  if (given.password.length < 8) throw new Refusal('رمز جدید حداقل ۸ کاراکتر')
+  const right = attempt({ [`sms code:${phone}`]: 5 }, 60)
+  const account = accountWith(phone), last = sent.get(phone)
+  if (!account || !last || last.until <= now() || last.code !== foldDigits(given.code).trim()) throw new Refusal('کد پیامکی درست نیست', 403)
+  right()
+  sent.delete(phone)
+  Object.assign(account, await credential({ password: given.password }))
+  resealed(keyOf(account.id), undefined)
+  endSessionsOf(account.id)
+  return done(c)
+})
+
+control.get('/sms', c => c.json({ sms: Object.fromEntries([...sent].map(([phone, { code }]) => [phone, code])) }))

@@ -1,0 +1,62 @@
+// A request for a new password that staff approve: sent, and followed until it is decided.
+import { app } from '../../core/app'
+import { deviceMemory } from '../../core/device'
+import { api, ApiError } from '../../core/net/api'
+import { signedIn } from '../../core/state'
+import { toast } from '../../core/ui/toast'
+import { PW_HELP, pwHelpForget, pwHelpNewDevice, pwHelpOpen, pwHelpPending } from './help-ticket'
+
+export async function askForHelp(username: string, phone: string, note: string): Promise<void> {
+  const earlier = deviceMemory.get(PW_HELP)
+  const device = await pwHelpNewDevice(username)
+  try {
+    await api('/password/help', { method: 'POST', body: { username, phone, note, ...device } })
+  } catch (failure) {
+    // Without an answer the request may have arrived, and only the new ticket opens what comes back.
+    if (!(failure instanceof ApiError && failure.timeout)) {
+      if (earlier) deviceMemory.set(PW_HELP, earlier)
+      else pwHelpForget()
+    }
+    throw failure
+  }
+}
+
+export type HelpState = 'none' | 'open' | 'offline' | 'bad' | 'done' | 'rejected' | 'unknown'
+interface HelpAnswer { status?: string; box?: string; username?: string }
+
+let checking = false
+
+/** Asks how the request stands and does what follows; never fails. */
+export async function pwHelpCheck(): Promise<HelpState> {
+  const pending = pwHelpPending()
+  if (!pending) return 'none'
+  if (checking) return 'open'
+  checking = true
+  try {
+    const { status, box, username } = await api<HelpAnswer>('/password/help/status', { method: 'POST', body: { ticket: pending.ticket } })
+    if (status === 'done' && box) {
+      const code = await pwHelpOpen(pending.priv, box)
+      if (!code) return 'bad'
+      if (signedIn()) pwHelpForget()
+      else {
+        // The request stays until the code was used: an app that is closed now comes back to this screen.
+        app.renderAuth('forgot', { code, username: username || pending.username })
+        toast('حسابت تأیید شد ✅ — رمزِ تازه‌ات را بساز')
+      }
+      return 'done'
+    }
+    if (status === 'rejected' || status === 'done_manual') {
+      pwHelpForget()
+      toast(status === 'rejected' ? 'درخواستِ بازیابیِ رمزت پذیرفته نشد — به پشتیبانی پیام بده' : 'درخواستت تأیید شد — کدِ بازیابی را پشتیبانی برایت می‌فرستد')
+      return status === 'rejected' ? 'rejected' : 'done'
+    }
+    return status === 'unknown' ? 'unknown' : 'open'
+  } catch { return 'offline' } finally { checking = false }
+}
+
+const AFTER_START_MS = 1500
+
+/** It may have been approved while the app was closed. */
+export function checkHelpAtStart(): void {
+  if (!signedIn() && pwHelpPending()) setTimeout(() => void pwHelpCheck(), AFTER_START_MS)
+}

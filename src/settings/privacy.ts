@@ -1,0 +1,46 @@
+// Who may see what of oneself.
+import { $, $$ } from '../core/dom'
+import { html } from '../core/markup'
+import { api } from '../core/net/api'
+import { S, type User } from '../core/state'
+import { busyButton } from '../core/ui/busy'
+import { closeSheet, sheet } from '../core/ui/sheet'
+import { toast } from '../core/ui/toast'
+import { orToast } from './told'
+
+const AUDIENCES = { everybody: 'همه', contacts: 'فقط مخاطبین من', nobody: 'هیچ‌کس' }
+type Audience = keyof typeof AUDIENCES
+
+/** In the order of the screen, each with what holds for whoever never chose. */
+const FIELDS = {
+  phone_visibility: ['شماره موبایل', 'contacts'],
+  last_seen_visibility: ['آخرین بازدید و وضعیت آنلاین', 'everybody'],
+  profile_photo_visibility: ['عکس پروفایل', 'everybody'],
+  bio_visibility: ['بیو', 'everybody'],
+  forward_visibility: ['نمایش نام من هنگام فوروارد پیام‌هایم', 'everybody'],
+} satisfies Record<string, [string, Audience]>
+
+/** A person's own record has them too. */
+type Choices = Partial<Record<keyof typeof FIELDS, Audience>>
+
+export function privacySheet(): void {
+  const chosen: User & Choices = S.me!
+  sheet(html`<h2>حریم خصوصی</h2><form>
+    ${Object.entries(FIELDS).map(([field, [label, usual]]) => html`<label class="field"><span class="field-label">چه کسی «${label}» را ببیند؟</span>
+      <span class="field-box"><select name="${field}">${Object.entries(AUDIENCES).map(([key, words]) => html`<option value="${key}"${
+        key === (chosen[field as keyof Choices] ?? usual) && html` selected`}>${words}</option>`)}</select></span></label>`)}
+    <p class="field-hint">«فقط مخاطبین من» یعنی کسانی که شما در دفترچه مخاطبینتان اضافه کرده‌اید. کاربران مسدودشده هیچ‌کدام را نمی‌بینند.</p>
+    <div class="sheet-buttons"><button class="button main wide">ذخیره</button></div></form>`, panel => {
+    $('form', panel)!.onsubmit = event => {
+      event.preventDefault()
+      const body = Object.fromEntries($$<HTMLSelectElement>('select', panel).map(({ name, value }) => [name, value]))
+      void busyButton($<HTMLButtonElement>('.button', panel)!, 'ذخیره', async () => {
+        const answer = await orToast(api<{ user: Choices }>('/me/privacy', { method: 'PATCH', body }))
+        if (!answer) return
+        Object.assign(S.me!, answer.user)
+        if (panel.isConnected) closeSheet()
+        toast('ذخیره شد 🔒')
+      })
+    }
+  })
+}
