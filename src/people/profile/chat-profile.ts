@@ -22,6 +22,7 @@ import { I, icon, MI, SET_IC } from '../../core/ui/icons'
 import { showCtx, type ContextMenuItem } from '../../core/ui/menu'
 import { shareLink } from '../../core/ui/share'
 import { skeletonRows } from '../../core/ui/states'
+import { toast } from '../../core/ui/toast'
 
 const isManager = ({ my_role }: Chat): boolean => my_role === 'owner' || my_role === 'admin'
 /** The service's own channel stays. */
@@ -67,7 +68,8 @@ export function openChatProfile(chatId: number): void {
       cpTalk: async () => {
         const talk = chat.discussion_chat_id!
         // Who is in it already is refused.
-        await api(`/chats/${talk}/join`, { method: 'POST' }).catch(() => undefined)
+        const answer = await api<{ requested?: boolean }>(`/chats/${talk}/join`, { method: 'POST' }).catch(() => undefined)
+        if (answer?.requested) return toast('📥 درخواست عضویت ارسال شد — منتظر تأیید مدیر')
         await app.refreshChats()
         if (page?.gone) return
         closeProfileOverlay()
