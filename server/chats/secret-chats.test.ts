@@ -27,6 +27,10 @@ test('an invitation is answered once, carries texts of its own key only, and wha
   expect(await ready).toMatchObject({ my_pub: pubs[0], peer_pub: pubs[1], state: 'ready' })
   expect((await reza.ask(`POST /secret/${id}/accept`, { pub: pubs[0] })).status).toBe(409)
 
+  expect(await reza.ask(`POST /secret/${id}/accept`, { pub: pubs[1] }), 'the same device asks again').toMatchObject({ status: 200, chat: { state: 'ready' } })
+  const stranger = await Someone.called('mina')
+  for (const act of ['accept', 'reject', 'ttl']) expect((await stranger.ask(`POST /secret/${id}/${act}`, { pub: pubs[1], ttl: 5 })).status).toBe(404)
+
   // The ordinary chat with the same person is another one.
   expect(await sara.chatWith(reza)).not.toBe(id)
   for (const wrong of [{ text: 'plain' }, sealed('x', sara, reza), { type: 'sticker', file_path: '/stickers/smile.svg' }]) {

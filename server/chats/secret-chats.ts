@@ -31,7 +31,10 @@ api.post('/secret/create', async c => {
   if (!accountOf(peer_id) || peer_id === me.id) throw new Refusal('این کاربر پیدا نشد', 404)
   if (blocks(peer_id, me.id) || blocks(me.id, peer_id)) throw new Refusal('به این کاربر نمی‌توانی دعوت بفرستی', 403)
   const open = secretChats(me.id).find(chat => chat.members[peer_id])
-  if (open) return c.json({ chat: seenBy(me.id, open), existed: true })
+  if (open) {
+    delete open.members[me.id]!.hidden
+    return c.json({ chat: seenBy(me.id, open), existed: true })
+  }
   const chat = newChat('private', { [me.id]: 'member', [peer_id]: 'member' }, { secret: { state: 'pending', initiator: me.id, ttl: 0, pubs: { [me.id]: pub } } })
   tell(peer_id, 'secret:invite', seenBy(peer_id, chat))
   return c.json({ chat: seenBy(me.id, chat) })
@@ -46,6 +49,8 @@ function askedSecret(c: Asked): { me: Account; chat: Chat; secret: SecretState }
 api.post('/secret/:id/accept', async c => {
   const { me, chat, secret } = askedSecret(c)
   const { pub } = await bodyOf(c, { pub: publicKey })
+  // The first answer got lost on its way.
+  if (secret.initiator !== me.id && secret.pubs[me.id] === pub) return c.json({ chat: seenBy(me.id, chat) })
   // Two devices of one person: the first answer counts, because only that device holds the key.
   if (secret.state !== 'pending' || secret.initiator === me.id) throw new Refusal('این دعوت روی دستگاهِ دیگری پاسخ داده شده', 409)
   secret.pubs[me.id] = pub

@@ -20,7 +20,10 @@ import { e2eeChatRecipients, keepKeys, keepListedKeys, peerHasNoKey } from './se
 import { syncRelogStrip } from './keys/relog-bar'
 import { E2EE_REQUIRED, e2eeSeal, noKeysText } from './sealing/seal'
 import { _plainMedia, _sentLocal, e2eeMediaBlob, e2eeMediaCached, e2eeMediaForget, e2eeMediaUrl, plainMediaPut } from './sealing/sealed-media'
-import { SECRET_TTL_LABELS, isSecret } from './secret-list'
+import { acceptSecretChat, catchUpSecretChats, rejectSecretChat, startSecretChat } from './secret/invitations'
+import { SECRET } from './secret/keys'
+import { forgetSecretChat, isSecret, keepSecretChat, loadSecretChats, SECRET_TTL_LABELS } from './secret/list'
+import { secretTtlSheet, secretVerifySheet } from './secret/sheets'
 import { e2eeSendText, e2eeSendTyped } from './outbox/send'
 import { authSheet, openAuthScreen, requireAuth } from './sign-in/sign-in'
 import { passwordField, wirePasswordFields } from './sign-in/password-field'
@@ -42,7 +45,10 @@ const accounts = {
   syncRelogStrip, e2eeCheckIdentity,
   // opening
   e2eeDecryptMessages, e2eeQuoteText, e2eePollApply, E2EE_MEDIA_TYPES,
-  e2eeMediaCached, e2eeMediaUrl, e2eeMediaBlob, e2eeMediaForget, plainMediaPut, _plainMedia, _sentLocal, isSecret, SECRET_TTL_LABELS,
+  e2eeMediaCached, e2eeMediaUrl, e2eeMediaBlob, e2eeMediaForget, plainMediaPut, _plainMedia, _sentLocal,
+  // secret chats
+  SECRET, SECRET_TTL_LABELS, isSecret, loadSecretChats, keepSecretChat, forgetSecretChat,
+  startSecretChat, acceptSecretChat, rejectSecretChat, secretVerifySheet, secretTtlSheet,
   // sealing
   E2EE, E2EE_REQUIRED, E2EE_BODY_MAX, sealedLen, validWaveform, wfField, thField, e2eeSeal, e2eeChatRecipients, peerHasNoKey, noKeysText, sealFile,
   askKeysAnew, e2kForget, keepKeys, keepListedKeys, e2eeHealSoon, e2eeRekeyed,
@@ -58,6 +64,7 @@ announce({
   layers: ['.auth-overlay ~ .sheet-overlay', '.auth-overlay'].map(kind => ({ place: 'cover', reach: 'gate', close: overlay(kind) })),
   onStart: dropSentDrafts,
   onChat: keepKeys,
+  onLink: link => { link.on('connect', () => void catchUpSecretChats()) },
   // Such a line tells who has come into a group.
   events: { 'message:new': ({ message }: { message: Message }) => { if (message.type === 'service') groupChanged(message.chat_id) } },
 })

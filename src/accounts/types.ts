@@ -93,4 +93,6 @@ export interface SecretChat {
   peer_pub?: string
   peer?: { id?: number; display_name?: string; avatar?: string }
   initiator?: boolean
+  /** This device knows that it doesn't have the chat's key. */
+  elsewhere?: boolean
 }

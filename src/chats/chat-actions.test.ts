@@ -40,7 +40,7 @@ const listed = (fields: Partial<Chat> = {}): Chat => {
 const menuOf = (chat: Chat): string[] => { chatListMenu(chat.id); return $$('.ctx-row').map(row => row.textContent) }
 
 test.each<[string, Partial<Chat>, string[]]>([
-  ['a private chat', { unread: 2 }, ['خوانده‌شده', 'بی‌صدا', 'سنجاق', 'بایگانی', 'فقط برای من', 'هر دو طرف']],
+  ['a private chat', { unread: 2 }, ['خوانده‌شده', 'بی‌صدا', 'سنجاق', 'بایگانی', 'شروعِ چتِ مخفی', 'فقط برای من', 'هر دو طرف']],
   ['what is set can be undone', { type: 'group', marked_unread: 1, muted: 1, chat_pinned: 1, archived: 1 }, ['خوانده‌شده', 'باصدا', 'برداشتن سنجاق', 'خروج از بایگانی', 'ترک']],
   ['saved messages', { type: 'saved' }, ['خوانده‌نشده', 'بی‌صدا', 'سنجاق', 'بایگانی']],
   ['a secret chat', { secret: 1 }, ['حذفِ چتِ مخفی']],

@@ -112,7 +112,7 @@ test('held still a row opens its menu, once, and neither the lift nor what follo
   row.dispatchEvent(system)
   const opened = $('#ctxOverlay')
   vi.advanceTimersByTime(300)
-  expect([system.defaultPrevented, opened === $('#ctxOverlay'), menu().length]).toEqual([true, true, 6])
+  expect([system.defaultPrevented, opened === $('#ctxOverlay'), menu().length]).toEqual([true, true, 7])
   expect(touch(row, 'end').defaultPrevented).toBe(true)
   const tap = (): boolean => row.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
   tap()

@@ -37,7 +37,7 @@ function cloudItems(chat: Chat): ContextMenuItem[] {
     item(archived ? 'خروج از بایگانی' : 'بایگانی', archived ? MI.unarchive : MI.archive, () => archiveChat(chat, !archived)),
   ]
   if (type === 'private') {
-    if (peer && app.SECRET?.supported && app.startSecretChat) items.push(item('شروعِ چتِ مخفی', MI.lock, () => app.startSecretChat?.(peer)))
+    if (peer && app.SECRET.supported) items.push(item('شروعِ چتِ مخفی', MI.lock, () => app.startSecretChat(peer)))
     items.push(item('حذف گفتگو (فقط برای من)', MI.trash, () => deleteForMe(chat), true), item('حذف برای هر دو طرف', MI.trash, () => deleteForBoth(chat), true))
   } else if (type !== 'saved') items.push(item('ترک گفتگو', MI.leave, () => leaveChatFlow(chat), true))
   return items
@@ -56,8 +56,8 @@ function muteChoices(chat: Chat): void {
 function secretItems(chat: Chat): ContextMenuItem[] {
   const known = S.secret?.has(chat.id)
   const items: ContextMenuItem[] = []
-  if (known && app.secretVerifySheet) items.push(item('تأییدِ رمزنگاری', MI.verify, () => app.secretVerifySheet?.(chat.id)))
-  if (known && app.secretTtlSheet) items.push(item('خودتخریبی', MI.timer, () => app.secretTtlSheet?.(chat.id)))
-  if (app.rejectSecretChat) items.push(item('حذفِ چتِ مخفی (هر دو طرف)', MI.trash, () => app.deleteSecretFlow(chat), true))
+  if (known) items.push(item('تأییدِ رمزنگاری', MI.verify, () => app.secretVerifySheet(chat.id)))
+  if (known) items.push(item('خودتخریبی', MI.timer, () => app.secretTtlSheet(chat.id)))
+  items.push(item('حذفِ چتِ مخفی (هر دو طرف)', MI.trash, () => app.deleteSecretFlow(chat), true))
   return items
 }

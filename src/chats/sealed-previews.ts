@@ -18,15 +18,14 @@ export async function openPreviews(): Promise<void> {
 
 /** Writes the opened words into the records. A preview without its key stays sealed, so that a later key can open it. */
 export async function e2eeDecryptPreviews(chats: Chat[]): Promise<void> {
-  if (!S.e2eeReady && !app.E2EE.hasOld()) return
   await Promise.all(chats.map(async ({ id, last_message: message }) => {
     if (!message?.enc || message._dec || !message.text) return
     const known = opened.get(id)
     if (known?.sealed === message.text) return void Object.assign(message, known.words)
     const secret = S.secret?.get(id)
     try {
-      const body = secret ? await app.SECRET?.decrypt(id, secret.peer_pub, message.text)
-        : message.enc_key ? await app.E2EE.decrypt(message.text, message.enc_key) : null
+      const body = secret ? await app.SECRET.decrypt(id, secret.peer_pub, message.text)
+        : message.enc_key && (S.e2eeReady || app.E2EE.hasOld()) ? await app.E2EE.decrypt(message.text, message.enc_key) : null
       if (typeof body !== 'string') return
       const words = wordsOf(message, body)
       opened.set(id, { sealed: message.text, words })

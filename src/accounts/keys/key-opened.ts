@@ -1,6 +1,5 @@
 import { app } from '../../core/app'
 import { S } from '../../core/state'
-import { e2eeRefreshOpenChat } from '../sealing/open'
 import { hideRelogBar, syncRelogStrip } from './relog-bar'
 
 /** This device holds the account's key from now on: the bars go, and what is on screen becomes readable. */
@@ -11,8 +10,9 @@ export function keyOpened(): void {
   showOpened()
 }
 
-/** Opens the thread on screen and the chat list with the keys there are now. */
+/** Opens the messages and the chat list with the keys there are now. */
 export function showOpened(): void {
-  void e2eeRefreshOpenChat().catch(reason => console.warn('[key] messages on screen', reason))
+  if (S.activeChat) void app.loadPins(S.activeChat)
+  void app.tryAgainToOpen()
   void app.openPreviews()
 }

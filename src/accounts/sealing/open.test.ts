@@ -6,6 +6,7 @@ import { E2EE } from '../keys/e2ee'
 import { e2eeRekeyed } from './heal'
 import { E2EE_FAIL, E2EE_LOCK, e2eeDecryptMessages, e2eeQuoteText } from './open'
 import { fakeServer } from '../keys/server.fixture'
+import { SECRET } from '../secret/keys'
 import vectors from '../keys/vectors.json'
 import type { Message } from '../../conversation/types'
 
@@ -82,14 +83,15 @@ test('sealed again by its sender, a message gets its new key wherever it is kept
 })
 
 test('a secret chat has its own key and no other way in', async () => {
-  S.secret!.set(3, { id: 3, state: 'ready', ttl: 0, peer_pub: 'P' })
-  const message = await sealed('text', 'x', { reply_enc: 1, reply_text: 'sealed quote', reply_type: 'text' })
-  delete app.SECRET
+  S.secret!.set(3, { id: 3, state: 'ready', ttl: 0, peer_pub: identity.pub })
+  const ordinary = await sealed('text', 'x')
+  await e2eeDecryptMessages([ordinary])
+  expect([ordinary.text, ordinary._secretOk]).toEqual(['🔒 روی این دستگاه قابل خواندن نیست', false])
+  await SECRET.makeKeys(3)
+  const body = await SECRET.encrypt(3, identity.pub, 'راز')
+  const message = { ...ordinary, _cipher: undefined, text: body, enc_key: undefined, reply_enc: 1, reply_text: body, reply_type: 'text' } as Message
   await e2eeDecryptMessages([message])
-  expect([message.text, message._secretOk]).toEqual(['🔒 روی این دستگاه قابل خواندن نیست', false])
-  app.SECRET = { supported: true, decrypt: async (id: number, pub: string, body: string) => `${id}${pub}${body.length > 20 ? '' : body}` } as never
-  await e2eeDecryptMessages([message])
-  expect([message.text, message._secretOk, message.reply_text]).toEqual(['3P', true, '3Psealed quote'])
+  expect([message.text, message._secretOk, message.reply_text]).toEqual(['راز', true, 'راز'])
 })
 
 test.each([

@@ -1,5 +1,4 @@
 // Opens sealed messages where they enter the app, so that everything behind it sees plain words.
-import { app } from '../../core/app'
 import { safeNum } from '../../core/safe'
 import { S } from '../../core/state'
 import { e2eeAskRetry } from './ask-retry'
@@ -7,6 +6,8 @@ import { inBatches } from './batches'
 import { E2EE } from '../keys/e2ee'
 import { E2EE_MEDIA_TYPES, thField, validWaveform } from './media-fields'
 import { e2eeMediaAdopt, e2eeMediaCached } from './sealed-media'
+import { SECRET } from '../secret/keys'
+import { secretChatsFromDevice } from '../secret/list'
 import type { Message } from '../../conversation/types'
 import type { SecretChat } from '../types'
 
@@ -38,6 +39,8 @@ async function openMessage(message: Message): Promise<void> {
     message._enc = true
   }
   if (message.reply_enc) message._replyCipher ??= message.reply_text ?? ''
+  // It has no key of its own. Right after a start the device may not have said yet which chats are secret.
+  if (message.enc && !message.enc_key) await secretChatsFromDevice()
   const secret = S.secret?.get(Number(message.chat_id))
   if (secret) return openSecret(message, secret)
   await Promise.all([message.enc && openBody(message), message.reply_enc && openQuote(message)])
@@ -99,7 +102,7 @@ async function openQuote(message: Message): Promise<void> {
 }
 
 async function openSecret(message: Message, { id, peer_pub }: SecretChat): Promise<void> {
-  const open = async (sealed: string): Promise<string | null> => await app.SECRET?.decrypt(id, peer_pub, sealed) ?? null
+  const open = (sealed: string): Promise<string | null> => SECRET.decrypt(id, peer_pub, sealed).catch(() => null)
   if (message.enc) {
     message._secret = true
     const words = await open(message._cipher!)
@@ -126,12 +129,3 @@ function fieldsOf(words: string): Record<string, unknown> {
   try { return Object(JSON.parse(words)) as Record<string, unknown> } catch { return {} }
 }
 function textOf(value: unknown): string { return typeof value === 'string' ? value : '' }
-
-/** Opens what the open chat shows, once a key has come. */
-export async function e2eeRefreshOpenChat(): Promise<void> {
-  const chat = S.activeChat
-  if (chat) void app.loadPins(chat)
-  if (!chat || !S.messages.some(message => message._enc)) return
-  await e2eeDecryptMessages(S.messages)
-  if (S.activeChat?.id === chat.id) app.renderMessages()
-}

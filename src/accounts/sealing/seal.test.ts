@@ -73,7 +73,7 @@ test.each<[string, object, Chat, boolean, string]>([
   ['nobody answers', {}, peer, true, ''],
   ['the other person has no key yet', { ...keyRoutes, '/e2ee/key/9': {} }, peer, false, 'ارسال نشد — این مخاطب هنوز برنامه را باز نکرده و کلیدِ رمزنگاری ندارد. وقتی وارد شد، دوباره بفرست'],
   ['a group’s keys lack the writer’s', { '/e2ee/chat/3/keys': { keys: [{ user_id: 8, pub: identity.pub }] } }, group, true, ''],
-  ['a secret chat on a device without them', keyRoutes, { ...peer, secret: 1 }, false, 'این دستگاه از چتِ مخفی پشتیبانی نمی‌کند'],
+  ['a secret chat that isn’t known yet', keyRoutes, { ...peer, secret: 1 }, false, 'چتِ مخفی هنوز روی این دستگاه بارگذاری نشده — چند لحظهٔ دیگر دوباره بفرست'],
 ])('%s: the words wait, or come back with the reason', async (_, answers, chat, waits, why) => {
   fakeServer(answers as Record<string, object>)
   const { app } = await loadPage()
@@ -83,17 +83,17 @@ test.each<[string, object, Chat, boolean, string]>([
 test('a secret chat never falls back on the account’s keys', async () => {
   fakeServer(keyRoutes)
   const { S, app } = await loadPage()
-  const { Explained } = await import('../../core/failures')
-  app.loadSecretChats = vi.fn(async () => true)
-  app.SECRET = { supported: true, encrypt: vi.fn().mockResolvedValueOnce('sealed').mockRejectedValue(new Explained('کلیدِ این چتِ مخفی روی این دستگاه نیست')) } as never
+  const { SECRET } = await import('../secret/keys')
   const secret = { ...group, secret: 1 } as Chat
   expect([await app.e2eeSeal(secret, 'x'), toastText()]).toEqual([null, 'چتِ مخفی هنوز روی این دستگاه بارگذاری نشده — چند لحظهٔ دیگر دوباره بفرست'])
-  const known = { id: 3, state: 'pending', ttl: 0 }
+  const known = { id: 3, state: 'pending', ttl: 0, peer_pub: identity.pub }
   S.secret!.set(3, known)
   expect([await app.e2eeSeal(group, 'x'), toastText()]).toEqual([null, 'چتِ مخفی هنوز پذیرفته نشده'])
   known.state = 'ready'
-  expect(await app.e2eeSeal(group, 'x')).toEqual({ enc: 1, body: 'sealed', keys: [] })
   expect([await app.e2eeSeal(group, 'x'), toastText()]).toEqual([null, 'کلیدِ این چتِ مخفی روی این دستگاه نیست'])
+  await SECRET.makeKeys(3)
+  const { body, ...rest } = await app.e2eeSeal(group, 'راز') as { body: string }
+  expect([rest, await SECRET.decrypt(3, identity.pub, body)]).toEqual([{ enc: 1, keys: [] }, 'راز'])
 })
 
 test('only a channel’s posts go open; a text too long for its seal stays with its writer', async () => {

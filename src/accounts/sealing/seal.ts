@@ -1,10 +1,11 @@
 // Seals a text the way its chat requires. A chat that promises sealing never falls back to plain words.
-import { app } from '../../core/app'
 import { wordsOf } from '../../core/failures'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 import { E2EE } from '../keys/e2ee'
 import { findReaders, peerHasNoKey, type NoReaders } from './recipients'
+import { SECRET } from '../secret/keys'
+import { loadSecretChats } from '../secret/list'
 import type { Chat } from '../../chats/types'
 import type { RecipientKey, SealedChat } from '../types'
 
@@ -51,15 +52,15 @@ export function noKeysText(chat: Chat): string { return whyUnsealed(peerHasNoKey
 /** What this device knows at once against writing in a secret chat; the account's ordinary keys never take its place. */
 export function secretBlock(chat: SealedChat): NotSealed | null {
   if (!isSecretHere(chat)) return null
-  if (!app.SECRET?.supported) return { error: SAY.noSupport }
+  if (!SECRET.supported) return { error: SAY.noSupport }
   const secret = S.secret?.get(chat.id)
   if (secret) return secret.state === 'ready' ? null : { error: SAY.notAccepted }
-  void app.loadSecretChats?.(2)
+  void loadSecretChats(2)
   return { error: SAY.notLoaded, later: true }
 }
 
 async function sealSecret(chatId: number, text: string): Promise<SealedText | NotSealed> {
   try {
-    return { enc: 1, body: await app.SECRET!.encrypt(chatId, S.secret!.get(chatId)!.peer_pub, text), keys: [] }
+    return { enc: 1, body: await SECRET.encrypt(chatId, S.secret!.get(chatId)!.peer_pub, text), keys: [] }
   } catch (failure) { return { error: wordsOf(failure, SAY.refused) } }
 }

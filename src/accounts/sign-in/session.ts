@@ -41,7 +41,7 @@ export function onAuthed(user: User, then?: () => void): void {
 
   inBackground(ownStartCopy(user))
   app.connectSocket()
-  inBackground(app.loadSecretChats?.())
+  inBackground(app.loadSecretChats())
   inBackground(app.refreshChats())
   // Neither asks for permission: whoever has just signed up is asked by the gate, behind a button.
   void setupPush()

@@ -26,7 +26,9 @@ export function delivered({ id, chat_id, upto }: { id: number; chat_id: number; 
 
 /** Any other member's reading counts, in a group too. */
 export function read({ chat_id, user_id, message_id }: { chat_id: number; user_id: number; message_id: number }): void {
-  if (user_id !== S.me?.id) mark(chat_id, message => message.id <= message_id, { read: 1, delivered: 1 })
+  if (user_id === S.me?.id) return
+  mark(chat_id, message => message.id <= message_id, { read: 1, delivered: 1 })
+  app.secretRead(chat_id, message_id, false)
 }
 
 export function readElsewhere({ chat_id, message_id }: { chat_id: number; message_id?: number }): void {

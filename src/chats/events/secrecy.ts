@@ -8,18 +8,18 @@ import { askConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
 
 export async function invited(chat: SecretChat): Promise<void> {
-  S.secret?.set(chat.id, chat)
+  await app.keepSecretChat(chat)
   await refreshChats()
   // "Later" never refuses: that would delete the chat for both, and the account may be open on another device too.
   const yes = await askConfirm({
     title: 'دعوت به چت مخفی', ok: 'پذیرفتن', cancel: 'بعداً',
     body: `${chat.peer?.display_name || 'یک نفر'} می‌خواهد یک چت مخفی با شما شروع کند. پیام‌های چت مخفی فقط روی همین دستگاه باز می‌شوند و روی سرور خوانا نیستند. «بعداً» یعنی دعوت در فهرست گفتگوها می‌ماند.`,
   })
-  if (yes && S.secret?.get(chat.id)?.state === 'pending') void app.acceptSecretChat?.(chat.id)
+  if (yes && S.secret?.get(chat.id)?.state === 'pending') void app.acceptSecretChat(chat.id)
 }
 
-export function accepted(chat: SecretChat): void {
-  S.secret?.set(chat.id, chat)
+export async function accepted(chat: SecretChat): Promise<void> {
+  await app.keepSecretChat(chat)
   toast('چتِ مخفی پذیرفته شد 🔒')
   if (S.activeChat?.id === chat.id) void app.openChat(chat.id)
   else patchChat(chat.id)
@@ -27,20 +27,22 @@ export function accepted(chat: SecretChat): void {
 
 export function timerChanged({ id, ttl }: Pick<SecretChat, 'id' | 'ttl'>): void {
   const chat = S.secret?.get(id)
-  if (chat) chat.ttl = ttl
+  if (chat) void app.keepSecretChat({ ...chat, ttl })
   app.secretTtlChanged(id, ttl, false)
 }
 
 export async function gone({ id }: { id: number }): Promise<void> {
-  await app.SECRET?.burnKeys(id)
-  S.secret?.delete(id)
+  await app.forgetSecretChat(id)
   if (S.activeChat?.id === id) {
     toast('چتِ مخفی توسط مخاطب حذف شد')
     app.closeChat()
   } else void refreshChats()
 }
 
-export function selfDestroyed({ id, ids }: { id: number; ids: number[] }): void { void app.purgeMessages(id, ids) }
+export function selfDestroyed({ id, ids }: { id: number; ids: number[] }): void {
+  void app.purgeMessages(id, ids)
+  void refreshChats()
+}
 
 export function chatPhotographed({ by }: { by: string }): void { toast(`📸 ${by} از این گفتگو اسکرین‌شات گرفت`) }
 

@@ -25,7 +25,7 @@ import { followStartParameters } from './start-parameters'
 export function startApp(): void {
   app.applyTheme()
   // Before any chat is drawn: a secret chat's messages never go the ordinary way.
-  inBackground('secret chats', app.loadSecretChats?.())
+  inBackground('secret chats', app.loadSecretChats())
   tell('onStart')
   once('offline strip', () => onNet(offline => void renderOfflineBar(offline)))
   void renderOfflineBar(isOffline())

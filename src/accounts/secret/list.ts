@@ -1,0 +1,131 @@
+// Which chats are secret ones. An empty list that hasn't loaded yet means "not known", never "none".
+import { app } from '../../core/app'
+import { deviceMemory } from '../../core/device'
+import { api } from '../../core/net/api'
+import { snapGet, snapPut } from '../../core/net/copies'
+import { S, signedIn } from '../../core/state'
+import { toast } from '../../core/ui/toast'
+import { invitationTo, publicHalfAt, SECRET } from './keys'
+import { rejectedHere } from './rejected'
+import type { SecretChat } from '../types'
+
+declare module '../../core/state' {
+  interface State {
+    secret?: Map<number, SecretChat>
+    secretLoaded?: boolean
+  }
+}
+S.secret ??= new Map()
+S.secretLoaded ??= false
+
+export function isSecret(chatId: number | string): boolean { return !!S.secret?.has(Number(chatId)) }
+
+/** After how many seconds a read message destroys itself. */
+export const SECRET_TTL_LABELS: readonly (readonly [seconds: number, label: string])[] = [
+  [0, 'خاموش'], [5, '۵ ثانیه'], [15, '۱۵ ثانیه'], [30, '۳۰ ثانیه'], [60, '۱ دقیقه'], [3600, '۱ ساعت'], [86_400, '۱ روز'], [604_800, '۱ هفته'],
+]
+
+const PAUSE_MS = 800
+interface Answer { chats: SecretChat[] }
+
+/** True once the list is there, or when there can be none. */
+export async function loadSecretChats(tries = 4): Promise<boolean> {
+  if (!SECRET.supported) return S.secretLoaded = true
+  if (!signedIn()) return true
+  await secretChatsFromDevice()
+  for (let attempt = 1; ; attempt++) {
+    try {
+      await (asking ??= askServer().finally(() => { asking = undefined }))
+      return true
+    } catch (failure) {
+      if (attempt >= tries) {
+        console.warn('[secret chats] not loaded', failure)
+        return false
+      }
+    }
+    await new Promise(resolve => { setTimeout(resolve, PAUSE_MS * attempt) })
+  }
+}
+let asking: Promise<void> | undefined
+
+let copy: { reader: number; read: Promise<void> } | undefined
+
+/** What the device knows of them stands in until the server has answered: without a network they open too. */
+export function secretChatsFromDevice(): Promise<void> {
+  const reader = S.me?.id ?? 0
+  if (copy?.reader !== reader) copy = { reader, read: readCopy(reader) }
+  return copy.read
+}
+
+async function readCopy(reader: number): Promise<void> {
+  const stored = reader ? await snapGet<Answer>('/secret') : null
+  if (S.me?.id !== reader || S.secretLoaded) return
+  for (const chat of stored?.v.chats ?? []) if (!S.secret!.has(chat.id)) S.secret!.set(chat.id, chat)
+}
+
+const keepCopy = (): void => void snapPut('/secret', { chats: [...S.secret!.values()] } satisfies Answer)
+
+async function askServer(): Promise<void> {
+  const reader = S.me?.id, before = new Map(S.secret)
+  const { chats } = await api<Answer>('/secret')
+  const rejected = await rejectedHere()
+  const found = new Map((await Promise.all(chats.filter(({ id }) => !rejected.includes(id)).map(withKeyKnown))).map(chat => [chat.id, chat]))
+  if (S.me?.id !== reader) return
+  // What the link has told since then is newer than this answer.
+  for (const [id, chat] of S.secret!) if (before.get(id) !== chat) found.set(id, chat)
+  for (const id of before.keys()) if (!S.secret!.has(id)) found.delete(id)
+  S.secret = found
+  S.secretLoaded = true
+  keepCopy()
+  for (const id of before.keys()) if (!found.has(id)) void endedMeanwhile(id)
+  // Words that came while nobody knew their chat's key can be opened now.
+  if ([...found].some(([id, { peer_pub, state }]) => before.get(id)?.peer_pub !== peer_pub || before.get(id)?.state !== state)) {
+    void app.tryAgainToOpen()
+    void app.openPreviews()
+  }
+}
+
+/**
+ * The other side deleted it while this device was away. Its key stays: should the server have answered for another account,
+ * the words come back from there, and a burned key never would.
+ */
+async function endedMeanwhile(id: number): Promise<void> {
+  if (S.activeChat?.id === id) {
+    toast('چتِ مخفی توسط مخاطب حذف شد')
+    app.closeChat()
+  }
+  await app.forgetChatHistory(id)
+}
+
+/** Is the chat's key on this device? That of an invitation whose answer got lost still lies in its first place. */
+async function withKeyKnown(chat: SecretChat): Promise<SecretChat> {
+  const { id, my_pub, peer, initiator } = chat
+  if (!my_pub) return chat
+  try {
+    const first = invitationTo(peer?.id ?? 0)
+    if (initiator && !await publicHalfAt(id) && await publicHalfAt(first) === my_pub) await SECRET.renameKeys(first, id)
+    return { ...chat, elsewhere: await publicHalfAt(id) !== my_pub }
+  } catch (failure) {
+    console.warn('[secret chats] keys', failure)
+    return chat
+  }
+}
+
+/** A secret chat is new, or something about it has changed. */
+export async function keepSecretChat(chat: SecretChat): Promise<void> {
+  // At once: its first message may be right behind.
+  S.secret!.set(chat.id, chat)
+  const known = await withKeyKnown(chat)
+  if (S.secret!.get(chat.id) === chat) S.secret!.set(chat.id, known)
+  keepCopy()
+}
+
+/** The chat has ended: its key, its words and what was to be written in it leave this device. */
+export async function forgetSecretChat(id: number): Promise<void> {
+  S.secret!.delete(id)
+  keepCopy()
+  await SECRET.burnKeys(id).catch((failure: unknown) => console.warn('[secret chats] key not burned', failure))
+  deviceMemory.del(app.draftKeyOf(id))
+  for (const { cid, chat_id } of await app.outboxAll()) if (chat_id === id) await app.outboxDrop(cid)
+  await app.forgetChatHistory(id)
+}
