@@ -39,7 +39,7 @@ function cardOf({ id, type, title }: Chat, writable: boolean): Card {
 
 export function emptyChat(chat: Chat): Markup {
   const { icon, title, line, extra } = cardOf(chat, !!$('#msgInput'))
-  return html`<div class="empty chat-empty" role="note"><span class="empty-art">${icon}</span><h3>${title}</h3>${line && html`<p>${line}</p>`}${extra}</div>`
+  return html`<div class="empty chat-empty" role="note"><span class="empty-art${app.isSecretChat(chat) && ' good'}">${icon}</span><h3>${title}</h3>${line && html`<p>${line}</p>`}${extra}</div>`
 }
 
 export function bindEmptyChat(box: HTMLElement): void {

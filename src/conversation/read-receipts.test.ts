@@ -18,7 +18,7 @@ beforeEach(() => {
   focused = true
   vi.spyOn(document, 'hasFocus').mockImplementation(() => focused)
   offer({
-    mentionOf: () => 0, setMention: vi.fn(), refreshChats: vi.fn(async () => { /* counted by the server */ }),
+    isSecretChat: () => false, isSecret: () => false, mentionOf: () => 0, setMention: vi.fn(), refreshChats: vi.fn(async () => { /* counted by the server */ }),
     patchChat: vi.fn(), changeChat: (_, fields) => { Object.assign(S.chats[0]!, fields) },
   })
   S.socket = { emit: (event: string, { message_id }: { message_id: number }) => { if (event === 'chat:read') sent.push(message_id) } } as unknown as RealtimeLink
@@ -48,6 +48,19 @@ test('nobody looks: the receipt waits for their return', () => {
   expect(sent).toEqual([])
   focused = true
   readOnReturn()
+  expect(sent).toEqual([11])
+})
+
+test('a device without a secret chat’s key has read nothing: reading would destroy what the other device still has to show', () => {
+  offer({ isSecretChat: () => true })
+  const secret = (elsewhere: boolean): void => { S.secret = new Map([[5, { id: 5, state: 'ready', ttl: 5, elsewhere }]]) }
+  S.secret = new Map()
+  markRead()
+  secret(true)
+  markRead()
+  expect(sent).toEqual([])
+  secret(false)
+  markRead()
   expect(sent).toEqual([11])
 })
 

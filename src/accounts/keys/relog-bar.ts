@@ -28,7 +28,8 @@ export function showCopyBar(): void { $('#annBar')?.replaceChildren(bar('relog-b
 export function syncRelogStrip(): void {
   const strip = $('.relog-strip')
   // Not known yet, while the key is still being restored, is not "locked".
-  if (!S.activeChat || S.e2eeReady !== false || !signedIn() || !E2EE_REQUIRED(S.activeChat)) return strip?.remove()
+  // A secret chat has a key of its own, which no password opens.
+  if (!S.activeChat || S.e2eeReady !== false || !signedIn() || !E2EE_REQUIRED(S.activeChat) || app.isSecretChat(S.activeChat)) return strip?.remove()
   const host = $('#chatView')
   if (strip || !host) return
   const head = $('.chat-head', host)

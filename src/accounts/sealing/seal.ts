@@ -5,7 +5,7 @@ import { toast } from '../../core/ui/toast'
 import { E2EE } from '../keys/e2ee'
 import { findReaders, peerHasNoKey, type NoReaders } from './recipients'
 import { SECRET } from '../secret/keys'
-import { loadSecretChats } from '../secret/list'
+import { isSecret, loadSecretChats, secretChatsFromDevice } from '../secret/list'
 import type { Chat } from '../../chats/types'
 import type { RecipientKey, SealedChat } from '../types'
 
@@ -17,6 +17,7 @@ export interface NotSealed { error: string; later?: boolean }
 const SAY = {
   noSupport: 'این دستگاه از چتِ مخفی پشتیبانی نمی‌کند',
   notLoaded: 'چتِ مخفی هنوز روی این دستگاه بارگذاری نشده — چند لحظهٔ دیگر دوباره بفرست',
+  ended: 'این چتِ مخفی دیگر نیست',
   notAccepted: 'چتِ مخفی هنوز پذیرفته نشده',
   noPeerKey: 'ارسال نشد — این مخاطب هنوز برنامه را باز نکرده و کلیدِ رمزنگاری ندارد. وقتی وارد شد، دوباره بفرست',
   noKeys: 'ارسال نشد — دوباره امتحان کن',
@@ -37,7 +38,7 @@ export async function e2eeSeal(chat: Chat, text: string): Promise<SealedText | n
 }
 
 export async function sealFor(chat: SealedChat, text: string): Promise<SealedText | NotSealed> {
-  if (isSecretHere(chat)) return secretBlock(chat) ?? sealSecret(chat.id, text)
+  if (isSecretHere(chat)) return await endedSecret(chat.id) ?? secretBlock(chat) ?? sealSecret(chat.id, text)
   if (!E2EE_REQUIRED(chat)) return { text }
   const readers = await findReaders(chat)
   if (typeof readers === 'string') return { error: whyUnsealed(readers), later: readers === 'unreached' }
@@ -57,6 +58,13 @@ export function secretBlock(chat: SealedChat): NotSealed | null {
   if (secret) return secret.state === 'ready' ? null : { error: SAY.notAccepted }
   void loadSecretChats(2)
   return { error: SAY.notLoaded, later: true }
+}
+
+/** Right after a start the list may still be on its way; once it is here without the chat, the other side has deleted it. */
+async function endedSecret(chatId: number): Promise<NotSealed | null> {
+  await secretChatsFromDevice()
+  if (!SECRET.supported || isSecret(chatId) || !await loadSecretChats(2) || isSecret(chatId)) return null
+  return { error: SAY.ended }
 }
 
 async function sealSecret(chatId: number, text: string): Promise<SealedText | NotSealed> {
