@@ -12,7 +12,7 @@ const offered = {
   /** A call exists, ringing or connected. */
   inCall: (): boolean => !!room?.inCall(),
   /** The call screen is in front. */
-  callFront: (): boolean => !!room?.steps.callFront(),
+  callFront: (): boolean => !!room?.inCall() && room.steps.callFront(),
   /** A passing line on the call screen. */
   callFlash: (text: string): void => room?.steps.callFlash(text),
 }

@@ -1,0 +1,71 @@
+import { cpSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { expect, test } from './helpers/journey'
+import { chatOf, reader } from './helpers/people'
+import { OwnServer } from './helpers/server'
+import type { App } from '../src/core/app'
+
+declare const vesk: { app: App }
+
+/** Puts a release 2.1.0 in the built page's place: other names, other contents. */
+function release(out: string): void {
+  const assets = join(out, 'assets')
+  const main = basename(/src="([^"]+index-[^"]+\.js)"/.exec(readFileSync(join(out, 'index.html'), 'utf8'))![1]!)
+  for (const name of readdirSync(out, { recursive: true, encoding: 'utf8' })) {
+    if (/\.(br|gz)$/.test(name)) rmSync(join(out, name))
+    else if (/\.(js|html)$/.test(name)) {
+      const text = readFileSync(join(out, name), 'utf8')
+      writeFileSync(join(out, name), text.replaceAll(main, 'index-newer.js').replaceAll('`2.0.2`', '`2.1.0`').replace(/messenger-[0-9a-f]{8}/g, 'messenger-newer'))
+    }
+  }
+  renameSync(join(assets, main), join(assets, 'index-newer.js'))
+}
+
+test('a newer build waits until its reader has finished writing, comes whole, and then opens without a network', async ({ browser }) => {
+  test.setTimeout(90_000)
+  const out = test.info().outputPath('build')
+  cpSync(process.env.OUT!, out, { recursive: true })
+  const server = await OwnServer.start(out)
+  try {
+    const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+    const { page } = ann
+    const prompt = page.getByRole('dialog', { name: 'نسخهٔ جدید آماده‌ست!' })
+    await page.evaluate(id => vesk.app.openChat(id), await chatOf(ann, ben))
+    await page.clock.install()
+    await page.locator('#msgInput').fill('نیمه‌کاره')
+    release(out)
+    await page.request.post('/_control/settings', { data: { client_build: '2.1.0', changelog: 'تماسِ روان‌تر' } })
+    await page.evaluate(() => dispatchEvent(new Event('online')))
+    const news = page.waitForResponse('**/api/config')
+    await page.clock.runFor(5000)
+    await news
+    await page.clock.runFor(60_000)
+    await expect(prompt).toHaveCount(0)
+
+    await page.locator('#msgInput').fill('')
+    await page.clock.runFor(10_000)
+    await expect(prompt, 'the next words may follow').toHaveCount(0)
+    await page.clock.runFor(20_000)
+    await expect(prompt).toContainText('تماسِ روان‌تر')
+    await page.keyboard.press('Escape')
+    await expect(prompt).toBeVisible()
+
+    // The link breaks just now: the running build stays, and can be used.
+    await server.down()
+    const update = prompt.getByRole('button', { name: 'بروزرسانی و ادامه' })
+    await update.click()
+    await expect(prompt.getByRole('alert')).toContainText('کامل نرسید')
+    await expect(prompt.getByRole('button', { name: 'فعلاً با همین نسخه' })).toBeVisible()
+    await server.up()
+    const reloaded = page.waitForEvent('load')
+    await update.click()
+    await reloaded
+    const version = page.locator('script[type=module][src$="index-newer.js"]')
+    await expect(version).toHaveCount(1)
+    await server.down()
+    await page.reload()
+    await expect(version).toHaveCount(1)
+    await expect(page.locator('#mainView')).not.toBeEmpty()
+    await expect(prompt).toHaveCount(0)
+  } finally { await server.end() }
+})
