@@ -8,6 +8,11 @@ const DEMO_PASSWORD = 'vesk-demo'
 let count = 0
 const newName = (): string => `person_${Date.now().toString(36)}_${count++}`
 
+// Whoever has just registered is asked for a recovery code, sooner or later.
+test.beforeEach(({ context }) => {
+  context.on('page', page => void page.addLocatorHandler(page.getByRole('dialog', { name: 'یک کدِ بازیابی بساز' }), card => card.getByRole('button', { name: 'بعداً' }).click()))
+})
+
 interface Records {
   accounts: { people: Record<string, { id: number; username: string; phone: string }> }
   sessions: Record<string, { user_id: number }>
