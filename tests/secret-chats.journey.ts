@@ -36,6 +36,14 @@ async function two(browser: Browser, server: OwnServer): Promise<[Person, Person
   return [ann, ben]
 }
 
+async function secondDevice(browser: Browser, server: OwnServer, { context }: Person): Promise<Page> {
+  const storageState = { cookies: await context.cookies(), origins: [] }
+  const page = await (await browser.newContext({ baseURL: server.address, permissions: ['notifications'], storageState })).newPage()
+  await installApp(page)
+  await page.evaluate(() => vesk.enterChatArea())
+  return page
+}
+
 /** From the invitation to the open chat on both sides. */
 async function begin(ann: Person, ben: Person): Promise<number> {
   await menu(ann.page, 'شروع چت مخفی')
@@ -78,12 +86,38 @@ test('two people see the same signs and read each other; neither the server nor 
   expect(signs[0]).toEqual(signs[1])
   expect([await serverKnows(ann.page, '"pubs"'), await serverKnows(ann.page, 'رازِ'), await serverKnows(ann.page, '"d":')]).toEqual([true, false, false])
 
-  const second = await (await browser.newContext({ baseURL: server.address, storageState: { cookies: await ann.context.cookies(), origins: [] } })).newPage()
-  await installApp(second)
-  await second.evaluate(() => vesk.enterChatArea())
+  const second = await secondDevice(browser, server, ann)
   await secretRow(second).click()
   await expect(second.locator('.locked-note')).toContainText('روی دستگاهِ دیگری است')
   await expect(row(second, 'روی این دستگاه قابل خواندن نیست')).toHaveCount(2)
+})
+
+test('an invitation is answered once: the other device learns where, and a refusal ends it for both', async ({ browser, server }) => {
+  const [ann, ben] = await two(browser, server)
+  const tablet = await secondDevice(browser, server, ben)
+  await expect.poll(() => tablet.evaluate(() => vesk.S.socket?.connected)).toBe(true)
+  await menu(ann.page, 'شروع چت مخفی')
+  for (const page of [ben.page, tablet]) await expect(page.getByRole('dialog')).toBeVisible()
+  await ben.page.getByRole('dialog').getByRole('button', { name: 'پذیرفتن' }).click()
+  await expect(ann.page.locator('#msgInput')).toBeVisible()
+  await tablet.getByRole('dialog').getByRole('button', { name: 'پذیرفتن' }).click()
+  await expect(tablet.locator('.toast', { hasText: 'روی دستگاهِ دیگری پاسخ داده شده' })).toBeVisible()
+  await secretRow(tablet).click()
+  await expect(tablet.locator('.locked-note')).toBeVisible()
+  await write(ben.page, 'کلید همان است')
+  await expect(row(ann.page, 'کلید همان است')).toBeVisible()
+
+  await menu(ann.page, 'حذف چت مخفی')
+  await ann.page.getByRole('dialog').getByRole('button', { name: 'حذف' }).click()
+  await expect(ben.page.locator('.toast', { hasText: 'توسط مخاطب حذف شد' })).toBeVisible()
+  await ann.page.locator('.chat-row:not(.secret)', { hasText: 'مهمان' }).click()
+  await menu(ann.page, 'شروع چت مخفی')
+  await ben.page.getByRole('dialog').getByRole('button', { name: 'بعداً' }).click()
+  await secretRow(ben.page).click()
+  await ben.page.locator('#scReject').click()
+  await ben.page.getByRole('dialog').getByRole('button', { name: 'رد کردن' }).click()
+  for (const { page } of [ann, ben]) await expect(secretRow(page)).toHaveCount(0)
+  expect(await ben.page.evaluate(() => vesk.S.secret!.size)).toBe(0)
 })
 
 test('what was read destroys itself: on both screens, in the copies and in every search', async ({ browser, server }) => {
