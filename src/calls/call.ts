@@ -39,6 +39,8 @@ export interface CallPeer {
   muted: boolean
   /** False once they said that their camera is off. */
   cam: boolean
+  /** Their picture moves. */
+  picture: boolean
   failTimer: ReturnType<typeof setTimeout> | null
   retryTimer: ReturnType<typeof setTimeout> | null
 }

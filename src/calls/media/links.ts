@@ -1,0 +1,114 @@
+// One direct link to each person in the call. Both sides may offer at any moment; when two offers collide, the polite side gives way.
+import { freshRelays, isCurrent } from './peers'
+import { S } from '../../core/state'
+import { Call, join, steps, type CallPeer } from '../call'
+import type { CallSignal } from './steps'
+
+function tell(peer: CallPeer, data: CallSignal): void { S.socket?.emit('call:signal', { to: peer.id, data }) }
+
+function warn(what: string, peer: CallPeer, reason: unknown): void { console.warn(`[call] ${what}`, peer.id, (reason as Partial<Error> | null)?.name) }
+
+/** One after the other, so that no description is taken while another one is still being taken. */
+export function inTurn(peer: CallPeer, task: () => unknown): void {
+  peer.q = peer.q.then(() => isCurrent(peer) && task()).catch(reason => warn('signal', peer, reason))
+}
+
+/** The camera travels outside our stream: within it the other side would hold the voice back until a late picture fits. */
+export function sendTrack(peer: CallPeer, track: MediaStreamTrack): void {
+  if (track.kind === 'video') peer.vsender = peer.pc!.addTrack(track)
+  else peer.asender = peer.pc!.addTrack(track, Call.local!)
+}
+
+function ensurePc(peer: CallPeer): RTCPeerConnection {
+  if (peer.pc) return peer.pc
+  // No pool of candidates: with one, the first restart of a broken link finds no new way.
+  const pc = peer.pc = new RTCPeerConnection({ iceServers: S.iceServers ?? [] })
+  for (const track of Call.local?.getTracks() ?? []) sendTrack(peer, track)
+  pc.onicecandidate = ({ candidate }) => { if (candidate?.candidate) tell(peer, { candidate: candidate.toJSON() }) }
+  pc.ontrack = ({ track, streams: [stream] }) => {
+    if (!isCurrent(peer)) return
+    // One voice and one picture a person: the newest.
+    const others = peer.stream?.getTracks().filter(({ kind }) => kind !== track.kind) ?? []
+    peer.stream = stream ?? peer.stream ?? new MediaStream()
+    for (const old of peer.stream.getTracks()) if (old.kind === track.kind && old !== track) peer.stream.removeTrack(old)
+    for (const one of [track, ...others]) peer.stream.addTrack(one)
+    track.onended = () => steps.updateTile(peer)
+    steps.attachPeerMedia(peer)
+  }
+  pc.oniceconnectionstatechange = () => { if (['connected', 'completed'].includes(pc.iceConnectionState)) steps.reportMedia() }
+  pc.onconnectionstatechange = () => steps.onPeerState(peer)
+  return pc
+}
+
+async function sendOffer(peer: CallPeer, { iceRestart = false } = {}): Promise<void> {
+  const pc = ensurePc(peer)
+  if (pc.signalingState !== 'stable' || peer.makingOffer) return
+  peer.makingOffer = true
+  try {
+    const offer = await pc.createOffer({ iceRestart })
+    // Theirs got in first.
+    if (pc.signalingState !== 'stable') return
+    await pc.setLocalDescription(offer)
+    tell(peer, { sdp: pc.localDescription!.toJSON() })
+  } catch (reason) { warn('offer', peer, reason) } finally { peer.makingOffer = false }
+}
+
+function rollBack(pc: RTCPeerConnection): Promise<void> {
+  return pc.setLocalDescription({ type: 'rollback' }).catch(() => { /* nothing was outstanding any more */ })
+}
+
+async function takeDescription(peer: CallPeer, sdp: RTCSessionDescriptionInit): Promise<void> {
+  const pc = ensurePc(peer), offer = sdp.type === 'offer'
+  const collision = offer && (peer.makingOffer || pc.signalingState !== 'stable')
+  peer.ignoreOffer = collision && !peer.polite
+  if (peer.ignoreOffer || (!offer && pc.signalingState !== 'have-local-offer')) return
+  if (collision) await rollBack(pc)
+  await pc.setRemoteDescription(sdp)
+  for (const candidate of peer.pending.splice(0)) await pc.addIceCandidate(candidate).catch(() => { /* of a way that is gone */ })
+  if (offer) {
+    await pc.setLocalDescription(await pc.createAnswer())
+    tell(peer, { sdp: pc.localDescription!.toJSON() })
+  }
+  await steps.renegoNow(peer)
+}
+
+async function takeCandidate(peer: CallPeer, candidate: RTCIceCandidateInit): Promise<void> {
+  const pc = ensurePc(peer)
+  if (!pc.remoteDescription) return void peer.pending.push(candidate)
+  try { await pc.addIceCandidate(candidate) } catch (reason) { if (!peer.ignoreOffer) warn('ice', peer, reason) }
+}
+
+function onCallSignal(from: number, data?: CallSignal | null): void {
+  const peer = Call.peers.get(Number(from))
+  if (!peer || !data) return
+  inTurn(peer, () => {
+    if (data.sdp) return takeDescription(peer, data.sdp)
+    if (data.candidate) return takeCandidate(peer, data.candidate)
+    if (!data.videoUpgrade) return
+    const news = !Call.video || !peer.cam
+    peer.cam = true
+    if (news) steps.peerCamStarted(peer)
+  })
+}
+
+/** A broken link looks for a new way. */
+export async function restartIce(peer: CallPeer): Promise<void> {
+  await freshRelays(peer.pc!)
+  if (isCurrent(peer)) await sendOffer(peer, { iceRestart: true })
+}
+
+function kickPeer(peer: CallPeer): void {
+  inTurn(peer, async () => {
+    const { pc } = peer
+    // Who still rings gets no offer: the server drops it.
+    if (!pc || peer.makingOffer || (Call.caller && Call.peers.size === 1 && !Call.t0 && !Call.connectTimer)) return
+    // An offer that went out while a link was down is never answered, and would block every later one.
+    const outstanding = pc.signalingState === 'have-local-offer', up = pc.connectionState === 'connected'
+    if (!outstanding && (up || !(peer.modern || Call.caller))) return
+    if (outstanding) await rollBack(pc)
+    if (!up && pc.remoteDescription) await restartIce(peer)
+    else await sendOffer(peer)
+  })
+}
+
+join({ ensurePc, sendOffer, kickPeer, onCallSignal })
