@@ -23,7 +23,7 @@ import { _plainMedia, _sentLocal, e2eeMediaBlob, e2eeMediaCached, e2eeMediaForge
 import { acceptSecretChat, catchUpSecretChats, rejectSecretChat, startSecretChat } from './secret/invitations'
 import { SECRET } from './secret/keys'
 import { forgetSecretChat, isSecret, keepSecretChat, loadSecretChats, SECRET_TTL_LABELS } from './secret/list'
-import { secretTtlSheet, secretVerifySheet } from './secret/sheets'
+import { secretSheets } from './secret/late-sheets'
 import { e2eeSendText, e2eeSendTyped } from './outbox/send'
 import { authSheet, openAuthScreen, requireAuth } from './sign-in/sign-in'
 import { passwordField, wirePasswordFields } from './sign-in/password-field'
@@ -48,7 +48,8 @@ const accounts = {
   e2eeMediaCached, e2eeMediaUrl, e2eeMediaBlob, e2eeMediaForget, plainMediaPut, _plainMedia, _sentLocal,
   // secret chats
   SECRET, SECRET_TTL_LABELS, isSecret, loadSecretChats, keepSecretChat, forgetSecretChat,
-  startSecretChat, acceptSecretChat, rejectSecretChat, secretVerifySheet, secretTtlSheet,
+  startSecretChat, acceptSecretChat, rejectSecretChat,
+  secretVerifySheet: secretSheets.task('secretVerifySheet'), secretTtlSheet: secretSheets.task('secretTtlSheet'),
   // sealing
   E2EE, E2EE_REQUIRED, E2EE_BODY_MAX, sealedLen, validWaveform, wfField, thField, e2eeSeal, e2eeChatRecipients, peerHasNoKey, noKeysText, sealFile,
   askKeysAnew, e2kForget, keepKeys, keepListedKeys, e2eeHealSoon, e2eeRekeyed,
@@ -63,6 +64,7 @@ offer(accounts)
 announce({
   layers: ['.auth-overlay ~ .sheet-overlay', '.auth-overlay'].map(kind => ({ place: 'cover', reach: 'gate', close: overlay(kind) })),
   onStart: dropSentDrafts,
+  late: secretSheets.load,
   onChat: keepKeys,
   onLink: link => { link.on('connect', () => void catchUpSecretChats()) },
   // Such a line tells who has come into a group.
