@@ -80,7 +80,6 @@ export interface CallRecord {
   /** The chosen output device; empty for the system's own. */
   sinkId: string
   facing: 'user' | 'environment'
-  flipping: boolean
   /** The realtime link on which the server has this call. */
   sid: string | null
   /** The link on which our dial went out. */
@@ -99,12 +98,13 @@ export interface CallRecord {
   /** The line under the name that passes. */
   flashTimer: Timer
   flashText: string
-  pipPos: { left: number; top: number } | null
+  /** Where the small window was last dragged to, for later calls too. */
+  pipPos: { left: string; top: string } | null
   /** Who speaks in a group is looked at with this one. */
   spkTimer: Timer
   /** A camera was on at some moment. */
   hadVideo: boolean
-  /** Our camera opens or closes. */
+  /** Our camera opens, closes or changes sides: one thing at a time. */
   camBusy: boolean
   /** The loudspeaker came on with a camera, not by choice. */
   autoSpk: boolean
@@ -120,7 +120,7 @@ export interface CallRecord {
 const first = (): Omit<CallRecord, 'gen' | 'pipPos'> => ({
   room: null, peers: new Map(), ringing: new Map(), invite: null, peer: null, peerInfo: null, logPeer: null, video: false, local: null, caller: false,
   t0: 0, status: '', muted: false, timer: null, ringTimer: null, connectTimer: null, statsTimer: null, swapped: false, speakerOn: false, sinkId: '',
-  facing: 'user', flipping: false, sid: null, inviteSid: null, routes: null, route: '', routing: false, notif: null, stText: '', note: null,
+  facing: 'user', sid: null, inviteSid: null, routes: null, route: '', routing: false, notif: null, stText: '', note: null,
   flashTimer: null, flashText: '', spkTimer: null, hadVideo: false, camBusy: false, autoSpk: false, intlKbps: 0,
   usage: new Map(), usageAt: 0, lowNoted: false, _pipRestored: false,
 })

@@ -49,7 +49,7 @@ function showLive(): void {
   screen?.classList.add('live')
   $('.call-photo', screen ?? undefined)?.classList.remove('calling')
   const [status, camera] = [$('#callStatusText'), $<HTMLButtonElement>('#cVideo')]
-  if (status) fill(status, html`<span id="callTimer" class="ltr"></span>`)
+  if (status) fill(status, html`<span id="callTimer" class="ltr" role="timer"></span>`)
   if (camera) camera.disabled = false
   showTime()
   steps.syncPeerView()

@@ -14,13 +14,18 @@ async function addCameraTrack(): Promise<void> {
     stopStream(opened)
     throw Object.assign(new Error('The call is over.'), { name: 'CallGone' })
   }
-  const track = opened.getVideoTracks()[0]!, facing = track.getSettings().facingMode
+  await useCamera(opened.getVideoTracks()[0]!, 'user')
+}
+
+/** Our picture comes from this camera now, on every link. `asked` is its side where it doesn't tell. */
+export async function useCamera(track: MediaStreamTrack, asked: typeof Call.facing): Promise<void> {
+  const local = Call.local!, side = track.getSettings().facingMode
   for (const old of local.getVideoTracks()) {
     local.removeTrack(old)
     old.stop()
   }
   local.addTrack(track)
-  Call.facing = facing === 'environment' ? facing : 'user'
+  Call.facing = side === 'environment' || side === 'user' ? side : asked
   for (const peer of Call.peers.values()) {
     if (!peer.pc) continue
     // The encoder starts from what a voice call needed, and would stay small for long.
@@ -63,14 +68,19 @@ async function upgradeToVideo(): Promise<void> {
   }
 }
 
+/** Its slot on each link stays, and carries nothing. */
+export async function stopCamera(track: MediaStreamTrack): Promise<void> {
+  Call.local!.removeTrack(track)
+  track.stop()
+  await Promise.all([...Call.peers.values()].map(async ({ vsender }) => vsender?.replaceTrack(null).catch(() => { /* its link is closed */ })))
+}
+
 async function camOffNow(): Promise<void> {
   const { local, gen } = Call, track = local?.getVideoTracks()[0]
   if (!local || !track) return
   Call.camBusy = true
   if (Call.swapped) steps.swapSelfView()
-  local.removeTrack(track)
-  track.stop()
-  await Promise.all([...Call.peers.values()].map(async ({ vsender }) => vsender?.replaceTrack(null).catch(() => { /* its link is closed */ })))
+  await stopCamera(track)
   if (Call.local !== local || Call.gen !== gen) return
   Call.camBusy = false
   const voiceAgain = steps.maybeVoiceAgain()

@@ -22,8 +22,8 @@ const focused = (): HTMLElement | null => {
 
 const DOUBLE_TAP_MS = 350, SAME_PLACE_PX = 24
 
-/** One that fades away lets taps through already. */
-const isGone = (layer: HTMLElement): boolean => !layer.isConnected || layer.classList.contains('leaving')
+/** One that is hidden or fades away lets taps through already. */
+const isGone = (layer: HTMLElement): boolean => !layer.isConnected || layer.matches('[hidden], .leaving')
 
 /** A tap closes the layer, and the second one of a double tap would fall on whatever lay beneath: it does nothing. */
 export function keepSecondTap(layer: HTMLElement): void {

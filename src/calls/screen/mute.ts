@@ -1,0 +1,26 @@
+import { CI } from './icons'
+import { setButton } from './buttons'
+import { $, $$ } from '../../core/dom'
+import { fill } from '../../core/markup'
+import { Call, join, sendCallState } from '../call'
+
+function toggleMute(): void {
+  const track = Call.local?.getAudioTracks()[0]
+  if (!track) return
+  track.enabled = !track.enabled
+  Call.muted = !track.enabled
+  updateMuteBtn()
+  sendCallState()
+}
+
+function updateMuteBtn(): void {
+  const muted = !!Call.local && !Call.local.getAudioTracks()[0]?.enabled
+  $('#callUI [data-self] .tile-name > .icon')?.toggleAttribute('hidden', !muted)
+  setButton($('#cMute'), muted, muted ? CI.micOff : CI.mic)
+  for (const button of $$('#cbarMute')) {
+    setButton(button, muted)
+    fill(button, muted ? CI.micOff : CI.mic)
+  }
+}
+
+join({ toggleMute, updateMuteBtn })

@@ -1,0 +1,91 @@
+// The call screen: one element over the whole window, from the first ring to the last word.
+import './call-screen.css'
+import { undrag } from './dragging'
+import { callMarkup, screenLabel, showsGroup } from './markup'
+import { playAll } from './people'
+import { wireSelfView } from './self-view'
+import './small-call'
+import { showWords } from './words'
+import { app } from '../../core/app'
+import { $, $$ } from '../../core/dom'
+import { element, html, nodes } from '../../core/markup'
+import { keepSecondTap } from '../../core/ui/layer'
+import { showSelf } from '../media/capture'
+import { Call, camOn, join, steps, type CallStatus } from '../call'
+
+const BUTTONS: Record<string, () => unknown> = {
+  cAccept: () => steps.acceptCall(), cDecline: () => steps.declineCall(), cQuick: () => steps.declineWithMessage(), cEnd: () => steps.endCall(),
+  cMin: () => steps.minimizeCall(), cAdd: () => steps.openAddToCall(), cVideo: () => steps.upgradeToVideo(),
+  cMute: () => steps.toggleMute(), cCam: () => steps.toggleCam(), cFlip: () => steps.flipCamera(), cSpk: () => steps.onSpeakerTap(),
+}
+
+function openScreen(): HTMLElement {
+  const screen = element(html`<div id="callUI" data-theme="dark" role="dialog" aria-modal="true" tabindex="-1"></div>`)
+  // Black stays black.
+  const { theme, themeName } = document.documentElement.dataset
+  if (theme === 'dark' && themeName) screen.dataset.themeName = themeName
+  screen.onclick = ({ target }) => { void BUTTONS[(target as Element).closest('button')?.id ?? '']?.() }
+  keepSecondTap(screen)
+  document.body.append(screen)
+  leaveWriting()
+  screen.focus({ preventScroll: true })
+  return screen
+}
+
+/** The keyboard would cover the buttons, and the call needs the microphone. */
+function leaveWriting(): void {
+  (document.activeElement as HTMLElement | null)?.blur?.()
+  if (app._composer?.pickerOpen()) app._composer.closePicker()
+  for (const recorder of [app.voiceRec, app.videoRec]) if (recorder.active && !recorder.waitsIn) recorder.cancel()
+}
+
+/** What plays moves to its new place: a new element would blank the picture and break the sound. */
+function keepMedia(screen: Element, next: DocumentFragment): void {
+  for (const media of $$<HTMLMediaElement>('[data-media]', screen)) {
+    const place = media.srcObject && $(`${media.localName}[data-media="${media.dataset.media}"]`, next)
+    if (!place) continue
+    undrag(media)
+    media.id = place.id
+    place.replaceWith(media)
+  }
+  const own = $<HTMLVideoElement>('#localMedia', screen), place = own?.srcObject && $('#localMedia', next)
+  if (!own || !place) return
+  if (showsGroup()) undrag(own)
+  place.replaceWith(own)
+}
+
+function renderCallUI(status: CallStatus): void {
+  Call.status = status
+  document.documentElement.classList.add('call-up')
+  $('#callUI.ended')?.remove()
+  const screen = $('#callUI') ?? openScreen(), group = showsGroup(), { video, t0 } = Call
+  const marks = {
+    enter: true, video, 'voice-only': !video, group, swapped: Call.swapped && !group, live: !!t0, incoming: status === 'incoming',
+    'self-off': video && status !== 'incoming' && !camOn(),
+  }
+  screen.className = Object.entries(marks).filter(([, set]) => set).map(([mark]) => mark).join(' ')
+  screen.ariaLabel = screenLabel()
+  const focused = screen.contains(document.activeElement) && document.activeElement!.id, next = nodes(callMarkup())
+  keepMedia(screen, next)
+  screen.replaceChildren(next)
+  if (focused) ($(`#${focused}`) ?? screen).focus({ preventScroll: true })
+  // Other buttons may now lie where the last tap fell.
+  keepSecondTap($('.call-controls', screen)!)
+  playAll(screen)
+  const camera = $<HTMLButtonElement>('#cVideo', screen)
+  if (camera) camera.disabled = !t0
+  showSelf()
+  for (const peer of Call.peers.values()) steps.attachPeerMedia(peer)
+  steps.syncPeerView()
+  if (video && !group) wireSelfView()
+  steps.updateMuteBtn()
+  steps.updateSpeakerBtn()
+  showWords()
+  if (t0) steps.startCallTimer()
+  if (group) steps.startSpeakerWatch()
+  else steps.stopSpeakerWatch()
+  steps.renderPip()
+  steps.syncCallFront()
+}
+
+join({ renderCallUI })
