@@ -1,0 +1,203 @@
+import type { Browser, Page } from '@playwright/test'
+import type { App } from '../src/core/app'
+import type { S } from '../src/core/state'
+import { expect, test } from './helpers/journey'
+import { chatOf, reader, ready } from './helpers/people'
+import type { OwnServer } from './helpers/server'
+
+declare const vesk: { app: App; S: typeof S }
+/** What the page has opened for its calls. */
+declare const opened: { links: RTCPeerConnection[]; tracks: MediaStreamTrack[]; said: string[] }
+
+interface Someone { page: Page; id: number }
+
+async function caller(browser: Browser, server: OwnServer, permissions = ['microphone', 'camera', 'notifications']): Promise<Someone> {
+  const one = await reader(browser, server, { permissions })
+  await one.page.evaluate(() => {
+    const links: RTCPeerConnection[] = [], tracks: MediaStreamTrack[] = [], said: string[] = []
+    Object.assign(window, { opened: { links, tracks, said }, RTCPeerConnection: class extends RTCPeerConnection {
+      constructor(...how: ConstructorParameters<typeof RTCPeerConnection>) { super(...how); links.push(this) }
+    } })
+    const devices = navigator.mediaDevices, open = devices.getUserMedia.bind(devices)
+    devices.getUserMedia = async what => {
+      const stream = await open(what)
+      tracks.push(...stream.getTracks())
+      return stream
+    }
+    vesk.S.socket!.onAnyOutgoing((event: string) => said.push(event))
+  })
+  return one
+}
+
+/** Two who share a chat; the first has it open. */
+async function two(browser: Browser, server: OwnServer): Promise<[Someone, Someone]> {
+  const pair = await Promise.all([caller(browser, server), caller(browser, server)])
+  const chat = await chatOf(pair[0], pair[1])
+  await pair[0].page.locator(`[data-chat="${chat}"]`).click()
+  return pair
+}
+
+/** Bytes of sound, or of pictures, that have come in over all links. */
+const received = ({ page }: Someone, kind: 'audio' | 'video' = 'audio'): Promise<number> => page.evaluate(async kind => {
+  let bytes = 0
+  for (const link of opened.links) {
+    for (const entry of (await link.getStats()).values() as Iterable<RTCInboundRtpStreamStats>) if (entry.type === 'inbound-rtp' && entry.kind === kind) bytes += entry.bytesReceived ?? 0
+  }
+  return bytes
+}, kind)
+
+async function flows(one: Someone, kind?: 'audio' | 'video'): Promise<void> {
+  const before = await received(one, kind)
+  await expect.poll(() => received(one, kind), { timeout: 15_000 }).toBeGreaterThan(before + 500)
+}
+
+const stillOpen = ({ page }: Someone): Promise<number> => page.evaluate(() => opened.tracks.filter(track => track.readyState === 'live').length)
+const button = ({ page }: Someone, name: string): ReturnType<Page['locator']> => page.locator('#callUI').getByRole('button', { name, exact: true })
+const timer = ({ page }: Someone): ReturnType<Page['locator']> => page.locator('#callTimer')
+
+async function connected(...people: Someone[]): Promise<void> {
+  await Promise.all(people.map(one => expect(timer(one)).toHaveText(/^[۰-۹]+:[۰-۹]{2}$/, { timeout: 15_000 })))
+}
+
+test('a call of two: both hear each other, and its line stands in both chats', async ({ browser, server }) => {
+  const [sara, reza] = await two(browser, server)
+  await sara.page.locator('#chCall').click()
+  await expect(sara.page.locator('#callStatusText')).toHaveText('در حال زنگ زدن…')
+  await button(reza, 'پاسخ').click()
+  await connected(sara, reza)
+  await Promise.all([flows(sara), flows(reza)])
+  await button(sara, 'پایان').click()
+  for (const { page } of [sara, reza]) await expect(page.locator('#callUI.ended #callStatusText')).toHaveText(/^تماس پایان یافت — ۰:[۰-۹]{2}$/)
+  for (const { page } of [sara, reza]) await expect(page.locator('#callUI')).toHaveCount(0)
+  expect([await stillOpen(sara), await stillOpen(reza)]).toEqual([0, 0])
+  await expect(sara.page.locator('.msg .call')).toHaveCount(1)
+  await sara.page.reload()
+  await reza.page.locator('[data-chat]').filter({ hasText: 'مهمان' }).click()
+  await expect(reza.page.locator('.msg .call')).toHaveText(/تماس صوتی ورودی.*۰:[۰-۹]{2}/)
+})
+
+test('a dial without a network that is given up never goes out', async ({ browser, server }) => {
+  const [sara, reza] = await two(browser, server)
+  await server.down()
+  await expect.poll(() => sara.page.evaluate(() => vesk.S.socket!.connected)).toBe(false)
+  await sara.page.locator('#chCall').click()
+  await expect(sara.page.locator('#callStatusText')).toHaveText('در انتظارِ اتصال به اینترنت…')
+  await button(sara, 'پایان').click()
+  await expect(sara.page.locator('#callUI.ended #callStatusText')).toHaveText('تماس لغو شد')
+  await server.up()
+  await Promise.all([sara, reza].map(({ page }) => ready(page)))
+  await sara.page.evaluate(() => vesk.app.emitAck('call:resume', { room: null, ringing: false }))
+  expect(await sara.page.evaluate(() => opened.said)).not.toContain('call:invite')
+  await expect(reza.page.locator('#callUI')).toHaveCount(0)
+  await expect(sara.page.locator('.msg .call')).toHaveCount(0)
+  expect(await stillOpen(sara)).toBe(0)
+})
+
+test('whoever answers without a microphone hears why, and it goes on ringing until it works', async ({ browser, server }) => {
+  const sara = await caller(browser, server), reza = await caller(browser, server, ['notifications'])
+  const chat = await chatOf(sara, reza)
+  await sara.page.locator(`[data-chat="${chat}"]`).click()
+  await sara.page.locator('#chCall').click()
+  await button(reza, 'پاسخ').click()
+  await expect(reza.page.locator('.call-alert')).toContainText('اجازهٔ میکروفون لازم است')
+  await expect(sara.page.locator('#callStatusText')).toHaveText('در حال زنگ زدن…')
+  await reza.page.context().grantPermissions(['microphone', 'notifications'])
+  // A tap that follows the last one at once counts as its second half.
+  await reza.page.waitForTimeout(500)
+  await button(reza, 'پاسخ').dblclick()
+  await connected(sara, reza)
+  expect((await reza.page.evaluate(() => opened.said)).filter(event => event === 'call:accept')).toHaveLength(1)
+  expect(await stillOpen(reza)).toBe(1)
+})
+
+test('a third person joins without a gap in the sound, and leaves; a sixth finds no place', async ({ browser, server }) => {
+  test.setTimeout(60_000)
+  const [sara, reza] = await two(browser, server)
+  const mina = await caller(browser, server)
+  await chatOf(sara, mina)
+  await sara.page.locator('#chCall').click()
+  await button(reza, 'پاسخ').click()
+  await connected(sara, reza)
+  const playing = await sara.page.locator(`[data-media="${reza.id}"]`).elementHandle()
+  const time = (): Promise<number> => playing!.evaluate(element => (element as HTMLMediaElement).currentTime)
+  await expect.poll(time).toBeGreaterThan(0)
+  const before = await time()
+  await sara.page.locator('#cAdd').click()
+  await sara.page.locator('#callAddOv').getByRole('button', { name: 'مهمان' }).first().click()
+  await button(mina, 'پاسخ').click()
+  await connected(mina)
+  for (const { page } of [sara, reza, mina]) await expect(page.locator('.call-tile')).toHaveCount(3)
+  await Promise.all([sara, reza, mina].map(one => flows(one)))
+  expect(await playing!.evaluate(element => element.isConnected)).toBe(true)
+  expect(await time()).toBeGreaterThan(before)
+
+  // Two more who are rung fill it.
+  for (let i = 0; i < 3; i++) await chatOf(sara, await reader(browser, server))
+  for (const tiles of [4, 5]) {
+    await sara.page.locator('#cAdd').click()
+    await sara.page.locator('#callAddOv [data-person]').first().click()
+    await expect(sara.page.locator('.call-tile')).toHaveCount(tiles)
+  }
+  await sara.page.locator('#cAdd').click()
+  await expect(sara.page.locator('.toast')).toHaveText('حداکثر ۵ نفر در یک تماس')
+  await button(mina, 'خروج').click()
+  await expect(sara.page.locator(`[data-tile="${mina.id}"]`)).toHaveCount(0)
+  await flows(sara)
+  expect(await stillOpen(mina)).toBe(0)
+})
+
+test('a call goes on beside the chats: as a bar, and as a small picture', async ({ browser, server }) => {
+  test.setTimeout(60_000)
+  const [sara, reza] = await two(browser, server)
+  await sara.page.locator('#chCall').click()
+  await button(reza, 'پاسخ').click()
+  await connected(sara, reza)
+  await sara.page.locator('#cMin').click()
+  await sara.page.getByRole('textbox', { name: 'پیام', exact: true }).fill('در حال تماس')
+  await sara.page.getByRole('button', { name: 'ارسال' }).click()
+  await expect(sara.page.locator('.msg .text')).toContainText('در حال تماس')
+  await sara.page.locator('#cbarMute').click()
+  await expect(reza.page.locator('#callPeerSt')).not.toBeEmpty()
+  await sara.page.locator('#cbarBack').click()
+  await button(sara, 'تصویری').click()
+  await flows(reza, 'video')
+  await button(reza, 'دوربین').click()
+  await flows(sara, 'video')
+  await sara.page.locator('#cMin').click()
+  const small = sara.page.locator('#callPip'), at = (await small.boundingBox())!
+  await sara.page.mouse.move(at.x + 40, at.y + 60)
+  await sara.page.mouse.down()
+  await sara.page.mouse.move(at.x - 100, at.y - 200, { steps: 8 })
+  await sara.page.mouse.up()
+  expect((await small.boundingBox())!.y).toBeLessThan(at.y - 100)
+  await small.click({ position: { x: 20, y: 40 } })
+  await expect(sara.page.locator('#callUI')).toBeVisible()
+  await sara.page.locator('#cMin').click()
+  await sara.page.locator('#pipEnd').click()
+  await expect(sara.page.locator('#callUI')).toHaveCount(0)
+  await expect(reza.page.locator('#callUI')).toHaveCount(0)
+  expect([await stillOpen(sara), await stillOpen(reza)]).toEqual([0, 0])
+})
+
+test('ten seconds without the server: the sound flows on, and the timer never starts anew', async ({ browser, server }) => {
+  test.setTimeout(60_000)
+  const [sara, reza] = await two(browser, server)
+  await sara.page.locator('#chCall').click()
+  await button(reza, 'پاسخ').click()
+  await connected(sara, reza)
+  await server.down('SIGKILL')
+  await expect(sara.page.locator('#callNote')).toHaveText('اتصال به سرور قطع شد — در حال وصل شدنِ دوباره…')
+  for (let second = 0; second < 10; second += 2) {
+    await Promise.all([flows(sara), flows(reza)])
+    await sara.page.waitForTimeout(2000)
+  }
+  await server.up()
+  await Promise.all([sara, reza].map(({ page }) => ready(page)))
+  await expect(sara.page.locator('#callNote')).toBeEmpty()
+  await Promise.all([flows(sara), flows(reza)])
+  await expect(timer(sara)).toHaveText(/^۰:[۱-۵][۰-۹]$/)
+  // The server knows the call again, so its end is heard.
+  await button(sara, 'پایان').click()
+  await expect(reza.page.locator('#callUI')).toHaveCount(0)
+  expect([await stillOpen(sara), await stillOpen(reza)]).toEqual([0, 0])
+})
