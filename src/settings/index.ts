@@ -5,7 +5,7 @@ import { applyMsgFontSize, msgFontSize } from '../core/text-size'
 import { keepEventsFromLocked, lockOnReturn, showLockScreen } from './lock/lock-screen'
 import { renderProfileTab } from './profile'
 import { applyTheme, THEMES, toggleTheme } from './themes'
-import { offerUpdateWhenFree, showUpdateBanner, watchForUpdates } from './updates/offer'
+import { loadUpdates, showUpdateBanner } from './updates/late-updates'
 import { wallpaperSheet } from './wallpaper/late-sheet'
 import { applyWallpaper } from './wallpaper/wallpapers'
 
@@ -21,15 +21,14 @@ announce({
 
 // The app lock, the wallpaper, newer builds.
 announce({
-  onBoot: watchForUpdates,
+  late: async () => (await loadUpdates()).watchForUpdates(),
   onStart: () => {
     showLockScreen()
     once('app lock', () => { lockOnReturn(); keepEventsFromLocked() })
-    offerUpdateWhenFree()
   },
-  onConfig: () => {
-    applyWallpaper()
-    offerUpdateWhenFree()
+  onConfig: async () => {
+    applyWallpaper();
+    (await loadUpdates()).offerUpdateWhenFree()
   },
   onChat: applyWallpaper,
 })

@@ -28,7 +28,7 @@ import { starredSheet } from './starred'
 import { fontSizeSheet, themeSheet } from './theme-sheet'
 import { curTheme, setTheme, THEME_PREVIEW, THEMES, toggleTheme } from './themes'
 import { updateAvailable } from './updates/builds'
-import { openUpdatePrompt } from './updates/offer'
+import { openUpdatePrompt } from './updates/late-updates'
 
 interface Row {
   label: string

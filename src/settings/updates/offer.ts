@@ -2,17 +2,18 @@
 import { $ } from '../../core/dom'
 import type { AppConfig } from '../../core/config'
 import { tell } from '../../core/announce'
-import { tabMemory } from '../../core/device'
 import { halfDone } from '../../core/frame/background-worker'
 import { takeSettings } from '../../core/frame/server-settings'
-import { late } from '../../core/late'
 import { apiFetch } from '../../core/net/api'
-import { netOk } from '../../core/net/status'
+import { isOffline, netOk } from '../../core/net/status'
 import { plugin } from '../../core/shell'
 import { S } from '../../core/state'
 import { screenBusy } from '../../core/ui/screen-busy'
-import { toast } from '../../core/ui/toast'
 import { fromStore, updateAvailable } from './builds'
+import { showPrompt } from './prompt'
+import { triedInVain } from './release'
+
+export { showPrompt }
 
 const LOOK_AGAIN_MS = 5000
 /** Between two messages the field is empty, and its writer still writing. */
@@ -22,44 +23,32 @@ const ANSWER_MS = 15_000
 /** Names and routes come up later than the radio. */
 const NETWORK_UP_MS = 4000
 
-const prompt = late(() => import('./prompt'))
-/** A page that has reloaded for this build, and is still older, gains nothing by doing it again. */
-const TRIED = 'update_tried'
-export function rememberTry(): void { tabMemory.set(TRIED, S.clientBuild ?? '') }
-const inVain = (): boolean => tabMemory.get(TRIED) === (S.clientBuild ?? '')
-
 let wroteAt = -WRITING_MS
 /** Why the server has refused this build; empty when it hasn't. */
 let refusal = ''
 let next: ReturnType<typeof setTimeout> | undefined
 
+/** Without a network nothing could be fetched, and the prompt would only be in the way. */
 const taken = (): boolean =>
-  !!$('#lockScreen, .is-busy') || screenBusy() || halfDone() || performance.now() - wroteAt < WRITING_MS
+  !!S.bootOffline || isOffline() || !!$('#lockScreen, .is-busy') || screenBusy() || halfDone() || performance.now() - wroteAt < WRITING_MS
 
 /** Waits for as long as it takes. */
 export function offerUpdateWhenFree(): void {
   clearTimeout(next)
-  if ($('.upd-modal') || !(refusal || (updateAvailable() && !inVain()))) return
-  const again = (): void => { next = setTimeout(offerUpdateWhenFree, LOOK_AGAIN_MS) }
-  if (taken()) return again()
-  prompt.load().then(({ showPrompt }) => {
-    if (taken()) return again()
+  if ($('.upd-modal') || triedInVain() || !(refusal || updateAvailable())) return
+  if (taken()) next = setTimeout(offerUpdateWhenFree, LOOK_AGAIN_MS)
+  else {
     showPrompt(refusal)
     refusal = ''
-  }, again)
+  }
 }
 
-/** The server has refused a request of this build. The reason is told at once, the prompt comes when the screen is free. */
-export function showUpdateBanner(reason: string): void {
-  if ($('.upd-modal')) return
-  toast(reason)
-  if (fromStore() || inVain()) return
+/** The server takes no more requests, or no purchases, from this build. */
+export function offerAfterRefusal(reason: string): void {
+  if (fromStore()) return
   refusal = reason
   offerUpdateWhenFree()
 }
-
-/** Asked for by a tap. */
-export const openUpdatePrompt = prompt.task('showPrompt')
 
 let askAt = 0, asking = false
 
@@ -84,8 +73,9 @@ async function askForNews(atOnce = false): Promise<void> {
   }
 }
 
-/** A phone keeps a page alive for days. For the page's life. */
+/** For the page's life: a phone keeps one alive for days. */
 export function watchForUpdates(): void {
+  offerUpdateWhenFree()
   askAt = Date.now() + ASK_EVERY_MS
   const ask = (): void => void askForNews()
   document.addEventListener('visibilitychange', ask)

@@ -7,8 +7,7 @@ import { busyButton } from '../../core/ui/busy'
 import { I } from '../../core/ui/icons'
 import { holdFocus } from '../../core/ui/layer'
 import { packageAddress, signedOtherwise } from './builds'
-import { rememberTry } from './offer'
-import { holdsNewRelease } from './release'
+import { holdsNewRelease, takeRelease } from './release'
 import './updates.css'
 
 const MOST_NEWS = 6
@@ -56,7 +55,6 @@ async function update(): Promise<string> {
     return ''
   }
   if (!await holdsNewRelease()) return 'نسخهٔ تازه کامل نرسید. اینترنتت را بررسی کن و دوباره بزن — برنامه با همین نسخه هم کار می‌کند.'
-  rememberTry()
-  location.reload()
+  takeRelease()
   return new Promise(() => { /* the button stays busy until the page has gone */ })
 }

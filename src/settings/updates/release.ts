@@ -1,4 +1,16 @@
 // Nothing of the running build goes before the next one can open the app alone.
+import { tabMemory } from '../../core/device'
+import { S } from '../../core/state'
+
+const TRIED = 'update_tried'
+
+export function takeRelease(): void {
+  tabMemory.set(TRIED, S.clientBuild ?? '')
+  location.reload()
+}
+
+/** A page that has reloaded for this build, and is still older, gains nothing by doing it again. */
+export function triedInVain(): boolean { return tabMemory.get(TRIED) === (S.clientBuild ?? '') }
 
 /** What has come by then stays: the next try goes on from there. */
 const PATIENCE_MS = 25_000
