@@ -4,7 +4,7 @@ import { dropNotice } from './banner'
 import { chatIcon, isSecretChat, userStatusText } from './chat'
 import { leaveChatFlow } from './chat-actions'
 import { refreshContacts } from './contact-list'
-import { syncDeviceContacts } from './contact-sync'
+import { newPeople } from './late-people'
 import { connectSocket, emitAck } from './link'
 import { patchChat, renderChatList } from './list'
 import { mentionOf, mentionsMe, setMention } from './mentions'
@@ -19,7 +19,7 @@ import { showWaiting } from './waiting'
 const chats = {
   connectSocket, emitAck,
   refreshChats, chatsKnown, changeChat, renderChatsTab, renderChatList, patchChat, openPreviews, showWaiting, leaveChatFlow, openPersonChat,
-  refreshContacts, syncDeviceContacts, contactsPickerSupported,
+  refreshContacts, syncDeviceContacts: newPeople.task('syncDeviceContacts'), contactsPickerSupported,
   chatIcon, isSecretChat, userStatusText, previewText, previewPlain, svcText, mentionOf, mentionsMe, setMention,
 }
 type Offered = typeof chats
@@ -27,6 +27,7 @@ declare module '../core/app' { interface App extends Offered {} }
 offer(chats)
 
 announce({
+  late: newPeople.load,
   sections: { chats: { draw: renderChatsTab, anyArea: true } },
   onStart: showWaiting,
   onLink: showWaiting,

@@ -1,6 +1,6 @@
 // The chats section: its head, search and filters around the list, and what a tap in it does.
 import { renderChatList } from './list'
-import { newChatSheet } from './new-chat'
+import { newPeople } from './late-people'
 import { openPersonChat } from './person-chat'
 import { refreshChats } from './refresh'
 import { wireRowGestures } from './row-gestures'
@@ -64,7 +64,7 @@ function tapped(button: HTMLButtonElement | null, view: HTMLElement): void {
   } else if ('find' in button.dataset) $('#chatSearch', view)?.focus()
   else if ('themeSwitch' in button.dataset) app.toggleTheme()
   else if ('profile' in button.dataset) switchTab('profile')
-  else if ('newChat' in button.dataset) newChatSheet()
+  else if ('newChat' in button.dataset) void newPeople.task('newChatSheet')()
 }
 
 async function joinChat(id: number): Promise<void> {

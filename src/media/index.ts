@@ -2,6 +2,7 @@ import { announce } from '../core/announce'
 import { app, offer } from '../core/app'
 import { $ } from '../core/dom'
 import { overlay } from '../core/frame/layers'
+import { late } from '../core/late'
 import { isVoiceHeard } from './playing/note-memory'
 import { keepPlayer, mountNowPlaying, stopChatAudio } from './playing/now-playing'
 import { stopOtherNotes } from './playing/sounding'
@@ -12,16 +13,17 @@ import { mimeFor } from './saving/file-types'
 import { saveToDevice } from './saving/save'
 import { downloadFile } from './saving/save-document'
 import { saveSharedItem } from './saving/save-media'
-import { openGallery, openMediaList } from './viewing/gallery'
 import { observeMedia } from './viewing/lazy-media'
 import { whenNear } from './viewing/near-screen'
-import { openOneTime, type OneTimeView } from './viewing/one-time-viewer'
+import type { OneTimeView } from './viewing/one-time-viewer'
+
+const viewers = late(() => import('./viewers'))
 
 const media = {
   // playing
   setupVoicePlayer, setupVnote, isVoiceHeard, keepPlayer, mountNowPlaying, stopChatAudio, stopOtherNotes,
   // viewing
-  observeMedia, whenNear, openGallery, openMediaList, openOneTime,
+  observeMedia, whenNear, openGallery: viewers.task('openGallery'), openMediaList: viewers.task('openMediaList'), openOneTime: viewers.task('openOneTime'),
   // saving
   saveToDevice, downloadFile, downloadWithProgress, saveSharedItem, mimeFor,
 }
@@ -34,7 +36,7 @@ declare module '../core/app' {
 }
 offer(media)
 
-announce({ layers: [
+announce({ late: viewers.load, layers: [
   { place: 'cover', close: () => !!app._otOpen && ($('#otX')?.click(), true) },
   // A photo opened from a sheet lies above it.
   { place: 'sheet', close: overlay('.sheet-overlay ~ #lightbox') },

@@ -60,7 +60,7 @@ export function deleteMyPhoto(id: number): Promise<boolean> {
 export async function openMyPhotos(changed?: () => void): Promise<void> {
   const photos = await myPhotos().catch((): ProfilePhoto[] => S.me?.avatar ? [{ id: 0, file_path: S.me.avatar }] : [])
   if (!photos.length) return addMyPhoto(changed)
-  app.openMediaList(photos.map(photo => ({ ...photo, type: 'image' as const })), 0, photos[0]!.id ? {
+  void app.openMediaList(photos.map(photo => ({ ...photo, type: 'image' as const })), 0, photos[0]!.id ? {
     onDelete: async ({ id }) => {
       const gone = await deleteMyPhoto(id)
       if (gone) changed?.()

@@ -1,0 +1,3 @@
+import { late } from '../core/late'
+
+export const newPeople = late(() => import('./new-people'))

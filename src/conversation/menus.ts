@@ -1,0 +1,2 @@
+// What is done with messages beyond reading and writing them. It comes after the first screen.
+export { msgMenu } from './message-menu'
