@@ -1,0 +1,13 @@
+import { faNum, fmtDate } from '../../core/format'
+
+const MINUTE = 60, HOUR = 3600, DAY = 86_400, WEEK = 7 * DAY
+
+/** A story's age; `at` in Unix seconds. */
+export function storyAgo(at: number): string {
+  const age = Math.max(0, Math.floor(Date.now() / 1000) - at)
+  if (age < MINUTE) return 'همین الان'
+  if (age < HOUR) return `${faNum(Math.floor(age / MINUTE))} دقیقه پیش`
+  if (age < DAY) return `${faNum(Math.floor(age / HOUR))} ساعت پیش`
+  if (age < WEEK) return `${faNum(Math.floor(age / DAY))} روز پیش`
+  return age < 30 * DAY ? `${faNum(Math.floor(age / WEEK))} هفته پیش` : fmtDate(at)
+}

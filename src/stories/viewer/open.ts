@@ -1,0 +1,4 @@
+import { join } from '../steps'
+import './viewer.css'
+
+join({ openStoryViewer: () => { /* the next commit */ } })
