@@ -173,3 +173,14 @@ test('a dial whose answer got lost is found again', async () => {
   await reza.say('accept', { to: id(sara), room })
   await again.hears('accepted')
 })
+
+test('only a call that one missed is news in the chat', async () => {
+  const chat = await sara.who.chatWith(reza.who)
+  const line = (text: string, duration: number | null): Promise<unknown> => sara.who.emit('message:send', { chat_id: chat, type: 'call', text, duration })
+  await line('voice', 12.5)
+  await line('video-missed-declined', null)
+  expect((await reza.who.row(chat))!.unread).toBe(0)
+  await line('voice-missed', null)
+  await line('voice-missed-cancelled', null)
+  expect((await reza.who.row(chat))!.unread).toBe(2)
+})

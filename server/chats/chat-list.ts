@@ -17,12 +17,15 @@ function lastFor(chat: Chat, mine: Member, userId: number): StoredMessage | unde
   return undefined
 }
 
+/** Nobody has to be told of a call that they took or refused themselves. */
+const isNews = ({ type, text }: StoredMessage): boolean => type !== 'service' && (type !== 'call' || /missed(-cancelled)?$/.test(text))
+
 function unreadFor(chat: Chat, mine: Member, userId: number): number {
   const thread = threadOf(chat.id)
   let count = 0
   for (let place = placeAfter(thread, Math.max(mine.read, mine.from)); place < thread.length; place++) {
     const message = thread[place]!
-    if (message.sender_id !== userId && message.type !== 'service' && sees(mine, userId, message)) count++
+    if (message.sender_id !== userId && isNews(message) && sees(mine, userId, message)) count++
   }
   return count
 }

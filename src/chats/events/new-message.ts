@@ -15,11 +15,12 @@ import { S } from '../../core/state'
 export async function newMessage({ message }: { message: Message }): Promise<void> {
   const { id, chat_id: chatId, sender_id: sender, client_id: cid } = message
   const own = sender === S.me?.id
-  /** A line such as "Sara joined" is drawn and listed, and nobody is called for it. */
-  const news = !own && message.type !== 'service'
+  const others = !own && message.type !== 'service'
+  /** A line such as "Sara joined", or about a call that one took or refused, is drawn and listed, and nobody is called for it. */
+  const news = others && (message.type !== 'call' || /missed(-cancelled)?$/.test(message.text ?? ''))
   const type = S.chats.find(chat => chat.id === chatId)?.type
   if (own && cid) void settle(cid)
-  if (news && type !== 'channel') S.socket?.emit('message:delivered', { message_id: id })
+  if (others && type !== 'channel') S.socket?.emit('message:delivered', { message_id: id })
   const watched = S.activeChat?.id === chatId && document.hasFocus()
   if (news && !watched && !isChatMuted(chatId)) Sound.play('received')
 
