@@ -54,6 +54,7 @@ import './ground/files'
 import './shop'
 import './chats'
 import './calls'
+import './stories'
 import { start } from './ground/server'
 import { populate } from './world/world'
 

@@ -4,12 +4,14 @@ import { accountOf, type Account } from '../accounts/accounts'
 import { Refusal } from '../ground/api'
 import { fields, flag, id, listOf, maybe, oneOf, text, whole, type Check, type Read } from '../ground/checks'
 import { seconds } from '../ground/clock'
-import { chatOf, isSealed, sees, type Chat } from './chats'
+import { chatOf, isSealed, peerIn, sees, type Chat } from './chats'
 import { fileAt, plainName } from '../ground/files'
 import { messageOf, type NewMessage, type StoredMessage } from './message-records'
 import { maySee } from '../accounts/privacy'
 import { sealedContent, sealedFields } from './sealing'
 import { isSharedPicture } from './stickers'
+import { maySeeStory, storyWithFile } from '../stories/audience'
+import { storyOf } from '../stories/records'
 
 const TYPES = ['text', 'image', 'video', 'voice', 'file', 'videonote', 'sticker', 'poll', 'location', 'contact', 'call'] as const satisfies MessageType[]
 const WITH_FILE = new Set<MessageType>(['image', 'video', 'voice', 'file', 'videonote'])
@@ -54,7 +56,7 @@ export function contentOf(chat: Chat, me: Account, given: Given): Content {
     ...given.forward_of ? copyOf(me, given.forward_of) : { ...ownContent(chat, me, given), ...given.forward_src_id && { forward: sourceOf(me, readable(me, given.forward_src_id)) } },
     ...reply_to && messageOf(reply_to)?.chat_id === chat.id && { reply_to },
     ...ttl && { expires_at: seconds() + ttl },
-    ...story_id && { story_id },
+    ...story_id && repliesTo(chat, me, story_id) && { story_id },
     ...burning(chat),
   }
 }
@@ -75,7 +77,15 @@ function ownContent(chat: Chat, me: Account, given: Given): Content {
   if (isCallLog(chat, type, given)) return { type, text: given.text!, duration: given.duration }
   // A sticker is a file that everybody has, so its path tells nobody anything.
   if ((type === 'sticker' || type === 'image') && !given.text && isSharedPicture(given.file_path)) return { type, text: '', file_path: given.file_path }
+  // A story that is passed on stays the open file that it is here already.
+  if ((type === 'image' || type === 'video') && storyWithFile(me, given.file_path)) return { type, text: plainText(given.text), ...fileContent(type, given) }
   throw new Refusal('این گفتگو فقط پیامِ رمزشده می‌پذیرد — برنامه را به‌روز کن')
+}
+
+/** A reply to a story reaches its owner, from somebody who may see it. */
+function repliesTo(chat: Chat, me: Account, id: number): boolean {
+  const story = storyOf(id)
+  return !!story && peerIn(chat, me.id)?.id === story.owner && maySeeStory(story, me)
 }
 
 function isCallLog(chat: Chat, type: MessageType, given: Given): boolean {

@@ -3,6 +3,7 @@ import type { Message, Poll } from '../../src/conversation/types'
 import { accountOf } from '../accounts/accounts'
 import { membersOf, othersIn, sees, type Chat } from './chats'
 import { messageOf, type StoredMessage, type StoredPoll } from './message-records'
+import { storyOf } from '../stories/records'
 
 const nameOf = (userId: number): string => accountOf(userId)?.display_name ?? 'حسابِ حذف‌شده'
 
@@ -27,6 +28,12 @@ function quoteFor(reader: number, chat: Chat, message: StoredMessage): Partial<M
     // What disappears after one look must not live on in quotes.
     ...!quoted.view_ttl && { reply_text: quoted.text, reply_enc: quoted.enc, reply_key: quoted.keys?.[reader]?.payload },
   }
+}
+
+/** A reply to a story shows it as long as it is there. */
+function storyFields(id = 0): Partial<Message> {
+  const story = storyOf(id)
+  return story ? { story_file: story.file_path, story_kind: story.type } : {}
 }
 
 function senderName(chat: Chat, message: StoredMessage): string {
@@ -67,6 +74,7 @@ export function viewFor(chat: Chat, reader: number): (message: StoredMessage) =>
     return {
       ...shown as unknown as Message, sender_name: senderName(chat, message),
       ...quoteFor(reader, chat, message),
+      ...storyFields(message.story_id),
       ...keys && { enc_key: keys[reader]?.payload },
       ...own && message.client_id && { client_id: message.client_id },
       ...message.type !== 'service' && (chat.type === 'channel' ? { views: viewsOf(chat, message) } : own && {

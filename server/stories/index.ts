@@ -1,0 +1,4 @@
+import './audience'
+import './highlights'
+import './publishing'
+import './responses'
