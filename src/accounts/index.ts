@@ -29,17 +29,14 @@ import { authSheet, openAuthScreen, requireAuth } from './sign-in/sign-in'
 import { passwordField, wirePasswordFields } from './sign-in/password-field'
 import { signOutHere } from './sign-in/sign-out'
 import { copySheet, unlockSheet } from './keys/unlock-sheet'
-import { askWhoIsNew, maybeAskRecoveryCode } from './recovery/ask-for-code'
-import { recoveryCodeSheet } from './recovery/code-sheet'
-import { checkHelpAtStart } from './recovery/help-request'
-import { renderAuth } from './recovery/recovery-screen'
+import { afterStart, recovery } from './recovery/late-room'
 import type { Message } from '../conversation/types'
 
 const accounts = {
   authSheet, openAuthScreen, requireAuth,
   changePassword, signOutHere, passwordField, wirePasswordFields,
   // the way back for a forgotten password
-  renderAuth, recoveryCodeSheet, maybeAskRecoveryCode,
+  renderAuth: recovery.task('renderAuth'), recoveryCodeSheet: recovery.task('recoveryCodeSheet'), maybeAskRecoveryCode: recovery.task('maybeAskRecoveryCode'),
   // the account's key on this device
   e2eeSetup, unlockSheet, copySheet,
   syncRelogStrip, e2eeCheckIdentity,
@@ -71,5 +68,4 @@ announce({
   events: { 'message:new': ({ message }: { message: Message }) => { if (message.type === 'service') groupChanged(message.chat_id) } },
 })
 
-announce({ onStart: checkHelpAtStart })
-announce({ onStart: askWhoIsNew })
+announce({ late: afterStart })

@@ -117,7 +117,7 @@ export function freshKeySheet(): void {
         if (outcome !== 'ok') return say(outcome)
         done('کلیدِ تازه آماده است — پیام‌های تازه از این به بعد باز می‌شوند 🔓')
         // The old code sealed the old key.
-        app.recoveryCodeSheet()
+        void app.recoveryCodeSheet()
       })
     })
 }

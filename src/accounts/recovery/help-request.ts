@@ -40,7 +40,7 @@ export async function pwHelpCheck(): Promise<HelpState> {
       if (signedIn()) pwHelpForget()
       else {
         // The request stays until the code was used: an app that is closed now comes back to this screen.
-        app.renderAuth('forgot', { code, username: username || pending.username })
+        await app.renderAuth('forgot', { code, username: username || pending.username })
         toast('حسابت تأیید شد ✅ — رمزِ تازه‌ات را بساز')
       }
       return 'done'
@@ -57,6 +57,6 @@ export async function pwHelpCheck(): Promise<HelpState> {
 const AFTER_START_MS = 1500
 
 /** It may have been approved while the app was closed. */
-export function checkHelpAtStart(): void {
+export function checkHelp(): void {
   if (!signedIn() && pwHelpPending()) setTimeout(() => void pwHelpCheck(), AFTER_START_MS)
 }

@@ -10,7 +10,7 @@ import { busyButton } from '../../core/ui/busy'
 import { I, icon } from '../../core/ui/icons'
 import { holdFocus } from '../../core/ui/layer'
 import { usernameHint } from '../../core/ui/username-hint'
-import { askNewcomer } from '../recovery/ask-for-code'
+import { greetNewcomer } from '../recovery/late-room'
 import { cleanUsername, loginBody } from './login-proof'
 import { passwordField, wirePasswordFields } from './password-field'
 import { ccOptionsShort, combineCC } from './phone-codes'
@@ -70,7 +70,7 @@ export function authSheet(reason: string, callback?: () => void, mode?: string, 
     const other = pressed.dataset.side
     if ('close' in pressed.dataset) closeAuthSheet()
     else if (other && other !== side) authSheet(reason, callback, other, { ...options, note: undefined, swap: true })
-    else if ('forgot' in pressed.dataset) app.renderAuth('forgot')
+    else if ('forgot' in pressed.dataset) void app.renderAuth('forgot')
     else if ('terms' in pressed.dataset) termsSheet()
   }
   wirePasswordFields(form)
@@ -169,7 +169,7 @@ async function submit(form: HTMLFormElement, button: HTMLButtonElement, side: Si
       return
     }
     await enterAccount(entry, username, password, callback)
-    if (side === 'register') askNewcomer()
+    if (side === 'register') greetNewcomer()
   })
 }
 

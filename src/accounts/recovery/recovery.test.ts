@@ -1,0 +1,76 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { app } from '../../core/app'
+import { GUEST_ME, S } from '../../core/state'
+import { mintIdentity } from '../keys/identity-key'
+import { KG } from '../keys/key-guard'
+import { fakeServer } from '../keys/server.fixture'
+import { enterAccount } from '../sign-in/session'
+import { askForHelp, pwHelpCheck } from './help-request'
+import { _hex, pwHelpPending } from './help-ticket'
+import { Recovery } from './recover'
+
+vi.mock('../sign-in/session', () => ({ enterAccount: vi.fn(async () => {}) }))
+
+const SALT = btoa('sixteen bytes !!')
+const user = { id: 7, username: 'sara' }
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.mocked(enterAccount).mockClear()
+  Object.assign(S, { me: GUEST_ME, guest: true })
+})
+afterEach(() => vi.useRealTimers())
+
+test('an unknown end of the last request is cleared up by the next try, with the password as it was', async () => {
+  const { jwk, pub } = await mintIdentity()
+  const blob = await KG.wrap((await KG.fromCode('AAAA', SALT)).kek, jwk)
+  let login: object | number | undefined
+  const asked = fakeServer({
+    '/password/recover/begin': { salt: SALT }, '/password/recover/verify': { kdf_salt: SALT, blob, pub, kind: 'code' },
+    '/login': () => login, '/e2ee/keys': {},
+  })
+  const recovery = new Recovery()
+  await expect(recovery.finish('sara', 'AAAA', 'a new password')).rejects.toThrow('معلوم نشد')
+  expect(recovery.unsure).toBe(true)
+  login = { user, token: 't' }
+  const before = asked.length
+  expect(await recovery.finish('sara', 'AAAA', 'a new password')).toBe('opened')
+  expect(asked.slice(before).filter(({ path }) => path.startsWith('/password'))).toEqual([])
+  expect(enterAccount).toHaveBeenCalledExactlyOnceWith(login, 'sara', 'a new password')
+  for (const { path, body } of asked) expect(JSON.stringify(body), path).not.toContain('a new password')
+})
+
+test('a refused end keeps the refusal, and the code can be used again', async () => {
+  fakeServer({ '/password/recover/begin': { salt: SALT }, '/password/recover/verify': { kdf_salt: SALT, kind: 'admin' }, '/password/recover/finish': 403, '/login': 403 })
+  const recovery = new Recovery()
+  await expect(recovery.finish('sara', 'AAAA', 'a new password')).rejects.toThrow('refused 403')
+  expect([recovery.unsure, vi.mocked(enterAccount).mock.calls]).toEqual([false, []])
+})
+
+test('a request waits for fourteen days; one that was refused leaves the earlier one in its place', async () => {
+  expect(_hex(new Uint8Array([0, 15, 255]))).toBe('000fff')
+  fakeServer({ '/password/help': {} })
+  await askForHelp('sara', '0912', '')
+  const first = pwHelpPending()!
+  expect(first.username).toBe('sara')
+  fakeServer({ '/password/help': 429 })
+  await expect(askForHelp('reza', '0912', '')).rejects.toThrow('refused 429')
+  expect(pwHelpPending()).toEqual(first)
+  vi.useFakeTimers({ now: Date.now() + 13 * 86_400_000, toFake: ['Date'] })
+  expect(pwHelpPending()).toEqual(first)
+  vi.setSystemTime(Date.now() + 2 * 86_400_000)
+  expect(pwHelpPending()).toBeNull()
+})
+
+test.each([
+  [{ status: 'open' }, 'open', true], [{ status: 'done' }, 'open', true], [{ status: 'unknown' }, 'unknown', true], [undefined, 'offline', true],
+  [{ status: 'done', box: '{}' }, 'bad', true], [{ status: 'done_manual' }, 'done', false], [{ status: 'rejected' }, 'rejected', false],
+])('asked how it stands, %j means "%s"', async (answer, state, stays) => {
+  app.renderAuth = vi.fn()
+  const asked = fakeServer({ '/password/help': {}, '/password/help/status': answer })
+  expect(await pwHelpCheck()).toBe('none')
+  await askForHelp('sara', '0912', '')
+  expect(await Promise.all([pwHelpCheck(), pwHelpCheck()])).toEqual([state, 'open'])
+  expect(asked.filter(({ path }) => path.endsWith('status'))).toHaveLength(1)
+  expect([!!pwHelpPending(), vi.mocked(app.renderAuth).mock.calls]).toEqual([stays, []])
+})

@@ -1,0 +1,5 @@
+// What loads after the first screen.
+export { askNewcomer, askWhoIsNew, maybeAskRecoveryCode } from './ask-for-code'
+export { recoveryCodeSheet } from './code-sheet'
+export { checkHelp } from './help-request'
+export { renderAuth } from './recovery-screen'

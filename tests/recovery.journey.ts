@@ -1,0 +1,129 @@
+import type { Page } from '@playwright/test'
+import type { App } from '../src/core/app'
+import type { S } from '../src/core/state'
+import { expect, test } from './helpers/journey'
+import { chatOf, reader } from './helpers/people'
+
+declare const vesk: { app: App; S: typeof S }
+
+const PASSWORD = 'a long password', FRESH = 'رمزِ تازهٔ من ۱۴'
+
+async function openRecovery(page: Page, username: string): Promise<void> {
+  await page.goto('/')
+  await page.getByRole('button', { name: 'تنظیمات' }).click()
+  await page.getByRole('button', { name: /ثبت‌نام \/ ورود/ }).click()
+  await page.getByRole('tab', { name: 'ورود' }).click()
+  await page.getByLabel('نام کاربری').fill(username)
+  await page.getByRole('button', { name: 'فراموشی رمز؟' }).click()
+}
+
+const inPane = (page: Page, label: string): ReturnType<Page['locator']> => page.locator('[data-pane]:visible').getByLabel(label, { exact: true })
+
+async function useCode(page: Page, code: string): Promise<void> {
+  await page.getByRole('tab', { name: /کد دارم/ }).click()
+  await inPane(page, 'رمزِ موقت یا کدِ بازیابی').fill(code)
+  await inPane(page, 'رمز جدید').fill(FRESH)
+  await page.getByRole('button', { name: 'تغییر رمز عبور' }).click()
+}
+
+const nameOf = (page: Page): Promise<string> => page.evaluate(async () => (await (await fetch('/api/config')).json() as { me: { username: string } }).me.username)
+
+test('a recovery code brings account and messages back in a new browser, though the last answer got lost', async ({ browser, server, request }) => {
+  test.slow()
+  const [owner, friend] = await Promise.all([reader(browser, server), reader(browser, server)])
+  const chat = await chatOf(friend, owner)
+  await friend.page.locator(`[data-chat="${chat}"]`).click()
+  await friend.page.getByRole('textbox', { name: 'پیام', exact: true }).fill('راز قدیمی')
+  await friend.page.getByRole('button', { name: 'ارسال' }).click()
+  await expect(owner.page.locator('.chat-row').first()).toContainText('راز قدیمی')
+  const username = await nameOf(owner.page)
+
+  await owner.page.evaluate(() => vesk.app.recoveryCodeSheet())
+  await owner.page.getByRole('button', { name: 'ساختِ کدِ بازیابی' }).click()
+  const code = await owner.page.locator('.rc-code').innerText()
+  // The screenshot is what most people manage: the picture is there at once, and whole.
+  await expect(owner.page.locator('.rc-picture canvas')).toBeInViewport({ ratio: 1 })
+  await owner.page.getByRole('button', { name: /ذخیره کردم/ }).click()
+  await expect(owner.page.locator('.sheet')).toHaveCount(0)
+
+  const other = await (await browser.newContext({ baseURL: server.address, permissions: ['notifications'] })).newPage()
+  await openRecovery(other, username)
+  await request.post('/_control/mishaps', { data: { path: '/api/password/recover/finish', kind: 'mute', times: 1 } })
+  await useCode(other, code.toLowerCase().replaceAll('-', ' '))
+  await expect(other.locator('.profile-card')).toContainText(`@${username}`)
+  // The used code is gone, so a new one is offered.
+  await expect(other.getByRole('button', { name: 'ساختِ کدِ بازیابی' })).toBeVisible()
+  await other.keyboard.press('Escape')
+  await other.evaluate(id => vesk.app.openChat(id), chat)
+  await expect(other.locator('#chatView')).toContainText('راز قدیمی')
+
+  // The first device learns of it by itself.
+  await owner.page.waitForFunction(() => vesk.S.guest)
+  await owner.page.getByRole('button', { name: 'تنظیمات' }).click()
+  await expect(owner.page.getByRole('button', { name: /ثبت‌نام \/ ورود/ })).toBeVisible()
+  const enter = async (password: string): Promise<number> => (await request.post('/api/login', { data: { username, password } })).status()
+  expect([await enter(PASSWORD), await enter(FRESH)]).toEqual([403, 200])
+})
+
+test('a wrong code, a missing network and too many tries each say so and keep what was typed', async ({ page, server, request }) => {
+  await openRecovery(page, 'reza')
+  await useCode(page, 'WRNG-CODE-WRNG-CODE')
+  const field = page.locator('.field', { has: page.locator('#rc_code') })
+  await expect(field).toContainText('این کد برای این حساب درست نیست')
+  await server.down()
+  const send = page.getByRole('button', { name: 'تغییر رمز عبور' })
+  await send.click()
+  await expect(page.locator('.form-error')).toHaveText('اتصال به سرور برقرار نشد')
+  await server.up()
+  const guess = Buffer.alloc(32).toString('base64')
+  for (let tries = 0; tries < 10; tries++) await request.post('/api/password/recover/verify', { data: { username: 'reza', rc_auth: guess } })
+  await send.click()
+  await expect(page.locator('.form-error')).toContainText('تلاش‌های ناموفق زیاد شد')
+  await expect(page.locator('#rc_code')).toHaveValue('WRNG-CODE-WRNG-CODE')
+  await expect(page.locator('#rc_new')).toHaveValue(FRESH)
+})
+
+test('approved help finds the phone that asked, also after the app was closed', async ({ page, request }) => {
+  await openRecovery(page, 'mina')
+  await inPane(page, 'شماره موبایلی که با آن ثبت‌نام کردی').fill('09120000000')
+  await page.getByRole('button', { name: 'ارسالِ درخواست' }).click()
+  await expect(page.getByText('درخواستت برای')).toContainText('@mina')
+  await page.getByRole('button', { name: 'الان بررسی کن' }).click()
+  await expect(page.locator('.toast')).toContainText('هنوز تأیید نشده')
+
+  await page.goto('about:blank')
+  expect(await (await request.post('/_control/password-help', { data: { username: 'mina', approve: true } })).json()).toEqual({ delivered: true })
+  await page.goto('/')
+  await expect(page.getByRole('heading', { name: /حسابت تأیید شد/ })).toBeVisible()
+  await page.getByLabel('رمزِ جدید — دست‌کم ۸ حرف').fill(FRESH)
+  const again = page.getByLabel('تکرارِ رمزِ جدید')
+  await again.fill('something else')
+  await page.keyboard.press('Enter')
+  await expect(page.locator('.auth-overlay')).toContainText('دو رمز یکی نیستند')
+  await again.fill(FRESH)
+  await page.keyboard.press('Enter')
+  // No code of ours opens the messages: the earlier password still does.
+  await page.getByRole('button', { name: 'رمزِ قبلی را یادم هست' }).click()
+  await page.locator('.sheet').getByLabel('رمز عبور').fill('vesk-demo')
+  await page.getByRole('button', { name: 'باز کن', exact: true }).click()
+  await expect(page.locator('.toast')).toContainText('پیام‌ها باز شدند')
+  await expect(page.locator('.relog-bar')).toHaveCount(0)
+})
+
+test('somebody new is asked for a recovery code once, and can put it off', async ({ page }) => {
+  await page.goto('/')
+  await page.getByRole('button', { name: 'تنظیمات' }).click()
+  await page.getByRole('button', { name: /ثبت‌نام \/ ورود/ }).click()
+  await page.getByLabel('نام نمایشی').fill('تازه‌وارد')
+  await page.getByLabel('نام کاربری').fill(`new_${Date.now().toString(36)}`)
+  await page.getByLabel('رمز عبور', { exact: true }).fill(PASSWORD)
+  await page.getByPlaceholder('9123456789').fill('9123456789')
+  await page.getByRole('checkbox').check()
+  await page.getByRole('button', { name: 'ساختِ حساب' }).click()
+  const card = page.getByRole('dialog', { name: 'یک کدِ بازیابی بساز' })
+  await card.getByRole('button', { name: 'بعداً' }).click()
+  await expect(card).toHaveCount(0)
+  await page.reload()
+  await page.waitForTimeout(3000)
+  await expect(card).toHaveCount(0)
+})
