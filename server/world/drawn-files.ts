@@ -16,23 +16,24 @@ function chunk(type: string, data: Uint8Array): Buffer {
   return Buffer.concat([frame.subarray(0, 4), body, frame.subarray(4)])
 }
 
-function png(width: number, height: number, colourAt: (x: number, y: number) => Colour): Buffer {
-  const rows = Buffer.alloc(height * (1 + width * 3))
+/** Of three parts a pixel, or of four: then the last one says how much it covers. */
+function png(width: number, height: number, colourAt: (x: number, y: number) => readonly number[], parts: 3 | 4 = 3): Buffer {
+  const rows = Buffer.alloc(height * (1 + width * parts))
   let at = 0
   for (let y = 0; y < height; y++) {
     // Each pixel as the difference from its neighbour, which packs far better.
     rows[at++] = 1
-    let before: readonly number[] = [0, 0, 0]
+    let before: readonly number[] = [0, 0, 0, 0]
     for (let x = 0; x < width; x++) {
       const colour = colourAt(x, y).map(clamp)
-      for (let part = 0; part < 3; part++) rows[at++] = colour[part]! - before[part]!
+      for (let part = 0; part < parts; part++) rows[at++] = colour[part]! - before[part]!
       before = colour
     }
   }
   const header = Buffer.alloc(13)
   header.writeUInt32BE(width)
   header.writeUInt32BE(height, 4)
-  header.set([8, 2], 8)
+  header.set([8, parts === 4 ? 6 : 2], 8)
   return Buffer.concat([Buffer.from('89504e470d0a1a0a', 'hex'), chunk('IHDR', header), chunk('IDAT', deflateSync(rows)), chunk('IEND', new Uint8Array())])
 }
 
@@ -59,6 +60,14 @@ export function landscape(scene: Scene, width = 480, height = 360): Buffer {
     const air = mix(sky[0], sky[1], Math.min(1, y / height * 1.7))
     return away < 0.07 ? [255, 246, 220] : mix(air, [255, 236, 200], Math.max(0, 0.5 - away))
   })
+}
+
+/** What a finger draws over a video: a wavy line, and nothing around it. */
+export function penStroke(width = 180, height = 320): Buffer {
+  return png(width, height, (x, y) => {
+    const away = Math.abs(y - height * (0.87 + 0.02 * Math.sin(x / 11)))
+    return x > width * 0.2 && x < width * 0.8 && away < 4 ? [255, 214, 0, 255 * Math.min(1, 4 - away)] : [0, 0, 0, 0]
+  }, 4)
 }
 
 const RATE = 8000

@@ -8,6 +8,7 @@ import { keyOf } from '../accounts/keys'
 import { credential } from '../accounts/password'
 import { fillChats } from './world-chats'
 import { fillStore } from './world-shop'
+import { fillStories } from './world-stories'
 
 export const DEMO_PASSWORD = 'vesk-demo'
 
@@ -24,6 +25,7 @@ export async function populate(): Promise<void> {
   if (!byUsername(PEOPLE[0]!.username)) await addPeople()
   if (!allChats().length) await fillChats()
   await fillStore()
+  await fillStories()
 }
 
 /** Everybody gets a real key, sealed under the password as their own device would have done it. */

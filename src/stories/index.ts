@@ -6,14 +6,17 @@ import { late } from '../core/late'
 let room: typeof import('./room') | undefined
 const stories = late(async () => room = await import('./room'))
 
-/** The row's place in the chat list. Until its code has come, it holds a skeleton. */
-const drawRow = (): unknown => $('#storiesBar') && room?.steps.loadStoriesBar()
+/** Until the stories' code has come, their row in the chat list holds a skeleton; without it there is no row. */
+function drawRow(): void {
+  const row = $('#storiesBar')
+  if (room) void room.steps.loadStoriesBar()
+  else if (row) row.hidden = missing
+}
+let missing = false
 
 announce({
-  late: async () => {
-    try { await stories.load() } finally { void drawRow() }
-  },
-  onSection: drawRow,
+  late: () => stories.load().catch(() => { missing = true }).then(drawRow),
+  onSection: tab => { if (tab === 'chats') drawRow() },
   // The chat that a notice leads to would open beneath it.
   onChat: () => { $<HTMLElement & { _close?(): void }>('#storyViewer.open')?._close?.() },
   layers: [

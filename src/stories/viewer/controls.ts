@@ -1,0 +1,100 @@
+// Every button, chip and field on a story's page, and the keys.
+import type { StoryElement } from '../types'
+import type { Playing } from './playing'
+import { applyPause, replyFocused } from './pausing'
+import { setSound } from './sound'
+import { steps } from '../steps'
+import { app } from '../../core/app'
+import { $ } from '../../core/dom'
+import { httpUrl, safeNum } from '../../core/safe'
+import { uiConfirm } from '../../core/ui/questions'
+
+const BUTTONS: Record<string, (viewer: Playing, button: HTMLElement) => unknown> = {
+  close: viewer => viewer.close(),
+  pause: viewer => hold(viewer, !viewer.userPaused),
+  sound: viewer => setSound(viewer, !viewer.soundOn),
+  who: viewer => toPerson(viewer, viewer.group().user.id),
+  more: (viewer, button) => steps.storyMenu(viewer, button),
+  views: viewer => steps.openSeenSheet(viewer, 'views'),
+  new: viewer => {
+    viewer.close()
+    steps.storyAddMenu()
+  },
+  react: (viewer, button) => steps.react(viewer, button.dataset.emoji!, button),
+}
+
+const ELEMENTS: { [Kind in StoryElement['t']]?: (viewer: Playing, element: Extract<StoryElement, { t: Kind }>, at: number, tapped: Element) => unknown } = {
+  mention: (viewer, { uid }) => safeNum(uid, 0, 1) && toPerson(viewer, uid),
+  link: (viewer, { url }) => openLink(viewer, url),
+  poll: (viewer, _, at, tapped) => {
+    const choice = tapped.closest<HTMLElement>('.sp-o')?.dataset.choice
+    if (choice) return steps.vote(viewer, at, choice === '0' ? 0 : 1)
+  },
+  question: (viewer, _, at) => viewer.own() ? steps.openSeenSheet(viewer, 'answers') : steps.askSheet(viewer, at),
+}
+
+function hold(viewer: Playing, on: boolean): void {
+  viewer.userPaused = on
+  applyPause(viewer)
+}
+
+function toPerson(viewer: Playing, id: number): void {
+  viewer.close()
+  void app.openUserProfile(id)
+}
+
+async function openLink(viewer: Playing, given: unknown): Promise<void> {
+  const url = httpUrl(given)
+  if (!url) return
+  hold(viewer, true)
+  if (await uiConfirm(`باز شود؟\n${url}`, { ok: 'باز کن', danger: false })) open(url, '_blank', 'noopener')
+  hold(viewer, false)
+}
+
+export function wireControls(viewer: Playing): void {
+  const { root } = viewer
+  root.addEventListener('click', ({ target }) => {
+    const tapped = target as Element
+    // A page that a turn brings in or takes away hears nothing.
+    if (viewer.closed || viewer.turn || !viewer.page.contains(tapped)) return
+    const button = tapped.closest<HTMLElement>('[data-do]')
+    if (button) return void BUTTONS[button.dataset.do!]!(viewer, button)
+    const at = Number(tapped.closest<HTMLElement>('[data-el]')?.dataset.el ?? -1), element = viewer.story().elements?.[at]
+    if (element) void ELEMENTS[element.t]?.(viewer, element as never, at, tapped)
+  })
+  root.addEventListener('submit', event => {
+    event.preventDefault()
+    if (viewer.page.contains(event.target as Node)) void steps.sendReply(viewer)
+  })
+  // Leaving the field for its own button isn't leaving it.
+  root.addEventListener('focusout', () => setTimeout(() => {
+    if (!replyFocused(viewer)) root.style.removeProperty('--w')
+    applyPause(viewer)
+  }, 60))
+  root.addEventListener('focusin', () => {
+    // The phone's keyboard takes half of the window: the story keeps its size meanwhile.
+    if (replyFocused(viewer)) root.style.setProperty('--w', `${$('.story-frame', viewer.page)!.offsetWidth}px`)
+    applyPause(viewer)
+  })
+  root.addEventListener('keydown', event => onKey(viewer, event))
+}
+
+/** Keys reach it only while the focus is in the viewer: menus and sheets over it keep theirs. Escape closes the uppermost layer, as everywhere. */
+function onKey(viewer: Playing, event: KeyboardEvent): void {
+  const at = event.target as Element
+  if (at.closest('input, textarea, .sv-seen, .sv-ask') || viewer.turn) return
+  if (event.key === 'ArrowLeft') viewer.step(1)
+  else if (event.key === 'ArrowRight') viewer.step(-1)
+  else if (event.key === ' ' && !at.closest('button, [role="button"]')) {
+    event.preventDefault()
+    hold(viewer, !viewer.userPaused)
+  } else if (event.key === 'Enter' && at.matches('.se-q')) (at as HTMLElement).click()
+}
+
+/** Back and Escape: first what lies over the story, then the reply that is being written, then the viewer. */
+export function stepBack(viewer: Playing): void {
+  const card = $<HTMLElement & { _shut?: () => void }>('.sv-ask, .sv-seen', viewer.root)
+  if (card?._shut) card._shut()
+  else if (document.activeElement?.matches('#svReply')) (document.activeElement as HTMLElement).blur()
+  else viewer.close()
+}

@@ -1,0 +1,93 @@
+// From a drawn page to a story that runs: its picture decoded, its video playing, or the word that it can't be shown.
+import type { Playing } from './playing'
+import { storyImgReady } from './ahead'
+import { runBar } from './bar'
+import { applyPause, isHeld } from './pausing'
+import { showSound, storyMuteHint } from './sound'
+import { $ } from '../../core/dom'
+
+const STORY_MS = 6000, BROKEN_MS = 3500, UNKNOWN_LENGTH_MS = 15_000
+/** So long a picture or a video may take. */
+const PICTURE_MS = 20_000, VIDEO_MS = 25_000
+const LOOK_MS = 500
+
+/** A callback of an earlier story does nothing. */
+type Ready = (good: boolean) => void
+
+export function startMedia(viewer: Playing): void {
+  const { page, token } = viewer, story = viewer.story()
+  const ready: Ready = good => {
+    if (viewer.closed || viewer.token !== token) return
+    clearInterval(viewer.patience)
+    setLoading(viewer, false)
+    page.classList.toggle('broken', !good)
+    if (!good) runBar(viewer, BROKEN_MS, () => viewer.step(1))
+    else if (story.type !== 'video') runBar(viewer, STORY_MS, () => viewer.step(1))
+    applyPause(viewer)
+  }
+  page.classList.remove('broken')
+  setLoading(viewer, story.type !== 'text')
+  const video = $<HTMLVideoElement>('#svVid', page)
+  if (story.type === 'text') return ready(true)
+  waitFor(viewer, video ? VIDEO_MS : PICTURE_MS, ready)
+  if (video) return startVideo(viewer, video, ready)
+  void storyImgReady(story.file_path).then(ready)
+}
+
+function setLoading(viewer: Playing, loading: boolean): void {
+  viewer.loading = loading
+  // The picture that a video has reached, or that a turn has shown, stays in sight.
+  const shown = ($<HTMLVideoElement>('#svVid', viewer.page)?.readyState ?? 0) >= HTMLMediaElement.HAVE_CURRENT_DATA
+  viewer.page.classList.toggle('loading', loading && !shown)
+  viewer.page.classList.toggle('buffering', loading && shown)
+}
+
+/** Counts only the time in which nothing but loading holds the story: a paused video isn't a broken one. */
+function waitFor(viewer: Playing, most: number, ready: Ready): void {
+  let waited = 0
+  clearInterval(viewer.patience)
+  viewer.patience = setInterval(() => {
+    if (!isHeld(viewer) && (waited += LOOK_MS) >= most) ready(false)
+  }, LOOK_MS)
+}
+
+function startVideo(viewer: Playing, video: HTMLVideoElement, ready: Ready): void {
+  const { token } = viewer
+  const current = (): boolean => !viewer.closed && viewer.token === token
+  let begun = false
+  video.muted = !viewer.soundOn
+  if (video.currentTime > 0) video.currentTime = 0
+  video.onplaying = () => {
+    if (!current()) return
+    const length = Number.isFinite(video.duration) && video.duration > 0 ? video.duration * 1000 : UNKNOWN_LENGTH_MS
+    if (!begun) {
+      begun = true
+      ready(true)
+      // The story moves on when the video ends, not its bar.
+      runBar(viewer, length)
+    }
+    if (viewer.bar) viewer.bar.currentTime = Math.min(length, video.currentTime * 1000)
+    setLoading(viewer, false)
+    applyPause(viewer)
+  }
+  video.onwaiting = () => {
+    if (!current() || !begun) return
+    setLoading(viewer, true)
+    applyPause(viewer)
+  }
+  video.onended = () => { if (current()) viewer.step(1) }
+  video.onerror = () => { if (!begun) ready(false) }
+  if (!isHeld(viewer)) void play(viewer, video, current)
+}
+
+async function play(viewer: Playing, video: HTMLVideoElement, current: () => boolean): Promise<void> {
+  try { await video.play() } catch (refusal) {
+    const { name } = refusal as DOMException
+    if (!current() || (name && name !== 'NotAllowedError')) return
+    showSound(viewer, false)
+    await video.play().catch(() => { /* the wait for it ends by itself */ })
+  }
+  if (!current() || viewer.hinted || !video.muted) return
+  viewer.hinted = true
+  storyMuteHint(viewer)
+}

@@ -1,0 +1,28 @@
+// Everything that holds a story: the bar and the video stand still while any reason is there, and go on from where they stood.
+import type { Playing } from './playing'
+import { $ } from '../../core/dom'
+import { I } from '../../core/ui/icons'
+import { nodes } from '../../core/markup'
+
+export function replyFocused({ root }: Playing): boolean { return root.contains(document.activeElement) && !!document.activeElement?.matches('#svReply') }
+
+/** Held by anything but its own loading. */
+export function isHeld(viewer: Playing): boolean {
+  const { held, userPaused, dragging, turn, root } = viewer
+  return held || userPaused || dragging || !!turn || document.hidden || replyFocused(viewer) || !!$('.sv-seen, .sv-ask', root)
+}
+
+/** To be called at every change of a reason. A viewer that is gone never wakes its video. */
+export function applyPause(viewer: Playing): void {
+  if (viewer.closed || !viewer.root.isConnected) return
+  const held = isHeld(viewer), { root, page, bar, loading } = viewer
+  root.classList.toggle('sv-held', viewer.held)
+  $('[data-do="pause"]', page)?.replaceChildren(nodes(held && !loading ? I.play : I.pause))
+  // A video must play to load, so its loading doesn't stop it.
+  const video = $<HTMLVideoElement>('#svVid', page)
+  if (video && held) video.pause()
+  else if (video?.paused && !video.ended) video.play().catch(() => { /* the story's own start deals with a refusal */ })
+  if (!bar || bar.playState === 'finished') return
+  if (held || loading) bar.pause()
+  else bar.play()
+}
