@@ -2,7 +2,7 @@ import { haptic } from '../../core/shell'
 
 const HOLD_MS = 460, STILL_PX = 10
 
-/** A long press or a secondary click on the element runs `held`; the tap that ends the press does nothing else. */
+/** A long press or a secondary click on the element runs `held`; lifting the finger after it is no tap. */
 export function storyHold(element: HTMLElement, held: () => void): void {
   let timer: ReturnType<typeof setTimeout> | undefined, fired = false, from = { x: 0, y: 0 }
   const rest = (): void => clearTimeout(timer)
@@ -12,23 +12,28 @@ export function storyHold(element: HTMLElement, held: () => void): void {
     rest()
     timer = setTimeout(() => {
       fired = true
+      swallowTap()
       haptic()
       held()
     }, HOLD_MS)
   })
   element.addEventListener('pointermove', ({ clientX, clientY }) => { if (Math.hypot(clientX - from.x, clientY - from.y) > STILL_PX) rest() })
   for (const end of ['pointerup', 'pointerleave', 'pointercancel'] as const) element.addEventListener(end, rest)
-  element.addEventListener('click', event => {
-    if (!fired) return
-    fired = false
-    event.preventDefault()
-    event.stopImmediatePropagation()
-  }, true)
   element.addEventListener('contextmenu', event => {
     event.preventDefault()
     rest()
     if (!fired) held()
   })
+}
+
+/** The finger lifts over what the hold has opened: some browsers take that for a tap on it. */
+function swallowTap(): void {
+  const lifted = new AbortController(), { signal } = lifted
+  addEventListener('click', event => {
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }, { capture: true, signal })
+  for (const end of ['pointerup', 'pointercancel'] as const) addEventListener(end, () => setTimeout(() => lifted.abort(), 50), { capture: true, signal })
 }
 
 /** Where a menu about the element opens. */

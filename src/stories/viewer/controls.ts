@@ -66,16 +66,16 @@ export function wireControls(viewer: Playing): void {
     event.preventDefault()
     if (viewer.page.contains(event.target as Node)) void steps.sendReply(viewer)
   })
-  // Leaving the field for its own button isn't leaving it.
-  root.addEventListener('focusout', () => setTimeout(() => {
-    if (!replyFocused(viewer)) root.style.removeProperty('--w')
-    applyPause(viewer)
-  }, 60))
-  root.addEventListener('focusin', () => {
+  const focusMoved = (): void => {
+    const writes = replyFocused(viewer)
     // The phone's keyboard takes half of the window: the story keeps its size meanwhile.
-    if (replyFocused(viewer)) root.style.setProperty('--w', `${$('.story-frame', viewer.page)!.offsetWidth}px`)
+    if (!writes) root.style.removeProperty('--w')
+    else if (!root.matches('.writing')) root.style.setProperty('--w', `${$('.story-frame', viewer.page)!.offsetWidth}px`)
+    root.classList.toggle('writing', writes)
     applyPause(viewer)
-  })
+  }
+  root.addEventListener('focusin', focusMoved)
+  root.addEventListener('focusout', () => setTimeout(focusMoved, 60))
   root.addEventListener('keydown', event => onKey(viewer, event))
 }
 

@@ -21,8 +21,8 @@ interface Press {
   y: number
   at: number
   mode: '' | 'sideways' | 'upright'
-  /** It only ends the writing of a reply. */
-  leaves: boolean
+  /** Its tap doesn't step: it is for a poll or the like, or only ends the writing of a reply. */
+  idle: boolean
 }
 
 export function wireGestures(viewer: Playing, stage: HTMLElement): void {
@@ -30,9 +30,12 @@ export function wireGestures(viewer: Playing, stage: HTMLElement): void {
   let holding: ReturnType<typeof setTimeout> | undefined, tapped: ReturnType<typeof setTimeout> | undefined
 
   stage.onpointerdown = event => {
-    if (press || viewer.turn || viewer.closed || event.button > 0 || (event.target as Element).closest('button, input, .se-poll, .se-q')) return
+    const on = event.target as Element, element = on.closest('.se')
+    if (press || viewer.turn || viewer.closed || event.button > 0 || (!element && on.closest('button, input'))) return
     const { pointerId: id, clientX: x, clientY: y } = event
-    press = { id, x, y, at: performance.now(), mode: '', leaves: replyFocused(viewer) }
+    press = { id, x, y, at: performance.now(), mode: '', idle: !!element || replyFocused(viewer) }
+    // A poll's tap stays its own; only a drag that begins on it is for the story.
+    if (element) return
     stage.setPointerCapture(id)
     holding = setTimeout(() => {
       viewer.held = true
@@ -40,12 +43,16 @@ export function wireGestures(viewer: Playing, stage: HTMLElement): void {
     }, HELD_MS)
   }
 
+  // With a mouse the picture itself would be dragged away.
+  stage.ondragstart = event => event.preventDefault()
+
   stage.onpointermove = event => {
     if (event.pointerId !== press?.id) return
     const dx = event.clientX - press.x, dy = event.clientY - press.y
     if (!press.mode) {
       if (Math.abs(dx) < DECIDES_PX && Math.abs(dy) < DECIDES_PX) return
       clearTimeout(holding)
+      stage.setPointerCapture(press.id)
       press.mode = Math.abs(dx) > Math.abs(dy) ? 'sideways' : 'upright'
       if (press.mode === 'sideways') {
         viewer.held = false
@@ -67,7 +74,7 @@ export function wireGestures(viewer: Playing, stage: HTMLElement): void {
   const end = (event: PointerEvent, cancelled: boolean): void => {
     if (event.pointerId !== press?.id) return
     clearTimeout(holding)
-    const { x, y, at, mode, leaves } = press, dx = event.clientX - x, dy = event.clientY - y, ms = Math.max(1, performance.now() - at)
+    const { x, y, at, mode, idle } = press, dx = event.clientX - x, dy = event.clientY - y, ms = Math.max(1, performance.now() - at)
     press = null
     const { held, turn } = viewer
     viewer.held = false
@@ -76,7 +83,7 @@ export function wireGestures(viewer: Playing, stage: HTMLElement): void {
       const far = turn?.next ? turn.part > FAR || (turn.part > FLICK && Math.abs(dx) / ms > FLICK_SPEED) : Math.abs(dx) > PAST_THE_END_PX
       cubeFinish(viewer, !cancelled && far)
     } else if (mode === 'upright') letGo(viewer, cancelled ? 0 : dy, dy / ms)
-    else if (!held && !cancelled && !leaves) tap(event.clientX)
+    else if (!held && !cancelled && !idle) tap(event.clientX)
     applyPause(viewer)
   }
   stage.onpointerup = event => end(event, false)

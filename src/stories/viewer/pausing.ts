@@ -17,7 +17,12 @@ export function applyPause(viewer: Playing): void {
   if (viewer.closed || !viewer.root.isConnected) return
   const held = isHeld(viewer), { root, page, bar, loading } = viewer
   root.classList.toggle('sv-held', viewer.held)
-  $('[data-do="pause"]', page)?.replaceChildren(nodes(held && !loading ? I.play : I.pause))
+  const button = $('[data-do="pause"]', page), shows = viewer.userPaused ? 'play' : 'pause'
+  // Drawn anew between the finger's coming and going, it would never be tapped.
+  if (button && (button.dataset.shows ?? 'pause') !== shows) {
+    button.dataset.shows = shows
+    button.replaceChildren(nodes(I[shows]))
+  }
   // A video must play to load, so its loading doesn't stop it.
   const video = $<HTMLVideoElement>('#svVid', page)
   if (video && held) video.pause()
