@@ -43,8 +43,8 @@ function firstBelow(top: number, elements: HTMLCollection): Element | undefined 
 
 /** The row, album or line at this height of the window. */
 export function blockAt(top: number): Element | undefined {
-  const stretch = firstBelow(top, rowsBox()!.children)
-  return stretch && firstBelow(top, stretch.children)
+  const rows = rowsBox(), stretch = rows && firstBelow(top, rows.children)
+  return stretch ? firstBelow(top, stretch.children) : undefined
 }
 
 export function nextBlock(block: Element): Element | undefined {
@@ -68,12 +68,17 @@ export function holdPlace(change: () => void): void {
   else box.scrollTop = offset
 }
 
-/** The topmost message that can be seen; 0 when there is none. */
-export function topOnScreen(): number {
-  const box = threadBox()
-  for (let block = box && blockAt(box.getBoundingClientRect().top); block; block = nextBlock(block)) {
+/** The stored messages that can be seen, from the top. */
+export function onScreen(): number[] {
+  const box = threadBox(), ids: number[] = []
+  if (!box) return ids
+  const { top, bottom } = box.getBoundingClientRect()
+  for (let block = blockAt(top); block && block.getBoundingClientRect().top < bottom; block = nextBlock(block)) {
     const id = Number((block.matches('.album') ? block.firstElementChild : block)?.id.slice('msg-'.length))
-    if (id > 0) return id
+    if (id > 0) ids.push(id)
   }
-  return 0
+  return ids
 }
+
+/** The topmost message that can be seen; 0 when there is none. */
+export function topOnScreen(): number { return onScreen()[0] ?? 0 }

@@ -138,7 +138,7 @@ export function bringTo(stored: readonly Message[]): void {
   while (from < before.length && before[from] === stored[from]) from++
   while (kept < Math.min(before.length, stored.length) - from && before[before.length - 1 - kept] === stored[stored.length - 1 - kept]) kept++
   const to = stored.length - kept, old = new Map(before.slice(from, before.length - kept).map(message => [message.id, message])), now = stored.slice(from, to)
-  if (!old.size && !now.length && (before.length || !$('.thread-loading', box))) return drawGaps()
+  if (!old.size && !now.length && (before.length || !$('.thread-loading, .offline-empty', box))) return drawGaps()
 
   const next = [...stored, ...unsent], here = new Set(now.map(({ id }) => id)), gone = [...old.values()].filter(({ id }) => !here.has(id))
   const added = now.filter(({ id }) => !old.has(id)), atEnd = isAtBottom(NEAR_END_PX), height = added.length > 1 ? box.offsetHeight : 0

@@ -2,8 +2,9 @@
 import type { Message } from '../types'
 import { ask, confirmedByList, doubtAll, heldOf } from './device'
 import { gapsShown, view } from './shown'
-import { openAll } from './view'
-import { topOnScreen } from '../place'
+import { rangeAt } from './known'
+import { openAll, redraw } from './view'
+import { onScreen, topOnScreen } from '../place'
 import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
 import { S } from '../../core/state'
@@ -25,13 +26,15 @@ export async function catchUp({ anew = false } = {}): Promise<boolean> {
   const held = await heldOf(chat.id)
   if ((anew || !held.live || held.live < (chat.last_message?.id ?? 0)) && !await untilAnswered(() => ask(chat.id), over)) return false
   for (let pages = 0; pages < BRIDGE_PAGES; pages++) {
+    // What has just come may still be on its way to the screen.
+    await redraw()
     const reading = topOnScreen(), gap = gapsShown().find(([, below]) => below >= reading)
     if (!gap) break
     if (!await untilAnswered(() => ask(chat.id, { after: gap[0] }), over)) return false
   }
   // An edit or a deletion may have been missed in what is being read further up.
-  const reading = topOnScreen()
-  if (reading && !held.sure.some(([from, to]) => from <= reading && reading <= to)) await ask(chat.id, { before: reading + 1 }).catch(() => null)
+  const stale = over() ? [] : onScreen().filter(id => !rangeAt(held.sure, id))
+  if (stale.length) await ask(chat.id, { before: Math.max(...stale) + 1 }).catch(() => null)
   return !over()
 }
 
@@ -60,11 +63,14 @@ let looking = false
 export async function lookAtLatest(chats: readonly Chat[]): Promise<void> {
   if (looking || !S.socket?.connected) return
   looking = true
+  const link = S.socket.id
   try {
     for (const chat of chats.filter((one, at) => at < LATEST || app.isSecretChat(one))) {
       const newest = chat.last_message?.id
       if (chat.id === S.activeChat?.id) continue
       const { thread, live } = await heldOf(chat.id)
+      // What a list from before a break names as newest says nothing of what was missed in it.
+      if (S.socket?.id !== link) return
       if (!thread.list.length) continue
       // Secret messages destroy themselves, so the newest one says nothing of those before it.
       if (app.isSecretChat(chat) ? live : !newest || await confirmedByList(chat.id, newest)) continue

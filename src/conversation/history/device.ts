@@ -80,11 +80,12 @@ function sealedCopy(message: Message): Message {
 
 /** A message came over the link, or as the answer to a send. Call it before the message is opened. */
 export async function keepArrived(message: Message): Promise<void> {
-  const sealed = sealedCopy(message), { id, chat_id } = sealed
+  const sealed = sealedCopy(message), { id, chat_id } = sealed, link = links
   const held = await heldOf(chat_id)
   // Only while the link has told everything does a message prove that nothing lies between it and the one before.
-  const from = held.live ? Math.min(held.live + 1, id) : id
-  if (S.socket?.connected) {
+  const sameLink = link === links && S.socket?.connected
+  const from = held.live && sameLink ? Math.min(held.live + 1, id) : id
+  if (sameLink) {
     if (!held.live) held.began = id
     held.live = Math.max(held.live, id)
   }

@@ -17,6 +17,11 @@ const CHATS_IN_MEMORY = 20
 /** The search over all chats reads these: the newest messages of each chat that was opened. */
 const TAIL = 60
 
+/** Nothing is there yet, and that isn't known to be all. */
+function isUnknown({ chatId, held: { thread: { list }, sure } }: View): boolean {
+  return !list.length && !sure.length && !!S.chats.find(({ id }) => id === chatId)?.last_message
+}
+
 /** Begins with what the device has, around a message if that is known; false when it has nothing. */
 export async function showChat(chatId: number, at = 0): Promise<boolean> {
   const mine = opening = {}
@@ -28,7 +33,7 @@ export async function showChat(chatId: number, at = 0): Promise<boolean> {
   const mineNow: View = { chatId, held, from: list[Math.max(0, Math.min(last, wanted))]?.id ?? Infinity, records: [], messages: [], whole: [] }
   show(mineNow)
   await redraw()
-  return view === mineNow && mineNow.records.length > 0
+  return view === mineNow && !isUnknown(mineNow)
 }
 
 export function leaveChatView(): void {
@@ -76,7 +81,7 @@ async function draw(mine: View | undefined): Promise<void> {
   let known = 0
   while (known < mine.records.length && mine.records[known] === records[known]) known++
   const messages = [...mine.messages.slice(0, known), ...await openAll(mine.chatId, records.slice(known))]
-  if (view !== mine) return
+  if (view !== mine || (!mine.records.length && isUnknown(mine))) return
   mine.records = records
   mine.messages = messages
   mine.whole = whole;
