@@ -212,9 +212,12 @@ async function compare(tabs: Tab[]): Promise<void> {
       const wanted = truth.map(one => [one.id, one.words])
       if (JSON.stringify(drawn) !== JSON.stringify(wanted.slice(-drawn.length))) fault(`${name}, chat ${chat}: the thread differs from the server\n  drawn ${JSON.stringify(drawn.slice(-12))}\n  there ${JSON.stringify(wanted.slice(-12))}`)
       if (JSON.stringify(kept) !== JSON.stringify(truth.map(one => one.id).slice(-kept.length))) fault(`${name}, chat ${chat}: the device's copy differs from the server`)
+      const told = new Set<number>()
       for (const { chat_id, message_id, drawn: seen } of await page.evaluate(() => (globalThis as unknown as { receipts: { chat_id: number; message_id: number; drawn: number[] }[] }).receipts)) {
         const unseen = chat_id === chat && truth.find(one => one.id <= message_id && one.id > Math.min(...seen.filter(id => id > 0)) && !seen.includes(one.id))
-        if (unseen) fault(`${name}, chat ${chat}: ${unseen.id} counts as read and was never on the screen`)
+        if (!unseen || told.has(unseen.id)) continue
+        told.add(unseen.id)
+        fault(`${name}, chat ${chat}: ${unseen.id} by ${unseen.sender} ("${unseen.words.slice(0, 12)}") counts as read with ${message_id} and wasn't on the screen, which ended with ${seen.slice(-8).join(' ')}`)
       }
     }
   }

@@ -40,9 +40,17 @@ export function connectSocket(): void {
   once('presence of the page', followPage)
 }
 
+/** When the server was last heard over the link. */
+let heardAt = 0
+
 /** The server's answer to an event; "offline" when none came in time or the connection was lost on the way. */
 export async function emitAck<Answer extends object>(event: string, payload: unknown, ms: number = ANSWER_MS): Promise<Answer & { error?: string }> {
-  try { return await S.socket!.timeout(ms).emitWithAck(event, payload) as Answer } catch { return { error: 'offline' } as Answer & { error: string } }
+  const link = S.socket!, began = Date.now()
+  try { return await link.timeout(ms).emitWithAck(event, payload) as Answer } catch {
+    // Packets vanish, and the platform would take most of a minute to notice. A new connection may get through.
+    if (link.connected && heardAt < began && Date.now() - began >= ANSWER_MS) link.io.engine.close()
+    return { error: 'offline' } as Answer & { error: string }
+  }
 }
 
 function handshake(): object {
@@ -59,6 +67,7 @@ function deviceId(): string {
 }
 
 async function connected(link: RealtimeLink): Promise<void> {
+  link.io.engine.on('packet', () => { heardAt = Date.now() })
   netOk()
   sendAway(pageAway(), link)
   app.askKeysAnew()

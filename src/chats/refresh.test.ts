@@ -17,7 +17,7 @@ beforeEach(() => {
   vi.stubGlobal('fetch', async () => answers[Math.min(asked++, answers.length - 1)]!())
   Object.assign(S, {
     me: { id: Math.floor(Math.random() * 1e9) }, guest: false, chats: [], chatsState: undefined, officialId: 2, tab: 'home', readSent: new Map(),
-    e2eeReady: true, secret: new Map(), socket: { connected: true, emit },
+    e2eeReady: true, secret: new Map(), socket: { connected: true, id: 'first', emit },
   })
   Object.assign(app, {
     e2eeQuoteText: (type: string, body: string) => type === 'image' ? (JSON.parse(body) as { cap: string }).cap : body,
@@ -104,4 +104,26 @@ test('senders learn once that their messages have arrived, and a badge already r
   expect(emit.mock.calls.map(([, payload]) => payload as object)).toEqual([
     { chats: [{ chat_id: 1, message_id: 20 }] }, { chats: [{ chat_id: 1, message_id: 21 }] },
   ])
+})
+
+test('what was read while a link was dying is told again over the next one, once', async () => {
+  const chat = { id: 1, type: 'group', unread: 2, last_read_message_id: 18, last_message: { id: 20, type: 'text', text: '' } }
+  answers = [list(chat, { ...chat, id: 4 })]
+  await refreshChats()
+  S.readSent.set(1, 20)
+  S.socket!.id = 'second'
+  emit.mockClear()
+  await refreshChats()
+  await refreshChats()
+  expect(emit.mock.calls).toEqual([['chat:read', { chat_id: 1, message_id: 20 }]])
+})
+
+test('a list that was asked for before a break says nothing of what was missed in it', async () => {
+  const look = vi.fn()
+  Object.assign(app, { lookAtLatest: look })
+  answers = [async () => { S.socket!.id = 'next'; return Response.json({ chats: [{ id: 1 }] }) }, list({ id: 1 })]
+  await refreshChats()
+  expect(look).not.toHaveBeenCalled()
+  await refreshChats()
+  expect(look).toHaveBeenCalledOnce()
 })

@@ -47,7 +47,7 @@ let fromDevice: Promise<boolean> = Promise.resolve(false)
 
 async function loadChats(): Promise<void> {
   if (!signedIn()) return
-  const reader = S.me!.id
+  const reader = S.me!.id, link = S.socket?.id
   const answer = serverList()
   // In a shutdown the server stays silent for long: what the device has stands there meanwhile.
   if (S.chatsState !== 'ok') {
@@ -66,15 +66,19 @@ async function loadChats(): Promise<void> {
   }
   failures = 0
   await publish(chats, 0)
+  void app.keepListedKeys(S.chats)
+  // What was asked before this link began knows nothing of the break, and each link asks anew.
+  if (!link || S.socket?.id !== link) return
+  repeatReceipts(chats, link)
   ackDelivered(chats)
   void app.lookAtLatest(S.chats)
-  void app.keepListedKeys(S.chats)
 }
 
 async function showCopy(reader: number): Promise<boolean> {
   const copy = await snapGet<Chat[]>('/chats')
   if (!copy || S.me?.id !== reader) return false
   keep(copy.v)
+  for (const { id, last_read_message_id: read } of copy.v) if (read && !S.readSent.has(id)) S.readSent.set(id, read)
   await publish(copy.v, copy.at)
   return true
 }
@@ -151,6 +155,18 @@ function failed(): void {
   if (S.chatsState === 'ok') return
   S.chatsState = 'error'
   if (S.tab === 'chats') renderChatList()
+}
+
+let compared = ''
+
+/** What was read while a link was dying, or before the app was closed without one, may never have been told. */
+function repeatReceipts(chats: Chat[], link: string): void {
+  if (compared === link) return
+  compared = link
+  for (const { id, last_read_message_id: known = Infinity } of chats) {
+    const read = S.readSent.get(id) ?? 0
+    if (read > known) S.socket!.emit('chat:read', { chat_id: id, message_id: read })
+  }
 }
 
 /** By chat, the newest message of which its sender knows that it has reached this device. */
