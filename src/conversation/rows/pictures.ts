@@ -28,7 +28,7 @@ function holder(message: Message, label: string, content: Markup, info: string):
   const thumb = thumbOf(message)
   const uploading = message.pending && !message.cid
   const stored = !message.pending
-  return html`<div class="media${uploading && ' uploading'}"${stored && html` data-media="${message.id}" data-src="${mediaPath(message.file_path)}"`}${shape(message)}>${
+  return html`<div class="media${uploading && ' uploading'}${!mediaRatio(message) && ' shapeless'}"${stored && html` data-media="${message.id}" data-src="${mediaPath(message.file_path)}"`}${shape(message)}>${
     thumb ? html`<img class="media-thumb" src="${thumb}" alt="">` : stored && html`<span class="skeleton"></span>`}${content}${
     stored && html`<button class="media-open" aria-label="${label}"></button>`}${
     uploading ? xferRing(true) : stored && xferRing()}${
