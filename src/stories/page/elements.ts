@@ -24,6 +24,9 @@ export function storyNowLabel(now = new Date()): string {
   return faNum([now.getHours(), now.getMinutes()].map(part => String(part).padStart(2, '0')).join(':'))
 }
 
+/** A box filled with one of these has dark words. */
+export const LIGHT_BOXES: readonly string[] = ['#ffffff', '#f5c518', '#22d3ee']
+
 export interface ElementView {
   /** Drawn in the maker, where a finger moves it. */
   live?: boolean
@@ -49,8 +52,9 @@ export function storyElHtml(element: StoryElement, at: number, view: ElementView
   const live = view.live && 'se-live'
   switch (element.t) {
     case 'text': {
+      const color = safeHex(element.color), ink = LIGHT_BOXES.includes(color) && 'on-light'
       const look = `f-${oneOf(element.font, 'sans', 'serif', 'hand', 'mono')} bg-${oneOf(element.bg, 'none', 'solid', 'soft')} al-${oneOf(element.align, 'center', 'right', 'left')}`
-      return html`<div class="se se-text ${look} ${live}" data-el="${at}" dir="auto" style="${place(element)}; --c: ${safeHex(element.color)}; --size: ${safeNum(element.size, 30, 8, 128)}"><span>${words(element.text)}</span></div>`
+      return html`<div class="se se-text ${look} ${ink} ${live}" data-el="${at}" dir="auto" style="${place(element)}; --c: ${color}; --size: ${safeNum(element.size, 30, 8, 128)}"><span>${words(element.text)}</span></div>`
     }
     case 'emoji': return html`<div class="se se-emoji ${live}" data-el="${at}" style="${place(element)}">${words(element.e, 40)}</div>`
     case 'clock': return html`<div class="se se-clock st-${safeNum(element.st, 0, 0, 2)} ${live}" data-el="${at}" style="${place(element)}">${words(element.label, 12)}</div>`
