@@ -17,6 +17,11 @@ let missing = false
 announce({
   late: () => stories.load().catch(() => { missing = true }).then(drawRow),
   onSection: tab => { if (tab === 'chats') drawRow() },
+  events: {
+    'story:answer': async (answer: { story_id: number }) => (await stories.load()).hearAnswer(answer),
+    // Nobody hears a ring over a story's sound.
+    'call:incoming': () => room?.holdStory(),
+  },
   // The chat that a notice leads to would open beneath it.
   onChat: () => { $<HTMLElement & { _close?(): void }>('#storyViewer.open')?._close?.() },
   layers: [

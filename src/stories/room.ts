@@ -5,4 +5,6 @@ import './row/mute'
 import './row/row'
 import './viewer/open'
 
+export { hearAnswer } from './row/answers'
 export { steps } from './steps'
+export { holdStory } from './viewer/open'

@@ -83,7 +83,7 @@ export interface ViewerOptions {
 
 /** The open viewer. Its records are the list's own: what is changed in them lasts until the row is read again. */
 export interface Viewer {
-  /** `#storyViewer`: cards and sheets that pause the story are put into it. */
+  /** `#storyViewer`. The question card `.sv-ask` and the sheet `.sv-seen` lie in it and pause the story; Back calls their `_shut`. */
   readonly root: HTMLElement
   readonly groups: StoryGroup[]
   readonly options: ViewerOptions

@@ -51,7 +51,9 @@ export function forwardLine({ forward_from, forward_from_id, forward_from_type }
 export function storyReply({ story_id, story_file, story_kind }: Message): Markup | null {
   if (!story_id) return null
   const picture = story_kind === 'video' ? null : mediaPath(story_file)
+  // A story of words alone has no file.
+  const gone = !story_file && story_kind !== 'text'
   return html`<div class="quote story-reply">${
-    picture ? html`<img src="${picture}" alt="" loading="lazy">` : html`<span class="story-mark">${story_file ? I.video : icon('clock')}</span>`}<span><b>پاسخ به استوری</b>${
-    !story_file && html`<span>منقضی شده</span>`}</span></div>`
+    picture ? html`<img src="${picture}" alt="" loading="lazy">` : html`<span class="story-mark">${gone ? icon('clock') : story_file ? I.video : I.msg}</span>`}<span><b>پاسخ به استوری</b>${
+    gone && html`<span>منقضی شده</span>`}</span></div>`
 }

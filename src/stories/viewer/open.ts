@@ -105,6 +105,13 @@ function report({ options, idx }: Playing, group: StoryGroup): void {
 
 document.addEventListener('visibilitychange', () => { if (onScreen) applyPause(onScreen) })
 
+/** Until its reader lets it go on. */
+export function holdStory(): void {
+  if (!onScreen) return
+  onScreen.userPaused = true
+  applyPause(onScreen)
+}
+
 /** From here on nothing in it acts any more. */
 function end(viewer: Playing): void {
   viewer.closed = true
