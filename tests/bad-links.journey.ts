@@ -1,0 +1,87 @@
+import { BadLink } from './helpers/bad-link'
+import { button, connected, received, stillOpen, timer, two, type Someone } from './helpers/callers'
+import { expect, test } from './helpers/journey'
+import type { App } from '../src/core/app'
+import type { S } from '../src/core/state'
+
+declare const vesk: { app: App; S: typeof S }
+type Told = { to: number; data: { candidate?: { candidate: string }; sdp?: { type: string; sdp: string } } }
+
+let link: BadLink
+test.beforeEach(() => { link = new BadLink() })
+test.afterEach(() => link.close())
+
+/** What somebody tells the others of their addresses goes through the bad network. */
+async function behind(one: Someone): Promise<void> {
+  link.set(one.id, {})
+  await one.page.exposeFunction('rewritten', (data: Told['data']) => link.rewrite(one.id, data))
+  await one.page.evaluate(() => {
+    const socket = vesk.S.socket!, emit = socket.emit.bind(socket)
+    let turn: Promise<unknown> = Promise.resolve()
+    socket.emit = (event: string, ...rest: unknown[]) => {
+      if (event !== 'call:signal') return emit(event, ...rest)
+      const { to, data } = JSON.parse(JSON.stringify(rest[0])) as Told
+      turn = turn.then(async () => {
+        const told = await (window as unknown as { rewritten(data: unknown): Promise<unknown> }).rewritten(data)
+        if (told) emit(event, { to, data: told })
+      })
+      return socket
+    }
+  })
+}
+
+/** Sound comes in. */
+async function hears(one: Someone, within: number): Promise<void> {
+  const { packets } = await received(one)
+  await expect.poll(async () => (await received(one)).packets, { timeout: within, intervals: [250] }).toBeGreaterThan(packets + 10)
+}
+
+test('a link that falls to 100 kbit/s: the voice stays whole and near, the picture moves', async ({ browser, server }) => {
+  test.setTimeout(90_000)
+  const [sara, reza] = await two(browser, server)
+  await Promise.all([behind(sara), behind(reza)])
+  await sara.page.locator('#chVideo').click()
+  await button(reza, 'پاسخ').click()
+  await connected(sara, reza)
+  await sara.page.waitForTimeout(5000)
+  link.set(sara.id, { kbps: 100 })
+  await sara.page.waitForTimeout(20_000)
+  const before = [await received(reza), await received(reza, 'video')] as const
+  await sara.page.waitForTimeout(20_000)
+  const [voice, picture] = [await received(reza), await received(reza, 'video')]
+  const invented = (voice.invented - before[0].invented) / (voice.samples - before[0].samples)
+  const late = (voice.delay - before[0].delay) / (voice.emitted - before[0].emitted)
+  expect(invented).toBeLessThan(0.03)
+  expect(late).toBeLessThan(0.6)
+  expect((picture.frames - before[1].frames) / 20).toBeGreaterThan(4)
+})
+
+test('another network: sound is back within seconds, in the same call', async ({ browser, server }) => {
+  test.setTimeout(60_000)
+  const [sara, reza] = await two(browser, server)
+  await Promise.all([behind(sara), behind(reza)])
+  await sara.page.locator('#chCall').click()
+  await button(reza, 'پاسخ').click()
+  await connected(sara, reza)
+  await hears(reza, 5000)
+  link.move(sara.id)
+  await sara.page.waitForTimeout(500)
+  await Promise.all([hears(sara, 8000), hears(reza, 8000)])
+})
+
+test('thirty seconds without any network: the same call goes on', async ({ browser, server }) => {
+  test.setTimeout(90_000)
+  const [sara, reza] = await two(browser, server)
+  await Promise.all([behind(sara), behind(reza)])
+  await sara.page.locator('#chCall').click()
+  await button(reza, 'پاسخ').click()
+  await connected(sara, reza)
+  link.set(sara.id, { cut: true })
+  await sara.page.waitForTimeout(30_000)
+  link.set(sara.id, { cut: false })
+  await Promise.all([hears(sara, 3000), hears(reza, 3000)])
+  await expect(timer(sara)).toHaveText(/^۰:[۳-۵][۰-۹]$/)
+  await button(sara, 'پایان').click()
+  await expect(reza.page.locator('#callUI')).toHaveCount(0)
+  expect([await stillOpen(sara), await stillOpen(reza)]).toEqual([0, 0])
+})
