@@ -32,7 +32,7 @@ api.get('/config', c => {
   if (!me && getCookie(c, cookieName())) forgetCookie(c)
   c.header('Cache-Control', 'no-store')
   return c.json({
-    ...me && { me: { ...ownRecord(me), wallpaper: me.wallpaper ?? setting('default_wallpaper') } },
+    ...me && { me: { ...ownRecord(me), wallpaper: me.wallpaper ?? (setting('default_wallpaper') || null) } },
     app_name: setting('app_name'), version: setting('app_version') || build.version, changelog: lines('changelog'),
     client_build: setting('client_build') || build.version, apk_build: setting('apk_build') || build.version, min_buy_build: setting('min_buy_build'), min_app_build: setting('min_app_build'),
     ice_servers: json('ice_servers', []), vapid_key: vapidKey(), push_inhouse: isOn('push_inhouse'),
