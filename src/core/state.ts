@@ -33,8 +33,6 @@ export interface State {
   onlineSet: Set<number>
   activeChat: Chat | null
   messages: Message[]
-  oldestId: number | null
-  allLoaded: boolean
   tab: string
   chatFilter: string
   replyTo: Message | null
@@ -52,9 +50,6 @@ export interface State {
   adminSeg?: string
   adminTimer?: ReturnType<typeof setInterval>
   _fcmToken?: string
-  /** The thread shows a stretch of the past; what arrives meanwhile waits aside. */
-  aroundMode?: boolean
-  aroundLive?: Message[]
   /** New messages below what the reader sees. */
   scrollUnread?: number
   /** By chat, its newest messages as this device has opened them. */
@@ -89,7 +84,7 @@ export interface State {
 
 export const S: State = {
   me: null, guest: false, appName: 'پیام‌رسان', chats: [], onlineSet: new Set(), activeChat: null, messages: [],
-  oldestId: null, allLoaded: false, tab: 'chats', chatFilter: 'all', replyTo: null, editMsg: null, typing: new Map(), readSent: new Map(), socket: null,
+  tab: 'chats', chatFilter: 'all', replyTo: null, editMsg: null, typing: new Map(), readSent: new Map(), socket: null,
 }
 
 /** Somebody with an account is signed in. */

@@ -1,7 +1,5 @@
 // Device copies of the server's answers, and reads that fall back on them or start from them.
-import type { Message } from '../../conversation/types'
 import type { AppConfig } from '../config'
-import { S } from '../state'
 import { ApiError, api } from './api'
 import { ck, offGet, offPut } from './offline'
 
@@ -68,16 +66,4 @@ async function ask<T>(path: string): Promise<T> {
   const answer = await api<T | undefined>(path)
   if (answer === undefined) throw new ApiError('خطا در ارتباط با سرور', { status: 401 })
   return answer
-}
-
-/** A chat's newest messages as the server sent them. Its key names no account, so the copy says whose it is. */
-export interface StoredThread { uid: number; at: number; list: Message[] }
-
-export async function threadPut(chatId: number, list: Message[]): Promise<void> {
-  await offPut('msgs', chatId, { uid: S.me?.id ?? 0, at: Date.now(), list: list.slice(-60) } satisfies StoredThread)
-}
-
-export async function threadGet(chatId: number): Promise<StoredThread | null> {
-  const thread = await offGet<StoredThread>('msgs', chatId)
-  return thread?.uid === (S.me?.id ?? 0) ? thread : null
 }
