@@ -32,12 +32,11 @@ const top = (): Markup => html`<div class="call-top">
 
 function status(): Markup {
   const words = !rings() && Call.stText || WORDS[Call.status]()
-  return html`<p id="callStatus" role="status">${
-    Call.t0 ? html`<span id="callSignal" class="call-signal" role="img" aria-label="کیفیت اتصال"><i></i><i></i><i></i><i></i></span>` : ''}<span id="callStatusText">${
+  return html`<p id="callStatus" role="status"><span id="callSignal" class="call-signal" role="img" aria-label="کیفیت اتصال"><i></i><i></i><i></i><i></i></span><span id="callStatusText">${
     Call.t0 ? html`<span id="callTimer" class="ltr" role="timer">${fmtDur(Math.floor((Date.now() - Call.t0) / 1000))}</span>` : words}</span></p>`
 }
 
-const note = html`<p id="callNote" aria-live="polite"></p>`
+const note = html`<div class="call-line"><p id="callNote" aria-live="polite"></p></div>`
 
 function controls(): Markup {
   if (rings()) return html`<div class="call-controls c2">${callButton('cDecline', 'رد تماس', CI.end, 'end')}${callButton('cAccept', 'پاسخ', CI.accept, 'accept')}</div>

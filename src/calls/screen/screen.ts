@@ -25,6 +25,10 @@ function openScreen(): HTMLElement {
   const { theme, themeName } = document.documentElement.dataset
   if (theme === 'dark' && themeName) screen.dataset.themeName = themeName
   screen.onclick = ({ target }) => { void BUTTONS[(target as Element).closest('button')?.id ?? '']?.() }
+  // A phone's picture stands upright, and turns with it.
+  screen.addEventListener('resize', ({ target }) => {
+    if (target instanceof HTMLVideoElement) target.classList.toggle('upright', target.videoHeight > target.videoWidth)
+  }, true)
   keepSecondTap(screen)
   document.body.append(screen)
   leaveWriting()
