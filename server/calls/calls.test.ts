@@ -184,3 +184,16 @@ test('only a call that one missed is news in the chat', async () => {
   await line('voice-missed-cancelled', null)
   expect((await reza.who.row(chat))!.unread).toBe(2)
 })
+
+test('what the metering says reaches both; a volume that is used up ends the call', async () => {
+  await inCall(sara, reza)
+  const meter = (values: object): Promise<unknown> => ask('POST /_control/calls', { body: { user_id: id(sara), ...values } })
+  await meter({ vkbps: 300 })
+  for (const page of [sara, reza]) expect(await page.hears('net')).toMatchObject({ intl: true, vkbps: 300 })
+  await meter({ left: 5000 })
+  expect(await sara.hears('limit-warn')).toMatchObject({ bytes: 5000 })
+  await meter({ left: 0 })
+  expect(await sara.hears('ended')).toMatchObject({ reason: 'limit', self: true })
+  expect(await reza.hears('ended')).toMatchObject({ reason: 'limit', self: false })
+  expect(reza.events).not.toContain('limit-warn')
+})
