@@ -103,6 +103,28 @@ test('tapped again at once after a restart it is the same purchase, and its buye
   expect(bought.size, 'meant anew').toBe(2)
 })
 
+test('what is found out under an open sheet is told before its button can buy anew', async () => {
+  luck = 'answer lost'
+  const app = await restarted()
+  await tap(app)
+  luck = 'fine'
+  walletAnswers = true
+  const sheet = Object.assign(document.createElement('div'), { className: 'sheet-overlay' })
+  document.body.append(sheet)
+  await app.settlePurchases()
+  expect([told(), app.purchaseOf('buy:1')?.open]).toEqual([undefined, true])
+  expect(await tap(app)).toEqual({ again: true })
+  expect(bought.size).toBe(1)
+
+  luck = 'answer lost'
+  await tap(app)
+  walletAnswers = true
+  await app.settlePurchases()
+  sheet.remove()
+  await vi.advanceTimersByTimeAsync(1000)
+  await vi.waitFor(() => { expect(told()).toBe('خریدِ «ماهانه» انجام شده بود.') })
+})
+
 test('an answer that got lost while the wallet can be read is no failure', async () => {
   luck = 'answer cut'
   expect(await tap(await restarted())).toEqual({ again: false })

@@ -37,7 +37,7 @@ interface Entry { amount: number; created_at: number }
 const DAY_MS = 86_400_000
 /** The server has given up on an order by then, too. */
 const SURE_MS = 90_000
-const AGAIN_MS = 30_000
+const AGAIN_MS = 30_000, FREE_MS = 1000
 
 /** Signing out removes what begins with "u", and doesn't remove this: after a time-out people sign out and in again. */
 const placeOfAccount = (): string => `buys:${S.me?.id ?? 0}`
@@ -71,11 +71,15 @@ function landed(purchases: Purchases, seed: string): void {
 
 let nextLook: ReturnType<typeof setTimeout> | undefined
 
-/** Reads the wallet: its balance, and what came of purchases without an answer. The buyer is told, but of `mine` by its own screen. */
+/**
+ * Reads the wallet: its balance, and what came of purchases without an answer. The buyer is told, but of `mine` by its own screen.
+ * Under an open sheet the doubt stays until it can be told: else its button would silently buy anew.
+ */
 async function lookIntoWallet(mine?: string): Promise<Entry[]> {
   const place = placeOfAccount()
   const looking = beginOpening('balance')
   clearTimeout(nextLook)
+  let untold = false
   try {
     const { balance, transactions = [] } = await api<{ balance: number; transactions?: Entry[] }>('/wallet')
     if (place !== placeOfAccount()) return transactions
@@ -87,9 +91,13 @@ async function lookIntoWallet(mine?: string): Promise<Entry[]> {
         const found = alike(transactions, purchase) - had
         // Of two for one sum a single entry doesn't say which: the next tap will.
         const isPaid = found >= open.filter(([, other]) => other.price === price).length
+        if (!isPaid && (found > 0 || Date.now() - at <= SURE_MS)) continue
+        if (seed !== mine && screenBusy()) {
+          untold = true
+          continue
+        }
         if (isPaid) delete purchases[seed]
-        else if (found <= 0 && Date.now() - at > SURE_MS) purchase.open = false
-        else continue
+        else purchase.open = false
         if (seed !== mine) news.push(isPaid ? `${name} انجام شده بود.` : `${name} انجام نشد و پولی کم نشد.`)
       }
     }, place)
@@ -98,14 +106,19 @@ async function lookIntoWallet(mine?: string): Promise<Entry[]> {
     if (news.length) tell(news.join('\n'))
     return transactions
   } finally {
-    if (Object.values(known.get(place) ?? {}).some(({ open }) => open)) nextLook = setTimeout(() => void settlePurchases(), AGAIN_MS)
+    if (untold) nextLook = setTimeout(lookWhenFree, FREE_MS)
+    else if (Object.values(known.get(place) ?? {}).some(({ open }) => open)) nextLook = setTimeout(() => void settlePurchases(), AGAIN_MS)
   }
 }
 
-/** It is about money, so it stays until it was read, and waits for a free screen. */
+function lookWhenFree(): void {
+  if (screenBusy()) nextLook = setTimeout(lookWhenFree, FREE_MS)
+  else void settlePurchases()
+}
+
+/** It is about money, so it stays until it was read. */
 function tell(news: string): void {
-  if (screenBusy()) setTimeout(() => tell(news), 1000)
-  else void uiConfirm(news, { ok: 'دیدن کیف‌پول', cancel: 'باشه', danger: false }).then(yes => { if (yes) app.switchTab('wallet') })
+  void uiConfirm(news, { ok: 'دیدن کیف‌پول', cancel: 'باشه', danger: false }).then(yes => { if (yes) app.switchTab('wallet') })
 }
 
 /** Finds out by reading what came of purchases without an answer; nothing is ever bought here. */

@@ -74,7 +74,12 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
       if (!panel.isConnected) return reason ? toast(reason) : undefined
       error.textContent = reason
       showNews()
-      if (shown.short || !reason.replaceAll('\u200C', '').includes('موجودی')) return
+      if (!reason.replaceAll('\u200C', '').includes('موجودی')) return
+      // The line above says by how much.
+      if (shown.short) {
+        error.textContent = ''
+        return
+      }
       const link = element(html`<button class="link">شارژ کیف پول</button>`)
       link.onclick = () => goTopup()
       error.append(' — ', link)
