@@ -1,0 +1,138 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import './camera-button'
+import './mute'
+import './no-microphone'
+import './screen'
+import './sound-button'
+import { $, $$ } from '../../core/dom'
+import { S, type User } from '../../core/state'
+import { Call, join, resetCall, steps, type CallPeer, type CallRecord } from '../call'
+
+const reza = { id: 2, name: 'رضا' }, mina = { id: 3, name: 'مینا' }, arash = { id: 4, name: 'آرش' }
+const track = (kind: string, enabled = true): object => ({ kind, enabled, readyState: 'live' })
+const stream = (...tracks: object[]): MediaStream => {
+  const of = (kind: string) => () => tracks.filter(one => (one as MediaStreamTrack).kind === kind)
+  return Object.assign(new MediaStream(), { getAudioTracks: of('audio'), getVideoTracks: of('video') }) as MediaStream
+}
+const peer = (info: typeof reza, more: Partial<CallPeer> = {}): [number, CallPeer] =>
+  [info.id, { id: info.id, info, cam: true, connected: true, stream: stream(track('audio'), track('video')), picture: true, ...more } as CallPeer]
+const people = (...them: [number, CallPeer][]): Partial<CallRecord> => ({ peer: them[0]![0], peerInfo: them[0]![1].info, peers: new Map(them) })
+const text = (selector: string): string => $(selector)?.textContent.replace(/\s+/g, ' ').trim() ?? ''
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  document.body.replaceChildren()
+  S.me = { id: 1, display_name: 'سارا' } as User
+  HTMLMediaElement.prototype.play = async () => { /* plays */ }
+  const quiet = ['syncNativeCall', 'startCallTimer', 'startSpeakerWatch', 'stopSpeakerWatch'].map(name => [name, vi.fn()])
+  join({ ...Object.fromEntries(quiet), routeChoice: () => false, mediaError: () => 'میکروفونی پیدا نشد' })
+})
+afterEach(() => {
+  resetCall()
+  vi.useRealTimers()
+})
+
+test.each<[string, Partial<CallRecord>, Parameters<typeof steps.renderCallUI>[0], string, string]>([
+  ['a voice that rings', { peer: 2, peerInfo: reza }, 'incoming', 'voice-only incoming', 'رد تماس پاسخ'],
+  ['a voice call', { ...people(peer(reza)), t0: 1 }, 'connected', 'voice-only live', 'تصویری بلندگو بی‌صدا پایان'],
+  ['a picture', { ...people(peer(reza)), video: true, t0: 1 }, 'connected', 'video live self-off rv', 'چرخش دوربین بلندگو بی‌صدا پایان'],
+  ['a picture that stands still', { ...people(peer(reza, { picture: false })), video: true, t0: 1 }, 'connected', 'video live self-off', 'چرخش دوربین بلندگو بی‌صدا پایان'],
+  ['a group', { ...people(peer(reza), peer(mina)), t0: 1 }, 'connected', 'voice-only group live', 'تصویری بلندگو بی‌صدا خروج'],
+  ['a group that rings', { peer: 2, peerInfo: reza, invite: { group: true, members: [reza, mina] } }, 'incoming', 'voice-only incoming', 'رد تماس پاسخ'],
+])('the screen of %s', (_, call, status, look, buttons) => {
+  Object.assign(Call, call)
+  steps.renderCallUI(status)
+  expect([$('#callUI')!.className, $$('.call-controls button').map(one => one.textContent).join(' ')]).toEqual([`enter ${look}`, buttons])
+})
+
+test('a group that rings says who is in it, the caller last; when all have left, whoever is still rung stands there', () => {
+  Object.assign(Call, { peer: 2, peerInfo: reza, invite: { group: true, members: [reza, mina, arash] } })
+  steps.renderCallUI('incoming')
+  expect(text('.call-invite')).toBe('دعوت به تماس گروهی با مینا، آرش، رضا')
+  Object.assign(Call, { invite: null, t0: 1, ringing: new Map([[3, mina]]) })
+  steps.renderCallUI('connected')
+  expect([text('.call-name'), text('#callStatus'), !!$('.call-photo.calling')]).toEqual(['مینا', 'در حال زنگ زدن…', true])
+})
+
+test('what plays moves into the group and back, and the focused button stays focused', () => {
+  Object.assign(Call, people(peer(reza)), { video: true, t0: 1, local: stream(track('audio'), track('video')) })
+  steps.renderCallUI('connected')
+  const [theirs, own] = [$('#remoteMedia'), $('#localMedia')]
+  $('#cMute')!.focus()
+  Call.ringing.set(3, mina)
+  steps.renderCallUI('connected')
+  expect([$('[data-tile="2"] video'), $('[data-self] video'), theirs!.id, $$('.call-tile').length]).toEqual([theirs, own, '', 3])
+  expect(document.activeElement?.id).toBe('cMute')
+  Call.ringing.clear()
+  steps.renderCallUI('connected')
+  expect([$('#remoteMedia'), $('#localMedia')]).toEqual([theirs, own])
+})
+
+test.each<[Partial<CallPeer>, string]>([
+  [{ muted: true }, 'میکروفونِ رضا خاموش است'], [{ cam: false }, 'دوربینِ رضا خاموش است'],
+  [{ muted: true, cam: false }, 'میکروفون و دوربینِ رضا خاموش است'], [{ picture: false }, ''],
+])('what is off at the other end: %o', (more, words) => {
+  Object.assign(Call, people(peer(reza, more)), { video: true, t0: 1 })
+  steps.renderCallUI('connected')
+  expect(text('#callPeerSt')).toBe(words)
+})
+
+test('a passing line outlives a new drawing, and gives the place back to the line that stays', () => {
+  Object.assign(Call, people(peer(reza)), { t0: 1 })
+  steps.renderCallUI('connected')
+  const again = vi.fn()
+  steps.setCallNote('اینجا را بزن', again)
+  steps.callFlash('مینا به تماس پیوست')
+  vi.advanceTimersByTime(1000)
+  steps.renderCallUI('connected')
+  $('#callNote')!.click()
+  expect([text('#callNote'), again.mock.calls.length]).toEqual(['مینا به تماس پیوست', 0])
+  vi.advanceTimersByTime(2000)
+  $('#callNote')!.click()
+  expect([text('#callNote'), again.mock.calls.length]).toEqual(['اینجا را بزن', 1])
+  steps.callFlash('دوربین باز نشد')
+  steps.setCallNote('')
+  expect(text('#callNote')).toBe('')
+  steps.minimizeCall()
+  steps.callFlash('رضا از تماس خارج شد')
+  expect([text('.toast'), text('#callNote')]).toEqual(['رضا از تماس خارج شد', ''])
+})
+
+test.each<[string, boolean, string]>([
+  ['NotAllowedError', false, 'برای پاسخ دادن، اجازهٔ میکروفون لازم است'], ['NotAllowedError', true, 'برای پاسخ دادن، اجازهٔ دوربین و میکروفون لازم است'],
+  ['NotFoundError', false, 'میکروفونی پیدا نشد'],
+])('an answer without a microphone: %s, with a picture: %s', (name, video, title) => {
+  vi.stubGlobal('isSecureContext', true)
+  Object.assign(Call, { peer: 2, peerInfo: reza, video })
+  steps.renderCallUI('incoming')
+  for (let i = 0; i < 2; i++) steps.callMediaAlert({ name })
+  expect($$('.call-alert b').map(one => one.textContent)).toEqual([title])
+  vi.unstubAllGlobals()
+})
+
+test.each<[string, string[], string, boolean, string]>([
+  ['earpiece', ['earpiece', 'speaker'], 'بلندگو', false, ''], ['speaker', ['earpiece', 'speaker'], 'بلندگو', true, ''],
+  ['bt', ['earpiece', 'speaker', 'bt'], 'بلوتوث', true, 'گوشی بلندگو بلوتوث'], ['usb', ['usb', 'speaker', 'earpiece'], 'هدفون', true, 'گوشی بلندگو هدفون (USB)'],
+])('the sound goes to %s of %o', (route, routes, label, on, menu) => {
+  const switchRoute = vi.fn()
+  join({ routeChoice: () => true, switchRoute })
+  Object.assign(Call, people(peer(reza)), { t0: 1, route, routes: new Map(routes.map(key => [key, key])) })
+  steps.renderCallUI('connected')
+  expect([text('#cSpk'), $('#cSpk')!.classList.contains('on')]).toEqual([label, on])
+  $('#cSpk')!.click()
+  expect([text('.call-routes'), switchRoute.mock.calls.length]).toEqual([menu, menu ? 0 : 1])
+  $('#cSpk')!.click()
+  expect($('.call-routes')).toBeNull()
+})
+
+test('a camera that was refused leaves a voice call, and others hear of it', async () => {
+  const said = vi.fn()
+  S.socket = { emit: said } as unknown as typeof S.socket
+  Object.assign(Call, people(peer(reza, { cam: false })), { video: true, t0: 1, local: stream(track('audio')) })
+  steps.renderCallUI('connected')
+  join({ addCameraTrack: () => Promise.reject(new Error('no')), camError: () => 'دوربین باز نشد', maybeVoiceAgain: () => true })
+  $('#cCam')!.click()
+  $('#cCam')!.click()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([text('#callNote'), Call.camBusy, said.mock.calls]).toEqual(['دوربین باز نشد', false, [['call:state', { muted: false, cam: false, video: false }]]])
+})

@@ -1,0 +1,87 @@
+import type { Locator } from '@playwright/test'
+import { button, connected, flows, stillOpen, two, type Someone } from './helpers/callers'
+import { expect, test } from './helpers/journey'
+
+const centre = async (place: Locator): Promise<{ x: number; y: number }> => {
+  const { x, y, width, height } = (await place.boundingBox())!
+  return { x: Math.round(x + width / 2), y: Math.round(y + height / 2) }
+}
+
+async function drag({ page }: Someone, place: Locator, dx: number, dy: number): Promise<void> {
+  const { x, y } = await centre(place)
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move(x + dx, y + dy, { steps: 4 })
+  await page.mouse.up()
+}
+
+test('the second tap of a double tap never falls on what the first one has opened', async ({ browser, server }) => {
+  const [sara, reza] = await two(browser, server)
+  await sara.page.locator('#chCall').click()
+  // Where "answer" was, "end" is now.
+  await button(reza, 'پاسخ').dblclick()
+  await connected(sara, reza)
+  // The arrow and the bar lie at the same place.
+  await sara.page.locator('#cMin').dblclick()
+  await sara.page.waitForTimeout(500)
+  await expect(sara.page.locator('#callUI')).toBeHidden()
+  await sara.page.locator('#callBar').dblclick({ position: { x: 360, y: 20 } })
+  await expect(sara.page.locator('#callUI')).toBeVisible()
+  await sara.page.waitForTimeout(500)
+  await expect(sara.page.locator('#callBar')).toHaveCount(0)
+})
+
+test('one\'s own picture is dragged about and changes places with the other; what plays is never built anew', async ({ browser, server }) => {
+  test.setTimeout(60_000)
+  const [sara, reza] = await two(browser, server)
+  await sara.page.locator('#chVideo').click()
+  await button(reza, 'پاسخ').click()
+  await connected(sara, reza)
+  await expect(sara.page.locator('#callUI.rv')).toBeVisible()
+  const own = sara.page.locator('#localMedia'), theirs = sara.page.locator('#remoteMedia'), playing = await theirs.elementHandle()
+  await drag(sara, own, -150, -200)
+  const there = await centre(own)
+  // A new drawing of the whole screen.
+  await sara.page.locator('#cMin').click()
+  await sara.page.locator('#callPip').click({ position: { x: 20, y: 40 } })
+  await button(reza, 'دوربین').click()
+  await expect(sara.page.locator('#callPeerSt')).toHaveText('دوربینِ مهمان خاموش است')
+  await expect(sara.page.locator('.call-photo')).toBeVisible()
+  await button(reza, 'دوربین').click()
+  await expect(sara.page.locator('.call-photo')).toBeHidden()
+  expect(await centre(own)).toEqual(there)
+  await own.click()
+  expect((await own.boundingBox())!.width).toBe(390)
+  expect((await theirs.boundingBox())!.width).toBeLessThan(150)
+  await theirs.click()
+  expect((await theirs.boundingBox())!.width).toBe(390)
+  expect(await playing!.evaluate(element => element.isConnected && !(element as HTMLVideoElement).paused)).toBe(true)
+
+  // There is only one camera: it comes back, and is never open twice.
+  await button(sara, 'چرخش').dblclick()
+  await expect(sara.page.locator('#callNote')).toHaveText('تغییر دوربین ممکن نشد')
+  expect(await stillOpen(sara)).toBe(2)
+  await flows(reza, 'video')
+})
+
+test('a ring may wait in the bar; in the phone\'s small window only the picture shows', async ({ browser, server }) => {
+  const [sara, reza] = await two(browser, server)
+  await sara.page.locator('#chVideo').click()
+  await expect(button(reza, 'پاسخ')).toBeVisible()
+  await reza.page.keyboard.press('Escape')
+  await expect(reza.page.locator('#callBar')).toContainText('تماس ورودی از مهمان')
+  await expect(reza.page.locator('#pipTimer')).toHaveText('برای پاسخ بزنید')
+  await reza.page.locator('#cbarBack').click()
+  await button(reza, 'پاسخ').click()
+  await connected(sara, reza)
+  await sara.page.locator('#cMin').click()
+  await expect(sara.page.locator('#callPip')).toBeVisible()
+  const phone = (open: boolean): Promise<unknown> => sara.page.evaluate(open => dispatchEvent(new CustomEvent('vesk:pip', { detail: open })), open)
+  await phone(true)
+  await expect(sara.page.locator('#remoteMedia')).toBeVisible()
+  for (const hidden of ['.call-controls', '.call-who', '#localMedia', '#callPip']) await expect(sara.page.locator(hidden)).toBeHidden()
+  await phone(false)
+  await expect(sara.page.locator('#callPip')).toBeVisible()
+  await reza.page.locator('#cEnd').click()
+  await expect(sara.page.locator('.toast')).toContainText('تماس پایان یافت')
+})
