@@ -29,7 +29,7 @@ function contentPolicy(): Plugin {
 }
 
 /** What a first visit must not load: large folders, what only older iPhones need, and files that the page itself never reads. */
-const ON_DEMAND = /^\/(stickers|gifs|wallpapers)\/|^\/assets\/libopus-|^\/(ota\.json|favicon\.ico|icons\/icon-1024\.png)$|\.txt$/
+const ON_DEMAND = /^\/(stickers|gifs|wallpapers)\/|^\/assets\/libopus-|^\/assets\/desktop-install-|^\/(desktop-install\.html|ota\.json|favicon\.ico|icons\/icon-1024\.png)$|\.txt$/
 
 /** The background worker is built last, because it names every built file. */
 function backgroundWorker(): Plugin {
@@ -54,7 +54,10 @@ function backgroundWorker(): Plugin {
 }
 
 export default defineConfig({
-  build: { outDir: OUT, emptyOutDir: true, target: FLOOR, modulePreload: { polyfill: false } },
+  build: {
+    outDir: OUT, emptyOutDir: true, target: FLOOR, modulePreload: { polyfill: false },
+    rolldownOptions: { input: ['index.html', 'desktop-install.html'] },
+  },
   plugins: [contentPolicy(), backgroundWorker()],
   server: {
     headers: { 'Content-Security-Policy': policy(true) },

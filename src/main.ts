@@ -19,6 +19,7 @@ import './settings'
 import './store'
 import './vpn'
 import './calls'
+import './installing'
 import './stories'
 
 import { announcedAs } from './core/announce'

@@ -8,9 +8,6 @@ export interface App {}
  * from then on it is always there, and the lint rule names the callers that still ask.
  */
 interface Awaited {
-  // what an old build asks for
-  showInstallGate(reason?: string): boolean
-  passInstallGate(callback?: () => void): void
   // stickers and animated pictures
   stickerInfoSheet(messageId: number): void
   isGifMsg(message: Message): boolean

@@ -80,7 +80,8 @@ export function renderProfileTab(view: HTMLElement): void {
     ${heading('امنیت و دستگاه‌ها')}${list(groups[1])}
     ${groups[2].length > 0 && html`${heading('پشتیبانی و راهنما')}${list(groups[2])}`}
     <div class="rows settings-end">${rowHtml(leaving, rows.indexOf(leaving), 'danger')}</div>
-    <button class="app-version" data-do="version"><b><bdi>${S.appName}</bdi></b> · نسخهٔ ${faNum(APP_VERSION)}</button>`))
+    <button class="app-version" data-do="version"><b><bdi>${S.appName}</bdi></b> · نسخهٔ ${faNum(APP_VERSION)}</button>
+    <button class="chip settings-mirror" data-do="mirror">سرورِ آینه</button>`))
   showTheme($('.theme-cards', view)!, themesAt)
   if (focused) $(`[data-do="${focused}"]`, view)?.focus({ preventScroll: true })
 
@@ -103,6 +104,7 @@ const DO: Record<string, (redraw: () => void, which: string) => unknown> = {
   username: () => copy(`@${S.me!.username}`, 'نام کاربری کپی شد ✅'),
   number: () => copy(`#${publicNumber()}`, 'شناسه کپی شد ✅'),
   version: changelogPopup,
+  mirror: () => app.mirrorSheet(),
 }
 
 /** The strip stays where it was; a new one begins at the theme in use. */

@@ -26,6 +26,8 @@ export class OwnServer {
     await close(probe)
     const own = new OwnServer(port, await mkdtemp(join(tmpdir(), 'vesk-')), out)
     await own.up()
+    // The card about installing isn't what most journeys are about.
+    await fetch(`${own.address}/_control/settings`, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify({ install_prompt: false }) })
     return own
   }
 

@@ -36,8 +36,8 @@ export function onAuthed(user: User, then?: () => void): void {
   beSignedIn(user)
   if (pwHelpPending()?.username.toLowerCase() === user.username.toLowerCase()) pwHelpForget()
   closeAuthSheet()
-  if (S.gateHeld && app.passInstallGate) return app.passInstallGate(then)
-  if (app.showInstallGate?.()) return toast('ورود و استفاده فقط داخلِ اپِ نصب‌شده است')
+  if (S.gateHeld) return app.passInstallGate(then)
+  if (app.showInstallGate()) return toast('ورود و استفاده فقط داخلِ اپِ نصب‌شده است')
 
   inBackground(ownStartCopy(user))
   app.connectSocket()

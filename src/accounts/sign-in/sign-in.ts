@@ -41,7 +41,7 @@ export function openAuthScreen(mode?: string, note = ''): void {
 /** The callback runs once somebody is signed in, whichever of the two sides they took. */
 export function authSheet(reason: string, callback?: () => void, mode?: string, options: AuthOptions = {}): void {
   const before = $$('.auth-overlay')
-  if (!options.admin && !before.length && app.showInstallGate?.(reason)) return
+  if (!options.admin && !before.length && app.showInstallGate(reason)) return
   const side: Side = mode === 'login' ? 'login' : 'register'
 
   const layer = element(html`<div class="auth-overlay${options.swap && ' swap'}" role="dialog" aria-modal="true" aria-labelledby="authTitle">

@@ -35,7 +35,7 @@ export async function init(): Promise<void> {
     S.guest = !config.me
     if (late) correctLater(late)
     tell('onBoot')
-    if (signedIn() && app.showInstallGate?.()) return
+    if (signedIn() && app.showInstallGate()) return
     startApp()
     otaReady()
     if (signedIn()) app.e2eeSetup().catch(reason => console.error('[boot] key', reason))

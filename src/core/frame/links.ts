@@ -25,6 +25,9 @@ export function keepInvite(): void {
   if (code) deviceMemory.set(PENDING, code)
 }
 
+/** The invitation that led here, until its chat is open. */
+export function keptInvite(): string { return deviceMemory.get(PENDING) ?? '' }
+
 /** Puts a kept invite back into the address of a signed-in start. */
 export function restoreInvite(): void {
   const code = deviceMemory.get(PENDING)

@@ -130,7 +130,7 @@ export function startGates(): void {
 function recheck(): void {
   if (document.hidden) return
   void runNotifGate()
-  if (S.gateHeld) app.showInstallGate?.()
+  if (S.gateHeld) app.showInstallGate()
 }
 
 /** How to allow notifications again once they were refused. */

@@ -1,7 +1,7 @@
 // Whether a newer build than the running one can be had here.
 import { APP_VERSION } from '../../core/build'
-import { NATIVE, nativeConfig, PHONE_BRIDGE, shell, shellJson } from '../../core/shell'
-import { PUBLIC_ORIGIN } from '../../core/net/origins'
+import { NATIVE, nativeConfig, PHONE_BRIDGE, shell } from '../../core/shell'
+import { APK_URL } from '../../core/net/package-link'
 import { S } from '../../core/state'
 
 /** By whole numbers: 1.9.100 is newer than 1.9.99, and 2.0 is 2.0.0. */
@@ -24,13 +24,8 @@ export function updateAvailable(): boolean {
 
 /** Where the shell that runs this page is downloaded; a desktop shell may have no address. */
 export function packageAddress(): string | undefined {
-  if (!PHONE_BRIDGE) return nativeConfig().platform === 'mac' ? S.gates?.desktop_mac : S.gates?.desktop_windows
-  const asked = new URLSearchParams()
-  const build = S.apkBuild || S.clientBuild, abi = shellJson<{ abi?: string }>('vpnDiag')?.abi ?? ''
-  // A new address for each release: caches on the way would go on handing out the last one.
-  if (build) asked.set('v', build)
-  if (/^(arm64-v8a|armeabi-v7a)$/.test(abi)) asked.set('abi', abi)
-  return `${PUBLIC_ORIGIN()}/app.apk?${asked}`.replace(/\?$/, '')
+  if (PHONE_BRIDGE) return APK_URL()
+  return nativeConfig().platform === 'mac' ? S.gates?.desktop_mac : S.gates?.desktop_windows
 }
 
 const RELEASE_SIGNATURE = (import.meta.env.VITE_RELEASE_SIGNATURE as string | undefined)?.toLowerCase()
