@@ -27,7 +27,7 @@ const PACKAGE = (import.meta.env.VITE_ANDROID_PACKAGE as string | undefined) || 
 
 /** Opens an invitation or a profile in the installed app; without it the browser stays here. */
 export function gateAppLink(): string {
-  const [, join, user, channel] = /^#(?:join=([\w-]+)|u=(\w{3,32})|@(\w{3,32}))/.exec(location.hash) ?? [, keptInvite()]
+  const [, join, user, channel] = /^#(?:join=([\w-]+)|u=(\w{3,32})|@(\w{3,32}))/.exec(location.hash) ?? ['', keptInvite()]
   const query = join ? `join=${join}` : user ? `u=${user}` : channel && `c=${channel}`
   return query ? `intent://${PUBLIC_HOST}/?${query}#Intent;scheme=https;package=${PACKAGE};S.browser_fallback_url=${encodeURIComponent(`${location.origin}/#${query.replace(/^c=/, '@')}`)};end` : ''
 }
