@@ -49,6 +49,8 @@ api.post('/stories/:id/answer', async c => {
   const { me, story } = askedStory(c, 'others')
   const { el, ...answer } = await bodyOf(c, { el: whole(), body: sealed(4000, 'iv', 'ct'), key: sealed(1000, 'eph', 'iv', 'wk') })
   needElement(story, el, 'question')
+  // Sent again after a lost yes, it is the same to the letter.
+  if (story.answers.some(({ body, user_id }) => body === answer.body && user_id === me.id)) return done(c)
   addAnswer(story, { ...answer, el, user_id: me.id, created_at: seconds() })
   saw(story, me.id)
   tell(story.owner, 'story:answer', { story_id: story.id })

@@ -16,8 +16,6 @@ type Offered = typeof people
 declare module '../core/app' {
   interface App extends Offered {
     // Guests on a person's page. Whoever offers one takes its line away here.
-    /** Fills the row of stories that somebody keeps on show; `leave` runs before one opens. */
-    paintHighlights?: (box: HTMLElement, userId: number, leave: () => void) => unknown
     /** Fills `#pfProBadge` beside the name and `#pfProGift` below the buttons. */
     proPeerPaint?: (page: HTMLElement, userId: number, user: User) => unknown
   }

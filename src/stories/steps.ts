@@ -14,7 +14,7 @@ export interface StorySteps {
   closeFriendsSheet(onDone?: (people: number) => void): Promise<void>
   shareStoryPicker(story: Story): void
   addToHighlightSheet(story: Story): Promise<void>
-  renameHighlight(id: number, title: string, onDone?: () => void): void
+  renameHighlight(id: number, title: string, onDone?: (title: string) => void): void
   /** The menu of the story on screen, under its button. */
   storyMenu(viewer: Viewer, button: HTMLElement): void
   /** Without a button it was a double tap. */

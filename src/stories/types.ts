@@ -94,8 +94,9 @@ export interface Viewer {
   idx: number
   /** The element `.sv-page` of that story. */
   page: HTMLElement
-  /** Set while something outside the viewer's own layer holds the story, such as a menu; then call `applyPause`. */
   userPaused: boolean
+  /** How much outside the viewer's own layer holds the story, such as a menu; then call `applyPause`. */
+  busy: number
   readonly closed: boolean
   /** The group and the story on screen. */
   group(): StoryGroup

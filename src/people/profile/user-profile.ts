@@ -88,7 +88,7 @@ export function openUserProfile(userId: number, chatId?: number | null, found?: 
 
   draw()
   void read()
-  void app.paintHighlights?.($('#pfHighlights', page.layer)!, userId, closeProfileOverlay)
+  void app.paintHighlights($('#pfHighlights', page.layer)!, userId, closeProfileOverlay)
   const { id } = chat() ?? {}
   if (id) void buildSharedTabs(page.layer, id)
 }

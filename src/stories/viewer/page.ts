@@ -5,7 +5,8 @@ import { storyElHtml } from '../page/elements'
 import { storyMedia } from '../page/media'
 import { storyAgo } from '../page/words'
 import { faNum } from '../../core/format'
-import { element, fill, html, type Markup } from '../../core/markup'
+import { $ } from '../../core/dom'
+import { element, fill, html, nodes, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 import { avatarHtml } from '../../core/ui/avatar'
 import { I } from '../../core/ui/icons'
@@ -31,13 +32,27 @@ function pageHtml(viewer: Seen, group: StoryGroup, at: number): Markup {
   const elements = Array.isArray(story.elements) ? story.elements : []
   return html`<div class="story-frame">${storyMedia(story, { muted: !viewer.soundOn, id: 'svVid' })}
       <div class="sv-wait" role="status"><span class="spinner"></span><p>این استوری باز نشد</p></div>
-      ${elements.map((one, place) => storyElHtml(one, place, { poll: story.polls?.[place], owner: own, answers: story.answer_count }))}
+      ${elements.map((_, place) => elementHtml(story, place, own))}
       <div class="sv-burst" aria-hidden="true">${HEART}</div><div class="sv-shade"></div></div>
     <div class="sv-top"><div class="sv-bars">${group.stories.map((_, place) => html`<i><b${place < at && html` style="--part: 1"`}></b></i>`)}</div>
       ${headHtml(viewer, group, story, own)}</div>
     <div class="sv-foot">${story.caption && story.type !== 'text' && html`<p class="sv-caption" dir="auto">${story.caption}</p>`}${
       own ? ownFoot(viewer, story) : othersFoot(group, story)}</div>
     <div class="sv-dim"></div>`
+}
+
+function elementHtml({ elements, polls, answer_count }: Story, at: number, owner: boolean): Markup {
+  return storyElHtml(elements![at]!, at, { poll: polls?.[at], owner, answers: answer_count })
+}
+
+/** Draws one element anew where it lies. False when another story is on screen by now. */
+export function redrawElement(viewer: Viewer, story: Story, at: number): boolean {
+  const drawn = $(`[data-el="${at}"]`, viewer.page)
+  if (viewer.closed || viewer.story() !== story || !drawn) return false
+  const focused = drawn.contains(document.activeElement)
+  drawn.replaceWith(nodes(elementHtml(story, at, viewer.own())))
+  if (focused) viewer.root.focus({ preventScroll: true })
+  return true
 }
 
 export function soundButton(on: boolean): { label: string; icon: Markup } {

@@ -8,8 +8,8 @@ export function replyFocused({ root }: Playing): boolean { return root.contains(
 
 /** Held by anything but its own loading. */
 export function isHeld(viewer: Playing): boolean {
-  const { held, userPaused, dragging, turn, root } = viewer
-  return held || userPaused || dragging || !!turn || document.hidden || replyFocused(viewer) || !!$('.sv-seen, .sv-ask', root)
+  const { held, userPaused, busy, dragging, turn, root } = viewer
+  return held || userPaused || busy > 0 || dragging || !!turn || document.hidden || replyFocused(viewer) || !!$('.sv-seen, .sv-ask', root)
 }
 
 /** To be called at every change of a reason. A viewer that is gone never wakes its video. */

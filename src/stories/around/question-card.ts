@@ -1,0 +1,54 @@
+// The card on which one answers a story's question. Only its author can open the answer.
+import type { Viewer } from '../types'
+import { storySent } from './feedback'
+import { layOver, type OverStory } from './over-story'
+import { sealFor, type SealedAnswer } from './seal-answer'
+import { SV_IC } from '../icons'
+import { questionGround } from '../page/elements'
+import { join } from '../steps'
+import { $ } from '../../core/dom'
+import { tellFailure } from '../../core/failures'
+import { element, html } from '../../core/markup'
+import { api } from '../../core/net/api'
+import { haptic } from '../../core/shell'
+import { busyButton } from '../../core/ui/busy'
+import './question-card.css'
+
+const FOCUS_MS = 80
+
+/** Answers that have left without the server's yes. Sent again just as they were, they are stored once. */
+const unanswered = new Map<string, { text: string; sealed: SealedAnswer }>()
+
+function askSheet(viewer: Viewer, at: number): void {
+  const { user } = viewer.group(), { id, elements } = viewer.story(), question = elements?.[at]
+  if (question?.t !== 'question' || $('.sv-ask', viewer.root)) return
+  const layer = element<OverStory>(html`<div class="sv-ask" role="dialog" aria-modal="true" aria-label="${question.q}" tabindex="-1">
+    <form class="ask-card" style="--qbg: ${questionGround(question.c)}"><p dir="auto">${question.q}</p>
+      <textarea rows="3" maxlength="200" dir="auto" placeholder="جوابت را بنویس…" aria-label="جواب"></textarea>
+      <button class="button main" disabled>ارسال</button></form>
+    <p class="ask-note">${SV_IC.lock}<span>فقط <bdi>${user.display_name}</bdi> جوابت را می‌بیند</span></p></div>`)
+  const form = $('form', layer)!, field = $<HTMLTextAreaElement>('textarea', layer)!, button = $<HTMLButtonElement>('button', layer)!
+  const shut = (): void => layer._shut?.()
+  field.oninput = () => { button.disabled = !field.value.trim() }
+  layer.onclick = ({ target }) => { if (target === layer) shut() }
+  form.onsubmit = event => {
+    event.preventDefault()
+    const text = field.value.trim(), key = `${id} ${at}`
+    if (text) void busyButton(button, 'در حال ارسال…', async () => {
+      const last = unanswered.get(key)
+      try {
+        const sealed = last?.text === text ? last.sealed : await sealFor(user.id, text)
+        unanswered.set(key, { text, sealed })
+        await api(`/stories/${id}/answer`, { method: 'POST', body: { el: at, ...sealed } })
+      } catch (failure) { return tellFailure(failure, 'ارسال نشد') }
+      unanswered.delete(key)
+      shut()
+      storySent(viewer.root, 'جوابت رفت')
+      haptic()
+    })
+  }
+  layOver(viewer, layer)
+  setTimeout(() => field.focus(), FOCUS_MS)
+}
+
+join({ askSheet })

@@ -1,0 +1,77 @@
+// What somebody gives back to another's story: reactions, replies and votes.
+import type { PollTally, Story, Viewer } from '../types'
+import { dmTo } from './direct-message'
+import { burst, storyFloat, storySent } from './feedback'
+import { standStill } from './stand-still'
+import { join, steps } from '../steps'
+import { redrawElement } from '../viewer/page'
+import { $, $$ } from '../../core/dom'
+import { tellFailure, wordsOf } from '../../core/failures'
+import { api } from '../../core/net/api'
+import { haptic } from '../../core/shell'
+import { toast } from '../../core/ui/toast'
+
+/** What is on its way: a double tap sends it once. */
+const leaving = new Set<string>()
+
+async function sendOnce(what: string, work: () => Promise<void>): Promise<void> {
+  if (leaving.has(what)) return
+  leaving.add(what)
+  try { await work() } finally { leaving.delete(what) }
+}
+
+async function react(viewer: Viewer, emoji: string, button?: HTMLElement): Promise<void> {
+  if (viewer.own()) return
+  const { user } = viewer.group(), story = viewer.story(), { root, page } = viewer
+  story.my_emoji = emoji
+  if (button) storyFloat(root, emoji, button, viewer.calm)
+  else burst(page, emoji)
+  for (const one of $$('[data-emoji]', page)) {
+    const chosen = one.dataset.emoji === emoji
+    one.setAttribute('aria-pressed', String(chosen))
+    one.classList.toggle('liked', chosen)
+  }
+  haptic()
+  await sendOnce(`${story.id} ${emoji}`, async () => {
+    await api(`/stories/${story.id}/view`, { method: 'POST', body: { emoji } }).catch(() => { /* the message tells it as well */ })
+    try { if (await dmTo(user, story, emoji)) storySent(root, 'واکنش ارسال شد') } catch (failure) {
+      if (wordsOf(failure)) toast('ارسال واکنش ناموفق بود')
+    }
+  })
+}
+
+async function sendReply(viewer: Viewer): Promise<void> {
+  const field = $<HTMLInputElement>('#svReply', viewer.page), text = field?.value.trim()
+  if (!field || !text) return
+  const { user } = viewer.group(), story = viewer.story()
+  await sendOnce(`${story.id} reply`, () => standStill(viewer, async () => {
+    try { if (!await dmTo(user, story, text)) return } catch (failure) {
+      if (wordsOf(failure)) toast('ارسال نشد')
+      return
+    }
+    // What was written meanwhile stays.
+    if (field.value.trim() === text) {
+      field.value = ''
+      field.blur()
+    }
+    storySent(viewer.root, 'ارسال شد')
+  }))
+}
+
+async function vote(viewer: Viewer, at: number, choice: 0 | 1): Promise<void> {
+  if (viewer.own()) return steps.openSeenSheet(viewer, 'votes')
+  const story = viewer.story()
+  if (typeof story.polls?.[at]?.mine === 'number') return
+  await sendOnce(`${story.id} vote ${at}`, () => standStill(viewer, async () => {
+    try { story.polls = await cast(story, at, choice) } catch (failure) { return tellFailure(failure, 'ثبت نشد') }
+    if (!redrawElement(viewer, story, at)) return
+    haptic()
+    burst(viewer.page, '🗳️')
+  }))
+}
+
+async function cast({ id }: Story, el: number, choice: 0 | 1): Promise<Record<number, PollTally>> {
+  return (await api<{ polls: Record<number, PollTally> }>(`/stories/${id}/vote`, { method: 'POST', body: { el, choice } })).polls
+}
+
+join({ react, sendReply, vote })
