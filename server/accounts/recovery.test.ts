@@ -109,7 +109,9 @@ test('an SMS gives a new password while the service offers it, and its code work
   for (const phone of ['۰۹۳۵ ۰۰۰ ۱۱۲۲', '09350009999']) expect((await post('/password/forgot', { phone })).status).toBe(204)
   const { sms } = (await ask<{ sms: Record<string, string> }>('GET /_control/sms')).body
   expect(Object.keys(sms)).toEqual(['+989350001122'])
-  const reset = async (code: string): Promise<number> => (await post('/password/reset', { phone: '09350001122', code, password: 'from the phone' })).status
-  expect([await reset('x'), await reset(sms['+989350001122']!), await reset(sms['+989350001122']!)]).toEqual([403, 204, 403])
+  const reset = async (code: string, password = 'from the phone'): Promise<number> => (await post('/password/reset', { phone: '09350001122', code, password })).status
+  const code = sms['+989350001122']!
+  // The second time because the first answer got lost.
+  expect([await reset('x'), await reset(code), await reset(code), await reset(code, 'another one')]).toEqual([403, 204, 204, 403])
   expect([await enter('phoned', PASSWORD), await enter('phoned', 'from the phone')]).toEqual([403, 200])
 })

@@ -8,12 +8,12 @@ import { bodyOf, text } from '../ground/checks'
 import { now } from '../ground/clock'
 import { here } from '../ground/here'
 import { keyOf, resealed } from './keys'
-import { credential } from './password'
+import { credential, knowsPassword } from './password'
 import { phoneNumber } from './people'
 import { endSessionsOf } from './sessions'
 import { isOn } from '../ground/settings'
 
-const sent = new Map<string, { code: string; until: number }>()
+const sent = new Map<string, { code: string; until: number; used?: true }>()
 const WORKS_FOR_MS = 10 * 60_000
 
 /** Several accounts may have one number; the one in use is meant. */
@@ -45,8 +45,11 @@ api.post('/password/reset', async c => {
   const right = attempt({ [`sms code:${phone}`]: 5 }, 60)
   const account = accountWith(phone), last = sent.get(phone)
   if (!account || !last || last.until <= now() || last.code !== foldDigits(given.code).trim()) throw new Refusal('کد پیامکی درست نیست', 403)
+  // Once used, a code only confirms what it did: the answer may have got lost.
+  if (last.used && !await knowsPassword(account, given)) throw new Refusal('کد پیامکی درست نیست', 403)
   right()
-  sent.delete(phone)
+  if (last.used) return done(c)
+  last.used = true
   Object.assign(account, await credential({ password: given.password }))
   resealed(keyOf(account.id), undefined)
   endSessionsOf(account.id)

@@ -81,6 +81,9 @@ test('a request waits for a manager, and a full group keeps it for later', async
   expect([await answer(true), await answer(true)].map(({ status }) => status)).toEqual([204, 204])
   expect(await stranger.row(id)).toBeDefined()
   expect((await answer(false)).status).toBe(404)
+  await stranger.ask(`POST /chats/${id}/leave`)
+  await stranger.ask(`POST /invite/${invite_code}/join`)
+  expect([await answer(false), await answer(false)].map(({ status }) => status)).toEqual([204, 204])
 })
 
 test('members hear what they may; a group, photo or removal that is asked for again happens once', async () => {

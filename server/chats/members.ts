@@ -116,8 +116,9 @@ api.post('/chats/:id/requests/:user', async c => {
   const person = accountOf(idIn(c, 'user'))
   const { approve } = await bodyOf(c, { approve: flag })
   // Asked for again, because the answer got lost.
-  if (person && approve && chat.members[person.id]) return done(c)
-  if (!person || !chat.requests.includes(person.id)) throw new Refusal('این درخواست دیگر نیست', 404)
+  const waits = !!person && chat.requests.includes(person.id)
+  if (person && !waits && approve === !!chat.members[person.id]) return done(c)
+  if (!person || !waits) throw new Refusal('این درخواست دیگر نیست', 404)
   // A full group keeps the request for later.
   if (approve) {
     welcome(chat, person)

@@ -22,6 +22,7 @@ beforeEach(() => {
     if (url.endsWith('/chats')) return Response.json({ chats: structuredClone(S.chats) })
     asked.push([method, url.slice('/api/chats/'.length), body].filter(Boolean).join(' '))
     const answer = answers[url.split('/').at(-1)!] ?? {}
+    if (answer === 'gone') return Response.json({ error: 'گفتگو پیدا نشد' }, { status: 404 })
     return answer === 'offline' ? Promise.reject(new TypeError('Failed to fetch')) : Response.json(answer)
   })
   Object.assign(S, {
@@ -110,4 +111,9 @@ test('a no sends nothing; a refusal keeps the chat', async () => {
   const failed = leaveChatFlow(chat)
   $('.sheet [data-yes]')!.click()
   expect([await failed, words()]).toEqual([false, 'اتصال به سرور برقرار نشد'])
+  // The server had done it; only its answer was lost.
+  answers = { leave: 'gone' }
+  const again = leaveChatFlow(chat)
+  $('.sheet [data-yes]')!.click()
+  expect([await again, words()]).toEqual([true, 'از گروه خارج شدید'])
 })

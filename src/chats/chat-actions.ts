@@ -9,6 +9,7 @@ import { Explained } from '../core/failures'
 import { renderNav } from '../core/frame/dock'
 import { api } from '../core/net/api'
 import { isOffline } from '../core/net/status'
+import { untilGone } from '../core/net/until-gone'
 import { S } from '../core/state'
 import { guard } from '../core/ui/guard'
 import { askConfirm } from '../core/ui/questions'
@@ -84,7 +85,7 @@ export async function deleteForBoth({ id }: Chat): Promise<void> {
   if (!await askConfirm({
     title: 'حذف برای هر دو طرف', body: 'گفتگو و همهٔ پیام‌ها برای هر دو طرف حذف می‌شود. این کار برگشت‌پذیر نیست.', ok: 'حذف', danger: true,
   })) return
-  if (!await guard(() => api(`/chats/${id}`, { method: 'DELETE' }), 'حذف نشد')) return
+  if (!await guard(() => untilGone(api(`/chats/${id}`, { method: 'DELETE' })), 'حذف نشد')) return
   closeOrRefresh(id)
   toast('گفتگو برای هر دو طرف حذف شد')
 }
@@ -106,7 +107,7 @@ export async function leaveChatFlow({ id, type, my_role }: Chat): Promise<boolea
       : `از این ${kind} خارج می‌شوید؟`,
   })) return false
   let answer: { new_owner?: number; deleted?: boolean } | undefined
-  if (!await guard(async () => { answer = await tell(id, 'leave') as typeof answer }, 'انجام نشد')) return false
+  if (!await guard(async () => { answer = await untilGone(tell(id, 'leave')) as typeof answer }, 'انجام نشد')) return false
   if (S.activeChat?.id === id) app.closeChat()
   await refreshChats()
   toast(answer?.new_owner ? `از ${kind} خارج شدید — مالکیت سپرده شد`

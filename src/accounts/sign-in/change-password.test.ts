@@ -45,3 +45,23 @@ test('an account from before sends the passwords alone; a closed device then ope
   expect(asked.at(-1)!.body).toEqual({ current: 'old one', password: 'new password' })
   expect(e2eeSetup).toHaveBeenCalledOnce()
 })
+
+test('a change whose answer got lost counts as made, at once or with the next try', async () => {
+  let inForce = 'old one', reachable = true
+  const asked = fakeServer({ '/auth/params': {}, '/me/password': () => {
+    const { current, password } = asked.at(-1)!.body as Record<string, string>
+    if (!reachable) return undefined
+    if (current !== inForce) return 403
+    const lost = inForce === 'old one'
+    inForce = password!
+    reachable = !lost || password !== 'slow link'
+    return lost ? undefined : {}
+  } })
+  await changePassword('old one', 'new password')
+  await expect(changePassword('wrong', 'another password')).rejects.toThrow('refused 403')
+
+  inForce = 'old one'
+  await expect(changePassword('old one', 'slow link')).rejects.toThrow()
+  reachable = true
+  await changePassword('old one', 'slow link')
+})

@@ -1,6 +1,6 @@
 import { Explained } from '../../core/failures'
 import { rePush } from '../../core/frame/push'
-import { api } from '../../core/net/api'
+import { api, ApiError } from '../../core/net/api'
 import { S } from '../../core/state'
 import { e2eeSetup } from '../keys/account-key'
 import { E2EE } from '../keys/e2ee'
@@ -16,11 +16,21 @@ import { openKeyWith } from '../keys/unlock'
 export async function changePassword(current: string, password: string): Promise<void> {
   const wasOpen = E2EE.ready()
   const proofs = await proofsOf(current, password)
-  await api('/me/password', { method: 'POST', body: { current, password, ...proofs } })
+  const change = (current: string, more = proofs): Promise<unknown> => api('/me/password', { method: 'POST', body: { current, password, ...more } })
+  try { await change(current) } catch (failure) {
+    unsure ||= failure instanceof ApiError && (!failure.status || failure.status >= 500)
+    if (!unsure) throw failure
+    // Where only the answer got lost, the new password is in force already and can be changed into itself.
+    await change(password, { ...proofs, ...proofs.auth && { cur_auth: proofs.auth } }).catch(() => { throw failure })
+  }
+  unsure = false
   // The server drops the pushes of every login that it can't tie to the new password.
   rePush()
   if (!wasOpen) await e2eeSetup()
 }
+
+/** A change is out, and nobody knows whether the server made it. */
+let unsure = false
 
 interface Proofs { cur_auth?: string; auth?: string; wrapped?: string }
 
