@@ -51,7 +51,9 @@ function cfgName(now: Tunnel | undefined): string {
 function cfgFlag(now: Tunnel | undefined): string { return lastFlag = app.countryFlag(now?.country ?? '') || lastFlag }
 
 function card(): Markup {
+  if (S.guest) return NOTHING
   const service = activeService()
+  if (held.services && !service) return emptyCard()
   const live = liveFigures()
   if (service && live !== undefined) return quotaHtml(service, live)
   return held.unread && !held.services ? unreadCard() : quotaSkeleton()

@@ -42,17 +42,18 @@ function isDead(service: Service): boolean {
 export function decide(): void {
   const me = S.me?.id ?? 0
   if (held.owner !== me) Object.assign(held, blank, { owner: me })
-  held.state = S.guest ? 'guest' : meaning()
+  const otherwise = S.guest ? 'guest' : meaning()
+  // A tunnel outlives the login and the service that it began with, and must never be without its way out.
+  held.state = tunnel()?.state || otherwise
 }
 
 function meaning(): SwitchState {
-  const look = app.vpnLook(tunnel()?.phase ?? '') ?? 'idle'
-  if (!held.services) return look
+  if (!held.services) return 'idle'
   const alive = held.services.filter(isAlive)
   if (!alive.length) {
     if (!activeService()) held.activeId = held.services[0]?.id ?? 0
     return held.services.length ? 'exhausted' : 'empty'
   }
   if (!alive.some(service => service.id === held.activeId)) held.activeId = alive[0]!.id
-  return look === 'idle' && isDead(activeService()!) ? 'exhausted' : look
+  return isDead(activeService()!) ? 'exhausted' : 'idle'
 }

@@ -80,6 +80,19 @@ test.each<[string, Service[], ServiceLive | null, string]>([
   expect([HOME.state, $('.power')!.dataset.state]).toEqual([state, state])
 })
 
+test.each<[string, Service[], boolean]>([
+  ['whose service has ended', [service(1, { status: 'expired' })], false], ['whose service is gone', [], false], ['whose owner has signed out', [], true],
+])('a tunnel %s is shown, and a tap ends it', async (_, services, guest) => {
+  const phone = engine('connected')
+  S.guest = guest
+  await home(services)
+  expect($('.power')!.dataset.state).toBe('connected')
+  expect($('.under-globe .skeleton')).toBeNull()
+  $('.globe')!.click()
+  expect(phone.disconnect).toHaveBeenCalledOnce()
+  expect($('.power')!.dataset.state).not.toBe('connected')
+})
+
 test('a service that is switched off is not sold again: the tap leads to where it is switched on', async () => {
   announce({ sections: { myconfigs: { draw: vi.fn() } } })
   await home([service(1, { status: 'disabled' })])
