@@ -63,7 +63,7 @@ test('managers decide who writes, who comes in and who goes; a member finds none
   await member.page.keyboard.press('Escape')
 
   await openSettings(owner.page)
-  await owner.page.getByRole('switch', { name: 'اعضا بتوانند پیام بفرستند' }).click()
+  await owner.page.getByText('اعضا بتوانند پیام بفرستند').click()
   await owner.page.getByRole('switch', { name: /عضویت با تأیید مدیر/ }).click()
   await owner.page.getByRole('button', { name: 'ذخیره', exact: true }).click()
   await expect(member.page.getByText('فقط مدیرانِ گروه می‌توانند پیام بفرستند')).toBeVisible()

@@ -7,6 +7,7 @@ import { busyButton } from '../core/ui/busy'
 import { closeSheet, sheet } from '../core/ui/sheet'
 import { toast } from '../core/ui/toast'
 import { orToast } from './told'
+import '../core/ui/sheet-parts.css'
 
 const AUDIENCES = { everybody: 'همه', contacts: 'فقط مخاطبین من', nobody: 'هیچ‌کس' }
 type Audience = keyof typeof AUDIENCES
@@ -30,7 +31,7 @@ export function privacySheet(): void {
       <span class="field-box"><select name="${field}">${Object.entries(AUDIENCES).map(([key, words]) => html`<option value="${key}"${
         key === (chosen[field as keyof Choices] ?? usual) && html` selected`}>${words}</option>`)}</select></span></label>`)}
     <p class="field-hint">«فقط مخاطبین من» یعنی کسانی که شما در دفترچه مخاطبینتان اضافه کرده‌اید. کاربران مسدودشده هیچ‌کدام را نمی‌بینند.</p>
-    <div class="sheet-buttons"><button class="button main wide">ذخیره</button></div></form>`, panel => {
+    <div class="stay"><button class="button main wide">ذخیره</button></div></form>`, panel => {
     $('form', panel)!.onsubmit = event => {
       event.preventDefault()
       const body = Object.fromEntries($$<HTMLSelectElement>('select', panel).map(({ name, value }) => [name, value]))

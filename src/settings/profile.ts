@@ -6,6 +6,7 @@ import { $ } from '../core/dom'
 import { faNum } from '../core/format'
 import { guestGateView } from '../core/frame/notices'
 import { changelogPopup } from '../core/frame/whats-new'
+import { late } from '../core/late'
 import { html, nodes, type Markup } from '../core/markup'
 import { ROLE_LABEL } from '../core/roles'
 import { Sound } from '../core/sound/sound'
@@ -22,13 +23,14 @@ import { appLockSheet } from './lock/late-sheet'
 import { blocksSheet } from './blocks'
 import { notificationsOn, toggleNotifications } from './notifications'
 import { passwordSheet } from './password'
-import { privacySheet } from './privacy'
 import { sessionsSheet } from './sessions'
 import { starredSheet } from './starred'
 import { fontSizeSheet, themeSheet } from './theme-sheet'
 import { curTheme, setTheme, THEME_PREVIEW, THEMES, toggleTheme } from './themes'
 import { updateAvailable } from './updates/builds'
 import { openUpdatePrompt } from './updates/late-updates'
+
+const privacySheet = late(() => import('./privacy')).task('privacySheet')
 
 interface Row {
   label: string
@@ -120,7 +122,8 @@ const heading = (title: string): Markup => html`<div class="section-head"><h2>${
 function rowHtml({ label, icon, value, on }: Row, at: number, kind = ''): Markup {
   const press = `row:${at}`
   if (on !== undefined) {
-    return html`<div class="row">${icon}<span class="row-body row-title">${label}</span><button class="switch" role="switch" data-do="${press}" aria-checked="${String(on)}" aria-label="${label}"></button></div>`
+    // A tap on the words presses the switch too.
+    return html`<label class="row">${icon}<span class="row-body row-title">${label}</span><button class="switch" role="switch" data-do="${press}" aria-checked="${String(on)}" aria-label="${label}"></button></label>`
   }
   return html`<button class="row ${kind}" data-do="${press}">${icon}<span class="row-body row-title">${label}</span>${
     !kind && html`<span class="row-end">${value}<span class="row-arrow">${SET_IC.chev}</span></span>`}</button>`

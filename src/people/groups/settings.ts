@@ -22,7 +22,7 @@ const SLOW_MODES = [[0, 'خاموش'], [10, '۱۰ ثانیه'], [30, '۳۰ ثا�
 type Settings = Pick<Chat, 'join_mode' | 'members_can_post' | 'members_can_media' | 'slowmode'>
 
 const toggle = (name: keyof Settings, label: string, on: boolean): Markup =>
-  html`<div class="row"><span class="row-body row-title">${label}</span><button class="switch" role="switch" data-set="${name}" aria-checked="${String(on)}" aria-label="${label}"></button></div>`
+  html`<label class="row"><span class="row-body row-title">${label}</span><button class="switch" role="switch" data-set="${name}" aria-checked="${String(on)}" aria-label="${label}"></button></label>`
 
 /** Name, link and discussion group are set at once; the rest waits for the last button. The given record takes over what was saved. */
 export async function groupSettingsSheet(chat: Chat): Promise<void> {
