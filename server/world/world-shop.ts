@@ -11,6 +11,7 @@ import { codeOf } from '../shop/rewards'
 import { recordSale } from '../shop/sales'
 import { addService, setEnd } from '../shop/services'
 import { change } from '../ground/settings'
+import { addTicket, say } from '../shop/tickets'
 import { addTopup } from '../shop/topups'
 
 const DAY = 86_400
@@ -104,4 +105,6 @@ export async function fillStore(): Promise<void> {
   addTopup(mina!, { amount: 100_000, method: 'card', created_at: seconds() - 1800 })
   const { file_path } = await storeFile(reza!.id, new File([new Uint8Array(landscape('noon', 240, 320))], 'receipt.png'))
   addTopup(reza!, { amount: 200_000, method: 'card', created_at: seconds(), receipt_path: file_path, receipt_text: '۸۳۲۱۴۴' })
+  const ticket = addTicket(sara!, 'بعد از آپدیت وصل نمی‌شوم', 'سلام. از دیروز که برنامه آپدیت شد روی همراه اول وصل نمی‌شوم، ولی با وای‌فای خانه درست است.')
+  say(ticket, byUsername('admin')!, { body: 'سلام سارا جان. مشکل از مسیرِ همراه اول بود و همین الان درستش کردیم. لطفاً یک بار قطع و وصل کن.', images: [] })
 }

@@ -15,7 +15,6 @@ interface Awaited {
   // more of the shop
   clientAppsSheet(): unknown
   resellerRequestSheet(): void
-  referralSheet(): unknown
   renderStoreServices(): void
   SvcStore: { openOrder(id: number): void }
   adminAlertsSheet(kind: string): void

@@ -3,7 +3,7 @@ import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { faMoney, fmtToman, listTime, walletKnown } from '../../core/format'
 import { guestGateView } from '../../core/frame/notices'
-import { fill, html, NOTHING, type Markup } from '../../core/markup'
+import { fill, html, type Markup } from '../../core/markup'
 import { swr } from '../../core/net/copies'
 import { isOffline, onNet } from '../../core/net/status'
 import { once } from '../../core/once'
@@ -40,7 +40,7 @@ function press(button: HTMLButtonElement): void {
   const request = listed.find(one => one.id === Number(id))
   if (what === 'topup') void busyButton(button, '', () => topupStart())
   else if (what === 'again') void busyButton(button, '', loadWallet)
-  else if (what === 'invite') app.referralSheet?.()
+  else if (what === 'invite') void app.referralSheet()
   else if (request && what === 'pay') void busyButton(button, '', () => topupReceiptSheet(request))
   else if (request) void closeTopup(request.id, !!request.has_receipt, button)
 }
@@ -115,7 +115,7 @@ function requestRow(request: TopupRequest): Markup {
 }
 
 function invitation(): Markup {
-  return app.referralSheet ? html`<button class="rows row invitation" data-do="invite"><span class="mark-box pink">${I.gift}</span>
+  return html`<button class="rows row invitation" data-do="invite"><span class="mark-box pink">${I.gift}</span>
     <span class="row-body"><span class="row-title">دوستاتو دعوت کن، پاداش بگیر</span><span class="row-line" data-reward>${rewardLine()}</span></span>
-    <span class="row-end action">دعوت${icon('chevron-right')}</span></button>` : NOTHING
+    <span class="row-end action">دعوت${icon('chevron-right')}</span></button>`
 }

@@ -1,0 +1,32 @@
+// @vitest-environment node
+import { expect, test } from 'vitest'
+import '.'
+import { accountOf } from '../accounts/accounts'
+import { pass } from './shop.fixture'
+import { ask, newcomer, trialServer } from '../ground/trial'
+
+trialServer()
+interface Thread { ticket: { status: string }; messages: { from_admin: boolean; body: string }[] }
+
+test('a ticket belongs to its owner and the staff; a repeat is the same one, and a closed one takes no more', async () => {
+  const [sara, reza, boss] = [await newcomer('sara'), await newcomer('reza'), await newcomer('boss')]
+  accountOf(boss.user.id)!.role = 'admin'
+  const body = { subject: 'اتصال', body: 'وصل نمی‌شوم', service_id: '', images: [] }
+  const send = (): ReturnType<typeof ask<{ id: number }>> => ask<{ id: number }>('POST /tickets', { as: sara, body })
+  const [one, again] = await Promise.all([send(), send()]), { id } = one.body
+  expect(again.body.id).toBe(id)
+  for (const request of [`GET /tickets/${id}`, `POST /tickets/${id}/reply`, `POST /tickets/${id}/close`]) {
+    expect((await ask(request, { as: reza, ...!request.startsWith('GET') && { body: { body: 'من هم' } } })).status).toBe(404)
+  }
+  expect((await ask('GET /admin/tickets', { as: sara })).status).toBe(403)
+  expect((await ask('POST /tickets', { as: reza, body: { ...body, images: ['/uploads/foreign.png'] } })).status).toBe(400)
+
+  await ask(`POST /tickets/${id}/reply`, { as: boss, body: { body: 'درست شد' } })
+  expect((await ask<{ tickets: object[] }>('GET /tickets', { as: sara })).body.tickets).toMatchObject([{ id, status: 'open', last_admin: true, last_body: 'درست شد' }])
+  for (let tap = 0; tap < 2; tap++) await ask(`POST /tickets/${id}/reply`, { as: sara, body: { body: 'ممنون' } })
+  expect((await ask<Thread>(`GET /tickets/${id}`, { as: sara })).body.messages.map(({ body }) => body)).toEqual(['وصل نمی‌شوم', 'درست شد', 'ممنون'])
+  await ask(`POST /tickets/${id}/close`, { as: sara })
+  expect((await ask(`POST /tickets/${id}/reply`, { as: sara, body: { body: 'باز هم' } })).status).toBe(409)
+  await pass(600)
+  expect((await send()).body.id).not.toBe(id)
+})

@@ -1,0 +1,55 @@
+// Photos that go with a message to support. They belong to their own form: one that is still on its way never joins another ticket.
+import '../../core/ui/sheet-parts.css'
+import { app } from '../../core/app'
+import { $ } from '../../core/dom'
+import { faNum } from '../../core/format'
+import { fill, html, type Markup } from '../../core/markup'
+import { srv } from '../../core/net/origins'
+import { busyButton } from '../../core/ui/busy'
+import { I } from '../../core/ui/icons'
+import { toast } from '../../core/ui/toast'
+
+/** One message carries no more. */
+export const TK_MAX_IMG = 6
+
+export function ticketAttachHtml(): Markup {
+  return html`<div class="previews" data-previews></div><button type="button" class="button small" data-add-photo>🖼 افزودن عکس</button>`
+}
+
+export interface Photos {
+  paths: string[]
+  /** One is being uploaded: the message would go without it. */
+  busy: () => boolean
+  clear(): void
+}
+
+export function wireTicketAttach(form: HTMLElement): Photos {
+  const paths: string[] = [], add = $<HTMLButtonElement>('[data-add-photo]', form)!, place = $('[data-previews]', form)!
+  let coming = false
+  const draw = (): void => {
+    fill(place, html`${paths.map((path, at) => html`<span class="preview"><img src="${srv(path)}" alt=""><button type="button" data-drop="${at}" aria-label="حذف">${I.x}</button></span>`)}`)
+    add.hidden = paths.length >= TK_MAX_IMG
+  }
+  place.onclick = ({ target }) => {
+    const drop = (target as Element).closest<HTMLElement>('[data-drop]')
+    if (!drop) return
+    paths.splice(Number(drop.dataset.drop), 1)
+    draw()
+  }
+  const bring = async (file: File): Promise<void> => {
+    coming = true
+    try {
+      const { file_path } = await app.uploadWithProgress(file)
+      paths.push(file_path)
+      draw()
+    } catch (reason) {
+      console.warn('[support] photo', reason)
+      toast('آپلودِ عکس ناموفق بود')
+    } finally { coming = false }
+  }
+  add.onclick = () => {
+    if (paths.length >= TK_MAX_IMG) return toast(`حداکثر ${faNum(TK_MAX_IMG)} عکس`)
+    app.pickFile('image/*', file => { if (!coming) void busyButton(add, 'در حال آپلود…', () => bring(file)) })
+  }
+  return { paths, busy: () => coming, clear: () => { paths.length = 0; draw() } }
+}

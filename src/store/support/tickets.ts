@@ -1,0 +1,40 @@
+// Questions to support: what the server and this device know of them, and how words get there once.
+import { deviceMemory } from '../../core/device'
+import { api, type ApiError } from '../../core/net/api'
+
+export interface Ticket { id: number; subject: string; status: string; last_admin?: boolean; last_at?: number; last_body?: string }
+export interface TicketWords { from_admin?: boolean; name?: string; body?: string; images?: string[]; image?: string; created_at: number }
+export interface Thread {
+  ticket: { subject: string; status: string; service?: { label: string; type: string; gb?: number } }
+  messages: TicketWords[]
+}
+export interface Outgoing { subject: string; body: string; images: string[]; service_id?: string }
+
+const seenKey = (id: number): string => `tk_seen_${id}`
+
+/** Support has answered since its owner last looked, on this device. */
+export function isUnread({ id, last_admin, last_at = 0 }: Ticket): boolean { return !!last_admin && last_at > (Number(deviceMemory.get(seenKey(id))) || 0) }
+export function markSeen({ id, last_at }: Pick<Ticket, 'id' | 'last_at'>): void { deviceMemory.set(seenKey(id), String(last_at || Math.floor(Date.now() / 1000))) }
+
+/** The request went out, and nobody knows whether it arrived. */
+export const isUncertain = (failure: unknown): boolean => !(failure as Partial<ApiError>).status
+
+const same = (one: string | undefined, other: string): boolean => (one ?? '').trim() === other.trim()
+
+/** Sends it; after a lost answer it first looks whether it has arrived. Gives the ticket's id. */
+export async function sendTicket(words: Outgoing, again: boolean): Promise<number> {
+  if (again) {
+    const { tickets } = await api<{ tickets: Ticket[] }>('/tickets')
+    const arrived = tickets.find(({ subject, last_body, last_admin }) => !last_admin && same(subject, words.subject) && same(last_body, words.body))
+    if (arrived) return arrived.id
+  }
+  return (await api<{ id: number }>('/tickets', { method: 'POST', body: { service_id: '', ...words } })).id
+}
+
+export async function sendReply(id: number, body: string, images: string[], again: boolean): Promise<void> {
+  if (again) {
+    const last = (await api<Thread>(`/tickets/${id}`)).messages.at(-1)
+    if (last && !last.from_admin && same(last.body, body) && (last.images?.length ?? 0) === images.length) return
+  }
+  await api(`/tickets/${id}/reply`, { method: 'POST', body: { body, images } })
+}
