@@ -2,12 +2,12 @@
 import type { User } from '../../core/state'
 import { fillFrom, saveSheet } from './sheets'
 import { SV_IC } from '../icons'
+import { knownPeople } from '../known-people'
 import { join } from '../steps'
 import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
-import { S } from '../../core/state'
 import { normSearch } from '../../core/text'
 import { avatarHtml } from '../../core/ui/avatar'
 import { I } from '../../core/ui/icons'
@@ -19,11 +19,7 @@ type Person = Pick<User, 'id' | 'display_name' | 'username' | 'avatar'>
 function candidates(friends: readonly Person[]): Candidate[] {
   const of = ({ id, display_name, username, avatar }: Person): Candidate => ({ id, name: display_name || username || '', avatar: avatar ?? '' })
   const found = new Map<number, Candidate>()
-  for (const one of [
-    ...S.chats.flatMap(({ type, peer_id, title, avatar = '' }) => type === 'private' && peer_id ? { id: peer_id, name: title, avatar } : []),
-    ...(S.contacts ?? []).flatMap(({ user }) => user ? of(user) : []),
-    ...friends.map(of),
-  ]) if (one.id !== S.me?.id && !found.has(one.id)) found.set(one.id, one)
+  for (const one of [...knownPeople(), ...friends].map(of)) if (!found.has(one.id)) found.set(one.id, one)
   return [...found.values()].sort((one, other) => one.name.localeCompare(other.name, 'fa'))
 }
 

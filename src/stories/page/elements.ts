@@ -54,7 +54,9 @@ export function storyElHtml(element: StoryElement, at: number, view: ElementView
     case 'text': {
       const color = safeHex(element.color), ink = LIGHT_BOXES.includes(color) && 'on-light'
       const look = `f-${oneOf(element.font, 'sans', 'serif', 'hand', 'mono')} bg-${oneOf(element.bg, 'none', 'solid', 'soft')} al-${oneOf(element.align, 'center', 'right', 'left')}`
-      return html`<div class="se se-text ${look} ${ink} ${live}" data-el="${at}" dir="auto" style="${place(element)}; --c: ${color}; --size: ${safeNum(element.size, 30, 8, 128)}"><span>${words(element.text)}</span></div>`
+      return html`<div class="se se-text ${look} ${ink} ${live}" data-el="${at}" dir="auto" style="${place(element)}; --c: ${color}; --size: ${safeNum(element.size, 30, 8, 128)}">${
+        // An empty line has no box.
+        words(element.text).split(/(\n\s*\n)/).map((part, at) => at % 2 ? part : html`<span>${part}</span>`)}</div>`
     }
     case 'emoji': return html`<div class="se se-emoji ${live}" data-el="${at}" style="${place(element)}">${words(element.e, 40)}</div>`
     case 'clock': return html`<div class="se se-clock st-${safeNum(element.st, 0, 0, 2)} ${live}" data-el="${at}" style="${place(element)}">${words(element.label, 12)}</div>`

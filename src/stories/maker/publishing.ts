@@ -1,0 +1,72 @@
+// Whom the story is for, and making it ready: from then on it goes up by itself.
+import type { Maker } from './maker'
+import { bakeStory, strokesLayer } from './bake'
+import { STORY_FILTERS } from './filters'
+import { storyJob } from './story-job'
+import type { Audience, StoryJob } from '../types'
+import { steps } from '../steps'
+import { STORY_LIVE_T } from '../page/elements'
+import { STORY_BGS } from '../page/safe-looks'
+import { $, $$ } from '../../core/dom'
+import { api } from '../../core/net/api'
+import { S } from '../../core/state'
+import { busyButton } from '../../core/ui/busy'
+import { uiConfirm } from '../../core/ui/questions'
+import { toast } from '../../core/ui/toast'
+
+export function wirePublishing(maker: Maker): void {
+  const { root, ground, els, strokes } = maker, own = $<HTMLButtonElement>('#sxPublish', root)!
+  const friends = $<HTMLButtonElement>('#sxFriends', root)!, all = $('.all', root), buttons = $$<HTMLButtonElement>('.sx-foot > button', root)
+  const isOpen = (): boolean => root.isConnected && !root.classList.contains('leaving')
+  let preparing = false
+
+  const publish = async (audience: Audience): Promise<void> => {
+    if (preparing || !isOpen()) return
+    if (ground === 'colour' && !els.length && !strokes.length) return toast('چیزی بنویس یا بکش')
+    const other = steps.storyUp()
+    if (other && !other.failed) return toast('یک استوری هنوز در حال ارسال است — کمی صبر کن')
+    preparing = true
+    for (const button of buttons) button.disabled = true
+    await busyButton(own, 'استوری شما', async () => {
+      // The button has to be seen turning before the picture keeps the page busy.
+      await new Promise(seen => setTimeout(seen, 50))
+      try {
+        const job = await prepared(maker, audience)
+        if (!isOpen()) return
+        maker.close()
+        steps.storyUpload(job, audience)
+      } catch (failure) {
+        console.error('[story]', failure)
+        if (isOpen()) toast('آماده‌سازیِ استوری نشد — دوباره امتحان کن')
+      }
+    })
+    preparing = false
+    for (const button of buttons) button.disabled = false
+  }
+
+  own.onclick = () => void publish('all')
+  if (all) all.onclick = async () => {
+    const name = S.me?.display_name || 'مدیر'
+    if (await uiConfirm(`این استوری برای همهٔ کاربرها منتشر شود؟ به همه اعلانِ «${name} استوری گذاشت» می‌رود.`, { ok: 'منتشر کن و خبر بده' })) await publish('everyone')
+  }
+  friends.onclick = async () => {
+    friends.disabled = true
+    const known = await api<{ users?: unknown[] }>('/stories/close-friends').then(({ users = [] }) => users.length, () => 0)
+    friends.disabled = preparing
+    if (!isOpen()) return
+    if (known) await publish('close')
+    else await steps.closeFriendsSheet(people => { if (people) void publish('close') })
+  }
+}
+
+async function prepared({ root, ground, file, els, strokes, bg, fit, filter }: Maker, audience: Audience): Promise<StoryJob> {
+  // A copy: what the job sends doesn't change any more.
+  const elements = els.map(element => ({ ...element }))
+  if (ground === 'video') return storyJob({ type: 'video', file: file!, layer: strokes.length ? await strokesLayer(strokes) : undefined, elements, audience })
+  const picture = $<HTMLImageElement>('.sx-photo', root)
+  await picture?.decode()
+  const baked = await bakeStory({
+    photo: picture ? { picture, fit, filter: STORY_FILTERS[filter]! } : undefined, background: STORY_BGS[bg]!, els: elements, strokes, layer: $('.sx-elements', root)!,
+  })
+  return storyJob({ type: 'image', file: baked, elements: elements.filter(({ t }) => STORY_LIVE_T.includes(t)), audience })
+}

@@ -1,0 +1,70 @@
+// The one story on its way to the server, and what one's own circle tells of it.
+import type { Audience, StoryJob, StoryUp } from '../types'
+import { join, steps } from '../steps'
+import { svAnchor } from '../row/hold'
+import { $ } from '../../core/dom'
+import { wordsOf } from '../../core/failures'
+import { element, html } from '../../core/markup'
+import { MI } from '../../core/ui/icons'
+import { showCtx } from '../../core/ui/menu'
+import { toast } from '../../core/ui/toast'
+
+const PUBLISHED: Record<Audience, string> = {
+  all: 'استوری منتشر شد ✨',
+  close: 'استوری برای دوستانِ نزدیک منتشر شد 💚',
+  everyone: 'استوری برای همهٔ کاربرها منتشر شد و به همه خبر داده شد 📣',
+}
+
+let up: StoryUp | null = null
+
+function storyUpload(job: StoryJob, audience: Audience): void {
+  const own: StoryUp = up = { job, audience, failed: false, pct: 0 }
+  const change = (next: StoryUp | null): void => {
+    up = next
+    storyUpPaint()
+  }
+  change(own)
+  toast('استوری در حال ارسال است…')
+  // One that was thrown away or replaced meanwhile says nothing any more.
+  job(percent => { own.pct = percent }).then(() => {
+    if (up !== own) return
+    change(null)
+    toast(PUBLISHED[audience])
+    void steps.loadStoriesBar()
+  }, (failure: unknown) => {
+    if (up !== own) return
+    own.failed = true
+    change(own)
+    const words = wordsOf(failure, 'استوری ارسال نشد')
+    if (words) toast(`${words} — برای تلاش دوباره بزن`, { onTap: () => { if (up === own) storyUpload(job, audience) } })
+  })
+}
+
+function storyUpPaint(): void {
+  const circle = $('#myStory')
+  if (!circle) return
+  const sending = !!up && !up.failed, failed = !!up?.failed, words = failed ? 'ارسال نشد' : sending ? 'در حال ارسال…' : ''
+  circle.classList.toggle('sending', sending)
+  circle.classList.toggle('failed', failed)
+  $('.story-name', circle)!.textContent = words || 'استوری شما'
+  $('.story-tap', circle)!.setAttribute('aria-label', words ? `استوری شما — ${words}` : 'استوری شما')
+  const add = $('.story-add', circle)
+  if (add) add.hidden = !!up
+  $('.story-fail', circle)?.remove()
+  if (failed) circle.append(element(html`<b class="story-fail" aria-hidden="true">!</b>`))
+}
+
+function storyUpMenu(anchor: HTMLElement): void {
+  const failed = up
+  if (!failed) return
+  showCtx([
+    ['دوباره بفرست', () => { if (up === failed) storyUpload(failed.job, failed.audience) }, '', MI.retry],
+    ['دور بریز', () => {
+      if (up !== failed) return
+      up = null
+      storyUpPaint()
+    }, 'danger', MI.trash],
+  ], null, svAnchor(anchor))
+}
+
+join({ storyUpload, storyUp: () => up, storyUpPaint, storyUpMenu })
