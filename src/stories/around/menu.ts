@@ -30,7 +30,8 @@ function ownItems(viewer: Viewer): ContextMenuItem[] {
       }), '', MI.edit],
     ] satisfies ContextMenuItem[] : [],
     ...type === 'text' ? [] : [
-      ['ذخیره در گالری', () => app.saveSharedItem({ id, type, file_path, file_name: `vesk-story-${id}.${type === 'video' ? 'mp4' : 'jpg'}` }), '', SV_IC.save],
+      // It tells by itself when it is done; a long video would hold the story for minutes.
+      ['ذخیره در گالری', () => void app.saveSharedItem({ id, type, file_path, file_name: `vesk-story-${id}.${type === 'video' ? 'mp4' : 'jpg'}` }), '', SV_IC.save],
     ] satisfies ContextMenuItem[],
     shareItem(viewer, story),
     ...highlight ? [] : [['دوستانِ نزدیک', () => steps.closeFriendsSheet(), '', MI.star]] satisfies ContextMenuItem[],

@@ -1,0 +1,19 @@
+import { expect, test, vi } from 'vitest'
+import { highlightMaker } from './making'
+
+test.each([
+  ['was there already', [{ title: 'سفر', count: 2 }], 1],
+  ['had not arrived', [{ title: 'سفر', count: 1 }], 2],
+])('after a lost answer a highlight that %s', async (_, highlights, posts) => {
+  const posted = vi.fn()
+  vi.stubGlobal('fetch', async (_url: string, { method }: RequestInit) => {
+    if (method === 'GET') return Response.json({ highlights })
+    posted()
+    if (posted.mock.calls.length === 1) throw new TypeError('the link fell')
+    return new Response(null, { status: 204 })
+  })
+  const make = highlightMaker(), given = { title: 'سفر', cover: '', story_ids: [1, 2] }
+  await expect(make(given)).rejects.toThrow()
+  await make(given)
+  expect(posted).toHaveBeenCalledTimes(posts)
+})

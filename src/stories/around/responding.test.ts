@@ -1,0 +1,45 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Story, Viewer } from '../types'
+import './responding'
+import { steps } from '../steps'
+import type { SendOutcome, SendPayload } from '../../accounts/types'
+import { offer } from '../../core/app'
+import { $ } from '../../core/dom'
+import { element, html } from '../../core/markup'
+
+const story = { id: 5, type: 'text' } as Story
+let root: HTMLElement, viewer: Viewer, field: HTMLInputElement
+let sent: SendPayload[], outcomes: SendOutcome[]
+
+beforeEach(() => {
+  root = element(html`<div><input id="svReply" value="چه خوب!"></div>`)
+  document.body.replaceChildren(root)
+  field = $<HTMLInputElement>('input', root)!
+  viewer = { root, page: root, busy: 0, closed: false, own: () => false, group: () => ({ user: { id: 7 } }), story: () => story, applyPause: () => undefined } as unknown as Viewer
+  sent = []
+  let made = 0
+  vi.stubGlobal('fetch', async () => Response.json({ chat: { id: 3 } }))
+  offer({
+    newCid: () => `cid${made++}`, e2eeSeal: async (_, text) => ({ text }), refreshChats: async () => undefined,
+    emitSend: async payload => { sent.push(payload); return outcomes.shift()! },
+  })
+})
+const told = (): string | undefined => $('.toast, .sv-sent')?.textContent
+
+test('a reply whose answer was lost keeps its words and goes again as the same message; the next one is a new one', async () => {
+  outcomes = [{ retry: true }, { ok: true, res: {} }, { ok: true, res: {} }]
+  await steps.sendReply(viewer)
+  expect([field.value, told()]).toEqual(['چه خوب!', 'ارسال نشد'])
+  await Promise.all([steps.sendReply(viewer), steps.sendReply(viewer)])
+  expect([field.value, $('.sv-sent')?.textContent]).toEqual(['', 'ارسال شد'])
+  field.value = 'چه خوب!'
+  await steps.sendReply(viewer)
+  expect(sent.map(({ cid, story_id }) => [cid, story_id])).toEqual([['cid0', 5], ['cid0', 5], ['cid1', 5]])
+  expect(viewer.busy).toBe(0)
+})
+
+test('what the server refuses stays in the field, with its reason', async () => {
+  outcomes = [{ error: 'این کاربر تو را مسدود کرده' }]
+  await steps.sendReply(viewer)
+  expect([field.value, told()]).toEqual(['چه خوب!', 'این کاربر تو را مسدود کرده'])
+})
