@@ -90,33 +90,40 @@ export function threadPage(out: string): Promise<number> {
 
 /** What a message that arrives in an open thread of 5,000 costs the page until it is painted, against one in a thread of 50. */
 export function liveMessage(out: string): Promise<number> {
-  return inChat(out, async (page, peer, chat) => {
-    const me = await page.evaluate(() => vesk.S.me!.id)
-    const spent = await meter(page)
-    const costIn = async (count: number): Promise<number> => {
-      await page.evaluate(async ([first, ...others]) => {
-        await vesk.app.forgetChatHistory(first!.chat_id)
-        await vesk.app.arrived(first!)
-        await Promise.all(others.map(message => vesk.app.arrived(message)))
-        vesk.app.scrollToBottom(true)
-      }, mixed(count, chat, [me, peer]))
-      // The browser puts what was just drawn to rest by and by.
-      await page.waitForTimeout(5000)
-      const costs: number[] = []
-      for (let round = 0; round < ROUNDS; round++) {
-        const before = await spent()
-        await page.evaluate(async () => {
-          const last = vesk.S.messages.at(-1)!
-          await vesk.app.arrived({ ...last, id: last.id + 1, type: 'text', text: 'رسیدم', created_at: last.created_at + 400 })
-          await new Promise(resolve => { requestAnimationFrame(() => setTimeout(resolve)) })
-        })
-        costs.push(await spent() - before)
-        // Its entrance ends.
-        await page.waitForTimeout(350)
-      }
-      return median(costs)
-    }
-    const short = await costIn(50)
-    return await costIn(5000) / short
-  })
+  // Both are open, and take turns: a machine that is busy for a while slows both of them.
+  return inChat(out, (...short) => inChat(out, async (...long) => {
+    const arrive = [await fullThread(50, ...short), await fullThread(5000, ...long)]
+    const costs: number[][] = [[], []]
+    for (let round = 0; round < 2 * ROUNDS; round++) for (const [at, cost] of arrive.entries()) costs[at]!.push(await cost())
+    const [few, many] = costs.map(least)
+    return many! / few!
+  }))
+}
+
+/** Whatever else runs on the machine can only make a round dearer. */
+const least = (numbers: number[]): number => median(numbers.toSorted((a, b) => a - b).slice(0, numbers.length >> 1))
+
+/** Fills the open thread; what it gives back lets one more message arrive, and tells the cost. */
+async function fullThread(count: number, page: Page, peer: number, chat: number): Promise<() => Promise<number>> {
+  const me = await page.evaluate(() => vesk.S.me!.id)
+  const spent = await meter(page)
+  await page.evaluate(async messages => {
+    for (const message of messages.slice(0, 1)) await vesk.app.arrived(message)
+    await Promise.all(messages.slice(1).map(message => vesk.app.arrived(message)))
+    vesk.app.scrollToBottom(true)
+  }, mixed(count, chat, [me, peer]))
+  // The browser puts what was just drawn to rest by and by.
+  await page.waitForTimeout(5000)
+  return async () => {
+    const before = await spent()
+    await page.evaluate(async () => {
+      const last = vesk.S.messages.at(-1)!
+      await vesk.app.arrived({ ...last, id: last.id + 1, type: 'text', text: 'رسیدم', created_at: last.created_at + 400 })
+      await new Promise(resolve => { requestAnimationFrame(() => setTimeout(resolve)) })
+    })
+    const cost = await spent() - before
+    // Its entrance ends.
+    await page.waitForTimeout(350)
+    return cost
+  }
 }

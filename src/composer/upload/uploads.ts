@@ -45,6 +45,8 @@ export const _uploads = new Map<number, Upload>()
 /** How long the rest of its chat lets a file go first. Films and documents take too long for that. */
 export const FIRST_MS: Partial<Record<Message['type'], number>> = { voice: Infinity, videonote: Infinity, image: 15_000 }
 
+export function firstUntil(kind: Message['type']): number { return Date.now() + (FIRST_MS[kind] ?? 0) }
+
 /** What was sent first arrives first. */
 export function waitsForOthers({ chatId, at }: Upload): boolean {
   return [..._uploads.values()].some(one => one.chatId === chatId && one.at < at && !one.failed && one.firstUntil > Date.now())
@@ -92,7 +94,7 @@ export function turnUpload(upload: Upload, change: Partial<Upload>): void {
 
 /** Brings the open chat's uploads back into its thread. */
 export function restoreUploads(): void {
-  if (!S.activeChat || !$('#messages')) return
+  if (!S.activeChat || !_uploads.size || !$('#messages')) return
   const shown = new Set(S.messages.flatMap(({ id, client_id }) => [id, client_id]))
   for (const { chatId, msg, failed, netFail, retry } of _uploads.values()) {
     if (chatId !== S.activeChat.id || shown.has(msg.id) || msg.upCid && shown.has(msg.upCid)) continue
@@ -104,7 +106,12 @@ export function restoreUploads(): void {
 /** Sends on what only the link has stopped. What the server refused waits for the user. */
 export function retryNetUploads(): void {
   giveUpStill()
-  for (const { failed, netFail, retry } of [..._uploads.values()]) if (failed && netFail) retry()
+  for (const upload of [..._uploads.values()]) {
+    if (!upload.failed || !upload.netFail) continue
+    // What was written after it without a link begins to leave now too.
+    upload.firstUntil = Math.max(upload.firstUntil, firstUntil(upload.kind))
+    upload.retry()
+  }
 }
 
 /** The message has come back from the server: a file that still counts as unsent would be offered, or sent, once more. */

@@ -137,11 +137,14 @@ function withNewFields({ record: old, message }: { record: Message; message: Mes
 let expiry: ReturnType<typeof setTimeout> | undefined
 
 /** A message that destroys itself goes on time, from the screen and from the device, without the server's word too. */
-function expireNext({ chatId, held, records }: View): void {
+function expireNext({ chatId, held }: View): void {
   clearTimeout(expiry)
+  // Mostly there are none, and this comes with every live message.
+  const ends = held.thread.list.filter(({ expires_at }) => expires_at)
+  if (!ends.length) return
   // While nobody knows how wrong the phone's clock is, they are only hidden.
-  if (clockKnown() && !held.thread.list.every(isAlive)) void learned(chatId, message => isAlive(message) ? message : null)
-  const next = records.reduce((soonest, { expires_at }) => expires_at ? Math.min(soonest, expires_at) : soonest, Infinity)
+  if (clockKnown() && !ends.every(isAlive)) void learned(chatId, message => isAlive(message) ? message : null)
+  const next = ends.filter(isAlive).reduce((soonest, { expires_at }) => Math.min(soonest, expires_at!), Infinity)
   const ms = (next - serverNow()) * 1000
   // Longer waits than timers can count begin anew with a later drawing.
   if (ms < 2 ** 31) expiry = setTimeout(() => void redraw(), Math.max(50, ms))

@@ -13,7 +13,7 @@ let thread: HTMLElement
 beforeEach(() => {
   vi.useFakeTimers({ now: 1e6 * Math.ceil(Math.random() * 1e6) })
   openTestChat()
-  Object.assign(app, { msgMenu, pendingMenu, setReply, openUserProfile })
+  Object.assign(app, { msgMenu, pendingMenu, setReply, openUserProfile, emitAck: async (...sent: unknown[]) => emit(...sent) ?? {} })
   S.socket = { emit } as unknown as typeof S.socket
   for (const spy of [emit, msgMenu, pendingMenu, setReply, openUserProfile]) spy.mockClear()
   thread = document.createElement('div')
@@ -127,6 +127,16 @@ test('two options tapped one after the other both count, and a double tap once, 
   const row = show({ type: 'poll', poll: { question: 'کی؟', options, my_votes: [], total_voters: 0, multiple: true } })
   for (const option of [1, 1, 3]) $(`[data-opt="${option}"]`, row)!.click()
   expect(emit.mock.calls.map(([, { option_ids }]) => option_ids)).toEqual([[1], [1, 3]])
+})
+
+test('a vote that got no answer is sent again, unless there is a newer one', async () => {
+  const options = [1, 2].map(id => ({ id, text: 'x', votes: 0 }))
+  const row = show({ type: 'poll', poll: { question: 'کی؟', options, my_votes: [], total_voters: 0, multiple: false } })
+  emit.mockReturnValueOnce({ error: 'offline' }).mockReturnValueOnce({ error: 'offline' })
+  $('[data-opt="1"]', row)!.click()
+  $('[data-opt="2"]', row)!.click()
+  await vi.advanceTimersByTimeAsync(100)
+  expect(emit.mock.calls.map(([, { option_ids }]) => option_ids)).toEqual([[1], [2], [2]])
 })
 
 test('a waiting bubble opens its menu on a tap; in selection mode nothing answers', () => {

@@ -1,6 +1,5 @@
 // Pictures and videos in a bubble. A stored one is an empty holder in its final shape: its file comes when it nears the screen.
 import type { Message } from '../types'
-import { app } from '../../core/app'
 import { fmtDur, fmtSize } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { I } from '../../core/ui/icons'
@@ -51,8 +50,7 @@ export function videoBody(message: Message): Markup {
 }
 
 export function stickerBody({ file_path }: Message): Markup {
-  const picture = html`<img src="${mediaPath(file_path)}" width="160" height="160" alt="استیکر" loading="lazy">`
-  return app.stickerInfoSheet ? html`<button class="sticker-picture">${picture}</button>` : html`<div class="sticker-picture">${picture}</div>`
+  return html`<button class="sticker-picture"><img src="${mediaPath(file_path)}" width="160" height="160" alt="استیکر" loading="lazy"></button>`
 }
 
 /** A round video with its progress drawn around it. */

@@ -1,5 +1,5 @@
 // What a tap on each part of a row does.
-import type { Message, Poll } from '../types'
+import type { Message } from '../types'
 import { app } from '../../core/app'
 import { openByUsername } from '../../core/frame/links'
 import { api } from '../../core/net/api'
@@ -10,6 +10,7 @@ import { uiConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
 import { contactCard } from './contact-card'
 import { messageOf, openMenu, quickReact } from './press'
+import { vote } from './voting'
 
 type Tap = (part: HTMLElement, message: Message) => unknown
 
@@ -28,7 +29,7 @@ const TAPS: readonly [part: string, tap: Tap][] = [
     openMenu(message, { x: left + width / 2, y: bottom })
   }],
   ['[data-onetime]', (_, message) => app.openOneTime(message.id)],
-  ['.sticker-picture', (_, message) => app.stickerInfoSheet?.(message.id)],
+  ['.sticker-picture', (_, message) => app.stickerInfoSheet(message.id)],
   ['.media-open', (_, message) => app.openGallery(message.id)],
   ['[data-file]', (part, message) => app.downloadFile(message.id, part)],
   ['[data-callvideo]', callAgain],
@@ -40,7 +41,7 @@ const TAPS: readonly [part: string, tap: Tap][] = [
   ['[data-rx]', (part, message) => quickReact(message.id, part.dataset.rx)],
   ['[data-fwd-id]', openSource],
   ['[data-addcontact]', addContact],
-  ['[data-opt]', vote],
+  ['[data-opt]', (part, message) => vote(message, Number(part.dataset.opt))],
 ]
 const PARTS = TAPS.map(([part]) => part).join()
 
@@ -88,21 +89,4 @@ async function addContact(_: HTMLElement, { text }: Message): Promise<void> {
     const { contact } = await api<{ contact?: { user?: Pick<User, 'display_name'> } }>('/contacts', { method: 'POST', body: { name, phone } })
     toast(contact?.user ? `🎉 ${contact.user.display_name} عضو پیام‌رسان است!` : 'به مخاطبین اضافه شد')
   })
-}
-
-const DOUBLE_TAP_MS = 500
-/** The user's latest choice in each poll, until the server sends the poll anew; a next tap builds on it. */
-const chosenIn = new WeakMap<Poll, { votes: number[]; option: number; at: number }>()
-
-/** Sends the whole new choice; the counts change once the server answers. */
-function vote(part: HTMLElement, { id, poll }: Message): void {
-  if (!poll || id <= 0) return
-  const option = Number(part.dataset.opt), last = chosenIn.get(poll), at = performance.now()
-  if (last?.option === option && at - last.at < DOUBLE_TAP_MS) return
-  const mine = last?.votes ?? poll.my_votes ?? []
-  const others = poll.multiple ? mine.filter(chosen => chosen !== option) : []
-  const votes = mine.includes(option) ? others : [...others, option]
-  chosenIn.set(poll, { votes, option, at })
-  S.socket?.emit('poll:vote', { message_id: id, option_ids: votes })
-  if (!S.socket?.connected) toast('با وصل شدن اینترنت ثبت می‌شود')
 }
