@@ -16,7 +16,7 @@ const wish = { plan_id: maybe(id), service_type: maybe(oneOf(...KINDS)), gb: may
 interface Goods extends Size { title: string; plan_id?: number }
 
 /** What somebody asks for, at today's price for them. */
-function goodsFor(me: Account, { plan_id, service_type, gb = 0, days = 0 }: Read<typeof wish>): Goods {
+export function goodsFor(me: Account, { plan_id, service_type, gb = 0, days = 0 }: Partial<Read<typeof wish>>): Goods {
   if (plan_id) {
     const { title, ...plan } = planFor(me, plan_id)
     return { plan_id, title, service_type: plan.service_type, gb: plan.gb, days: plan.days, price: payable(plan.price) }

@@ -45,6 +45,9 @@ function fillShelves(): void {
       { cur: 'TON', net: 'TON', address: 'UQ-EXAMPLE-only-for-trials-never-send-real-coins', enabled: 1 },
     ]),
     test_enabled: '1', test_mb: '200', test_hours: '24', referral_reward: '20000',
+    // No real addresses: nothing is downloaded from here.
+    app_links: JSON.stringify(Object.fromEntries(Object.entries({ android: ['v2rayNG', 'NekoBox', 'Hiddify'], ios: ['Streisand', 'V2Box', 'FoXray'], windows: ['v2rayN', 'Hiddify'], mac: ['V2Box'] })
+      .map(([platform, names]) => [platform, names.map(name => ({ name, url: `https://apps.example/${name.toLowerCase()}` }))]))),
     banner_text: 'با کدِ BAHAR20 همهٔ پلن‌ها ۲۰ درصد ارزان‌تر است', banner_kind: 'promo',
   })
 }

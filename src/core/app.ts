@@ -1,5 +1,3 @@
-import type { Message } from '../conversation/types'
-
 /** What the subsystems offer each other: `app.openChat(id)`. Each adds its own part in its `index.ts`. */
 export interface App {}
 
@@ -8,13 +6,7 @@ export interface App {}
  * from then on it is always there, and the lint rule names the callers that still ask.
  */
 interface Awaited {
-  // stickers and animated pictures
-  stickerInfoSheet(messageId: number): void
-  isGifMsg(message: Message): boolean
-  saveGifFromMsg(message: Message): Promise<void>
   // more of the shop
-  clientAppsSheet(): unknown
-  resellerRequestSheet(): void
   renderStoreServices(): void
   SvcStore: { openOrder(id: number): void }
   adminAlertsSheet(kind: string): void

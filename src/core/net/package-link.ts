@@ -11,10 +11,15 @@ export function deviceAbi(): string {
   return !NATIVE && /android/i.test(navigator.userAgent) && /aarch64|arm64/i.test(navigator.platform) ? 'arm64-v8a' : ''
 }
 
-/** A new address for each release: caches on the way would go on handing out the last one. */
-export function APK_URL(): string {
-  const asked = new URLSearchParams(), build = S.apkBuild || S.clientBuild, abi = deviceAbi()
+/**
+ * A new address for each release: caches on the way would go on handing out the last one.
+ * With `all` it is the package that installs on every phone.
+ */
+export function apkPublicUrl(all = false): string {
+  const asked = new URLSearchParams(), build = S.apkBuild || S.clientBuild, abi = all ? '' : deviceAbi()
   if (build) asked.set('v', build)
   if (abi) asked.set('abi', abi)
   return `${PUBLIC_ORIGIN()}/app.apk?${asked}`.replace(/\?$/, '')
 }
+
+export function APK_URL(): string { return apkPublicUrl() }

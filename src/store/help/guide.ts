@@ -48,9 +48,9 @@ export async function connectGuideSheet(): Promise<void> {
   if (!S.tutorials || !S.guideSteps) await readHelp()
   if (!stays()) return
   sheet(html`<h2>آموزش اتصال</h2>${tutorialsHtml()}${section('مراحل اتصال')}<ol class="guide-steps">${stepCards()}</ol>
-    ${app.clientAppsSheet && html`<button class="button main wide" data-apps>${I.dl}دانلود اپ‌ها</button>`}`, panel => {
+    <button class="button main wide" data-apps>${I.dl}دانلود اپ‌ها</button>`, panel => {
     const apps = $('[data-apps]', panel)
-    if (apps) apps.onclick = () => { closeSheet(); void app.clientAppsSheet?.() }
+    if (apps) apps.onclick = () => { closeSheet(); void app.clientAppsSheet() }
   })
 }
 

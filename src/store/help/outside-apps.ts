@@ -53,8 +53,7 @@ export function connectAppsSheet(link: string, { pick = false, copied = false }:
   sheet(html`<h2>اتصال در برنامه</h2>
     <p class="sheet-lead">برنامه‌ات را بزن — کانفیگ خودکار <b>کپی</b> می‌شود و برنامه باز می‌شود. دفعهٔ بعد مستقیم به همان می‌رویم.</p>
     <div class="outside-apps">${apps.map(({ name }, at) => html`<button class="button" data-app="${at}"><bdi>${name}</bdi></button>`)}</div>
-    <div class="sheet-stack"><button class="button soft wide" data-copy>${I.copy}فقط کپی لینک</button>${
-      app.clientAppsSheet && html`<button class="button bare wide" data-get>برنامه‌ای نصب ندارم — کدام را بگیرم؟</button>`}</div>`, panel => {
+    <div class="sheet-stack"><button class="button soft wide" data-copy>${I.copy}فقط کپی لینک</button><button class="button bare wide" data-get>برنامه‌ای نصب ندارم — کدام را بگیرم؟</button></div>`, panel => {
     panel.onclick = ({ target }) => {
       const { app: at, copy, get } = (target as Element).closest<HTMLElement>('button')?.dataset ?? {}
       const chosen = at && apps[Number(at)]
@@ -70,7 +69,7 @@ export function connectAppsSheet(link: string, { pick = false, copied = false }:
 
 function toClientApps(): void {
   closeSheet()
-  void app.clientAppsSheet?.()
+  void app.clientAppsSheet()
 }
 
 /** So long an app may take to come to the front. */
@@ -98,8 +97,7 @@ function notOpenedSheet(link: string, name: string, how: string, copied: boolean
     <p class="sheet-lead">${copied ? `کانفیگ روی کلیپ‌بورد کپی شده. اگر ${name} را نصب داری، خودت بازش کن و این را بزن:`
       : `کانفیگ کپی نشد. اول «فقط کپی لینک» را بزن، بعد در ${name} این را بزن:`}</p>
     <p class="outside-how">${how}</p>
-    <div class="sheet-stack"><button class="button soft wide" data-other>برنامهٔ دیگری انتخاب کن</button>${
-      app.clientAppsSheet && html`<button class="button bare wide" data-get>نصبش ندارم — دانلود برنامه</button>`}</div>`, panel => {
+    <div class="sheet-stack"><button class="button soft wide" data-other>برنامهٔ دیگری انتخاب کن</button><button class="button bare wide" data-get>نصبش ندارم — دانلود برنامه</button></div>`, panel => {
     $('[data-other]', panel)!.onclick = () => {
       deviceMemory.del(PREF_APP_KEY)
       closeSheet()

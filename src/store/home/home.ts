@@ -32,7 +32,7 @@ const OPENS: Record<string, (view: HTMLElement) => unknown> = {
     fill($('[data-open="theme"]', view)!, themeIcon())
   },
   services: servicesSoonSheet,
-  reseller: () => app.resellerRequestSheet?.(),
+  reseller: () => void app.resellerRequestSheet(),
 }
 
 const themeIcon = (): Markup => document.documentElement.dataset.theme === 'dark' ? I.sun : I.moon
@@ -55,7 +55,7 @@ function ownBar({ display_name, username, avatar }: User): Markup {
 function extraTile({ role }: User): Markup | undefined {
   if (role === 'admin') return announcedNamed('sections', 'admin') && html`<button class="tile" data-tab="admin">${I.admin}مدیریت<span class="badge" data-admin-badge hidden></span></button>`
   if (role === 'reseller') return announcedNamed('sections', 'reseller') && html`<button class="tile" data-tab="reseller">${icon('store')}نمایندگی</button>`
-  if (role === 'user') return app.resellerRequestSheet && html`<button class="tile" data-open="reseller">${icon('store')}نمایندگی</button>`
+  if (role === 'user') return html`<button class="tile" data-open="reseller">${icon('store')}نمایندگی</button>`
   return app.SvcStore && html`<button class="tile" data-open="services">${I.spark}خدمات</button>`
 }
 

@@ -25,12 +25,11 @@ type Filter = keyof typeof FILTERS
 export function renderMyConfigs(view: HTMLElement): void {
   if (S.guest) return guestGateView(view, 'configs')
   innerPage(view, 'کانفیگ‌های من', html`<div id="cfgAge"></div><div id="cfgFilters"></div><div id="cfgList" class="services">${storeSkeleton()}</div>
-    <div class="buttons config-ways"><button class="button" data-guide>${I.spark}آموزش اتصال</button>${
-      app.clientAppsSheet && html`<button class="button" data-apps>${I.dl}برنامه‌های اتصال</button>`}</div>`)
+    <div class="buttons config-ways"><button class="button" data-guide>${I.spark}آموزش اتصال</button><button class="button" data-apps>${I.dl}برنامه‌های اتصال</button></div>`)
   view.onclick = ({ target }) => {
     const { guide, apps, store, filter } = (target as Element).closest<HTMLElement>('[data-guide], [data-apps], [data-store], [data-filter]')?.dataset ?? {}
     if (guide !== undefined) void app.connectGuideSheet()
-    else if (apps !== undefined) void app.clientAppsSheet?.()
+    else if (apps !== undefined) void app.clientAppsSheet()
     else if (store !== undefined) switchTab('store')
     else if (filter && filter !== S.cfgFilter) {
       S.cfgFilter = filter as Filter

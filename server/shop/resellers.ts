@@ -1,0 +1,88 @@
+// Resellers: how one becomes one, what they see of their business, and many configurations at once.
+import { accountOf, everybody, signedIn, type Account } from '../accounts/accounts'
+import { api, control, done, Refusal } from '../ground/api'
+import { bodyOf, flag, id, maybe, oneOf, text, whole } from '../ground/checks'
+import { seconds } from '../ground/clock'
+import { push } from '../ground/push'
+import { amount } from '../ground/settings'
+import { table } from '../ground/state'
+import { entriesOf, enter } from './ledger'
+import { goodsFor } from './orders'
+import { checkRoom, panelReady } from './panel'
+import { plansFor } from './plans'
+import { isReseller, KINDS } from './pricing'
+import { asShown, buyer, once, purchase } from './purchases'
+import { codeOf } from './rewards'
+import { recordSale } from './sales'
+import { addService, checkNew, servicesOf } from './services'
+
+interface Application { status: 'pending' | 'rejected'; note: string; at: number }
+const applications = table('reseller_requests', (): Record<number, Application> => ({}))
+
+api.get('/reseller/request', c => {
+  const { me } = signedIn(c), request = applications[me.id]
+  return c.json({ is_reseller: isReseller(me), ...request && { request: { status: request.status } } })
+})
+
+api.post('/reseller/request', async c => {
+  const { me } = signedIn(c), { note = '' } = await bodyOf(c, { note: maybe(text(1000)) })
+  if (isReseller(me)) throw new Refusal('تو همین حالا نماینده‌ای', 409)
+  if (applications[me.id]?.status !== 'pending') applications[me.id] = { status: 'pending', note: note.trim(), at: seconds() }
+  return done(c)
+})
+
+/** Plays the staff's decision. */
+control.post('/reseller', async c => {
+  const { user_id, approve } = await bodyOf(c, { user_id: id, approve: flag }), person = accountOf(user_id), request = applications[user_id]
+  if (!person || !request) throw new Refusal('یافت نشد', 404)
+  if (approve) {
+    delete applications[user_id]
+    person.role = 'reseller'
+  } else request.status = 'rejected'
+  push(user_id, { title: 'درخواست نمایندگی', body: approve ? 'درخواستت تأیید شد 🎉' : 'درخواستت تأیید نشد' })
+  return done(c)
+})
+
+function reseller(me: Account): Account {
+  if (!isReseller(me)) throw new Refusal('این بخش فقط برای نماینده‌هاست', 403)
+  return me
+}
+
+api.get('/reseller/summary', c => {
+  const me = reseller(signedIn(c).me), own = servicesOf(me), now = seconds()
+  const below = everybody().filter(account => isReseller(account) && account !== me && account.referral === codeOf(me))
+  return c.json({
+    balance: me.wallet_balance, discount_pct: amount('reseller_discount_pct'), customers: own.length,
+    active: own.filter(({ status, expiry_at }) => status === 'active' && (!expiry_at || expiry_at > now)).length,
+    total_spent: entriesOf(me).reduce((sum, { kind, amount: toman }) => sum - (kind === 'purchase' ? toman : 0), 0),
+    sub_resellers: below.map(({ display_name, username }) => ({ display_name, username })),
+    network_customers: own.length + below.reduce((sum, other) => sum + servicesOf(other).length, 0),
+  })
+})
+
+api.post('/reseller/bulk', async c => {
+  const me = reseller(buyer(c))
+  const { count, gb, days, service_type, custom_name = '', order_key, expect } = await bodyOf(c, {
+    count: whole(1, 50), gb: whole(0, 10_000), days: whole(1, 3650), service_type: oneOf(...KINDS), custom_name: maybe(text(30)), ...purchase,
+  })
+  return c.json(await once(me, order_key, () => {
+    const plan = plansFor(me).find(one => one.service_type === service_type && one.gb === gb && one.days === days)
+    const { title, price, ...size } = goodsFor(me, plan ? { plan_id: plan.id } : { service_type, gb, days })
+    asShown(price * count, expect)
+    if (me.wallet_balance < price * count) throw new Refusal('موجودیِ کیف پول کافی نیست', 402, { need: price * count - me.wallet_balance })
+    // A later batch counts on.
+    const before = servicesOf(me).filter(({ note }) => note.startsWith(`${custom_name}_`)).length
+    const nameOf = (place: number): string => custom_name && `${custom_name}_${before + place + 1}`
+    checkNew(nameOf(0))
+    let made = 0
+    for (; made < count; made++) {
+      // Those that still fit are made, and only they are paid.
+      try { checkRoom() } catch { break }
+      const service = addService(me, { service_type: size.service_type, gb: size.gb, days: size.days, price }, { note: nameOf(made) })
+      recordSale({ user_id: me.id, service_id: service.id, how: 'new', title, plan_id: plan?.id, price })
+    }
+    const total = price * made
+    enter(me, 'purchase', -total, `${title} × ${made.toLocaleString('fa')}`)
+    return { count: made, failed: count - made, total }
+  }, panelReady))
+})

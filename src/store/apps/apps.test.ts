@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { appBadge, normApp } from './app-badge'
+import { platformLinks } from './client-apps'
+import { sizeText } from './download'
+import { perkOf } from '../reseller/application'
+import { unitPrice } from '../reseller/bulk'
+import type { StoreCatalog } from '../records'
+
+test('outside apps: half of a name finds the badge, a dangerous address is no link', () => {
+  expect([normApp('NPV Tunnel'), !!appBadge('NekoBox for Android'), !!appBadge('Hiddify Next'), appBadge('دانلود مستقیم')]).toEqual(['npvtunnel', true, true, null])
+  const links = platformLinks({ apps: { android: 'https://a.test/x.apk' }, app_links: { android: [{ name: 'X', url: 'javascript:alert(1)' }, { url: 'https://b.test/' }, {}] } }, 'android')
+  expect(links.map(({ name }) => name)).toEqual(['دانلود مستقیم', 'دانلود'])
+})
+
+test.each([[44.5, '۴۴٫۵ مگابایت'], [42, '۴۲ مگابایت'], [0, '']])('%s MB is told as %s', (mb, words) => { expect(sizeText(mb * 1_048_576)).toBe(words) })
+
+test('resellers: a perk brings its own picture, a batch costs its plan or its size less the discount', () => {
+  expect([perkOf('⚡ سریع'), perkOf('سریع')]).toEqual([['⚡', 'سریع'], ['✅', 'سریع']])
+  const catalog = { plans: [{ service_type: 'regular', gb: 10, days: 30, price: 150_000 }], pricing: { regular: { gb: 1000, day: 100 }, national: { gb: 0, day: 0 }, reseller_discount_pct: 10 } } as unknown as StoreCatalog
+  const price = (gb: number, service_type: 'regular' | 'national' = 'regular'): number | null => unitPrice({ count: 1, gb, days: 30, service_type }, catalog)
+  expect([price(10), price(20), price(20, 'national')]).toEqual([150_000, 20_700, null])
+})

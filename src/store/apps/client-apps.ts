@@ -1,0 +1,69 @@
+// Other people's VPN apps that take our configurations.
+import './apps.css'
+import { appBadge, normApp } from './app-badge'
+import { $, $$ } from '../../core/dom'
+import { switchTab } from '../../core/frame/dock'
+import { IS_IOS } from '../../core/frame/platform'
+import { fill, html, type Markup } from '../../core/markup'
+import { cachedGet } from '../../core/net/copies'
+import { srv } from '../../core/net/origins'
+import { safeMedia } from '../../core/safe'
+import { S } from '../../core/state'
+import { I } from '../../core/ui/icons'
+import { closeSheet, sheet } from '../../core/ui/sheet'
+import { PLATFORMS } from '../help/platforms'
+import { serverLink } from '../help/server-link'
+import { staying } from '../staying'
+
+type Platform = keyof typeof PLATFORMS
+export interface AppsInfo {
+  apps?: Partial<Record<Platform, string>>
+  app_links?: Partial<Record<Platform, { name?: string; url?: string; icon?: string }[]>>
+  app_icons?: Record<string, string>
+  apk_sizes?: Record<string, number>
+  apk_size?: number
+}
+interface AppLink { name: string; url: string; icon: string }
+
+/** What the staff recommend for one kind of device; an address that is no web page is left out. */
+export function platformLinks({ apps, app_links }: AppsInfo, platform: Platform): AppLink[] {
+  const all = [...apps?.[platform] ? [{ name: 'دانلود مستقیم', url: apps[platform], icon: '' }] : [], ...app_links?.[platform] ?? []]
+  return all.flatMap(({ name, url, icon }) => {
+    const link = serverLink(url)
+    return link ? [{ name: name || 'دانلود', url: link, icon: icon ?? '' }] : []
+  })
+}
+
+function thisDevice(): Platform {
+  const agent = navigator.userAgent
+  if (IS_IOS) return 'ios'
+  return agent.includes('Windows NT') ? 'windows' : agent.includes('Mac OS X') ? 'mac' : 'android'
+}
+
+function iconOfApp({ name, icon }: AppLink, icons: Record<string, string> = {}): Markup {
+  const key = normApp(name), picture = safeMedia((Object.hasOwn(icons, key) && icons[key]) || icon)
+  if (picture) return html`<img class="app-badge" src="${srv(picture)}" alt="" width="40" height="40">`
+  return appBadge(name) ?? html`<span class="mark-box" aria-hidden="true">${String.fromCodePoint(name.trim().codePointAt(0) ?? 63)}</span>`
+}
+
+export async function clientAppsSheet(): Promise<void> {
+  const stays = staying('client apps')
+  const info = await cachedGet<AppsInfo>('/shop/info').then(({ d }) => d, (): AppsInfo => ({}))
+  if (!stays()) return
+  const tabs = (Object.keys(PLATFORMS) as Platform[]).filter(platform => platformLinks(info, platform).length)
+  let chosen = tabs.includes(thisDevice()) ? thisDevice() : tabs[0]
+  const rows = (): Markup => html`${chosen && platformLinks(info, chosen).map(app => html`<a class="row" href="${app.url}" target="_blank" rel="noopener noreferrer">${iconOfApp(app, info.app_icons)}<span class="row-body"><b class="row-title ltr">${app.name}</b></span><span class="row-end">${I.dl}</span></a>`)}`
+  sheet(html`<h2>برنامه‌های اتصال</h2><p>کانفیگ‌هایت در همهٔ این برنامه‌ها کار می‌کند. یکی را نصب کن و برگرد.</p>
+    ${tabs.length ? html`<div class="chips">${tabs.map(platform => html`<button class="chip" data-platform="${platform}" aria-pressed="${String(platform === chosen)}">${PLATFORMS[platform]}</button>`)}</div><div class="sheet-rows client-apps">${rows()}</div>`
+      : html`<p class="sheet-none">هنوز برنامه‌ای معرفی نشده</p>`}
+    <button class="button wide" data-own>${I.dl}دانلودِ اپِ <bdi>${S.appName || 'Vesk'}</bdi></button>`, panel => {
+    $('[data-own]', panel)!.onclick = () => { closeSheet(); switchTab('download') }
+    for (const chip of $$('[data-platform]', panel)) {
+      chip.onclick = () => {
+        chosen = chip.dataset.platform as Platform
+        for (const other of $$('[data-platform]', panel)) other.setAttribute('aria-pressed', String(other === chip))
+        fill($('.client-apps', panel)!, rows())
+      }
+    }
+  })
+}

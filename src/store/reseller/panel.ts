@@ -1,0 +1,58 @@
+// The reseller's own page: credit, figures, the resellers below, and every configuration that was sold.
+import '../../core/ui/sheet-parts.css'
+import './reseller.css'
+import { bulkPurchaseSheet } from './bulk'
+import { $ } from '../../core/dom'
+import { wordsOf } from '../../core/failures'
+import { faNum, fmtToman } from '../../core/format'
+import { switchTab } from '../../core/frame/dock'
+import { fill, html, type Markup } from '../../core/markup'
+import { api } from '../../core/net/api'
+import { busyButton } from '../../core/ui/busy'
+import { avatarHtml } from '../../core/ui/avatar'
+import { I, icon, SET_IC } from '../../core/ui/icons'
+import { skeletonRows } from '../../core/ui/states'
+import { innerPage } from '../inner-page'
+import type { ServiceList } from '../records'
+import { serviceCardHtml, wireServiceCards } from '../services/service-card'
+
+interface Summary {
+  balance: number
+  discount_pct: number
+  customers: number
+  active: number
+  total_spent: number
+  sub_resellers?: { display_name?: string; username: string }[]
+  network_customers?: number
+}
+
+export async function renderReseller(view: HTMLElement): Promise<void> {
+  innerPage(view, 'پنل نمایندگی', html`<div id="resellerBody">${skeletonRows(4)}</div>`)
+  const body = $('#resellerBody', view)!
+  try {
+    const [summary, { services }] = await Promise.all([api<Summary>('/reseller/summary'), api<ServiceList>('/services')])
+    if (body.isConnected) draw(body, summary, services)
+  } catch (failure) {
+    if (!body.isConnected) return
+    fill(body, html`<div class="empty"><span class="empty-art">${SET_IC.reseller}</span><h3>${wordsOf(failure, 'بارگذاری نشد')}</h3><p>اگر اینترنتت وصل است و باز هم این را می‌بینی، به پشتیبانی بگو.</p><button class="button soft" data-retry>دوباره</button></div>`)
+    $<HTMLButtonElement>('[data-retry]', body)!.onclick = () => void renderReseller(view)
+  }
+}
+
+function draw(body: HTMLElement, summary: Summary, services: ServiceList['services']): void {
+  const { balance, discount_pct, customers, active, total_spent, sub_resellers: below = [], network_customers = 0 } = summary
+  const figure = (label: string, value: string): Markup => html`<div><dt>${label}</dt><dd>${value}</dd></div>`
+  const heading = (title: string): Markup => html`<div class="section-head"><h2>${title}</h2></div>`
+  fill(body, html`<section class="card"><h2 class="credit-title">اعتبار نمایندگی</h2><dl class="bill"><div><dt>موجودی کیف پول</dt><dd>${fmtToman(balance)}</dd></div><div><dt>تخفیف نمایندگی</dt><dd>${faNum(discount_pct)}٪</dd></div></dl></section>
+    <dl class="figures reseller-figures">${figure('کانفیگ/مشتری', faNum(customers))}${figure('فعال', faNum(active))}${figure('مجموع خرید', fmtToman(total_spent))}${below.length > 0 && figure('کل شبکه', faNum(network_customers))}</dl>
+    <button class="button main wide" data-do="store">${I.plus}ساخت کانفیگ جدید</button>
+    <div class="buttons"><button class="button raised" data-do="bulk">${icon('layers')}خرید گروهی</button><button class="button raised" data-do="wallet">${I.wallet}افزایش اعتبار</button></div>
+    ${below.length > 0 && html`${heading(`زیرمجموعه‌ها (${faNum(below.length)})`)}<div class="rows">${below.map(({ display_name, username }) =>
+      html`<div class="row">${avatarHtml({ title: display_name || username })}<span class="row-body"><span class="row-title one-line"><bdi>${display_name || username}</bdi></span><span class="row-line"><span class="ltr">@${username}</span></span></span></div>`)}</div>`}
+    ${heading('مشتری‌ها / کانفیگ‌ها')}<div class="services">${services.length ? services.map(serviceCardHtml) : html`<p class="sheet-none">هنوز کانفیگی نساخته‌اید — «ساخت کانفیگ جدید» را بزنید</p>`}</div>`)
+  wireServiceCards(body)
+  for (const button of body.querySelectorAll<HTMLButtonElement>('[data-do]')) {
+    const { do: what } = button.dataset
+    button.onclick = () => what === 'bulk' ? void busyButton(button, 'خرید گروهی', () => bulkPurchaseSheet(discount_pct)) : switchTab(what!)
+  }
+}
