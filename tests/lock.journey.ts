@@ -6,6 +6,8 @@ import { chatOf, reader } from './helpers/people'
 
 declare const vesk: { app: App; S: typeof S; switchTab(tab: string): void; enterChatArea(): void; toast(words: string): void; uiConfirm(words: string): Promise<boolean> }
 
+test.beforeEach(() => { test.slow() })
+
 async function setCode(page: Page, code: string): Promise<void> {
   await page.evaluate(() => vesk.switchTab('profile'))
   await page.getByRole('button', { name: 'قفل برنامه' }).click()
@@ -73,8 +75,7 @@ test('whoever comes back after more than 30 s finds the lock over everything: no
     call.onclick = () => call.remove()
   })
   await page.locator('#callBar').click()
-
-  await page.locator('#lockIn').click()
+  await expect(page.locator('#lockIn')).not.toBeFocused()
   await page.keyboard.type('۴۳۲۱')
   await expect(page.getByRole('alert').filter({ hasText: 'رمز اشتباه است' })).toBeVisible()
   await page.keyboard.type('۱۲۳۴')

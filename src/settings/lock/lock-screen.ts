@@ -103,6 +103,8 @@ export function keepEventsFromLocked(): void {
     addEventListener(kind, event => {
       if (!$('#lockScreen') || (event.target instanceof Element && event.target.closest(CALL))) return
       event.stopImmediatePropagation()
+      // A call that has ended leaves the focus nowhere: the key is still meant for the code.
+      if (event instanceof KeyboardEvent && !$('#lockScreen :focus')) $('#lockIn')!.focus({ preventScroll: true })
       const escape = event instanceof KeyboardEvent && event.key === 'Escape'
       if (escape) closeTopLayer()
       if (escape || event instanceof DragEvent) event.preventDefault()
