@@ -186,8 +186,15 @@ export async function takeBack(cid: string): Promise<boolean> {
     return false
   }
   void renderOfflineBar(isOffline())
-  if (item.tried) void rememberWithdrawn(cid, item.chat_id).then(deleteWithdrawn)
+  if (item.tried) void withdraw(cid, item.chat_id)
   return true
+}
+
+/** What nobody answered may have arrived all the same: then it is deleted there. */
+export async function withdraw(cid: string, chatId: number): Promise<void> {
+  takenBack.add(cid)
+  await rememberWithdrawn(cid, chatId)
+  await deleteWithdrawn()
 }
 
 /** The user's own message came back from the server, which may be quicker than its answer. */

@@ -1,6 +1,5 @@
 // Which chats are secret ones. An empty list that hasn't loaded yet means "not known", never "none".
 import { app } from '../../core/app'
-import { deviceMemory } from '../../core/device'
 import { api } from '../../core/net/api'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { S, signedIn } from '../../core/state'
@@ -125,7 +124,7 @@ export async function forgetSecretChat(id: number): Promise<void> {
   S.secret!.delete(id)
   keepCopy()
   await SECRET.burnKeys(id).catch((failure: unknown) => console.warn('[secret chats] key not burned', failure))
-  deviceMemory.del(app.draftKeyOf(id))
+  app.keepDraft(app.draftKeyOf(id), '')
   for (const { cid, chat_id } of await app.outboxAll()) if (chat_id === id) await app.outboxDrop(cid)
   await app.forgetChatHistory(id)
 }

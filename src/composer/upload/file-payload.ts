@@ -47,7 +47,7 @@ function describe(needed: object, welcome: object): string {
 }
 
 export async function openPayload({ file, msg, extra, cid, onProgress, signal }: Outgoing): Promise<SendPayload> {
-  const stored = await uploadWithProgress(file, onProgress, signal)
+  const stored = await uploadWithProgress(file, onProgress, signal, file.name, cid)
   // The stored message shows what lies here already.
   if (msg.file_path) app.plainMediaPut(stored.file_path, file)
   return {

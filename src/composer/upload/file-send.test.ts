@@ -59,7 +59,7 @@ async function openPage(): Promise<OpenPage> {
   vi.resetModules()
   const [{ app }, { S }] = await Promise.all([import('../../core/app'), import('../../core/state')])
   playOthers(app)
-  Object.assign(S, { me: { id: 7, display_name: 'سارا' }, chats: [group], activeChat: group, messages: [], socket: { connected: true } })
+  Object.assign(S, { me: { id: 7, display_name: 'سارا' }, chats: [group], activeChat: group, messages: [], socket: { connected: true, volatile: { emit: vi.fn() } } })
   document.body.append(Object.assign(document.createElement('div'), { id: 'messages' }))
   let cids = 0
   Object.assign(app, {
@@ -103,15 +103,19 @@ test('refused after the upload: it comes back with its reason, and a tap sends t
   expect([last.bubbles(), emitted.length], 'nothing is left of it').toEqual([[], 2])
 })
 
-test('an app that was killed halfway sends it on, once, though two tabs start together', async () => {
+test.each([[true, 'sealed'], [false, 'for a channel']])('an app that was killed halfway sends it on, once, though two tabs start together: %s, %s', async sealed => {
   upload.mockImplementationOnce(() => new Promise(() => { /* killed */ }))
   const killed = await openPage()
+  killed.app.E2EE_REQUIRED = () => sealed
   void killed.send(letter())
   await soon(() => expect(upload).toHaveBeenCalled())
   killApp()
   const [one, other] = [await openPage(), await openPage()]
+  for (const { app } of [one, other]) app.E2EE_REQUIRED = () => sealed
   await Promise.all([one.resume(), other.resume()])
   await soon(() => expect(emitted).toHaveLength(1))
+  const [before, after] = upload.mock.calls.map(call => call[4] as unknown)
+  expect([!!before, after], 'the server knows what it has of it').toEqual([true, before])
   expect([upload.mock.calls.length, one.bubbles(), other.bubbles()]).toEqual([2, [], []])
 })
 
@@ -126,6 +130,21 @@ test('a message that came back though its answer got lost isn’t sent again, no
   killApp()
   await (await openPage()).resume()
   expect([page.uploads._uploads.size, emitted.length]).toEqual([0, 1])
+})
+
+test('words written before a file arrive before it, those after it wait; taken back without an answer, it is deleted where it may have arrived', async () => {
+  outcomes = [{ retry: true }]
+  const page = await openPage(), words = { chat_id: 3, at: 1 }
+  const queue = vi.fn().mockResolvedValue([words])
+  Object.assign(page.app, { outboxAll: queue, withdraw: vi.fn() })
+  const sent = page.send(letter())
+  await soon(() => expect(queue).toHaveBeenCalledTimes(2))
+  expect([emitted.length, page.first().firstUntil]).toEqual([0, Infinity])
+  queue.mockResolvedValue([{ ...words, failed: 'خیلی طولانی' }])
+  await sent
+  expect(emitted).toHaveLength(1)
+  page.first().remove()
+  expect(page.app.withdraw).toHaveBeenCalledWith(emitted[0]!.cid, 3)
 })
 
 test('a broken link costs no second sealing, and the file goes on by itself under the same name at the server', async () => {

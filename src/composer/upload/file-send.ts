@@ -16,7 +16,7 @@ import { tellWhileBusy } from '../typing'
 import { UploadError } from './upload-failure'
 import { fileRefusal } from './upload-limit'
 import { lockJob, upJobDel, upJobSave, type FileExtra, type UploadJob } from './upload-jobs'
-import { _uploads, FIRST_MS, restoreUploads, showProgress, turnUpload, waitsForOthers, type Upload } from './uploads'
+import { _uploads, firstUntil, restoreUploads, showProgress, turnUpload, waitsForOthers, type Upload } from './uploads'
 
 const AGAIN = ' — برای تلاش دوباره بزنید ↻'
 const SAY = {
@@ -81,11 +81,11 @@ function accept(
     toast(refusal)
     return null
   }
-  const type = extra.type ?? kindOf(file), now = Date.now()
+  const type = extra.type ?? kindOf(file)
   const job = saved?.job ?? newJob(file, extra, chat, options)
   const msg = bubbleOf(job, file, type)
   const upload: Upload = {
-    chatId: chat.id, msg, at: job.at, kind: type, firstUntil: now + (FIRST_MS[type] ?? 0), pct: 0, failed: '', netFail: false, sending: false, turnedAt: 0, cancel: null,
+    chatId: chat.id, msg, at: job.at, kind: type, firstUntil: firstUntil(type), pct: 0, failed: '', netFail: false, sending: false, turnedAt: 0, cancel: null,
     retry: () => void start(send), remove: () => remove(send),
     // An attempt that still waits for the answer ends by itself.
     arrived: () => { if (!send.running) settle(send) },
@@ -129,6 +129,11 @@ async function start(send: Send): Promise<void> {
 
 const SENDING: Partial<Upload> = { pct: 100, sending: true, cancel: null }
 
+/** Words written before it, in the queue until the server has them. Without a link nothing is waited for. */
+async function waitsForWords({ chatId, at }: Upload): Promise<boolean> {
+  return !!S.socket?.connected && (await app.outboxAll()).some(words => words.chat_id === chatId && words.at < at && !words.failed)
+}
+
 async function attempt(send: Send, signal: AbortSignal): Promise<void> {
   const { job, upload } = send
   try {
@@ -142,11 +147,14 @@ async function attempt(send: Send, signal: AbortSignal): Promise<void> {
       const payload = await bringUp(send, signal)
       if (isOver(send)) return
       job.sent = payload
-      turnUpload(upload, SENDING)
       // First kept, then sent: from now on every attempt sends this one message.
       await upJobSave(job)
-    } else turnUpload(upload, SENDING)
-    while (waitsForOthers(upload)) await new Promise(resolve => { setTimeout(resolve, LOOK_MS) })
+    }
+    // All of it is up, so what was written after it waits these moments.
+    upload.firstUntil = Infinity
+    while (waitsForOthers(upload) || await waitsForWords(upload)) await new Promise(resolve => { setTimeout(resolve, LOOK_MS) })
+    if (isOver(send)) return
+    turnUpload(upload, SENDING)
     await deliver(send, job.sent)
   } catch (failure) {
     if (!isOver(send)) failed(send, failure)
@@ -218,7 +226,7 @@ function stopped(send: Send, why: string, waits: WaitsFor): void {
   send.pass?.()
   job.refused = why
   void sendCaption(send).then(() => upJobSave(job))
-  if (/حجمِ این ماه|سهمیهٔ ارسال/.test(why.replaceAll('\u200C', ''))) app.proLimitNudge?.('media')
+  if (/حجمِ این ماه|سهمیهٔ ارسال/.test(why.replaceAll('\u200C', ''))) app.proLimitNudge('media')
 }
 
 /** An album's words go once its last file has gone, or can't go by itself. */
@@ -235,8 +243,11 @@ function takeBack(send: Send): void {
 }
 
 function remove(send: Send): void {
+  const { tempId, chatId, cid, sent, refused } = send.job
+  // An attempt that nobody answered may have reached the server.
+  if (sent && !refused) void app.withdraw(cid, chatId)
   settle(send)
-  app.removeMsgNode(send.job.tempId)
+  app.removeMsgNode(tempId)
 }
 
 /** Nothing is left to do for this file. */
