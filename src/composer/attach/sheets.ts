@@ -2,4 +2,3 @@
 export { attachSheet } from './attach-sheet'
 export { confirmMediaBatch } from './confirm-batch'
 export { confirmMedia } from './confirm-media'
-export { loadScheduledBar } from '../special/scheduled-bar'
