@@ -70,7 +70,9 @@ function tellOfQuality(worst: number): void {
 function judge(peers: [CallPeer, Reading][]): void {
   let moved = false
   const bars = peers.map(([peer, reading]) => {
-    if (stepTier(peer, linkTier(reading, peer.resting ? 0 : pictureCap()))) moved = true
+    const cap = performance.now() < (peer.voiceUntil ?? 0) ? 0 : pictureCap()
+    // A picture that rests tries again as the smallest.
+    if (!peer.resting && stepTier(peer, linkTier(reading, cap))) moved = true
     if (restPicture(peer, reading)) moved = true
     return linkQuality(peer, reading)
   })

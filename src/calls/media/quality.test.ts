@@ -9,7 +9,11 @@ test.each([
   ['nothing known yet', { lost: undefined, trip: undefined }, 800_000, undefined],
   ['the small estimate of a voice call', { room: 90_000 }, 0, 0],
   ['a group\'s own cap keeps the estimate small', { room: 560_000 }, 400_000, 0],
-  ['a narrow link with a picture', { room: 180_000 }, 800_000, 3],
+  ['a narrow link with a picture', { room: 110_000 }, 800_000, 3],
+  // What a good link was thought to carry while its picture was held to each tier.
+  ['out of the smallest picture', { room: 195_000 }, 800_000, 2],
+  ['out of half the size', { room: 425_000 }, 800_000, 1],
+  ['back to the full size', { room: 650_000 }, 800_000, 0],
   ['loss counts without a picture too', { room: 90_000, lost: 0.06 }, 0, 2],
   ['a slow one', { trip: 0.3 }, 800_000, 1],
 ])('%s', (_, given, cap, tier) => { expect(linkTier(reading(given), cap)).toBe(tier) })
@@ -25,6 +29,12 @@ test('quality falls fast, rises one step after five good readings, and never swi
   expect(after(3)).toEqual([3])
   expect(after(0, 0, 0, 0, undefined, 0, 0)).toEqual([3, 3, 3, 3, 3, 2, 2])
   expect(after(2, 0, 0, 0, 0, 0)).toEqual([2, 2, 2, 2, 2, 1])
+})
+
+test('only the way in use counts, not one that was tried or left', () => {
+  const way = (id: string, trip: number, rest = {}): [string, object] => [id, { id, type: 'candidate-pair', nominated: true, currentRoundTripTime: trip, ...rest }]
+  const stats = new Map([way('old', 0.1), way('now', 0.8, { availableOutgoingBitrate: 50_000 }), way('spare', 0.1), ['t', { type: 'transport', selectedCandidatePairId: 'now' }]])
+  expect(readLink(stats as unknown as RTCStatsReport)).toMatchObject({ trip: 0.8, room: 50_000 })
 })
 
 test('the bars tell of the last moments, and of the voice where there is one', () => {

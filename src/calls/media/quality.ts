@@ -8,6 +8,8 @@ declare module '../call' {
     /** Readings in a row that wanted a worse tier, and a better one. */
     worse?: number
     better?: number
+    /** Until then the estimate of the link still tells of the voice alone. */
+    voiceUntil?: number
     /** Packets at the last reading. */
     packets?: { received: number; lost: number }
   }
@@ -28,13 +30,15 @@ export interface Reading {
   frames: number
 }
 
-type Entry = Partial<RTCIceCandidatePairStats & RTCInboundRtpStreamStats & { fractionLost: number; roundTripTime: number }>
+type Entry = Partial<RTCIceCandidatePairStats & RTCInboundRtpStreamStats & RTCTransportStats & { fractionLost: number; roundTripTime: number }>
 
 export function readLink(stats: RTCStatsReport): Reading {
   const reading: Reading = { received: 0, missing: 0, frames: 0 }
-  let theirTrip: number | undefined
+  let theirTrip: number | undefined, way: string | undefined
+  stats.forEach((entry: Entry) => { way ??= entry.selectedCandidatePairId })
   stats.forEach((entry: Entry) => {
-    if (entry.type === 'candidate-pair' && entry.nominated) {
+    // Ways that were tried or used before stay nominated, with figures of old.
+    if (entry.type === 'candidate-pair' && (way ? entry.id === way : entry.nominated)) {
       reading.room = entry.availableOutgoingBitrate || reading.room
       reading.trip = entry.currentRoundTripTime ?? reading.trip
     } else if (entry.type === 'remote-inbound-rtp') {
@@ -52,10 +56,11 @@ export function readLink(stats: RTCStatsReport): Reading {
   return reading
 }
 
+/** What a link is thought to carry hardly grows past what a tier lets out: each `room` lies below that, or nobody would ever get out of the tier. */
 const LIMITS = [
-  { tier: 3, room: 200_000, lost: 0.12, trip: 0.8 },
-  { tier: 2, room: 500_000, lost: 0.05, trip: 0.45 },
-  { tier: 1, room: 1_200_000, lost: 0.02, trip: 0.25 },
+  { tier: 3, room: 130_000, lost: 0.12, trip: 0.8 },
+  { tier: 2, room: 300_000, lost: 0.05, trip: 0.45 },
+  { tier: 1, room: 500_000, lost: 0.02, trip: 0.25 },
 ]
 
 /**
@@ -84,8 +89,12 @@ export function stepTier(peer: CallPeer, wanted: number | undefined): boolean {
   return true
 }
 
+const ESTIMATE_GROWS_MS = 5000
+
 /** For a camera that has just opened. */
-export function restartTier(peer: CallPeer): void { Object.assign(peer, { tier: Math.max(2, peer.tier), worse: 0, better: 0 }) }
+export function restartTier(peer: CallPeer): void {
+  Object.assign(peer, { tier: Math.max(2, peer.tier), worse: 0, better: 0, voiceUntil: performance.now() + ESTIMATE_GROWS_MS })
+}
 
 /** One to three bars, by what the last moments brought. */
 export function linkQuality(peer: CallPeer, { trip, heard, received, missing }: Reading): number {
