@@ -127,6 +127,7 @@ test('without a network the copy opens, and once it is back the history goes on'
   const [chat, other] = [await chatOf(ann, ben), await chatWithStranger(ann.page, browser)]
   await say(ann.page, chat, 'سلام')
   await fill(ann.page, chat, 60)
+  await fill(ann.page, other, 1)
   await say(ben.page, chat, 'برای روزِ بی‌شبکه')
   await open(ann.page, chat)
   await expect(row(ann.page, 'برای روزِ بی‌شبکه')).toBeInViewport()

@@ -106,7 +106,7 @@ test('senders learn once that their messages have arrived, and a badge already r
   ])
 })
 
-test('what was read while a link was dying is told again over the next one, once', async () => {
+test('what was read or came in while a link was dying is told again over the next one, once', async () => {
   const chat = { id: 1, type: 'group', unread: 2, last_read_message_id: 18, last_message: { id: 20, type: 'text', text: '' } }
   answers = [list(chat, { ...chat, id: 4 })]
   await refreshChats()
@@ -115,7 +115,7 @@ test('what was read while a link was dying is told again over the next one, once
   emit.mockClear()
   await refreshChats()
   await refreshChats()
-  expect(emit.mock.calls).toEqual([['chat:read', { chat_id: 1, message_id: 20 }]])
+  expect(emit.mock.calls).toEqual([['chat:read', { chat_id: 1, message_id: 20 }], ['chat:delivered', { chats: [{ chat_id: 4, message_id: 20 }] }]])
 })
 
 test('a list that was asked for before a break says nothing of what was missed in it', async () => {

@@ -159,10 +159,11 @@ function failed(): void {
 
 let compared = ''
 
-/** What was read while a link was dying, or before the app was closed without one, may never have been told. */
+/** What was read or came in while a link was dying, or before the app was closed without one, may never have been told. */
 function repeatReceipts(chats: Chat[], link: string): void {
   if (compared === link) return
   compared = link
+  delivered.clear()
   for (const { id, last_read_message_id: known = Infinity } of chats) {
     const read = S.readSent.get(id) ?? 0
     if (read > known) S.socket!.emit('chat:read', { chat_id: id, message_id: read })

@@ -25,6 +25,8 @@ export async function added({ title, type }: Pick<Chat, 'title' | 'type'>): Prom
 
 export function removed({ chat_id, reason }: { chat_id: number; reason: string }): void {
   if (S.activeChat?.id === chat_id) {
+    // Its page, or that of somebody in it, may lie above.
+    app.closeProfileOverlay()
     app.closeChat()
     toast(reason === 'removed' ? 'مدیرِ گفتگو شما را از آن حذف کرد' : 'این گفتگو حذف شد')
   }
