@@ -189,9 +189,10 @@ export const bridge = shell
 /** Our camera is on. */
 export function camOn(): boolean { return !!Call.local?.getVideoTracks().some(track => track.enabled && track.readyState === 'live') }
 
-/** Tells the others of our microphone and camera; `video` when the whole call turns into a video call or back. */
-export function sendCallState(extra: { video?: boolean } = {}): void {
-  S.socket?.emit('call:state', { muted: Call.muted, cam: camOn(), ...extra })
+/** Tells the others of our microphone and camera. One that is on makes it a video call; `voiceAgain` when the last one went off. */
+export function sendCallState(voiceAgain = false): void {
+  const cam = camOn()
+  S.socket?.emit('call:state', { muted: Call.muted, cam, ...(cam || voiceAgain) && { video: cam } })
 }
 
 /**

@@ -40,7 +40,7 @@ export function joined({ video, members = [], ringing = [] }: Joined): void {
   steps.renderCallUI('connecting')
   steps.syncNativeCall()
   for (const peer of Call.peers.values()) void steps.sendOffer(peer)
-  if (camOn()) sendCallState({ video: true })
+  if (camOn()) sendCallState()
 }
 
 export function memberJoined({ user }: { user?: Person }): void {
@@ -79,7 +79,7 @@ export function memberLeft({ user }: { user: number }): void {
   steps.callFlash(`${nameOf(peer.info)} از تماس خارج شد`)
   syncFocusPeer()
   // Theirs may have been the last camera.
-  if (steps.maybeVoiceAgain()) sendCallState({ video: false })
+  if (steps.maybeVoiceAgain()) sendCallState(true)
   else draw()
   steps.syncNativeCall()
   steps.applyBitrates()

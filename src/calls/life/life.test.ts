@@ -207,8 +207,11 @@ test('the link comes back', async () => {
   await vi.advanceTimersByTimeAsync(10_000)
   link.id = 'four'
   linkBack()
+  // Our camera opened meanwhile: what was said of it went to a dead link.
+  Call.local = { getTracks: () => [], getVideoTracks: () => [{ enabled: true, readyState: 'live' }] } as unknown as MediaStream
   answer('call:resume', { room: 'r1', members: [reza], ringing: [] })
   expect([callState(), Call.t0, Call.sid], 'the timer goes on').toEqual(['connected', t0, 'four'])
+  expect(sent.at(-1)).toMatchObject({ event: 'call:state', payload: { cam: true, video: true } })
   // It ended meanwhile.
   linkBack()
   answer('call:resume', { gone: true })

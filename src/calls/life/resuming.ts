@@ -4,7 +4,7 @@ import { goneMeanwhile } from './ending'
 import { stopRingTimer } from './clock'
 import { Sound } from '../../core/sound/sound'
 import { S } from '../../core/state'
-import { Call, camOn, inCall, isGroupCall, nameOf, sendCallState, steps, syncFocusPeer, type Person } from '../call'
+import { Call, inCall, isGroupCall, nameOf, sendCallState, steps, syncFocusPeer, type Person } from '../call'
 
 export const CALL_NET_NOTE = 'اتصال به سرور قطع شد — در حال وصل شدنِ دوباره…'
 
@@ -95,7 +95,7 @@ function reconcile({ members = [], ringing = [], video }: Resumed): void {
   const voiceAgain = !members.some(({ vid }) => vid) && steps.maybeVoiceAgain()
   if (!voiceAgain) steps.renderCallUI(Call.t0 ? 'connected' : 'connecting')
   for (const peer of Call.peers.values()) steps.kickPeer(peer)
-  sendCallState(voiceAgain ? { video: false } : {})
+  sendCallState(voiceAgain)
 }
 
 export function memberAway({ user }: { user: number }): void {
@@ -114,6 +114,6 @@ export function memberBack({ user }: { user: number }): void {
   if (!isGroupCall()) steps.setCallNote('')
   steps.kickPeer(peer)
   // What changed while they were away reached them not.
-  sendCallState(camOn() ? { video: true } : {})
+  sendCallState()
 }
 

@@ -53,7 +53,7 @@ async function upgradeToVideo(): Promise<void> {
     await addCameraTrack()
     steps.routeForVideo()
     for (const { id } of Call.peers.values()) S.socket?.emit('call:signal', { to: id, data: { videoUpgrade: true } })
-    sendCallState({ video: true })
+    sendCallState()
   } catch (reason) {
     if (over()) return
     Call.video = [...Call.peers.values()].some(peerCamOn)
@@ -89,7 +89,7 @@ async function camOffNow(): Promise<void> {
     steps.renderPip()
     steps.syncNativeCall()
   }
-  sendCallState(voiceAgain ? { video: false } : {})
+  sendCallState(voiceAgain)
 }
 
 const WHY: Record<string, string> = {

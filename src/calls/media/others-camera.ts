@@ -49,7 +49,7 @@ function onCallState({ from, muted, cam, video }: { from: number; muted?: boolea
     if (video) steps.peerCamStarted(peer)
   } else if (peer.cam && !before && peerCamOn(peer)) steps.peerCamStarted(peer)
   else if (!peer.cam && before) {
-    if (steps.maybeVoiceAgain(peer)) sendCallState({ video: false })
+    if (steps.maybeVoiceAgain(peer)) sendCallState(true)
     else steps.renderPip()
   }
 }

@@ -15,11 +15,11 @@ async function toggleCam(): Promise<void> {
   Call.camBusy = false
   updateCamBtn()
   if (!failed) {
-    sendCallState({ video: true })
+    sendCallState()
     return steps.renderPip()
   }
   steps.callFlash(steps.camError(failed))
-  if (steps.maybeVoiceAgain()) sendCallState({ video: false })
+  if (steps.maybeVoiceAgain()) sendCallState(true)
 }
 
 function updateCamBtn(): void {

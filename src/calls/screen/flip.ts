@@ -38,7 +38,7 @@ async function flipCamera(): Promise<void> {
   if (over()) return
   Call.camBusy = false
   steps.updateCamBtn()
-  if (!camOn()) sendCallState(steps.maybeVoiceAgain() ? { video: false } : {})
+  if (!camOn()) sendCallState(steps.maybeVoiceAgain())
 }
 
 join({ flipCamera })
