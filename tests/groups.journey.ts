@@ -86,11 +86,12 @@ test('managers decide who writes, who comes in and who goes; a member finds none
   await owner.page.waitForTimeout(500)
   await owner.page.getByRole('menuitem', { name: 'ارتقا به ادمین' }).click()
   await expect(row).toContainText('ادمین')
+  await member.page.locator('#chInfo').click()
   await row.click()
   await owner.page.waitForTimeout(500)
   await owner.page.getByRole('menuitem', { name: 'اخراج از گفتگو' }).click()
   await expect(row).toHaveCount(0)
-  await expect(member.page.locator('#chatView.open')).toHaveCount(0)
+  await expect(member.page.locator('#chatView.open, .pf-layer')).toHaveCount(0)
   expect((await member.page.request.post(`/api/invite/${invite_code}/join`)).status()).toBe(403)
 
   await owner.page.getByRole('button', { name: 'حذف گروه' }).click()
