@@ -2,11 +2,12 @@
 import { api, control, done } from '../ground/api'
 import { bodyOf, oneOf } from '../ground/checks'
 
-let net: 'ir' | 'abroad' = 'ir'
+let here: 'ir' | 'abroad' = 'ir'
+export const net = (): typeof here => here
 
-api.get('/pro/where', c => c.json({ net }))
+api.get('/pro/where', c => c.json({ net: here }))
 
 control.post('/where', async c => {
-  net = (await bodyOf(c, { net: oneOf('ir', 'abroad') })).net
+  here = (await bodyOf(c, { net: oneOf('ir', 'abroad') })).net
   return done(c)
 })

@@ -98,9 +98,17 @@ export async function fileIn(c: Asked, field = 'file'): Promise<File> {
   return file
 }
 
+/** Asked before somebody sends so many bytes: whoever objects throws. */
+export const mayUpload: ((owner: number, bytes: number) => void)[] = []
+/** Told once they are here. */
+export const onUploaded: ((owner: number, bytes: number) => void)[] = []
+
 api.post('/upload', async c => {
-  const { me } = signedIn(c)
-  return c.json(await storeFile(me.id, await fileIn(c)))
+  const { me } = signedIn(c), file = await fileIn(c)
+  for (const asked of mayUpload) asked(me.id, file.size)
+  const stored = await storeFile(me.id, file)
+  for (const told of onUploaded) told(me.id, file.size)
+  return c.json(stored)
 })
 
 // Large files come in parts, several at once, and go on from what is here after the link was cut.
@@ -122,9 +130,10 @@ api.get('/upload/status', async c => {
 })
 
 api.post('/upload/chunk', async c => {
-  const upload = `${signedIn(c).me.id}-${uploadId(c.req.query('id'))}`
+  const { me } = signedIn(c), upload = `${me.id}-${uploadId(c.req.query('id'))}`
   const index = whole()(Number(c.req.query('index') ?? NaN))
   refuseTooBig(index * PART + 1)
+  for (const asked of mayUpload) asked(me.id, index * PART + 1)
   const bytes = new Uint8Array(await c.req.arrayBuffer())
   if (!bytes.length || bytes.length > PART) throw new Refusal('این تکه از فایل درست نیست')
   const place = partsOf(upload)
@@ -146,7 +155,9 @@ api.post('/upload/finalize', async c => {
   if (before) return c.json(answer(before))
   const work = joining.get(upload) ?? putTogether(me.id, upload, total, plainName(name)).finally(() => joining.delete(upload))
   joining.set(upload, work)
-  return c.json(answer(await work))
+  const address = await work
+  for (const told of onUploaded) told(me.id, files[address]!.size)
+  return c.json(answer(address))
 })
 
 /** Gives the whole file's address. */

@@ -1,7 +1,10 @@
 // The shop's share of the server: every file of it that answers something.
 import '../accounts/client-state'
+import './cards-buying'
+import './cards-staff'
 import './orders'
 import './plans'
+import './pro'
 import './renewals'
 import './resellers'
 import './rewards'

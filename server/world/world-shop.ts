@@ -3,6 +3,7 @@ import { byUsername, type Account } from '../accounts/accounts'
 import { seconds } from '../ground/clock'
 import { addDiscount } from '../shop/discounts'
 import { landscape } from './drawn-files'
+import { fillCards } from './world-cards'
 import { storeFile } from '../ground/files'
 import { enter } from '../shop/ledger'
 import { clientOf } from '../shop/panel'
@@ -45,6 +46,8 @@ function fillShelves(): void {
       { cur: 'TON', net: 'TON', address: 'UQ-EXAMPLE-only-for-trials-never-send-real-coins', enabled: 1 },
     ]),
     test_enabled: '1', test_mb: '200', test_hours: '24', referral_reward: '20000',
+    pro_on: '1', pro_limits: '1', pro_perks: 'نشانِ پرو کنارِ اسمت\nصفِ جدا در پشتیبانی',
+    pro_plans: JSON.stringify([{ days: 30, price: 99_000 }, { days: 90, price: 249_000, label: 'فصلی', tag: 'به‌صرفه' }, { days: 365, price: 890_000, label: 'یک‌ساله' }]),
     // No real addresses: nothing is downloaded from here.
     app_links: JSON.stringify(Object.fromEntries(Object.entries({ android: ['v2rayNG', 'NekoBox', 'Hiddify'], ios: ['Streisand', 'V2Box', 'FoXray'], windows: ['v2rayN', 'Hiddify'], mac: ['V2Box'] })
       .map(([platform, names]) => [platform, names.map(name => ({ name, url: `https://apps.example/${name.toLowerCase()}` }))]))),
@@ -108,6 +111,7 @@ export async function fillStore(): Promise<void> {
   addTopup(mina!, { amount: 100_000, method: 'card', created_at: seconds() - 1800 })
   const { file_path } = await storeFile(reza!.id, new File([new Uint8Array(landscape('noon', 240, 320))], 'receipt.png'))
   addTopup(reza!, { amount: 200_000, method: 'card', created_at: seconds(), receipt_path: file_path, receipt_text: '۸۳۲۱۴۴' })
+  fillCards(sara!, mina!)
   const ticket = addTicket(sara!, 'بعد از آپدیت وصل نمی‌شوم', 'سلام. از دیروز که برنامه آپدیت شد روی همراه اول وصل نمی‌شوم، ولی با وای‌فای خانه درست است.')
   say(ticket, byUsername('admin')!, { body: 'سلام سارا جان. مشکل از مسیرِ همراه اول بود و همین الان درستش کردیم. لطفاً یک بار قطع و وصل کن.', images: [] })
 }

@@ -17,15 +17,7 @@ const offered = {
   callFlash: (text: string): void => room?.steps.callFlash(text),
 }
 type Offered = typeof offered
-declare module '../core/app' {
-  interface App extends Offered {
-    // Whoever offers one takes its line away here.
-    /** Explains the paid tier where its limit was met. */
-    proLimitNudge?(limit: 'media' | 'call'): unknown
-    /** Offers to give it to somebody whose limit was met. */
-    proGiftNudge?(userId: number, person: { name: string }): unknown
-  }
-}
+declare module '../core/app' { interface App extends Offered {} }
 offer(offered)
 
 const EVENTS = [

@@ -6,12 +6,7 @@ export interface App {}
  * from then on it is always there, and the lint rule names the callers that still ask.
  */
 interface Awaited {
-  // more of the shop
-  renderStoreServices(): void
-  SvcStore: { openOrder(id: number): void }
   adminAlertsSheet(kind: string): void
-  /** Where this connection comes from. */
-  proWhere(): Promise<'ir' | 'abroad'>
 }
 
 export const app = {} as App & Partial<Omit<Awaited, keyof App>>

@@ -1,6 +1,5 @@
 import { announce } from '../core/announce'
 import { offer } from '../core/app'
-import type { User } from '../core/state'
 import { accountsSheet, edit, openEditProfile } from './late-edit'
 import { closeProfileOverlay } from './profile/close'
 import { profiles } from './profile/late-profiles'
@@ -13,13 +12,7 @@ const people = {
   accountsSheet, openEditProfile,
 }
 type Offered = typeof people
-declare module '../core/app' {
-  interface App extends Offered {
-    // Guests on a person's page. Whoever offers one takes its line away here.
-    /** Fills `#pfProBadge` beside the name and `#pfProGift` below the buttons. */
-    proPeerPaint?: (page: HTMLElement, userId: number, user: User) => unknown
-  }
-}
+declare module '../core/app' { interface App extends Offered {} }
 offer(people)
 
 announce({

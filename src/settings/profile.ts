@@ -78,6 +78,7 @@ export function renderProfileTab(view: HTMLElement): void {
     <header class="screen-head"><h1>تنظیمات</h1><button class="icon-button raised" data-do="flip" aria-label="تغییر تم">${
       document.documentElement.dataset.theme === 'dark' ? I.sun : I.moon}</button></header>
     ${profileCard()}
+    <div id="stProSlot"></div>
     <button class="rows row invitation" data-do="invite"><span class="mark-box pink">${I.gift}</span><span class="row-body"><span class="row-title">دوستتو دعوت کن</span><span class="row-line" data-reward>${rewardLine()}</span></span><span class="row-end action">دعوت${SET_IC.chev}</span></button>
     ${heading('حساب و عمومی')}${list(groups[0])}
     ${heading('ظاهر و تم')}${themeCards()}
@@ -88,6 +89,7 @@ export function renderProfileTab(view: HTMLElement): void {
     <button class="chip settings-mirror" data-do="mirror">سرورِ آینه</button>`))
   showTheme($('.theme-cards', view)!, themesAt)
   if (focused) $(`[data-do="${focused}"]`, view)?.focus({ preventScroll: true })
+  void app.refreshProSlot()
   if (!S.payInfo) cachedGet<NonNullable<typeof S.payInfo>>('/pay/info').then(({ d }) => { S.payInfo = d; const line = $('[data-reward]', view); if (line) fill(line, rewardLine()) }, () => { /* the usual words do */ })
 
   const redraw = (): void => { if (view.isConnected) renderProfileTab(view) }
@@ -148,6 +150,7 @@ function profileCard(): Markup {
     <h2><bdi>${display_name}</bdi>${role !== 'user' && ROLE_LABEL[role] && html`<span class="tag violet">${ROLE_LABEL[role]}</span>`}</h2>
     <div class="handles"><button data-do="username" title="کپی نام کاربری"><span class="ltr">@${username}</span>${I.copy}</button><button
       data-do="number" title="کپی شناسه">شناسه #${faNum(publicNumber())}</button></div>
+    <div id="stProChip"></div>
     ${bio && html`<p class="muted" dir="auto">${bio}</p>`}
     <div class="buttons"><button class="button" data-do="edit">${SET_IC.pencil}ویرایش پروفایل</button><button class="button" data-do="qr">${I.qr}اشتراکِ QR</button></div>
   </section>`

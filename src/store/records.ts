@@ -3,6 +3,7 @@ import { api } from '../core/net/api'
 import { cachedGet } from '../core/net/copies'
 import { ck, offGet, offPut } from '../core/net/offline'
 import { saidNo } from '../core/net/purchases'
+import type { ServiceCard } from '../services/types'
 
 export type ServiceKind = 'regular' | 'national'
 
@@ -100,7 +101,7 @@ export interface StoreCatalog {
   nat_msg?: string
   custom_order?: boolean
   is_reseller?: boolean
-  store?: { sections?: Shelf[]; default_tab?: string; services?: unknown[] }
+  store?: { sections?: Shelf[]; default_tab?: string; services?: ServiceCard[] }
 }
 
 export interface TestAccountInfo {

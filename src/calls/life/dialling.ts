@@ -88,10 +88,10 @@ function refused(error: string, who?: string): void {
   } else if (error !== 'limit') steps.cleanupCall(REFUSED[error] ?? 'تماس برقرار نشد')
   else if (who === 'peer') {
     steps.cleanupCall('حجمِ این ماهِ مخاطبت تمام شده')
-    void app.proGiftNudge?.(peer!, peerInfo!)
+    void app.proGiftNudge(peer!, peerInfo!)
   } else {
     steps.cleanupCall('حجمِ این ماهت تمام شده — تماس‌های داخلِ ایران و پیامِ متنی همچنان رایگان‌اند')
-    void app.proLimitNudge?.('call')
+    void app.proLimitNudge('call')
   }
 }
 

@@ -58,8 +58,8 @@ export function ended({ reason = '', self }: Ended): void {
   writeCallLine()
   cleanupCall(note)
   if (reason !== 'limit') return
-  if (self) void app.proLimitNudge?.('call')
-  else if (peer && peerInfo) void app.proGiftNudge?.(peer, peerInfo)
+  if (self) void app.proLimitNudge('call')
+  else if (peer && peerInfo) void app.proGiftNudge(peer, peerInfo)
 }
 
 /** The call was over when the link came back. */

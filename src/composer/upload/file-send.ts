@@ -226,7 +226,7 @@ function stopped(send: Send, why: string, waits: WaitsFor): void {
   send.pass?.()
   job.refused = why
   void sendCaption(send).then(() => upJobSave(job))
-  if (/حجمِ این ماه|سهمیهٔ ارسال/.test(why.replaceAll('\u200C', ''))) app.proLimitNudge('media')
+  if (/حجمِ این ماه|سهمیهٔ ارسال/.test(why.replaceAll('\u200C', ''))) void app.proLimitNudge('media')
 }
 
 /** An album's words go once its last file has gone, or can't go by itself. */

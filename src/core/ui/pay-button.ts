@@ -24,6 +24,8 @@ export interface Till {
   /** Asks the server again for what the price stands on. */
   reread(): Promise<unknown>
   busy: string
+  /** Looks at why it wasn't bought, before the reason is shown. */
+  refused?(failure: unknown): unknown
   paid(bought: Bought): unknown
   /** Before it leads to a top-up. */
   onShort?(price: number): void
@@ -69,6 +71,7 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
       })
       till.paid(bought)
     } catch (failure) {
+      await till.refused?.(failure)
       const reason = wordsOf(failure)
       // The sheet may have been closed during the long wait.
       if (!panel.isConnected) return reason ? toast(reason) : undefined

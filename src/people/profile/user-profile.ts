@@ -64,7 +64,7 @@ export function openUserProfile(userId: number, chatId?: number | null, found?: 
     if (page.gone) return
     if (!person) return void page.draw('head', LOADING)
     const shared = chat()
-    if (page.draw('head', headMarkup(person, own, shared))) void app.proPeerPaint?.(page.layer, userId, person as User)
+    if (page.draw('head', headMarkup(person, own, shared))) void app.proPeerPaint(page.layer, userId, person as User)
     page.draw('info', factsMarkup(person))
     page.draw('end', endMarkup(person, own, shared))
   }

@@ -13,7 +13,7 @@ import { I } from '../../core/ui/icons'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { PLATFORMS } from '../help/platforms'
 import { serverLink } from '../help/server-link'
-import { staying } from '../staying'
+import { staying } from '../../core/staying'
 
 type Platform = keyof typeof PLATFORMS
 export interface AppsInfo {

@@ -11,7 +11,7 @@ import { FAQ_DEFAULT, GUIDE_STEPS, type Question } from './guide-words'
 import { PLATFORMS } from './platforms'
 import { serverLink } from './server-link'
 import { innerPage } from '../inner-page'
-import { staying } from '../staying'
+import { staying } from '../../core/staying'
 
 interface Help { guide_steps?: State['guideSteps']; tutorials?: State['tutorials']; faq?: Question[] }
 

@@ -56,7 +56,7 @@ function extraTile({ role }: User): Markup | undefined {
   if (role === 'admin') return announcedNamed('sections', 'admin') && html`<button class="tile" data-tab="admin">${I.admin}مدیریت<span class="badge" data-admin-badge hidden></span></button>`
   if (role === 'reseller') return announcedNamed('sections', 'reseller') && html`<button class="tile" data-tab="reseller">${icon('store')}نمایندگی</button>`
   if (role === 'user') return html`<button class="tile" data-open="reseller">${icon('store')}نمایندگی</button>`
-  return app.SvcStore && html`<button class="tile" data-open="services">${I.spark}خدمات</button>`
+  return html`<button class="tile" data-open="services">${I.spark}خدمات</button>`
 }
 
 /** The shortcuts that the administrator chose, in that order. */

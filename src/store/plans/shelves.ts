@@ -1,4 +1,3 @@
-import { app } from '../../core/app'
 import { S } from '../../core/state'
 import type { ServiceKind, Shelf, StoreCatalog } from '../records'
 
@@ -12,8 +11,7 @@ const usualShelves = (types: StoreCatalog['types']): Shelf[] => [
 export function storeShelves(): Shelf[] {
   const { store, types } = S.storeData ?? {}
   const shelves = store?.sections?.length ? store.sections : usualShelves(types)
-  return shelves.filter(({ key, on, orders_only }) =>
-    (key !== 'services' || app.renderStoreServices) && (on || orders_only || S.me?.role === 'admin'))
+  return shelves.filter(({ on, orders_only }) => on || orders_only || S.me?.role === 'admin')
 }
 
 /** The one that was chosen, while it may still be seen; else the administrator's choice, else the first that is open. */

@@ -76,7 +76,7 @@ export function drawStore(): void {
     $(`[data-shelf="${key}"]`, row)?.focus({ preventScroll: true })
     body.closest('.view')?.scrollTo({ top: 0 })
   }
-  if (chosen === 'services') app.renderStoreServices?.()
+  if (chosen === 'services') app.renderStoreServices()
   else renderStore(chosen)
 }
 

@@ -15,7 +15,7 @@ import { toast } from '../../core/ui/toast'
 import { cachedPaint } from '../cached-paint'
 import { copyToast } from '../copy-toast'
 import { shareToChatPicker } from '../services/share-to-chat'
-import { staying } from '../staying'
+import { staying } from '../../core/staying'
 
 interface Invitee { name?: string; username: string; at: number; status: string; reward?: number }
 export interface Referral { code: string; app_name?: string; msg?: string; bonus?: number; reward?: number; count?: number; earned?: number; invitees?: Invitee[] }

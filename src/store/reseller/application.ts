@@ -12,7 +12,7 @@ import { busyButton } from '../../core/ui/busy'
 import { I, SET_IC } from '../../core/ui/icons'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
-import { staying } from '../staying'
+import { staying } from '../../core/staying'
 
 interface Application { is_reseller?: boolean; request?: { status: string } }
 

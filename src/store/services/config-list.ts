@@ -1,6 +1,7 @@
 // A service's configurations one by one, to copy or to scan.
 import { faNum } from '../../core/format'
 import { html } from '../../core/markup'
+import { fromBase64Url, fromUtf8 } from '../../core/pure/bytes'
 import { I } from '../../core/ui/icons'
 import { sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
@@ -13,7 +14,9 @@ interface Row { name: string; address: string; protocol: string; subscription?: 
 function nameOf(link: string, place: number): string {
   const [, raw = ''] = link.split('#')
   let name = raw
-  try { name = decodeURIComponent(raw) } catch { /* the text as it is */ }
+  // Those of the oldest kind carry it inside.
+  const inside = /^vmess:\/\/([\w+/=-]+)$/i.exec(link)?.[1]
+  try { name = inside ? (JSON.parse(fromUtf8(fromBase64Url(inside))) as { ps?: string }).ps ?? '' : decodeURIComponent(raw) } catch { /* the text as it is */ }
   return name || `کانفیگ ${faNum(place + 1)}`
 }
 

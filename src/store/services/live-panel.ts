@@ -6,6 +6,7 @@ import { faNum } from '../../core/format'
 import { switchTab } from '../../core/frame/dock'
 import { fill, html, type Markup } from '../../core/markup'
 import { api, type ApiError } from '../../core/net/api'
+import { saidNo } from '../../core/net/purchases'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { I, icon, SET_IC } from '../../core/ui/icons'
@@ -17,7 +18,7 @@ import { copyToast } from '../copy-toast'
 import { svcGaugesHtml } from '../home/gauges'
 import { invoiceSheet } from './invoice'
 import { toggleQR } from '../qr-toggle'
-import { linksCopy, readService, type Service, type ServiceKind, type ServiceLinks, type ServiceLive } from '../records'
+import { linksCopy, readService, type Service, type ServiceAnswer, type ServiceKind, type ServiceLinks, type ServiceLive } from '../records'
 import { rotateSheet } from './rotate'
 import { forgetUsage } from './usage'
 
@@ -107,6 +108,13 @@ const words = (title: string, line: string): Markup => html`<span class="row-bod
 const row = (action: string, sign: Markup, title: string, line: string): Markup =>
   html`<button class="row" data-do="${action}">${sign}${words(title, line)}${icon('chevron-right')}</button>`
 
+/** One whose answer was lost may have been made all the same: then the service has it. */
+async function change(id: number, what: 'toggle' | 'autorenew', body: object, isMade: (answer: ServiceAnswer) => boolean): Promise<void> {
+  try { await api(`/services/${id}/${what}`, { method: 'POST', body }) } catch (failure) {
+    if (saidNo(failure) || !await readService(id).then(isMade, () => false)) throw failure
+  }
+}
+
 const OFF_QUESTION = `غیرفعال‌سازی موقت سرویس:
 
 اتصال این سرویس قطع می‌شود تا دوباره فعالش کنی. حجم و زمان باقی‌مانده حفظ می‌شود.
@@ -117,7 +125,7 @@ async function toggle(id: number, on: boolean, button: HTMLButtonElement): Promi
   if (on && !await uiConfirm(OFF_QUESTION)) return
   await busyButton(button, on ? 'غیرفعال‌سازی موقت سرویس' : 'فعال‌سازی سرویس', async () => {
     try {
-      await api(`/services/${id}/toggle`, { method: 'POST', body: { enable: !on } })
+      await change(id, 'toggle', { enable: !on }, ({ live }) => live?.enable === !on)
       forgetUsage(id)
       toast(on ? 'غیرفعال شد' : 'فعال شد')
       if (button.isConnected) switchTab('myconfigs')
@@ -139,8 +147,8 @@ async function setAutoRenew(id: number, box: HTMLInputElement): Promise<void> {
       box.checked = false
       return
     }
-    const { auto_renew } = await api<{ auto_renew: boolean }>(`/services/${id}/autorenew`, { method: 'POST', body: { on } })
-    toast(auto_renew ? 'تمدید خودکار روشن شد 🔁' : 'تمدید خودکار خاموش شد')
+    await change(id, 'autorenew', { on }, ({ service }) => !!service.auto_renew === on)
+    toast(on ? 'تمدید خودکار روشن شد 🔁' : 'تمدید خودکار خاموش شد')
   } catch (failure) {
     box.checked = !on
     tellFailure(failure)

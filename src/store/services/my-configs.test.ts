@@ -5,6 +5,7 @@ import { api, ApiError } from '../../core/net/api'
 import { snapGet } from '../../core/net/copies'
 import { GUEST_ME, S } from '../../core/state'
 import { closeSheet } from '../../core/ui/sheet'
+import { toBase64, utf8 } from '../../core/pure/bytes'
 import { configRows } from './config-list'
 import { renderMyConfigs } from './my-configs'
 import { linksCopy, saveLinks, type Service, type ServiceLive } from '../records'
@@ -95,6 +96,23 @@ test('a fresh link whose answer was lost is read from the service, and the dead 
   expect((await linksCopy(1))!.v.sub_url).toBe('https://vpn.example/fresh')
 })
 
+test('automatic renewal takes money, so its switch stands as the server has it, also when the answer was lost', async () => {
+  answers = { '/services': { services: [service(1)] }, '/services/1': { service: service(1), live: live() } }
+  renderMyConfigs(view)
+  await vi.waitFor(() => expect(names()).toBe('name_1'))
+  $('[data-open]', view)!.click()
+  await vi.waitFor(() => expect($('[data-auto]', view)).toBeTruthy())
+  const flip = async (stored: boolean): Promise<boolean> => {
+    answers['/services/1'] = { service: service(1, { auto_renew: stored }), live: live() }
+    const box = $<HTMLInputElement>('[data-auto]', view)!
+    box.click()
+    $('.ui-confirm [data-yes]')?.click()
+    await vi.waitFor(() => expect(box.disabled).toBe(false))
+    return box.checked
+  }
+  expect([await flip(false), await flip(true), await flip(true), await flip(false)]).toEqual([false, true, true, false])
+})
+
 test('a newer list from the server leaves an opened panel open', async () => {
   answers = { '/services': { services: [service(1)] }, '/services/1': { service: service(1), live: live() } }
   renderMyConfigs(view)
@@ -119,8 +137,8 @@ test.each([
 })
 
 test('configurations by their names', () => {
-  const rows = configRows({ sub_url: 'https://x', links: ['vless://a#%D8%A2%20b', 'ss://b', 'vmess://c#%E0%A4%A'] })
-  expect(rows.map(({ name, protocol }) => `${protocol} ${name}`)).toEqual([' لینک اشتراک (همه با هم)', 'VLESS آ b', 'SS کانفیگ ۲', 'VMESS %E0%A4%A'])
+  const rows = configRows({ sub_url: 'https://x', links: ['vless://a#%D8%A2%20b', 'ss://b', 'vmess://c#%E0%A4%A', `vmess://${toBase64(utf8('{"ps":"فنلاند"}'))}`] })
+  expect(rows.map(({ name, protocol }) => `${protocol} ${name}`)).toEqual([' لینک اشتراک (همه با هم)', 'VLESS آ b', 'SS کانفیگ ۲', 'VMESS %E0%A4%A', 'VMESS فنلاند'])
 })
 
 test('a text for a chat: one message however often it is tapped, and the sheet stays until it is sent', async () => {

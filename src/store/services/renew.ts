@@ -13,7 +13,7 @@ import { clearPendingRenew, setPendingRenew } from './pending-renewal'
 import { calcPrice, volumeText } from '../plans/prices'
 import { liveCatalog, readCatalog, readServices, serviceName, type Plan, type Service, type ServiceKind } from '../records'
 import { plansToSwitch, remainingOf, renewalPrice, type Renewal } from './renewal-sums'
-import { staying } from '../staying'
+import { staying } from '../../core/staying'
 import { forgetUsage } from './usage'
 
 /** Opens on the same plan. Without the service's row, or with one that doesn't name its volume, the row is read. */

@@ -12,7 +12,7 @@ import { snapGet, snapPut } from '../../core/net/copies'
 import { busyButton } from '../../core/ui/busy'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
-import { staying } from '../staying'
+import { staying } from '../../core/staying'
 
 interface Owned { id: number; status: string; note?: string; email?: string; service_type: string; gb?: number }
 type Draft = Pick<Outgoing, 'subject' | 'body'>

@@ -17,7 +17,7 @@ import { whenGone } from '../../core/ui/layer'
 import { uiConfirm } from '../../core/ui/questions'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
-import { staying } from '../staying'
+import { staying } from '../../core/staying'
 
 const LOOK_AGAIN_MS = 10_000
 

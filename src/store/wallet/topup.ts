@@ -12,7 +12,7 @@ import { busyButton } from '../../core/ui/busy'
 import { I } from '../../core/ui/icons'
 import { sheet } from '../../core/ui/sheet'
 import { topupReceiptSheet } from './receipt'
-import { staying } from '../staying'
+import { staying } from '../../core/staying'
 import { openTopupSheet } from './topup-open'
 import { openTopups, reloadWallet } from './topup-requests'
 import { tuSteps } from './topup-steps'
@@ -23,7 +23,7 @@ import { listedTopup, quickPayInfo, type Coin, type CreatedTopup, type PayInfo }
 export async function topupStart(missing = 0): Promise<void> {
   if (!signedIn()) return app.requireAuth('wallet', () => void topupStart())
   const stays = staying('topup')
-  const where = Promise.resolve(app.proWhere?.()).catch(() => 'ir' /* most people are at home */)
+  const where = Promise.resolve(app.proWhere()).catch(() => 'ir' /* most people are at home */)
   const [open] = await openTopups()
   if (!stays()) return
   if (open) return openTopupSheet(open, missing)

@@ -128,7 +128,7 @@ test('a new request in coins can be paid at once and again from memory', async (
   S.payInfo = { crypto_wallets: [{ cur: 'TON', net: 'TON', address: 'UQexample' }] }
   app.proWhere = () => Promise.resolve('abroad')
   await topupStart(20_000)
-  delete app.proWhere
+  app.proWhere = () => Promise.resolve('ir')
   expect($$('[data-coin]').map(way => way.dataset.coin)).toEqual(['TON', ''])
   answers['POST /wallet/topup'] = () => ({ id: 5, amount: 20_000, pay_rial: 200_001, method: 'crypto', cur: 'TON', net: 'TON', address: 'UQexample', crypto_amount: '1.2300' })
   next().click()

@@ -1,5 +1,5 @@
-import { navHere, navSame } from '../core/frame/nav-stack'
-import { beginOpening } from '../core/opening'
+import { navHere, navSame } from './frame/nav-stack'
+import { beginOpening } from './opening'
 
 /** Begin before a sheet's data is read; false afterwards means that the user went elsewhere, or tapped again. */
 export function staying(key: string): () => boolean {

@@ -1,0 +1,45 @@
+// @vitest-environment node
+import { expect, test } from 'vitest'
+import '.'
+import { balanceOf, customer, DAY, newKey, pass, set } from './shop.fixture'
+import { ask, trialServer, type Newcomer } from '../ground/trial'
+
+trialServer()
+
+interface Status { pro: { active: boolean; days_left: number }; media: { used: number; left: number }; plans: { i: number }[] }
+const status = async (as: Newcomer): Promise<Status> => (await ask<Status>('GET /pro/status', { as })).body
+const upload = (as: Newcomer, bytes: number): ReturnType<typeof ask<{ error?: string }>> => {
+  const body = new FormData()
+  body.append('file', new File([new Uint8Array(bytes)], 'a.bin'))
+  return ask('POST /upload', { as, body })
+}
+
+test('days are paid once, for oneself and for a friend, at the price that was shown; they are added to the end', async () => {
+  await set({ pro_on: '1', pro_plans: JSON.stringify([{ days: 30, price: 100_000 }]) })
+  const [sara, mother] = [await customer('sara', 500_000), await customer('mother')]
+  const plan = { plan: 0, days: 30, price: 100_000 }, order_key = newKey()
+  const both = await Promise.all([0, 1].map(() => ask<{ duplicate: boolean }>('POST /pro/buy', { as: sara, body: { ...plan, order_key } })))
+  expect(both.map(({ body }) => body.duplicate)).toEqual([false, true])
+  expect([balanceOf(sara), (await status(sara)).pro.days_left]).toEqual([400_000, 30])
+  expect((await ask('POST /pro/buy', { as: sara, body: { ...plan, price: 1, order_key: newKey() } })).status).toBe(409)
+  await pass(10 * DAY)
+  await ask('POST /pro/buy', { as: sara, body: { ...plan, order_key: newKey() } })
+  expect((await status(sara)).pro.days_left).toBe(50)
+
+  expect((await ask('POST /pro/gift', { as: sara, body: { ...plan, to: sara.user.id, order_key: newKey() } })).status).toBe(403)
+  await ask('POST /pro/gift', { as: sara, body: { ...plan, to: mother.user.id, order_key: newKey() } })
+  expect([balanceOf(sara), (await status(mother)).pro.active]).toEqual([200_000, true])
+})
+
+test('the month\'s volume refuses what is too large, lets a smaller file go, and starts over', async () => {
+  await set({ pro_on: '1', pro_limits: '1', pro_free_mb: '1' })
+  const reza = await customer('reza')
+  expect((await upload(reza, 700_000)).status).toBe(200)
+  expect((await upload(reza, 700_000)).body.error).toContain('حجمِ این ماه')
+  expect((await upload(reza, 100_000)).status).toBe(200)
+  await pass(32 * DAY)
+  expect((await status(reza)).media.used).toBe(0)
+  await ask('POST /_control/where', { body: { net: 'abroad' } })
+  expect((await upload(reza, 2_000_000)).status).toBe(200)
+  await ask('POST /_control/where', { body: { net: 'ir' } })
+})

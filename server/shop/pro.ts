@@ -1,0 +1,149 @@
+// The paid tier: a larger month's volume for the days of a shutdown, bought for oneself or for somebody else.
+import { accountOf, everybody, signedIn, type Account } from '../accounts/accounts'
+import { net } from '../accounts/whereabouts'
+import { api, control, done, Refusal } from '../ground/api'
+import { bodyOf, id, idIn, whole } from '../ground/checks'
+import { now, seconds } from '../ground/clock'
+import { mayUpload, onUploaded } from '../ground/files'
+import { push } from '../ground/push'
+import { tell } from '../ground/realtime'
+import { amount, declareSettings, isOn, json, lines } from '../ground/settings'
+import { table } from '../ground/state'
+import { enter } from './ledger'
+import { asShown, buyer, once, purchase } from './purchases'
+
+declareSettings({
+  pro_on: '0', pro_sale: '1', pro_gifts: '1', pro_limits: '0', pro_free_mb: '500', pro_mb: '10240', pro_remind_days: '3', pro_perks: '', pro_plans: '[]',
+})
+
+interface Plan { days: number; price: number; label?: string; tag?: string }
+interface Period { source: 'wallet' | 'gift' | 'admin' | 'revoke'; days: number; price: number; actor?: string; created_at: number }
+interface Gift { to_name: string; days: number; price: number; created_at: number }
+interface Member { until: number; history: Period[]; gifts: Gift[]; month: string; files: number }
+
+const members = table('pro', (): Record<number, Member> => ({}))
+const memberOf = ({ id: userId }: Pick<Account, 'id'>): Member => members[userId] ??= { until: 0, history: [], gifts: [], month: '', files: 0 }
+
+const DAY = 86_400, MB = 2 ** 20
+const solar = (at: number, part: Intl.DateTimeFormatOptions): string => new Intl.DateTimeFormat('fa-IR-u-ca-persian', { timeZone: 'Asia/Tehran', ...part }).format(at)
+const monthNow = (): string => solar(now(), { year: 'numeric', month: 'numeric' })
+
+/** Days until the solar month is over. */
+function resetsIn(): number {
+  const month = monthNow()
+  let days = 1
+  while (solar(now() + days * DAY * 1000, { year: 'numeric', month: 'numeric' }) === month) days++
+  return days
+}
+
+const isActive = (member: Member): boolean => member.until > seconds()
+const plans = (): (Plan & { i: number })[] => json<Plan[]>('pro_plans', []).map((plan, i) => ({ ...plan, i }))
+const limited = (): boolean => isOn('pro_on') && isOn('pro_limits') && net() === 'ir'
+const limitOf = (member: Member): number => amount(isActive(member) ? 'pro_mb' : 'pro_free_mb') * MB
+
+function usedBy(member: Member): number {
+  const month = monthNow()
+  if (member.month !== month) Object.assign(member, { month, files: 0 })
+  return member.files
+}
+
+function statusOf(me: Account): object {
+  const member = memberOf(me), used = usedBy(member), limit = limitOf(member), on = isOn('pro_on'), exempt = net() === 'abroad', sold = plans()
+  return {
+    on, exempt, here: net(), pro: { active: isActive(member), days_left: Math.max(0, Math.ceil((member.until - seconds()) / DAY)), until: member.until },
+    media: { on: limited(), used, limit, left: Math.max(0, limit - used), month: solar(now(), { month: 'long' }), resets_in: resetsIn(), files_used: used, calls_used: 0, calls_counted: false },
+    // This machine can't tell who calls from abroad, so calls take nothing from the volume.
+    tiers: { media: isOn('pro_limits'), calls: false, intl: false, free: { media_mb: amount('pro_free_mb') }, pro: { media_mb: amount('pro_mb') } },
+    sale: isOn('pro_sale') && !exempt, plans: isOn('pro_sale') && !exempt ? sold : [], remind_days: amount('pro_remind_days'), perks: lines('pro_perks'),
+    gift: { on: isOn('pro_gifts'), plans: sold.filter(({ price }) => price) }, gifts_sent: member.gifts.toReversed(), history: member.history.toReversed(), balance: me.wallet_balance, no_gain: false,
+  }
+}
+
+/** Adds days to the end, so that none is lost. */
+export function lengthen(person: Account, period: Omit<Period, 'created_at'>): void {
+  const member = memberOf(person)
+  member.until = Math.max(member.until, seconds()) + period.days * DAY
+  member.history.push({ ...period, created_at: seconds() })
+}
+
+function notice(to: number, kind: string, title: string, body: string): void {
+  tell(to, 'pro:notice', { kind, title, body })
+  push(to, { title, body, go: 'pro' })
+}
+
+// A file counts when it is sent. One that is too large is refused, a smaller one still goes.
+mayUpload.push((owner, bytes) => {
+  if (!limited()) return
+  const member = memberOf({ id: owner }), left = limitOf(member) - usedBy(member)
+  if (bytes > left) throw new Refusal(left > 0 ? 'این فایل از باقی‌ماندهٔ حجمِ این ماهت بزرگ‌تر است' : 'حجمِ این ماهت تمام شده — پیامِ متنی همچنان رایگان است', 403)
+})
+
+onUploaded.push((owner, bytes) => {
+  const member = memberOf({ id: owner }), before = usedBy(member), limit = limitOf(member)
+  member.files += bytes
+  const part = limited() && [100, 80].find(percent => before * 100 < limit * percent && member.files * 100 >= limit * percent)
+  if (part) notice(owner, `used_${part}`, part === 100 ? 'حجمِ این ماهت تمام شد' : '۸۰٪ حجمِ این ماهت را مصرف کرده‌ای', 'پیامِ متنی همیشه رایگان است')
+})
+
+api.get('/pro/status', c => c.json(statusOf(signedIn(c).me)))
+
+const wish = { plan: whole(), days: whole(1), price: whole(), ...purchase }
+
+/** The plan as its buyer saw it; a changed one is told with the new state, and costs nothing. */
+function planFor(me: Account, { plan, days, price, expect }: { plan: number; days: number; price: number; expect?: number | undefined }, from: readonly (Plan & { i: number })[]): Plan {
+  const sold = from.find(({ i }) => i === plan)
+  if (!isOn('pro_on') || sold?.days !== days || sold.price !== price) throw new Refusal('پلن‌ها عوض شده‌اند — دوباره انتخاب کن', 409, { status: statusOf(me) })
+  asShown(sold.price, expect)
+  return sold
+}
+
+api.post('/pro/buy', async c => {
+  const me = buyer(c), given = await bodyOf(c, wish)
+  const landed = await once(me, given.order_key, () => {
+    const { days, price } = planFor(me, given, isOn('pro_sale') && net() === 'ir' ? plans() : [])
+    if (!price && memberOf(me).history.some(period => period.source === 'wallet' && !period.price)) throw new Refusal('دورهٔ رایگان را قبلاً گرفته‌ای', 409)
+    enter(me, 'purchase', -price, `اشتراک پرو · ${days.toLocaleString('fa')} روز`)
+    lengthen(me, { source: 'wallet', days, price })
+    notice(me.id, 'bought', 'اشتراک پرو فعال شد', '')
+    return {}
+  })
+  return c.json({ ...landed, status: statusOf(me) })
+})
+
+const mayGet = (person: Account | undefined, me: Account): person is Account => !!person && person.id !== me.id && isOn('pro_on') && isOn('pro_gifts')
+const shown = ({ id: userId, display_name, username, avatar }: Account): object => ({ id: userId, display_name, username, avatar })
+
+api.get('/pro/peer/:id', c => {
+  const { me } = signedIn(c), person = accountOf(idIn(c))
+  if (!person) throw new Refusal('یافت نشد', 404)
+  return c.json({ on: isOn('pro_on'), pro: isActive(memberOf(person)), gift: mayGet(person, me), user: shown(person) })
+})
+
+api.get('/pro/gift/find', c => {
+  const { me } = signedIn(c), sought = (c.req.query('q') ?? '').trim().replace(/^@/, '').toLowerCase(), digits = sought.replace(/\D/g, '').replace(/^(98|0)/, '')
+  const found = everybody().filter(person => person.id !== me.id && (person.username.toLowerCase() === sought || String(person.public_id) === sought || (digits.length === 10 && person.phone.endsWith(digits))))
+  return c.json({ users: found.slice(0, 5).map(person => ({ ...shown(person), pro: isActive(memberOf(person)), ok: mayGet(person, me) })) })
+})
+
+api.post('/pro/gift', async c => {
+  const me = buyer(c), { to, ...given } = await bodyOf(c, { to: id, ...wish }), person = accountOf(to)
+  const landed = await once(me, given.order_key, () => {
+    if (!mayGet(person, me)) throw new Refusal('به این حساب نمی‌شود پرو هدیه داد', 403)
+    const { days, price } = planFor(me, given, plans().filter(plan => plan.price))
+    enter(me, 'purchase', -price, `هدیهٔ پرو · ${person.display_name}`)
+    lengthen(person, { source: 'gift', days, price, actor: me.display_name })
+    memberOf(me).gifts.push({ to_name: person.display_name, days, price, created_at: seconds() })
+    notice(person.id, 'gift', `${me.display_name} برایت پرو خرید 🎁`, `${days.toLocaleString('fa')} روز به اشتراکت اضافه شد`)
+    notice(me.id, 'gift_sent', 'هدیهٔ پرو ثبت شد', '')
+    return {}
+  })
+  return c.json({ ...landed, status: statusOf(me) })
+})
+
+/** Plays support, which grants days. */
+control.post('/pro', async c => {
+  const { user_id, days } = await bodyOf(c, { user_id: id, days: whole(1, 3650) }), person = accountOf(user_id)
+  if (!person) throw new Refusal('یافت نشد', 404)
+  lengthen(person, { source: 'admin', days, price: 0 })
+  return done(c)
+})

@@ -1,0 +1,25 @@
+import { announce } from '../core/announce'
+import { offer } from '../core/app'
+import { late } from '../core/late'
+
+const room = late(() => import('./room'))
+
+const pro = {
+  openProPage: room.task('openProPage'), openProGift: room.task('openProGift'),
+  refreshProSlot: async () => (await room.load()).refreshProSlot(),
+  proWhere: async () => (await room.load()).proWhere(),
+  /** Explains it where its limit was met. */
+  proLimitNudge: room.task('proLimitNudge'),
+  /** Offers to give it to somebody whose limit was met. */
+  proGiftNudge: async (...whom: Parameters<typeof import('./room').proGiftNudge>) => (await room.load()).proGiftNudge(...whom),
+  proPeerPaint: async (...page: Parameters<typeof import('./room').proPeerPaint>) => (await room.load()).proPeerPaint(...page),
+}
+type Offered = typeof pro
+declare module '../core/app' { interface App extends Offered {} }
+offer(pro)
+
+announce({
+  late: room.load,
+  events: { 'pro:notice': async (notice: never) => (await room.load()).proOnNotice(notice) },
+  destinations: { openPro: () => void pro.openProPage() },
+})

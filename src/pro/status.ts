@@ -1,0 +1,133 @@
+// The paid tier as the server describes it. The last word of it is kept on the device, each account's own.
+import { deviceMemory } from '../core/device'
+import { faNum, fmtBytes } from '../core/format'
+import { html, type Markup } from '../core/markup'
+import { api } from '../core/net/api'
+import { S, signedIn } from '../core/state'
+
+export interface ProPlan { i: number; days: number; price: number; label?: string; tag?: string }
+export interface Volume {
+  on?: boolean
+  used?: number
+  limit?: number | null
+  left?: number
+  month?: string
+  resets_in?: number
+  files_used?: number
+  calls_used?: number
+  calls_counted?: boolean
+}
+export interface Tiers {
+  media?: boolean
+  intl?: boolean
+  free?: { media_mb?: number }
+  pro?: { media_mb?: number }
+  fixed?: { media?: unknown }
+  rates?: { voice?: number; video?: number }
+}
+export interface ProStatus {
+  on?: boolean
+  /** Connected from abroad, where nothing is limited. */
+  exempt?: boolean
+  here?: string
+  pro?: { active?: boolean; days_left?: number; until?: number }
+  media?: Volume
+  tiers?: Tiers
+  sale?: boolean
+  plans?: ProPlan[]
+  remind_days?: number
+  perks?: string[]
+  gift?: { on?: boolean; plans?: ProPlan[] }
+  gifts_sent?: { to_name: string; days: number; price: number; created_at: number }[]
+  history?: { source: string; days?: number; price?: number; actor?: string; created_at: number }[]
+  balance?: number
+  /** Support has set a limit by hand, which the paid tier doesn't raise. */
+  no_gain?: boolean
+  _uid?: number
+}
+
+declare module '../core/state' {
+  interface State {
+    pro?: ProStatus | undefined
+    /** Where this connection comes from. */
+    here?: 'ir' | 'abroad' | undefined
+  }
+}
+
+const HERE = 'here_net'
+export const isNet = (value: unknown): value is 'ir' | 'abroad' => value === 'ir' || value === 'abroad'
+
+export function rememberHere(net: unknown): void {
+  if (!isNet(net)) return
+  S.here = net
+  deviceMemory.set(HERE, net)
+}
+export function knownHere(): 'ir' | 'abroad' | undefined {
+  const kept = deviceMemory.get(HERE)
+  return S.here ??= isNet(kept) ? kept : undefined
+}
+
+const proCacheKey = (): string => signedIn() ? `pro_st:${S.me!.id}` : ''
+
+export function proCached(): ProStatus | null {
+  const key = proCacheKey()
+  if (!key) return null
+  if (S.pro?._uid === S.me!.id) return S.pro
+  const kept = deviceMemory.json<ProStatus>(key)
+  return kept && typeof kept === 'object' ? S.pro = { ...kept, _uid: S.me!.id } : null
+}
+
+export function proRemember(status: ProStatus): ProStatus {
+  const key = proCacheKey()
+  if (!key) return status
+  S.pro = Object.assign(status, { _uid: S.me!.id })
+  rememberHere(status.here)
+  deviceMemory.setJson(key, status)
+  return status
+}
+
+/** From the server, else as it was last known. */
+export async function loadProStatus(): Promise<ProStatus | null> {
+  if (!signedIn()) return null
+  const { id } = S.me!
+  try {
+    const status = await api<ProStatus>('/pro/status')
+    return S.me?.id === id ? proRemember(status) : null
+  } catch { return proCached() }
+}
+
+/** The month's volume is enforced. */
+export function proTierOn({ tiers }: ProStatus): boolean { return tiers?.media !== false }
+
+/** It is, and the paid tier has more of it. */
+export function proRaises(status: ProStatus): boolean {
+  const free = status.tiers?.free?.media_mb, pro = status.tiers?.pro?.media_mb
+  return proTierOn(status) && (free === undefined || pro === undefined || pro > free)
+}
+
+export function callsCount(status: ProStatus): boolean { return proTierOn(status) && status.tiers?.intl !== false }
+
+/** What is still left this month; nothing without a limit. */
+export function leftNow({ media }: ProStatus): number | undefined {
+  return typeof media?.limit === 'number' ? media.left ?? Math.max(0, media.limit - (media.used ?? 0)) : undefined
+}
+
+export function proMB(megabytes = 0): string {
+  return megabytes >= 1024 ? `${faNum(String(Math.round(megabytes / 102.4) / 10))} گیگابایت` : `${faNum(megabytes)} مگابایت`
+}
+
+export function proMeterText({ on, used = 0, limit }: Volume = {}): string {
+  return on && typeof limit === 'number' ? `حجمِ این ماه: ${fmtBytes(used)} از ${fmtBytes(limit)}` : ''
+}
+
+export function proBar(used = 0, limit?: number | null): Markup {
+  if (typeof limit !== 'number') return html`<span class="meter endless"><span></span></span>`
+  const part = limit > 0 ? Math.min(100, Math.round(used / limit * 100)) : 100
+  return html`<span class="meter ${part >= 100 ? 'bad' : part >= 80 && 'warn'}" role="meter" aria-valuenow="${part}" aria-valuemin="0" aria-valuemax="100" aria-label="حجمِ این ماه"><span style="width: ${used ? Math.max(3, part) : part === 100 ? 100 : 0}%"></span></span>`
+}
+
+/** What it gives, in a line. */
+export function proTierLine(status: ProStatus): string {
+  if (!proRaises(status)) return status.perks?.[0] ?? 'مزایای بیشتر برای روزهای قطعی'
+  return `${proMB(status.tiers?.pro?.media_mb)} حجم در ماه برای ${status.tiers?.intl === false ? 'فرستادنِ فایل' : 'فایل و تماس با خارج'}`
+}

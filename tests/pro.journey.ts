@@ -1,0 +1,38 @@
+import { expect, test } from './helpers/journey'
+import { signUp } from './helpers/people'
+import { installApp } from './helpers/worker'
+import type { App } from '../src/core/app'
+
+declare const vesk: { app: App }
+
+test('a file that no longer fits leads to the paid tier, which is bought once over a lost answer; then the file goes', async ({ context, page, browser, server }) => {
+  test.setTimeout(60_000)
+  const api = page.request, set = (settings: object): Promise<unknown> => api.post('/_control/settings', { data: settings })
+  await set({ signup_bonus: 500_000, pro_on: true, pro_limits: true, pro_free_mb: 1, pro_mb: 100, pro_plans: JSON.stringify([{ days: 30, price: 99_000 }]) })
+  await signUp(context)
+  const other = await browser.newContext({ baseURL: server.address }), friend = await signUp(other)
+  await installApp(page)
+  const upload = (): ReturnType<typeof api.post> => api.post('/api/upload', { multipart: { file: { name: 'a.bin', mimeType: 'application/octet-stream', buffer: Buffer.alloc(1_500_000) } } })
+  expect((await upload()).status()).toBe(403)
+  await page.evaluate(() => vesk.app.proLimitNudge('media'))
+  await expect(page.locator('.pro-why')).toContainText('از حجمِ این ماهت مانده')
+  let lost = false
+  await page.route('**/api/pro/buy', async route => {
+    if (lost) return route.continue()
+    lost = true
+    await route.fetch()
+    await route.abort()
+  })
+  await page.locator('[data-pay]').dblclick()
+  await expect(page.locator('.sheet')).toHaveCount(0, { timeout: 15_000 })
+  expect((await upload()).status()).toBe(200)
+  const { balance } = await (await api.get('/api/wallet')).json() as { balance: number }
+  expect(balance).toBe(401_000)
+
+  // The friend gets some too, and hears of it.
+  await page.evaluate(([id]) => vesk.app.openProGift({ id: id!, display_name: 'مامان' }), [friend.id])
+  await page.getByRole('button', { name: /^هدیه با کیف پول/ }).click()
+  await expect(page.locator('.sheet')).toHaveCount(0)
+  expect(await (await other.request.get('/api/pro/status')).json()).toMatchObject({ pro: { active: true, days_left: 30 } })
+  await set({ signup_bonus: 0, pro_on: false, pro_limits: false })
+})
