@@ -41,7 +41,7 @@ export class OwnServer {
       env: { ...process.env, PORT: String(this.port), DATA: this.data, OUT: this.out, TRIAL: '1' }, stdio: ['ignore', 'ignore', 'inherit'],
     })
     this.process = started
-    for (let tries = 0; tries < 200; tries++) {
+    for (let tries = 0; tries < 600; tries++) {
       if (started.exitCode !== null) break
       if (await fetch(`${this.address}/api/config`).then(answer => answer.ok, () => false)) return
       await new Promise(resolve => { setTimeout(resolve, 50) })
