@@ -55,9 +55,9 @@ export function contentOf(chat: Chat, me: Account, given: Given): Content {
   return {
     ...given.forward_of ? copyOf(me, given.forward_of) : { ...ownContent(chat, me, given), ...given.forward_src_id && { forward: sourceOf(me, readable(me, given.forward_src_id)) } },
     ...reply_to && messageOf(reply_to)?.chat_id === chat.id && { reply_to },
-    ...ttl && { expires_at: seconds() + ttl },
     ...story_id && repliesTo(chat, me, story_id) && { story_id },
-    ...burning(chat),
+    // A time of its own comes before the chat's timer.
+    ...ttl ? { expires_at: seconds() + ttl } : burning(chat),
   }
 }
 

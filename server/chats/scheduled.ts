@@ -6,7 +6,7 @@ import { later, now, seconds } from '../ground/clock'
 import { askedChat, chatOf, isSealed } from './chats'
 import { burning, plainText } from './message-content'
 import { mayPost, post } from './message-send'
-import type { NewMessage } from './message-records'
+import { sentAs, type NewMessage } from './message-records'
 import { tell } from '../ground/realtime'
 import { sealedContent, sealedFields } from './sealing'
 import { onLoad, saveSoon, table } from '../ground/state'
@@ -14,9 +14,10 @@ import { onLoad, saveSoon, table } from '../ground/state'
 interface Scheduled { id: number; send_at: number; message: NewMessage }
 const scheduled = table('scheduled', () => ({ last: 0, list: {} as Record<number, Scheduled> }))
 
-function send({ id, message }: Scheduled): void {
-  // Somebody has taken it back.
-  if (!scheduled.list[id]) return
+function send(one: Scheduled): void {
+  const { id, message } = one
+  // Taken back, or written anew.
+  if (scheduled.list[id] !== one) return
   delete scheduled.list[id]
   const chat = chatOf(message.chat_id)
   const sender = accountOf(message.sender_id)!
@@ -47,15 +48,18 @@ const YEAR = 366 * 86_400
 
 api.post('/chats/:id/scheduled', async c => {
   const { me, chat } = askedChat(c)
-  const given = await bodyOf(c, { ...sealedFields, enc: maybe(flag), text: maybe(text(100_000)), send_at: maybe(whole()) })
+  const given = await bodyOf(c, { ...sealedFields, enc: maybe(flag), text: maybe(text(100_000)), send_at: maybe(whole()), cid: maybe(text(100)) })
+  // The answer to an earlier request got lost: it has gone since, or waits here and is replaced.
+  if (given.cid && sentAs(me.id, given.cid)) return done(c)
   mayPost(chat, me)
   if (!given.send_at || given.send_at < seconds() + 30) throw new Refusal('زمانِ ارسال باید در آینده باشد')
   if (given.send_at > seconds() + YEAR) throw new Refusal('زمانِ ارسال حداکثر یک سالِ دیگر است')
   if (isSealed(chat) && !given.enc) throw new Refusal('این گفتگو فقط پیامِ رمزشده می‌پذیرد — برنامه را به‌روز کن')
   const content = isSealed(chat) ? sealedContent(chat, me, given) : { text: plainText(given.text) }
   if (!content.text.trim()) throw new Refusal('متن پیام خالی است')
-  const id = ++scheduled.last
-  wait(scheduled.list[id] = { id, send_at: given.send_at, message: { chat_id: chat.id, sender_id: me.id, type: 'text', ...content } })
+  const before = Object.values(scheduled.list).find(({ message }) => given.cid && message.sender_id === me.id && message.client_id === given.cid)
+  const id = before?.id ?? ++scheduled.last
+  wait(scheduled.list[id] = { id, send_at: given.send_at, message: { chat_id: chat.id, sender_id: me.id, type: 'text', client_id: given.cid, ...content } })
   return done(c)
 })
 

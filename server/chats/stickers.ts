@@ -2,20 +2,19 @@
 import { signedIn } from '../accounts/accounts'
 import { api, done, Refusal } from '../ground/api'
 import { bodyOf, flag, id, idIn, listOf, oneOf, text } from '../ground/checks'
-import { fileAt, fileIn, storeFile } from '../ground/files'
+import { dropFiles, fileAt, fileIn, storeFile } from '../ground/files'
 import { table } from '../ground/state'
 
 interface Pack { id: number; title: string; kind: 'sticker' | 'gif'; files: string[] }
 interface Own { id: number; file_path: string; kind: 'sticker' | 'gif' }
 
-const STARTER = 1
+const STARTER = 1, TEA_HOUSE = 2
+const drawn = (...names: string[]): string[] => names.map(name => `/stickers/${name}.svg`)
 const stickers = table('stickers', () => ({
   last: 1,
   packs: {
-    [STARTER]: {
-      id: STARTER, title: 'لبخندها', kind: 'sticker',
-      files: ['smile', 'laugh', 'love', 'cool', 'cry', 'heart', 'star', 'fire'].map(name => `/stickers/${name}.svg`),
-    },
+    [STARTER]: { id: STARTER, title: 'لبخندها', kind: 'sticker', files: drawn('smile', 'laugh', 'love', 'cool', 'cry', 'heart', 'star', 'fire') },
+    [TEA_HOUSE]: { id: TEA_HOUSE, title: 'چایخانه', kind: 'sticker', files: drawn('tea', 'cat', 'melon', 'cloud') },
   } as Record<number, Pack>,
   /** By person, the packs in their panel in their order; without an entry the starter pack. */
   panels: {} as Record<number, number[]>,
@@ -73,14 +72,17 @@ api.post('/stickers/mine', async c => {
   const { me } = signedIn(c)
   const file = await fileIn(c)
   if (!/^image\/(png|webp|gif|jpeg)$/.test(file.type)) throw new Refusal('این فایل عکس نیست')
-  putAside(me.id, (await storeFile(me.id, file)).file_path, kind((await c.req.parseBody()).kind))
+  const as = kind((await c.req.parseBody()).kind)
+  putAside(me.id, (await storeFile(me.id, file)).file_path, as)
   return done(c)
 })
 
 api.delete('/stickers/mine/:id', c => {
   const { me } = signedIn(c)
   const id = idIn(c)
-  stickers.own[me.id] = (stickers.own[me.id] ?? []).filter(own => own.id !== id)
+  const own = stickers.own[me.id] ?? []
+  stickers.own[me.id] = own.filter(one => one.id !== id)
+  dropFiles(own.find(one => one.id === id)?.file_path)
   return done(c)
 })
 

@@ -61,6 +61,24 @@ test('a self-destructing text and a scheduled one keep their time over a restart
   expect(await arrives).toMatchObject({ message: { sender_id: sara.user.id, text: sealed('فردا').body } })
 })
 
+test('asked for again under one name it is one message with the latest words and time, and once sent it is done; only its writer sees or deletes it', async () => {
+  const schedule = async (words: string, after: number): Promise<number> =>
+    (await sara.ask(`POST /chats/${chat}/scheduled`, { ...sealed(words, sara, reza), send_at: await now() + after, cid: 'one name' })).status
+  const waiting = async (who: Someone): Promise<{ id: number }[]> => (await who.ask<{ scheduled: { id: number }[] }>(`GET /chats/${chat}/scheduled`)).scheduled
+  for (const [words, after] of [['اول', 60], ['دوم', 120]] as const) expect(await schedule(words, after)).toBe(204)
+  const [one, ...others] = await waiting(sara)
+  expect([others, await waiting(reza), (await reza.ask(`DELETE /scheduled/${one!.id}`)).status]).toEqual([[], [], 404])
+  const before = (await reza.thread(chat)).length
+  await pass(60)
+  expect((await reza.thread(chat)).length).toBe(before)
+  sara.link.disconnect()
+  const arrives = reza.hears('message:new')
+  await pass(61)
+  expect(await arrives).toMatchObject({ message: { text: sealed('دوم').body } })
+  sara = await sara.reconnected()
+  expect([await schedule('دوم', 120), await waiting(sara), (await reza.thread(chat)).length]).toEqual([204, [], before + 1])
+})
+
 test('a scheduled message that may no longer go says why', async () => {
   await sara.ask(`POST /chats/${chat}/scheduled`, { ...sealed('x', sara, reza), send_at: await now() + 60 })
   await reza.ask('POST /blocks', { user_id: sara.user.id })
