@@ -82,6 +82,7 @@ test('a photo with words, pen, filter, poll and link is one upload and one story
   const before = await ownStories(page)
   await menu(page)
   await pickPhoto(page)
+  await expect(maker).toHaveClass(/open/)
   await drag(page, [300, 600], [200, 600])
   await expect(maker.getByText('گرم')).toBeVisible()
   await maker.getByRole('button', { name: 'جا دادنِ عکس' }).tap()
@@ -133,4 +134,34 @@ test('a photo with words, pen, filter, poll and link is one upload and one story
   expect(size).toEqual([1080, 1920])
   expect(mean).toBeLessThan(2)
   expect(worst).toBeLessThan(25)
+})
+
+test('Back keeps the words being written and asks before it throws a story away; under the thumb an element moves, and goes into the bin', async ({ browser, server }) => {
+  test.slow()
+  const { page, maker } = await author(browser, server)
+  await menu(page)
+  await page.getByRole('menuitem', { name: 'استوریِ رنگی' }).tap()
+  await maker.getByRole('button', { name: 'استوری شما' }).tap()
+  await expect(page.getByText('چیزی بنویس یا بکش')).toBeVisible()
+  await maker.getByText('برای نوشتن بزن').tap({ force: true })
+  await page.keyboard.type('سلام')
+  await page.goBack()
+  const words = maker.locator('.se-text', { hasText: 'سلام' }), frame = (await maker.locator('.story-frame').boundingBox())!
+  const middle = async (): Promise<[number, number]> => {
+    const { x, y, width, height } = (await words.boundingBox())!
+    return [x + width / 2, y + height / 2]
+  }
+  const [x, y] = await middle()
+  await drag(page, [x, y], [x + 60, y - 150])
+  expect((await middle()).map(Math.round)).toEqual([Math.round(x + 60), Math.round(y - 150)])
+  // A swipe that begins beside it changes the colour.
+  await drag(page, [300, 500], [200, 500])
+  await expect(maker.getByRole('button', { name: 'پس‌زمینه' }).nth(1)).toHaveAttribute('aria-pressed', 'true')
+
+  await page.goBack()
+  await page.getByRole('button', { name: 'انصراف' }).tap()
+  await drag(page, await middle(), [frame.x + frame.width / 2, frame.y + frame.height - 50])
+  await expect(words).toHaveCount(0)
+  await page.goBack()
+  await expect(maker).toHaveCount(0)
 })

@@ -57,10 +57,23 @@ function drawPhoto(canvas: CanvasRenderingContext2D, picture: HTMLImageElement, 
   canvas.fillRect(0, 0, WIDTH, HEIGHT)
   if (fit === 'cover') return draw(Math.max(across, down))
   canvas.save()
-  canvas.filter = `blur(${BLUR * SCALE}px) brightness(.75)`
-  draw(Math.max((WIDTH + 2 * BEYOND * SCALE) / picture.naturalWidth, (HEIGHT + 2 * BEYOND * SCALE) / picture.naturalHeight))
+  const wide = Math.max((WIDTH + 2 * BEYOND * SCALE) / picture.naturalWidth, (HEIGHT + 2 * BEYOND * SCALE) / picture.naturalHeight)
+  if ('filter' in canvas) {
+    canvas.filter = `blur(${BLUR * SCALE}px) brightness(.75)`
+    draw(wide)
+  } else softly(canvas, () => draw(wide))
   canvas.restore()
   draw(Math.min(across, down))
+}
+
+/** Where a canvas has no filters: made tiny and large again, a picture is blurred too. */
+function softly(canvas: CanvasRenderingContext2D, draw: () => void): void {
+  draw()
+  const tiny = Object.assign(document.createElement('canvas'), { width: 9, height: 16 })
+  tiny.getContext('2d')!.drawImage(canvas.canvas, 0, 0, tiny.width, tiny.height)
+  canvas.drawImage(tiny, 0, 0, WIDTH, HEIGHT)
+  canvas.globalAlpha = 0.25
+  canvas.fillRect(0, 0, WIDTH, HEIGHT)
 }
 
 /** Paints one of `STORY_BGS` as CSS does. */

@@ -63,6 +63,8 @@ export function wireGestures(maker: Maker, { swiped, tapped }: Answers): void {
     hold!.before = new Map(points)
   }
 
+  // A mouse would take selected words along in its own way.
+  frame.addEventListener('dragstart', event => event.preventDefault())
   frame.addEventListener('pointerdown', event => {
     if (root.classList.contains('drawing')) return
     const { pointerId: id, clientX, clientY } = event, at: Point = [clientX, clientY]

@@ -68,6 +68,7 @@ export function editText(maker: Maker, at = -1): void {
   const commit = (): void => {
     text.text = tidyWords(words.innerText)
     editor.remove()
+    root.classList.remove('writing')
     root.style.removeProperty('--w')
     const place = els.indexOf(text)
     if (place < 0 && text.text) els.push(text)
@@ -81,6 +82,7 @@ export function editText(maker: Maker, at = -1): void {
   show()
   // The keyboard makes the window lower; the words must not shrink with it.
   root.style.setProperty('--w', `${frame.clientWidth}px`)
+  root.classList.add('writing')
   root.append(editor)
   words.focus()
   getSelection()?.selectAllChildren(words)
