@@ -29,6 +29,8 @@ test('quality falls fast, rises one step after five good readings, and never swi
   expect(after(3)).toEqual([3])
   expect(after(0, 0, 0, 0, undefined, 0, 0)).toEqual([3, 3, 3, 3, 3, 2, 2])
   expect(after(2, 0, 0, 0, 0, 0)).toEqual([2, 2, 2, 2, 2, 1])
+  // That was too early: the next climb takes twice as long.
+  expect(after(2, 2, ...Array<number>(10).fill(0)).slice(1)).toEqual([...Array<number>(10).fill(2), 1])
 })
 
 test('only the way in use counts, not one that was tried or left', () => {

@@ -8,6 +8,9 @@ declare module '../call' {
     /** Readings in a row that wanted a worse tier, and a better one. */
     worse?: number
     better?: number
+    /** Readings since the last better tier, and how many good ones the next one takes. */
+    climbed?: number
+    patience?: number
     /** Until then the estimate of the link still tells of the voice alone. */
     voiceUntil?: number
     /** Packets at the last reading. */
@@ -74,17 +77,24 @@ export function linkTier({ trip, room, lost }: Reading, cap: number): number | u
   return LIMITS.find(limit => narrow < limit.room || (lost ?? 0) > limit.lost || (trip ?? 0) > limit.trip)?.tier ?? 0
 }
 
-/** One reading's worth towards a tier: down fast, up slowly, so that it doesn't swing. True when it moved. */
+const PATIENCE = 5, MOST_PATIENCE = 40
+/** A better tier that was lost again so soon had come too early. */
+const TOO_EARLY = 30
+
+/** One reading's worth towards a tier: down fast, up slowly, and slower after each climb in vain, so that it doesn't swing. True when it moved. */
 export function stepTier(peer: CallPeer, wanted: number | undefined): boolean {
   if (wanted === undefined) return false
-  const { tier } = peer
+  const { tier, patience = PATIENCE, climbed = TOO_EARLY } = peer
+  peer.climbed = climbed + 1
   peer.worse = wanted > tier ? (peer.worse ?? 0) + 1 : 0
   peer.better = wanted < tier ? (peer.better ?? 0) + 1 : 0
   // A link that falls off a cliff drowns in what is still sent.
   if (wanted === 3 && tier < 3) peer.tier = 3
   else if (peer.worse >= 2) peer.tier = Math.min(wanted, tier + 2)
-  else if (peer.better >= 5) peer.tier = tier - 1
+  else if (peer.better >= patience) peer.tier = tier - 1
   if (peer.tier === tier) return false
+  if (peer.tier < tier) peer.climbed = 0
+  else peer.patience = climbed < TOO_EARLY ? Math.min(patience * 2, MOST_PATIENCE) : PATIENCE
   peer.worse = peer.better = 0
   return true
 }
