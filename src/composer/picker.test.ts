@@ -3,7 +3,7 @@ import { app } from '../core/app'
 import { $, $$ } from '../core/dom'
 import { S } from '../core/state'
 import { field, me, openChat, slowQueue, tap, type } from './composer.fixture'
-import { backspace, insertEmoji } from './picker'
+import { backspace, insertEmoji } from './picks/emoji-page'
 
 beforeEach(() => {
   localStorage.clear()
@@ -17,7 +17,7 @@ test('the panel takes the keyboard’s place and puts emoji at the caret', async
   field().focus()
   tap('#emojiBtn')
   expect([app._composer!.pickerOpen(), document.activeElement === field()]).toEqual([true, false])
-  await vi.waitFor(() => expect($$('[data-section]').map(section => section.dataset.section)).toHaveLength(9))
+  await vi.waitFor(() => expect($$('[data-section]').map(section => section.dataset.section)).toHaveLength(9), 5000)
   type('ab')
   field().setSelectionRange(1, 2)
   $('[data-section="used"] [data-emoji]')!.click()

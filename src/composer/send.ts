@@ -42,7 +42,7 @@ function sendText(open: Composer, text: string): void {
   void settle(open, bubble, queued, answered)
 }
 
-function bubbleOf({ id }: Chat, text: string, answered: Message | null): Message {
+export function bubbleOf({ id }: Chat, text: string, answered: Message | null): Message {
   return {
     id: -Date.now() - Math.floor(Math.random() * 1000), pending: true, cid: app.newCid(), chat_id: id, type: 'text', text,
     sender_id: S.me!.id, sender_name: S.me!.display_name, created_at: Math.floor(Date.now() / 1000), reply_to: answered?.id ?? null,

@@ -23,7 +23,7 @@ export function setupComposer(chat: Chat): void {
   const field = $<HTMLTextAreaElement>('#msgInput')!, button = $<HTMLButtonElement>('#sendBtn')!
   const composer: Composer = { chat, draftKey: draftKeyOf(chat.id), field, button, recMode: recModeOf() }
   showComposer(composer)
-  const picker = app._composer = wirePicker(field)
+  const picker = app._composer = wirePicker(field, chat)
   wireMentions(field)
   wireField(composer)
   field.addEventListener('focus', () => picker.closePicker())

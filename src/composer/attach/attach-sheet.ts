@@ -2,12 +2,18 @@
 import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
 import { html, type Markup } from '../../core/markup'
-import { I, icon } from '../../core/ui/icons'
+import { I, icon, MI, SET_IC } from '../../core/ui/icons'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { confirmMedia } from './confirm-media'
 import { confirmMediaBatch } from './confirm-batch'
+import { composerOf } from '../field'
 import { groupMediaOff, mediaRefused } from '../media-gates'
 import { pickFile } from './pick-file'
+import { sendContactCard } from '../special/contact-card'
+import { sendLocation } from '../special/place'
+import { createPollSheet } from '../special/poll'
+import { scheduleSheet } from '../special/schedule'
+import { selfDestructSheet } from '../special/vanishing'
 import './attach-sheet.css'
 
 interface Tile {
@@ -36,11 +42,21 @@ export function attachSheet(chat: Chat): void {
 function tilesFor(chat: Chat): Tile[] {
   const secret = app.isSecretChat(chat), off = groupMediaOff(chat)
   const pick = (open: () => void): Pick<Tile, 'refused' | 'run'> => ({ refused: secret || off, run: () => { if (!mediaRefused(chat)) open() } })
+  /** No file, but its kind isn't taken either where media aren't. */
+  const special = (make: (chat: Chat) => unknown): Pick<Tile, 'refused' | 'run'> => pick(() => void make(chat))
+  const words = composerOf(chat.id)?.field.value
   return [
     { label: 'گالری', icon: icon('image'), tone: 'violet', ...pick(() => pickFile('image/*,video/*', takeFiles, true)) },
     { label: 'دوربین', icon: icon('camera'), tone: 'pink', ...pick(() => pickFile('image/*', confirmMedia, false, 'environment')) },
     { label: 'فایل', icon: I.file, tone: 'blue', ...pick(() => pickFile('*/*', confirmMedia)) },
     { label: 'موسیقی', icon: icon('music'), tone: 'orange', ...pick(() => pickFile('audio/*', confirmMedia)) },
+    ...secret ? [] : [
+      { label: 'نظرسنجی', icon: SET_IC.chart, tone: 'green', ...special(createPollSheet) },
+      { label: 'زمان‌بندی', icon: icon('clock'), tone: 'violet', run: () => scheduleSheet(chat, words) },
+    ],
+    { label: 'موقعیت', icon: icon('map-pin'), tone: 'pink', ...special(sendLocation) },
+    { label: 'مخاطب', icon: I.profile, tone: 'blue', ...special(sendContactCard) },
+    { label: 'خودسوز', icon: MI.fire, tone: 'orange', run: () => selfDestructSheet(chat, words) },
   ]
 }
 

@@ -2,3 +2,4 @@
 export { attachSheet } from './attach-sheet'
 export { confirmMediaBatch } from './confirm-batch'
 export { confirmMedia } from './confirm-media'
+export { loadScheduledBar } from '../special/scheduled-bar'

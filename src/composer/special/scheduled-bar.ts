@@ -1,0 +1,50 @@
+// The bar over the thread that says how many of the user's messages wait for their time.
+import type { Chat } from '../../chats/types'
+import type { Message } from '../../conversation/types'
+import { app } from '../../core/app'
+import { $ } from '../../core/dom'
+import { faNum, fmtFullDate, fmtTime } from '../../core/format'
+import { element, html } from '../../core/markup'
+import { api } from '../../core/net/api'
+import { beginOpening } from '../../core/opening'
+import { S } from '../../core/state'
+import { guardTap } from '../../core/ui/guard'
+import { closeSheet, sheet } from '../../core/ui/sheet'
+import './special.css'
+
+interface Waiting { id: number; text: string; send_at: number; enc: 0 | 1; enc_key?: string }
+
+export async function loadScheduledBar(chat: Chat): Promise<void> {
+  const reading = beginOpening('scheduled')
+  const answer = await api<{ scheduled: Waiting[] }>(`/chats/${chat.id}/scheduled`).catch(() => null /* the bar stays as it was */)
+  if (!answer) return
+  // They open like messages, but nobody else has a key to ask for: the server knows none of them by its number.
+  const waiting = answer.scheduled.map(one => ({ ...one, id: -one.id, chat_id: chat.id, sender_id: S.me?.id, type: 'text' }) as unknown as Message & Waiting)
+  await app.e2eeDecryptMessages(waiting)
+  if (!reading.over && S.activeChat?.id === chat.id) draw(chat, waiting)
+}
+
+function draw(chat: Chat, waiting: Waiting[]): void {
+  // The room that the bar takes must not push the newest message under the composer.
+  const sticks = app.isAtBottom()
+  $('#schedBar')?.remove()
+  if (!waiting.length) return
+  const bar = element<HTMLButtonElement>(html`<button id="schedBar">⏰ ${faNum(waiting.length)} پیام زمان‌بندی‌شده — برای مدیریت بزنید</button>`)
+  bar.onclick = () => manage(chat, waiting)
+  $('#pinbar')?.after(bar)
+  if (sticks) app.scrollToBottom(true)
+}
+
+function manage(chat: Chat, waiting: Waiting[]): void {
+  sheet(html`<h2>⏰ پیام‌های زمان‌بندی‌شده</h2><div class="sheet-rows sched-rows">${waiting.map(({ id, text, send_at }) => html`<div class="row"><span class="row-body"><span class="row-title one-line" dir="auto" translate="no">${
+    text}</span><span class="row-line">${fmtFullDate(send_at)}، ${fmtTime(send_at)}</span></span><button class="button small away" data-id="${-id}">حذف</button></div>`)}</div>`, panel => {
+    panel.onclick = ({ target }) => {
+      const button = (target as Element).closest<HTMLButtonElement>('[data-id]')
+      if (button) void guardTap(button, async () => {
+        await api(`/scheduled/${button.dataset.id}`, { method: 'DELETE' })
+        if (panel.isConnected) closeSheet()
+        await loadScheduledBar(chat)
+      }, 'حذف نشد')
+    }
+  })
+}

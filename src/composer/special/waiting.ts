@@ -1,0 +1,17 @@
+// When the bar of scheduled messages is drawn. What draws it comes after the first screen.
+import type { Chat } from '../../chats/types'
+import type { Message } from '../../conversation/types'
+import { app } from '../../core/app'
+import { $ } from '../../core/dom'
+import { S } from '../../core/state'
+import { sheets } from '../attach/late-sheets'
+
+export function showScheduled(chat: Chat): void {
+  // A secret chat has none.
+  if (!app.isSecretChat(chat)) sheets.load().then(room => room.loadScheduledBar(chat), () => { /* the next chat asks again */ })
+}
+
+/** One of them has gone, or couldn't go. */
+export function scheduledWent({ chat_id }: Pick<Message, 'chat_id'>): void {
+  if (S.activeChat?.id === chat_id && $('#schedBar')) showScheduled(S.activeChat)
+}
