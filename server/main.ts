@@ -36,6 +36,7 @@
  *   POST   /_control/services  { id, used_percent?, ends_in?, status? }     a service nearly used up, ending in that many seconds
  *   POST   /_control/topups/review   { id?, approve?, reason? }             decides on the newest open top-up, or on that one
  *   POST   /_control/topups/deposit  { id?, amount? }                       sends the coins that it asks for
+ *   POST   /_control/service-orders  { id, step: 'quoted' | 'progress' | 'done' | 'rejected' | 'declined' | 'note', price?, words? }   what staff do with an order of a service card
  *   POST   /_control/password-help   { username, approve }                  decides on the newest request of who forgot the password
  *   GET    /_control/sms                                                  the codes that went out by SMS
  *   POST   /_control/calls     { user_id, vkbps?, left? }                   that person's call crosses the border (0: no longer), or has so many bytes left (0: ends it)

@@ -2,6 +2,8 @@
 import { asker, type Account } from '../accounts/accounts'
 import { api, Refusal } from '../ground/api'
 import { seconds } from '../ground/clock'
+import { servedCards } from './cards'
+import { ordersOf } from './cards-orders'
 import { forBuyer, isReseller, KINDS, pricing, type Kind } from './pricing'
 import { allSales } from './sales'
 import { declareSettings, isOn, json, setting } from '../ground/settings'
@@ -33,6 +35,7 @@ declareSettings({
   store_sections: JSON.stringify([
     { key: 'regular', title: 'سرویس VIP', sub: 'بین‌الملل · پرسرعت', icon: '⭐' },
     { key: 'national', title: 'نت ملی', sub: 'سرویس‌های داخلی', icon: '🏠' },
+    { key: 'services', title: 'خدمات', sub: 'اشتراک و اکانت', icon: '✨' },
   ]),
 })
 
@@ -104,7 +107,7 @@ api.get('/plans', c => {
   const buyer = asker(c)
   const offered = plansFor(buyer)
   const worn = ribbons(offered)
-  const sections = json<{ key: string }[]>('store_sections', [])
+  const sections = json<{ key: string }[]>('store_sections', []), cardsOn = isOn('svc_enabled')
   return c.json({
     plans: offered.map(plan => {
       const { id, title, description, service_type, gb, days, price, icon, active } = plan
@@ -113,8 +116,9 @@ api.get('/plans', c => {
     pricing: pricing(), types: { regular: isOn(SHELF.regular.on), national: isOn(SHELF.national.on) },
     reg_msg: setting('reg_msg'), nat_msg: setting('nat_msg'), custom_order: isOn('custom_order_enabled'), is_reseller: isReseller(buyer),
     store: {
-      sections: sections.flatMap(section => section.key in SHELF ? { ...section, on: isOn(SHELF[section.key as Kind].on), orders_only: false } : []),
-      default_tab: setting('store_default_tab'), services: [],
+      sections: sections.flatMap(section => section.key === 'services' ? { ...section, on: cardsOn, orders_only: !cardsOn && !!buyer && ordersOf(buyer).length > 0 }
+        : section.key in SHELF ? { ...section, on: isOn(SHELF[section.key as Kind].on), orders_only: false } : []),
+      default_tab: setting('store_default_tab'), services: cardsOn || buyer?.role === 'admin' ? servedCards() : [],
     },
   })
 })

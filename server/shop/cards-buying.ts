@@ -1,0 +1,149 @@
+// What customers do with service cards: order, ask for a price, pay it, write about it, call it off.
+import { fieldErr, fieldsOf, flowOf, total } from '../../src/services/shop-rules'
+import type { ServiceCard } from '../../src/services/types'
+import { everybody, signedIn, type Account } from '../accounts/accounts'
+import { privateChat, newChat } from '../chats/chats'
+import { api, Refusal, type Asked } from '../ground/api'
+import { bodyOf, idIn, maybe, text, whole, type Check } from '../ground/checks'
+import { seconds } from '../ground/clock'
+import { isOn } from '../ground/settings'
+import { cardOf, changeStock, readyCodes, returnCodes, served } from './cards'
+import { addOrder, orderOf, ordersOf, orderView, type StoredOrder } from './cards-orders'
+import { enter } from './ledger'
+import { asShown, buyer, once, purchase } from './purchases'
+
+/** What was typed into a form, by the fields' ids. */
+const answers: Check<Record<string, string>> = value => {
+  if (typeof value !== 'object' || !value || Array.isArray(value)) throw new Refusal('درخواست نادرست است')
+  return Object.fromEntries(Object.entries(value).map(([field, typed]) => [field, text(1000)(typed)]))
+}
+const wish = { id: text(40, 1), option: text(40), fields: maybe(answers), info: maybe(text(600)), order_key: purchase.order_key }
+
+function openCard(me: Account, id: string): ServiceCard {
+  const card = cardOf(id)
+  if (!card?.on || (!isOn('svc_enabled') && me.role !== 'admin')) throw new Refusal('این خدمت دیگر فروخته نمی‌شود — فروشگاه را دوباره باز کن', 404)
+  return served(card)
+}
+
+function checkForm(card: ServiceCard, typed: Record<string, string>): StoredOrder['fields'] {
+  return fieldsOf(card).flatMap(field => {
+    const value = (typed[field.id] ?? '').trim(), wrong = fieldErr(field, value)
+    if (wrong) throw new Refusal(wrong, 409, { field: field.id })
+    return value ? [{ label: field.label, value }] : []
+  })
+}
+
+api.post('/shop/service-order', async c => {
+  const me = buyer(c)
+  const { id, option: chosen, qty, expect, fields = {}, info = '', order_key } = await bodyOf(c, { ...wish, qty: whole(1, 100), expect: purchase.expect })
+  const { order_id, duplicate } = await once(me, order_key, () => {
+    const card = openCard(me, id), option = card.options.find(one => one.id === chosen)
+    if (flowOf(card) !== 'buy' || !option) throw new Refusal('این گزینه دیگر فروخته نمی‌شود', 409, { left: 0, soldout: true })
+    const filled = checkForm(card, fields)
+    if (option.soldout || (option.left !== undefined && option.left < qty)) {
+      throw new Refusal(option.left ? `فقط ${option.left.toLocaleString('fa')} عدد مانده` : 'این گزینه تمام شد', 409, { left: option.left ?? 0, soldout: option.soldout })
+    }
+    if (qty < option.qmin || qty > option.qmax) throw new Refusal('این تعداد فروخته نمی‌شود', 409, { field: 'qty' })
+    const list = fieldsOf(card).find(({ type }) => type === 'select'), choice = list && fields[list.id]?.trim()
+    const codes = card.kind === 'code' ? readyCodes(id, chosen, choice ?? '').slice(0, qty) : [], auto = codes.length === qty
+    if (!auto && list && card.kind === 'code' && cardOf(id)!.options.find(one => one.id === chosen)?.empty === 'soldout') {
+      throw new Refusal('برای این انتخاب به این تعداد موجود نیست', 409, { field: list.id })
+    }
+    const price = total(card, option, qty)
+    asShown(price, expect)
+    enter(me, 'purchase', -price, `${card.title} · ${option.title}`)
+    changeStock(id, chosen, -qty)
+    const now = seconds()
+    const order = addOrder(me, {
+      item_id: id, option_id: chosen, qty, price, fields: filled, info: info.trim(), paid_at: now,
+      status: auto ? 'done' : 'pending', auto, ...auto && { done_at: now, delivery: codes.map(({ code }) => code).join('\n') },
+    })
+    if (auto) for (const code of codes) Object.assign(code, { status: 'sold', order_id: order.id })
+    return { order_id: order.id }
+  })
+  return c.json({ order: orderView(orderOf(order_id)!), duplicate })
+})
+
+api.post('/shop/service-quote', async c => {
+  const me = buyer(c), { id, option: chosen, fields = {}, info = '', order_key } = await bodyOf(c, wish)
+  const { order_id, duplicate } = await once(me, order_key, () => {
+    const card = openCard(me, id)
+    if (flowOf(card) !== 'quote' || (card.quote_options?.length && !card.quote_options.some(one => one.id === chosen))) throw new Refusal('این گزینه دیگر نیست — فروشگاه را دوباره باز کن', 409)
+    const filled = checkForm(card, fields)
+    if (!fieldsOf(card).length && !info.trim()) throw new Refusal('بنویس چه می‌خواهی', 409, { field: '_info' })
+    return { order_id: addOrder(me, { item_id: id, option_id: chosen, qty: 1, price: 0, status: 'quote_wait', fields: filled, info: info.trim() }).id }
+  })
+  return c.json({ order: orderView(orderOf(order_id)!), duplicate })
+})
+
+/** For everybody but its owner an order doesn't exist. */
+function myOrder(c: Asked, me: Account = signedIn(c).me): StoredOrder {
+  const order = orderOf(idIn(c))
+  if (order?.user_id !== me.id) throw new Refusal('سفارش پیدا نشد', 404)
+  return order
+}
+
+api.get('/shop/service-orders', c => c.json({ orders: ordersOf(signedIn(c).me).map(order => orderView(order)) }))
+
+api.get('/shop/service-orders/:id', c => {
+  const order = myOrder(c)
+  if (order.delivery) order.seen_at ??= seconds()
+  return c.json({ order: orderView(order, true) })
+})
+
+api.post('/shop/service-orders/:id/pay', async c => {
+  const me = buyer(c), order = myOrder(c, me), { expect, order_key } = await bodyOf(c, purchase)
+  const { duplicate } = await once(me, order_key, () => {
+    if (order.status === 'expired') throw new Refusal('مهلتِ پرداختِ این قیمت تمام شد', 410)
+    if (order.status !== 'quoted') throw new Refusal('این سفارش عوض شده', 409, { status: order.status })
+    asShown(order.price, expect)
+    enter(me, 'purchase', -order.price, order.item_title)
+    Object.assign(order, { status: 'pending', paid_at: seconds() })
+    return {}
+  })
+  return c.json({ order: orderView(order), duplicate })
+})
+
+/** Gives back what an order took: the money, its place in the stock, its codes. */
+export function undoOrder(me: Account, order: StoredOrder): void {
+  enter(me, 'refund', order.price, order.item_title)
+  changeStock(order.item_id, order.option_id, order.qty)
+  returnCodes(order.id, !!order.seen_at)
+}
+
+api.post('/shop/service-orders/:id/cancel', c => {
+  const { me } = signedIn(c), order = myOrder(c, me)
+  // Asked again after a lost answer it is canceled already.
+  if (order.status !== 'canceled') {
+    if (!['quote_wait', 'quoted', 'pending'].includes(order.status)) throw new Refusal('این سفارش دیگر لغو نمی‌شود', 409)
+    if (order.status === 'pending') undoOrder(me, order)
+    order.status = 'canceled'
+  }
+  return c.json({ order: orderView(order) })
+})
+
+/** The second tap of a hasty finger, or a message whose answer got lost. */
+const REPEAT_S = 120
+
+api.post('/shop/service-orders/:id/note', async c => {
+  const order = myOrder(c), words = (await bodyOf(c, { text: text(500) })).text.trim()
+  if (!words) throw new Refusal('متنِ پیام خالی است')
+  const last = order.notes.filter(note => !note.private).at(-1)
+  if (last?.admin !== false || last.text !== words || seconds() - last.at > REPEAT_S) order.notes.push({ admin: false, text: words, at: seconds() })
+  return c.json({ notes: orderView(order).notes })
+})
+
+api.post('/shop/service-request', async c => {
+  const { me } = signedIn(c), { id } = await bodyOf(c, { id: text(40, 1) })
+  const card = id === 'other' ? undefined : openCard(me, id)
+  const staff = everybody().find(({ role, id: other }) => role === 'admin' && other !== me.id)
+  if (!staff) throw new Refusal('پشتیبانی الان در دسترس نیست', 503)
+  let chat = privateChat(me.id, staff.id)
+  if (!chat) {
+    chat = newChat('private', { [me.id]: 'member', [staff.id]: 'member' })
+    // It shows there with the first message.
+    chat.members[staff.id]!.hidden = true
+  }
+  delete chat.members[me.id]!.hidden
+  return c.json({ chat_id: chat.id, text: card ? `سلام، درخواستِ «${card.title}» را دارم` : 'سلام، خدمتی می‌خواهم که در فروشگاه نیست: ' })
+})

@@ -1,0 +1,66 @@
+// Orders of service cards: who ordered what, how far it is, and what their owner sees of it.
+import type { OrderNote, ServiceOrder } from '../../src/services/types'
+import type { Account } from '../accounts/accounts'
+import { later, seconds } from '../ground/clock'
+import { push } from '../ground/push'
+import { tell } from '../ground/realtime'
+import { onLoad, saveSoon, table } from '../ground/state'
+import { cardOf } from './cards'
+
+export interface StoredOrder extends Omit<ServiceOrder, 'notes' | 'has_goods' | 'guide'> {
+  user_id: number
+  /** Private ones are staff's own. */
+  notes: (OrderNote & { private?: boolean })[]
+  /** When the customer first saw the goods. */
+  seen_at?: number
+}
+
+const orders = table('service_orders', () => ({ last: 0, list: {} as Record<number, StoredOrder> }))
+
+export function orderOf(id: number): StoredOrder | undefined { return orders.list[id] }
+/** Newest first. */
+export function ordersOf(owner: Account): StoredOrder[] { return Object.values(orders.list).filter(({ user_id }) => user_id === owner.id).reverse() }
+
+export type NewOrder = Pick<StoredOrder, 'item_id' | 'option_id' | 'qty' | 'price' | 'status' | 'fields' | 'info'> & Partial<StoredOrder>
+
+export function addOrder(owner: Account, given: NewOrder): StoredOrder {
+  const card = cardOf(given.item_id)!, option = card.options.find(({ id }) => id === given.option_id)
+  return orders.list[++orders.last] = {
+    item_title: card.title, option_title: option?.title ?? '', icon: card.icon ?? '', tone: card.tone ?? '', created_at: seconds(), auto: false, notes: [],
+    ...given, id: orders.last, user_id: owner.id,
+  }
+}
+
+/** As its owner sees it; lists leave the goods out. */
+export function orderView(order: StoredOrder, whole = false): ServiceOrder {
+  const { delivery, notes } = order
+  return {
+    ...order, ...{ user_id: undefined, seen_at: undefined }, delivery: whole ? delivery : undefined, has_goods: !!delivery, guide: cardOf(order.item_id)?.guide,
+    notes: notes.filter(note => !note.private).map(({ admin, text, at }) => ({ admin, text, at })),
+  }
+}
+
+const NEWS: Record<string, string> = {
+  note: 'پیامی دربارهٔ سفارشت داری', quoted: 'قیمتِ درخواستت اعلام شد', progress: 'سفارشت در حال انجام است', done: 'سفارشت تحویل شد',
+  rejected: 'سفارشت انجام نشد — پولت برگشت', declined: 'درخواستت انجام نشد', expired: 'مهلتِ پرداخت تمام شد',
+}
+
+/** Tells the customer of what the shop did. */
+export function tellOrder(order: StoredOrder, ev: string = order.status): void {
+  tell(order.user_id, 'svc:order', { ...orderView(order), ev })
+  push(order.user_id, { title: order.item_title, body: NEWS[ev], svc_order: order.id })
+}
+
+/** A quoted price ends when its time is over. */
+export function watchQuote(order: StoredOrder): void {
+  const end = order.expires_at
+  if (order.status !== 'quoted' || !end) return
+  later((end - seconds()) * 1000, () => {
+    // Paid by now, or given a new price.
+    if (order.status !== 'quoted' || order.expires_at !== end) return
+    order.status = 'expired'
+    tellOrder(order)
+    saveSoon()
+  })
+}
+onLoad.push(() => Object.values(orders.list).forEach(watchQuote))

@@ -1,0 +1,129 @@
+// A card's form. What is typed stays in this tab until it was sent, also over a top-up or a reload.
+import { tabMemory } from '../../core/device'
+import { $, $$ } from '../../core/dom'
+import { html, type Markup } from '../../core/markup'
+import { S } from '../../core/state'
+import { fieldErr, fieldsOf, flowOf } from '../shop-rules'
+import type { CardField, ServiceCard } from '../types'
+
+type Values = Record<string, string>
+const FORM = 'svcf:', OWNER = 'svcf_of', GUEST = '0'
+
+/** Nobody finds what another account has typed; what a guest began goes on after signing in. */
+function savedValues(card: ServiceCard): Values {
+  const me = S.guest || !S.me ? GUEST : String(S.me.id), owner = tabMemory.get(OWNER) ?? GUEST
+  if (owner !== GUEST && owner !== me) for (const key of tabMemory.keys()) if (key.startsWith(FORM)) tabMemory.del(key)
+  tabMemory.set(OWNER, me)
+  const saved = tabMemory.json<Values>(FORM + card.id)
+  return saved && typeof saved === 'object' && !Array.isArray(saved) ? saved : {}
+}
+
+interface Kind { input?: string; mode?: string; ltr?: true; ph?: string; complete?: string }
+const KINDS: Record<string, Kind> = {
+  email: { input: 'email', mode: 'email', ltr: true, ph: 'name@example.com', complete: 'email' }, phone: { input: 'tel', mode: 'tel', ltr: true, ph: '۰۹۱۲۱۲۳۴۵۶۷', complete: 'tel' },
+  number: { mode: 'numeric', ltr: true, ph: '۱۲۳۴۵۶' }, url: { input: 'url', mode: 'url', ltr: true, ph: 'https://' },
+}
+
+/** The one free text of a card without a form. */
+const INFO = '_info'
+function boxesOf(card: ServiceCard): CardField[] {
+  const fields = fieldsOf(card), asks = flowOf(card) === 'quote'
+  return fields.length ? fields : [{
+    id: INFO, type: 'textarea', required: asks, label: asks ? 'چه می‌خواهی؟ با جزئیات بنویس' : 'توضیح برای ما',
+    ph: asks ? 'هر چه برای قیمت‌دادن لازم است' : 'مثلاً: منطقه، مدت یا هر نکته‌ای',
+  }]
+}
+
+function box({ id, label, type, required, ph, help, choices = [] }: CardField, value = ''): Markup {
+  const name = html`${label} ${required ? html`<span class="must" title="الزامی">*</span>` : html`<small>اختیاری</small>`}`
+  const hint = html`<span class="field-hint" data-help="${help}" id="hint-${id}" role="status">${help}</span>`
+  if (type === 'select') {
+    return html`<div class="field" data-field="${id}"><span class="field-label" id="label-${id}">${name}</span><div class="choices free" role="radiogroup" aria-labelledby="label-${id}">${choices.map(choice =>
+      html`<button type="button" role="radio" data-choice="${choice}" aria-checked="${String(choice === value)}">${choice}</button>`)}</div>${hint}</div>`
+  }
+  const { input = 'text', mode = 'text', ltr, ph: usual = '', complete = 'off' } = KINDS[type] ?? {}
+  return html`<label class="field" data-field="${id}"><span class="field-label">${name}</span><span class="field-box${ltr && ' ltr-box'}">${type === 'textarea'
+    ? html`<textarea rows="3" maxlength="${id === INFO ? 600 : 1000}" dir="auto" placeholder="${ph}" aria-describedby="hint-${id}">${value}</textarea>`
+    : html`<input type="${input}" inputmode="${mode}" dir="${ltr ? 'ltr' : 'auto'}" maxlength="300" autocomplete="${complete}" placeholder="${ph || usual}" value="${value}" aria-describedby="hint-${id}">`}</span>${hint}</label>`
+}
+
+export function formMarkup(card: ServiceCard): Markup {
+  const values = savedValues(card)
+  return html`<h3 class="sheet-part">${flowOf(card) === 'quote' ? 'مشخصاتِ درخواست' : 'اطلاعاتِ سفارش'}</h3><form novalidate data-form>${boxesOf(card).map(field => box(field, values[field.id]))}</form>`
+}
+
+export interface CardForm {
+  /** As the server takes it. */
+  body(): { fields: Values } | { info: string }
+  /** True when everything is right; else the first wrong place is shown. */
+  isRight(): boolean
+  /** Shows what the server says about a field; false when the form has none of that name. */
+  mark(field: unknown, words: string): boolean
+  /** What is chosen in the form's list. */
+  choice(): string | undefined
+  /** The key of this one request: a repeat after a lost answer has it too. */
+  key(): string
+  /** It was sent. */
+  forget(): void
+}
+
+export function wireForm(panel: HTMLElement, card: ServiceCard, changed: () => void): CardForm {
+  const form = $('[data-form]', panel)!, fields = boxesOf(card), values = savedValues(card)
+  const place = (id: unknown): HTMLElement | undefined => $$('[data-field]', form).find(({ dataset }) => dataset.field === id)
+  const keep = (id: string, value: string): void => {
+    values[id] = value
+    tabMemory.setJson(FORM + card.id, values)
+    say(id, '')
+    changed()
+  }
+  const say = (id: string, words: string): void => {
+    const around = place(id)!, hint = $('.field-hint', around)!
+    around.classList.toggle('is-bad', !!words)
+    hint.textContent = words || hint.dataset.help!
+  }
+  const goTo = (id: string): void => {
+    const around = place(id)!
+    around.scrollIntoView({ block: 'center' })
+    $('input, textarea, [role="radio"]', around)!.focus({ preventScroll: true })
+  }
+  const idAt = (target: EventTarget | null): string => (target as Element).closest<HTMLElement>('[data-field]')!.dataset.field!
+
+  form.onsubmit = event => event.preventDefault()
+  form.oninput = ({ target }) => keep(idAt(target), (target as HTMLInputElement).value)
+  form.addEventListener('focusout', ({ target }) => {
+    const field = target instanceof HTMLInputElement ? fields.find(({ id }) => id === idAt(target)) : undefined
+    // An empty one may still be filled in.
+    if (field && values[field.id]?.trim()) say(field.id, fieldErr(field, values[field.id]))
+  })
+  form.onclick = ({ target }) => {
+    const chosen = (target as Element).closest<HTMLElement>('[data-choice]')
+    if (!chosen) return
+    for (const one of $$('[data-choice]', chosen.parentElement!)) one.setAttribute('aria-checked', String(one === chosen))
+    keep(idAt(chosen), chosen.dataset.choice!)
+  }
+  return {
+    body: () => fieldsOf(card).length ? { fields: Object.fromEntries(fields.map(({ id }) => [id, (values[id] ?? '').trim()])) } : { info: (values[INFO] ?? '').trim() },
+    isRight: () => {
+      const wrong = fields.filter(field => {
+        const words = field.id === INFO && field.required && !values[INFO]?.trim() ? 'بنویس چه می‌خواهی' : fieldErr(field, values[field.id])
+        say(field.id, words)
+        return words
+      })
+      if (wrong[0]) goTo(wrong[0].id)
+      return !wrong.length
+    },
+    mark: (id, words) => {
+      if (typeof id !== 'string' || !place(id)) return false
+      say(id, words)
+      goTo(id)
+      return true
+    },
+    choice: () => values[fields.find(({ type }) => type === 'select')?.id ?? ''],
+    key: () => {
+      values._key ??= `${Date.now().toString(36)}-${crypto.getRandomValues(new Uint32Array(2)).join('-')}`
+      tabMemory.setJson(FORM + card.id, values)
+      return values._key
+    },
+    forget: () => tabMemory.del(FORM + card.id),
+  }
+}

@@ -1,0 +1,57 @@
+// Asking for a price: nothing is paid yet.
+import { app } from '../../core/app'
+import { $, $$ } from '../../core/dom'
+import { wordsOf } from '../../core/failures'
+import { html } from '../../core/markup'
+import { api, ApiError } from '../../core/net/api'
+import { needNet } from '../../core/net/status'
+import { S } from '../../core/state'
+import { busyButton } from '../../core/ui/busy'
+import { SET_IC } from '../../core/ui/icons'
+import { sheet } from '../../core/ui/sheet'
+import type { ServiceCard, ServiceOrder } from '../types'
+import { picks } from './buy-sheet'
+import { formMarkup, wireForm } from './card-form'
+import { cardHead, wireCardHead } from './card-parts'
+import { orderLanded } from './landed'
+import { requestService } from './request'
+
+export function quoteSheet(card: ServiceCard, preselected?: string): void {
+  const options = card.quote_options ?? []
+  let option = options.find(({ id }) => id === preselected) ?? (options.length === 1 ? options[0] : undefined)
+  sheet(html`${cardHead(card)}
+    ${options.length > 1 && picks('چه می‌خواهی؟', options.map(one => html`<button class="pick" role="radio" data-option="${one.id}" aria-checked="${String(one === option)}"><span class="pick-words"><b>${one.title}</b>${one.sub && html`<small>${one.sub}</small>`}</span></button>`))}
+    ${formMarkup(card)}
+    <div class="stay"><p class="form-error" role="alert"></p><button class="button main wide" data-send>${SET_IC.receipt}ثبت درخواستِ قیمت</button></div>
+    <p class="fine">قیمت را همین‌جا اعلام می‌کنیم و خبرت می‌کنیم؛ تا پرداخت نکنی، چیزی از کیف‌پولت کم نمی‌شود.</p>
+    <div class="sheet-links"><button data-orders>سفارش‌های من</button><span aria-hidden="true">·</span><button data-ask>سؤال دارم</button></div>`, panel => {
+    wireCardHead(panel)
+    const error = $('.form-error', panel)!, send = $<HTMLButtonElement>('[data-send]', panel)!, ask = $<HTMLButtonElement>('[data-ask]', panel)!
+    const form = wireForm(panel, card, () => { error.textContent = '' })
+    for (const row of $$('[data-option]', panel)) row.onclick = () => {
+      option = options.find(({ id }) => id === row.dataset.option)
+      for (const other of $$('[data-option]', panel)) other.setAttribute('aria-checked', String(other === row))
+      error.textContent = ''
+    }
+    $('[data-orders]', panel)!.onclick = () => void app.myServiceOrdersSheet()
+    ask.onclick = () => requestService(card, ask)
+
+    const post = async (): Promise<void> => {
+      try {
+        const answer = await api<{ order: ServiceOrder; duplicate: boolean }>('/shop/service-quote', { method: 'POST', body: { id: card.id, option: option?.id ?? '', ...form.body(), order_key: form.key() } })
+        form.forget()
+        void orderLanded(panel, card, undefined, 1, { order: answer.order, again: answer.duplicate })
+      } catch (failure) {
+        if (!panel.isConnected) return
+        error.textContent = wordsOf(failure)
+        if (failure instanceof ApiError) form.mark(failure.data.field, failure.message)
+      }
+    }
+    send.onclick = () => {
+      if (options.length && !option) error.textContent = 'یکی از گزینه‌ها را انتخاب کن'
+      else if (S.guest) app.requireAuth('buy', () => quoteSheet(card, option?.id))
+      else if (!form.isRight()) error.textContent = 'یک مورد را بررسی کن'
+      else if (!needNet('ثبت درخواست')) void busyButton(send, 'در حال ثبت…', post)
+    }
+  })
+}

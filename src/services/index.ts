@@ -1,0 +1,24 @@
+import { announce } from '../core/announce'
+import { offer } from '../core/app'
+import { $ } from '../core/dom'
+import { late } from '../core/late'
+
+const services = late(() => import('./room'))
+
+const offered = {
+  /** Draws the store's shelf of service cards. */
+  renderStoreServices(): void {
+    const body = $('#storeBody')
+    if (body) services.into(body, room => room.renderShelf(body))
+  },
+  myServiceOrdersSheet: services.task('ordersSheet'), openServiceOrder: services.task('openOrder'),
+}
+type Offered = typeof offered
+declare module '../core/app' { interface App extends Offered {} }
+offer(offered)
+
+announce({
+  late: services.load,
+  destinations: { openServiceOrder: (id: number | string) => offered.openServiceOrder(Number(id)) },
+  events: { 'svc:order': async (news: import('./orders/news').OrderNews) => (await services.load()).hearOrder(news) },
+})

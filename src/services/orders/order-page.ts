@@ -1,0 +1,117 @@
+// One order: how far it is, what was delivered, a price to pay, and the talk about it.
+import { app } from '../../core/app'
+import { $ } from '../../core/dom'
+import { Explained, tellFailure, wordsOf } from '../../core/failures'
+import { faMoney, fmtToman } from '../../core/format'
+import { fill, html } from '../../core/markup'
+import { api } from '../../core/net/api'
+import { S } from '../../core/state'
+import { repaintWallet } from '../../core/ui/balance'
+import { busyButton } from '../../core/ui/busy'
+import { copyText } from '../../core/ui/clipboard'
+import { payButton } from '../../core/ui/pay-button'
+import { uiConfirm } from '../../core/ui/questions'
+import { closeSheet, sheet } from '../../core/ui/sheet'
+import { skeletonRows } from '../../core/ui/states'
+import { toast } from '../../core/ui/toast'
+import { findCard } from '../cards/card-parts'
+import { openCard } from '../cards/open-card'
+import type { OrderNote, ServiceOrder } from '../types'
+import { orderMarkup } from './order-parts'
+
+const readOrder = async (id: number): Promise<ServiceOrder> => (await api<{ order: ServiceOrder }>(`/shop/service-orders/${id}`)).order
+
+/** Draws the record at once, then what the server has. */
+export function openOrder(id: number, record?: ServiceOrder): void {
+  if (S.guest) return app.requireAuth('buy', () => openOrder(id))
+  sheet(html`<div data-order-page="${id}">${skeletonRows(4)}</div>`, panel => {
+    const page = $('[data-order-page]', panel)!
+    let order = record
+    const draw = (fresh: ServiceOrder): void => {
+      order = fresh
+      fill(page, orderMarkup(fresh, !!findCard(fresh.item_id)))
+      if (fresh.status === 'quoted') wirePrice($('[data-price-box]', page)!, fresh, draw)
+    }
+    const read = async (): Promise<void> => {
+      try {
+        const fresh = await readOrder(id)
+        // Nothing is drawn anew under a message that is being written.
+        if (page.isConnected && !$<HTMLTextAreaElement>('textarea', page)?.value) draw(fresh)
+      } catch (failure) { if (!order) fill(page, html`<p class="empty">${wordsOf(failure)}</p>`) }
+    }
+    if (record) draw(record)
+    page.addEventListener('news', () => void read())
+    page.onclick = ({ target }) => {
+      const button = (target as Element).closest<HTMLButtonElement>('button')
+      if (!button || !order) return
+      const { copy } = button.dataset
+      if (copy) void copyText(copy).then(copied => toast(copied ? 'کپی شد ✅' : 'کپی نشد'))
+      else if (button.matches('[data-all]')) void app.myServiceOrdersSheet()
+      else if (button.matches('[data-again]')) {
+        closeSheet()
+        openCard(order.item_id, order.option_id)
+      } else if (button.matches('[data-send]')) void send(button, page, order, draw)
+      else if (button.matches('[data-cancel]')) void cancel(button, order, draw)
+    }
+    void read()
+  })
+}
+
+async function send(button: HTMLButtonElement, page: HTMLElement, order: ServiceOrder, draw: (order: ServiceOrder) => void): Promise<void> {
+  const field = $<HTMLTextAreaElement>('textarea', page)!, text = field.value.trim()
+  if (!text) return field.focus()
+  await busyButton(button, 'بفرست', async () => {
+    try {
+      const { notes } = await api<{ notes: OrderNote[] }>(`/shop/service-orders/${order.id}/note`, { method: 'POST', body: { text } })
+      toast('فرستاده شد ✅ — جواب را همین‌جا می‌بینی')
+      // More was written meanwhile: that stays.
+      if (field.value.trim() === text) draw({ ...order, notes })
+    } catch (failure) { tellFailure(failure) }
+  })
+}
+
+async function cancel(button: HTMLButtonElement, order: ServiceOrder, draw: (order: ServiceOrder) => void): Promise<void> {
+  const paid = order.status === 'pending'
+  const question = paid ? `این سفارش لغو شود؟ ${fmtToman(order.price)} به کیف‌پولت برمی‌گردد.` : 'این درخواست لغو شود؟'
+  if (!await uiConfirm(question, { ok: 'لغو کن', cancel: 'نه', danger: true })) return
+  await busyButton(button, '', async () => {
+    try {
+      draw((await api<{ order: ServiceOrder }>(`/shop/service-orders/${order.id}/cancel`, { method: 'POST', body: {} })).order)
+      toast(paid ? 'لغو شد و پولت برگشت ✅' : 'درخواست لغو شد')
+      if (paid) await rereadWallet()
+    } catch (failure) { tellFailure(failure) }
+  })
+}
+
+/** After money came back. */
+export async function rereadWallet(): Promise<void> {
+  const who = S.me?.id
+  const answer = await api<{ me?: { wallet_balance?: number } }>('/config').catch(() => undefined /* the next reading brings it */)
+  if (S.me?.id !== who || !S.me || answer?.me?.wallet_balance === undefined) return
+  S.me.wallet_balance = answer.me.wallet_balance
+  repaintWallet()
+}
+
+function wirePrice(box: HTMLElement, first: ServiceOrder, draw: (order: ServiceOrder) => void): void {
+  let order = first
+  payButton(box, {
+    sale: () => ({ seed: `svcq:${order.id}`, name: `پرداختِ «${order.item_title}»`, price: order.price, path: `/shop/service-orders/${order.id}/pay`, body: {} }),
+    draw: short => {
+      $('[data-price]', box)!.textContent = faMoney(order.price)
+      $('[data-wallet]', box)!.classList.toggle('is-short', short > 0)
+      return short ? 'شارژ کیف‌پول' : 'پرداخت از کیف‌پول'
+    },
+    reread: async () => {
+      order = await readOrder(order.id)
+      if (order.status === 'quoted') return
+      if (box.isConnected) draw(order)
+      throw new Explained('این سفارش عوض شده')
+    },
+    busy: 'در حال پرداخت…',
+    paid: () => {
+      toast('پرداخت شد ✅ — سفارشت در صفِ انجام است')
+      // Its sheet may have made room for another by now.
+      if (box.isConnected) openOrder(order.id)
+    },
+  })
+}

@@ -1,0 +1,8 @@
+// The service cards behind the store's shelf. They load after the first screen.
+import '../core/ui/sheet-parts.css'
+import './services.css'
+
+export { hearOrder } from './orders/news'
+export { openOrder } from './orders/order-page'
+export { ordersSheet } from './orders/order-list'
+export { renderShelf } from './cards/shelf'

@@ -1,0 +1,97 @@
+/** What a customer gets. */
+export type CardKind = 'activate' | 'account' | 'code' | 'quote' | 'service'
+
+export interface CardField {
+  id: string
+  label: string
+  type: string
+  required: boolean
+  /** The placeholder; empty means the type's own. */
+  ph?: string
+  help?: string
+  choices?: string[]
+}
+
+/** One of a card's choices, as customers receive it. Money is in Toman unless it says dollars. */
+export interface ServiceOption {
+  id: string
+  title: string
+  sub?: string
+  badge?: string
+  /** 0 for a price in dollars. */
+  fixed: number
+  usd: number
+  /** In dollars, once an order. */
+  fee: number
+  qmin: number
+  qmax: number
+  price: number
+  /** How many may still be sold; absent without a limit. */
+  left?: number
+  soldout: boolean
+  instant: boolean
+  /** Delivered at once only for these choices of the form's list. */
+  instant_for?: string[]
+}
+
+export interface ServiceCard {
+  id: string
+  title: string
+  desc?: string
+  long?: string
+  icon?: string
+  tone?: string
+  tag?: string
+  tag_color?: string
+  category?: string
+  kind: CardKind
+  mode: 'buy' | 'both' | 'chat' | 'quote'
+  /** When it is delivered. */
+  note?: string
+  fields?: CardField[]
+  /** One line in place of a form. */
+  ask?: string
+  options: ServiceOption[]
+  /** What one may ask a price for. */
+  quote_options?: Pick<ServiceOption, 'id' | 'title' | 'sub' | 'badge'>[]
+  /** Toman for a dollar. */
+  fx: number
+  round: number
+}
+
+export interface OrderNote { admin: boolean; text: string; at: number }
+
+export type OrderStatus = 'quote_wait' | 'quoted' | 'pending' | 'progress' | 'done' | 'rejected' | 'canceled' | 'declined' | 'expired'
+
+/** A purchase or a request for a price. Times are in Unix seconds. */
+export interface ServiceOrder {
+  id: number
+  item_id: string
+  item_title: string
+  option_id: string
+  option_title: string
+  qty: number
+  icon: string
+  tone: string
+  status: OrderStatus
+  /** 0 while it waits for its price. */
+  price: number
+  created_at: number
+  quoted_at?: number
+  paid_at?: number
+  progress_at?: number
+  done_at?: number
+  /** Until then a quoted price can be paid. */
+  expires_at?: number
+  /** Delivered at once. */
+  auto: boolean
+  delivery?: string
+  /** Goods that only the order's own answer carries. */
+  has_goods?: boolean
+  guide?: string
+  reason?: string
+  quote_note?: string
+  fields: { label: string; value: string }[]
+  info?: string
+  notes: OrderNote[]
+}
