@@ -4,6 +4,7 @@ import './mute'
 import './no-microphone'
 import './screen'
 import './sound-button'
+import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { S, type User } from '../../core/state'
 import { Call, join, resetCall, steps, type CallPeer, type CallRecord } from '../call'
@@ -52,6 +53,16 @@ test('a group that rings says who is in it, the caller last; when all have left,
   Object.assign(Call, { invite: null, t0: 1, ringing: new Map([[3, mina]]) })
   steps.renderCallUI('connected')
   expect([text('.call-name'), text('#callStatus'), !!$('.call-photo.calling')]).toEqual(['مینا', 'در حال زنگ زدن…', true])
+})
+
+test('a ring interrupts what plays', () => {
+  const notes = app.stopOtherNotes = vi.fn(), film = document.createElement('video')
+  film.pause = vi.fn()
+  document.body.append(Object.assign(document.createElement('div'), { id: 'lightbox' }))
+  $('#lightbox')!.append(film)
+  Object.assign(Call, { peer: 2, peerInfo: reza })
+  steps.renderCallUI('incoming')
+  expect([notes, film.pause].map(one => vi.mocked(one).mock.calls.length)).toEqual([1, 1])
 })
 
 test('what plays moves into the group and back, and the focused button stays focused', () => {

@@ -31,16 +31,18 @@ function openScreen(): HTMLElement {
   }, true)
   keepSecondTap(screen)
   document.body.append(screen)
-  leaveWriting()
+  interrupt()
   screen.focus({ preventScroll: true })
   return screen
 }
 
-/** The keyboard would cover the buttons, and the call needs the microphone. */
-function leaveWriting(): void {
+/** The keyboard would cover the buttons, the call needs the microphone, and nobody hears a ring over a voice note or a film. */
+function interrupt(): void {
   (document.activeElement as HTMLElement | null)?.blur?.()
   if (app._composer?.pickerOpen()) app._composer.closePicker()
   for (const recorder of [app.voiceRec, app.videoRec]) if (recorder.active && !recorder.waitsIn) recorder.cancel()
+  app.stopOtherNotes()
+  for (const film of $$<HTMLVideoElement>('#lightbox video')) film.pause()
 }
 
 /** What plays moves to its new place: a new element would blank the picture and break the sound. */
