@@ -35,7 +35,7 @@ interface Section { key: string; name: string; sign: Markup; button?: Markup; co
 function sectionsOf({ mine, packs, shared, featured }: StickerCatalog): Section[] {
   const recent = recentGet(ST_RECENT_KEY), own = mine.filter(({ kind }) => kind !== 'gif')
   return [
-    ...recent.length ? [{ key: 'recent', name: 'اخیر', sign: I.clock, content: gridOf(recent.map(file_path => ({ file_path }))) }] : [],
+    ...recent.length ? [{ key: 'recent', name: 'اخیر', sign: icon('clock'), content: gridOf(recent.map(file_path => ({ file_path }))) }] : [],
     {
       key: 'mine', name: 'استیکرهای من', sign: icon('star'), button: html`<button data-add>${I.plus}افزودن</button>`,
       content: own.length ? html`<div class="st-grid">${own.map(({ id, file_path }) => sticker(file_path, offButton(id, file_path)))}</div>`

@@ -1,0 +1,168 @@
+import type { Browser, Page } from '@playwright/test'
+import type { App } from '../src/core/app'
+import type { S } from '../src/core/state'
+import { expect, test } from './helpers/journey'
+import { chatOf, reader } from './helpers/people'
+import type { OwnServer } from './helpers/server'
+
+declare const vesk: { app: App; S: typeof S; enterChatArea(): void }
+
+type Reader = Awaited<ReturnType<typeof reader>>
+
+const field = (page: Page) => page.locator('#msgInput')
+const thread = (page: Page) => page.locator('#messages .msg')
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+async function open(page: Page, chat: number): Promise<void> {
+  await page.evaluate(() => vesk.app.refreshChats())
+  await page.locator(`[data-chat="${chat}"]`).click()
+  await expect(page.locator('#chatView.open #chatHead')).toBeVisible()
+}
+
+/** Two with a chat open on both sides; who has never been written to doesn't see it in the list. */
+async function talking(browser: Browser, server: OwnServer): Promise<[Reader, Reader, number]> {
+  const [ann, ben] = await Promise.all([reader(browser, server), reader(browser, server)])
+  const chat = await chatOf(ann, ben)
+  await ann.page.evaluate(id => vesk.app.e2eeSendText(vesk.S.chats.find(one => one.id === id)!, 'سلام'), chat)
+  await Promise.all([open(ann.page, chat), ben.page.locator(`[data-chat="${chat}"]`).click()])
+  for (const { page } of [ann, ben]) await expect(thread(page)).toHaveCount(1)
+  return [ann, ben, chat]
+}
+
+async function attach(page: Page, tile: string): Promise<void> {
+  await button(page, 'پیوست').click()
+  // A double tap's second half is dropped while the sheet rises.
+  await page.waitForTimeout(300)
+  await page.locator('.attach button', { hasText: tile }).click()
+  await page.waitForTimeout(300)
+}
+
+const mishap = (page: Page, data: object) => page.request.post('/_control/mishaps', { data })
+const forward = (page: Page, seconds: number) => page.request.post('/_control/clock', { data: { ms: seconds * 1000 } })
+const shot = (page: Page, name: string) => process.env.SHOTS ? page.waitForTimeout(400).then(() => page.screenshot({ path: `${process.env.SHOTS}/${name}.png` })) : undefined
+
+test('a sticker is picked, and who gets it finds its pack, keeps it and answers from it', async ({ browser, server }) => {
+  test.slow()
+  const [ann, ben] = await talking(browser, server)
+  await button(ann.page, 'ایموجی و استیکر').click()
+  await shot(ann.page, 'emoji')
+  await ann.page.getByRole('tab', { name: 'استیکر' }).click()
+  await ann.page.locator('[data-section="p1"] .st').first().click()
+  await expect(thread(ben.page).locator('.sticker-picture')).toHaveCount(1)
+  await expect(ann.page.locator('[data-section="recent"]')).toHaveCount(0)
+  await shot(ann.page, 'stickers')
+  await ann.page.locator('[data-pack="2"][data-on]').click()
+  await expect(ann.page.locator('[data-section="p2"]')).toBeVisible()
+  await ann.page.locator('[data-section="p2"] .st').first().click()
+  await ann.page.getByRole('tab', { name: 'گیف' }).click()
+  await shot(ann.page, 'gifs')
+  await ann.page.locator('.gif').first().click()
+  await expect(thread(ben.page)).toHaveCount(4)
+  await ann.page.getByRole('tab', { name: 'استیکر' }).click()
+  await button(ann.page, 'مدیریتِ پک‌ها').click()
+  await ann.page.waitForTimeout(300)
+  await shot(ann.page, 'packs')
+  await button(ann.page, 'پایین').first().click()
+  await expect(ann.page.locator('.pack-rows .row-title').first()).toHaveText('چایخانه')
+
+  await ben.page.locator('.sticker-picture').nth(1).click()
+  await expect(ben.page.getByRole('heading', { name: 'چایخانه' })).toBeVisible()
+  await ben.page.waitForTimeout(300)
+  await shot(ben.page, 'sticker')
+  await button(ben.page, '⭐ ذخیره در «استیکرهای من»').click()
+  await expect(button(ben.page, '✓ در «استیکرهای من» هست')).toBeDisabled()
+  await ben.page.locator('.pack-grid .st').nth(2).click()
+  await expect(thread(ann.page)).toHaveCount(5)
+  await button(ben.page, 'ایموجی و استیکر').click()
+  await ben.page.getByRole('tab', { name: 'استیکر' }).click()
+  await expect(ben.page.locator('[data-section="mine"] .st')).toHaveCount(1)
+  await shot(ben.page, 'mine')
+})
+
+test('a poll of three counts each of them once, through double taps and lost answers', async ({ browser, server }) => {
+  test.slow()
+  const people = [await reader(browser, server), await reader(browser, server), await reader(browser, server)]
+  const [ann, ben, cem] = people as [Reader, Reader, Reader]
+  const answer = await ann.page.request.post('/api/chats', { data: { type: 'group', title: 'کوه', description: '', is_public: false } })
+  const { chat: { id } } = await answer.json() as { chat: { id: number } }
+  for (const { id: user_id } of [ben, cem]) expect((await ann.page.request.post(`/api/chats/${id}/members`, { data: { user_id } })).ok()).toBe(true)
+  for (const { page } of people) await open(page, id)
+
+  await attach(ann.page, 'نظرسنجی')
+  await ann.page.getByLabel('سؤال').fill('جمعه کجا بریم؟')
+  await ann.page.getByLabel('گزینه ۱').fill('توچال')
+  await ann.page.getByLabel('گزینه ۲').fill('دربند')
+  await shot(ann.page, 'poll')
+  await mishap(ann.page, { path: 'message:send', kind: 'mute', times: 1 })
+  await button(ann.page, 'ارسال نظرسنجی').dblclick()
+  for (const { page } of people) await expect(page.locator('.poll')).toHaveCount(1)
+  await expect(ann.page.locator('.sheet')).toHaveCount(0)
+
+  const option = (page: Page, name: string) => page.locator('.poll-option', { hasText: name })
+  await option(ben.page, 'دربند').dblclick()
+  await mishap(ann.page, { path: 'poll:vote', kind: 'lose', times: 1 })
+  await expect(option(ann.page, 'دربند')).toContainText('۱')
+  await option(cem.page, 'توچال').click()
+  await option(ann.page, 'دربند').click()
+  for (const { page } of people) {
+    await expect(page.locator('.poll small')).toHaveText('۳ رأی‌دهنده', { timeout: 25_000 })
+    await expect(option(page, 'دربند')).toContainText('۲')
+    await expect(option(page, 'توچال')).toContainText('۱')
+  }
+  await shot(cem.page, 'voted')
+})
+
+test('a scheduled text goes once, though its first answer got lost and its writer has left; one that vanishes does so everywhere', async ({ browser, server }) => {
+  test.slow()
+  const [ann, ben, chat] = await talking(browser, server)
+  await field(ann.page).fill('تولدت مبارک')
+  await attach(ann.page, 'زمان‌بندی')
+  await shot(ann.page, 'schedule')
+  await mishap(ann.page, { path: `/api/chats/${chat}/scheduled`, method: 'POST', kind: 'mute', times: 1 })
+  // Some browsers ask again by themselves.
+  await expect(async () => {
+    if (await ann.page.locator('.sheet-go').isVisible()) await ann.page.locator('.sheet-go').click()
+    await expect(ann.page.locator('#schedBar')).toContainText('۱ پیام', { timeout: 3000 })
+  }).toPass()
+  await expect(field(ann.page)).toHaveValue('')
+  await shot(ann.page, 'bar')
+  await ann.page.locator('#schedBar').click()
+  await expect(ann.page.locator('.sched-rows')).toContainText('تولدت مبارک')
+  await ann.page.waitForTimeout(300)
+  await shot(ann.page, 'scheduled')
+  await ann.page.close()
+  await forward(ben.page, 3700)
+  await expect(thread(ben.page)).toHaveText([/سلام/, /تولدت مبارک/])
+
+  const [phone, tablet] = [await ann.context.newPage(), await ann.context.newPage()]
+  for (const page of [phone, tablet]) {
+    await page.goto('/')
+    await page.waitForFunction(() => vesk.S.e2eeReady && vesk.S.socket?.connected)
+    await page.evaluate(() => vesk.enterChatArea())
+    await open(page, chat)
+    await expect(thread(page)).toHaveCount(2)
+    await expect(page.locator('#schedBar')).toHaveCount(0)
+  }
+  await attach(phone, 'خودسوز')
+  await phone.getByLabel('متن پیام').fill('کدِ در ۴۴۱۲ است')
+  await shot(phone, 'vanishing')
+  await phone.getByRole('radio', { name: '۱ دقیقه' }).click()
+  await phone.locator('.sheet-go').click()
+  for (const page of [phone, tablet, ben.page]) await expect(thread(page)).toHaveCount(3)
+  await forward(phone, 61)
+  for (const page of [phone, tablet, ben.page]) await expect(thread(page)).toHaveCount(2)
+})
+
+test('a place and a person are passed on', async ({ browser, server }) => {
+  const ann = await reader(browser, server, { permissions: ['notifications', 'geolocation'], geolocation: { latitude: 35.7, longitude: 51.4 } })
+  const ben = await reader(browser, server)
+  const chat = await chatOf(ann, ben)
+  await open(ann.page, chat)
+  await attach(ann.page, 'موقعیت')
+  await expect(thread(ann.page)).toContainText('35.7, 51.4')
+  await button(ann.page, 'پیوست').click()
+  await shot(ann.page, 'attach')
+  await ann.page.keyboard.press('Escape')
+  await attach(ann.page, 'مخاطب')
+  await expect(ann.page.locator('.toast')).toContainText('هیچ‌کدام از مخاطبینت هنوز در Vesk نیست')
+})
