@@ -104,6 +104,7 @@ function live(username: string, bought: Bought[]): void {
 export async function fillStore(): Promise<void> {
   if (allPlans().length) return
   fillShelves()
+  fillCards(byUsername('sara')!, byUsername('reza')!)
   for (const [username, bought] of Object.entries(BOUGHT)) live(username, bought)
   const [sara, reza, mina] = ['sara', 'reza', 'mina'].map(username => byUsername(username)!)
   mina!.referral = codeOf(sara!)
@@ -111,7 +112,6 @@ export async function fillStore(): Promise<void> {
   addTopup(mina!, { amount: 100_000, method: 'card', created_at: seconds() - 1800 })
   const { file_path } = await storeFile(reza!.id, new File([new Uint8Array(landscape('noon', 240, 320))], 'receipt.png'))
   addTopup(reza!, { amount: 200_000, method: 'card', created_at: seconds(), receipt_path: file_path, receipt_text: '۸۳۲۱۴۴' })
-  fillCards(sara!, mina!)
   const ticket = addTicket(sara!, 'بعد از آپدیت وصل نمی‌شوم', 'سلام. از دیروز که برنامه آپدیت شد روی همراه اول وصل نمی‌شوم، ولی با وای‌فای خانه درست است.')
   say(ticket, byUsername('admin')!, { body: 'سلام سارا جان. مشکل از مسیرِ همراه اول بود و همین الان درستش کردیم. لطفاً یک بار قطع و وصل کن.', images: [] })
 }

@@ -6,7 +6,7 @@ import { icon } from '../../core/ui/icons'
 /** The usual signs of shelves and cards as line drawings. */
 const SHELF_IC = new Map([
   ['⭐', icon('star')], ['🏠', icon('house')], ['✨', icon('sparkles')], ['🎁', icon('gift')], ['🛡', icon('shield')], ['🚀', icon('rocket')],
-  ['🎵', icon('music')], ['🎬', icon('clapperboard')], ['🎮', icon('gamepad-2')], ['📱', icon('smartphone')], ['🌐', icon('globe')],
+  ['🎵', icon('music')], ['🎬', icon('clapperboard')], ['🎮', icon('gamepad-2')], ['📱', icon('smartphone')], ['🌐', icon('globe')], ['📚', icon('languages')],
 ])
 
 /** What an administrator chose as an icon: a picture of theirs, one of our drawings, or the sign as it was typed. */
