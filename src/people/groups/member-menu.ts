@@ -3,6 +3,7 @@ import { app } from '../../core/app'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
 import { guard } from '../../core/ui/guard'
+import { icon, MI } from '../../core/ui/icons'
 import { showCtx, type ContextMenuItem, type MenuAnchor } from '../../core/ui/menu'
 import { toast } from '../../core/ui/toast'
 import type { Member } from '../types'
@@ -14,9 +15,9 @@ export function memberManageMenu(chat: Chat, member: Pick<Member, 'id' | 'member
   const profile = (): void => void app.openUserProfile(id)
   if (id === S.me?.id || role === 'owner') return profile()
   const isAdmin = role === 'admin'
-  const items: ContextMenuItem[] = [['👤 مشاهدهٔ پروفایل', profile]]
-  if (isOwner) items.push([isAdmin ? 'عزل از ادمینی' : 'ارتقا به ادمین', () => void setRole(chat, id, isAdmin ? 'member' : 'admin')])
-  if (isOwner || !isAdmin) items.push(['اخراج از گفتگو', () => void expel(chat, id), 'danger'])
+  const items: ContextMenuItem[] = [['مشاهدهٔ پروفایل', profile, '', icon('user-round')]]
+  if (isOwner) items.push([isAdmin ? 'عزل از ادمینی' : 'ارتقا به ادمین', () => void setRole(chat, id, isAdmin ? 'member' : 'admin'), '', icon(isAdmin ? 'shield' : 'shield-check')])
+  if (isOwner || !isAdmin) items.push(['اخراج از گفتگو', () => void expel(chat, id), 'danger', MI.leave])
   showCtx(items, null, anchor)
 }
 

@@ -123,5 +123,6 @@ function chooseDiscussion(chat: Chat, button: HTMLButtonElement): void {
     toast(done)
   }, 'انجام نشد')
   const items = groups.map(({ id, title }): ContextMenuItem => [title, () => choose(id, 'گروه بحث متصل شد 💬'), '', MI.chat])
-  showCtx([...items, ['❌ حذف گروه بحث', () => choose(null, 'حذف شد'), 'danger']])
+  if (chat.discussion_chat_id) items.push(['حذف گروه بحث', () => choose(null, 'حذف شد'), 'danger', I.x])
+  showCtx(items)
 }
