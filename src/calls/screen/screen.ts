@@ -54,6 +54,9 @@ function keepMedia(screen: Element, next: DocumentFragment): void {
     media.id = place.id
     place.replaceWith(media)
   }
+  // Its bars are only lit at the next reading.
+  const signal = $('#callSignal', screen)
+  if (signal) $('#callSignal', next)?.replaceWith(signal)
   const own = $<HTMLVideoElement>('#localMedia', screen), place = own?.srcObject && $('#localMedia', next)
   if (!own || !place) return
   if (showsGroup()) undrag(own)
