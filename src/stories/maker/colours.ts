@@ -5,8 +5,8 @@ import { html, type Markup } from '../../core/markup'
 const STORY_TXT_COLORS = ['#ffffff', '#111111', '#3390ec', '#e0455a', '#f5c518', '#16a34a', '#a855f7', '#f97316', '#22d3ee', '#ec4899']
 
 export function storyColorsHtml(current: string): Markup {
-  return html`<div class="sx-colors"><div class="sx-spectrum" hidden><i></i></div><div class="sx-row"><button class="swatch any" aria-label="رنگِ دلخواه" aria-pressed="${!STORY_TXT_COLORS.includes(current) && 'true' || 'false'}" style="--picked: ${current}"><i></i></button>${
-    STORY_TXT_COLORS.map(color => html`<button class="swatch" data-color="${color}" aria-label="رنگ" aria-pressed="${color === current ? 'true' : 'false'}" style="--c: ${color}"></button>`)}</div></div>`
+  return html`<div class="sx-colors"><div class="sx-spectrum" hidden><i></i></div><div class="sx-row"><button class="swatch any" aria-label="رنگِ دلخواه" aria-pressed="${String(!STORY_TXT_COLORS.includes(current))}" style="--picked: ${current}"><i></i></button>${
+    STORY_TXT_COLORS.map(color => html`<button class="swatch" data-color="${color}" aria-label="رنگ" aria-pressed="${String(color === current)}" style="--c: ${color}"></button>`)}</div></div>`
 }
 
 /** `picked` gets each colour that is chosen, also while a finger moves over the spectrum. */

@@ -162,7 +162,7 @@ function creatorHtml(ground: Maker['ground'], address: string): Markup {
     <button id="sxPen" class="sx-tool" aria-label="قلم">${SV_IC.pen}</button><button id="sxSticker" class="sx-tool" aria-label="استیکر">${SV_IC.sticker}</button>
     <button id="sxText" class="sx-tool" aria-label="متن"><span class="ltr">Aa</span></button></div>
   ${penHtml()}
-  ${colour && html`<div class="sx-swatches">${STORY_BGS.map((one, at) => html`<button class="swatch" aria-label="پس‌زمینه" aria-pressed="${at ? 'false' : 'true'}" style="--c: ${one}"></button>`)}</div>`}
+  ${colour && html`<div class="sx-swatches">${STORY_BGS.map((one, at) => html`<button class="swatch" aria-label="پس‌زمینه" aria-pressed="${String(!at)}" style="--c: ${one}"></button>`)}</div>`}
   <div class="sx-foot">${forAll && html`<button class="button all">📣 همهٔ کاربرها</button>`}
     <button id="sxFriends" class="button"><span class="star-disc">${SV_IC.star}</span>دوستانِ نزدیک</button>
     <button id="sxPublish" class="button main">${avatarHtml({ title, avatar })}استوری شما</button></div></div>`

@@ -12,7 +12,7 @@ const START = { color: '#ffffff', size: 8, mode: 'pen' } satisfies Partial<Story
 
 export function penHtml(): Markup {
   return html`<div class="sx-top sx-pen"><button id="sxUndo" class="sx-tool" aria-label="برگرداندن">${SV_IC.undo}</button>
-    <div class="sx-brushes">${BRUSHES.map(([mode, name]) => html`<button data-brush="${mode}" aria-pressed="${mode === START.mode ? 'true' : 'false'}">${name}</button>`)}</div>
+    <div class="sx-brushes">${BRUSHES.map(([mode, name]) => html`<button data-brush="${mode}" aria-pressed="${String(mode === START.mode)}">${name}</button>`)}</div>
     <button class="sx-done">تمام</button></div>${sizeHtml('ضخامت', 2, 28, START.size)}${storyColorsHtml(START.color)}`
 }
 

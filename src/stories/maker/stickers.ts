@@ -101,7 +101,7 @@ function questionSheet(maker: Maker, old?: QuestionElement): void {
   let c = old?.c ?? 0
   sheet(html`<h2>سؤال</h2><p class="story-note">بیننده‌ها جوابشان را می‌نویسند و فقط خودت می‌بینی — رمزنگاری‌شده، حتی سرور هم نمی‌خواند.</p>
     <form class="story-form"><label class="field"><span class="field-box"><input name="q" maxlength="90" dir="auto" placeholder="از من بپرس" aria-label="سؤال" value="${old?.q}"></span></label>
-    <div class="q-colors">${STORY_Q_BGS.map((ground, at) => html`<button type="button" class="swatch" aria-label="رنگ" aria-pressed="${at === c ? 'true' : 'false'}" style="--c: ${ground}"></button>`)}</div>
+    <div class="q-colors">${STORY_Q_BGS.map((ground, at) => html`<button type="button" class="swatch" aria-label="رنگ" aria-pressed="${String(at === c)}" style="--c: ${ground}"></button>`)}</div>
     <button class="button main wide">${old ? 'ذخیره' : 'افزودن'}</button></form>`, panel => {
     const colours = $$('.swatch', panel)
     for (const [at, colour] of colours.entries()) colour.onclick = () => {
