@@ -83,7 +83,7 @@ test('on a narrow phone no sum is cut off, and a notice leaves the button under 
   await installApp(page)
   await page.locator('#nav [data-tab="wallet"]').click()
   await expect(page.locator('.transactions .row-line').first()).toContainText(/موجودی: [۰-۹,]+ تومان/)
-  const cut = await page.locator('.transactions .row-line').evaluateAll(lines => lines.filter(line => line.scrollWidth > line.clientWidth).length)
+  const cut = await page.locator('.transactions :is(.row-title, .row-line)').evaluateAll(lines => lines.filter(line => line.scrollWidth > line.clientWidth).length)
   expect(cut).toBe(0)
 
   await askFor(page, '500000')
