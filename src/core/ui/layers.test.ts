@@ -47,6 +47,19 @@ test('a question in the sheet answers once, however it goes', async () => {
   expect($('.sheet').textContent).toContain('برگهٔ دیگر')
 })
 
+test('a finger that was down before the sheet answers nothing when it leaves', () => {
+  const opened = performance.now(), now = vi.spyOn(performance, 'now')
+  const yes = vi.fn(), click = (): boolean => $('.sheet button').dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
+  sheet(html`<button>حذف</button>`, panel => { panel.querySelector('button')!.onclick = yes })
+  now.mockReturnValue(opened + 1000)
+  click()
+  expect(yes).not.toHaveBeenCalled()
+  $('.sheet button').dispatchEvent(new Event('pointerdown', { bubbles: true }))
+  click()
+  expect(yes).toHaveBeenCalledOnce()
+  now.mockRestore()
+})
+
 test('Escape answers the newest dialog with no and reaches nothing under it', async () => {
   const below = vi.fn()
   addEventListener('keydown', below, true)

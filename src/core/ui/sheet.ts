@@ -21,9 +21,12 @@ export function sheet(content: Markup, onMount?: (panel: HTMLElement) => void): 
   if (title) panel.setAttribute('aria-labelledby', title.id ||= 'sheetTitle')
   overlay.onclick = event => { if (event.target === overlay) closeSheet() }
   const opened = performance.now()
+  let pressed = false
+  overlay.addEventListener('pointerdown', () => { pressed = true }, true)
   overlay.addEventListener('click', event => {
-    // The second half of the double tap that opened the sheet; a click by the keyboard has no `detail`.
-    if (!event.detail || performance.now() - opened > DOUBLE_TAP_MS) return
+    // The second half of the double tap that opened the sheet, or a finger that was down before it and leaves now.
+    // A click by the keyboard has no `detail`.
+    if (!event.detail || (pressed && performance.now() - opened > DOUBLE_TAP_MS)) return
     event.preventDefault()
     event.stopImmediatePropagation()
   }, true)
