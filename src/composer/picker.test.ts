@@ -2,8 +2,10 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { app } from '../core/app'
 import { $, $$ } from '../core/dom'
 import { S } from '../core/state'
-import { field, me, openChat, slowQueue, tap, type } from './composer.fixture'
+import type { Message } from '../conversation/types'
+import { field, me, openChat, reza, slowQueue, tap, type } from './composer.fixture'
 import { backspace, insertEmoji } from './picks/emoji-page'
+import { sendPicked } from './picks/send-picked'
 
 beforeEach(() => {
   localStorage.clear()
@@ -52,4 +54,24 @@ test('what is selected goes first', () => {
   field().setSelectionRange(0, 1)
   insertEmoji(field(), '🙂')
   expect(field().value).toBe('🙂و')
+})
+
+test('a picked sticker answers as a text does, and goes open; with a full queue its bubble goes again', async () => {
+  const outboxAdd = vi.fn().mockResolvedValueOnce({}).mockResolvedValueOnce(null)
+  app.outboxAdd = outboxAdd
+  S.replyTo = { id: 5, sender_name: 'رضا', text: 'کجایی؟', type: 'text' } as Message
+  for (let times = 0; times < 2; times++) await sendPicked(reza, 'sticker', '/stickers/smile.svg')
+  expect(S.messages).toMatchObject([{ type: 'sticker', reply_to: 5, reply_text: 'کجایی؟', pending: true }])
+  expect([outboxAdd.mock.calls.map(([payload]) => payload as object), S.replyTo]).toEqual([[
+    { chat_id: 1, type: 'sticker', file_path: '/stickers/smile.svg', cid: 'cid0', reply_to: 5 },
+    { chat_id: 1, type: 'sticker', file_path: '/stickers/smile.svg', cid: 'cid1' },
+  ], null])
+})
+
+test('where only words are taken there is nothing but emoji', async () => {
+  localStorage.setItem('picker_mode', 'stickers')
+  app.isSecretChat = () => true
+  tap('#emojiBtn')
+  await vi.waitFor(() => expect($('[data-page="emoji"]')!.hidden).toBe(false), 5000)
+  expect($$('#emojiPanel [role=tab]')).toEqual([])
 })
