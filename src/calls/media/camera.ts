@@ -45,7 +45,7 @@ export async function useCamera(track: MediaStreamTrack, asked: typeof Call.faci
 
 async function upgradeToVideo(): Promise<void> {
   const { local, gen } = Call, over = (): boolean => Call.local !== local || Call.gen !== gen
-  if (Call.video || !local || !Call.peers.size || Call.camBusy) return
+  if (Call.video || !local || Call.camBusy) return
   if (!Call.t0) return toast('بعد از وصل شدن تماس می‌توانی تصویری‌اش کنی')
   Object.assign(Call, { camBusy: true, video: true })
   steps.renderCallUI('connected')

@@ -5,7 +5,7 @@ import { Call, camOn, join, sendCallState, steps } from '../call'
 
 async function toggleCam(): Promise<void> {
   const { local, gen } = Call, over = (): boolean => Call.local !== local || Call.gen !== gen
-  if (Call.camBusy || !local || !Call.peers.size) return
+  if (Call.camBusy || !local) return
   if (camOn()) return steps.camOffNow()
   if (!Call.video) return steps.upgradeToVideo()
   Call.camBusy = true

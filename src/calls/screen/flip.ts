@@ -17,7 +17,7 @@ async function openOther(side: string, current?: string): Promise<MediaStreamTra
 
 async function flipCamera(): Promise<void> {
   const { local, gen, facing } = Call, old = local?.getVideoTracks()[0], over = (): boolean => Call.local !== local || Call.gen !== gen
-  if (!Call.video || !old || !Call.peers.size || Call.camBusy) return
+  if (!Call.video || !old || Call.camBusy) return
   Call.camBusy = true
   const take = async (opening: Promise<MediaStreamTrack>, side: typeof facing): Promise<void> => {
     const track = await opening

@@ -136,6 +136,15 @@ test.each<[string, string[], string, boolean, string]>([
   expect($('.call-routes')).toBeNull()
 })
 
+test('whoever waits alone for somebody who is rung closes their camera too', () => {
+  const camOffNow = vi.fn()
+  join({ camOffNow })
+  Object.assign(Call, { peer: 2, peerInfo: reza, ringing: new Map([[3, mina]]), video: true, t0: 1, local: stream(track('audio'), track('video')) })
+  steps.renderCallUI('connected')
+  $('#cCam')!.click()
+  expect(camOffNow).toHaveBeenCalledOnce()
+})
+
 test('a camera that was refused leaves a voice call, and others hear of it', async () => {
   const said = vi.fn()
   S.socket = { emit: said } as unknown as typeof S.socket
