@@ -71,18 +71,26 @@ test('three years of music cost to the Toman what the sheet says; a lost answer 
 
 test('the dollar rises under an open sheet: the new price is shown, and nothing is paid before a second yes', async ({ context, page }) => {
   await shopper(context, page, 1_000_000)
-  await card(page, 'گیفت‌کارتِ')
+  await card(page, 'گیفت‌کارتِ فروشگاه')
   await page.getByRole('radio', { name: 'ترکیه' }).click()
   await expect(page.locator('[data-total]')).toHaveText('۲۴۵,۰۰۰ تومان')
   await page.request.post('/_control/settings', { data: { usd_toman: 120_000 } })
   await pay(page).click()
   await expect(page.locator('[data-total]')).toHaveText('۳۰۰,۰۰۰ تومان')
   await expect(page.locator('.sheet .form-error')).toContainText('قیمت عوض شده')
+  // Once more, at the last moment.
+  await page.route('**/api/shop/service-order', async route => {
+    await page.request.post('/_control/settings', { data: { usd_toman: 140_000 } })
+    await route.continue()
+  }, { times: 1 })
+  await page.waitForTimeout(500)
+  await pay(page).click()
+  await expect(page.locator('[data-total]')).toHaveText('۳۵۰,۰۰۰ تومان')
   expect(await balance(page)).toBe(1_000_000)
   await page.waitForTimeout(500)
   await pay(page).click()
   await expect(page.locator('.goods')).toContainText('TRIAL-')
-  expect(await balance(page)).toBe(700_000)
+  expect(await balance(page)).toBe(650_000)
   await page.request.post('/_control/settings', { data: { usd_toman: 98_000 } })
 })
 
