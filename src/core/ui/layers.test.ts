@@ -49,13 +49,14 @@ test('a question in the sheet answers once, however it goes', async () => {
 
 test('a finger that was down before the sheet answers nothing when it leaves', () => {
   const opened = performance.now(), now = vi.spyOn(performance, 'now')
-  const yes = vi.fn(), click = (): boolean => $('.sheet button').dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
+  // Away from where the tests before have tapped: a second tap there does nothing.
+  const yes = vi.fn(), hear = (kind: string): boolean => $('.sheet button').dispatchEvent(new MouseEvent(kind, { bubbles: true, detail: 1, clientX: 200 }))
   sheet(html`<button>حذف</button>`, panel => { panel.querySelector('button')!.onclick = yes })
   now.mockReturnValue(opened + 1000)
-  click()
+  hear('click')
   expect(yes).not.toHaveBeenCalled()
-  $('.sheet button').dispatchEvent(new Event('pointerdown', { bubbles: true }))
-  click()
+  hear('pointerdown')
+  hear('click')
   expect(yes).toHaveBeenCalledOnce()
   now.mockRestore()
 })
