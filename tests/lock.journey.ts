@@ -69,12 +69,14 @@ test('whoever comes back after more than 30 s finds the lock over everything: no
   await expect(ben.page.locator('.tick.read')).toHaveCount(0)
 
   // A call can be taken and ended all the same.
-  await page.evaluate(() => {
-    const call = document.body.appendChild(Object.assign(document.createElement('button'), { id: 'callBar', textContent: 'پایان' }))
-    call.style.cssText = 'position: fixed; inset: 0 0 auto; height: 40px'
-    call.onclick = () => call.remove()
-  })
-  await page.locator('#callBar').click()
+  for (const id of ['callBar', 'callPip']) {
+    await page.evaluate(id => {
+      const call = document.body.appendChild(Object.assign(document.createElement('button'), { id, textContent: 'پایان' }))
+      call.style.cssText = 'position: fixed; inset: 0 0 auto; height: 40px'
+      call.onclick = () => call.remove()
+    }, id)
+    await page.locator(`#${id}`).click()
+  }
   await expect(page.locator('#lockIn')).not.toBeFocused()
   await page.keyboard.type('۴۳۲۱')
   await expect(page.getByRole('alert').filter({ hasText: 'رمز اشتباه است' })).toBeVisible()
