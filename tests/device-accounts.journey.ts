@@ -88,9 +88,14 @@ test('a new photo and name are saved once and reach the others', async ({ browse
   await page.goto('/')
   await page.getByRole('button', { name: 'تنظیمات' }).click()
   await page.getByRole('button', { name: 'ویرایش پروفایل' }).click()
-  const picked = page.waitForEvent('filechooser')
-  await page.getByRole('button', { name: 'افزودن عکس' }).click()
-  await (await picked).setFiles('public/icons/icon-192.png')
+  const pick = async (file: string | { name: string; mimeType: string; buffer: Buffer }): Promise<void> => {
+    const picked = page.waitForEvent('filechooser')
+    await page.getByRole('button', { name: 'افزودن عکس' }).click()
+    await (await picked).setFiles(file)
+  }
+  await pick({ name: 'cut.png', mimeType: 'image/png', buffer: Buffer.from('half of a picture') })
+  await expect(page.locator('.toast')).toContainText('این فایل عکس نیست')
+  await pick('public/icons/icon-192.png')
   await expect(page.locator('.photo-strip img')).toHaveCount(1)
   await page.getByLabel('نام نمایشی').fill('مینا')
   await page.getByLabel('نام کاربری').fill('sara')

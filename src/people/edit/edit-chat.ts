@@ -7,6 +7,7 @@ import { api } from '../../core/net/api'
 import { avatarHtml } from '../../core/ui/avatar'
 import { busyButton } from '../../core/ui/busy'
 import { dropUrl, urlOf } from '../../core/ui/file-address'
+import { guard } from '../../core/ui/guard'
 import { SET_IC } from '../../core/ui/icons'
 import { whenGone } from '../../core/ui/layer'
 import { closeSheet, sheet } from '../../core/ui/sheet'
@@ -44,10 +45,10 @@ export async function editChatSheet(chat: Chat, saved?: () => void): Promise<voi
 
     $('.photo-head', panel)!.onclick = ({ target }) => {
       if ((target as Element).closest('[data-remove]')) choose(chat.avatar ? 'removed' : undefined)
-      else if ((target as Element).closest('[data-pick]')) app.pickFile('image/*', async file => {
+      else if ((target as Element).closest('[data-pick]')) app.pickFile('image/*', file => void guard(async () => {
         const smaller = await smallPhoto(file)
         if (panel.isConnected) choose(smaller)
-      })
+      }))
     }
     form.onsubmit = event => {
       event.preventDefault()

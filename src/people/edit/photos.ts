@@ -6,6 +6,7 @@ import { authToken } from '../../core/net/origins'
 import { ACCOUNTS } from '../../core/net/roster'
 import { S, type User } from '../../core/state'
 import { guard } from '../../core/ui/guard'
+import { needPicture } from '../../core/ui/need-picture'
 import { toast } from '../../core/ui/toast'
 import type { ProfilePhoto } from '../types'
 
@@ -14,7 +15,10 @@ export const PHOTO_MS = 120_000
 const LONG_EDGE = 1280
 
 /** A picture in the size that people look at. */
-export function smallPhoto(file: File): Promise<File> { return app.downscaleImage(file, LONG_EDGE).catch(() => file) }
+export async function smallPhoto(file: File): Promise<File> {
+  await needPicture(file)
+  return app.downscaleImage(file, LONG_EDGE).catch(() => file)
+}
 
 /** What the server says of the signed-in user now, also in the list of this device's accounts. */
 export function ownChanged(fields: Partial<User>): void {

@@ -9,6 +9,7 @@ import { snapGet, snapPut } from '../../core/net/copies'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { SET_IC } from '../../core/ui/icons'
+import { needPicture } from '../../core/ui/need-picture'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { applyWallpaper, WALLPAPERS } from './wallpapers'
@@ -50,6 +51,7 @@ export function wallpaperSheet(): void {
     const button = $<HTMLButtonElement>('[data-photo]', panel)!
     button.onclick = () => app.pickFile('image/*', photo => void once(() => busyButton(button, 'در حال آپلود…', async () => {
       try {
+        await needPicture(photo)
         const body = new FormData()
         body.append('file', await app.downscaleImage(photo))
         const { file_path } = await api<{ file_path: string }>('/upload', { method: 'POST', body, timeout: UPLOAD_MS })
