@@ -64,9 +64,12 @@ test('managers decide who writes, who comes in and who goes; a member finds none
 
   await openSettings(owner.page)
   await owner.page.getByText('اعضا بتوانند پیام بفرستند').click()
+  // What another manager, or another device, sets meanwhile stays.
+  await owner.page.request.patch(`/api/chats/${id}/settings`, { data: { members_can_media: false } })
   await owner.page.getByRole('switch', { name: /عضویت با تأیید مدیر/ }).click()
   await owner.page.getByRole('button', { name: 'ذخیره', exact: true }).click()
   await expect(member.page.getByText('فقط مدیرانِ گروه می‌توانند پیام بفرستند')).toBeVisible()
+  expect(await (await owner.page.request.get(`/api/chats/${id}`)).json()).toMatchObject({ chat: { members_can_post: false, members_can_media: false, join_mode: 'request' } })
 
   // The answer to the first "yes" gets lost: asked again, it lets nobody in twice.
   await stranger.page.request.post(`/api/invite/${invite_code}/join`)

@@ -60,7 +60,8 @@ export async function groupSettingsSheet(chat: Chat): Promise<void> {
     revoke.onclick = () => void guardTap(revoke, () => revokeLink(chat))
     const button = $<HTMLButtonElement>('[data-save]', panel)!
     button.onclick = () => void busyButton(button, 'ذخیره', () => guard(async () => {
-      await change(chat, chosen)
+      // Another manager may have set the rest meanwhile.
+      await change(chat, Object.fromEntries(Object.entries(chosen).filter(([name, value]) => value !== given[name as keyof Settings])))
       if (panel.isConnected) closeSheet()
       toast('ذخیره شد ⚙️')
     }, 'ذخیره نشد'))
