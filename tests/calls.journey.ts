@@ -169,7 +169,7 @@ test('two who dial each other at once, with double taps, end up in one call', as
   await expect(sara.page.locator('.msg .call')).toHaveCount(1)
 })
 
-test('answers that get lost with their link are found again; a page that reloads leaves its call', async ({ browser, server }) => {
+test('answers that get lost with their link are found again; a page that reloads leaves its call, and its line', async ({ browser, server }) => {
   const [sara, reza] = await two(browser, server)
   await control(server, 'mishaps', { path: 'call:invite', kind: 'mute', times: 1 })
   await sara.page.locator('#chCall').click()
@@ -189,9 +189,10 @@ test('answers that get lost with their link are found again; a page that reloads
   })
   await expect.poll(() => stillOpen(reza)).toBe(1)
   await flows(sara)
-  await reza.page.reload()
-  await expect(sara.page.locator('#callUI')).toHaveCount(0)
-  expect(await stillOpen(sara)).toBe(0)
+  await sara.page.reload()
+  await expect(reza.page.locator('#callUI')).toHaveCount(0)
+  expect(await stillOpen(reza)).toBe(0)
+  await expect(reza.page.locator('[data-chat]').filter({ hasText: 'تماس صوتی' })).toBeVisible()
 })
 
 test('in the Android shell the phone keeps the call alive, and its notification ends it', async ({ browser, server }) => {

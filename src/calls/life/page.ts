@@ -1,4 +1,5 @@
 // What the page and the phone do to a call: it is shown and hidden, closed, and ended from the phone's notification.
+import { writeCallLine } from './call-line'
 import { $ } from '../../core/dom'
 import { IS_IOS } from '../../core/frame/platform'
 import { NATIVE } from '../../core/shell'
@@ -26,6 +27,7 @@ function hangUp(): void {
 /** The server then frees the place at once. A ring goes on for other devices, and an iPhone's page may still come back; the shell tells by itself. */
 function leave({ persisted }: PageTransitionEvent): void {
   if (persisted || NATIVE || IS_IOS || !inCall() || Call.status === 'incoming' || !Call.room) return
+  writeCallLine(Call.t0 ? '' : '-cancelled')
   navigator.sendBeacon('/api/call/leave', new Blob([JSON.stringify({ room: Call.room })], { type: 'application/json' }))
 }
 
