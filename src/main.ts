@@ -6,7 +6,6 @@ import './chats/chat-list.css'
 import './conversation/conversation.css'
 import './composer/composer.css'
 import './store/home/home.css'
-import './settings/settings.css'
 import './accounts/sign-in/sign-in.css'
 
 import './accounts'
