@@ -24,6 +24,9 @@ export function cardOf(viewer: number, person: Account): Card {
   return { id, display_name, username, avatar: maySee(viewer, person, 'profile_photo_visibility') ? avatar : '' }
 }
 
+/** From now on they don't see who comes and goes, so what they saw last must not stay. */
+function vanish(who: number, viewers: number | number[]): void { tell(viewers, 'presence', { user_id: who, online: false, last_seen: 0 }) }
+
 const audience = oneOf('everybody', 'contacts', 'nobody')
 
 api.patch('/me/privacy', async c => {
@@ -31,7 +34,10 @@ api.patch('/me/privacy', async c => {
   const user = await bodyOf(c, {
     phone_visibility: audience, last_seen_visibility: audience, profile_photo_visibility: audience, bio_visibility: audience, forward_visibility: audience,
   })
+  const sees = (viewer: number): boolean => maySee(viewer, me, 'last_seen_visibility')
+  const before = acquainted(me.id).filter(sees)
   privacy.choices[me.id] = user
+  vanish(me.id, before.filter(viewer => !sees(viewer)))
   return c.json({ user })
 })
 
@@ -46,8 +52,7 @@ api.post('/blocks', async c => {
   if (!accountOf(user_id) || user_id === me.id) throw new Refusal('این کاربر پیدا نشد', 404)
   if (!blocks(me.id, user_id)) {
     (privacy.blocks[me.id] ??= []).push(user_id)
-    // From now on they don't see who comes and goes, so what they saw last must not stay.
-    if (acquainted(me.id).includes(user_id)) tell(user_id, 'presence', { user_id: me.id, online: false, last_seen: 0 })
+    if (acquainted(me.id).includes(user_id)) vanish(me.id, user_id)
   }
   return done(c)
 })
