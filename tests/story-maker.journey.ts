@@ -89,6 +89,10 @@ test('a photo with words, pen, filter, poll and link is one upload and one story
 
   await maker.getByRole('button', { name: 'متن', exact: true }).tap()
   await page.keyboard.type('سفرِ جمعه به کوهستانِ دور و درازِ شمال\n\nبا Vesk!')
+  // The phone's keyboard leaves little room, and yet the words cover nothing.
+  await page.setViewportSize({ width: 360, height: 440 })
+  await maker.getByRole('button', { name: 'کلاسیک' }).tap()
+  await page.setViewportSize({ width: 360, height: 740 })
   await maker.getByRole('button', { name: 'تمام' }).tap()
   await maker.getByRole('button', { name: 'استیکر' }).tap()
   await page.getByRole('button', { name: 'نظرسنجی' }).tap()

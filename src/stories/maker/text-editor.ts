@@ -38,9 +38,11 @@ export function editText(maker: Maker, at = -1): void {
   words.textContent = text.text
 
   const show = (): void => {
-    const look = element(storyElHtml({ ...text, x: 0.5, y: 0.4, s: 1, r: 0 }, at))
+    const look = element(storyElHtml({ ...text, x: 0.5, y: 0.5, s: 1, r: 0 }, at))
     holder.className = look.className
     holder.style.cssText = look.style.cssText
+    // The style sheet finds its place over the phone's keyboard.
+    holder.style.top = ''
     align.replaceChildren(element(SV_IC[ALIGNS.find(([way]) => way === text.align)![1]]))
     box.replaceChildren(element(html`<b class="sx-box bg-${text.bg}">A</b>`))
     press(fonts, fonts.find(({ dataset }) => dataset.font === text.font))

@@ -9,6 +9,8 @@ import { $ } from '../../core/dom'
 import { httpUrl, safeNum } from '../../core/safe'
 import { uiConfirm } from '../../core/ui/questions'
 
+const KEYBOARD_GOES_MS = 500
+
 const BUTTONS: Record<string, (viewer: Playing, button: HTMLElement) => unknown> = {
   close: viewer => viewer.close(),
   pause: viewer => hold(viewer, !viewer.userPaused),
@@ -67,9 +69,9 @@ export function wireControls(viewer: Playing): void {
     if (viewer.page.contains(event.target as Node)) void steps.sendReply(viewer)
   })
   const focusMoved = (): void => {
-    const writes = replyFocused(viewer)
-    // The phone's keyboard takes half of the window: the story keeps its size meanwhile.
-    if (!writes) root.style.removeProperty('--w')
+    const writes = replyFocused(viewer) || !!document.activeElement?.matches('.sv-ask textarea')
+    // The phone's keyboard takes half of the window: the story keeps its size until that has gone.
+    if (!writes) setTimeout(() => { if (!root.matches('.writing')) root.style.removeProperty('--w') }, KEYBOARD_GOES_MS)
     else if (!root.matches('.writing')) root.style.setProperty('--w', `${$('.story-frame', viewer.page)!.offsetWidth}px`)
     root.classList.toggle('writing', writes)
     applyPause(viewer)
