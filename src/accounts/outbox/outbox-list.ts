@@ -27,7 +27,7 @@ function noted(): OutboxItem[] {
 export function dropSentDrafts(): void {
   for (const { chat_id, preview } of noted()) {
     const draft = app.draftKeyOf(chat_id)
-    if (deviceMemory.get(draft)?.trim() === preview) app.keepDraft(draft, '')
+    if (deviceMemory.get(draft)?.trim() === preview) deviceMemory.del(draft)
   }
 }
 
