@@ -179,6 +179,7 @@ test('an album goes up one by one in its order, one of it is taken back, and its
   const files = ['a', 'b', 'c'].map((name, at) => page.send(letter(name), {}, { album: -1, ...at === 2 && { caption: 'سفر' } }))
   await soon(() => expect(arrive).toHaveLength(1))
   expect(page.S.messages.map(message => message.file_name)).toEqual(['a', 'b', 'c'])
+  expect([...page.uploads._uploads.values()].every(({ firstUntil }) => firstUntil > Date.now()), 'later words wait for all of it').toBe(true)
   ;[...page.uploads._uploads.values()][1]!.cancel!()
   expect(arrive).toHaveLength(1)
   arrive[0]!()

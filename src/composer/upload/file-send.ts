@@ -85,7 +85,9 @@ function accept(
   const job = saved?.job ?? newJob(file, extra, chat, options)
   const msg = bubbleOf(job, file, type)
   const upload: Upload = {
-    chatId: chat.id, msg, at: job.at, kind: type, firstUntil: firstUntil(type), pct: 0, failed: '', netFail: false, sending: false, turnedAt: 0, cancel: null,
+    chatId: chat.id, msg, at: job.at, kind: type,
+    // Words written after an album don't fall between its pictures and its films.
+    firstUntil: firstUntil(job.album ? 'image' : type), pct: 0, failed: '', netFail: false, sending: false, turnedAt: 0, cancel: null,
     retry: () => void start(send), remove: () => remove(send),
     // An attempt that still waits for the answer ends by itself.
     arrived: () => { if (!send.running) settle(send) },
