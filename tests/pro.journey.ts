@@ -14,6 +14,8 @@ test('a file that no longer fits leads to the paid tier, which is bought once ov
   await installApp(page)
   const upload = (): ReturnType<typeof api.post> => api.post('/api/upload', { multipart: { file: { name: 'a.bin', mimeType: 'application/octet-stream', buffer: Buffer.alloc(1_500_000) } } })
   expect((await upload()).status()).toBe(403)
+  // The sender hears it before the file goes up.
+  expect(await page.evaluate(() => vesk.app.volumeRefusal(1_500_000))).toContain('بزرگ‌تر است')
   await page.evaluate(() => vesk.app.proLimitNudge('media'))
   await expect(page.locator('.pro-why')).toContainText('از حجمِ این ماهت مانده')
   let lost = false
@@ -25,6 +27,7 @@ test('a file that no longer fits leads to the paid tier, which is bought once ov
   })
   await page.locator('[data-pay]').dblclick()
   await expect(page.locator('.sheet')).toHaveCount(0, { timeout: 15_000 })
+  expect(await page.evaluate(() => vesk.app.volumeRefusal(1_500_000))).toBe('')
   expect((await upload()).status()).toBe(200)
   const { balance } = await (await api.get('/api/wallet')).json() as { balance: number }
   expect(balance).toBe(401_000)

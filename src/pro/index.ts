@@ -8,6 +8,8 @@ const pro = {
   openProPage: room.task('openProPage'), openProGift: room.task('openProGift'),
   refreshProSlot: async () => (await room.load()).refreshProSlot(),
   proWhere: async () => (await room.load()).proWhere(),
+  /** Why a file of this size can't be sent this month; nothing when it can. */
+  volumeRefusal: (bytes: number): Promise<string> => room.load().then(({ volumeRefusal }) => volumeRefusal(bytes), () => '' /* the server decides */),
   /** Explains it where its limit was met. */
   proLimitNudge: room.task('proLimitNudge'),
   /** Offers to give it to somebody whose limit was met. */

@@ -173,6 +173,7 @@ async function bringUp(send: Send, signal: AbortSignal): Promise<SendPayload> {
     Object.assign(msg, { file_size: send.ready.size, thumb: await makeThumb(send.ready) })
   }
   const file = send.ready ??= send.file
+  await checkVolume(send, file.size)
   if (msg.type === 'video' && extra.duration === undefined) extra.duration = await videoDurOf(msg.file_path!) || undefined
   const outgoing = { file, msg, extra, cid, signal, onProgress: (pct: number) => {
     upload.pct = pct
@@ -185,6 +186,15 @@ async function bringUp(send: Send, signal: AbortSignal): Promise<SendPayload> {
   const payload = await sealedPayload(outgoing, send.sealed, readers)
   delete send.sealed
   return payload
+}
+
+/** Once for each file: a later try may find it counted already. */
+async function checkVolume({ job }: Send, bytes: number): Promise<void> {
+  if (job.fits) return
+  const refusal = await app.volumeRefusal(bytes)
+  if (refusal) throw new UploadError(refusal)
+  job.fits = true
+  await upJobSave(job)
 }
 
 async function deliver(send: Send, payload: SendPayload): Promise<void> {

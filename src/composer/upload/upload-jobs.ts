@@ -43,6 +43,8 @@ export interface UploadJob {
   rq: Pick<Message, 'sender_name' | 'type'> | null
   /** Once the file is up: exactly what every attempt sends. */
   sent?: SendPayload
+  /** There was room for it in the month's volume. */
+  fits?: boolean
   /** The refusal that waits for the user. */
   refused?: string
   /** Files sent together go up one after another. */
