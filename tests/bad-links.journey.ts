@@ -36,8 +36,8 @@ async function hears(one: Someone, within: number): Promise<void> {
   await expect.poll(async () => (await received(one)).packets, { timeout: within, intervals: [250] }).toBeGreaterThan(packets + 10)
 }
 
-test('a link that falls to 100 kbit/s: the voice stays whole and near, the picture moves', async ({ browser, server }) => {
-  test.setTimeout(90_000)
+test('a link that falls to 100 kbit/s: the voice stays whole and near, the picture moves, and comes back', async ({ browser, server }) => {
+  test.setTimeout(120_000)
   const [sara, reza] = await two(browser, server)
   await Promise.all([behind(sara), behind(reza)])
   await sara.page.locator('#chVideo').click()
@@ -54,6 +54,9 @@ test('a link that falls to 100 kbit/s: the voice stays whole and near, the pictu
   expect(invented).toBeLessThan(0.03)
   expect(late).toBeLessThan(0.6)
   expect((picture.frames - before[1].frames) / 20).toBeGreaterThan(4)
+  // Its full size is back soon after the link is.
+  link.set(sara.id, { kbps: 0 })
+  await expect.poll(() => reza.page.locator('#remoteMedia').evaluate(picture => (picture as HTMLVideoElement).videoWidth), { timeout: 40_000 }).toBe(640)
 })
 
 test('another network: sound is back within seconds, in the same call', async ({ browser, server }) => {
