@@ -165,6 +165,19 @@ test('nothing recorded is lost by leaving the app, by Back, by the microphone go
   await expect(notes(page)).toHaveCount(2)
 })
 
+test('a ring ends a recording, and the note waits below the call until it is sent', async ({ browser, server }) => {
+  const { page } = await alone(browser, server), caller = await reader(browser, server, PHONE), id = await page.evaluate(() => vesk.S.me!.id)
+  await chatOf(caller, { page, id })
+  await hold(page, 1500, { y: -75 })
+  await caller.page.evaluate(to => vesk.app.startCall(to, { name: 'x' }, false), id)
+  await page.locator('#cDecline').click()
+  await expect(page.locator('#callUI')).toHaveCount(0)
+  await expect.poll(() => running(page)).toBe(0)
+  await page.locator('.rec-strip').getByRole('button', { name: 'گوش دادن' }).tap()
+  await button(page).tap()
+  await expect(notes(page)).toHaveCount(1)
+})
+
 test('Back asks about a note that is still held, and the finger that leaves the button to answer sends nothing', async ({ browser, server }) => {
   const { page } = await alone(browser, server)
   const lift = await press(page, 3200)

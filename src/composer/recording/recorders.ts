@@ -20,6 +20,8 @@ export interface Recorder {
   cancel(): void
   /** Sends what no finger holds any more. */
   send(): void
+  /** A call needs the microphone: the recording ends, and can still be sent. */
+  yield(): void
   /** Its chat is left: what was recorded waits. */
   leave(): void
   /** A chat has opened, its own perhaps. */
@@ -29,7 +31,7 @@ export interface Recorder {
 const nothing = (): void => { /* nothing records */ }
 const AT_REST: Recorder = {
   active: false, waitsIn: null, recording: false, move: nothing, release: nothing, locked: () => false, elapsed: () => 0,
-  cancel: nothing, send: nothing, leave: nothing, back: nothing,
+  cancel: nothing, send: nothing, yield: nothing, leave: nothing, back: nothing,
 }
 
 export const voiceRec: Recorder = { ...AT_REST }

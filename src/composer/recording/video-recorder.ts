@@ -54,7 +54,7 @@ class VideoNote {
     document.addEventListener('visibilitychange', this.away)
     Object.assign(videoRec, {
       active: true, elapsed: () => this.is('sending') ? 0 : this.seconds, locked: () => this.locked,
-      cancel: () => this.cancel(), send: () => this.send(), leave: () => this.keep(),
+      cancel: () => this.cancel(), send: () => this.send(), yield: () => this.keep(), leave: () => this.keep(),
       move: (x: number, y: number) => this.move(x, y), release: (system: boolean) => this.release(system),
     })
   }

@@ -100,7 +100,7 @@ class VoiceRecording {
     document.addEventListener('visibilitychange', this.away)
     Object.assign(voiceRec, {
       active: true, recording: true, elapsed: () => this.seconds, locked: () => this.locked && !voiceRec.waitsIn, cancel: () => this.finish('cancel'),
-      send: () => { if (this.locked) this.finish('send') }, leave: () => this.leave(), back: (chat: Chat) => this.back(chat),
+      send: () => { if (this.locked) this.finish('send') }, yield: () => this.yield(), leave: () => this.leave(), back: (chat: Chat) => this.back(chat),
       move: (x: number, y: number) => this.move(x, y), release: (system: boolean) => this.release(system),
     })
     tellWhileBusy()
@@ -171,7 +171,12 @@ class VoiceRecording {
     voiceRec.waitsIn = this.composer.chat
     toast(SAY.left)
     this.forgetPlayer()
-    if (this.recorder.state === 'inactive') return
+    this.yield()
+  }
+
+  private yield(): void {
+    if (this.outcome || this.recorder.state === 'inactive') return
+    if (this.seconds < REC_MIN_S) return this.finish('cancel')
     this.lock()
     this.pause()
     this.recorder.stop()
