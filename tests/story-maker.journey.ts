@@ -140,11 +140,37 @@ test('a photo with words, pen, filter, poll and link is one upload and one story
   expect(worst).toBeLessThan(25)
 })
 
+test('a story that was going up when the app was killed is still there, and goes once', async ({ browser, server }) => {
+  test.slow()
+  const { page, maker } = await author(browser, server)
+  const before = await ownStories(page), own = page.locator('#myStory')
+  await menu(page)
+  await pickPhoto(page)
+  const asked = page.waitForRequest('**/api/upload*')
+  await page.route('**/api/upload*', () => { /* never answered */ })
+  await maker.getByRole('button', { name: 'استوری شما' }).tap()
+  await asked
+  await page.reload()
+  await page.unroute('**/api/upload*')
+  await page.locator('#nav').getByRole('button', { name: 'گفتگوها' }).click()
+  await expect(own).toContainText('ارسال نشد')
+  await own.getByRole('button').tap()
+  await page.waitForTimeout(500)
+  await page.getByRole('menuitem', { name: 'دوباره بفرست' }).tap()
+  await expect(page.getByText('استوری منتشر شد ✨')).toBeVisible()
+  await page.reload()
+  await page.locator('#nav').getByRole('button', { name: 'گفتگوها' }).click()
+  await expect(own).toContainText('استوری شما')
+  expect(await ownStories(page)).toHaveLength(before.length + 1)
+})
+
 test('Back keeps the words being written and asks before it throws a story away; under the thumb an element moves, and goes into the bin', async ({ browser, server }) => {
   test.slow()
   const { page, maker } = await author(browser, server)
   await menu(page)
   await page.getByRole('menuitem', { name: 'استوریِ رنگی' }).tap()
+  // The hint lies where the menu was: tapped at once, it would be the second tap of a double one.
+  await page.waitForTimeout(500)
   await maker.getByRole('button', { name: 'استوری شما' }).tap()
   await expect(page.getByText('چیزی بنویس یا بکش')).toBeVisible()
   await maker.getByText('برای نوشتن بزن').tap({ force: true })

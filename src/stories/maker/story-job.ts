@@ -1,4 +1,5 @@
 // The way of a finished story to the server. What has arrived once isn't sent again, however often the job has to run.
+import { forgetStory, keepStory } from './kept-story'
 import type { Audience, Story, StoryElement, StoryGroup, StoryJob } from '../types'
 import { app } from '../../core/app'
 import { api, ApiError } from '../../core/net/api'
@@ -11,18 +12,26 @@ export interface Prepared {
   layer?: File | undefined
   elements: StoryElement[]
   audience: Audience
+  /** Where the file lies on the server, once it has arrived. */
+  path?: string
+  layerPath?: string
 }
 
-export function storyJob({ type, file, layer, elements, audience }: Prepared): StoryJob {
-  let path: string | undefined, layerPath: string | undefined
-  /** The server may have published it although its answer got lost. */
-  let unsure = false
-  const share = layer ? 0.92 : 0.97
+/** `unsure`: the server may have published it already. */
+export function storyJob(story: Prepared, unsure = false): StoryJob {
+  const { type, file, layer, elements, audience } = story, share = layer ? 0.92 : 0.97
   return async progress => {
-    path ??= (await app.uploadWithProgress(file, percent => progress(percent * share))).file_path
-    if (layer) layerPath ??= (await app.uploadWithProgress(layer)).file_path
+    void keepStory(story)
+    if (!story.path) {
+      story.path = (await app.uploadWithProgress(file, percent => progress(percent * share))).file_path
+      // Known before it can be published: otherwise a killed app would publish it twice.
+      await keepStory(story)
+    }
+    const { path } = story
+    if (layer) story.layerPath ??= (await app.uploadWithProgress(layer)).file_path
     progress(97)
-    if (unsure && await isPublished(path)) return
+    if (unsure && await isPublished(path)) return forgetStory()
+    const { layerPath } = story
     const drawn: StoryElement[] = layerPath ? [{ t: 'img', p: layerPath, x: 0.5, y: 0.5, w: 1, h: 1, s: 1, r: 0 }] : []
     try {
       await api('/stories', { method: 'POST', body: { file_path: path, type, audience, elements: [...drawn, ...elements], notify: audience === 'everyone' } })
@@ -30,10 +39,11 @@ export function storyJob({ type, file, layer, elements, audience }: Prepared): S
       unsure = !(failure instanceof ApiError && failure.status && failure.status < 500)
       throw failure
     }
+    forgetStory()
   }
 }
 
-async function isPublished(path: string): Promise<boolean> {
+export async function isPublished(path: string): Promise<boolean> {
   const { story_groups } = await api<{ story_groups: StoryGroup[] }>('/stories')
   return story_groups.some(({ user, stories }) => user.id === S.me?.id && stories.some(({ file_path }: Story) => file_path === path))
 }

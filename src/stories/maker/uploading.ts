@@ -1,10 +1,13 @@
 // The one story on its way to the server, and what one's own circle tells of it.
+import { forgetStory, leftStory } from './kept-story'
+import { isPublished, storyJob } from './story-job'
 import type { Audience, StoryJob, StoryUp } from '../types'
 import { join, steps } from '../steps'
 import { svAnchor } from '../row/hold'
 import { $ } from '../../core/dom'
 import { wordsOf } from '../../core/failures'
 import { element, html } from '../../core/markup'
+import { S } from '../../core/state'
 import { MI } from '../../core/ui/icons'
 import { showCtx } from '../../core/ui/menu'
 import { toast } from '../../core/ui/toast'
@@ -40,9 +43,23 @@ function storyUpload(job: StoryJob, audience: Audience): void {
   })
 }
 
+/** Whose left story was looked for. */
+let lookedFor: number | undefined
+
+/** Shows what a killed app was publishing as not sent: its author decides whether it still goes. */
+async function bringBack(): Promise<void> {
+  const me = lookedFor = S.me?.id, story = await leftStory()
+  if (!story) return
+  if (story.path && await isPublished(story.path).catch(() => false)) return forgetStory()
+  if (up || S.me?.id !== me) return
+  up = { job: storyJob(story, !!story.path), audience: story.audience, failed: true, pct: 0 }
+  storyUpPaint()
+}
+
 function storyUpPaint(): void {
   const circle = $('#myStory')
   if (!circle) return
+  if (lookedFor !== S.me?.id) void bringBack()
   const sending = !!up && !up.failed, failed = !!up?.failed, words = failed ? 'ارسال نشد' : sending ? 'در حال ارسال…' : ''
   circle.classList.toggle('sending', sending)
   circle.classList.toggle('failed', failed)
@@ -62,6 +79,7 @@ function storyUpMenu(anchor: HTMLElement): void {
     ['دور بریز', () => {
       if (up !== failed) return
       up = null
+      forgetStory()
       storyUpPaint()
     }, 'danger', MI.trash],
   ], null, svAnchor(anchor))
