@@ -43,3 +43,13 @@ test('what the server refuses stays in the field, with its reason', async () => 
   await steps.sendReply(viewer)
   expect([field.value, told()]).toEqual(['چه خوب!', 'این کاربر تو را مسدود کرده'])
 })
+
+test('a reaction that never arrived isn\'t shown as given', async () => {
+  root.append(element(html`<button data-emoji="🔥"></button>`))
+  const pressed = (): string | null | undefined => $('[data-emoji]', root)?.getAttribute('aria-pressed')
+  vi.stubGlobal('fetch', async () => { throw new TypeError('Failed to fetch') })
+  const reacting = steps.react(viewer, '🔥')
+  expect(pressed()).toBe('true')
+  await reacting
+  expect([pressed(), story.my_emoji, told()]).toEqual(['false', undefined, 'ارسال واکنش ناموفق بود'])
+})

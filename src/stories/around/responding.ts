@@ -20,21 +20,28 @@ async function sendOnce(what: string, work: () => Promise<void>): Promise<void> 
   try { await work() } finally { leaving.delete(what) }
 }
 
-async function react(viewer: Viewer, emoji: string, button?: HTMLElement): Promise<void> {
-  if (viewer.own()) return
-  const { user } = viewer.group(), story = viewer.story(), { root, page } = viewer
+/** Shows which reaction is given, if that story is still on screen. */
+function mark(viewer: Viewer, story: Story, emoji: Story['my_emoji']): void {
   story.my_emoji = emoji
-  if (button) storyFloat(root, emoji, button, viewer.calm)
-  else burst(page, emoji)
-  for (const one of $$('[data-emoji]', page)) {
+  if (viewer.closed || viewer.story() !== story) return
+  for (const one of $$('[data-emoji]', viewer.page)) {
     const chosen = one.dataset.emoji === emoji
     one.setAttribute('aria-pressed', String(chosen))
     one.classList.toggle('liked', chosen)
   }
+}
+
+async function react(viewer: Viewer, emoji: string, button?: HTMLElement): Promise<void> {
+  if (viewer.own()) return
+  const { user } = viewer.group(), story = viewer.story(), { root, page } = viewer, before = story.my_emoji
+  if (button) storyFloat(root, emoji, button, viewer.calm)
+  else burst(page, emoji)
+  mark(viewer, story, emoji)
   haptic()
   await sendOnce(`${story.id} ${emoji}`, async () => {
-    await api(`/stories/${story.id}/view`, { method: 'POST', body: { emoji } }).catch(() => { /* the message tells it as well */ })
+    const stored = await api(`/stories/${story.id}/view`, { method: 'POST', body: { emoji } }).then(() => true, () => false /* the message tells it as well */)
     try { if (await dmTo(user, story, emoji)) storySent(root, 'واکنش ارسال شد') } catch (failure) {
+      if (!stored && story.my_emoji === emoji) mark(viewer, story, before)
       if (wordsOf(failure)) toast('ارسال واکنش ناموفق بود')
     }
   })
