@@ -3,6 +3,7 @@
 // read unseen, and all devices agree with the server.
 import { chromium, type Browser, type BrowserContext, type Page } from '@playwright/test'
 import { buildPage } from '../scripts/build'
+import type { Range } from '../src/conversation/history/known'
 import type { Message } from '../src/conversation/types'
 import type { App } from '../src/core/app'
 import type { S } from '../src/core/state'
@@ -43,23 +44,25 @@ async function openTab(context: BrowserContext, name: string, person: number): P
   return { name, context, page, person }
 }
 
-/** Each receipt is held against what was on the screen at that moment. */
+interface Receipt { chat: number; upTo: number; before: number; drawn: number[] }
+
+/** Each reading is held against what was on the screen at that moment, and against what the same person had read before. */
 function watchReceipts(): void {
   localStorage.setItem('contacts_synced', '1')
-  Object.assign(globalThis, { receipts: [] })
-  const emit = WebSocket.prototype.send
-  WebSocket.prototype.send = function send(this: WebSocket, packet: never) {
-    const [, event, payload] = /^42\d*(\["chat:read",)(.*)\]$/.exec(String(packet)) ?? []
-    if (event) {
-      const { chat_id, message_id } = JSON.parse(payload!) as { chat_id: number; message_id: number };
-      (globalThis as unknown as { receipts: object[] }).receipts.push({ chat_id, message_id, drawn: vesk.S.messages.map(({ id }) => id) })
+  const receipts: Receipt[] = [], keep = Reflect.get(Map.prototype, 'set') as (this: Map<unknown, unknown>, key: unknown, value: unknown) => Map<unknown, unknown>
+  Object.assign(globalThis, { receipts })
+  Map.prototype.set = function set(this: Map<unknown, unknown>, chat: unknown, upTo: unknown) {
+    const state = (globalThis as unknown as { vesk?: typeof vesk }).vesk?.S
+    if (state && this === state.readSent && state.activeChat?.id === chat) {
+      const known = state.chats.find(({ id }) => id === chat)?.last_read_message_id ?? 0
+      receipts.push({ chat: chat as number, upTo: upTo as number, before: Math.max(known, state.readSent.get(chat as number) ?? 0), drawn: state.messages.map(({ id }) => id) })
     }
-    emit.call(this, packet)
+    return keep.call(this, chat, upTo)
   }
 }
 
 let counter = 0
-const words = (): string => `حرف ${++counter} ${'و'.repeat(below(40))}`
+const words = (): string => `حرف ${++counter} ${'و'.repeat(1 + below(40))}`
 
 const ACTIONS: Record<string, [weight: number, act: (tab: Tab) => Promise<unknown>]> = {
   say: [30, async ({ page, name }) => {
@@ -71,18 +74,24 @@ const ACTIONS: Record<string, [weight: number, act: (tab: Tab) => Promise<unknow
     if (chat) said.push({ tab: name, chat, words: text })
   }],
   type: [15, async ({ page, name }) => {
-    const field = page.locator('#msgInput')
-    if (!await field.isVisible()) return
-    const text = words(), chat = await page.evaluate(() => vesk.S.activeChat?.id ?? 0)
-    await field.fill(text, { timeout: 1000 })
-    await page.locator('#sendBtn').click({ timeout: 1000 })
+    // In one go: on a busy machine another chat may open between two steps.
+    const text = words(), chat = await page.evaluate(say => {
+      const field = document.querySelector<HTMLTextAreaElement>('#msgInput')
+      if (!vesk.S.activeChat || !field?.offsetParent) return 0
+      field.value = say
+      field.dispatchEvent(new Event('input', { bubbles: true }))
+      document.querySelector<HTMLElement>('#sendBtn')!.click()
+      return vesk.S.activeChat.id
+    }, text)
     if (chat) said.push({ tab: name, chat, words: text })
   }],
   file: [4, async ({ page, name }) => {
-    const file = `${words().trim()}.txt`, chat = await page.evaluate(async title => {
+    const file = `${words()}.txt`, chat = await page.evaluate(async title => {
       const chat = vesk.S.activeChat
       if (!chat) return 0
       void vesk.app.sendFile(new File([title.repeat(50)], title, { type: 'text/plain' }), {}, chat)
+      // An app that is killed while a file is still being written to the device can't keep it.
+      await new Promise(resolve => { setTimeout(resolve, 1500) })
       return chat.id
     }, file)
     if (chat) said.push({ tab: `${name} files`, chat, words: file })
@@ -99,13 +108,17 @@ const ACTIONS: Record<string, [weight: number, act: (tab: Tab) => Promise<unknow
     if (stored.length) vesk.S.socket?.emit('reaction:set', { id: stored[pick % stored.length]!.id, emoji: '👍' })
   }, below(1000))],
   delete: [4, async ({ page }) => {
-    const text = await page.evaluate(async pick => {
+    const [id, text] = await page.evaluate(pick => {
       const own = vesk.S.messages.filter(({ id, sender_id, type }) => id > 0 && sender_id === vesk.S.me!.id && type === 'text')
       const one = own[pick % own.length]
-      if (one) await vesk.app.deleteMessages([one.id], true)
-      return one?.text
+      return [one?.id, one?.text]
     }, below(1000))
-    for (const one of said) if (one.words === text) one.gone = true
+    const deleted = said.find(one => one.words === text)
+    if (!id || !deleted) return
+    // The page may go before it says that the deletion is kept.
+    deleted.unsure = true
+    await page.evaluate(one => vesk.app.deleteMessages([one], true), id)
+    deleted.gone = true
   }],
   reload: [4, ({ page }) => page.reload({ waitUntil: 'commit' })],
   kill: [3, async tab => {
@@ -180,7 +193,7 @@ async function settle(tabs: Tab[]): Promise<void> {
 }
 
 /** The whole chat, opened on this device. */
-const onServer = (page: Page, chat: number): Promise<{ id: number; sender: number; words: string }[]> => page.evaluate(async id => {
+const onServer = (page: Page, chat: number): Promise<{ id: number; sender: number; words: string; sealed: boolean }[]> => page.evaluate(async id => {
   const all: Message[] = []
   for (let before = Number.MAX_SAFE_INTEGER; ;) {
     const { messages } = await (await fetch(`/api/chats/${id}/messages?before=${before}`)).json() as { messages: Message[] }
@@ -189,7 +202,7 @@ const onServer = (page: Page, chat: number): Promise<{ id: number; sender: numbe
     before = messages[0]!.id
   }
   await vesk.app.e2eeDecryptMessages(all)
-  return all.map(message => ({ id: message.id, sender: message.sender_id, words: message.type === 'file' ? message.file_name ?? '' : message.text }))
+  return all.map(message => ({ id: message.id, sender: message.sender_id, words: message.type === 'file' ? message.file_name ?? '' : message.text, sealed: !!message.enc && !message._dec && !message._encFile }))
 }, chat)
 
 async function compare(tabs: Tab[]): Promise<void> {
@@ -197,27 +210,35 @@ async function compare(tabs: Tab[]): Promise<void> {
     for (const { page, name } of tabs) {
       if (!await page.evaluate(id => vesk.S.chats.some(one => one.id === id), chat)) continue
       const truth = await onServer(page, chat)
+      for (const { id, sender, sealed } of truth) if (sealed) fault(`${name}, chat ${chat}: ${id} by ${sender} doesn't open`)
       if (name === tabs[0]!.name) check(chat, truth.map(one => one.words))
       await page.evaluate(id => vesk.app.openChat(id), chat)
       await page.waitForTimeout(1500)
       const [drawn, kept] = await page.evaluate(async id => [
         vesk.S.messages.map(message => [message.id, message.type === 'file' ? message.file_name : message.text]),
-        await new Promise<number[]>(resolve => {
+        await new Promise<{ list: Message[]; whole: Range[] }>(resolve => {
           indexedDB.open('vesk-off').onsuccess = ({ target }) => {
             const read = (target as IDBOpenDBRequest).result.transaction('msgs').objectStore('msgs').get(id)
-            read.onsuccess = () => resolve(((read.result as { list?: Message[] } | undefined)?.list ?? []).map(message => message.id))
+            read.onsuccess = () => resolve(read.result as { list: Message[]; whole: Range[] } | undefined ?? { list: [], whole: [] })
           }
         }),
       ] as const, chat)
       const wanted = truth.map(one => [one.id, one.words])
       if (JSON.stringify(drawn) !== JSON.stringify(wanted.slice(-drawn.length))) fault(`${name}, chat ${chat}: the thread differs from the server\n  drawn ${JSON.stringify(drawn.slice(-12))}\n  there ${JSON.stringify(wanted.slice(-12))}`)
-      if (JSON.stringify(kept) !== JSON.stringify(truth.map(one => one.id).slice(-kept.length))) fault(`${name}, chat ${chat}: the device's copy differs from the server`)
-      const told = new Set<number>()
-      for (const { chat_id, message_id, drawn: seen } of await page.evaluate(() => (globalThis as unknown as { receipts: { chat_id: number; message_id: number; drawn: number[] }[] }).receipts)) {
-        const unseen = chat_id === chat && truth.find(one => one.id <= message_id && one.id > Math.min(...seen.filter(id => id > 0)) && !seen.includes(one.id))
+      // It may have gaps, as long as it knows of them. What is older than the thread is only corrected when somebody scrolls there.
+      const oldest = Math.min(...drawn.map(([id]) => id as number).filter(id => id > 0))
+      for (const [first, to] of kept.whole) {
+        const from = Math.max(first, oldest)
+        const [here, there] = [kept.list, truth].map(list => list.map(({ id }) => id).filter(id => id >= from && id <= to).join(' '))
+        if (here !== there) fault(`${name}, chat ${chat}: the device's copy differs from the server between ${from} and ${to}\n  kept ${here}\n  there ${there}`)
+      }
+      const told = new Set<number>(), me = await page.evaluate(() => vesk.S.me!.id)
+      for (const { chat: where, upTo, before, drawn: seen } of await page.evaluate(() => (globalThis as unknown as { receipts: Receipt[] }).receipts)) {
+        const from = Math.max(before, Math.min(...seen.filter(id => id > 0)))
+        const unseen = where === chat && truth.find(one => one.sender !== me && one.id <= upTo && one.id > from && !seen.includes(one.id))
         if (!unseen || told.has(unseen.id)) continue
         told.add(unseen.id)
-        fault(`${name}, chat ${chat}: ${unseen.id} by ${unseen.sender} ("${unseen.words.slice(0, 12)}") counts as read with ${message_id} and wasn't on the screen, which ended with ${seen.slice(-8).join(' ')}`)
+        fault(`${name}, chat ${chat}: ${unseen.id} by ${unseen.sender} ("${unseen.words.slice(0, 12)}") counts as read with ${upTo} and wasn't on the screen, which ended with ${seen.slice(-8).join(' ')}`)
       }
     }
   }
@@ -226,9 +247,9 @@ async function compare(tabs: Tab[]): Promise<void> {
 /** Each message once, and those of one tab in the order in which they were written. */
 function check(chat: number, there: string[]): void {
   const here = said.filter(one => one.chat === chat)
-  for (const { words: text, gone } of here) {
+  for (const { words: text, gone, unsure, tab } of here) {
     const times = there.filter(one => one === text).length
-    if (gone ? times > 0 : times !== 1) fault(`chat ${chat}: "${text.slice(0, 12)}" is there ${times} times${gone ? ', though it was deleted' : ''}`)
+    if (gone ? times > 0 : unsure ? times > 1 : times !== 1) fault(`chat ${chat}: "${text.slice(0, 12)}" of ${tab} is there ${times} times${gone ? ', though it was deleted' : ''}`)
   }
   for (const tab of new Set(here.map(one => one.tab))) {
     const order = here.filter(one => one.tab === tab && !one.gone).map(one => there.indexOf(one.words)).filter(at => at >= 0)
