@@ -27,7 +27,7 @@ export function buildPage(out: string, mode: 'production' | 'trial'): void {
 /** Lays a compressed copy beside each text, for servers that hand those out. */
 function compress(folder: string): void {
   for (const file of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
-    if (!/\.(html|js|css|json|svg)$/.test(file)) continue
+    if (!/\.(html|js|css|json|svg|txt)$/.test(file)) continue
     const text = readFileSync(join(folder, file))
     writeFileSync(join(folder, `${file}.br`), brotliCompressSync(text, { params: { [constants.BROTLI_PARAM_QUALITY]: 11 } }))
     writeFileSync(join(folder, `${file}.gz`), gzipSync(text))

@@ -19,11 +19,13 @@ import './store'
 import './services'
 import './vpn'
 import './calls'
+import './admin'
 import './installing'
 import './pro'
 import './stories'
 
 import { announcedAs } from './core/announce'
+import { IS_EN } from './core/build'
 import { init } from './core/frame/boot'
 import { markStandalone } from './core/frame/platform'
 import { wireMediaAddresses } from './core/net/media-address'
@@ -32,8 +34,10 @@ import { mountIcons } from './core/ui/sprite'
 markStandalone()
 mountIcons()
 wireMediaAddresses()
+// English has to be there before anything is drawn.
+const language = IS_EN ? import('./core/i18n/translator').then(english => english.applyLanguage()).catch(reason => console.error('[english]', reason)) : Promise.resolve()
 // What the first screen does without.
-void init().then(() => Promise.allSettled(announcedAs('late').map(load => load())))
+void language.then(init).then(() => Promise.allSettled(announcedAs('late').map(load => load())))
 
 // Handles for journeys in a real browser.
 if (import.meta.env.MODE === 'trial') void import('./trial')

@@ -28,6 +28,11 @@ export function previewText(message?: Message | null): string {
   return readable ? caption : 'پیام'
 }
 
+/** Whether that line is what somebody wrote, and not the app's own words for it. */
+export function isQuoted(message?: Message | null): boolean {
+  return message?.type === 'text' && !message.view_ttl && (!message.enc || !!message._dec)
+}
+
 const ONE_TIME: Partial<Record<string, string>> = { video: 'ویدیوی یک‌بارمصرف', voice: 'صدای یک‌بارمصرف' }
 const MEDIA: Partial<Record<string, [sign: string, name: string]>> = {
   image: ['📷', 'عکس'], video: ['🎬', 'ویدیو'], voice: ['🎤', 'پیام صوتی'], videonote: ['🎥', 'پیام ویدیویی'], sticker: ['🙂', 'استیکر'],
@@ -107,7 +112,8 @@ export function svcText({ text, chat_id: chatId, sender_id: actor, sender_name: 
   const inChannel = chat?.type === 'channel'
   const event: Happening = {
     who: own ? 'شما' : liveName || body.an || 'یک نفر',
-    target: body.t && body.t === S.me?.id ? 'شما' : body.tn || 'یک نفر',
+    // Set apart: two names stand side by side in "Sara Reza را اضافه کرد".
+    target: body.t && body.t === S.me?.id ? 'شما' : `\u2068${body.tn || 'یک نفر'}\u2069`,
     place: inChannel ? 'کانال' : 'گروه',
     title: body.title ? `«${body.title}»` : '',
   }

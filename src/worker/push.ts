@@ -1,4 +1,5 @@
 // What a push shows. A sealed message's words are opened here, on the device; the server only knows a general sentence.
+import { heldEnglish } from '../core/i18n/held-english'
 import { readKeyStore } from '../core/pure/db'
 import type { Notice } from '../core/pure/destinations'
 import { importPrivate, openSealedText, type SealedBody, type WrappedContentKey } from '../core/pure/open-sealed'
@@ -24,6 +25,8 @@ export interface PushPayload {
 interface Shown extends NotificationOptions { data: Notice; renotify?: boolean; timestamp?: number; vibrate?: number[] }
 
 const PREVIEW_LENGTH = 140
+/** What the server says of a message that it can't read, in a group behind the sender's name. */
+const KIND = /^(.*: )?(\p{Extended_Pictographic}|پیام جدید$)/u
 
 export async function showPush(data: PushMessageData | null): Promise<void> {
   const push = readPush(data)
@@ -36,23 +39,27 @@ function readPush(data: PushMessageData | null): PushPayload {
   try { return data?.json() as PushPayload | null ?? {} } catch { return {} /* shown as a notice without words */ }
 }
 
-function notify(title: string, notice: Shown): Promise<void> {
-  const icon = '/icons/icon-192.png'
-  return self.registration.showNotification(title, { icon, badge: icon, dir: 'rtl', lang: 'fa', ...notice })
+/** In the reader's language, except for what was `written` by people. */
+async function notify(title: string, notice: Shown, written: readonly (string | undefined)[] = []): Promise<void> {
+  const icon = '/icons/icon-192.png', english = await heldEnglish()
+  const said = (words = ''): string => written.includes(words) ? words : english?.trPhrase(words) ?? words
+  await self.registration.showNotification(said(title), {
+    icon, badge: icon, dir: english ? 'ltr' : 'rtl', lang: english ? 'en' : 'fa', ...notice, body: said(notice.body),
+  })
 }
 
 function showRing({ title, body, tag, from_id }: PushPayload): Promise<void> {
   return notify(title || 'تماس ورودی', {
     body: body || '📞 تماس ورودی', tag: tag || 'call', requireInteraction: true,
     vibrate: [200, 100, 200, 100, 200], data: { call: true, from_id },
-  })
+  }, [title])
 }
 
 async function endRing({ title, body, tag, chat_id }: PushPayload, how: string): Promise<void> {
   const ring = tag || 'call'
   if (how === 'missed') {
     // The same tag puts it in the ring's place, without a second sound.
-    return notify(title || 'تماس بی‌پاسخ', { body: body || '📞 تماس بی‌پاسخ', tag: ring, timestamp: Date.now(), data: { chat_id } })
+    return notify(title || 'تماس بی‌پاسخ', { body: body || '📞 تماس بی‌پاسخ', tag: ring, timestamp: Date.now(), data: { chat_id } }, [title])
   }
   for (const shown of await self.registration.getNotifications({ tag: ring })) {
     if ((shown.data as Notice | null)?.call) shown.close()
@@ -69,7 +76,7 @@ async function showMessage(push: PushPayload): Promise<void> {
     body: preview || body || '',
     tag: chat_id ? `chat-${chat_id}` : `acct-${Date.now()}-${Math.random().toString(36).slice(2, 6)}`,
     renotify: true, timestamp: Date.now(), vibrate: [120, 60, 120], data: way as Notice,
-  })
+  }, [preview, ...chat_id ? [title, KIND.test(body ?? '') ? '' : body] : []])
 }
 
 async function openPreview({ e, eb, ek, to, sn }: PushPayload): Promise<string> {

@@ -1,4 +1,5 @@
 // The app's own files on the device: one cache a release, and the older one stays until the newer one can open the app alone.
+import { ENGLISH_CACHE } from '../core/i18n/held-english'
 import { filesNamedBy } from './named-files'
 import { MEDIA_CACHE, SHARE_CACHE, SHELL_CACHE, storable } from './stored'
 
@@ -33,7 +34,7 @@ export async function isWhole(): Promise<boolean> {
 
 export async function dropOlderReleases(): Promise<void> {
   if (!await isWhole()) return
-  const kept = [SHELL_CACHE, MEDIA_CACHE, SHARE_CACHE]
+  const kept = [SHELL_CACHE, MEDIA_CACHE, SHARE_CACHE, ENGLISH_CACHE]
   await Promise.all((await caches.keys()).filter(name => !kept.includes(name)).map(name => caches.delete(name)))
 }
 

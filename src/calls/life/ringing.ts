@@ -1,5 +1,6 @@
 // A call that rings here, until somebody answers it, refuses it, or it is over.
 import { Sound } from '../../core/sound/sound'
+import { outside } from '../../core/i18n/lang'
 import { S } from '../../core/state'
 import { Call, inCall, join, RING_MS, steps, type Person } from '../call'
 
@@ -24,7 +25,7 @@ function systemNotice({ id, name }: Person): Notification | null {
   if (!('Notification' in globalThis) || Notification.permission !== 'granted' || document.hasFocus()) return null
   const body = Call.invite?.group ? 'دعوت به تماس گروهی' : Call.video ? '📹 تماس تصویری ورودی' : '📞 تماس صوتی ورودی'
   try {
-    const notice = new Notification(name, { body, tag: `call-${id}`, icon: '/icons/icon-192.png' })
+    const notice = new Notification(name, { body: outside.words(body), tag: `call-${id}`, icon: '/icons/icon-192.png' })
     notice.onclick = () => {
       focus()
       notice.close()

@@ -65,7 +65,7 @@ function senderLine({ sender_id, sender_name }: Message): Markup {
 
 export function messageRow(message: Message, neighbours: Neighbours = {}, tile?: Tile): Markup {
   const { id, type, text, pending, failed, reactions } = message
-  if (type === 'service') return html`<div class="service-line" id="msg-${id}" data-id="${id}"><span translate="no">${app.svcText(message)}</span></div>`
+  if (type === 'service') return html`<div class="service-line" id="msg-${id}" data-id="${id}"><span>${app.svcText(message)}</span></div>`
 
   const place = runPlace(message, neighbours)
   const inGroup = S.activeChat?.type === 'group' && message.sender_id !== S.me?.id

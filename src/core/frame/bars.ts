@@ -25,7 +25,8 @@ export function showBar(id: 'offBar' | 'connBar', kind: string, words: Markup): 
   const bar = $(`#${id}`) ?? element(html`<div id="${id}" role="status"></div>`)
   const said = element(html`<span class="conn-words">${words}</span>`)
   bar.className = `conn-bar ${kind}`
-  if (bar.textContent !== said.textContent) bar.replaceChildren(said)
+  if (bar.dataset.said !== said.textContent) bar.replaceChildren(said)
+  bar.dataset.said = said.textContent
   if (!bar.isConnected) document.body.append(bar)
   return bar
 }

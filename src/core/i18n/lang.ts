@@ -2,3 +2,6 @@ import { deviceMemory } from '../device'
 
 /** The interface language of this page's life; a change reloads the page. */
 export const APP_LANG: string = deviceMemory.get('lang') || 'fa'
+
+/** Words that leave the page, such as a system notice's; what stands on the page is translated there. */
+export const outside = { words: (text: string): string => text }

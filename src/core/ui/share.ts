@@ -1,4 +1,5 @@
 import { $ } from '../dom'
+import { outside } from '../i18n/lang'
 import { html } from '../markup'
 import { copyText } from './clipboard'
 import { I } from './icons'
@@ -21,7 +22,7 @@ export function shareLink(url: string, title = ''): void {
       if (copied) closeThis()
     }
     if (canShare) $('[data-share]', panel)!.onclick = () => {
-      navigator.share({ url, title }).then(closeThis, () => { /* cancelled: the sheet stays */ })
+      navigator.share({ url, title: outside.words(title) }).then(closeThis, () => { /* cancelled: the sheet stays */ })
     }
   })
 }

@@ -2,6 +2,7 @@
 import type { Message } from '../../conversation/types'
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
+import { outside } from '../../core/i18n/lang'
 import { element, html, nodes } from '../../core/markup'
 import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
@@ -122,7 +123,7 @@ function tellSystem(title: string): void {
   const chat = S.chats.find(({ id }) => id === S._npChat)
   try {
     system.metadata = new MediaMetadata({
-      title, artist: chat?.title || 'Vesk', artwork: [{ src: '/icons/icon-192.png', sizes: '192x192', type: 'image/png' }],
+      title: outside.words(title), artist: chat?.title || 'Vesk', artwork: [{ src: '/icons/icon-192.png', sizes: '192x192', type: 'image/png' }],
     })
   } catch { /* without a title then */ }
   const actions: Partial<Record<MediaSessionAction, MediaSessionActionHandler>> = {

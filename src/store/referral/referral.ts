@@ -4,6 +4,7 @@ import './referral.css'
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { faMoney, faNum, fmtToman, listTime } from '../../core/format'
+import { outside } from '../../core/i18n/lang'
 import { fill, html, type Markup } from '../../core/markup'
 import { PUBLIC_ORIGIN } from '../../core/net/origins'
 import { isOffline } from '../../core/net/status'
@@ -59,7 +60,7 @@ export async function referralSheet(): Promise<void> {
   const stays = staying('referral')
   let place: HTMLElement | undefined
   const paint = (answer: Referral): void => {
-    const link = `${PUBLIC_ORIGIN()}/#ref=${answer.code}`, text = referralMessage(link, answer)
+    const link = `${PUBLIC_ORIGIN()}/#ref=${answer.code}`, text = outside.words(referralMessage(link, answer))
     if (!place) {
       if (!stays()) return
       sheet(html`<div data-card></div>`, panel => { place = $('[data-card]', panel)! })
@@ -68,7 +69,7 @@ export async function referralSheet(): Promise<void> {
     fill(place, card(answer, link))
     const doing: Record<string, () => unknown> = {
       link: () => copyToast(link, 'لینکِ دعوت کپی شد ✅'), text: () => copyToast(text, '✅ لینک و متن دعوت کپی شد — حالا بفرستش!'),
-      share: () => navigator.share({ title: `دعوت به ${nameOf(answer)}`, text }).catch(() => { /* dismissed */ }), chat: () => shareToChatPicker(text),
+      share: () => navigator.share({ title: outside.words(`دعوت به ${nameOf(answer)}`), text }).catch(() => { /* dismissed */ }), chat: () => shareToChatPicker(text),
     }
     place.onclick = ({ target }) => {
       const what = (target as Element).closest<HTMLElement>('[data-do]')?.dataset.do

@@ -1,0 +1,27 @@
+// The English on this device. Who reads Persian has none, so the background worker sees in it how its notices should speak.
+import { Phrases } from './phrases'
+
+export const ENGLISH_CACHE = 'vesk-english'
+
+const read = async (held?: Response): Promise<Phrases | undefined> => held && new Phrases(await held.text())
+
+/** Perhaps still that of an older release. */
+export async function heldEnglish(): Promise<Phrases | undefined> {
+  try {
+    const cache = await caches.open(ENGLISH_CACHE), [address] = await cache.keys()
+    return await read(address && await cache.match(address))
+  } catch { return undefined /* a browser that keeps nothing */ }
+}
+
+/** This release's, from the server unless the device has it. */
+export async function bringEnglish(address: string): Promise<Phrases> {
+  const cache = await (async () => caches.open(ENGLISH_CACHE))().catch(() => undefined)
+  const held = await read(await cache?.match(address))
+  if (held) return held
+  const answer = await fetch(address)
+  if (!answer.ok) throw new Error(`English: ${answer.status}`)
+  const older = await cache?.keys() ?? []
+  await cache?.put(address, answer.clone()).catch(() => undefined /* no room: it is asked for again */)
+  for (const one of older) await cache?.delete(one)
+  return new Phrases(await answer.text())
+}

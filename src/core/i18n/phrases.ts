@@ -1,0 +1,66 @@
+// Finds the English of a whole Persian text. `english.txt` has a phrase and its English on each line, with a tab between them:
+//   {1} stands for a name, which stays as it is; {1#} for a number; {1=} for words that have an English of their own.
+// Of the phrases with these the first that fits wins, so the more special one stands above.
+import { foldDigits } from '../text'
+
+interface Pattern { persian: string; english: string; /** Its longest piece: what lacks it can't fit. */ sign: string; shape?: RegExp }
+
+const HOLE = /\{(\d)([#=]?)\}/
+/** What parts of a text stand between, from the widest on. */
+const BETWEEN = [/(\n)/, /((?:^|\s)·(?:\s|$))/, /((?:^|\s)—(?:\s|$))/, /(، )/, /(: )/]
+const NUMBER = '[\\d۰-۹.,٬٫:/]+'
+
+/** Half-spaces are left out often, and the server writes digits of both kinds. */
+const fold = (text: string): string => foldDigits(text.replace(/\u200C/g, '').replace(/\s+/g, ' ').trim())
+
+export class Phrases {
+  private readonly whole = new Map<string, string>()
+  private readonly patterns: Pattern[] = []
+
+  constructor(dictionary: string) {
+    for (const line of dictionary.split('\n')) {
+      const [persian = '', english = ''] = line.split('\t')
+      if (!HOLE.test(persian)) this.whole.set(fold(persian), english)
+      else this.patterns.push({ persian, english, sign: persian.split(/\{.*?\}/).map(fold).reduce((long, part) => part.length > long.length ? part : long) })
+    }
+  }
+
+  /** Nothing for a text that the dictionary doesn't know. */
+  trPhrase(text: string): string | undefined {
+    if (!/[\u0600-\u06FF]/.test(text)) return text.trim() === '←' ? '→' : undefined
+    const folded = fold(text), found = this.whole.get(folded) ?? this.byPattern(text.trim(), folded) ?? this.inParts(text)
+    if (found !== undefined) return found.replace(/(\d)٫(\d)/g, '$1.$2')
+    return /[\u0620-\u064A\u067E-\u06D3]/.test(text) ? undefined : foldDigits(text.trim()).replace('٫', '.')
+  }
+
+  /** A notice of several lines, a line such as «5 GB · 3 days left»: what isn't known in them may be a name. */
+  private inParts(text: string): string | undefined {
+    const between = BETWEEN.find(one => one.test(text))
+    if (!between) return undefined
+    const parts = text.split(between), english = parts.map(part => part === '، ' ? ', ' : this.trPhrase(part) ?? part)
+    return english.some((part, at) => part !== parts[at]) ? english.join('') : undefined
+  }
+
+  private byPattern(text: string, folded: string): string | undefined {
+    for (const pattern of this.patterns) {
+      if (!folded.includes(pattern.sign)) continue
+      const values = (pattern.shape ??= shapeOf(pattern.persian)).exec(text)?.groups
+      if (values) return pattern.english.replace(/\{(\d)\}/g, (_, hole: string) => values[`as${hole}`] ?? this.trPhrase(values[`words${hole}`]!) ?? values[`words${hole}`]!)
+    }
+    return undefined
+  }
+}
+
+/** The names in a text keep their half-spaces, so the text isn't folded but its phrase allows them everywhere. */
+function shapeOf(persian: string): RegExp {
+  const letter = (sign: string): string =>
+    /\s/.test(sign) ? '\\s+'
+    : /[\d۰-۹]/.test(sign) ? `[${foldDigits(sign)}${String.fromCharCode(0x06F0 + Number(foldDigits(sign)))}]`
+    : /[\u0600-\u06FF]/.test(sign) ? `${sign}\u200C*` : sign.replace(/[\\^$.*+?()[\]{}|/]/, '\\$&')
+  const literal = (text: string): string => Array.from(text.replace(/\u200C/g, ''), letter).join('')
+  const pieces = persian.split(/(\{.*?\})/).map(piece => {
+    const [, hole, kind] = HOLE.exec(piece) ?? []
+    return !hole ? literal(piece) : kind === '=' ? `(?<words${hole}>.+)` : `(?<as${hole}>${kind ? NUMBER : '.+'})`
+  })
+  return new RegExp(`^${pieces.join('')}$`, 'u')
+}
