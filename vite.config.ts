@@ -28,8 +28,8 @@ function contentPolicy(): Plugin {
   }
 }
 
-/** What a first visit must not load: large folders, what only older iPhones need, and files that the page itself never reads. */
-const ON_DEMAND = /^\/(stickers|gifs|wallpapers)\/|^\/assets\/libopus-|^\/assets\/desktop-install-|^\/(desktop-install\.html|ota\.json|favicon\.ico|icons\/icon-1024\.png)$|\.txt$/
+/** What a first visit must not load: large folders, what only older iPhones or the staff need, and files that the page itself never reads. */
+const ON_DEMAND = /^\/(stickers|gifs|wallpapers)\/|^\/assets\/libopus-|^\/assets\/(desktop-install|console)-|^\/(desktop-install\.html|ota\.json|favicon\.ico|icons\/icon-1024\.png)$|\.txt$/
 
 /** The background worker is built last, because it names every built file. */
 function backgroundWorker(): Plugin {

@@ -8,6 +8,7 @@ import { base64, bodyOf, fields, flag, matching, maybe, text } from '../ground/c
 import { seconds } from '../ground/clock'
 import { subscription, wake, type Subscription } from '../ground/push'
 import { makeTemporaryCode } from './recovery'
+import { countsFor } from '../staff/needs'
 import { table } from '../ground/state'
 
 interface HelpRequest {
@@ -32,6 +33,8 @@ function requests(): HelpRequest[] {
   for (const { id, at } of Object.values(help.requests)) if (seconds() - at > KEPT_FOR) delete help.requests[id]
   return Object.values(help.requests)
 }
+
+countsFor('recovery', () => requests().filter(({ status }) => status === 'open').length)
 
 /** An unknown push service is no reason to leave somebody without help. */
 const waking = (value: unknown): Subscription | undefined => {

@@ -10,6 +10,7 @@ import { viewFor, viewsOf } from './message-view'
 import { personFor } from '../accounts/people'
 import { declareSettings, json } from '../ground/settings'
 import { table } from '../ground/state'
+import { countsFor } from '../staff/needs'
 
 api.get('/chats/:id/views', c => {
   const { chat } = askedChat(c)
@@ -56,6 +57,8 @@ api.get('/starred', c => {
 export interface Complaint { id: number; by: number; message_id: number; reason: string; at: number }
 /** Reported messages, for the service's admins. */
 export const complaints = table('complaints', () => ({ last: 0, open: {} as Record<number, Complaint> }))
+
+countsFor('reports', () => Object.keys(complaints.open).length)
 
 api.post('/reports', async c => {
   const { me } = signedIn(c)

@@ -10,6 +10,8 @@ import { vapidKey } from './push'
 import { cookieName, forgetCookie } from '../accounts/sessions'
 import { amount, change, commaList, isOn, json, knownSetting, lines, setting } from './settings'
 
+export function newestBuild(): string { return setting('client_build') || build.version }
+
 function gates(): AppConfig['gates'] {
   return {
     install_android: isOn('gate_install_android'), install_ios: isOn('gate_install_ios'), install_desktop: isOn('gate_install_desktop'),
@@ -34,7 +36,7 @@ api.get('/config', c => {
   return c.json({
     ...me && { me: { ...ownRecord(me), wallpaper: me.wallpaper ?? (setting('default_wallpaper') || null) } },
     app_name: setting('app_name'), version: setting('app_version') || build.version, changelog: lines('changelog'),
-    client_build: setting('client_build') || build.version, apk_build: setting('apk_build') || build.version, min_buy_build: setting('min_buy_build'), min_app_build: setting('min_app_build'),
+    client_build: newestBuild(), apk_build: setting('apk_build') || build.version, min_buy_build: setting('min_buy_build'), min_app_build: setting('min_app_build'),
     ice_servers: json('ice_servers', []), vapid_key: vapidKey(), push_inhouse: isOn('push_inhouse'),
     maint_sections: json('maintenance_sections', []), maint_msg: setting('maintenance_msg'), hidden_sections: json('hidden_sections', []),
     access_origins: commaList('access_origins'), geo_probe_host: setting('geo_probe_host'),

@@ -5,6 +5,7 @@ import { later, seconds } from '../ground/clock'
 import { push } from '../ground/push'
 import { tell } from '../ground/realtime'
 import { onLoad, saveSoon, table } from '../ground/state'
+import { countsFor } from '../staff/needs'
 import { cardOf } from './cards'
 
 export interface StoredOrder extends Omit<ServiceOrder, 'notes' | 'has_goods' | 'guide'> {
@@ -16,6 +17,8 @@ export interface StoredOrder extends Omit<ServiceOrder, 'notes' | 'has_goods' | 
 }
 
 const orders = table('service_orders', () => ({ last: 0, list: {} as Record<number, StoredOrder> }))
+
+countsFor('services', () => Object.values(orders.list).filter(({ status }) => ['quote_wait', 'pending', 'progress'].includes(status)).length)
 
 export function orderOf(id: number): StoredOrder | undefined { return orders.list[id] }
 /** Newest first. */

@@ -29,5 +29,7 @@ export function enter(account: Account, kind: Entry['kind'], amount: number, not
   for (const told of onEntry) told(account, entry)
 }
 
+export function allEntries(): readonly Entry[] { return ledger.entries }
+
 /** Newest first. */
 export function entriesOf(account: Account): Entry[] { return ledger.entries.filter(entry => entry.user_id === account.id).reverse() }

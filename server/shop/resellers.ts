@@ -7,6 +7,7 @@ import { push } from '../ground/push'
 import { amount } from '../ground/settings'
 import { table } from '../ground/state'
 import { entriesOf, enter } from './ledger'
+import { countsFor } from '../staff/needs'
 import { goodsFor } from './orders'
 import { checkRoom, panelReady } from './panel'
 import { plansFor } from './plans'
@@ -18,6 +19,8 @@ import { addService, checkNew, servicesOf } from './services'
 
 interface Application { status: 'pending' | 'rejected'; note: string; at: number }
 const applications = table('reseller_requests', (): Record<number, Application> => ({}))
+
+countsFor('resellers', () => Object.values(applications).filter(({ status }) => status === 'pending').length)
 
 api.get('/reseller/request', c => {
   const { me } = signedIn(c), request = applications[me.id]

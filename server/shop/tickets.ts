@@ -6,12 +6,15 @@ import { seconds } from '../ground/clock'
 import { fileAt } from '../ground/files'
 import { push } from '../ground/push'
 import { table } from '../ground/state'
+import { countsFor } from '../staff/needs'
 import { servicesOf } from './services'
 
 interface Words { author: number; from_admin: boolean; body: string; images: string[]; created_at: number }
 interface Ticket { id: number; user_id: number; subject: string; status: 'open' | 'closed'; service_id?: number; messages: Words[] }
 
 const tickets = table('tickets', () => ({ last: 0, list: {} as Record<number, Ticket> }))
+
+countsFor('tickets', () => Object.values(tickets.list).filter(({ status, messages }) => status === 'open' && !messages.at(-1)!.from_admin).length)
 
 /** The second tap of a hasty finger, or a request whose answer got lost. */
 const REPEAT_S = 120

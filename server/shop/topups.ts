@@ -11,6 +11,7 @@ import { push } from '../ground/push'
 import { tell } from '../ground/realtime'
 import { amount as settingOf, declareSettings, isOn, setting } from '../ground/settings'
 import { saveSoon, table } from '../ground/state'
+import { countsFor } from '../staff/needs'
 
 export interface Topup {
   id: number
@@ -179,6 +180,8 @@ onDeposit.push(({ cur, address, amount, txid }) => {
   topup.txid = txid
   review(topup, 'approved', 'تشخیصِ خودکار')
 })
+
+countsFor('topups', () => topups.list.filter(isOpen).length)
 
 const newest = (number: number | undefined): Topup => waiting(topups.list.findLast(topup => number ? topup.id === number : isOpen(topup)))
 

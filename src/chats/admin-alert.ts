@@ -11,7 +11,7 @@ export function showAdminAlert(title: string, body = ''): void {
     body.slice(0, 90)}</span></span></button>`)
   alert.onclick = () => {
     alert.remove()
-    app.adminAlertsSheet?.('')
+    void app.adminAlertsSheet('')
   }
   document.body.append(alert)
   requestAnimationFrame(() => alert.classList.add('show'))

@@ -2,7 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { $ } from '../../core/dom'
 import { S } from '../../core/state'
 import { fakeServer } from '../keys/server.fixture'
-import { mdLite, termsSheet } from './terms'
+import { mdLite } from '../../core/ui/md-lite'
+import { termsSheet } from './terms'
 
 test.each([
   ['# <b>\nx', '<h3>&lt;b&gt;</h3><br>x'], ['#no # no', '#no # no'], ['a **b** * **c**', 'a <b>b</b> * <b>c</b>'],

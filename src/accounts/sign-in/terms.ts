@@ -3,6 +3,7 @@ import { $ } from '../../core/dom'
 import { html, nodes, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
+import { mdLite } from '../../core/ui/md-lite'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 
 declare module '../../core/state' {
@@ -28,13 +29,6 @@ export const DEFAULT_TERMS: string = `# ${TITLE}
 **۵. در دسترس بودن** — تلاش می‌کنیم سرویس همیشه برقرار باشد، اما قطعی ممکن است؛ مثلاً هنگامِ قطعِ اینترنت.
 
 سؤالی داشتی، پشتیبانی کنارِ توست 💙`
-
-/** The tiny markup of texts that administrators write: "# " begins a heading, "**" stands around bold words. */
-export function mdLite(text?: string | null): Markup {
-  const bold = (line: string): Markup[] => line.split(/\*\*(.+?)\*\*/).map((part, at) => at % 2 ? html`<b>${part}</b>` : html`${part}`)
-  const lines = (text ?? '').split('\n').map(line => /^# ./.test(line) ? html`<h3>${bold(line.slice(2))}</h3>` : html`${bold(line)}`)
-  return html`${lines.map((line, at) => at ? html`<br>${line}` : line)}`
-}
 
 /** The terms without their title, which stands over the sheet already. */
 const withoutTitle = (text: string): Markup => mdLite(text.replace(`# ${TITLE}\n`, ''))

@@ -1,0 +1,4 @@
+// Names the tools of this folder.
+import { registerTools } from '../kit'
+
+registerTools({})

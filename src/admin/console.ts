@@ -1,0 +1,16 @@
+// The staff's console, loaded for them alone.
+import { admListEvents, openTool, wireDesk } from './kit'
+import './people'
+import './registry'
+import './cards'
+import './money'
+import './catalogue'
+import './content'
+import './system'
+
+wireDesk()
+admListEvents()
+
+export { refreshAdminNeed, updateAdminBadge } from './tab/badge'
+export { renderAdminTab } from './tab/tab'
+export const adminAlertsSheet = (kind: string): void => { void openTool('adminAlertsSheet', kind) }

@@ -1,0 +1,31 @@
+import { announce } from '../core/announce'
+import { offer } from '../core/app'
+import { appRoot } from '../core/dom'
+import { late } from '../core/late'
+import { S } from '../core/state'
+
+/** Nobody but the staff loads any of it. */
+const room = late(() => import('./console'))
+const isStaff = (): boolean => !S.guest && S.me?.role === 'admin'
+
+const staff = {
+  /** The alerts of one kind, or all. */
+  adminAlertsSheet: room.task('adminAlertsSheet'),
+  updateAdminBadge: async () => { if (isStaff()) (await room.load()).updateAdminBadge() },
+  /** Reads anew how much waits for the staff. */
+  refreshAdminNeed: async () => { if (isStaff()) await (await room.load()).refreshAdminNeed() },
+}
+type Offered = typeof staff
+declare module '../core/app' { interface App extends Offered {} }
+offer(staff)
+
+announce({
+  sections: { admin: { draw: view => { if (isStaff()) room.page('renderAdminTab')(view) } } },
+  late: async () => { if (isStaff()) await room.load() },
+  onSection: tab => {
+    appRoot.classList.toggle('area-admin', tab === 'admin' && isStaff())
+    if (tab !== 'home' || !isStaff()) return
+    void staff.updateAdminBadge()
+    void staff.refreshAdminNeed()
+  },
+})

@@ -1,0 +1,106 @@
+// The frame that every tool of the console stands in: its head, a body that scrolls, and a foot with what it does.
+import { $ } from '../../core/dom'
+import { fill, html, NOTHING, nodes, type Markup } from '../../core/markup'
+import { I } from '../../core/ui/icons'
+import { sheet } from '../../core/ui/sheet'
+import { failedState } from '../../core/ui/states'
+import { besideList } from './desk'
+import { admSnap } from './guard'
+import { admLeave } from './stack'
+import { ADM, arrive, openSheet, type KitOverlay } from './state'
+import { admWire } from './wiring'
+
+export interface AdminSheetSpec<Data = undefined> {
+  title?: string
+  body?: Markup
+  /** As a rule one button of the class `adm-primary`. */
+  foot?: Markup
+  onMount?: (panel: HTMLElement, overlay: KitOverlay, data: Data) => void
+  /** False for lists and whatever holds nothing typed. */
+  guard?: boolean
+  /** How Back brings it back; without it nothing can be opened above it. */
+  reopen?: () => unknown
+}
+
+/** Loading, at the sheet's full height. */
+export function admSkel(): Markup {
+  return html`<div class="adm-skel" role="status" aria-busy="true" aria-label="در حال بارگذاری"><span class="skeleton"></span><span class="skeleton"></span><span class="skeleton"></span></div>`
+}
+
+/** Loading failed; the caller wires `data-retry`. */
+export function admFailHtml(): Markup { return html`<section class="card">${failedState()}</section>` }
+
+const footContent = (foot?: Markup): Markup => html`${foot}<p class="adm-err" role="alert" hidden></p>`
+
+export function admSheet(spec: AdminSheetSpec): KitOverlay | null {
+  const move = arrive()
+  sheet(html`<header class="adm-sh-h">${ADM.stack.length > 0 && html`<button class="adm-sh-back" data-adm-back aria-label="بازگشت">${I.back}<span>بازگشت</span></button>`}<h2 class="adm-sh-t">${
+    spec.title}</h2><button class="icon-button adm-sh-x" data-adm-x aria-label="بستن" title="بستن">${I.x}</button></header>
+    <div class="adm-sh-b">${spec.body}</div><footer class="adm-sh-f"${!spec.foot && html` hidden`}>${footContent(spec.foot)}</footer>`)
+  const overlay = openSheet()
+  if (!overlay) return null
+  const panel = overlay.firstElementChild as HTMLElement
+  panel.classList.add('adm-sheet')
+  if (move) overlay.classList.add(`adm-${move}`)
+  Object.assign(overlay, {
+    _adm: true, _reopen: spec.reopen ?? null, _guard: spec.guard !== false, _back: () => void admLeave(overlay, 'back'),
+    onclick: (event: MouseEvent) => { if (event.target === overlay) void admLeave(overlay, 'close') },
+  })
+  besideList(overlay)
+  admWire(panel, overlay)
+  mount(() => spec.onMount?.(panel, overlay, undefined))
+  admSnap(overlay)
+  return overlay
+}
+
+function mount(wire: () => void): void {
+  try { wire() } catch (failure) { console.error('[admin] mount', failure) }
+}
+
+/**
+ * Opens a tool that reads the server first. It stands at once; a form is drawn only from what was really read,
+ * so nothing can be saved over settings that never came.
+ */
+export async function admLoad<Data>(
+  title: string, loader: () => Data | Promise<Data>, render: (data: Data, overlay: KitOverlay) => Omit<AdminSheetSpec<Data>, 'reopen'> | void,
+  { reopen = () => admLoad(title, loader, render) }: { reopen?: () => unknown } = {},
+): Promise<Data | null> {
+  const opened = admSheet({ title, body: admSkel(), guard: false, reopen })
+  if (!opened) return null
+  const overlay = opened, panel = overlay.firstElementChild as HTMLElement, scroll = ADM.scroll
+  ADM.scroll = 0
+  const body = $('.adm-sh-b', panel)!, foot = $('.adm-sh-f', panel)!
+
+  const fail = (): null => {
+    if (!overlay.isConnected) return null
+    fill(body, admFailHtml())
+    foot.hidden = true
+    $('[data-retry]', body)!.onclick = () => void run()
+    return null
+  }
+
+  async function run(): Promise<Data | null> {
+    fill(body, admSkel())
+    foot.hidden = true
+    overlay._guard = false
+    let data: Data, spec: Omit<AdminSheetSpec<Data>, 'reopen'>
+    try { data = await loader() } catch { return fail() }
+    if (!overlay.isConnected) return null
+    try {
+      spec = render(data, overlay) ?? {}
+      fill(body, spec.body ?? NOTHING)
+    } catch (failure) {
+      console.error('[admin] render', failure)
+      return fail()
+    }
+    if (spec.title !== undefined) $('.adm-sh-t', panel)!.textContent = spec.title
+    foot.replaceChildren(nodes(footContent(spec.foot)))
+    foot.hidden = !spec.foot
+    overlay._guard = spec.guard !== false
+    mount(() => spec.onMount?.(panel, overlay, data))
+    if (scroll) body.scrollTop = scroll
+    admSnap(overlay)
+    return data
+  }
+  return run()
+}

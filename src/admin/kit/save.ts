@@ -1,0 +1,93 @@
+// Saving: one run a tap, the truth about how it went, and nothing typed is lost by a failure.
+import { $ } from '../../core/dom'
+import { Explained, wordsOf } from '../../core/failures'
+import { api, ApiError, type ApiOptions } from '../../core/net/api'
+import { busyButton } from '../../core/ui/busy'
+import { toast } from '../../core/ui/toast'
+import { admSnap } from './guard'
+import { admBack, admClose } from './stack'
+import { ADM, type KitOverlay } from './state'
+
+/** For the reason that a save gives for not being done. */
+export function admErr(message: string): Error { return new Explained(message) }
+
+/** Server jobs that test or build something outside, and uploads, take longer than a plain request. */
+export const LONG_MS = 75_000, UPLOAD_MS = 120_000
+export function longCall<T = unknown>(path: string, options: ApiOptions = {}): Promise<T> { return api<T>(path, { timeout: LONG_MS, ...options }) }
+
+/** Nobody knows whether the work was done: the answer never came, or not from the service itself. */
+export function outcomeOpen(failure: unknown): boolean {
+  return failure instanceof ApiError && !!(failure.timeout || ((failure.status ?? 0) >= 500 && typeof failure.data.error !== 'string'))
+}
+const LATE = 'سرور دیر جواب داد — قبل از تلاش دوباره، وضعیت را بررسی کن'
+
+/** Why it failed, in words; an open outcome says so and never asks to try again. */
+export function whyFailed(failure: unknown): string { return outcomeOpen(failure) ? LATE : wordsOf(failure, 'دوباره امتحان کن') }
+
+/** For actions without a foot: "not done: why". */
+export function tellAdmin(failure: unknown, failed = 'انجام نشد'): void {
+  const why = whyFailed(failure)
+  if (why) toast(`${failed}: ${why}`)
+}
+
+export interface SaveOptions<Result> {
+  ok?: string | ((result: Result) => string)
+  busy?: string
+  fail?: string
+  /** False stays on the sheet. */
+  back?: boolean
+  /** Stays, and does this. */
+  then?: (result: Result) => unknown
+}
+
+/** The work answers false when the person changed their mind, and throws `admErr` for what can't be saved. */
+export async function admSave<Result>(
+  button: HTMLButtonElement | null | undefined, work: () => Result | false | Promise<Result | false>, options: SaveOptions<Result> = {},
+): Promise<Result | false | undefined> {
+  if (!button || button.classList.contains('is-busy')) return undefined
+  const overlay = button.closest<KitOverlay>('.sheet-overlay')
+  const line = [button.closest('[data-err-scope]'), button.closest('.adm-sh-f'), overlay].map(place => place && $('.adm-err', place)).find(Boolean)
+  const say = (words: string, open = false): void => {
+    if (!line) return
+    line.textContent = words
+    line.classList.toggle('warn', open)
+    line.hidden = !words
+  }
+  say('')
+  let result: Result | false | undefined, failure: unknown, failed = false
+  await busyButton(button, options.busy ?? 'در حال ذخیره…', async () => {
+    try { result = await work() } catch (reason) { [failure, failed] = [reason, true] }
+  })
+  const here = !!overlay?.isConnected
+  if (failed) {
+    const why = whyFailed(failure)
+    if (!why) return undefined
+    const words = `${options.fail ?? 'ذخیره نشد'}: ${why}`
+    if (line?.isConnected && !line.closest('.adm-sh-f[hidden]')) say(words, outcomeOpen(failure))
+    else toast(words)
+    return undefined
+  }
+  if (result === false) return false
+
+  if (here) admSnap(overlay)
+  const { ok = 'ذخیره شد ✅' } = options, said = typeof ok === 'function' ? ok(result as Result) : ok
+  if (said) toast(said)
+  if (options.then) await options.then(result as Result)
+  else if (options.back !== false && here) {
+    if (ADM.stack.length) admBack()
+    else admClose()
+  }
+  return result
+}
+
+/** The server's settings by their keys, each as text. */
+export type ServerSettings = Record<string, string>
+
+/** Only the settings in it change. */
+export function admSaveSettings(settings: ServerSettings): Promise<unknown> { return api('/admin/settings', { method: 'POST', body: settings }) }
+
+/** What has changed. */
+export function admDiff<Value>(before: Record<string, unknown>, now: Record<string, Value>): Record<string, Value> {
+  const text = (value: unknown): string => value == null ? '' : String(value as string)
+  return Object.fromEntries(Object.entries(now).filter(([key, value]) => text(before[key]) !== text(value)))
+}

@@ -1,0 +1,3 @@
+// The people of the service.
+import { fill, html } from '../../core/markup'
+export function renderUsers(pane: HTMLElement): void { fill(pane, html``) }

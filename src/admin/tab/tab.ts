@@ -1,0 +1,109 @@
+// The console's own page: a search over everything, and six segments. It reads what waits every few seconds.
+import { $, $$ } from '../../core/dom'
+import { fill, html } from '../../core/markup'
+import { api } from '../../core/net/api'
+import { S } from '../../core/state'
+import { I } from '../../core/ui/icons'
+import { admFailHtml, admSkel, hasTool, markOpened, openTool } from '../kit'
+import { admBusy, admOpenTool } from '../registry/opening'
+import { admPaneClick, admSearch } from '../registry/search'
+import { renderUsers } from '../registry/users'
+import type { AdminOverview, AdminUserEntry } from '../types'
+import { updateAdminBadge } from './badge'
+import { paintAdminClients } from './clients'
+import { adminDashHtml } from './dashboard'
+import './tab.css'
+import { ADMIN_CATS, tileGrid, wireAdminTiles } from './tiles'
+
+const SEGMENTS = [['dash', 'داشبورد'], ['finance', 'مالی'], ['services', 'سرویس‌ها'], ['content', 'محتوا'], ['users', 'کاربران'], ['system', 'سیستم']] as const
+const POLL_MS = 5000
+
+function take(overview: AdminOverview): void {
+  S.adminOverview = overview
+  S.adminNeed = overview.counts?.total ?? 0
+}
+
+export function renderAdminTab(view: HTMLElement): void {
+  fill(view, html`<header class="screen-head"><h1>پنل مدیریت</h1></header><div id="admBody">${admSkel()}</div>`)
+  void open(view)
+}
+
+async function open(view: HTMLElement): Promise<void> {
+  const body = $('#admBody', view)!
+  try {
+    const [{ users }, overview] = await Promise.all([api<{ users: AdminUserEntry[] }>('/admin/users'), api<AdminOverview>('/admin/overview')])
+    S.adminUsers = users
+    take(overview)
+  } catch {
+    fill(body, admFailHtml())
+    $('[data-retry]', body)!.onclick = () => renderAdminTab(view)
+    return
+  }
+  if (!SEGMENTS.some(([key]) => key === S.adminSeg)) S.adminSeg = 'dash'
+  if (!body.isConnected) return
+
+  fill(body, html`<label class="search">${I.search}<input id="admQ" type="search" autocomplete="off" enterkeyhint="search" placeholder="جستجو: بخش، کاربر، موبایل یا سرویس…" aria-label="جستجو در پنل"></label>
+    <div id="admResults" hidden></div><div class="chips adm-segs" id="admSegs" role="tablist">${SEGMENTS.map(([key, label]) => html`<button type="button" class="chip" role="tab" data-k="${key}" data-leaves>${label}</button>`)}</div><div id="admPane"></div>`)
+  $('#admSegs', view)!.onclick = ({ target }) => {
+    const key = (target as Element).closest<HTMLElement>('[data-k]')?.dataset.k
+    if (!key || key === S.adminSeg) return
+    S.adminSeg = key
+    renderAdminSeg(view)
+  }
+  const search = $<HTMLInputElement>('#admQ', view)!
+  search.oninput = () => admSearch(search.value)
+  $('#admResults', view)!.onclick = event => admPaneClick(event, view)
+  const pane = $('#admPane', view)!
+  wireAdminTiles(pane)
+  wireAdminDash(pane)
+  renderAdminSeg(view)
+  updateAdminBadge()
+  watch(view)
+}
+
+export function renderAdminSeg(view: HTMLElement): void {
+  const pane = $('#admPane', view)
+  if (!pane) return
+  for (const chip of $$('#admSegs [data-k]', view)) {
+    const chosen = chip.dataset.k === S.adminSeg
+    chip.setAttribute('aria-selected', String(chosen))
+    chip.setAttribute('aria-pressed', String(chosen))
+    if (chosen) chip.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }
+  if (S.adminSeg === 'users') renderUsers(pane)
+  else if (S.adminSeg === 'dash') {
+    fill(pane, adminDashHtml(S.adminOverview))
+    paintAdminClients()
+  } else fill(pane, tileGrid(ADMIN_CATS[S.adminSeg!]))
+  markOpened(pane)
+}
+
+function wireAdminDash(pane: HTMLElement): void {
+  pane.addEventListener('click', ({ target }) => {
+    const row = (target as Element).closest<HTMLElement>('.adm-need [data-tool]'), online = (target as Element).closest('[data-online]')
+    if (row) void admOpenTool(row.dataset.tool!, row)
+    else if (online && hasTool('adminOnlineSheet')) void admBusy(online, () => openTool('adminOnlineSheet'))
+  })
+}
+
+/** Keeps the numbers fresh for as long as this page is on screen. */
+function watch(view: HTMLElement): void {
+  clearInterval(S.adminTimer)
+  let reading = false
+  const timer = setInterval(() => {
+    if (S.tab !== 'admin' || !view.isConnected) {
+      clearInterval(timer)
+      if (S.adminTimer === timer) S.adminTimer = undefined
+      return
+    }
+    if (reading) return
+    reading = true
+    api<AdminOverview>('/admin/overview').then(overview => {
+      take(overview)
+      S.adminUnseen = 0
+      updateAdminBadge()
+      if (S.adminSeg === 'dash' && view.isConnected) renderAdminSeg(view)
+    }, () => { /* the next one may come through */ }).finally(() => { reading = false })
+  }, POLL_MS)
+  S.adminTimer = timer
+}
