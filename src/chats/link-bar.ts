@@ -13,7 +13,7 @@ const FIRST_SEARCH_MS = 18_000
 const NEXT_SEARCH_MS = 30_000
 const GOOD_NEWS_MS = 1400
 /** As long as the style sheet keeps the notice back. */
-const UNSEEN_MS = 1000
+export const UNSEEN_MS = 1000
 
 let lostAt = 0
 let look: ReturnType<typeof setTimeout> | undefined

@@ -12,7 +12,7 @@ class FakeLink extends EventEmitter {
   connected = false
   sent: unknown[][] = []
   connect = vi.fn()
-  io = { engine: Object.assign(new EventEmitter(), { close: vi.fn() }) }
+  io = { engine: Object.assign(new EventEmitter(), { _onClose: vi.fn(), send: vi.fn() }) }
   /** Nobody ever answers. */
   timeout = (ms: number): object => ({ emitWithAck: () => new Promise((_, reject) => { setTimeout(reject, ms) }) })
   constructor(readonly auth: (give: (auth: object) => void) => void) { super() }
@@ -42,7 +42,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   links = []
   answers = { '/api/online': { online: [4, 5] }, '/api/chats': { chats: [] } }
-  vi.stubGlobal('fetch', async (url: string) => Response.json(answers[url] ?? {}))
+  vi.stubGlobal('fetch', async (url: string) => Response.json(await answers[url] ?? {}))
   Object.assign(S, { me: { id: 1 }, guest: false, socket: null, onlineSet: new Set() })
   Object.assign(app, { askKeysAnew: vi.fn(), e2eeHealSoon: vi.fn(), outboxFlush: vi.fn(), sendDeletions: vi.fn(), resumeCall: undefined, inCall: undefined })
 })
@@ -131,7 +131,36 @@ test.each([['is given up', 'if nothing at all', [], 1], ['stays', 'while anythin
   const answer = emitAck('message:send', {})
   await vi.advanceTimersByTimeAsync(15_000)
   expect(await answer).toEqual({ error: 'offline' })
-  expect(link.io.engine.close).toHaveBeenCalledTimes(closed)
+  expect(link.io.engine._onClose).toHaveBeenCalledTimes(closed)
+})
+
+test('a link that dies while somebody only reads is given up within half a minute; one that answers stays', async () => {
+  const link = open(), { engine } = link.io
+  engine.send.mockImplementationOnce(() => setTimeout(() => engine.emit('packet'), 6000))
+  engine._onClose.mockImplementation((reason: string) => link.hear('disconnect', reason))
+  link.hear('connect')
+  await vi.advanceTimersByTimeAsync(25_000)
+  expect(engine._onClose).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(engine._onClose).toHaveBeenCalledOnce()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(engine._onClose).toHaveBeenCalledOnce()
+})
+
+test('nobody stays "online" while the link is down, and after it only who is', async () => {
+  answers['/api/chats'] = { chats: [{ id: 9, type: 'private', peer_id: 4, title: 'رضا' }] }
+  const link = open()
+  link.hear('connect')
+  await vi.waitFor(() => expect([S.onlineSet.size, S.chats.length]).toEqual([2, 1]))
+  link.hear('disconnect', 'ping timeout')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([S.onlineSet.size, Date.now() / 1000 - S.chats[0]!.peer_last_seen! < 2]).toEqual([0, true])
+  answers['/api/online'] = Promise.reject(new TypeError('unreached'))
+  link.hear('connect')
+  await vi.advanceTimersByTimeAsync(1000)
+  answers['/api/online'] = { online: [5] }
+  await vi.advanceTimersByTimeAsync(4000)
+  expect([...S.onlineSet]).toEqual([5])
 })
 
 test('after 18 seconds another address is looked for and offered', async () => {

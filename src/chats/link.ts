@@ -1,8 +1,10 @@
 // The one connection to the server's event channel, and what each connection sets going.
 import { io } from 'socket.io-client'
 import type { RealtimeLink } from './types'
-import { linkBack, linkLost } from './link-bar'
+import { linkBack, linkLost, UNSEEN_MS } from './link-bar'
+import { giveUpLink, heardSince, unwatchLink, watchLink } from './link-watch'
 import { serverEvents } from './events'
+import { nobodyOnline } from './events/people'
 import { renderChatList } from './list'
 import { refreshChats } from './refresh'
 import { serverAddress } from './server-address'
@@ -20,6 +22,7 @@ import { S, signedIn } from '../core/state'
 
 const ANSWER_MS = 15_000
 const BACK_MS = 300
+const ASK_AGAIN_MS = 4000
 
 /** Opens the link, or a new one in the old one's place. */
 export function connectSocket(): void {
@@ -29,7 +32,7 @@ export function connectSocket(): void {
   // Asked anew at every attempt: meanwhile the page may have gone to the background.
   const link: RealtimeLink = io(origin, { path, forceNew: true, auth: give => give(handshake()) })
   S.socket = link
-  link.on('connect', () => void connected(link))
+  link.on('connect', () => connected(link))
   link.on('disconnect', reason => disconnected(link, reason))
   link.on('connect_error', ({ message }) => { if (message === 'unauthorized') leaveEndedSession() })
   for (const [event, handle] of [...serverEvents, ...announcedAs('events').flatMap(events => Object.entries(events))]) link.on(event, async (payload: unknown) => {
@@ -40,15 +43,11 @@ export function connectSocket(): void {
   once('presence of the page', followPage)
 }
 
-/** When the server was last heard over the link. */
-let heardAt = 0
-
 /** The server's answer to an event; "offline" when none came in time or the connection was lost on the way. */
 export async function emitAck<Answer extends object>(event: string, payload: unknown, ms: number = ANSWER_MS): Promise<Answer & { error?: string }> {
   const link = S.socket!, began = Date.now()
   try { return await link.timeout(ms).emitWithAck(event, payload) as Answer } catch {
-    // Packets vanish, and the platform would take most of a minute to notice. A new connection may get through.
-    if (link.connected && heardAt < began && Date.now() - began >= ANSWER_MS) link.io.engine.close()
+    if (link.connected && !heardSince(began) && Date.now() - began >= ANSWER_MS) giveUpLink(link)
     return { error: 'offline' } as Answer & { error: string }
   }
 }
@@ -66,8 +65,8 @@ function deviceId(): string {
   return place.set(KEY, made) ? made : ''
 }
 
-async function connected(link: RealtimeLink): Promise<void> {
-  link.io.engine.on('packet', () => { heardAt = Date.now() })
+function connected(link: RealtimeLink): void {
+  watchLink(link)
   netOk()
   sendAway(pageAway(), link)
   app.askKeysAnew()
@@ -81,20 +80,27 @@ async function connected(link: RealtimeLink): Promise<void> {
   void app.reloadActiveChat()
   void refreshChats()
   void app.refreshContacts()
-  const answer = await api<{ online: number[] }>('/online').catch(() => null)
-  if (S.socket !== link || !answer) return
+  void askWhoIsOnline(link)
+}
+
+async function askWhoIsOnline(link: RealtimeLink): Promise<void> {
+  const { id } = link, answer = await api<{ online: number[] }>('/online').catch(() => null)
+  if (S.socket !== link || link.id !== id) return
+  if (!answer) return void setTimeout(() => { if (link.id === id) void askWhoIsOnline(link) }, ASK_AGAIN_MS)
   S.onlineSet = new Set(answer.online)
   renderChatList()
   app.updateChatStatus()
 }
 
 function disconnected(link: RealtimeLink, reason: string): void {
+  unwatchLink()
   app.linkChanged()
   // After this one the client doesn't come back by itself. If the login has ended, the attempt is refused.
   if (reason === 'io server disconnect') setTimeout(() => { if (S.socket === link) link.connect() }, BACK_MS)
   // Closed by this page, for another link or a sign-out.
   if (reason === 'io client disconnect' || !signedIn()) return
   linkLost()
+  setTimeout(() => { if (S.socket === link && !link.connected) nobodyOnline() }, UNSEEN_MS)
 }
 
 /** For the page's life, whichever link it has. */

@@ -40,3 +40,9 @@ export function presence({ user_id: userId, online, last_seen }: { user_id: numb
   for (const id of new Set([...S.chats, ...open ? [open] : []].filter(withThem).map(chat => chat.id))) patchChat(id, last_seen ? { peer_last_seen: last_seen } : {})
   if (open && (withThem(open) || open._memberIds?.has(userId))) app.updateChatStatus()
 }
+
+/** Without the link nobody knows who is still there: all that is sure is that they just were. */
+export function nobodyOnline(): void {
+  const last_seen = Math.floor(Date.now() / 1000)
+  for (const user_id of [...S.onlineSet]) presence({ user_id, online: false, last_seen })
+}
