@@ -1,8 +1,9 @@
 // Reading a chat, page by page.
 import { normSearch } from '../../src/core/text'
 import { api, Refusal } from '../ground/api'
-import { whole } from '../ground/checks'
-import { askedChat, isSealed, sees, type Member } from './chats'
+import { signedIn } from '../accounts/accounts'
+import { bodyOf, fields, id, listOf, whole } from '../ground/checks'
+import { askedChat, chatOf, isSealed, sees, type Member } from './chats'
 import { placeAfter, threadOf, type StoredMessage } from './message-records'
 import { viewFor } from './message-view'
 
@@ -39,4 +40,18 @@ api.get('/chats/:id/messages', c => {
   const newer = take(thread, mine, me.id, place, 1, PAGE - older.length + 1)
   const more = newer.length > PAGE - older.length
   return page([...older, ...more ? newer.slice(0, -1) : newer], more)
+})
+
+const kept = fields({ chat_id: id, from: whole(), to: whole(), count: whole() })
+
+/** A device tells how many messages it keeps between two places. Where there are fewer by now it hears which ones. */
+api.post('/messages/compare', async c => {
+  const { me } = signedIn(c)
+  const asked = (await bodyOf(c, { kept: listOf(kept, 2000) })).kept
+  return c.json({ differ: asked.flatMap(({ chat_id, from, to, count }) => {
+    const thread = threadOf(chat_id), mine = chatOf(chat_id)?.members[me.id]
+    if (!mine) return []
+    const ids = thread.slice(placeAfter(thread, from - 1), placeAfter(thread, to)).filter(message => sees(mine, me.id, message)).map(message => message.id)
+    return ids.length === count ? [] : [{ chat_id, from, to, ids }]
+  }) })
 })

@@ -106,6 +106,18 @@ test('pages meet without a gap, and say whether anything newer follows', async (
   expect((await reza.thread(long, `?around=${first + 60}`)).map(message => message.id)).toContain(first + 60)
 })
 
+test('a device that was away hears which of its messages are gone, only from its own chats, and only where some are', async () => {
+  const ids: number[] = []
+  for (const words of ['a', 'b', 'c', 'd']) ids.push((await sara.send(chat, sealed(words, sara, reza))).message!.id)
+  const [from, second, third, to] = ids as [number, number, number, number], kept = [{ chat_id: chat, from, to, count: 4 }]
+  expect((await reza.ask('POST /messages/compare', { kept })).differ).toEqual([])
+  await sara.emit('message:delete', { id: second, for_everyone: true })
+  await reza.emit('message:delete', { id: third })
+  const differ = async (who: Someone): Promise<unknown> => (await who.ask<{ differ: { ids: number[] }[] }>('POST /messages/compare', { kept })).differ.map(one => one.ids)
+  expect([await reza.ask('POST /messages/compare', { kept: [{ ...kept[0], count: 2 }] }), await differ(reza), await differ(sara), await differ(await Someone.called('hamid'))])
+    .toEqual([{ status: 200, differ: [] }, [[from, to]], [[from, third, to]], []])
+})
+
 test('ticks turn when another member has received and read, never by one\'s own reading', async () => {
   const { id } = (await sara.send(chat, sealed('خواندی؟', sara, reza))).message!
   const mine = async (): Promise<Message> => (await sara.thread(chat)).at(-1)!

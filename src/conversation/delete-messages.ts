@@ -3,12 +3,13 @@ import type { Message } from './types'
 import type { Chat } from '../chats/types'
 import { deleteMessages } from './deletions'
 import { isMine, managesChat } from './message-rules'
+import { forgetPins } from './pins'
 import { faNum } from '../core/format'
 import { S } from '../core/state'
 import { askConfirm, type Question } from '../core/ui/questions'
 import { toast } from '../core/ui/toast'
 
-/** True once the deletions are on their way. The messages go from the screen when the server says that they are gone. */
+/** True once the messages are gone from the screen and the deletions on their way. */
 export async function confirmDeleteMsgs(list: readonly Message[]): Promise<boolean> {
   const chat = S.activeChat
   const messages = list.filter(message => message.id > 0 && S.messages.some(({ id }) => id === message.id))
@@ -20,8 +21,9 @@ export async function confirmDeleteMsgs(list: readonly Message[]): Promise<boole
 
   const answer = await askConfirm(question(chat, messages.length, mayForAll && !forced))
   if (!answer || S.activeChat?.id !== chat.id) return false
+  forgetPins(messages.map(({ id }) => id))
   const for_everyone = forced || (mayForAll && answer.check)
-  await deleteMessages(messages.map(({ id }) => id), for_everyone)
+  await deleteMessages(chat.id, messages.map(({ id }) => id), for_everyone)
   if (!S.socket?.connected) toast('با وصل شدن اینترنت حذف می‌شود')
   return true
 }

@@ -16,8 +16,8 @@ beforeEach(async () => {
 
 test('what was deleted without a network goes out with each connection, until the server says that it is gone', async () => {
   link(false)
-  await deleteMessages([4, 5], true)
-  await deleteMessages([6], false)
+  await deleteMessages(3, [4, 5], true)
+  await deleteMessages(3, [6], false)
   expect(sent()).toBe('')
   link(true)
   await sendDeletions()
@@ -40,6 +40,6 @@ test('what was deleted without a network goes out with each connection, until th
 test('a device that can store nothing leaves them to the link', async () => {
   vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => { throw new DOMException('full', 'QuotaExceededError') })
   link(false)
-  await deleteMessages([7], false)
+  await deleteMessages(3, [7], false)
   expect(sent()).toBe('7')
 })

@@ -1,9 +1,17 @@
 // Deletions wait on this device until the server tells that the message is gone: a reload without a network must not lose them.
-import { ck, offChange } from '../core/net/offline'
+// Meanwhile nobody sees the message any more.
+import { ask, heldOf } from './history/device'
+import { placeOf } from './history/known'
+import { deleting } from './history/shown'
+import { openAll, redraw } from './history/view'
+import { app } from '../core/app'
+import { ck, offChange, offGet } from '../core/net/offline'
 import { S } from '../core/state'
+import { toast } from '../core/ui/toast'
 
 interface Deletion {
   id: number
+  chat_id: number
   for_everyone: boolean
   /** When it first went out, in milliseconds. */
   sent?: number
@@ -17,15 +25,56 @@ function change(next: (waiting: Deletion[]) => Deletion[] | undefined): Promise<
   return offChange<Deletion[]>('kv', ck('deletions'), (waiting = []) => next(waiting))
 }
 
-function emit({ id, for_everyone }: Deletion): void { S.socket?.emit('message:delete', { id, for_everyone }) }
+function emit(deletion: Deletion): void {
+  const { id, for_everyone } = deletion
+  S.socket?.emit('message:delete', { id, for_everyone }, (answer?: { error?: string }) => { if (answer?.error) void refused(deletion) })
+}
 
-export async function deleteMessages(ids: readonly number[], for_everyone: boolean): Promise<void> {
+export async function deleteMessages(chat_id: number, ids: readonly number[], for_everyone: boolean): Promise<void> {
+  hide(ids)
+  void listNewest(chat_id)
   const sent = S.socket?.connected ? Date.now() : undefined
-  const deletions = ids.map((id): Deletion => ({ id, for_everyone, sent }))
+  const deletions = ids.map((id): Deletion => ({ id, chat_id, for_everyone, sent }))
   const kept = await change(waiting => [...waiting.filter(({ id }) => !ids.includes(id)), ...deletions])
   // Without storage the link itself holds them, as long as this page lives.
   if (sent || !kept) deletions.forEach(emit)
   again()
+}
+
+function hide(ids: readonly number[]): void {
+  for (const id of ids) deleting.add(id)
+  void redraw()
+}
+
+function showAgain(ids: readonly number[]): void {
+  for (const id of ids) deleting.delete(id)
+  void redraw()
+}
+
+/** At the start: what was deleted before the app was closed. */
+export async function hideDeleted(): Promise<void> {
+  const waiting = await offGet<Deletion[]>('kv', ck('deletions'))
+  if (waiting?.length) hide(waiting.map(({ id }) => id))
+}
+
+/** In the list the chat's row doesn't go on saying what was deleted. */
+async function listNewest(chatId: number): Promise<void> {
+  const { thread: { list } } = await heldOf(chatId)
+  if (!deleting.has(S.chats.find(({ id }) => id === chatId)?.last_message?.id ?? 0)) return
+  const newest = list.filter(({ id }) => !deleting.has(id)).pop()
+  app.changeChat(chatId, { last_message: newest ? { ...newest } : null })
+  const [opened] = newest ? await openAll(chatId, [newest]) : []
+  if (opened) app.patchChat(chatId, { last_message: { ...opened } })
+}
+
+/** The message comes back, unless it is gone because somebody else has deleted it meanwhile. */
+async function refused({ id, chat_id }: Deletion): Promise<void> {
+  try { await ask(chat_id, { before: id + 1 }) } catch { return /* it goes out again, and is refused again */ }
+  await forgetDeletions([id])
+  const { thread: { list } } = await heldOf(chat_id)
+  if (list[placeOf(list, id)]?.id !== id) return
+  showAgain([id])
+  toast('پیام حذف نشد')
 }
 
 const TOLD_WITHIN_MS = 8000
@@ -39,12 +88,14 @@ function again(): void {
 
 /** On each connection, those that no answer has come for. */
 export async function sendDeletions(): Promise<void> {
-  let due: Deletion[] = []
+  let due: Deletion[] = [], givenUp: number[] = []
   await change(waiting => {
     const now = Date.now()
     due = waiting.filter(({ sent = now }) => now - sent < GIVEN_UP_MS).map(deletion => ({ ...deletion, sent: deletion.sent ?? now }))
+    givenUp = waiting.map(({ id }) => id).filter(id => !due.some(deletion => deletion.id === id))
     return waiting.length ? due : undefined
   })
+  if (givenUp.length) showAgain(givenUp)
   due.forEach(emit)
   if (due.length) again()
 }

@@ -79,5 +79,5 @@ async function forwardAll(chatId: number, messages: readonly Message[]): Promise
 
 async function takeBack(chatId: number, copies: readonly string[]): Promise<void> {
   const { messages } = await api<{ messages: Message[] }>(`/chats/${chatId}/messages`)
-  await deleteMessages(messages.filter(({ client_id: cid }) => cid && copies.includes(cid)).map(({ id }) => id), true)
+  await deleteMessages(chatId, messages.filter(({ client_id: cid }) => cid && copies.includes(cid)).map(({ id }) => id), true)
 }

@@ -66,7 +66,7 @@ test.each<[string, Chat['type'], Partial<Chat>, number[], 'ticked' | 'not ticked
   if (box === 'ticked') tick!.click()
   $('.sheet [data-yes]')!.click()
   expect(await deleted).toBe(true)
-  expect(emit.mock.calls).toEqual(S.messages.map(({ id }) => ['message:delete', { id, for_everyone }]))
+  expect(emit.mock.calls).toEqual(S.messages.map(({ id }) => ['message:delete', { id, for_everyone }, expect.any(Function)]))
 })
 
 test('nothing is deleted once another chat is open, nor in a channel by its reader', async () => {

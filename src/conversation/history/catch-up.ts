@@ -1,5 +1,6 @@
 // After each break of the link: what was missed comes in, first in the open chat, then in the latest others.
 import type { Message } from '../types'
+import { dropDeleted } from './deleted-meanwhile'
 import { ask, confirmedByList, doubtAll, heldOf } from './device'
 import { gapsShown, view } from './shown'
 import { rangeAt } from './known'
@@ -58,6 +59,8 @@ const filling = new Set<number>()
 
 const LATEST = 10
 let looking = false
+/** On which link the server was last asked what has been deleted. */
+let compared: string | undefined
 
 /** The list tells of news in chats that aren't open: what the device keeps of the latest ones is brought up to date, one by one. */
 export async function lookAtLatest(chats: readonly Chat[]): Promise<void> {
@@ -76,6 +79,9 @@ export async function lookAtLatest(chats: readonly Chat[]): Promise<void> {
       if (app.isSecretChat(chat) ? live : !newest || await confirmedByList(chat.id, newest)) continue
       findMention(chat, await openAll(chat.id, await ask(chat.id)))
     }
+    if (compared === link) return
+    await dropDeleted()
+    compared = link
   } catch { /* the next list looks again */ } finally { looking = false }
 }
 

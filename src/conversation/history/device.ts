@@ -47,6 +47,12 @@ export function heldOf(chatId: number): Promise<Held> {
   return ready
 }
 
+/** The same for a moment's look: it isn't kept in memory. */
+export async function storedThread(chatId: number): Promise<Thread> {
+  const known = S.me?.id === owner ? chats.get(chatId) : undefined
+  return known ? (await known.ready).thread : soundThread(await offGet('msgs', chatId), S.me?.id ?? 0)
+}
+
 let tell: (chatId: number) => void = () => { /* nothing is drawn yet */ }
 /** Who draws the open chat hears of all that is learned. */
 export function whenLearned(listener: typeof tell): void { tell = listener }

@@ -18,6 +18,9 @@ export interface View {
 export let view: View | undefined
 export function show(next: View | undefined): void { view = next }
 
+/** What the user has deleted here. The history keeps it until the server tells that it is gone, but nobody sees it. */
+export const deleting = new Set<number>()
+
 /** Where messages are missing between two that are drawn. */
 export function gapsShown(): [above: number, below: number][] {
   const { records = [], whole = [] } = view ?? {}

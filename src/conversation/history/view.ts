@@ -3,7 +3,7 @@ import type { Message } from '../types'
 import { clockKnown, isAlive, serverNow } from './clock'
 import { ask, heldOf, learned, PAGE, whenLearned } from './device'
 import { placeOf, rangeAt } from './known'
-import { show, view, type View } from './shown'
+import { deleting, show, view, type View } from './shown'
 import { isReadable } from '../message-rules'
 import { bringTo } from '../thread'
 import { app } from '../../core/app'
@@ -76,7 +76,7 @@ async function draw(mine: View | undefined): Promise<void> {
   if (!mine) return
   const { thread: { list, whole } } = mine.held
   if (mine.from === Infinity && list.length) mine.from = list[Math.max(0, list.length - PAGE)]!.id
-  const records = list.slice(placeOf(list, mine.from)).filter(isAlive)
+  const records = list.slice(placeOf(list, mine.from)).filter(message => isAlive(message) && !deleting.has(message.id))
   // Mostly only the newest is new.
   let known = 0
   while (known < mine.records.length && mine.records[known] === records[known]) known++
