@@ -86,15 +86,19 @@ const ACTIONS: Record<string, [weight: number, act: (tab: Tab) => Promise<unknow
     if (chat) said.push({ tab: name, chat, words: text })
   }],
   file: [4, async ({ page, name }) => {
-    const file = `${words()}.txt`, chat = await page.evaluate(async title => {
+    const asPhoto = below(2) > 0, title = asPhoto ? words() : `${words()}.txt`, chat = await page.evaluate(async ([title, asPhoto]) => {
       const chat = vesk.S.activeChat
       if (!chat) return 0
-      void vesk.app.sendFile(new File([title.repeat(50)], title, { type: 'text/plain' }), {}, chat)
+      const canvas = Object.assign(document.createElement('canvas'), { width: 300, height: 200 })
+      canvas.getContext('2d')!.fillText(title, 9, 99)
+      const photo = asPhoto && await new Promise<Blob | null>(resolve => { canvas.toBlob(resolve) })
+      if (photo) void vesk.app.sendFile(new File([photo], 'photo.png', { type: photo.type }), { text: title }, chat)
+      else void vesk.app.sendFile(new File([title.repeat(50)], title, { type: 'text/plain' }), {}, chat)
       // An app that is killed while a file is still being written to the device can't keep it.
       await new Promise(resolve => { setTimeout(resolve, 1500) })
       return chat.id
-    }, file)
-    if (chat) said.push({ tab: `${name} files`, chat, words: file })
+    }, [title, asPhoto] as const)
+    if (chat) said.push({ tab: `${name} files`, chat, words: title })
   }],
   open: [20, ({ page }) => page.evaluate(pick => { void vesk.app.openChat(vesk.S.chats[pick % vesk.S.chats.length]!.id) }, below(100))],
   leave: [6, ({ page }) => page.evaluate(() => { vesk.app.closeChat() })],
@@ -117,7 +121,7 @@ const ACTIONS: Record<string, [weight: number, act: (tab: Tab) => Promise<unknow
     if (!id || !deleted) return
     // The page may go before it says that the deletion is kept.
     deleted.unsure = true
-    await page.evaluate(one => vesk.app.deleteMessages([one], true), id)
+    await page.evaluate(one => vesk.app.deleteMessages(vesk.S.activeChat!.id, [one], true), id)
     deleted.gone = true
   }],
   reload: [4, ({ page }) => page.reload({ waitUntil: 'commit' })],
@@ -133,10 +137,12 @@ const weighted = Object.entries(ACTIONS).flatMap(([name, [weight]]) => Array.fro
 async function misfortune(server: OwnServer): Promise<void> {
   const control = (path: string, body: object = {}, method = 'POST'): Promise<unknown> =>
     fetch(`${server.address}/_control/${path}`, { method, headers: { 'Content-Type': 'application/json' }, ...method === 'POST' && { body: JSON.stringify(body) } }).catch(() => null)
-  const kind = oneOf(['cut', 'cut', 'silent', 'closed', 'lose', 'mute', 'delay', 'refuse', 'restart'])
+  const kind = oneOf(['cut', 'cut', 'silent', 'closed', 'lose', 'mute', 'delay', 'refuse', 'restart', 'frozen'])
   const path = oneOf(['message:send', 'message:send', '/api/chats', '/api/e2ee', '/api/upload', 'message:delete', '/api/'])
   if (kind === 'cut') await control('cut')
   else if (kind === 'silent' || kind === 'closed') await control('dark', { how: kind })
+  // Every connection seems to stand, and nothing comes through.
+  else if (kind === 'frozen') await server.frozen(5000 + below(30_000))
   else if (kind === 'restart') { await server.down(); await server.up() }
   // What the server refuses stays with its writer, so only reading is refused here.
   else await control('mishaps', { path: kind === 'refuse' ? '/api/chats' : path, method: kind === 'refuse' ? 'GET' : undefined, kind, times: 1 + below(4), ms: 500 + below(4000) })
@@ -225,10 +231,8 @@ async function compare(tabs: Tab[]): Promise<void> {
       ] as const, chat)
       const wanted = truth.map(one => [one.id, one.words])
       if (JSON.stringify(drawn) !== JSON.stringify(wanted.slice(-drawn.length))) fault(`${name}, chat ${chat}: the thread differs from the server\n  drawn ${JSON.stringify(drawn.slice(-12))}\n  there ${JSON.stringify(wanted.slice(-12))}`)
-      // It may have gaps, as long as it knows of them. What is older than the thread is only corrected when somebody scrolls there.
-      const oldest = Math.min(...drawn.map(([id]) => id as number).filter(id => id > 0))
-      for (const [first, to] of kept.whole) {
-        const from = Math.max(first, oldest)
+      // It may have gaps, as long as it knows of them.
+      for (const [from, to] of kept.whole) {
         const [here, there] = [kept.list, truth].map(list => list.map(({ id }) => id).filter(id => id >= from && id <= to).join(' '))
         if (here !== there) fault(`${name}, chat ${chat}: the device's copy differs from the server between ${from} and ${to}\n  kept ${here}\n  there ${there}`)
       }

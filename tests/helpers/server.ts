@@ -59,6 +59,13 @@ export class OwnServer {
     await once(stopped, 'exit')
   }
 
+  /** For a while nothing comes through, and no connection ends. */
+  async frozen(ms: number): Promise<void> {
+    this.process?.kill('SIGSTOP')
+    await new Promise(resolve => { setTimeout(resolve, ms) })
+    this.process?.kill('SIGCONT')
+  }
+
   /** Takes every request and never answers, as in a shutdown. */
   async silent(): Promise<void> {
     await this.down()
