@@ -33,11 +33,21 @@ export interface Account {
   proof?: string
   /** The key shared with the authenticator app. */
   second_factor?: { secret: string; on: boolean; used: number }
+  /** Put out by staff, and kept out. */
+  banned?: true | undefined
+  /** Closed by staff: nameless since then. What it had been called is kept until it is wiped. */
+  closed?: { username?: string; display_name?: string }
+  /** A reseller's own share in percent, in place of everybody's. */
+  reseller_discount?: number | undefined
+  /** The reseller above this one, when staff have named one. */
+  parent_id?: number | undefined
 }
 
 const accounts = table('accounts', () => ({ last: 0, people: {} as Record<number, Account> }))
 
-export function everybody(): Account[] { return Object.values(accounts.people) }
+export function everybody(): Account[] { return Object.values(accounts.people).filter(({ closed }) => !closed) }
+export function closedAccounts(): Account[] { return Object.values(accounts.people).filter(({ closed }) => closed) }
+/** Closed ones too: chats and the books still refer to them. */
 export function accountOf(id: number): Account | undefined { return accounts.people[id] }
 
 export function byUsername(username: string): Account | undefined {
@@ -61,7 +71,7 @@ export function addAccount(given: NewAccount): Account {
   }
 }
 
-export type OwnRecord = Omit<Account, 'created_at' | 'referral' | 'salt' | 'password' | 'proof' | 'second_factor'> & PrivacyChoices
+export type OwnRecord = Omit<Account, 'created_at' | 'referral' | 'salt' | 'password' | 'proof' | 'second_factor' | 'banned' | 'closed' | 'reseller_discount' | 'parent_id'> & PrivacyChoices
 
 /** A person's record as they see it themselves; never a hash, a salt or a key. */
 export function ownRecord(account: Account): OwnRecord {
@@ -81,6 +91,11 @@ export function signedIn(c: Asked): { me: Account; login: Session } {
   const me = login && accountOf(login.user_id)
   if (!me) throw new Refusal('برای این کار وارد حسابت شو', 401)
   return { me, login }
+}
+
+/** Ask before anybody is signed in. */
+export function needOpen({ banned }: Account): void {
+  if (banned) throw new Refusal('این حساب مسدود شده — با پشتیبانی تماس بگیر', 403)
 }
 
 export function admin(c: Asked): Account {
