@@ -2,3 +2,5 @@
 import './settings'
 import './uploads'
 import './overview'
+import './causes'
+import './people-list'
