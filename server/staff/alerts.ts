@@ -1,20 +1,50 @@
-// What staff should hear of at once: it is kept until they have looked, and told on their open pages.
-import { everybody } from '../accounts/accounts'
+// What staff should hear of at once: it is told on their open pages, and kept until they have looked and after.
+import { accountOf, admin, everybody } from '../accounts/accounts'
+import { api, done } from '../ground/api'
 import { seconds } from '../ground/clock'
 import { tell } from '../ground/realtime'
 import { table } from '../ground/state'
 import { countsFor } from './needs'
 
-export interface Alert { id: number; kind: string; text: string; created_at: number; seen: boolean; user_id?: number }
+/** Its heading, as staff read it; the console knows an icon for most. */
+export type AlertKind = 'پنل' | 'خریدِ ناموفق' | 'خرید موفق' | 'شارژ خودکار' | 'کاربر جدید' | 'مشکوک به فیک' | 'درخواست شارژ' | 'تیکت جدید' | 'پاسخِ تیکت'
+  | 'بازسازی سرویس' | 'همگام‌سازیِ پنل' | 'اکسپلورر رمزارز در دسترس نیست' | 'فضای دیسک' | 'گزارش تخلف' | 'درخواست نمایندگی' | 'سفارش خدمات' | 'بازیابی رمز'
+interface Alert { id: number; kind: AlertKind; text: string; created_at: number; seen: boolean; user_id?: number }
 
-export const alerts = table('alerts', () => ({ last: 0, list: {} as Record<number, Alert> }))
-countsFor('alerts', () => Object.values(alerts.list).filter(({ seen }) => !seen).length)
+const alerts = table('alerts', () => ({ last: 0, list: {} as Record<number, Alert> }))
+const isNew = ({ seen }: Alert): boolean => !seen
+countsFor('alerts', () => Object.values(alerts.list).filter(isNew).length)
 const KEPT = 500
 
-/** `kind` is its family, such as "panel", "disk" or "money". */
-export function alertStaff(kind: string, title: string, text: string, userId?: number): void {
+/** `userId` is whom it is about: a tap leads to their file. */
+export function alertStaff(kind: AlertKind, text: string, userId?: number, at = seconds()): void {
   const id = ++alerts.last
-  alerts.list[id] = { id, kind, text, created_at: seconds(), seen: false, ...userId && { user_id: userId } }
+  alerts.list[id] = { id, kind, text, created_at: at, seen: false, ...userId && { user_id: userId } }
   delete alerts.list[id - KEPT]
-  tell(everybody().filter(({ role }) => role === 'admin').map(({ id }) => id), 'admin:alert', { title, body: text })
+  const who = userId && accountOf(userId)?.display_name
+  tell(everybody().filter(({ role }) => role === 'admin').map(({ id }) => id), 'admin:alert', { title: kind, body: who ? `${who} · ${text}` : text })
 }
+
+/** Those from before a moment. */
+export function seeAlerts(before = Infinity): void {
+  for (const alert of Object.values(alerts.list)) if (alert.created_at < before) alert.seen = true
+}
+
+api.get('/admin/alerts', c => {
+  admin(c)
+  const all = Object.values(alerts.list).sort((one, other) => other.created_at - one.created_at || other.id - one.id), wanted = c.req.query('kind')
+  return c.json({
+    total: all.length, unseen: all.filter(isNew).length,
+    kinds: [...new Set(all.map(({ kind }) => kind))].map(kind => {
+      const those = all.filter(alert => alert.kind === kind)
+      return { kind, n: those.length, unseen: those.filter(isNew).length }
+    }),
+    alerts: all.filter(({ kind }) => !wanted || kind === wanted).map(alert => ({ ...alert, who: alert.user_id && accountOf(alert.user_id)?.display_name })),
+  })
+})
+
+api.post('/admin/alerts/seen', c => {
+  admin(c)
+  seeAlerts()
+  return done(c)
+})
