@@ -1,5 +1,5 @@
 // What customers do with service cards: order, ask for a price, pay it, write about it, call it off.
-import { fieldErr, fieldsOf, flowOf, total } from '../../src/services/shop-rules'
+import { fieldErr, fieldsOf, flowOf, total } from '../../src/core/pure/shop-rules'
 import type { ServiceCard } from '../../src/services/types'
 import { everybody, signedIn, type Account } from '../accounts/accounts'
 import { privateChat, newChat } from '../chats/chats'
@@ -11,6 +11,7 @@ import { cardOf, changeStock, readyCodes, returnCodes, served } from './cards'
 import { addOrder, orderOf, ordersOf, orderView, type StoredOrder } from './cards-orders'
 import { enter } from './ledger'
 import { asShown, buyer, once, purchase } from './purchases'
+import { note, toman } from '../staff/log'
 
 /** What was typed into a form, by the fields' ids. */
 const answers: Check<Record<string, string>> = value => {
@@ -59,6 +60,7 @@ api.post('/shop/service-order', async c => {
       status: auto ? 'done' : 'pending', auto, ...auto && { done_at: now, delivery: codes.map(({ code }) => code).join('\n') },
     })
     if (auto) for (const code of codes) Object.assign(code, { status: 'sold', order_id: order.id })
+    note(c, 'shop.service_request', { user: me, target: order.id, text: `«${card.title}» سفارش داد، ${toman(price)}` })
     return { order_id: order.id }
   })
   return c.json({ order: orderView(orderOf(order_id)!), duplicate })
@@ -99,6 +101,7 @@ api.post('/shop/service-orders/:id/pay', async c => {
     asShown(order.price, expect)
     enter(me, 'purchase', -order.price, order.item_title)
     Object.assign(order, { status: 'pending', paid_at: seconds() })
+    note(c, 'shop.service_paid', { user: me, target: order.id, text: `«${order.item_title}» را پرداخت کرد، ${toman(order.price)}` })
     return {}
   })
   return c.json({ order: orderView(order), duplicate })
@@ -118,6 +121,7 @@ api.post('/shop/service-orders/:id/cancel', c => {
     if (!['quote_wait', 'quoted', 'pending'].includes(order.status)) throw new Refusal('این سفارش دیگر لغو نمی‌شود', 409)
     if (order.status === 'pending') undoOrder(me, order)
     order.status = 'canceled'
+    note(c, 'shop.service_canceled', { user: me, target: order.id, text: `سفارشِ «${order.item_title}» را لغو کرد` })
   }
   return c.json({ order: orderView(order) })
 })

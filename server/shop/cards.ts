@@ -1,39 +1,9 @@
 // Service cards: what is on the shelf, how many are left, and the codes that are delivered at once.
-import { total } from '../../src/services/shop-rules'
-import type { ServiceCard, ServiceOption } from '../../src/services/types'
+import { servedCard, type ShopFigures } from '../../src/core/pure/served-card'
+import type { ServiceCard, StoredCard } from '../../src/services/types'
 import { amount, declareSettings, setting } from '../ground/settings'
 import { table } from '../ground/state'
 import { coinRates } from './coins'
-
-export interface StoredOption {
-  id: string
-  /** Absent means on. */
-  on?: boolean
-  title: string
-  sub?: string
-  badge?: string
-  /** A price in dollars, or else in Toman. */
-  usd?: number
-  toman?: number
-  qmin?: number
-  qmax?: number
-  /** A code card without codes: its orders wait for staff, or nothing is sold. */
-  empty?: 'manual' | 'soldout'
-}
-
-export interface StoredCard extends Omit<ServiceCard, 'options' | 'quote_options' | 'fx' | 'round'> {
-  on: boolean
-  /** For who has bought it. */
-  guide?: string
-  /** Staff's own note. */
-  memo?: string
-  options: StoredOption[]
-  /** In dollars, once an order; empty is the shop's fee. */
-  fee_usd?: number | ''
-  /** Toman for a dollar; empty is the shop's rate. */
-  rate?: number | ''
-  round?: number
-}
 
 export interface StoredCode {
   item: string
@@ -88,31 +58,16 @@ export function returnCodes(order: number, seen: boolean): void {
   }
 }
 
-function servedOption(card: StoredCard, option: StoredOption, fx: number): ServiceOption | undefined {
-  const { id, title, sub, badge, toman = 0, qmin = 1, qmax = 1, empty } = option
-  const fixed = toman > 0 ? toman : 0, usd = fixed ? 0 : option.usd ?? 0
-  if (option.on === false || !title.trim() || !(fixed || (usd > 0 && fx > 0))) return undefined
-  const codes = card.kind === 'code' ? readyCodes(card.id, id) : []
-  const limits = [stock[stockKey(card.id, id)], card.kind === 'code' && empty === 'soldout' ? codes.length : undefined].filter(limit => limit !== undefined)
-  const left = limits.length ? Math.min(...limits) : undefined
-  const served = { id, title, sub, badge, fixed, usd, fee: fixed ? 0 : Number(card.fee_usd ?? '') || (card.fee_usd === 0 ? 0 : Number(setting('svc_fee_usd'))), qmin, qmax, price: 0 }
-  return {
-    ...served, price: total({ fx, round: card.round ?? 1000 }, served, 1), left, soldout: left !== undefined && left < qmin, instant: codes.length > 0,
-    ...codes.length && codes.every(({ variant }) => variant) && { instant_for: [...new Set(codes.map(({ variant }) => variant))] },
-  }
-}
-
+const figuresOf = ({ id }: StoredCard): ShopFigures => ({
+  rate: coinRates().usd_toman, fee: Number(setting('svc_fee_usd')),
+  stock: option => stock[stockKey(id, option)], ready: option => readyCodes(id, option).length,
+  readyFor: option => {
+    const kept = readyCodes(id, option).map(({ variant }) => variant)
+    return kept.every(Boolean) ? [...new Set(kept)] : undefined
+  },
+})
 /** A card as customers receive it, at today's rate. */
-export function served(card: StoredCard): ServiceCard {
-  const { id, title, desc, long, icon, tone, tag, tag_color, category, kind, note, fields, ask, options } = card
-  const isQuote = kind === 'quote', mode = isQuote ? 'quote' : card.mode
-  const fx = Math.floor(Number(card.rate)) || coinRates().usd_toman
-  return {
-    id, title, desc, long, icon, tone, tag, tag_color, category, kind, note, fields, ask, mode, fx, round: card.round === 10_000 ? 10_000 : 1000,
-    options: isQuote || mode === 'chat' ? [] : options.flatMap(option => servedOption(card, option, fx) ?? []),
-    ...isQuote && { quote_options: options.filter(({ on }) => on !== false).map(({ id, title, sub, badge }) => ({ id, title, sub, badge })) },
-  }
-}
+export function served(card: StoredCard): ServiceCard { return servedCard(card, figuresOf(card)) }
 
 /** In the shelf's order. */
 export function servedCards(): ServiceCard[] { return shelf.list.filter(({ on }) => on).map(served) }

@@ -1,8 +1,8 @@
 // The demo world's service cards, one of every kind, and orders in every state.
-import type { CardField } from '../../src/services/types'
+import type { CardField, StoredCard } from '../../src/services/types'
 import type { Account } from '../accounts/accounts'
 import { seconds } from '../ground/clock'
-import { addCodes, putCard, setStock, type StoredCard } from '../shop/cards'
+import { addCodes, putCard, setStock } from '../shop/cards'
 import { addOrder, watchQuote, type NewOrder } from '../shop/cards-orders'
 import { enter } from '../shop/ledger'
 

@@ -59,6 +59,40 @@ export interface ServiceCard {
   round: number
 }
 
+/** One of a card's choices, as staff keep it. */
+export interface StoredOption {
+  id: string
+  /** Absent means on. */
+  on?: boolean
+  title: string
+  sub?: string
+  badge?: string
+  /** A price in dollars, or else in Toman. */
+  usd?: number
+  toman?: number
+  qmin?: number
+  qmax?: number
+  /** A code card without codes: its orders wait for staff, or nothing is sold. */
+  empty?: 'manual' | 'soldout'
+}
+
+/** A card as staff keep it. */
+export interface StoredCard extends Omit<ServiceCard, 'options' | 'quote_options' | 'fx' | 'round'> {
+  on: boolean
+  /** For who has bought it. */
+  guide?: string
+  /** Staff's own note. */
+  memo?: string
+  options: StoredOption[]
+  /** In dollars, once an order; empty is the shop's fee. */
+  fee_usd?: number | ''
+  /** Toman for a dollar; empty is the shop's rate. */
+  rate?: number | ''
+  round?: number
+  /** How often it was saved: who saves an older one is told. */
+  rev?: number
+}
+
 export interface OrderNote { admin: boolean; text: string; at: number }
 
 export type OrderStatus = 'quote_wait' | 'quoted' | 'pending' | 'progress' | 'done' | 'rejected' | 'canceled' | 'declined' | 'expired'

@@ -3,7 +3,7 @@ import { tabMemory } from '../../core/device'
 import { $, $$ } from '../../core/dom'
 import { html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
-import { fieldErr, fieldsOf, flowOf } from '../shop-rules'
+import { fieldErr, fieldsOf, flowOf } from '../../core/pure/shop-rules'
 import type { CardField, ServiceCard } from '../types'
 
 type Values = Record<string, string>

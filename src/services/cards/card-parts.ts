@@ -6,7 +6,7 @@ import { api } from '../../core/net/api'
 import { S } from '../../core/state'
 import { I, icon, SET_IC } from '../../core/ui/icons'
 import type { StoreCatalog } from '../../store/records'
-import { flowOf, toneOf } from '../shop-rules'
+import { flowOf, toneOf } from '../../core/pure/shop-rules'
 import type { CardKind, ServiceCard } from '../types'
 
 export function cardsNow(): ServiceCard[] { return S.storeData?.store?.services ?? [] }

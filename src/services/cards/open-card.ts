@@ -1,4 +1,4 @@
-import { flowOf } from '../shop-rules'
+import { flowOf } from '../../core/pure/shop-rules'
 import { buySheet } from './buy-sheet'
 import { findCard } from './card-parts'
 import { quoteSheet } from './quote-sheet'

@@ -4,7 +4,7 @@ import { html, type Markup } from '../../core/markup'
 import { I, icon, SET_IC } from '../../core/ui/icons'
 import { payFoot } from '../../core/ui/pay-button'
 import { icOf } from '../cards/card-parts'
-import { goodsRows, isQuote, stOf, toneOf } from '../shop-rules'
+import { goodsRows, isQuote, stOf, toneOf } from '../../core/pure/shop-rules'
 import type { OrderStatus, ServiceOrder } from '../types'
 
 const DAY = 86_400

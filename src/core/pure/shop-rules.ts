@@ -1,6 +1,6 @@
 // Prices, forms and statuses of the service cards. The page and the server reckon with the same rules.
-import { foldDigits, normSearch } from '../core/text'
-import type { CardField, ServiceCard, ServiceOption, ServiceOrder } from './types'
+import { foldDigits, normSearch } from '../text'
+import type { CardField, ServiceCard, ServiceOption, ServiceOrder } from '../../services/types'
 
 /** Toman for so many. It reckons in whole cents: 1.15 dollars are 115, not 114. */
 export function total({ fx, round }: Pick<ServiceCard, 'fx' | 'round'>, option: Pick<ServiceOption, 'fixed' | 'usd' | 'fee' | 'price'>, quantity: unknown): number {
