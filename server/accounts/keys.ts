@@ -7,6 +7,7 @@ import { seconds } from '../ground/clock'
 import { knowsPassword } from './password'
 import { slowHash } from '../ground/slow-hash'
 import { table } from '../ground/state'
+import { note } from '../staff/log'
 
 /** The sealed copies of one private key: under the password in its older and newer form, and under the recovery code. */
 interface Copies { v1?: string; v2?: string; rc?: string; rc_salt?: string }
@@ -96,10 +97,11 @@ api.get('/e2ee/recovery-code', c => {
 })
 
 api.post('/e2ee/recovery-code', async c => {
-  const key = keyOf(signedIn(c).me.id)
+  const { me } = signedIn(c), key = keyOf(me.id)
   const { wrapped, rc_salt, rc_auth } = await bodyOf(c, { wrapped: sealedV2, rc_salt: base64(16), rc_auth: base64(32) })
   const hash = await slowHash(rc_auth)
   Object.assign(key, { rc: wrapped, rc_salt, rc_auth: hash, rc_confirmed: false })
+  note(c, 'auth.recovery_code_issued', { user: me, text: 'کدِ بازیابیِ تازه ساخت' })
   return done(c)
 })
 

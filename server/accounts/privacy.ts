@@ -6,6 +6,7 @@ import { acquainted } from '../chats/chats'
 import { hasContact } from './contact-book'
 import { tell } from '../ground/realtime'
 import { privacy, USUAL, type Field } from './privacy-choices'
+import { note } from '../staff/log'
 
 export function blocks(who: number, whom: number): boolean { return !!privacy.blocks[who]?.includes(whom) }
 
@@ -37,6 +38,7 @@ api.patch('/me/privacy', async c => {
   const sees = (viewer: number): boolean => maySee(viewer, me, 'last_seen_visibility')
   const before = acquainted(me.id).filter(sees)
   privacy.choices[me.id] = user
+  note(c, 'privacy.update', { user: me, text: 'تنظیماتِ حریم خصوصی‌اش را عوض کرد' })
   vanish(me.id, before.filter(viewer => !sees(viewer)))
   return c.json({ user })
 })
@@ -48,10 +50,11 @@ api.get('/blocks', c => {
 
 api.post('/blocks', async c => {
   const { me } = signedIn(c)
-  const { user_id } = await bodyOf(c, { user_id: id })
-  if (!accountOf(user_id) || user_id === me.id) throw new Refusal('این کاربر پیدا نشد', 404)
+  const { user_id } = await bodyOf(c, { user_id: id }), person = accountOf(user_id)
+  if (!person || user_id === me.id) throw new Refusal('این کاربر پیدا نشد', 404)
   if (!blocks(me.id, user_id)) {
     (privacy.blocks[me.id] ??= []).push(user_id)
+    note(c, 'user.block', { user: me, target: person.username, text: `${person.display_name} را مسدود کرد` })
     if (acquainted(me.id).includes(user_id)) vanish(me.id, user_id)
   }
   return done(c)
@@ -59,7 +62,8 @@ api.post('/blocks', async c => {
 
 api.delete('/blocks/:id', c => {
   const { me } = signedIn(c)
-  const whom = idIn(c)
+  const whom = idIn(c), person = accountOf(whom)
+  if (person && blocks(me.id, whom)) note(c, 'user.unblock', { user: me, target: person.username, text: `${person.display_name} را از مسدودی درآورد` })
   privacy.blocks[me.id] = (privacy.blocks[me.id] ?? []).filter(id => id !== whom)
   return done(c)
 })

@@ -12,6 +12,7 @@ import { credential, knowsPassword } from './password'
 import { phoneNumber } from './people'
 import { endSessionsOf } from './sessions'
 import { isOn } from '../ground/settings'
+import { note } from '../staff/log'
 
 const sent = new Map<string, { code: string; until: number; used?: true }>()
 const WORKS_FOR_MS = 10 * 60_000
@@ -53,6 +54,7 @@ api.post('/password/reset', async c => {
   Object.assign(account, await credential({ password: given.password }))
   resealed(keyOf(account.id), undefined)
   endSessionsOf(account.id)
+  note(c, 'auth.password_reset', { by: account, user: account, text: 'با پیامک رمزِ تازه ساخت' })
   return done(c)
 })
 

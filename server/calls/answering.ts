@@ -9,6 +9,7 @@ import {
   asMember, CALL_MAX, callOf, callUser, inRoom, leave, openRoom, ring, ringDone, ringsOf, roomOf, rungIn, sendRing, stopRinging, tellMembers,
   type Room,
 } from './rooms'
+import { note } from '../staff/log'
 
 export const room = maybe(text(40))
 
@@ -49,7 +50,11 @@ on('call:accept', { to: id, room }, (link, { room }) => {
   const others = inRoom(call)
   call.members[me] = member
   call.answered = true
-  if (!group) return tellMembers(call, 'call:accepted', () => ({ from: me, gcall: member.gcall }), me)
+  if (!group) {
+    const caller = accountOf(call.caller)
+    if (caller) note(undefined, 'chat.call', { by: caller, user: caller, text: `با ${accountOf(me)!.display_name} تماسِ ${call.video ? 'تصویری' : 'صوتی'} داشت` })
+    return tellMembers(call, 'call:accepted', () => ({ from: me, gcall: member.gcall }), me)
+  }
   tellPage(link.id, 'call:joined', { room, video: call.video, members: others.map(id => memberFor(call, me, id)), ringing: rungIn(call).map(id => callUser(me, id)) })
   tellMembers(call, 'call:member-joined', viewer => ({ user: callUser(viewer, me) }), me)
 })

@@ -10,6 +10,7 @@ import { pictureIn } from '../accounts/people'
 import { dropFiles } from '../ground/files'
 import { tell } from '../ground/realtime'
 import { serviceLine } from './service-lines'
+import { note } from '../staff/log'
 
 function titleIn(given: string): string {
   const title = given.trim()
@@ -95,6 +96,7 @@ api.patch('/chats/:id/settings', async c => {
   const { members_can_post, members_can_media, slowmode, ...both } = given
   const changes = { ...both, ...chat.type === 'group' && { members_can_post, members_can_media, slowmode } }
   Object.assign(chat, Object.fromEntries(Object.entries(changes).filter(([, value]) => value !== undefined).map(([key, value]) => [key, value ?? undefined])))
+  note(c, 'chat.settings', { user: me, target: chat.id, text: `تنظیماتِ «${chat.title}» را عوض کرد` })
   tellUpdated(chat)
   return done(c)
 })

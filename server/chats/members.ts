@@ -10,6 +10,7 @@ import { blocks, cardOf } from '../accounts/privacy'
 import { tell } from '../ground/realtime'
 import { serviceLine } from './service-lines'
 import { amount } from '../ground/settings'
+import { note } from '../staff/log'
 
 function needRoom(chat: Chat): void {
   const most = amount('group_max_members')
@@ -101,6 +102,7 @@ api.delete('/chats/:id/members/:user', c => {
   const { me, chat, person } = inferior(c)
   delete chat.members[person.id]
   chat.removed.push(person.id)
+  note(c, 'chat.member_removed', { user: me, target: person.username, text: `${person.display_name} را از «${chat.title}» حذف کرد` })
   if (chat.type === 'group') serviceLine(chat, me, { k: 'remove', whom: person })
   tell(person.id, 'chat:removed', { chat_id: chat.id, reason: 'removed' })
   return done(c)

@@ -11,6 +11,7 @@ import { asShown, buyer, once, purchase } from './purchases'
 import { recordSale } from './sales'
 import { addService, checkNew, type Size } from './services'
 import { isOn } from '../ground/settings'
+import { note, toman } from '../staff/log'
 
 const wish = { plan_id: maybe(id), service_type: maybe(oneOf(...KINDS)), gb: maybe(whole()), days: maybe(whole()) }
 interface Goods extends Size { title: string; plan_id?: number }
@@ -46,6 +47,7 @@ api.post('/orders', async c => {
     enter(me, 'purchase', -price, title)
     const service = addService(me, { ...size, price }, { note: custom_name })
     recordSale({ user_id: me.id, service_id: service.id, how: 'new', title, plan_id, discount_id, price })
+    note(c, 'vpn.order', { user: me, target: service.email, text: `«${title}» خرید، ${toman(price)}` })
     return {}
   }, panelReady))
 })

@@ -11,6 +11,7 @@ import { asShown, buyer, once, purchase } from './purchases'
 import { recordSale, type Sale } from './sales'
 import { allServices, begin, myService, onNewEnd, setEnd, type StoredService } from './services'
 import { onLoad, saveSoon } from '../ground/state'
+import { note } from '../staff/log'
 
 interface Terms { how: Sale['how']; title: string; plan_id?: number; expect?: number }
 
@@ -71,6 +72,7 @@ api.post('/services/:id/renew', async c => {
     if (mode === 'renew') renew(me, service, 'renew', expect)
     else if (mode === 'add') add(me, service, gb, days, expect)
     else change(me, service, plan_id, expect)
+    note(c, 'vpn.renew', { user: me, target: service.email, text: `سرویسِ ${service.email} را تمدید کرد` })
     return {}
   }, panelReady))
 })
@@ -83,7 +85,10 @@ async function end(service: StoredService): Promise<void> {
   try {
     if (service.auto_renew && service.status === 'active' && owner) {
       await panelReady()
-      if (isOver()) renew(owner, service, 'auto')
+      if (isOver()) {
+        renew(owner, service, 'auto')
+        note(undefined, 'vpn.autorenew', { user: owner, target: service.email, text: `سرویسِ ${service.email} خودکار تمدید شد` })
+      }
     }
   } catch (error) {
     // Short of money or without a panel, it ends like any other.

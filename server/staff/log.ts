@@ -38,6 +38,8 @@ export interface Told {
   icon?: string
 }
 
+export function toman(amount: number): string { return `${amount.toLocaleString('fa')} تومان` }
+
 /** `c` is the request that did it; without one the server did it by itself. Never put a secret into it. */
 export function note(c: Asked | undefined, action: string, { by, user, target = '', text, cat, icon }: Told = {}): void {
   const login = c && loginOf(c), actor = by?.id ?? login?.user_id
