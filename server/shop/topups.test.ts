@@ -41,11 +41,15 @@ test('a card top-up: one open at a time, a picture as proof, staff decide once',
   expect((await send(sara, first.id, 'receipt', PNG)).status).toBe(204)
   expect((await newest(sara)).has_receipt).toBe(1)
 
+  const queue = async (status: string): Promise<unknown[]> => (await ask<{ topups: unknown[] }>(`GET /admin/topups?status=${status}`, { as: boss })).body.topups
+  expect(await queue('pending')).toMatchObject([{ username: 'reza' }, { username: 'sara', receipt_path: expect.stringMatching(/^\/uploads\//) as string, pay_rial: first.pay_rial }])
+
   const link = await connect(sara)
   const told = new Promise(resolve => link.once('wallet:updated', resolve))
   expect((await review({ approve: true, force: false })).status).toBe(204)
   expect(await told).toEqual({ amount: 50_000 })
   expect((await review({ approve: true })).body.error).toContain('قبلاً بررسی')
+  expect([await queue('pending'), await queue('approved')]).toMatchObject([[{ username: 'reza' }], [{ username: 'sara', reviewer_label: 'boss' }]])
   expect((await ask('GET /wallet', { as: sara })).body).toMatchObject({ balance: 50_000, topups: [{ status: 'approved' }], transactions: [{ kind: 'topup', amount: 50_000, balance_after: 50_000 }] })
 })
 

@@ -1,6 +1,6 @@
 // Filling the wallet: somebody asks for a top-up, pays, proves it, and staff or the server itself approves.
 import { randomInt } from 'node:crypto'
-import { accountOf, admin, signedIn, type Account } from '../accounts/accounts'
+import { accountOf, admin, onWipe, signedIn, type Account } from '../accounts/accounts'
 import { api, control, done, Refusal, type Asked } from '../ground/api'
 import { bodyOf, flag, id, idIn, maybe, oneOf, text, whole } from '../ground/checks'
 import { later, seconds } from '../ground/clock'
@@ -11,7 +11,10 @@ import { push } from '../ground/push'
 import { tell } from '../ground/realtime'
 import { amount as settingOf, declareSettings, isOn, setting } from '../ground/settings'
 import { saveSoon, table } from '../ground/state'
+import { alertStaff } from '../staff/alerts'
+import { note, toman } from '../staff/log'
 import { countsFor } from '../staff/needs'
+import { isNumber, isSwitch, staffSettings } from '../staff/settings'
 
 export interface Topup {
   id: number
@@ -40,11 +43,20 @@ declareSettings({
 })
 
 /** Toman; far beyond what anybody transfers at once. */
-const MOST = 1e10
+export const MOST = 1e10
+const WEEK_MINUTES = 7 * 24 * 60
+staffSettings({ receipt_autoapprove: isSwitch, receipt_autoapprove_min: isNumber(1, WEEK_MINUTES), receipt_autoapprove_max: isNumber(0, MOST) })
 
 const topups = table('topups', () => ({ last: 0, list: [] as Topup[] }))
 
+onWipe.push(({ id: owner }) => {
+  const theirs = topups.list.filter(({ user_id }) => user_id === owner)
+  topups.list = topups.list.filter(({ user_id }) => user_id !== owner)
+  dropFiles(...theirs.map(({ receipt_path }) => receipt_path))
+})
+
 const isOpen = (topup: Topup): boolean => topup.status === 'pending'
+export function allTopups(): readonly Topup[] { return topups.list }
 
 /** As its owner sees it. */
 export interface ListedTopup extends Pick<Topup, 'id' | 'amount' | 'pay_rial' | 'method' | 'crypto_cur' | 'crypto_net' | 'crypto_addr' | 'crypto_amount' | 'status' | 'created_at'> {
@@ -83,6 +95,7 @@ api.post('/wallet/topup', async c => {
   if (topups.list.some(topup => topup.user_id === me.id && isOpen(topup))) throw new Refusal('یک درخواستِ شارژِ باز داری', 409)
   if (method === 'crypto' && !cur) throw new Refusal('ارزِ پرداخت را انتخاب کن')
   const topup = listed(addTopup(me, { amount, method, ...method === 'crypto' && coinPayment(cur!, amount) }))
+  note(c, 'wallet.topup_request', { user: me, target: topup.id, text: `درخواستِ شارژِ ${toman(amount)} داد` })
   const payment = method === 'card' ? { card: setting('payment_card'), card_name: setting('payment_card_name') }
     : { cur, net: topup.crypto_net, address: topup.crypto_addr }
   return c.json({ ...topup, ...payment })
@@ -125,11 +138,13 @@ api.post('/wallet/topup/:id/receipt', async c => {
     const before = topup.receipt_path
     Object.assign(topup, { receipt_path: file_path, receipt_text: maybe(text(500))(receipt_text) })
     dropFiles(before)
+    if (!before) alertStaff('درخواست شارژ', toman(topup.amount), me.id)
     return done(c)
   }
   if (typeof txid !== 'string' || !/^\S{8,200}$/.test(txid.trim())) throw new Refusal('عکسِ رسید یا کدِ تراکنش را بفرست')
   const { topup } = myTopup(c)
   if (topups.list.some(other => other !== topup && isSameTransaction(other, txid.trim()) && !(other.user_id === me.id && other.status === 'rejected'))) throw new Refusal('این تراکنش قبلاً ثبت شده', 409)
+  if (!topup.txid) alertStaff('درخواست شارژ', `${toman(topup.amount)} با رمزارز`, me.id)
   topup.txid = txid.trim()
   return done(c)
 })
@@ -141,16 +156,40 @@ api.delete('/wallet/topup/:id', c => {
   return done(c)
 })
 
-function review(topup: Topup, status: 'approved' | 'rejected', by: string, reason = ''): void {
-  Object.assign(topup, { status, reviewed_at: seconds(), reviewer_label: by })
-  const owner = accountOf(topup.user_id)
-  if (owner && status === 'approved') {
-    enter(owner, 'topup', topup.amount)
-    tell(owner.id, 'wallet:updated', { amount: topup.amount })
-  }
-  if (owner && status === 'rejected') push(owner.id, { title: 'درخواستِ شارژت تأیید نشد', body: reason || 'برای پیگیری به پشتیبانی پیام بده' })
+interface Decision { approve: boolean; reason?: string | undefined }
+/** Who decided: a member of staff by a request, or the server itself under an action's name. */
+type Reviewer = { label: string } & ({ c: Asked } | { action: string })
+
+function review(topup: Topup, { approve, reason = '' }: Decision, by: Reviewer): void {
+  const { id: target, user_id, amount } = topup, owner = accountOf(user_id)
+  Object.assign(topup, { status: approve ? 'approved' : 'rejected', reviewed_at: seconds(), reviewer_label: by.label })
   saveSoon()
+  if (!owner) return
+  if (approve) enter(owner, 'topup', amount)
+  else push(owner.id, { title: 'درخواست شارژ رد شد', body: reason || 'برای پیگیری به پشتیبانی پیام بده' })
+  // Without a sum the open page only reads its wallet anew.
+  tell(owner.id, 'wallet:updated', { amount: approve ? amount : 0 })
+  const text = approve ? `کیف پولش ${toman(amount)} شارژ شد` : `درخواستِ شارژِ ${toman(amount)} رد شد${reason && `: ${reason}`}`
+  if ('c' in by) return note(by.c, approve ? 'wallet.topup_approve' : 'wallet.topup_reject', { user: owner, target, text })
+  note(undefined, by.action, { user: owner, target, text })
+  alertStaff('شارژ خودکار', `${toman(amount)} · ${by.label}`, owner.id)
 }
+
+const MOST_REVIEWED = 300
+
+api.get('/admin/topups', c => {
+  admin(c)
+  const status = oneOf('pending', 'approved', 'rejected')(c.req.query('status'))
+  const found = topups.list.filter(topup => topup.status === status)
+    .sort((one, other) => (other.reviewed_at ?? other.created_at) - (one.reviewed_at ?? one.created_at) || other.id - one.id)
+  return c.json({
+    topups: (status === 'pending' ? found : found.slice(0, MOST_REVIEWED)).map(topup => {
+      const { username, display_name } = accountOf(topup.user_id) ?? {}
+      return { ...topup, username, display_name }
+    }),
+    autoapprove: { on: isOn('receipt_autoapprove'), min: settingOf('receipt_autoapprove_min'), max: settingOf('receipt_autoapprove_max') },
+  })
+})
 
 api.post('/admin/topups/:id/review', async c => {
   const me = admin(c)
@@ -158,7 +197,7 @@ api.post('/admin/topups/:id/review', async c => {
   const { approve, force, reason } = await bodyOf(c, { approve: flag, force: maybe(flag), reason: maybe(text(120)) })
   const topup = waiting(topups.list.find(one => one.id === number))
   if (approve && !force && !topup.receipt_path && !topup.txid) throw new Refusal('no_receipt', 409)
-  review(topup, approve ? 'approved' : 'rejected', me.display_name, reason)
+  review(topup, { approve, reason }, { label: me.display_name, c })
   return done(c)
 })
 
@@ -169,7 +208,7 @@ function believeOldReceipts(): void {
   const before = seconds() - settingOf('receipt_autoapprove_min') * 60
   const most = settingOf('receipt_autoapprove_max') || Infinity
   for (const topup of topups.list.filter(one => isOpen(one) && one.receipt_path && one.created_at <= before && one.amount <= most)) {
-    review(topup, 'approved', 'تأییدِ خودکار')
+    review(topup, { approve: true }, { label: 'تأییدِ خودکار', action: 'wallet.topup_autoapprove' })
   }
 }
 believeOldReceipts()
@@ -178,7 +217,7 @@ onDeposit.push(({ cur, address, amount, txid }) => {
   const topup = topups.list.find(one => isOpen(one) && one.crypto_cur === cur && one.crypto_addr === address && one.crypto_amount === amount)
   if (!topup || !isOn('crypto_autodetect')) return
   topup.txid = txid
-  review(topup, 'approved', 'تشخیصِ خودکار')
+  review(topup, { approve: true }, { label: 'تشخیصِ خودکار', action: 'wallet.topup_auto' })
 })
 
 countsFor('topups', () => topups.list.filter(isOpen).length)
@@ -188,7 +227,7 @@ const newest = (number: number | undefined): Topup => waiting(topups.list.findLa
 // { id?, approve?, reason? }: without an id the newest open request.
 control.post('/topups/review', async c => {
   const { id: number, approve = true, reason } = await bodyOf(c, { id: maybe(id), approve: maybe(flag), reason: maybe(text(120)) })
-  review(newest(number), approve ? 'approved' : 'rejected', 'آزمایش', reason)
+  review(newest(number), { approve, reason }, { label: 'آزمایش', c })
   return done(c)
 })
 

@@ -1,0 +1,104 @@
+// @vitest-environment node
+import { expect, test } from 'vitest'
+import { accountOf } from '../accounts/accounts'
+import { ask, connect, trialServer, type Answer, type Newcomer } from '../ground/trial'
+import '../shop'
+import { balanceOf, customer, monthly, order, owned, panel, pass, set } from '../shop/shop.fixture'
+import '.'
+
+trialServer()
+
+const staff = async (name: string): Promise<Newcomer> => {
+  const boss = await customer(name)
+  accountOf(boss.user.id)!.role = 'admin'
+  return boss
+}
+const save = (as: Newcomer, body: object): Promise<Answer<{ error?: string }>> => ask('POST /admin/settings', { as, body })
+
+test('the money tools are closed to everybody but staff', async () => {
+  const reza = await customer('curious')
+  for (const what of [
+    'GET /admin/topups?status=pending', 'POST /admin/topups/1/review', 'GET /admin/services/find?q=1', 'POST /admin/services/1/refund', 'GET /admin/audit', 'GET /admin/finance?range=all',
+    'GET /admin/analytics', 'GET /admin/sales', 'GET /admin/export/users', 'GET /admin/alerts', 'POST /admin/alerts/seen', 'POST /admin/settings',
+  ]) expect([what, (await ask(what, { as: reza })).status]).toEqual([what, 403])
+})
+
+test('a service is found by number or name and refunded once, at most for its price', async () => {
+  const [boss, sara] = [await staff('refunder'), await customer('sara', 100_000)]
+  await order(sara, { plan_id: monthly().id, custom_name: 'sara_vip' })
+  const [{ id }] = await owned(sara) as [{ id: number }]
+  const find = async (q: string): Promise<unknown> => (await ask<{ service?: unknown }>(`GET /admin/services/find?q=${encodeURIComponent(q)}`, { as: boss })).body.service
+  expect(await find('nobody')).toBeUndefined()
+  expect(await find(String(id))).toMatchObject({ email: 'sara_vip', refundable: true, user: { username: 'sara' } })
+
+  const refund = (body?: object): Promise<Answer<{ error?: string; amount?: number }>> => ask(`POST /admin/services/${id}/refund`, { as: boss, body })
+  const paid = 100_000 - balanceOf(sara)
+  expect((await refund({ amount: paid + 1 })).status).toBe(400)
+  const link = await connect(sara), told = new Promise(resolve => link.once('wallet:updated', resolve))
+  expect((await refund({ amount: 50_000 })).body.amount).toBe(50_000)
+  await told
+  expect((await refund()).body.error).toContain('قبلاً')
+  expect(balanceOf(sara)).toBe(150_000 - paid)
+  expect(await find('SARA_VIP')).toMatchObject({ refundable: false, refunded: true })
+  expect((await ask(`POST /services/${id}/toggle`, { as: sara, body: { enable: true } })).status).toBe(409)
+
+  const { period, totals, daily, top_plans } = (await ask<Record<string, object>>('GET /admin/finance?range=today', { as: boss })).body
+  expect(period).toMatchObject({ sales: paid - 50_000, refunds: 50_000, orders: 1, buyers: 1, services_sold: 1, tests: 0 })
+  expect(totals).toMatchObject({ all_sales: paid - 50_000, wallet_liability: balanceOf(sara) })
+  expect([daily, top_plans]).toMatchObject([[{ v: paid - 50_000 }], [{ name: 'ماهانه', cnt: 1 }]])
+  expect((await ask<Record<string, object>>('GET /admin/finance?range=yesterday', { as: boss })).body).toMatchObject({ period: { sales: 0, orders: 0 }, daily: [] })
+})
+
+test('settings of money are checked, reach the customers, and stand in the log without their secrets', async () => {
+  const boss = await staff('treasurer')
+  for (const wrong of [{ payment_card: '123' }, { min_topup: '999' }, { topup_presets: '1,2,3,4,5,6,7,8,9' }, { crypto_wallets: '[{"cur":"DOGE","net":"X","address":"a"}]' }, { receipt_autoapprove_min: '0' }]) {
+    expect([wrong, (await save(boss, wrong)).status]).toEqual([wrong, 400])
+  }
+  expect((await save(boss, { payment_card: '6037991122334455', min_topup: '20000', topup_presets: '50000,100000', bscscan_key: 'SECRETKEY' })).status).toBe(204)
+  const info = (await ask('GET /pay/info', { as: await customer('payer') })).body
+  expect(info).toMatchObject({ card: '6037991122334455', min_topup: 20_000, topup_presets: [50_000, 100_000] })
+  const { audit } = (await ask<{ audit: { action: string; target: string; actor: string }[] }>('GET /admin/audit?limit=100&kind=admin', { as: boss })).body
+  expect(audit[0]).toMatchObject({ action: 'admin.settings', actor: 'treasurer' })
+  expect(audit[0]!.target.split(',')).toEqual(expect.arrayContaining(['payment_card:••••4455', 'bscscan_key:changed']))
+  expect(JSON.stringify([audit, info])).not.toContain('SECRETKEY')
+})
+
+test('the log goes back page by page and by kind', async () => {
+  const boss = await staff('reader')
+  for (const way of ['users', 'sales', 'topups']) await ask(`GET /admin/export/${way}`, { as: boss })
+  const read = async (query: string): Promise<{ id: number; target: string }[]> => (await ask<{ audit: { id: number; target: string }[] }>(`GET /admin/audit?${query}`, { as: boss })).body.audit
+  const [newest] = await read('limit=1&kind=admin') as [{ id: number; target: string }]
+  expect(newest.target).toBe('topups')
+  expect(await read(`limit=2&kind=admin&before=${newest.id}`)).toMatchObject([{ target: 'sales' }, { target: 'users' }])
+  expect((await read('limit=100&kind=money')).some(({ target }) => target === 'topups')).toBe(false)
+})
+
+test('an export opens in a spreadsheet, and nobody’s name becomes a formula there', async () => {
+  const boss = await staff('clerk'), trickster = await customer('trickster')
+  accountOf(trickster.user.id)!.display_name = '=HYPERLINK("http://x")'
+  const { body, headers } = await ask<string>('GET /admin/export/users', { as: boss })
+  expect(headers.get('Content-Type')).toContain('text/csv')
+  expect(body).toContain(`"trickster","'=HYPERLINK(""http://x"")"`)
+  expect(body).not.toContain(accountOf(trickster.user.id)!.salt)
+})
+
+test('staff hear of a lost panel and a full disk once for each time it happens', async () => {
+  const boss = await staff('watcher')
+  const alerts = async (kind: string): Promise<{ n?: number; unseen?: number }> => {
+    const { kinds } = (await ask<{ kinds: { kind: string; n: number; unseen: number }[] }>('GET /admin/alerts', { as: boss })).body
+    return kinds.find(one => one.kind === kind) ?? {}
+  }
+  await set({ test_enabled: 1 })
+  await panel({ how: 'down' })
+  await ask('POST /_control/machine', { body: { disk: 95 } })
+  for (const _ of [1, 2]) await pass(61)
+  await expect.poll(() => alerts('پنل')).toMatchObject({ n: 1, unseen: 1 })
+  expect(await alerts('فضای دیسک')).toMatchObject({ n: 1 })
+  expect((await ask('POST /admin/alerts/seen', { as: boss })).status).toBe(204)
+  await panel({})
+  await pass(61)
+  await panel({ how: 'down' })
+  await pass(61)
+  await expect.poll(() => alerts('پنل')).toMatchObject({ n: 2, unseen: 1 })
+  await panel({})
+})
