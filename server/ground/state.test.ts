@@ -31,6 +31,8 @@ test('whatever was changed in place is there after a restart', async () => {
     () => { shop.orders[1]!.paid = true; delete shop.orders[2]; shop.sums.splice(0, 2) },
     () => { shop.orders = { 3: { id: 3 } }; shop.sums = []; letters.list.set(9, { id: 9, words: 'سل' }); letters.changed(letters.list.get(9)!) },
     () => { delete shop.orders[3]; shop.sums.push(1); letters.list.get(9)!.words += 'ام'; letters.changed(letters.list.get(9)!) },
+    () => { letters.list.set(10, { id: 10, words: 'نه' }); letters.changed(letters.list.get(10)!) },
+    () => { letters.forget(letters.list.get(10)!) },
   ]
   for (const step of steps) {
     step()

@@ -18,6 +18,7 @@ interface LongList<T> {
   list: Map<number, T>
   /** Tells that a record is new or has changed: only then is it saved. */
   changed: (record: T) => void
+  forget: (record: T) => void
 }
 const longLists = new Map<string, { list: Map<number, { id: number }>; unsaved: Set<{ id: number }> }>()
 
@@ -25,7 +26,11 @@ const longLists = new Map<string, { list: Map<number, { id: number }>; unsaved: 
 export function longList<T extends { id: number }>(name: string): LongList<T> {
   const list = new Map<number, T>(), unsaved = new Set<T>()
   longLists.set(name, { list, unsaved })
-  return { list, changed: record => { unsaved.add(record) } }
+  const changed = (record: T): void => { unsaved.add(record) }
+  return { list, changed, forget: record => {
+    list.delete(record.id)
+    changed(record)
+  } }
 }
 
 /** Called once everything is loaded, before anybody can ask: for what is derived from the records, and for timers. */
@@ -97,8 +102,8 @@ async function saveAfter(before: Promise<void>): Promise<void> {
   waiting = []
   const changes: Change[] = []
   compare(tableRecords(), known, [], changes)
-  for (const [name, { unsaved }] of longLists) {
-    for (const record of unsaved) changes.push([[name, String(record.id)], JSON.stringify(record)])
+  for (const [name, { list, unsaved }] of longLists) {
+    for (const record of unsaved) changes.push([[name, String(record.id)], list.has(record.id) ? JSON.stringify(record) : undefined])
     unsaved.clear()
   }
   try { await write(changes) } catch (error) {

@@ -20,12 +20,18 @@ export interface Deed {
   user_id?: number
   text?: string
   cat?: 'auth' | 'money' | 'svc' | 'social' | 'admin'
-  icon?: string
 }
 
 export const deeds = longList<Deed>('deeds')
 let last = 0
-onLoad.push(() => { last = Math.max(0, ...deeds.list.keys()) })
+onLoad.push(() => { last = [...deeds.list.keys()].reduce((most, id) => Math.max(most, id), 0) })
+
+/** Of what kind a deed is, by the beginning of its name; the first that fits counts. */
+const CATEGORIES: [beginning: string, cat: NonNullable<Deed['cat']>][] = [
+  ['auth.', 'auth'], ['privacy.', 'auth'], ['wallet.', 'money'], ['pro.', 'money'], ['vpn.order', 'money'], ['vpn.renew', 'money'], ['vpn.bulk', 'money'],
+  ['vpn.', 'svc'], ['shop.', 'svc'], ['reseller.', 'svc'], ['user.', 'social'], ['chat.', 'social'], ['contacts.', 'social'], ['report.', 'social'],
+]
+const categoryOf = (action: string): NonNullable<Deed['cat']> => CATEGORIES.find(([beginning]) => action.startsWith(beginning))?.[1] ?? 'admin'
 
 export interface Told {
   /** Who does it, where the request doesn't tell yet. */
@@ -34,20 +40,24 @@ export interface Told {
   user?: Account
   target?: string | number
   text?: string
+  /** Where its name doesn't tell. */
   cat?: Deed['cat']
-  icon?: string
+}
+
+export function keep(deed: Omit<Deed, 'id'>): void {
+  const kept = { ...deed, id: ++last }
+  deeds.list.set(kept.id, kept)
+  deeds.changed(kept)
 }
 
 export function toman(amount: number): string { return `${amount.toLocaleString('fa')} تومان` }
 
 /** `c` is the request that did it; without one the server did it by itself. Never put a secret into it. */
-export function note(c: Asked | undefined, action: string, { by, user, target = '', text, cat, icon }: Told = {}): void {
+export function note(c: Asked | undefined, action: string, { by, user, target = '', text, cat = categoryOf(action) }: Told = {}): void {
   const login = c && loginOf(c), actor = by?.id ?? login?.user_id
-  const deed: Deed = {
-    id: ++last, at: seconds(), action, target: String(target),
+  keep({
+    at: seconds(), action, target: String(target), cat,
     ...actor && { actor }, ...c && { ip: addressOf(c), device: (c.req.header('User-Agent') ?? '').slice(0, 300) },
-    ...user && { user_id: user.id }, ...text && { text }, ...cat && { cat }, ...icon && { icon },
-  }
-  deeds.list.set(deed.id, deed)
-  deeds.changed(deed)
+    ...user && { user_id: user.id }, ...text && { text },
+  })
 }

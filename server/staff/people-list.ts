@@ -1,22 +1,28 @@
 // The people of the service, as staff see them in lists.
+import { personMatcher } from '../../src/admin/registry/person-match'
+import type { AdminUserEntry } from '../../src/admin/types'
 import { admin, everybody, type Account } from '../accounts/accounts'
 import { clientState } from '../accounts/client-state'
+import { net } from '../accounts/whereabouts'
 import { api } from '../ground/api'
 import { devicesOf } from '../ground/push'
 import { onlineNow } from '../ground/realtime'
+import { proUntil } from '../shop/pro'
 
 const MOST = 500
 
-export function listedPerson({ id, display_name, username, phone, avatar, role }: Account, online = new Set(onlineNow())): object {
-  const { kind = '', version = '', notif = '' } = clientState(id) ?? {}
+function listed(person: Account, online: Set<number>): AdminUserEntry {
+  const { id, public_id, display_name, username, phone, avatar, role, banned } = person, client = clientState(id)
+  const { kind = '', version = '', notif = '' } = client ?? {}
   return {
-    id, display_name, username, phone, avatar, role, status: 'active', online: online.has(id), kind, version, notif,
-    has_push: Object.values(devicesOf(id)).some(Boolean), pro_until: 0,
+    id, public_id, display_name, username, phone, avatar, role, status: banned ? 'banned' : 'active', online: online.has(id), kind, version, notif,
+    has_push: Object.values(devicesOf(id)).some(Boolean), pro_until: proUntil(person), net: client ? net() : '',
   }
 }
 
 api.get('/admin/users', c => {
   admin(c)
-  const online = new Set(onlineNow())
-  return c.json({ users: everybody().toReversed().slice(0, MOST).map(person => listedPerson(person, online)) })
+  const online = new Set(onlineNow()), words = c.req.query('q')?.trim()
+  const found = words ? everybody().filter(personMatcher(words)) : everybody()
+  return c.json({ users: found.toReversed().slice(0, MOST).map(person => listed(person, online)) })
 })

@@ -7,6 +7,7 @@ import { allChats } from '../chats/chats'
 import { keyOf } from '../accounts/keys'
 import { credential } from '../accounts/password'
 import { fillChats } from './world-chats'
+import { fillLog } from './world-log'
 import { fillStore } from './world-shop'
 import { fillStories } from './world-stories'
 
@@ -26,6 +27,7 @@ export async function populate(): Promise<void> {
   if (!allChats().length) await fillChats()
   await fillStore()
   await fillStories()
+  fillLog()
 }
 
 /** Everybody gets a real key, sealed under the password as their own device would have done it. */

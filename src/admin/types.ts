@@ -3,6 +3,8 @@ import type { AdminHome } from './registry/live'
 /** A person in the console's lists. */
 export interface AdminUserEntry {
   id: number
+  /** The number that the person sees and gives to others. */
+  public_id?: number
   display_name: string
   username: string
   phone: string

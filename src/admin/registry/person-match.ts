@@ -1,0 +1,13 @@
+// Whom the words in a search mean; the server and the console's own list go by the same rule.
+import { normSearch } from '../../core/text'
+
+export interface Findable { id: number; public_id?: number; display_name: string; username: string; phone: string }
+
+/** By name, username or phone, or by "#" and the number of the person. */
+export function personMatcher(words: string): (person: Findable) => boolean {
+  const sought = normSearch(words.trim()).replace(/^@/, ''), number = /^#\d+$/.test(sought) ? Number(sought.slice(1)) : undefined
+  // Phones are kept with their country's code, and typed with a zero in its place.
+  const digits = /^\+?[\d\s-]+$/.test(sought) ? sought.replace(/\D/g, '').replace(/^0+/, '') : ''
+  return ({ id, public_id, display_name, username, phone }) => number !== undefined && (id === number || public_id === number)
+    || normSearch(display_name).includes(sought) || normSearch(username).includes(sought) || (!!digits && phone.includes(digits))
+}
