@@ -58,6 +58,10 @@ export function byUsername(username: string): Account | undefined {
 /** Called with each person who signs up, before they are answered. */
 export const onSignUp: ((account: Account) => void)[] = []
 
+/** Called with each account that staff close, and later with each one that they wipe: every room puts away its own. */
+export const onClose: ((account: Account) => void)[] = []
+export const onWipe: ((account: Account) => void)[] = []
+
 export type NewAccount = Pick<Account, 'username' | 'display_name' | 'phone' | 'salt'> & Partial<Account>
 
 export const nameTaken = (): Refusal => new Refusal('این نام کاربری قبلاً گرفته شده', 409)

@@ -1,17 +1,17 @@
 // For people who have lost the password and the recovery code: staff decide, and the phone that asked gets a temporary code
 // that nobody else can read.
 import { createHash } from 'node:crypto'
-import { byUsername } from './accounts'
+import { byUsername, type Account } from './accounts'
 import { addressOf, api, control, done, Refusal } from '../ground/api'
 import { attempt } from '../ground/attempts'
 import { base64, bodyOf, fields, flag, matching, maybe, text } from '../ground/checks'
-import { seconds } from '../ground/clock'
+import { later, seconds } from '../ground/clock'
 import { subscription, wake, type Subscription } from '../ground/push'
 import { makeTemporaryCode } from './recovery'
 import { countsFor } from '../staff/needs'
 import { table } from '../ground/state'
 
-interface HelpRequest {
+export interface HelpRequest {
   id: number
   username: string
   phone: string
@@ -29,7 +29,7 @@ interface HelpRequest {
 const help = table('password_help', () => ({ last: 0, requests: {} as Record<number, HelpRequest> }))
 const KEPT_FOR = 14 * 86_400
 
-function requests(): HelpRequest[] {
+export function requests(): HelpRequest[] {
   for (const { id, at } of Object.values(help.requests)) if (seconds() - at > KEPT_FOR) delete help.requests[id]
   return Object.values(help.requests)
 }
@@ -77,19 +77,36 @@ async function sealFor(dev_pub: string, words: string): Promise<string> {
   })
 }
 
-/** What staff decide. The code comes back only where it couldn't be sealed for a phone, to be handed over by other means. */
-export async function decideHelp(request: HelpRequest, approve: boolean): Promise<{ delivered: boolean; code?: string }> {
-  if (request.status !== 'open') throw new Refusal('دربارهٔ این درخواست تصمیم گرفته شده', 409)
-  const account = byUsername(request.username.trim().replace(/^@/, ''))
-  if (approve && !account) throw new Refusal('چنین حسابی نیست', 404)
-  request.status = approve ? 'done' : 'rejected'
-  if (!approve) return { delivered: false }
-  const code = await makeTemporaryCode(account!)
+/** Whose help is asked for; the name may be mistyped. */
+export function accountFor({ username }: HelpRequest): Account | undefined { return byUsername(username.trim().replace(/^@/, '')) }
+
+export interface Decision { delivered: boolean; code?: string }
+
+async function issue(request: HelpRequest, account: Account): Promise<Decision> {
+  const code = await makeTemporaryCode(account)
   // A key that isn't one is as good as none.
   request.box = request.dev_pub && request.ticket_hash ? await sealFor(request.dev_pub, code).catch(() => undefined) : undefined
-  request.username = account!.username
+  request.username = account.username
   if (request.web) wake(request.web, { title: 'حسابت تأیید شد', body: 'اپ را باز کن و رمزِ تازه‌ات را بساز' })
-  return request.box ? { delivered: true } : { delivered: false, code }
+  return { delivered: !!request.box, code }
+}
+
+/** No code stands on the disk. Staff whose answer got lost can ask again for a while. */
+const decided = new Map<number, { approve: boolean; decision: Promise<Decision> }>()
+const TOLD_FOR_MS = 15 * 60_000
+
+/** What staff decide. The code comes back too, for whoever calls because it hasn't reached their phone. */
+export async function decideHelp(request: HelpRequest, approve: boolean): Promise<Decision> {
+  const before = decided.get(request.id)
+  if (before?.approve === approve) return before.decision
+  if (request.status !== 'open') throw new Refusal('دربارهٔ این درخواست تصمیم گرفته شده', 409)
+  const account = accountFor(request)
+  if (approve && !account) throw new Refusal('چنین حسابی نیست', 404)
+  request.status = approve ? 'done' : 'rejected'
+  const decision = approve ? issue(request, account!) : Promise.resolve({ delivered: false })
+  decided.set(request.id, { approve, decision })
+  later(TOLD_FOR_MS, () => decided.delete(request.id))
+  return decision
 }
 
 control.post('/password-help', async c => {

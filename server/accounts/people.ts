@@ -1,7 +1,7 @@
 // People as others see them, and what everybody changes about themselves.
 import type { User } from '../../src/core/state'
 import { foldDigits, normSearch } from '../../src/core/text'
-import { accountOf, byUsername, everybody, nameTaken, ownRecord, signedIn, type Account } from './accounts'
+import { accountOf, byUsername, everybody, nameTaken, onClose, ownRecord, signedIn, type Account } from './accounts'
 import { api, done, Refusal } from '../ground/api'
 import { bodyOf, idIn, matching, maybe, text } from '../ground/checks'
 import { byPublicName } from '../chats/chats'
@@ -83,6 +83,12 @@ export function addPhoto(owner: Account, file_path: string): void {
   photos.of[owner.id] = [{ id: ++photos.last, file_path, at: seconds() }, ...photos.of[owner.id] ?? []]
   owner.avatar = file_path
 }
+
+onClose.push(({ id }) => {
+  const paths = (photos.of[id] ?? []).map(({ file_path }) => file_path)
+  delete photos.of[id]
+  dropFiles(...paths)
+})
 
 api.get('/users/:id/photos', c => {
   const { me } = signedIn(c)

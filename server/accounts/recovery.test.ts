@@ -82,7 +82,7 @@ test('an approved request reaches the phone that asked, restores the account wit
   expect((await post('/password/help', { ...asked, username: 'nobody' })).status).toBe(204)
   expect((await post('/password/help', { ...asked, username: 'helped', dev_pub, ticket_hash })).status).toBe(204)
   expect((await post('/_control/password-help', { username: 'nobody', approve: true })).status).toBe(404)
-  expect((await post('/_control/password-help', { username: 'helped', approve: true })).body).toEqual({ delivered: true })
+  expect((await post('/_control/password-help', { username: 'helped', approve: true })).body).toMatchObject({ delivered: true })
 
   const { status, box, username } = await state()
   expect([status, username]).toEqual(['done', 'helped'])

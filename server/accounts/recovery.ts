@@ -1,6 +1,6 @@
 // The way back for a forgotten password: with the recovery code, or with a temporary one that staff have approved.
 import { KG } from '../../src/accounts/keys/key-guard'
-import { byUsername, ownRecord, type Account } from './accounts'
+import { byUsername, needOpen, ownRecord, type Account } from './accounts'
 import { addressOf, api, Refusal, type Asked } from '../ground/api'
 import { attempt } from '../ground/attempts'
 import { base64, bodyOf, maybe, text } from '../ground/checks'
@@ -11,6 +11,7 @@ import { beginSession, endSessionsOf } from './sessions'
 import { decoySalt } from './sign-in'
 import { fits, slowHash } from '../ground/slow-hash'
 import { table } from '../ground/state'
+import { note } from '../staff/log'
 import { secondStep, sixDigits } from './two-factor'
 
 /** A code that restores the account, never the key. It is kept as the recovery code is: by its proof alone. */
@@ -50,6 +51,7 @@ async function judged(c: Asked, name: string, rc_auth: string): Promise<{ accoun
   const [own, given] = await Promise.all([fits(rc_auth, account && keyOf(account.id).rc_auth), fits(rc_auth, account && temporaryOf(account)?.auth)])
   if (!account || !(own || given)) throw new Refusal('این کد برای این حساب درست نیست', 403)
   right()
+  needOpen(account)
   return { account, kind: own ? 'code' : 'admin' }
 }
 
@@ -81,5 +83,6 @@ api.post('/password/recover/finish', async c => {
   if (kind === 'code') Object.assign(key, { rc: undefined, rc_salt: undefined, rc_auth: undefined, rc_confirmed: undefined })
   delete temporary[account.id]
   endSessionsOf(account.id)
+  note(c, 'auth.password_recovered', { by: account, user: account, text: `با ${kind === 'code' ? 'کدِ بازیابی' : 'کدِ موقتِ پشتیبانی'} رمزِ تازه ساخت` })
   return c.json({ user: ownRecord(account), token: beginSession(c, account.id) })
 })

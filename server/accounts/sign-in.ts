@@ -1,6 +1,6 @@
 // Registering, signing in and out, and what a person does with their own logins.
 import { createHmac, randomBytes } from 'node:crypto'
-import { addAccount, byUsername, nameTaken, onSignUp, ownRecord, signedIn } from './accounts'
+import { addAccount, byUsername, nameTaken, needOpen, onSignUp, ownRecord, signedIn } from './accounts'
 import { addressOf, api, done, Refusal } from '../ground/api'
 import { attempt } from '../ground/attempts'
 import { byPublicName } from '../chats/chats'
@@ -10,6 +10,7 @@ import { keyOf, resealed, sealedV2 } from './keys'
 import { credential, knowsPassword } from './password'
 import { beginSession, endSession, endSessionsOf, forgetCookie, loginOf, sessionsOf } from './sessions'
 import { table } from '../ground/state'
+import { note } from '../staff/log'
 import { secondStep, sixDigits } from './two-factor'
 
 const typed = text(1000, 1)
@@ -49,6 +50,7 @@ api.post('/register', async c => {
     salt: randomBytes(16).toString('base64'), ...await credential(given),
   })
   for (const told of onSignUp) told(account)
+  note(c, 'auth.register', { by: account, user: account, text: 'حساب ساخت' })
   return c.json({ user: ownRecord(account), token: beginSession(c, account.id) })
 })
 
@@ -59,9 +61,14 @@ api.post('/login', async c => {
   const right = attempt({ [`login:${from}:${name}`]: 20, [`login:${from}`]: 200 })
   const account = byUsername(name)
   // Not 401: to a page that is signed in, that would say that its own login has ended.
-  if (!await knowsPassword(account, given) || !account) throw new Refusal('نام کاربری یا رمز درست نیست', 403)
+  if (!await knowsPassword(account, given) || !account) {
+    if (account) note(c, 'auth.login_failed', { user: account, text: 'با رمزِ اشتباه خواست وارد شود' })
+    throw new Refusal('نام کاربری یا رمز درست نیست', 403)
+  }
   right()
+  needOpen(account)
   secondStep(account, code)
+  note(c, 'auth.login', { by: account, user: account, text: 'وارد شد' })
   return c.json({ user: ownRecord(account), token: beginSession(c, account.id) })
 })
 
@@ -102,6 +109,7 @@ api.post('/me/password', async c => {
   Object.assign(me, await credential(auth ? { auth } : { password }))
   resealed(keyOf(me.id), wrapped)
   endSessionsOf(me.id, login)
+  note(c, 'auth.password_change', { user: me, text: 'رمزش را عوض کرد' })
   return done(c)
 })
 
@@ -112,6 +120,6 @@ api.get('/sessions', c => {
 
 api.delete('/sessions/others', c => {
   const { me, login } = signedIn(c)
-  endSessionsOf(me.id, login)
+  if (endSessionsOf(me.id, login)) note(c, 'auth.logout_others', { user: me, text: 'دستگاه‌های دیگرش را خارج کرد' })
   return done(c)
 })

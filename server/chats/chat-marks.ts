@@ -1,13 +1,15 @@
 // What people do with a chat in their own list, and how they leave it.
+import { onClose, type Account } from '../accounts/accounts'
 import { api, done, Refusal } from '../ground/api'
 import { bodyOf, flag, maybe, whole, type Check } from '../ground/checks'
 import { now } from '../ground/clock'
-import { allChats, askedChat, FOREVER, forgetChat, manages, membersOf, othersIn, type Chat } from './chats'
+import { allChats, askedChat, chatsOf, FOREVER, forgetChat, manages, membersOf, othersIn, type Chat } from './chats'
 import { eraseMessages, newestId, threadOf } from './message-records'
 import { dropFiles } from '../ground/files'
 import { tell } from '../ground/realtime'
 import { serviceLine } from './service-lines'
 import { amount } from '../ground/settings'
+import { note } from '../staff/log'
 
 const until: Check<number> = value =>
   value === 'forever' ? FOREVER : typeof value === 'number' && value >= 0 ? Math.floor(value) : whole()(value)
@@ -70,6 +72,21 @@ function heirOf(chat: Chat, leaving: number): number | undefined {
   return others.find(id => chat.members[id]!.role === 'admin') ?? (chat.type === 'group' ? others[0] : undefined)
 }
 
+function depart(chat: Chat, who: Account, heir?: number): void {
+  if (heir) chat.members[heir]!.role = 'owner'
+  delete chat.members[who.id]
+  if (chat.type === 'group') serviceLine(chat, who, { k: 'leave' })
+}
+
+onClose.push(account => {
+  for (const chat of chatsOf(account.id).filter(({ type }) => type === 'group' || type === 'channel')) {
+    const owns = chat.members[account.id]!.role === 'owner', heir = owns ? heirOf(chat, account.id) : undefined
+    if (membersOf(chat).length === 1) dissolve(chat)
+    // A channel that nobody else looks after stays as it is for its readers.
+    else if (!owns || heir) depart(chat, account, heir)
+  }
+})
+
 api.post('/chats/:id/leave', c => {
   const { me, chat, mine } = askedChat(c)
   if (isOfficial(chat) || chat.type === 'saved') throw new Refusal('این گفتگو همیشه می‌ماند', 403)
@@ -83,8 +100,7 @@ api.post('/chats/:id/leave', c => {
   }
   const heir = mine.role === 'owner' ? heirOf(chat, me.id) : undefined
   if (mine.role === 'owner' && !heir) throw new Refusal('این کانال مدیرِ دیگری ندارد — اول یک نفر را مدیر کن یا کانال را حذف کن', 409)
-  if (heir) chat.members[heir]!.role = 'owner'
-  delete chat.members[me.id]
-  if (chat.type === 'group') serviceLine(chat, me, { k: 'leave' })
+  if (heir) note(c, 'chat.owner_left', { user: me, target: chat.id, text: `از «${chat.title}» که خودش ساخته بود خارج شد` })
+  depart(chat, me, heir)
   return c.json(heir ? { new_owner: heir } : {})
 })

@@ -1,8 +1,7 @@
-// What people ask about a message, and what they put aside or report.
+// What people ask about a message, and what they put aside.
 import { accountOf, signedIn } from '../accounts/accounts'
 import { api, done, Refusal } from '../ground/api'
-import { bodyOf, flag, id, idIn, maybe, oneOf, text } from '../ground/checks'
-import { seconds } from '../ground/clock'
+import { bodyOf, flag, idIn, maybe } from '../ground/checks'
 import { askedChat, chatOf, membersOf, othersIn, peerIn, sees } from './chats'
 import { findMessage } from './message-changes'
 import { messageOf, onErase } from './message-records'
@@ -10,7 +9,6 @@ import { viewFor, viewsOf } from './message-view'
 import { personFor } from '../accounts/people'
 import { declareSettings, json } from '../ground/settings'
 import { table } from '../ground/state'
-import { countsFor } from '../staff/needs'
 
 api.get('/chats/:id/views', c => {
   const { chat } = askedChat(c)
@@ -52,22 +50,6 @@ api.get('/starred', c => {
       return { ...viewFor(chat, me.id)(message), chat_title: peerIn(chat, me.id)?.display_name ?? chat.title }
     }),
   })
-})
-
-export interface Complaint { id: number; by: number; message_id: number; reason: string; at: number }
-/** Reported messages, for the service's admins. */
-export const complaints = table('complaints', () => ({ last: 0, open: {} as Record<number, Complaint> }))
-
-countsFor('reports', () => Object.keys(complaints.open).length)
-
-api.post('/reports', async c => {
-  const { me } = signedIn(c)
-  const { target_id, reason } = await bodyOf(c, { target_type: oneOf('message'), target_id: id, reason: text(2000) })
-  findMessage(me, target_id)
-  const before = Object.values(complaints.open).find(complaint => complaint.by === me.id && complaint.message_id === target_id)
-  const number = before?.id ?? ++complaints.last
-  complaints.open[number] = { id: number, by: me.id, message_id: target_id, reason: reason.trim(), at: seconds() }
-  return done(c)
 })
 
 interface Preview { site: string; title: string; description: string }

@@ -1,5 +1,5 @@
 // Everybody's money: each change of a balance is one entry here, and nothing else changes one.
-import type { Account } from '../accounts/accounts'
+import { onWipe, type Account } from '../accounts/accounts'
 import { Refusal } from '../ground/api'
 import { seconds } from '../ground/clock'
 import { table } from '../ground/state'
@@ -15,6 +15,8 @@ export interface Entry {
 }
 
 const ledger = table('ledger', () => ({ entries: [] as Entry[] }))
+
+onWipe.push(({ id }) => { ledger.entries = ledger.entries.filter(entry => entry.user_id !== id) })
 
 /** Called with each new entry. */
 export const onEntry: ((account: Account, entry: Entry) => void)[] = []

@@ -32,6 +32,8 @@ const clients = table('panel', (): Record<number, PanelClient> => ({}))
 const fresh = { how: 'up' as 'up' | 'down' | 'slow', ms: 0, room: 10_000 }
 let panel = { ...fresh }
 
+export function panelAnswers(): boolean { return panel.how !== 'down' }
+
 /** Ask before every change on the panel: it may be slow or gone. */
 export async function panelReady(): Promise<void> {
   if (panel.how === 'slow') await wait(panel.ms)
@@ -65,6 +67,8 @@ export function grant(serviceId: number, gb: number, days: number): PanelClient 
     ...newSecrets(), ...clients[serviceId], limit, pace, ends: 0, enabled: true, used: 0, measured: now(),
   }
 }
+
+export function dropClient(serviceId: number): void { delete clients[serviceId] }
 
 export function newLinks(client: PanelClient): void { Object.assign(client, newSecrets()) }
 

@@ -4,7 +4,7 @@ import { api, Refusal } from '../ground/api'
 import { seconds } from '../ground/clock'
 import { servedCards } from './cards'
 import { ordersOf } from './cards-orders'
-import { forBuyer, isReseller, KINDS, pricing, type Kind } from './pricing'
+import { forBuyer, isReseller, KINDS, pricing, shareOf, type Kind } from './pricing'
 import { allSales } from './sales'
 import { declareSettings, isOn, json, setting } from '../ground/settings'
 import { table } from '../ground/state'
@@ -113,7 +113,7 @@ api.get('/plans', c => {
       const { id, title, description, service_type, gb, days, price, icon, active } = plan
       return { id, title, description, service_type, gb, days, price, icon, active, ribbon: worn.get(plan) }
     }),
-    pricing: pricing(), types: { regular: isOn(SHELF.regular.on), national: isOn(SHELF.national.on) },
+    pricing: { ...pricing(), reseller_discount_pct: shareOf(buyer) }, types: { regular: isOn(SHELF.regular.on), national: isOn(SHELF.national.on) },
     reg_msg: setting('reg_msg'), nat_msg: setting('nat_msg'), custom_order: isOn('custom_order_enabled'), is_reseller: isReseller(buyer),
     store: {
       sections: sections.flatMap(section => section.key === 'services' ? { ...section, on: cardsOn, orders_only: !cardsOn && !!buyer && ordersOf(buyer).length > 0 }

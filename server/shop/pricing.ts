@@ -33,9 +33,12 @@ export function pricing(): Pricing {
 
 export function isReseller(account: Account | undefined): boolean { return account?.role === 'reseller' }
 
+/** A reseller's share in percent: their own where staff have set one. */
+export function shareOf(account: Account | undefined): number { return account?.reseller_discount ?? amount('reseller_discount_pct') }
+
 /** A reseller's share comes off, for everybody else the price stays. */
 export function forBuyer(price: number, buyer: Account | undefined): number {
-  return isReseller(buyer) ? Math.round(price * (1 - amount('reseller_discount_pct') / 100)) : price
+  return isReseller(buyer) ? Math.round(price * (1 - shareOf(buyer) / 100)) : price
 }
 
 export function customPrice(kind: Kind, gb: number, days: number, buyer: Account): number {

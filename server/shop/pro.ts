@@ -1,7 +1,7 @@
 // The paid tier: a larger month's volume for the days of a shutdown, bought for oneself or for somebody else.
-import { accountOf, everybody, signedIn, type Account } from '../accounts/accounts'
+import { accountOf, everybody, onWipe, signedIn, type Account } from '../accounts/accounts'
 import { net } from '../accounts/whereabouts'
-import { api, control, done, Refusal } from '../ground/api'
+import { api, Refusal } from '../ground/api'
 import { bodyOf, id, idIn, whole } from '../ground/checks'
 import { now, seconds } from '../ground/clock'
 import { mayUpload, onUploaded } from '../ground/files'
@@ -11,6 +11,7 @@ import { amount, declareSettings, isOn, json, lines } from '../ground/settings'
 import { table } from '../ground/state'
 import { enter } from './ledger'
 import { asShown, buyer, once, purchase } from './purchases'
+import { note, toman } from '../staff/log'
 
 declareSettings({
   pro_on: '0', pro_sale: '1', pro_gifts: '1', pro_limits: '0', pro_free_mb: '500', pro_mb: '10240', pro_remind_days: '3', pro_perks: '', pro_plans: '[]',
@@ -19,13 +20,24 @@ declareSettings({
 interface Plan { days: number; price: number; label?: string; tag?: string }
 interface Period { source: 'wallet' | 'gift' | 'admin' | 'revoke'; days: number; price: number; actor?: string; created_at: number }
 interface Gift { to_name: string; days: number; price: number; created_at: number }
-interface Member { until: number; history: Period[]; gifts: Gift[]; month: string; files: number }
+interface Member {
+  until: number
+  history: Period[]
+  gifts: Gift[]
+  month: string
+  /** Bytes and number of this month's files. */
+  files: number
+  sent?: number
+  /** Megabytes that staff have set in place of the free and the paid volume; -1 is without end. */
+  own_mb?: number | undefined
+}
 
 const members = table('pro', (): Record<number, Member> => ({}))
-const memberOf = ({ id: userId }: Pick<Account, 'id'>): Member => members[userId] ??= { until: 0, history: [], gifts: [], month: '', files: 0 }
+export const memberOf = ({ id: userId }: Pick<Account, 'id'>): Member => members[userId] ??= { until: 0, history: [], gifts: [], month: '', files: 0 }
+onWipe.push(({ id: userId }) => { delete members[userId] })
 
 const DAY = 86_400, MB = 2 ** 20
-const solar = (at: number, part: Intl.DateTimeFormatOptions): string => new Intl.DateTimeFormat('fa-IR-u-ca-persian', { timeZone: 'Asia/Tehran', ...part }).format(at)
+export const solar = (at: number, part: Intl.DateTimeFormatOptions): string => new Intl.DateTimeFormat('fa-IR-u-ca-persian', { timeZone: 'Asia/Tehran', ...part }).format(at)
 const monthNow = (): string => solar(now(), { year: 'numeric', month: 'numeric' })
 
 /** Days until the solar month is over. */
@@ -36,14 +48,18 @@ function resetsIn(): number {
   return days
 }
 
-const isActive = (member: Member): boolean => member.until > seconds()
+export const isActive = (member: Member): boolean => member.until > seconds()
 const plans = (): (Plan & { i: number })[] => json<Plan[]>('pro_plans', []).map((plan, i) => ({ ...plan, i }))
 const limited = (): boolean => isOn('pro_on') && isOn('pro_limits') && net() === 'ir'
-const limitOf = (member: Member): number => amount(isActive(member) ? 'pro_mb' : 'pro_free_mb') * MB
+/** Bytes. No end is null for the client, as JSON writes it. */
+export function limitOf(member: Member): number {
+  const { own_mb = amount(isActive(member) ? 'pro_mb' : 'pro_free_mb') } = member
+  return own_mb < 0 ? Infinity : own_mb * MB
+}
 
-function usedBy(member: Member): number {
+export function usedBy(member: Member): number {
   const month = monthNow()
-  if (member.month !== month) Object.assign(member, { month, files: 0 })
+  if (member.month !== month) Object.assign(member, { month, files: 0, sent: 0 })
   return member.files
 }
 
@@ -55,9 +71,11 @@ function statusOf(me: Account): object {
     // This machine can't tell who calls from abroad, so calls take nothing from the volume.
     tiers: { media: isOn('pro_limits'), calls: false, intl: false, free: { media_mb: amount('pro_free_mb') }, pro: { media_mb: amount('pro_mb') } },
     sale: isOn('pro_sale') && !exempt, plans: isOn('pro_sale') && !exempt ? sold : [], remind_days: amount('pro_remind_days'), perks: lines('pro_perks'),
-    gift: { on: isOn('pro_gifts'), plans: sold.filter(({ price }) => price) }, gifts_sent: member.gifts.toReversed(), history: member.history.toReversed(), balance: me.wallet_balance, no_gain: false,
+    gift: { on: isOn('pro_gifts'), plans: sold.filter(({ price }) => price) }, gifts_sent: member.gifts.toReversed(), history: member.history.toReversed(), balance: me.wallet_balance, no_gain: member.own_mb !== undefined,
   }
 }
+
+export function proUntil(person: Account): number { return members[person.id]?.until ?? 0 }
 
 /** Adds days to the end, so that none is lost. */
 export function lengthen(person: Account, period: Omit<Period, 'created_at'>): void {
@@ -66,7 +84,7 @@ export function lengthen(person: Account, period: Omit<Period, 'created_at'>): v
   member.history.push({ ...period, created_at: seconds() })
 }
 
-function notice(to: number, kind: string, title: string, body: string): void {
+export function notice(to: number, kind: string, title: string, body: string): void {
   tell(to, 'pro:notice', { kind, title, body })
   push(to, { title, body, go: 'pro' })
 }
@@ -81,6 +99,7 @@ mayUpload.push((owner, bytes) => {
 onUploaded.push((owner, bytes) => {
   const member = memberOf({ id: owner }), before = usedBy(member), limit = limitOf(member)
   member.files += bytes
+  member.sent = (member.sent ?? 0) + 1
   const part = limited() && [100, 80].find(percent => before * 100 < limit * percent && member.files * 100 >= limit * percent)
   if (part) notice(owner, `used_${part}`, part === 100 ? 'حجمِ این ماهت تمام شد' : '۸۰٪ حجمِ این ماهت را مصرف کرده‌ای', 'پیامِ متنی همیشه رایگان است')
 })
@@ -101,16 +120,20 @@ api.post('/pro/buy', async c => {
   const me = buyer(c), given = await bodyOf(c, wish)
   const landed = await once(me, given.order_key, () => {
     const { days, price } = planFor(me, given, isOn('pro_sale') && net() === 'ir' ? plans() : [])
+    if (!gains(me)) throw new Refusal('پشتیبانی برایت سقفِ جدا گذاشته — پرو آن را بالا نمی‌برد', 409)
     if (!price && memberOf(me).history.some(period => period.source === 'wallet' && !period.price)) throw new Refusal('دورهٔ رایگان را قبلاً گرفته‌ای', 409)
     enter(me, 'purchase', -price, `اشتراک پرو · ${days.toLocaleString('fa')} روز`)
     lengthen(me, { source: 'wallet', days, price })
     notice(me.id, 'bought', 'اشتراک پرو فعال شد', '')
+    note(c, 'pro.buy', { user: me, target: days, text: `${days.toLocaleString('fa')} روز پرو خرید، ${toman(price)}` })
     return {}
   })
   return c.json({ ...landed, status: statusOf(me) })
 })
 
-const mayGet = (person: Account | undefined, me: Account): person is Account => !!person && person.id !== me.id && isOn('pro_on') && isOn('pro_gifts')
+/** Days wouldn't raise a volume that staff have set by hand. */
+const gains = (person: Account): boolean => memberOf(person).own_mb === undefined
+const mayGet = (person: Account | undefined, me: Account): person is Account => !!person && !person.closed && person.id !== me.id && gains(person) && isOn('pro_on') && isOn('pro_gifts')
 const shown = ({ id: userId, display_name, username, avatar }: Account): object => ({ id: userId, display_name, username, avatar })
 
 api.get('/pro/peer/:id', c => {
@@ -135,15 +158,8 @@ api.post('/pro/gift', async c => {
     memberOf(me).gifts.push({ to_name: person.display_name, days, price, created_at: seconds() })
     notice(person.id, 'gift', `${me.display_name} برایت پرو خرید 🎁`, `${days.toLocaleString('fa')} روز به اشتراکت اضافه شد`)
     notice(me.id, 'gift_sent', 'هدیهٔ پرو ثبت شد', '')
+    note(c, 'pro.grant', { user: me, target: person.username, text: `به ${person.display_name} ${days.toLocaleString('fa')} روز پرو هدیه داد، ${toman(price)}` })
     return {}
   })
   return c.json({ ...landed, status: statusOf(me) })
-})
-
-/** Plays support, which grants days. */
-control.post('/pro', async c => {
-  const { user_id, days } = await bodyOf(c, { user_id: id, days: whole(1, 3650) }), person = accountOf(user_id)
-  if (!person) throw new Refusal('یافت نشد', 404)
-  lengthen(person, { source: 'admin', days, price: 0 })
-  return done(c)
 })

@@ -1,26 +1,25 @@
 // Resellers: how one becomes one, what they see of their business, and many configurations at once.
-import { accountOf, everybody, signedIn, type Account } from '../accounts/accounts'
-import { api, control, done, Refusal } from '../ground/api'
-import { bodyOf, flag, id, maybe, oneOf, text, whole } from '../ground/checks'
+import { accountOf, admin, everybody, signedIn, type Account } from '../accounts/accounts'
+import { api, control, done, Refusal, type Asked } from '../ground/api'
+import { bodyOf, flag, id, idIn, maybe, oneOf, text, whole } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { push } from '../ground/push'
-import { amount } from '../ground/settings'
 import { table } from '../ground/state'
 import { entriesOf, enter } from './ledger'
 import { countsFor } from '../staff/needs'
 import { goodsFor } from './orders'
 import { checkRoom, panelReady } from './panel'
 import { plansFor } from './plans'
-import { isReseller, KINDS } from './pricing'
+import { isReseller, KINDS, shareOf } from './pricing'
 import { asShown, buyer, once, purchase } from './purchases'
 import { codeOf } from './rewards'
 import { recordSale } from './sales'
 import { addService, checkNew, servicesOf } from './services'
+import { note, toman } from '../staff/log'
+import { setRole } from '../staff/people'
 
-interface Application { status: 'pending' | 'rejected'; note: string; at: number }
+interface Application { status: 'pending' | 'approved' | 'rejected'; note: string; at: number }
 const applications = table('reseller_requests', (): Record<number, Application> => ({}))
-
-countsFor('resellers', () => Object.values(applications).filter(({ status }) => status === 'pending').length)
 
 api.get('/reseller/request', c => {
   const { me } = signedIn(c), request = applications[me.id]
@@ -28,21 +27,50 @@ api.get('/reseller/request', c => {
 })
 
 api.post('/reseller/request', async c => {
-  const { me } = signedIn(c), { note = '' } = await bodyOf(c, { note: maybe(text(1000)) })
+  const { me } = signedIn(c), { note: words = '' } = await bodyOf(c, { note: maybe(text(1000)) })
   if (isReseller(me)) throw new Refusal('تو همین حالا نماینده‌ای', 409)
-  if (applications[me.id]?.status !== 'pending') applications[me.id] = { status: 'pending', note: note.trim(), at: seconds() }
+  if (applications[me.id]?.status !== 'pending') {
+    applications[me.id] = { status: 'pending', note: words.trim(), at: seconds() }
+    note(c, 'reseller.request', { user: me, text: 'درخواستِ نمایندگی داد' })
+  }
+  return done(c)
+})
+
+/** Asked for again after a lost answer, a decision that fell already is no fault. */
+function decide(c: Asked, userId: number, approve: boolean): void {
+  const person = accountOf(userId), request = applications[userId]
+  if (!person || person.closed || !request) throw new Refusal('یافت نشد', 404)
+  const decided = isReseller(person) ? 'approved' : request.status
+  if (decided === (approve ? 'approved' : 'rejected')) return
+  if (decided !== 'pending') throw new Refusal('این درخواست قبلاً بررسی شده', 409)
+  request.status = approve ? 'approved' : 'rejected'
+  if (approve) setRole(c, person, 'reseller')
+  push(userId, { title: 'درخواست نمایندگی', body: approve ? 'درخواستت تأیید شد 🎉' : 'درخواستت تأیید نشد' })
+  note(c, 'reseller.review', { user: person, target: person.username, text: approve ? 'درخواستِ نمایندگی‌اش تأیید شد' : 'درخواستِ نمایندگی‌اش رد شد' })
+}
+
+const waiting = (): [id: number, request: Application][] =>
+  Object.entries(applications).flatMap(([id, request]) => request.status === 'pending' && accountOf(Number(id))?.role === 'user' ? [[Number(id), request]] : [])
+countsFor('resellers', () => waiting().length)
+
+api.get('/admin/reseller-requests', c => {
+  admin(c)
+  return c.json({ requests: waiting().sort(([, one], [, other]) => one.at - other.at).map(([id, { note: words, at }]) => {
+    const { username, display_name } = accountOf(id)!
+    return { id, user_id: id, username, display_name, note: words, created_at: at }
+  }) })
+})
+
+api.post('/admin/reseller-requests/:id/review', async c => {
+  admin(c)
+  decide(c, idIn(c), (await bodyOf(c, { approve: flag })).approve)
   return done(c)
 })
 
 /** Plays the staff's decision. */
 control.post('/reseller', async c => {
-  const { user_id, approve } = await bodyOf(c, { user_id: id, approve: flag }), person = accountOf(user_id), request = applications[user_id]
-  if (!person || !request) throw new Refusal('یافت نشد', 404)
-  if (approve) {
-    delete applications[user_id]
-    person.role = 'reseller'
-  } else request.status = 'rejected'
-  push(user_id, { title: 'درخواست نمایندگی', body: approve ? 'درخواستت تأیید شد 🎉' : 'درخواستت تأیید نشد' })
+  const { user_id, approve } = await bodyOf(c, { user_id: id, approve: flag })
+  decide(c, user_id, approve)
   return done(c)
 })
 
@@ -53,9 +81,9 @@ function reseller(me: Account): Account {
 
 api.get('/reseller/summary', c => {
   const me = reseller(signedIn(c).me), own = servicesOf(me), now = seconds()
-  const below = everybody().filter(account => isReseller(account) && account !== me && account.referral === codeOf(me))
+  const below = everybody().filter(account => isReseller(account) && account !== me && (account.parent_id ? account.parent_id === me.id : account.referral === codeOf(me)))
   return c.json({
-    balance: me.wallet_balance, discount_pct: amount('reseller_discount_pct'), customers: own.length,
+    balance: me.wallet_balance, discount_pct: shareOf(me), customers: own.length,
     active: own.filter(({ status, expiry_at }) => status === 'active' && (!expiry_at || expiry_at > now)).length,
     total_spent: entriesOf(me).reduce((sum, { kind, amount: toman }) => sum - (kind === 'purchase' ? toman : 0), 0),
     sub_resellers: below.map(({ display_name, username }) => ({ display_name, username })),
@@ -86,6 +114,7 @@ api.post('/reseller/bulk', async c => {
     }
     const total = price * made
     enter(me, 'purchase', -total, `${title} × ${made.toLocaleString('fa')}`)
+    note(c, 'vpn.bulk', { user: me, target: made, text: `${made.toLocaleString('fa')} سرویسِ «${title}» خرید، ${toman(total)}` })
     return { count: made, failed: count - made, total }
   }, panelReady))
 })

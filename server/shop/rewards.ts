@@ -20,7 +20,7 @@ onSignUp.push(account => {
 
 onEntry.push((account, { kind }) => {
   if (!account.referral || account.id in brought || (kind !== 'topup' && kind !== 'purchase')) return
-  const inviter = everybody().find(other => codeOf(other) === account.referral && other !== account)
+  const inviter = inviterOf(account)
   const reward = inviter ? amount('referral_reward') : 0
   brought[account.id] = reward
   if (!inviter || !reward) return
@@ -29,14 +29,22 @@ onEntry.push((account, { kind }) => {
   tell(inviter.id, 'wallet:updated', { amount: 0 })
 })
 
+export function inviterOf({ referral, id }: Account): Account | undefined {
+  return referral ? everybody().find(other => codeOf(other) === referral && other.id !== id) : undefined
+}
+
+export interface Invitee { name: string; username: string; at: number; status: 'active' | 'banned'; reward: number }
+/** Newest first. */
+export function inviteesOf(me: Account): Invitee[] {
+  return everybody().filter(account => account.referral === codeOf(me) && account !== me).reverse().map(({ id, display_name: name, username, created_at: at, banned }) => ({
+    name, username, at, status: banned ? 'banned' : 'active', reward: brought[id] ?? 0,
+  }))
+}
+
 api.get('/referral', c => {
-  const { me } = signedIn(c)
-  const invitees = everybody().filter(account => account.referral === codeOf(me) && account !== me).reverse()
+  const { me } = signedIn(c), invitees = inviteesOf(me)
   return c.json({
     code: codeOf(me), app_name: setting('app_name'), msg: setting('referral_msg'), bonus: amount('signup_bonus'), reward: amount('referral_reward'),
-    count: invitees.length, earned: invitees.reduce((sum, { id }) => sum + (brought[id] ?? 0), 0),
-    invitees: invitees.map(({ id, display_name: name, username, created_at: at }) => ({
-      name, username, at, status: 'active', reward: brought[id] ?? 0,
-    })),
+    count: invitees.length, earned: invitees.reduce((sum, { reward }) => sum + reward, 0), invitees,
   })
 })

@@ -1,13 +1,14 @@
 // The VPN services that people own: reading them, switching them off, a fresh link.
-import { signedIn, type Account } from '../accounts/accounts'
+import { onClose, onWipe, signedIn, type Account } from '../accounts/accounts'
 import { api, control, done, Refusal, site, type Asked } from '../ground/api'
 import { bodyOf, flag, id, idIn, maybe, oneOf, whole } from '../ground/checks'
 import { now, seconds } from '../ground/clock'
 import { here } from '../ground/here'
-import { bySubscription, checkRoom, clientOf, GB, grant, newLinks, panelReady, type PanelClient } from './panel'
+import { bySubscription, checkRoom, clientOf, dropClient, GB, grant, newLinks, panelReady, type PanelClient } from './panel'
 import type { Kind } from './pricing'
 import { allLinks, linksFor } from './share-links'
 import { table } from '../ground/state'
+import { note } from '../staff/log'
 
 export interface StoredService {
   id: number
@@ -26,6 +27,8 @@ export interface StoredService {
   expiry_at: number | null
   created_at: number
   is_test: boolean
+  /** Began as a free test, and may have become a paid one. */
+  from_test?: boolean | undefined
   auto_renew: boolean
 }
 
@@ -35,6 +38,19 @@ export function allServices(): readonly StoredService[] { return services.list }
 
 /** Newest first. */
 export function servicesOf(owner: Account): StoredService[] { return services.list.filter(service => service.user_id === owner.id).reverse() }
+
+/** Its links stop at once; the record stays for the books. */
+export function endService(service: StoredService): void {
+  Object.assign(service, { status: 'deleted', auto_renew: false })
+  dropClient(service.id)
+}
+
+// What was paid for goes on to its end, and isn't paid for again.
+onClose.push(owner => { for (const service of servicesOf(owner)) service.auto_renew = false })
+onWipe.push(owner => {
+  servicesOf(owner).forEach(endService)
+  services.list = services.list.filter(({ user_id }) => user_id !== owner.id)
+})
 
 export type Size = Pick<StoredService, 'service_type' | 'gb' | 'days' | 'price'>
 
@@ -50,7 +66,7 @@ export function checkNew(name: string): void {
 export function addService(owner: Account, size: Size, given: { note?: string; is_test?: boolean } = {}): StoredService {
   const number = ++services.last
   const service: StoredService = {
-    note: '', is_test: false, ...given, ...size, id: number, user_id: owner.id, email: given.note && !isTaken(given.note) ? given.note : `${owner.username}_${number}`,
+    note: '', is_test: false, from_test: given.is_test, ...given, ...size, id: number, user_id: owner.id, email: given.note && !isTaken(given.note) ? given.note : `${owner.username}_${number}`,
     status: 'active', expiry_at: null, created_at: seconds(), auto_renew: false,
   }
   services.list.push(service)
@@ -116,11 +132,11 @@ api.get('/services/:id', async c => {
 })
 
 /** A service that is still running, or only switched off. */
-function running(c: Asked): { service: StoredService; client: PanelClient } {
-  const { service } = myService(c)
+function running(c: Asked): { me: Account; service: StoredService; client: PanelClient } {
+  const { me, service } = myService(c)
   const client = clientOf(service.id)
   if (!client || (service.status !== 'active' && service.status !== 'disabled')) throw new Refusal('این سرویس تمام شده — اول تمدیدش کن', 409)
-  return { service, client }
+  return { me, service, client }
 }
 
 api.post('/services/:id/toggle', async c => {
@@ -134,16 +150,18 @@ api.post('/services/:id/toggle', async c => {
 
 api.post('/services/:id/autorenew', async c => {
   const { on } = await bodyOf(c, { on: flag })
-  const { service } = running(c)
+  const { me, service } = running(c)
   if (on && service.is_test) throw new Refusal('اکانتِ تست تمدید نمی‌شود — یک پلن بگیر', 409)
   service.auto_renew = on
+  note(c, 'vpn.autorenew', { user: me, target: service.email, text: `تمدیدِ خودکارِ ${service.email} را ${on ? 'روشن' : 'خاموش'} کرد` })
   return c.json({ auto_renew: on })
 })
 
 api.post('/services/:id/rotate', async c => {
   await panelReady()
-  const { service, client } = running(c)
+  const { me, service, client } = running(c)
   newLinks(client)
+  note(c, 'vpn.rotate', { user: me, target: service.email, text: `لینکِ ${service.email} را عوض کرد` })
   return c.json(linksOf(c, service))
 })
 

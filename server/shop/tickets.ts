@@ -1,5 +1,5 @@
 // Questions to support. Each is a conversation between its owner and the staff.
-import { accountOf, admin, everybody, signedIn, type Account } from '../accounts/accounts'
+import { accountOf, admin, everybody, onWipe, signedIn, type Account } from '../accounts/accounts'
 import { api, control, done, Refusal, type Asked } from '../ground/api'
 import { bodyOf, id, idIn, listOf, maybe, text } from '../ground/checks'
 import { seconds } from '../ground/clock'
@@ -15,6 +15,8 @@ interface Ticket { id: number; user_id: number; subject: string; status: 'open' 
 const tickets = table('tickets', () => ({ last: 0, list: {} as Record<number, Ticket> }))
 
 countsFor('tickets', () => Object.values(tickets.list).filter(({ status, messages }) => status === 'open' && !messages.at(-1)!.from_admin).length)
+
+onWipe.push(({ id: owner }) => { for (const ticket of Object.values(tickets.list)) if (ticket.user_id === owner) delete tickets.list[ticket.id] })
 
 /** The second tap of a hasty finger, or a request whose answer got lost. */
 const REPEAT_S = 120
@@ -35,12 +37,15 @@ export function say(ticket: Ticket, author: Account, { body, images }: Pick<Word
 const isRepeat = (last: Words | undefined, { body, images }: Pick<Words, 'body' | 'images'>): boolean =>
   !!last && last.body === body && last.images.length === images.length && seconds() - last.created_at < REPEAT_S
 
-function listed(ticket: Ticket): object {
+interface Listed extends Pick<Ticket, 'id' | 'subject' | 'status'> { last_admin: boolean; last_at: number; last_body: string }
+function listed(ticket: Ticket): Listed {
   const last = ticket.messages.at(-1)!
   return { id: ticket.id, subject: ticket.subject, status: ticket.status, last_admin: last.from_admin, last_at: last.created_at, last_body: last.body }
 }
 
 const newest = (list: Ticket[]): Ticket[] => list.sort((one, other) => other.messages.at(-1)!.created_at - one.messages.at(-1)!.created_at)
+
+export function ticketsOf(owner: Account): Listed[] { return newest(Object.values(tickets.list).filter(({ user_id }) => user_id === owner.id)).map(listed) }
 
 /** Its owner and the staff may see it; for everybody else it doesn't exist. */
 function ticketIn(c: Asked): { me: Account; ticket: Ticket } {
@@ -60,7 +65,7 @@ function checkWords(me: Account, { body, images = [] }: { body: string; images?:
 
 api.get('/tickets', c => {
   const { me } = signedIn(c)
-  return c.json({ tickets: newest(Object.values(tickets.list).filter(({ user_id }) => user_id === me.id)).map(listed) })
+  return c.json({ tickets: ticketsOf(me) })
 })
 
 api.get('/admin/tickets', c => {

@@ -1,5 +1,6 @@
 // The stories and highlights, and how long a story lives: a day, and longer while a highlight keeps it.
 import type { Audience, StoryElement } from '../../src/stories/types'
+import { onClose } from '../accounts/accounts'
 import { later, now, seconds } from '../ground/clock'
 import { dropFiles } from '../ground/files'
 import { onLoad, saveSoon, table } from '../ground/state'
@@ -78,6 +79,8 @@ export function forgetStory(story: StoredStory): void {
   dropEmpty(story.owner)
   dropFiles(story.file_path, ...story.elements.map(element => element.t === 'img' ? element.p : undefined))
 }
+
+onClose.push(({ id }) => allStories().filter(({ owner }) => owner === id).forEach(forgetStory))
 
 export function addHighlight(owner: number, given: Omit<StoredHighlight, 'id'>): void {
   highlights.of[owner] = [...highlightsOf(owner), { ...given, id: ++highlights.last }]

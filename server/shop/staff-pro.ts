@@ -1,0 +1,81 @@
+// A person's paid tier and month's volume, as staff see and change them.
+import { accountOf, admin, type Account } from '../accounts/accounts'
+import { api, control, done, Refusal } from '../ground/api'
+import { bodyOf, id, maybe, oneOf, text, whole } from '../ground/checks'
+import { now, seconds } from '../ground/clock'
+import { isOn } from '../ground/settings'
+import { note } from '../staff/log'
+import { personIn } from '../staff/people'
+import { isActive, lengthen, limitOf, memberOf, notice, solar, usedBy } from './pro'
+import { once } from './purchases'
+
+/** As the person's file shows it. */
+export function limitsOf(person: Account): object {
+  const member = memberOf(person), used = usedBy(member), { until, history, gifts, own_mb } = member
+  const paidFrom = (source: string): number => history.reduce((sum, period) => period.source === source ? sum + period.price : sum, 0)
+  return {
+    on: isOn('pro_on'), pro: { active: isActive(member), ...until && { until } }, enforced: { media: isOn('pro_on') && isOn('pro_limits') },
+    media: { used, limit: limitOf(member), month: solar(now(), { month: 'long' }), files_used: used, files: member.sent ?? 0, calls_used: 0, calls_counted: false, override: own_mb ?? null },
+    // This machine can't tell which calls cross the border.
+    calls: { bytes: 0, secs_today: 0 },
+    history: history.toReversed(), paid: paidFrom('wallet'), gift_paid: paidFrom('gift'),
+    gifts_given: { n: gifts.length, paid: gifts.reduce((sum, { price }) => sum + price, 0) },
+  }
+}
+
+/** Without a word to anybody while the paid tier is switched off. */
+function tellOf(person: Account, kind: string, title: string, body: string): { silent: boolean } {
+  const silent = !isOn('pro_on')
+  if (!silent) notice(person.id, kind, title, body)
+  return { silent }
+}
+
+function grant(person: Account, days: number, actor: string): { silent: boolean } {
+  lengthen(person, { source: 'admin', days, price: 0, actor })
+  return tellOf(person, 'gift', 'هدیهٔ پشتیبانی: اشتراکِ پرو 🎁', `${days.toLocaleString('fa')} روز به اشتراکت اضافه شد`)
+}
+
+api.post('/admin/users/:id/pro', async c => {
+  const me = admin(c), person = personIn(c)
+  const { action, days = 0, key } = await bodyOf(c, { action: oneOf('grant', 'revoke'), days: maybe(whole(1, 3650)), key: maybe(text(100, 8)) })
+  if (action === 'grant') {
+    if (!days || !key) throw new Refusal('تعداد روز را بین ۱ تا ۳۶۵۰ وارد کن')
+    return c.json(await once(me, key, () => {
+      note(c, 'pro.grant', { user: person, target: days, text: `${days.toLocaleString('fa')} روز پرو هدیه گرفت` })
+      return grant(person, days, me.display_name)
+    }))
+  }
+  const member = memberOf(person)
+  if (!isActive(member)) return c.json({ silent: true })
+  member.until = seconds()
+  member.history.push({ source: 'revoke', days: 0, price: 0, actor: me.display_name, created_at: seconds() })
+  note(c, 'pro.revoke', { user: person, target: person.username, text: 'اشتراکِ پرواش لغو شد' })
+  return c.json(tellOf(person, 'revoke', 'اشتراکِ پروِ تو لغو شد', 'اگر سؤالی داری به پشتیبانی پیام بده'))
+})
+
+const megabytes = maybe(whole(-1, 100_000_000))
+
+api.post('/admin/users/:id/limits', async c => {
+  admin(c)
+  const person = personIn(c), member = memberOf(person), { quota_mb, from } = await bodyOf(c, { quota_mb: megabytes, from: value => value === undefined ? undefined : { mb: megabytes(value) } })
+  if (from && from.mb !== member.own_mb && quota_mb !== member.own_mb) throw new Refusal('مدیرِ دیگری همین حالا این سقف را عوض کرد — برگرد و مقدارِ تازه را ببین', 409)
+  member.own_mb = quota_mb
+  note(c, 'pro.limits', { user: person, target: quota_mb ?? '', text: quota_mb === undefined ? 'سقفِ حجمش به پیش‌فرض برگشت' : quota_mb < 0 ? 'حجمش نامحدود شد' : `سقفِ حجمش ${quota_mb.toLocaleString('fa')} مگابایت شد` })
+  return done(c)
+})
+
+api.post('/admin/users/:id/usage-reset', async c => {
+  admin(c)
+  const person = personIn(c), { what } = await bodyOf(c, { what: oneOf('media', 'calls', 'all') })
+  if (what !== 'calls') Object.assign(memberOf(person), { files: 0, sent: 0 })
+  note(c, 'pro.reset_user_usage', { user: person, target: what, text: 'مصرفِ این ماهش صفر شد' })
+  return done(c)
+})
+
+/** Plays support, which grants days. */
+control.post('/pro', async c => {
+  const { user_id, days } = await bodyOf(c, { user_id: id, days: whole(1, 3650) }), person = accountOf(user_id)
+  if (!person) throw new Refusal('یافت نشد', 404)
+  grant(person, days, '')
+  return done(c)
+})

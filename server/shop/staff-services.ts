@@ -1,0 +1,137 @@
+// What staff see of a VPN service, and what they do with it.
+import { accountOf, admin, type Account } from '../accounts/accounts'
+import { api, done, Refusal, type Asked } from '../ground/api'
+import { bodyOf, fields, flag, idIn, maybe, text, whole } from '../ground/checks'
+import { seconds } from '../ground/clock'
+import { note } from '../staff/log'
+import { clientOf, GB, newLinks, panelReady, type PanelClient } from './panel'
+import { once } from './purchases'
+import { allServices, endService, linksOf, setEnd, type StoredService } from './services'
+import { allLinks } from './share-links'
+
+function serviceIn(c: Asked): { me: Account; service: StoredService } {
+  const me = admin(c), number = idIn(c), service = allServices().find(({ id }) => id === number)
+  if (!service) throw new Refusal('سرویس پیدا نشد', 404)
+  return { me, service }
+}
+
+function onPanel({ id, status }: StoredService): PanelClient {
+  const client = clientOf(id)
+  if (!client || status === 'deleted') throw new Refusal('این سرویس دیگر روی سرور نیست', 409)
+  return client
+}
+
+/** Stands in the log of the service's owner, after its name. */
+function tellOf(c: Asked, action: string, { user_id, email }: StoredService, what: string): void {
+  const user = accountOf(user_id)
+  note(c, `admin.svc_${action}`, { ...user && { user }, target: email, text: `سرویسِ ${email} ${what}` })
+}
+
+api.get('/admin/services/:id/live', async c => {
+  const { service } = serviceIn(c)
+  if (service.status === 'deleted') throw new Refusal('این سرویس حذف شده', 404)
+  try {
+    await panelReady()
+    const { uuid, used, limit, ends, enabled } = onPanel(service)
+    const live = { ...linksOf(c, service), links: allLinks(service.service_type, uuid), used: Math.round(used), totalGB: limit, expiryTime: ends, enable: enabled }
+    return c.json({ service, live, err: '' })
+  } catch (failure) {
+    if (!(failure instanceof Refusal)) throw failure
+    return c.json({ service, live: null, err: failure.message })
+  }
+})
+
+api.post('/admin/services/:id/toggle', async c => {
+  const { service } = serviceIn(c), { enable } = await bodyOf(c, { enable: flag })
+  await panelReady()
+  const client = onPanel(service)
+  if (enable && service.expiry_at && service.expiry_at <= seconds()) throw new Refusal('زمانِ این سرویس تمام شده — اول تمدیدش کن', 409)
+  client.enabled = enable
+  service.status = enable ? 'active' : 'disabled'
+  tellOf(c, 'toggle', service, enable ? 'روشن شد' : 'خاموش شد')
+  return done(c)
+})
+
+const DAY = 86_400
+
+/** More time or volume brings back what had ended, not what somebody has switched off. */
+function wake(service: StoredService, client: PanelClient): void {
+  if (service.status === 'disabled') return
+  service.status = 'active'
+  client.enabled = true
+}
+
+/** What is left stays; a service that has ended goes on from now. */
+function extend(service: StoredService, days: number, gb: number): void {
+  const client = onPanel(service)
+  if (days && !service.expiry_at) throw new Refusal('این سرویس انقضا ندارد — «تنظیمِ دقیق» را بزن', 409)
+  if (gb && !service.gb) throw new Refusal('حجمِ این سرویس نامحدود است — «تنظیمِ دقیق» را بزن', 409)
+  const from = Math.max(service.expiry_at ?? 0, seconds())
+  if (!days && service.expiry_at && service.expiry_at <= seconds()) throw new Refusal('زمانِ این سرویس تمام شده — روز هم اضافه کن', 409)
+  service.gb += gb
+  client.limit += gb * GB
+  service.days += days
+  if (days) setEnd(service, from + days * DAY)
+  wake(service, client)
+}
+
+const size = (gb: number, days: number): string => [gb && `${gb.toLocaleString('fa')} گیگ`, days && `${days.toLocaleString('fa')} روز`].filter(Boolean).join(' و ')
+
+api.post('/admin/services/:id/renew', async c => {
+  const { me, service } = serviceIn(c)
+  const { add_days, add_gb, key } = await bodyOf(c, { add_days: whole(0, 3650), add_gb: whole(0, 100_000), key: maybe(text(100, 8)) })
+  if (!add_days && !add_gb) throw new Refusal('زمان یا حجمی بنویس')
+  const renew = (): object => {
+    extend(service, add_days, add_gb)
+    tellOf(c, 'renew', service, `${size(add_gb, add_days)} بیشتر شد`)
+    return {}
+  }
+  if (key) return c.json(await once(me, key, renew, panelReady))
+  await panelReady()
+  return c.json(renew())
+})
+
+const figures = { gb: whole(0, 100_000), days: whole(0, 3650) }
+
+api.post('/admin/services/:id/edit', async c => {
+  const { service } = serviceIn(c)
+  const { gb, days, reset_traffic, from } = await bodyOf(c, { ...figures, reset_traffic: flag, from: maybe(fields({ ...figures, expiry_at: maybe(whole()) })) })
+  await panelReady()
+  const client = onPanel(service)
+  if (from && (from.gb !== service.gb || from.days !== service.days || (from.expiry_at ?? null) !== service.expiry_at)) {
+    throw new Refusal('این سرویس همین حالا عوض شد — برگرد و مقدارِ تازه را ببین', 409)
+  }
+  Object.assign(service, { gb, days })
+  client.limit = gb * GB
+  if (reset_traffic) client.used = 0
+  setEnd(service, days ? seconds() + days * DAY : null)
+  wake(service, client)
+  tellOf(c, 'edit', service, `${gb ? `${gb.toLocaleString('fa')} گیگ` : 'نامحدود'} و ${days ? `${days.toLocaleString('fa')} روزه` : 'بدونِ انقضا'} شد`)
+  return done(c)
+})
+
+api.post('/admin/services/:id/reset', async c => {
+  const { service } = serviceIn(c)
+  await panelReady()
+  onPanel(service).used = 0
+  tellOf(c, 'reset', service, 'مصرفش صفر شد')
+  return done(c)
+})
+
+api.post('/admin/services/:id/rotate', async c => {
+  const { service } = serviceIn(c)
+  await panelReady()
+  newLinks(onPanel(service))
+  tellOf(c, 'rotate', service, 'لینکِ تازه گرفت')
+  return done(c)
+})
+
+api.post('/admin/services/:id/delete', async c => {
+  const { service } = serviceIn(c)
+  await panelReady()
+  if (service.status !== 'deleted') {
+    endService(service)
+    tellOf(c, 'delete', service, 'حذف شد')
+  }
+  return done(c)
+})
