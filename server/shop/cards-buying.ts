@@ -7,10 +7,12 @@ import { api, Refusal, type Asked } from '../ground/api'
 import { bodyOf, idIn, maybe, text, whole, type Check } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { isOn } from '../ground/settings'
-import { cardOf, changeStock, readyCodes, returnCodes, served } from './cards'
+import { cardOf, changeStock, served } from './cards'
+import { readyCodes, returnCodes, sellCodes } from './cards-codes'
 import { addOrder, orderOf, ordersOf, orderView, type StoredOrder } from './cards-orders'
 import { enter } from './ledger'
 import { asShown, buyer, once, purchase } from './purchases'
+import { alertStaff } from '../staff/alerts'
 import { note, toman } from '../staff/log'
 
 /** What was typed into a form, by the fields' ids. */
@@ -57,9 +59,10 @@ api.post('/shop/service-order', async c => {
     const now = seconds()
     const order = addOrder(me, {
       item_id: id, option_id: chosen, qty, price, fields: filled, info: info.trim(), paid_at: now,
-      status: auto ? 'done' : 'pending', auto, ...auto && { done_at: now, delivery: codes.map(({ code }) => code).join('\n') },
+      status: auto ? 'done' : 'pending', auto, ...auto && { done_at: now },
     })
-    if (auto) for (const code of codes) Object.assign(code, { status: 'sold', order_id: order.id })
+    if (auto) order.delivery = sellCodes(codes, order.id)
+    else alertStaff('سفارش خدمات', `${card.title} · ${option.title}`, me.id)
     note(c, 'shop.service_request', { user: me, target: order.id, text: `«${card.title}» سفارش داد، ${toman(price)}` })
     return { order_id: order.id }
   })
@@ -73,6 +76,7 @@ api.post('/shop/service-quote', async c => {
     if (flowOf(card) !== 'quote' || (card.quote_options?.length && !card.quote_options.some(one => one.id === chosen))) throw new Refusal('این گزینه دیگر نیست — فروشگاه را دوباره باز کن', 409)
     const filled = checkForm(card, fields)
     if (!fieldsOf(card).length && !info.trim()) throw new Refusal('بنویس چه می‌خواهی', 409, { field: '_info' })
+    alertStaff('سفارش خدمات', `${card.title} · قیمت می‌خواهد`, me.id)
     return { order_id: addOrder(me, { item_id: id, option_id: chosen, qty: 1, price: 0, status: 'quote_wait', fields: filled, info: info.trim() }).id }
   })
   return c.json({ order: orderView(orderOf(order_id)!), duplicate })

@@ -1,6 +1,6 @@
 // Orders of service cards: who ordered what, how far it is, and what their owner sees of it.
 import type { OrderNote, ServiceOrder } from '../../src/services/types'
-import type { Account } from '../accounts/accounts'
+import { onWipe, type Account } from '../accounts/accounts'
 import { later, seconds } from '../ground/clock'
 import { push } from '../ground/push'
 import { tell } from '../ground/realtime'
@@ -8,7 +8,7 @@ import { onLoad, saveSoon, table } from '../ground/state'
 import { countsFor } from '../staff/needs'
 import { cardOf } from './cards'
 
-export interface StoredOrder extends Omit<ServiceOrder, 'notes' | 'has_goods' | 'guide'> {
+export interface StoredOrder extends Omit<ServiceOrder, 'notes' | 'has_goods'> {
   user_id: number
   /** Private ones are staff's own. */
   notes: (OrderNote & { private?: boolean })[]
@@ -18,11 +18,16 @@ export interface StoredOrder extends Omit<ServiceOrder, 'notes' | 'has_goods' | 
 
 const orders = table('service_orders', () => ({ last: 0, list: {} as Record<number, StoredOrder> }))
 
-countsFor('services', () => Object.values(orders.list).filter(({ status }) => ['quote_wait', 'pending', 'progress'].includes(status)).length)
+/** It is the staff's turn. */
+export const waitsForStaff = ({ status }: Pick<StoredOrder, 'status'>): boolean => ['quote_wait', 'pending', 'progress'].includes(status)
+countsFor('services', () => Object.values(orders.list).filter(waitsForStaff).length)
+onWipe.push(({ id }) => { for (const order of Object.values(orders.list)) if (order.user_id === id) delete orders.list[order.id] })
 
 export function orderOf(id: number): StoredOrder | undefined { return orders.list[id] }
 /** Newest first. */
 export function ordersOf(owner: Account): StoredOrder[] { return Object.values(orders.list).filter(({ user_id }) => user_id === owner.id).reverse() }
+
+export function allOrders(): StoredOrder[] { return Object.values(orders.list) }
 
 export type NewOrder = Pick<StoredOrder, 'item_id' | 'option_id' | 'qty' | 'price' | 'status' | 'fields' | 'info'> & Partial<StoredOrder>
 
@@ -38,7 +43,7 @@ export function addOrder(owner: Account, given: NewOrder): StoredOrder {
 export function orderView(order: StoredOrder, whole = false): ServiceOrder {
   const { delivery, notes } = order
   return {
-    ...order, ...{ user_id: undefined, seen_at: undefined }, delivery: whole ? delivery : undefined, has_goods: !!delivery, guide: cardOf(order.item_id)?.guide,
+    ...order, ...{ user_id: undefined, seen_at: undefined }, delivery: whole ? delivery : undefined, has_goods: !!delivery, guide: cardOf(order.item_id)?.guide ?? order.guide,
     notes: notes.filter(note => !note.private).map(({ admin, text, at }) => ({ admin, text, at })),
   }
 }

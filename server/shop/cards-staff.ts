@@ -1,12 +1,18 @@
-// What staff do with orders of service cards. Until their screens ask for it, trials do.
+// What staff do with orders of service cards: the queue, and each step of an order with what it means for money, stock and codes.
+import { pricingOf, unitPrice } from '../../src/core/pure/served-card'
+import { fieldsOf, norm } from '../../src/core/pure/shop-rules'
 import type { OrderStatus } from '../../src/services/types'
-import { accountOf } from '../accounts/accounts'
-import { control, done, Refusal } from '../ground/api'
-import { bodyOf, id, maybe, oneOf, text, whole } from '../ground/checks'
+import { accountOf, admin } from '../accounts/accounts'
+import { api, control, done, Refusal, type Asked } from '../ground/api'
+import { bodyOf, flag, id, idIn, maybe, oneOf, text, whole, type Check } from '../ground/checks'
 import { seconds } from '../ground/clock'
-import { quoteDays } from './cards'
+import { setting } from '../ground/settings'
+import { note, toman } from '../staff/log'
+import { cardOf, quoteDays } from './cards'
 import { undoOrder } from './cards-buying'
-import { orderOf, tellOrder, watchQuote, type StoredOrder } from './cards-orders'
+import { readyCodes, sellCodes, type StoredCode } from './cards-codes'
+import { allOrders, orderOf, tellOrder, waitsForStaff, watchQuote, type StoredOrder } from './cards-orders'
+import { coinRates } from './coins'
 
 /** From which states each step may be taken. */
 const FROM: Record<'quoted' | 'declined' | 'progress' | 'done' | 'rejected', OrderStatus[]> = {
@@ -14,9 +20,13 @@ const FROM: Record<'quoted' | 'declined' | 'progress' | 'done' | 'rejected', Ord
 }
 export type Step = keyof typeof FROM
 
+function mustBe(order: StoredOrder, from: readonly OrderStatus[]): void {
+  if (!from.includes(order.status)) throw new Refusal('وضعیتِ این سفارش عوض شده — فهرست را دوباره ببین', 409)
+}
+
 /** `words` are the note with a price, the goods, or the reason. */
 export function stepOrder(order: StoredOrder, step: Step, { price = 0, words = '' }: { price?: number; words?: string } = {}): void {
-  if (!FROM[step].includes(order.status)) throw new Refusal('وضعیتِ این سفارش عوض شده', 409)
+  mustBe(order, FROM[step])
   const now = seconds()
   if (step === 'quoted') {
     if (price < 1000) throw new Refusal('قیمت را بنویس')
@@ -35,10 +45,129 @@ export function stepOrder(order: StoredOrder, step: Step, { price = 0, words = '
   tellOrder(order)
 }
 
-export function answerOrder(order: StoredOrder, words: string): void {
-  order.notes.push({ admin: true, text: words, at: seconds() })
-  tellOrder(order, 'note')
+/** The second tap of a hasty finger, or a note whose answer got lost. */
+const REPEAT_S = 120
+
+export function answerOrder(order: StoredOrder, words: string, isPrivate = false): void {
+  const last = order.notes.at(-1)
+  if (last?.admin && last.text === words && !!last.private === isPrivate && seconds() - last.at < REPEAT_S) return
+  order.notes.push({ admin: true, text: words, at: seconds(), ...isPrivate && { private: true } })
+  if (!isPrivate) tellOrder(order, 'note')
 }
+
+const TABS: Record<string, (order: StoredOrder) => boolean> = {
+  open: waitsForStaff, quote: ({ status }) => status === 'quote_wait' || status === 'quoted', pending: ({ status }) => status === 'pending', progress: ({ status }) => status === 'progress',
+  done: ({ status }) => status === 'done', rejected: ({ status }) => status === 'rejected' || status === 'declined', canceled: ({ status }) => status === 'canceled' || status === 'expired',
+  all: () => true,
+}
+const MOST_SHOWN = 200
+
+/** Ready codes that fit what the customer has chosen; nothing for a card that delivers none. */
+function codesFor({ item_id, option_id, fields }: StoredOrder): StoredCode[] | undefined {
+  const card = cardOf(item_id), list = card && fieldsOf(card).find(({ type }) => type === 'select')
+  return card?.kind === 'code' ? readyCodes(item_id, option_id, list && (fields.find(({ label }) => label === list.label)?.value ?? '')) : undefined
+}
+
+function staffView(order: StoredOrder): object {
+  const { username, display_name } = accountOf(order.user_id) ?? {}, card = cardOf(order.item_id), option = card?.options.find(({ id }) => id === order.option_id)
+  return { ...order, username, display_name, pool: codesFor(order)?.length, ...card && option?.usd && { usd: option.usd, fee_usd: pricingOf(card, shop()).fee } }
+}
+const shop = (): { rate: number; fee: number } => ({ rate: coinRates().usd_toman, fee: Number(setting('svc_fee_usd')) })
+
+/** Finds by name, handle, number, and by what the customer has written. */
+function finds(order: StoredOrder, wanted: string): boolean {
+  if (/^#?\d+$/.test(wanted) && Number(wanted.replace('#', '')) === order.id) return true
+  const { username, display_name, phone } = accountOf(order.user_id) ?? {}
+  return norm([display_name, `@${username}`, phone, order.item_title, order.option_title, order.info, ...order.fields.map(({ value }) => value)].join(' ')).includes(wanted)
+}
+
+api.get('/admin/service-orders', c => {
+  admin(c)
+  const { status = 'open', q = '', item } = c.req.query(), wanted = norm(q), all = allOrders(), titles = new Map(all.map(order => [order.item_id, order.item_title]))
+  const found = all.filter(order => (!item || order.item_id === item) && (!wanted || finds(order, wanted)))
+  const shown = found.filter(Object.hasOwn(TABS, status) ? TABS[status]! : TABS.open!)
+  // Who has waited longest comes first; of what is over, the newest.
+  if (!['open', 'quote', 'pending', 'progress'].includes(status)) shown.reverse()
+  const { rate, fee } = shop()
+  return c.json({
+    orders: shown.slice(0, MOST_SHOWN).map(staffView), counts: Object.fromEntries(Object.entries(TABS).map(([tab, holds]) => [tab, found.filter(holds).length])),
+    items: [...titles].map(([id, title]) => ({ id, title: cardOf(id)?.title ?? title, n: all.filter(order => order.item_id === id).length })),
+    rate, fee_usd: fee, rate_mode: coinRates().usd_rate_mode, quote_days: quoteDays(),
+  })
+})
+
+function orderIn(c: Asked): StoredOrder {
+  admin(c)
+  const order = orderOf(idIn(c))
+  if (!order) throw new Refusal('سفارش پیدا نشد', 404)
+  return order
+}
+/** Stands in the staff's log, and with `text` in the customer's. */
+const log = (c: Asked, order: StoredOrder, action: string, text?: string): void =>
+  note(c, `shop.order_${action}`, { user: accountOf(order.user_id), target: `#${order.id} ${order.item_title}`, text, cat: text ? 'money' : undefined })
+
+api.post('/admin/service-orders/:id/progress', c => {
+  const order = orderIn(c)
+  stepOrder(order, 'progress')
+  log(c, order, 'progress')
+  return done(c)
+})
+
+/** The delivery that staff had before them; older pages don't say. */
+const seen: Check<string | undefined> = value => value === undefined ? undefined : text(100_000)(value)
+
+api.post('/admin/service-orders/:id/deliver', async c => {
+  const order = orderIn(c), { text: typed, take, was } = await bodyOf(c, { text: text(2000), take: maybe(flag), was: seen })
+  mustBe(order, FROM.done)
+  // Another's delivery stays, and a repeat after a lost answer takes no more codes.
+  if (was !== undefined && was !== (order.delivery ?? '')) throw new Refusal('این سفارش در این فاصله تحویل شده یا تحویلش عوض شده — فهرست را دوباره ببین', 409)
+  const codes = take ? codesFor(order)?.slice(0, order.qty) ?? [] : []
+  if (take && codes.length < order.qty) throw new Refusal('کدِ کافی در موجودی نیست', 409)
+  const words = [typed.trim(), sellCodes(codes, order.id)].filter(Boolean).join('\n')
+  if (!words) throw new Refusal('متنِ تحویل را بنویس')
+  stepOrder(order, 'done', { words })
+  log(c, order, 'deliver')
+  return done(c)
+})
+
+for (const [way, from] of [['reject', ['pending', 'progress']], ['refund', ['done']]] as const) {
+  api.post(`/admin/service-orders/:id/${way}`, async c => {
+    const order = orderIn(c), { reason } = await bodyOf(c, { reason: text(300) })
+    mustBe(order, from)
+    if (way === 'refund' && !order.price) throw new Refusal('برای این سفارش پولی پرداخت نشده', 409)
+    stepOrder(order, 'rejected', { words: reason.trim() })
+    log(c, order, way, `سفارشِ «${order.item_title}» انجام نشد و ${toman(order.price)} برگشت`)
+    return done(c)
+  })
+}
+
+api.post('/admin/service-orders/:id/decline', async c => {
+  const order = orderIn(c), { reason } = await bodyOf(c, { reason: text(300) })
+  stepOrder(order, 'declined', { words: reason.trim() })
+  log(c, order, 'decline')
+  return done(c)
+})
+
+api.post('/admin/service-orders/:id/quote', async c => {
+  const order = orderIn(c), { note: words, price, usd } = await bodyOf(c, { note: text(500), price: maybe(whole(1000)), usd: maybe(Number) })
+  mustBe(order, FROM.quoted)
+  let named = price ?? 0
+  if (price === undefined) {
+    if (!(usd! > 0 && usd! <= 100_000)) throw new Refusal('قیمتِ دلاری را بنویس')
+    named = unitPrice(cardOf(order.item_id) ?? {}, { usd: usd! }, shop())
+    if (!named) throw new Refusal('نرخِ دلار تعیین نشده — به تومان بنویس', 409)
+  }
+  stepOrder(order, 'quoted', { price: named, words: words.trim() })
+  log(c, order, 'quote')
+  return c.json({ price: named })
+})
+
+api.post('/admin/service-orders/:id/note', async c => {
+  const order = orderIn(c), { text: typed, private: isPrivate } = await bodyOf(c, { text: text(500, 1), private: maybe(flag) })
+  if (!typed.trim()) throw new Refusal('متنِ یادداشت را بنویس')
+  answerOrder(order, typed.trim(), isPrivate)
+  return c.json({ notes: order.notes })
+})
 
 control.post('/service-orders', async c => {
   const asked = await bodyOf(c, { id, step: oneOf('note', 'quoted', 'declined', 'progress', 'done', 'rejected'), price: maybe(whole()), words: maybe(text(2000)) })

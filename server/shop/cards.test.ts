@@ -3,7 +3,8 @@ import { expect, test } from 'vitest'
 import '.'
 import type { ServiceCard, ServiceOrder } from '../../src/services/types'
 import { ask, connect, newcomer, trialServer, type Answer, type Newcomer } from '../ground/trial'
-import { addCodes, putCard, setStock } from './cards'
+import { putCard, setStock } from './cards'
+import { addCodes } from './cards-codes'
 import { balanceOf, customer, DAY, newKey, pass, set } from './shop.fixture'
 
 trialServer()

@@ -1,61 +1,57 @@
-// Service cards: what is on the shelf, how many are left, and the codes that are delivered at once.
+// Service cards: what is on the shelf, and how many are left.
 import { servedCard, type ShopFigures } from '../../src/core/pure/served-card'
 import type { ServiceCard, StoredCard } from '../../src/services/types'
 import { amount, declareSettings, setting } from '../ground/settings'
 import { table } from '../ground/state'
+import { readyCodes } from './cards-codes'
 import { coinRates } from './coins'
-
-export interface StoredCode {
-  item: string
-  option: string
-  /** For one choice of the form's list; empty fits all. */
-  variant: string
-  code: string
-  status: 'free' | 'sold' | 'burned'
-  order_id?: number
-}
 
 declareSettings({ svc_enabled: '1', svc_fee_usd: '0.5', svc_quote_days: '3' })
 
 const shelf = table('service_cards', () => ({ list: [] as StoredCard[] }))
 /** How many may still be sold, by card and option; absent without a limit. */
 const stock = table('service_stock', (): Record<string, number> => ({}))
-const pool = table('service_codes', () => ({ list: [] as StoredCode[] }))
 
-/** Puts a card at the shelf's end, or in the place of the one with its id. */
-export function putCard(card: StoredCard): void {
-  const at = shelf.list.findIndex(({ id }) => id === card.id)
-  if (at < 0) shelf.list.push(card)
-  else shelf.list[at] = card
-}
+/** In the shelf's order, hidden ones too. */
+export function allCards(): readonly StoredCard[] { return shelf.list }
 export function cardOf(id: string): StoredCard | undefined { return shelf.list.find(card => card.id === id) }
 
+/** Puts a card in the place of the one with its id; a new one goes where `place` says, or to the shelf's end. */
+export function putCard(card: StoredCard, place = shelf.list.length): StoredCard {
+  const at = shelf.list.findIndex(({ id }) => id === card.id), put = { ...card, rev: (shelf.list[at]?.rev ?? card.rev ?? 0) + 1 }
+  shelf.list.splice(at < 0 ? place : at, at < 0 ? 0 : 1, put)
+  return put
+}
+
+/** Takes a card off the shelf, its stock with it. */
+export function removeCard(id: string): { at: number; stock: Record<string, number> } {
+  const at = shelf.list.findIndex(card => card.id === id), left = stockOf(id)
+  shelf.list.splice(at, 1)
+  for (const option of Object.keys(left)) delete stock[stockKey(id, option)]
+  return { at, stock: left }
+}
+
+/** Cards that the new order doesn't name, because they came meanwhile, keep their places. */
+export function orderCards(ids: string[]): void {
+  const named = ids.flatMap(id => cardOf(id) ?? []), moved = new Set(named)
+  shelf.list = shelf.list.map(card => moved.has(card) ? named.shift()! : card)
+}
+
 const stockKey = (item: string, option: string): string => `${item}:${option}`
-export function setStock(item: string, option: string, count: number): void { stock[stockKey(item, option)] = count }
+/** What is left by option, of those with a limit. */
+export function stockOf(item: string): Record<string, number> {
+  const start = stockKey(item, '')
+  return Object.fromEntries(Object.entries(stock).flatMap(([key, count]) => key.startsWith(start) ? [[key.slice(start.length), count]] : []))
+}
+/** Nothing takes the limit away. */
+export function setStock(item: string, option: string, count: number | null): void {
+  if (count === null) delete stock[stockKey(item, option)]
+  else stock[stockKey(item, option)] = count
+}
 /** Does nothing where there is no limit. */
 export function changeStock(item: string, option: string, by: number): void {
   const key = stockKey(item, option)
   if (stock[key] !== undefined) stock[key] += by
-}
-
-export function addCodes(item: string, option: string, codes: string[], variant = ''): void {
-  const known = new Set(pool.list.filter(one => one.item === item).map(({ code }) => code))
-  for (const code of new Set(codes)) if (!known.has(code)) pool.list.push({ item, option, variant, code, status: 'free' })
-}
-
-/** What can be delivered at once, those for this very choice first. */
-export function readyCodes(item: string, option: string, choice?: string): StoredCode[] {
-  return pool.list.filter(one => one.item === item && one.option === option && one.status === 'free' && (choice === undefined || !one.variant || one.variant === choice))
-    .sort((one, other) => Number(!one.variant) - Number(!other.variant))
-}
-
-/** Those that their buyer has seen never sell again. */
-export function returnCodes(order: number, seen: boolean): void {
-  for (const one of pool.list) {
-    if (one.order_id !== order || one.status !== 'sold') continue
-    one.status = seen ? 'burned' : 'free'
-    if (!seen) delete one.order_id
-  }
 }
 
 const figuresOf = ({ id }: StoredCard): ShopFigures => ({

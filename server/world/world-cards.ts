@@ -2,7 +2,8 @@
 import type { CardField, StoredCard } from '../../src/services/types'
 import type { Account } from '../accounts/accounts'
 import { seconds } from '../ground/clock'
-import { addCodes, putCard, setStock } from '../shop/cards'
+import { putCard, setStock } from '../shop/cards'
+import { addCodes } from '../shop/cards-codes'
 import { addOrder, watchQuote, type NewOrder } from '../shop/cards-orders'
 import { enter } from '../shop/ledger'
 

@@ -1,0 +1,94 @@
+// @vitest-environment node
+import { beforeAll, expect, test } from 'vitest'
+import '.'
+import type { ServiceOrder, StoredCard } from '../../src/services/types'
+import { accountOf } from '../accounts/accounts'
+import { ask, newcomer, trialServer, type Answer, type Newcomer } from '../ground/trial'
+import { putCard } from './cards'
+import { balanceOf, customer, newKey } from './shop.fixture'
+
+trialServer()
+let boss: Newcomer, mina: Newcomer
+beforeAll(async () => {
+  boss = await newcomer('boss')
+  accountOf(boss.user.id)!.role = 'admin'
+  mina = await customer('mina', 100_000)
+})
+
+interface Said { error?: string; card: StoredCard; stock: Record<string, number | null>; at: number; added: number; dup: number; removed: number; price: number; codes: { id: number; code: string }[]; options: { free: number; sold: number; burned: number }[]; orders: (ServiceOrder & { pool?: number; seen_at?: number; username: string })[]; counts: Record<string, number>; cards: StoredCard[] }
+const staff = (way: string, body?: object, as = boss): Promise<Answer<Said>> => ask(way.replace(' ', ' /admin/'), { as, body })
+const save = (card: object, more = {}): Promise<Answer<Said>> => staff('POST svc-cards/save', { card, ...more })
+const code: StoredCard = { id: 'code', on: true, title: 'کد', kind: 'code', mode: 'buy', guide: 'واردش کن', fields: [], options: [{ id: 'o1', title: 'یکی', toman: 5000, qmax: 3 }] }
+const buy = async (qty = 1): Promise<ServiceOrder> =>
+  (await ask<{ order: ServiceOrder }>('POST /shop/service-order', { as: mina, body: { id: 'code', option: 'o1', qty, fields: {}, order_key: newKey() } })).body.order
+
+test.each([
+  'GET svc-cards', 'POST svc-cards/save', 'POST svc-cards/order', 'POST svc-cards/code/delete', 'GET svc-codes', 'POST svc-codes/add', 'POST svc-codes/clear', 'POST svc-codes/1/delete', 'POST svc-settings',
+  'GET service-orders', ...['progress', 'deliver', 'reject', 'refund', 'decline', 'quote', 'note'].map(way => `POST service-orders/1/${way}`),
+])('%s is for staff alone', async way => {
+  expect((await staff(way, way.startsWith('POST') ? {} : undefined, mina)).status).toBe(403)
+})
+
+test('nobody saves over a card or a stock that has changed since they read it', async () => {
+  const { card } = (await save({ ...code, id: '' }, { stock: { o1: 3 } })).body
+  expect((await save({ ...card, title: 'اول' })).body.card).toMatchObject({ title: 'اول', guide: 'واردش کن' })
+  const late = await save({ ...card, title: 'دوم' })
+  expect([late.status, (late.body.card).title]).toEqual([409, 'اول'])
+
+  const { rev: _, ...whole } = card
+  expect((await save(whole, { stock: { o1: { from: 4, to: 9 } } })).body.stock).toEqual({ o1: 3 })
+  expect((await save(whole, { stock: { o1: { from: 3, to: null } } })).body.stock).toEqual({})
+})
+
+test('a deleted card comes back to its place with its stock; a new order leaves newcomers where they are', async () => {
+  const ids = async (): Promise<string[]> => (await staff('GET svc-cards')).body.cards.map(({ id }) => id)
+  for (const id of ['a', 'b', 'c']) putCard({ ...code, id })
+  await save({ ...code, id: 'b' }, { stock: { o1: 2 } })
+  const before = await ids(), { card, at, stock } = (await staff('POST svc-cards/b/delete', {})).body
+  expect(await ids()).not.toContain('b')
+  expect([(await save(card, { at, stock })).body.stock, await ids()]).toEqual([{ o1: 2 }, before])
+  await staff('POST svc-cards/order', { ids: ['c', 'a'] })
+  expect((await ids()).slice(-3)).toEqual(['c', 'b', 'a'])
+})
+
+test('a code goes to one order; refunded unseen it is sold again, seen it is burned', async () => {
+  putCard(code)
+  const add = (codes: string): Promise<Answer<Said>> => staff('POST svc-codes/add', { item: 'code', option: 'o1', variant: '', codes })
+  const pool = async (): Promise<Said> => (await staff('GET svc-codes?item=code&option=o1')).body
+  expect((await add('A\n B \n\nA')).body).toEqual({ added: 2, dup: 1 })
+  const [first, waits] = [await buy(), await buy(2)]
+  expect([first.status, waits.status]).toEqual(['done', 'pending'])
+  await staff(`POST service-orders/${first.id}/refund`, { reason: '' })
+  expect((await pool()).options[0]).toMatchObject({ free: 2, sold: 0 })
+
+  const deliver = (was: string): Promise<Answer<Said>> => staff(`POST service-orders/${waits.id}/deliver`, { text: 'یادداشت', take: true, was })
+  expect((await deliver('')).status).toBe(204)
+  // The answer was lost, and the same tap comes again.
+  expect([(await deliver('')).status, (await pool()).options[0]!.sold]).toEqual([409, 2])
+  const seen = (await ask<{ order: ServiceOrder }>(`GET /shop/service-orders/${waits.id}`, { as: mina })).body.order
+  expect(seen.delivery).toBe('یادداشت\nA\nB')
+  await staff(`POST service-orders/${waits.id}/refund`, { reason: 'کار نکرد' })
+  expect([(await pool()).options[0], balanceOf(mina)]).toMatchObject([{ free: 0, burned: 2 }, 100_000])
+  expect((await add('A')).body).toEqual({ added: 0, dup: 1 })
+  await add('C')
+  const [{ id }] = (await pool()).codes as [{ id: number }]
+  expect([(await staff(`POST svc-codes/${id}/delete`, {})).status, (await staff(`POST svc-codes/${id}/delete`, {})).status]).toEqual([204, 404])
+})
+
+test('the queue holds each order in its tab and finds it by what people type; private notes stay private', async () => {
+  putCard({ ...code, id: 'ask', kind: 'quote', mode: 'quote', rate: 60_000, fee_usd: 1.5, fields: [{ id: 'f1', label: 'لینک', type: 'text', required: true }], options: [] })
+  const { order } = (await ask<{ order: ServiceOrder }>('POST /shop/service-quote', { as: mina, body: { id: 'ask', option: '', fields: { f1: 'کتاب' }, order_key: newKey() } })).body
+  const queue = async (query: string): Promise<Said> => (await staff(`GET service-orders?${query}`)).body
+  for (const q of ['@MINA', `#${order.id}`, 'كتاب']) expect((await queue(`status=open&q=${encodeURIComponent(q)}`)).orders, q).toMatchObject([{ id: order.id, username: 'mina' }])
+  expect((await queue('status=open&q=هیچ')).orders).toEqual([])
+
+  const way = `POST service-orders/${order.id}`
+  expect((await staff(`${way}/deliver`, { text: 'x' })).status).toBe(409)
+  expect((await staff(`${way}/quote`, { note: '', price: 999 })).status).toBe(400)
+  expect((await staff(`${way}/quote`, { note: '', usd: 20 })).body.price).toBe(1_290_000)
+  await staff(`${way}/note`, { text: 'گران خریدیم', private: true })
+  await staff(`${way}/note`, { text: 'سه هفته طول می‌کشد', private: false })
+  const hers = (await ask<{ order: ServiceOrder }>(`GET /shop/service-orders/${order.id}`, { as: mina })).body.order
+  expect(hers.notes.map(({ text }) => text)).toEqual(['سه هفته طول می‌کشد'])
+  expect((await queue('status=quote&item=ask'))).toMatchObject({ counts: { open: 0, quote: 1, all: 1 }, orders: [{ notes: [{ private: true }, {}] }] })
+})
