@@ -1,6 +1,7 @@
 // The shop's share of the server: every file of it that answers something.
 import '../accounts/client-state'
 import './cards-buying'
+import './cards-editing'
 import './cards-staff'
 import './orders'
 import './payment-settings'
