@@ -22,7 +22,7 @@ let summary: ClientsSummary | undefined, failed = false, reading: Promise<void> 
 const share = (part: number, whole: number): number => whole ? Math.round(part * 100 / whole) : 0
 
 function panel({ seen, total_users, latest = APP_VERSION, on_latest, versions, online, vpn_on, vpn_starting, push_reach, outdated_reachable, nudge_daily }: ClientsSummary): Markup {
-  return html`<div class="figures three"><span class="live"><b>${faNum(vpn_on)}</b>الان به VPN وصل‌اند</span><span><b>${faNum(online)}</b>اپ بازشان است</span><span><b>${
+  return html`<div class="adm-kpis three"><span class="live"><b>${faNum(vpn_on)}</b>الان به VPN وصل‌اند</span><span><b>${faNum(online)}</b>اپ بازشان است</span><span><b>${
     faNum(share(on_latest, seen))}٪</b>روی نسخهٔ <bdi>${latest}</bdi></span></div>
     ${vpn_starting > 0 && html`<p>${faNum(vpn_starting)} نفر در حال اتصال‌اند</p>`}
     ${versions.length ? versions.slice(0, MOST_VERSIONS).map(({ version, platform, n }) => html`<div class="version${version === latest && ' current'}"><span class="ltr">${version}</span><span class="muted">${

@@ -53,7 +53,7 @@ export function adminDashHtml({ kpis = {}, counts, health, daily }: AdminOvervie
       <div><strong class="balance-figure">${faMoney(kpis.revenue_today)} <span>تومان</span></strong></div>
       <svg viewBox="0 0 100 26" preserveAspectRatio="none" aria-hidden="true"><path class="under" d="M0 26L${points.replaceAll(' ', 'L').replaceAll(',', ' ')}L100 26Z"/><polyline points="${points}" vector-effect="non-scaling-stroke"/></svg>
     </section>
-    <section class="card figures"><button type="button" data-online data-opens="online"><b>${faNum(kpis.online ?? 0)}</b>آنلاین 👁</button><span><b>${faMoney(kpis.users)}</b>کاربر</span><span><b>${faMoney(kpis.msgs_today)}</b>پیام امروز</span><span><b>${
+    <section class="card adm-kpis"><button type="button" data-online data-opens="online"><b>${faNum(kpis.online ?? 0)}</b>آنلاین 👁</button><span><b>${faMoney(kpis.users)}</b>کاربر</span><span><b>${faMoney(kpis.msgs_today)}</b>پیام امروز</span><span><b>${
       faMoney(kpis.configs_active)}</b>سرویس فعال</span></section>
     <div class="section-head"><h2>نیاز به رسیدگی</h2></div>${needsHtml(counts)}
     <div class="section-head"><h2>اپ‌های در دستِ کاربران</h2></div><section class="card adm-clients"></section>
