@@ -5,7 +5,7 @@ import { srv } from '../../core/net/origins'
 import { icon } from '../../core/ui/icons'
 import { uiConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
-import { whyFailed } from './save'
+import { tellAdmin } from './save'
 
 export function admSec(title: string, subtitle?: string): Markup {
   return html`<div class="adm-sec"><h3>${title}</h3>${subtitle && html`<p>${subtitle}</p>`}</div>`
@@ -37,7 +37,7 @@ export function admUndoToast(message: string, undo: () => unknown): void {
       try {
         await undo()
         toast('برگشت ✅')
-      } catch (failure) { toast(`برنگشت: ${whyFailed(failure)}`) }
+      } catch (failure) { tellAdmin(failure, 'برنگشت') }
     })(),
   })
 }

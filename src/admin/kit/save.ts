@@ -24,10 +24,16 @@ const LATE = 'سرور دیر جواب داد — قبل از تلاش دوبا�
 /** Why it failed, in words; an open outcome says so and never asks to try again. */
 export function whyFailed(failure: unknown): string { return outcomeOpen(failure) ? LATE : wordsOf(failure, 'دوباره امتحان کن') }
 
-/** For actions without a foot: "not done: why". */
-export function tellAdmin(failure: unknown, failed = 'انجام نشد'): void {
+/** "Not done: why". Of an open outcome nobody can say that it wasn't done. */
+export function failedWords(failure: unknown, failed = 'انجام نشد'): string {
   const why = whyFailed(failure)
-  if (why) toast(`${failed}: ${why}`)
+  return why && !outcomeOpen(failure) ? `${failed}: ${why}` : why
+}
+
+/** For actions without a foot. */
+export function tellAdmin(failure: unknown, failed?: string): void {
+  const words = failedWords(failure, failed)
+  if (words) toast(words)
 }
 
 export interface SaveOptions<Result> {
@@ -60,9 +66,8 @@ export async function admSave<Result>(
   })
   const here = !!overlay?.isConnected
   if (failed) {
-    const why = whyFailed(failure)
-    if (!why) return undefined
-    const words = `${options.fail ?? 'ذخیره نشد'}: ${why}`
+    const words = failedWords(failure, options.fail ?? 'ذخیره نشد')
+    if (!words) return undefined
     if (line?.isConnected && !line.closest('.adm-sh-f[hidden]')) say(words, outcomeOpen(failure))
     else toast(words)
     return undefined
