@@ -3,7 +3,7 @@ import './store.css'
 import './wallet/wallet.css'
 
 export { connectGuideSheet, renderGuide } from './help/guide'
-export { FAQ_DEFAULT, GUIDE_STEPS } from './help/guide-words'
+export { FAQ_DEFAULT, GUIDE_STEPS } from '../core/words/guide'
 export { renderMyConfigs } from './services/my-configs'
 export { connectAppsSheet } from './help/outside-apps'
 export { renderSupport } from './support/support-page'

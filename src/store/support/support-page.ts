@@ -18,7 +18,7 @@ import { closeSheet, sheet } from '../../core/ui/sheet'
 import { skeletonRows } from '../../core/ui/states'
 import { cachedPaint } from '../cached-paint'
 import { faqHtml } from '../help/guide'
-import { FAQ_DEFAULT, type Question } from '../help/guide-words'
+import { FAQ_DEFAULT, type Question } from '../../core/words/guide'
 import { unreadState } from '../unread'
 
 interface Answer { tickets: Ticket[] }

@@ -1,12 +1,8 @@
 // Answers before questions: what people ask about each topic.
 import { app } from '../../core/app'
 import { S } from '../../core/state'
-import type { Question } from '../help/guide-words'
-
-/** Each topic by its key, which is also its title: its icon and its line. */
-export const SUPPORT_TILES: readonly (readonly [key: string, icon: string, line: string])[] = [
-  ['اتصال', 'plug', 'وصل نمی‌شوم'], ['پرداخت و کیفِ پول', 'wallet', 'شارژ و خرید'], ['سرویس و تمدید', 'refresh', 'حجم و روز'], ['حساب و ورود', 'profile', 'رمز و ورود'],
-]
+import type { Question } from '../../core/words/guide'
+import { SUPPORT_TILES } from '../../core/words/support-doors'
 
 const OPEN_TICKET = 'از پایینِ همین صفحه تیکت بزن'
 
