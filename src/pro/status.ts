@@ -1,7 +1,6 @@
 // The paid tier as the server describes it. The last word of it is kept on the device, each account's own.
 import { deviceMemory } from '../core/device'
 import { faNum, fmtBytes } from '../core/format'
-import { html, type Markup } from '../core/markup'
 import { api } from '../core/net/api'
 import { S, signedIn } from '../core/state'
 
@@ -118,12 +117,6 @@ export function proMB(megabytes = 0): string {
 
 export function proMeterText({ on, used = 0, limit }: Volume = {}): string {
   return on && typeof limit === 'number' ? `حجمِ این ماه: ${fmtBytes(used)} از ${fmtBytes(limit)}` : ''
-}
-
-export function proBar(used = 0, limit?: number | null): Markup {
-  if (typeof limit !== 'number') return html`<span class="meter endless"><span></span></span>`
-  const part = limit > 0 ? Math.min(100, Math.round(used / limit * 100)) : 100
-  return html`<span class="meter ${part >= 100 ? 'bad' : part >= 80 && 'warn'}" role="meter" aria-valuenow="${part}" aria-valuemin="0" aria-valuemax="100" aria-label="حجمِ این ماه"><span style="width: ${used ? Math.max(3, part) : part === 100 ? 100 : 0}%"></span></span>`
 }
 
 /** What it gives, in a line. */
