@@ -19,6 +19,7 @@ import { loadPins } from './pins'
 import { isAtBottom, scrollToBottom } from './place'
 import { dropMessage, forgetChatHistory, purgeMessages } from './purge'
 import { markRead, readOnReturn } from './read-receipts'
+import { daySepLabel } from './rows/days'
 import { _mediaDims } from './rows/pictures'
 import { gotoMsg, scrollInto } from './rows/scroll-to'
 import { closeChatSearch, openChatSearch } from './search'
@@ -33,7 +34,7 @@ const conversation = {
   openChat, closeChat, drawChatHead, updateChatStatus,
   // the open thread
   arrived, changed, renderMessages, appendMsg, rerenderMsg, removeMsgNode, dropMessage, purgeMessages, forgetChatHistory, reloadActiveChat, lookAtLatest, linkChanged, tryAgainToOpen,
-  markRead, readOnReturn, clearUnreadSep, _mediaDims,
+  markRead, readOnReturn, clearUnreadSep, _mediaDims, daySepLabel,
   // moving in it
   jumpToMsg, jumpToLatest, gotoMsg, scrollInto, scrollToBottom, isAtBottom, setScrollBadge,
   // what is done with messages

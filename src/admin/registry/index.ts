@@ -1,4 +1,11 @@
-// Names the tools of this folder.
+// Names the tools of this folder, and what the person's file draws with.
 import { registerTools } from '../kit'
+import { adminActivitySheet } from './activity'
+import './log.css'
 
-registerTools({})
+export { adminUserActivity } from './activity-tab'
+export { auditLabel } from './audit-labels'
+export { adminUserDeviceHtml } from './device-card'
+export { adminActivitySheet }
+
+registerTools({ adminActivitySheet })

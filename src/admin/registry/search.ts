@@ -1,3 +1,92 @@
-// One search over tools, people and services.
-export function admSearch(_words: string): void { /* written next */ }
-export function admPaneClick(_event: Event, _view: HTMLElement): void { /* written next */ }
+// One search over tools, people and services. While it holds words, what it finds takes the page's place.
+import { $ } from '../../core/dom'
+import { faNum } from '../../core/format'
+import { fill, html, NOTHING, type Markup } from '../../core/markup'
+import { api } from '../../core/net/api'
+import { beginOpening, type Opening } from '../../core/opening'
+import { S } from '../../core/state'
+import { icon } from '../../core/ui/icons'
+import { admName, markOpened, openTool, type AnyUser } from '../kit'
+import type { AdminUserEntry } from '../types'
+import { admSvcQ, admToolHits, admUserQ } from './finding'
+import { admBusy, admIcon, admOpenTool, admRowHtml } from './opening'
+import { adminUserRow } from './person-row'
+
+interface FoundService { id: number; email: string; status: string; user: AnyUser }
+
+const ADM_SVC_STATE: Record<string, string | undefined> = {
+  active: 'فعال', disabled: 'خاموش', expired: 'منقضی', refunded: 'بازگشت‌داده', deleted: 'حذف‌شده', pending_delete: 'در حال حذف', provision_failed: 'ساخته نشد',
+}
+const PAUSE_MS = 300, MOST_PEOPLE = 5
+let pause: ReturnType<typeof setTimeout> | undefined, people: AdminUserEntry[] = []
+
+const block = (title: string, content: Markup): Markup => html`<div class="section-head"><h2>${title}</h2></div>${content}`
+
+function serviceRow({ id, email, status, user }: FoundService): Markup {
+  return html`<div class="rows"><button type="button" class="row adm-tool" data-service="${id}" data-opens="service-${id}"><span class="mark-box">${admIcon('box')}</span><span class="row-body"><span class="row-title"><span class="ltr">${email}</span></span><span class="row-line"><bdi dir="rtl">سرویس ${
+    faNum(id)}</bdi> · <bdi dir="rtl">${admName(user)}</bdi> · <bdi dir="rtl">${ADM_SVC_STATE[status] ?? status}</bdi></span></span>${icon('chevron-right')}</button></div>`
+}
+
+/** Takes all that stands in the box, at every change. */
+export function admSearch(text: string): void {
+  const results = $('#admResults')
+  if (!results) return
+  const search = beginOpening('console search'), words = text.trim()
+  clearTimeout(pause)
+  for (const part of ['#admSegs', '#admPane']) $(part)!.hidden = !!words
+  results.hidden = !words
+  if (!words) return fill(results, NOTHING)
+
+  const tools = admToolHits(words), user = admUserQ(words), service = admSvcQ(words), seeksPeople = user.length > 1 || /^\d$/.test(user)
+  fill(results, html`${tools.length > 0 && block('بخش‌ها', html`<div class="rows">${tools.map(tool => admRowHtml(tool, S.adminHome))}</div>`)}
+    <div data-people>${seeksPeople && block('کاربران', html`<p class="adm-note" role="status">در حال جستجو…</p>`)}</div><div data-found-service></div>
+    <p class="adm-none" role="status" hidden>چیزی پیدا نشد. اسم، یوزرنیم، شماره موبایل یا اسم یک بخش را بنویس.</p>`)
+  markOpened(results)
+
+  const lookups = [...seeksPeople ? [() => findPeople(user, results, search)] : [], ...service ? [() => findService(service, results, search)] : []]
+  let waiting = lookups.length, found = tools.length
+  const conclude = (): void => { $('.adm-none', results)!.hidden = waiting > 0 || found > 0 }
+  conclude()
+  if (waiting) pause = setTimeout(() => {
+    for (const lookup of lookups) void lookup().then(count => {
+      if (search.over) return
+      waiting--
+      found += count
+      conclude()
+    })
+  }, PAUSE_MS)
+}
+
+/** Each lookup answers how much it has shown. */
+async function findPeople(words: string, results: HTMLElement, search: Opening): Promise<number> {
+  const place = $('[data-people]', results)!
+  try {
+    const { users } = await api<{ users: AdminUserEntry[] }>(`/admin/users?q=${encodeURIComponent(words)}`)
+    if (search.over) return 0
+    people = users.slice(0, MOST_PEOPLE)
+    fill(place, people.length ? block('کاربران', html`<div class="rows">${people.map(user => adminUserRow(user))}</div>`) : NOTHING)
+    markOpened(place)
+    return people.length
+  } catch {
+    if (!search.over) fill(place, block('کاربران', html`<p class="adm-note">جستجوی کاربران انجام نشد — دوباره بنویس.</p>`))
+    return 1
+  }
+}
+
+async function findService(name: string, results: HTMLElement, search: Opening): Promise<number> {
+  const { service } = await api<{ service?: FoundService | null }>(`/admin/services/find?q=${encodeURIComponent(name)}`).catch(() => ({ service: null }))
+  if (!service || search.over) return 0
+  const place = $('[data-found-service]', results)!
+  fill(place, block('سرویس', serviceRow(service)))
+  markOpened(place)
+  return 1
+}
+
+export function admPaneClick({ target }: Event, view: HTMLElement): void {
+  const row = (target as Element).closest<HTMLElement>('[data-tool], [data-service], [data-uid]')
+  if (!row) return
+  const { tool, service, uid } = row.dataset
+  if (tool) return void admOpenTool(tool, row)
+  if (service) return void admBusy(row, () => openTool('adminServiceSheet', Number(service)))
+  void admBusy(row, () => openTool('adminUserSheet', people.find(({ id }) => id === Number(uid)) ?? { id: Number(uid) }, view))
+}

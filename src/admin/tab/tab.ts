@@ -70,7 +70,7 @@ export function renderAdminSeg(view: HTMLElement): void {
     chip.setAttribute('aria-pressed', String(chosen))
     if (chosen) chip.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }
-  if (S.adminSeg === 'users') renderUsers(pane)
+  if (S.adminSeg === 'users') renderUsers(pane, view, () => renderAdminTab(view))
   else if (S.adminSeg === 'dash') {
     fill(pane, adminDashHtml(S.adminOverview))
     paintAdminClients()

@@ -1,0 +1,130 @@
+// The activity log of one person or of everybody: by kind and words, with older entries as one scrolls.
+import { app } from '../../core/app'
+import { $, $$ } from '../../core/dom'
+import { wordsOf } from '../../core/failures'
+import { faNum } from '../../core/format'
+import { element, fill, html, NOTHING } from '../../core/markup'
+import { api, apiFetch } from '../../core/net/api'
+import { NATIVE } from '../../core/shell'
+import { copyTextLater } from '../../core/ui/clipboard'
+import { I } from '../../core/ui/icons'
+import { toast } from '../../core/ui/toast'
+import { admSheet, openTool, type AnyUser } from '../kit'
+import { addEntries, logRow, type ActivityPage } from './log-lines'
+import { retention } from './retention'
+
+const ACT_CATS = [['', 'همه'], ['auth', 'ورود و امنیت'], ['money', 'خرید و کیف پول'], ['svc', 'خدمات'], ['social', 'گفتگو و تماس'], ['admin', 'مدیریت']] as const
+const PAUSE_MS = 350
+/** How near the end of the list may come before more is read. */
+const AHEAD_PX = 240
+/** Pages that follow each other while nobody scrolls: a search that finds nothing must not read the whole log. */
+const MOST_UNASKED = 30
+
+export function adminActivitySheet(user?: AnyUser): void {
+  const whose = Number(user?.id) > 0 ? user : undefined
+  admSheet({
+    title: whose ? 'لاگِ فعالیت' : 'آخرین فعالیت‌ها', guard: false,
+    body: html`<div class="adm-views"><label class="search">${I.search}<input type="search" autocomplete="off" enterkeyhint="search" aria-label="جستجو در لاگ" placeholder="جستجو: کار، مبلغ، IP، دستگاه${!whose && '، کاربر'}…"></label>
+      <div class="chips">${ACT_CATS.map(([key, label]) => html`<button type="button" class="chip" data-k="${key}" aria-pressed="${String(!key)}">${label}</button>`)}</div></div>
+      <div class="buttons"><button type="button" class="button" data-copy title="کپیِ لاگ به‌صورتِ متن">📋 کپی</button>${
+      !NATIVE && html`<button type="button" class="button" data-file title="دانلودِ فایلِ متنی">⬇️ فایل</button>`}</div>
+      <div class="adm-log-list"></div><p class="adm-log-end" role="status"></p><div class="adm-keep" hidden></div>`,
+    onMount: panel => {
+      $('.adm-sh-t', panel)!.append(element(html`<small class="adm-sub">${whose
+        ? html`<bdi>${whose.display_name}</bdi> ${whose.username && html`<span class="ltr">@${whose.username}</span>`}` : 'همهٔ کاربران، تازه‌ترین بالا'}</small>`))
+      show(panel, whose)
+    },
+  })
+}
+
+function show(panel: HTMLElement, whose?: AnyUser): void {
+  const path = whose ? `/admin/users/${whose.id}/activity` : '/admin/activity'
+  const body = $('.adm-sh-b', panel)!, list = $('.adm-log-list', panel)!, end = $('.adm-log-end', panel)!, search = $<HTMLInputElement>('input', panel)!
+  let kind = '', words = '', next: number | undefined, done = false, unasked = 0, pause: ReturnType<typeof setTimeout> | undefined
+  /** The reading under way; a new filter ends it. */
+  let reading: object | undefined
+
+  const query = (before?: number): string => {
+    const parts = new URLSearchParams({ ...kind && { kind }, ...words && { q: words }, ...before && { before: String(before) } })
+    return parts.size ? `?${parts}` : ''
+  }
+
+  const ending = (): string => {
+    const count = $$('.adm-log', list).length, filtered = !!(kind || words)
+    if (!done) return ''
+    if (count) return `${faNum(count)} رویداد${filtered ? ' با این فیلتر' : ''} — همین بود`
+    return filtered ? 'چیزی با این فیلتر پیدا نشد' : 'هنوز فعالیتی ثبت نشده'
+  }
+
+  async function more(): Promise<void> {
+    if (reading || done || !panel.isConnected) return
+    const mine = reading = {}, isOver = (): boolean => reading !== mine || !panel.isConnected
+    fill(end, html`<span class="spinner" aria-label="در حال بارگذاری"></span>`)
+    let page: ActivityPage
+    try { page = await api<ActivityPage>(path + query(next)) } catch (failure) {
+      if (isOver()) return
+      reading = undefined
+      fill(end, html`<button type="button" class="button soft">${wordsOf(failure, 'خطا')} — دوباره</button>`)
+      end.firstElementChild!.addEventListener('click', () => void more())
+      return
+    }
+    if (isOver()) return
+    reading = undefined
+    addEntries(list, page.items, logRow)
+    next = page.next
+    done = !next
+    end.textContent = ending()
+    if (page.keep_days) retention($('.adm-keep', panel)!, page.keep_days, startOver)
+    if (!done && unasked++ < MOST_UNASKED) requestAnimationFrame(readAhead)
+  }
+
+  function readAhead(): void {
+    if (end.getBoundingClientRect().top < body.getBoundingClientRect().bottom + AHEAD_PX) void more()
+  }
+
+  function startOver(): void {
+    reading = next = undefined
+    done = false
+    unasked = 0
+    fill(list, NOTHING)
+    void more()
+  }
+
+  body.addEventListener('scroll', () => {
+    unasked = 0
+    readAhead()
+  }, { passive: true })
+  search.oninput = () => {
+    clearTimeout(pause)
+    pause = setTimeout(() => {
+      if (search.value.trim() === words) return
+      words = search.value.trim()
+      startOver()
+    }, PAUSE_MS)
+  }
+  $('.chips', panel)!.onclick = ({ target }) => {
+    const chosen = (target as Element).closest<HTMLElement>('[data-k]')
+    if (!chosen || chosen.dataset.k === kind) return
+    kind = chosen.dataset.k!
+    for (const chip of $$('.chips > *', panel)) chip.setAttribute('aria-pressed', String(chip === chosen))
+    startOver()
+  }
+  list.onclick = ({ target }) => {
+    const person = (target as Element).closest<HTMLElement>('[data-person]')
+    if (person) void openTool('adminUserSheet', { id: Number(person.dataset.person) })
+  }
+
+  const asText = async (): Promise<string> => {
+    const answer = await apiFetch(`/api${path}.txt${query()}`)
+    if (!answer.ok) throw new Error(`log: ${answer.status}`)
+    return answer.text()
+  }
+  $('[data-copy]', panel)!.onclick = async () => { toast(await copyTextLater(asText()).catch(() => false) ? 'لاگ کپی شد 📋' : 'کپی نشد') }
+  const file = $('[data-file]', panel)
+  if (file) file.onclick = async () => {
+    try {
+      app.saveBlob(new Blob([await asText()], { type: 'text/plain;charset=utf-8' }), `activity-${whose ? whose.username || whose.id : 'all'}.txt`)
+    } catch { toast('دریافتِ فایل نشد') }
+  }
+  void more()
+}
