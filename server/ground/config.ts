@@ -12,6 +12,12 @@ import { amount, change, commaList, isOn, json, knownSetting, lines, setting } f
 
 export function newestBuild(): string { return setting('client_build') || build.version }
 
+/** Staff choose a background by its bare key; "none" leaves the theme's own. */
+function defaultWallpaper(): string {
+  const chosen = setting('default_wallpaper')
+  return /^\w+$/.test(chosen) && chosen !== 'none' ? `preset:${chosen}` : chosen
+}
+
 function gates(): AppConfig['gates'] {
   return {
     install_android: isOn('gate_install_android'), install_ios: isOn('gate_install_ios'), install_desktop: isOn('gate_install_desktop'),
@@ -22,7 +28,7 @@ function gates(): AppConfig['gates'] {
 function ui(): AppConfig['ui'] {
   return {
     upload_max_mb: amount('upload_max_mb') || 150, group_max: amount('group_max_members') || 500,
-    default_theme: setting('default_theme'), default_wallpaper: setting('default_wallpaper'), install_prompt: isOn('install_prompt'),
+    default_theme: setting('default_theme'), default_wallpaper: defaultWallpaper(), install_prompt: isOn('install_prompt'),
     home_tiles: json('home_tiles', undefined), hero_title: setting('hero_title'), hero_sub: setting('hero_sub'),
     support_tiles: json('support_tiles', []), start_flow: json('start_flow', {}),
   }
@@ -34,7 +40,7 @@ api.get('/config', c => {
   if (!me && getCookie(c, cookieName())) forgetCookie(c)
   c.header('Cache-Control', 'no-store')
   return c.json({
-    ...me && { me: { ...ownRecord(me), wallpaper: me.wallpaper ?? (setting('default_wallpaper') || null) } },
+    ...me && { me: { ...ownRecord(me), wallpaper: me.wallpaper ?? (defaultWallpaper() || null) } },
     app_name: setting('app_name'), version: setting('app_version') || build.version, changelog: lines('changelog'),
     client_build: newestBuild(), apk_build: setting('apk_build') || build.version, min_buy_build: setting('min_buy_build'), min_app_build: setting('min_app_build'),
     ice_servers: json('ice_servers', []), vapid_key: vapidKey(), push_inhouse: isOn('push_inhouse'),

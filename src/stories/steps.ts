@@ -26,7 +26,7 @@ export interface StorySteps {
   openSeenSheet(viewer: Viewer, tab?: SeenTab): Promise<void>
 
   // the maker
-  openStoryCreator(file?: File): void
+  openStoryCreator(file?: File, options?: { everyone?: boolean }): void
   storyUpload(job: StoryJob, audience: Audience): void
   /** The one publish that runs or has failed. */
   storyUp(): StoryUp | null

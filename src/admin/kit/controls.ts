@@ -91,11 +91,13 @@ export function admSecret(id: string, label: string, { ph = '', value = '', hint
 export interface QueueCard {
   cls?: string; attrs?: Markup; user?: AnyUser; head?: Markup; time?: string
   amount?: Part; lines?: readonly Part[]; media?: Markup | false; actions?: Markup
+  /** Across the whole card, above what can be done. */
+  more?: Markup | false
 }
 
 /** One request that waits. */
-export function admQueueCard({ cls, attrs, user, head, time, amount, lines = [], media, actions }: QueueCard): Markup {
+export function admQueueCard({ cls, attrs, user, head, time, amount, lines = [], media, more, actions }: QueueCard): Markup {
   const line = (content: Part): Markup => html`<div class="adm-q-l">${content}</div>`
   return html`<article class="adm-queue ${cls}" ${attrs}><div class="adm-q-h">${user ? admUserLink(user) : head}${time && html`<span class="adm-q-time">${time}</span>`}</div><div class="adm-q-b"><div>${
-    amount && html`<p class="adm-q-amt">${amount}</p>`}${lines.filter(Boolean).map(line)}</div>${media}</div>${actions && html`<div class="adm-q-acts">${actions}</div>`}</article>`
+    amount && html`<p class="adm-q-amt">${amount}</p>`}${lines.filter(Boolean).map(line)}</div>${media}</div>${more}${actions && html`<div class="adm-q-acts">${actions}</div>`}</article>`
 }

@@ -40,6 +40,7 @@ const choose = (control: HTMLElement | null | undefined, key: string, mark: stri
   for (const option of $$('[data-k]', control)) option.setAttribute(mark, String(option.dataset.k === key))
 }
 export function admSegSet(control: HTMLElement | null | undefined, key: string): void { choose(control, key, 'aria-selected') }
+export function admToneSet(control: HTMLElement | null | undefined, key: string): void { choose(control, key, 'aria-pressed') }
 export function admPickSet(control: HTMLElement | null | undefined, key: string): void { choose(control, key, 'aria-checked') }
 
 export function admChipsVal(id: string): number[] {

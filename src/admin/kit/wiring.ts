@@ -6,8 +6,9 @@ import { admChipsEdit } from './chips'
 import { admOpenUser } from './people'
 import { admLeave } from './stack'
 import type { KitOverlay } from './state'
+import { fillQuick } from './quick-words'
 import { admFmt } from './typing'
-import { admPickSet, admSegSet, admSwOn, admSwSet, admUnlSync } from './values'
+import { admPickSet, admSegSet, admSwOn, admSwSet, admToneSet, admUnlSync } from './values'
 
 const changed = (control: HTMLElement, detail: { on: boolean } | { v: string }): void => {
   control.dispatchEvent(new CustomEvent('adm-change', { bubbles: true, detail }))
@@ -37,6 +38,12 @@ const TAPS: [selector: string, act: (control: HTMLElement, overlay: KitOverlay) 
     admPickSet(group, value)
     changed(group, { v: value })
   }],
+  ['.adm-tones [data-k]', control => {
+    const group = control.closest<HTMLElement>('.adm-tones')!, v = control.dataset.k!
+    admToneSet(group, v)
+    changed(group, { v })
+  }],
+  ['[data-quick]', fillQuick],
   ['[data-adm-copy]', control => void copyAndSay(control.dataset.admCopy!)],
   ['[data-adm-user]', control => void admOpenUser(Number(control.dataset.admUser) || 0, control.dataset.admUname)],
   ['[data-chip-x]', control => admChipsEdit(control.closest('.adm-chips'), 'delete', Number(control.dataset.chipX))],

@@ -34,12 +34,13 @@ export function groundOf(file?: Pick<File, 'type' | 'name'>): Maker['ground'] {
 
 interface Layer extends HTMLElement { _back?: () => void }
 
-function openStoryCreator(file?: File): void {
+/** `everyone` lights the button for all of the service's people. */
+function openStoryCreator(file?: File, { everyone = false }: { everyone?: boolean } = {}): void {
   const ground = groundOf(file)
   if (ground === 'video' && file!.size > STORY_MAX) return toast(`ویدیو بیش از ۱۵۰ مگابایت است (${fmtSize(file!.size)}) — کوتاه‌تر یا کم‌حجم‌تر بگیرید`)
   $('#storyCreator')?.remove()
   const address = file ? URL.createObjectURL(file) : ''
-  const root = element<Layer>(creatorHtml(ground, address)), frame = $('.story-frame', root)!
+  const root = element<Layer>(creatorHtml(ground, address, everyone)), frame = $('.story-frame', root)!
   const elements = $('.sx-elements', root)!, flashed = $('.sx-flash', root)!, hint = $('.sx-hint', root)
   const ended = new AbortController()
 
@@ -152,7 +153,7 @@ const GROUNDS: Record<Maker['ground'], (address: string) => Markup> = {
   video: address => html`<div class="sx-ground"><video src="${address}" muted playsinline loop autoplay></video></div>`,
 }
 
-function creatorHtml(ground: Maker['ground'], address: string): Markup {
+function creatorHtml(ground: Maker['ground'], address: string, everyone: boolean): Markup {
   const { display_name: title, avatar, role } = S.me ?? {}, forAll = role === 'admin', colour = ground === 'colour'
   return html`<div id="storyCreator" class="${forAll && 'with-all'}" role="dialog" aria-modal="true" aria-label="استوریِ جدید" tabindex="-1">
   <div class="story-frame">${GROUNDS[ground](address)}<canvas class="sx-strokes"></canvas><i class="sx-guide down"></i><i class="sx-guide across"></i>
@@ -163,7 +164,7 @@ function creatorHtml(ground: Maker['ground'], address: string): Markup {
     <button id="sxText" class="sx-tool" aria-label="متن"><span class="ltr">Aa</span></button></div>
   ${penHtml()}
   ${colour && html`<div class="sx-swatches">${STORY_BGS.map((one, at) => html`<button class="swatch" aria-label="پس‌زمینه" aria-pressed="${String(!at)}" style="--c: ${one}"></button>`)}</div>`}
-  <div class="sx-foot">${forAll && html`<button class="button all">📣 همهٔ کاربرها</button>`}
+  <div class="sx-foot">${forAll && html`<button class="button all${everyone && ' lit'}">📣 همهٔ کاربرها</button>`}
     <button id="sxFriends" class="button"><span class="star-disc">${SV_IC.star}</span>دوستانِ نزدیک</button>
     <button id="sxPublish" class="button main">${avatarHtml({ title, avatar })}استوری شما</button></div></div>`
 }

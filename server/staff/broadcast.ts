@@ -1,0 +1,70 @@
+// A notification from staff to many people, or a post in the official channel.
+import { admin, everybody, type Account } from '../accounts/accounts'
+import { chatOf, membersOf, newChat, type Chat } from '../chats/chats'
+import { post } from '../chats/message-send'
+import { api } from '../ground/api'
+import { bodyOf, flag, maybe, oneOf, text } from '../ground/checks'
+import { seconds } from '../ground/clock'
+import { devicesOf, push } from '../ground/push'
+import { amount, change, setting } from '../ground/settings'
+import { table } from '../ground/state'
+import { servicesOf } from '../shop/services'
+import { note } from './log'
+
+interface Past { by: number; title: string; body: string; audience: string; channel: boolean; sent: number; targeted: number; created_at: number }
+const broadcasts = table('broadcasts', () => ({ list: [] as Past[] }))
+
+const owns = (person: Account): boolean => servicesOf(person).some(({ status, expiry_at }) => status === 'active' && (!expiry_at || expiry_at > seconds()))
+const AUDIENCES = {
+  all: () => true, active: owns, inactive: (person: Account) => !owns(person),
+  never: (person: Account) => !servicesOf(person).some(({ is_test, price }) => !is_test && price > 0),
+}
+type Audience = keyof typeof AUDIENCES
+const people = (audience: Audience): Account[] => everybody().filter(AUDIENCES[audience])
+const hears = ({ id }: Account): boolean => Object.values(devicesOf(id)).some(Boolean)
+
+api.get('/admin/broadcast/audiences', c => {
+  admin(c)
+  return c.json({
+    reachable: everybody().filter(hears).length, counts: Object.fromEntries(Object.keys(AUDIENCES).map(audience => [audience, people(audience as Audience).length])),
+    history: broadcasts.list.toReversed().slice(0, 20),
+  })
+})
+
+/** The first post opens it, with everybody in it. */
+function officialChannel(me: Account): Chat {
+  const known = chatOf(amount('official_channel_id'))
+  if (known) return known
+  const made = newChat('channel', Object.fromEntries(everybody().map(({ id }) => [id, id === me.id ? 'owner' as const : 'member' as const])), { title: setting('app_name') })
+  change({ official_channel_id: String(made.id) })
+  return made
+}
+
+/** A second tap, or the repeat after a lost answer, reaches nobody twice. */
+const REPEAT_S = 120
+
+api.post('/admin/broadcast', async c => {
+  const me = admin(c)
+  const { title = '', body, audience, channel = false, dry } = await bodyOf(c, {
+    title: maybe(text(100)), body: text(400, 1), audience: oneOf('all', 'active', 'inactive', 'never'), channel: maybe(flag), important: maybe(flag), dry: maybe(flag),
+  })
+  const whom = people(audience)
+  if (dry) return c.json({ would_send: whom.filter(hears).length })
+  const before = broadcasts.list.findLast(past => past.by === me.id && past.body === body && past.title === title && past.audience === audience && past.channel === channel)
+  if (before && seconds() - before.created_at < REPEAT_S) return c.json({ sent: before.sent, targeted: before.targeted })
+
+  let sent = 0, targeted = whom.length
+  if (channel) {
+    const official = officialChannel(me)
+    post({ chat_id: official.id, sender_id: me.id, type: 'text', text: body })
+    sent = targeted = membersOf(official).length
+  } else {
+    for (const person of whom.filter(hears)) {
+      push(person.id, { title: title || '📢 اطلاعیه', body, go: 'home' })
+      sent++
+    }
+  }
+  broadcasts.list.push({ by: me.id, title, body, audience, channel, sent, targeted, created_at: seconds() })
+  note(c, 'admin.broadcast', { target: `${audience}:${sent}` })
+  return c.json({ sent, targeted })
+})

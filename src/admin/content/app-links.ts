@@ -1,0 +1,109 @@
+// Where customers get the apps to connect with, the films that show how, and one picture for each app.
+import { $ } from '../../core/dom'
+import { html } from '../../core/markup'
+import { api } from '../../core/net/api'
+import { admDiff, admErr, admList, admListVal, admLoad, admSave, admSaveSettings, admSec, type ListRow } from '../kit'
+
+interface Link { name?: string; url?: string; icon?: string }
+type Links = Partial<Record<string, Link[]>>
+interface ShopInfo { app_links?: Links; tutorials?: Links; apps?: Partial<Record<string, string>>; app_icons?: Record<string, string> }
+
+const ADM_PLATS = [['android', 'اندروید'], ['ios', 'آیفون'], ['windows', 'ویندوز'], ['mac', 'مک']] as const
+const NAMELESS = 'دانلود'
+
+/** An app's key in the map of pictures; none for a name without Latin letters or digits. */
+export function admNormApp(name: unknown): string { return String((name as string | undefined) ?? '').toLowerCase().replace(/[^a-z0-9]/g, '') }
+
+interface LinkRow { p: string; name: string; url: string; own: string }
+
+/** The stored links as rows; an address from the time when there was one for each platform comes first. */
+export function admLinksRows(links: Links = {}, single: Partial<Record<string, string>> = {}): LinkRow[] {
+  return ADM_PLATS.flatMap(([p]) => {
+    const list = Array.isArray(links[p]) ? links[p] : [], old = single[p]
+    return [...old && !list.some(({ url }) => url === old) ? [{ name: NAMELESS, url: old }] : [], ...list]
+      .filter(({ url }) => url).map(({ name = '', url = '', icon = '' }: Link) => ({ p, name, url, own: icon }))
+  })
+}
+
+export function admLinksPayload(rows: readonly LinkRow[]): string {
+  const links = Object.fromEntries(ADM_PLATS.map(([p]) => [p, [] as Required<Link>[]]))
+  for (const { p, name, url, own } of rows) {
+    if (url.trim()) (links[p] ?? links.android)!.push({ name: (name.trim() || NAMELESS).slice(0, 40), url: url.trim().slice(0, 300), icon: own.slice(0, 300) })
+  }
+  return JSON.stringify(links)
+}
+
+interface AppRow extends LinkRow { icon: string; drawnIcon: string; drawnName: string }
+const textOf = (value: unknown): string => String((value as string | undefined) ?? '')
+function read(id: string): AppRow[] {
+  return admListVal(id).map(({ p, name, url, icon, _x = {} }) => ({
+    p: textOf(p), name: textOf(name), url: textOf(url), icon: textOf(icon), own: textOf(_x.own), drawnIcon: textOf(_x.icon), drawnName: textOf(_x.name),
+  }))
+}
+
+/** Puts the rows' pictures where they belong: into the map under the app's key, or into the row itself. */
+export function placeIcons(rows: AppRow[], icons: Record<string, string>): Record<string, string> {
+  const map = { ...icons }
+  for (const row of rows) {
+    const key = admNormApp(row.name)
+    if (!key) {
+      row.own = row.icon
+      continue
+    }
+    const renamed = key !== admNormApp(row.drawnName) && row.icon.startsWith('/uploads/')
+    if (row.icon === row.drawnIcon && !renamed) continue
+    if (row.icon) map[key] = row.icon
+    else {
+      delete map[key]
+      row.own = ''
+    }
+  }
+  return map
+}
+
+const isHttps = (address: string): boolean => /^https:\/\/\S+$/i.test(address)
+const platform = { k: 'p', label: 'پلتفرم', kind: 'seg', items: ADM_PLATS } as const
+const lastPlatform = (rows: ListRow[]): ListRow => ({ p: rows.at(-1)?.p ?? 'android' })
+
+export function adminAppsSheet(): Promise<unknown> {
+  return admLoad('دانلود اپ‌ها', () => api<ShopInfo>('/shop/info'), ({ app_links, tutorials, apps = {}, app_icons: icons = {} }) => {
+    const known = new Set<string>()
+    const appRows = admLinksRows(app_links, apps).map(({ own, ...row }) => {
+      const icon = icons[admNormApp(row.name)] || own
+      known.add(row.url)
+      return { ...row, icon, _x: { own, icon, name: row.name } }
+    })
+    const filmRows = admLinksRows(tutorials).map(({ own, ...row }) => {
+      known.add(row.url)
+      return { ...row, _x: { own } }
+    })
+    return {
+      body: html`<p class="adm-note">این‌ها در صفحهٔ «دانلود اپ» و راهنمای اتصال، برای هر پلتفرم جدا، به مشتری نشان داده می‌شوند.</p>
+        ${admSec('برنامه‌ها', 'آیکون را یک بار برای هر برنامه بگذار؛ هر جا اسمِ همان برنامه بیاید، همان عکس دیده می‌شود.')}${admList('dlApps', {
+          rows: appRows, item: 'برنامه', max: 24, add: '＋ برنامهٔ تازه', empty: 'هنوز لینکی نگذاشته‌ای', blank: lastPlatform,
+          fields: [platform, { k: 'name', label: 'اسم برنامه', ltr: true, max: 40, ph: 'مثلاً v2rayNG' }, { k: 'url', label: 'لینک دانلود', ltr: true, max: 300, ph: 'https://…' }, { k: 'icon', label: 'آیکون', kind: 'icon' }],
+        })}
+        ${admSec('آموزش‌های ویدیویی')}${admList('dlFilms', {
+          rows: filmRows, item: 'آموزش', max: 24, add: '＋ آموزشِ تازه', empty: 'آموزشی نیست', blank: lastPlatform,
+          fields: [platform, { k: 'name', label: 'عنوان', max: 40, ph: 'مثلاً: اتصال در v2rayNG' }, { k: 'url', label: 'لینک', ltr: true, max: 300, ph: 'https://…' }],
+        })}`,
+      foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`,
+      onMount: panel => {
+        const drawn = { app_links: admLinksPayload(read('dlApps')), tutorials: admLinksPayload(read('dlFilms')) }
+        const button = $<HTMLButtonElement>('.adm-primary', panel)!
+        button.onclick = () => void admSave(button, async () => {
+          const appsNow = read('dlApps'), filmsNow = read('dlFilms')
+          for (const { name, url } of [...appsNow, ...filmsNow]) {
+            if (!url) throw admErr(`لینکِ «${name || 'ردیفِ بی‌نام'}» خالی است`)
+            if (!isHttps(url) && !known.has(url)) throw admErr(`این لینک باید با https:// شروع شود: ${url}`)
+          }
+          const map = placeIcons(appsNow, icons)
+          const changed: Record<string, string> = admDiff(drawn, { app_links: admLinksPayload(appsNow), tutorials: admLinksPayload(filmsNow) })
+          if (changed.app_links && Object.values(apps).some(Boolean)) Object.assign(changed, { app_android: '', app_ios: '', app_windows: '', app_mac: '' })
+          if (Object.keys(changed).length) await admSaveSettings(changed)
+          if (JSON.stringify(map) !== JSON.stringify(icons)) await api('/admin/app-icons', { method: 'POST', body: { app_icons: map } })
+        }, { ok: 'دانلودِ اپ‌ها ذخیره شد ✅' })
+      },
+    }
+  }, { reopen: adminAppsSheet })
+}

@@ -1,0 +1,21 @@
+import { html } from '../../core/markup'
+import { api } from '../../core/net/api'
+import { admB, admErr, admNum, admNumStr, admNumVal, admSwitch, settingsSheet } from '../kit'
+
+/** The short free service for newcomers. */
+export function adminTestSheet(): Promise<unknown> {
+  return settingsSheet({
+    title: 'اکانت تست', ok: 'اکانتِ تست ذخیره شد ✅', reopen: adminTestSheet,
+    read: () => api<{ enabled?: boolean; mb?: number; hours?: number; max?: number }>('/test-account'),
+    draw: ({ enabled, mb, hours, max }) => html`<section class="card adm-switches">${
+      admSwitch('tsOn', enabled, { label: 'اکانتِ تستِ رایگان روشن باشد', sub: 'هر کاربرِ تازه می‌تواند یک سرویسِ کوتاهِ رایگان بگیرد' })}</section>
+      <section class="card adm-form"><div class="adm-two">${admNum('tsMb', mb || 100, { label: 'حجم', unit: 'مگ' })}${admNum('tsHours', hours || 24, { label: 'مدت', unit: 'ساعت' })}</div>${
+        admNum('tsMax', max ?? 1, { label: 'چند بار برای هر نفر', unit: 'بار' })}</section>`,
+    values: () => ({ test_enabled: admB('tsOn'), test_mb: admNumStr('tsMb'), test_hours: admNumStr('tsHours'), test_max: admNumStr('tsMax') }),
+    check: drawn => {
+      if (!admNumVal('tsMb')) throw admErr('حجم دست‌کم ۱ مگ است')
+      if (!admNumVal('tsHours')) throw admErr('مدت دست‌کم ۱ ساعت است')
+      if (admNumStr('tsMax') !== drawn.test_max && !admNumVal('tsMax')) throw admErr('دست‌کم ۱ بار — برای بستنِ اکانتِ تست، کلیدِ بالا را خاموش کن')
+    },
+  })
+}
