@@ -15,9 +15,10 @@ export type ClientState = Read<typeof report> & { at: number }
 const states = table('clients', (): Record<number, ClientState> => ({}))
 
 export function clientState(userId: number): ClientState | undefined { return states[userId] }
+export function keepClientState(userId: number, state: ClientState): void { states[userId] = state }
 
 api.post('/client/state', async c => {
   const { me } = signedIn(c)
-  states[me.id] = { ...await bodyOf(c, report), at: seconds() }
+  keepClientState(me.id, { ...await bodyOf(c, report), at: seconds() })
   return done(c)
 })

@@ -1,7 +1,7 @@
 // What staff read of people's lives here: one person's log or everybody's, newest first, by its kind or by words.
 import { deviceLabel } from '../../src/core/device-label'
 import { normSearch } from '../../src/core/text'
-import { accountOf, admin } from '../accounts/accounts'
+import { accountOf, admin, onWipe } from '../accounts/accounts'
 import { api, done, type Asked } from '../ground/api'
 import { bodyOf, idIn, maybe, oneOf, text, whole } from '../ground/checks'
 import { later, seconds } from '../ground/clock'
@@ -81,17 +81,21 @@ for (const whose of ['/admin', '/admin/users/:id']) {
   api.get(`${whose}/activity.txt`, asText)
 }
 
-/** What is older goes; of what staff did to people its bare record stays, so that nobody can wipe their own traces. */
-function forgetOld(): void {
-  const from = seconds() - amount('activity_keep_days') * DAY
-  for (const deed of [...deeds.list.values()].filter(({ at }) => at < from)) {
-    if (!deed.actor || deed.actor === deed.user_id) deeds.forget(deed)
-    else if (deed.text) {
-      delete deed.text
-      deeds.changed(deed)
-    }
+/** Of what staff did to people the bare record stays, so that nobody can wipe their own traces. */
+function forget(deed: Deed): void {
+  if (!deed.actor || deed.actor === deed.user_id) deeds.forget(deed)
+  else if (deed.text) {
+    delete deed.text
+    deeds.changed(deed)
   }
 }
+
+function forgetOld(): void {
+  const from = seconds() - amount('activity_keep_days') * DAY
+  for (const deed of deeds.list.values()) if (deed.at < from) forget(deed)
+}
+
+onWipe.push(({ id }) => { for (const deed of deeds.list.values()) if (deed.user_id === id) forget(deed) })
 
 const HOUR_MS = 3_600_000
 function forgetHourly(): void {

@@ -1,5 +1,5 @@
 // What the demo world's people have done until now, for the staff's log.
-import { accountOf, byUsername } from '../accounts/accounts'
+import { byUsername } from '../accounts/accounts'
 import { seconds } from '../ground/clock'
 import { allEntries } from '../shop/ledger'
 import { deeds, keep, toman, type Deed } from '../staff/log'
@@ -19,18 +19,19 @@ const LATELY: [ago: number, username: string, action: string, cat: NonNullable<D
 ]
 
 export function fillLog(): void {
-  if (deeds.list.size) return
+  const staff = byUsername('admin')?.id
+  if (deeds.list.size || !staff) return
   const money = allEntries().flatMap(({ user_id, kind, amount, note, created_at: at }): Omit<Deed, 'id'>[] => {
     if (kind !== 'purchase' && kind !== 'topup') return []
-    const bought = kind === 'purchase', username = accountOf(user_id)!.username
+    const bought = kind === 'purchase'
     return [{
-      at, user_id, actor: bought ? user_id : byUsername('admin')!.id, action: bought ? 'vpn.order' : 'wallet.topup_approve', cat: 'money', target: username,
+      at, user_id, actor: bought ? user_id : staff, action: bought ? 'vpn.order' : 'wallet.topup_approve', cat: 'money', target: '',
       text: bought ? `«${note}» خرید، ${toman(-amount)}` : `کیف پولش ${toman(amount)} شارژ شد`, ...bought && { device: PHONE, ip: '5.113.42.8' },
     }]
   })
-  const lately = LATELY.map(([ago, username, action, cat, text, device]): Omit<Deed, 'id'> => {
-    const { id } = byUsername(username)!
-    return { at: Math.floor(seconds() - ago * HOUR), user_id: id, ...action !== 'auth.login_failed' && { actor: id }, action, cat, target: '', text, device, ip: '89.43.16.201' }
+  const lately = LATELY.flatMap(([ago, username, action, cat, text, device]): Omit<Deed, 'id'>[] => {
+    const id = byUsername(username)?.id
+    return !id ? [] : [{ at: Math.floor(seconds() - ago * HOUR), user_id: id, ...action !== 'auth.login_failed' && { actor: id }, action, cat, target: '', text, device, ip: '89.43.16.201' }]
   })
   for (const deed of [...money, ...lately].filter(({ at }) => at > seconds() - 90 * DAY).sort((one, other) => one.at - other.at)) keep(deed)
 }

@@ -71,11 +71,19 @@ export function renderAdminSeg(view: HTMLElement): void {
     if (chosen) chip.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }
   if (S.adminSeg === 'users') renderUsers(pane, view, () => renderAdminTab(view))
-  else if (S.adminSeg === 'dash') {
-    fill(pane, adminDashHtml(S.adminOverview))
-    paintAdminClients()
-  } else fill(pane, tileGrid(ADMIN_CATS[S.adminSeg!]))
+  else if (S.adminSeg === 'dash') drawDash(pane)
+  else fill(pane, tileGrid(ADMIN_CATS[S.adminSeg!]))
   markOpened(pane)
+}
+
+/** Every few seconds it is drawn anew: neither the keyboard's place nor a tap that has begun may be lost by it. */
+function drawDash(pane: HTMLElement): void {
+  if (pane.matches(':active')) return
+  const held = pane.contains(document.activeElement) ? (document.activeElement as HTMLElement).dataset.opens : undefined
+  fill(pane, adminDashHtml(S.adminOverview))
+  paintAdminClients()
+  markOpened(pane)
+  if (held) $(`[data-opens="${held}"]`, pane)?.focus({ preventScroll: true })
 }
 
 function wireAdminDash(pane: HTMLElement): void {
@@ -91,7 +99,7 @@ function watch(view: HTMLElement): void {
   clearInterval(S.adminTimer)
   let reading = false
   const timer = setInterval(() => {
-    if (S.tab !== 'admin' || !view.isConnected) {
+    if (S.tab !== 'admin' || !$('#admPane', view)) {
       clearInterval(timer)
       if (S.adminTimer === timer) S.adminTimer = undefined
       return
@@ -102,7 +110,8 @@ function watch(view: HTMLElement): void {
       take(overview)
       S.adminUnseen = 0
       updateAdminBadge()
-      if (S.adminSeg === 'dash' && view.isConnected) renderAdminSeg(view)
+      const pane = $('#admPane', view)
+      if (S.adminSeg === 'dash' && pane) drawDash(pane)
     }, () => { /* the next one may come through */ }).finally(() => { reading = false })
   }, POLL_MS)
   S.adminTimer = timer
