@@ -14,8 +14,8 @@ const isAudited = (deed: Deed): boolean => Object.values(KINDS).some(isOfKind =>
 
 /** Whom it was done to, unless they did it themselves, and what it was about. */
 function targetOf({ user_id, actor, target }: Deed): string {
-  const user = user_id !== actor && user_id ? accountOf(user_id) : undefined
-  return [user && `@${user.username}`, target !== user?.username && target].filter(Boolean).join(' · ')
+  const user = accountOf(user_id ?? 0)
+  return [user_id !== actor && user && `@${user.username}`, target !== user?.username && target].filter(Boolean).join(' · ')
 }
 
 api.get('/admin/audit', c => {

@@ -26,7 +26,7 @@ test('the money tools are closed to everybody but staff', async () => {
 test('a service is found by number or name and refunded once, at most for its price', async () => {
   const [boss, sara] = [await staff('refunder'), await customer('sara', 100_000)]
   await order(sara, { plan_id: monthly().id, custom_name: 'sara_vip' })
-  const [{ id }] = await owned(sara) as [{ id: number }]
+  const { id } = (await owned(sara))[0]!
   const find = async (q: string): Promise<unknown> => (await ask<{ service?: unknown }>(`GET /admin/services/find?q=${encodeURIComponent(q)}`, { as: boss })).body.service
   expect(await find('nobody')).toBeUndefined()
   expect(await find(String(id))).toMatchObject({ email: 'sara_vip', refundable: true, user: { username: 'sara' } })

@@ -10,10 +10,11 @@ import { clientOf } from '../shop/panel'
 import { addPlan, allPlans, plansFor, type StoredPlan } from '../shop/plans'
 import { codeOf } from '../shop/rewards'
 import { recordSale } from '../shop/sales'
-import { addService, setEnd } from '../shop/services'
+import { addService, servicesOf, setEnd } from '../shop/services'
 import { change } from '../ground/settings'
 import { addTicket, say } from '../shop/tickets'
 import { addTopup } from '../shop/topups'
+import { alertStaff, seeAlerts } from '../staff/alerts'
 
 const DAY = 86_400
 
@@ -112,6 +113,13 @@ export async function fillStore(): Promise<void> {
   addTopup(mina!, { amount: 100_000, method: 'card', created_at: seconds() - 1800 })
   const { file_path } = await storeFile(reza!.id, new File([new Uint8Array(landscape('noon', 240, 320))], 'receipt.png'))
   addTopup(reza!, { amount: 200_000, method: 'card', created_at: seconds(), receipt_path: file_path, receipt_text: '۸۳۲۱۴۴' })
+  const reseller = byUsername('reseller')!
+  addTopup(reseller, { amount: 1_500_000, method: 'crypto', crypto_cur: 'USDT', txid: `0x${'5eed'.repeat(16)}`, created_at: seconds() - 3 * 3600 })
+  // What was sold long ago has been looked at.
+  seeAlerts(seconds() - 3 * DAY)
+  alertStaff('درخواست شارژ', '۱٬۵۰۰٬۰۰۰ تومان با رمزارز', reseller.id, seconds() - 3 * 3600)
+  alertStaff('درخواست شارژ', '۲۰۰٬۰۰۰ تومان', reza!.id)
+  servicesOf(byUsername('alex')!)[0]!.from_test = true
   const ticket = addTicket(sara!, 'بعد از آپدیت وصل نمی‌شوم', 'سلام. از دیروز که برنامه آپدیت شد روی همراه اول وصل نمی‌شوم، ولی با وای‌فای خانه درست است.')
   say(ticket, byUsername('admin')!, { body: 'سلام سارا جان. مشکل از مسیرِ همراه اول بود و همین الان درستش کردیم. لطفاً یک بار قطع و وصل کن.', images: [] })
 }

@@ -10,7 +10,7 @@ import { setupVnote } from './playing/vnote-player'
 import { setupVoicePlayer } from './playing/voice-player'
 import { downloadWithProgress } from './saving/download'
 import { mimeFor } from './saving/file-types'
-import { saveToDevice } from './saving/save'
+import { saveBlob, saveToDevice } from './saving/save'
 import { downloadFile } from './saving/save-document'
 import { saveSharedItem } from './saving/save-media'
 import { observeMedia } from './viewing/lazy-media'
@@ -23,9 +23,9 @@ const media = {
   // playing
   setupVoicePlayer, setupVnote, isVoiceHeard, keepPlayer, mountNowPlaying, stopChatAudio, stopOtherNotes,
   // viewing
-  observeMedia, whenNear, openGallery: viewers.task('openGallery'), openMediaList: viewers.task('openMediaList'), openOneTime: viewers.task('openOneTime'),
+  observeMedia, whenNear, openGallery: viewers.task('openGallery'), openMediaList: viewers.task('openMediaList'), openPhotoViewer: viewers.task('openPhotoViewer'), openOneTime: viewers.task('openOneTime'),
   // saving
-  saveToDevice, downloadFile, downloadWithProgress, saveSharedItem, mimeFor,
+  saveToDevice, saveBlob, downloadFile, downloadWithProgress, saveSharedItem, mimeFor,
 }
 type Offered = typeof media
 declare module '../core/app' {

@@ -1,4 +1,16 @@
 // Names the tools of this folder.
 import { registerTools } from '../kit'
+import { adminAlertsSheet } from './alerts'
+import { adminAuditSheet } from './audit'
+import { adminCryptoSheet } from './coins'
+import { adminPaySheet } from './pay-card'
+import { adminRefundSheet } from './refund'
+import { adminAnalyticsSheet } from './report'
+import { adminRewardSheet } from './rewards'
+import { adminSalesSheet } from './sales'
+import { adminTopupsSheet } from './topups'
+import './money.css'
 
-registerTools({})
+registerTools({
+  adminTopupsSheet, adminRefundSheet, adminPaySheet, adminCryptoSheet, adminRewardSheet, adminAuditSheet, adminAnalyticsSheet, adminSalesSheet, adminAlertsSheet,
+})

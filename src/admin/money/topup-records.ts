@@ -1,0 +1,39 @@
+// The requests to fill a wallet, as staff see them.
+
+export type TopupStatus = 'pending' | 'approved' | 'rejected'
+
+export interface AdminTopup {
+  id: number
+  user_id: number
+  username?: string
+  display_name?: string
+  /** Toman. */
+  amount: number
+  /** The exact sum that the customer was told to transfer. */
+  pay_rial?: number
+  method?: string
+  crypto_cur?: string
+  txid?: string
+  receipt_text?: string
+  receipt_path?: string
+  reviewer_label?: string
+  created_at: number
+  reviewed_at?: number
+}
+
+/** What happens to receipts that nobody looks at. */
+export interface AutoApproval {
+  on: boolean
+  /** Minutes. */
+  min: number
+  /** Toman; 0 is any sum. */
+  max: number
+}
+
+export interface TopupList { topups?: AdminTopup[]; autoapprove?: Partial<AutoApproval> }
+
+/** Another member of staff, or the server itself, was first. */
+export function wasReviewed(failure: unknown): boolean {
+  return failure instanceof Error && /قبلاً بررسی|یافت نشد/.test(failure.message)
+}
+export const WAS_REVIEWED = 'این درخواست قبلاً بررسی شده بود'

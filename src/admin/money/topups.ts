@@ -1,0 +1,120 @@
+// The queue of top-ups: nothing reaches a wallet before somebody has looked at it here, or the time for that is over.
+import { app } from '../../core/app'
+import { $, $$ } from '../../core/dom'
+import { fill, html } from '../../core/markup'
+import { api } from '../../core/net/api'
+import { busyButton } from '../../core/ui/busy'
+import { uiConfirm } from '../../core/ui/questions'
+import { toast } from '../../core/ui/toast'
+import {
+  admAskDiscard, admCollapse, admEmptyIfNone, admFaGroup, admIsDirty, admLoad, admName, admOpen, admRe, admSeg, admSegSet, admSrv, tellAdmin, type AdminSheetSpec, type KitOverlay,
+} from '../kit'
+import { refreshAdminNeed } from '../tab/badge'
+import { autoApprovalFold, autoApprovalOf, wireAutoApproval } from './auto-approval'
+import { filterRows, searchField } from './local-filter'
+import { admAaText, topupCard } from './topup-card'
+import { WAS_REVIEWED, wasReviewed, type AdminTopup, type TopupList, type TopupStatus } from './topup-records'
+import { admTopupRejectSheet } from './topup-reject'
+
+const TABS = [['pending', 'منتظر'], ['approved', 'تأییدشده'], ['rejected', 'ردشده']] as const
+const NOTHING_WAITS = 'درخواستی منتظر نیست 🎉'
+const TICK_MS = 30_000
+
+const read = (status: TopupStatus): Promise<TopupList> => api<TopupList>(`/admin/topups?status=${status}`)
+
+/** Any other status opens those that wait. */
+export function adminTopupsSheet(status?: unknown): Promise<unknown> {
+  const tab = TABS.find(([key]) => key === status)?.[0] ?? 'pending'
+  return admLoad('درخواست‌های شارژ', async () => {
+    const list = await read(tab)
+    return { list, pending: tab === 'pending' ? list : await read('pending') }
+  }, ({ list, pending }) => admTopupsView(tab, list, pending.topups ?? []), { reopen: () => adminTopupsSheet(tab) })
+}
+
+function summary(pending: Map<number, AdminTopup>): string {
+  const sum = [...pending.values()].reduce((total, { amount }) => total + amount, 0)
+  return pending.size ? `${admFaGroup(pending.size)} درخواست منتظر · جمعاً ${admFaGroup(sum)} تومان` : NOTHING_WAITS
+}
+
+export function admTopupsView(status: TopupStatus, { topups = [], autoapprove }: TopupList, waiting: readonly AdminTopup[]): AdminSheetSpec<unknown> {
+  const pending = new Map(waiting.map(topup => [topup.id, topup])), auto = autoApprovalOf(autoapprove), none = status === 'pending' ? NOTHING_WAITS : 'موردی نیست'
+  return {
+    body: html`<p class="adm-sum" role="status">${summary(pending)}</p>${admSeg('tuTabs', TABS, status, { noguard: true })}${autoApprovalFold(auto)}${
+      status !== 'pending' && searchField('tuFind', 'جستجوی اسم یا یوزرنیم')}
+      <div class="adm-queues adm-under">${topups.length ? topups.map(topup => topupCard(topup, status, auto)) : html`<p class="adm-none">${none}</p>`}</div>`,
+    onMount: (panel, overlay) => {
+      const list = $('.adm-queues', panel)!
+      wireTabs(panel, overlay, status)
+      wireAutoApproval(panel, auto)
+      const find = $<HTMLInputElement>('#tuFind', panel)
+      if (find) find.oninput = () => filterRows(list, find.value)
+      countDown(overlay)
+
+      const leave = (topup: AdminTopup): void => {
+        pending.delete(topup.id)
+        fill($('.adm-sum', panel)!, html`${summary(pending)}`)
+        admCollapse($(`[data-topup="${topup.id}"]`, list), () => admEmptyIfNone(list, NOTHING_WAITS))
+      }
+      list.addEventListener('click', ({ target }) => {
+        const button = (target as Element).closest<HTMLButtonElement>('[data-approve], [data-reject], [data-receipt]')
+        if (!button) return
+        if (button.dataset.receipt) return void app.openPhotoViewer(admSrv(button.dataset.receipt), 'receipt')
+        const topup = pending.get(Number(button.closest<HTMLElement>('[data-topup]')!.dataset.topup))
+        if (!topup) return
+        if ('reject' in button.dataset) void admOpen(() => admTopupRejectSheet(topup))
+        else void approve(topup, button, () => leave(topup))
+      })
+    },
+  }
+}
+
+function wireTabs(panel: HTMLElement, overlay: KitOverlay, status: TopupStatus): void {
+  const tabs = $('#tuTabs', panel)!
+  tabs.addEventListener('adm-change', async event => {
+    const { v } = (event as CustomEvent<{ v: string }>).detail
+    // Another tab draws the settings above it anew.
+    if (admIsDirty(overlay) && !await admAskDiscard()) return admSegSet(tabs, status)
+    if (overlay.isConnected) void admRe(() => adminTopupsSheet(v))
+  })
+}
+
+/** Keeps the times true until the sheet is gone. */
+function countDown(overlay: KitOverlay): void {
+  const timer = setInterval(() => {
+    if (!overlay.isConnected) return clearInterval(timer)
+    for (const line of $$('[data-due]', overlay)) line.textContent = admAaText(Number(line.dataset.due))
+  }, TICK_MS)
+}
+
+/** Requests that are being asked about or approved. */
+const underWay = new Set<number>()
+
+async function approve(topup: AdminTopup, button: HTMLButtonElement, leave: () => void): Promise<void> {
+  if (underWay.has(topup.id)) return
+  underWay.add(topup.id)
+  const sum = admFaGroup(topup.amount), name = admName(topup)
+  try {
+    const sure = await uiConfirm(`${sum} تومان به کیف‌پول ${name} اضافه شود؟`, { ok: 'تأیید و شارژ', danger: false })
+    if (!sure || !await review(topup, button)) return
+    leave()
+    toast(`${sum} تومان به کیف‌پول ${name} اضافه شد ✅`)
+    void refreshAdminNeed()
+  } catch (failure) {
+    if (!wasReviewed(failure)) return tellAdmin(failure, 'تأیید نشد')
+    leave()
+    toast(WAS_REVIEWED)
+    void refreshAdminNeed()
+  } finally { underWay.delete(topup.id) }
+}
+
+/** False when it has no receipt and the person wants to see one first. */
+async function review(topup: AdminTopup, button: HTMLButtonElement, force = false): Promise<boolean> {
+  let failure: unknown
+  await busyButton(button, '', async () => {
+    await api(`/admin/topups/${topup.id}/review`, { method: 'POST', body: { approve: true, force } }).catch((reason: unknown) => { failure = reason })
+  })
+  if (!failure) return true
+  if (force || !(failure instanceof Error) || failure.message !== 'no_receipt') throw failure
+  const sure = await uiConfirm('این درخواست هیچ رسیدی ندارد. مطمئنی واریز انجام شده و می‌خواهی بدونِ رسید تأیید کنی؟', { ok: 'بدونِ رسید تأیید کن', danger: false })
+  return sure && review(topup, button, true)
+}
