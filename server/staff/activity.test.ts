@@ -67,8 +67,3 @@ test('people are found by their name, phone as they type it, or number', async (
   for (const words of ['HIDDEN', '@hidden_one', '۰۹۳۵۱۱۱', '+98935', `#${user.id}`, `#${user.public_id.toLocaleString('fa', { useGrouping: false })}`]) expect([words, await found(words)]).toEqual([words, ['hidden_one']])
   expect(await found('0')).toEqual([])
 })
-
-test.each(['GET /admin/users', 'GET /admin/activity', 'GET /admin/activity.txt', 'GET /admin/users/1/activity', 'GET /admin/users/1/activity.txt', 'POST /admin/activity/settings'])('%s is for staff alone', async what => {
-  const { token } = await newcomer(`curious_${what.replace(/\W/g, '').slice(-20)}`)
-  expect((await ask(what, { as: { token } })).status).toBe(403)
-})

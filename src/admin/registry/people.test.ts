@@ -46,16 +46,16 @@ const count = (): string => $('#admUserCount')!.textContent
 
 test('a search asks the server only when the list is cut off, and drops the answer to words that have changed', async () => {
   show(people(499))
-  type('.adm-find input', '#12')
+  type('#admUserFind input', '#12')
   await vi.advanceTimersByTimeAsync(500)
   expect([rows(), vi.mocked(api).mock.calls.length]).toEqual([[12], 0])
 
   show(people(500))
   let late: (found: object) => void
   vi.mocked(api).mockReturnValueOnce(new Promise<object>(resolve => { late = resolve })).mockResolvedValueOnce({ users: [person(900, { display_name: 'کسِ دیگر' })] })
-  type('.adm-find input', 'گذ')
+  type('#admUserFind input', 'گذ')
   await vi.advanceTimersByTimeAsync(350)
-  type('.adm-find input', 'گذشته')
+  type('#admUserFind input', 'گذشته')
   late!({ users: [person(800)] })
   await vi.advanceTimersByTimeAsync(349)
   expect(rows()).toEqual([])
@@ -99,11 +99,11 @@ test('many are chosen for one deed: those on screen, never people whom a closed 
 
 test('words and filter outlive the list, the choice doesn’t', () => {
   show(people(30))
-  type('.adm-find input', '۰۹۱۲۰۰۰۰۰۰۲')
+  type('#admUserFind input', '۰۹۱۲۰۰۰۰۰۰۲')
   tap('#admUserFilt [data-k="android"]')
   tap('[data-choose]')
   renderUsers($('#pane')!, appRoot, renew)
-  expect([$<HTMLInputElement>('.adm-find input')!.value, rows(), $('.adm-selbar')!.hidden]).toEqual(['۰۹۱۲۰۰۰۰۰۰۲', [2], true])
+  expect([$<HTMLInputElement>('#admUserFind input')!.value, rows(), $('.adm-selbar')!.hidden]).toEqual(['۰۹۱۲۰۰۰۰۰۰۲', [2], true])
 })
 
 test('a row says what is known of somebody’s app, and only what lasts', () => {

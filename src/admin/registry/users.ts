@@ -47,12 +47,12 @@ const PAUSE_MS = 350
 export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => void): void {
   const ui = S.admUsersUi ??= { q: '', filt: 'all' }
   fill(pane, html`${tileGrid(QUEUES, 'five')}
-    <label class="search adm-find">${I.search}<input type="search" autocomplete="off" enterkeyhint="search" value="${ui.q}" aria-label="جستجو در کاربران" placeholder="جستجو: نام، یوزرنیم، موبایل یا #شناسه…"></label>
+    <label class="search" id="admUserFind">${I.search}<input type="search" autocomplete="off" enterkeyhint="search" value="${ui.q}" aria-label="جستجو در کاربران" placeholder="جستجو: نام، یوزرنیم، موبایل یا #شناسه…"></label>
     <div class="chips" id="admUserFilt">${FILTERS.map(([key, label]) => html`<button type="button" class="chip" data-k="${key}">${label}</button>`)}</div>
     <div class="adm-count"><span id="admUserCount" role="status">همه کاربران</span><button type="button" data-choose></button></div>
     <div id="admUserList"></div>
     <div class="adm-selbar" hidden><span role="status"></span><button type="button" class="button small" data-all>همه</button><button type="button" class="button small" data-none>هیچ</button><button type="button" class="button small main" data-act>عملیات ▾</button></div>`)
-  const search = $<HTMLInputElement>('.adm-find input', pane)!, list = $('#admUserList', pane)!, bar = $('.adm-selbar', pane)!, choose = $('[data-choose]', pane)!
+  const search = $<HTMLInputElement>('#admUserFind input', pane)!, list = $('#admUserList', pane)!, bar = $('.adm-selbar', pane)!, choose = $('[data-choose]', pane)!
   /** Who is chosen, in that order; nobody can be while it is missing. */
   let chosen: Set<number> | undefined
   let shown: AdminUserEntry[] = [], found: { words: string; users: AdminUserEntry[] } | undefined, pause: ReturnType<typeof setTimeout> | undefined
