@@ -5,10 +5,11 @@ import { seconds } from '../ground/clock'
 import { panelReady } from './panel'
 import { addService, checkNew, linksOf, servicesOf, setEnd } from './services'
 import { amount, declareSettings, isOn } from '../ground/settings'
+import { note } from '../staff/log'
 
 declareSettings({ test_enabled: '0', test_mb: '100', test_hours: '24', test_max: '1' })
 
-const mayClaim = (me: Account): boolean => isOn('test_enabled') && servicesOf(me).filter(service => service.is_test).length < amount('test_max')
+const mayClaim = (me: Account): boolean => isOn('test_enabled') && servicesOf(me).filter(service => service.from_test).length < amount('test_max')
 
 api.get('/test-account', c => {
   const me = asker(c)
@@ -24,6 +25,7 @@ api.post('/test-account/claim', async c => {
   const gb = Math.round(amount('test_mb') / 1024 * 100) / 100
   const service = addService(me, { service_type: 'regular', gb, days: Math.ceil(hours / 24), price: 0 }, { is_test: true })
   service.note = 'اکانت تست'
+  note(c, 'vpn.test_claim', { user: me, target: service.email, text: 'اکانتِ تست گرفت' })
   setEnd(service, seconds() + hours * 3600)
   return c.json({ service_id: service.id, ...linksOf(c, service) })
 })

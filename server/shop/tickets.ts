@@ -6,6 +6,7 @@ import { seconds } from '../ground/clock'
 import { fileAt } from '../ground/files'
 import { push } from '../ground/push'
 import { table } from '../ground/state'
+import { alertStaff } from '../staff/alerts'
 import { countsFor } from '../staff/needs'
 import { servicesOf } from './services'
 
@@ -95,6 +96,7 @@ api.post('/tickets', async c => {
   if (again) return c.json({ id: again.id })
   const ticket = addTicket(me, subject.trim(), words.body, service_id)
   ticket.messages[0]!.images = words.images
+  alertStaff('تیکت جدید', ticket.subject, me.id)
   return c.json({ id: ticket.id })
 })
 
@@ -102,7 +104,10 @@ api.post('/tickets/:id/reply', async c => {
   const { me, ticket } = ticketIn(c)
   if (ticket.status === 'closed') throw new Refusal('این تیکت بسته شده است', 409)
   const words = checkWords(me, await bodyOf(c, WORDS)), last = ticket.messages.at(-1)
-  if (last?.author !== me.id || !isRepeat(last, words)) say(ticket, me, words)
+  if (last?.author !== me.id || !isRepeat(last, words)) {
+    say(ticket, me, words)
+    if (ticket.user_id === me.id) alertStaff('پاسخِ تیکت', ticket.subject, me.id)
+  }
   return done(c)
 })
 

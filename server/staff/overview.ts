@@ -23,7 +23,7 @@ staffSettings({ upd_nudge_daily: isSwitch })
 
 const DAY = 86_400
 /** Days begin when they do in Iran. */
-const dayOf = (unixSeconds: number): string => new Intl.DateTimeFormat('en-CA', { timeZone: 'Asia/Tehran' }).format(unixSeconds * 1000)
+export const dayOf = (unixSeconds: number): string => new Intl.DateTimeFormat('en-CA', { timeZone: 'Asia/Tehran' }).format(unixSeconds * 1000)
 
 /** What was taken for goods, less what was given back. */
 export function revenue(from: number, to = Infinity): number {
@@ -41,11 +41,16 @@ export function daily(days: number): { d: string; v: number }[] {
 
 /** Figures of the machine; a trial sets its own. */
 let machine: { cpu?: number | undefined; mem?: number | undefined; disk?: number | undefined } = {}
+/** Percent. */
+export function diskUsed(): number {
+  const { blocks, bavail } = statfsSync(here.data)
+  return machine.disk ?? Math.round((1 - bavail / blocks) * 100)
+}
 function health(): object {
   const { blocks, bavail, bsize } = statfsSync(here.data), gb = 2 ** 30
   return {
     cpu: machine.cpu ?? Math.min(100, Math.round(loadavg()[0]! / availableParallelism() * 100)), mem: machine.mem ?? Math.round((1 - freemem() / totalmem()) * 100),
-    disk: machine.disk ?? Math.round((1 - bavail / blocks) * 100), disk_free_gb: Math.round(bavail * bsize / gb), disk_total_gb: Math.round(blocks * bsize / gb),
+    disk: diskUsed(), disk_free_gb: Math.round(bavail * bsize / gb), disk_total_gb: Math.round(blocks * bsize / gb),
   }
 }
 control.post('/machine', async c => {
