@@ -5,18 +5,29 @@ import { bodyOf, flag, id, idIn, listOf, oneOf, text } from '../ground/checks'
 import { dropFiles, fileAt, fileIn, storeFile } from '../ground/files'
 import { table } from '../ground/state'
 
-interface Pack { id: number; title: string; kind: 'sticker' | 'gif'; files: string[] }
-interface Own { id: number; file_path: string; kind: 'sticker' | 'gif' }
+export interface Pack {
+  id: number
+  title: string
+  kind: 'sticker' | 'gif'
+  files: string[]
+  /** In everybody's panel until they take it out. */
+  is_default?: boolean
+  /** In nobody's panel; what was sent stays. */
+  hidden?: boolean
+  /** Its place among the packs. */
+  place?: number
+}
+interface Own { id: number; file_path: string; kind: 'sticker' | 'gif'; shared?: boolean }
 
 const STARTER = 1, TEA_HOUSE = 2
 const drawn = (...names: string[]): string[] => names.map(name => `/stickers/${name}.svg`)
-const stickers = table('stickers', () => ({
+export const stickers = table('stickers', () => ({
   last: 1,
   packs: {
-    [STARTER]: { id: STARTER, title: 'لبخندها', kind: 'sticker', files: drawn('smile', 'laugh', 'love', 'cool', 'cry', 'heart', 'star', 'fire') },
+    [STARTER]: { id: STARTER, title: 'لبخندها', kind: 'sticker', is_default: true, files: drawn('smile', 'laugh', 'love', 'cool', 'cry', 'heart', 'star', 'fire') },
     [TEA_HOUSE]: { id: TEA_HOUSE, title: 'چایخانه', kind: 'sticker', files: drawn('tea', 'cat', 'melon', 'cloud') },
   } as Record<number, Pack>,
-  /** By person, the packs in their panel in their order; without an entry the starter pack. */
+  /** By person, the packs in their panel in their order; without an entry those for everybody. */
   panels: {} as Record<number, number[]>,
   own: {} as Record<number, Own[]>,
 }))
@@ -29,15 +40,19 @@ export function isSharedPicture(path = ''): boolean {
   return GIF.test(path) || !!packOf(path) || Object.values(stickers.own).flat().some(own => own.file_path === path)
 }
 
-const panelOf = (userId: number): number[] => stickers.panels[userId] ?? [STARTER]
+/** In the order in which staff have put them. */
+export function allPacks(): Pack[] { return Object.values(stickers.packs).sort((one, other) => (one.place ?? one.id) - (other.place ?? other.id)) }
+const offered = (): Pack[] => allPacks().filter(({ hidden }) => !hidden)
+const panelOf = (userId: number): number[] => stickers.panels[userId] ?? offered().filter(({ kind, is_default }) => kind === 'sticker' && is_default).map(({ id }) => id)
 const shown = ({ id, title, files }: Pack): object => ({ id, title, stickers: files.map(file_path => ({ file_path })) })
 
 api.get('/stickers', c => {
   const { me } = signedIn(c)
   const panel = panelOf(me.id)
-  const packs = Object.values(stickers.packs)
+  const packs = offered()
   return c.json({
-    mine: stickers.own[me.id] ?? [], packs: panel.flatMap(id => stickers.packs[id] ?? []).map(shown), shared: [],
+    mine: stickers.own[me.id] ?? [], packs: panel.flatMap(id => packs.find(pack => pack.id === id) ?? []).map(shown),
+    shared: Object.values(stickers.own).flat().filter(({ shared }) => shared).map(({ id, file_path, kind }) => ({ id, file_path, kind })),
     featured: packs.filter(pack => pack.kind === 'sticker' && !panel.includes(pack.id)).map(shown),
     gif_packs: packs.filter(pack => pack.kind === 'gif').map(shown),
   })

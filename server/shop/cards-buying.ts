@@ -24,7 +24,7 @@ const wish = { id: text(40, 1), option: text(40), fields: maybe(answers), info: 
 
 function openCard(me: Account, id: string): ServiceCard {
   const card = cardOf(id)
-  if (!card?.on || (!isOn('svc_enabled') && me.role !== 'admin')) throw new Refusal('این خدمت دیگر فروخته نمی‌شود — فروشگاه را دوباره باز کن', 404)
+  if (!card?.on || (!isOn('services_enabled') && me.role !== 'admin')) throw new Refusal('این خدمت دیگر فروخته نمی‌شود — فروشگاه را دوباره باز کن', 404)
   return served(card)
 }
 

@@ -48,7 +48,7 @@ api.get('/admin/svc-cards', c => {
   const { usd_toman, usd_rate_mode } = coinRates(), sold = allOrders().filter(({ paid_at, status }) => paid_at && !['canceled', 'rejected'].includes(status))
   return c.json({
     cards, categories: [...new Set(cards.flatMap(({ category }) => category || []))], rate: usd_toman, rate_mode: usd_rate_mode, fee_usd: Number(setting('svc_fee_usd')),
-    quote_days: quoteDays(), enabled: isOn('svc_enabled'), max: MOST_CARDS, stock: byCard(stockOf),
+    quote_days: quoteDays(), enabled: isOn('services_enabled'), max: MOST_CARDS, stock: byCard(stockOf),
     codes: byCard(id => Object.fromEntries(cardOf(id)!.options.map(option => [option.id, readyCodes(id, option.id).length]))),
     sold: byCard(id => sold.filter(({ item_id }) => item_id === id).length),
   })
@@ -140,7 +140,7 @@ api.post('/admin/svc-codes/:id/delete', c => {
 api.post('/admin/svc-settings', async c => {
   admin(c)
   const { fee_usd, quote_days, enabled } = await bodyOf(c, { fee_usd: dollars(MOST_FEE), quote_days: whole(1, 30), enabled: flag })
-  change({ svc_fee_usd: String(fee_usd), svc_quote_days: String(quote_days), svc_enabled: enabled ? '1' : '0' })
-  note(c, 'admin.settings', { target: `svc_fee_usd:${fee_usd},svc_quote_days:${quote_days},svc_enabled:${Number(enabled)}` })
+  change({ svc_fee_usd: String(fee_usd), svc_quote_days: String(quote_days), services_enabled: enabled ? '1' : '0' })
+  note(c, 'admin.settings', { target: `svc_fee_usd:${fee_usd},svc_quote_days:${quote_days},services_enabled:${Number(enabled)}` })
   return done(c)
 })

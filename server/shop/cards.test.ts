@@ -92,9 +92,9 @@ test('a closed shop sells nothing and keeps the orders in reach', async () => {
   cards()
   const mina = await customer('mina4', 700_000)
   await order(mina, {})
-  await set({ svc_enabled: false })
+  await set({ services_enabled: false })
   const { store } = (await ask<{ store: { services: object[]; sections: object[] } }>('GET /plans', { as: mina })).body
   expect([store.services, store.sections.at(-1)]).toMatchObject([[], { on: false, orders_only: true }])
   expect((await order(mina, {})).status).toBe(404)
-  await set({ svc_enabled: true })
+  await set({ services_enabled: true })
 })

@@ -6,7 +6,7 @@ import { table } from '../ground/state'
 import { readyCodes } from './cards-codes'
 import { coinRates } from './coins'
 
-declareSettings({ svc_enabled: '1', svc_fee_usd: '0.5', svc_quote_days: '3' })
+declareSettings({ services_enabled: '1', svc_fee_usd: '0.5', svc_quote_days: '3' })
 
 const shelf = table('service_cards', () => ({ list: [] as StoredCard[] }))
 /** How many may still be sold, by card and option; absent without a limit. */

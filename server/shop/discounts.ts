@@ -29,6 +29,9 @@ export function addDiscount(code: Pick<DiscountCode, 'code' | 'kind' | 'value'> 
   return added
 }
 
+export function discountCodes(): DiscountCode[] { return discounts.codes }
+export function usesOf({ id }: DiscountCode): number { return allSales().filter(sale => sale.discount_id === id).length }
+
 export interface Discount { discount_id: number; discount: number; final: number }
 
 /** What a code takes off this price for this person, or the reason why it doesn't. */

@@ -5,6 +5,7 @@ import { bodyOf, id, maybe, oneOf, text, whole, type Read } from '../ground/chec
 import { discountOn } from './discounts'
 import { enter } from './ledger'
 import { panelReady } from './panel'
+import { panelFor } from './panels'
 import { openShelf, planFor } from './plans'
 import { customPrice, KINDS, payable, pricing, sizeName } from './pricing'
 import { asShown, buyer, once, purchase } from './purchases'
@@ -20,13 +21,13 @@ interface Goods extends Size { title: string; plan_id?: number }
 export function goodsFor(me: Account, { plan_id, service_type, gb = 0, days = 0 }: Partial<Read<typeof wish>>): Goods {
   if (plan_id) {
     const { title, ...plan } = planFor(me, plan_id)
-    return { plan_id, title, service_type: plan.service_type, gb: plan.gb, days: plan.days, price: payable(plan.price) }
+    return { plan_id, title, service_type: plan.service_type, gb: plan.gb, days: plan.days, price: payable(plan.price), panel_id: panelFor(plan.service_type, plan.panel_id) }
   }
   const { gb_min, gb_max, gb_step, days: choices } = pricing().builder
   const offered = gb >= gb_min && gb <= gb_max && (gb === gb_max || (gb - gb_min) % gb_step === 0) && choices.includes(days)
   if (!service_type || !isOn('custom_order_enabled') || !offered) throw new Refusal('این حجم و مدت فروخته نمی‌شود — فروشگاه را دوباره باز کن', 409)
   openShelf(service_type, me)
-  return { title: sizeName(gb, days), service_type, gb, days, price: payable(customPrice(service_type, gb, days, me)) }
+  return { title: sizeName(gb, days), service_type, gb, days, price: payable(customPrice(service_type, gb, days, me)), panel_id: panelFor(service_type) }
 }
 
 api.post('/discounts/check', async c => {

@@ -22,6 +22,8 @@ export interface StoredPlan {
   /** 0 takes the resellers' share off the price. */
   reseller_price: number
   audience: 'all' | 'regular' | 'reseller'
+  /** Where it is made; anywhere without one. */
+  panel_id?: number | null
   active: 0 | 1
   /** Empty: the shop finds a ribbon. "-": none. Else the ribbon's words. */
   tag: string
@@ -51,6 +53,12 @@ export function addPlan(plan: Pick<StoredPlan, 'title' | 'service_type' | 'gb' |
   return added
 }
 export function allPlans(): readonly StoredPlan[] { return plans.list }
+export function dropPlan(plan: StoredPlan): void { plans.list.splice(plans.list.indexOf(plan), 1) }
+/** Those that aren't named keep their order behind the others. */
+export function orderPlans(ids: readonly number[]): void {
+  const place = ({ id }: StoredPlan): number => ids.includes(id) ? ids.indexOf(id) : ids.length
+  plans.list.sort((one, other) => place(one) - place(other))
+}
 
 const SHELF = {
   regular: { on: 'reg_enabled', closed: 'reg_msg', otherwise: 'سرویس VIP موقتاً غیرفعال است' },
@@ -107,7 +115,7 @@ api.get('/plans', c => {
   const buyer = asker(c)
   const offered = plansFor(buyer)
   const worn = ribbons(offered)
-  const sections = json<{ key: string }[]>('store_sections', []), cardsOn = isOn('svc_enabled')
+  const sections = json<{ key: string }[]>('store_sections', []), cardsOn = isOn('services_enabled')
   return c.json({
     plans: offered.map(plan => {
       const { id, title, description, service_type, gb, days, price, icon, active } = plan

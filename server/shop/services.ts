@@ -30,6 +30,8 @@ export interface StoredService {
   /** Began as a free test, and may have become a paid one. */
   from_test?: boolean | undefined
   auto_renew: boolean
+  /** The VPN panel that it was made on; the main one without. */
+  panel_id?: number
 }
 
 const services = table('services', () => ({ last: 0, list: [] as StoredService[] }))
@@ -52,7 +54,7 @@ onWipe.push(owner => {
   services.list = services.list.filter(({ user_id }) => user_id !== owner.id)
 })
 
-export type Size = Pick<StoredService, 'service_type' | 'gb' | 'days' | 'price'>
+export type Size = Pick<StoredService, 'service_type' | 'gb' | 'days' | 'price'> & { panel_id?: number }
 
 const isTaken = (name: string): boolean => services.list.some(service => service.email.toLowerCase() === name.toLowerCase())
 

@@ -4,6 +4,7 @@ import { later } from '../ground/clock'
 import { saveSoon } from '../ground/state'
 import { onEntry } from '../shop/ledger'
 import { panelAnswers } from '../shop/panel'
+import { downPanels } from '../shop/panels'
 import { alertStaff } from './alerts'
 import { countsFor } from './needs'
 import { diskUsed, panelsDown } from './overview'
@@ -19,9 +20,8 @@ onEntry.push((account, { kind, note, amount, created_at }) => {
   if (kind === 'purchase' && amount) alertStaff('خرید موفق', `${note} · ${(-amount).toLocaleString('fa')} تومان`, account.id, created_at)
 })
 
-const lostPanels = (): string[] => panelAnswers() ? [] : ['سرور اصلی']
-panelsDown.push(lostPanels)
-countsFor('panels_down', () => lostPanels().length)
+panelsDown.push(downPanels)
+countsFor('panels_down', () => downPanels().length)
 
 const MINUTE_MS = 60_000, NEARLY_FULL = 90
 /** What is wrong now and was told already. */

@@ -1,4 +1,12 @@
 // Names the tools of this folder.
 import { registerTools } from '../kit'
+import './catalogue.css'
+import { adminDiscountsSheet } from './discounts'
+import { adminManualConfigSheet } from './manual-config'
+import { adminPanelsSheet } from './panels'
+import { adminPlansSheet } from './plans'
+import { pricingFormSheet } from './pricing'
+import { adminStickersSheet } from './stickers'
+import { adminStoreSheet } from './store-front'
 
-registerTools({})
+registerTools({ adminDiscountsSheet, adminManualConfigSheet, adminPanelsSheet, adminPlansSheet, adminStickersSheet, adminStoreSheet, pricingFormSheet })

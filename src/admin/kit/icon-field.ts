@@ -7,7 +7,7 @@ import { SET_IC } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
 import { UPLOAD_MS, whyFailed } from './save'
 
-const shown = (value: string): Markup => app.storeIcon(value).text ? app.storeIcon(value) : html`—`
+const shown = (value: string): Markup => value ? app.storeIcon(value) : html`—`
 
 /** The field with this id holds the value; its tool reads it when it saves. */
 export function iconField(id: string, value?: string | null): Markup {

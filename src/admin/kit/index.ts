@@ -15,6 +15,7 @@ export { admList, admListVal, admMoveBtns, admOrderSync, type AdminListField, ty
 export { admTones } from './tones'
 export { admQuick } from './quick-words'
 export { iconField, wireIconField } from './icon-field'
+export { admFacts, admFlip, orderSender } from './list-deeds'
 export { settingsSheet } from './settings-sheet'
 export { admIconUpload, admListEvents } from './list-wiring'
 export { admCollapse, admCopyBtn, admDanger, admEmptyIfNone, admLinkRow, admSec, admSrv, admUndoToast } from './pieces'

@@ -1,0 +1,124 @@
+// The packs that staff make for everybody.
+import { accountOf, admin } from '../accounts/accounts'
+import { api, done, Refusal, type Asked } from '../ground/api'
+import { bodyOf, flag, id, idIn, listOf, matching, oneOf, text } from '../ground/checks'
+import { now } from '../ground/clock'
+import { dropFiles, storeFile } from '../ground/files'
+import { note } from '../staff/log'
+import { allPacks, stickers, type Pack } from './stickers'
+
+const FULL = 120
+
+/** Each picture of a pack has a number of its own for as long as the server runs. */
+const numbers = new Map<string, number>()
+const numberOf = (pack: Pack, path: string): number => {
+  const name = `${pack.id} ${path}`
+  if (!numbers.has(name)) numbers.set(name, numbers.size + 1)
+  return numbers.get(name)!
+}
+
+api.get('/admin/stickers', c => {
+  admin(c)
+  return c.json({
+    packs: allPacks().map(pack => ({ id: pack.id, title: pack.title, kind: pack.kind, is_default: !!pack.is_default, hidden: !!pack.hidden, stickers: pack.files.map(file_path => ({ id: numberOf(pack, file_path), file_path })) })),
+    users: Object.entries(stickers.own).flatMap(([owner, own]) => own.map(({ id, file_path, shared = false }) => ({ id, file_path, shared, username: accountOf(Number(owner))?.username ?? '' }))),
+  })
+})
+
+function packIn(c: Asked): Pack {
+  admin(c)
+  const pack = stickers.packs[idIn(c)]
+  if (!pack) throw new Refusal('این پک دیگر نیست', 404)
+  return pack
+}
+function addPack(pack: Omit<Pack, 'id'>): Pack {
+  const id = ++stickers.last
+  return stickers.packs[id] = { ...pack, id }
+}
+
+api.post('/admin/sticker-packs', async c => {
+  admin(c)
+  const pack = addPack({ ...await bodyOf(c, { title: text(60, 1), kind: oneOf('sticker', 'gif') }), files: [] })
+  note(c, 'admin.sticker_pack', { target: pack.title })
+  return c.json({ pack: { id: pack.id } })
+})
+
+api.post('/admin/sticker-packs/reorder', async c => {
+  admin(c)
+  const { ids } = await bodyOf(c, { ids: listOf(id, 1000) })
+  ids.forEach((one, place) => { if (stickers.packs[one]) stickers.packs[one].place = place - ids.length })
+  return done(c)
+})
+
+/** Stands in for the bot that fetches a pack: it takes some seconds, and a name with "broken" fails. */
+const SECONDS = 4, DRAWN = ['smile', 'tea', 'cat', 'melon']
+interface Job { title: string; began: number; pack?: Pack }
+const jobs = new Map<string, Job>()
+
+api.post('/admin/sticker-packs/import', async c => {
+  admin(c)
+  const { url } = await bodyOf(c, { url: matching(/^(https?:\/\/)?[\w.]+\/addstickers\/\w{1,64}$/) }), title = url.split('/').at(-1)!
+  const job = `${jobs.size + 1}`
+  jobs.set(job, { title, began: now() })
+  return c.json({ job })
+})
+
+api.get('/admin/sticker-packs/import/:job', c => {
+  admin(c)
+  const job = jobs.get(c.req.param('job'))
+  if (!job) throw new Refusal('یافت نشد', 404)
+  const done = Math.floor((now() - job.began) / 1000), { title } = job
+  if (done < SECONDS) return c.json({ state: 'running', title, done, total: done && SECONDS })
+  if (title.includes('broken')) return c.json({ state: 'error', error: 'این پک پیدا نشد' })
+  job.pack ??= addPack({ title, kind: 'sticker', files: DRAWN.map(name => `/stickers/${name}.svg`) })
+  return c.json({ state: 'done', title, added: DRAWN.length, skipped: 0 })
+})
+
+api.patch('/admin/sticker-packs/:id', async c => {
+  Object.assign(packIn(c), await bodyOf(c, { title: text(60, 1), is_default: flag, hidden: flag }))
+  return done(c)
+})
+
+api.delete('/admin/sticker-packs/:id', c => {
+  const pack = packIn(c)
+  delete stickers.packs[pack.id]
+  dropFiles(...pack.files)
+  note(c, 'admin.sticker_pack_delete', { target: pack.title })
+  return done(c)
+})
+
+api.post('/admin/sticker-packs/:id/items', async c => {
+  const pack = packIn(c), me = admin(c), given = (await c.req.parseBody({ all: true })).files
+  let added = 0, refused = 0, dropped = 0
+  for (const file of [given].flat()) {
+    if (!(file instanceof File) || !/^(image\/(png|webp|gif|jpeg)|video\/(mp4|webm|quicktime))$/.test(file.type) || !file.size) refused++
+    else if (pack.files.length >= FULL) dropped++
+    else {
+      pack.files.push((await storeFile(me.id, file)).file_path)
+      added++
+    }
+  }
+  return c.json({ added, refused, dropped })
+})
+
+api.delete('/admin/stickers/:id', c => {
+  admin(c)
+  const number = idIn(c)
+  for (const pack of allPacks()) {
+    const path = pack.files.find(file => numberOf(pack, file) === number)
+    if (!path) continue
+    pack.files = pack.files.filter(file => file !== path)
+    dropFiles(path)
+    return done(c)
+  }
+  throw new Refusal('این فایل دیگر نیست', 404)
+})
+
+api.post('/admin/user-stickers/:id/share', async c => {
+  admin(c)
+  const { shared } = await bodyOf(c, { shared: flag }), number = idIn(c), own = Object.values(stickers.own).flat().find(({ id }) => id === number)
+  if (!own) throw new Refusal('این استیکر دیگر نیست', 404)
+  own.shared = shared
+  note(c, 'admin.sticker_share', { target: `${number}:${Number(shared)}` })
+  return c.json({ shared })
+})

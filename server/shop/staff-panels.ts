@@ -1,0 +1,102 @@
+// What staff do with the VPN panels, and services that they make by hand.
+import { accountOf, admin, byUsername, type Account } from '../accounts/accounts'
+import { api, done, Refusal, type Asked } from '../ground/api'
+import { bodyOf, flag, idIn, matching, maybe, oneOf, text, whole } from '../ground/checks'
+import { seconds } from '../ground/clock'
+import { note } from '../staff/log'
+import { panelReady } from './panel'
+import { addPanel, isDown, panels, type Panel } from './panels'
+import { KINDS } from './pricing'
+import { addService, allServices, checkNew, linksOf } from './services'
+
+const TYPES = [
+  { value: '3x-ui', label: 'سه‌ایکس / 3x-ui', short: 'سه‌ایکس', auth: 'either', hint: 'آدرس را <b>با مسیرِ مخفی</b> بنویس.' }, { value: 'pasargad', label: 'پاسارگارد (PasarGuard)', short: 'پاسارگارد', auth: 'userpass' },
+  { value: 'marzban', label: 'مرزبان (Marzban)', short: 'مرزبان', auth: 'userpass' }, { value: 'hiddify', label: 'هیدیفای (Hiddify)', short: 'هیدیفای', auth: 'token', token: 'UUIDِ ادمین' },
+]
+const MAIN = 1, WEEK = 7 * 86_400
+const on = ({ id }: Panel): ReturnType<typeof allServices> => allServices().filter(({ panel_id = MAIN, status }) => panel_id === id && status === 'active')
+
+export const listedPanels = (): object[] => panels.list.map(({ down: _, ...panel }) => ({ ...panel, clients: on(panel).length }))
+
+function panelIn(c: Asked): Panel {
+  admin(c)
+  const number = idIn(c), panel = panels.list.find(({ id }) => id === number)
+  if (!panel) throw new Refusal('این پنل دیگر نیست', 404)
+  return panel
+}
+
+api.get('/admin/panels', c => {
+  admin(c)
+  return c.json({ panels: listedPanels(), types: TYPES })
+})
+
+api.get('/admin/panels/status', c => {
+  admin(c)
+  return c.json({ panels: panels.list.map(panel => {
+    const down = isDown(panel)
+    return {
+      id: panel.id, expiring: on(panel).filter(({ expiry_at }) => expiry_at && expiry_at - seconds() < WEEK).length,
+      status: { online: !down, checkedAt: seconds(), ...down && { since: panel.down ?? seconds(), error: `connect ETIMEDOUT ${panel.api_url.replace(/^https?:\/\//, '').replace(/\/.*/, '')}` } },
+    }
+  }) })
+})
+
+api.post('/admin/panels/status/refresh', async c => {
+  admin(c)
+  return done(c)
+})
+
+api.post('/admin/panels/:id/test', c => {
+  const panel = panelIn(c)
+  return c.json(isDown(panel) ? { ok: false, error: 'پنل جواب نداد' } : { ok: true, inbounds: 8, enabled: 7 })
+})
+
+const PANEL = {
+  name: text(80, 1), api_url: matching(/^https?:\/\/\S{1,292}$/i), username: text(80), sub_sample: text(300), service_type: oneOf('both', ...KINDS), type: oneOf(...TYPES.map(({ value }) => value)),
+  active: flag, manual_only: flag, token: maybe(text(500)), password: maybe(text(200)),
+}
+
+api.post('/admin/panels', async c => {
+  admin(c)
+  const { token, password, ...panel } = await bodyOf(c, PANEL)
+  const { auth } = TYPES.find(({ value }) => value === panel.type)!, signs = !!panel.username && !!password
+  if (auth === 'token' ? !token : auth === 'userpass' ? !signs : !token && !signs) throw new Refusal('راهِ ورود به این پنل کامل نیست')
+  const added = addPanel({ ...panel, has_token: !!token, has_password: !!password })
+  note(c, 'admin.panel_add', { target: added.name })
+  return c.json({ id: added.id })
+})
+
+api.patch('/admin/panels/:id', async c => {
+  const panel = panelIn(c), { token, password, ...now } = await bodyOf(c, PANEL)
+  Object.assign(panel, now, token && { has_token: true }, password && { has_password: true })
+  note(c, 'admin.panel_edit', { target: panel.name })
+  return done(c)
+})
+
+api.delete('/admin/panels/:id', c => {
+  const panel = panelIn(c), left = on(panel).length
+  if (left) throw new Refusal(`${left.toLocaleString('fa')} سرویس فعال روی این پنل است — اول جابه‌جایشان کن یا «فعال» را خاموش کن`, 409)
+  panels.list.splice(panels.list.indexOf(panel), 1)
+  note(c, 'admin.panel_delete', { target: panel.name })
+  return done(c)
+})
+
+/** "@name", "#12", or nobody for whoever asks. */
+function ownerOf(me: Account, typed: string): Account {
+  const owner = !typed ? me : typed.startsWith('#') ? accountOf(Number(typed.slice(1))) : byUsername(typed.replace(/^@/, ''))
+  if (!owner || owner.closed) throw new Refusal('این کاربر پیدا نشد', 404)
+  return owner
+}
+
+api.post('/admin/manual-config', async c => {
+  const me = admin(c)
+  const { user = '', panel_id, service_type, gb, days, note: why = '' } = await bodyOf(c, { user: maybe(text(60)), panel_id: matching(/^\d+$/), service_type: oneOf(...KINDS), gb: whole(0, 100_000), days: whole(0, 3650), note: maybe(text(120)) })
+  const owner = ownerOf(me, user), panel = panels.list.find(({ id, active }) => id === Number(panel_id) && active)
+  if (!panel) throw new Refusal('این پنل فعال نیست', 409)
+  if (isDown(panel)) throw new Refusal('این پنل جواب نمی‌دهد', 502)
+  await panelReady()
+  checkNew('')
+  const service = addService(owner, { service_type, gb, days, price: 0, panel_id: panel.id }, {})
+  note(c, 'vpn.manual_config', { user: owner, target: service.email, text: `سرویسِ ${service.email} را از پشتیبانی گرفت${why && ` (${why})`}` })
+  return c.json({ for: owner.username, panel: panel.name, ...linksOf(c, service) })
+})

@@ -1,0 +1,132 @@
+// What staff sell: plans and their order, rates, discount codes, and the shelves of the store.
+import { admin } from '../accounts/accounts'
+import { api, done, Refusal, type Asked } from '../ground/api'
+import { bodyOf, flag, id, idIn, listOf, matching, oneOf, text, whole, type Read } from '../ground/checks'
+import { seconds } from '../ground/clock'
+import { change, declareSettings, isOn, json, setting } from '../ground/settings'
+import { note } from '../staff/log'
+import { shopState } from '../staff/overview'
+import { isJson, isOneOf, isSwitch, isText, staffSettings } from '../staff/settings'
+import { servedCards } from './cards'
+import { addDiscount, discountCodes, usesOf } from './discounts'
+import { panels } from './panels'
+import { addPlan, allPlans, dropPlan, orderPlans, type StoredPlan } from './plans'
+import { KINDS, pricing } from './pricing'
+import { listedPanels } from './staff-panels'
+
+api.get('/admin/plans', c => {
+  admin(c)
+  return c.json({ plans: allPlans(), panels: listedPanels(), pricing: pricing() })
+})
+
+const PLAN = {
+  title: text(80, 1), description: text(300), service_type: oneOf(...KINDS), gb: whole(0, 100_000), days: whole(0, 3650), price: whole(1), reseller_price: whole(), audience: oneOf('all', 'regular', 'reseller'),
+  panel_id: matching(/^(auto|\d+)$/), active: flag, tag: text(24), tag_color: matching(/^[a-z]{2,10}$/), icon: text(200),
+}
+function stored({ panel_id, active, ...plan }: Read<typeof PLAN>): Omit<StoredPlan, 'id' | 'created_at'> {
+  const bound = panel_id === 'auto' ? null : Number(panel_id)
+  if (bound && !panels.list.some(panel => panel.id === bound)) throw new Refusal('این پنل دیگر نیست', 409)
+  return { ...plan, panel_id: bound, active: active ? 1 : 0 }
+}
+function planIn(c: Asked): StoredPlan {
+  admin(c)
+  const number = idIn(c), plan = allPlans().find(one => one.id === number)
+  if (!plan) throw new Refusal('این پلن دیگر نیست', 404)
+  return plan
+}
+
+api.post('/admin/plans', async c => {
+  admin(c)
+  const plan = addPlan(stored(await bodyOf(c, PLAN)))
+  note(c, 'admin.plan_add', { target: plan.title })
+  return c.json({ id: plan.id })
+})
+
+api.post('/admin/plans/reorder', async c => {
+  admin(c)
+  orderPlans((await bodyOf(c, { ids: listOf(id, 1000) })).ids)
+  return done(c)
+})
+
+api.patch('/admin/plans/:id', async c => {
+  const plan = planIn(c), given = await c.req.json<object>().catch(() => ({}))
+  // The list's knob sends nothing else.
+  if (Object.keys(given).join() === 'active') plan.active = (await bodyOf(c, { active: flag })).active ? 1 : 0
+  else Object.assign(plan, stored(await bodyOf(c, PLAN)))
+  note(c, 'admin.plan_edit', { target: plan.title })
+  return done(c)
+})
+
+api.delete('/admin/plans/:id', c => {
+  const plan = planIn(c)
+  dropPlan(plan)
+  note(c, 'admin.plan_delete', { target: plan.title })
+  return done(c)
+})
+
+const sum = matching(/^\d{1,15}$/), percent = matching(/^(\d{1,2}|100)$/), steps = matching(/^[1-9]\d*(,[1-9]\d*){0,7}$/), size = matching(/^[1-9]\d{0,5}$/)
+const RATES = {
+  price_regular_gb: sum, price_regular_day: sum, price_national_gb: sum, price_national_day: sum, reseller_discount_pct: percent, renew_gb_steps: steps, renew_day_steps: steps, renew_discount_pct: percent,
+  custom_gb_min: size, custom_gb_max: size, custom_gb_step: size, custom_days: steps,
+}
+api.post('/admin/pricing', async c => {
+  admin(c)
+  const rates = await bodyOf(c, RATES)
+  if (Number(rates.custom_gb_min) > Number(rates.custom_gb_max)) throw new Refusal('کمترین حجم از بیشترین بزرگ‌تر است')
+  change(rates)
+  note(c, 'admin.settings', { target: 'pricing:changed' })
+  return done(c)
+})
+
+api.get('/admin/discounts', c => {
+  admin(c)
+  return c.json({ codes: discountCodes().toReversed().map(code => ({ ...code, used_count: usesOf(code) })) })
+})
+
+api.post('/admin/discounts', async c => {
+  admin(c)
+  const { expires_days, ...code } = await bodyOf(c, { code: matching(/^[A-Z0-9_-]{1,32}$/), kind: oneOf('percent', 'fixed'), value: whole(1), max_uses: whole(), expires_days: whole(0, 3650), per_user_once: flag })
+  if (code.kind === 'percent' && code.value > 100) throw new Refusal('درصد حداکثر ۱۰۰ است')
+  const same = discountCodes().find(one => one.code === code.code)
+  if (same) throw new Refusal('این کد را قبلاً ساخته‌ای', 409)
+  const { id: number } = addDiscount({ ...code, expires_at: expires_days && seconds() + expires_days * 86_400 })
+  note(c, 'admin.discount_add', { target: code.code })
+  return c.json({ id: number })
+})
+
+function codeIn(c: Asked): ReturnType<typeof discountCodes>[number] {
+  admin(c)
+  const number = idIn(c), code = discountCodes().find(one => one.id === number)
+  if (!code) throw new Refusal('این کد دیگر نیست', 404)
+  return code
+}
+api.patch('/admin/discounts/:id', async c => {
+  const code = codeIn(c)
+  code.active = (await bodyOf(c, { active: flag })).active ? 1 : 0
+  note(c, 'admin.discount_edit', { target: code.code })
+  return done(c)
+})
+api.delete('/admin/discounts/:id', c => {
+  const code = codeIn(c), codes = discountCodes()
+  codes.splice(codes.indexOf(code), 1)
+  note(c, 'admin.discount_delete', { target: code.code })
+  return done(c)
+})
+shopState.discounts_active = () => discountCodes().filter(({ active, expires_at }) => active && (!expires_at || expires_at > seconds())).length
+shopState.panels = () => panels.list.length
+
+const ON: Record<string, string> = { regular: 'reg_enabled', national: 'nat_enabled', services: 'services_enabled' }
+declareSettings({ store_support_user: '' })
+staffSettings({
+  store_default_tab: isOneOf('regular', 'national', 'services'), store_sections: isJson(3000), reg_enabled: isSwitch, nat_enabled: isSwitch, services_enabled: isSwitch,
+  reg_msg: isText(300), nat_msg: isText(300), custom_order_enabled: isSwitch, store_support_user: text => !/^\w{0,32}$/.test(text) && 'نام کاربری درست نیست',
+})
+
+api.get('/admin/store', c => {
+  admin(c)
+  const sections = json<{ key: string }[]>('store_sections', [])
+  return c.json({
+    sections: sections.filter(({ key }) => Object.hasOwn(ON, key)).map(section => ({ ...section, on: isOn(ON[section.key]!) })),
+    default_tab: setting('store_default_tab'), services: servedCards(), support_user: setting('store_support_user'),
+  })
+})

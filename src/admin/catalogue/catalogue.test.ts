@@ -1,0 +1,153 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { $, $$ } from '../../core/dom'
+import { api, ApiError } from '../../core/net/api'
+import { admListEvents, openSheet } from '../kit'
+import { admDcLine, admDiscountForm } from './discounts'
+import { adminManualConfigSheet } from './manual-config'
+import { hintHtml, panelFormSheet } from './panel-form'
+import { adminPanelsSheet, admPanelState } from './panels'
+import { planFormSheet } from './plan-form'
+import { adminPlansSheet } from './plans'
+import { pricingFormSheet } from './pricing'
+import { adminStickersSheet } from './stickers'
+import { adminStoreSheet } from './store-front'
+
+vi.mock('../../core/net/api', async load => ({ ...await load<object>(), api: vi.fn() }))
+const server = vi.mocked(api)
+afterEach(() => { for (const layer of $$('.sheet-overlay, .ui-confirm, .toast')) layer.remove() })
+admListEvents()
+
+const answers = (given: Record<string, unknown> = {}): void => { server.mockReset().mockImplementation(async path => given[path] ?? {}) }
+const sent = (): [string, unknown][] => server.mock.calls.filter(([, options]) => options?.method && options.method !== 'GET').map(([path, options]) => [path, options!.body])
+const settle = (): Promise<void> => new Promise(resolve => { setTimeout(resolve) })
+const save = async (): Promise<string> => {
+  $<HTMLButtonElement>('.adm-primary')!.click()
+  await settle()
+  return openSheet() ? $('.adm-err')!.textContent : 'saved'
+}
+const type = (selector: string, value: string): void => {
+  const field = $<HTMLInputElement>(selector)!
+  field.value = value
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+  field.dispatchEvent(new Event('change', { bubbles: true }))
+}
+const PANEL = { id: 4, name: 'هلسینکی', api_url: 'https://h', service_type: 'national', type: 'hiddify', active: 1, manual_only: 0, clients: 3, has_token: true } as const
+
+test('a plan: only the switches mean "no limit", and its ribbon is one of three kinds', async () => {
+  answers()
+  planFormSheet(undefined, [PANEL])
+  expect([$('[data-own]')!.hidden, $('[data-tone]')!.hidden, await save()]).toEqual([true, true, 'ذخیره نشد: قیمت را بنویس'])
+  type('#plPrice', '۹۵۰۰۰')
+  type('#plGb', '0')
+  expect(await save()).toContain('حجم را بنویس')
+  $('#plGb_unl')!.click()
+  type('#plT', ' ماهانه ')
+  type('#plTag', '+')
+  type('#plTagT', 'ویژه')
+  $('#plTone [data-k="gold"]')!.click()
+  type('#plPanel', '4')
+  expect(await save()).toBe('saved')
+  expect(sent()).toEqual([['/admin/plans', {
+    title: 'ماهانه', description: '', service_type: 'regular', gb: 0, days: 30, price: 95_000, reseller_price: 0, audience: 'all', panel_id: '4', active: true, tag: 'ویژه', tag_color: 'gold', icon: '',
+  }]])
+})
+
+test('quick moves of plans are saved one after the other; a knob that failed flips back', async () => {
+  const landed: (() => void)[] = []
+  server.mockReset().mockImplementation((path, options) => path.endsWith('reorder') ? new Promise(resolve => { landed.push(() => resolve({})) })
+    : options?.method ? Promise.reject(new ApiError('نشد')) : Promise.resolve({ plans: [1, 2, 3].map(id => ({ id, title: `${id}`, active: 1 })), panels: [] }))
+  await adminPlansSheet()
+  $('[data-plan="1"] [data-ls-dn]')!.click()
+  $('[data-plan="1"] [data-ls-dn]')!.click()
+  await settle()
+  expect(sent()).toHaveLength(1)
+  landed[0]!()
+  await settle()
+  expect(sent().map(([, body]) => (body as { ids: number[] }).ids)).toEqual([[2, 1, 3], [2, 3, 1]])
+
+  const knob = $<HTMLButtonElement>('[data-plan="2"] .adm-sw')!
+  knob.click()
+  await settle()
+  expect([knob.dataset.v, knob.disabled, $('.toast')!.textContent]).toEqual(['1', false, 'انجام نشد: نشد'])
+})
+
+test('rates: everything is sent, and the builder must make sense', async () => {
+  answers()
+  pricingFormSheet()
+  type('#prMin', '300')
+  expect(await save()).toContain('بزرگ‌تر است')
+  type('#prMin', '5')
+  type('#prRes', '101')
+  expect(await save()).toContain('حداکثر ۱۰۰')
+  type('#prRes', '')
+  expect([await save(), Object.keys(sent()[0]![1] as object).length]).toEqual(['saved', 12])
+})
+
+test('a discount code', async () => {
+  answers()
+  expect(admDcLine({ id: 1, code: 'A', kind: 'percent', value: 20, active: 1 })).toEqual(['۲۰٪', '۰ بار', 'بی‌سقف', 'همیشه'])
+  admDiscountForm()
+  type('#dcCode', 'yalda ۲۰-x')
+  expect($<HTMLInputElement>('#dcCode')!.value).toBe('YALDA-X')
+  type('#dcPct', '20')
+  $('#dcDays [data-k="own"]')!.click()
+  expect(await save()).toContain('روزِ اعتبار')
+  type('#dcOwn', '۵')
+  expect([await save(), sent()]).toEqual(['saved', [['/admin/discounts', { code: 'YALDA-X', kind: 'percent', value: 20, max_uses: 0, expires_days: 5, per_user_once: true }]]])
+})
+
+test('the store keeps one shelf open, and sends only what changed', async () => {
+  const sections = [{ key: 'regular', title: 'VIP', on: true }, { key: 'national', title: 'ملی', on: true }]
+  answers({ '/admin/store': { sections, default_tab: 'regular' }, '/plans': { reg_msg: '' } })
+  await adminStoreSheet()
+  $('#sf_regular')!.click()
+  $('#sf_national')!.click()
+  expect(await save()).toContain('دست‌کم یک بخش')
+  $('#sf_regular')!.click()
+  type('#sfUser', '@niloofar')
+  expect([await save(), sent()]).toEqual(['saved', [['/admin/settings', { nat_enabled: '0', store_support_user: 'niloofar' }]]])
+})
+
+test('panels tell their state; a server’s hint may only stress words', async () => {
+  const hour = Math.floor(Date.now() / 1000) - 3601
+  expect([undefined, { online: true }, { since: hour }, {}].map(admPanelState).map(({ words }) => words)).toEqual(['هنوز بررسی نشده', 'وصل', 'قطع از ۱ ساعت پیش', 'قطع'])
+  expect(hintHtml('<b>مهم</b> <img src=x onerror=alert(1)>').text).toBe('<b>مهم</b> &lt;img src=x onerror=alert(1)&gt;')
+  answers({ '/admin/panels': { panels: [PANEL] }, '/admin/panels/status': { panels: [{ id: 4, status: { online: false, error: 'ETIMEDOUT' } }] } })
+  await adminPanelsSheet()
+  expect($('[data-status]')!.textContent).toContain('۰ وصل · ۱ قطع')
+})
+
+test('a panel’s secrets: none is needed to keep the old one, a new panel needs what its kind asks for', async () => {
+  answers()
+  panelFormSheet(PANEL)
+  type('#pnType', 'hiddify')
+  expect([$('[data-sign="userpass"]')!.hidden, $('[for="pnToken"]')!.textContent]).toEqual([true, 'شناسهٔ مدیر پنل'])
+  await save()
+  expect(sent()[0]![1]).not.toHaveProperty('token')
+  panelFormSheet()
+  type('#pnName', 'نو')
+  type('#pnUrl', 'https://new.example/x')
+  expect(await save()).toContain('برای سه‌ایکس')
+  type('#pnUser', 'root')
+  type('#pnPass', ' p ')
+  await save()
+  expect(sent()[1]).toEqual(['/admin/panels', expect.objectContaining({ username: 'root', password: ' p ' })])
+})
+
+test('a service by hand takes the kind of its panel', async () => {
+  answers({ '/admin/panels': { panels: [PANEL] }, '/admin/manual-config': { for: 'sara', panel: 'هلسینکی' } })
+  await adminManualConfigSheet('#۱۲')
+  type('#mcGb', '')
+  expect(await save()).toContain('حجم و مدت')
+  $('#mcGb_unl')!.click()
+  await save()
+  expect(sent()).toEqual([['/admin/manual-config', { user: '#12', panel_id: '4', service_type: 'national', gb: 0, days: 30, note: '' }]])
+})
+
+test('a pack without a name isn’t made, and the reason stands under its button', async () => {
+  answers({ '/admin/stickers': { packs: [], users: [] } })
+  await adminStickersSheet()
+  $('[data-make]')!.click()
+  await settle()
+  expect([$('[data-err-scope] .adm-err')!.textContent, sent()]).toEqual(['ساخته نشد: نامِ پک را بنویس', []])
+})

@@ -1,0 +1,86 @@
+// One plan: what the customer sees of it, and for whom and where it is made.
+import { $ } from '../../core/dom'
+import { html } from '../../core/markup'
+import { api } from '../../core/net/api'
+import { toast } from '../../core/ui/toast'
+import { icon as drawing } from '../../core/ui/icons'
+import {
+  admBack, admClose, ADM, admDanger, admErr, admField, admFold, admMoney, admMoneyVal, admNum, admNumVal, admOpen, admSave, admSec, admSelect, admSheet, admSwitch, admSwOn, admTones,
+  iconField, tellAdmin, wireIconField,
+} from '../kit'
+import { panelTypeName } from './panel-types'
+import type { AdminPlan, VpnPanel } from './records'
+
+const ADM_PLAN_TAGS = ['پرفروش‌ترین', 'به‌صرفه‌ترین', 'پیشنهاد ویژه', 'جدید', 'محدود']
+/** The choice that stands for words of one's own. */
+const OWN = '+'
+const FRESH: AdminPlan = { gb: 10, days: 30, active: 1, audience: 'all', service_type: 'regular', tag: '', tag_color: 'violet' }
+
+const tagChoice = (tag = ''): string => !tag || tag === '-' || ADM_PLAN_TAGS.includes(tag) ? tag : OWN
+const field = (id: string): HTMLInputElement => $<HTMLInputElement>(`#${id}`)!
+
+/** A whole number above 0, or 0 when its switch says "no limit"; a typed 0 is neither. */
+function size(id: string, words: string): number {
+  const value = Math.floor(admNumVal(id) ?? 0)
+  if (value < 1 && !admSwOn(`${id}_unl`)) throw admErr(words)
+  return value
+}
+
+function values(): object {
+  const price = admMoneyVal('plPrice'), choice = field('plTag').value
+  if (!price) throw admErr('قیمت را بنویس')
+  const gb = size('plGb', 'حجم را بنویس یا «نامحدود» را روشن کن'), days = size('plDays', 'مدت را بنویس یا «بدون انقضا» را روشن کن')
+  return {
+    title: field('plT').value.trim(), description: field('plD').value.trim(), service_type: field('plType').value, gb, days, price, reseller_price: admMoneyVal('plRes'),
+    audience: field('plAud').value, panel_id: field('plPanel').value, active: admSwOn('plOn'),
+    tag: choice === OWN ? field('plTagT').value.trim() : choice, tag_color: $('#plTone')!.dataset.v, icon: field('plIcon').value.trim(),
+  }
+}
+
+export function planFormSheet(given: AdminPlan | undefined, panels: readonly VpnPanel[], { copy }: { copy?: boolean } = {}): void {
+  const plan = given ?? FRESH, { id, title = '', tag, panel_id } = plan
+  admSheet({
+    title: id ? 'ویرایش پلن' : copy ? 'پلن جدید (کپی)' : 'پلن جدید', reopen: () => planFormSheet(given, panels, { copy: !!copy }),
+    body: html`${admSec('اصلی')}<section class="card adm-form">${admField('plT', 'اسم پلن', title, { max: 80, ph: 'مثلاً: پنجاه گیگِ ماهانه', hint: 'دقیقاً همین اسم را مشتری در فروشگاه می‌بیند.' })}
+        <div class="adm-two">${admNum('plGb', plan.gb, { label: 'حجم', unit: 'گیگ', unlimitedLabel: 'نامحدود' })}${admNum('plDays', plan.days, { label: 'مدت', unit: 'روز', unlimitedLabel: 'بدون انقضا' })}</div>
+        ${admMoney('plPrice', plan.price, { label: 'قیمت' })}${admMoney('plRes', plan.reseller_price, { label: 'قیمت نمایندگی', hint: 'خالی بماند = نماینده همین قیمت را با تخفیفِ نمایندگی می‌بیند.' })}</section>
+      ${admSec('نمایش در فروشگاه')}<section class="card adm-form">${admSwitch('plOn', plan.active, { label: 'نمایش در فروشگاه', sub: 'خاموش = مشتری این پلن را نمی‌بیند و نمی‌خرد' })}${
+        admField('plD', 'توضیح کوتاه', plan.description, { area: true, rows: 2, max: 300, ph: 'مثلاً: مناسبِ اینستاگرام و تماسِ تصویری' })}${
+        admSelect('plTag', [['', 'خودکار — پرفروش‌ترین / به‌صرفه‌ترین'], ['-', 'بدونِ برچسب'], ...ADM_PLAN_TAGS.map(words => [words, words] as const), [OWN, 'متنِ دلخواه…']], tagChoice(tag), { label: 'برچسب' })}
+        <div data-own>${admField('plTagT', 'متنِ برچسب', tagChoice(tag) === OWN ? tag : '', { max: 24 })}</div><div data-tone>${admTones('plTone', plan.tag_color, 'رنگِ برچسب و قابِ کارت')}</div>
+        <div class="field adm-fld"><span class="field-label">آیکون (اختیاری)</span>${iconField('plIcon', plan.icon)}</div></section>
+      ${admFold('پیشرفته', html`${admSelect('plAud', [['all', 'همه (عادی + نماینده)'], ['regular', 'فقط کاربرِ عادی'], ['reseller', 'فقط نماینده']], plan.audience, { label: 'این پلن برای کیست؟' })}${
+        admSelect('plType', [['regular', 'VIP (بین‌الملل)'], ['national', 'نت ملی (داخلی)']], plan.service_type, { label: 'نوعِ سرویس' })}${
+        admSelect('plPanel', [['auto', 'خودکار (اولین پنلِ مناسب)'], ...panels.map(panel => [panel.id, `${panel.name} · ${panelTypeName(panel.type)}${panel.active ? '' : ' (غیرفعال)'}`] as const)], panel_id || 'auto',
+          { label: 'روی کدام پنل ساخته شود؟', hint: 'یک پنلِ مشخص = هر خریدِ این پلن فقط روی همان پنل ساخته می‌شود (حتی اگر «فقط اختصاصی» باشد).' })}`)}
+      ${!!id && html`<button type="button" class="button wide adm-after" data-copy>${drawing('copy')}کپی از این پلن</button>
+        <section class="adm-danger"><h3>حذف پلن</h3><p>از فروشگاه برداشته می‌شود و برنمی‌گردد. اگر فقط نمی‌خواهی دیده شود، «نمایش در فروشگاه» را خاموش کن.</p><button type="button" class="button" data-delete>حذف پلن</button></section>`}`,
+    foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`,
+    onMount: panel => {
+      const choice = field('plTag'), fit = (): void => {
+        $('[data-own]', panel)!.hidden = choice.value !== OWN
+        $('[data-tone]', panel)!.hidden = !choice.value || choice.value === '-'
+      }
+      choice.onchange = fit
+      fit()
+      wireIconField('plIcon')
+      const button = $<HTMLButtonElement>('.adm-primary', panel)!
+      button.onclick = () => void admSave(button, () => api(id ? `/admin/plans/${id}` : '/admin/plans', { method: id ? 'PATCH' : 'POST', body: values() }), { ok: id ? 'پلن ذخیره شد ✅' : 'پلن ساخته شد ✅' })
+      if (!id) return
+      $('[data-copy]', panel)!.onclick = () => void admOpen(() => planFormSheet({ ...plan, id: null, title: `${title} (کپی)` }, panels, { copy: true }), { replace: true })
+      $<HTMLButtonElement>('[data-delete]', panel)!.onclick = ({ currentTarget }) => void remove(currentTarget as HTMLButtonElement, id, title)
+    },
+  })
+}
+
+async function remove(button: HTMLButtonElement, id: number, title: string): Promise<void> {
+  const sure = await admDanger({ title: `پلن «${title}» حذف شود؟`, body: 'از فروشگاه برداشته می‌شود و برنمی‌گردد. سرویس‌هایی که قبلاً با این پلن فروخته شده‌اند سرِ جایشان می‌مانند.', ok: 'حذف پلن' })
+  if (!sure || button.disabled) return
+  button.disabled = true
+  try {
+    await api(`/admin/plans/${id}`, { method: 'DELETE' })
+    toast(`پلن «${title}» حذف شد`)
+    if (button.isConnected) (ADM.stack.length ? admBack : admClose)()
+  } catch (failure) { tellAdmin(failure, 'حذف نشد') }
+  button.disabled = false
+}

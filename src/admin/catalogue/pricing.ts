@@ -1,0 +1,49 @@
+// What volume and time cost where no ready plan names a price, and what of it customers may choose.
+import { $ } from '../../core/dom'
+import { html } from '../../core/markup'
+import { api } from '../../core/net/api'
+import { admChips, admChipsVal, admErr, admMoney, admMoneyVal, admNum, admNumVal, admSave, admSec, admSheet } from '../kit'
+import type { Pricing } from './records'
+
+const RENEW = { gb_steps: [5, 10, 20, 30], day_steps: [3, 7, 14], discount_pct: 0 }, DAYS = [7, 10, 15, 30]
+const whole = (id: string): number => Math.floor(admNumVal(id) ?? 0)
+const percent = (id: string): string => {
+  if (whole(id) > 100) throw admErr('درصد حداکثر ۱۰۰ است')
+  return String(whole(id))
+}
+
+function values(): Record<string, string> {
+  const [volumes, times, days] = ['prRGb', 'prRDay', 'prDays'].map(admChipsVal) as [number[], number[], number[]]
+  if (![volumes, times, days].every(list => list.length)) throw admErr('هر فهرست دست‌کم یک عدد لازم دارد')
+  const [least, most, step] = ['prMin', 'prMax', 'prStep'].map(whole) as [number, number, number]
+  if (!least || !most || !step) throw admErr('کمترین، بیشترین و گام را بنویس')
+  if (least > most) throw admErr('کمترین حجم از بیشترین بزرگ‌تر است')
+  const sum = (id: string): string => String(admMoneyVal(id))
+  return {
+    price_regular_gb: sum('prVGb'), price_regular_day: sum('prVDay'), price_national_gb: sum('prNGb'), price_national_day: sum('prNDay'), reseller_discount_pct: percent('prRes'),
+    renew_gb_steps: volumes.join(','), renew_day_steps: times.join(','), renew_discount_pct: percent('prRen'),
+    custom_gb_min: String(least), custom_gb_max: String(most), custom_gb_step: String(step), custom_days: days.join(','),
+  }
+}
+
+export function pricingFormSheet(pricing: Pricing = {}): void {
+  const { regular, national, renew = RENEW, builder = {} } = pricing
+  admSheet({
+    title: 'قیمت حجم و زمان دلخواه', reopen: () => pricingFormSheet(pricing),
+    body: html`<p class="adm-note">قیمتِ «حجم و زمانِ دلخواه» و «ساختِ سفارشی» = گیگ × نرخِ هر گیگ + روز × نرخِ هر روز. «تمدیدِ همین سرویس» همان قیمتِ پلن است، منهای تخفیفِ تمدید.</p>
+      ${admSec('سرویس VIP (بین‌الملل)')}<section class="card"><div class="adm-two">${admMoney('prVGb', regular?.gb, { label: 'هر گیگ' })}${admMoney('prVDay', regular?.day, { label: 'هر روز' })}</div></section>
+      ${admSec('نت ملی (داخلی)')}<section class="card"><div class="adm-two">${admMoney('prNGb', national?.gb, { label: 'هر گیگ' })}${admMoney('prNDay', national?.day, { label: 'هر روز' })}</div></section>
+      <section class="card">${admNum('prRes', pricing.reseller_discount_pct ?? 0, { label: 'تخفیفِ نمایندگی', unit: '٪' })}</section>
+      ${admSec('گزینه‌های «حجم و زمانِ دلخواه»', 'مشتری فقط همین عددها را می‌بیند و فقط همین‌ها را می‌خرد.')}<section class="card adm-form">${admChips('prRGb', renew.gb_steps, { label: 'حجم‌ها', unit: 'گیگ' })}${
+        admChips('prRDay', renew.day_steps, { label: 'روزها', unit: 'روز', hint: 'سقفِ کوتاهِ زمان عمدی است: زمانِ ارزانِ بلند باعث می‌شود مشتری حجمِ استفاده‌نشده را نگه دارد.' })}${
+        admNum('prRen', renew.discount_pct ?? 0, { label: 'تخفیفِ «تمدیدِ همین سرویس»', unit: '٪' })}</section>
+      ${admSec('«ساختِ سفارشی» در فروشگاه', 'دکمه‌های حجم و روزی که مشتری می‌بیند؛ قیمت از نرخ‌های بالا حساب می‌شود.')}<section class="card adm-form"><div class="adm-three">${
+        admNum('prMin', builder.gb_min || 5, { label: 'کمترین', unit: 'گیگ' })}${admNum('prMax', builder.gb_max || 200, { label: 'بیشترین', unit: 'گیگ' })}${admNum('prStep', builder.gb_step || 5, { label: 'گام', unit: 'گیگ' })}</div>${
+        admChips('prDays', builder.days ?? DAYS, { label: 'روزها', unit: 'روز' })}</section>`,
+    foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`,
+    onMount: panel => {
+      const button = $<HTMLButtonElement>('.adm-primary', panel)!
+      button.onclick = () => void admSave(button, () => api('/admin/pricing', { method: 'POST', body: values() }), { ok: 'قیمت‌ها ذخیره شد ✅' })
+    },
+  })
+}

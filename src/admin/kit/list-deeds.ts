@@ -1,0 +1,42 @@
+// What is done right in a list: moving its rows, and switching one on or off.
+import { html, type Markup } from '../../core/markup'
+import { api } from '../../core/net/api'
+import { admUndoToast } from './pieces'
+import { tellAdmin } from './save'
+import { admSwSet } from './values'
+
+/** Facts beside each other; each keeps its own direction. */
+export function admFacts(facts: readonly (string | false | undefined | 0)[]): Markup {
+  return html`${facts.filter(Boolean).map((fact, at) => html`${at > 0 && ' · '}<bdi dir="rtl">${fact}</bdi>`)}`
+}
+
+/** Sends whole orders one after the other, so that none lands late. */
+export function orderSender(path: string): (ids: readonly (number | string)[]) => void {
+  let sending: Promise<unknown> = Promise.resolve()
+  return ids => {
+    sending = sending.then(() => api(path, { method: 'POST', body: { ids } })).catch((failure: unknown) => tellAdmin(failure, 'ترتیب ذخیره نشد'))
+  }
+}
+
+/** A knob that works at once: it flips back when that failed, and offers the way back when it worked. */
+export async function admFlip(knob: HTMLButtonElement, isOn: boolean, { save, draw, said }: {
+  save: (on: boolean) => Promise<unknown>; draw: (on: boolean) => void; said: (on: boolean) => string
+}): Promise<void> {
+  const show = (on: boolean): void => {
+    admSwSet(knob, on)
+    draw(on)
+  }
+  knob.disabled = true
+  try {
+    await save(isOn)
+    show(isOn)
+    admUndoToast(said(isOn), async () => {
+      await save(!isOn)
+      show(!isOn)
+    })
+  } catch (failure) {
+    admSwSet(knob, !isOn)
+    tellAdmin(failure)
+  }
+  knob.disabled = false
+}
