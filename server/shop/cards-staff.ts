@@ -85,7 +85,7 @@ api.get('/admin/service-orders', c => {
   admin(c)
   const { status = 'open', q = '', item } = c.req.query(), wanted = norm(q), all = allOrders(), titles = new Map(all.map(order => [order.item_id, order.item_title]))
   const found = all.filter(order => (!item || order.item_id === item) && (!wanted || finds(order, wanted)))
-  const shown = found.filter(Object.hasOwn(TABS, status) ? TABS[status]! : TABS.open!)
+  const shown = found.filter(Object.hasOwn(TABS, status) ? TABS[status]! : TABS.open!).sort((one, other) => one.created_at - other.created_at || one.id - other.id)
   // Who has waited longest comes first; of what is over, the newest.
   if (!['open', 'quote', 'pending', 'progress'].includes(status)) shown.reverse()
   const { rate, fee } = shop()

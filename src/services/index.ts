@@ -12,6 +12,8 @@ const offered = {
     if (body) services.into(body, room => room.renderShelf(body))
   },
   myServiceOrdersSheet: services.task('ordersSheet'), openServiceOrder: services.task('openOrder'),
+  /** Shows staff what customers will see. */
+  serviceDrawings: services.load,
 }
 type Offered = typeof offered
 declare module '../core/app' { interface App extends Offered {} }

@@ -1,4 +1,7 @@
-// Names the tools of this folder.
+// The back room of the service cards. Names the tools of this folder.
 import { registerTools } from '../kit'
+import { adminSvcCardsSheet } from './card-list'
+import './cards.css'
+import { adminSvcOrdersSheet } from './order-queue'
 
-registerTools({})
+registerTools({ adminSvcCardsSheet, adminSvcOrdersSheet })

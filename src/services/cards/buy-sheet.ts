@@ -35,26 +35,49 @@ const firstOn = (options: ServiceOption[]): ServiceOption | undefined => {
 }
 const mostOf = ({ qmax, left = qmax }: ServiceOption): number => Math.min(qmax, left)
 
+const buyMarkup = (card: ServiceCard, typed?: Record<string, string>): Markup => html`${cardHead(card)}<div data-options></div>
+  <div class="stepper count-row" data-count><span>تعداد</span><button class="icon-button" data-by="1" aria-label="بیشتر">${I.plus}</button><output></output><button class="icon-button" data-by="-1" aria-label="کمتر">${icon('minus')}</button></div>
+  ${formMarkup(card, typed)}
+  <div class="stay"><div class="stay-sum"><span>مبلغِ قابلِ پرداخت</span><b data-total></b></div><div class="stay-sum" data-wallet><span>موجودیِ کیف‌پول</span><span data-balance>${fmtWallet()}</span></div>${payFoot()}</div>
+  <p class="fine">${card.options.some(({ usd }) => usd > 0) && 'قیمت با نرخِ امروزِ دلار حساب شده. '}بعد از پرداخت، سفارشت را همین‌جا در «سفارش‌های من» تحویل می‌گیری — اگر انجام نشود، پولت خودکار به کیف‌پول برمی‌گردد.</p>
+  <div class="sheet-links"><button data-orders>سفارش‌های من</button>${card.mode === 'both' && html`<span aria-hidden="true">·</span><button data-ask>سؤال دارم</button>`}</div>`
+
+const optionRows = (card: ServiceCard, chosen: ServiceOption | undefined, choice?: string): Markup =>
+  picks('یک گزینه انتخاب کن', card.options.map(one => optionRow(one, one === chosen, choice)))
+
+function drawCount(panel: HTMLElement, card: ServiceCard, option: ServiceOption | undefined, count: number): void {
+  const stepper = $('[data-count]', panel)!
+  stepper.hidden = !option || option.qmax <= 1
+  $('output', stepper)!.textContent = faNum(count)
+  $<HTMLButtonElement>('[data-by="1"]', stepper)!.disabled = !option || count >= mostOf(option)
+  $<HTMLButtonElement>('[data-by="-1"]', stepper)!.disabled = !option || count <= option.qmin
+  $('[data-total]', panel)!.textContent = option ? fmtToman(total(card, option, count)) : '—'
+}
+
+/** As the sheet opens, before anything was chosen or typed. */
+export function drawBuySheet(panel: HTMLElement, card: ServiceCard): void {
+  const option = firstOn(card.options)
+  fill(panel, buyMarkup(card, {}))
+  fill($('[data-options]', panel)!, optionRows(card, option))
+  drawCount(panel, card, option, option?.qmin ?? 1)
+  $('[data-pay]', panel)!.textContent = option ? 'پرداخت از کیف‌پول' : 'فعلاً ناموجود'
+}
+
 export function buySheet(first: ServiceCard, preselected?: string): void {
-  const { id, title, mode } = first
+  const { id, title } = first
   let card = first
   let option = card.options.find(one => one.id === preselected && !one.soldout) ?? firstOn(card.options)
   let count = option?.qmin ?? 1
   const bound = (): void => { if (option) count = Math.min(mostOf(option), Math.max(option.qmin, count)) }
 
-  sheet(html`${cardHead(card)}<div data-options></div>
-    <div class="stepper count-row" data-count><span>تعداد</span><button class="icon-button" data-by="1" aria-label="بیشتر">${I.plus}</button><output></output><button class="icon-button" data-by="-1" aria-label="کمتر">${icon('minus')}</button></div>
-    ${formMarkup(card)}
-    <div class="stay"><div class="stay-sum"><span>مبلغِ قابلِ پرداخت</span><b data-total></b></div><div class="stay-sum" data-wallet><span>موجودیِ کیف‌پول</span><span data-balance>${fmtWallet()}</span></div>${payFoot()}</div>
-    <p class="fine">${card.options.some(({ usd }) => usd > 0) && 'قیمت با نرخِ امروزِ دلار حساب شده. '}بعد از پرداخت، سفارشت را همین‌جا در «سفارش‌های من» تحویل می‌گیری — اگر انجام نشود، پولت خودکار به کیف‌پول برمی‌گردد.</p>
-    <div class="sheet-links"><button data-orders>سفارش‌های من</button>${mode === 'both' && html`<span aria-hidden="true">·</span><button data-ask>سؤال دارم</button>`}</div>`, panel => {
+  sheet(buyMarkup(card), panel => {
     wireCardHead(panel)
-    const options = $('[data-options]', panel)!, stepper = $('[data-count]', panel)!
+    const options = $('[data-options]', panel)!
     let drawn = ''
     const form = wireForm(panel, card, () => show())
 
     const drawOptions = (): void => {
-      const rows = picks('یک گزینه انتخاب کن', card.options.map(one => optionRow(one, one === option, form.choice())))
+      const rows = optionRows(card, option, form.choice())
       if (rows.text === drawn) return
       const focused = options.contains(document.activeElement)
       fill(options, rows)
@@ -81,11 +104,7 @@ export function buySheet(first: ServiceCard, preselected?: string): void {
       }),
       draw: short => {
         drawOptions()
-        stepper.hidden = !option || option.qmax <= 1
-        $('output', stepper)!.textContent = faNum(count)
-        $<HTMLButtonElement>('[data-by="1"]', stepper)!.disabled = !option || count >= mostOf(option)
-        $<HTMLButtonElement>('[data-by="-1"]', stepper)!.disabled = !option || count <= option.qmin
-        $('[data-total]', panel)!.textContent = option ? fmtToman(total(card, option, count)) : '—'
+        drawCount(panel, card, option, count)
         $('[data-wallet]', panel)!.classList.toggle('is-short', short > 0)
         return !option ? 'فعلاً ناموجود' : short ? 'شارژ کیف‌پول' : 'پرداخت از کیف‌پول'
       },

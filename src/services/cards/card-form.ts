@@ -47,8 +47,7 @@ function box({ id, label, type, required, ph, help, choices = [] }: CardField, v
     : html`<input type="${input}" inputmode="${mode}" dir="${ltr ? 'ltr' : 'auto'}" maxlength="300" autocomplete="${complete}" placeholder="${ph || usual}" value="${value}" aria-describedby="hint-${id}">`}</span>${hint}</label>`
 }
 
-export function formMarkup(card: ServiceCard): Markup {
-  const values = savedValues(card)
+export function formMarkup(card: ServiceCard, values = savedValues(card)): Markup {
   return html`<h3 class="sheet-part">${flowOf(card) === 'quote' ? 'مشخصاتِ درخواست' : 'اطلاعاتِ سفارش'}</h3><form novalidate data-form>${boxesOf(card).map(field => box(field, values[field.id]))}</form>`
 }
 

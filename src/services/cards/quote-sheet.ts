@@ -2,7 +2,7 @@
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { wordsOf } from '../../core/failures'
-import { html } from '../../core/markup'
+import { html, type Markup } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
 import { needNet } from '../../core/net/status'
 import { S } from '../../core/state'
@@ -16,15 +16,21 @@ import { cardHead, wireCardHead } from './card-parts'
 import { orderLanded } from './landed'
 import { requestService } from './request'
 
+/** `typed` is empty for a look beforehand. */
+export function quoteMarkup(card: ServiceCard, option?: { id: string }, typed?: Record<string, string>): Markup {
+  const options = card.quote_options ?? []
+  return html`${cardHead(card)}
+    ${options.length > 1 && picks('چه می‌خواهی؟', options.map(one => html`<button class="pick" role="radio" data-option="${one.id}" aria-checked="${String(one.id === option?.id)}"><span class="pick-words"><b>${one.title}</b>${one.sub && html`<small>${one.sub}</small>`}</span></button>`))}
+    ${formMarkup(card, typed)}
+    <div class="stay"><p class="form-error" role="alert"></p><button class="button main wide" data-send>${SET_IC.receipt}ثبت درخواستِ قیمت</button></div>
+    <p class="fine">قیمت را همین‌جا اعلام می‌کنیم و خبرت می‌کنیم؛ تا پرداخت نکنی، چیزی از کیف‌پولت کم نمی‌شود.</p>
+    <div class="sheet-links"><button data-orders>سفارش‌های من</button><span aria-hidden="true">·</span><button data-ask>سؤال دارم</button></div>`
+}
+
 export function quoteSheet(card: ServiceCard, preselected?: string): void {
   const options = card.quote_options ?? []
   let option = options.find(({ id }) => id === preselected) ?? (options.length === 1 ? options[0] : undefined)
-  sheet(html`${cardHead(card)}
-    ${options.length > 1 && picks('چه می‌خواهی؟', options.map(one => html`<button class="pick" role="radio" data-option="${one.id}" aria-checked="${String(one === option)}"><span class="pick-words"><b>${one.title}</b>${one.sub && html`<small>${one.sub}</small>`}</span></button>`))}
-    ${formMarkup(card)}
-    <div class="stay"><p class="form-error" role="alert"></p><button class="button main wide" data-send>${SET_IC.receipt}ثبت درخواستِ قیمت</button></div>
-    <p class="fine">قیمت را همین‌جا اعلام می‌کنیم و خبرت می‌کنیم؛ تا پرداخت نکنی، چیزی از کیف‌پولت کم نمی‌شود.</p>
-    <div class="sheet-links"><button data-orders>سفارش‌های من</button><span aria-hidden="true">·</span><button data-ask>سؤال دارم</button></div>`, panel => {
+  sheet(quoteMarkup(card, option), panel => {
     wireCardHead(panel)
     const error = $('.form-error', panel)!, send = $<HTMLButtonElement>('[data-send]', panel)!, ask = $<HTMLButtonElement>('[data-ask]', panel)!
     const form = wireForm(panel, card, () => { error.textContent = '' })

@@ -4,7 +4,7 @@ import { deviceMemory } from '../../core/device'
 import { $ } from '../../core/dom'
 import { tellFailure, wordsOf } from '../../core/failures'
 import { faNum } from '../../core/format'
-import { html } from '../../core/markup'
+import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { needNet } from '../../core/net/status'
 import { S } from '../../core/state'
@@ -46,11 +46,15 @@ export function requestService(card: ServiceCard | undefined, button: HTMLButton
   })
 }
 
-export function requestSheet(card: ServiceCard): void {
+export function requestMarkup(card: ServiceCard): Markup {
   const steps = ['«ثبت درخواست» را بزن', 'شرایط و قیمت را در پیام می‌گیری', 'پرداخت و تحویل، همان‌جا']
-  sheet(html`${cardHead(card)}<ol class="gate-steps">${steps.map((step, at) => html`<li><span class="gate-step-number">${faNum(at + 1)}</span><span>${step}</span></li>`)}</ol>
+  return html`${cardHead(card)}<ol class="gate-steps">${steps.map((step, at) => html`<li><span class="gate-step-number">${faNum(at + 1)}</span><span>${step}</span></li>`)}</ol>
     <p class="form-error request-error" role="alert"></p><button class="button main wide sheet-go" data-request>${SET_IC.chatb}ثبت درخواست</button>
-    <p class="fine mid">درخواستت به پشتیبانی می‌رود و معمولاً در چند دقیقه جواب می‌گیری.</p>`, panel => {
+    <p class="fine mid">درخواستت به پشتیبانی می‌رود و معمولاً در چند دقیقه جواب می‌گیری.</p>`
+}
+
+export function requestSheet(card: ServiceCard): void {
+  sheet(requestMarkup(card), panel => {
     wireCardHead(panel)
     const button = $<HTMLButtonElement>('[data-request]', panel)!
     button.onclick = () => requestService(card, button)

@@ -27,12 +27,16 @@ function priceLine(card: ServiceCard): Markup | string {
   return from ? html`از <strong>${faMoney(from)}</strong> تومان` : card.options.length ? 'فعلاً ناموجود' : 'قیمت به‌زودی'
 }
 
-function cardButton(card: ServiceCard, place: number): Markup {
-  const { id, title, desc, tag, options } = card
-  return html`<button class="svc ${toneOf(card.tone)}" data-card="${id}" style="--place: ${Math.min(place, LAST_PLACE)}"><span class="svc-ghost" aria-hidden="true">${icOf(card)}</span><span class="mark-box">${icOf(card)}</span>${
+function cardInside(card: ServiceCard): Markup {
+  const { title, desc, tag, options } = card
+  return html`<span class="svc-ghost" aria-hidden="true">${icOf(card)}</span><span class="mark-box">${icOf(card)}</span>${
     tag && html`<span class="tag ${toneOf(card.tag_color)}">${tag}</span>`}<b><bdi>${title || 'بی‌نام'}</bdi></b>${desc && html`<span class="svc-line">${desc}</span>`}<span class="svc-price">${priceLine(card)}</span>${
-    options.some(({ instant, instant_for, soldout }) => instant && !instant_for && !soldout) && html`<span class="svc-fast">${icon('zap')}تحویلِ فوری</span>`}</button>`
+    options.some(({ instant, instant_for, soldout }) => instant && !instant_for && !soldout) && html`<span class="svc-fast">${icon('zap')}تحویلِ فوری</span>`}`
 }
+const cardButton = (card: ServiceCard, place: number): Markup =>
+  html`<button class="svc ${toneOf(card.tone)}" data-card="${card.id}" style="--place: ${Math.min(place, LAST_PLACE)}">${cardInside(card)}</button>`
+/** As it stands on the shelf, for who is still making it. */
+export function cardTile(card: ServiceCard): Markup { return html`<div class="svc ${toneOf(card.tone)}">${cardInside(card)}</div>` }
 
 function listMarkup(): Markup {
   const wanted = norm(filter.search), plain = !wanted && !filter.category

@@ -37,7 +37,8 @@ function priceBox({ quote_note, expires_at }: ServiceOrder): Markup {
     <div class="stay-sum" data-wallet><span>موجودیِ کیف‌پول</span><span data-balance>${fmtWallet()}</span></div>${payFoot()}</section>`
 }
 
-function goods({ delivery = '', auto }: ServiceOrder): Markup {
+/** What was delivered, each line to be copied by itself. */
+export function goods({ delivery = '', auto }: Pick<ServiceOrder, 'delivery' | 'auto'>): Markup {
   const rows = goodsRows(delivery)
   return html`<section class="goods"><div class="goods-head">${icon('circle-check')}${auto ? 'تحویلِ فوری' : 'اطلاعاتِ تحویل'}${rows.length > 1 && html`<button class="button small soft" data-copy="${delivery}">${I.copy}کپیِ همه</button>`}</div>${rows.map(({ label, value }) =>
     html`<div class="goods-row"><span>${label && html`<small>${label}</small>`}<b>${value}</b></span><button class="button small" data-copy="${value}" aria-label="کپیِ ${label || 'این خط'}">${I.copy}کپی</button></div>`)}

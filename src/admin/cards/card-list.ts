@@ -1,0 +1,136 @@
+// All service cards in the shelf's order: moved, shown and hidden with one tap.
+import { app } from '../../core/app'
+import { $, $$ } from '../../core/dom'
+import { faNum } from '../../core/format'
+import { html, type Markup } from '../../core/markup'
+import { api } from '../../core/net/api'
+import { kindName, MOST_CARDS } from '../../core/pure/card-editing'
+import { flowOf, norm, toneOf } from '../../core/pure/shop-rules'
+import { I, SET_IC } from '../../core/ui/icons'
+import { toast } from '../../core/ui/toast'
+import type { StoredCard } from '../../services/types'
+import { admFaGroup, admLinkRow, admLoad, admMoveBtns, admOpen, admSec, admSwitch, admSwSet, admUndoToast, faDecimal, tellAdmin } from '../kit'
+import { cardEditor } from './card-editor'
+import { changeCard, codesLeft, readCatalogue, servedNow, type Catalogue } from './catalogue'
+import { newCardSheet } from './new-card'
+import { adminSvcOrdersSheet } from './order-queue'
+import { shopSettings } from './shop-settings'
+
+const MOVING_MS = 400
+let waiting: string[] | undefined, timer: ReturnType<typeof setTimeout> | undefined, sending: Promise<unknown> = Promise.resolve()
+
+/** One order after the other, so that none lands late. */
+function sendOrder(): Promise<unknown> {
+  clearTimeout(timer)
+  const ids = waiting
+  waiting = undefined
+  if (ids) sending = sending.then(() => api('/admin/svc-cards/order', { method: 'POST', body: { ids } })).catch((failure: unknown) => tellAdmin(failure, 'ترتیب ذخیره نشد'))
+  return sending
+}
+
+function priceWords(card: StoredCard, catalogue: Catalogue): string {
+  const served = servedNow(card, catalogue), flow = flowOf(served)
+  if (flow !== 'buy') return flow === 'quote' ? 'قیمت برای هر درخواست' : 'ثبت درخواست در پیام'
+  if (!served.options.length) return 'هنوز قیمتی نشان داده نمی‌شود'
+  const onSale = served.options.filter(({ soldout }) => !soldout)
+  return `${faNum(served.options.length)} گزینه از ${admFaGroup(Math.min(...(onSale.length ? onSale : served.options).map(({ price }) => price)))} تومان`
+}
+
+function summary(card: StoredCard, catalogue: Catalogue): string {
+  const codes = card.options.reduce((sum, { id }) => sum + codesLeft(catalogue, card.id, id), 0), sold = catalogue.sold[card.id]
+  return [card.category || 'بی‌دسته', kindName(card.kind), priceWords(card, catalogue), codes && `${faNum(codes)} کدِ آماده`, sold && `${faNum(sold)} فروش`].filter(Boolean).join('، ')
+}
+
+type Drawings = Awaited<ReturnType<typeof app.serviceDrawings>>
+
+function row(card: StoredCard, place: number, catalogue: Catalogue, { icOf }: Drawings): Markup {
+  const { id, title, desc, category, tag, tag_color } = card, isOn = card.on !== false
+  return html`<div class="adm-sort${!isOn && ' is-off'}" data-li data-card="${id}" data-category="${category}" data-find="${norm([title, desc, category].join(' '))}">${
+    admMoveBtns(place, catalogue.cards.length)}<button type="button" class="adm-sort-open" data-edit><span class="mark-box ${toneOf(card.tone)}">${icOf(card)}</span><span><b><bdi>${title || 'بی‌نام'}</bdi></b><small><bdi dir="rtl">${
+    summary(card, catalogue)}</bdi></small><span class="adm-tags">${tag && html`<span class="tag ${toneOf(tag_color)}">${tag}</span>`}<span class="tag" data-hidden${isOn && html` hidden`}>پنهان</span></span></span></button>${
+    admSwitch('', isOn, { label: 'نمایش در فروشگاه', compact: true })}</div>`
+}
+
+function body(catalogue: Catalogue, drawings: Drawings): Markup {
+  const { cards, categories, rate, fee_usd = 0, quote_days, enabled } = catalogue
+  return html`${!rate && html`<p class="adm-warn warn">${SET_IC.warn}نرخِ دلار تعیین نشده — تا تعیین نشود، گزینه‌های دلاری در فروشگاه نمایش داده نمی‌شوند.</p>`}
+    <div class="rows">${admLinkRow(html`data-orders`, SET_IC.inbox, 'سفارش‌های خدمات', 'صفِ تحویل، استعلامِ قیمت، رد و بازگشتِ پول')}${admLinkRow(html`data-settings`, SET_IC.gear, 'تنظیماتِ فروشگاهِ خدمات',
+      [enabled === false ? 'خاموش' : 'روشن', `کارمزد ${faDecimal(fee_usd)} دلار`, `نرخ ${rate ? admFaGroup(rate) : 'تعیین نشده'}`, `مهلتِ پرداختِ استعلام ${faNum(quote_days || 3)} روز`].join(' · '))}</div>
+    ${admSec(`کارت‌ها (${faNum(cards.length)})`, 'ترتیبِ این فهرست همان ترتیبِ فروشگاه است. روی هر کارت بزن تا همه‌چیزش را ویرایش کنی؛ کلید = نمایش در فروشگاه.')}
+    <div class="adm-find" data-noguard><label class="search">${I.search}<input type="search" maxlength="40" autocomplete="off" placeholder="جست‌وجوی کارت…" aria-label="جست‌وجوی کارت"></label>${
+      categories.length > 1 && html`<div class="chips">${['', ...categories].map(name => html`<button type="button" class="chip" data-only="${name}" aria-pressed="${String(!name)}">${name || 'همه'}</button>`)}</div>`}</div>
+    ${cards.length ? html`<div class="rows" data-cards>${cards.map((card, place) => row(card, place, catalogue, drawings))}</div>` : html`<p class="adm-none" data-cards>هنوز کارتی نیست — «＋ کارتِ جدید» را بزن</p>`}`
+}
+
+/** Shows or hides a card at once, and gives the way back. */
+async function show(line: HTMLElement, title: string, isOn: boolean): Promise<void> {
+  const knob = $<HTMLButtonElement>('.adm-sw', line)!, id = line.dataset.card!
+  const draw = (on: boolean): void => {
+    admSwSet(knob, on)
+    line.classList.toggle('is-off', !on)
+    $('[data-hidden]', line)!.hidden = on
+  }
+  const save = (on: boolean): Promise<unknown> => changeCard(id, now => ({ ...now, on }))
+  knob.disabled = true
+  try {
+    await save(isOn)
+    draw(isOn)
+    admUndoToast(`«${title}» ${isOn ? 'به فروشگاه برگشت' : 'از فروشگاه پنهان شد'}`, async () => {
+      await save(!isOn)
+      draw(!isOn)
+    })
+  } catch (failure) {
+    admSwSet(knob, !isOn)
+    tellAdmin(failure)
+  }
+  knob.disabled = false
+}
+
+function wire(panel: HTMLElement, { cards, max = MOST_CARDS }: Catalogue): void {
+  const field = $<HTMLInputElement>('.adm-find input', panel)!, rows = $$('[data-card]', panel)
+  let only = ''
+  const filter = (): void => {
+    const wanted = norm(field.value), isWhole = !wanted && !only
+    for (const line of rows) {
+      line.hidden = !!only && line.dataset.category !== only || !line.dataset.find!.includes(wanted)
+      // Moving among a few would land somewhere else in the whole.
+      $('.adm-li-acts', line)!.hidden = !isWhole
+    }
+  }
+  field.oninput = filter
+  for (const chip of $$('[data-only]', panel)) chip.onclick = () => {
+    only = chip.dataset.only!
+    for (const other of $$('[data-only]', panel)) other.setAttribute('aria-pressed', String(other === chip))
+    filter()
+  }
+  const list = $('[data-cards]', panel)!
+  list.addEventListener('adm-order', () => {
+    waiting = $$('[data-card]', list).map(({ dataset }) => dataset.card!)
+    clearTimeout(timer)
+    timer = setTimeout(() => void sendOrder(), MOVING_MS)
+  })
+  list.addEventListener('adm-change', event => {
+    const line = (event.target as Element).closest<HTMLElement>('[data-card]')!
+    void show(line, cards.find(({ id }) => id === line.dataset.card)?.title || 'بی‌نام', !!(event as CustomEvent<{ on?: boolean }>).detail.on)
+  })
+  list.addEventListener('click', ({ target }) => {
+    const id = (target as Element).closest('[data-edit]')?.closest<HTMLElement>('[data-card]')?.dataset.card
+    if (id) void admOpen(() => cardEditor(id))
+  })
+  $('[data-orders]', panel)!.onclick = () => void admOpen(() => adminSvcOrdersSheet('open'))
+  $('[data-settings]', panel)!.onclick = () => void admOpen(shopSettings)
+  $('.adm-primary', panel)!.onclick = () => {
+    if (cards.length >= (max || MOST_CARDS)) toast(`حداکثر ${faNum(max || MOST_CARDS)} کارت`)
+    else void admOpen(newCardSheet)
+  }
+}
+
+export async function adminSvcCardsSheet(): Promise<void> {
+  const load = async (): Promise<[Catalogue, Drawings]> => {
+    await sendOrder()
+    return Promise.all([readCatalogue(), app.serviceDrawings()])
+  }
+  await admLoad('کارت‌های خدمات', load, ([catalogue, drawings]) => ({
+    guard: false, body: body(catalogue, drawings), foot: html`<button type="button" class="button main adm-primary">${I.plus}کارتِ جدید</button>`, onMount: panel => wire(panel, catalogue),
+  }), { reopen: adminSvcCardsSheet })
+}

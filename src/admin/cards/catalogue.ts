@@ -1,0 +1,77 @@
+// The shelf as staff have it. Each change reads the card anew, so that nobody's work is lost under it.
+import { api } from '../../core/net/api'
+import { clashesOf } from '../../core/pure/card-editing'
+import { servedCard, type ShopFigures } from '../../core/pure/served-card'
+import type { ServiceCard, StoredCard } from '../../services/types'
+import { admErr } from '../kit'
+
+type Counts = Record<string, Record<string, number | undefined> | undefined>
+
+export interface Catalogue {
+  /** In the shelf's order. */
+  cards: StoredCard[]
+  categories: string[]
+  /** Toman for a dollar; 0 while nobody has set it. */
+  rate?: number
+  rate_mode?: string
+  fee_usd?: number
+  quote_days?: number
+  enabled?: boolean
+  /** What is left, by card and option; absent without a limit. */
+  stock: Counts
+  /** Ready codes, by card and option. */
+  codes: Counts
+  sold: Record<string, number | undefined>
+  max?: number
+}
+
+export function readCatalogue(): Promise<Catalogue> { return api<Catalogue>('/admin/svc-cards') }
+
+export function cardIn({ cards }: Catalogue, id: string): StoredCard {
+  const card = cards.find(one => one.id === id)
+  if (!card) throw admErr('این کارت دیگر نیست')
+  return card
+}
+
+export const codesLeft = ({ codes }: Catalogue, card: string, option: string): number => codes[card]?.[option] ?? 0
+export const figuresOf = (catalogue: Catalogue, card: string): ShopFigures => ({
+  rate: catalogue.rate ?? 0, fee: catalogue.fee_usd ?? 0,
+  stock: option => catalogue.stock[card]?.[option], ready: option => codesLeft(catalogue, card, option),
+})
+/** As customers would receive it now. */
+export function servedNow(card: StoredCard, catalogue: Catalogue): ServiceCard { return servedCard(card, figuresOf(catalogue, card.id)) }
+
+/** `at` is the place of a card that the server doesn't have; `stock` is what a deletion answered, or a step from what was seen. */
+export async function saveCard(card: StoredCard, more: { at?: number; stock?: object } = {}): Promise<StoredCard> {
+  return (await api<{ card: StoredCard }>('/admin/svc-cards/save', { method: 'POST', body: { card, ...more } })).card
+}
+
+export async function changeCard(id: string, change: (now: StoredCard) => StoredCard, more?: { stock?: object }): Promise<StoredCard> {
+  return saveCard(change(cardIn(await readCatalogue(), id)), more)
+}
+
+/** Lays one's own changes over a record as it is now. */
+export interface Overlay<T> {
+  /** Says once what somebody else has written in the same places; after that one's own words count. */
+  lay(changes: Partial<T>, now: T): T
+  /** This is how it was seen last. */
+  saw(now: T): void
+}
+
+export function overOthers<T extends object>(first: T, names: Partial<Record<keyof T, string>>): Overlay<T> {
+  let seen = first
+  const saw = (now: T): void => { seen = now }
+  return {
+    saw,
+    lay: (changes, now) => {
+      const both = clashesOf(changes, seen, now)
+      saw(now)
+      if (!both.length) return { ...now, ...changes }
+      const theirs = both.map(key => {
+        const value = now[key], words = typeof value === 'string' || typeof value === 'number' ? String(value) : ''
+        return `${names[key] ?? key}${words && ` («${words.length > 40 ? `${words.slice(0, 40)}…` : words}»)`}`
+      })
+      throw admErr(`در این فاصله مدیرِ دیگری هم این‌ها را عوض کرده: ${theirs.join('، ')}. نوشتهٔ خودت را می‌خواهی؟ دوباره بزن`)
+    },
+  }
+}
