@@ -125,4 +125,5 @@ export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => v
     draw()
   }
   find()
+  $('#admUserFilt [aria-pressed="true"]', pane)?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
 }
