@@ -3,13 +3,12 @@ import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
-import { api } from '../../core/net/api'
 import { kindName, MOST_CARDS } from '../../core/pure/card-editing'
 import { flowOf, norm, toneOf } from '../../core/pure/shop-rules'
 import { I, SET_IC } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
 import type { StoredCard } from '../../services/types'
-import { admFaGroup, admLinkRow, admLoad, admMoveBtns, admOpen, admSec, admSwitch, admSwSet, admUndoToast, faDecimal, tellAdmin } from '../kit'
+import { admFaGroup, admFlip, admLinkRow, admLoad, admMoveBtns, admOpen, admSec, admSwitch, faDecimal, orderSender } from '../kit'
 import { cardEditor } from './card-editor'
 import { changeCard, codesLeft, readCatalogue, servedNow, type Catalogue } from './catalogue'
 import { newCardSheet } from './new-card'
@@ -17,15 +16,15 @@ import { adminSvcOrdersSheet } from './order-queue'
 import { shopSettings } from './shop-settings'
 
 const MOVING_MS = 400
-let waiting: string[] | undefined, timer: ReturnType<typeof setTimeout> | undefined, sending: Promise<unknown> = Promise.resolve()
+const send = orderSender('/admin/svc-cards/order')
+let waiting: string[] | undefined, timer: ReturnType<typeof setTimeout> | undefined, sent: Promise<unknown> | undefined
 
-/** One order after the other, so that none lands late. */
-function sendOrder(): Promise<unknown> {
+/** Sends the order on screen, if it has changed; done once the server has it. */
+function sendOrder(): Promise<unknown> | undefined {
   clearTimeout(timer)
-  const ids = waiting
+  if (waiting) sent = send(waiting)
   waiting = undefined
-  if (ids) sending = sending.then(() => api('/admin/svc-cards/order', { method: 'POST', body: { ids } })).catch((failure: unknown) => tellAdmin(failure, 'ترتیب ذخیره نشد'))
-  return sending
+  return sent
 }
 
 function priceWords(card: StoredCard, catalogue: Catalogue): string {
@@ -62,30 +61,6 @@ function body(catalogue: Catalogue, drawings: Drawings): Markup {
     ${cards.length ? html`<div class="rows" data-cards>${cards.map((card, place) => row(card, place, catalogue, drawings))}</div>` : html`<p class="adm-none" data-cards>هنوز کارتی نیست — «＋ کارتِ جدید» را بزن</p>`}`
 }
 
-/** Shows or hides a card at once, and gives the way back. */
-async function show(line: HTMLElement, title: string, isOn: boolean): Promise<void> {
-  const knob = $<HTMLButtonElement>('.adm-sw', line)!, id = line.dataset.card!
-  const draw = (on: boolean): void => {
-    admSwSet(knob, on)
-    line.classList.toggle('is-off', !on)
-    $('[data-hidden]', line)!.hidden = on
-  }
-  const save = (on: boolean): Promise<unknown> => changeCard(id, now => ({ ...now, on }))
-  knob.disabled = true
-  try {
-    await save(isOn)
-    draw(isOn)
-    admUndoToast(`«${title}» ${isOn ? 'به فروشگاه برگشت' : 'از فروشگاه پنهان شد'}`, async () => {
-      await save(!isOn)
-      draw(!isOn)
-    })
-  } catch (failure) {
-    admSwSet(knob, !isOn)
-    tellAdmin(failure)
-  }
-  knob.disabled = false
-}
-
 function wire(panel: HTMLElement, { cards, max = MOST_CARDS }: Catalogue): void {
   const field = $<HTMLInputElement>('.adm-find input', panel)!, rows = $$('[data-card]', panel)
   let only = ''
@@ -110,8 +85,15 @@ function wire(panel: HTMLElement, { cards, max = MOST_CARDS }: Catalogue): void 
     timer = setTimeout(() => void sendOrder(), MOVING_MS)
   })
   list.addEventListener('adm-change', event => {
-    const line = (event.target as Element).closest<HTMLElement>('[data-card]')!
-    void show(line, cards.find(({ id }) => id === line.dataset.card)?.title || 'بی‌نام', !!(event as CustomEvent<{ on?: boolean }>).detail.on)
+    const knob = event.target as HTMLButtonElement, line = knob.closest<HTMLElement>('[data-card]')!, id = line.dataset.card!
+    const title = cards.find(card => card.id === id)?.title || 'بی‌نام'
+    void admFlip(knob, !!(event as CustomEvent<{ on?: boolean }>).detail.on, {
+      save: on => changeCard(id, now => ({ ...now, on })), said: on => `«${title}» ${on ? 'به فروشگاه برگشت' : 'از فروشگاه پنهان شد'}`,
+      draw: on => {
+        line.classList.toggle('is-off', !on)
+        $('[data-hidden]', line)!.hidden = on
+      },
+    })
   })
   list.addEventListener('click', ({ target }) => {
     const id = (target as Element).closest('[data-edit]')?.closest<HTMLElement>('[data-card]')?.dataset.card

@@ -10,11 +10,11 @@ export function admFacts(facts: readonly (string | false | undefined | 0)[]): Ma
   return html`${facts.filter(Boolean).map((fact, at) => html`${at > 0 && ' · '}<bdi dir="rtl">${fact}</bdi>`)}`
 }
 
-/** Sends whole orders one after the other, so that none lands late. */
-export function orderSender(path: string): (ids: readonly (number | string)[]) => void {
+/** Sends whole orders one after the other, so that none lands late. The answer is there once all have landed. */
+export function orderSender(path: string): (ids: readonly (number | string)[]) => Promise<unknown> {
   let sending: Promise<unknown> = Promise.resolve()
   return ids => {
-    sending = sending.then(() => api(path, { method: 'POST', body: { ids } })).catch((failure: unknown) => tellAdmin(failure, 'ترتیب ذخیره نشد'))
+    return sending = sending.then(() => api(path, { method: 'POST', body: { ids } })).catch((failure: unknown) => tellAdmin(failure, 'ترتیب ذخیره نشد'))
   }
 }
 
