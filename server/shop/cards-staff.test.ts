@@ -71,7 +71,7 @@ test('a code goes to one order; refunded unseen it is sold again, seen it is bur
   expect([(await pool()).options[0], balanceOf(mina)]).toMatchObject([{ free: 0, burned: 2 }, 100_000])
   expect((await add('A')).body).toEqual({ added: 0, dup: 1 })
   await add('C')
-  const [{ id }] = (await pool()).codes as [{ id: number }]
+  const { id } = (await pool()).codes[0]!
   expect([(await staff(`POST svc-codes/${id}/delete`, {})).status, (await staff(`POST svc-codes/${id}/delete`, {})).status]).toEqual([204, 404])
 })
 
