@@ -28,7 +28,7 @@ export function codeAt(secret: string, step: number): string {
 }
 
 /** Takes a code once; a phone's clock may be half a minute off. */
-function takeCode({ id, second_factor: factor }: Account, code: string): void {
+export function takeCode({ id, second_factor: factor }: Account, code: string): void {
   const right = attempt({ [`code:${id}`]: 10 })
   const current = Math.floor(now() / 30_000)
   const step = factor && [current, current - 1, current + 1]

@@ -3,6 +3,7 @@ import { offer } from '../core/app'
 import { overlay } from '../core/frame/layers'
 import { e2eeSetup } from './keys/account-key'
 import { changePassword } from './sign-in/change-password'
+import { loginBody } from './sign-in/login-proof'
 import { emitSend, newCid, sendErrText } from './outbox/delivery'
 import { E2EE } from './keys/e2ee'
 import { e2eeEditText, e2eeForward } from './outbox/edit'
@@ -34,7 +35,7 @@ import type { Message } from '../conversation/types'
 
 const accounts = {
   authSheet, openAuthScreen, requireAuth,
-  changePassword, signOutHere, passwordField, wirePasswordFields,
+  changePassword, loginBody, signOutHere, passwordField, wirePasswordFields,
   // the way back for a forgotten password
   renderAuth: recovery.task('renderAuth'), recoveryCodeSheet: recovery.task('recoveryCodeSheet'), maybeAskRecoveryCode: recovery.task('maybeAskRecoveryCode'),
   // the account's key on this device

@@ -1,5 +1,11 @@
 // Names the tools of this folder.
 import { registerTools } from '../kit'
 import { adminRunbookSheet } from '../tab/runbook'
+import { adminBackupsSheet } from './backups'
+import { adminMaintSheet } from './maintenance'
+import { adminOutageSheet } from './outage'
+import { adminTelegramSheet } from './telegram'
+import { adminTunnelSheet } from './tunnel'
+import { admin2FASheet } from './two-factor'
 
-registerTools({ adminRunbookSheet })
+registerTools({ admin2FASheet, adminBackupsSheet, adminMaintSheet, adminOutageSheet, adminRunbookSheet, adminTelegramSheet, adminTunnelSheet })

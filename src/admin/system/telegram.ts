@@ -1,0 +1,52 @@
+// The bot that brings reports, alerts and backups to the staff's own chat.
+import { $ } from '../../core/dom'
+import { faNum } from '../../core/format'
+import { fill, html } from '../../core/markup'
+import { api } from '../../core/net/api'
+import { admB, admDiff, admField, admFold, admLoad, admSave, admSaveSettings, admSec, admSecret, admSwitch, longCall, whyFailed, type ServerSettings } from '../kit'
+
+interface Bot { token_set?: boolean; chat?: string; daily_backup?: boolean; proxy?: string; auto?: string[]; route?: string }
+interface Route { route: string; ok: boolean; ms?: number; error?: string }
+
+const typed = (id: string): string => $<HTMLInputElement>(`#${id}`)!.value.trim()
+const values = (): ServerSettings => ({ tg_admin_chat: typed('tgChat'), tg_daily_backup: admB('tgDaily'), tg_proxy: typed('tgProxy') })
+
+async function check(button: HTMLButtonElement, place: HTMLElement): Promise<void> {
+  if (button.disabled) return
+  button.disabled = true
+  place.textContent = 'در حال بررسی…'
+  try {
+    const { routes } = await longCall<{ routes: Route[] }>('/admin/tg/diag')
+    fill(place, html`${routes.map(({ route, ok, ms = 0, error }) => html`<p><span class="ltr">${route}</span> ${ok ? `✅ می‌رسد (${faNum(ms)} میلی‌ثانیه)` : `❌ ${error}`}</p>`)}`)
+  } catch (failure) { place.textContent = `بررسی نشد: ${whyFailed(failure)}` }
+  button.disabled = false
+}
+
+export function adminTelegramSheet(): Promise<unknown> {
+  return admLoad('ربات تلگرام', () => api<Bot>('/admin/tg'), ({ token_set, chat, daily_backup, proxy, auto = [], route }) => ({
+    body: html`<p class="adm-note">گزارشِ روزانه و پشتیبانِ خودکار به تلگرامِ خودت می‌آید. با @BotFather یک ربات بساز و توکنش را اینجا بگذار؛ شناسهٔ چتِ خودت را از @userinfobot بگیر.</p>
+      <section class="card adm-form">${admSecret('tgToken', 'توکنِ ربات', { ph: token_set ? 'ذخیره‌شده — خالی = بدون تغییر' : '123456789:AA…' })}${
+        admField('tgChat', 'شناسهٔ چتِ مدیر', chat, { ltr: true, max: 40, ph: 'مثلاً 123456789', hint: 'گزارش‌ها به همین چت می‌روند.' })}${admSwitch('tgDaily', daily_backup, { label: 'پشتیبانِ روزانه به تلگرام', sub: 'هر روز یک نسخه از پایگاه داده فرستاده می‌شود' })}</section>
+      ${admSec('آزمایش')}<section class="card" data-err-scope><div class="buttons"><button type="button" class="button soft" data-try="test">پیامِ آزمایشی</button><button type="button" class="button soft" data-try="backup">پشتیبان همین حالا</button></div><p class="adm-err" role="alert" hidden></p></section>
+      ${admFold('پیشرفته', html`${admField('tgProxy', 'پراکسی', proxy, { ltr: true, max: 200, ph: auto[0] || 'http://127.0.0.1:8118', hint: 'سرورِ ایران به تلگرام دسترسی ندارد. خالی بماند، سرور اول مستقیم و بعد پراکسی‌های خودش را امتحان می‌کند و راهِ درست را به خاطر می‌سپارد.' })}${
+        route !== undefined && html`<dl class="adm-kv"><div><dt>مسیرِ فعلی</dt><dd><span class="ltr">${route || 'مستقیم'}</span></dd></div></dl>`}<button type="button" class="button wide" data-check>بررسیِ دسترسی به تلگرام</button><div class="adm-item-l" data-routes role="status"></div>`)}`,
+    foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`,
+    onMount: panel => {
+      const drawn = values(), button = $<HTMLButtonElement>('.adm-primary', panel)!
+      const write = async (): Promise<void> => {
+        const token = typed('tgToken'), changed = { ...admDiff(drawn, values()), ...token && { tg_bot_token: token } }
+        if (Object.keys(changed).length) await admSaveSettings(changed)
+      }
+      button.onclick = () => void admSave(button, write, { ok: 'ربات ذخیره شد ✅' })
+      for (const [what, ok] of [['test', 'پیامِ آزمایشی رفت ✅'], ['backup', 'پشتیبان رفت ✅']] as const) {
+        const attempt = $<HTMLButtonElement>(`[data-try="${what}"]`, panel)!
+        attempt.onclick = () => void admSave(attempt, async () => {
+          await write()
+          await longCall(`/admin/tg/${what}`, { method: 'POST' })
+        }, { busy: 'در حال ارسال…', fail: 'نرفت', ok, back: false })
+      }
+      const look = $<HTMLButtonElement>('[data-check]', panel)!
+      look.onclick = () => void check(look, $('[data-routes]', panel)!)
+    },
+  }), { reopen: adminTelegramSheet })
+}
