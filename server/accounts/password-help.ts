@@ -8,6 +8,7 @@ import { base64, bodyOf, fields, flag, matching, maybe, text } from '../ground/c
 import { later, seconds } from '../ground/clock'
 import { subscription, wake, type Subscription } from '../ground/push'
 import { makeTemporaryCode } from './recovery'
+import { alertStaff } from '../staff/alerts'
 import { countsFor } from '../staff/needs'
 import { table } from '../ground/state'
 
@@ -42,6 +43,11 @@ const waking = (value: unknown): Subscription | undefined => {
 }
 const hex = matching(/^[0-9a-f]{64}$/)
 
+export function askHelp(given: Omit<HelpRequest, 'id' | 'at' | 'status'>): void {
+  const id = ++help.last
+  help.requests[id] = { ...given, id, at: seconds(), status: 'open' }
+}
+
 // Answers the same whether or not there is such an account.
 api.post('/password/help', async c => {
   const { push, ...given } = await bodyOf(c, {
@@ -49,8 +55,8 @@ api.post('/password/help', async c => {
     push: maybe(fields({ web: waking })),
   })
   attempt({ [`help:${addressOf(c)}`]: 20 }, 60)
-  const id = ++help.last
-  help.requests[id] = { ...given, web: push?.web, id, at: seconds(), status: 'open' }
+  askHelp({ ...given, web: push?.web })
+  alertStaff('بازیابی رمز', `@${given.username} رمزش را گم کرده`)
   return done(c)
 })
 

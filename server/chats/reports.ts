@@ -5,6 +5,7 @@ import { bodyOf, id, idIn, oneOf, text } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { table } from '../ground/state'
 import { note } from '../staff/log'
+import { alertStaff } from '../staff/alerts'
 import { countsFor } from '../staff/needs'
 import { setBanned } from '../staff/people'
 import { chatOf, type Chat } from './chats'
@@ -37,14 +38,24 @@ function detailOf(chat: Chat, { enc, type, text: words }: StoredMessage): string
   return `${!enc && words.trim() ? words.trim().slice(0, 300) : KINDS[type] ?? 'پیامِ رمزشده'} · در ${place}`
 }
 
+/** Gives its number when it is a new one. */
+export function report(me: Account, messageId: number, reason: string): number | undefined {
+  const { chat, message } = findMessage(me, messageId), before = open().find(({ by, message_id }) => by === me.id && message_id === messageId)
+  if (before) {
+    Object.assign(before, { reason, at: seconds() })
+    return undefined
+  }
+  const number = ++reports.last
+  reports.list[number] = { id: number, by: me.id, message_id: messageId, whom: message.sender_id, detail: detailOf(chat, message), reason, at: seconds() }
+  return number
+}
+
 api.post('/reports', async c => {
   const { me } = signedIn(c), { target_id, reason } = await bodyOf(c, { target_type: oneOf('message'), target_id: id, reason: text(2000) })
-  const { chat, message } = findMessage(me, target_id), before = open().find(({ by, message_id }) => by === me.id && message_id === target_id)
-  if (before) Object.assign(before, { reason: reason.trim(), at: seconds() })
-  else {
-    const number = ++reports.last
-    reports.list[number] = { id: number, by: me.id, message_id: target_id, whom: message.sender_id, detail: detailOf(chat, message), reason: reason.trim(), at: seconds() }
+  const number = report(me, target_id, reason.trim())
+  if (number) {
     note(c, 'report.create', { user: me, target: number, text: 'پیامی را گزارش کرد' })
+    alertStaff('گزارش تخلف', reason.trim().slice(0, 120), me.id)
   }
   return done(c)
 })

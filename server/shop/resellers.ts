@@ -6,6 +6,7 @@ import { seconds } from '../ground/clock'
 import { push } from '../ground/push'
 import { table } from '../ground/state'
 import { entriesOf, enter } from './ledger'
+import { alertStaff } from '../staff/alerts'
 import { countsFor } from '../staff/needs'
 import { goodsFor } from './orders'
 import { checkRoom, panelReady } from './panel'
@@ -26,12 +27,19 @@ api.get('/reseller/request', c => {
   return c.json({ is_reseller: isReseller(me), ...request && { request: { status: request.status } } })
 })
 
+/** Answers whether it is a new one. */
+export function apply(me: Account, words: string): boolean {
+  if (applications[me.id]?.status === 'pending') return false
+  applications[me.id] = { status: 'pending', note: words, at: seconds() }
+  return true
+}
+
 api.post('/reseller/request', async c => {
   const { me } = signedIn(c), { note: words = '' } = await bodyOf(c, { note: maybe(text(1000)) })
   if (isReseller(me)) throw new Refusal('تو همین حالا نماینده‌ای', 409)
-  if (applications[me.id]?.status !== 'pending') {
-    applications[me.id] = { status: 'pending', note: words.trim(), at: seconds() }
+  if (apply(me, words.trim())) {
     note(c, 'reseller.request', { user: me, text: 'درخواستِ نمایندگی داد' })
+    alertStaff('درخواست نمایندگی', words.trim().slice(0, 120), me.id)
   }
   return done(c)
 })

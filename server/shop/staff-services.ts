@@ -47,6 +47,7 @@ api.post('/admin/services/:id/toggle', async c => {
   const client = onPanel(service)
   if (enable && service.expiry_at && service.expiry_at <= seconds()) throw new Refusal('زمانِ این سرویس تمام شده — اول تمدیدش کن', 409)
   client.enabled = enable
+  if (service.status === 'refunded') service.price = 0
   service.status = enable ? 'active' : 'disabled'
   tellOf(c, 'toggle', service, enable ? 'روشن شد' : 'خاموش شد')
   return done(c)
@@ -57,6 +58,8 @@ const DAY = 86_400
 /** More time or volume brings back what had ended, not what somebody has switched off. */
 function wake(service: StoredService, client: PanelClient): void {
   if (service.status === 'disabled') return
+  // Its money went back, so it is a gift from now on: nothing is left to be given back again.
+  if (service.status === 'refunded') service.price = 0
   service.status = 'active'
   client.enabled = true
 }

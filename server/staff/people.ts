@@ -59,7 +59,7 @@ export function adjust(c: Asked, person: Account, amount: number, why: string): 
   note(c, 'wallet.admin_adjust', { user: person, target: amount, text: why ? `${what}: ${why}` : what })
 }
 
-export function close(c: Asked, person: Account): void {
+export function close(c: Asked | undefined, person: Account): void {
   const { username, display_name, avatar, wallpaper } = person
   endSessionsOf(person.id)
   note(c, 'admin.user_delete', { user: person, target: username, text: 'حسابش حذف شد' })

@@ -7,8 +7,10 @@ import { allChats } from '../chats/chats'
 import { keyOf } from '../accounts/keys'
 import { credential } from '../accounts/password'
 import { fillChats } from './world-chats'
+import { fillDevices } from './world-devices'
 import { fillLog } from './world-log'
 import { fillStore } from './world-shop'
+import { fillStaff } from './world-staff'
 import { fillStories } from './world-stories'
 
 export const DEMO_PASSWORD = 'vesk-demo'
@@ -28,6 +30,8 @@ export async function populate(): Promise<void> {
   await fillStore()
   await fillStories()
   fillLog()
+  fillStaff()
+  fillDevices()
 }
 
 /** Everybody gets a real key, sealed under the password as their own device would have done it. */

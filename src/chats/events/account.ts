@@ -8,6 +8,7 @@ import { api } from '../../core/net/api'
 import { S } from '../../core/state'
 import { repaintWallet } from '../../core/ui/balance'
 import { I } from '../../core/ui/icons'
+import { screenBusy } from '../../core/ui/screen-busy'
 
 export function adminAlert({ title, body }: { title: string; body?: string }): void {
   if (S.me?.role !== 'admin') return
@@ -16,14 +17,17 @@ export function adminAlert({ title, body }: { title: string; body?: string }): v
   renderNav()
 }
 
-/** A payment into the wallet was approved. */
+/** Money came or went, or staff have given this account another role. */
 export async function walletUpdated({ amount }: { amount: number }): Promise<void> {
   S.walletPending = undefined
-  const balance = await api<AppConfig>('/config').then(config => config.me?.wallet_balance, () => undefined)
-  if (S.me && balance !== undefined) {
-    S.me.wallet_balance = balance
+  const now = await api<AppConfig>('/config').then(({ me }) => me, () => undefined)
+  if (now && S.me?.id === now.id) {
+    const { role } = S.me
+    Object.assign(S.me, { wallet_balance: now.wallet_balance, role: now.role })
     repaintWallet()
-    if (S.tab === 'wallet') void app.loadWallet()
+    // Prices and ways go by the role. Whoever is busy sees it on the next page.
+    if (role !== now.role && S.area !== 'chat' && !screenBusy()) app.switchTab(S.tab)
+    else if (S.tab === 'wallet') void app.loadWallet()
   }
   if (amount > 0) app.giftBurst('کیف پول شارژ شد! 🎉', `${fmtToman(amount)} به موجودیت اضافه شد`, I.wallet)
 }

@@ -1,0 +1,24 @@
+import { $ } from '../../core/dom'
+import { html } from '../../core/markup'
+import { api } from '../../core/net/api'
+import { admErr, admField, admName, admSave, admSheet } from '../kit'
+import type { Person } from './records'
+
+const READY_MS = 120
+
+export function admMessageSheet(user: Person): void {
+  admSheet({
+    title: `پیام به ${admName(user)}`, reopen: () => admMessageSheet(user),
+    body: html`<p class="adm-note">در گفتگوی خصوصی‌اش، به‌عنوانِ پیامِ پشتیبانی می‌رسد.</p><section class="card adm-form">${admField('amText', 'متنِ پیام', '', { area: true, rows: 5, max: 4000, ph: 'پیامت را بنویس…', attrs: html`dir="auto"` })}</section>`,
+    foot: html`<button type="button" class="button main adm-primary">بفرست</button>`,
+    onMount: panel => {
+      const field = $<HTMLTextAreaElement>('#amText', panel)!, send = $<HTMLButtonElement>('.adm-primary', panel)!
+      setTimeout(() => field.focus(), READY_MS)
+      send.onclick = () => void admSave(send, () => {
+        const text = field.value.trim()
+        if (!text) throw admErr('پیام خالی است')
+        return api(`/admin/users/${user.id}/message`, { method: 'POST', body: { text } })
+      }, { busy: 'در حال ارسال…', ok: 'پیام رفت ✅', fail: 'نرفت' })
+    },
+  })
+}

@@ -1,0 +1,42 @@
+// The rarer things that staff do with an account.
+import { $$ } from '../../core/dom'
+import { html, type Markup } from '../../core/markup'
+import { S } from '../../core/state'
+import { SET_IC } from '../../core/ui/icons'
+import { admBack, admName, admOpen, admSheet } from '../kit'
+import { admUserBan, changeRole, deleteAccount, signOutEverywhere } from './account-deeds'
+import { admResetPassSheet } from './password-sheet'
+import type { Person } from './records'
+import { resellerConfigSheet } from './reseller-sheet'
+
+interface Row { title: string; line: string; sign: Markup; danger?: boolean; act: (button: HTMLButtonElement) => unknown }
+
+function rowsFor(user: Person): (Row | false)[] {
+  const own = user.id === S.me?.id, sells = user.role === 'reseller', banned = user.status === 'banned'
+  return [
+    user.role !== 'admin' && {
+      ...sells ? { title: 'برداشتن نمایندگی', line: 'از این به بعد قیمتِ عادی می‌بیند' } : { title: 'نماینده کردن', line: 'قیمتِ نمایندگی و پنلِ نمایندگی می‌گیرد' },
+      sign: SET_IC.reseller, act: button => changeRole(user, button),
+    },
+    sells && { title: 'تنظیم نماینده', line: 'تخفیفِ اختصاصی و نمایندهٔ والد', sign: SET_IC.gear, act: () => admOpen(() => resellerConfigSheet(user)) },
+    !own && { title: 'خروج از همهٔ دستگاه‌ها', line: 'همهٔ نشست‌هایش بسته می‌شود؛ باید دوباره وارد شود', sign: SET_IC.logout, act: button => signOutEverywhere(user, button) },
+    { title: 'رمز تازه', line: 'برای وقتی رمزش را فراموش کرده', sign: SET_IC.key, act: () => admOpen(() => admResetPassSheet(user)) },
+    !own && {
+      ...banned ? { title: 'رفع مسدودی', line: 'دوباره می‌تواند وارد شود' } : { title: 'مسدود کردن', line: 'فوراً بیرون می‌رود و دیگر وارد نمی‌شود — برمی‌گردد', danger: true },
+      sign: SET_IC.ban, act: async button => { if (await admUserBan(user, !banned, button)) admBack() },
+    },
+    !own && { title: 'حذف حساب', line: 'حساب بسته و بی‌نام می‌شود؛ سابقهٔ مالی می‌ماند', sign: SET_IC.trash, danger: true, act: button => deleteAccount(user, button) },
+  ]
+}
+
+const button = ({ title, line, sign, danger }: Row): Markup => html`<button type="button" class="row ${danger && 'danger'}">${sign}<span class="row-body"><span class="row-title">${title}</span><span class="row-line">${line}</span></span>${SET_IC.chev}</button>`
+
+export function adminUserMenu(user?: Person): void {
+  if (!user) return
+  const rows = rowsFor(user).filter(row => !!row), grave = rows.filter(({ danger }) => danger), plain = rows.filter(({ danger }) => !danger)
+  admSheet({
+    title: `بیشتر — ${admName(user)}`, guard: false, reopen: () => adminUserMenu(user),
+    body: html`<div class="rows adm-more">${plain.map(button)}</div>${grave.length > 0 && html`<div class="rows adm-more">${grave.map(button)}</div>`}`,
+    onMount: panel => $$<HTMLButtonElement>('.adm-more > .row', panel).forEach((element, at) => { element.onclick = () => void [...plain, ...grave][at]!.act(element) }),
+  })
+}

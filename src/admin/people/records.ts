@@ -1,0 +1,54 @@
+// A person's file as the server sends it.
+import type { Service } from '../../store/records'
+
+export interface Person {
+  id: number
+  username: string
+  display_name: string
+  avatar: string
+  phone: string
+  role: string
+  status: string
+  wallet_balance?: number
+  /** Unix seconds, as all times here. */
+  created_at: number
+  last_seen?: number
+  /** Percent; null is the share of all resellers. */
+  reseller_discount: number | null
+  parent_id: number | null
+}
+
+export interface ProPeriod { source: string; days?: number; price?: number; actor?: string; created_at: number }
+
+export interface UserLimits {
+  /** The paid tier as a whole. */
+  on: boolean
+  pro: { active: boolean; until?: number }
+  /** Bytes of this month. */
+  media: {
+    used: number; limit: number | null; month?: string; files_used?: number; files?: number; calls_used?: number; calls_counted?: boolean
+    /** Megabytes set by hand, below 0 without a limit; null is what the tiers give. */
+    override: number | null
+  }
+  calls?: { bytes?: number; secs_today?: number }
+  enforced: { media: boolean }
+  history: ProPeriod[]
+  paid: number
+  gift_paid: number
+  gifts_given?: { n: number; paid?: number }
+}
+
+export interface AdminUserDetail {
+  user: Person
+  stats?: Partial<Record<'spent' | 'topped' | 'services_active' | 'services_total' | 'tickets_open', number>>
+  limits?: UserLimits
+  online: boolean
+  client?: { kind?: string; version?: string; notif?: string; sdk?: number; at?: number; net?: string }
+  push?: { fcm?: number; web?: number }
+  services: Service[]
+  tx: { kind: string; amount: number; note?: string; created_at: number; balance_after?: number }[]
+  referred_by: { name: string; username: string } | null
+  invited: { name: string; username: string; at: number; status: string; reward: number }[]
+  tickets: { id: number; subject: string; status: string; last_at: number }[]
+  sessions: { device: string; ip: string; last_active: number }[]
+}

@@ -1,0 +1,57 @@
+// Everybody's questions to support.
+import { app } from '../../core/app'
+import { $, $$ } from '../../core/dom'
+import { faNum } from '../../core/format'
+import { fill, html, type Markup } from '../../core/markup'
+import { api } from '../../core/net/api'
+import { normSearch } from '../../core/text'
+import { I } from '../../core/ui/icons'
+import { admAgo, admBack, admLoad, admOpen, admSeg, admUserLink } from '../kit'
+import { TICKET_SHEET } from './summary-tab'
+
+interface Ticket { id: number; subject: string; user_id: number; username: string; display_name: string; status: string; last_at: number }
+
+const EMPTY = { open: 'تیکتِ بازی نیست 🎉', closed: 'تیکتِ بسته‌ای نیست' }
+type View = keyof typeof EMPTY
+
+const row = (ticket: Ticket): Markup => html`<div class="row adm-ticket"><div class="row-body"><button type="button" class="row-title" data-ticket="${ticket.id}"><bdi>${ticket.subject}</bdi></button><span class="row-line">${
+  admUserLink({ ...ticket, id: ticket.user_id })}</span></div><span class="adm-ticket-end"><small>${admAgo(ticket.last_at)}</small><span class="tag ${ticket.status === 'open' && 'good'}">${ticket.status === 'open' ? 'باز' : 'بسته'}</span></span></div>`
+
+export function adminTicketsSheet(tab?: string): unknown {
+  const first: View = tab === 'closed' ? 'closed' : 'open', reopen = (): unknown => adminTicketsSheet(tab)
+  return admLoad('تیکت‌ها', () => api<{ tickets: Ticket[] }>('/admin/tickets'), ({ tickets }, overlay) => {
+    const of = (view: View): Ticket[] => tickets.filter(({ status }) => (status === 'open') === (view === 'open'))
+    return {
+      guard: false,
+      body: html`<div class="adm-views">${admSeg('tkTabs', [['open', `باز (${faNum(of('open').length)})`], ['closed', `بسته (${faNum(of('closed').length)})`]], first, { noguard: true })}
+        <label class="search" data-noguard>${I.search}<input type="search" autocomplete="off" enterkeyhint="search" placeholder="جستجو در تیکت‌ها" aria-label="جستجو در تیکت‌ها"></label></div><div data-list></div>`,
+      onMount: panel => {
+        const list = $('[data-list]', panel)!, search = $<HTMLInputElement>('input', panel)!
+        let shown: Ticket[] = []
+        const filter = (): void => {
+          const sought = normSearch(search.value.trim())
+          $$('.adm-ticket', list).forEach((element, at) => {
+            const { subject, display_name, username } = shown[at]!
+            element.hidden = !normSearch(`${subject} ${display_name} ${username}`).includes(sought)
+          })
+        }
+        const show = (view: View): void => {
+          shown = of(view)
+          fill(list, shown.length ? html`<div class="rows">${shown.map(row)}</div>` : html`<p class="adm-none">${EMPTY[view]}</p>`)
+          filter()
+        }
+        search.oninput = filter
+        $('#tkTabs', panel)!.addEventListener('adm-change', event => {
+          const { v } = (event as CustomEvent<{ v: View }>).detail
+          overlay._reopen = () => adminTicketsSheet(v)
+          show(v)
+        })
+        list.onclick = ({ target }) => {
+          const id = Number((target as Element).closest<HTMLElement>('[data-ticket]')?.dataset.ticket)
+          if (id) void admOpen(() => app.ticketThreadSheet(id, admBack), { keep: TICKET_SHEET })
+        }
+        show(first)
+      },
+    }
+  }, { reopen })
+}

@@ -1,0 +1,32 @@
+// Money into somebody's wallet, or out of it.
+import { $ } from '../../core/dom'
+import { fmtToman } from '../../core/format'
+import { html } from '../../core/markup'
+import { api } from '../../core/net/api'
+import { uiConfirm } from '../../core/ui/questions'
+import { admErr, admFaGroup, admField, admMoney, admMoneyVal, admName, admSave, admSeg, admSegVal, admSheet } from '../kit'
+import type { Person } from './records'
+import { newKey } from './request-keys'
+
+export function adminWalletSheet(user: Person): void {
+  const name = admName(user), key = newKey('aw')
+  admSheet({
+    title: `کیف‌پولِ ${name}`, reopen: () => adminWalletSheet(user),
+    body: html`${user.wallet_balance !== undefined && html`<p class="adm-note">موجودیِ فعلی: <b>${fmtToman(user.wallet_balance)}</b></p>`}<section class="card adm-form">${
+      admSeg('awDir', [['in', '➕ شارژ'], ['out', '➖ کسر']], 'in', { noguard: true })}${admMoney('awAmt', 0, { label: 'مبلغ' })}${admField('awNote', 'توضیح (اختیاری)', '', { ph: 'بابتِ…', max: 120, attrs: html`dir="auto"` })}</section>`,
+    foot: html`<button type="button" class="button main adm-primary">شارژِ کیف‌پول</button>`,
+    onMount: panel => {
+      const save = $<HTMLButtonElement>('.adm-primary', panel)!
+      $('#awDir', panel)!.addEventListener('adm-change', () => {
+        if (!save.classList.contains('is-busy')) save.textContent = admSegVal('awDir') === 'out' ? 'کسر از کیف‌پول' : 'شارژِ کیف‌پول'
+      })
+      save.onclick = () => void admSave(save, async () => {
+        const amount = admMoneyVal('awAmt'), out = admSegVal('awDir') === 'out', note = $<HTMLInputElement>('#awNote', panel)!.value.trim()
+        if (amount <= 0) throw admErr('مبلغ را بنویس')
+        const sum = `${admFaGroup(amount)} تومان`
+        const sure = await (out ? uiConfirm(`${sum} از کیف‌پول ${name} کم شود؟`, { ok: 'کم کن', danger: true }) : uiConfirm(`${sum} به کیف‌پول ${name} اضافه شود؟`, { ok: 'اضافه کن', danger: false }))
+        return sure && api<{ balance: number }>(`/admin/users/${user.id}/wallet`, { method: 'POST', body: { amount: out ? -amount : amount, note, key } })
+      }, { busy: 'در حال اعمال…', fail: 'انجام نشد', ok: ({ balance }) => `انجام شد ✅ موجودی: ${fmtToman(balance)}` })
+    },
+  })
+}
