@@ -8,7 +8,7 @@ declare const vesk: { app: App }
 test('a file that no longer fits leads to the paid tier, which is bought once over a lost answer; then the file goes', async ({ context, page, browser, server }) => {
   test.setTimeout(60_000)
   const api = page.request, set = (settings: object): Promise<unknown> => api.post('/_control/settings', { data: settings })
-  await set({ signup_bonus: 500_000, pro_on: true, pro_limits: true, pro_free_mb: 1, pro_mb: 100, pro_plans: JSON.stringify([{ days: 30, price: 99_000 }]) })
+  await set({ signup_bonus: 500_000, pro_enabled: true, pro_media_on: true, quota_free_mb: 1, quota_pro_mb: 100, pro_plans: JSON.stringify([{ days: 30, price: 99_000 }]) })
   await signUp(context)
   const other = await browser.newContext({ baseURL: server.address }), friend = await signUp(other)
   await installApp(page)
@@ -37,5 +37,5 @@ test('a file that no longer fits leads to the paid tier, which is bought once ov
   await page.getByRole('button', { name: /^هدیه با کیف پول/ }).click()
   await expect(page.locator('.sheet')).toHaveCount(0)
   expect(await (await other.request.get('/api/pro/status')).json()).toMatchObject({ pro: { active: true, days_left: 30 } })
-  await set({ signup_bonus: 0, pro_on: false, pro_limits: false })
+  await set({ signup_bonus: 0, pro_enabled: false, pro_media_on: false })
 })

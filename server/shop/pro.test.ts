@@ -15,7 +15,7 @@ const upload = (as: Newcomer, bytes: number): ReturnType<typeof ask<{ error?: st
 }
 
 test('days are paid once, for oneself and for a friend, at the price that was shown; they are added to the end', async () => {
-  await set({ pro_on: '1', pro_plans: JSON.stringify([{ days: 30, price: 100_000 }]) })
+  await set({ pro_enabled: '1', pro_plans: JSON.stringify([{ days: 30, price: 100_000 }]) })
   const [sara, mother] = [await customer('sara', 500_000), await customer('mother')]
   const plan = { plan: 0, days: 30, price: 100_000 }, order_key = newKey()
   const both = await Promise.all([0, 1].map(() => ask<{ duplicate: boolean }>('POST /pro/buy', { as: sara, body: { ...plan, order_key } })))
@@ -32,7 +32,7 @@ test('days are paid once, for oneself and for a friend, at the price that was sh
 })
 
 test('the month\'s volume refuses what is too large, lets a smaller file go, and starts over', async () => {
-  await set({ pro_on: '1', pro_limits: '1', pro_free_mb: '1' })
+  await set({ pro_enabled: '1', pro_media_on: '1', quota_free_mb: '1' })
   const reza = await customer('reza')
   expect((await upload(reza, 700_000)).status).toBe(200)
   expect((await upload(reza, 700_000)).body.error).toContain('حجمِ این ماه')

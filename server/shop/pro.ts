@@ -14,7 +14,8 @@ import { asShown, buyer, once, purchase } from './purchases'
 import { note, toman } from '../staff/log'
 
 declareSettings({
-  pro_on: '0', pro_sale: '1', pro_gifts: '1', pro_limits: '0', pro_free_mb: '500', pro_mb: '10240', pro_remind_days: '3', pro_perks: '', pro_plans: '[]',
+  pro_n_expiring: '1', pro_n_expired: '1', pro_n_gift: '1', pro_n_bought: '1', pro_n_media: '1', pro_abroad_exempt: '1',
+  pro_enabled: '0', pro_sale_on: '1', pro_gift_on: '1', pro_media_on: '0', quota_free_mb: '500', quota_pro_mb: '10240', pro_remind_days: '3', pro_perks: '', pro_plans: '[]',
 })
 
 interface Plan { days: number; price: number; label?: string; tag?: string }
@@ -28,6 +29,8 @@ interface Member {
   /** Bytes and number of this month's files. */
   files: number
   sent?: number
+  /** What was said last of this end. */
+  told?: string
   /** Megabytes that staff have set in place of the free and the paid volume; -1 is without end. */
   own_mb?: number | undefined
 }
@@ -50,10 +53,10 @@ function resetsIn(): number {
 
 export const isActive = (member: Member): boolean => member.until > seconds()
 const plans = (): (Plan & { i: number })[] => json<Plan[]>('pro_plans', []).map((plan, i) => ({ ...plan, i }))
-const limited = (): boolean => isOn('pro_on') && isOn('pro_limits') && net() === 'ir'
+const limited = (): boolean => isOn('pro_enabled') && isOn('pro_media_on') && net() === 'ir'
 /** Bytes. No end is null for the client, as JSON writes it. */
 export function limitOf(member: Member): number {
-  const { own_mb = amount(isActive(member) ? 'pro_mb' : 'pro_free_mb') } = member
+  const { own_mb = amount(isActive(member) ? 'quota_pro_mb' : 'quota_free_mb') } = member
   return own_mb < 0 ? Infinity : own_mb * MB
 }
 
@@ -64,14 +67,14 @@ export function usedBy(member: Member): number {
 }
 
 function statusOf(me: Account): object {
-  const member = memberOf(me), used = usedBy(member), limit = limitOf(member), on = isOn('pro_on'), exempt = net() === 'abroad', sold = plans()
+  const member = memberOf(me), used = usedBy(member), limit = limitOf(member), on = isOn('pro_enabled'), exempt = net() === 'abroad' && isOn('pro_abroad_exempt'), sold = plans()
   return {
     on, exempt, here: net(), pro: { active: isActive(member), days_left: Math.max(0, Math.ceil((member.until - seconds()) / DAY)), until: member.until },
     media: { on: limited(), used, limit, left: Math.max(0, limit - used), month: solar(now(), { month: 'long' }), resets_in: resetsIn(), files_used: used, calls_used: 0, calls_counted: false },
     // This machine can't tell who calls from abroad, so calls take nothing from the volume.
-    tiers: { media: isOn('pro_limits'), calls: false, intl: false, free: { media_mb: amount('pro_free_mb') }, pro: { media_mb: amount('pro_mb') } },
-    sale: isOn('pro_sale') && !exempt, plans: isOn('pro_sale') && !exempt ? sold : [], remind_days: amount('pro_remind_days'), perks: lines('pro_perks'),
-    gift: { on: isOn('pro_gifts'), plans: sold.filter(({ price }) => price) }, gifts_sent: member.gifts.toReversed(), history: member.history.toReversed(), balance: me.wallet_balance, no_gain: member.own_mb !== undefined,
+    tiers: { media: isOn('pro_media_on'), calls: false, intl: false, free: { media_mb: amount('quota_free_mb') }, pro: { media_mb: amount('quota_pro_mb') } },
+    sale: isOn('pro_sale_on') && !exempt, plans: isOn('pro_sale_on') && !exempt ? sold : [], remind_days: amount('pro_remind_days'), perks: lines('pro_perks'),
+    gift: { on: isOn('pro_gift_on'), plans: sold.filter(({ price }) => price) }, gifts_sent: member.gifts.toReversed(), history: member.history.toReversed(), balance: me.wallet_balance, no_gain: member.own_mb !== undefined,
   }
 }
 
@@ -84,7 +87,11 @@ export function lengthen(person: Account, period: Omit<Period, 'created_at'>): v
   member.history.push({ ...period, created_at: seconds() })
 }
 
+/** Staff may silence each kind. */
+const SILENCED: Record<string, string | undefined> = { bought: 'pro_n_bought', gift_sent: 'pro_n_bought', gift: 'pro_n_gift', used_80: 'pro_n_media', used_100: 'pro_n_media', expiring: 'pro_n_expiring', expired: 'pro_n_expired' }
+
 export function notice(to: number, kind: string, title: string, body: string): void {
+  if (SILENCED[kind] && !isOn(SILENCED[kind])) return
   tell(to, 'pro:notice', { kind, title, body })
   push(to, { title, body, go: 'pro' })
 }
@@ -111,7 +118,7 @@ const wish = { plan: whole(), days: whole(1), price: whole(), ...purchase }
 /** The plan as its buyer saw it; a changed one is told with the new state, and costs nothing. */
 function planFor(me: Account, { plan, days, price, expect }: { plan: number; days: number; price: number; expect?: number | undefined }, from: readonly (Plan & { i: number })[]): Plan {
   const sold = from.find(({ i }) => i === plan)
-  if (!isOn('pro_on') || sold?.days !== days || sold.price !== price) throw new Refusal('پلن‌ها عوض شده‌اند — دوباره انتخاب کن', 409, { status: statusOf(me) })
+  if (!isOn('pro_enabled') || sold?.days !== days || sold.price !== price) throw new Refusal('پلن‌ها عوض شده‌اند — دوباره انتخاب کن', 409, { status: statusOf(me) })
   asShown(sold.price, expect)
   return sold
 }
@@ -119,7 +126,7 @@ function planFor(me: Account, { plan, days, price, expect }: { plan: number; day
 api.post('/pro/buy', async c => {
   const me = buyer(c), given = await bodyOf(c, wish)
   const landed = await once(me, given.order_key, () => {
-    const { days, price } = planFor(me, given, isOn('pro_sale') && net() === 'ir' ? plans() : [])
+    const { days, price } = planFor(me, given, isOn('pro_sale_on') && net() === 'ir' ? plans() : [])
     if (!gains(me)) throw new Refusal('پشتیبانی برایت سقفِ جدا گذاشته — پرو آن را بالا نمی‌برد', 409)
     if (!price && memberOf(me).history.some(period => period.source === 'wallet' && !period.price)) throw new Refusal('دورهٔ رایگان را قبلاً گرفته‌ای', 409)
     enter(me, 'purchase', -price, `اشتراک پرو · ${days.toLocaleString('fa')} روز`)
@@ -133,13 +140,13 @@ api.post('/pro/buy', async c => {
 
 /** Days wouldn't raise a volume that staff have set by hand. */
 const gains = (person: Account): boolean => memberOf(person).own_mb === undefined
-const mayGet = (person: Account | undefined, me: Account): person is Account => !!person && !person.closed && person.id !== me.id && gains(person) && isOn('pro_on') && isOn('pro_gifts')
+const mayGet = (person: Account | undefined, me: Account): person is Account => !!person && !person.closed && person.id !== me.id && gains(person) && isOn('pro_enabled') && isOn('pro_gift_on')
 const shown = ({ id: userId, display_name, username, avatar }: Account): object => ({ id: userId, display_name, username, avatar })
 
 api.get('/pro/peer/:id', c => {
   const { me } = signedIn(c), person = accountOf(idIn(c))
   if (!person) throw new Refusal('یافت نشد', 404)
-  return c.json({ on: isOn('pro_on'), pro: isActive(memberOf(person)), gift: mayGet(person, me), user: shown(person) })
+  return c.json({ on: isOn('pro_enabled'), pro: isActive(memberOf(person)), gift: mayGet(person, me), user: shown(person) })
 })
 
 api.get('/pro/gift/find', c => {

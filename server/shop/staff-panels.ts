@@ -16,7 +16,7 @@ const TYPES = [
 const MAIN = 1, WEEK = 7 * 86_400
 const on = ({ id }: Panel): ReturnType<typeof allServices> => allServices().filter(({ panel_id = MAIN, status }) => panel_id === id && status === 'active')
 
-export const listedPanels = (): object[] => panels.list.map(({ down: _, ...panel }) => ({ ...panel, clients: on(panel).length }))
+export const listedPanels = (): object[] => panels.list.map(panel => ({ ...panel, down: undefined, clients: on(panel).length }))
 
 function panelIn(c: Asked): Panel {
   admin(c)

@@ -14,7 +14,7 @@ export function limitsOf(person: Account): object {
   const member = memberOf(person), used = usedBy(member), { until, history, gifts, own_mb } = member
   const paidFrom = (source: string): number => history.reduce((sum, period) => period.source === source ? sum + period.price : sum, 0)
   return {
-    on: isOn('pro_on'), pro: { active: isActive(member), ...until && { until } }, enforced: { media: isOn('pro_on') && isOn('pro_limits') },
+    on: isOn('pro_enabled'), pro: { active: isActive(member), ...until && { until } }, enforced: { media: isOn('pro_enabled') && isOn('pro_media_on') },
     media: { used, limit: limitOf(member), month: solar(now(), { month: 'long' }), files_used: used, files: member.sent ?? 0, calls_used: 0, calls_counted: false, override: own_mb ?? null },
     // This machine can't tell which calls cross the border.
     calls: { bytes: 0, secs_today: 0 },
@@ -25,7 +25,7 @@ export function limitsOf(person: Account): object {
 
 /** Without a word to anybody while the paid tier is switched off. */
 function tellOf(person: Account, kind: string, title: string, body: string): { silent: boolean } {
-  const silent = !isOn('pro_on')
+  const silent = !isOn('pro_enabled')
   if (!silent) notice(person.id, kind, title, body)
   return { silent }
 }

@@ -116,7 +116,7 @@ remind()
 /** What the tools' rows say of themselves; the room that knows a value adds it. */
 export const shopState: Record<string, () => unknown> = {
   card_last4: () => setting('payment_card').slice(-4), autoapprove: () => isOn('receipt_autoapprove'), autoapprove_min: () => amount('receipt_autoapprove_min'),
-  maintenance: () => isOn('maintenance'), pro_enabled: () => isOn('pro_on'),
+  maintenance: () => isOn('maintenance'), pro_enabled: () => isOn('pro_enabled'),
   test_enabled: () => isOn('test_enabled'), test_mb: () => amount('test_mb'), test_hours: () => amount('test_hours'),
 }
 /** The names of the panels that don't answer. */

@@ -113,7 +113,7 @@ test('a service: renewed once for one key, its figures replaced only as they wer
 
 test('days of the paid tier are granted once, and are told only while it is on', async () => {
   const { user } = await newcomer('gifted'), key = newKey(), grant = (): Promise<Answer<Said>> => staff(`POST /admin/users/${user.id}/pro`, { action: 'grant', days: 30, key })
-  await set({ pro_on: false })
+  await set({ pro_enabled: false })
   expect((await grant()).body).toEqual({ silent: true, duplicate: false })
   expect((await grant()).body).toMatchObject({ duplicate: true })
   const limits = async (): Promise<object> => (await ask<{ limits: object }>(`GET /admin/users/${user.id}/detail`, { as: boss })).body.limits

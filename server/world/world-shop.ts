@@ -47,7 +47,7 @@ function fillShelves(): void {
       { cur: 'TON', net: 'TON', address: 'UQ-EXAMPLE-only-for-trials-never-send-real-coins', enabled: 1 },
     ]),
     test_enabled: '1', test_mb: '200', test_hours: '24', referral_reward: '20000',
-    pro_on: '1', pro_limits: '1', pro_perks: 'نشانِ پرو کنارِ اسمت\nصفِ جدا در پشتیبانی',
+    pro_enabled: '1', pro_media_on: '1', pro_perks: 'نشانِ پرو کنارِ اسمت\nصفِ جدا در پشتیبانی',
     pro_plans: JSON.stringify([{ days: 30, price: 99_000 }, { days: 90, price: 249_000, label: 'فصلی', tag: 'به‌صرفه' }, { days: 365, price: 890_000, label: 'یک‌ساله' }]),
     // No real addresses: nothing is downloaded from here.
     app_links: JSON.stringify(Object.fromEntries(Object.entries({ android: ['v2rayNG', 'NekoBox', 'Hiddify'], ios: ['Streisand', 'V2Box', 'FoXray'], windows: ['v2rayN', 'Hiddify'], mac: ['V2Box'] })

@@ -4,8 +4,10 @@ import { adminRunbookSheet } from '../tab/runbook'
 import { adminBackupsSheet } from './backups'
 import { adminMaintSheet } from './maintenance'
 import { adminOutageSheet } from './outage'
+import { adminProSheet } from './pro'
+import { adminProSubsSheet } from './pro-subscribers'
 import { adminTelegramSheet } from './telegram'
 import { adminTunnelSheet } from './tunnel'
 import { admin2FASheet } from './two-factor'
 
-registerTools({ admin2FASheet, adminBackupsSheet, adminMaintSheet, adminOutageSheet, adminRunbookSheet, adminTelegramSheet, adminTunnelSheet })
+registerTools({ admin2FASheet, adminBackupsSheet, adminMaintSheet, adminOutageSheet, adminProSheet, adminProSubsSheet, adminRunbookSheet, adminTelegramSheet, adminTunnelSheet })

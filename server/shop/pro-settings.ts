@@ -1,0 +1,97 @@
+// What staff set for the paid tier, and who has it.
+import { admin, everybody, type Account } from '../accounts/accounts'
+import { api } from '../ground/api'
+import { bodyOf, oneOf } from '../ground/checks'
+import { later, now, seconds } from '../ground/clock'
+import { declareSettings, isOn, setting } from '../ground/settings'
+import { saveSoon } from '../ground/state'
+import { note } from '../staff/log'
+import { shopState } from '../staff/overview'
+import { isJson, isNumber, isSwitch, isText, staffSettings, type SettingCheck } from '../staff/settings'
+import { isActive, limitOf, memberOf, notice, solar, usedBy } from './pro'
+
+declareSettings({
+  pro_preview: '1', pro_calls_on: '0', call_rate_voice: '1', call_rate_video: '12', net_gateway_ips: '', turn_gateway: '', intl_video_kbps: '',
+})
+const SWITCHES = ['pro_enabled', 'pro_preview', 'pro_media_on', 'pro_calls_on', 'pro_sale_on', 'pro_abroad_exempt', 'pro_gift_on', 'pro_n_expiring', 'pro_n_expired', 'pro_n_gift', 'pro_n_bought', 'pro_n_media']
+const isPlans: SettingCheck = text => {
+  const wrong = isJson(3000)(text)
+  if (wrong) return wrong
+  const plans = JSON.parse(text) as { days?: unknown; price?: unknown }[]
+  const fits = Array.isArray(plans) && plans.length <= 6 && plans.every(({ days, price }) => Number.isSafeInteger(days) && Number(days) > 0 && Number.isSafeInteger(price) && Number(price) >= 0)
+  return !fits && 'هر پلن مدت و قیمت لازم دارد'
+}
+staffSettings({
+  ...Object.fromEntries(SWITCHES.map(key => [key, isSwitch])), quota_free_mb: isNumber(0, 100_000_000), quota_pro_mb: isNumber(0, 100_000_000), call_rate_voice: isNumber(0.05, 100), call_rate_video: isNumber(0.05, 100),
+  pro_remind_days: isNumber(0, 60), pro_plans: isPlans, pro_perks: isText(2000), net_gateway_ips: isText(300), turn_gateway: isText(120), intl_video_kbps: text => !!text && text !== '0' && isNumber(50, 4000)(text),
+})
+
+const DAY = 86_400, MONTH = 30 * DAY
+const known = (): { person: Account; member: ReturnType<typeof memberOf> }[] => everybody().map(person => ({ person, member: memberOf(person) })).filter(({ member }) => member.history.length)
+const daysLeft = (until: number): number => Math.max(0, Math.ceil((until - seconds()) / DAY))
+const isSoon = (member: ReturnType<typeof memberOf>): boolean => isActive(member) && daysLeft(member.until) <= Math.max(1, Number(setting('pro_remind_days')) || 3)
+const TABS = {
+  active: isActive, expiring: isSoon, ended: (member: ReturnType<typeof memberOf>) => !isActive(member), all: () => true,
+}
+const counts = (): Record<keyof typeof TABS, number> =>
+  Object.fromEntries(Object.entries(TABS).map(([tab, fits]) => [tab, known().filter(({ member }) => fits(member)).length])) as Record<keyof typeof TABS, number>
+
+const KEYS = [...SWITCHES, 'quota_free_mb', 'quota_pro_mb', 'call_rate_voice', 'call_rate_video', 'pro_remind_days', 'pro_plans', 'pro_perks', 'net_gateway_ips']
+
+api.get('/admin/pro', c => {
+  admin(c)
+  const all = known(), paid = all.flatMap(({ member }) => member.history).filter(({ price }) => price), since = seconds() - MONTH, { active, expiring, ended } = counts()
+  const sum = (periods: typeof paid): number => periods.reduce((total, { price }) => total + price, 0)
+  return c.json({
+    settings: Object.fromEntries(KEYS.map(key => [key, setting(key)])), month: solar(now(), { month: 'long' }), geo_loaded: true,
+    stats: {
+      pro_active: active, pro_expiring: expiring, pro_revenue_30d: sum(paid.filter(({ created_at }) => created_at > since)), pro_revenue_all: sum(paid), subs: { active, expiring, ended }, call_bytes: 0,
+      media_bytes: everybody().reduce((total, person) => total + usedBy(memberOf(person)), 0), media_over_free: everybody().map(memberOf).filter(member => !isActive(member) && usedBy(member) >= limitOf(member)).length,
+      gifts_30d: all.flatMap(({ member }) => member.history).filter(({ source, created_at }) => source === 'gift' && created_at > since).length,
+    },
+  })
+})
+api.get('/admin/call-settings', c => {
+  admin(c)
+  return c.json({ turn_gateway: setting('turn_gateway'), intl_video_kbps: setting('intl_video_kbps'), defaults: { intl_video_kbps: 400 }, turn_ready: true })
+})
+api.post('/admin/pro/reset-usage', async c => {
+  admin(c)
+  const { what } = await bodyOf(c, { what: oneOf('media', 'calls') })
+  const used = what === 'media' ? everybody().map(memberOf).filter(member => usedBy(member)) : []
+  for (const member of used) Object.assign(member, { files: 0, sent: 0 })
+  note(c, 'pro.reset_usage', { target: what })
+  return c.json({ rows: used.length })
+})
+
+api.get('/admin/pro/subscribers', c => {
+  admin(c)
+  const tab = c.req.query('f') ?? 'active', fits = Object.hasOwn(TABS, tab) ? TABS[tab as keyof typeof TABS] : isActive, sought = (c.req.query('q') ?? '').trim().replace(/^@/, '').toLowerCase()
+  const names = ({ id, username, display_name }: Account): object => ({ id, username, display_name })
+  const users = known().filter(({ person, member }) => fits(member) && `${person.display_name} ${person.username}`.toLowerCase().includes(sought))
+    .sort((one, other) => other.member.until - one.member.until).slice(0, 300).map(({ person, member: { until, history } }) => {
+      const paidBy = (source: string): number => history.reduce((sum, period) => period.source === source ? sum + period.price : sum, 0), last = history.at(-1)!
+      return {
+        ...names(person), pro_until: last.source === 'revoke' ? 0 : until, days_left: daysLeft(until), periods: history.filter(({ source }) => source !== 'revoke').length, paid: paidBy('wallet'), gift_paid: paidBy('gift'),
+        gift_from: history.findLast(({ source }) => source === 'gift')?.actor, last_source: last.source, last_at: last.created_at,
+      }
+    })
+  const recent = known().flatMap(({ person, member }) => member.history.map(period => ({ ...names(person), ...period }))).sort((one, other) => other.created_at - one.created_at).slice(0, 20)
+  return c.json({ counts: counts(), users, recent, remind_days: Number(setting('pro_remind_days')) })
+})
+/** Each hour: who is told some days before the end, on the last day, and after it; each once. */
+function remind(): void {
+  later(3_600_000, remind)
+  if (!isOn('pro_enabled')) return
+  for (const { person, member } of known()) {
+    const left = daysLeft(member.until), step = !isActive(member) ? 'expired' : left <= 1 ? 'last' : isSoon(member) ? 'soon' : ''
+    if (!step || member.history.at(-1)!.source === 'revoke' || member.told === `${member.until}:${step}`) continue
+    member.told = `${member.until}:${step}`
+    if (step === 'expired') notice(person.id, 'expired', 'اشتراکِ پرو تمام شد', 'هر وقت خواستی از صفحهٔ پرو تمدیدش کن')
+    else notice(person.id, 'expiring', 'اشتراکِ پرو رو به پایان است', `${left.toLocaleString('fa')} روز مانده`)
+  }
+  saveSoon()
+}
+later(3_600_000, remind)
+
+shopState.pro_active = () => known().filter(({ member }) => isActive(member)).length
