@@ -11,7 +11,7 @@ import { isJson, isNumber, isSwitch, isText, staffSettings, type SettingCheck } 
 import { isActive, limitOf, memberOf, notice, solar, usedBy } from './pro'
 
 declareSettings({
-  pro_preview: '1', pro_calls_on: '0', call_rate_voice: '1', call_rate_video: '12', net_gateway_ips: '', turn_gateway: '', intl_video_kbps: '',
+  pro_calls_on: '0', call_rate_voice: '1', call_rate_video: '12', net_gateway_ips: '', turn_gateway: '', intl_video_kbps: '',
 })
 const SWITCHES = ['pro_enabled', 'pro_preview', 'pro_media_on', 'pro_calls_on', 'pro_sale_on', 'pro_abroad_exempt', 'pro_gift_on', 'pro_n_expiring', 'pro_n_expired', 'pro_n_gift', 'pro_n_bought', 'pro_n_media']
 const isPlans: SettingCheck = text => {

@@ -14,7 +14,7 @@ import { asShown, buyer, once, purchase } from './purchases'
 import { note, toman } from '../staff/log'
 
 declareSettings({
-  pro_n_expiring: '1', pro_n_expired: '1', pro_n_gift: '1', pro_n_bought: '1', pro_n_media: '1', pro_abroad_exempt: '1',
+  pro_preview: '0', pro_n_expiring: '1', pro_n_expired: '1', pro_n_gift: '1', pro_n_bought: '1', pro_n_media: '1', pro_abroad_exempt: '1',
   pro_enabled: '0', pro_sale_on: '1', pro_gift_on: '1', pro_media_on: '0', quota_free_mb: '500', quota_pro_mb: '10240', pro_remind_days: '3', pro_perks: '', pro_plans: '[]',
 })
 
@@ -67,14 +67,15 @@ export function usedBy(member: Member): number {
 }
 
 function statusOf(me: Account): object {
-  const member = memberOf(me), used = usedBy(member), limit = limitOf(member), on = isOn('pro_enabled'), exempt = net() === 'abroad' && isOn('pro_abroad_exempt'), sold = plans()
+  const member = memberOf(me), used = usedBy(member), limit = limitOf(member), live = isOn('pro_enabled'), exempt = net() === 'abroad' && isOn('pro_abroad_exempt'), sold = plans()
   return {
-    on, exempt, here: net(), pro: { active: isActive(member), days_left: Math.max(0, Math.ceil((member.until - seconds()) / DAY)), until: member.until },
+    // Before it begins people may see what it will be.
+    on: live || isOn('pro_preview'), exempt, here: net(), pro: { active: isActive(member), days_left: Math.max(0, Math.ceil((member.until - seconds()) / DAY)), until: member.until },
     media: { on: limited(), used, limit, left: Math.max(0, limit - used), month: solar(now(), { month: 'long' }), resets_in: resetsIn(), files_used: used, calls_used: 0, calls_counted: false },
     // This machine can't tell who calls from abroad, so calls take nothing from the volume.
-    tiers: { media: isOn('pro_media_on'), calls: false, intl: false, free: { media_mb: amount('quota_free_mb') }, pro: { media_mb: amount('quota_pro_mb') } },
-    sale: isOn('pro_sale_on') && !exempt, plans: isOn('pro_sale_on') && !exempt ? sold : [], remind_days: amount('pro_remind_days'), perks: lines('pro_perks'),
-    gift: { on: isOn('pro_gift_on'), plans: sold.filter(({ price }) => price) }, gifts_sent: member.gifts.toReversed(), history: member.history.toReversed(), balance: me.wallet_balance, no_gain: member.own_mb !== undefined,
+    tiers: { media: live && isOn('pro_media_on'), calls: false, intl: false, free: { media_mb: amount('quota_free_mb') }, pro: { media_mb: amount('quota_pro_mb') } },
+    sale: live && isOn('pro_sale_on') && !exempt, plans: live && isOn('pro_sale_on') && !exempt ? sold : [], remind_days: amount('pro_remind_days'), perks: lines('pro_perks'),
+    gift: { on: live && isOn('pro_gift_on'), plans: sold.filter(({ price }) => price) }, gifts_sent: member.gifts.toReversed(), history: member.history.toReversed(), balance: me.wallet_balance, no_gain: member.own_mb !== undefined,
   }
 }
 
@@ -146,7 +147,7 @@ const shown = ({ id: userId, display_name, username, avatar }: Account): object 
 api.get('/pro/peer/:id', c => {
   const { me } = signedIn(c), person = accountOf(idIn(c))
   if (!person) throw new Refusal('یافت نشد', 404)
-  return c.json({ on: isOn('pro_enabled'), pro: isActive(memberOf(person)), gift: mayGet(person, me), user: shown(person) })
+  return c.json({ on: isOn('pro_enabled') || isOn('pro_preview'), pro: isActive(memberOf(person)), gift: mayGet(person, me), user: shown(person) })
 })
 
 api.get('/pro/gift/find', c => {

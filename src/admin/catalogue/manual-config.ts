@@ -20,7 +20,7 @@ const size = (id: string): number => {
 export function adminManualConfigSheet(user = ''): Promise<unknown> {
   return admLoad('ساخت کانفیگ دستی', async () => (await api<{ panels: VpnPanel[] }>('/admin/panels')).panels.filter(({ active }) => active), panels => ({
     body: html`<p class="adm-note">کانفیگ مستقیم روی پنلِ وی‌پی‌ان ساخته می‌شود و چیزی از کیف‌پول کم نمی‌کند. کنارِ سرویس‌های همان کاربر می‌نشیند تا خودش تمدید یا شارژش کند. کاربر خالی بماند، برای خودِ مدیر ساخته می‌شود.</p>
-      <section class="card adm-form">${admField('mcUser', 'برای کدام کاربر؟ (اختیاری)', user, { ltr: true, max: 60, ph: '@tavo یا #12345' })}${
+      <section class="card adm-form">${admField('mcUser', 'برای کدام کاربر؟ (اختیاری)', user, { ltr: true, max: 60, ph: '@tavo یا\u200E #12345' })}${
         panels.length ? admSelect('mcPanel', panels.map(({ id, name, service_type, manual_only, clients }) =>
           [id, `${name} · ${KINDS[service_type] ?? 'VIP'}${manual_only ? ' · اختصاصی' : ''}${clients ? ` · ${faNum(clients)} کاربر` : ''}`]), panels[0]!.id, { label: 'روی کدام پنلِ وی‌پی‌ان؟' })
           : html`<p class="adm-warn bad">هیچ پنلِ فعالی نیست — اول یک پنل اضافه یا فعال کن.</p>`}</section>

@@ -24,7 +24,7 @@ async function check(button: HTMLButtonElement, place: HTMLElement): Promise<voi
 
 export function adminTelegramSheet(): Promise<unknown> {
   return admLoad('ربات تلگرام', () => api<Bot>('/admin/tg'), ({ token_set, chat, daily_backup, proxy, auto = [], route }) => ({
-    body: html`<p class="adm-note">گزارشِ روزانه و پشتیبانِ خودکار به تلگرامِ خودت می‌آید. با @BotFather یک ربات بساز و توکنش را اینجا بگذار؛ شناسهٔ چتِ خودت را از @userinfobot بگیر.</p>
+    body: html`<p class="adm-note">گزارشِ روزانه و پشتیبانِ خودکار به تلگرامِ خودت می‌آید. با <bdi dir="ltr">@BotFather</bdi> یک ربات بساز و توکنش را اینجا بگذار؛ شناسهٔ چتِ خودت را از <bdi dir="ltr">@userinfobot</bdi> بگیر.</p>
       <section class="card adm-form">${admSecret('tgToken', 'توکنِ ربات', { ph: token_set ? 'ذخیره‌شده — خالی = بدون تغییر' : '123456789:AA…' })}${
         admField('tgChat', 'شناسهٔ چتِ مدیر', chat, { ltr: true, max: 40, ph: 'مثلاً 123456789', hint: 'گزارش‌ها به همین چت می‌روند.' })}${admSwitch('tgDaily', daily_backup, { label: 'پشتیبانِ روزانه به تلگرام', sub: 'هر روز یک نسخه از پایگاه داده فرستاده می‌شود' })}</section>
       ${admSec('آزمایش')}<section class="card" data-err-scope><div class="buttons"><button type="button" class="button soft" data-try="test">پیامِ آزمایشی</button><button type="button" class="button soft" data-try="backup">پشتیبان همین حالا</button></div><p class="adm-err" role="alert" hidden></p></section>
