@@ -1,0 +1,119 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { $ } from '../../core/dom'
+import { S } from '../../core/state'
+import { adminCryptoSheet } from './coins'
+import { answer, refusal, reply, reset, said, sent, server, settle, tap, trouble, type } from './money.fixture'
+import { adminPaySheet } from './pay-card'
+import { adminRefundSheet, type FoundService } from './refund'
+import { adminRewardSheet } from './rewards'
+
+vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  answer()
+})
+afterEach(() => {
+  reset()
+  vi.useRealTimers()
+})
+
+const save = (): Promise<void> => tap('.adm-primary')
+
+test('the card: sixteen digits or none, and nobody changes it by accident', async () => {
+  server['/pay/info'] = { card: '6037000011112222', card_name: 'نیلوفر', min_topup: 0, topup_presets: [100_000, 50_000] }
+  S.payInfo = {}
+  await adminPaySheet()
+  expect($<HTMLInputElement>('#payCard')!.value).toBe('۶۰۳۷ ۰۰۰۰ ۱۱۱۱ ۲۲۲۲')
+  await type('#payCard', '۶۰۳۷ ۰۰۰۰ ۱۱۱۱ ۲۲۲')
+  await save()
+  expect(trouble()).toBe('ذخیره نشد: شمارهٔ کارت باید ۱۶ رقم باشد')
+  await type('#payCard', '۵۰۴۱ ۷۲۱۰ ۳۳۳۳ ۴۴۴۴')
+  await type('#payMin', '999')
+  await save()
+  expect(trouble()).toContain('۱٬۰۰۰')
+  await type('#payMin', '1000')
+  await save()
+  expect(await reply(false)).toMatch(/۴۴۴۴.*۲۲۲۲/)
+  expect([sent, S.payInfo]).toEqual([[], {}])
+  await save()
+  await reply(true)
+  expect(sent).toEqual([['/admin/settings', { payment_card: '5041721033334444', payment_card_name: 'نیلوفر', min_topup: '1000', topup_presets: '50000,100000' }]])
+  expect(S.payInfo).toBeUndefined()
+})
+
+test('an unchanged card asks nothing; an emptied one asks gravely', async () => {
+  server['/pay/info'] = { card: '6037000011112222' }
+  await adminPaySheet()
+  await save()
+  expect([sent.length, $('.ui-confirm')]).toEqual([1, null])
+  await adminPaySheet()
+  await type('#payCard', '')
+  await save()
+  expect($('.ui-confirm [data-yes]')!.className).toContain('danger')
+  await reply(true)
+  expect(sent[1]![1]).toMatchObject({ payment_card: '' })
+})
+
+test('coins: only what changed is asked about, an empty address ends its coin, and the key goes out only when typed', async () => {
+  const wallet = (cur: string, net: string): object => ({ cur, net, address: `${cur}-address-1`, enabled: 1 })
+  server['/pay/info'] = { usd_toman_manual: 98_000, usd_toman: 0, crypto_wallets: [wallet('USDT', 'BEP20'), wallet('TON', 'TON')] }
+  await adminCryptoSheet()
+  expect([$('.adm-warn')!.textContent!.includes('نرخِ دلار تعیین نشده'), $('#cuDetect')!.dataset.v]).toEqual([true, '1'])
+  await type('#cuTON', ' ')
+  await save()
+  const asked = await reply(true)
+  expect([asked!.startsWith('آدرس TON عوض شود؟'), asked!.includes('USDT')]).toEqual([true, false])
+  expect(sent[0]![1]).toEqual({ usd_toman: '98000', usd_rate_mode: 'manual', crypto_autodetect: '1', crypto_wallets: JSON.stringify([wallet('USDT', 'BEP20')]) })
+})
+
+test('without an answer there is no form that could save defaults', async () => {
+  server['/pay/info'] = refusal('خاموش', 503)
+  for (const open of [adminPaySheet, adminCryptoSheet, adminRewardSheet]) {
+    await open()
+    expect([$('.adm-sh-f')!.hidden, $('.adm-sh-b input')]).toEqual([true, null])
+  }
+})
+
+const found: FoundService = { id: 42, email: 'tavo_vip', user: { id: 7, display_name: 'سارا' }, gb: 0, days: 30, price: 79_000, refundable: true, refunded: false, status: 'active' }
+const button = (): HTMLButtonElement => $<HTMLButtonElement>('.adm-primary')!
+
+test('a refund reaches only the service that stands on screen', async () => {
+  server['/admin/services/find?q=42'] = { service: found }
+  let late: (answer: unknown) => void
+  server['/admin/services/find?q=4'] = () => new Promise(resolve => { late = resolve })
+  server['/admin/services/42/refund'] = { amount: 50_000 }
+  adminRefundSheet()
+  await type('#rfFind', '۴')
+  await settle(350)
+  await type('#rfFind', '۴۲')
+  await settle(350)
+  late!({ service: { ...found, id: 4, email: 'other' } })
+  await settle()
+  expect([$('.adm-found')!.textContent!.includes('tavo_vip'), button().disabled]).toEqual([true, false])
+
+  // Another key, and the old service can't be meant any more.
+  await type('#rfFind', '۴۲۱')
+  expect(button().disabled).toBe(true)
+  await type('#rfFind', '۴۲')
+  await settle(350)
+
+  await type('#rfSum', '79001')
+  await tap('.adm-primary')
+  expect(trouble()).toContain('حداکثر برابرِ مبلغِ خرید')
+  await type('#rfSum', '50000')
+  await tap('.adm-primary')
+  expect(await reply(true)).toContain('۵۰٬۰۰۰ تومان به کیف‌پول سارا برگردد؟')
+  expect([sent, said(), $('.adm-sheet')]).toEqual([[['/admin/services/42/refund', { amount: 50_000 }]], expect.stringContaining('۵۰,۰۰۰ تومان') as string, null])
+})
+
+test('what was given back once is closed, and says why', async () => {
+  server['/admin/services/find?q=42'] = { service: { ...found, refundable: false, refunded: true, status: 'refunded' } }
+  adminRefundSheet()
+  await type('#rfFind', '42')
+  await settle(350)
+  expect([$('.adm-found.bad')!.textContent!.includes('قبلاً بازگردانده شده'), button().disabled]).toEqual([true, true])
+  await type('#rfFind', '')
+  await settle(350)
+  expect($('.adm-found')!.hidden).toBe(true)
+})

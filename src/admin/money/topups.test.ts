@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { $, $$ } from '../../core/dom'
+import { answer, refusal, reply, reset, said, sent, server, settle, tap, trouble, type } from './money.fixture'
+import { admAaText } from './topup-card'
+import type { AdminTopup } from './topup-records'
+import { adminTopupsSheet } from './topups'
+
+vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
+
+const NOW = 1_766_000_000
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOW * 1000 })
+  answer()
+})
+afterEach(() => {
+  reset()
+  vi.useRealTimers()
+})
+
+const topup = (id: number, more: Partial<AdminTopup> = {}): AdminTopup => ({
+  id, user_id: id, username: `user_${id}`, display_name: `نفر ${id}`, amount: 50_000, pay_rial: 500_123, method: 'card', receipt_path: '/uploads/a.png', created_at: NOW - 60, ...more,
+})
+const open = async (pending: AdminTopup[], status?: string): Promise<void> => {
+  server['/admin/topups?status=pending'] = { topups: pending, autoapprove: { on: true, min: 15, max: 0 } }
+  await adminTopupsSheet(status)
+}
+const card = (id: number): HTMLElement | null => $(`[data-topup="${id}"]`)
+const reviews = (): unknown[] => sent.filter(([path]) => path.endsWith('/review')).map(([, body]) => body)
+
+test('approving asks once, takes the card out in its place and counts anew', async () => {
+  await open([topup(1), topup(2)])
+  expect($('.adm-sum')!.textContent).toBe('۲ درخواست منتظر · جمعاً ۱۰۰٬۰۰۰ تومان')
+  const fold = $<HTMLDetailsElement>('#aaFold')!
+  fold.open = true
+  await tap('[data-topup="1"] [data-approve]')
+  await tap('[data-topup="1"] [data-approve]')
+  expect($$('.ui-confirm')).toHaveLength(1)
+  expect(await reply(true)).toBe('۵۰٬۰۰۰ تومان به کیف‌پول نفر 1 اضافه شود؟')
+  expect(reviews()).toEqual([{ approve: true, force: false }])
+  expect(said()).toContain('اضافه شد')
+  await settle(400)
+  expect([card(1), !!card(2), $('.adm-sum')!.textContent, $('#aaFold') === fold && fold.open]).toEqual([null, true, '۱ درخواست منتظر · جمعاً ۵۰٬۰۰۰ تومان', true])
+
+  // The other one was decided elsewhere meanwhile.
+  server['/admin/topups/2/review'] = refusal('این درخواست قبلاً بررسی شده')
+  await tap('[data-topup="2"] [data-approve]')
+  await reply(true)
+  await settle(400)
+  expect([said(), $('.adm-none')!.textContent, $('.adm-sum')!.textContent]).toEqual(['این درخواست قبلاً بررسی شده بود', 'درخواستی منتظر نیست 🎉', 'درخواستی منتظر نیست 🎉'])
+})
+
+test('without a receipt a second question decides, and only its yes forces', async () => {
+  await open([topup(1, { receipt_path: undefined })])
+  server['/admin/topups/1/review'] = () => (sent.at(-1)![1] as { force: boolean }).force ? undefined : refusal('no_receipt')
+  for (const yes of [false, true]) {
+    await tap('[data-approve]')
+    await reply(true)
+    expect(await reply(yes)).toContain('هیچ رسیدی ندارد')
+  }
+  expect(reviews()).toEqual([{ approve: true, force: false }, { approve: true, force: false }, { approve: true, force: true }])
+  await settle(400)
+  expect(card(1)).toBeNull()
+})
+
+test('a refusal needs a reason; when another was first, nobody reads “rejected”', async () => {
+  await open([topup(1)])
+  await tap('[data-reject]')
+  await tap('.adm-primary')
+  expect([trouble(), reviews()]).toEqual(['رد نشد: یک دلیل انتخاب کن یا بنویس', []])
+  await tap('#tuWhy [data-k="مبلغ واریز نشده"]')
+  await type('#tuMore', ` ${'آ'.repeat(150)}`)
+  server['/admin/topups/1/review'] = refusal('این درخواست قبلاً بررسی شده')
+  await tap('.adm-primary')
+  await settle()
+  const [{ reason }] = reviews() as [{ reason: string }]
+  expect([reason.startsWith('مبلغ واریز نشده — آ'), reason.length]).toEqual([true, 120])
+  expect([said(), $('.adm-sh-t')!.textContent]).toEqual(['این درخواست قبلاً بررسی شده بود', 'درخواست‌های شارژ'])
+})
+
+test('a card says what the statement is searched for, and when the server decides', async () => {
+  await open([topup(1, { created_at: NOW - 14 * 60 }), topup(2, { receipt_path: undefined, pay_rial: undefined }), topup(3, { method: 'crypto', crypto_cur: 'TON', txid: '0xabc', receipt_path: undefined })])
+  expect(card(1)!.querySelector('[data-adm-copy]')!.getAttribute('data-adm-copy')).toBe('500123')
+  expect(card(1)!.textContent).toContain('⏳ تأییدِ خودکار همین حالا')
+  expect([card(2)!.textContent!.includes('۰ ریال'), card(2)!.querySelector('[data-adm-copy]'), card(2)!.textContent!.includes('بدونِ عکسِ رسید'), card(2)!.querySelector('[data-due]')]).toEqual([true, null, true, null])
+  expect([card(3)!.textContent!.includes('₮ رمزارز · TON'), card(3)!.textContent!.includes('بدونِ عکسِ رسید')]).toEqual([true, false])
+  expect(admAaText(NOW + 61)).toBe('⏳ تأییدِ خودکار تا حدود ۲ دقیقهٔ دیگر')
+})
+
+test('the other tabs count what waits too, and are searched in place', async () => {
+  server['/admin/topups?status=approved'] = { topups: [topup(8, { reviewer_label: 'نیلوفر', reviewed_at: NOW }), topup(9)] }
+  await open([topup(1)], 'approved')
+  expect([$('.adm-sum')!.textContent, $('[data-approve]')]).toEqual(['۱ درخواست منتظر · جمعاً ۵۰٬۰۰۰ تومان', null])
+  await type('#tuFind', ' USER_9 ')
+  expect([card(8)!.hidden, card(9)!.hidden]).toEqual([true, false])
+  await adminTopupsSheet(new Event('click'))
+  expect($('#tuTabs')!.dataset.v).toBe('pending')
+})
+
+test('automatic approval: an empty time is the usual one, and the closed head says what holds', async () => {
+  await open([])
+  await type('#aaMin', '')
+  await tap('[data-save-auto]')
+  expect(sent).toEqual([['/admin/settings', { receipt_autoapprove: '1', receipt_autoapprove_min: '15', receipt_autoapprove_max: '0' }]])
+  await tap('#aaOn')
+  await tap('[data-save-auto]')
+  expect([$('#aaFold summary > span')!.textContent, $('#aaFold summary > .on')]).toEqual(['خاموش', null])
+})
