@@ -3,8 +3,8 @@ import type { CardField, StoredCard } from '../../src/services/types'
 import type { Account } from '../accounts/accounts'
 import { seconds } from '../ground/clock'
 import { putCard, setStock } from '../shop/cards'
-import { addCodes } from '../shop/cards-codes'
-import { addOrder, watchQuote, type NewOrder } from '../shop/cards-orders'
+import { addCodes, readyCodes, sellCodes } from '../shop/cards-codes'
+import { addOrder, watchQuote, type NewOrder, type StoredOrder } from '../shop/cards-orders'
 import { enter } from '../shop/ledger'
 
 const DAY = 86_400
@@ -43,12 +43,12 @@ export function fillCards(asks: Account, buys: Account): void {
   for (const card of CARDS) putCard({ on: true, mode: 'buy', ...card })
   setStock('films', 'omonth', 3)
   setStock('languages', 'oyear', 0)
-  addCodes('gamecard', 'osmall', ['TRIAL-GAME-0001', 'TRIAL-GAME-0002'])
+  addCodes('gamecard', 'osmall', ['TRIAL-GAME-0001', 'TRIAL-GAME-0002', 'TRIAL-GAME-0003'])
   addCodes('appcard', 'o2', ['TRIAL-XK4D-9QTM-77PL', 'TRIAL-M3RC-VV08-KD5N', 'TRIAL-QH61-A2VW-09ZB', 'TRIAL-77HD-LM2K-P0QX'])
   addCodes('appcard', 'o5', ['TRIAL-US55-0001-AAAA'], 'آمریکا')
 
   const ago = (days: number): number => Math.round(seconds() - days * DAY)
-  const order = (owner: Account, { price = 0, ...given }: Past): void => {
+  const order = (owner: Account, { price = 0, ...given }: Past): StoredOrder => {
     const { status, paid_at } = given
     if (paid_at) {
       enter(owner, 'adjust', price, 'هدیهٔ آشنایی', paid_at)
@@ -58,7 +58,9 @@ export function fillCards(asks: Account, buys: Account): void {
         enter(owner, 'adjust', -price, 'هدیهٔ آشنایی', paid_at + DAY)
       }
     }
-    watchQuote(addOrder(owner, { qty: 1, price, fields: [], ...given }))
+    const made = addOrder(owner, { qty: 1, price, fields: [], ...given })
+    watchQuote(made)
+    return made
   }
   const abroad = { item_id: 'abroad', option_id: 'quote', fields: link }
   order(asks, { ...abroad, status: 'expired', price: 410_000, created_at: ago(21), quoted_at: ago(20), expires_at: ago(17) })
@@ -76,4 +78,9 @@ export function fillCards(asks: Account, buys: Account): void {
   })
   order(buys, { item_id: 'music', option_id: 'oyear', status: 'progress', price: 643_000, fields: [{ label: 'ایمیل', value: 'reza@example.com' }], created_at: ago(1), paid_at: ago(1), progress_at: ago(0.5) })
   order(buys, { item_id: 'films', option_id: 'omonth', status: 'pending', price: 265_000, created_at: ago(0.1), paid_at: ago(0.1) })
+  const game = { item_id: 'gamecard', option_id: 'osmall', price: 95_000 }
+  const sold = order(buys, { ...game, status: 'done', auto: true, created_at: ago(4), paid_at: ago(4), done_at: ago(4) })
+  sold.delivery = sellCodes(readyCodes('gamecard', 'osmall').slice(0, 1), sold.id)
+  // Codes came only after it was bought.
+  order(buys, { ...game, status: 'pending', created_at: ago(0.05), paid_at: ago(0.05), notes: [{ admin: false, text: 'اگر می‌شود امشب لازم دارم', at: ago(0.03) }] })
 }
