@@ -54,7 +54,7 @@ test('a receipt reaches the staff’s dashboard by itself, and its approval the 
   await expect(customer.locator('.balance-figure').first()).toHaveText('۵۰,۰۰۰ تومان')
 })
 
-test('a top-up without a receipt is approved only by a second yes, and once', async ({ browser, server }) => {
+test('a top-up without a receipt is approved only by a second yes, and once; a refused one tells its customer why', async ({ browser, server }) => {
   const staff = await desk(browser, server), { page: mina } = await opened(browser, server, 'mina')
   await toWallet(mina)
   const asked: unknown[] = []
@@ -73,6 +73,15 @@ test('a top-up without a receipt is approved only by a second yes, and once', as
   await question.getByRole('button', { name: 'بدونِ رسید تأیید کن' }).dblclick()
   await expect(mina.locator('.balance-figure').first()).toHaveText('۱۰۰,۰۰۰ تومان')
   expect(asked).toEqual([false, false, true].map(force => ({ approve: true, force })))
+
+  await mina.request.post('/api/wallet/topup', { data: { amount: 70_000, method: 'card' } })
+  await staff.getByRole('button', { name: 'بستن' }).click()
+  await staff.locator('[data-tool="aTopups"]').click()
+  await staff.locator('.adm-queue', { hasText: '۷۰,۰۰۰' }).getByRole('button', { name: 'رد' }).click()
+  await staff.getByRole('radio', { name: 'مبلغ واریز نشده' }).click()
+  await staff.getByRole('button', { name: 'رد درخواست' }).click()
+  await expect(mina.getByText('درخواست شارژ رد شد: مبلغ واریز نشده')).toBeVisible()
+  await expect(staff.locator('.adm-sh-t')).toHaveText('درخواست‌های شارژ')
 })
 
 test('a refund reaches only the service that was looked up, at most for its price, and once', async ({ browser, server }) => {

@@ -165,10 +165,15 @@ function review(topup: Topup, { approve, reason = '' }: Decision, by: Reviewer):
   Object.assign(topup, { status: approve ? 'approved' : 'rejected', reviewed_at: seconds(), reviewer_label: by.label })
   saveSoon()
   if (!owner) return
-  if (approve) enter(owner, 'topup', amount)
-  else push(owner.id, { title: 'درخواست شارژ رد شد', body: reason || 'برای پیگیری به پشتیبانی پیام بده' })
-  // Without a sum the open page only reads its wallet anew.
-  tell(owner.id, 'wallet:updated', { amount: approve ? amount : 0 })
+  if (approve) {
+    enter(owner, 'topup', amount)
+    tell(owner.id, 'wallet:updated', { amount })
+  } else {
+    const title = 'درخواست شارژ رد شد', body = reason || 'برای پیگیری به پشتیبانی پیام بده'
+    push(owner.id, { title, body })
+    // Who looks at the app gets no push.
+    tell(owner.id, 'wallet:updated', { amount: 0, refused: `${title}: ${body}` })
+  }
   const text = approve ? `کیف پولش ${toman(amount)} شارژ شد` : `درخواستِ شارژِ ${toman(amount)} رد شد${reason && `: ${reason}`}`
   if ('c' in by) return note(by.c, approve ? 'wallet.topup_approve' : 'wallet.topup_reject', { user: owner, target, text })
   note(undefined, by.action, { user: owner, target, text })

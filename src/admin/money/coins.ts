@@ -3,10 +3,10 @@ import { $ } from '../../core/dom'
 import { fmtToman } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
-import { S } from '../../core/state'
 import { SET_IC } from '../../core/ui/icons'
 import { uiConfirm } from '../../core/ui/questions'
 import { admB, admField, admFold, admLoad, admMoney, admMoneyVal, admSave, admSaveSettings, admSec, admSeg, admSegVal, admSwitch } from '../kit'
+import { renewPayInfo } from './fresh-pay-info'
 
 interface CoinWallet { cur: string; net: string; address: string; enabled: number }
 export interface CoinSettings {
@@ -61,7 +61,7 @@ export function adminCryptoSheet(): Promise<unknown> {
           await admSaveSettings({
             usd_toman: String(admMoneyVal('cuRate')), usd_rate_mode: admSegVal('cuMode'), crypto_autodetect: admB('cuDetect'), crypto_wallets: JSON.stringify(wallets), ...key && { bscscan_key: key },
           })
-          S.payInfo = undefined
+          renewPayInfo()
           return true
         }, { ok: 'دلار و رمزارز ذخیره شد ✅' })
       },

@@ -3,9 +3,9 @@ import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
-import { S } from '../../core/state'
 import { uiConfirm } from '../../core/ui/questions'
 import { admChips, admChipsVal, admDanger, admErr, admField, admLoad, admMoney, admMoneyVal, admSave, admSaveSettings, admSec, normDigits } from '../kit'
+import { renewPayInfo } from './fresh-pay-info'
 
 export interface PaySettings {
   card?: string
@@ -48,7 +48,7 @@ export function adminPaySheet(): Promise<unknown> {
           await admSaveSettings({
             payment_card: now, payment_card_name: $<HTMLInputElement>('#payName', panel)!.value.trim(), min_topup: String(least), topup_presets: admChipsVal('payPresets').join(','),
           })
-          S.payInfo = undefined
+          renewPayInfo()
           return true
         }, { ok: 'کارت و شارژ ذخیره شد ✅' })
       },

@@ -2,8 +2,8 @@
 import { $ } from '../../core/dom'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
-import { S } from '../../core/state'
 import { admField, admLoad, admMoney, admMoneyVal, admSave, admSaveSettings } from '../kit'
+import { renewPayInfo } from './fresh-pay-info'
 
 export interface RewardSettings { signup_bonus?: number; referral_reward?: number; referral_msg?: string }
 
@@ -22,7 +22,7 @@ export function adminRewardSheet(): Promise<unknown> {
         await admSaveSettings({
           signup_bonus: String(admMoneyVal('rwSignup')), referral_reward: String(admMoneyVal('rwInvite')), referral_msg: $<HTMLTextAreaElement>('#rwWords', panel)!.value,
         })
-        S.payInfo = undefined
+        renewPayInfo()
       }, { ok: 'پاداش و دعوت ذخیره شد ✅' })
     },
   }), { reopen: adminRewardSheet })

@@ -9,6 +9,7 @@ import { S } from '../../core/state'
 import { repaintWallet } from '../../core/ui/balance'
 import { I } from '../../core/ui/icons'
 import { screenBusy } from '../../core/ui/screen-busy'
+import { toast } from '../../core/ui/toast'
 
 export function adminAlert({ title, body }: { title: string; body?: string }): void {
   if (S.me?.role !== 'admin') return
@@ -17,8 +18,9 @@ export function adminAlert({ title, body }: { title: string; body?: string }): v
   renderNav()
 }
 
-/** Money came or went, or staff have given this account another role. */
-export async function walletUpdated({ amount }: { amount: number }): Promise<void> {
+/** Money came or went, staff refuse a payment in these words, or they have given this account another role. */
+export async function walletUpdated({ amount, refused }: { amount: number; refused?: string }): Promise<void> {
+  if (refused) toast(refused, { onTap: () => app.switchTab('wallet') })
   S.walletPending = undefined
   const now = await api<AppConfig>('/config').then(({ me }) => me, () => undefined)
   if (now && S.me?.id === now.id) {
