@@ -154,12 +154,12 @@ test('slow mode holds back its own chat, a refusal nobody, the rate limit everyb
 
 test('a text waits for the voice note before it, looked at again every second', async () => {
   const tab = await openTab(server)
-  const upload = { chatId: group.id, firstUntil: Infinity, at: Date.now() - 1, failed: false }
+  const upload = { chatId: group.id, firstUntil: Infinity, at: Date.now() - 1, stuck: false }
   Object.assign(tab.app, { _uploads: new Map([[1, upload]]) })
   await say(tab, 'بعد از صدا')
   await tab.connect()
   expect(server.emitted).toHaveLength(0)
-  upload.failed = true
+  upload.stuck = true
   await vi.waitFor(() => expect(server.emitted).toHaveLength(1), 1500)
 })
 

@@ -130,7 +130,7 @@ function notDrawn(failure: unknown): void { console.error('[outbox]', failure) }
 
 /** A text written after a voice note arrives after it, however long that takes to go up. For a photo it waits a while. */
 function fileGoesFirst({ chat_id, at }: OutboxItem, saved: { chatId: number; at: number }[]): boolean {
-  const uploads = [...app._uploads.values() ?? []].filter(({ failed, firstUntil }) => !failed && firstUntil > Date.now())
+  const uploads = [...app._uploads.values() ?? []].filter(({ stuck, firstUntil }) => !stuck && firstUntil > Date.now())
   return [...saved, ...uploads].some(file => file.chatId === chat_id && file.at < at)
 }
 

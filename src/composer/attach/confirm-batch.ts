@@ -13,7 +13,7 @@ import { captionTooLong } from './caption'
 import { confirmMedia, isMedia } from './confirm-media'
 import { sendFile } from '../upload/file-send'
 import { dropUnsent, keepFile } from '../upload/kept-files'
-import { BUTTONS, CAPTION, fileCard, NOT_SHOWN } from './send-sheet'
+import { BUTTONS, CAPTION, fileCard, NOT_SHOWN, sendFrom } from './send-sheet'
 import { fileRefusal, UPLOAD_MAX } from '../upload/upload-limit'
 
 const MOST = 20
@@ -82,12 +82,9 @@ function batchSheet(files: File[], chat: Chat): void {
     $('[data-send]', panel)!.onclick = () => {
       const caption = $<HTMLTextAreaElement>('textarea', panel)!.value.trim(), goes = [...chosen.values()]
       if (captionTooLong(chat, caption, goes[0]!)) return
-      // Each bubble stands at once; the uploads wait for each other by themselves.
       const album = -Date.now()
-      for (const file of goes) {
-        void sendFile(file, unreadable.has(file) ? { type: 'file' } : {}, chat, { album, ...file === goes.at(-1) && caption && { caption } })
-      }
-      closeSheet()
+      sendFrom(panel, () => Promise.all(goes.map(file =>
+        sendFile(file, unreadable.has(file) ? { type: 'file' } : {}, chat, { album, ...file === goes.at(-1) && caption && { caption } }))))
     }
   })
 }

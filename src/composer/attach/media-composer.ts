@@ -2,6 +2,7 @@
 import type { Chat } from '../../chats/types'
 import { $, $$ } from '../../core/dom'
 import { element, html, type Markup } from '../../core/markup'
+import { busyButton } from '../../core/ui/busy'
 import { dropUrl, urlOf } from '../../core/ui/file-address'
 import { I, icon } from '../../core/ui/icons'
 import { holdFocus, whenGone } from '../../core/ui/layer'
@@ -82,10 +83,11 @@ export function mediaComposer(file: File, chat: Chat): void {
   }
   button.onclick = () => {
     const caption = field.value.trim()
-    if (captionTooLong(chat, caption, file)) return
-    button.disabled = true
-    void sendFile(stage.picture(), extraOf(caption, choice), chat)
-    close()
+    if (overlay.classList.contains('leaving') || captionTooLong(chat, caption, file)) return
+    void busyButton(button, '', async () => {
+      await sendFile(stage.picture(), extraOf(caption, choice), chat)
+      close()
+    })
   }
 }
 

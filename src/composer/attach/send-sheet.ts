@@ -3,6 +3,7 @@ import type { Chat } from '../../chats/types'
 import { $, $$ } from '../../core/dom'
 import { fmtSize } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
+import { busyButton } from '../../core/ui/busy'
 import { dropUrl, urlOf } from '../../core/ui/file-address'
 import { fileExt } from '../../core/ui/file-kind'
 import { whenGone } from '../../core/ui/layer'
@@ -43,18 +44,24 @@ export function sendSheet(file: File, chat: Chat, asFile = false): void {
       $('.row-end', once)!.textContent = choice.badge
     }
     const picture = gif ? gifPreview(file, panel) : async () => file
-    const button = $<HTMLButtonElement>('[data-send]', panel)!
     keepFile(file)
     whenGone(panel.parentElement!, () => dropUnsent(file))
     $('[data-cancel]', panel)!.onclick = closeSheet
-    button.onclick = async () => {
+    $('[data-send]', panel)!.onclick = () => {
       const caption = $<HTMLTextAreaElement>('textarea', panel)!.value.trim()
       if (captionTooLong(chat, caption, file)) return
-      button.disabled = true
-      // Sent is sent, even if Back closes the sheet while the last change is being drawn.
-      void sendFile(await picture(), { ...extraOf(caption, choice), ...asFile && { type: 'file' } }, chat)
-      if (panel.isConnected) closeSheet()
+      sendFrom(panel, async () => sendFile(await picture(), { ...extraOf(caption, choice), ...asFile && { type: 'file' } }, chat))
     }
+  })
+}
+
+/** The sheet stays until everything is safe on the device. Sent is sent, even if Back closes it before. */
+export function sendFrom(panel: HTMLElement, send: () => Promise<unknown>): void {
+  const button = $<HTMLButtonElement>('[data-send]', panel)!
+  void busyButton(button, '', async () => {
+    for (const other of $$<HTMLButtonElement>('button', panel)) other.disabled = true
+    await send()
+    if (panel.isConnected) closeSheet()
   })
 }
 

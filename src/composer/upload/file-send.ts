@@ -16,7 +16,8 @@ import { tellWhileBusy } from '../typing'
 import { UploadError } from './upload-failure'
 import { fileRefusal } from './upload-limit'
 import { lockJob, upJobDel, upJobSave, type FileExtra, type UploadJob } from './upload-jobs'
-import { _uploads, firstUntil, restoreUploads, showProgress, turnUpload, waitsForOthers, type Upload } from './uploads'
+import { waitsForFiles } from './order'
+import { _uploads, firstUntil, restoreUploads, showProgress, turnUpload, type Upload } from './uploads'
 
 const AGAIN = ' — برای تلاش دوباره بزنید ↻'
 const SAY = {
@@ -32,6 +33,10 @@ const SAY = {
 const SPARE_MS = 300
 /** Between a broken attempt and the next one; longer each time. A link that comes back is quicker. */
 const PAUSE_MS = 5000
+/** After so many in a row that got no further, the files behind it go first. */
+const MOST_BREAKS = 3
+/** How long the screen waits for a slow device to have the file. */
+const KEPT_MS = 5000
 /** How often it looks whether what was sent before it has gone. */
 const LOOK_MS = 250
 /** The stored message has taken over the bubble's picture by then. */
@@ -45,21 +50,33 @@ interface Send {
   upload: Upload
   /** The job is on the device, and no other tab touches it until this is called. */
   kept: Promise<() => void>
+  /** Its bubble stands, before work on the file begins. */
+  shown?: Promise<void>
   /** What goes up. */
   ready?: File
   sealed?: SealedFile
   running?: boolean
+  /** Attempts in a row that the link has ended, and the most percents that any has reached. */
   breaks: number
+  reached: number
   again?: ReturnType<typeof setTimeout>
   /** Lets the next file of its album go. */
   pass?: () => void
 }
 
-/** Settles when the file was sent, has failed for now or was taken back. */
+/**
+ * Settles when the file is safe on this device: only then its bubble says that it is being sent, and the sheet it came from may go.
+ * The rest happens by itself, and only its sender stops it.
+ */
 export async function sendFile(file: File, extra: FileExtra = {}, chat: Chat | null = S.activeChat, options: SendOptions = {}): Promise<void> {
-  // The bubble stands and the job is on its way to the device before anything is read: from here on only its sender stops it.
   const send = chat && accept(file, extra, chat, options)
-  if (send) await start(send)
+  if (!send) return
+  send.shown = Promise.race([send.kept, new Promise(resolve => { setTimeout(resolve, KEPT_MS) })]).then(() => {
+    const { msg } = send.upload
+    if (!isOver(send) && S.activeChat?.id === chat.id && !S.messages.includes(msg)) showAtEnd(msg)
+  })
+  void start(send)
+  await send.shown
 }
 
 /** A saved send goes on. False when it can't, now or ever; `unlock` lets go of what keeps other tabs away from it. */
@@ -72,7 +89,7 @@ export function resumeFile(file: File, chat: Chat, job: UploadJob, unlock: () =>
   return true
 }
 
-/** Draws the bubble, or says why there is none. From here on the file is in the registry. */
+/** From here on the file is in the registry; or it is said why not. */
 function accept(
   file: File, extra: FileExtra, chat: Chat, options: SendOptions, saved?: { job: UploadJob; unlock: () => void },
 ): Send | null {
@@ -87,15 +104,14 @@ function accept(
   const upload: Upload = {
     chatId: chat.id, msg, at: job.at, kind: type,
     // Words written after an album don't fall between its pictures and its films.
-    firstUntil: firstUntil(job.album ? 'image' : type), pct: 0, failed: '', netFail: false, sending: false, turnedAt: 0, cancel: null,
+    firstUntil: firstUntil(job.album ? 'image' : type), pct: 0, failed: '', netFail: false, stuck: !!job.refused, sending: false, turnedAt: 0, cancel: null,
     retry: () => void start(send), remove: () => remove(send),
     // An attempt that still waits for the answer ends by itself.
     arrived: () => { if (!send.running) settle(send) },
   }
-  const send: Send = { chat, file, job, upload, breaks: 0, kept: saved ? Promise.resolve(saved.unlock) : keep(job) }
+  const send: Send = { chat, file, job, upload, breaks: 0, reached: 0, kept: saved ? Promise.resolve(saved.unlock) : keep(job) }
   _uploads.set(job.tempId, upload)
-  if (saved || S.activeChat?.id !== chat.id) restoreUploads()
-  else showAtEnd(msg)
+  if (saved) restoreUploads()
   return send
 }
 
@@ -119,7 +135,7 @@ async function start(send: Send): Promise<void> {
   clearTimeout(send.again)
   tellWhileBusy()
   const stop = new AbortController()
-  turnUpload(upload, { failed: '', netFail: false, pct: 0, cancel: () => { takeBack(send); stop.abort() } })
+  turnUpload(upload, { failed: '', netFail: false, stuck: send.breaks >= MOST_BREAKS, pct: 0, cancel: () => { takeBack(send); stop.abort() } })
   const run = (): Promise<void> => attempt(send, stop.signal).finally(() => { send.running = false })
   if (job.album && !send.pass) {
     const before = turns.get(job.album)
@@ -127,6 +143,17 @@ async function start(send: Send): Promise<void> {
     await before
   }
   await run()
+}
+
+/** Those who wait for their turn: an end of another file wakes them. */
+const waiting = new Set<() => void>()
+const aMoment = (): Promise<void> => new Promise(resolve => {
+  waiting.add(resolve)
+  setTimeout(resolve, LOOK_MS)
+})
+function wake(): void {
+  for (const look of waiting) look()
+  waiting.clear()
 }
 
 const SENDING: Partial<Upload> = { pct: 100, sending: true, cancel: null }
@@ -140,6 +167,7 @@ async function attempt(send: Send, signal: AbortSignal): Promise<void> {
   const { job, upload } = send
   try {
     await send.kept
+    await send.shown
     if (isOver(send)) return
     if (job.refused) {
       delete job.refused
@@ -152,9 +180,12 @@ async function attempt(send: Send, signal: AbortSignal): Promise<void> {
       // First kept, then sent: from now on every attempt sends this one message.
       await upJobSave(job)
     }
-    // All of it is up, so what was written after it waits these moments.
+    // Texts don't wait for the films before it, only a moment for itself.
+    upload.firstUntil = Math.min(upload.firstUntil, firstUntil('image'))
+    while (!isOver(send) && await waitsForFiles(upload)) await aMoment()
+    // Its turn has come, so what was written after it waits these moments.
     upload.firstUntil = Infinity
-    while (waitsForOthers(upload) || await waitsForWords(upload)) await new Promise(resolve => { setTimeout(resolve, LOOK_MS) })
+    while (!isOver(send) && await waitsForWords(upload)) await aMoment()
     if (isOver(send)) return
     turnUpload(upload, SENDING)
     await deliver(send, job.sent)
@@ -176,6 +207,11 @@ async function bringUp(send: Send, signal: AbortSignal): Promise<SendPayload> {
   await checkVolume(send, file.size)
   if (msg.type === 'video' && extra.duration === undefined) extra.duration = await videoDurOf(msg.file_path!) || undefined
   const outgoing = { file, msg, extra, cid, signal, onProgress: (pct: number) => {
+    if (pct > send.reached) {
+      send.reached = pct
+      send.breaks = 0
+      upload.stuck = false
+    }
     upload.pct = pct
     showProgress(upload)
   } }
@@ -231,11 +267,13 @@ type WaitsFor = 'link' | 'wait' | 'refused'
 
 function stopped(send: Send, why: string, waits: WaitsFor): void {
   const { chat, job, upload } = send
-  turnUpload(upload, { failed: why, netFail: waits === 'link', sending: false, cancel: null })
+  if (waits === 'link') send.breaks++
+  const stuck = waits === 'refused' || send.breaks >= MOST_BREAKS
+  turnUpload(upload, { failed: why, netFail: waits === 'link', stuck, sending: false, cancel: null })
   toast(document.getElementById(`msg-${job.tempId}`) ? why : SAY.elsewhere(S.chats.find(({ id }) => id === chat.id)?.title))
-  if (waits === 'link') send.again = setTimeout(() => { if (S.socket?.connected) void start(send) }, PAUSE_MS * ++send.breaks)
+  if (waits === 'link') send.again = setTimeout(() => { if (S.socket?.connected) void start(send) }, PAUSE_MS * send.breaks)
+  if (stuck) send.pass?.()
   if (waits !== 'refused') return
-  send.pass?.()
   job.refused = why
   void sendCaption(send).then(() => upJobSave(job))
   if (/حجمِ این ماه|سهمیهٔ ارسال/.test(why.replaceAll('\u200C', ''))) void app.proLimitNudge('media')
@@ -268,6 +306,7 @@ function settle(send: Send): void {
   // In the queue before the texts that waited for this file may leave.
   const words = sendCaption(send)
   _uploads.delete(job.tempId)
+  wake()
   void app.showWaiting()
   send.pass?.()
   if (upload.msg.file_path) setTimeout(dropUrl, PICTURE_MS, file)

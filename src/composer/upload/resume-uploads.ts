@@ -2,26 +2,32 @@
 import { app } from '../../core/app'
 import { randomBytes } from '../../core/pure/bytes'
 import { S, signedIn } from '../../core/state'
-import { kindOf } from './file-bubble'
 import { resumeFile } from './file-send'
 import { dropForgotten, keptFile } from './kept-files'
 import { lockJob, readJob, savedJobs, upJobDel, upJobSave, type UploadJob } from './upload-jobs'
-import { _uploads, FIRST_MS } from './uploads'
+import { allResumed } from './order'
+import { _uploads } from './uploads'
 
 const EXPIRES_MS = 3 * 86_400_000
 const DRAWN_MS = 300
 
-let pass: 'not yet' | 'running' | 'done' = 'not yet'
+let begun = false
 
 /** Once in a page's life, when the chat list has been asked for. */
 export async function resumeUploadJobs(): Promise<void> {
-  if (pass !== 'not yet' || !signedIn()) return
-  pass = 'running'
+  if (begun || !signedIn()) return
+  begun = true
   const saved = await savedJobs()
-  for (const { tempId } of saved) if (!_uploads.has(tempId)) await resume(tempId)
-  pass = 'done'
+  // Tabs that start together would share the files out between them, and mix up their order.
+  await oneTabAtATime(async () => { for (const { tempId } of saved) if (!_uploads.has(tempId)) await resume(tempId) })
+  allResumed()
   void dropForgotten(new Set(saved.map(({ bytes }) => bytes)))
   if (saved.length && S.activeChat) setTimeout(() => void app.renderPendingBubbles(), DRAWN_MS)
+}
+
+async function oneTabAtATime(work: () => Promise<void>): Promise<void> {
+  const locks = navigator.locks as LockManager | undefined
+  await (locks ? locks.request(`vesk-upjobs:${S.me!.id}`, {}, work) : work())
 }
 
 async function resume(tempId: number): Promise<void> {
@@ -48,21 +54,4 @@ async function fileOf({ bytes, file, name, mime }: UploadJob): Promise<File | un
   const kept = file ?? (bytes && await keptFile(bytes))
   if (!kept) return undefined
   return kept instanceof File ? kept : new File([kept], name || 'file', { type: mime || kept.type })
-}
-
-/** The outbox asks only while jobs may not be in the registry yet. */
-const EARLY_MS = 30_000
-
-let first: Promise<{ chatId: number; at: number }[]> | undefined
-
-/** Saved recordings and photos: texts written after them wait. */
-export async function upJobVoiceMeta(): Promise<{ chatId: number; at: number }[]> {
-  if (pass === 'done' || performance.now() > EARLY_MS) return []
-  const found = await (first ??= savedFirst())
-  // Read from the variable anew: the pass may have ended meanwhile.
-  return (pass as string) === 'done' ? [] : found
-}
-
-async function savedFirst(): Promise<{ chatId: number; at: number }[]> {
-  return (await savedJobs()).filter(({ refused, extra, mime }) => !refused && FIRST_MS[extra.type ?? kindOf({ type: mime })]).map(({ chatId, at }) => ({ chatId, at }))
 }

@@ -17,13 +17,15 @@ export interface Upload {
   kind: Message['type']
   /** When it was first sent, in milliseconds. */
   at: number
-  /** Until then, unless it fails, whatever is written or sent after it waits. */
+  /** Until then, unless it is stuck, texts written after it wait. */
   firstUntil: number
   pct: number
   /** Why it failed; empty while it hasn't. */
   failed: string
   /** Only the link failed, so it goes again by itself. */
   netFail: boolean
+  /** Refused, or it fails again and again and gets no further: nothing waits for it any longer. */
+  stuck: boolean
   /** All of it is up: the message itself is on its way, and nothing can be cancelled any more. */
   sending: boolean
   /** Starts another attempt. */
@@ -42,15 +44,10 @@ const SAY = { cancel: 'لغوِ ارسال', again: 'ارسالِ دوباره',
 /** By the bubble's id. */
 export const _uploads = new Map<number, Upload>()
 
-/** How long the rest of its chat lets a file go first. Films and documents take too long for that. */
+/** How long texts of its chat let a file go first. Films and documents take too long for that. */
 export const FIRST_MS: Partial<Record<Message['type'], number>> = { voice: Infinity, videonote: Infinity, image: 15_000 }
 
 export function firstUntil(kind: Message['type']): number { return Date.now() + (FIRST_MS[kind] ?? 0) }
-
-/** What was sent first arrives first. */
-export function waitsForOthers({ chatId, at }: Upload): boolean {
-  return [..._uploads.values()].some(one => one.chatId === chatId && one.at < at && !one.failed && one.firstUntil > Date.now())
-}
 
 /** A double tap on one button must not press the other that takes its place. */
 const DOUBLE_TAP_MS = 600
@@ -76,7 +73,7 @@ export function drawUpload(row: HTMLElement, { id }: Message): void {
 }
 
 export function showProgress({ msg, pct, failed, sending }: Upload, row: HTMLElement | null = rowOf(msg)): void {
-  row?.classList.toggle('xf-wait', !failed && (sending || !pct))
+  row?.classList.toggle('xf-wait', !failed && (sending || !pct || pct >= 100))
   setXfer(row, pct)
   if (!failed) xferCaption(row, pct, msg.file_size)
 }
