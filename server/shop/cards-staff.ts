@@ -102,9 +102,9 @@ function orderIn(c: Asked): StoredOrder {
   if (!order) throw new Refusal('سفارش پیدا نشد', 404)
   return order
 }
-/** Stands in the staff's log, and with `text` in the customer's. */
+/** Stands in the staff's log and, in words about them, in the customer's. */
 const log = (c: Asked, order: StoredOrder, action: string, text?: string): void =>
-  note(c, `shop.order_${action}`, { user: accountOf(order.user_id), target: `#${order.id} ${order.item_title}`, text, cat: text ? 'money' : undefined })
+  note(c, `shop.order_${action}`, { user: accountOf(order.user_id), target: `#${order.id} ${order.item_title}`, text })
 
 api.post('/admin/service-orders/:id/progress', c => {
   const order = orderIn(c)
@@ -126,7 +126,7 @@ api.post('/admin/service-orders/:id/deliver', async c => {
   const words = [typed.trim(), sellCodes(codes, order.id)].filter(Boolean).join('\n')
   if (!words) throw new Refusal('متنِ تحویل را بنویس')
   stepOrder(order, 'done', { words })
-  log(c, order, 'deliver')
+  log(c, order, 'deliver', `سفارشِ «${order.item_title}» را تحویل گرفت`)
   return done(c)
 })
 
@@ -136,7 +136,7 @@ for (const [way, from] of [['reject', ['pending', 'progress']], ['refund', ['don
     mustBe(order, from)
     if (way === 'refund' && !order.price) throw new Refusal('برای این سفارش پولی پرداخت نشده', 409)
     stepOrder(order, 'rejected', { words: reason.trim() })
-    log(c, order, way, `سفارشِ «${order.item_title}» انجام نشد و ${toman(order.price)} برگشت`)
+    log(c, order, way, `${toman(order.price)} بابتِ سفارشِ «${order.item_title}» پس گرفت`)
     return done(c)
   })
 }
@@ -144,7 +144,7 @@ for (const [way, from] of [['reject', ['pending', 'progress']], ['refund', ['don
 api.post('/admin/service-orders/:id/decline', async c => {
   const order = orderIn(c), { reason } = await bodyOf(c, { reason: text(300) })
   stepOrder(order, 'declined', { words: reason.trim() })
-  log(c, order, 'decline')
+  log(c, order, 'decline', `برای «${order.item_title}» جوابِ رد گرفت`)
   return done(c)
 })
 
@@ -158,7 +158,7 @@ api.post('/admin/service-orders/:id/quote', async c => {
     if (!named) throw new Refusal('نرخِ دلار تعیین نشده — به تومان بنویس', 409)
   }
   stepOrder(order, 'quoted', { price: named, words: words.trim() })
-  log(c, order, 'quote')
+  log(c, order, 'quote', `برای «${order.item_title}» قیمت گرفت: ${toman(named)}`)
   return c.json({ price: named })
 })
 

@@ -96,7 +96,8 @@ function editorForm(card: StoredCard, catalogue: Catalogue, drawings: Drawings):
   const onMount: AdminSheetSpec<unknown>['onMount'] = (panel, overlay) => {
     wireIconField('cardIcon')
     wireFormRows(panel)
-    const first = readForm(panel), others = overOthers(card, NAMES), save = $<HTMLButtonElement>('.adm-primary', panel)!
+    // A card without a colour for its tag is saved with the one that the form shows.
+    const first: Partial<Form> = { ...readForm(panel), tag_color: card.tag_color }, others = overOthers(card, NAMES), save = $<HTMLButtonElement>('.adm-primary', panel)!
     const order = (): string[] => $$('[data-options] > [data-option]', panel).map(({ dataset }) => dataset.option!)
     const onScreen = (): StoredCard => ({ ...card, ...readForm(panel), options: inOrder(card.options, order()) })
     const firstOrder = order().join()
@@ -105,7 +106,7 @@ function editorForm(card: StoredCard, catalogue: Catalogue, drawings: Drawings):
     const store = async (): Promise<StoredCard> => {
       const form = readForm(panel), wrong = wrongCard(form)
       if (wrong) throw admErr(wrong)
-      const now = cardIn(await readCatalogue(), card.id), laid = others.lay(changesOf(first, form), now)
+      const now = cardIn(await readCatalogue(), card.id), laid = others.lay(changesOf<Partial<StoredCard>>(first, form), now)
       const saved = await saveCard(order().join() === firstOrder ? laid : { ...laid, options: inOrder(now.options, order()) })
       others.saw(saved)
       return saved
