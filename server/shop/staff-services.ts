@@ -5,6 +5,7 @@ import { bodyOf, fields, flag, idIn, maybe, text, whole } from '../ground/checks
 import { seconds } from '../ground/clock'
 import { note } from '../staff/log'
 import { clientOf, GB, newLinks, panelReady, type PanelClient } from './panel'
+import { isDown, panels, type Panel } from './panels'
 import { once } from './purchases'
 import { allServices, endService, linksOf, setEnd, type StoredService } from './services'
 import { allLinks } from './share-links'
@@ -21,6 +22,16 @@ function onPanel({ id, status }: StoredService): PanelClient {
   return client
 }
 
+/** The first panel is the main one, on which the oldest services are. */
+const panelOf = ({ panel_id = 1 }: StoredService): Panel | undefined => panels.list.find(({ id }) => id === panel_id)
+
+/** Ask before every change: the service's own panel may be gone. */
+async function ready(service: StoredService): Promise<void> {
+  await panelReady()
+  const panel = panelOf(service)
+  if (panel && isDown(panel)) throw new Refusal(`پنلِ «${panel.name}» جواب نمی‌دهد`, 502)
+}
+
 /** Stands in the log of the service's owner, after its name. */
 function tellOf(c: Asked, action: string, { user_id, email }: StoredService, what: string): void {
   const user = accountOf(user_id)
@@ -28,10 +39,11 @@ function tellOf(c: Asked, action: string, { user_id, email }: StoredService, wha
 }
 
 api.get('/admin/services/:id/live', async c => {
-  const { service } = serviceIn(c)
-  if (service.status === 'deleted') throw new Refusal('این سرویس حذف شده', 404)
+  const { service: stored } = serviceIn(c)
+  if (stored.status === 'deleted') throw new Refusal('این سرویس حذف شده', 404)
+  const service = { ...stored, panel: panelOf(stored)?.name ?? '' }
   try {
-    await panelReady()
+    await ready(service)
     const { uuid, used, limit, ends, enabled } = onPanel(service)
     const live = { ...linksOf(c, service), links: allLinks(service.service_type, uuid), used: Math.round(used), totalGB: limit, expiryTime: ends, enable: enabled }
     return c.json({ service, live, err: '' })
@@ -43,7 +55,7 @@ api.get('/admin/services/:id/live', async c => {
 
 api.post('/admin/services/:id/toggle', async c => {
   const { service } = serviceIn(c), { enable } = await bodyOf(c, { enable: flag })
-  await panelReady()
+  await ready(service)
   const client = onPanel(service)
   if (enable && service.expiry_at && service.expiry_at <= seconds()) throw new Refusal('زمانِ این سرویس تمام شده — اول تمدیدش کن', 409)
   client.enabled = enable
@@ -89,8 +101,8 @@ api.post('/admin/services/:id/renew', async c => {
     tellOf(c, 'renew', service, `${size(add_gb, add_days)} بیشتر شد`)
     return {}
   }
-  if (key) return c.json(await once(me, key, renew, panelReady))
-  await panelReady()
+  if (key) return c.json(await once(me, key, renew, () => ready(service)))
+  await ready(service)
   return c.json(renew())
 })
 
@@ -99,7 +111,7 @@ const figures = { gb: whole(0, 100_000), days: whole(0, 3650) }
 api.post('/admin/services/:id/edit', async c => {
   const { service } = serviceIn(c)
   const { gb, days, reset_traffic, from } = await bodyOf(c, { ...figures, reset_traffic: flag, from: maybe(fields({ ...figures, expiry_at: maybe(whole()) })) })
-  await panelReady()
+  await ready(service)
   const client = onPanel(service)
   if (from && (from.gb !== service.gb || from.days !== service.days || (from.expiry_at ?? null) !== service.expiry_at)) {
     throw new Refusal('این سرویس همین حالا عوض شد — برگرد و مقدارِ تازه را ببین', 409)
@@ -115,7 +127,7 @@ api.post('/admin/services/:id/edit', async c => {
 
 api.post('/admin/services/:id/reset', async c => {
   const { service } = serviceIn(c)
-  await panelReady()
+  await ready(service)
   onPanel(service).used = 0
   tellOf(c, 'reset', service, 'مصرفش صفر شد')
   return done(c)
@@ -123,7 +135,7 @@ api.post('/admin/services/:id/reset', async c => {
 
 api.post('/admin/services/:id/rotate', async c => {
   const { service } = serviceIn(c)
-  await panelReady()
+  await ready(service)
   newLinks(onPanel(service))
   tellOf(c, 'rotate', service, 'لینکِ تازه گرفت')
   return done(c)
@@ -131,7 +143,7 @@ api.post('/admin/services/:id/rotate', async c => {
 
 api.post('/admin/services/:id/delete', async c => {
   const { service } = serviceIn(c)
-  await panelReady()
+  await ready(service)
   if (service.status !== 'deleted') {
     endService(service)
     tellOf(c, 'delete', service, 'حذف شد')
