@@ -161,7 +161,7 @@ interface Decision { approve: boolean; reason?: string | undefined }
 type Reviewer = { label: string } & ({ c: Asked } | { action: string })
 
 function review(topup: Topup, { approve, reason = '' }: Decision, by: Reviewer): void {
-  const { id: target, user_id, amount } = topup, owner = accountOf(user_id)
+  const { user_id, amount } = topup, target = `${approve ? '' : 'رد '}${toman(amount)}`, owner = accountOf(user_id)
   Object.assign(topup, { status: approve ? 'approved' : 'rejected', reviewed_at: seconds(), reviewer_label: by.label })
   saveSoon()
   if (!owner) return
