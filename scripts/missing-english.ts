@@ -4,14 +4,16 @@ import { join } from 'node:path'
 import { parseSync, Visitor, type ESTree } from 'vite'
 import { Phrases } from '../src/core/i18n/phrases'
 
-/** Written for staff, for developers, as words to search by, or in somebody's name. */
-const APART = /\.(test|fixture)\.ts$|^src\/(admin|trial|core\/ui\/emoji-tables|worker\/offline-page)|^server\/(world|ground\/(mishaps|trial)|shop\/(share-links|cards-staff)|chats\/stickers)/
+/** Written for staff, as words to search by, or in somebody's name. */
+const APART = /\.(test|fixture)\.ts$|^src\/(admin|trial|core\/(ui\/emoji-tables|pure\/card-editing)|worker\/offline-page)|^server\/world/
+/** What the server says to customers: refusals, except those of the staff's routes, notices, and lines of the wallet. */
+const TOLD = /^(push|notice|enter)$/, TO_STAFF = /^server\/staff|-?staff-?|mishaps|editing|payment-settings|refunds|reports/
 const ATTRIBUTE = /\s(?:placeholder|title|aria-label|alt)="([^"]*)"/g
-/** What stands where the code puts in a value that isn't known here: a number, a name, a kind, or an element. */
+/** What stands where the code puts in a value that isn't known here: a number, a name, or a kind. */
 const VALUE = '\uE000'
-const SAMPLES = ['12', 'Zed', 'گروه', '\u2068Zed\u2069']
+const SAMPLES = ['12', 'Zed', 'گروه', 'آیفون', '\u2068Zed\u2069']
 /** Values that come in words. */
-const IN_WORDS: Record<string, string> = { icon: '<i>', fmtToman: '12 تومان', fmtRial: '12 ریال', fmtSize: '12 مگابایت', fmtBytes: '12 مگابایت' }
+const IN_WORDS: Record<string, string> = { icon: '<i>', staleChip: '<i>', avatarHtml: '<i>', _mi: '<i>', faNum: '12', faMoney: '12', fmtDur: '1:12', fmtToman: '12 تومان', fmtRial: '12 ریال', fmtSize: '12 مگابایت', fmtBytes: '12 مگابایت' }
 const MOST_WAYS = 300
 /** The choice of language: each finds its own. */
 const MEANT = ['زبان / Language', 'فارسی']
@@ -29,7 +31,7 @@ function known(text: string): boolean {
     let at = 0
     if (whole(words.replaceAll(VALUE, () => SAMPLES[Math.floor(way / SAMPLES.length ** at++) % SAMPLES.length]!))) return true
   }
-  return words.split(VALUE).every(whole)
+  return false
 }
 
 /** The texts and translated attributes of a piece of markup. */
@@ -47,12 +49,15 @@ class Source {
   private decided = new Map<string, boolean>()
   private open: string | undefined
   private depth = 0
+  private readonly told: ESTree.Span[] = []
 
-  constructor(file: string) {
+  constructor(private readonly file: string) {
     this.code = readFileSync(file, 'utf8')
     const { program } = parseSync(file, this.code)
     new Visitor({ VariableDeclarator: ({ id, init }) => { if (id.type === 'Identifier') this.named.set(id.name, this.named.has(id.name) ? null : init) } }).visit(program)
     new Visitor({
+      NewExpression: node => { if (node.callee.type === 'Identifier' && node.callee.name === 'Refusal' && !TO_STAFF.test(file)) this.told.push(node) },
+      CallExpression: node => { if (node.callee.type === 'Identifier' && TOLD.test(node.callee.name)) this.told.push(node) },
       // By these a question finds its topic.
       Property: ({ key, value }) => { if (key.type === 'Identifier' && key.name === 'words' && value.type === 'ArrayExpression') value.elements.forEach(word => word && this.seen.add(word)) },
       TemplateLiteral: node => { if (!this.seen.has(node)) this.template(node) },
@@ -61,6 +66,7 @@ class Source {
   }
 
   private note(at: number, texts: string[]): void {
+    if (this.file.startsWith('server') && !this.told.some(({ start, end }) => start < at && at < end)) return
     for (const text of texts) {
       if (!known(text) && !MEANT.includes(text)) this.missing.set(text.replaceAll(VALUE, '{}').replace(/\s+/g, ' ').trim(), this.code.slice(0, at).split('\n').length)
     }
@@ -112,7 +118,9 @@ class Source {
         return node.quasis.map((part, at) => (at ? this.textOf(node.expressions[at - 1]!) : '') + (part.value.cooked ?? '')).join('')
       case 'ArrowFunctionExpression': return node.body.type === 'BlockStatement' ? VALUE : this.textOf(node.body)
       case 'Identifier': return this.behind(node.name)
-      case 'CallExpression': return node.callee.type === 'Identifier' ? IN_WORDS[node.callee.name] ?? this.behind(node.callee.name) : VALUE
+      case 'CallExpression':
+        if (node.callee.type === 'Identifier') return IN_WORDS[node.callee.name] ?? this.behind(node.callee.name)
+        return node.callee.type === 'MemberExpression' && node.callee.property.type === 'Identifier' && node.callee.property.name === 'map' ? '<i>' : VALUE
       // Tables of icons.
       case 'MemberExpression': return !node.computed && node.object.type === 'Identifier' && /^(I|[A-Z]+_IC|[A-Z]I)$/.test(node.object.name) ? '<i>' : VALUE
       default: return VALUE

@@ -63,7 +63,7 @@ function showWindow({ stream }: CallPeer): void {
 
 function openWindow(): HTMLElement {
   const small = element(html`<div id="callPip" role="button" tabindex="0"><video id="pipVid" playsinline autoplay></video>
-    <span id="pipTimer" dir="auto">${time()}</span><button id="pipEnd" class="icon-button end" aria-label="پایان تماس">${CI.end}</button></div>`)
+    <span id="pipTimer" dir="auto" translate="yes">${time()}</span><button id="pipEnd" class="icon-button end" aria-label="پایان تماس">${CI.end}</button></div>`)
   // The attribute does nothing on an element that was made by a script.
   $<HTMLVideoElement>('video', small)!.muted = true
   if (Call.pipPos) Object.assign(small.style, Call.pipPos, { right: 'auto', bottom: 'auto' })
@@ -89,7 +89,7 @@ function showBar(): void {
   $('#callPip')?.remove()
   const bar = $('#callBar') ?? openBar(), rings = ringsHere()
   bar.classList.toggle('ringing', rings)
-  fill(bar, html`<button id="cbarBack"><i></i><span class="one-line">${rings ? html`تماس ورودی از ${who()}` : isGroupCall() ? 'بازگشت به تماس گروهی' : html`بازگشت به تماس با ${who()}`}</span><i></i><span id="pipTimer" dir="auto">${barState()}</span></button>
+  fill(bar, html`<button id="cbarBack"><i></i><span class="one-line">${rings ? html`تماس ورودی از ${who()}` : isGroupCall() ? 'بازگشت به تماس گروهی' : html`بازگشت به تماس با ${who()}`}</span><i></i><span id="pipTimer" dir="auto" translate="yes">${barState()}</span></button>
     ${!rings && html`<button id="cbarMute" class="icon-button" aria-label="بی‌صدا"></button>`}
     <button id="pipEnd" class="icon-button end" aria-label="${rings ? 'رد تماس' : 'پایان تماس'}">${CI.end}</button>`)
   steps.updateMuteBtn()

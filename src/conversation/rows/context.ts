@@ -26,6 +26,9 @@ export function quoteLabel(type?: string, text?: string, parent?: Message): stri
   return app.previewPlain(words) || (type === 'file' ? parent?.file_name || 'فایل' : MEDIA_WORDS[type ?? ''] ?? 'پیام')
 }
 
+/** Whether those are somebody's own words, and not the app's. */
+export function isQuoted(type = '', text?: string): boolean { return !!text && !/^(service|call|location|contact)$/.test(type) }
+
 /** Only what this device may show already: a sealed picture just as its opened copy. */
 export function quoteThumb(parent?: Message): string | null {
   if (!parent || parent.view_ttl || (parent.type !== 'image' && parent.type !== 'sticker')) return null
@@ -37,7 +40,7 @@ export function quote({ reply_to, reply_sender, reply_type, reply_text }: Messag
   const parent = S.messages.find(message => message.id === reply_to)
   const thumb = quoteThumb(parent)
   return html`<button class="quote" data-goto="${reply_to}">${thumb && html`<img src="${thumb}" alt="" loading="lazy">`}<span><b class="one-line" dir="auto" translate="no">${
-    reply_sender || 'پیام'}</b><span class="one-line" dir="auto" translate="no">${quoteLabel(reply_type, reply_text, parent).slice(0, QUOTE_LENGTH)}</span></span></button>`
+    reply_sender || 'پیام'}</b><span class="one-line" dir="auto" translate="${isQuoted(reply_type, reply_text) ? 'no' : 'yes'}">${quoteLabel(reply_type, reply_text, parent).slice(0, QUOTE_LENGTH)}</span></span></button>`
 }
 
 export function forwardLine({ forward_from, forward_from_id, forward_from_type }: Message): Markup | null {

@@ -42,7 +42,7 @@ export function stampMarkup(message: Message): Markup {
     fmtTime(message.created_at)}</span>${tick && tickHtml(tick)}`
 }
 
-export function stampPad(stamp: Markup): Markup { return html`<span class="stamp-pad" aria-hidden="true">${stamp}</span>` }
+export function stampPad(stamp: Markup): Markup { return html`<span class="stamp-pad" aria-hidden="true" translate="yes">${stamp}</span>` }
 
 /** Call it after the stamp has changed in place: the room at the words' end follows. */
 export function syncStampPad(row: Element): void {

@@ -1,6 +1,7 @@
 // Finds the English of a whole Persian text. `english.txt` has a phrase and its English on each line, with a tab between them:
 //   {1} stands for a name, which stays as it is; {1#} for a number; {1=} for words that have an English of their own.
-// Of the phrases with these the first that fits wins, so the more special one stands above.
+// Of the phrases with these the first that fits wins, so the more special one stands above. A third column says "name" where
+// the app itself gives one: only these are translated where people's names stand.
 import { foldDigits } from '../text'
 
 interface Pattern { persian: string; english: string; /** Its longest piece: what lacks it can't fit. */ sign: string; shape?: RegExp }
@@ -8,6 +9,7 @@ interface Pattern { persian: string; english: string; /** Its longest piece: wha
 const HOLE = /\{(\d)([#=]?)\}/
 /** What parts of a text stand between, from the widest on. */
 const BETWEEN = [/(\n)/, /((?:^|\s)·(?:\s|$))/, /((?:^|\s)—(?:\s|$))/, /(، )/, /(: )/]
+const SIGN = /^\p{Extended_Pictographic}\uFE0F? | \p{Extended_Pictographic}\uFE0F?$/u
 const NUMBER = '[\\d۰-۹.,٬٫:/]+'
 
 /** Half-spaces are left out often, and the server writes digits of both kinds. */
@@ -16,20 +18,32 @@ const fold = (text: string): string => foldDigits(text.replace(/\u200C/g, '').re
 export class Phrases {
   private readonly whole = new Map<string, string>()
   private readonly patterns: Pattern[] = []
+  private readonly names = new Set<string>()
 
   constructor(dictionary: string) {
+    const bare: [string, string][] = []
     for (const line of dictionary.split('\n')) {
-      const [persian = '', english = ''] = line.split('\t')
-      if (!HOLE.test(persian)) this.whole.set(fold(persian), english)
-      else this.patterns.push({ persian, english, sign: persian.split(/\{.*?\}/).map(fold).reduce((long, part) => part.length > long.length ? part : long) })
+      const [persian = '', english = '', given] = line.split('\t')
+      if (given) this.names.add(fold(persian))
+      this.add(persian, english)
+      if (SIGN.test(persian)) bare.push([persian.replace(SIGN, ''), english.replace(SIGN, '')])
     }
+    // Some places draw a phrase's sign apart from its words.
+    for (const [persian, english] of bare) if (!this.whole.has(fold(persian))) this.add(persian, english)
   }
+
+  private add(persian: string, english: string): void {
+    if (!HOLE.test(persian)) this.whole.set(fold(persian), english)
+    else this.patterns.push({ persian, english, sign: persian.split(/\{.*?\}/).map(fold).reduce((long, part) => part.length > long.length ? part : long) })
+  }
+
+  isGivenName(text: string): boolean { return this.names.has(fold(text)) }
 
   /** Nothing for a text that the dictionary doesn't know. */
   trPhrase(text: string): string | undefined {
     if (!/[\u0600-\u06FF]/.test(text)) return text.trim() === '←' ? '→' : undefined
     const folded = fold(text), found = this.whole.get(folded) ?? this.byPattern(text.trim(), folded) ?? this.inParts(text)
-    if (found !== undefined) return found.replace(/(\d)٫(\d)/g, '$1.$2')
+    if (found !== undefined) return found.replace(/(\d)٫(\d)/g, '$1.$2').replace(/«([^«»]*)»/g, '“$1”')
     return /[\u0620-\u064A\u067E-\u06D3]/.test(text) ? undefined : foldDigits(text.trim()).replace('٫', '.')
   }
 
@@ -37,8 +51,8 @@ export class Phrases {
   private inParts(text: string): string | undefined {
     const between = BETWEEN.find(one => one.test(text))
     if (!between) return undefined
-    const parts = text.split(between), english = parts.map(part => part === '، ' ? ', ' : this.trPhrase(part) ?? part)
-    return english.some((part, at) => part !== parts[at]) ? english.join('') : undefined
+    const parts = text.split(between), english = parts.map((part, at) => at % 2 ? part.replace('،', ',') : this.trPhrase(part) ?? part)
+    return english.some((part, at) => at % 2 === 0 && part !== parts[at]) ? english.join('') : undefined
   }
 
   private byPattern(text: string, folded: string): string | undefined {

@@ -7,7 +7,7 @@ import type { Phrases } from './phrases'
 
 const ATTRIBUTES = ['placeholder', 'title', 'aria-label', 'alt']
 /** What people wrote and what they are called stands in these. The app's own words in there say so with `translate="yes"`. */
-const OWN_WORDS = '[translate], bdi, [dir="auto"], textarea'
+const OWN_WORDS = '[translate], bdi, [dir="auto"], textarea, .avatar'
 /** Without any English on the device the page doesn't wait longer for it. */
 const PATIENCE = 3000
 
@@ -52,12 +52,13 @@ function words(text: Text): void {
   const { data } = text, english = phrases?.trPhrase(data)
   if (english === undefined) return
   const holder = text.parentElement?.closest(OWN_WORDS)
-  if (!holder || holder.getAttribute('translate') === 'yes') text.data = data.replace(data.trim(), () => english)
+  const kind = holder?.getAttribute('translate')
+  if (!holder || kind === 'yes' || (!kind && phrases!.isGivenName(data))) text.data = data.replace(data.trim(), () => english)
 }
 
 function attribute(element: Element, name: string): void {
   const value = element.getAttribute(name), english = value && phrases?.trPhrase(value)
-  if (english && !element.closest('[translate="no"]')) element.setAttribute(name, english)
+  if (english) element.setAttribute(name, english)
 }
 
 /** Fails when its English can't come: the next start must have it, also without a network. */

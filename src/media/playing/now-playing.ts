@@ -51,7 +51,7 @@ function play(): void { S._npAudio?.play().catch(() => { /* the button still off
 function makeBar(): HTMLElement {
   const made = element(html`<div id="nowPlaying" role="region" aria-label="در حال پخش">
     <button class="icon-button np-toggle" aria-label="پخش / توقف"></button>
-    <div class="np-body"><button class="np-title one-line" dir="auto"></button><input type="range" min="0" max="${WHOLE}" value="0" aria-label="جای پخش"></div>
+    <div class="np-body"><button class="np-title one-line" dir="auto" translate="yes"></button><input type="range" min="0" max="${WHOLE}" value="0" aria-label="جای پخش"></div>
     <button class="speed" aria-label="سرعتِ پخش">${speedLabel(voiceSpeed())}</button><button class="icon-button np-close" aria-label="بستن">${I.x}</button></div>`)
   $('.np-toggle', made)!.onclick = () => S._npAudio?.paused ? play() : S._npAudio?.pause()
   $('.speed', made)!.onclick = () => setVoiceSpeed(nextSpeed())

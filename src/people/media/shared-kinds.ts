@@ -65,7 +65,7 @@ export function hydrateSharedTiles(body: HTMLElement, items: readonly Message[])
 }
 
 function row(item: Message, sign: Markup, title: string, line: Markup | string, end?: Markup): Markup {
-  return html`<button class="row" data-item="${item.id}"><span class="mark-box">${sign}</span><span class="row-body"><span class="row-title one-line" dir="auto">${title}</span>${
+  return html`<button class="row" data-item="${item.id}"><span class="mark-box">${sign}</span><span class="row-body"><span class="row-title one-line" dir="auto" translate="${title === item.file_name ? 'no' : 'yes'}">${title}</span>${
     typeof line === 'string' ? html`<span class="row-line one-line">${line}</span>` : line}</span>${end}</button>`
 }
 

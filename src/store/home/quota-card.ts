@@ -29,7 +29,7 @@ export function quotaHtml(service: Service, live: ServiceLive | null): Markup {
   const low = runsLow(quota ?? { total: 0, left: null, fraction: 1 }, days, service)
   const price = low && service.price > 0 && ` — ${fmtToman(service.price)}`
   return html`<section class="card quota${low && ' is-low'}">
-    <div class="quota-head"><b class="one-line" dir="auto">${packageName(service, total)}</b>${stateTag(service, low)}${
+    <div class="quota-head"><b class="one-line" dir="auto" translate="yes">${packageName(service, total)}</b>${stateTag(service, low)}${
       service.expiry_at && html`<time>تا ${fmtDate(service.expiry_at)}</time>`}</div>
     <div class="gauges">${volumeGauge(quota, total ? totalText(total) : '∞')}${dayGauge(service, days)}</div>
     <div class="buttons">${low ? html`${renew('main', `تمدید${price || ''}`)}${configs('', 'کانفیگ‌ها')}` : html`${configs('soft')}${renew('')}`}</div>

@@ -44,7 +44,7 @@ export function buyPreview(order: CheckoutOrder): void {
   const line = (label: string, value: string): ReturnType<typeof html> => html`<div><dt>${label}</dt><dd>${value}</dd></div>`
   sheet(html`<h2>تأیید سفارش</h2>
     ${title && html`<div class="row bought"><span class="mark-box ${service_type === 'national' ? 'green' : 'violet'}">${I.config}</span>
-      <span class="row-body"><bdi class="row-title">${title}</bdi>${description && html`<span class="row-line">${description}</span>`}</span></div>`}
+      <span class="row-body"><bdi class="row-title" translate="yes">${title}</bdi>${description && html`<span class="row-line">${description}</span>`}</span></div>`}
     <dl class="bill">${line('سرویس', shelfTitle(service_type))}${line('حجم', volumeText(gb))}${line('مدت', days > 0 ? `${faNum(days)} روز` : 'بدونِ انقضا')}
       <div><dt>قیمت</dt><dd data-price></dd></div>
       <div class="off" data-off hidden><dt>تخفیف</dt><dd></dd></div>

@@ -47,7 +47,7 @@ const place = (at: number): Markup => html`style="--place: ${Math.min(at, 8)}"`
 function planCard({ id, title, days, price, icon: sign, ribbon }: Plan, at: number): Markup {
   return html`<button class="plan ${ribbon && (ribbon.color || 'violet')}" data-plan="${id}" ${place(at)}>${
     ribbon && html`<span class="tag">${ribbon.auto && `${MARKS[ribbon.auto] ?? ''} `}${ribbon.text}</span>`}
-    <span class="plan-title"><bdi>${title}</bdi>${storeIcon(sign)}</span><span class="plan-days">${days ? `${faNum(days)} روزه` : 'بدونِ انقضا'}</span>
+    <span class="plan-title"><bdi translate="yes">${title}</bdi>${storeIcon(sign)}</span><span class="plan-days">${days ? `${faNum(days)} روزه` : 'بدونِ انقضا'}</span>
     <span class="plan-price">${faMoney(price)} <small>تومان</small></span>
     <span class="plan-action">انتخاب و خرید${icon('chevron-right')}</span></button>`
 }

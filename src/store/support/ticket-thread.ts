@@ -23,7 +23,7 @@ const LOOK_AGAIN_MS = 10_000
 
 const imagesOf = ({ images, image }: TicketWords): string[] => images ?? (image ? [image] : [])
 
-const bubble = (words: TicketWords): Markup => html`<div class="msg ${words.from_admin ? 'other' : 'me'} grp-single"><div class="bubble st-flow"><b class="sender"><bdi>${words.from_admin ? 'پشتیبانی' : words.name}</bdi></b>${
+const bubble = (words: TicketWords): Markup => html`<div class="msg ${words.from_admin ? 'other' : 'me'} grp-single"><div class="bubble st-flow"><b class="sender"><bdi translate="${words.from_admin ? 'yes' : 'no'}">${words.from_admin ? 'پشتیبانی' : words.name}</bdi></b>${
   imagesOf(words).length > 0 && html`<span class="talk-photos">${imagesOf(words).map(path => html`<button data-photo="${path}" aria-label="دیدن عکس"><img src="${srv(path)}" alt="" loading="lazy"></button>`)}</span>`}${
   words.body && html`<div class="text" dir="auto">${words.body}</div>`}<span class="stamp">${listTime(words.created_at)}</span></div></div>`
 

@@ -19,6 +19,6 @@ export function txLabel(kind: string): string { return KINDS.get(kind)?.[0] ?? '
 export function transactionRow({ kind, note, amount, balance_after, created_at }: Transaction): Markup {
   const [, art, tone] = KINDS.get(kind) ?? ['', SET_IC.receipt, 'blue']
   return html`<div class="row"><span class="mark-box ${tone}">${art}</span>
-    <span class="row-body"><span class="row-title">${txLabel(kind)}${note && html` · <bdi>${note}</bdi>`}</span><span class="row-line">${listTime(created_at)} · <span class="whole">موجودی: ${fmtToman(balance_after)}</span></span></span>
+    <span class="row-body"><span class="row-title">${txLabel(kind)}${note && html` · <bdi translate="yes">${note}</bdi>`}</span><span class="row-line">${listTime(created_at)} · <span class="whole">موجودی: ${fmtToman(balance_after)}</span></span></span>
     <span class="amount${amount >= 0 && ' in'}"><span class="ltr">${amount < 0 ? '−' : '+'}${faMoney(Math.abs(amount))}</span> <small>تومان</small></span></div>`
 }

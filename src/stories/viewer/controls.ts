@@ -5,6 +5,7 @@ import { applyPause, replyFocused } from './pausing'
 import { setSound } from './sound'
 import { steps } from '../steps'
 import { app } from '../../core/app'
+import { IS_EN } from '../../core/build'
 import { $ } from '../../core/dom'
 import { httpUrl, safeNum } from '../../core/safe'
 import { uiConfirm } from '../../core/ui/questions'
@@ -85,8 +86,8 @@ export function wireControls(viewer: Playing): void {
 function onKey(viewer: Playing, event: KeyboardEvent): void {
   const at = event.target as Element
   if (at.closest('input, textarea, .sv-seen, .sv-ask') || viewer.turn) return
-  if (event.key === 'ArrowLeft') viewer.step(1)
-  else if (event.key === 'ArrowRight') viewer.step(-1)
+  if (event.key === (IS_EN ? 'ArrowRight' : 'ArrowLeft')) viewer.step(1)
+  else if (event.key === (IS_EN ? 'ArrowLeft' : 'ArrowRight')) viewer.step(-1)
   else if (event.key === ' ' && !at.closest('button, [role="button"]')) {
     event.preventDefault()
     hold(viewer, !viewer.userPaused)
