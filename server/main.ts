@@ -36,6 +36,7 @@
  *   POST   /_control/services  { id, used_percent?, ends_in?, status? }     a service nearly used up, ending in that many seconds
  *   POST   /_control/topups/review   { id?, approve?, reason? }             decides on the newest open top-up, or on that one
  *   POST   /_control/topups/deposit  { id?, amount? }                       sends the coins that it asks for
+ *   POST   /_control/market    { rate? }                                what a dollar costs on the market, 0 for unknown; {} is the usual rate
  *   POST   /_control/service-orders  { id, step: 'quoted' | 'progress' | 'done' | 'rejected' | 'declined' | 'note', price?, words? }   what staff do with an order of a service card
  *   POST   /_control/password-help   { username, approve }                  decides on the newest request of who forgot the password
  *   GET    /_control/sms                                                  the codes that went out by SMS

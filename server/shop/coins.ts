@@ -1,6 +1,7 @@
 // Stands in for the chains on which people pay with coins: deposits appear, and count once enough blocks lie over them.
 import { randomBytes } from 'node:crypto'
-import { Refusal } from '../ground/api'
+import { control, done, Refusal } from '../ground/api'
+import { bodyOf, maybe, whole } from '../ground/checks'
 import { later, now } from '../ground/clock'
 import { amount, declareSettings, json, setting } from '../ground/settings'
 import { onLoad, table } from '../ground/state'
@@ -17,14 +18,16 @@ const MARKET: Record<Coin, { price: number; digits: number; blocks: number; ever
   BNB: { price: 640, digits: 6, blocks: 12, every: 3000 },
   TON: { price: 3.2, digits: 4, blocks: 2, every: 5000 },
 }
-const MARKET_RATE = 98_500
+const USUAL_RATE = 98_500
+/** What a dollar costs on the market; 0 when nobody can tell. */
+let marketRate = USUAL_RATE
 
 export interface Rates { usd_rate_mode: string; usd_toman_manual: number; usd_toman_auto: number; usd_toman: number; prices: Record<Coin, number> }
 export function coinRates(): Rates {
   const manual = amount('usd_toman')
   const isAuto = setting('usd_rate_mode') === 'auto'
   return {
-    usd_rate_mode: setting('usd_rate_mode'), usd_toman_manual: manual, usd_toman_auto: MARKET_RATE, usd_toman: isAuto ? MARKET_RATE : manual,
+    usd_rate_mode: setting('usd_rate_mode'), usd_toman_manual: manual, usd_toman_auto: marketRate, usd_toman: isAuto ? marketRate : manual,
     prices: { USDT: MARKET.USDT.price, BNB: MARKET.BNB.price, TON: MARKET.TON.price },
   }
 }
@@ -63,3 +66,9 @@ export function deposit(sent: Pick<Deposit, 'cur' | 'address' | 'amount'>): Depo
   watch(made)
   return made
 }
+
+// { rate? }: what a dollar costs on the market, 0 for unknown; {} is the usual rate.
+control.post('/market', async c => {
+  marketRate = (await bodyOf(c, { rate: maybe(whole()) })).rate ?? USUAL_RATE
+  return done(c)
+})

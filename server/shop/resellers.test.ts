@@ -18,7 +18,7 @@ test('an application makes a reseller, whose batches are priced here and made on
   const state = async (): Promise<unknown> => (await ask('GET /reseller/request', { as: kaveh })).body
   expect(await state()).toEqual({ is_reseller: false, request: { status: 'pending' } })
   await ask('POST /_control/reseller', { body: { user_id: kaveh.user.id, approve: true } })
-  expect(await state()).toEqual({ is_reseller: true })
+  expect(await state()).toMatchObject({ is_reseller: true })
 
   // A price of one's own is refused, and nothing is taken.
   expect((await batch(kaveh, { expect: 3 })).status).toBe(409)

@@ -87,9 +87,13 @@ function reseller(me: Account): Account {
   return me
 }
 
+export function resellersUnder(me: Account): Account[] {
+  return everybody().filter(account => isReseller(account) && account !== me && (account.parent_id ? account.parent_id === me.id : account.referral === codeOf(me)))
+}
+
 api.get('/reseller/summary', c => {
   const me = reseller(signedIn(c).me), own = servicesOf(me), now = seconds()
-  const below = everybody().filter(account => isReseller(account) && account !== me && (account.parent_id ? account.parent_id === me.id : account.referral === codeOf(me)))
+  const below = resellersUnder(me)
   return c.json({
     balance: me.wallet_balance, discount_pct: shareOf(me), customers: own.length,
     active: own.filter(({ status, expiry_at }) => status === 'active' && (!expiry_at || expiry_at > now)).length,

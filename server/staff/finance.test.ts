@@ -61,6 +61,12 @@ test('settings of money are checked, reach the customers, and stand in the log w
   expect(audit[0]).toMatchObject({ action: 'admin.settings', actor: 'treasurer' })
   expect(audit[0]!.target.split(',')).toEqual(expect.arrayContaining(['payment_card:••••4455', 'bscscan_key:changed']))
   expect(JSON.stringify([audit, info])).not.toContain('SECRETKEY')
+
+  await save(boss, { usd_rate_mode: 'auto', usd_toman: '90000' })
+  const rate = async (): Promise<unknown> => (await ask('GET /pay/info', { as: boss })).body.usd_toman
+  expect(await rate()).toBeGreaterThan(90_000)
+  await ask('POST /_control/market', { body: { rate: 0 } })
+  expect(await rate()).toBe(0)
 })
 
 test('the log goes back page by page and by kind', async () => {

@@ -5,7 +5,7 @@ import { oneOf } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { allEntries, type Entry } from '../shop/ledger'
 import { isReseller } from '../shop/pricing'
-import { codeOf } from '../shop/rewards'
+import { resellersUnder } from '../shop/resellers'
 import { allSales } from '../shop/sales'
 import { allServices } from '../shop/services'
 import { allTopups } from '../shop/topups'
@@ -89,7 +89,7 @@ api.get('/admin/analytics', c => {
     conversion: { testers: testers.length, converted, rate: Math.round(converted / (testers.length || 1) * 100) },
     resellers: everybody().filter(isReseller).map(reseller => {
       const { id, username, display_name } = reseller
-      return { id, username, display_name, subs: everybody().filter(other => other !== reseller && other.referral === codeOf(reseller)).length, sales: boughtOf(reseller) }
+      return { id, username, display_name, subs: resellersUnder(reseller).length, sales: boughtOf(reseller) }
     }).sort((one, other) => other.sales - one.sales).slice(0, BEST),
   })
 })
