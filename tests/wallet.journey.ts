@@ -48,6 +48,7 @@ test('typed Rial become a request, its receipt is sent, and the approved money a
   await page.request.post(`${server.address}/_control/topups/review`, { data: { id: mine!.id } })
   await expect(page.locator('.balance-figure')).toHaveText('۱۲,۳۴۵ تومان')
   await expect(page.locator('.transactions')).toContainText('شارژ کیف پول')
+  await expect(other.getByRole('dialog', { name: 'این شارژ تأیید شد' })).toContainText('۱۲,۳۴۵ تومان')
   await expect(page.getByText('درخواستِ شارژِ باز')).toHaveCount(0)
 })
 

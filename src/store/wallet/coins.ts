@@ -4,17 +4,17 @@ import { wordsOf } from '../../core/failures'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
-import { repaintWallet } from '../../core/ui/balance'
 import { busyButton } from '../../core/ui/busy'
 import { I } from '../../core/ui/icons'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { copyToast } from '../copy-toast'
 import { toggleQR } from '../qr-toggle'
+import { whenDecided } from './decided'
 import { receiptSent, RECEIPT_MS, reloadWallet } from './topup-requests'
-import { readWallet, type TopupRequest } from './wallet-records'
+import type { TopupRequest } from './wallet-records'
 
-const QR_PX = 190, POLL_MS = 8000, READ_MS = 1400
+const QR_PX = 190, READ_MS = 1400
 
 export function cryptoPaySheet({ id, crypto_cur = 'USDT', crypto_net = '', crypto_addr = '', crypto_amount = '' }: TopupRequest): void {
   const detects = S.payInfo?.crypto_autodetect !== false
@@ -43,7 +43,7 @@ export function cryptoPaySheet({ id, crypto_cur = 'USDT', crypto_net = '', crypt
     const unseen = $('[data-unseen]', panel)
     if (unseen) unseen.onclick = () => { unseen.setAttribute('aria-expanded', String(!(form.hidden = !form.hidden))) }
     form.onsubmit = event => { event.preventDefault(); void busyButton($('button', form)!, '', () => sendCode(form, id)) }
-    lookOut(id, $('.coin-status', panel)!)
+    follow(id, $('.coin-status', panel)!)
   })
 }
 
@@ -61,29 +61,18 @@ async function sendCode(form: HTMLFormElement, id: number): Promise<void> {
   } catch (failure) { error.textContent = wordsOf(failure, 'ثبت نشد') }
 }
 
-/** Asks again and again whether the payment has come, until the sheet is gone. There is one look-out at a time. */
-function lookOut(id: number, status: HTMLElement): void {
-  clearTimeout(S._cpPoll)
+function follow(id: number, status: HTMLElement): void {
   const say = (words: string, tone: string): void => {
     status.textContent = words
     status.classList.add(tone)
   }
-  const look = async (): Promise<void> => {
-    if (!status.isConnected) return
-    const answer = await readWallet().catch(() => undefined /* the next look may succeed */)
-    if (!status.isConnected) return
-    const found = answer?.topups?.find(request => request.id === id)?.status
-    if (found === 'rejected') return say('این درخواست لغو شد', 'bad')
-    if (found !== 'approved') return wait()
+  whenDecided(id, status, isApproved => {
+    if (!isApproved) return say('این درخواست لغو شد', 'bad')
     say('✅ پرداخت دریافت و تأیید شد!', 'good')
-    if (S.me) S.me.wallet_balance = answer!.balance
-    repaintWallet()
     setTimeout(() => {
       if (status.isConnected) closeSheet()
       reloadWallet()
       toast('کیف پول شارژ شد ✅')
     }, READ_MS)
-  }
-  const wait = (): void => { S._cpPoll = setTimeout(() => void look(), POLL_MS) }
-  wait()
+  })
 }

@@ -4,6 +4,7 @@ import { fmtToman, listTime } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { I, SET_IC } from '../../core/ui/icons'
 import { closeSheet, sheet } from '../../core/ui/sheet'
+import { followTopup } from './decided'
 import { topupReceiptSheet } from './receipt'
 import { closeTopup } from './topup-requests'
 import { inCoins, type TopupRequest } from './wallet-records'
@@ -26,6 +27,7 @@ export function openTopupSheet(request: TopupRequest, missing?: number): void {
       <p>${fmtToman(amount)} · ${listTime(created_at)}</p></div>
     <p class="sheet-lead">${text}</p>
     <div class="sheet-stack"><button class="button main wide" data-next>${next}</button><button class="button bare wide" data-close>${hasReceipt ? 'لغوِ این درخواست' : 'بستن و ساختِ درخواستِ تازه'}</button></div>`, panel => {
+    followTopup(request, panel)
     $('[data-next]', panel)!.onclick = () => void topupReceiptSheet(request)
     const close = $<HTMLButtonElement>('[data-close]', panel)!
     close.onclick = async () => {

@@ -6,6 +6,7 @@ import { snapPut } from '../../core/net/copies'
 import { offWipe } from '../../core/net/offline'
 import { netFail, netOk } from '../../core/net/status'
 import { GUEST_ME, S } from '../../core/state'
+import { repaintWallet } from '../../core/ui/balance'
 import { closeSheet } from '../../core/ui/sheet'
 import { topupReceiptSheet } from './receipt'
 import { topupStart } from './topup'
@@ -163,6 +164,19 @@ test('a receipt: none, no picture, refused, then sent', async () => {
   expect(more).toEqual([])
   expect([first!.get('receipt_text'), (second!.get('receipt') as File).name]).toEqual(['۸۳۲', 'Screenshot.jpg'])
   expect($('.sheet')).toBeNull()
+})
+
+test.each([['approved', 'این شارژ تأیید شد'], ['rejected', 'این درخواستِ شارژ رد شد']] as const)('decided under the open sheet, a top-up no longer asks for the transfer: %s', async (status, says) => {
+  wallet.topups = [card]
+  await topupReceiptSheet(card)
+  // Other money has moved.
+  repaintWallet()
+  await vi.waitFor(() => expect(callsTo('GET /wallet')).toHaveLength(1))
+  expect($('.sheet')!.textContent).toContain('۲۰۰,۴۱۷')
+  wallet = { balance: 120_000, topups: [{ ...card, status }] }
+  repaintWallet()
+  await vi.waitFor(() => expect($('.sheet h2')!.textContent).toBe(says))
+  expect($('.sheet')!.textContent).not.toContain('۲۰۰,۴۱۷')
 })
 
 test('coins that have arrived end the waiting; a closed sheet asks no more', async () => {

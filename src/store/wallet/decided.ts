@@ -1,0 +1,47 @@
+// Staff or the server decide about a top-up while its sheet is open: it learns of that, and asks for no transfer any more.
+import { $ } from '../../core/dom'
+import { fmtToman } from '../../core/format'
+import { html } from '../../core/markup'
+import { S } from '../../core/state'
+import { repaintWallet } from '../../core/ui/balance'
+import { I, SET_IC } from '../../core/ui/icons'
+import { closeSheet, sheet } from '../../core/ui/sheet'
+import { reloadWallet } from './topup-requests'
+import { isOpen, readWallet, type TopupRequest } from './wallet-records'
+
+const POLL_MS = 8000
+
+/** Asks again and again until `place` is gone, and at once when money has moved. There is one look-out at a time. */
+export function whenDecided(id: number, place: HTMLElement, then: (isApproved: boolean) => void): void {
+  clearTimeout(S._cpPoll)
+  let over = false
+  const look = async (): Promise<void> => {
+    clearTimeout(S._cpPoll)
+    const answer = place.isConnected && !over && await readWallet().catch(() => undefined /* the next look may succeed */)
+    if (!place.isConnected || over) return
+    const found = answer && answer.topups?.find(request => request.id === id)
+    if (!found || isOpen(found)) return wait()
+    over = true
+    S.walletPending = answer.topups!.filter(isOpen)
+    if (S.me) S.me.wallet_balance = answer.balance
+    repaintWallet()
+    then(found.status === 'approved')
+  }
+  const wait = (): void => {
+    clearTimeout(S._cpPoll)
+    S._cpPoll = setTimeout(() => void look(), POLL_MS)
+  }
+  place.dataset.pay = ''
+  place.addEventListener('money', () => void look())
+  wait()
+}
+
+/** Once it is decided, the sheet says so in place of what it asked for. */
+export function followTopup({ id, amount }: TopupRequest, panel: HTMLElement): void {
+  whenDecided(id, panel, isApproved => {
+    sheet(html`<div class="renew-head"><span class="empty-art">${isApproved ? I.check : SET_IC.receipt}</span><h2>${isApproved ? 'این شارژ تأیید شد' : 'این درخواستِ شارژ رد شد'}</h2>
+        <p>${isApproved ? html`${fmtToman(amount)} به کیف‌پولت اضافه شد` : 'اگر واریز کرده‌ای، به پشتیبانی پیام بده'}</p></div>
+      <button class="button main wide" data-close>باشه</button>`, done => { $('[data-close]', done)!.onclick = closeSheet })
+    reloadWallet()
+  })
+}
