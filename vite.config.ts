@@ -31,6 +31,23 @@ function contentPolicy(): Plugin {
 /** What a first visit must not load: large folders, what only older iPhones or the staff need, and files that the page itself never reads. */
 const ON_DEMAND = /^\/(stickers|gifs|wallpapers)\/|^\/assets\/libopus-|^\/assets\/(desktop-install|console)-|^\/(desktop-install\.html|ota\.json|favicon\.ico|icons\/icon-1024\.png)$|\.txt$/
 
+/** What a spare room has of its own. All else came with the first screen, or with the page that leads to the room. */
+const SPARED = /\/src\/((services|admin)\/.+|core\/(pure\/(shop-rules|served-card|card-editing)|ui\/(qr|sheet-parts|volume-bar)|device-label|words\/[\w-]+))\.(ts|css)$/
+
+/** `import('./room?spare')` brings the same room out of other files: it opens though one of the first is broken, missing or blocked. */
+function spareRooms(): Plugin {
+  return {
+    name: 'spare-rooms', enforce: 'pre', apply: 'build',
+    async resolveId(source, importer, options) {
+      if (!importer?.endsWith('?spare')) return null
+      const found = await this.resolve(source, importer, { ...options, skipSelf: true })
+      return found && SPARED.test(found.id) ? `${found.id}?spare` : found
+    },
+    // Two styles alike would become one file.
+    transform: (code, id) => id.endsWith('.css?spare') ? `${code}\n.spare { --spare: 1 }` : null,
+  }
+}
+
 /** The background worker is built last, because it names every built file. */
 function backgroundWorker(): Plugin {
   let root = '', out = ''
@@ -58,7 +75,7 @@ export default defineConfig({
     outDir: OUT, emptyOutDir: true, target: FLOOR, modulePreload: { polyfill: false },
     rolldownOptions: { input: ['index.html', 'desktop-install.html'] },
   },
-  plugins: [contentPolicy(), backgroundWorker()],
+  plugins: [contentPolicy(), spareRooms(), backgroundWorker()],
   server: {
     headers: { 'Content-Security-Policy': policy(true) },
     proxy: Object.fromEntries(['/api', '/uploads', '/socket.io', '/shell.js', '/app.apk'].map(path =>

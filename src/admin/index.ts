@@ -5,7 +5,7 @@ import { late } from '../core/late'
 import { S } from '../core/state'
 
 /** Nobody but the staff loads any of it. */
-const room = late(() => import('./console'))
+const room = late(() => import('./console').catch(() => import('./console?spare') as Promise<typeof import('./console')>))
 const isStaff = (): boolean => !S.guest && S.me?.role === 'admin'
 
 const staff = {

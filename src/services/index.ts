@@ -3,7 +3,7 @@ import { offer } from '../core/app'
 import { $ } from '../core/dom'
 import { late } from '../core/late'
 
-const services = late(() => import('./room'))
+const services = late(() => import('./room').catch(() => import('./room?spare') as Promise<typeof import('./room')>))
 
 const offered = {
   /** Draws the store's shelf of service cards. */
