@@ -9,11 +9,15 @@ interface Pattern { persian: string; english: string; /** Its longest piece: wha
 const HOLE = /\{(\d)([#=]?)\}/
 /** What parts of a text stand between, from the widest on. */
 const BETWEEN = [/(\n)/, /((?:^|\s)·(?:\s|$))/, /((?:^|\s)—(?:\s|$))/, /(، )/, /(: )/]
+const PERSIAN = /[\u0620-\u064A\u067E-\u06D3]/
 const SIGN = /^\p{Extended_Pictographic}\uFE0F? | \p{Extended_Pictographic}\uFE0F?$/u
 const NUMBER = '[\\d۰-۹.,٬٫:/]+'
 
 /** Half-spaces are left out often, and the server writes digits of both kinds. */
 const fold = (text: string): string => foldDigits(text.replace(/\u200C/g, '').replace(/\s+/g, ' ').trim())
+
+/** A Persian name is set apart: it must not turn the English sentence round. */
+const apart = (name: string): string => PERSIAN.test(name) && !name.startsWith('\u2068') ? `\u2068${name}\u2069` : name
 
 export class Phrases {
   private readonly whole = new Map<string, string>()
@@ -44,7 +48,7 @@ export class Phrases {
     if (!/[\u0600-\u06FF]/.test(text)) return text.trim() === '←' ? '→' : undefined
     const folded = fold(text), found = this.whole.get(folded) ?? this.byPattern(text.trim(), folded) ?? this.inParts(text)
     if (found !== undefined) return found.replace(/(\d)٫(\d)/g, '$1.$2').replace(/«([^«»]*)»/g, '“$1”')
-    return /[\u0620-\u064A\u067E-\u06D3]/.test(text) ? undefined : foldDigits(text.trim()).replace('٫', '.')
+    return PERSIAN.test(text) ? undefined : foldDigits(text.trim()).replace('٫', '.')
   }
 
   /** A notice of several lines, a line such as «5 GB · 3 days left»: what isn't known in them may be a name. */
@@ -59,7 +63,10 @@ export class Phrases {
     for (const pattern of this.patterns) {
       if (!folded.includes(pattern.sign)) continue
       const values = (pattern.shape ??= shapeOf(pattern.persian)).exec(text)?.groups
-      if (values) return pattern.english.replace(/\{(\d)\}/g, (_, hole: string) => values[`as${hole}`] ?? this.trPhrase(values[`words${hole}`]!) ?? values[`words${hole}`]!)
+      if (values) return pattern.english.replace(/\{(\d)\}/g, (_, hole: string) => {
+        const { [`name${hole}`]: name, [`number${hole}`]: number, [`words${hole}`]: words = '' } = values
+        return name ? apart(name) : number ? foldDigits(number).replace('٬', ',') : this.trPhrase(words) ?? words
+      })
     }
     return undefined
   }
@@ -74,7 +81,7 @@ function shapeOf(persian: string): RegExp {
   const literal = (text: string): string => Array.from(text.replace(/\u200C/g, ''), letter).join('')
   const pieces = persian.split(/(\{.*?\})/).map(piece => {
     const [, hole, kind] = HOLE.exec(piece) ?? []
-    return !hole ? literal(piece) : kind === '=' ? `(?<words${hole}>.+)` : `(?<as${hole}>${kind ? NUMBER : '.+'})`
+    return !hole ? literal(piece) : kind === '#' ? `(?<number${hole}>${NUMBER})` : `(?<${kind ? 'words' : 'name'}${hole}>.+)`
   })
   return new RegExp(`^${pieces.join('')}$`, 'u')
 }

@@ -7,7 +7,7 @@ import type { Phrases } from './phrases'
 
 const ATTRIBUTES = ['placeholder', 'title', 'aria-label', 'alt']
 /** What people wrote and what they are called stands in these. The app's own words in there say so with `translate="yes"`. */
-const OWN_WORDS = '[translate], bdi, [dir="auto"], textarea, .avatar'
+const OWN_WORDS = '[translate], bdi, [dir="auto"], textarea, .avatar, .letter'
 /** Without any English on the device the page doesn't wait longer for it. */
 const PATIENCE = 3000
 

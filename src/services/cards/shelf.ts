@@ -48,7 +48,7 @@ function listMarkup(): Markup {
   }
   let last = ''
   return html`<div class="svc-list">${found.map((card, place) => {
-    const heading = plain && card.category && card.category !== last && html`<h3>${last = card.category}</h3>`
+    const heading = plain && card.category && card.category !== last && html`<h3 translate="no">${last = card.category}</h3>`
     return html`${heading}${cardButton(card, place)}`
   })}</div>`
 }
@@ -65,7 +65,7 @@ function closed(): Markup | undefined {
 export function renderShelf(body: HTMLElement): void {
   const shut = closed(), categories = [...new Set(cardsNow().flatMap(({ category }) => category || []))]
   if (!categories.includes(filter.category)) filter.category = ''
-  const chip = (category: string): Markup => html`<button class="chip" data-category="${category}" aria-pressed="${String(category === filter.category)}">${category || 'همه'}</button>`
+  const chip = (category: string): Markup => html`<button class="chip" data-category="${category}" aria-pressed="${String(category === filter.category)}"${category && html` translate="no"`}>${category || 'همه'}</button>`
   fill(body, shut ?? html`${!!S.storeAt && html`<p class="store-age">${staleChip(S.storeAt)}</p>`}
     <div class="svc-bar"><label class="search">${I.search}<input type="search" enterkeyhint="search" maxlength="40" autocomplete="off" dir="auto" placeholder="جست‌وجو در خدمات…" aria-label="جست‌وجو در خدمات" value="${filter.search}"><button class="icon-button muted" data-clear aria-label="پاک کردن"${!filter.search && html` hidden`}>${I.x}</button></label>${ordersButton('raised')}</div>
     ${categories.length > 1 && html`<div class="chips">${['', ...categories].map(chip)}</div>`}
