@@ -1,10 +1,11 @@
 // The packs that staff make for everybody.
 import { accountOf, admin } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
-import { bodyOf, flag, id, idIn, listOf, matching, oneOf, text } from '../ground/checks'
+import { bodyOf, flag, id, idIn, listOf, matching, oneOf, telling, text } from '../ground/checks'
 import { now } from '../ground/clock'
 import { dropFiles, storeFile } from '../ground/files'
 import { note } from '../staff/log'
+import { doneLately } from '../staff/repeats'
 import { allPacks, stickers, type Pack } from './stickers'
 
 const FULL = 120
@@ -19,6 +20,7 @@ const numberOf = (pack: Pack, path: string): number => {
 
 api.get('/admin/stickers', c => {
   admin(c)
+  for (const job of jobs.values()) finish(job)
   return c.json({
     packs: allPacks().map(pack => ({ id: pack.id, title: pack.title, kind: pack.kind, is_default: !!pack.is_default, hidden: !!pack.hidden, stickers: pack.files.map(file_path => ({ id: numberOf(pack, file_path), file_path })) })),
     users: Object.entries(stickers.own).flatMap(([owner, own]) => own.map(({ id, file_path, shared = false }) => ({ id, file_path, shared, username: accountOf(Number(owner))?.username ?? '' }))),
@@ -37,10 +39,12 @@ function addPack(pack: Omit<Pack, 'id'>): Pack {
 }
 
 api.post('/admin/sticker-packs', async c => {
-  admin(c)
-  const pack = addPack({ ...await bodyOf(c, { title: text(60, 1), kind: oneOf('sticker', 'gif') }), files: [] })
-  note(c, 'admin.sticker_pack', { target: pack.title })
-  return c.json({ pack: { id: pack.id } })
+  const me = admin(c), given = await bodyOf(c, { title: text(60, 1), kind: oneOf('sticker', 'gif') })
+  return c.json(doneLately(me, given, () => {
+    const pack = addPack({ ...given, files: [] })
+    note(c, 'admin.sticker_pack', { target: pack.title })
+    return { pack: { id: pack.id } }
+  }, ({ pack }) => !!stickers.packs[pack.id]))
 })
 
 api.post('/admin/sticker-packs/reorder', async c => {
@@ -55,9 +59,15 @@ const SECONDS = 4, DRAWN = ['smile', 'tea', 'cat', 'melon']
 interface Job { title: string; began: number; pack?: Pack }
 const jobs = new Map<string, Job>()
 
+const passed = ({ began }: Job): number => Math.floor((now() - began) / 1000)
+/** Whether anybody watches it or not. */
+function finish(job: Job): void {
+  if (passed(job) >= SECONDS && !job.title.includes('broken')) job.pack ??= addPack({ title: job.title, kind: 'sticker', files: DRAWN.map(name => `/stickers/${name}.svg`) })
+}
+
 api.post('/admin/sticker-packs/import', async c => {
   admin(c)
-  const { url } = await bodyOf(c, { url: matching(/^(https?:\/\/)?[\w.]+\/addstickers\/\w{1,64}$/) }), title = url.split('/').at(-1)!
+  const { url } = await bodyOf(c, { url: telling('این لینکِ پکِ استیکرِ تلگرام نیست', matching(/^(https?:\/\/)?[\w.]+\/addstickers\/\w{1,64}\/?$/)) }), title = /(\w+)\/?$/.exec(url)![1]!
   const job = `${jobs.size + 1}`
   jobs.set(job, { title, began: now() })
   return c.json({ job })
@@ -67,10 +77,10 @@ api.get('/admin/sticker-packs/import/:job', c => {
   admin(c)
   const job = jobs.get(c.req.param('job'))
   if (!job) throw new Refusal('یافت نشد', 404)
-  const done = Math.floor((now() - job.began) / 1000), { title } = job
+  const done = passed(job), { title } = job
   if (done < SECONDS) return c.json({ state: 'running', title, done, total: done && SECONDS })
   if (title.includes('broken')) return c.json({ state: 'error', error: 'این پک پیدا نشد' })
-  job.pack ??= addPack({ title, kind: 'sticker', files: DRAWN.map(name => `/stickers/${name}.svg`) })
+  finish(job)
   return c.json({ state: 'done', title, added: DRAWN.length, skipped: 0 })
 })
 

@@ -30,6 +30,11 @@ export const oneOf = <const T extends string | number>(...values: T[]): Check<T>
 export const maybe = <T>(check: Check<T>): Check<T | undefined> => value =>
   value === undefined || value === null || value === '' ? undefined : check(value)
 
+/** The same check, with its own words for people who can come to it by what they type. */
+export const telling = <T>(words: string, check: Check<T>): Check<T> => value => {
+  try { return check(value) } catch { throw new Refusal(words) }
+}
+
 export const listOf = <T>(check: Check<T>, most: number): Check<T[]> => value =>
   Array.isArray(value) && value.length <= most ? value.map(check) : wrong()
 

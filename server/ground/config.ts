@@ -1,7 +1,7 @@
 // What the client reads first: the service's settings and who is signed in.
 import { getCookie } from 'hono/cookie'
 import type { MiddlewareHandler } from 'hono'
-import type { AppConfig } from '../../src/core/config'
+import type { AppConfig, StartFlow } from '../../src/core/config'
 import build from '../../package.json' with { type: 'json' }
 import { asker, ownRecord } from '../accounts/accounts'
 import { api, control, done, Refusal, type Web } from './api'
@@ -25,12 +25,18 @@ function gates(): AppConfig['gates'] {
   }
 }
 
+/** The offer to install is one switch, wherever staff turn it. */
+function startFlow(): StartFlow {
+  const flow = json<StartFlow>('start_flow', {})
+  return { ...flow, items: { ...flow.items, install: { on: isOn('install_prompt') } } }
+}
+
 function ui(): AppConfig['ui'] {
   return {
     upload_max_mb: amount('upload_max_mb') || 150, group_max: amount('group_max_members') || 500,
     default_theme: setting('default_theme'), default_wallpaper: defaultWallpaper(), install_prompt: isOn('install_prompt'),
     home_tiles: json('home_tiles', undefined), hero_title: setting('hero_title'), hero_sub: setting('hero_sub'),
-    support_tiles: json('support_tiles', []), start_flow: json('start_flow', {}),
+    support_tiles: json('support_tiles', []), start_flow: startFlow(),
   }
 }
 

@@ -1,12 +1,12 @@
 // What customers do with service cards: order, ask for a price, pay it, write about it, call it off.
 import { fieldErr, fieldsOf, flowOf, total } from '../../src/core/pure/shop-rules'
 import type { ServiceCard } from '../../src/services/types'
-import { everybody, signedIn, type Account } from '../accounts/accounts'
+import { byUsername, everybody, signedIn, type Account } from '../accounts/accounts'
 import { privateChat, newChat } from '../chats/chats'
 import { api, Refusal, type Asked } from '../ground/api'
 import { bodyOf, idIn, maybe, text, whole, type Check } from '../ground/checks'
 import { seconds } from '../ground/clock'
-import { isOn } from '../ground/settings'
+import { isOn, setting } from '../ground/settings'
 import { cardOf, changeStock, served } from './cards'
 import { readyCodes, returnCodes, sellCodes } from './cards-codes'
 import { addOrder, orderOf, ordersOf, orderView, type StoredOrder } from './cards-orders'
@@ -144,7 +144,8 @@ api.post('/shop/service-orders/:id/note', async c => {
 api.post('/shop/service-request', async c => {
   const { me } = signedIn(c), { id } = await bodyOf(c, { id: text(40, 1) })
   const card = id === 'other' ? undefined : openCard(me, id)
-  const staff = everybody().find(({ role, id: other }) => role === 'admin' && other !== me.id)
+  // Staff choose who answers; else the first of them does.
+  const staff = [byUsername(setting('store_support_user')), ...everybody().filter(({ role }) => role === 'admin')].find(one => one && one.id !== me.id)
   if (!staff) throw new Refusal('پشتیبانی الان در دسترس نیست', 503)
   let chat = privateChat(me.id, staff.id)
   if (!chat) {

@@ -1,12 +1,15 @@
 // What staff do with the VPN panels, and services that they make by hand.
+import { randomUUID } from 'node:crypto'
 import { accountOf, admin, byUsername, type Account } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
-import { bodyOf, flag, idIn, matching, maybe, oneOf, text, whole } from '../ground/checks'
+import { bodyOf, flag, idIn, matching, maybe, oneOf, telling, text, whole } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { note } from '../staff/log'
+import { doneLately } from '../staff/repeats'
 import { panelReady } from './panel'
 import { addPanel, isDown, panels, type Panel } from './panels'
 import { KINDS } from './pricing'
+import { once } from './purchases'
 import { addService, allServices, checkNew, linksOf } from './services'
 
 const TYPES = [
@@ -53,17 +56,19 @@ api.post('/admin/panels/:id/test', c => {
 
 const PANEL = {
   name: text(80, 1), api_url: matching(/^https?:\/\/\S{1,292}$/i), username: text(80), sub_sample: text(300), service_type: oneOf('both', ...KINDS), type: oneOf(...TYPES.map(({ value }) => value)),
-  active: flag, manual_only: flag, token: maybe(text(500)), password: maybe(text(200)),
+  active: flag, manual_only: flag, token: maybe(text(500)), password: maybe(telling('رمز حداکثر ۲۰۰ نویسه است', text(200))),
 }
 
 api.post('/admin/panels', async c => {
-  admin(c)
+  const me = admin(c)
   const { token, password, ...panel } = await bodyOf(c, PANEL)
   const { auth } = TYPES.find(({ value }) => value === panel.type)!, signs = !!panel.username && !!password
   if (auth === 'token' ? !token : auth === 'userpass' ? !signs : !token && !signs) throw new Refusal('راهِ ورود به این پنل کامل نیست')
-  const added = addPanel({ ...panel, has_token: !!token, has_password: !!password })
-  note(c, 'admin.panel_add', { target: added.name })
-  return c.json({ id: added.id })
+  return c.json(doneLately(me, panel, () => {
+    const added = addPanel({ ...panel, has_token: !!token, has_password: !!password })
+    note(c, 'admin.panel_add', { target: added.name })
+    return { id: added.id }
+  }, made => panels.list.some(({ id }) => id === made.id)))
 })
 
 api.patch('/admin/panels/:id', async c => {
@@ -90,13 +95,17 @@ function ownerOf(me: Account, typed: string): Account {
 
 api.post('/admin/manual-config', async c => {
   const me = admin(c)
-  const { user = '', panel_id, service_type, gb, days, note: why = '' } = await bodyOf(c, { user: maybe(text(60)), panel_id: matching(/^\d+$/), service_type: oneOf(...KINDS), gb: whole(0, 100_000), days: whole(0, 3650), note: maybe(text(120)) })
+  const { user = '', panel_id, service_type, gb, days, note: why = '', key = randomUUID() } = await bodyOf(c, {
+    user: maybe(text(60)), panel_id: matching(/^\d+$/), service_type: oneOf(...KINDS), gb: telling('حجم حداکثر ۱۰۰٬۰۰۰ گیگ است', whole(0, 100_000)), days: telling('مدت حداکثر ۳۶۵۰ روز است', whole(0, 3650)),
+    note: maybe(text(120)), key: maybe(text(100, 8)),
+  })
   const owner = ownerOf(me, user), panel = panels.list.find(({ id, active }) => id === Number(panel_id) && active)
   if (!panel) throw new Refusal('این پنل فعال نیست', 409)
   if (isDown(panel)) throw new Refusal('این پنل جواب نمی‌دهد', 502)
-  await panelReady()
-  checkNew('')
-  const service = addService(owner, { service_type, gb, days, price: 0, panel_id: panel.id }, {})
-  note(c, 'vpn.manual_config', { user: owner, target: service.email, text: `سرویسِ ${service.email} را از پشتیبانی گرفت${why && ` (${why})`}` })
-  return c.json({ for: owner.username, panel: panel.name, ...linksOf(c, service) })
+  return c.json(await once(me, key, () => {
+    checkNew('')
+    const service = addService(owner, { service_type, gb, days, price: 0, panel_id: panel.id }, {})
+    note(c, 'vpn.manual_config', { user: owner, target: service.email, text: `سرویسِ ${service.email} را از پشتیبانی گرفت${why && ` (${why})`}` })
+    return { for: owner.username, panel: panel.name, ...linksOf(c, service) }
+  }, panelReady))
 })

@@ -1,10 +1,11 @@
 // What staff sell: plans and their order, rates, discount codes, and the shelves of the store.
-import { admin } from '../accounts/accounts'
+import { admin, byUsername } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
-import { bodyOf, flag, id, idIn, listOf, matching, oneOf, text, whole, type Read } from '../ground/checks'
+import { bodyOf, flag, id, idIn, listOf, matching, oneOf, telling, text, whole, type Read } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { change, declareSettings, isOn, json, setting } from '../ground/settings'
 import { note } from '../staff/log'
+import { doneLately } from '../staff/repeats'
 import { shopState } from '../staff/overview'
 import { isJson, isOneOf, isSwitch, isText, staffSettings } from '../staff/settings'
 import { servedCards } from './cards'
@@ -20,7 +21,7 @@ api.get('/admin/plans', c => {
 })
 
 const PLAN = {
-  title: text(80, 1), description: text(300), service_type: oneOf(...KINDS), gb: whole(0, 100_000), days: whole(0, 3650), price: whole(1), reseller_price: whole(), audience: oneOf('all', 'regular', 'reseller'),
+  title: telling('اسمِ پلن را بنویس', text(80, 1)), description: text(300), service_type: oneOf(...KINDS), gb: telling('حجم حداکثر ۱۰۰٬۰۰۰ گیگ است', whole(0, 100_000)), days: telling('مدت حداکثر ۳۶۵۰ روز است', whole(0, 3650)), price: whole(1), reseller_price: whole(), audience: oneOf('all', 'regular', 'reseller'),
   panel_id: matching(/^(auto|\d+)$/), active: flag, tag: text(24), tag_color: matching(/^[a-z]{2,10}$/), icon: text(200),
 }
 function stored({ panel_id, active, ...plan }: Read<typeof PLAN>): Omit<StoredPlan, 'id' | 'created_at'> {
@@ -36,10 +37,13 @@ function planIn(c: Asked): StoredPlan {
 }
 
 api.post('/admin/plans', async c => {
-  admin(c)
-  const plan = addPlan(stored(await bodyOf(c, PLAN)))
-  note(c, 'admin.plan_add', { target: plan.title })
-  return c.json({ id: plan.id })
+  const me = admin(c)
+  const given = stored(await bodyOf(c, PLAN))
+  return c.json(doneLately(me, given, () => {
+    const plan = addPlan(given)
+    note(c, 'admin.plan_add', { target: plan.title })
+    return { id: plan.id }
+  }, made => allPlans().some(({ id }) => id === made.id)))
 })
 
 api.post('/admin/plans/reorder', async c => {
@@ -64,7 +68,7 @@ api.delete('/admin/plans/:id', c => {
   return done(c)
 })
 
-const sum = matching(/^\d{1,15}$/), percent = matching(/^(\d{1,2}|100)$/), steps = matching(/^[1-9]\d*(,[1-9]\d*){0,7}$/), size = matching(/^[1-9]\d{0,5}$/)
+const sum = matching(/^\d{1,15}$/), percent = matching(/^(\d{1,2}|100)$/), steps = matching(/^[1-9]\d*(,[1-9]\d*){0,7}$/), size = telling('حجم حداکثر ۹۹۹٬۹۹۹ گیگ است', matching(/^[1-9]\d{0,5}$/))
 const RATES = {
   price_regular_gb: sum, price_regular_day: sum, price_national_gb: sum, price_national_day: sum, reseller_discount_pct: percent, renew_gb_steps: steps, renew_day_steps: steps, renew_discount_pct: percent,
   custom_gb_min: size, custom_gb_max: size, custom_gb_step: size, custom_days: steps,
@@ -85,7 +89,7 @@ api.get('/admin/discounts', c => {
 
 api.post('/admin/discounts', async c => {
   admin(c)
-  const { expires_days, ...code } = await bodyOf(c, { code: matching(/^[A-Z0-9_-]{1,32}$/), kind: oneOf('percent', 'fixed'), value: whole(1), max_uses: whole(), expires_days: whole(0, 3650), per_user_once: flag })
+  const { expires_days, ...code } = await bodyOf(c, { code: matching(/^[A-Z0-9_-]{1,32}$/), kind: oneOf('percent', 'fixed'), value: whole(1), max_uses: whole(), expires_days: telling('اعتبار حداکثر ۳۶۵۰ روز است', whole(0, 3650)), per_user_once: flag })
   if (code.kind === 'percent' && code.value > 100) throw new Refusal('درصد حداکثر ۱۰۰ است')
   const same = discountCodes().find(one => one.code === code.code)
   if (same) throw new Refusal('این کد را قبلاً ساخته‌ای', 409)
@@ -119,7 +123,7 @@ const ON: Record<string, string> = { regular: 'reg_enabled', national: 'nat_enab
 declareSettings({ store_support_user: '' })
 staffSettings({
   store_default_tab: isOneOf('regular', 'national', 'services'), store_sections: isJson(3000), reg_enabled: isSwitch, nat_enabled: isSwitch, services_enabled: isSwitch,
-  reg_msg: isText(300), nat_msg: isText(300), custom_order_enabled: isSwitch, store_support_user: text => !/^\w{0,32}$/.test(text) && 'نام کاربری درست نیست',
+  reg_msg: isText(300), nat_msg: isText(300), custom_order_enabled: isSwitch, store_support_user: text => !!text && !byUsername(text) && 'این کاربر پیدا نشد',
 })
 
 api.get('/admin/store', c => {

@@ -36,9 +36,13 @@ test('a plan is made, moved, hidden and deleted, and the store follows', async (
   expect(await offered()).toEqual(['بیست گیگ', 'ده گیگ'])
   await ask(`PATCH /admin/plans/${two}`, { as: boss, body: { active: false } })
   expect(await offered()).toEqual(['ده گیگ'])
+  // The answer was lost, and the same tap comes again.
+  expect([await make({}), (await offered()).length]).toEqual([one, 1])
   expect([await status('POST /admin/plans', { ...plan, price: 0 }), await status('POST /admin/plans', { ...plan, panel_id: '99' })]).toEqual([400, 409])
   await ask(`DELETE /admin/plans/${one}`, { as: boss })
   expect(await offered()).toEqual([])
+  expect(await make({})).not.toBe(one)
+  await ask(`DELETE /admin/plans/${(await ask<{ plans: { id: number }[] }>('GET /admin/plans', { as: boss })).body.plans.at(-1)!.id}`, { as: boss })
 })
 
 test('a new service goes to a panel that sells its kind, and to none when all are closed', async () => {
@@ -62,6 +66,9 @@ test('a service made by hand costs nothing and stands among its owner’s', asyn
   const made = { user: '@sara', panel_id: '1', service_type: 'regular', gb: 0, days: 0, note: 'هدیه' }
   const { body } = await ask<{ for: string; links: string[] }>('POST /admin/manual-config', { as: boss, body: made })
   expect([body.for, body.links.length > 0]).toEqual(['sara', true])
+  const links = async (key: string): Promise<unknown> => (await ask('POST /admin/manual-config', { as: boss, body: { ...made, key } })).body.links
+  expect(await links('one-request')).toEqual(await links('one-request'))
+  expect(await links('another-request')).not.toEqual(await links('one-request'))
   expect([await status('POST /admin/manual-config', { ...made, user: '#999' }), await status('POST /admin/manual-config', { ...made, panel_id: '9' })]).toEqual([404, 409])
 })
 
@@ -83,6 +90,17 @@ test('rates and shelves reach the store', async () => {
   expect((await ask('GET /plans', { as: sara })).body).toMatchObject({ pricing: { regular: { gb: 5000 }, builder: { gb_min: 10 } }, types: { national: false }, nat_msg: 'فردا برمی‌گردد', store: { default_tab: 'services' } })
 })
 
+test('requests for services reach whom staff have chosen for them', async () => {
+  const helper = await customer('helper', 0)
+  const asked = async (): Promise<string> => {
+    const { body: { chat_id } } = await ask<{ chat_id: number }>('POST /shop/service-request', { as: sara, body: { id: 'other' } })
+    return JSON.stringify(((await ask('GET /chats', { as: sara })).body as { chats: { id: number }[] }).chats.find(({ id }) => id === chat_id))
+  }
+  expect(await asked()).toContain('boss')
+  expect([await status('POST /admin/settings', { store_support_user: 'nobody' }), await status('POST /admin/settings', { store_support_user: 'helper' })]).toEqual([400, 204])
+  expect([helper.user.username, await asked()]).toEqual(['helper', expect.stringContaining('helper')])
+})
+
 test('a pack is filled up to its cap, offered to everybody, and hidden again', async () => {
   const { body: { pack } } = await ask<{ pack: { id: number } }>('POST /admin/sticker-packs', { as: boss, body: { title: 'گربه‌ها', kind: 'sticker' } })
   const files = new FormData()
@@ -97,8 +115,9 @@ test('a pack is filled up to its cap, offered to everybody, and hidden again', a
 
   const { body: { job } } = await ask<{ job: string }>('POST /admin/sticker-packs/import', { as: boss, body: { url: 'https://t.example/addstickers/Cats' } })
   const look = async (): Promise<unknown> => (await ask(`GET /admin/sticker-packs/import/${job}`, { as: boss })).body.state
+  const fetched = async (): Promise<number> => (await ask<{ packs: { title: string }[] }>('GET /admin/stickers', { as: boss })).body.packs.filter(({ title }) => title === 'Cats').length
   expect(await look()).toBe('running')
   await ask('POST /_control/clock', { body: { ms: 5000 } })
-  expect([await look(), await look()]).toEqual(['done', 'done'])
-  expect((await ask<{ packs: { title: string }[] }>('GET /admin/stickers', { as: boss })).body.packs.filter(({ title }) => title === 'Cats')).toHaveLength(1)
+  // Nobody has followed it to its end.
+  expect([await fetched(), await look(), await fetched()]).toEqual([1, 'done', 1])
 })

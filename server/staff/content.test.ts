@@ -41,7 +41,7 @@ test('what staff write is what customers read', async () => {
   const changed = { ...flow, max: 1, items: { ...flow.items, install: { on: false } } }
   expect((await ask('POST /admin/start-flow', { as: boss, body: { flow: { ...changed, max: 9 } } })).status).toBe(400)
   expect((await ask('POST /admin/start-flow', { as: boss, body: { flow: changed, gates: { install_android: true } } })).status).toBe(204)
-  expect((await ask('GET /config')).body).toMatchObject({ ui: { start_flow: { max: 1, items: { install: { on: false } } } }, gates: { install_android: true, install_ios: false } })
+  expect((await ask('GET /config')).body).toMatchObject({ ui: { install_prompt: false, start_flow: { max: 1, items: { install: { on: false } } } }, gates: { install_android: true, install_ios: false } })
 })
 
 test('a broadcast goes once, though it was asked for twice, and to its audience only', async () => {

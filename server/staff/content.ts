@@ -48,7 +48,8 @@ api.get('/admin/start-flow', c => {
   admin(c)
   const stored = json<Partial<typeof START>>('start_flow', {})
   return c.json({
-    flow: { ...START, ...stored, items: { ...START.items, ...stored.items } }, defaults: START,
+    // The offer to install is the switch that the app's look has too.
+    flow: { ...START, ...stored, items: { ...START.items, ...stored.items, install: { on: isOn('install_prompt') } } }, defaults: START,
     gates: { ...Object.fromEntries(GATES.map(gate => [gate, isOn(`gate_${gate}`)])), desktop_ready: !!(setting('app_desktop_windows') || setting('app_desktop_mac')), notif: true },
   })
 })
@@ -69,7 +70,7 @@ api.post('/admin/start-flow', async c => {
     gates: maybe(fields({ install_android: maybe(flag), install_ios: maybe(flag), install_desktop: maybe(flag) })),
   })
   const changed = GATES.filter(gate => gates?.[gate] !== undefined)
-  change({ start_flow: JSON.stringify(flow), ...Object.fromEntries(changed.map(gate => [`gate_${gate}`, gates![gate] ? '1' : '0'])) })
+  change({ start_flow: JSON.stringify(flow), install_prompt: flow.items.install.on ? '1' : '0', ...Object.fromEntries(changed.map(gate => [`gate_${gate}`, gates![gate] ? '1' : '0'])) })
   note(c, 'admin.settings', { target: ['start_flow:changed', ...changed.map(gate => `gate_${gate}:${gates![gate] ? 1 : 0}`)].join(',') })
   return done(c)
 })

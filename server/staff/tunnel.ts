@@ -2,7 +2,7 @@
 // A link whose host ends in ".invalid" reaches nothing.
 import { admin } from '../accounts/accounts'
 import { api, control, done, Refusal } from '../ground/api'
-import { bodyOf, flag, matching, oneOf, text } from '../ground/checks'
+import { bodyOf, flag, matching, oneOf, telling, text } from '../ground/checks'
 import { later, seconds } from '../ground/clock'
 import { amount, declareSettings, isOn } from '../ground/settings'
 import { table } from '../ground/state'
@@ -88,7 +88,7 @@ api.post('/admin/tunnel/stop', c => {
 })
 api.post('/admin/tunnel/add', async c => {
   admin(c)
-  const given = await bodyOf(c, { name, link: text(4000, 8) })
+  const given = await bodyOf(c, { name: telling('نام فقط با حروفِ انگلیسی، عدد، نقطه و خط تیره نوشته می‌شود', name), link: text(4000) })
   if (!/^(vless|vmess|trojan|ss):\/\/\S+$/.test(given.link)) throw new Refusal('این لینک vless، vmess، trojan یا ss نیست')
   if (tunnel.configs.some(config => config.name === given.name)) throw new Refusal('کانفیگی با این نام هست', 409)
   if (given.link.includes('.invalid')) throw new Refusal('به سرورِ واسط نرسید — ذخیره نشد', 502)

@@ -141,7 +141,7 @@ test('a service by hand takes the kind of its panel', async () => {
   expect(await save()).toContain('حجم و مدت')
   $('#mcGb_unl')!.click()
   await save()
-  expect(sent()).toEqual([['/admin/manual-config', { user: '#12', panel_id: '4', service_type: 'national', gb: 0, days: 30, note: '' }]])
+  expect(sent()).toEqual([['/admin/manual-config', { user: '#12', panel_id: '4', service_type: 'national', gb: 0, days: 30, note: '', key: expect.any(String) }]])
 })
 
 test('a pack without a name isn’t made, and the reason stands under its button', async () => {

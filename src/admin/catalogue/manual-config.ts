@@ -5,6 +5,7 @@ import { faNum } from '../../core/format'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { admErr, admField, admLoad, admNum, admNumVal, admOpen, admSave, admSec, admSeg, admSegSet, admSegVal, admSelect, admSwOn, longCall, normDigits } from '../kit'
+import { landOnce } from '../people/request-keys'
 import type { VpnPanel } from './records'
 
 interface Made { for: string; panel: string; sub_url?: string; links?: string[] }
@@ -39,7 +40,8 @@ export function adminManualConfigSheet(user = ''): Promise<unknown> {
       button.onclick = () => void admSave(button, () => {
         const gb = size('mcGb'), days = size('mcDays')
         const typed = (id: string): string => $<HTMLInputElement>(`#${id}`, sheet)!.value.trim()
-        return longCall<Made>('/admin/manual-config', { method: 'POST', body: { user: normDigits(typed('mcUser')), panel_id: choice!.value, service_type: admSegVal('mcKind'), gb, days, note: typed('mcNote') } })
+        const body = { user: normDigits(typed('mcUser')), panel_id: choice!.value, service_type: admSegVal('mcKind'), gb, days, note: typed('mcNote') }
+        return landOnce(`service:${JSON.stringify(body)}`, key => longCall<Made>('/admin/manual-config', { method: 'POST', body: { ...body, key } }))
       }, {
         busy: 'در حال ساخت…', fail: 'ساخته نشد', ok: made => `کانفیگ برای @${made.for} روی «${made.panel}» ساخته شد ✅`,
         then: ({ for: owner, sub_url = '', links = [] }) => admOpen(() => app.configListSheet({ sub_url, links }, `کانفیگِ @${owner}`), { replace: true, keep: '.configs' }),

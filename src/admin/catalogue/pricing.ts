@@ -31,8 +31,8 @@ export function pricingFormSheet(pricing: Pricing = {}): void {
   admSheet({
     title: 'قیمت حجم و زمان دلخواه', reopen: () => pricingFormSheet(pricing),
     body: html`<p class="adm-note">قیمتِ «حجم و زمانِ دلخواه» و «ساختِ سفارشی» = گیگ × نرخِ هر گیگ + روز × نرخِ هر روز. «تمدیدِ همین سرویس» همان قیمتِ پلن است، منهای تخفیفِ تمدید.</p>
-      ${admSec('سرویس VIP (بین‌الملل)')}<section class="card"><div class="adm-two">${admMoney('prVGb', regular?.gb, { label: 'هر گیگ' })}${admMoney('prVDay', regular?.day, { label: 'هر روز' })}</div></section>
-      ${admSec('نت ملی (داخلی)')}<section class="card"><div class="adm-two">${admMoney('prNGb', national?.gb, { label: 'هر گیگ' })}${admMoney('prNDay', national?.day, { label: 'هر روز' })}</div></section>
+      ${admSec('سرویس VIP (بین‌الملل)')}<section class="card adm-form"><div class="adm-two">${admMoney('prVGb', regular?.gb, { label: 'هر گیگ' })}${admMoney('prVDay', regular?.day, { label: 'هر روز' })}</div></section>
+      ${admSec('نت ملی (داخلی)')}<section class="card adm-form"><div class="adm-two">${admMoney('prNGb', national?.gb, { label: 'هر گیگ' })}${admMoney('prNDay', national?.day, { label: 'هر روز' })}</div></section>
       <section class="card">${admNum('prRes', pricing.reseller_discount_pct ?? 0, { label: 'تخفیفِ نمایندگی', unit: '٪' })}</section>
       ${admSec('گزینه‌های «حجم و زمانِ دلخواه»', 'مشتری فقط همین عددها را می‌بیند و فقط همین‌ها را می‌خرد.')}<section class="card adm-form">${admChips('prRGb', renew.gb_steps, { label: 'حجم‌ها', unit: 'گیگ' })}${
         admChips('prRDay', renew.day_steps, { label: 'روزها', unit: 'روز', hint: 'سقفِ کوتاهِ زمان عمدی است: زمانِ ارزانِ بلند باعث می‌شود مشتری حجمِ استفاده‌نشده را نگه دارد.' })}${

@@ -23,6 +23,10 @@ function past({ title, audience, channel, sent = 0, targeted = 0, created_at }: 
   return html`<div class="row"><span class="row-body"><span class="row-title"><bdi>${title || '—'}</bdi></span><span class="row-line">${label} · رسید به ${faNum(sent)} از ${faNum(targeted)}${channel && ' · در کانال'}</span></span><span class="row-end">${fmtDate(created_at)}</span></div>`
 }
 
+function pastHtml(history: Past[] = []): Markup {
+  return html`${history.length > 0 && html`${admSec('اعلان‌های اخیر')}<div class="rows adm-tx">${history.slice(0, SHOWN).map(past)}</div>`}`
+}
+
 function draw({ reachable = 0, counts = {}, history = [] }: Audiences): Markup {
   return html`<p class="adm-note">اعلان روی گوشیِ ${faNum(reachable)} نفر می‌رسد (وب و اندروید).</p>
     ${admSec('برای چه کسانی؟')}<section class="card">${admPick('bcAud', Object.entries(ADM_BC_AUD).map(([key, label]) =>
@@ -31,7 +35,7 @@ function draw({ reachable = 0, counts = {}, history = [] }: Audiences): Markup {
       admField('bcB', 'متنِ اعلان', '', { max: 400, area: true, rows: 4, ph: 'مثلاً: سرویسِ جدید اضافه شد! همین حالا ببین 🚀' })}</section>
     ${admSec('روی گوشی این‌طور دیده می‌شود')}<div class="adm-phone" aria-hidden="true"><div class="adm-push"><div><img src="/icons/icon-192.png" alt="">${S.appName || 'Vesk'} · الان</div><b id="bcPt" dir="auto"></b><p id="bcPb" dir="auto"></p></div></div>
     <section class="card adm-switches">${admSwitch('bcImp', false, { label: 'مهم است', sub: 'به کسانی که تبلیغات را خاموش کرده‌اند هم برسد' })}</section>
-    ${history.length > 0 && html`${admSec('اعلان‌های اخیر')}<div class="rows adm-tx">${history.slice(0, SHOWN).map(past)}</div>`}`
+    <div id="bcPast">${pastHtml(history)}</div>`
 }
 
 export function adminAnnounceSheet(): Promise<unknown> {
@@ -89,6 +93,6 @@ function wire(panel: HTMLElement): void {
 
 /** Whether it went after all stands in the list of those that did; the form stays as it is. */
 async function showHistory(panel: HTMLElement): Promise<void> {
-  const read = await api<Audiences>('/admin/broadcast/audiences').catch(() => undefined), rows = $('.adm-tx', panel)
-  if (read?.history && rows) fill(rows, html`${read.history.slice(0, SHOWN).map(past)}`)
+  const read = await api<Audiences>('/admin/broadcast/audiences').catch(() => undefined)
+  if (read) fill($('#bcPast', panel)!, pastHtml(read.history))
 }

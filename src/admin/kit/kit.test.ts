@@ -90,6 +90,24 @@ test('saving runs once a tap, keeps what was typed when it fails, and goes back 
   expect([title(), $('.toast')!.textContent]).toEqual(['پلن‌ها', '5'])
 })
 
+test('whoever leaves while it saves is followed by nothing; a question about what is saved by now goes', async () => {
+  const slow = (): Promise<number> => new Promise(resolve => { setTimeout(resolve, 100, 1) }), next = vi.fn()
+  child()
+  const saving = admSave($<HTMLButtonElement>('.adm-primary'), slow, { then: next })
+  admSheet({ title: 'دیگری' })
+  await vi.advanceTimersByTimeAsync(100)
+  await saving
+  expect([next.mock.calls.length, title()]).toEqual([0, 'دیگری'])
+
+  child()
+  type('name', 'ب')
+  void admSave($<HTMLButtonElement>('.adm-primary'), slow)
+  closeTopLayer()
+  expect($('.ui-confirm')).not.toBeNull()
+  await vi.advanceTimersByTimeAsync(100)
+  expect([$('.ui-confirm'), openSheet()]).toEqual([null, null])
+})
+
 test('a form knows what counts as changed', () => {
   fill(document.body.appendChild(document.createElement('section')), html`${admMoney('price', 5000, { unlimitedLabel: 'نامحدود' })}<div data-noguard><input id="find"></div><input type="file">`)
   const before = admDirtySnapshot($('section'))

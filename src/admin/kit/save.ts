@@ -3,6 +3,7 @@ import { $ } from '../../core/dom'
 import { Explained, wordsOf } from '../../core/failures'
 import { api, ApiError, type ApiOptions } from '../../core/net/api'
 import { busyButton } from '../../core/ui/busy'
+import type { ConfirmOverlay } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
 import { admSnap } from './guard'
 import { admBack, admClose } from './stack'
@@ -12,8 +13,15 @@ import { ADM, type KitOverlay } from './state'
 export function admErr(message: string): Error { return new Explained(message) }
 
 /** Server jobs that test or build something outside, and uploads, take longer than a plain request. */
-export const LONG_MS = 75_000, UPLOAD_MS = 120_000
-export function longCall<T = unknown>(path: string, options: ApiOptions = {}): Promise<T> { return api<T>(path, { timeout: LONG_MS, ...options }) }
+export const LONG_MS = 75_000, UPLOAD_MS = 120_000, UNDER_WAY_MS = 2000
+export async function longCall<T = unknown>(path: string, options: ApiOptions = {}): Promise<T> {
+  const began = Date.now()
+  try { return await api<T>(path, { timeout: LONG_MS, ...options }) } catch (failure) {
+    // A link that breaks while the server works says nothing of the work.
+    if (failure instanceof ApiError && failure.offline && Date.now() - began > UNDER_WAY_MS) failure.timeout = true
+    throw failure
+  }
+}
 
 /** Nobody knows whether the work was done: the answer never came, or not from the service itself. */
 export function outcomeOpen(failure: unknown): boolean {
@@ -42,7 +50,7 @@ export interface SaveOptions<Result> {
   fail?: string
   /** False stays on the sheet. */
   back?: boolean
-  /** Stays, and does this. */
+  /** Stays, and does this, unless the person has left meanwhile. */
   then?: (result: Result) => unknown
 }
 
@@ -64,7 +72,6 @@ export async function admSave<Result>(
   await busyButton(button, options.busy ?? 'در حال ذخیره…', async () => {
     try { result = await work() } catch (reason) { [failure, failed] = [reason, true] }
   })
-  const here = !!overlay?.isConnected
   if (failed) {
     const words = failedWords(failure, options.fail ?? 'ذخیره نشد')
     if (!words) return undefined
@@ -74,11 +81,14 @@ export async function admSave<Result>(
   }
   if (result === false) return false
 
-  if (here) admSnap(overlay)
+  if (overlay?.isConnected) admSnap(overlay)
   const { ok = 'ذخیره شد ✅' } = options, said = typeof ok === 'function' ? ok(result as Result) : ok
   if (said) toast(said)
+  if (!overlay?.isConnected) return result
+  // Nothing is left to be lost.
+  if (overlay._leaving) $<ConfirmOverlay>('.ui-confirm')?._no()
   if (options.then) await options.then(result as Result)
-  else if (options.back !== false && here) {
+  else if (options.back !== false) {
     if (ADM.stack.length) admBack()
     else admClose()
   }

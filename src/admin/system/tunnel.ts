@@ -6,7 +6,7 @@ import { api } from '../../core/net/api'
 import { busyButton } from '../../core/ui/busy'
 import { I } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
-import { admAgo, admDanger, admErr, admFacts, admField, admFold, admLoad, admRe, admSave, admSec, admSwitch, admSwSet, longCall, tellAdmin, whyFailed } from '../kit'
+import { admAgo, admDanger, admErr, admFacts, admField, admFold, admLoad, admRe, admSave, admSec, admSwitch, admSwSet, longCall, outcomeOpen, tellAdmin, whyFailed } from '../kit'
 import { refreshTransparent, transparentHtml } from './transparent'
 import { detailOf, GRADE, guardLine, guardNote, pickOf, testWords, type ServerTunnelStatus, type TunnelPick } from './tunnel-words'
 
@@ -65,9 +65,10 @@ export function adminTunnelSheet(): Promise<unknown> {
 }
 
 function wire(panel: HTMLElement, status: ServerTunnelStatus, pick: TunnelPick): void {
-  const body = $('.adm-sh-b', panel)!, again = (): unknown => admRe(adminTunnelSheet)
+  const body = $('.adm-sh-b', panel)!
   /** This drawing; a redraw of the sheet takes it off the page. */
   const mark = $('#tnTest', panel)!
+  const again = (): unknown => mark.isConnected && admRe(adminTunnelSheet)
   let following = false
 
   const paint = (now: TunnelPick): void => {
@@ -98,7 +99,11 @@ function wire(panel: HTMLElement, status: ServerTunnelStatus, pick: TunnelPick):
       void follow()
     },
     start: async (_, name) => {
-      await longCall('/admin/tunnel/start', { method: 'POST', body: { name } })
+      try { await longCall('/admin/tunnel/start', { method: 'POST', body: { name } }) } catch (failure) {
+        // The state tells whether it is on after all.
+        if (outcomeOpen(failure)) again()
+        throw failure
+      }
       toast('تونل با این کانفیگ روشن شد ✅')
       again()
     },
