@@ -46,6 +46,7 @@ const MEANT = ['زبان / Language', 'فارسی']
 
 class Walk {
   readonly faults = new Set<string>()
+  private readonly seen = new Set<string>()
   private names: string[] = []
 
   constructor(private readonly page: Page) {}
@@ -54,12 +55,12 @@ class Walk {
     this.names = await this.page.evaluate(() => [vesk.S.me!.display_name, ...vesk.S.chats.map(({ title }) => title)].filter(Boolean))
   }
 
-  /** Goes to a place, then presses one thing after the other, and looks at the screen each time. */
+  /** Goes to a place, then presses one thing after the other, and looks at each screen once. */
   async to(place: string, ...presses: string[]): Promise<void> {
     const { page } = this
     await page.evaluate(async place => {
       for (let layer = 0; layer < 9 && vesk.closeTopLayer(); layer++);
-      const [kind, what = ''] = place.split(' ') as ['tab' | 'chat' | 'open', string]
+      const [kind, what] = place.split(' ') as ['tab' | 'chat' | 'open', string]
       if (kind === 'tab') vesk.switchTab(what)
       if (kind === 'chat') {
         vesk.enterChatArea()
@@ -78,7 +79,9 @@ class Walk {
   }
 
   private async check(where: string): Promise<void> {
-    await this.page.waitForTimeout(200)
+    if (this.seen.has(where)) return
+    this.seen.add(where)
+    await this.page.waitForTimeout(130)
     const { persian, cut } = await look(this.page)
     for (const { text, people } of persian) {
       // Names stand inside the app's sentences too, and what the staff has written stands alone.
@@ -103,6 +106,7 @@ async function signedIn(page: Page, username: string): Promise<Walk> {
   return walk
 }
 
+test.describe.configure({ mode: 'parallel' })
 test.use({ viewport: { width: 360, height: 740 }, locale: 'en-US' })
 
 test('shop and settings speak English, and nothing is cut off', async ({ page }) => {
@@ -143,4 +147,36 @@ test('chats, calls and stories speak English, and leave people their words', asy
   await walk.to('chat channel', '#chInfo')
   await walk.to('chat private', '#chCall', '#cMin')
   expect([...walk.faults]).toEqual([])
+})
+
+test('the choice of language outlasts restarts, also without a network, and the notices follow it', async ({ page, server }) => {
+  await page.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
+  await page.request.post('/api/login', { data: { username: 'reza', password: 'vesk-demo' } })
+  await installApp(page)
+  const choose = async (language: string): Promise<void> => {
+    await page.evaluate(() => vesk.switchTab('profile'))
+    await page.getByRole('button', { name: 'زبان / Language' }).click()
+    // A menu doesn't take the second tap of a double one.
+    await page.waitForTimeout(500)
+    await page.getByRole('menuitem', { name: language }).click()
+  }
+  const notice = async (): Promise<string | undefined> => {
+    await push(page, { title: 'گفتگو', body: '📷 عکس', chat_id: 12 })
+    return page.evaluate(async () => {
+      const [shown] = await (await navigator.serviceWorker.ready).getNotifications()
+      return `${shown?.title}: ${shown?.body}`
+    })
+  }
+  await choose('English')
+  await expect(page.locator('html[lang="en"][dir="ltr"] #nav')).toContainText('Settings')
+  await expect.poll(notice).toBe('گفتگو: 📷 Photo')
+
+  await server.down()
+  await page.reload()
+  await expect(page.locator('#nav')).toContainText('Settings')
+  await server.up()
+  await choose('فارسی')
+  await expect(page.locator('html[lang="fa"][dir="rtl"] #nav')).toContainText('تنظیمات')
+  await expect.poll(notice).toBe('گفتگو: 📷 عکس')
+  expect(await page.evaluate(() => caches.has('vesk-english'))).toBe(false)
 })

@@ -8,6 +8,7 @@ const read = async (held?: Response): Promise<Phrases | undefined> => held && ne
 /** Perhaps still that of an older release. */
 export async function heldEnglish(): Promise<Phrases | undefined> {
   try {
+    if (!await caches.has(ENGLISH_CACHE)) return undefined
     const cache = await caches.open(ENGLISH_CACHE), [address] = await cache.keys()
     return await read(address && await cache.match(address))
   } catch { return undefined /* a browser that keeps nothing */ }

@@ -1,0 +1,26 @@
+import { readFileSync } from 'node:fs'
+import { expect, test, vi } from 'vitest'
+import { nodes, html } from '../markup'
+import { outside } from './lang'
+import { applyLanguage } from './translator'
+
+test('the app\'s words turn English, now and later; what people wrote and what they are called stays', async () => {
+  vi.stubGlobal('fetch', async () => new Response(readFileSync('src/core/i18n/english.txt')))
+  document.body.replaceChildren(nodes(html`<p> ذخیره </p><input placeholder="جستجوی گفتگوها…" dir="auto">`))
+  await applyLanguage()
+  expect([document.documentElement.lang, document.documentElement.dir]).toEqual(['en', 'ltr'])
+  expect(document.querySelector('p')!.textContent).toBe(' Save ')
+  expect(document.querySelector('input')!.placeholder).toBe('Search chats…')
+
+  const later = document.createElement('section')
+  later.append(nodes(html`<div class="text" translate="no">باز</div><bdi>مدیر</bdi><bdi>پیام‌های ذخیره‌شده</bdi><textarea>فروشگاه</textarea><i class="avatar">و</i><b dir="auto" translate="yes">📷 عکس</b><button aria-label="بستن"></button>`))
+  document.body.append(later)
+  await vi.waitFor(() => expect(later.querySelector('b')!.textContent).toBe('📷 Photo'))
+  expect([...later.children].map(({ textContent }) => textContent)).toEqual(['باز', 'مدیر', 'Saved messages', 'فروشگاه', 'و', '📷 Photo', ''])
+
+  const button = later.querySelector('button')!
+  expect(button.ariaLabel ?? button.getAttribute('aria-label')).toBe('Close')
+  button.setAttribute('aria-label', 'بازگشت')
+  await vi.waitFor(() => expect(button.getAttribute('aria-label')).toBe('Back'))
+  expect(outside.words('📞 تماس صوتی ورودی')).toBe('📞 Incoming voice call')
+})
