@@ -4,12 +4,12 @@ import { chatIcon } from './chat'
 import { personRow } from './people-rows'
 import { previewPlain } from './previews'
 import { foundMessages } from './search'
-import { wordsLine } from './words-line'
 import { fmtSize, listTime } from '../core/format'
 import { html, NOTHING, type Markup } from '../core/markup'
 import { S } from '../core/state'
 import { avatarHtml } from '../core/ui/avatar'
 import { icon } from '../core/ui/icons'
+import { wordsLine } from '../core/ui/words-line'
 
 export const SEARCH_NOTE = 'فقط پیام‌هایی پیدا می‌شوند که روی همین گوشی باز شده‌اند — برای جستجوی کامل، داخلِ همان گفتگو جستجو کن.'
 

@@ -6,6 +6,7 @@ import { html, nodes, type Markup } from '../core/markup'
 import { safeMedia } from '../core/safe'
 import { S } from '../core/state'
 import { I, icon } from '../core/ui/icons'
+import { wordsLine } from '../core/ui/words-line'
 import { draftOf } from './drafts'
 import { composerOf, write } from './field'
 
@@ -43,7 +44,7 @@ interface Bar { sign: Markup; title: Markup; line: string; close: string; onClos
 function showBar(message: Message, { sign, title, line, close, onClose }: Bar): void {
   const bar = $('#replyPrev')!
   bar.replaceChildren(nodes(html`${sign}<button class="reply-to" aria-label="رفتن به پیام">${composerQuote(message).media}<span><b class="one-line">${title
-    }</b><span class="one-line" dir="auto">${line}</span></span></button><button class="icon-button muted" aria-label="${close}">${I.x}</button>`))
+    }</b><span class="one-line" dir="auto">${wordsLine(line)}</span></span></button><button class="icon-button muted" aria-label="${close}">${I.x}</button>`))
   bar.hidden = false
   const [toMessage, end] = bar.querySelectorAll('button')
   // The field keeps the focus, and with it the keyboard.

@@ -9,6 +9,7 @@ import { busyButton } from '../core/ui/busy'
 import { I } from '../core/ui/icons'
 import { closeSheet, sheet } from '../core/ui/sheet'
 import { toast } from '../core/ui/toast'
+import { wordsLine } from '../core/ui/words-line'
 import { orToast } from './told'
 
 type Starred = Message & { chat_title?: string }
@@ -20,7 +21,7 @@ export async function starredSheet(): Promise<void> {
   sheet(html`<h2>پیام‌های ستاره‌دار (${faNum(answer.length)})</h2>
     ${answer.length === 0 && html`<p class="muted">پیام ستاره‌داری ندارید — روی پیام نگه دارید و «ستاره‌دار کردن» را بزنید</p>`}
     <ul class="sheet-rows">${answer.map((message, at) => html`<li class="row">
-      <button class="row-body" data-open="${at}"><span class="row-title one-line" dir="auto" translate="${message.text ? 'no' : 'yes'}">${app.previewPlain(message.text) || message.file_name || app.previewText(message)}</span>
+      <button class="row-body" data-open="${at}"><span class="row-title one-line" dir="auto" translate="${message.text ? 'no' : 'yes'}">${wordsLine(app.previewPlain(message.text) || message.file_name || app.previewText(message))}</span>
         <span class="row-line one-line">${message.sender_name !== message.chat_title && html`<bdi>${message.sender_name}</bdi> · `}<bdi>${message.chat_title || 'چت خصوصی'}</bdi> · ${listTime(message.created_at)}</span></button>
       <button class="icon-button muted" data-drop="${message.id}" aria-label="برداشتنِ ستاره">${I.x}</button></li>`)}</ul>`, panel => {
     for (const row of $$('[data-open]', panel)) row.onclick = () => {

@@ -4,6 +4,7 @@ import { app } from '../../core/app'
 import { html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 import { I, MI, icon } from '../../core/ui/icons'
+import { wordsLine } from '../../core/ui/words-line'
 import { contactCard } from './contact-card'
 import { mediaPath, thumbOf } from './media-path'
 
@@ -40,7 +41,7 @@ export function quote({ reply_to, reply_sender, reply_type, reply_text }: Messag
   const parent = S.messages.find(message => message.id === reply_to)
   const thumb = quoteThumb(parent)
   return html`<button class="quote" data-goto="${reply_to}">${thumb && html`<img src="${thumb}" alt="" loading="lazy">`}<span><b class="one-line" dir="auto" translate="no">${
-    reply_sender || 'پیام'}</b><span class="one-line" dir="auto" translate="${isQuoted(reply_type, reply_text) ? 'no' : 'yes'}">${quoteLabel(reply_type, reply_text, parent).slice(0, QUOTE_LENGTH)}</span></span></button>`
+    reply_sender || 'پیام'}</b><span class="one-line" dir="auto" translate="${isQuoted(reply_type, reply_text) ? 'no' : 'yes'}">${wordsLine(quoteLabel(reply_type, reply_text, parent).slice(0, QUOTE_LENGTH))}</span></span></button>`
 }
 
 export function forwardLine({ forward_from, forward_from_id, forward_from_type }: Message): Markup | null {

@@ -108,6 +108,11 @@ test('a quote names what it answers', () => {
   ]).toEqual(['a.pdf', 'فایل', 'عکس', 'تماس تصویری', 'مخاطب: آرش', 'مخاطب', 'رمز ▒'])
 })
 
+test('a name at the beginning of a quote leaves its words from right to left', () => {
+  const name = $('.quote bdi', drawn(said({ reply_to: 7, reply_type: 'text', reply_text: '@sara طناب دستِ توئه؟ https://a.ir' })))!
+  expect([name.dir, name.textContent, name.parentElement!.textContent]).toEqual(['ltr', '@sara', '@sara طناب دستِ توئه؟ https://a.ir'])
+})
+
 test('a record that lacks what its kind needs is still drawn', () => {
   for (const type of ['image', 'video', 'voice', 'file', 'videonote', 'sticker', 'poll', 'location', 'contact', 'call', 'unheard-of'] as Message['type'][]) {
     expect($('.bubble', drawn({ id: 9, chat_id: 5, sender_id: 2, created_at: 1, type } as Message)), type).not.toBeNull()
