@@ -3,6 +3,7 @@ import { tell } from '../announce'
 import { app } from '../app'
 import { appRoot } from '../dom'
 import { html, nodes } from '../markup'
+import { sayWhySignedOut } from '../net/ended-session'
 import { isOffline, onNet } from '../net/status'
 import { once } from '../once'
 import { S, signedIn } from '../state'
@@ -49,6 +50,7 @@ export function startApp(): void {
 
   inBackground('uploads', resumeUploads())
   followStartParameters()
+  sayWhySignedOut()
   if (signedIn()) {
     void setupPush()
     void initNativePush()

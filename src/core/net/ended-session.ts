@@ -1,9 +1,13 @@
+import { app } from '../app'
 import { tabMemory } from '../device'
+import { S } from '../state'
+import { toast } from '../ui/toast'
 
 /** While it is there the next start ends the login on the server and shows nobody signed in until that has worked. */
 export const LOGOUT_PENDING = 'logout_pending'
 
 const LEFT_AT = 'session_left_at'
+const UNTOLD = 'session_end_untold'
 const HOUR = 3_600_000
 
 /**
@@ -12,8 +16,16 @@ const HOUR = 3_600_000
  */
 export function leaveEndedSession(): boolean {
   if (Date.now() - Number(tabMemory.get(LEFT_AT)) < HOUR || !tabMemory.set(LEFT_AT, String(Date.now()))) return false
+  tabMemory.set(UNTOLD, '1')
   location.reload()
   return true
+}
+
+/** Whoever was signed out from elsewhere, or by staff, reads why they are a guest now; once. */
+export function sayWhySignedOut(): void {
+  if (!S.guest || !tabMemory.get(UNTOLD)) return
+  tabMemory.del(UNTOLD)
+  toast('ورودت در این دستگاه پایان یافت — برای ادامه دوباره وارد شو', { onTap: () => app.authSheet('account', undefined, 'login') })
 }
 
 /** A new session may end at any time, however short ago the last one did. */
