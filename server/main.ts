@@ -33,6 +33,9 @@
  *                              { min_app_build: '2.1.0' }                  refuses older ones with 426 until they update
  *   POST   /_control/fill      { chat_id, user_id, count }                 writes many messages into a member's chat
  *   POST   /_control/panel     { how: 'up' | 'down' | 'slow', ms?, room? }  the VPN panel; {} mends it
+ *   POST   /_control/panels    { id, how: 'up' | 'down' }                  one of the panels that staff keep
+ *   POST   /_control/tunnel    { how: 'fail' | 'well' }                    the server's way out drops once more, or not
+ *   POST   /_control/machine   { cpu?, mem?, disk? }                       the machine's figures in percent; {} measures them
  *   POST   /_control/services  { id, used_percent?, ends_in?, status? }     a service nearly used up, ending in that many seconds
  *   POST   /_control/topups/review   { id?, approve?, reason? }             decides on the newest open top-up, or on that one
  *   POST   /_control/topups/deposit  { id?, amount? }                       sends the coins that it asks for
@@ -42,6 +45,7 @@
  *   GET    /_control/sms                                                  the codes that went out by SMS
  *   POST   /_control/calls     { user_id, vkbps?, left? }                   that person's call crosses the border (0: no longer), or has so many bytes left (0: ends it)
  *   POST   /_control/where     { net: 'ir' | 'abroad' }                     where people seem to connect from
+ *   GET    /_control/tg                                                   what the bot would have sent to staff
  *   GET    /_control/records                                              everything the server remembers
  *   GET    /_control/pushes                                               what went out; no push leaves the machine
  */
