@@ -56,7 +56,11 @@ test('three years of music cost to the Toman what the sheet says; a lost answer 
   const made = await orders(page)
   expect(made).toMatchObject([{ status: 'pending', price: 1_866_000, qty: 3 }])
   expect(await balance(page)).toBe(2_134_000)
-  await page.locator(`[data-order="${made[0]!.id}"]`).click()
+  const row = page.locator(`[data-order="${made[0]!.id}"]`)
+  await row.waitFor()
+  // Nobody reads and taps while the sheet still rises: such a click counts as the second half of a double tap.
+  await page.waitForTimeout(400)
+  await row.click()
 
   await page.locator('[data-order-page] textarea').fill('کِی آماده است؟')
   await page.request.post('/_control/service-orders', { data: { id: made[0]!.id, step: 'done', words: 'کد: XK4D\nPIN: 12' } })
