@@ -17,31 +17,33 @@ declare const vesk: { app: App; S: typeof S }
 const [seed = String(Date.now() % 1e6), minutes = '10'] = process.argv.slice(3)
 const OUT = process.env.OUT ||= '.dist-test'
 
-/** The same numbers for the same seed. */
-let state = Number(seed)
-function random(): number {
-  state = state + 0x6D2B79F5 | 0
-  let mixed = Math.imul(state ^ state >>> 15, 1 | state)
-  mixed = mixed + Math.imul(mixed ^ mixed >>> 7, 61 | mixed) ^ mixed
-  return ((mixed ^ mixed >>> 14) >>> 0) / 2 ** 32
+/** The same numbers for the same seed. Each tab has its own, so that none changes what another one does. */
+class Dice {
+  private state: number
+  constructor(stream: number) { this.state = Number(seed) + stream * 1_000_003 }
+  below(count: number): number {
+    this.state = this.state + 0x6D2B79F5 | 0
+    let mixed = Math.imul(this.state ^ this.state >>> 15, 1 | this.state)
+    mixed = mixed + Math.imul(mixed ^ mixed >>> 7, 61 | mixed) ^ mixed
+    return Math.floor(((mixed ^ mixed >>> 14) >>> 0) / 2 ** 32 * count)
+  }
+  oneOf<T>(list: readonly T[]): T { return list[this.below(list.length)]! }
 }
-const below = (count: number): number => Math.floor(random() * count)
-const oneOf = <T>(list: readonly T[]): T => list[below(list.length)]!
 
-interface Tab { name: string; context: BrowserContext; page: Page; person: number }
-/** What was written, in the order in which this tab wrote it. */
+interface Tab { name: string; context: BrowserContext; page: Page; dice: Dice }
+/** What was written. Its number tells the order. */
 interface Said { tab: string; chat: number; words: string; gone?: boolean; unsure?: boolean }
 const said: Said[] = []
 const faults: string[] = []
 const fault = (words: string): void => { faults.push(words); console.log(`✗ ${words}`) }
 
-async function openTab(context: BrowserContext, name: string, person: number): Promise<Tab> {
+async function openTab(context: BrowserContext, name: string, dice: Dice): Promise<Tab> {
   const page = await context.newPage()
   page.on('pageerror', error => fault(`${name}: ${error.message}`))
   // The compiler marks named functions with a helper that the page hasn't got.
   await page.addInitScript('globalThis.__name = named => named')
   await page.addInitScript(watchReceipts)
-  return { name, context, page, person }
+  return { name, context, page, dice }
 }
 
 interface Receipt { chat: number; upTo: number; before: number; drawn: number[] }
@@ -62,20 +64,20 @@ function watchReceipts(): void {
 }
 
 let counter = 0
-const words = (): string => `حرف ${++counter} ${'و'.repeat(1 + below(40))}`
+const words = (dice: Dice): string => `حرف ${++counter} ${'و'.repeat(1 + dice.below(40))}`
 
 const ACTIONS: Record<string, [weight: number, act: (tab: Tab) => Promise<unknown>]> = {
-  say: [30, async ({ page, name }) => {
-    const text = words(), chat = await page.evaluate(async ([pick, say]) => {
+  say: [30, async ({ page, name, dice }) => {
+    const text = words(dice), chat = await page.evaluate(async ([pick, say]) => {
       const chats = vesk.S.chats.filter(({ type }) => type === 'private' || type === 'group')
       const one = chats[pick % chats.length]
       return one && await vesk.app.e2eeSendText(one, say) ? one.id : 0
-    }, [below(100), text] as const)
+    }, [dice.below(100), text] as const)
     if (chat) said.push({ tab: name, chat, words: text })
   }],
-  type: [15, async ({ page, name }) => {
+  type: [15, async ({ page, name, dice }) => {
     // In one go: on a busy machine another chat may open between two steps.
-    const text = words(), chat = await page.evaluate(say => {
+    const text = words(dice), chat = await page.evaluate(say => {
       const field = document.querySelector<HTMLTextAreaElement>('#msgInput')
       if (!vesk.S.activeChat || !field?.offsetParent) return 0
       field.value = say
@@ -85,38 +87,37 @@ const ACTIONS: Record<string, [weight: number, act: (tab: Tab) => Promise<unknow
     }, text)
     if (chat) said.push({ tab: name, chat, words: text })
   }],
-  file: [4, async ({ page, name }) => {
-    const asPhoto = below(2) > 0, title = asPhoto ? words() : `${words()}.txt`, chat = await page.evaluate(async ([title, asPhoto]) => {
+  file: [4, async ({ page, name, dice }) => {
+    const asPhoto = dice.below(2) > 0, title = asPhoto ? words(dice) : `${words(dice)}.txt`, chat = await page.evaluate(async ([title, asPhoto]) => {
       const chat = vesk.S.activeChat
       if (!chat) return 0
       const canvas = Object.assign(document.createElement('canvas'), { width: 300, height: 200 })
       canvas.getContext('2d')!.fillText(title, 9, 99)
       const photo = asPhoto && await new Promise<Blob | null>(resolve => { canvas.toBlob(resolve) })
-      if (photo) void vesk.app.sendFile(new File([photo], 'photo.png', { type: photo.type }), { text: title }, chat)
-      else void vesk.app.sendFile(new File([title.repeat(50)], title, { type: 'text/plain' }), {}, chat)
-      // An app that is killed while a file is still being written to the device can't keep it.
-      await new Promise(resolve => { setTimeout(resolve, 1500) })
+      // Until then an app that is killed can't keep it.
+      if (photo) await vesk.app.sendFile(new File([photo], 'photo.png', { type: photo.type }), { text: title }, chat)
+      else await vesk.app.sendFile(new File([title.repeat(50)], title, { type: 'text/plain' }), {}, chat)
       return chat.id
     }, [title, asPhoto] as const)
     if (chat) said.push({ tab: `${name} files`, chat, words: title })
   }],
-  open: [20, ({ page }) => page.evaluate(pick => { void vesk.app.openChat(vesk.S.chats[pick % vesk.S.chats.length]!.id) }, below(100))],
+  open: [20, ({ page, dice }) => page.evaluate(pick => { void vesk.app.openChat(vesk.S.chats[pick % vesk.S.chats.length]!.id) }, dice.below(100))],
   leave: [6, ({ page }) => page.evaluate(() => { vesk.app.closeChat() })],
-  scroll: [12, ({ page }) => page.evaluate(by => { document.querySelector('#messages')?.scrollBy(0, by) }, below(4000) - 2500)],
-  jump: [3, ({ page }) => page.evaluate(pick => {
+  scroll: [12, ({ page, dice }) => page.evaluate(by => { document.querySelector('#messages')?.scrollBy(0, by) }, dice.below(4000) - 2500)],
+  jump: [3, ({ page, dice }) => page.evaluate(pick => {
     const messages = vesk.S.messages
     if (messages.length) void vesk.app.jumpToMsg(messages[pick % messages.length]!.id - 3)
-  }, below(1000))],
-  react: [5, ({ page }) => page.evaluate(pick => {
+  }, dice.below(1000))],
+  react: [5, ({ page, dice }) => page.evaluate(pick => {
     const stored = vesk.S.messages.filter(({ id }) => id > 0)
     if (stored.length) vesk.S.socket?.emit('reaction:set', { id: stored[pick % stored.length]!.id, emoji: '👍' })
-  }, below(1000))],
-  delete: [4, async ({ page }) => {
+  }, dice.below(1000))],
+  delete: [4, async ({ page, dice }) => {
     const [id, text] = await page.evaluate(pick => {
       const own = vesk.S.messages.filter(({ id, sender_id, type }) => id > 0 && sender_id === vesk.S.me!.id && type === 'text')
       const one = own[pick % own.length]
       return [one?.id, one?.text]
-    }, below(1000))
+    }, dice.below(1000))
     const deleted = said.find(one => one.words === text)
     if (!id || !deleted) return
     // The page may go before it says that the deletion is kept.
@@ -127,26 +128,26 @@ const ACTIONS: Record<string, [weight: number, act: (tab: Tab) => Promise<unknow
   reload: [4, ({ page }) => page.reload({ waitUntil: 'commit' })],
   kill: [3, async tab => {
     await tab.page.close()
-    tab.page = (await openTab(tab.context, tab.name, tab.person)).page
+    tab.page = (await openTab(tab.context, tab.name, tab.dice)).page
     await tab.page.goto('/', { waitUntil: 'commit' })
   }],
 }
 
 const weighted = Object.entries(ACTIONS).flatMap(([name, [weight]]) => Array.from({ length: weight }, () => name))
 
-async function misfortune(server: OwnServer): Promise<void> {
+async function misfortune(server: OwnServer, dice: Dice): Promise<void> {
   const control = (path: string, body: object = {}, method = 'POST'): Promise<unknown> =>
     fetch(`${server.address}/_control/${path}`, { method, headers: { 'Content-Type': 'application/json' }, ...method === 'POST' && { body: JSON.stringify(body) } }).catch(() => null)
-  const kind = oneOf(['cut', 'cut', 'silent', 'closed', 'lose', 'mute', 'delay', 'refuse', 'restart', 'frozen'])
-  const path = oneOf(['message:send', 'message:send', '/api/chats', '/api/e2ee', '/api/upload', 'message:delete', '/api/'])
+  const kind = dice.oneOf(['cut', 'cut', 'silent', 'closed', 'lose', 'mute', 'delay', 'refuse', 'restart', 'frozen'])
+  const path = dice.oneOf(['message:send', 'message:send', '/api/chats', '/api/e2ee', '/api/upload', 'message:delete', '/api/'])
   if (kind === 'cut') await control('cut')
   else if (kind === 'silent' || kind === 'closed') await control('dark', { how: kind })
   // Every connection seems to stand, and nothing comes through.
-  else if (kind === 'frozen') await server.frozen(5000 + below(30_000))
+  else if (kind === 'frozen') await server.frozen(5000 + dice.below(30_000))
   else if (kind === 'restart') { await server.down(); await server.up() }
   // What the server refuses stays with its writer, so only reading is refused here.
-  else await control('mishaps', { path: kind === 'refuse' ? '/api/chats' : path, method: kind === 'refuse' ? 'GET' : undefined, kind, times: 1 + below(4), ms: 500 + below(4000) })
-  await new Promise(resolve => { setTimeout(resolve, 500 + below(6000)) })
+  else await control('mishaps', { path: kind === 'refuse' ? '/api/chats' : path, method: kind === 'refuse' ? 'GET' : undefined, kind, times: 1 + dice.below(4), ms: 500 + dice.below(4000) })
+  await new Promise(resolve => { setTimeout(resolve, 500 + dice.below(6000)) })
   await control('mishaps', {}, 'DELETE')
 }
 
@@ -157,7 +158,7 @@ async function play(browser: Browser, server: OwnServer): Promise<void> {
     ids.push((await signUp(context)).id)
     contexts.push(context)
   }
-  const tabs = await Promise.all([0, 1, 2, 0].map((person, at) => openTab(contexts[person]!, `${'سمک'[person]}${at === 3 ? '2' : ''}`, person)))
+  const tabs = await Promise.all([0, 1, 2, 0].map((person, at) => openTab(contexts[person]!, `${'سمک'[person]}${at === 3 ? '2' : ''}`, new Dice(at))))
   for (const { page } of tabs) { await installApp(page); await ready(page) }
   const [first] = tabs
   for (const user_id of ids.slice(1)) await first!.page.request.post('/api/chats/private', { data: { user_id } })
@@ -167,20 +168,37 @@ async function play(browser: Browser, server: OwnServer): Promise<void> {
   for (const { page } of tabs) await page.evaluate(() => vesk.app.refreshChats())
 
   const end = Date.now() + Number(minutes) * 60_000
-  const storms = (async () => { while (Date.now() < end) { await misfortune(server); await new Promise(resolve => { setTimeout(resolve, below(5000)) }) } })()
+  const storms = (async () => {
+    const dice = new Dice(tabs.length)
+    while (Date.now() < end) {
+      await misfortune(server, dice)
+      await new Promise(resolve => { setTimeout(resolve, dice.below(5000)) })
+    }
+  })()
+  const reports = setInterval(() => void report(tabs), 60_000)
   await Promise.all(tabs.map(async tab => {
     while (Date.now() < end) {
-      const name = oneOf(weighted)
+      const name = tab.dice.oneOf(weighted)
       // A page that is just loading or leaving can't take part.
       await Promise.race([ACTIONS[name]![1](tab).catch(() => null), new Promise(resolve => { setTimeout(resolve, 8000) })])
-      await new Promise(resolve => { setTimeout(resolve, 50 + below(400)) })
+      await new Promise(resolve => { setTimeout(resolve, 200 + tab.dice.below(1000)) })
     }
   }))
   await storms
+  clearInterval(reports)
   await server.up()
   await fetch(`${server.address}/_control/mishaps`, { method: 'DELETE' })
   await settle(tabs)
   await compare(tabs)
+}
+
+/** A queue that only grows has a reason. */
+async function report(tabs: Tab[]): Promise<void> {
+  const counts = tabs.map(async ({ name, page }) => {
+    const count: Promise<string> = page.evaluate(async () => `${(await vesk.app.outboxAll()).length} texts, ${vesk.app._uploads.size} files`).catch(() => 'loading')
+    return `${name} ${await Promise.race([count, new Promise<string>(resolve => { setTimeout(resolve, 5000, 'busy') })])}`
+  })
+  console.log(`${said.length} written; waiting: ${(await Promise.all(counts)).join(' · ')}`)
 }
 
 /** Everything that waits gets its chance: until all queues are empty, for four minutes at most. */
@@ -250,7 +268,7 @@ async function compare(tabs: Tab[]): Promise<void> {
 
 /** Each message once, and those of one tab in the order in which they were written. */
 function check(chat: number, there: string[]): void {
-  const here = said.filter(one => one.chat === chat)
+  const number = ({ words }: Said): number => Number(/\d+/.exec(words)), here = said.filter(one => one.chat === chat).sort((one, other) => number(one) - number(other))
   for (const { words: text, gone, unsure, tab } of here) {
     const times = there.filter(one => one === text).length
     if (gone ? times > 0 : unsure ? times > 1 : times !== 1) fault(`chat ${chat}: "${text.slice(0, 12)}" of ${tab} is there ${times} times${gone ? ', though it was deleted' : ''}`)

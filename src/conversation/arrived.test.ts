@@ -63,7 +63,7 @@ test.each<[string, string[], string]>([
   expect(thread()).toBe(shown)
 })
 
-test('missed messages are known to be missing: nothing after them follows or counts as read, until they have come', async () => {
+test.each([0, 1, 3])('missed messages are known to be missing: nothing after them follows or counts as read until they have come, though the list from before knows of %i', async unread => {
   server = [inChat(theirs(2))]
   await ask(chatId())
   await showChat(chatId())
@@ -71,9 +71,10 @@ test('missed messages are known to be missing: nothing after them follows or cou
   server = null
   link(true)
   const late = catchUp()
-  Object.assign(S.chats[0]!, { unread: 3, last_read_message_id: 2 })
+  Object.assign(S.chats[0]!, { unread, last_read_message_id: 2 })
   await arrived(inChat(theirs(9)))
   expect(thread()).toBe('2 ~ 9')
+  markRead()
   expect(emitted).toEqual([])
   server = [2, 5, 7, 9].map(id => inChat(theirs(id)))
   expect(await late).toBe(true)

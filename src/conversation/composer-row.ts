@@ -18,8 +18,7 @@ export function showComposerBlocked(on: boolean): void {
   const bar = $('#composerBlocked'), row = $('#composer')
   if (!bar || !row) return
   if (on) {
-    // One that waits in another chat has nothing to do with this.
-    for (const recorder of [app.voiceRec, app.videoRec]) if (!recorder.waitsIn) recorder.cancel()
+    for (const recorder of [app.voiceRec, app.videoRec]) recorder.cancel()
     app._composer?.closePicker()
   }
   bar.hidden = !on

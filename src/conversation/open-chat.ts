@@ -3,6 +3,7 @@ import { belowMarkup, wireBelow } from './below-thread'
 import { showComposerBlocked } from './composer-row'
 import { ask } from './history/device'
 import { catchUp } from './history/catch-up'
+import { gapsShown } from './history/shown'
 import { leaveChatView, showChat, showMessage } from './history/view'
 import { headMarkup, updateChatStatus, wireHead } from './header'
 import { chatHeaderMenu } from './header-menu'
@@ -110,7 +111,7 @@ function settle(wanted: number, asked: boolean): void {
   else if (!showUnreadSep()) {
     scrollToBottom(true)
     // Where nobody knows how far they had read, the end is where they are.
-    markRead({ all: !wanted })
+    markRead({ all: !wanted && !gapsShown().length })
   }
   noteEnd()
   syncJumpButton()

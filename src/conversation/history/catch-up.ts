@@ -2,10 +2,10 @@
 import type { Message } from '../types'
 import { dropDeleted } from './deleted-meanwhile'
 import { ask, confirmedByList, doubtAll, heldOf } from './device'
-import { gapsShown, view } from './shown'
+import { gapsShown, unreadCounted, view } from './shown'
 import { rangeAt } from './known'
 import { openAll, redraw } from './view'
-import { onScreen, topOnScreen } from '../place'
+import { isAtBottom, onScreen, topOnScreen } from '../place'
 import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
 import { S } from '../../core/state'
@@ -17,7 +17,11 @@ const BRIDGE_PAGES = 6
 let run = 0
 
 /** The link has begun or ended: nobody knows what was missed. */
-export function linkChanged(): void { doubtAll() }
+export function linkChanged(): void {
+  doubtAll()
+  // Without a link nothing comes that the list wouldn't know.
+  if (S.socket?.connected) unreadCounted(false)
+}
 
 /** Brings the open chat up to date, however often that fails; `anew` even if the link says that nothing was missed. True when it is, false when the chat was left. */
 export async function catchUp({ anew = false } = {}): Promise<boolean> {
@@ -64,6 +68,8 @@ let compared: string | undefined
 
 /** The list tells of news in chats that aren't open: what the device keeps of the latest ones is brought up to date, one by one. */
 export async function lookAtLatest(chats: readonly Chat[]): Promise<void> {
+  // What is on the screen may only count as read now.
+  if (unreadCounted(true) && S.activeChat && isAtBottom()) app.markRead()
   if (looking || !S.socket?.connected) return
   looking = true
   const link = S.socket.id

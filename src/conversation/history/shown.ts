@@ -30,6 +30,14 @@ export function gapsShown(): [above: number, below: number][] {
   })
 }
 
+let counted = false
+/** Whether the list's unread counts come from the server over this link: older ones know nothing of what was missed. True when that is new. */
+export function unreadCounted(now: boolean): boolean {
+  const news = now && !counted
+  counted = now
+  return news
+}
+
 /** The newest message that may count as read: nothing unread before it is missing, or lies above what is drawn. */
 export function readableUpTo(read: number, unread: number): number {
   const last = view?.records[view.records.length - 1]
@@ -40,7 +48,7 @@ export function readableUpTo(read: number, unread: number): number {
   const [begins] = rangeAt(whole, last.id) ?? [last.id]
   const nothingMissing = begins <= read + 1 && !unreadIn(list.slice(0, placeOf(list, from)))
   // The older part may no longer be on the device: then it is enough that as many are drawn as are unread.
-  if (nothingMissing || unreadIn(records.slice(placeOf(records, begins))) >= unread) return last.id
+  if (nothingMissing || (counted && unreadIn(records.slice(placeOf(records, begins))) >= unread)) return last.id
   const run = rangeAt(whole, read)
   return run ? records[placeOf(records, run[1] + 1) - 1]?.id ?? 0 : 0
 }
