@@ -12,7 +12,7 @@ import { servicesOf } from '../shop/services'
 import { note } from './log'
 
 interface Past { by: number; title: string; body: string; audience: string; channel: boolean; sent: number; targeted: number; created_at: number }
-const broadcasts = table('broadcasts', () => ({ list: [] as Past[] }))
+export const broadcasts = table('broadcasts', () => ({ list: [] as Past[] }))
 
 const owns = (person: Account): boolean => servicesOf(person).some(({ status, expiry_at }) => status === 'active' && (!expiry_at || expiry_at > seconds()))
 const AUDIENCES = {

@@ -30,14 +30,14 @@ function card(user: Subscriber, remind = SOON_DAYS): Markup {
     lines: [
       pro_until > 0 && `${live ? 'تا' : 'پایان:'} ${fmtFullDate(pro_until)}`,
       `${faNum(periods)} دوره${money}${last_source ? ` · آخرین: ${sourceOf(last_source)} ${admAgo(last_at)}` : ''}`,
-      !!gift_paid && html`🎁 هدیه${gift_from && html` از <bdi>${gift_from}</bdi>`} · ${fmtToman(gift_paid)}`,
+      !!gift_paid && html`<span>🎁 هدیه${gift_from && html` از <bdi>${gift_from}</bdi>`} · ${fmtToman(gift_paid)}</span>`,
     ],
   })
 }
 
 function happened({ display_name, username, source, days, created_at, actor, until_at, price }: Happened): Markup {
   const by = actor && html` · ${source === 'gift' ? 'پرداخت توسطِ' : 'توسطِ'} <bdi>${actor}</bdi>`
-  const end = price && price > 0 ? html`<span class="ltr">${fmtToman(price)}</span>` : source === 'revoke' ? html`<span class="tag bad">لغو</span>` : html`<span class="tag">رایگان</span>`
+  const end = price && price > 0 ? html`<b>${fmtToman(price)}</b>` : source === 'revoke' ? html`<span class="tag bad">لغو</span>` : html`<span class="tag">رایگان</span>`
   return html`<div class="row"><span class="row-body"><span class="row-title"><bdi>${display_name || `@${username}`}</bdi> · ${sourceOf(source)}${!!days && ` ${faNum(days)} روز`}</span><span class="row-line">${admAgo(created_at)}${by}${!!until_at && ` · تا ${fmtFullDate(until_at)}`}</span></span>${end}</div>`
 }
 
