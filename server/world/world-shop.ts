@@ -52,7 +52,7 @@ function fillShelves(): void {
     // No real addresses: nothing is downloaded from here.
     app_links: JSON.stringify(Object.fromEntries(Object.entries({ android: ['v2rayNG', 'NekoBox', 'Hiddify'], ios: ['Streisand', 'V2Box', 'FoXray'], windows: ['v2rayN', 'Hiddify'], mac: ['V2Box'] })
       .map(([platform, names]) => [platform, names.map(name => ({ name, url: `https://apps.example/${name.toLowerCase()}` }))]))),
-    banner_text: 'با کدِ BAHAR20 همهٔ پلن‌ها ۲۰ درصد ارزان‌تر است', banner_kind: 'promo',
+    banner_text: 'با کدِ BAHAR20 همهٔ پلن‌ها ۲۰٪ ارزان‌تر', banner_kind: 'promo',
   })
 }
 

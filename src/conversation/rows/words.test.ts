@@ -24,6 +24,7 @@ test.each([
   [`@${'x'.repeat(40)}`, `[mention|@${'x'.repeat(32)}]${'x'.repeat(8)}`],
   ['see https://a.b/c?d=1. HTTP://A.B', 'see [msg-link|https://a.b/c?d=1.] HTTP://A.B'],
   ['**b**@navid', '[b|b][mention|@navid]'],
+  ['🇮🇷 سلام', '[bdi|🇮🇷] سلام'],
 ])('%s', (text, nodes) => expect(short(text)).toBe(nodes))
 
 test.each([

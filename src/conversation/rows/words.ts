@@ -4,6 +4,8 @@ import { S } from '../../core/state'
 const FENCE = '```'
 const ADDRESS = 'https?:\\/\\/[^\\s<]+'
 const NAME = '[A-Za-z0-9_]{3,32}'
+/** For a browser a country's flag is made of Latin letters: at the beginning of Persian words it would turn them around. */
+const FLAG = '(?:\\uD83C[\\uDDE6-\\uDDFF]){2}'
 
 /** The inline marks, such as **bold**. Where two match at the same place, the upper one counts. */
 const MARKS: readonly [pattern: string, make: (inner: string) => Node][] = [
@@ -15,11 +17,12 @@ const MARKS: readonly [pattern: string, make: (inner: string) => Node][] = [
   [`(${ADDRESS})`, link],
   // The white space before a name is captured too, because old web views don't know look-behind.
   [`(?<before>^|\\s)@(${NAME})`, mention],
+  [`(${FLAG})`, flag => holding('bdi', flag)],
 ]
 const INLINE = new RegExp(MARKS.map(([pattern]) => pattern).join('|'))
 /** For each mark, the number of the group that holds its words. */
-const GROUPS = [1, 2, 3, 4, 5, 6, 8]
-const ANY_SIGN = /[`*_~|@]|:\/\//
+const GROUPS = [1, 2, 3, 4, 5, 6, 8, 9]
+const ANY_SIGN = /[`*_~|@]|:\/\/|\uD83C[\uDDE6-\uDDFF]/
 
 function holding<Tag extends keyof HTMLElementTagNameMap>(tag: Tag, text: string, look = ''): HTMLElementTagNameMap[Tag] {
   const node = document.createElement(tag)

@@ -76,7 +76,7 @@ export function orderMarkup(order: ServiceOrder, again: boolean): Markup {
   const { id, item_title, icon: sign, tone, status, guide, fields, info, paid_at, price } = order, line = optionLine(order)
   const sent = fields.length ? fields : info ? [{ label: '', value: info }] : []
   const cancel = status === 'pending' ? 'لغو و بازگشتِ پول' : ['quote_wait', 'quoted'].includes(status) && 'لغوِ درخواست'
-  return html`<div class="sheet-hero ${toneOf(tone)}"><span class="mark-box">${icOf({ icon: sign, title: item_title })}</span><span><h2><bdi>${item_title}</bdi></h2><p>${line && `${line} · `}<span class="order-id">سفارشِ #${faNum(id)}</span></p></span>${statusTag(order)}</div>
+  return html`<div class="sheet-hero ${toneOf(tone)}"><span class="mark-box">${icOf({ icon: sign, title: item_title })}</span><span><h2><bdi>${item_title}</bdi></h2><p>${line && `${line} · `}<span class="one-line">سفارشِ #${faNum(id)}</span></p></span>${statusTag(order)}</div>
     ${timeline(order)}${outcome(order)}
     ${guide && fold(SET_IC.bulb, 'راهنما', status === 'done', html`<p>${guide}</p>`)}
     ${sent.length > 0 && fold(icon('file-text'), 'اطلاعاتی که فرستادی', false, html`<dl>${sent.map(({ label, value }) => html`${label && html`<dt>${label}</dt>`}<dd><bdi>${value}</bdi></dd>`)}</dl>`)}

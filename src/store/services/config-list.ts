@@ -5,6 +5,7 @@ import { fromBase64Url, fromUtf8 } from '../../core/pure/bytes'
 import { I } from '../../core/ui/icons'
 import { sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
+import { wordsLine } from '../../core/ui/words-line'
 import { copyToast } from '../copy-toast'
 import { toggleQR } from '../qr-toggle'
 import type { ServiceLinks } from '../records'
@@ -31,7 +32,7 @@ export function configListSheet(from: Pick<ServiceLinks, 'sub_url' | 'links'>, t
   const singles = rows.filter(row => !row.subscription)
   sheet(html`<h2>${title}</h2><p class="sheet-lead">هر کدام را جدا کپی کن یا QRاش را با گوشیِ دیگر اسکن کن.</p>
     <div class="sheet-rows configs">${rows.map(({ name, protocol, subscription }, place) => html`<div class="row${subscription && ' is-main'}" data-place="${place}">
-      <span class="row-body"><span class="row-title one-line" dir="auto">${name}</span>${protocol && html`<span class="tag ltr">${protocol}</span>`}</span>
+      <span class="row-body"><span class="row-title one-line" dir="auto">${wordsLine(name)}</span>${protocol && html`<span class="tag ltr">${protocol}</span>`}</span>
       <button class="icon-button" data-copy aria-label="کپی">${I.copy}</button><button class="icon-button" data-qr aria-label="QR" aria-pressed="false">${I.qr}</button></div>
       <div class="qr-box" hidden></div>`)}</div>
     ${rows.length > 2 && html`<button class="button soft wide" data-all>${I.copy}کپیِ همهٔ کانفیگ‌ها</button>`}`, panel => {
