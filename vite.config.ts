@@ -29,7 +29,7 @@ function contentPolicy(): Plugin {
 }
 
 /** What a first visit must not load: large folders, what only older iPhones or the staff need, and files that the page itself never reads. */
-const ON_DEMAND = /^\/(stickers|gifs|wallpapers)\/|^\/assets\/libopus-|^\/assets\/(desktop-install|console)-|^\/(desktop-install\.html|ota\.json|favicon\.ico|icons\/icon-1024\.png)$|\.txt$/
+const ON_DEMAND = /^\/(stickers|gifs|wallpapers)\/|^\/assets\/libopus-|^\/assets\/(desktop-(install|guide)|console)-|^\/(desktop-install(-en)?\.html|ota\.json|favicon\.ico|icons\/icon-1024\.png)$|\.txt$/
 
 /** What a spare room has of its own. All else came with the first screen, or with the page that leads to the room. */
 const SPARED = /\/src\/((services|admin)\/.+|core\/(pure\/(shop-rules|served-card|card-editing)|ui\/(qr|sheet-parts|volume-bar)|device-label|words\/[\w-]+))\.(ts|css)$/
@@ -73,7 +73,7 @@ function backgroundWorker(): Plugin {
 export default defineConfig({
   build: {
     outDir: OUT, emptyOutDir: true, target: FLOOR, modulePreload: { polyfill: false },
-    rolldownOptions: { input: ['index.html', 'desktop-install.html'] },
+    rolldownOptions: { input: ['index.html', 'desktop-install.html', 'desktop-install-en.html'] },
   },
   plugins: [contentPolicy(), spareRooms(), backgroundWorker()],
   server: {

@@ -5,7 +5,8 @@
   var newer = /iPhone|iPad|iPod/.test(agent) ? 'آیفونت را به iOS 15 یا بالاتر به‌روز کن.'
     : /Android/.test(agent) ? '«Android System WebView» و «Chrome» را از فروشگاهِ برنامه‌های گوشی به‌روز کن.'
     : 'مرورگرت را به‌روز کن یا با مرورگرِ تازه‌تری وارد شو.'
-  var evaluated = false
+  var evaluated = false, english = false
+  try { english = localStorage.getItem('lang') === 'en' } catch (_) { /* storage is forbidden */ }
 
   function add(parent, tag, words, style) {
     var element = document.createElement(tag)
@@ -19,6 +20,11 @@
     if (root.getAttribute('data-cannot-start')) return
     // The app reads it and doesn't begin.
     root.setAttribute('data-cannot-start', '1')
+    if (english) {
+      root.dir = 'ltr'
+      title = 'Vesk couldn’t start'
+      words = 'Check your internet, update your browser, and try again.'
+    }
     if (document.body) draw(title, words)
     else document.addEventListener('DOMContentLoaded', function () { draw(title, words) })
   }
@@ -32,7 +38,7 @@
     var card = add(screen, 'div', '', 'max-width:320px;margin:0 auto;padding:28vh 24px 24px')
     add(card, 'h1', title, 'margin:0 0 8px;font-size:20px;line-height:1.5;font-weight:700')
     add(card, 'p', words, 'margin:0 0 24px')
-    var again = add(card, 'button', 'تلاشِ دوباره', 'width:100%;min-height:48px;border:0;border-radius:12px;background:#2f6fe0;color:#fff;font:inherit;font-weight:700')
+    var again = add(card, 'button', english ? 'Try again' : 'تلاشِ دوباره', 'width:100%;min-height:48px;border:0;border-radius:12px;background:#2f6fe0;color:#fff;font:inherit;font-weight:700')
     again.onclick = function () { location.reload() }
   }
 

@@ -11,9 +11,11 @@ const TOLD = /^(push|notice|enter)$/, TO_STAFF = /^server\/staff|-?staff-?|misha
 const ATTRIBUTE = /\s(?:placeholder|title|aria-label|alt)="([^"]*)"/g
 /** What stands where the code puts in a value that isn't known here: a number, a name, or a kind. */
 const VALUE = '\uE000'
+/** Where a name in an element of its own begins and ends. */
+const NAME = '\uE003'
 const SAMPLES = ['12', 'Zed', 'گروه', 'آیفون', '\u2068Zed\u2069']
 /** Values that come in words. */
-const IN_WORDS: Record<string, string> = { icon: '<i>', staleChip: '<i>', avatarHtml: '<i>', _mi: '<i>', faNum: '12', faMoney: '12', fmtDur: '1:12', fmtToman: '12 تومان', fmtRial: '12 ریال', fmtSize: '12 مگابایت', fmtBytes: '12 مگابایت' }
+const IN_WORDS: Record<string, string> = { icon: '<i>', staleChip: '<i>', chatIcon: '<i>', avatarHtml: '<i>', _mi: '<i>', faNum: '12', faMoney: '12', fmtDur: '1:12', fmtToman: '12 تومان', fmtRial: '12 ریال', fmtSize: '12 مگابایت', fmtBytes: '12 مگابایت' }
 const MOST_WAYS = 300
 /** The choice of language: each finds its own. */
 const MEANT = ['زبان / Language', 'فارسی']
@@ -23,7 +25,7 @@ const persian = (text: string): boolean => /[\u0620-\u064A\u067E-\u06D3]{2}/.tes
 const phrases = new Phrases(readFileSync('src/core/i18n/english.txt', 'utf8'))
 
 function known(text: string): boolean {
-  const words = text.replace(/\s+/g, ' ').trim()
+  const words = text.replaceAll(NAME, '').replace(/\s+/g, ' ').trim()
   const whole = (one: string): boolean => !persian(phrases.trPhrase(one) ?? one)
   if (whole(words)) return true
   const values = words.split(VALUE).length - 1
@@ -31,12 +33,15 @@ function known(text: string): boolean {
     let at = 0
     if (whole(words.replaceAll(VALUE, () => SAMPLES[Math.floor(way / SAMPLES.length ** at++) % SAMPLES.length]!))) return true
   }
-  return false
+  // While the name isn't there yet, its sentence is translated piece by piece.
+  return text.includes(NAME) && text.split(NAME).every(whole)
 }
 
 /** The texts and translated attributes of a piece of markup. */
 function textsOf(markup: string): string[] {
-  return [...[...markup.matchAll(ATTRIBUTE)].map(([, value]) => value!), ...markup.replace(/<[^>]*>/g, '\n\n').split(/\n\n|\*\*/)]
+  // A name in an element of its own belongs to its sentence.
+  const joined = markup.replace(/<bdi[^>]*>([^<]*)<\/bdi>|<(?:span|b) class="ltr[^>]*>([^<]*)<\/(?:span|b)>/g, `${NAME}$1$2${NAME}`)
+  return [...[...markup.matchAll(ATTRIBUTE)].map(([, value]) => value!), ...joined.replace(/<[^>]*>/g, '\n\n').split(/\n\n|\*\*/)]
 }
 
 class Source {
@@ -68,7 +73,7 @@ class Source {
   private note(at: number, texts: string[]): void {
     if (this.file.startsWith('server') && !this.told.some(({ start, end }) => start < at && at < end)) return
     for (const text of texts) {
-      if (!known(text) && !MEANT.includes(text)) this.missing.set(text.replaceAll(VALUE, '{}').replace(/\s+/g, ' ').trim(), this.code.slice(0, at).split('\n').length)
+      if (!known(text) && !MEANT.includes(text)) this.missing.set(text.replaceAll(VALUE, '{}').replaceAll(NAME, '').replace(/\s+/g, ' ').trim(), this.code.slice(0, at).split('\n').length)
     }
   }
 
@@ -120,7 +125,7 @@ class Source {
       case 'Identifier': return this.behind(node.name)
       case 'CallExpression':
         if (node.callee.type === 'Identifier') return IN_WORDS[node.callee.name] ?? this.behind(node.callee.name)
-        return node.callee.type === 'MemberExpression' && node.callee.property.type === 'Identifier' && node.callee.property.name === 'map' ? '<i>' : VALUE
+        return node.callee.type === 'MemberExpression' && node.callee.property.type === 'Identifier' && /^(map|chatIcon)$/.test(node.callee.property.name) ? '<i>' : VALUE
       // Tables of icons.
       case 'MemberExpression': return !node.computed && node.object.type === 'Identifier' && /^(I|[A-Z]+_IC|[A-Z]I)$/.test(node.object.name) ? '<i>' : VALUE
       default: return VALUE

@@ -25,7 +25,7 @@ const steps = (...rows: Markup[]): Markup => gateSteps(rows.map(row => ['', row]
 function way(): Markup {
   if (ON_ANDROID) {
     return html`<h2 id="installTitle">اپِ اندرویدِ <bdi>${S.appName || 'وسک'}</bdi> را نصب کن</h2>
-      <p>برای <b>نوتیف</b>، <b>تماس</b>، <b>همگام‌سازیِ مخاطبین</b> و تجربهٔ سریع‌تر، نسخهٔ اپِ اندروید را نصب کن — خیلی بهتر از مرورگر.</p>
+      <p>برای نوتیف، تماس، همگام‌سازیِ مخاطبین و تجربهٔ سریع‌تر، نسخهٔ اپِ اندروید را نصب کن — خیلی بهتر از مرورگر.</p>
       <a class="button main wide" href="${APK_URL()}" download="vesk.apk" data-get>⬇️ دانلودِ اپِ اندروید</a>
       ${steps(html`دکمهٔ بالا را بزن تا فایلِ نصب دانلود شود.`, html`فایلِ دانلودشده را باز کن و <b>نصب</b> را بزن.`, html`از آیکونِ اپ روی صفحهٔ اصلی وارد شو.`)}`
   }

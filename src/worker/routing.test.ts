@@ -11,6 +11,7 @@ test.each([
   ['GET', '/socket.io/?EIO=4', 'cors', 'network'],
   ['GET', '/app.apk?v=2.0.2', 'navigate', 'network'],
   ['GET', '/desktop-install.html', 'navigate', 'network'],
+  ['GET', '/desktop-install-en.html', 'navigate', 'network'],
   ['GET', '/uploads/a.jpg?token=x', 'no-cors', 'media'],
   ['GET', 'https://api.vesk.test/uploads/a.jpg', 'no-cors', 'media'],
   ['GET', 'https://api.vesk.test/probe', 'no-cors', 'network'],

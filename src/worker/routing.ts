@@ -5,7 +5,7 @@ export type Route = 'share' | 'network' | 'media' | 'page' | 'built' | 'other'
 /** Files that can only change together with the worker. */
 const BUILT = /^\/((assets|icons|sounds|stickers|gifs|wallpapers)\/|start-check\.js$)/
 /** Live answers, the guide for computers, and the Android package, which is far too large to keep. */
-const LIVE = /^\/(api|socket\.io)(\/|$)|^\/(app\.apk|sw\.js|desktop-install\.html)$/
+const LIVE = /^\/(api|socket\.io)(\/|$)|^\/(app\.apk|sw\.js|desktop-install(-en)?\.html)$/
 
 export function routeOf({ method, url, mode }: Pick<Request, 'method' | 'url' | 'mode'>, scope: string): Route {
   const { origin, pathname } = new URL(url)

@@ -18,7 +18,7 @@ export const helpWay: Way = {
   button: () => pwHelpPending() ? '' : 'ارسالِ درخواست',
   fields: name => html`<div class="rc-waiting" data-waiting>
       <span class="empty-art" aria-hidden="true">⏳</span>
-      <p>درخواستت برای <bdi class="ltr" data-whose></bdi> رسید</p>
+      <p>درخواستت برای <bdi class="ltr" data-whose></bdi> به دستمان رسید</p>
       <ol class="gate-steps">
         <li><span class="gate-step-number gone">${I.check}</span>درخواست فرستاده شد</li>
         <li aria-current="step"><span class="gate-step-number">۲</span>پشتیبانی بررسی می‌کند</li>

@@ -11,7 +11,7 @@ const HOLE = /\{(\d)([#=]?)\}/
 const BETWEEN = [/(\n)/, /((?:^|\s)·(?:\s|$))/, /((?:^|\s)—(?:\s|$))/, /(، )/, /(: )/]
 const PERSIAN = /[\u0620-\u064A\u067E-\u06D3]/
 const SIGN = /^\p{Extended_Pictographic}\uFE0F? | \p{Extended_Pictographic}\uFE0F?$/u
-const NUMBER = '[\\d۰-۹.,٬٫:/]+'
+const NUMBER = '[+−-]?[\\d۰-۹.,٬٫:/]+'
 
 /** Half-spaces are left out often, and the server writes digits of both kinds. */
 const fold = (text: string): string => foldDigits(text.replace(/\u200C/g, '').replace(/\s+/g, ' ').trim())

@@ -18,6 +18,13 @@ test('the app\'s words turn English, now and later; what people wrote and what t
   await vi.waitFor(() => expect(later.querySelector('b')!.textContent).toBe('📷 Photo'))
   expect([...later.children].map(({ textContent }) => textContent)).toEqual(['باز', 'مدیر', 'Saved messages', 'فروشگاه', 'و', '📷 Photo', ''])
 
+  const icon = document.createElement('p')
+  icon.append(nodes(html`<svg></svg> از آیکونِ <bdi>Vesk</bdi> وارد شو`))
+  const name = icon.querySelector('bdi')
+  document.body.append(icon)
+  await vi.waitFor(() => expect(icon.textContent).toBe(' Log in from the Vesk icon'))
+  expect([icon.querySelector('bdi'), icon.firstElementChild!.tagName.toLowerCase()]).toEqual([name, 'svg'])
+
   const button = later.querySelector('button')!
   expect(button.ariaLabel ?? button.getAttribute('aria-label')).toBe('Close')
   button.setAttribute('aria-label', 'بازگشت')

@@ -41,19 +41,50 @@ function learn(newest: Phrases): void {
 
 /** Translates a node and everything under it. */
 function walk(node: Node): void {
-  if (node instanceof Text) return words(node)
-  if (!(node instanceof Element)) return
-  for (const element of [node, ...node.querySelectorAll(ATTRIBUTES.map(name => `[${name}]`).join())]) ATTRIBUTES.forEach(name => attribute(element, name))
-  const texts = document.createTreeWalker(node, NodeFilter.SHOW_TEXT)
-  while (texts.nextNode()) words(texts.currentNode as Text)
+  if (node instanceof Element) {
+    for (const element of [node, ...node.querySelectorAll(ATTRIBUTES.map(name => `[${name}]`).join())]) ATTRIBUTES.forEach(name => attribute(element, name))
+  }
+  const texts = document.createTreeWalker(node, NodeFilter.SHOW_TEXT), found = node instanceof Text ? [node] : []
+  while (texts.nextNode()) found.push(texts.currentNode as Text)
+  for (const text of found) if (text.parentElement && !sentence(text)) words(text)
+}
+
+/** "yes" for the app's own words, "no" for people's, and nothing where a name stands, which the app may have given. */
+function speaker(text: Text): string | null {
+  const holder = text.parentElement!.closest(OWN_WORDS)
+  return holder ? holder.getAttribute('translate') : 'yes'
 }
 
 function words(text: Text): void {
   const { data } = text, english = phrases?.trPhrase(data)
   if (english === undefined) return
-  const holder = text.parentElement?.closest(OWN_WORDS)
-  const kind = holder?.getAttribute('translate')
-  if (!holder || kind === 'yes' || (!kind && phrases!.isGivenName(data))) text.data = data.replace(data.trim(), () => english)
+  const own = speaker(text)
+  if (own === 'yes' || (!own && phrases!.isGivenName(data))) text.data = data.replace(data.trim(), () => english)
+}
+
+const isPart = (node: Node | null): node is Text | Element => node instanceof Text || (node instanceof Element && node.matches('bdi, .ltr') && !node.childElementCount)
+
+/** A text with a name in an element of its own: in English the name may stand elsewhere in it. False for any other. */
+function sentence(text: Text): boolean {
+  let first: Text | Element = text
+  while (isPart(first.previousSibling)) first = first.previousSibling
+  const run: (Text | Element)[] = []
+  for (let part: Node | null = first; isPart(part); part = part.nextSibling) run.push(part)
+  const names = run.filter(part => part instanceof Element), persian = run.map(part => part.textContent).join('')
+  let rest = names.length && text.data.trim() && speaker(text) === 'yes' ? phrases?.trPhrase(persian)?.replace(/[\u2068\u2069]/g, '') : undefined
+  if (rest === undefined) return false
+  const parts: (string | Element)[] = [/^\s*/.exec(persian)![0]]
+  for (const name of names.sort((one, other) => rest!.indexOf(one.textContent) - rest!.indexOf(other.textContent))) {
+    const at = rest.indexOf(name.textContent)
+    if (at < 0) return false
+    parts.push(rest.slice(0, at), name)
+    rest = rest.slice(at + name.textContent.length)
+  }
+  const place = document.createComment('')
+  first.before(place)
+  run.forEach(part => part.remove())
+  place.replaceWith(...parts, rest + /\s*$/.exec(persian)![0])
+  return true
 }
 
 function attribute(element: Element, name: string): void {
