@@ -40,6 +40,8 @@ export function sellCodes(codes: StoredCode[], order: number): string {
   return codes.map(({ code }) => code).join('\n')
 }
 
+export function codesOfOrder(order: number): string[] { return pool.list.filter(one => one.order_id === order && one.status === 'sold').map(({ code }) => code) }
+
 /** Those that their buyer has seen never sell again. */
 export function returnCodes(order: number, seen: boolean): void {
   for (const one of pool.list) {
@@ -48,6 +50,8 @@ export function returnCodes(order: number, seen: boolean): void {
     if (!seen) for (const field of ['order_id', 'sold_at'] as const) delete one[field]
   }
 }
+
+export function isSold(id: number): boolean { return pool.list.some(one => one.id === id && one.status !== 'free') }
 
 /** Only codes that nobody has bought can be deleted. Answers how many that were. */
 export function dropCodes(which: (code: StoredCode) => boolean): number {

@@ -8,9 +8,10 @@ import { change, isOn, setting } from '../ground/settings'
 import { note } from '../staff/log'
 import { isNumber, staffSettings } from '../staff/settings'
 import { allCards, cardOf, orderCards, putCard, quoteDays, removeCard, setStock, stockOf } from './cards'
-import { addCodes, codesOf, dropCodes, readyCodes } from './cards-codes'
+import { addCodes, codesOf, dropCodes, isSold, readyCodes } from './cards-codes'
 import { allOrders } from './cards-orders'
 import { coinRates } from './coins'
+import { once } from './purchases'
 
 const MOST_CARDS = 60, MOST_FEE = 1000
 staffSettings({ svc_fee_usd: isNumber(0, MOST_FEE) })
@@ -55,22 +56,30 @@ api.get('/admin/svc-cards', c => {
 })
 
 api.post('/admin/svc-cards/save', async c => {
-  admin(c)
-  const { card: sent, at, stock = {} } = await bodyOf(c, { card, at: maybe(whole()), stock: maybe(stockChange) })
+  const me = admin(c), { card: sent, at, stock = {}, key } = await bodyOf(c, { card, at: maybe(whole()), stock: maybe(stockChange), key: maybe(text(100, 8)) })
+  if (key) return c.json(await once(me, key, () => save(c, sent, at, stock)))
+  return c.json(save(c, sent, at, stock))
+})
+
+const wordsOf = (stored: object): string => JSON.stringify({ ...stored, rev: 0 })
+
+/** `place` is for a card that isn't on the shelf yet. */
+function save(c: Asked, sent: ReturnType<typeof card>, place: number | undefined, stock: ReturnType<typeof stockChange>): object {
   const before = cardOf(sent.id), now = stockOf(sent.id)
   if (!before && allCards().length >= MOST_CARDS) throw new Refusal(`حداکثر ${MOST_CARDS.toLocaleString('fa')} کارت`, 409)
   if (new Set(sent.options.map(({ id }) => id)).size < sent.options.length) throw new Refusal('دو گزینه یک شناسه دارند')
-  if (before && sent.rev !== undefined && sent.rev !== before.rev) throw new Refusal('مدیرِ دیگری همین لحظه این کارت را عوض کرد — یک بارِ دیگر بزن', 409, { card: before })
+  // The same again, because the answer got lost, is no other's change.
+  if (before && sent.rev !== undefined && sent.rev !== before.rev && wordsOf(sent) !== wordsOf(before)) throw new Refusal('مدیرِ دیگری همین لحظه این کارت را عوض کرد — یک بارِ دیگر بزن', 409, { card: before })
   for (const [id, change] of Object.entries(stock)) {
     const left = now[id] ?? null
-    if (typeof change !== 'object' || !change || change.from === left) continue
+    if (typeof change !== 'object' || !change || change.from === left || change.to === left) continue
     throw new Refusal(`موجودی در این فاصله عوض شده و الان ${left === null ? 'نامحدود' : left.toLocaleString('fa')} است — اگر عددِ خودت درست است، دوباره بزن`, 409, { stock: { ...now, [id]: left } })
   }
-  const saved = putCard({ ...sent, id: sent.id || randomBytes(5).toString('hex'), mode: sent.kind === 'quote' ? 'quote' : sent.mode === 'quote' ? 'buy' : sent.mode }, at)
+  const saved = putCard({ ...sent, id: sent.id || randomBytes(5).toString('hex'), mode: sent.kind === 'quote' ? 'quote' : sent.mode === 'quote' ? 'buy' : sent.mode }, place)
   for (const [id, change] of Object.entries(stock)) setStock(saved.id, id, typeof change === 'object' && change ? change.to : change)
   note(c, before ? 'shop.card_save' : 'shop.card_new', { target: saved.title })
-  return c.json({ card: saved, stock: stockOf(saved.id) })
-})
+  return { card: saved, stock: stockOf(saved.id) }
+}
 
 api.post('/admin/svc-cards/order', async c => {
   admin(c)
@@ -84,13 +93,20 @@ function cardIn(c: Asked): NonNullable<ReturnType<typeof cardOf>> {
   return card
 }
 
+/** What each deletion answered: who asks again because that got lost can still take it back. */
+const deleted = new Map<string, object>()
+
 api.post('/admin/svc-cards/:id/delete', c => {
   admin(c)
+  const before = deleted.get(c.req.param('id'))
+  if (before && !cardOf(c.req.param('id'))) return c.json(before)
   const card = cardIn(c)
   // Who has bought it still needs its guide.
   if (card.guide) for (const order of allOrders()) if (order.item_id === card.id) order.guide = card.guide
   note(c, 'shop.card_delete', { target: card.title })
-  return c.json({ card, ...removeCard(card.id) })
+  const answer = { card, ...removeCard(card.id) }
+  deleted.set(card.id, answer)
+  return c.json(answer)
 })
 
 api.get('/admin/svc-codes', c => {
@@ -113,13 +129,16 @@ api.get('/admin/svc-codes', c => {
 const pool = { item: text(40, 1), option: text(40, 1) }
 
 api.post('/admin/svc-codes/add', async c => {
-  admin(c)
-  const { item, option, variant, codes } = await bodyOf(c, { ...pool, variant: text(600), codes: text(500_000) })
+  const me = admin(c)
+  const { item, option, variant, codes, key } = await bodyOf(c, { ...pool, variant: text(600), codes: text(500_000), key: maybe(text(100, 8)) })
   const card = cardOf(item)
   if (!card?.options.some(({ id }) => id === option)) throw new Refusal('این گزینه دیگر نیست', 404)
-  const came = addCodes(item, option, codes.split('\n').map(line => line.trim()).filter(Boolean), variant)
-  note(c, 'shop.codes_add', { target: `${card.title}: ${came.added}` })
-  return c.json(came)
+  const add = (): { added: number; dup: number } => {
+    const came = addCodes(item, option, codes.split('\n').map(line => line.trim()).filter(Boolean), variant)
+    note(c, 'shop.codes_add', { target: `${card.title}: ${came.added}` })
+    return came
+  }
+  return c.json(key ? await once(me, key, add) : add())
 })
 
 api.post('/admin/svc-codes/clear', async c => {
@@ -132,8 +151,8 @@ api.post('/admin/svc-codes/clear', async c => {
 api.post('/admin/svc-codes/:id/delete', c => {
   admin(c)
   const wanted = idIn(c)
-  if (!dropCodes(({ id }) => id === wanted)) throw new Refusal('این کد دیگر در موجودی نیست', 404)
-  note(c, 'shop.code_delete')
+  if (dropCodes(({ id }) => id === wanted)) note(c, 'shop.code_delete')
+  else if (isSold(wanted)) throw new Refusal('این کد همین حالا فروخته شد', 409)
   return done(c)
 })
 

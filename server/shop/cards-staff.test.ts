@@ -64,7 +64,7 @@ test('a code goes to one order; refunded unseen it is sold again, seen it is bur
   const deliver = (was: string): Promise<Answer<Said>> => staff(`POST service-orders/${waits.id}/deliver`, { text: 'یادداشت', take: true, was })
   expect((await deliver('')).status).toBe(204)
   // The answer was lost, and the same tap comes again.
-  expect([(await deliver('')).status, (await pool()).options[0]!.sold]).toEqual([409, 2])
+  expect([(await deliver('')).status, (await pool()).options[0]!.sold]).toEqual([204, 2])
   const seen = (await ask<{ order: ServiceOrder }>(`GET /shop/service-orders/${waits.id}`, { as: mina })).body.order
   expect(seen.delivery).toBe('یادداشت\nA\nB')
   await staff(`POST service-orders/${waits.id}/refund`, { reason: 'کار نکرد' })
@@ -72,7 +72,7 @@ test('a code goes to one order; refunded unseen it is sold again, seen it is bur
   expect((await add('A')).body).toEqual({ added: 0, dup: 1 })
   await add('C')
   const { id } = (await pool()).codes[0]!
-  expect([(await staff(`POST svc-codes/${id}/delete`, {})).status, (await staff(`POST svc-codes/${id}/delete`, {})).status]).toEqual([204, 404])
+  expect([(await staff(`POST svc-codes/${id}/delete`, {})).status, (await staff(`POST svc-codes/${id}/delete`, {})).status]).toEqual([204, 204])
 })
 
 test('the queue holds each order in its tab and finds it by what people type; private notes stay private', async () => {
@@ -91,4 +91,19 @@ test('the queue holds each order in its tab and finds it by what people type; pr
   const hers = (await ask<{ order: ServiceOrder }>(`GET /shop/service-orders/${order.id}`, { as: mina })).body.order
   expect(hers.notes.map(({ text }) => text)).toEqual(['سه هفته طول می‌کشد'])
   expect((await queue('status=quote&item=ask'))).toMatchObject({ counts: { open: 0, quote: 1, all: 1 }, orders: [{ notes: [{ private: true }, {}] }] })
+})
+
+test('what staff ask for again because the answer got lost is done once, and never refused', async () => {
+  putCard({ ...code, id: 'again' })
+  const card = { id: '', title: 'تازه', kind: 'service', mode: 'buy', on: false, options: [], fields: [] }, key = newKey(), all = async (): Promise<number> => (await staff('GET svc-cards')).body.cards.length
+  const before = await all(), twice = async (way: string, body: object): Promise<Said[]> => [(await staff(way, body)).body, (await staff(way, body)).body]
+  const [made, same] = await twice('POST svc-cards/save', { card, key })
+  expect([same!.card.id, await all()]).toEqual([made!.card.id, before + 1])
+  // The second comes with the count of changes that the first has raised.
+  const [changed, again] = await twice('POST svc-cards/save', { card: { ...made!.card, desc: 'نو' } })
+  expect([changed!.card.desc, again!.card.desc]).toEqual(['نو', 'نو'])
+  const [gone, still] = await twice(`POST svc-cards/${made!.card.id}/delete`, {})
+  expect(still).toEqual(gone)
+
+  expect(await twice('POST svc-codes/add', { item: 'again', option: 'o1', variant: '', codes: 'X1\nX2', key: newKey() })).toMatchObject([{ added: 2, dup: 0 }, { added: 2, dup: 0 }])
 })

@@ -10,7 +10,7 @@ import { setting } from '../ground/settings'
 import { note, toman } from '../staff/log'
 import { cardOf, quoteDays } from './cards'
 import { undoOrder } from './cards-buying'
-import { readyCodes, sellCodes, type StoredCode } from './cards-codes'
+import { codesOfOrder, readyCodes, sellCodes, type StoredCode } from './cards-codes'
 import { allOrders, orderOf, tellOrder, waitsForStaff, watchQuote, type StoredOrder } from './cards-orders'
 import { coinRates } from './coins'
 
@@ -19,6 +19,9 @@ const FROM: Record<'quoted' | 'declined' | 'progress' | 'done' | 'rejected', Ord
   quoted: ['quote_wait', 'quoted'], declined: ['quote_wait', 'quoted'], progress: ['pending'], done: ['pending', 'progress', 'done'], rejected: ['pending', 'progress', 'done'],
 }
 export type Step = keyof typeof FROM
+
+/** Asked for again because the answer got lost: it is so already, and nobody is told twice. */
+const isSo = (order: StoredOrder, step: Step, reason = ''): boolean => order.status === step && (order.reason ?? '') === reason
 
 function mustBe(order: StoredOrder, from: readonly OrderStatus[]): void {
   if (!from.includes(order.status)) throw new Refusal('وضعیتِ این سفارش عوض شده — فهرست را دوباره ببین', 409)
@@ -108,6 +111,7 @@ const log = (c: Asked, order: StoredOrder, action: string, text?: string): void 
 
 api.post('/admin/service-orders/:id/progress', c => {
   const order = orderIn(c)
+  if (isSo(order, 'progress')) return done(c)
   stepOrder(order, 'progress')
   log(c, order, 'progress')
   return done(c)
@@ -119,7 +123,9 @@ const seen: Check<string | undefined> = value => value === undefined ? undefined
 api.post('/admin/service-orders/:id/deliver', async c => {
   const order = orderIn(c), { text: typed, take, was } = await bodyOf(c, { text: text(2000), take: maybe(flag), was: seen })
   mustBe(order, FROM.done)
-  // Another's delivery stays, and a repeat after a lost answer takes no more codes.
+  const landed = [typed.trim(), ...take ? codesOfOrder(order.id) : []].filter(Boolean).join('\n')
+  if (order.status === 'done' && landed === order.delivery) return done(c)
+  // Another's delivery stays.
   if (was !== undefined && was !== (order.delivery ?? '')) throw new Refusal('این سفارش در این فاصله تحویل شده یا تحویلش عوض شده — فهرست را دوباره ببین', 409)
   const codes = take ? codesFor(order)?.slice(0, order.qty) ?? [] : []
   if (take && codes.length < order.qty) throw new Refusal('کدِ کافی در موجودی نیست', 409)
@@ -133,6 +139,7 @@ api.post('/admin/service-orders/:id/deliver', async c => {
 for (const [way, from] of [['reject', ['pending', 'progress']], ['refund', ['done']]] as const) {
   api.post(`/admin/service-orders/:id/${way}`, async c => {
     const order = orderIn(c), { reason } = await bodyOf(c, { reason: text(300) })
+    if (isSo(order, 'rejected', reason.trim())) return done(c)
     mustBe(order, from)
     if (way === 'refund' && !order.price) throw new Refusal('برای این سفارش پولی پرداخت نشده', 409)
     stepOrder(order, 'rejected', { words: reason.trim() })
@@ -143,6 +150,7 @@ for (const [way, from] of [['reject', ['pending', 'progress']], ['refund', ['don
 
 api.post('/admin/service-orders/:id/decline', async c => {
   const order = orderIn(c), { reason } = await bodyOf(c, { reason: text(300) })
+  if (isSo(order, 'declined', reason.trim())) return done(c)
   stepOrder(order, 'declined', { words: reason.trim() })
   log(c, order, 'decline', `برای «${order.item_title}» جوابِ رد گرفت`)
   return done(c)
@@ -157,6 +165,7 @@ api.post('/admin/service-orders/:id/quote', async c => {
     named = unitPrice(cardOf(order.item_id) ?? {}, { usd: usd! }, shop())
     if (!named) throw new Refusal('نرخِ دلار تعیین نشده — به تومان بنویس', 409)
   }
+  if (order.status === 'quoted' && order.price === named && order.quote_note === words.trim()) return c.json({ price: named })
   stepOrder(order, 'quoted', { price: named, words: words.trim() })
   log(c, order, 'quote', `برای «${order.item_title}» قیمت گرفت: ${toman(named)}`)
   return c.json({ price: named })

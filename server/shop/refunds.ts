@@ -2,12 +2,15 @@
 import { accountOf, admin } from '../accounts/accounts'
 import { api, Refusal } from '../ground/api'
 import { bodyOf, idIn, maybe, whole } from '../ground/checks'
+import { seconds } from '../ground/clock'
 import { push } from '../ground/push'
 import { tell } from '../ground/realtime'
 import { note, toman } from '../staff/log'
-import { enter } from './ledger'
+import { enter, entriesOf } from './ledger'
 import { clientOf, panelReady } from './panel'
 import { allServices, type StoredService } from './services'
+
+const REPEAT_S = 120
 
 const isRefundable = ({ status, price }: StoredService): boolean => price > 0 && status !== 'refunded' && status !== 'deleted'
 
@@ -33,6 +36,9 @@ api.post('/admin/services/:id/refund', async c => {
   await panelReady()
   const service = allServices().find(({ id }) => id === number), owner = service && accountOf(service.user_id)
   if (!service || !owner) throw new Refusal('سرویس پیدا نشد', 404)
+  // Asked for again because the answer got lost.
+  const last = entriesOf(owner).find(({ kind, note: name }) => kind === 'refund' && name === service.email)
+  if (service.status === 'refunded' && last && seconds() - last.created_at < REPEAT_S && (amount ?? service.price) === last.amount) return c.json({ amount: last.amount })
   if (service.status === 'refunded') throw new Refusal('این سرویس قبلاً بازگردانده شده', 409)
   if (!isRefundable(service)) throw new Refusal('این سرویس قابلِ بازگشت نیست', 409)
   const sum = amount ?? service.price

@@ -106,6 +106,8 @@ api.post('/admin/services/:id/renew', async c => {
   return c.json(renew())
 })
 
+/** What was asked for a moment ago and is asked for again: its answer got lost. */
+const REPEAT_S = 120
 const figures = { gb: whole(0, 100_000), days: whole(0, 3650) }
 
 api.post('/admin/services/:id/edit', async c => {
@@ -113,7 +115,8 @@ api.post('/admin/services/:id/edit', async c => {
   const { gb, days, reset_traffic, from } = await bodyOf(c, { ...figures, reset_traffic: flag, from: maybe(fields({ ...figures, expiry_at: maybe(whole()) })) })
   await ready(service)
   const client = onPanel(service)
-  if (from && (from.gb !== service.gb || from.days !== service.days || (from.expiry_at ?? null) !== service.expiry_at)) {
+  const asWanted = service.gb === gb && service.days === days && Math.abs((service.expiry_at ?? 0) - (days && seconds() + days * DAY)) < REPEAT_S
+  if (from && !asWanted && (from.gb !== service.gb || from.days !== service.days || (from.expiry_at ?? null) !== service.expiry_at)) {
     throw new Refusal('این سرویس همین حالا عوض شد — برگرد و مقدارِ تازه را ببین', 409)
   }
   Object.assign(service, { gb, days })

@@ -14,7 +14,7 @@ import {
   admBack, admDanger, admErr, admFaGroup, admField, admFold, admIsDirty, admLinkRow, admLoad, admMoney, admMoneyVal, admMoveBtns, admNum, admNumVal, admOpen, admPick, admQuick, admRe, admSave, admSec, admSeg,
   admSegVal, admSnap, admSwitch, admSwOn, admTones, admUndoToast, faDecimal, iconField, openTool, tellAdmin, wireIconField, type AdminSheetSpec,
 } from '../kit'
-import { cardIn, codesLeft, figuresOf, overOthers, readCatalogue, saveCard, servedNow, type Catalogue } from './catalogue'
+import { addCard, cardIn, codesLeft, figuresOf, overOthers, readCatalogue, saveCard, servedNow, type Catalogue } from './catalogue'
 import { formRows, readFormRows, wireFormRows } from './form-rows'
 import { optionEditor } from './option-editor'
 import { adminSvcOrdersSheet } from './order-queue'
@@ -142,7 +142,7 @@ function editorForm(card: StoredCard, catalogue: Catalogue, drawings: Drawings):
       if (!await keep()) return
       try {
         const { cards } = await readCatalogue(), at = cards.findIndex(one => one.id === card.id), from = cards[at] ?? onScreen()
-        const { id } = await saveCard({ ...from, id: '', title: `${from.title || 'بی‌نام'} (کپی)`, on: false }, { at: at + 1 })
+        const { id } = await addCard({ ...from, id: '', title: `${from.title || 'بی‌نام'} (کپی)`, on: false }, at + 1)
         toast('کپی ساخته شد — تا روشنش نکنی پنهان می‌ماند')
         if (!overlay.isConnected) return
         await admOpen(() => cardEditor(id), { replace: true })

@@ -4,6 +4,7 @@ import { clashesOf } from '../../core/pure/card-editing'
 import { servedCard, type ShopFigures } from '../../core/pure/served-card'
 import type { ServiceCard, StoredCard } from '../../services/types'
 import { admErr } from '../kit'
+import { landOnce } from '../people/request-keys'
 
 type Counts = Record<string, Record<string, number | undefined> | undefined>
 
@@ -42,8 +43,13 @@ export const figuresOf = (catalogue: Catalogue, card: string): ShopFigures => ({
 export function servedNow(card: StoredCard, catalogue: Catalogue): ServiceCard { return servedCard(card, figuresOf(catalogue, card.id)) }
 
 /** `at` is the place of a card that the server doesn't have; `stock` is what a deletion answered, or a step from what was seen. */
-export async function saveCard(card: StoredCard, more: { at?: number; stock?: object } = {}): Promise<StoredCard> {
+export async function saveCard(card: StoredCard, more: { at?: number; stock?: object; key?: string } = {}): Promise<StoredCard> {
   return (await api<{ card: StoredCard }>('/admin/svc-cards/save', { method: 'POST', body: { card, ...more } })).card
+}
+
+/** A card that the server doesn't have yet: made once, however often it is asked for. */
+export function addCard(card: StoredCard, at?: number): Promise<StoredCard> {
+  return landOnce(`card:${JSON.stringify(card)}`, key => saveCard(card, { key, ...at !== undefined && { at } }))
 }
 
 export async function changeCard(id: string, change: (now: StoredCard) => StoredCard, more?: { stock?: object }): Promise<StoredCard> {

@@ -8,6 +8,7 @@ import { busyButton } from '../../core/ui/busy'
 import { uiConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
 import { admAgo, admDanger, admErr, admField, admLoad, admRe, admSave, admSec, admSelect, tellAdmin, type AdminSheetSpec } from '../kit'
+import { landOnce } from '../people/request-keys'
 import { typed } from './typed'
 
 interface Pool {
@@ -51,7 +52,8 @@ export async function codesSheet(item: string, option: string, written?: { codes
         const added = await admSave(add, () => {
           const codes = $<HTMLTextAreaElement>('#poolCodes', panel)!.value
           if (!codes.trim()) throw admErr('دست‌کم یک کد بنویس — هر کد در یک خط')
-          return post<{ added: number; dup: number }>('add', { item, option, variant: typed('poolVariant'), codes })
+          const variant = typed('poolVariant')
+          return landOnce(`codes:${item}:${option}:${variant}:${codes}`, key => post<{ added: number; dup: number }>('add', { item, option, variant, codes, key }))
         }, { busy: 'در حال افزودن…', back: false, ok: ({ added, dup }) => `${faNum(added)} کد اضافه شد${dup ? ` · ${faNum(dup)} تکراری کنار گذاشته شد` : ''} ✅` })
         if (added && overlay.isConnected) redraw(false)
       }

@@ -5,7 +5,7 @@ import { CARD_KINDS, newCard } from '../../core/pure/card-editing'
 import type { CardKind } from '../../services/types'
 import { admErr, admField, admOpen, admPick, admSave, admSegVal, admSheet, admTones, iconField, wireIconField } from '../kit'
 import { cardEditor } from './card-editor'
-import { saveCard } from './catalogue'
+import { addCard } from './catalogue'
 import { typed } from './typed'
 
 export function newCardSheet(): unknown {
@@ -22,7 +22,7 @@ export function newCardSheet(): unknown {
         const made = await admSave(make, () => {
           const title = typed('newTitle')
           if (!title) throw admErr('یک نام بنویس')
-          return saveCard(newCard({ title, kind: admSegVal('newKind') as CardKind || 'service', category: typed('newCategory'), icon: typed('newIcon'), tone: admSegVal('newTone') }))
+          return addCard(newCard({ title, kind: admSegVal('newKind') as CardKind || 'service', category: typed('newCategory'), icon: typed('newIcon'), tone: admSegVal('newTone') }))
         }, { ok: 'کارت ساخته شد — حالا گزینه‌ها و قیمت را بساز', back: false })
         if (made && overlay.isConnected) await admOpen(() => cardEditor(made.id), { replace: true })
       }

@@ -46,6 +46,8 @@ export function wireDesk(): void {
       })
       return
     }
+    // Beside another section it would be a sheet that nobody has opened.
+    if (control?.closest('#nav') && overlay?._adm) admClose()
     if (control?.dataset.opens) {
       opened = control.dataset.opens
       markOpened()

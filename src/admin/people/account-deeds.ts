@@ -33,7 +33,8 @@ async function run(button: HTMLButtonElement, work: () => Promise<string>, after
     let done: string
     try { done = await work() } catch (failure) { return tellAdmin(failure, failed) }
     toast(done)
-    after()
+    // Meanwhile another tool may have been opened.
+    if (button.isConnected) after()
   })
 }
 

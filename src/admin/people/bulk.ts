@@ -7,8 +7,8 @@ import { iconOf, I, SET_IC } from '../../core/ui/icons'
 import { uiConfirm } from '../../core/ui/questions'
 import { busyButton } from '../../core/ui/busy'
 import { toast } from '../../core/ui/toast'
-import { admClose, admDanger, admErr, admFaGroup, admField, admMoney, admMoneyVal, admSave, admSeg, admSegVal, admSheet, tellAdmin } from '../kit'
-import { newKey } from './request-keys'
+import { admClose, admDanger, admErr, admFaGroup, admField, admMoney, admMoneyVal, admSave, admSeg, admSegVal, admSheet, admSnap, tellAdmin } from '../kit'
+import { landOnce } from './request-keys'
 
 interface Deed { key: string; icon: string; title: string; line: string; danger?: boolean; ask?: string; body?: string }
 
@@ -43,13 +43,14 @@ async function messageGiven(people: string): Promise<object | false> {
   return await uiConfirm(`این پیام برای ${people} فرستاده شود؟`, { ok: 'بفرست', danger: false }) && { text }
 }
 
-/** `done` runs after it has worked. The key is the sheet's own, so that a repeat reaches nobody twice. */
+/** `done` runs after it has worked. */
 export function adminBulkSheet(ids: readonly number[], done?: () => unknown): void {
-  const key = newKey('bk'), people = `${faNum(ids.length)} کاربر`
-  const send = (action: string, given: object = {}): Promise<Report> => api<Report>('/admin/users/bulk', { method: 'POST', body: { action, ids, key, ...given } })
-  const report = ({ done: reached = 0, skipped, already }: Report): void => {
+  const people = `${faNum(ids.length)} کاربر`
+  const send = (action: string, given: object = {}): Promise<Report> =>
+    landOnce(`bulk:${action}:${ids.join()}`, key => api<Report>('/admin/users/bulk', { method: 'POST', body: { action, ids, key, ...given } }), 'bk')
+  const report = (panel: HTMLElement, { done: reached = 0, skipped, already }: Report): void => {
     toast(`انجام شد ✅ (${[`${faNum(reached)} کاربر`, skipped && `${faNum(skipped)} رد شد`, already && `${faNum(already)} قبلاً انجام شده بود`].filter(Boolean).join(' · ')})`)
-    admClose()
+    if (panel.isConnected) admClose()
     done?.()
   }
 
@@ -57,22 +58,23 @@ export function adminBulkSheet(ids: readonly number[], done?: () => unknown): vo
     title: `عملیات گروهی — ${people}`, reopen: () => adminBulkSheet(ids, done),
     body: html`<p class="adm-note">کاری که انتخاب کنی روی هر ${people} انجام می‌شود. خودت و مدیرهای دیگر هرگز حذف یا مسدود نمی‌شوند.</p><div class="rows adm-more">${
       DEEDS.map(({ key: deed, icon, title, line, danger }) => html`<button type="button" class="row ${danger && 'danger'}" data-deed="${deed}" aria-pressed="false">${iconOf(icon, SET_IC, I)}<span class="row-body"><span class="row-title">${title}</span><span class="row-line">${line}</span></span></button>`)}</div><div data-err-scope data-form></div>`,
-    onMount: panel => {
+    onMount: (panel, overlay) => {
       const form = $('[data-form]', panel)!
       const openForm = (deed: string): void => {
         fill(form, FORMS[deed]!(people))
+        admSnap(overlay)
         form.scrollIntoView({ block: 'nearest' })
         const go = $<HTMLButtonElement>('[data-go]', form)!
         go.onclick = () => void admSave<Report>(go, async () => {
           const given = await (deed === 'wallet' ? walletGiven : messageGiven)(people)
           return given && send(deed, given)
-        }, { busy: 'در حال انجام…', fail: 'انجام نشد', ok: '', back: false }).then(answer => { if (answer) report(answer) })
+        }, { busy: 'در حال انجام…', fail: 'انجام نشد', ok: '', back: false }).then(answer => { if (answer) report(panel, answer) })
       }
       const ask = async ({ key: deed, danger, ask: question = '', body = '' }: Deed, row: HTMLButtonElement): Promise<void> => {
         fill(form, html``)
         const sure = await (danger ? admDanger({ title: `${people} ${question}`, body, ok: 'انجام بده' }) : uiConfirm(`${people} ${question}:\n\n${body}`, { ok: 'انجام بده', danger: false }))
         if (sure) await busyButton(row, '', async () => {
-          try { report(await send(deed)) } catch (failure) { tellAdmin(failure) }
+          try { report(panel, await send(deed)) } catch (failure) { tellAdmin(failure) }
         })
       }
       $('.adm-more', panel)!.onclick = ({ target }) => {

@@ -1,5 +1,6 @@
 // Closed accounts in the list of people, and how they are wiped for good.
 import { $ } from '../../core/dom'
+import { wordsOf } from '../../core/failures'
 import { faNum, fmtToman } from '../../core/format'
 import { element, fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
@@ -43,8 +44,8 @@ export async function paintDeleted(words: string, view: HTMLElement): Promise<vo
   // Whatever is drawn next takes this one's place, and with it what still comes in for it.
   list.replaceChildren(place)
   let users: Closed[]
-  try { ({ users } = await api<{ users: Closed[] }>('/admin/users/deleted')) } catch {
-    fill(place, html`<section class="card">${failedState()}</section>`)
+  try { ({ users } = await api<{ users: Closed[] }>('/admin/users/deleted')) } catch (failure) {
+    fill(place, html`<section class="card">${failedState(wordsOf(failure, 'اینترنت را بررسی کن'))}</section>`)
     $('[data-retry]', place)!.onclick = again
     return
   }

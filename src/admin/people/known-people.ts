@@ -1,23 +1,22 @@
 // What stands on screen learns what a deed has changed: the list of people, and the file of the one it concerns.
 import { $ } from '../../core/dom'
 import { S } from '../../core/state'
-import { element } from '../../core/markup'
-import { admRe, markOpened, openSheet, openTool } from '../kit'
-import { adminUserRow } from '../registry/person-row'
+import { admRe, openSheet, openTool } from '../kit'
 import type { AdminUserEntry } from '../types'
 
+const redraw = (): void => { $('#admUserList')?.dispatchEvent(new Event('adm-people')) }
+
+/** The list and what a search in it has found are two readings. */
 export function admPatchUser(id: number, change: Partial<AdminUserEntry>): void {
-  const known = S.adminUsers?.find(user => user.id === id)
-  if (!known) return
-  Object.assign(known, change)
-  const row = $(`#admPane [data-uid="${id}"]`)
-  row?.replaceWith(element(adminUserRow(known, $('.adm-mark', row) ? row.classList.contains('is-picked') : undefined)))
-  markOpened()
+  for (const list of [S.adminUsers, S.admUsersUi?.found?.users]) Object.assign(list?.find(user => user.id === id) ?? {}, change)
+  redraw()
 }
 
 export function forgetUser(id: number): void {
-  S.adminUsers = S.adminUsers?.filter(user => user.id !== id)
-  $(`#admPane [data-uid="${id}"]`)?.remove()
+  const others = ({ id: other }: AdminUserEntry): boolean => other !== id, found = S.admUsersUi?.found
+  S.adminUsers = S.adminUsers?.filter(others)
+  if (found) found.users = found.users.filter(others)
+  redraw()
 }
 
 /** Reads a person's file anew if it is the one on screen. */

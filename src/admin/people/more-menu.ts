@@ -23,7 +23,7 @@ function rowsFor(user: Person): (Row | false)[] {
     { title: 'رمز تازه', line: 'برای وقتی رمزش را فراموش کرده', sign: SET_IC.key, act: () => admOpen(() => admResetPassSheet(user)) },
     !own && {
       ...banned ? { title: 'رفع مسدودی', line: 'دوباره می‌تواند وارد شود' } : { title: 'مسدود کردن', line: 'فوراً بیرون می‌رود و دیگر وارد نمی‌شود — برمی‌گردد', danger: true },
-      sign: SET_IC.ban, act: async button => { if (await admUserBan(user, !banned, button)) admBack() },
+      sign: SET_IC.ban, act: async button => { if (await admUserBan(user, !banned, button) && button.isConnected) admBack() },
     },
     !own && { title: 'حذف حساب', line: 'حساب بسته و بی‌نام می‌شود؛ سابقهٔ مالی می‌ماند', sign: SET_IC.trash, danger: true, act: button => deleteAccount(user, button) },
   ]

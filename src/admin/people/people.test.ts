@@ -67,6 +67,22 @@ test('a wallet sheet keeps its name for the request until it has landed, and sen
   expect([first!.amount, again]).toEqual([-5000, first])
 })
 
+test('what ends after one has left takes nobody further back', async () => {
+  let done!: (answer: object) => void
+  server['/admin/users/7/detail'] = detail()
+  server['/admin/users/7/logout-all'] = () => new Promise(resolve => { done = resolve })
+  await adminUserSheet(SARA)
+  await tap('[data-deed="more"]')
+  await settle(300)
+  $$('.adm-more .row')[1]!.click()
+  await settle()
+  await reply(true)
+  await tap('[data-adm-back]')
+  done({ sessions_revoked: 2 })
+  await settle()
+  expect([$('.adm-sh-t')!.textContent, said()]).toEqual(['پروندهٔ سارا', expect.stringContaining('(۲ نشست)')])
+})
+
 test('a renewal whose answer never came leads back to the service, and the next try is the same one', async () => {
   server['/admin/services/3/live'] = { service: SERVICE, live: null, err: 'قطع است' }
   server['/admin/services/3/renew'] = late

@@ -78,6 +78,7 @@ function wire(panel: HTMLElement, { service, live }: Answer, refresh: () => void
     after()
   }
   const leave = (): void => {
+    if (!panel.isConnected) return
     if (ADM.stack.length) return admBack()
     admClose()
     gone?.()

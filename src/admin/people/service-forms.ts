@@ -5,16 +5,17 @@ import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { toast } from '../../core/ui/toast'
 import type { Service } from '../../store/records'
-import { admBack, admDanger, admErr, admFaGroup, admMoney, admMoneyVal, admNum, admNumVal, admSave, admSheet, admSwitch, admSwOn, outcomeOpen, whyFailed } from '../kit'
+import { admBack, admDanger, admErr, admFaGroup, admMoney, admMoneyVal, admNum, admNumVal, admSave, admSheet, admSwitch, admSwOn, openSheet, outcomeOpen, whyFailed } from '../kit'
 import { presets, wirePresets } from './limits-sheets'
 import { landOnce } from './request-keys'
 
 /** Nobody knows whether the panel has done it: the service's file shows it, and a second try would add to it. */
 async function orLook<Result>(work: Promise<Result>): Promise<Result | false> {
+  const form = openSheet()
   try { return await work } catch (failure) {
     if (!outcomeOpen(failure)) throw failure
     toast(whyFailed(failure))
-    admBack()
+    if (openSheet() === form) admBack()
     return false
   }
 }

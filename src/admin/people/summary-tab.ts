@@ -3,7 +3,7 @@ import { app } from '../../core/app'
 import { faMoney, faNum, listTime } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { SET_IC } from '../../core/ui/icons'
-import { admAgo, admBack, admLinkRow, admOpen, admSec } from '../kit'
+import { admAgo, admBack, admLinkRow, admOpen, admSec, openSheet } from '../kit'
 import { adminUserDeviceHtml } from '../registry/device-card'
 import { adminUserLimitsHtml, wireAdminUserLimits } from './limits-card'
 import type { AdminUserDetail } from './records'
@@ -24,13 +24,15 @@ export function admUserSum(detail: AdminUserDetail): Markup {
     adminUserDeviceHtml(detail)}${adminUserLimitsHtml(detail)}${friends(detail)}${questions(detail)}`
 }
 
-/** A ticket's own sheets, which the shop draws. */
-export const TICKET_SHEET = '.talk'
+/** The shop draws it; Back leads to the tool that has opened it. */
+export function openTicket(id: number, owner: number): void {
+  void admOpen(() => app.ticketThreadSheet(id, () => { if (!openSheet()) admBack() }, owner), { keep: '.talk' })
+}
 
 export function wireSummary(pane: HTMLElement, detail: AdminUserDetail): void {
   wireAdminUserLimits(pane, detail)
   pane.onclick = ({ target }) => {
     const ticket = Number((target as Element).closest<HTMLElement>('[data-ticket]')?.dataset.ticket)
-    if (ticket) void admOpen(() => app.ticketThreadSheet(ticket, admBack), { keep: TICKET_SHEET })
+    if (ticket) openTicket(ticket, detail.user.id)
   }
 }

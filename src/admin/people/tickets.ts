@@ -1,13 +1,12 @@
 // Everybody's questions to support.
-import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { normSearch } from '../../core/text'
 import { I } from '../../core/ui/icons'
-import { admAgo, admBack, admLoad, admOpen, admSeg, admUserLink } from '../kit'
-import { TICKET_SHEET } from './summary-tab'
+import { admAgo, admLoad, admSeg, admUserLink } from '../kit'
+import { openTicket } from './summary-tab'
 
 interface Ticket { id: number; subject: string; user_id: number; username: string; display_name: string; status: string; last_at: number }
 
@@ -47,8 +46,8 @@ export function adminTicketsSheet(tab?: string): unknown {
           show(v)
         })
         list.onclick = ({ target }) => {
-          const id = Number((target as Element).closest<HTMLElement>('[data-ticket]')?.dataset.ticket)
-          if (id) void admOpen(() => app.ticketThreadSheet(id, admBack), { keep: TICKET_SHEET })
+          const tapped = (target as Element).closest<HTMLElement>('[data-ticket]')?.dataset.ticket, ticket = tickets.find(({ id }) => id === Number(tapped))
+          if (ticket) openTicket(ticket.id, ticket.user_id)
         }
         show(first)
       },

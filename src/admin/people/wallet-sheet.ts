@@ -6,10 +6,10 @@ import { api } from '../../core/net/api'
 import { uiConfirm } from '../../core/ui/questions'
 import { admErr, admFaGroup, admField, admMoney, admMoneyVal, admName, admSave, admSeg, admSegVal, admSheet } from '../kit'
 import type { Person } from './records'
-import { newKey } from './request-keys'
+import { landOnce } from './request-keys'
 
 export function adminWalletSheet(user: Person): void {
-  const name = admName(user), key = newKey('aw')
+  const name = admName(user)
   admSheet({
     title: `کیف‌پولِ ${name}`, reopen: () => adminWalletSheet(user),
     body: html`${user.wallet_balance !== undefined && html`<p class="adm-note">موجودیِ فعلی: <b>${fmtToman(user.wallet_balance)}</b></p>`}<section class="card adm-form">${
@@ -25,7 +25,7 @@ export function adminWalletSheet(user: Person): void {
         if (amount <= 0) throw admErr('مبلغ را بنویس')
         const sum = `${admFaGroup(amount)} تومان`
         const sure = await (out ? uiConfirm(`${sum} از کیف‌پول ${name} کم شود؟`, { ok: 'کم کن', danger: true }) : uiConfirm(`${sum} به کیف‌پول ${name} اضافه شود؟`, { ok: 'اضافه کن', danger: false }))
-        return sure && api<{ balance: number }>(`/admin/users/${user.id}/wallet`, { method: 'POST', body: { amount: out ? -amount : amount, note, key } })
+        return sure && landOnce(`wallet:${user.id}`, key => api<{ balance: number }>(`/admin/users/${user.id}/wallet`, { method: 'POST', body: { amount: out ? -amount : amount, note, key } }), 'aw')
       }, { busy: 'در حال اعمال…', fail: 'انجام نشد', ok: ({ balance }) => `انجام شد ✅ موجودی: ${fmtToman(balance)}` })
     },
   })

@@ -37,7 +37,6 @@ export const ADMIN_TOOLS: readonly AdminTool[] = [
   {
     id: 'aPricing', sec: 'shop', ic: 'chart', fn: 'pricingFormSheet', t: 'قیمت حجم و زمان دلخواه', sub: 'نرخ هر گیگ و هر روز، گزینه‌های تمدید',
     kw: 'دلخواه سفارشی ساخت فرمول نرخ گیگ روز تمدید پلکان',
-    open: async () => openTool('pricingFormSheet', (await api<{ pricing: unknown }>('/admin/plans')).pricing),
   },
   {
     id: 'aDiscounts', sec: 'shop', ic: 'ticket', fn: 'adminDiscountsSheet', t: 'کدهای تخفیف', sub: 'کد درصدی یا مبلغی برای خرید',

@@ -15,7 +15,7 @@ import { adminUserRow } from './person-row'
 declare module '../../core/state' {
   interface State {
     /** What was searched and chosen last; it outlives the list. */
-    admUsersUi?: { q: string; filt: string }
+    admUsersUi?: { q: string; filt: string; found?: { words: string; users: AdminUserEntry[] } | undefined }
   }
 }
 
@@ -46,16 +46,17 @@ const PAUSE_MS = 350
 /** `view` is the console's page; `renew` reads and draws it anew. */
 export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => void): void {
   const ui = S.admUsersUi ??= { q: '', filt: 'all' }
+  ui.found = undefined
   fill(pane, html`${tileGrid(QUEUES, 'five')}
     <label class="search" id="admUserFind">${I.search}<input type="search" autocomplete="off" enterkeyhint="search" value="${ui.q}" aria-label="جستجو در کاربران" placeholder="جستجو: نام، یوزرنیم، موبایل یا #شناسه…"></label>
     <div class="chips" id="admUserFilt">${FILTERS.map(([key, label]) => html`<button type="button" class="chip" data-k="${key}">${label}</button>`)}</div>
     <div class="adm-count"><span id="admUserCount" role="status">همه کاربران</span><button type="button" data-choose></button></div>
     <div id="admUserList"></div>
-    <div class="adm-selbar" hidden><span role="status"></span><button type="button" class="button small" data-all>همه</button><button type="button" class="button small" data-none>هیچ</button><button type="button" class="button small main" data-act>عملیات ▾</button></div>`)
+    <div class="adm-selbar" hidden><span role="status"></span><button type="button" class="button small" data-all>همه</button><button type="button" class="button small" data-none>هیچ</button><button type="button" class="button small main" data-act data-opens="bulk">عملیات ▾</button></div>`)
   const search = $<HTMLInputElement>('#admUserFind input', pane)!, list = $('#admUserList', pane)!, bar = $('.adm-selbar', pane)!, choose = $('[data-choose]', pane)!
   /** Who is chosen, in that order; nobody can be while it is missing. */
   let chosen: Set<number> | undefined
-  let shown: AdminUserEntry[] = [], found: { words: string; users: AdminUserEntry[] } | undefined, pause: ReturnType<typeof setTimeout> | undefined
+  let shown: AdminUserEntry[] = [], pause: ReturnType<typeof setTimeout> | undefined
 
   function drawBar(): void {
     const away = ui.filt === 'deleted'
@@ -70,8 +71,8 @@ export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => v
     for (const chip of $$('#admUserFilt > *', pane)) chip.setAttribute('aria-pressed', String(chip.dataset.k === ui.filt))
     drawBar()
     if (ui.filt === 'deleted') return void openTool('paintDeleted', ui.q, view)
-    const fromServer = !!ui.q && found?.words === ui.q, keeps = FILTERS.find(([key]) => key === ui.filt)![2], isSought = personMatcher(ui.q)
-    const kept = (fromServer ? found!.users : S.adminUsers ?? []).filter(user => keeps(user) && (fromServer || isSought(user)))
+    const found = ui.q && ui.found?.words === ui.q && ui.found.users, keeps = FILTERS.find(([key]) => key === ui.filt)![2], isSought = personMatcher(ui.q)
+    const kept = (found || (S.adminUsers ?? [])).filter(user => keeps(user) && (!!found || isSought(user)))
     $('#admUserCount', pane)!.textContent = `کاربران (${faNum(kept.length)})`
     shown = kept.slice(0, MOST_ROWS)
     fill(list, shown.length ? html`<div class="rows">${shown.map(user => adminUserRow(user, chosen?.has(user.id)))}</div>` : html`<p class="adm-none">کاربری پیدا نشد</p>`)
@@ -86,7 +87,7 @@ export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => v
     if (!words || (S.adminUsers?.length ?? 0) < LIST_FULL) return
     pause = setTimeout(() => void api<{ users: AdminUserEntry[] }>(`/admin/users?q=${encodeURIComponent(words)}`).then(({ users }) => {
       if (words !== ui.q || !list.isConnected) return
-      found = { words, users }
+      ui.found = { words, users }
       draw()
     }, () => { /* the device's own matches stay */ }), PAUSE_MS)
   }
@@ -101,6 +102,7 @@ export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => v
     ui.filt = key
     draw()
   }
+  list.addEventListener('adm-people', draw)
   choose.onclick = () => {
     chosen = chosen ? undefined : new Set()
     draw()

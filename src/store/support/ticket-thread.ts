@@ -11,6 +11,7 @@ import { api } from '../../core/net/api'
 import { cachedGet, snapPut } from '../../core/net/copies'
 import { srv } from '../../core/net/origins'
 import { isOffline } from '../../core/net/status'
+import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { I, icon, SET_IC } from '../../core/ui/icons'
 import { whenGone } from '../../core/ui/layer'
@@ -23,13 +24,14 @@ const LOOK_AGAIN_MS = 10_000
 
 const imagesOf = ({ images, image }: TicketWords): string[] => images ?? (image ? [image] : [])
 
-const bubble = (words: TicketWords): Markup => html`<div class="msg ${words.from_admin ? 'other' : 'me'} grp-single"><div class="bubble st-flow"><b class="sender"><bdi translate="${words.from_admin ? 'yes' : 'no'}">${words.from_admin ? 'پشتیبانی' : words.name}</bdi></b>${
+/** Whose question it is, and with it on which side support stands. */
+const bubbleFor = (owner?: number) => (words: TicketWords): Markup => html`<div class="msg ${!words.from_admin === (owner === S.me?.id) ? 'me' : 'other'} grp-single"><div class="bubble st-flow"><b class="sender"><bdi translate="${words.from_admin ? 'yes' : 'no'}">${words.from_admin ? 'پشتیبانی' : words.name}</bdi></b>${
   imagesOf(words).length > 0 && html`<span class="talk-photos">${imagesOf(words).map(path => html`<button data-photo="${path}" aria-label="دیدن عکس"><img src="${srv(path)}" alt="" loading="lazy"></button>`)}</span>`}${
   words.body && html`<div class="text" dir="auto">${words.body}</div>`}<span class="stamp">${listTime(words.created_at)}</span></div></div>`
 
-/** `closed` runs after its owner has closed it. */
-export async function ticketThreadSheet(id: number, closed?: () => unknown): Promise<void> {
-  const stays = staying('ticket'), path = `/tickets/${id}`
+/** `closed` runs after it was closed here. Staff say whose it is. */
+export async function ticketThreadSheet(id: number, closed?: () => unknown, owner = S.me?.id): Promise<void> {
+  const stays = staying('ticket'), path = `/tickets/${id}`, bubble = bubbleFor(owner)
   let thread: Thread
   try { thread = (await cachedGet<Thread>(path)).d } catch {
     return stays() ? toast(isOffline() ? 'این تیکت آفلاین در دسترس نیست' : 'یافت نشد') : undefined
@@ -61,7 +63,7 @@ export async function ticketThreadSheet(id: number, closed?: () => unknown): Pro
       void snapPut(path, fresh)
       show(fresh)
       // Support has closed it meanwhile.
-      if (fresh.ticket.status === 'closed' && !over && panel.isConnected) void ticketThreadSheet(id, closed)
+      if (fresh.ticket.status === 'closed' && !over && panel.isConnected) void ticketThreadSheet(id, closed, owner)
     }
     if (over) return
     const watch = setInterval(() => { if (!document.hidden) look().catch(() => { /* the next look may get through */ }) }, LOOK_AGAIN_MS)
