@@ -127,7 +127,7 @@ test('a held note is sent; it is heard at the listener’s speed, the next one f
   await expect.poll(() => page.evaluate(() => vesk.S._npAudio?.playbackRate)).toBe(1.5)
 })
 
-test('nothing recorded is lost by leaving the app, by Back, by the microphone going away or by another chat; none of it goes there', async ({ browser, server }) => {
+test('nothing recorded is lost by leaving the app, by Back, by the microphone going away, by another chat or by a restart; none of it goes there', async ({ browser, server }) => {
   const { page, chat } = await alone(browser, server)
   await hold(page, 300, { x: 95 })
   expect(await running(page), 'a slide to the side cancels').toBe(0)
@@ -140,11 +140,11 @@ test('nothing recorded is lost by leaving the app, by Back, by the microphone go
   const strip = page.locator('.rec-strip'), elapsed = (): Promise<number> => page.evaluate(() => vesk.app.voiceRec.elapsed())
   const before = await elapsed()
   await strip.getByRole('button', { name: 'گوش دادن' }).tap()
-  await page.evaluate(() => vesk.closeTopLayer())
-  await page.locator('.sheet').getByRole('button', { name: 'ادامهٔ ضبط' }).tap()
   expect(await elapsed(), 'the pause doesn’t count').toBe(before)
   await strip.getByRole('button', { name: 'ادامهٔ ضبط' }).tap()
   await recording(page).toBe(true)
+  await page.evaluate(() => vesk.closeTopLayer())
+  await page.locator('.sheet').getByRole('button', { name: 'ادامهٔ ضبط' }).tap()
   await page.evaluate(() => opened.forEach(track => track.stop()))
   await expect(strip.getByRole('button', { name: 'گوش دادن' })).toBeVisible()
   await button(page).tap()
@@ -158,11 +158,23 @@ test('nothing recorded is lost by leaving the app, by Back, by the microphone go
   await expect.poll(() => running(page)).toBe(0)
   await button(page).tap()
   await button(page).tap()
-  expect([await notes(page).count(), await page.evaluate(() => vesk.app.voiceRec.active)], 'a reload would lose it').toEqual([0, true])
+  expect([await notes(page).count(), await strip.count()]).toEqual([0, 0])
+  await page.reload()
+  await ready(page)
   await page.evaluate(to => vesk.app.openChat(to), chat)
   await strip.getByRole('button', { name: 'گوش دادن' }).tap()
+  // Back leaves the chat, and it goes on waiting there.
+  await page.evaluate(() => vesk.closeTopLayer())
+  await expect(page.locator('#chatView')).not.toHaveClass(/open/)
+  await page.evaluate(to => vesk.app.openChat(to), chat)
+  await expect(strip).toBeVisible()
   await button(page).tap()
   await expect(notes(page)).toHaveCount(2)
+  await page.reload()
+  await ready(page)
+  await page.evaluate(to => vesk.app.openChat(to), chat)
+  await expect(notes(page)).toHaveCount(2)
+  await expect(strip).toHaveCount(0)
 })
 
 test('a ring ends a recording, and the note waits below the call until it is sent', async ({ browser, server }) => {

@@ -14,11 +14,13 @@ import { chatMembersAll } from './members'
 import type { Picker } from './picker'
 import { isGifMsg } from './picks/gif-message'
 import { picks } from './picks/late-room'
+import { findNotes, notesWaiting } from './recording/kept-notes'
 import { leaveRecording } from './recording/leave-recording'
 import { mediaPermSheet } from './recording/recording-trouble'
 import { videoRec, voiceRec } from './recording/recorders'
 import { upJobVoiceMeta } from './upload/order'
 import { resumeUploadJobs } from './upload/resume-uploads'
+import { showNote } from './recording/show-note'
 import { setupComposer } from './setup'
 import { scheduledWent, showScheduled } from './special/waiting'
 import { typingLabel } from './typing'
@@ -35,7 +37,7 @@ const composer = {
   // stickers and animated pictures
   isGifMsg, saveGifFromMsg: picks.task('saveGifFromMsg'), stickerInfoSheet: picks.task('stickerInfoSheet'),
   // recording
-  voiceRec, videoRec, mediaPermSheet,
+  voiceRec, videoRec, notesWaiting, mediaPermSheet,
 }
 type Offered = typeof composer
 declare module '../core/app' {
@@ -48,9 +50,12 @@ offer(composer)
 
 announce({
   layers: [{ place: 'cover', close: overlay('#mcOv') }, { place: 'work', close: leaveRecording }],
-  onStart: restoreDrafts,
+  onStart: async () => {
+    await Promise.all([restoreDrafts(), findNotes()])
+    if (S.activeChat) await showNote(S.activeChat)
+  },
   onChat: chat => {
-    voiceRec.back(chat)
+    void showNote(chat)
     showScheduled(chat)
   },
   // Some may have gone while nobody was connected.

@@ -20,7 +20,7 @@ const OWN_CLICK_MS = 800
 /** The second half of a double tap on "send" neither records nor changes what the button records. */
 const DOUBLE_TAP_MS = 400
 
-const recorders = late(() => import('./recording/recording'))
+export const recorders = late(() => import('./recording/recording'))
 
 export function wireRoundButton(composer: Composer): void {
   const { button } = composer
@@ -132,7 +132,7 @@ async function record(composer: Composer, press: Press): Promise<void> {
 }
 
 /** The button's own face again, without a swap's animation. Its chat may have been left and opened again meanwhile. */
-function resetBtn(chat: Chat): void {
+export function resetBtn(chat: Chat): void {
   const composer = composerOf(chat.id)
   if (!composer) return
   delete composer.button.dataset.mode

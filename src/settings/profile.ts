@@ -184,7 +184,7 @@ function toggleSounds(redraw: () => void): void {
 }
 
 async function signOut(row: HTMLButtonElement): Promise<void> {
-  const unsent = (await app.outboxAll()).length + app._uploads.size
+  const unsent = (await app.outboxAll()).length + app._uploads.size + app.notesWaiting()
   if (!await uiConfirm(unsent ? `${faNum(unsent)} پیامت هنوز فرستاده نشده و با خروج پاک می‌شود. از حساب خارج می‌شوی؟` : 'از حساب خارج می‌شوی؟')) return
   await busyButton(row, 'در حال خروج…', async () => {
     await app.signOutHere()

@@ -40,7 +40,7 @@ function openScreen(): HTMLElement {
 function interrupt(): void {
   (document.activeElement as HTMLElement | null)?.blur?.()
   if (app._composer?.pickerOpen()) app._composer.closePicker()
-  for (const recorder of [app.voiceRec, app.videoRec]) if (recorder.active && !recorder.waitsIn) recorder.yield()
+  for (const recorder of [app.voiceRec, app.videoRec]) if (recorder.active) recorder.yield()
   app.stopOtherNotes()
   for (const film of $$<HTMLVideoElement>('#lightbox video')) film.pause()
 }

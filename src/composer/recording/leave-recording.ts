@@ -5,9 +5,10 @@ const SHORT_SECONDS = 3
 
 /** Back while something records: a short one goes, a long one is asked about. False when nothing records. */
 export function leaveRecording(): boolean {
-  const recorder = [videoRec, voiceRec].find(({ active, waitsIn }) => active && !waitsIn)
-  if (!recorder) return false
-  if (recorder.elapsed() <= SHORT_SECONDS) recorder.cancel()
+  const recorder = [videoRec, voiceRec].find(({ active }) => active)
+  // A voice that has ended, or pauses, waits in its chat; the chat itself can be left.
+  if (!recorder || (recorder === voiceRec && recorder.kept)) return false
+  if (!recorder.kept && recorder.elapsed() <= SHORT_SECONDS) recorder.cancel()
   else {
     // The finger that still holds it will answer: lifted, it must not send.
     recorder.release(true)

@@ -1,13 +1,12 @@
 // The page's two recorders as the rest of the app knows them: one at a time owns the microphone.
-import type { Chat } from '../../chats/types'
 
 export interface Recorder {
-  /** Something is being recorded, or waits to be sent: until it ends, a reload would lose it. */
+  /** Something is being recorded, or waits on the screen to be sent. */
   active: boolean
-  /** The chat that was left before its note was sent. It waits there, out of reach elsewhere. */
-  waitsIn: Chat | null
   /** Sound or picture is being taken now: not while it opens or pauses. */
   recording: boolean
+  /** Nothing is being taken, and what was recorded is kept on this device. */
+  kept: boolean
   /** The held finger moved. */
   move(x: number, y: number): void
   /** The finger was lifted, or the system took the touch away. */
@@ -22,16 +21,14 @@ export interface Recorder {
   send(): void
   /** A call needs the microphone: the recording ends, and can still be sent. */
   yield(): void
-  /** Its chat is left: what was recorded waits. */
+  /** Its chat is left: what was recorded waits there. */
   leave(): void
-  /** A chat has opened, its own perhaps. */
-  back(chat: Chat): void
 }
 
 const nothing = (): void => { /* nothing records */ }
 const AT_REST: Recorder = {
-  active: false, waitsIn: null, recording: false, move: nothing, release: nothing, locked: () => false, elapsed: () => 0,
-  cancel: nothing, send: nothing, yield: nothing, leave: nothing, back: nothing,
+  active: false, recording: false, kept: false, move: nothing, release: nothing, locked: () => false, elapsed: () => 0,
+  cancel: nothing, send: nothing, yield: nothing, leave: nothing,
 }
 
 export const voiceRec: Recorder = { ...AT_REST }
@@ -39,7 +36,6 @@ export const videoRec: Recorder = { ...AT_REST }
 
 export function rest(recorder: Recorder): void { Object.assign(recorder, AT_REST) }
 
-/** One of them records here and now. */
-export function isRecording(): boolean { return [voiceRec, videoRec].some(({ active, waitsIn }) => active && !waitsIn) }
+export function isRecording(): boolean { return voiceRec.active || videoRec.active }
 
 export function letGo(stream: MediaStream | undefined): void { stream?.getTracks().forEach(track => track.stop()) }

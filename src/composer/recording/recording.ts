@@ -1,3 +1,3 @@
 // The recorders, apart from the rest: they come when the first chat is open.
-export { startVideoNoteRecording } from './video-recorder'
-export { startVoiceRecording } from './voice-recorder'
+export { showVideoNote, startVideoNoteRecording } from './video-recorder'
+export { showVoiceNote, startVoiceRecording } from './voice-recorder'

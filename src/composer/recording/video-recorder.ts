@@ -7,11 +7,13 @@ import { toast } from '../../core/ui/toast'
 import { Camera } from './camera'
 import { tellWhileBusy } from '../typing'
 import { sendFile } from '../upload/file-send'
+import { dropNote, keepNote, noteSent, type Note } from './kept-notes'
 import { isRecording, rest, videoRec } from './recorders'
 import { pickVideoFormat } from './recording-formats'
 import { recHint } from './recording-hint'
 import { recRelease, recSlide, type Press } from './recording-rules'
 import { recMediaError, recordingRefused } from './recording-trouble'
+import { waitInChat } from './show-note'
 import { VideoScreen } from './video-screen'
 
 const LIMIT_S = 60, WARN_S = 50, LEAST_S = .8
@@ -33,7 +35,10 @@ export async function startVideoNoteRecording(chat: Chat, press?: Press): Promis
 }
 
 /** What happens when the recorder has stopped. */
-type Stage = 'starting' | 'recording' | 'sending' | 'stopping' | 'preview' | 'closed'
+type Stage = 'starting' | 'recording' | 'sending' | 'stopping' | 'leaving' | 'preview' | 'closed'
+
+/** What was recorded before is on the screen again. */
+export function showVideoNote(chat: Chat, note: Note): void { new VideoNote(chat).show(note) }
 
 class VideoNote {
   private stage: Stage = 'starting'
@@ -41,6 +46,7 @@ class VideoNote {
   private readonly screen: VideoScreen
   private camera?: Camera
   private recorder?: MediaRecorder
+  private id = app.newCid()
   private readonly pieces: Blob[] = []
   private startedAt = 0
   private clock?: ReturnType<typeof setInterval>
@@ -54,7 +60,7 @@ class VideoNote {
     document.addEventListener('visibilitychange', this.away)
     Object.assign(videoRec, {
       active: true, elapsed: () => this.is('sending') ? 0 : this.seconds, locked: () => this.locked,
-      cancel: () => this.cancel(), send: () => this.send(), yield: () => this.keep(), leave: () => this.keep(),
+      cancel: () => this.cancel(), send: () => this.send(), yield: () => this.keep(), leave: () => this.leave(),
       move: (x: number, y: number) => this.move(x, y), release: (system: boolean) => this.release(system),
     })
   }
@@ -149,7 +155,7 @@ class VideoNote {
     else if (this.is('preview')) this.deliver()
   }
 
-  private stop(next: 'sending' | 'stopping'): void {
+  private stop(next: 'sending' | 'stopping' | 'leaving'): void {
     if (!this.is('recording')) return
     this.duration = this.seconds
     this.stage = next
@@ -167,16 +173,35 @@ class VideoNote {
     const { mime, ext } = pickVideoFormat(), type = this.recorder!.mimeType || mime || 'video/webm'
     this.clip = new File(this.pieces, `videonote.${ext}`, { type })
     if (this.is('sending')) return this.deliver()
-    this.stage = 'preview'
-    this.locked = true
-    this.screen.preview(urlOf(this.clip), this.duration, this.duration >= LIMIT_S ? 'limit' : 'stopped')
+    if (this.is('leaving')) return this.waitInChat()
+    this.preview(this.clip)
     haptic('medium')
+    // Whoever kills the app now finds it in its chat.
+    void keepNote(this.note)
+  }
+
+  show({ id, file, name, duration }: Note): void {
+    Object.assign(this, { id, duration })
+    this.screen.recording()
+    this.preview(this.clip = new File([file], name, { type: file.type }))
+  }
+
+  private preview(clip: File): void {
+    this.stage = 'preview'
+    this.locked = videoRec.kept = true
+    this.screen.preview(urlOf(clip), this.duration, this.duration >= LIMIT_S ? 'limit' : 'stopped')
+  }
+
+  private get note(): Note {
+    const { id, chat, clip, duration } = this
+    return { id, chatId: chat.id, type: 'videonote', file: clip!, name: clip!.name, duration }
   }
 
   private deliver(): void {
-    const { chat, clip, duration } = this
+    const { id, chat, clip, duration } = this
     this.close()
-    if (clip && duration >= LEAST_S) void sendFile(clip, { type: 'videonote', duration }, chat)
+    noteSent(id)
+    if (clip && duration >= LEAST_S) void sendFile(clip, { type: 'videonote', duration }, chat, { note: id })
   }
 
   /** Behind another app the camera shows nothing. What it took until then waits to be looked at. */
@@ -193,6 +218,20 @@ class VideoNote {
     else this.cancel()
   }
 
+  /** The next chat isn't covered by it. */
+  private leave(): void {
+    if (this.is('preview')) this.waitInChat()
+    else if (this.is('stopping')) this.stage = 'leaving'
+    else if (this.seconds >= LEAST_S) this.stop('leaving')
+    else this.cancel()
+  }
+
+  private waitInChat(): void {
+    const { chat, note } = this
+    this.close()
+    void waitInChat(chat, note)
+  }
+
   private async switchCamera(): Promise<void> {
     if (!this.is('recording')) return
     this.screen.switcher({ busy: true, mirrored: this.camera!.facing === 'user' })
@@ -203,7 +242,11 @@ class VideoNote {
   }
 
   /** What was sent goes, though its chat is left before the last piece has come. */
-  private cancel(): void { if (!this.is('sending')) this.close() }
+  private cancel(): void {
+    if (this.is('sending') || this.is('leaving')) return
+    this.close()
+    void dropNote(this.id)
+  }
 
   private close(): void {
     if (this.is('closed')) return

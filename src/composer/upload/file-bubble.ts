@@ -15,6 +15,8 @@ export interface SendOptions {
   album?: number
   /** The text that follows the album; given with its last file. */
   caption?: string
+  /** The waiting recording that is sent. */
+  note?: string
 }
 
 export function kindOf({ type }: Pick<Blob, 'type'>): MessageType {
@@ -33,7 +35,7 @@ let lastAt = 0
 /** Tells the files of two tabs apart. Drawn anew for each file, it would now and then give two of an album the same id, and one would be lost. */
 const TAB = Math.floor(Math.random() * 1000)
 
-export function newJob(file: File, extra: FileExtra, { id }: Chat, { album, caption }: SendOptions): UploadJob {
+export function newJob(file: File, extra: FileExtra, { id }: Chat, { album, caption, note }: SendOptions): UploadJob {
   // No two at the same moment: a restart sends them on in this order.
   lastAt = Math.max(Date.now(), lastAt + 1)
   const answered = S.activeChat?.id === id ? S.replyTo : null
@@ -41,7 +43,7 @@ export function newJob(file: File, extra: FileExtra, { id }: Chat, { album, capt
     tempId: -lastAt - TAB, chatId: id, bytes: handOver(file), cid: app.newCid(), secret: randomBytes(32), name: file.name, mime: file.type, at: lastAt, extra: { ...extra },
     ...kindOf(file) === 'image' && { shape: shapeOf(file) },
     replyTo: answered?.id ?? null, rq: answered && { sender_name: answered.sender_name, type: answered.type },
-    ...album && { album }, ...caption && { caption: { text: caption, cid: app.newCid() } },
+    ...note && { note }, ...album && { album }, ...caption && { caption: { text: caption, cid: app.newCid() } },
   }
 }
 

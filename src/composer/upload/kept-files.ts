@@ -4,6 +4,8 @@ import { ck, offDel, offKeys } from '../../core/net/offline'
 import { app } from '../../core/app'
 
 const PATH = 'upfile/'
+/** Recordings that wait to be sent, by their id. */
+export const NOTES = 'upnote/'
 /** An app killed in front of a picked file leaves its bytes behind. Another tab may still show one that is younger. */
 const FORGOTTEN_MS = 86_400_000
 

@@ -2,6 +2,7 @@
 import { app } from '../../core/app'
 import { randomBytes } from '../../core/pure/bytes'
 import { S, signedIn } from '../../core/state'
+import { dropLostNotes } from '../recording/kept-notes'
 import { resumeFile } from './file-send'
 import { dropForgotten, keptFile } from './kept-files'
 import { lockJob, readJob, savedJobs, upJobDel, upJobSave, type UploadJob } from './upload-jobs'
@@ -21,6 +22,7 @@ export async function resumeUploadJobs(): Promise<void> {
   // Tabs that start together would share the files out between them, and mix up their order.
   await oneTabAtATime(async () => { for (const { tempId } of saved) if (!_uploads.has(tempId)) await resume(tempId) })
   allResumed()
+  dropLostNotes()
   void dropForgotten(new Set(saved.map(({ bytes }) => bytes)))
   if (saved.length && S.activeChat) setTimeout(() => void app.renderPendingBubbles(), DRAWN_MS)
 }

@@ -4,7 +4,7 @@ import type { Message, MessageType } from '../../conversation/types'
 import { snapGet, type Snapshot } from '../../core/net/copies'
 import { ck, offDel, offKeys, offTx } from '../../core/net/offline'
 import type { Bytes } from '../../core/pure/bytes'
-import { dropKept } from './kept-files'
+import { dropKept, NOTES } from './kept-files'
 
 /** What a sender says about a file. */
 export interface FileExtra {
@@ -49,6 +49,8 @@ export interface UploadJob {
   refused?: string
   /** Files sent together go up one after another. */
   album?: number
+  /** The waiting recording that it was. */
+  note?: string
   /** The words that follow an album's last file, as a message of their own. */
   caption?: { text: string; cid: string }
 }
@@ -58,7 +60,7 @@ const PATH = 'upjob/'
 let unsaved: UploadJob[] = []
 let saving: Promise<void> | undefined
 
-/** What one tap sends goes in at once: an album is there whole and with its words, or not at all. */
+/** What one tap sends goes in at once: an album is there whole and with its words, or not at all; a recording waits or is sent, never both. */
 export function upJobSave(job: UploadJob): Promise<void> {
   unsaved.push(job)
   return saving ??= Promise.resolve().then(async () => {
@@ -66,6 +68,7 @@ export function upJobSave(job: UploadJob): Promise<void> {
     unsaved = []
     saving = undefined
     await offTx('kv', 'readwrite', records => {
+      for (const { note } of jobs) if (note) records.delete(ck(NOTES + note))
       const last = jobs.map(v => records.put({ v, at: Date.now() } satisfies Snapshot<UploadJob>, ck(PATH + v.tempId))).at(-1)!;
       // Otherwise it would wait until the page has drawn the bubbles. Older web views don't know it.
       (records.transaction as { commit?(): void }).commit?.()
@@ -89,13 +92,13 @@ export async function savedJobs(): Promise<UploadJob[]> {
   return jobs.filter(job => job !== undefined).sort((a, b) => a.at - b.at)
 }
 
-/** Takes a job for this tab. Gives what lets go of it, or null when another tab has it. */
-export function lockJob(tempId: number): Promise<(() => void) | null> {
+/** Takes a job, or a waiting recording, for this tab. Gives what lets go of it, or null when another tab has it. */
+export function lockJob(id: number | string): Promise<(() => void) | null> {
   const free = (): void => { /* nothing to let go */ }
   const locks = navigator.locks as LockManager | undefined
   if (!locks) return Promise.resolve(free)
   return new Promise(resolve => {
-    locks.request(`vesk-upjob:${tempId}`, { ifAvailable: true }, lock => lock ? new Promise<void>(release => resolve(release)) : resolve(null))
+    locks.request(`vesk-upjob:${id}`, { ifAvailable: true }, lock => lock ? new Promise<void>(release => resolve(release)) : resolve(null))
       .catch(() => resolve(free))
   })
 }

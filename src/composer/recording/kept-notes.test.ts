@@ -1,0 +1,37 @@
+import { Blob as NodeBlob } from 'node:buffer'
+import { expect, test, vi } from 'vitest'
+import type { UploadJob } from '../upload/upload-jobs'
+import type { Note } from './kept-notes'
+
+/** A freshly loaded page of this account; it has looked for what waits. */
+async function openPage(id: number): Promise<typeof import('./kept-notes') & Pick<typeof import('../upload/upload-jobs'), 'upJobSave'>> {
+  vi.resetModules()
+  const { S } = await import('../../core/state')
+  Object.assign(S, { me: { id } })
+  const notes = await import('./kept-notes')
+  await notes.findNotes()
+  return { ...notes, upJobSave: (await import('../upload/upload-jobs')).upJobSave }
+}
+
+const noteFor = (chatId: number): Note => ({ id: `note${chatId}`, chatId, type: 'voice', file: new NodeBlob(['words']) as Blob, name: 'voice.webm', duration: 2, samples: [1, 2] })
+
+test('a recording waits in its chat over restarts, for its account alone, until it is thrown away or its file is on the way', async () => {
+  const first = await openPage(7)
+  for (const chat of [3, 4]) await first.keepNote(noteFor(chat))
+
+  const other = await openPage(8)
+  expect([other.noteIn(3), other.notesWaiting()]).toEqual([undefined, 0])
+
+  const again = await openPage(7)
+  expect([again.noteIn(3), again.noteIn(5), again.notesWaiting()]).toMatchObject([{ duration: 2, samples: [1, 2] }, undefined, 2])
+  await again.dropNote('note3')
+  await again.upJobSave({ tempId: -1, note: 'note4' } as UploadJob)
+  expect((await openPage(7)).notesWaiting()).toBe(0)
+})
+
+test('whoever signs in on the same page doesn’t get it', async () => {
+  const page = await openPage(7), { S } = await import('../../core/state')
+  await page.keepNote(noteFor(3))
+  S.me = { ...S.me!, id: 8 }
+  expect(page.noteIn(3)).toBeUndefined()
+})

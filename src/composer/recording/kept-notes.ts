@@ -1,0 +1,60 @@
+// Recordings that wait to be sent. They stay on this device, each in its chat, until they are sent or thrown away.
+import { snapGet, snapPut } from '../../core/net/copies'
+import { ck, offDel, offKeys } from '../../core/net/offline'
+import { S } from '../../core/state'
+import { NOTES } from '../upload/kept-files'
+import { lockJob } from '../upload/upload-jobs'
+
+export interface Note {
+  id: string
+  chatId: number
+  type: 'voice' | 'videonote'
+  file: Blob
+  /** The file's. */
+  name: string
+  /** Seconds. */
+  duration: number
+  /** How loud a voice was, one sample every 90 ms. */
+  samples?: readonly number[]
+}
+
+/** By id; whoever signs in on this page later has others. */
+const waiting = new Map<string, Note & { owner: number }>()
+
+const mine = (): Note[] => [...waiting.values()].filter(({ owner }) => owner === S.me?.id)
+
+export function noteIn(chatId: number): Note | undefined { return mine().find(note => note.chatId === chatId) }
+export function notesWaiting(): number { return mine().length }
+
+/** Settles when a killed app would find it again. A longer recording takes the place of the shorter one. */
+export async function keepNote(note: Note): Promise<void> {
+  waiting.set(note.id, { ...note, owner: S.me!.id })
+  // Another tab that starts now leaves it alone. Nobody needs the lock after this page.
+  void lockJob(note.id)
+  await snapPut(NOTES + note.id, note)
+}
+
+/** Its file's job takes it off the device. */
+export function noteSent(id: string): void { waiting.delete(id) }
+
+export async function dropNote(id: string): Promise<void> {
+  waiting.delete(id)
+  await offDel('kv', ck(NOTES + id))
+}
+
+/** Finds what an earlier page has left. */
+export async function findNotes(): Promise<void> {
+  const before = ck(NOTES), owner = S.me?.id ?? 0
+  for (const key of await offKeys('kv') ?? []) {
+    const id = typeof key === 'string' && key.startsWith(before) ? key.slice(before.length) : ''
+    if (!id || waiting.has(id) || !await lockJob(id)) continue
+    const note = (await snapGet<Note>(NOTES + id))?.v
+    if (note && owner === S.me?.id) waiting.set(id, { ...note, owner })
+  }
+}
+
+/** A list from this device, or none at all, doesn't tell that a chat is gone. */
+export function dropLostNotes(): void {
+  if (S.chatsAt !== 0) return
+  for (const { id, chatId } of mine()) if (!S.chats.some(chat => chat.id === chatId)) void dropNote(id)
+}

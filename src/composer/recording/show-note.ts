@@ -1,0 +1,27 @@
+// A recording that waits in its chat comes back on the screen with it.
+import type { Chat } from '../../chats/types'
+import { toast } from '../../core/ui/toast'
+import { composerOf } from '../field'
+import { recorders, resetBtn } from '../round-button'
+import { keepNote, noteIn, type Note } from './kept-notes'
+import { isRecording } from './recorders'
+
+const LEFT: Record<Note['type'], string> = {
+  voice: 'پیام صوتی نیمه‌کاره ماند — در همان گفتگو منتظرت است', videonote: 'پیام ویدیویی نیمه‌کاره ماند — در همان گفتگو منتظرت است',
+}
+
+/** Its chat was left, or only drawn anew. */
+export async function waitInChat(chat: Chat, note: Note): Promise<void> {
+  await keepNote(note)
+  if (composerOf(chat.id)) await showNote(chat)
+  else toast(LEFT[note.type])
+}
+
+export async function showNote(chat: Chat): Promise<void> {
+  if (!noteIn(chat.id)) return
+  const loaded = await recorders.load().catch(() => undefined /* it waits for the next time */)
+  const composer = composerOf(chat.id), note = noteIn(chat.id)
+  if (!loaded || !composer || !note || isRecording()) return
+  if (note.type === 'voice') loaded.showVoiceNote(composer, note, () => resetBtn(chat))
+  else loaded.showVideoNote(chat, note)
+}
