@@ -80,7 +80,11 @@ test('rates: everything is sent, and the builder must make sense', async () => {
   type('#prRes', '101')
   expect(await save()).toContain('حداکثر ۱۰۰')
   type('#prRes', '')
-  expect([await save(), Object.keys(sent()[0]![1] as object).length]).toEqual(['saved', 12])
+  type('#prDays [data-noguard] input', '۶۰')
+  expect(await save()).toBe('saved')
+  // Typed, and never added by its button.
+  expect(sent()[0]![1]).toMatchObject({ custom_days: '7,10,15,30,60', reseller_discount_pct: '0' })
+  expect(Object.keys(sent()[0]![1] as object)).toHaveLength(12)
 })
 
 test('a discount code', async () => {

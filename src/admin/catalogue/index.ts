@@ -5,8 +5,8 @@ import { adminDiscountsSheet } from './discounts'
 import { adminManualConfigSheet } from './manual-config'
 import { adminPanelsSheet } from './panels'
 import { adminPlansSheet } from './plans'
-import { pricingFormSheet } from './pricing'
+import { adminPricingSheet } from './pricing'
 import { adminStickersSheet } from './stickers'
 import { adminStoreSheet } from './store-front'
 
-registerTools({ adminDiscountsSheet, adminManualConfigSheet, adminPanelsSheet, adminPlansSheet, adminStickersSheet, adminStoreSheet, pricingFormSheet })
+registerTools({ adminDiscountsSheet, adminManualConfigSheet, adminPanelsSheet, adminPlansSheet, adminStickersSheet, adminStoreSheet, pricingFormSheet: adminPricingSheet })

@@ -2,8 +2,8 @@
 import { $ } from '../../core/dom'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
-import { admChips, admChipsVal, admErr, admMoney, admMoneyVal, admNum, admNumVal, admSave, admSec, admSheet } from '../kit'
-import type { Pricing } from './records'
+import { admChips, admChipsVal, admErr, admLoad, admMoney, admMoneyVal, admNum, admNumVal, admSave, admSec, admSheet, type AdminSheetSpec } from '../kit'
+import type { PlansAnswer, Pricing } from './records'
 
 const RENEW = { gb_steps: [5, 10, 20, 30], day_steps: [3, 7, 14], discount_pct: 0 }, DAYS = [7, 10, 15, 30]
 const whole = (id: string): number => Math.floor(admNumVal(id) ?? 0)
@@ -26,10 +26,17 @@ function values(): Record<string, string> {
   }
 }
 
-export function pricingFormSheet(pricing: Pricing = {}): void {
+const TITLE = 'قیمت حجم و زمان دلخواه'
+
+/** From a tile or the search; the list of plans has read the rates already. */
+export function adminPricingSheet(): Promise<unknown> {
+  return admLoad(TITLE, () => api<PlansAnswer>('/admin/plans'), ({ pricing }) => form(pricing), { reopen: adminPricingSheet })
+}
+export function pricingFormSheet(pricing?: Pricing): void { admSheet({ title: TITLE, reopen: () => pricingFormSheet(pricing), ...form(pricing) }) }
+
+function form(pricing: Pricing = {}): Pick<AdminSheetSpec, 'body' | 'foot'> & { onMount: (panel: HTMLElement) => void } {
   const { regular, national, renew = RENEW, builder = {} } = pricing
-  admSheet({
-    title: 'قیمت حجم و زمان دلخواه', reopen: () => pricingFormSheet(pricing),
+  return {
     body: html`<p class="adm-note">قیمتِ «حجم و زمانِ دلخواه» و «ساختِ سفارشی» = گیگ × نرخِ هر گیگ + روز × نرخِ هر روز. «تمدیدِ همین سرویس» همان قیمتِ پلن است، منهای تخفیفِ تمدید.</p>
       ${admSec('سرویس VIP (بین‌الملل)')}<section class="card adm-form"><div class="adm-two">${admMoney('prVGb', regular?.gb, { label: 'هر گیگ' })}${admMoney('prVDay', regular?.day, { label: 'هر روز' })}</div></section>
       ${admSec('نت ملی (داخلی)')}<section class="card adm-form"><div class="adm-two">${admMoney('prNGb', national?.gb, { label: 'هر گیگ' })}${admMoney('prNDay', national?.day, { label: 'هر روز' })}</div></section>
@@ -45,5 +52,5 @@ export function pricingFormSheet(pricing: Pricing = {}): void {
       const button = $<HTMLButtonElement>('.adm-primary', panel)!
       button.onclick = () => void admSave(button, () => api('/admin/pricing', { method: 'POST', body: values() }), { ok: 'قیمت‌ها ذخیره شد ✅' })
     },
-  })
+  }
 }

@@ -1,5 +1,5 @@
 // Lists of numbers that are edited as chips: whole ones in ascending order, or ladders with decimals in either order.
-import { $ } from '../../core/dom'
+import { $, $$ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { fill, html, type Markup } from '../../core/markup'
 import { icon } from '../../core/ui/icons'
@@ -84,6 +84,15 @@ export function admChipsEdit(box: HTMLElement | null, change: 'add' | 'delete', 
     read: admInt, most: MOST, isFull: (values, wanted, max) => values.length >= max && !values.includes(wanted),
     clean: admChipList, draw: value => admChipHtml(value, admChipLabel(value, money, unit)),
   })
+}
+
+/** A number that was typed and not yet added is meant too. */
+export function addTyped(form: Element): void {
+  for (const box of $$('.adm-chips', form)) {
+    if (!$<HTMLInputElement>('[data-noguard] input', box)?.value) continue
+    if ('cd' in box.dataset) admChipsDEdit(box, 'add')
+    else admChipsEdit(box, 'add')
+  }
 }
 
 export function admChipsDEdit(box: HTMLElement | null, change: 'add' | 'delete', number?: number): void {

@@ -5,6 +5,7 @@ import { api, ApiError, type ApiOptions } from '../../core/net/api'
 import { busyButton } from '../../core/ui/busy'
 import type { ConfirmOverlay } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
+import { addTyped } from './chips'
 import { admSnap } from './guard'
 import { admBack, admClose } from './stack'
 import { ADM, type KitOverlay } from './state'
@@ -68,6 +69,7 @@ export async function admSave<Result>(
     line.hidden = !words
   }
   say('')
+  if (overlay && button.matches('.adm-primary')) addTyped(overlay)
   let result: Result | false | undefined, failure: unknown, failed = false
   await busyButton(button, options.busy ?? 'در حال ذخیره…', async () => {
     try { result = await work() } catch (reason) { [failure, failed] = [reason, true] }

@@ -1,7 +1,6 @@
 // Every tool of the console, once: where it is filed, what it is found by, how it opens, and what stands beside it.
 import { faNum } from '../../core/format'
 import { html } from '../../core/markup'
-import { api } from '../../core/net/api'
 import { admFaGroup, openTool } from '../kit'
 import { admLvBadge, admLvPill, admMbTxt, isOn, type Live } from './live'
 

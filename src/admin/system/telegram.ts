@@ -3,13 +3,13 @@ import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { fill, html } from '../../core/markup'
 import { api } from '../../core/net/api'
-import { admB, admDiff, admField, admFold, admLoad, admSave, admSaveSettings, admSec, admSecret, admSwitch, longCall, whyFailed, type ServerSettings } from '../kit'
+import { admB, admDiff, admField, admFold, admLoad, admSave, admSaveSettings, admSec, admSecret, admSwitch, longCall, normDigits, whyFailed, type ServerSettings } from '../kit'
 
 interface Bot { token_set?: boolean; chat?: string; daily_backup?: boolean; proxy?: string; auto?: string[]; route?: string }
 interface Route { route: string; ok: boolean; ms?: number; error?: string }
 
 const typed = (id: string): string => $<HTMLInputElement>(`#${id}`)!.value.trim()
-const values = (): ServerSettings => ({ tg_admin_chat: typed('tgChat'), tg_daily_backup: admB('tgDaily'), tg_proxy: typed('tgProxy') })
+const values = (): ServerSettings => ({ tg_admin_chat: normDigits(typed('tgChat')), tg_daily_backup: admB('tgDaily'), tg_proxy: typed('tgProxy') })
 
 async function check(button: HTMLButtonElement, place: HTMLElement): Promise<void> {
   if (button.disabled) return
