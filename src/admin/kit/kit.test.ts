@@ -106,6 +106,14 @@ test('whoever leaves while it saves is followed by nothing; a question about wha
   expect($('.ui-confirm')).not.toBeNull()
   await vi.advanceTimersByTimeAsync(100)
   expect([$('.ui-confirm'), openSheet()]).toEqual([null, null])
+
+  child()
+  const saved = admSave($<HTMLButtonElement>('.adm-primary'), slow)
+  type('name', 'پ')
+  await vi.advanceTimersByTimeAsync(100)
+  await answer('بمان')
+  await saved
+  expect($<HTMLInputElement>('#name')!.value).toBe('پ')
 })
 
 test('a form knows what counts as changed', () => {

@@ -6,8 +6,8 @@ import { busyButton } from '../../core/ui/busy'
 import type { ConfirmOverlay } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
 import { addTyped } from './chips'
-import { admSnap } from './guard'
-import { admBack, admClose } from './stack'
+import { admDirtySnapshot, admSnap } from './guard'
+import { admBack, admClose, admLeave } from './stack'
 import { ADM, type KitOverlay } from './state'
 
 /** For the reason that a save gives for not being done. */
@@ -70,6 +70,7 @@ export async function admSave<Result>(
   }
   say('')
   if (overlay && button.matches('.adm-primary')) addTyped(overlay)
+  const asked = admDirtySnapshot(overlay?.firstElementChild)
   let result: Result | false | undefined, failure: unknown, failed = false
   await busyButton(button, options.busy ?? 'در حال ذخیره…', async () => {
     try { result = await work() } catch (reason) { [failure, failed] = [reason, true] }
@@ -91,7 +92,11 @@ export async function admSave<Result>(
   if (overlay._leaving) $<ConfirmOverlay>('.ui-confirm')?._no()
   if (options.then) await options.then(result as Result)
   else if (options.back !== false) {
-    if (ADM.stack.length) admBack()
+    // What was typed while it saved isn't saved.
+    if (admDirtySnapshot(overlay.firstElementChild) !== asked) {
+      overlay._snap = asked
+      await admLeave(overlay, 'back')
+    } else if (ADM.stack.length) admBack()
     else admClose()
   }
   return result
