@@ -26,8 +26,10 @@ import './stories'
 
 import { announcedAs } from './core/announce'
 import { IS_EN } from './core/build'
+import { startBackgroundWorker } from './core/frame/background-worker'
 import { init } from './core/frame/boot'
 import { markStandalone } from './core/frame/platform'
+import { loadInTurn } from './core/late'
 import { wireMediaAddresses } from './core/net/media-address'
 import { mountIcons } from './core/ui/sprite'
 
@@ -36,8 +38,15 @@ mountIcons()
 wireMediaAddresses()
 // English has to be there before anything is drawn.
 const language = IS_EN ? import('./core/i18n/translator').then(english => english.applyLanguage()).catch(reason => console.error('[english]', reason)) : Promise.resolve()
-// What the first screen does without.
-void language.then(init).then(() => Promise.allSettled(announcedAs('late').map(load => load())))
+// `start-check.js` has told already when this browser is too old.
+if (!document.documentElement.dataset.cannotStart) void language.then(init).then(bringTheRest)
+
+/** What the first screen does without, in an order that keeps a thin line free for what people look at. */
+async function bringTheRest(): Promise<void> {
+  await loadInTurn(announcedAs('soon'))
+  startBackgroundWorker()
+  await loadInTurn(announcedAs('late'))
+}
 
 // Handles for journeys in a real browser.
 if (import.meta.env.MODE === 'trial') void import('./trial')

@@ -31,6 +31,8 @@ export interface Announcement {
   destinations?: Record<string, (value: never) => unknown>
   /** Answers to events of the realtime link. */
   events?: Record<string, (payload: never) => unknown>
+  /** Loads what has its place on a first screen: it comes before all that is `late`. */
+  soon?: () => Promise<unknown>
   /** Loads what the first screen does without. */
   late?: () => Promise<unknown>
   /** Once a page: the server's settings are known, and the app comes up, or a gate before it. */

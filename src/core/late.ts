@@ -44,3 +44,22 @@ export function late<Room extends object>(bring: () => Promise<Room>): Late<Room
     },
   }
 }
+
+/** So long a room keeps the next one waiting at most: a dead line gives no answer at all. */
+const PATIENCE_MS = 10_000
+/** A page that is never idle loads its rooms all the same. */
+const BUSY_MS = 1000
+
+/** Loads rooms that nobody has asked for yet, one after the other, each when the page has nothing else to do. */
+export async function loadInTurn(rooms: readonly (() => Promise<unknown>)[]): Promise<void> {
+  for (const load of rooms) {
+    await idleMoment()
+    await Promise.race([load().catch(() => { /* whoever needs it tries again */ }), new Promise(resolve => { setTimeout(resolve, PATIENCE_MS) })])
+  }
+}
+
+function idleMoment(): Promise<unknown> {
+  // iPhones don't tell when they are idle.
+  if (!('requestIdleCallback' in globalThis)) return new Promise(resolve => { setTimeout(resolve, 50) })
+  return new Promise(resolve => { requestIdleCallback(resolve, { timeout: BUSY_MS }) })
+}

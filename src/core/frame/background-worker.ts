@@ -10,12 +10,16 @@ import { isField } from './keyboard'
 const RELOADED = 'sw_reloaded'
 
 /** Only a built page has a worker. */
-export function startBackgroundWorker(): void {
-  const workers = navigator.serviceWorker
-  if (!import.meta.env.PROD || !workers) return
+const workers = import.meta.env.PROD ? navigator.serviceWorker : undefined
+
+export function followNewBuilds(): void {
   // On a first visit the worker takes over a page that is already as new as it gets.
-  if (!NATIVE && workers.controller) workers.addEventListener('controllerchange', takeNewBuild, { once: true })
-  workers.register(ownScript('/sw.js'))
+  if (!NATIVE && workers?.controller) workers.addEventListener('controllerchange', takeNewBuild, { once: true })
+}
+
+/** It copies the whole app to the device: on a thin line the first screen would wait for that. */
+export function startBackgroundWorker(): void {
+  workers?.register(ownScript('/sw.js'))
     .then(registration => registration.update())
     .catch(reason => console.warn('[worker]', reason))
 }

@@ -9,7 +9,7 @@ import { snapGet } from '../net/copies'
 import { reachableAltOrigin } from '../net/origins'
 import { NATIVE, shell } from '../shell'
 import { GUEST_ME, S, signedIn } from '../state'
-import { startBackgroundWorker } from './background-worker'
+import { followNewBuilds } from './background-worker'
 import './frame.css'
 import { setupKeyboardInset } from './keyboard'
 import { keepInvite } from './links'
@@ -22,11 +22,9 @@ const COPY_AFTER_MS = 400
 
 /** Runs once a page. */
 export async function init(): Promise<void> {
-  // `start-check.js` has told already that this browser is too old.
-  if (document.documentElement.dataset.cannotStart) return
   try {
     keepInvite()
-    startBackgroundWorker()
+    followNewBuilds()
     setupKeyboardInset()
     app.applyTheme()
     const { config, late } = await readConfig()

@@ -18,8 +18,8 @@ let reading = 0
 
 async function loadStoriesBar(): Promise<void> {
   const newest = ++reading, me = S.me?.id
-  // What is known stands at once.
-  if (S.storyGroups) draw(S.storyGroups)
+  // What is known stands at once, and one's own circle always.
+  draw(S.storyGroups ?? [])
   const groups = await api<{ story_groups?: StoryGroup[] }>('/stories').then(
     ({ story_groups }) => Array.isArray(story_groups) ? story_groups : [],
     () => S.storyGroups ?? [])
@@ -53,7 +53,7 @@ function ownCircle(): Markup {
   const { display_name: title, avatar } = S.me ?? {}, has = ownAt() >= 0
   return html`<div id="myStory" class="story${has && ' unseen'}"><button class="story-tap" aria-label="استوری شما">
     <span class="story-ring">${avatarHtml({ title, avatar })}</span><span class="story-name one-line">استوری شما</span></button>${
-    !has && html`<button class="story-add" aria-label="استوری جدید">${I.plus}</button>`}</div>`
+    !has && S.storyGroups && html`<button class="story-add" aria-label="استوری جدید">${I.plus}</button>`}</div>`
 }
 
 function wireOwnCircle(circle: HTMLElement): void {
