@@ -17,8 +17,9 @@ test('a shared bunch of 25 files leaves 20 for the page and counts the rest', as
   expect(parked).toEqual({ meta: { n: 20, text: '', subject: '', skipped: 5 }, entries: 21 })
 })
 
-test('a push shows its notification, and a tap opens its chat', async ({ page }) => {
+test('a push shows its notification while the server is silent, and a tap opens its chat', async ({ page, server }) => {
   const worker = await installApp(page)
+  await server.silent()
   await push(page, { title: 'سارا', body: 'سلام', chat_id: 12 })
   const shown = (): Promise<string[]> => page.evaluate(async () =>
     (await (await navigator.serviceWorker.ready).getNotifications()).map(({ title, body, tag }) => `${title}: ${body} (${tag})`))

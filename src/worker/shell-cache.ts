@@ -49,7 +49,7 @@ export async function heldPage(path: string): Promise<Response | undefined> {
 }
 
 /** A file of this release, else of an older one; an address with a query may mean the file without it. */
-export async function heldFile(request: Request): Promise<Response | undefined> {
+export async function heldFile(request: Request | string): Promise<Response | undefined> {
   return await caches.match(request, { cacheName: SHELL_CACHE, ignoreVary: true })
     ?? await caches.match(request, { ignoreVary: true })
     ?? await caches.match(request, { ignoreVary: true, ignoreSearch: true })
