@@ -10,7 +10,7 @@ const HOLE = /\{(\d)([#=]?)\}/
 /** What parts of a text stand between, from the widest on. */
 const BETWEEN = [/(\n)/, /((?:^|\s)·(?:\s|$))/, /((?:^|\s)—(?:\s|$))/, /(، )/, /(: )/]
 const PERSIAN = /[\u0620-\u064A\u067E-\u06D3]/
-const SIGN = /^\p{Extended_Pictographic}\uFE0F? | \p{Extended_Pictographic}\uFE0F?$/u
+const SIGN = /^\p{Extended_Pictographic}\uFE0F? | \p{Extended_Pictographic}\uFE0F?$| ✅/u
 const NUMBER = '[+−-]?[\\d۰-۹.,٬٫:/]+'
 
 /** Half-spaces are left out often, and the server writes digits of both kinds. */

@@ -46,7 +46,8 @@ function walk(node: Node): void {
   }
   const texts = document.createTreeWalker(node, NodeFilter.SHOW_TEXT), found = node instanceof Text ? [node] : []
   while (texts.nextNode()) found.push(texts.currentNode as Text)
-  for (const text of found) if (text.parentElement && !sentence(text)) words(text)
+  // A sentence may have been put together anew meanwhile.
+  for (const text of found) if (text.parentElement && /[\u0600-\u06FF←]/.test(text.data) && !sentence(text)) words(text)
 }
 
 /** "yes" for the app's own words, "no" for people's, and nothing where a name stands, which the app may have given. */
@@ -56,10 +57,10 @@ function speaker(text: Text): string | null {
 }
 
 function words(text: Text): void {
-  const { data } = text, english = phrases?.trPhrase(data)
-  if (english === undefined) return
-  const own = speaker(text)
-  if (own === 'yes' || (!own && phrases!.isGivenName(data))) text.data = data.replace(data.trim(), () => english)
+  const { data } = text, own = speaker(text)
+  if (own === 'no' || (!own && !phrases?.isGivenName(data))) return
+  const english = phrases?.trPhrase(data)
+  if (english !== undefined) text.data = data.replace(data.trim(), () => english)
 }
 
 const isPart = (node: Node | null): node is Text | Element => node instanceof Text || (node instanceof Element && node.matches('bdi, .ltr') && !node.childElementCount)
@@ -95,7 +96,7 @@ function attribute(element: Element, name: string): void {
 /** Fails when its English can't come: the next start must have it, also without a network. */
 export async function setLang(lang: string): Promise<void> {
   if (lang === 'en') await bringEnglish(address)
-  else await caches?.delete(ENGLISH_CACHE).catch(() => undefined /* notices stay English */)
+  else if ('caches' in globalThis) await caches.delete(ENGLISH_CACHE).catch(() => undefined /* notices stay English */)
   deviceMemory.set('lang', lang)
   location.reload()
 }
