@@ -42,8 +42,9 @@ function unreadMark({ unread, marked_unread, muted }: Chat): Markup {
   return marked_unread ? html`<span class="badge dot${quiet}" role="img" aria-label="خوانده‌نشده"></span>` : NOTHING
 }
 
-const line = (content: Markup, kind: '' | ' typing' = '', quoted = false): Markup =>
-  html`<span class="chat-row-preview first-words${kind}" dir="auto" translate="${quoted ? 'no' : 'yes'}">${content}</span>`
+/** People's words begin on the side of their first letter. The app's own keep theirs, also after a Latin name. */
+const line = (content: Markup, kind: '' | ' typing' = '', from: 'app' | 'both' | 'people' = 'app'): Markup =>
+  html`<span class="chat-row-preview first-words${kind}"${from !== 'app' && html` dir="auto"`} translate="${from === 'people' ? 'no' : 'yes'}">${content}</span>`
 
 /** The first that there is: somebody typing, the user's draft, an open invitation to a secret chat, the newest message. */
 function secondLine(chat: Chat, begun: boolean): Markup {
@@ -54,7 +55,7 @@ function secondLine(chat: Chat, begun: boolean): Markup {
   const secret = S.secret?.get(chat.id)
   if (secret?.state === 'pending') return line(html`${secret.initiator ? 'در انتظارِ پذیرشِ چتِ مخفی' : '🔒 دعوت به چتِ مخفی — برای پاسخ باز کن'}`)
   const last = newest(chat)
-  return line(html`${ticks(chat, last)}${sender(chat, last)}${wordsLine(previewText(last))}`, '', isQuoted(last))
+  return line(html`${ticks(chat, last)}${sender(chat, last)}${wordsLine(previewText(last))}`, '', isQuoted(last) ? 'people' : last?.type === 'service' ? 'app' : 'both')
 }
 
 function ticks({ type }: Chat, last?: Message | null): Markup | false {
@@ -66,6 +67,7 @@ function ticks({ type }: Chat, last?: Message | null): Markup | false {
 
 function sender({ type }: Chat, last?: Message | null): Markup | false {
   if (type !== 'group' || !last || last.type === 'call' || last.type === 'service') return false
-  const name = last.sender_id === S.me?.id ? 'شما' : last.sender_name?.trim().split(/\s/)[0]
-  return !!name && html`<b translate="${last.sender_id === S.me?.id ? 'yes' : 'no'}">${name}:</b> `
+  if (last.sender_id === S.me?.id) return html`<b translate="yes">شما:</b> `
+  const name = last.sender_name?.trim().split(/\s/)[0]
+  return !!name && html`<b translate="no"><bdi>${name}</bdi>:</b> `
 }

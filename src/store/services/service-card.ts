@@ -27,7 +27,7 @@ export function serviceCardHtml(service: Service): Markup {
   return html`<article class="service${!alive && ' is-over'}" data-service="${id}" data-kind="${service_type}">
     <div class="service-head"><svg class="service-ring" viewBox="0 0 44 27" aria-hidden="true"><path d="${ARC}"/><path class="fill" d="${ARC}" stroke-dasharray="${ARC_LENGTH}" stroke-dashoffset="${ARC_LENGTH}"/></svg>
       <span class="row-body"><button class="row-title one-line" data-open aria-expanded="false"><bdi>${serviceName(service)}</bdi></button>
-        <span class="row-line">${service_type === 'national' ? 'نت ملی' : 'VIP'} · ${volumeText(gb)} · ${daysText(service)}</span></span>
+        <span class="row-line">${service_type === 'national' ? 'نت ملی' : html`<span class="ltr">VIP</span>`} · ${volumeText(gb)} · ${daysText(service)}</span></span>
       ${alive ? html`<i class="service-dot" role="img" aria-label="فعال"></i>` : html`<button class="button soft small" data-renew>تمدید</button>`}${I.chevron}</div>
     <div class="service-panel" hidden></div></article>`
 }

@@ -40,7 +40,7 @@ export async function ticketThreadSheet(id: number, closed?: () => unknown, owne
   const { subject, status, service } = thread.ticket, over = status === 'closed'
   sheet(html`<div class="ticket-head"><h2 class="one-line"><bdi>${subject}</bdi></h2><span class="tag ${!over && 'good'}">${over ? 'بسته' : 'باز'}</span>${
     !over && html`<button class="button small" data-close-ticket>بستنِ تیکت</button>`}</div>
-    ${service && html`<p class="ticket-about">${icon('shield')}<span>سرویس مرتبط: <b><bdi>${service.label}</bdi></b> · <bdi>${service.type === 'national' ? 'نت ملی' : 'VIP'}</bdi>${service.gb ? ` · ${faNum(service.gb)}گیگ` : ''}</span></p>`}
+    ${service && html`<p class="ticket-about">${icon('shield')}<span>سرویس مرتبط: <b><bdi>${service.label}</bdi></b> · <bdi>${service.type === 'national' ? 'نت ملی' : 'VIP'}</bdi>${service.gb ? ` · ${faNum(service.gb)} گیگ` : ''}</span></p>`}
     <div class="talk" role="log">${thread.messages.map(bubble)}</div>
     ${over ? html`<p class="stay locked-note">${SET_IC.lock}این تیکت بسته شده است</p>`
       : html`<form class="stay talk-write"><label class="field-box"><textarea name="body" rows="2" dir="auto" placeholder="پاسخ…" aria-label="پاسخ"></textarea></label>${ticketAttachHtml()}<button class="button main">${I.send}ارسال</button></form>`}`, panel => {
@@ -82,10 +82,15 @@ export async function ticketThreadSheet(id: number, closed?: () => unknown, owne
   })
 }
 
+/** Half-written replies, by their ticket: its sheet may be left and opened again. */
+const replies = new Map<number, string>()
+
 function wireReply(panel: HTMLElement, id: number, look: () => Promise<void>): void {
   const form = $<HTMLFormElement>('.talk-write', panel)!, field = $<HTMLTextAreaElement>('textarea', form)!, photos = wireTicketAttach(form)
   const button = $<HTMLButtonElement>('.button.main', form)!
   let uncertain = false
+  field.value = replies.get(id) ?? ''
+  field.oninput = () => { replies.set(id, field.value) }
   form.onsubmit = event => {
     event.preventDefault()
     const body = field.value.trim()
@@ -96,6 +101,7 @@ function wireReply(panel: HTMLElement, id: number, look: () => Promise<void>): v
         await sendReply(id, body, [...photos.paths], uncertain)
         uncertain = false
         field.value = ''
+        replies.delete(id)
         photos.clear()
         await look().catch(() => { /* it has been sent; the next look shows it */ })
       } catch (failure) {
