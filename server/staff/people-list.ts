@@ -5,11 +5,14 @@ import { admin, everybody, type Account } from '../accounts/accounts'
 import { clientState } from '../accounts/client-state'
 import { net } from '../accounts/whereabouts'
 import { api } from '../ground/api'
+import { seconds } from '../ground/clock'
 import { devicesOf } from '../ground/push'
 import { onlineNow } from '../ground/realtime'
 import { proUntil } from '../shop/pro'
 
 const MOST = 500
+/** However long ago they came: staff look for them in the whole list, and resellers are chosen from it. */
+const standsOut = (person: Account, online: Set<number>): boolean => person.role !== 'user' || !!person.banned || online.has(person.id) || proUntil(person) > seconds()
 
 function listed(person: Account, online: Set<number>): AdminUserEntry {
   const { id, public_id, display_name, username, phone, avatar, role, banned } = person, client = clientState(id)
@@ -24,5 +27,5 @@ api.get('/admin/users', c => {
   admin(c)
   const online = new Set(onlineNow()), words = c.req.query('q')?.trim()
   const found = words ? everybody().filter(personMatcher(words)) : everybody()
-  return c.json({ users: found.toReversed().slice(0, MOST).map(person => listed(person, online)) })
+  return c.json({ users: found.toReversed().filter((person, at) => at < MOST || (!words && standsOut(person, online))).map(person => listed(person, online)) })
 })

@@ -54,10 +54,10 @@ test('another room’s sheets keep the way back for as long as they are that chi
   const foreign = (mark: string): void => {
     closeTopLayer.call(null)
     document.body.append(Object.assign(document.createElement('div'), { className: 'sheet-overlay' }))
-    fill(openSheet()!, html`<div class="sheet"><i class="${mark}"></i></div>`)
+    fill(openSheet()!, html`<div class="sheet"><h2>تیکت</h2><i class="${mark}"></i></div>`)
   }
   await admOpen(() => { openSheet()!.remove(); foreign('ticket') }, { keep: '.ticket' })
-  closeTopLayer()
+  $('.adm-child-back')!.click()
   expect(title()).toBe('پلن‌ها')
   await admOpen(() => { openSheet()!.remove(); foreign('other') }, { keep: '.ticket' })
   expect([openSheet()!._back, ADM.flow]).toEqual([undefined, null])

@@ -1,6 +1,8 @@
 // The ways between tools. One sheet is open at a time; Back opens its parent again, read anew.
 import { $ } from '../../core/dom'
 import { wordsOf } from '../../core/failures'
+import { element, html } from '../../core/markup'
+import { I } from '../../core/ui/icons'
 import { closeSheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { admAskDiscard, holdsChanges } from './guard'
@@ -80,6 +82,9 @@ export function admTagChild(): void {
   }
   overlay._admChild = true
   overlay._back = () => { if (!closeViewer()) admBack() }
+  const back = element(html`<button type="button" class="adm-child-back" aria-label="بازگشت">${I.back}</button>`)
+  back.onclick = overlay._back
+  $('h2', overlay)?.before(back)
 }
 
 /** The way out of a tool: Back leads to its parent, closing ends the whole stack. Changes are asked about first. */

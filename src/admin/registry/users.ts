@@ -52,7 +52,7 @@ export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => v
     <div class="chips" id="admUserFilt">${FILTERS.map(([key, label]) => html`<button type="button" class="chip" data-k="${key}">${label}</button>`)}</div>
     <div class="adm-count"><span id="admUserCount" role="status">همه کاربران</span><button type="button" data-choose></button></div>
     <div id="admUserList"></div>
-    <div class="adm-selbar" hidden><span role="status"></span><button type="button" class="button small" data-all>همه</button><button type="button" class="button small" data-none>هیچ</button><button type="button" class="button small main" data-act data-opens="bulk">عملیات ▾</button></div>`)
+    <div class="adm-selbar" hidden><span role="status"></span><button type="button" class="button small" data-all>همه</button><button type="button" class="button small" data-none>هیچ</button><button type="button" class="button small main" data-act data-leaves>عملیات ▾</button></div>`)
   const search = $<HTMLInputElement>('#admUserFind input', pane)!, list = $('#admUserList', pane)!, bar = $('.adm-selbar', pane)!, choose = $('[data-choose]', pane)!
   /** Who is chosen, in that order; nobody can be while it is missing. */
   let chosen: Set<number> | undefined
