@@ -65,6 +65,14 @@ test('quick moves of plans are saved one after the other; a knob that failed fli
   await settle()
   expect(sent().map(([, body]) => (body as { ids: number[] }).ids)).toEqual([[2, 1, 3], [2, 3, 1]])
 
+  const reads = (): number => server.mock.calls.filter(([path]) => path === '/admin/plans').length
+  void adminPlansSheet()
+  await settle()
+  expect(reads()).toBe(1)
+  landed[1]!()
+  await settle()
+  expect(reads()).toBe(2)
+
   const knob = $<HTMLButtonElement>('[data-plan="2"] .adm-sw')!
   knob.click()
   await settle()

@@ -28,9 +28,11 @@ function row(plan: AdminPlan, place: number, { plans, panels }: PlansAnswer): Ma
 }
 
 const sendOrder = orderSender('/admin/plans/reorder')
+/** Whoever comes back from a plan while its move is on the way must not find the old order. */
+let moved: Promise<unknown> = Promise.resolve()
 
 export function adminPlansSheet(): Promise<unknown> {
-  return admLoad('پلن‌ها و قیمت', () => api<PlansAnswer>('/admin/plans'), answer => {
+  return admLoad('پلن‌ها و قیمت', () => moved.then(() => api<PlansAnswer>('/admin/plans')), answer => {
     takePanelTypes(answer.panel_types)
     const { plans, panels, pricing } = answer
     return {
@@ -42,7 +44,7 @@ export function adminPlansSheet(): Promise<unknown> {
       onMount: panel => {
         const planOf = (element: Element): AdminPlan | undefined => plans.find(({ id }) => String(id) === element.closest<HTMLElement>('[data-plan]')?.dataset.plan)
         const list = $('[data-plans]', panel)
-        list?.addEventListener('adm-order', () => sendOrder($$('[data-plan]', list).map(({ dataset }) => Number(dataset.plan))))
+        list?.addEventListener('adm-order', () => { moved = sendOrder($$('[data-plan]', list).map(({ dataset }) => Number(dataset.plan))) })
         list?.addEventListener('adm-change', event => {
           const knob = event.target as HTMLButtonElement, plan = planOf(knob)!
           void admFlip(knob, !!(event as CustomEvent<{ on?: boolean }>).detail.on, {

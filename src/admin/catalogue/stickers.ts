@@ -13,6 +13,8 @@ interface Job { state: string; title?: string; done?: number; total?: number; er
 
 const FIRST_MS = 1500, NEXT_MS = 2000, LOST_MS = 3000
 const sendOrder = orderSender('/admin/sticker-packs/reorder')
+/** The list is read anew only once its moves have landed. */
+let moved: Promise<unknown> = Promise.resolve()
 
 function packRow({ id, title, kind, is_default, hidden, stickers }: StickerPack, place: number, count: number): Markup {
   const [first] = stickers
@@ -77,7 +79,7 @@ async function share(tile: HTMLButtonElement): Promise<void> {
 }
 
 export function adminStickersSheet(): Promise<unknown> {
-  return admLoad('استیکر و گیف', () => api<{ packs?: StickerPack[]; users?: OwnSticker[] }>('/admin/stickers'), ({ packs = [], users = [] }) => ({
+  return admLoad('استیکر و گیف', () => moved.then(() => api<{ packs?: StickerPack[]; users?: OwnSticker[] }>('/admin/stickers')), ({ packs = [], users = [] }) => ({
     guard: false,
     body: html`<p class="adm-note">پکِ «پیش‌فرض» در پنلِ همه هست (هر کس بخواهد برش می‌دارد)؛ بقیه زیرِ «پک‌های پیشنهادی» می‌مانند. ترتیبِ این فهرست = ترتیبِ پنل.</p>
       ${packs.length ? html`<div class="rows" data-packs>${packs.map((pack, place) => packRow(pack, place, packs.length))}</div>` : html`<p class="adm-none">هنوز پکی نساخته‌ای</p>`}
@@ -89,7 +91,7 @@ export function adminStickersSheet(): Promise<unknown> {
         html`<button type="button" data-own="${id}" aria-pressed="${String(shared)}" aria-label="استیکرِ @${username}"><img src="${admSrv(file_path)}" alt="" loading="lazy"><i>${shared ? '✓' : '+'}</i></button>`)}</div>` : html`<p class="adm-none">استیکری از کاربران نیست</p>`}`,
     onMount: panel => {
       const list = $('[data-packs]', panel), make = $<HTMLButtonElement>('[data-make]', panel)!, fetchPack = $<HTMLButtonElement>('[data-bring]', panel)!
-      list?.addEventListener('adm-order', () => sendOrder($$('[data-pack]', list).map(({ dataset }) => Number(dataset.pack))))
+      list?.addEventListener('adm-order', () => { moved = sendOrder($$('[data-pack]', list).map(({ dataset }) => Number(dataset.pack))) })
       for (const open of $$('[data-edit]', panel)) open.onclick = () => void admOpen(() => adminStickerPackSheet(Number(open.closest<HTMLElement>('[data-pack]')!.dataset.pack)))
       make.onclick = () => void admSave(make, () => {
         const title = $<HTMLInputElement>('#skName', panel)!.value.trim()
