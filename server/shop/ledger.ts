@@ -31,6 +31,16 @@ export function enter(account: Account, kind: Entry['kind'], amount: number, not
   for (const told of onEntry) told(account, entry)
 }
 
+/** Each entry in its time, with the balance that it left: the demo world writes its past person by person. */
+export function sortEntries(): void {
+  const balances = new Map<number, number>()
+  for (const entry of ledger.entries.sort((one, other) => one.created_at - other.created_at)) {
+    entry.balance_after = (balances.get(entry.user_id) ?? 0) + entry.amount
+    balances.set(entry.user_id, entry.balance_after)
+  }
+}
+
+/** Oldest first. */
 export function allEntries(): readonly Entry[] { return ledger.entries }
 
 /** Newest first. */

@@ -5,7 +5,7 @@ import { addDiscount } from '../shop/discounts'
 import { landscape } from './drawn-files'
 import { fillCards } from './world-cards'
 import { storeFile } from '../ground/files'
-import { enter } from '../shop/ledger'
+import { enter, sortEntries } from '../shop/ledger'
 import { clientOf } from '../shop/panel'
 import { addPlan, allPlans, plansFor, type StoredPlan } from '../shop/plans'
 import { codeOf } from '../shop/rewards'
@@ -107,6 +107,7 @@ export async function fillStore(): Promise<void> {
   fillShelves()
   fillCards(byUsername('sara')!, byUsername('reza')!)
   for (const [username, bought] of Object.entries(BOUGHT)) live(username, bought)
+  sortEntries()
   const [sara, reza, mina] = ['sara', 'reza', 'mina'].map(username => byUsername(username)!)
   mina!.referral = codeOf(sara!)
   addTopup(sara!, { amount: 100_000, method: 'card', status: 'rejected', created_at: seconds() - 6 * DAY, reviewed_at: seconds() - 6 * DAY + 900 })

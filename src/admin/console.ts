@@ -1,5 +1,5 @@
 // The staff's console, loaded for them alone.
-import { admListEvents, openTool, wireDesk } from './kit'
+import { admListEvents, wireDesk } from './kit'
 import './people'
 import './registry'
 import './cards'
@@ -13,4 +13,4 @@ admListEvents()
 
 export { refreshAdminNeed, updateAdminBadge } from './tab/badge'
 export { renderAdminTab } from './tab/tab'
-export const adminAlertsSheet = (kind: string): void => { void openTool('adminAlertsSheet', kind) }
+export { openAlerts as adminAlertsSheet } from './money/alerts'

@@ -4,7 +4,7 @@ import { dayKey, faNum, fmtFullDate, fmtTime } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
-import { admLoad, admRe, admSave } from '../kit'
+import { admLoad, admOpen, admRe, admSave, openSheet } from '../kit'
 import { refreshAdminNeed, updateAdminBadge } from '../tab/badge'
 
 export interface SystemAlert { kind: string; who?: string; text: string; created_at: number; seen: boolean; user_id?: number }
@@ -69,4 +69,10 @@ export function adminAlertsSheet(wanted?: unknown): Promise<unknown> {
       },
     }
   }, { reopen: () => adminAlertsSheet(kind) })
+}
+
+/** An alert was tapped, perhaps over an open tool: what is typed there is asked about, and Back leads there again. */
+export function openAlerts(kind: string): void {
+  const open = (): Promise<unknown> => adminAlertsSheet(kind)
+  void (openSheet()?._adm ? admOpen(open) : open())
 }

@@ -2,12 +2,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { $, $$ } from '../../core/dom'
 import { fill } from '../../core/markup'
 import { S } from '../../core/state'
-import { adminAlertsSheet, type SystemAlert } from './alerts'
+import { admBack } from '../kit'
+import { adminAlertsSheet, openAlerts, type SystemAlert } from './alerts'
 import { adminAuditSheet, admSettingsTarget, type AuditEntry } from './audit'
 import { revenueChart } from './chart'
-import { answer, refusal, reset, sent, server, settle, tap, trouble, type } from './money.fixture'
+import { answer, refusal, reply, reset, sent, server, settle, tap, trouble, type } from './money.fixture'
 import { finReport } from './period-report'
 import { adminAnalyticsSheet } from './report'
+import { adminRewardSheet } from './rewards'
 
 vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
 
@@ -104,4 +106,19 @@ test('alerts stand under their days; marking them seen clears every kind and the
   server['/admin/home'] = { needs: { total: 2 } }
   await tap('.adm-primary')
   expect([sent.length, S.adminUnseen, S.adminNeed, $('.adm-sh-f')!.hidden, $('.adm-none')!.textContent]).toEqual([2, 0, 2, true, 'هنوز هشداری ثبت نشده'])
+})
+
+test('an alert that is tapped over a changed form asks first, and Back leads to the form', async () => {
+  Object.assign(server, { '/pay/info': {}, '/admin/alerts': {} })
+  await adminRewardSheet()
+  await type('#rwWords', 'بیا')
+  openAlerts('')
+  expect(await reply(false)).toContain('ذخیره نشده')
+  expect($<HTMLTextAreaElement>('#rwWords')!.value).toBe('بیا')
+  openAlerts('')
+  await reply(true)
+  expect($('.adm-sh-t')!.textContent).toBe('هشدارهای سیستم')
+  admBack()
+  await settle()
+  expect($('#rwWords')).not.toBeNull()
 })

@@ -55,6 +55,8 @@ export function admTopupsView(status: TopupStatus, { topups = [], autoapprove }:
         fill($('.adm-sum', panel)!, html`${summary(pending)}`)
         admCollapse($(`[data-topup="${topup.id}"]`, list), () => admEmptyIfNone(list, NOTHING_WAITS))
       }
+      // A tap tries it again at full size.
+      list.addEventListener('error', ({ target }) => (target as Element).replaceWith('عکس باز نشد'), true)
       list.addEventListener('click', ({ target }) => {
         const button = (target as Element).closest<HTMLButtonElement>('[data-approve], [data-reject], [data-receipt]')
         if (!button) return
