@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto'
 import { fieldsOf, TONES } from '../../src/core/pure/shop-rules'
 import { admin } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
-import { bodyOf, fields, flag, idIn, listOf, maybe, oneOf, text, whole, type Check, type Read } from '../ground/checks'
+import { bodyOf, fields, flag, idIn, listOf, maybe, oneOf, telling, text, whole, type Check, type Read } from '../ground/checks'
 import { change, isOn, setting } from '../ground/settings'
 import { note } from '../staff/log'
 import { isNumber, staffSettings } from '../staff/settings'
@@ -35,7 +35,7 @@ const card = fields({
   options: listOf(option, 12), fields: maybe(listOf(field, 6)), ask: maybe(text(200)), rev: maybe(whole()),
 })
 
-const count = whole(0, 1_000_000), limit: Check<number | null> = value => value === null ? null : count(value)
+const count = telling('موجودی حداکثر یک میلیون است', whole(0, 1_000_000)), limit: Check<number | null> = value => value === null ? null : count(value)
 const step = fields({ from: limit, to: limit })
 /** By option: what is left, or a step from what was seen to what shall be. */
 const stockChange: Check<Record<string, number | null | Read<{ from: typeof limit; to: typeof limit }>>> = value => {

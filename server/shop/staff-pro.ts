@@ -1,7 +1,7 @@
 // A person's paid tier and month's volume, as staff see and change them.
 import { accountOf, admin, type Account } from '../accounts/accounts'
 import { api, control, done, Refusal } from '../ground/api'
-import { bodyOf, id, maybe, oneOf, text, whole } from '../ground/checks'
+import { bodyOf, id, maybe, oneOf, telling, text, whole } from '../ground/checks'
 import { now, seconds } from '../ground/clock'
 import { isOn } from '../ground/settings'
 import { note } from '../staff/log'
@@ -53,7 +53,7 @@ api.post('/admin/users/:id/pro', async c => {
   return c.json(tellOf(person, 'revoke', 'اشتراکِ پروِ تو لغو شد', 'اگر سؤالی داری به پشتیبانی پیام بده'))
 })
 
-const megabytes = maybe(whole(-1, 100_000_000))
+const megabytes = maybe(telling('سقف حداکثر ۱۰۰ میلیون مگابایت است', whole(-1, 100_000_000)))
 
 api.post('/admin/users/:id/limits', async c => {
   admin(c)

@@ -1,7 +1,7 @@
 // What staff see of a VPN service, and what they do with it.
 import { accountOf, admin, type Account } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
-import { bodyOf, fields, flag, idIn, maybe, text, whole } from '../ground/checks'
+import { bodyOf, fields, flag, idIn, maybe, telling, text, whole } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { note } from '../staff/log'
 import { clientOf, GB, newLinks, panelReady, type PanelClient } from './panel'
@@ -66,6 +66,7 @@ api.post('/admin/services/:id/toggle', async c => {
 })
 
 const DAY = 86_400
+const gb = telling('حجم حداکثر ۱۰۰٬۰۰۰ گیگ است', whole(0, 100_000)), days = telling('مدت حداکثر ۳۶۵۰ روز است', whole(0, 3650))
 
 /** More time or volume brings back what had ended, not what somebody has switched off. */
 function wake(service: StoredService, client: PanelClient): void {
@@ -94,7 +95,7 @@ const size = (gb: number, days: number): string => [gb && `${gb.toLocaleString('
 
 api.post('/admin/services/:id/renew', async c => {
   const { me, service } = serviceIn(c)
-  const { add_days, add_gb, key } = await bodyOf(c, { add_days: whole(0, 3650), add_gb: whole(0, 100_000), key: maybe(text(100, 8)) })
+  const { add_days, add_gb, key } = await bodyOf(c, { add_days: days, add_gb: gb, key: maybe(text(100, 8)) })
   if (!add_days && !add_gb) throw new Refusal('زمان یا حجمی بنویس')
   const renew = (): object => {
     extend(service, add_days, add_gb)
@@ -108,7 +109,9 @@ api.post('/admin/services/:id/renew', async c => {
 
 /** What was asked for a moment ago and is asked for again: its answer got lost. */
 const REPEAT_S = 120
-const figures = { gb: whole(0, 100_000), days: whole(0, 3650) }
+/** Free accounts have less than one. */
+const gigabytes: typeof gb = value => typeof value === 'number' && value > 0 && value < 1000 ? Math.round(value * 100) / 100 : gb(value)
+const figures = { gb: gigabytes, days }
 
 api.post('/admin/services/:id/edit', async c => {
   const { service } = serviceIn(c)

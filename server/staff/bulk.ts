@@ -1,9 +1,9 @@
 // One deed for many people. Each of them gets it once, however often the request comes.
 import { accountOf, admin, type Account } from '../accounts/accounts'
 import { api, Refusal, type Asked } from '../ground/api'
-import { bodyOf, id, listOf, maybe, oneOf, text, whole } from '../ground/checks'
+import { bodyOf, id, listOf, maybe, oneOf, text } from '../ground/checks'
 import { once } from '../shop/purchases'
-import { adjust, close, setBanned, setRole, write } from './people'
+import { adjust, close, setBanned, setRole, sum, write } from './people'
 
 interface Given { amount: number; why: string; words: string }
 type Outcome = 'done' | 'skipped' | 'already'
@@ -49,13 +49,13 @@ const DEEDS = {
   },
 } satisfies Record<string, Deed>
 
-const MOST_PEOPLE = 10_000, MOST = 1e10
+const MOST_PEOPLE = 10_000
 
 api.post('/admin/users/bulk', async c => {
   const me = admin(c)
   const { action, ids, key, amount = 0, note: why = '', text: words = '' } = await bodyOf(c, {
     action: oneOf('message', 'wallet', 'reseller', 'unreseller', 'unban', 'ban', 'delete'), ids: listOf(id, MOST_PEOPLE), key: text(100, 8),
-    amount: maybe(whole(-MOST, MOST)), note: maybe(text(120)), text: maybe(text(2000)),
+    amount: maybe(sum), note: maybe(text(120)), text: maybe(text(2000)),
   })
   const given: Given = { amount, why: why.trim(), words: words.trim() }
   if (action === 'wallet' && !amount) throw new Refusal('مبلغ را بنویس')

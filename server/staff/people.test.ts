@@ -97,8 +97,10 @@ test('a service: renewed once for one key, its figures replaced only as they wer
 
   const seen = { gb: 20, days: 30, expiry_at }, figures = { gb: 50, days: 0, reset_traffic: true }
   expect(await deed('edit', { ...figures, from: seen })).toBe(409)
-  expect(await deed('edit', { ...figures, from: { gb: 25, days: 40, expiry_at: expiry_at + 10 * 86_400 } })).toBe(204)
+  const change = (): Promise<number> => deed('edit', { ...figures, from: { gb: 25, days: 40, expiry_at: expiry_at + 10 * 86_400 } })
+  expect([await change(), await change()]).toEqual([204, 204])
   expect((await read(buyer, id)).live).toMatchObject({ totalGB: 50 * 2 ** 30, expiryTime: 0 })
+  expect([await deed('edit', { ...figures, gb: 0.2 }), (await read(buyer, id)).service.gb]).toEqual([204, 0.2])
 
   const { sub_url } = (await read(buyer, id)).live
   expect(await deed('rotate')).toBe(204)

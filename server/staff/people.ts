@@ -7,7 +7,7 @@ import { newChat, privateChat } from '../chats/chats'
 import { threadOf } from '../chats/message-records'
 import { post } from '../chats/message-send'
 import { api, done, Refusal, type Asked } from '../ground/api'
-import { bodyOf, fields, idIn, matching, maybe, oneOf, text, whole } from '../ground/checks'
+import { bodyOf, fields, idIn, matching, maybe, oneOf, telling, text, whole } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { dropFiles } from '../ground/files'
 import { tell } from '../ground/realtime'
@@ -98,10 +98,11 @@ api.post('/admin/users/:id/message', async c => {
 
 /** Far beyond what anybody has. */
 const MOST = 1e10
+export const sum = telling('مبلغ حداکثر ۱۰ میلیارد تومان است', whole(-MOST, MOST))
 
 api.post('/admin/users/:id/wallet', async c => {
   const me = admin(c), person = personIn(c)
-  const { amount, note: why = '', key } = await bodyOf(c, { amount: whole(-MOST, MOST), note: maybe(text(120)), key: text(100, 8) })
+  const { amount, note: why = '', key } = await bodyOf(c, { amount: sum, note: maybe(text(120)), key: text(100, 8) })
   if (!amount) throw new Refusal('مبلغ را بنویس')
   const { duplicate, ...first } = await once(me, key, () => {
     adjust(c, person, amount, why.trim())

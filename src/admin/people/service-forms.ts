@@ -51,7 +51,7 @@ export function adminEditServiceSheet(service: Service): void {
   admSheet({
     title: 'تنظیمِ دقیقِ سرویس', reopen: () => adminEditServiceSheet(service),
     body: html`<p class="adm-note">حجم و مدت جایگزینِ مقدارِ فعلی می‌شوند (مدت از همین الان حساب می‌شود).</p><section class="card adm-form">${
-      admNum('seGb', gb, { label: 'حجم', unit: 'گیگ', unlimitedLabel: 'نامحدود' })}${admNum('seDays', days, { label: 'مدت از الان', unit: 'روز', unlimitedLabel: 'بدون انقضا' })}</section>
+      admNum('seGb', gb, { label: 'حجم', unit: 'گیگ', unlimitedLabel: 'نامحدود', decimal: true })}${admNum('seDays', days, { label: 'مدت از الان', unit: 'روز', unlimitedLabel: 'بدون انقضا' })}</section>
       <section class="card adm-switches">${admSwitch('seReset', false, { label: 'مصرفِ فعلی هم صفر شود' })}</section>`,
     foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`,
     onMount: panel => {

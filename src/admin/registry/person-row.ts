@@ -35,7 +35,7 @@ export function adminUserRow(user: AdminUserEntry, selected?: boolean): Markup {
   const choosing = selected !== undefined
   return html`<button type="button" class="row adm-user${selected && ' is-picked'}" style="--line-from: ${choosing ? 106 : 72}px" data-uid="${id}"${
     choosing ? html` aria-pressed="${String(selected)}"` : html` data-opens="user-${id}"`}>${choosing && html`<span class="adm-mark">${selected && icon('check')}</span>`}${
-    avatarHtml({ title: display_name || username, avatar }, online)}<span class="row-body"><span class="row-title"><bdi class="one-line">${display_name}</bdi>${
+    avatarHtml({ title: display_name || username, avatar }, online)}<span class="row-body"><span class="row-title"><bdi class="one-line">${display_name || username}</bdi>${
     ROLES[role] && html`<span class="tag violet">${ROLES[role]}</span>`}</span><span class="row-line"><span class="ltr">@${username}</span></span><span class="adm-tags"><span class="tag">${
     app ? html`${app}${version && html` <b class="ltr">${version}</b>`}` : 'بدونِ گزارشِ اپ'}</span><span class="tag ${news.tone}">${news.emoji} ${news.text}</span>${
     pro_until > Date.now() / 1000 && html`<span class="tag violet">✦ پرو</span>`}${net === 'abroad' && html`<span class="tag">🌍 خارج</span>`}</span></span><span class="tag ${tone}">${state}</span></button>`
