@@ -9,5 +9,6 @@ export function sendContacts(contacts: Entry[]): Promise<Synced> { return api('/
 
 export function syncedWords(synced: number, found: Contact[] | number = 0): string {
   const members = typeof found === 'number' ? found : found.filter(({ user }) => user).length
-  return `✅ ${faNum(synced)} مخاطب همگام شد${members > 0 ? ` · ${faNum(members)} نفرشون عضون!` : ''}`
+  // The server counts the whole address book, which may hold more than was sent now.
+  return `✅ ${faNum(synced)} مخاطب همگام شد${members > 0 && members <= synced ? ` · ${faNum(members)} نفرشون عضون!` : ''}`
 }

@@ -5,6 +5,7 @@ import { faMoney } from '../../core/format'
 import { fill, html, NOTHING, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 import { I, icon } from '../../core/ui/icons'
+import { wordsLine } from '../../core/ui/words-line'
 import { gbText } from './gauges'
 import { globeHtml } from './globe'
 import { emptyCard, endedCard, quotaHtml, quotaSkeleton, unreadCard } from './quota-card'
@@ -102,7 +103,7 @@ const WORDS: Record<SwitchState, (now: Tunnel | undefined) => Words> = {
   },
   connected: now => {
     const name = cfgName(now), flag = cfgFlag(now)
-    return { status: status(now), second: name || flag ? html`<bdi>${name}</bdi> ${!name.includes(flag) && flag}` : undefined, third: traffic(now), card: card() }
+    return { status: status(now), second: name || flag ? html`<bdi>${wordsLine(name)}</bdi> ${!name.includes(flag) && flag}` : undefined, third: traffic(now), card: card() }
   },
 }
 
