@@ -58,7 +58,7 @@ function pageOf(view: Platform, kind: Platform): Page {
     return {
       link, get: { href: link, label: mac ? 'دانلودِ اپِ مک' : 'دانلودِ اپِ ویندوز', tab: true },
       steps: mac ? plain('Vesk را روی Applications بکش', 'بارِ اول: راست‌کلیک ← Open', html`${name} را باز کن و وارد شو`)
-        : plain('فایل را باز کن', 'اگر ویندوز هشدار داد: More info ← Run anyway', html`${name} را باز کن و وارد شو`),
+        : plain('فایل را باز کن', html`اگر ویندوز هشدار داد: <bdi>More info</bdi> ← <bdi>Run anyway</bdi>`, html`${name} را باز کن و وارد شو`),
       links: ['copy', 'guide', ...!mac && installer('desktop_windows32') ? ['win32'] : []],
     }
   }

@@ -74,7 +74,7 @@ function wayToPermission(camera: boolean, name: string, opensItself: boolean): M
     ]
   }
   if (IS_IOS) {
-    return [html`<b>تنظیماتِ آیفون</b> ← <b>Safari</b> ← <b>${camera ? 'Camera' : 'Microphone'}</b> را باز کن.`, html`<b>Allow</b> را انتخاب کن.`, again]
+    return [html`<b>تنظیماتِ آیفون</b> ← <b class="ltr">Safari</b> ← <b class="ltr">${camera ? 'Camera' : 'Microphone'}</b> را باز کن.`, html`<b>Allow</b> را انتخاب کن.`, again]
   }
   return [
     html`روی نشانِ 🔒 کنارِ نوارِ نشانی بزن.`,

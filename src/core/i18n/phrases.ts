@@ -13,8 +13,8 @@ const PERSIAN = /[\u0620-\u064A\u067E-\u06D3]/
 const SIGN = /^\p{Extended_Pictographic}\uFE0F? | \p{Extended_Pictographic}\uFE0F?$| ✅/u
 const NUMBER = '[+−-]?[\\d۰-۹.,٬٫:/]+'
 
-/** Half-spaces are left out often, and the server writes digits of both kinds. */
-const fold = (text: string): string => foldDigits(text.replace(/\u200C/g, '').replace(/\s+/g, ' ').trim())
+/** Half-spaces are left out often, and the server writes digits of both kinds. Latin words may be set apart. */
+const fold = (text: string): string => foldDigits(text.replace(/[\u200C\u2066\u2069]/g, '').replace(/\s+/g, ' ').trim())
 
 /** A Persian name is set apart: it must not turn the English sentence round. */
 const apart = (name: string): string => PERSIAN.test(name) && !name.startsWith('\u2068') ? `\u2068${name}\u2069` : name

@@ -26,7 +26,7 @@ const FOXRAY_HOST = (import.meta.env.VITE_FOXRAY_HOST as string | undefined) ?? 
 /** The apps of this kind of device. */
 export function outsideApps(link: string, iPhone = IS_IOS): OutsideApp[] {
   const inQuery = encodeURIComponent(link)
-  const v2box = { name: 'V2Box', opens: `v2box://install-sub?url=${inQuery}`, how: 'تبِ Configs ← + ← Add subscription' }
+  const v2box = { name: 'V2Box', opens: `v2box://install-sub?url=${inQuery}`, how: 'تبِ \u2066Configs\u2069 ← + ← \u2066Add subscription\u2069' }
   const happ = { name: 'Happ', opens: `happ://add/${inQuery}`, how: 'دکمهٔ + ← از کلیپ‌بورد' }
   return iPhone ? [
     { name: 'Streisand', opens: `streisand://import/${inQuery}`, how: 'دکمهٔ + ← Import from Clipboard' },
