@@ -76,6 +76,9 @@ test('Escape answers the newest dialog with no and reaches nothing under it', as
   expect(await first).toBe(false)
   removeEventListener('keydown', below, true)
   const third = uiConfirm('سومی')
+  // The second half of the double tap that has asked.
+  $('[data-yes]').dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
+  expect(document.querySelectorAll('.ui-confirm')).toHaveLength(1)
   $('[data-yes]').click()
   expect(await third).toBe(true)
 })

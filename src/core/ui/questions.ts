@@ -2,7 +2,7 @@
 import { $, $$ } from '../dom'
 import { element, html } from '../markup'
 import { holdFocus, whenGone } from './layer'
-import { closeSheet, sheet } from './sheet'
+import { closeSheet, DOUBLE_TAP_MS, sheet } from './sheet'
 
 const GRAVE = /حذف|باطل|لغو|خارج|صفر|غیرفعال|بازگشت وجه/
 
@@ -42,7 +42,12 @@ export function uiConfirm(text: string, { ok = 'تأیید', cancel = 'انصر�
     }
     addEventListener('keydown', escape, true)
     overlay._no = () => answer(false)
-    overlay.onclick = ({ target }) => {
+    // The second half of the double tap that has asked would answer unread.
+    const asked = performance.now()
+    let hasty = false
+    overlay.onpointerdown = ({ pointerType }) => { hasty = pointerType !== 'mouse' && performance.now() - asked < DOUBLE_TAP_MS }
+    overlay.onclick = ({ target, detail }) => {
+      if (hasty || detail > 1) return
       if (target === overlay || (target as Element).closest('[data-no]')) answer(false)
       else if ((target as Element).closest('[data-yes]')) answer(true)
     }

@@ -10,7 +10,7 @@ export interface SheetOverlay extends HTMLElement {
 }
 
 /** Shorter than the sheet takes to rise, so that no intended tap is lost. */
-const DOUBLE_TAP_MS = 280
+export const DOUBLE_TAP_MS = 280
 
 /** Opens the sheet; `onMount` wires its controls. */
 export function sheet(content: Markup, onMount?: (panel: HTMLElement) => void): void {
