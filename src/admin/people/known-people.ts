@@ -19,7 +19,12 @@ export function forgetUser(id: number): void {
   redraw()
 }
 
-/** Reads a person's file anew if it is the one on screen. */
+/** Reads a person's file anew if it is the one on screen: also for what ends after one has gone back to it. */
 export function refreshFile(id: number): void {
   if (openSheet()?.dataset.uid === String(id)) void admRe(() => openTool('adminUserSheet', { id }))
+}
+
+/** The same for a service's. */
+export function refreshService(id: number): void {
+  if (openSheet()?.dataset.svc === String(id)) void admRe(() => openTool('adminServiceSheet', id))
 }

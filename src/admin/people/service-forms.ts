@@ -6,6 +6,7 @@ import { api } from '../../core/net/api'
 import { toast } from '../../core/ui/toast'
 import type { Service } from '../../store/records'
 import { admBack, admDanger, admErr, admFaGroup, admMoney, admMoneyVal, admNum, admNumVal, admSave, admSheet, admSwitch, admSwOn, openSheet, outcomeOpen, whyFailed } from '../kit'
+import { refreshService } from './known-people'
 import { presets, wirePresets } from './limits-sheets'
 import { landOnce } from './request-keys'
 
@@ -34,7 +35,7 @@ export function adminSvcRenewSheet(id: number): void {
         const add_days = admNumVal('srDays') ?? 0, add_gb = admNumVal('srGb') ?? 0
         if (!add_days && !add_gb) throw admErr('زمان یا حجمی بنویس')
         return orLook(landOnce(`renew:${id}:${add_days}:${add_gb}`, key => api<{ duplicate?: boolean }>(`/admin/services/${id}/renew`, { method: 'POST', body: { add_days, add_gb, key } })))
-      }, { ok: ({ duplicate }) => duplicate ? 'این تمدید قبلاً ثبت شده بود — چیزی اضافه نشد' : 'تمدید شد ✅' })
+      }, { ok: ({ duplicate }) => duplicate ? 'این تمدید قبلاً ثبت شده بود — چیزی اضافه نشد' : 'تمدید شد ✅' }).then(done => { if (done) refreshService(id) })
     },
   })
 }
@@ -59,7 +60,7 @@ export function adminEditServiceSheet(service: Service): void {
       save.onclick = () => void admSave(save, () => {
         const figures = { gb: figure('seGb'), days: figure('seDays'), reset_traffic: admSwOn('seReset') }
         return orLook(api(`/admin/services/${id}/edit`, { method: 'POST', body: { ...figures, from: { gb, days, expiry_at } } }))
-      }, { ok: 'سرویس به‌روز شد ✅' })
+      }, { ok: 'سرویس به‌روز شد ✅' }).then(done => { if (done) refreshService(id) })
     },
   })
 }
@@ -78,7 +79,7 @@ export function adminSvcRefundSheet(service: Service): void {
         if (amount && price > 0 && amount > price) throw admErr('مبلغ از مبلغِ خرید بیشتر است')
         const sure = await admDanger({ title: `${admFaGroup(amount || price)} تومان برگردد؟`, body: `به کیف‌پولِ صاحبِ سرویس ${email} برمی‌گردد و سرویس بازگردانده می‌شود.`, ok: 'بازگشتِ وجه' })
         return sure && orLook(api<{ amount?: number }>(`/admin/services/${id}/refund`, { method: 'POST', body: amount ? { amount } : {} }))
-      }, { busy: 'در حال بازگشت…', fail: 'انجام نشد', ok: ({ amount = 0 }) => `بازگشتِ ${fmtToman(amount)} انجام شد ✅` })
+      }, { busy: 'در حال بازگشت…', fail: 'انجام نشد', ok: ({ amount = 0 }) => `بازگشتِ ${fmtToman(amount)} انجام شد ✅` }).then(done => { if (done) refreshService(id) })
     },
   })
 }
