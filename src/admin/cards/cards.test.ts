@@ -14,6 +14,7 @@ import { deliverySheet } from './delivery'
 import { optionEditor } from './option-editor'
 import type { StaffOrder } from './order-card'
 import { adminSvcOrdersSheet } from './order-queue'
+import { shopSettings } from './shop-settings'
 
 vi.mock('../../core/net/api', async load => ({ ...await load<object>(), api: vi.fn() }))
 const nothing = (): Markup => NOTHING
@@ -24,8 +25,8 @@ const FIRST: StoredCard = {
   id: 'a', title: 'موسیقی', on: true, kind: 'code', mode: 'buy', memo: 'منبع', rev: 3, fields: [{ id: 'f1', label: 'ایمیل', type: 'email', required: true }],
   options: [{ id: 'o1', title: 'یک‌ماهه', toman: 5000 }, { id: 'o2', title: 'سه‌ماهه', usd: 3 }],
 }
-let card: StoredCard, stock: number | undefined, refusal: ApiError | undefined
-const catalogue = (): Catalogue => ({ cards: [card], categories: ['اشتراک'], rate: 60_000, fee_usd: 1, stock: { a: { o1: stock } }, codes: { a: { o1: 2 } }, sold: {}, max: 60 })
+let card: StoredCard, stock: number | undefined, refusal: ApiError | undefined, fee = 1
+const catalogue = (): Catalogue => ({ cards: [card], categories: ['اشتراک'], rate: 60_000, fee_usd: fee, stock: { a: { o1: stock } }, codes: { a: { o1: 2 } }, sold: {}, max: 60 })
 /** What other addresses answer. */
 let answers: Record<string, unknown>
 const server = vi.mocked(api)
@@ -186,4 +187,13 @@ test('only the newest search is drawn, and Back returns to it', async () => {
   await tap('[data-deed="note"]')
   await tap('[data-adm-back]')
   expect(server.mock.calls.at(-1)![0]).toBe('/admin/service-orders?status=all')
+})
+
+test('the shop’s settings leave alone what another admin has changed meanwhile', async () => {
+  await shopSettings()
+  fee = 9
+  type('#shopDays', '۵')
+  await tap('.adm-primary')
+  fee = 1
+  expect(posted('/admin/svc-settings')).toEqual([{ fee_usd: 9, quote_days: 5, enabled: true }])
 })
