@@ -85,7 +85,8 @@ test('the queue holds each order in its tab and finds it by what people type; pr
   const way = `POST service-orders/${order.id}`
   expect((await staff(`${way}/deliver`, { text: 'x' })).status).toBe(409)
   expect((await staff(`${way}/quote`, { note: '', price: 999 })).status).toBe(400)
-  expect((await staff(`${way}/quote`, { note: '', usd: 20 })).body.price).toBe(1_290_000)
+  expect((await staff(`${way}/quote`, { note: '', usd: 20, was: 0 })).body.price).toBe(1_290_000)
+  expect((await staff(`${way}/quote`, { note: '', price: 5000, was: 0 })).status).toBe(409)
   await staff(`${way}/note`, { text: 'گران خریدیم', private: true })
   await staff(`${way}/note`, { text: 'سه هفته طول می‌کشد', private: false })
   const hers = (await ask<{ order: ServiceOrder }>(`GET /shop/service-orders/${order.id}`, { as: mina })).body.order

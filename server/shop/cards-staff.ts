@@ -157,7 +157,7 @@ api.post('/admin/service-orders/:id/decline', async c => {
 })
 
 api.post('/admin/service-orders/:id/quote', async c => {
-  const order = orderIn(c), { note: words, price, usd } = await bodyOf(c, { note: text(500), price: maybe(whole(1000)), usd: maybe(Number) })
+  const order = orderIn(c), { note: words, price, usd, was } = await bodyOf(c, { note: text(500), price: maybe(whole(1000)), usd: maybe(Number), was: maybe(whole()) })
   mustBe(order, FROM.quoted)
   let named = price ?? 0
   if (price === undefined) {
@@ -166,6 +166,7 @@ api.post('/admin/service-orders/:id/quote', async c => {
     if (!named) throw new Refusal('نرخِ دلار تعیین نشده — به تومان بنویس', 409)
   }
   if (order.status === 'quoted' && order.price === named && order.quote_note === words.trim()) return c.json({ price: named })
+  if (was !== undefined && was !== order.price) throw new Refusal(`مدیرِ دیگری همین حالا ${toman(order.price)} اعلام کرد — فهرست را دوباره ببین`, 409)
   stepOrder(order, 'quoted', { price: named, words: words.trim() })
   log(c, order, 'quote', `برای «${order.item_title}» قیمت گرفت: ${toman(named)}`)
   return c.json({ price: named })

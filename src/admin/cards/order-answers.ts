@@ -70,11 +70,11 @@ export function priceSheet(order: StaffOrder, shop: { rate?: number; quote_days?
       if (admSegVal('quoteIn') === 'usd') {
         const usd = admNumVal('quoteUsd') ?? 0
         if (!(usd > 0)) throw admErr('قیمتِ دلاری را بنویس')
-        return { note, usd }
+        return { note, usd, was: price }
       }
       const toman = admMoneyVal('quoteToman')
       if (toman < LEAST_TOMAN) throw admErr('قیمت را بنویس — دست‌کم ۱٬۰۰۰ تومان')
-      return { note, price: toman }
+      return { note, price: toman, was: price }
     },
   })
 }
