@@ -5,9 +5,7 @@ export interface App {}
  * What is called already and nobody offers yet. Whoever offers one needn't change anything here:
  * from then on it is always there, and the lint rule names the callers that still ask.
  */
-interface Awaited {
-  adminAlertsSheet(kind: string): void
-}
+interface Awaited {}
 
 export const app = {} as App & Partial<Omit<Awaited, keyof App>>
 
