@@ -66,6 +66,6 @@ api.post('/contacts/vcf', async c => c.json(await takeCards(signedIn(c).me.id, a
 api.post('/contacts/vcf/:key', async c => {
   const key = c.req.param('key')
   const owner = Object.hasOwn(addresses, key) && addresses[key]
-  if (!owner) throw new Refusal('این نشانی شناخته نیست', 404)
+  if (!owner) throw new Refusal('این نشانی دیگر کار نمی‌کند', 404)
   return c.json(await takeCards(owner, await c.req.text()))
 })

@@ -48,7 +48,7 @@ const sealed = (members: string[], version?: number): Check<string> => value => 
       if (copy.v === version && members.every(member => typeof copy[member] === 'string')) return value
     }
   } catch { /* not JSON: refused below */ }
-  throw new Refusal('کلیدِ بسته‌شده ناقص رسید')
+  throw new Refusal('کلیدِ پیام‌هایت کامل نرسید — دوباره امتحان کن')
 }
 const sealedV1 = sealed(['s', 'i', 'c'])
 export const sealedV2 = sealed(['i', 'c'], 2)
@@ -68,7 +68,7 @@ api.post('/e2ee/keys', async c => {
     setAside(key, { v1: key.v1 })
     key.v1 = wrapped_only
   } else {
-    if (!pub) throw new Refusal('کلیدِ عمومی نرسید')
+    if (!pub) throw new Refusal('کلیدِ پیام‌هایت کامل نرسید — دوباره امتحان کن')
     // A second key would lock the first one's messages on every other device.
     if (key.pub) throw new Refusal('این حساب کلید دارد', 409)
     Object.assign(key, { pub, v1: priv_wrapped })

@@ -71,7 +71,7 @@ api.post('/password/recover/finish', async c => {
   })
   const { account, kind } = await judged(c, name, rc_auth)
   // The recovery code opens the key, so nothing of the account's history may be lost with it.
-  if (kind === 'code' && !wrapped_v2) throw new Refusal('کلیدِ بسته‌شده نرسید')
+  if (kind === 'code' && !wrapped_v2) throw new Refusal('کلیدِ پیام‌هایت کامل نرسید — دوباره امتحان کن')
   secondStep(account, code)
   const known = await credential({ auth: auth_proof })
   const key = keyOf(account.id)

@@ -91,7 +91,7 @@ api.patch('/chats/:id/settings', async c => {
   })
   if (given.discussion_chat_id) {
     const group = chatOf(given.discussion_chat_id)
-    if (chat.type !== 'channel' || group?.type !== 'group' || !manages(group, me)) throw new Refusal('گروهی که مدیرش باشید انتخاب کنید')
+    if (chat.type !== 'channel' || group?.type !== 'group' || !manages(group, me)) throw new Refusal('گروهی را انتخاب کن که مدیرش هستی')
   }
   const { members_can_post, members_can_media, slowmode, ...both } = given
   const changes = { ...both, ...chat.type === 'group' && { members_can_post, members_can_media, slowmode } }

@@ -19,7 +19,7 @@ declareSettings({ messages_per_10_seconds: '40' })
 /** Refuses whatever would reach somebody across a block. */
 export function needNoBlock(chat: Chat, me: Account): void {
   const peer = peerIn(chat, me.id)
-  if (peer && blocks(peer.id, me.id)) throw new Refusal('این کاربر پیام‌های شما را نمی‌پذیرد')
+  if (peer && blocks(peer.id, me.id)) throw new Refusal('این کاربر پیام‌هایت را نمی‌پذیرد')
   if (peer && blocks(me.id, peer.id)) throw new Refusal('این کاربر را مسدود کرده‌ای — اول رفع مسدودی کن')
 }
 

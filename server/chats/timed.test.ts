@@ -84,5 +84,5 @@ test('a scheduled message that may no longer go says why', async () => {
   await reza.ask('POST /blocks', { user_id: sara.user.id })
   const failed = sara.hears('scheduled:failed')
   await pass(60)
-  expect(await failed).toEqual({ chat_id: chat, error: 'این کاربر پیام‌های شما را نمی‌پذیرد' })
+  expect(await failed).toEqual({ chat_id: chat, error: 'این کاربر پیام‌هایت را نمی‌پذیرد' })
 })

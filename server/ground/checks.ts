@@ -6,7 +6,7 @@ export type Check<T> = (value: unknown) => T
 export type Shape = Record<string, Check<unknown>>
 export type Read<S extends Shape> = { [Field in keyof S]: ReturnType<S[Field]> }
 
-function wrong(): never { throw new Refusal('درخواست نادرست است') }
+function wrong(): never { throw new Refusal('این درخواست درست نرسید — دوباره امتحان کن') }
 
 /** Half an emoji, as careless cutting leaves it, can't be written into an address: it becomes the sign for a lost letter. */
 export const text = (most: number, least = 0): Check<string> => value =>

@@ -24,7 +24,7 @@ const say = (page: Socket, words: unknown): Promise<unknown> => page.timeout(500
 
 test('only somebody signed in connects; another site cannot use its visitor\'s cookie', async () => {
   await expect(connect({ token: 'made up' })).rejects.toThrow('unauthorized')
-  await expect(connect(person, { caps: 'gcall' })).rejects.toThrow('نادرست')
+  await expect(connect(person, { caps: 'gcall' })).rejects.toThrow('درست نرسید')
   const { headers } = await ask('POST /login', { headers: { Origin: origin() }, body: { username: 'walker', password: 'correct horse 12' } })
   const withCookie = (Origin: string): Promise<string> => new Promise(resolve => {
     const page = io(origin(), { forceNew: true, reconnection: false, transports: ['websocket'], extraHeaders: { Cookie: headers.get('Set-Cookie')!, Origin } })

@@ -79,7 +79,7 @@ async function answer({ event, shape, work }: Handler, link: Link, values: unkno
     if (answer) acknowledge?.(answer)
   } catch (error) {
     if (!(error instanceof Refusal)) console.error(`[link] ${event}:`, error)
-    acknowledge?.(error instanceof Refusal ? error.answer : { error: 'خطای سرور — دوباره تلاش کن' })
+    acknowledge?.(error instanceof Refusal ? error.answer : { error: 'سرور به مشکل خورد — دوباره تلاش کن' })
   }
 }
 

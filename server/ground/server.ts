@@ -42,7 +42,7 @@ function join(): Hono<Web> {
     if (c.env.incoming.destroyed && !c.env.incoming.complete) return c.body(null, 400)
     // The path alone: a query may hold a token.
     console.error(`[server] ${c.req.method} ${c.req.path}:`, error)
-    return c.json({ error: 'خطای سرور — دوباره تلاش کن' }, 500)
+    return c.json({ error: 'سرور به مشکل خورد — دوباره تلاش کن' }, 500)
   })
   web.use(async (c, next) => {
     await next()

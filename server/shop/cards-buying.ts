@@ -17,7 +17,7 @@ import { note, toman } from '../staff/log'
 
 /** What was typed into a form, by the fields' ids. */
 const answers: Check<Record<string, string>> = value => {
-  if (typeof value !== 'object' || !value || Array.isArray(value)) throw new Refusal('درخواست نادرست است')
+  if (typeof value !== 'object' || !value || Array.isArray(value)) throw new Refusal('این درخواست درست نرسید — دوباره امتحان کن')
   return Object.fromEntries(Object.entries(value).map(([field, typed]) => [field, text(1000)(typed)]))
 }
 const wish = { id: text(40, 1), option: text(40), fields: maybe(answers), info: maybe(text(600)), order_key: purchase.order_key }

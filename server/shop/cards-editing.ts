@@ -39,7 +39,7 @@ const count = telling('موجودی حداکثر یک میلیون است', whol
 const step = fields({ from: limit, to: limit })
 /** By option: what is left, or a step from what was seen to what shall be. */
 const stockChange: Check<Record<string, number | null | Read<{ from: typeof limit; to: typeof limit }>>> = value => {
-  if (typeof value !== 'object' || !value || Array.isArray(value)) throw new Refusal('درخواست نادرست است')
+  if (typeof value !== 'object' || !value || Array.isArray(value)) throw new Refusal('این درخواست درست نرسید — دوباره امتحان کن')
   return Object.fromEntries(Object.entries(value).map(([key, change]) => [key, typeof change === 'object' && change ? step(change) : limit(change)]))
 }
 

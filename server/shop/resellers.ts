@@ -112,7 +112,7 @@ api.post('/reseller/bulk', async c => {
     const plan = plansFor(me).find(one => one.service_type === service_type && one.gb === gb && one.days === days)
     const { title, price, ...size } = goodsFor(me, plan ? { plan_id: plan.id } : { service_type, gb, days })
     asShown(price * count, expect)
-    if (me.wallet_balance < price * count) throw new Refusal('موجودیِ کیف پول کافی نیست', 402, { need: price * count - me.wallet_balance })
+    if (me.wallet_balance < price * count) throw new Refusal('موجودی کیف پول کافی نیست', 402, { need: price * count - me.wallet_balance })
     // A later batch counts on.
     const before = servicesOf(me).filter(({ note }) => note.startsWith(`${custom_name}_`)).length
     const nameOf = (place: number): string => custom_name && `${custom_name}_${before + place + 1}`

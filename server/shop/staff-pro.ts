@@ -49,7 +49,7 @@ api.post('/admin/users/:id/pro', async c => {
   if (!isActive(member)) return c.json({ silent: true })
   member.until = seconds()
   member.history.push({ source: 'revoke', days: 0, price: 0, actor: me.display_name, created_at: seconds() })
-  note(c, 'pro.revoke', { user: person, target: person.username, text: 'اشتراکِ پرواش لغو شد' })
+  note(c, 'pro.revoke', { user: person, target: person.username, text: 'اشتراکِ پروِ او لغو شد' })
   return c.json(tellOf(person, 'revoke', 'اشتراکِ پروِ تو لغو شد', 'اگر سؤالی داری به پشتیبانی پیام بده'))
 })
 

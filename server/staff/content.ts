@@ -30,7 +30,7 @@ api.post('/admin/app-icons', async c => {
   admin(c)
   const { app_icons: icons } = await c.req.json<{ app_icons?: Record<string, unknown> }>()
   const fits = icons && typeof icons === 'object' && Object.entries(icons).every(([key, icon]) => /^[a-z0-9]{1,60}$/.test(key) && typeof icon === 'string' && icon.length <= 300)
-  if (!fits) throw new Refusal('درخواست نادرست است')
+  if (!fits) throw new Refusal('این درخواست درست نرسید — دوباره امتحان کن')
   change({ app_icons: JSON.stringify(icons) })
   note(c, 'admin.settings', { target: 'app_icons:changed' })
   return done(c)

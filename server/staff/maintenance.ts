@@ -8,7 +8,7 @@ const isKeys = (...allowed: string[]): SettingCheck => text => {
   try {
     const keys = JSON.parse(text) as unknown
     return !(Array.isArray(keys) && keys.every(key => allowed.includes(key as string))) && 'این بخش وجود ندارد'
-  } catch { return 'درخواست نادرست است' }
+  } catch { return 'این درخواست درست نرسید — دوباره امتحان کن' }
 }
 
 staffSettings({

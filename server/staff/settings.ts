@@ -21,7 +21,7 @@ export const isJson = (most = 50_000): SettingCheck => text => {
   try {
     JSON.parse(text)
     return undefined
-  } catch { return 'درخواست نادرست است' }
+  } catch { return 'این درخواست درست نرسید — دوباره امتحان کن' }
 }
 
 /** Told after a setting has changed, with its new text and the one before. */
@@ -38,7 +38,7 @@ function inWords(key: string, text: string): string {
 api.post('/admin/settings', async c => {
   admin(c)
   const given = await c.req.json<unknown>().catch(() => undefined)
-  if (!given || typeof given !== 'object' || Array.isArray(given)) throw new Refusal('درخواست نادرست است')
+  if (!given || typeof given !== 'object' || Array.isArray(given)) throw new Refusal('این درخواست درست نرسید — دوباره امتحان کن')
   const now: Record<string, string> = {}
   for (const [key, value] of Object.entries(given)) {
     if (!Object.hasOwn(checks, key) || typeof value !== 'string') throw new Refusal(`تنظیمِ «${key}» شناخته نشد`)
