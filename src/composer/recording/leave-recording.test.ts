@@ -2,9 +2,9 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { $ } from '../../core/dom'
 import { closeTopLayer } from '../../core/frame/layers'
 import { leaveRecording } from './leave-recording'
-import { rest, voiceRec } from './recorders'
+import { rest, videoRec, voiceRec } from './recorders'
 
-afterEach(() => rest(voiceRec))
+afterEach(() => { for (const recorder of [voiceRec, videoRec]) rest(recorder) })
 
 test.each([[2.5, true], [10, false]])('a recording of %d s is cancelled at once: %s', (seconds, atOnce) => {
   const cancel = vi.fn()
@@ -16,4 +16,14 @@ test.each([[2.5, true], [10, false]])('a recording of %d s is cancelled at once:
   expect($('.sheet')!.textContent).toContain('پیام صوتی')
   closeTopLayer()
   expect([$('.sheet'), cancel.mock.calls.length]).toEqual([null, 0])
+})
+
+test('what is recorded and kept isn’t thrown away: a voice lets its chat be left, a video is put aside', () => {
+  const kept = { active: true, kept: true, elapsed: () => 2, cancel: vi.fn(), leave: vi.fn() }
+  Object.assign(voiceRec, kept)
+  expect(leaveRecording()).toBe(false)
+  rest(voiceRec)
+  Object.assign(videoRec, kept)
+  expect(leaveRecording()).toBe(true)
+  expect([kept.cancel.mock.calls, kept.leave.mock.calls]).toEqual([[], [[true]]])
 })

@@ -6,9 +6,10 @@ const SHORT_SECONDS = 3
 /** Back while something records: a short one goes, a long one is asked about. False when nothing records. */
 export function leaveRecording(): boolean {
   const recorder = [videoRec, voiceRec].find(({ active }) => active)
-  // A voice that has ended, or pauses, waits in its chat; the chat itself can be left.
+  // A voice that has ended, or pauses, waits below its chat, and the chat can be left. A picture covers it.
   if (!recorder || (recorder === voiceRec && recorder.kept)) return false
-  if (!recorder.kept && recorder.elapsed() <= SHORT_SECONDS) recorder.cancel()
+  if (recorder.kept) recorder.leave(true)
+  else if (recorder.elapsed() <= SHORT_SECONDS) recorder.cancel()
   else {
     // The finger that still holds it will answer: lifted, it must not send.
     recorder.release(true)

@@ -21,8 +21,8 @@ export interface Recorder {
   send(): void
   /** A call needs the microphone: the recording ends, and can still be sent. */
   yield(): void
-  /** Its chat is left: what was recorded waits there. */
-  leave(): void
+  /** Its chat is left, or only the recording put aside: it waits there for the next time. */
+  leave(aside?: boolean): void
 }
 
 const nothing = (): void => { /* nothing records */ }

@@ -10,10 +10,10 @@ const LEFT: Record<Note['type'], string> = {
   voice: 'پیام صوتی نیمه‌کاره ماند — در همان گفتگو منتظرت است', videonote: 'پیام ویدیویی نیمه‌کاره ماند — در همان گفتگو منتظرت است',
 }
 
-/** Its chat was left, or only drawn anew. */
-export async function waitInChat(chat: Chat, note: Note): Promise<void> {
+/** Its chat was left, or only drawn anew. Put aside, it comes back with the next opening. */
+export async function waitInChat(chat: Chat, note: Note, aside = false): Promise<void> {
   await keepNote(note)
-  if (composerOf(chat.id)) await showNote(chat)
+  if (composerOf(chat.id) && !aside) await showNote(chat)
   else toast(LEFT[note.type])
 }
 

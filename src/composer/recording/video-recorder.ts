@@ -60,7 +60,7 @@ class VideoNote {
     document.addEventListener('visibilitychange', this.away)
     Object.assign(videoRec, {
       active: true, elapsed: () => this.is('sending') ? 0 : this.seconds, locked: () => this.locked,
-      cancel: () => this.cancel(), send: () => this.send(), yield: () => this.keep(), leave: () => this.leave(),
+      cancel: () => this.cancel(), send: () => this.send(), yield: () => this.keep(), leave: (aside?: boolean) => this.leave(aside),
       move: (x: number, y: number) => this.move(x, y), release: (system: boolean) => this.release(system),
     })
   }
@@ -219,17 +219,17 @@ class VideoNote {
   }
 
   /** The next chat isn't covered by it. */
-  private leave(): void {
-    if (this.is('preview')) this.waitInChat()
+  private leave(aside?: boolean): void {
+    if (this.is('preview')) this.waitInChat(aside)
     else if (this.is('stopping')) this.stage = 'leaving'
     else if (this.seconds >= LEAST_S) this.stop('leaving')
     else this.cancel()
   }
 
-  private waitInChat(): void {
+  private waitInChat(aside?: boolean): void {
     const { chat, note } = this
     this.close()
-    void waitInChat(chat, note)
+    void waitInChat(chat, note, aside)
   }
 
   private async switchCamera(): Promise<void> {
