@@ -6,7 +6,7 @@ import { fmtToman } from '../../core/format'
 import { renderNav } from '../../core/frame/dock'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
-import { repaintWallet } from '../../core/ui/balance'
+import { askBalance } from '../../core/ui/balance'
 import { I } from '../../core/ui/icons'
 import { screenBusy } from '../../core/ui/screen-busy'
 import { toast } from '../../core/ui/toast'
@@ -22,11 +22,12 @@ export function adminAlert({ title, body }: { title: string; body?: string }): v
 export async function walletUpdated({ amount, refused }: { amount: number; refused?: string }): Promise<void> {
   if (refused) toast(refused, { onTap: () => app.switchTab('wallet') })
   S.walletPending = undefined
+  const balanceIs = askBalance()
   const now = await api<AppConfig>('/config').then(({ me }) => me, () => undefined)
   if (now && S.me?.id === now.id) {
     const { role } = S.me
-    Object.assign(S.me, { wallet_balance: now.wallet_balance, role: now.role })
-    repaintWallet()
+    S.me.role = now.role
+    balanceIs(now.wallet_balance!)
     // Prices and ways go by the role. Whoever is busy sees it on the next page.
     if (role !== now.role && S.area !== 'chat' && !screenBusy()) app.switchTab(S.tab)
     else if (S.tab === 'wallet') void app.loadWallet()

@@ -1,8 +1,7 @@
 // One record of each purchase, written before money is asked for. Every screen reads it, and so does the next start.
 import { app } from '../app'
-import { beginOpening } from '../opening'
 import { S } from '../state'
-import { repaintWallet } from '../ui/balance'
+import { askBalance } from '../ui/balance'
 import { uiConfirm } from '../ui/questions'
 import { screenBusy } from '../ui/screen-busy'
 import { ApiError, api } from './api'
@@ -77,7 +76,7 @@ let nextLook: ReturnType<typeof setTimeout> | undefined
  */
 async function lookIntoWallet(mine?: string): Promise<Entry[]> {
   const place = placeOfAccount()
-  const looking = beginOpening('balance')
+  const balanceIs = askBalance()
   clearTimeout(nextLook)
   let untold = false
   try {
@@ -101,8 +100,7 @@ async function lookIntoWallet(mine?: string): Promise<Entry[]> {
         if (seed !== mine) news.push(isPaid ? `${name} انجام شده بود.` : `${name} انجام نشد و پولی کم نشد.`)
       }
     }, place)
-    if (!looking.over) S.me!.wallet_balance = balance
-    repaintWallet()
+    balanceIs(balance)
     if (news.length) tell(news.join('\n'))
     return transactions
   } finally {

@@ -6,7 +6,7 @@ import { faMoney, fmtToman } from '../../core/format'
 import { fill, html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
-import { repaintWallet } from '../../core/ui/balance'
+import { askBalance } from '../../core/ui/balance'
 import { busyButton } from '../../core/ui/busy'
 import { copyText } from '../../core/ui/clipboard'
 import { payButton } from '../../core/ui/pay-button'
@@ -85,11 +85,10 @@ async function cancel(button: HTMLButtonElement, order: ServiceOrder, draw: (ord
 
 /** After money came back. */
 export async function rereadWallet(): Promise<void> {
-  const who = S.me?.id
+  const who = S.me?.id, balanceIs = askBalance()
   const answer = await api<{ me?: { wallet_balance?: number } }>('/config').catch(() => undefined /* the next reading brings it */)
   if (S.me?.id !== who || !S.me || answer?.me?.wallet_balance === undefined) return
-  S.me.wallet_balance = answer.me.wallet_balance
-  repaintWallet()
+  balanceIs(answer.me.wallet_balance)
 }
 
 function wirePrice(box: HTMLElement, first: ServiceOrder, draw: (order: ServiceOrder) => void): void {

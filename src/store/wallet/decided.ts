@@ -3,7 +3,7 @@ import { $ } from '../../core/dom'
 import { fmtToman } from '../../core/format'
 import { html } from '../../core/markup'
 import { S } from '../../core/state'
-import { repaintWallet } from '../../core/ui/balance'
+import { askBalance } from '../../core/ui/balance'
 import { I, SET_IC } from '../../core/ui/icons'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { reloadWallet } from './topup-requests'
@@ -17,14 +17,14 @@ export function whenDecided(id: number, place: HTMLElement, then: (isApproved: b
   let over = false
   const look = async (): Promise<void> => {
     clearTimeout(S._cpPoll)
+    const balanceIs = askBalance()
     const answer = place.isConnected && !over && await readWallet().catch(() => undefined /* the next look may succeed */)
     if (!place.isConnected || over) return
     const found = answer && answer.topups?.find(request => request.id === id)
     if (!found || isOpen(found)) return wait()
     over = true
     S.walletPending = answer.topups!.filter(isOpen)
-    if (S.me) S.me.wallet_balance = answer.balance
-    repaintWallet()
+    balanceIs(answer.balance)
     then(found.status === 'approved')
   }
   const wait = (): void => {

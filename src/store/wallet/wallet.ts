@@ -9,7 +9,7 @@ import { isOffline, onNet } from '../../core/net/status'
 import { once } from '../../core/once'
 import { beginOpening } from '../../core/opening'
 import { S, signedIn } from '../../core/state'
-import { repaintWallet } from '../../core/ui/balance'
+import { askBalance } from '../../core/ui/balance'
 import { busyButton } from '../../core/ui/busy'
 import { I, icon, SET_IC } from '../../core/ui/icons'
 import { shopHeader } from '../../core/ui/page-head'
@@ -49,14 +49,17 @@ function press(button: HTMLButtonElement): void {
 type Mode = 'live' | 'stale' | 'unread'
 
 export async function loadWallet(): Promise<void> {
-  const loading = beginOpening('wallet')
+  const loading = beginOpening('wallet'), balanceIs = askBalance()
   let copy: { answer: WalletAnswer; at: number } | undefined
   let isLive = false
   try {
     await swr<WalletAnswer>('/wallet', (answer, { stale, at }) => {
       if (loading.over) return
       if (stale) copy = { answer, at }
-      else isLive = true
+      else {
+        isLive = true
+        balanceIs(answer.balance)
+      }
       // What stands there already is newer than the copy.
       if (!stale || !$('#walletBody [data-do]')) paintWallet(answer, stale ? 'stale' : 'live')
     })
@@ -78,13 +81,9 @@ const rewardLine = (): string => S.payInfo?.referral_reward
   ? `برای هر دوست ${fmtToman(S.payInfo.referral_reward)}` : 'با اولین خرید یا شارژِ دوستت، پاداش می‌گیری'
 
 /** Draws the wallet if it is on screen. The balance is never taken from a copy. */
-export function paintWallet({ balance, topups = [], transactions = [] }: WalletAnswer, mode: Mode, copyAt = 0): void {
+export function paintWallet({ topups = [], transactions = [] }: WalletAnswer, mode: Mode, copyAt = 0): void {
   const body = $('#walletBody')
   if (!body) return
-  if (mode === 'live' && S.me) {
-    S.me.wallet_balance = balance
-    repaintWallet()
-  }
   listed = S.walletPending = topups.filter(isOpen)
   const isKnown = mode !== 'unread' && walletKnown()
   const headBalance = $('.shop-head [data-balance]')
