@@ -56,6 +56,8 @@ test('a pasted code is delivered at once, copied as it is, and burned once its b
     await page.waitForTimeout(400)
   }
   await page.getByRole('button', { name: 'سفارش‌های خدمات صفِ تحویل' }).click()
+  // A new sheet takes no tap that comes sooner than a person's.
+  await page.waitForTimeout(400)
   await page.getByRole('button', { name: /^تحویل‌شده/ }).click()
   const order = page.locator('[data-order]', { hasText: username })
   await expect(order).toContainText('مشتری دیده')
