@@ -62,7 +62,7 @@ const deviceRows = (): Row[] => [
   { label: 'دستگاه‌های فعال', icon: SET_IC.device, press: (_redraw, row) => busyButton(row, 'دستگاه‌های فعال', sessionsSheet) },
 ]
 const helpRows = (): Row[] => [
-  ...updateAvailable() ? [{ label: 'بروزرسانیِ برنامه', icon: I.dl, press: () => openUpdatePrompt() }] : [],
+  ...updateAvailable() ? [{ label: 'به‌روزرسانیِ برنامه', icon: I.dl, press: () => openUpdatePrompt() }] : [],
   ...announcedNamed('sections', 'support') ? [{ label: 'پشتیبانی و انتقاد', icon: SET_IC.support, press: () => app.switchTab('support') }] : [],
   { label: 'سوالات متداول و آموزش', icon: SET_IC.book, press: () => app.switchTab('guide') },
 ]

@@ -24,7 +24,7 @@ const MOST_PIECES = 100, USUAL_MOST = 5
 function optionBody({ kind, id: card }: StoredCard, option: StoredOption, isNew: boolean, catalogue: Catalogue, isFull: boolean): Markup {
   const { title, sub, badge, on, usd, toman = 0, qmin = 1, qmax = 1, empty } = option, left = catalogue.stock[card]?.[option.id], codes = codesLeft(catalogue, card, option.id)
   const price = html`${admSec('قیمت')}<section class="card adm-form">${admSeg('optCurrency', [['usd', 'دلار'], ['toman', 'تومانِ ثابت']], toman > 0 ? 'toman' : 'usd')}<div data-usd>${
-    admNum('optUsd', usd && usd > 0 ? usd : '', { label: 'قیمتِ دلاری', unit: 'دلار', decimal: true, ph: '20' })}</div><div data-toman>${admMoney('optToman', toman, { label: 'قیمتِ ثابت', ph: '790٬000' })}</div><p class="adm-price" data-price role="status"></p></section>`
+    admNum('optUsd', usd && usd > 0 ? usd : '', { label: 'قیمتِ دلاری', unit: 'دلار', decimal: true, ph: '20' })}</div><div data-toman>${admMoney('optToman', toman, { label: 'قیمتِ ثابت', ph: '۷۹۰٬۰۰۰' })}</div><p class="adm-price" data-price role="status"></p></section>`
   const count = html`${admSec('تعداد و موجودی')}<section class="card adm-form">${admSwitch('optMany', qmax > 1, { label: 'مشتری تعداد را انتخاب کند', sub: 'مثلاً گیفت‌کارت ×۳ — قیمت × تعداد، کارمزد یک‌بار' })}<div class="adm-two" data-many>${
     admNum('optMin', qmin, { label: 'حداقل' })}${admNum('optMax', qmax > 1 ? qmax : USUAL_MOST, { label: 'حداکثر' })}</div>${
     admSwitch('optLimited', left !== undefined, { label: 'موجودیِ محدود', sub: 'خاموش = نامحدود. هر خرید یکی کم می‌کند؛ رد و لغو یکی برمی‌گرداند.' })}<div data-limited>${admNum('optLeft', left ?? '', { label: 'چند عدد مانده؟', unit: 'عدد', hint: 'صفر = ناموجود' })}</div></section>`

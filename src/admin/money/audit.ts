@@ -3,6 +3,7 @@ import { $, $$ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { html, nodes, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
+import { wordsLine } from '../../core/ui/words-line'
 import { admAgo, admLoad, admRe, admSeg } from '../kit'
 import { auditLabel } from '../registry/audit-labels'
 import { filterRows, searchField } from './local-filter'
@@ -25,7 +26,7 @@ export function admSettingsTarget(target?: string): string {
 export function admAuditRow({ id, action, target, actor, at, ip }: AuditEntry): Markup {
   const label = auditLabel(action), what = action === 'admin.settings' ? admSettingsTarget(target) : target
   return html`<div class="row adm-deed" data-id="${id}" data-find="${[label, what, actor].filter(Boolean).join(' ').toLowerCase()}"><span class="row-body"><b>${label}</b><small>${
-    actor ? html`<span class="ltr">@${actor}</span>` : 'سیستم'}${what && html` <span class="adm-to">→</span> <bdi>${what}</bdi>`}</small></span><small class="adm-deed-at">${admAgo(at)}${ip && html`<span class="ltr">${ip}</span>`}</small></div>`
+    actor ? html`<span class="ltr">@${actor}</span>` : 'سیستم'}${what && html` <span class="adm-to">→</span> <bdi>${wordsLine(what)}</bdi>`}</small></span><small class="adm-deed-at">${admAgo(at)}${ip && html`<span class="ltr">${ip}</span>`}</small></div>`
 }
 
 async function read(kind: Kind, before?: string): Promise<AuditEntry[]> {

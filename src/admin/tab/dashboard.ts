@@ -43,7 +43,7 @@ function load(label: string, percent = 0): Markup {
 function healthHtml({ cpu, mem, disk, disk_free_gb: free, disk_total_gb: total }: NonNullable<AdminOverview['health']> = {}): Markup {
   const room = free === undefined ? '' : ` · ${faNum(free)} گیگ آزاد از ${faNum(total ?? 0)}`
   return html`<section class="card">${load('پردازنده', cpu)}${load('حافظه', mem)}${disk !== undefined && load(`💾 دیسک${room}`, disk)}${
-    disk !== undefined && disk >= HOT && html`<p class="form-error adm-full">⚠️ فضای دیسک رو به اتمام است — استوریج اضافه کن</p>`}</section>`
+    disk !== undefined && disk >= HOT && html`<p class="form-error adm-full">⚠️ فضای دیسک رو به اتمام است — جا باز کن یا دیسک اضافه کن</p>`}</section>`
 }
 
 export function adminDashHtml({ kpis = {}, counts, health, daily }: AdminOverview = {}): Markup {
