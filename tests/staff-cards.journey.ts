@@ -62,6 +62,7 @@ test('a pasted code is delivered at once, copied as it is, and burned once its b
   const order = page.locator('[data-order]', { hasText: username })
   await expect(order).toContainText('مشتری دیده')
   await order.getByRole('button', { name: 'بازگشتِ پول' }).click()
+  await page.waitForTimeout(400)
   await page.getByRole('button', { name: 'کد کار نکرد' }).click()
   await expect(page.locator('.adm-warn')).toContainText('کدها سوزانده می‌شوند')
   await page.getByRole('button', { name: 'برگرداندنِ پول' }).click()
