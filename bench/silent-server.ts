@@ -26,7 +26,7 @@ export async function silentServer(out: string, slower = 1): Promise<number> {
       await other.page.evaluate(([id, text]) => vesk.app.e2eeSendText(vesk.S.chats.find(known => known.id === id)!, text), [chat, words] as const)
     }
     await one.page.locator(`[data-chat="${chat}"]`).click()
-    await one.page.getByText(WORDS).last().waitFor()
+    await one.page.locator('#messages', { hasText: WORDS }).waitFor()
     // The copies are written a moment later.
     await one.page.waitForTimeout(2000)
     await one.page.close()
