@@ -14,7 +14,6 @@ let focused: boolean
 
 beforeEach(() => {
   openTestChat()
-  unreadCounted(true)
   sent = []
   focused = true
   vi.spyOn(document, 'hasFocus').mockImplementation(() => focused)
@@ -85,6 +84,7 @@ test.each<[string, Range[], number, number]>([
   Object.assign(S.chats[0]!, { unread })
   S.messages = records
   show({ chatId: 5, from: records[0]!.id, records, messages: records, whole, held: { thread: { list: records, whole } } as unknown as Held })
+  unreadCounted([{ ...S.chats[0]!, last_message: HIS(11) }])
   markRead()
   expect(sent).toEqual(read ? [read] : [])
   // Who asks for the end has seen it.

@@ -36,7 +36,7 @@ export function markRead({ all = false } = {}): void {
   readLater = 0
   const { marked_unread, unread = 0, last_read_message_id = 0 } = S.chats.find(({ id }) => id === chat.id) ?? chat
   const newest = newestStoredId(), read = Math.max(last_read_message_id, S.readSent.get(chat.id) ?? 0)
-  const last = all || newest <= read ? newest : readableUpTo(read, unread)
+  const last = all || newest <= read ? newest : readableUpTo(read)
   if (!last) return
   const mention = app.mentionOf(chat.id)
   if (mention && mention <= last) {

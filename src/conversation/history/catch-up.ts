@@ -20,7 +20,7 @@ let run = 0
 export function linkChanged(): void {
   doubtAll()
   // Without a link nothing comes that the list wouldn't know.
-  if (S.socket?.connected) unreadCounted(false)
+  if (S.socket?.connected) unreadCounted()
 }
 
 /** Brings the open chat up to date, however often that fails; `anew` even if the link says that nothing was missed. True when it is, false when the chat was left. */
@@ -69,7 +69,7 @@ let compared: string | undefined
 /** The list tells of news in chats that aren't open: what the device keeps of the latest ones is brought up to date, one by one. */
 export async function lookAtLatest(chats: readonly Chat[]): Promise<void> {
   // What is on the screen may only count as read now.
-  if (unreadCounted(true) && S.activeChat && isAtBottom()) app.markRead()
+  if (unreadCounted(chats) && S.activeChat && isAtBottom()) app.markRead()
   if (looking || !S.socket?.connected) return
   looking = true
   const link = S.socket.id

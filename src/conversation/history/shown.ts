@@ -1,5 +1,6 @@
 // Which part of the open chat's history is on screen, and what of it may count as read.
 import type { Message } from '../types'
+import type { Chat } from '../../chats/types'
 import type { Held } from './device'
 import { placeOf, rangeAt, type Range } from './known'
 import { S } from '../../core/state'
@@ -30,25 +31,27 @@ export function gapsShown(): [above: number, below: number][] {
   })
 }
 
-let counted = false
-/** Whether the list's unread counts come from the server over this link: older ones know nothing of what was missed. True when that is new. */
-export function unreadCounted(now: boolean): boolean {
-  const news = now && !counted
-  counted = now
-  return news
+/** What the server's list has said over this link. An older one knows nothing of what was missed, and the rows on screen go on with what comes live. */
+let counts: Map<number, { read: number; newest: number; unread: number }> | undefined
+
+/** Nothing when a link begins. True for the first list after it. */
+export function unreadCounted(chats?: readonly Chat[]): boolean {
+  const first = !!chats && !counts
+  counts = chats && new Map(chats.map(({ id, last_read_message_id: read = 0, last_message, unread = 0 }) => [id, { read, newest: last_message?.id ?? 0, unread }]))
+  return first
 }
 
 /** The newest message that may count as read: nothing unread before it is missing, or lies above what is drawn. */
-export function readableUpTo(read: number, unread: number): number {
+export function readableUpTo(read: number): number {
   const last = view?.records[view.records.length - 1]
   if (!view || !last) return 0
-  const { held: { thread: { list } }, records, whole, from } = view
-  const unreadIn = (messages: readonly Message[]): number =>
-    messages.filter(message => message.id > read && message.sender_id !== S.me?.id && message.type !== 'service').length
+  const { chatId, held: { thread: { list } }, records, whole, from } = view, count = counts?.get(chatId)
+  const unreadIn = (messages: readonly Message[], after = read): number =>
+    messages.filter(message => message.id > after && message.sender_id !== S.me?.id && message.type !== 'service').length
   const [begins] = rangeAt(whole, last.id) ?? [last.id]
   const nothingMissing = begins <= read + 1 && !unreadIn(list.slice(0, placeOf(list, from)))
   // The older part may no longer be on the device: then it is enough that as many are drawn as are unread.
-  if (nothingMissing || (counted && unreadIn(records.slice(placeOf(records, begins))) >= unread)) return last.id
+  if (nothingMissing || (count && unreadIn(records.slice(placeOf(records, begins), placeOf(records, count.newest + 1)), count.read) >= count.unread)) return last.id
   const run = rangeAt(whole, read)
   return run ? records[placeOf(records, run[1] + 1) - 1]?.id ?? 0 : 0
 }
