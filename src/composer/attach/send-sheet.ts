@@ -8,6 +8,7 @@ import { dropUrl, urlOf } from '../../core/ui/file-address'
 import { fileExt } from '../../core/ui/file-kind'
 import { whenGone } from '../../core/ui/layer'
 import { closeSheet, sheet } from '../../core/ui/sheet'
+import { wordsLine } from '../../core/ui/words-line'
 import { captionTooLong, extraOf } from './caption'
 import { sendFile } from '../upload/file-send'
 import { dropUnsent, keepFile } from '../upload/kept-files'
@@ -26,7 +27,7 @@ export const BUTTONS: Markup = html`<div class="buttons sheet-buttons"><button c
 
 export function fileCard({ name, size }: File, line: string = fmtSize(size)): Markup {
   return html`<div class="send-file"><span class="mark-box" translate="no">${fileExt(name)}</span><span class="row-body"><b class="one-line" dir="auto" translate="no">${
-    name || 'فایل'}</b><small class="muted">${line}</small></span></div>`
+    wordsLine(name || 'فایل')}</b><small class="muted">${line}</small></span></div>`
 }
 
 /** `asFile` for a picture or a video that can't be shown here. */

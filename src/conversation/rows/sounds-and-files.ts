@@ -5,6 +5,7 @@ import { html, type Markup } from '../../core/markup'
 import { fileExt, isAudioFile, MUSIC_SVG } from '../../core/ui/file-kind'
 import { I } from '../../core/ui/icons'
 import { xferRing } from '../../core/ui/ring'
+import { wordsLine } from '../../core/ui/words-line'
 import { mediaPath } from './media-path'
 
 const SPEED = html`<button class="speed" hidden>1x</button>`
@@ -29,10 +30,10 @@ export function fileBody(message: Message): Markup {
   const { id, file_name: name, file_size: size, pending, file_path } = message
   if (!pending && isAudioFile(name)) {
     return html`<div class="voice music" data-id="${id}" data-dur="0" data-src="${mediaPath(file_path)}">${PLAY}<span class="voice-body"><b class="one-line" dir="auto" translate="no">${
-      name || 'صوت'}</b>${TRACK}<small><span class="time">${faNum('0:00')}</span>${size && html`<span>${fmtSize(size)}</span>`}${MUSIC_SVG}</small></span>${SPEED}</div>`
+      wordsLine(name || 'صوت')}</b>${TRACK}<small><span class="time">${faNum('0:00')}</span>${size && html`<span>${fmtSize(size)}</span>`}${MUSIC_SVG}</small></span>${SPEED}</div>`
   }
   const kind = fileExt(name)
-  const words = html`<span><b class="one-line" dir="auto" translate="no">${name || 'فایل'}</b><small class="f-size">${size ? `${fmtSize(size)} · ` : ''}${kind}</small></span>`
+  const words = html`<span><b class="one-line" dir="auto" translate="no">${wordsLine(name || 'فایل')}</b><small class="f-size">${size ? `${fmtSize(size)} · ` : ''}${kind}</small></span>`
   if (pending) return html`<div class="file">${xferRing(true)}${words}</div>`
   const mark = html`<span class="file-mark" translate="no">${kind}</span>`
   return html`<button class="file" data-file="${id}">${mark}${words}</button>`

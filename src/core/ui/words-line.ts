@@ -1,9 +1,12 @@
 import { html, type Markup } from '../markup'
 
 /** For a browser the flag of a country is made of Latin letters. */
-const LATIN = /((?:^|\s)(?:@\w{3,32}|https?:\/\/\S+)|(?:\uD83C[\uDDE6-\uDDFF]){2})/
+const LATIN = /((?:^|\s)(?:@\w{3,32}|https?:\/\/\S+|\d[\w.-]*\.\w{2,5}$)|(?:\uD83C[\uDDE6-\uDDFF]){2})/
 
-/** Somebody's words on one line, with each @name, address and flag kept in one piece: within Persian words "@mina" would read "mina@", and at their beginning it would turn them around. */
+/**
+ * Somebody's words on one line, with each @name, address, flag and "2024.pdf" kept in one piece.
+ * Within Persian words "@mina" would read "mina@", and at their beginning it would turn them around.
+ */
 export function wordsLine(text: string): Markup {
   return html`${text.split(LATIN).map((piece, at) => at % 2 ? html`${/^\s/.test(piece) && ' '}<bdi dir="ltr">${piece.trim()}</bdi>` : piece)}`
 }

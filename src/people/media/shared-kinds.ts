@@ -9,6 +9,7 @@ import { element, fill, html, type Markup } from '../../core/markup'
 import { httpUrl, mediaPath } from '../../core/safe'
 import { isAudioFile, MUSIC_SVG } from '../../core/ui/file-kind'
 import { I, icon } from '../../core/ui/icons'
+import { wordsLine } from '../../core/ui/words-line'
 
 interface Kind {
   draw: (item: Message, kind: SharedKind) => Markup
@@ -65,7 +66,7 @@ export function hydrateSharedTiles(body: HTMLElement, items: readonly Message[])
 }
 
 function row(item: Message, sign: Markup, title: string, line: Markup | string, end?: Markup): Markup {
-  return html`<button class="row" data-item="${item.id}"><span class="mark-box">${sign}</span><span class="row-body"><span class="row-title one-line" dir="auto" translate="${title === item.file_name ? 'no' : 'yes'}">${title}</span>${
+  return html`<button class="row" data-item="${item.id}"><span class="mark-box">${sign}</span><span class="row-body"><span class="row-title one-line" dir="auto" translate="${title === item.file_name ? 'no' : 'yes'}">${wordsLine(title)}</span>${
     typeof line === 'string' ? html`<span class="row-line one-line">${line}</span>` : line}</span>${end}</button>`
 }
 
