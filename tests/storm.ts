@@ -181,7 +181,8 @@ async function play(browser: Browser, server: OwnServer): Promise<void> {
       const name = tab.dice.oneOf(weighted)
       // A page that is just loading or leaving can't take part.
       await Promise.race([ACTIONS[name]![1](tab).catch(() => null), new Promise(resolve => { setTimeout(resolve, 8000) })])
-      await new Promise(resolve => { setTimeout(resolve, 200 + tab.dice.below(1000)) })
+      // About as often as people do something. A machine that does little else sends no more than a message a second on such a link.
+      await new Promise(resolve => { setTimeout(resolve, 500 + tab.dice.below(3000)) })
     }
   }))
   await storms
