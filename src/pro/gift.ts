@@ -49,6 +49,7 @@ export async function openProGift(given?: GiftRecipient): Promise<void> {
   if (!signedIn()) return
   const stays = staying('pro'), loaded = await loadProStatus()
   if (!stays()) return
+  if (!loaded && needNet()) return
   if (!loaded?.on) return toast('این بخش فعلاً فعال نیست')
   if (!loaded.gift?.on || !loaded.gift.plans?.length) return toast('هدیهٔ پرو فعلاً فعال نیست')
   let status = loaded, person: GiftRecipient | undefined = given?.id ? { ...given, display_name: given.display_name || given.name || '' } : undefined

@@ -9,6 +9,7 @@ import { callsCount, leftNow, loadProStatus, proMB, proRaises, proRemember, proT
 import { $ } from '../core/dom'
 import { faNum, fmtBytes, fmtFullDate, fmtToman } from '../core/format'
 import { html, NOTHING, type Markup } from '../core/markup'
+import { needNet } from '../core/net/status'
 import { signedIn } from '../core/state'
 import { I, icon } from '../core/ui/icons'
 import { payButton, payFoot } from '../core/ui/pay-button'
@@ -26,6 +27,7 @@ export async function openProPage(reason?: Reason, given?: ProStatus): Promise<v
   const stays = staying('pro')
   const status = given ?? await loadProStatus()
   if (!stays()) return
+  if (!status && needNet()) return
   if (!status?.on) return toast('این بخش فعلاً فعال نیست')
   if (status.exempt) return proAbroadPage(status)
   proPage(status, reason)

@@ -70,7 +70,7 @@ export function bootFailScreen(): void {
   const screen = element(html`<div class="boot-fail" role="alertdialog" aria-modal="true" aria-labelledby="bootFailTitle">
     <div class="empty"><span class="empty-art" aria-hidden="true">📡</span>
       <h1 id="bootFailTitle">اتصال به سرور برقرار نشد</h1>
-      <p>ممکنه شبکه‌ات موقتاً این نشانی را مسدود کرده باشد. دوباره تلاش کن، یا از سرورِ آینه (پشتیبان) وارد شو.</p>
+      <p>ممکنه شبکه‌ات موقتاً این نشانی را مسدود کرده باشد. دوباره تلاش کن.</p>
       <button class="button main wide">تلاشِ دوباره</button>
     </div></div>`)
   $('button', screen)!.onclick = () => location.reload()
@@ -85,5 +85,6 @@ async function offerMirror(screen: HTMLElement): Promise<void> {
   if (!origin || !screen.isConnected) return
   const mirror = element(html`<button class="button wide">رفتن به سرورِ آینه<small class="ltr">${origin.replace('https://', '')}</small></button>`)
   mirror.onclick = () => { location.href = `${origin}/` }
+  $('p', screen)!.textContent = 'ممکنه شبکه‌ات موقتاً این نشانی را مسدود کرده باشد. دوباره تلاش کن، یا از سرورِ آینه (پشتیبان) وارد شو.'
   $('.empty', screen)!.append(mirror)
 }

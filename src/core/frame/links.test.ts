@@ -102,3 +102,12 @@ test('a mention finds the person of exactly that name, else the public chat', as
   await openByUsername('news')
   expect(opened).toHaveBeenLastCalledWith('chat', 9, undefined)
 })
+
+test('a link that can\'t be looked up for want of a network isn\'t called wrong', async () => {
+  app.outboxFlush = async () => {}
+  await follow('#@news')
+  expect($('.toast')?.textContent).toBe('📴 این کار به اینترنت نیاز دارد')
+  answers['/chats/username/news'] = { error: 'گفتگو پیدا نشد' }
+  await follow('#@news')
+  expect($('.toast')?.textContent).toBe('یافت نشد')
+})

@@ -6,6 +6,7 @@ import { $ } from '../dom'
 import { faNum } from '../format'
 import { html, type Markup } from '../markup'
 import { api, ApiError } from '../net/api'
+import { needNet } from '../net/status'
 import { beginOpening } from '../opening'
 import { signedIn, type User } from '../state'
 import { avatarHtml } from '../ui/avatar'
@@ -70,7 +71,7 @@ async function openUser(name: string): Promise<void> {
     if (opening.over) return
     if (user) void app.openUserProfile(user.id, null, user)
     else toast('کاربری با این نام‌کاربری یافت نشد')
-  } catch { if (!opening.over) toast('یافت نشد') }
+  } catch { if (!opening.over && !needNet()) toast('یافت نشد') }
 }
 
 interface Joined { requested?: boolean; chat_id?: number }
@@ -80,7 +81,7 @@ async function openPublicChat(name: string, post?: number): Promise<void> {
   let chat: Chat | undefined
   try { chat = (await api<{ chat: Chat }>(`/chats/username/${encodeURIComponent(name)}`))?.chat } catch { /* told below */ }
   if (opening.over) return
-  if (!chat) return toast('یافت نشد')
+  if (!chat) return needNet() ? undefined : toast('یافت نشد')
   const { id, type } = chat
   if (chat.joined) return openJoined(id, post)
   joinSheet(chat, {
