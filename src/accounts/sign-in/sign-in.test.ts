@@ -62,6 +62,19 @@ test('a guest registers, with one request however often it is tapped, and goes o
   expect(requireAuth('buy', () => 'at once')).toBe('at once')
 })
 
+test.each<[string, { user: typeof sara } | number, string]>([
+  ['whose first answer got lost is let in', { user: sara }, ''],
+  ['whose name somebody else has reads that', 403, 'refused 409'],
+])('a newcomer %s', async (_, login, sentence) => {
+  fakeServer({ '/register': 409, '/auth/params': {}, '/login': login })
+  authSheet('account')
+  fill(RIGHT)
+  $<HTMLInputElement>('#a3_terms')!.checked = true
+  send()
+  await vi.waitFor(() => expect(sentence ? said() : S.me).toEqual(sentence || sara))
+  expect(S.guest).toBe(!!sentence)
+})
+
 test('the second step is asked for in place; a short code stops before the server', async () => {
   const asked = fakeServer({ '/auth/params': {}, '/login': () => asked.at(-1)!.body.code === '123456' ? { user: sara } : 403 })
   const { fetch } = globalThis

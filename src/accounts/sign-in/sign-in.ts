@@ -198,9 +198,15 @@ async function login(form: HTMLElement, username: string, password: string): Pro
   return api('/login', { method: 'POST', body: await loginBody(username, password, code === undefined ? {} : { code }) })
 }
 
-function register(form: HTMLElement, username: string, password: string): Promise<Entry> {
+async function register(form: HTMLElement, username: string, password: string): Promise<Entry> {
   const referral = /#ref=(\w{2,32})/.exec(location.href)?.[1] ?? ''
-  return api('/register', { method: 'POST', body: {
-    username, password, display_name: valueOf(form, 'a3_name').trim(), phone: combineCC('a3_cc', 'a3_phone'), referral,
-  } })
+  try {
+    return await api<Entry>('/register', { method: 'POST', body: {
+      username, password, display_name: valueOf(form, 'a3_name').trim(), phone: combineCC('a3_cc', 'a3_phone'), referral,
+    } })
+  } catch (failure) {
+    if (!(failure instanceof ApiError) || failure.status !== 409) throw failure
+    // The name may be taken by this very person, when the first answer got lost on the way.
+    return api<Entry>('/login', { method: 'POST', body: await loginBody(username, password) }).catch(() => { throw failure })
+  }
 }
