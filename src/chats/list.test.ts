@@ -47,6 +47,13 @@ test('only rows that say something new are drawn again; a chat that moves takes 
   expect($('[data-chat="1"] .badge')!.textContent).toBe('۳')
 })
 
+test('drawn anew for another theme, the section keeps its row of stories', () => {
+  const stories = $('#storiesBar')!
+  stories.textContent = 'سارا'
+  renderChatsTab(view)
+  expect($$('#storiesBar')).toEqual([stories])
+})
+
 test('one chat is patched in the list, in its row and where it is open', () => {
   S.activeChat = chat(2, { type: 'group' })
   patchChat(2, { title: 'نام تازه' })

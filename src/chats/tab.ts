@@ -20,7 +20,7 @@ import { toast } from '../core/ui/toast'
 const CHIPS = [['all', 'همه'], ['private', 'شخصی'], ['groups', 'گروه‌ها'], ['channels', 'کانال‌ها'], ['archived', 'بایگانی']] as const
 
 export function renderChatsTab(view: HTMLElement): void {
-  const dark = document.documentElement.dataset.theme === 'dark'
+  const dark = document.documentElement.dataset.theme === 'dark', knownStories = $('#storiesBar', view)
   view.replaceChildren(nodes(html`
     <header class="screen-head"><h1><bdi>${S.appName}</bdi></h1>
       <button class="icon-button" data-theme-switch aria-label="تغییر تم">${dark ? I.sun : I.moon}</button>
@@ -33,6 +33,8 @@ export function renderChatsTab(view: HTMLElement): void {
     <div id="chatList" class="chat-list"></div>
     <div id="chatsBelow"></div>
     <button class="fab icon-button filled" data-new-chat aria-label="گفتگوی جدید">${I.compose}</button>`))
+  // A change of the theme draws the section anew; others have filled this place.
+  if (knownStories) $('#storiesBar', view)!.replaceWith(knownStories)
   wireRowGestures($('#chatList', view)!)
   view.onclick = ({ target }) => tapped((target as Element).closest('button'), view)
   $('#chatSearch', view)!.oninput = ({ target }) => {

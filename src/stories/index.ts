@@ -3,12 +3,14 @@ import { offer } from '../core/app'
 import { $ } from '../core/dom'
 import { overlay } from '../core/frame/layers'
 import { late } from '../core/late'
+import { signedIn } from '../core/state'
 
 let room: typeof import('./room') | undefined
 const stories = late(async () => room = await import('./room'))
 
 /** Until the stories' code has come, their row in the chat list holds a skeleton; if it can't come there is no row. */
 async function drawRow(): Promise<void> {
+  if (!signedIn()) return
   try { await (await stories.load()).steps.loadStoriesBar() } catch {
     const row = $('#storiesBar')
     if (row) row.hidden = true
