@@ -25,7 +25,9 @@ export async function renewSheet(id: number, kind: ServiceKind, row?: Service): 
     const service = row?.gb ? row : await readServices().then(({ d }) => d.services.find(one => one.id === id), () => undefined) ?? row
     if (!stays()) return
     if (!service) return toast('سرویس پیدا نشد')
-    sameScreen({ id, kind, service, gb: service.gb || 0, days: service.days || 30, catalog: catalog.d })
+    // What was free isn't sold again: a plan takes its place.
+    const open = service.is_test ? switchScreen : sameScreen
+    open({ id, kind, service, gb: service.gb || 0, days: service.days || 30, catalog: catalog.d })
   } catch (failure) { if (stays()) tellFailure(failure) }
 }
 
@@ -157,6 +159,6 @@ function switchScreen(renewal: Renewal): void {
       chosen = plans.find(plan => plan.id === id)!
       show()
     }
-    $('[data-back]', panel)!.onclick = () => sameScreen(renewal)
+    $('[data-back]', panel)!.onclick = () => renewal.service.is_test ? closeSheet() : sameScreen(renewal)
   })
 }

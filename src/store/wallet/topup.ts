@@ -17,7 +17,7 @@ import { openTopupSheet } from './topup-open'
 import { openTopups, reloadWallet } from './topup-requests'
 import { tuSteps } from './topup-steps'
 import { leastTopup, presetsOf, rialFor, rialOf, tomanOf, tomanShort } from './topup-sums'
-import { listedTopup, quickPayInfo, type Coin, type CreatedTopup, type PayInfo } from './wallet-records'
+import { listedTopup, quickPayInfo, readPayInfo, type Coin, type CreatedTopup, type PayInfo } from './wallet-records'
 
 /** Opens with the Toman that are missing filled in, or leads to the request that is still open. */
 export async function topupStart(missing = 0): Promise<void> {
@@ -94,6 +94,8 @@ function amountSheet(info: PayInfo, abroad: boolean, missing: number): void {
           if (open) return isTaken ? openTopupSheet(open, amount) : await topupReceiptSheet(open)
         }
         error.textContent = wordsOf(failure)
+        // What it was refused for may have changed since it was read: the next sheet offers what there is.
+        void readPayInfo().catch(() => { /* the next sheet asks too */ })
       }
     }
     const proceed = async (): Promise<void> => {
