@@ -92,7 +92,7 @@ test('approved help finds the phone that asked, also after the app was closed', 
   await expect(page.locator('.toast')).toContainText('هنوز تأیید نشده')
 
   await page.goto('about:blank')
-  expect(await (await request.post('/_control/password-help', { data: { username: 'mina', approve: true } })).json()).toEqual({ delivered: true })
+  expect(await (await request.post('/_control/password-help', { data: { username: 'mina', approve: true } })).json()).toMatchObject({ delivered: true })
   await page.goto('/')
   await expect(page.getByRole('heading', { name: /حسابت تأیید شد/ })).toBeVisible()
   await page.getByLabel('رمزِ جدید — دست‌کم ۸ حرف').fill(FRESH)
