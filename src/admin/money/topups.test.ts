@@ -84,6 +84,8 @@ test('a card says what the statement is searched for, and when the server decide
   expect([card(2)!.textContent!.includes('۰ ریال'), card(2)!.querySelector('[data-adm-copy]'), card(2)!.textContent!.includes('بدونِ عکسِ رسید'), card(2)!.querySelector('[data-due]')]).toEqual([true, null, true, null])
   expect([card(3)!.textContent!.includes('₮ رمزارز · TON'), card(3)!.textContent!.includes('بدونِ عکسِ رسید')]).toEqual([true, false])
   expect(admAaText(NOW + 61)).toBe('⏳ تأییدِ خودکار تا حدود ۲ دقیقهٔ دیگر')
+  $('img', card(1)!)!.dispatchEvent(new Event('error'))
+  expect($('.adm-receipt', card(1)!)!.textContent).toBe('عکس باز نشد')
 })
 
 test('the other tabs count what waits too, and are searched in place', async () => {

@@ -1,7 +1,7 @@
 // The queue of top-ups: nothing reaches a wallet before somebody has looked at it here, or the time for that is over.
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
-import { fill, html } from '../../core/markup'
+import { element, fill, html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { busyButton } from '../../core/ui/busy'
 import { uiConfirm } from '../../core/ui/questions'
@@ -56,7 +56,7 @@ export function admTopupsView(status: TopupStatus, { topups = [], autoapprove }:
         admCollapse($(`[data-topup="${topup.id}"]`, list), () => admEmptyIfNone(list, NOTHING_WAITS))
       }
       // A tap tries it again at full size.
-      list.addEventListener('error', ({ target }) => (target as Element).replaceWith('عکس باز نشد'), true)
+      list.addEventListener('error', ({ target }) => (target as Element).replaceWith(element(html`<span>عکس باز نشد</span>`)), true)
       list.addEventListener('click', ({ target }) => {
         const button = (target as Element).closest<HTMLButtonElement>('[data-approve], [data-reject], [data-receipt]')
         if (!button) return
