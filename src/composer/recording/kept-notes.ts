@@ -1,4 +1,5 @@
 // Recordings that wait to be sent. They stay on this device, each in its chat, until they are sent or thrown away.
+import { app } from '../../core/app'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { ck, offDel, offKeys } from '../../core/net/offline'
 import { S } from '../../core/state'
@@ -54,7 +55,8 @@ export async function findNotes(): Promise<void> {
 }
 
 /** A list from this device, or none at all, doesn't tell that a chat is gone. */
-export function dropLostNotes(): void {
-  if (S.chatsAt !== 0) return
-  for (const { id, chatId } of mine()) if (!S.chats.some(chat => chat.id === chatId)) void dropNote(id)
+export async function dropLostNotes(): Promise<void> {
+  const lost = (): Note[] => mine().filter(({ chatId }) => !S.chats.some(({ id }) => id === chatId))
+  if (lost().length) await app.refreshChats()
+  if (S.chatsAt === 0) for (const { id } of lost()) void dropNote(id)
 }

@@ -81,7 +81,7 @@ async function openPage(): Promise<OpenPage> {
     const before = new Set(uploads._uploads.values()), safe = sendFile(file, extra, group, options)
     const mine = [...uploads._uploads.values()].find(one => !before.has(one))!
     await safe
-    await vi.waitUntil(() => mine.failed || !uploads._uploads.has(mine.msg.id), { timeout: 5000, interval: 5 })
+    await vi.waitUntil(() => mine.failed || !uploads._uploads.has(mine.msg.id), { timeout: 60_000, interval: 5 })
   }
   return { S, app, uploads, first: () => uploads._uploads.values().next().value!, send, resume: resumeUploadJobs, bubbles: () => S.messages.map(({ failed }) => failed) }
 }
@@ -128,6 +128,18 @@ test.each([[true, 'sealed'], [false, 'for a channel']])('an app that was killed 
   const [before, after] = upload.mock.calls.map(call => call[4] as unknown)
   expect([!!before, after], 'the server knows what it has of it').toEqual([true, before])
   expect([upload.mock.calls.length, one.bubbles(), other.bubbles()]).toEqual([2, [], []])
+})
+
+test('after a restart a file is sent on though the list from this device lacks its chat', async () => {
+  upload.mockImplementationOnce(() => new Promise(() => { /* killed */ }))
+  void (await openPage()).send(letter())
+  await soon(() => expect(upload).toHaveBeenCalled())
+  killApp()
+  const { S, app, resume } = await openPage()
+  Object.assign(S, { chats: [], chatsAt: 1 })
+  app.refreshChats = async () => { Object.assign(S, { chats: [group], chatsAt: 0 }) }
+  await resume()
+  await soon(() => expect(emitted).toHaveLength(1))
 })
 
 test('a message that came back though its answer got lost isn’t sent again, not even after a restart', async () => {

@@ -19,10 +19,12 @@ export async function resumeUploadJobs(): Promise<void> {
   if (begun || !signedIn()) return
   begun = true
   const saved = await savedJobs()
+  // The list from this device may be older than the chat.
+  if (saved.some(({ chatId }) => !S.chats.some(({ id }) => id === chatId))) await app.refreshChats()
   // Tabs that start together would share the files out between them, and mix up their order.
   await oneTabAtATime(async () => { for (const { tempId } of saved) if (!_uploads.has(tempId)) await resume(tempId) })
   allResumed()
-  dropLostNotes()
+  void dropLostNotes()
   void dropForgotten(new Set(saved.map(({ bytes }) => bytes)))
   if (saved.length && S.activeChat) setTimeout(() => void app.renderPendingBubbles(), DRAWN_MS)
 }

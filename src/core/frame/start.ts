@@ -77,9 +77,9 @@ function buildFrame(): void {
   appRoot.replaceChildren(nodes(html`<div class="side"><div id="annBar"></div><main id="mainView" class="view"></main><nav id="nav" class="bottomnav" aria-label="بخش‌ها"></nav></div><section id="chatView"></section>`))
 }
 
-/** What a killed app left half-sent belongs to chats, so these come first. */
+/** What a killed app left half-sent belongs to chats, so these come first; a silent server's list would come too late. */
 async function resumeUploads(): Promise<void> {
-  await Promise.allSettled([app.refreshChats()])
+  await Promise.allSettled([app.chatsKnown()])
   await app.resumeUploadJobs()
 }
 
