@@ -20,6 +20,7 @@ beforeEach(async () => {
   const state = await import('../state')
   state.S.ui = S.ui = {}
   Object.defineProperty(state.S, 'ui', { get: () => S.ui, configurable: true })
+  Object.assign((await import('../app')).app, { voiceRec: { active: false }, videoRec: { active: false } })
   queue = (await import('./startup-cards')).NUDGE
   ran = []
 })
@@ -43,6 +44,18 @@ test('cards take turns, wait while something is open, and stop after two', () =>
   queue.add(0, 'pending-renew', card('late'))
   vi.advanceTimersByTime(60_000)
   expect(ran).toEqual(['renew', 'reward'])
+})
+
+test('a card waits for whoever is writing', () => {
+  const field = document.createElement('textarea')
+  document.body.append(field)
+  field.focus()
+  queue.add(5, 'install', card('install'))
+  vi.advanceTimersByTime(60_000)
+  expect(ran).toEqual([])
+  field.remove()
+  vi.advanceTimersByTime(900)
+  expect(ran).toEqual(['install'])
 })
 
 test('a card that shows nothing, or fails, costs no turn', () => {

@@ -1,5 +1,7 @@
 // Several things want the screen when the app starts. They take turns, never over something else, and only a few a page.
+import { app } from '../app'
 import type { StartFlow } from '../config'
+import { isField } from './keyboard'
 import { S } from '../state'
 import { screenBusy } from '../ui/screen-busy'
 
@@ -42,11 +44,14 @@ function add(priority: number, name: string, card: Card): void {
   setTimeout(turn, seconds(delay, 0.7))
 }
 
+/** A card would swallow the next letters, or the end of what is said. */
+const atWork = (): boolean => app.voiceRec.active || app.videoRec.active || isField(document.activeElement)
+
 function turn(): void {
   const { max, gap } = startFlow()
   if (shown >= flowNum(max, 1, 7, 2)) queue = []
   if (!queue.length) { running = false; return }
-  if (screenBusy()) { setTimeout(turn, BUSY_RETRY_MS); return }
+  if (screenBusy() || atWork()) { setTimeout(turn, BUSY_RETRY_MS); return }
   let showed = false
   try { showed = queue.shift()!.card() !== false } catch (reason) { console.error('[start] card', reason) }
   // What shows something only later, or nothing after all, doesn't use up the allowance.
