@@ -13,7 +13,7 @@ test('somebody applies, becomes a reseller and buys a batch whose answer is lost
   await page.getByRole('button', { name: 'ارسال درخواست' }).dblclick()
   await expect(page.locator('.toast')).toHaveText('درخواست نمایندگی ارسال شد')
   await api.post('/_control/reseller', { data: { user_id: id, approve: true } })
-  await page.locator('[data-open="reseller"]').click()
+  await page.getByRole('button', { name: 'نمایندگی', exact: true }).click()
   await expect(page.locator('h1')).toHaveText('پنل نمایندگی')
 
   await page.getByRole('button', { name: 'خرید گروهی' }).click()
@@ -26,7 +26,7 @@ test('somebody applies, becomes a reseller and buys a batch whose answer is lost
     await route.abort()
   })
   await page.locator('[data-pay]').dblclick()
-  await expect(page.locator('.sheet')).toHaveCount(0, { timeout: 15_000 })
+  await expect(page.locator('.toast')).toContainText('۲ کانفیگ ساخته شد', { timeout: 15_000 })
   const { services } = await (await api.get('/api/services')).json() as { services: object[] }
   expect(services).toHaveLength(2)
   await expect(page.locator('.service')).toHaveCount(2)

@@ -35,6 +35,7 @@ export async function bulkPurchaseSheet(discount = 0): Promise<void> {
     const field = (name: string): string => foldDigits($<HTMLInputElement>(`[name="${name}"]`, panel)!.value).trim()
     const whole = (name: string): number => Math.floor(Number(field(name))) || 0
     const batch = (): Batch => ({ count: whole('count'), gb: whole('gb'), days: whole('days'), service_type: kind })
+    let ordered = batch()
     const show = payButton(panel, {
       sale: () => {
         const wanted = batch(), { count, gb, days } = wanted, unit = unitPrice(wanted, catalog)
@@ -49,18 +50,21 @@ export async function bulkPurchaseSheet(discount = 0): Promise<void> {
         return short ? 'شارژ کیف پول' : 'ساخت گروهی'
       },
       reread: async () => {
-        const { count } = batch()
+        ordered = batch()
+        const { count } = ordered
         if (count < 1 || count > MOST) throw new Explained('تعداد باید بین ۱ تا ۵۰ باشد')
         if (needNet('ساخت گروهی')) throw new Explained('')
         catalog = S.storeData = await liveCatalog()
       },
       busy: 'در حال ساخت…',
       paid: ({ again, duplicate, count, failed, total }) => {
-        const made = Number(count) || 0, asked = batch().count
+        // When only the wallet tells of it, the whole price was taken: all of them were made.
+        const asked = ordered.count, isWhole = count === undefined
+        const made = isWhole ? asked : Number(count), sum = isWhole ? asked * (unitPrice(ordered, catalog) ?? 0) : Number(total)
         if (panel.isConnected) closeSheet()
-        toast(again || duplicate ? `این خرید قبلاً ثبت شده بود — ${made ? `${faNum(made)} کانفیگ در فهرستت است` : 'کانفیگ‌ها در فهرستت هستند'}`
-          : failed || made < asked ? `${faNum(made)} از ${faNum(asked)} کانفیگ ساخته شد (${fmtToman(Number(total))}) — بقیه ساخته نشد و پولی بابتش کم نشد ⚠️`
-          : `${faNum(made)} کانفیگ ساخته شد (${fmtToman(Number(total))}) ✅`)
+        toast(again || duplicate ? `این خرید قبلاً ثبت شده بود — ${isWhole ? 'کانفیگ‌ها در فهرستت هستند' : `${faNum(made)} کانفیگ در فهرستت است`}`
+          : failed || made < asked ? `${faNum(made)} از ${faNum(asked)} کانفیگ ساخته شد (${fmtToman(sum)}) — بقیه ساخته نشد و پولی بابتش کم نشد ⚠️`
+          : `${faNum(made)} کانفیگ ساخته شد (${fmtToman(sum)}) ✅`)
         switchTab(S.tab === 'reseller' ? 'reseller' : 'myconfigs')
       },
     })
