@@ -59,7 +59,9 @@ export async function hideDeleted(): Promise<void> {
 
 /** In the list the chat's row doesn't go on saying what was deleted. */
 async function listNewest(chatId: number): Promise<void> {
-  const { thread: { list } } = await heldOf(chatId)
+  const { live, thread: { list } } = await heldOf(chatId)
+  // The row is the witness of what was missed: with a link it may only name what is surely the newest.
+  if (S.socket?.connected && !live) return
   if (!deleting.has(S.chats.find(({ id }) => id === chatId)?.last_message?.id ?? 0)) return
   const newest = list.filter(({ id }) => !deleting.has(id)).pop()
   app.changeChat(chatId, { last_message: newest ? { ...newest } : null })
