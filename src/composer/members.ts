@@ -5,10 +5,10 @@ import { S, type User } from '../core/state'
 const FRESH_MS = 300_000
 const read = new Map<number, { at: number; members: Promise<User[]> }>()
 
-/** Reads a group's members, at most once in five minutes. */
-export function chatMembersAll(chatId: number): Promise<User[]> {
+/** Reads a group's members, at most once in five minutes, or `anew` when somebody has come or gone. */
+export function chatMembersAll(chatId: number, anew = false): Promise<User[]> {
   const known = read.get(chatId)
-  if (known && Date.now() - known.at < FRESH_MS) return known.members
+  if (!anew && known && Date.now() - known.at < FRESH_MS) return known.members
   const members = api<{ members?: User[] }>(`/chats/${chatId}`).then(answer => answer.members ?? [])
   read.set(chatId, { at: Date.now(), members })
   members.catch(() => { if (read.get(chatId)?.members === members) read.delete(chatId) })

@@ -12,7 +12,7 @@ import { deleteMessages, hideDeleted, sendDeletions } from './deletions'
 import { drawChatHead, updateChatStatus } from './header'
 import { setScrollBadge } from './jump-button'
 import { jumpToLatest, reloadActiveChat } from './newest'
-import { closeChat, openChat } from './open-chat'
+import { closeChat, lookAtMembers, openChat } from './open-chat'
 import { jumpToMsg } from './paging'
 import { removeMsgNode, rerenderMsg } from './patch'
 import { loadPins } from './pins'
@@ -31,7 +31,7 @@ import { clearUnreadSep } from './unread-line'
 const menus = late(() => import('./menus'))
 
 const conversation = {
-  openChat, closeChat, drawChatHead, updateChatStatus,
+  openChat, closeChat, lookAtMembers, drawChatHead, updateChatStatus,
   // the open thread
   arrived, changed, renderMessages, appendMsg, rerenderMsg, removeMsgNode, dropMessage, purgeMessages, forgetChatHistory, reloadActiveChat, lookAtLatest, linkChanged, tryAgainToOpen,
   markRead, readOnReturn, clearUnreadSep, _mediaDims, daySepLabel,

@@ -160,13 +160,18 @@ function drawScreen(chat: Chat): void {
   if (chat.type === 'channel') channelViewsTick(chat.id)
 }
 
+/** Who is in the open group; `anew` when somebody has come or gone. */
+export async function lookAtMembers({ id }: Chat, anew = false): Promise<void> {
+  const members = await app.chatMembersAll(id, anew).catch(() => undefined)
+  if (S.activeChat?.id !== id || !members) return
+  app.patchChat(id, { member_count: members.length, _memberIds: members.length > COUNTED_MEMBERS ? undefined : new Set(members.map(one => one.id)) })
+  updateChatStatus()
+}
+
 /** Who is in the group, or when the other side was last here. The screen does without when that can't be had. */
 async function lookAround(chat: Chat, opening: Opening): Promise<void> {
-  if (chat.type === 'group') {
-    const members = await app.chatMembersAll(chat.id).catch(() => undefined)
-    if (opening.over || !members || (chat.member_count ?? 0) > COUNTED_MEMBERS) return
-    app.patchChat(chat.id, { _memberIds: new Set(members.map(({ id }) => id)) })
-  } else if (chat.type === 'private' && chat.peer_id) {
+  if (chat.type === 'group') return lookAtMembers(chat)
+  if (chat.type === 'private' && chat.peer_id) {
     const answer = await api<{ user?: User & { blocked_by_me?: boolean } }>(`/users/${chat.peer_id}`).catch(() => undefined)
     if (opening.over || !answer?.user) return
     const { last_seen, last_seen_hidden, blocked_by_me } = answer.user

@@ -53,6 +53,13 @@ test.each<[string, Partial<Message>, { receipt: boolean; sound: boolean; banner:
   expect([done, !!$('.ia-notif.show')]).toEqual([sound ? ['sound received'] : [], banner])
 })
 
+test('who joins the open group is counted at once', async () => {
+  open(3)
+  app.lookAtMembers = async (chat, anew) => { note('members')(chat, anew) }
+  await server('message:new', { message: message(9, { type: 'service' }) })
+  expect(done).toEqual(['members 3 true'])
+})
+
 test('in the open chat it goes into the thread, in its own bubble\'s place', async () => {
   open(3)
   app.arrived = async (...given) => note('arrived')(...given)

@@ -36,6 +36,8 @@ export async function newMessage({ message }: { message: Message }): Promise<voi
   if (S.activeChat?.id === chatId) {
     stopTyping(chatId, sender)
     app.updateChatStatus()
+    // Somebody may have come or gone.
+    if (message.type === 'service' && S.activeChat.type === 'group') void app.lookAtMembers(S.activeChat, true)
   } else if (news) (document.hidden ? notify : inAppNotify)(words)
   void refreshChats()
 }
