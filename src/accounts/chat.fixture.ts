@@ -94,7 +94,7 @@ export async function openTab(server: ChatServer): Promise<Tab> {
     app.sentEcho(message.client_id!)
     await app.outboxDrop(message.client_id!)
     await app.e2eeDecryptMessages([message])
-    void app.arrived(message, message.client_id)
+    void app.arrived(message)
   })()
   return { link, S, app, connect: async () => { link.connect(); await app.outboxFlush() } }
 }
@@ -109,7 +109,7 @@ export function threadOf(S: { messages: Message[] }, open: (messages: Message[])
     },
     removeMsgNode: (id: number) => { S.messages = S.messages.filter(message => message.id !== id) },
     rerenderMsg: vi.fn(), renderMessages: vi.fn(),
-    arrived: async (sealed: Message, cid?: string) => {
+    arrived: async (sealed: Message, cid = sealed.client_id) => {
       const stored = { ...sealed }
       await open([stored])
       const at = S.messages.findIndex(message => message.pending && message.cid === cid), known = S.messages.some(({ id }) => id === stored.id)

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { arrived, changed } from './arrived'
 import { catchUp, linkChanged, lookAtLatest } from './history/catch-up'
 import { deleteMessages } from './deletions'
-import { ask, heldOf } from './history/device'
+import { ask, confirmedByList, heldOf } from './history/device'
 import { showChat } from './history/view'
 import { markRead } from './read-receipts'
 import { openTestChat, said } from './rows/rows.fixture'
@@ -121,6 +121,29 @@ test('a deleted message goes at once, from its chat’s row too, and comes back 
   server.splice(1, 1)
   for (const answer of refuse) answer()
   await vi.waitFor(() => expect(thread()).toBe('2 4'))
+})
+
+test('the answer to a text sent again tells of an old message: what others wrote after it meanwhile isn’t taken for known', async () => {
+  server = [inChat(theirs(2))]
+  await ask(chatId())
+  await showChat(chatId())
+  link(false)
+  // The first answer got lost with the link.
+  const own = inChat(said({ id: 5, sender_id: S.me!.id, created_at: 1_760_000_005 }))
+  const there = [inChat(theirs(2)), own, inChat(theirs(7))]
+  let answer = (): void => { /* set at once */ }
+  const slow = new Promise<void>(resolve => { answer = resolve })
+  vi.stubGlobal('fetch', async () => { await slow; return Response.json({ messages: there }) })
+  link(true)
+  const page = ask(chatId())
+  await arrived(own, 'c5')
+  // An older list that ends with it doesn't prove that nothing is missing.
+  expect(await confirmedByList(chatId(), 5)).toBe(false)
+  await arrived(inChat(theirs(9)))
+  expect(thread()).toBe('2 ~ 5 ~ 9')
+  answer()
+  await page
+  await vi.waitFor(() => expect(thread()).toContain('2 5 7'))
 })
 
 test('while the link tells everything nothing is asked for again', async () => {

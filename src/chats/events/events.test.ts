@@ -65,7 +65,7 @@ test('in the open chat it goes into the thread, in its own bubble\'s place', asy
   app.arrived = async (...given) => note('arrived')(...given)
   await server('message:new', { message: message(9) })
   await server('message:new', { message: message(10, { sender_id: ME, client_id: 'c' }) })
-  expect(done).toEqual(['arrived 9 ', 'echo c', 'arrived 10 c'])
+  expect(done).toEqual(['arrived 9', 'echo c', 'arrived 10'])
 })
 
 test('where a message goes is decided once it has been opened, and its opened words may name the user', async () => {

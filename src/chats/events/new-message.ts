@@ -25,7 +25,7 @@ export async function newMessage({ message }: { message: Message }): Promise<voi
   if (news && !watched && !isChatMuted(chatId)) Sound.play('received')
 
   // Both keep it as it came, sealed; here it is opened for whoever is named or notified.
-  const drawn = app.arrived(message, own ? cid : undefined)
+  const drawn = app.arrived(message)
   void listMessage(message, news && !watched)
   const words = { ...message }
   if (news && (words.enc || words.reply_enc)) await app.e2eeDecryptMessages([words])

@@ -84,8 +84,8 @@ function sealedCopy(message: Message): Message {
   return { ...message, ...poll && { poll: { ...poll, options: poll.options.map(option => ({ ...option })) } } }
 }
 
-/** A message came over the link, or as the answer to a send. Call it before the message is opened. */
-export async function keepArrived(message: Message): Promise<void> {
+/** A message came over the link, or as the `answer` to a send. Call it before the message is opened. */
+export async function keepArrived(message: Message, answer: boolean): Promise<void> {
   const sealed = sealedCopy(message), { id, chat_id } = sealed, link = links
   const held = await heldOf(chat_id)
   // Only while the link has told everything does a message prove that nothing lies between it and the one before.
@@ -93,7 +93,8 @@ export async function keepArrived(message: Message): Promise<void> {
   const from = held.live && sameLink ? Math.min(held.live + 1, id) : id
   if (sameLink) {
     if (!held.live) held.began = id
-    held.live = Math.max(held.live, id)
+    // A send is repeated until an answer comes, so that may tell of a message from before the link.
+    if (held.live || !answer) held.live = Math.max(held.live, id)
   }
   await learned(chat_id, { from, to: id, list: [sealed] })
 }
@@ -160,8 +161,10 @@ export async function confirmedByList(chatId: number, newest: number): Promise<b
   const held = await heldOf(chatId), { list, whole } = held.thread
   const top = list[list.length - 1]?.id
   if (!held.live) {
-    if (top === newest && S.socket?.connected) held.live = newest
-    return top === newest
+    // What only the answer to a send has brought says nothing of what stands before it.
+    const known = top === newest && (rangeAt(whole, newest)?.[0] ?? 0) < held.began
+    if (known && S.socket?.connected) held.live = newest
+    return known
   }
   // The list knows what the link hasn't told.
   if (newest > held.live) {
