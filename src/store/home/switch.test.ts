@@ -141,6 +141,13 @@ test('a server that never answers holds up nobody whose links are on the device'
   expect(await links).toMatchObject({ links: ['kept'] })
 })
 
+test('a server that never answers for the figures holds back only them', async () => {
+  answers['/services/1'] = new Promise(() => { /* a shutdown */ })
+  await home([service(1)])
+  expect($('.quota .skeleton')).not.toBeNull()
+  await vi.waitFor(() => expect($('.quota')!.textContent).toMatch(/—.*گیگ مانده/s), { timeout: 4000 })
+})
+
 test('with neither server nor copy nobody is told to buy', async () => {
   await home()
   expect([HOME.state, !!$('[data-do="retry"]'), !!$('[data-do="store"]')]).toEqual(['idle', true, false])

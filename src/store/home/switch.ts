@@ -21,7 +21,7 @@ import { paint, paintPill, switchHtml } from './switch-face'
 import { activeService, decide, hasEngine, held, tunnel, type Tunnel } from './switch-state'
 
 const CHOICE = 'vesk_svc', ASKED_FOR_NOTICES = 'notif_before_connect'
-const TICK_MS = 1000, TICKS_TO_RELOAD = 60, FROZEN_AFTER_MS = 3000, COPIED_ENDS_MS = 4200
+const TICK_MS = 1000, TICKS_TO_RELOAD = 60, FROZEN_AFTER_MS = 3000, COPIED_ENDS_MS = 4200, SILENT_MS = 2000
 
 let host: HTMLElement | null = null
 const onScreen = (): boolean => !!host?.isConnected
@@ -136,7 +136,14 @@ async function loadLive(): Promise<void> {
   const id = held.activeId
   const { owner } = held
   if (!id) return
+  // A silent server holds back only the figures, not what the service's own record says.
+  const silence = setTimeout(() => {
+    if (held.activeId !== id || held.owner !== owner || held.live?.id === id) return
+    held.live = { id, figures: null }
+    repaint()
+  }, SILENT_MS)
   const answer = await readService(id).catch(() => null)
+  clearTimeout(silence)
   // Another service was picked meanwhile, or another account.
   if (held.activeId !== id || held.owner !== owner) return
   const known = held.live?.id === id ? held.live.figures : null
