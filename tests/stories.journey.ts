@@ -1,6 +1,7 @@
 import type { Browser, Page } from '@playwright/test'
 import type { Story, StoryGroup } from '../src/stories/types'
 import { expect, test } from './helpers/journey'
+import { installApp } from './helpers/worker'
 import type { OwnServer } from './helpers/server'
 
 /** Sara of the demo world, at her chat list with today's stories above it. */
@@ -63,6 +64,18 @@ test('stories play one after the other, then the next person\'s; what was seen s
   await touch([[x + 30, y + 30]])
   await peek.getByRole('button', { name: 'بی‌صدا کردنِ استوری‌ها' }).tap()
   await expect(page.locator('#storiesBar > :last-child')).toHaveAccessibleName('استوریِ رضا کریمی')
+})
+
+test('a list that opened without a network gets its stories with the link', async ({ browser, server }) => {
+  const page = await sara(browser, server)
+  await installApp(page)
+  await server.down()
+  await page.reload()
+  await page.locator('#nav').getByRole('button', { name: 'گفتگوها' }).click()
+  await expect(page.locator('#myStory')).toBeVisible()
+  await expect(circle(page, 'رضا کریمی')).toHaveCount(0)
+  await server.up()
+  await expect(circle(page, 'رضا کریمی')).toBeVisible({ timeout: 20_000 })
 })
 
 test('under a thumb the story turns to other people and back, stands still while it is held, and goes when it is pulled down', async ({ browser, server }) => {
