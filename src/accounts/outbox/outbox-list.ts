@@ -90,15 +90,13 @@ export async function changeWaiting(
 
 /**
  * The message is on the device when this returns, before its promise settles. False when the queue is full of messages that
- * may still go: none of them is ever dropped for a newer one.
+ * may still go: none is ever dropped for a newer one. Refused ones don't count, they wait for their writer.
  */
 export async function addWaiting(item: OutboxItem): Promise<boolean> {
   deviceMemory.setJson(noteOf(item.cid), item)
   let added = false
   await changeWaiting(item.cid, (_, all) => {
-    const isFull = (): boolean => all.size - Number(all.has(item.cid)) >= MOST_WAITING
-    for (const { cid, failed } of all.values()) if (failed && isFull()) all.delete(cid)
-    added = !isFull()
+    added = [...all.values()].filter(({ cid, failed }) => !failed && cid !== item.cid).length < MOST_WAITING
     return added ? item : null
   })
   return added

@@ -163,7 +163,7 @@ test('a text waits for the voice note before it, looked at again every second', 
   await vi.waitFor(() => expect(server.emitted).toHaveLength(1), 1500)
 })
 
-test('a full queue drops what was refused, then takes nothing more and says so', async () => {
+test('a full queue takes nothing more and says so; what was refused takes no room in it and stays', async () => {
   const tab = await openTab(server)
   const { outboxAdd, outboxFail } = await import('./outbox')
   const add = (cid: string): Promise<unknown> => outboxAdd({ chat_id: 9, type: 'sticker', cid, file_path: '/stickers/a.webp' })
@@ -173,7 +173,7 @@ test('a full queue drops what was refused, then takes nothing more and says so',
   expect(await tab.app.e2eeSendText(group, 'یکی دیگر')).toBe(false)
   expect(toastText()).toContain('صفِ ارسال پر است')
   const cids = (await tab.app.outboxAll()).map(item => item.cid)
-  expect([cids.length, cids[0], cids.includes('c5'), cids.at(-1)]).toEqual([200, 'c0', false, 'new'])
+  expect([cids.length, cids[0], cids.includes('c5'), cids.at(-1)]).toEqual([201, 'c0', true, 'new'])
 })
 
 test('a damaged queue counts as an empty one', async () => {
