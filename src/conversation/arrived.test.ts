@@ -146,6 +146,19 @@ test('the answer to a text sent again tells of an old message: what others wrote
   await vi.waitFor(() => expect(thread()).toContain('2 5 7'))
 })
 
+test('whoever deletes the newest message right after a break still gets what was missed before it', async () => {
+  server = [inChat(theirs(2))]
+  await ask(chatId())
+  link(false)
+  link(true)
+  const own = inChat(said({ id: 5, sender_id: S.me!.id }))
+  await arrived(own, 'c5')
+  S.chats[0]!.last_message = own
+  await deleteMessages(chatId(), [5], true)
+  await changed(chatId(), message => message.id === 5 ? null : message)
+  expect(await confirmedByList(chatId(), S.chats[0]!.last_message.id)).toBe(false)
+})
+
 test('while the link tells everything nothing is asked for again', async () => {
   server = [inChat(theirs(2))]
   await ask(chatId())
