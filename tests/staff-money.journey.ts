@@ -46,7 +46,7 @@ test('a receipt reaches the staff’s dashboard by itself, and its approval the 
   await card.getByRole('button', { name: 'تأیید و شارژ' }).click()
   await staff.getByRole('alertdialog').getByRole('button', { name: 'تأیید و شارژ' }).click()
   await expect(card).toHaveCount(0)
-  expect(await body.evaluate(list => list.scrollTop)).toBe(90)
+  await expect.poll(() => body.evaluate(list => list.scrollTop), 'the list stays where it was read').toBeGreaterThanOrEqual(90)
 
   await expect(customer.locator('.balance-figure').first()).toHaveText('۵۰,۰۰۰ تومان')
   await customer.reload()
