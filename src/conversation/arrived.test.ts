@@ -159,6 +159,13 @@ test('whoever deletes the newest message right after a break still gets what was
   expect(await confirmedByList(chatId(), S.chats[0]!.last_message.id)).toBe(false)
 })
 
+test('an answer without messages says nothing of the one that is written next', async () => {
+  server = [inChat(theirs(2))]
+  await ask(chatId())
+  await ask(chatId(), { after: 2 })
+  expect((await heldOf(chatId())).thread.whole).toEqual([[0, 2]])
+})
+
 test('while the link tells everything nothing is asked for again', async () => {
   server = [inChat(theirs(2))]
   await ask(chatId())

@@ -130,7 +130,7 @@ function rangeOf(place: Place, list: readonly Message[], more: boolean | undefin
   const begin = list.length < PAGE ? 0 : first
   if (!place) return [begin, end, true]
   if ('before' in place) return [begin, place.before - 1, false]
-  if ('after' in place) return [place.after + 1, more ? last : Math.max(end, place.after + 1), !more]
+  if ('after' in place) return [place.after + 1, more ? last : Math.max(end, place.after), !more]
   return list.length ? [first, more === false ? end : last, more === false] : [place.around, place.around, false]
 }
 
