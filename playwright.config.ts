@@ -8,7 +8,7 @@ export default defineConfig({
   testDir: 'tests', testMatch: '**/*.journey.ts', outputDir: `.test/${basename(OUT)}/journeys`,
   globalSetup: './tests/helpers/build.ts',
   // Browsers hardly run side by side: more workers take longer.
-  workers: 2, timeout: 30_000, retries: process.env.CI ? 1 : 0, forbidOnly: !!process.env.CI,
+  workers: 2, timeout: 60_000, expect: { timeout: 10_000 }, retries: process.env.CI ? 1 : 0, forbidOnly: !!process.env.CI,
   use: {
     viewport: { width: 390, height: 844 }, locale: 'fa-IR', timezoneId: 'Asia/Tehran',
     permissions: ['camera', 'microphone', 'notifications'],

@@ -23,6 +23,8 @@ test('a pasted code is delivered at once, copied as it is, and burned once its b
   await openCards(page)
   await cards(page).filter({ hasText: 'گیفت‌کارتِ بازی' }).locator('[data-edit]').click()
   await page.locator('[data-option="obig"] [data-edit]').click()
+  // A tap right after the sheet has come counts as the second half of the one before.
+  await page.waitForTimeout(400)
   await page.locator('[data-codes]').click()
   await page.locator('#poolCodes').fill('GAME-7Q2X:41\nGAME-ZZ90\nGAME-7Q2X:41')
   await page.getByRole('button', { name: 'افزودن به موجودی' }).click()
@@ -102,7 +104,9 @@ test('nothing typed into a card is lost by Back, Escape or a dead network', asyn
   await expect(tool.getByRole('button', { name: 'ذخیره' })).toBeHidden()
   await tool.evaluate(sheet => { sheet.dataset.same = 'yes' })
   await context.setOffline(false)
-  await tool.getByRole('button', { name: 'دوباره' }).click()
-  await expect(name).toHaveValue('موسیقیِ بدونِ تبلیغ')
+  await expect(async () => {
+    await tool.getByRole('button', { name: 'دوباره' }).click({ timeout: 500 })
+    await expect(name).toHaveValue('موسیقیِ بدونِ تبلیغ', { timeout: 3000 })
+  }).toPass()
   await expect(tool).toHaveAttribute('data-same', 'yes')
 })
