@@ -105,7 +105,7 @@ test('nothing typed into a card is lost by Back, Escape or a dead network', asyn
   await tool.evaluate(sheet => { sheet.dataset.same = 'yes' })
   await context.setOffline(false)
   await expect(async () => {
-    await tool.getByRole('button', { name: 'دوباره' }).click({ timeout: 500 })
+    if (await name.isHidden()) await tool.getByRole('button', { name: 'دوباره' }).click({ timeout: 500 })
     await expect(name).toHaveValue('موسیقیِ بدونِ تبلیغ', { timeout: 3000 })
   }).toPass()
   await expect(tool).toHaveAttribute('data-same', 'yes')
