@@ -1,10 +1,26 @@
 // What every journey stands on: `test` with a server of its own, which is up again whenever a journey begins.
-import { test as base } from '@playwright/test'
+import { test as base, type Locator, type Page } from '@playwright/test'
 import { OwnServer } from './server'
 
 export { expect } from '@playwright/test'
 
-export const test = base.extend<{ serverUp: void }, { server: OwnServer }>({
+/** People tap at most once in this time; the app takes what comes sooner for the second half of a double tap. */
+const BETWEEN_TAPS_MS = 360
+
+export const test = base.extend<{ serverUp: void }, { server: OwnServer; unhurried: void }>({
+  unhurried: [async ({ browser }, use) => {
+    const context = await browser.newContext(), locators = Object.getPrototypeOf((await context.newPage()).locator('html')) as Locator
+    await context.close()
+    const click = locators.click, tapped = new WeakMap<Page, number>()
+    locators.click = async function (this: Locator, options) {
+      const early = (tapped.get(this.page()) ?? 0) + BETWEEN_TAPS_MS - Date.now()
+      if (early > 0) await new Promise(resolve => { setTimeout(resolve, early) })
+      await click.call(this, options)
+      tapped.set(this.page(), Date.now())
+    }
+    await use()
+  }, { scope: 'worker', auto: true }],
+
   // eslint-disable-next-line no-empty-pattern -- the runner reads from the pattern what a fixture needs
   server: [async ({}, use) => {
     const server = await OwnServer.start(process.env.OUT!)
