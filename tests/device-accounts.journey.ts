@@ -44,7 +44,8 @@ test('two accounts in one browser: the second asks only for its password, and ea
   await page.keyboard.type(PASSWORD)
   await page.keyboard.press('Enter')
   await signedInAs(page, 'sara')
-  expect(await page.evaluate(id => localStorage.getItem(`draft:${id}:3`), sara)).toBe('فقط سارا')
+  // Another account starts the page anew right after its sign-in.
+  await expect(async () => expect(await page.evaluate(id => localStorage.getItem(`draft:${id}:3`), sara)).toBe('فقط سارا')).toPass()
 
   await openAccounts(page)
   await page.getByRole('button', { name: 'حذف از لیست' }).click()
