@@ -48,7 +48,8 @@ test('a service that runs out says so, and the next one is a tap away', async ({
   const signIn = await page.request.post('/api/login', { data: { username: 'sara', password: 'vesk-demo' } })
   expect(signIn.ok()).toBe(true)
   const { services } = await (await page.request.get('/api/services')).json() as { services: { id: number; note: string }[] }
-  const [newest, next] = services as [{ id: number; note: string }, { id: number; note: string }]
+  // Earlier journeys may have bought some without a name.
+  const newest = services[0]!, next = services.find(({ id, note }) => note && id !== newest.id)!
   await page.request.post(`${server.address}/_control/services`, { data: { id: newest.id, used_percent: 100 } })
   const measured = page.waitForResponse(answer => answer.url().endsWith(`/api/services/${newest.id}`))
   await page.goto('/')
