@@ -260,8 +260,8 @@ test('two accounts on one device keep their own keys, with and without a sign-ou
 
 test('a changed password opens the account key elsewhere; without an answer nothing is changed', async ({ page, request, browser, server }) => {
   await page.goto('/')
-  await signIn(page, 'alex', DEMO_PASSWORD)
-  const { id } = await known(request, 'alex')
+  await signIn(page, 'mina', DEMO_PASSWORD)
+  const { id } = await known(request, 'mina')
   await expect.poll(() => keyHere(page, id)).toBeTruthy()
   await page.getByRole('button', { name: 'تغییر رمز عبور' }).click()
   await page.getByLabel('رمز فعلی').fill(DEMO_PASSWORD)
@@ -277,7 +277,14 @@ test('a changed password opens the account key elsewhere; without an answer noth
   const context = await browser.newContext({ baseURL: server.address, permissions: ['notifications'] })
   const other = await context.newPage()
   await other.goto('/')
-  await signIn(other, 'alex', PASSWORD)
+  await signIn(other, 'mina', PASSWORD)
   await expect.poll(() => keyHere(other, id)).toBe(await keyHere(page, id))
   await context.close()
+
+  // Later journeys sign in as the same person.
+  await page.getByRole('button', { name: 'تغییر رمز عبور' }).click()
+  await page.getByLabel('رمز فعلی').fill(PASSWORD)
+  await page.getByLabel('رمز جدید').fill(DEMO_PASSWORD)
+  await change.click()
+  await expect(page.locator('.sheet')).toHaveCount(0)
 })

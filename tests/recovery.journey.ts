@@ -84,15 +84,15 @@ test('a wrong code, a missing network and too many tries each say so and keep wh
 })
 
 test('approved help finds the phone that asked, also after the app was closed', async ({ page, request }) => {
-  await openRecovery(page, 'alex')
+  await openRecovery(page, 'reseller')
   await inPane(page, 'شماره موبایلی که با آن ثبت‌نام کردی').fill('09120000000')
   await page.getByRole('button', { name: 'ارسالِ درخواست' }).click()
-  await expect(page.getByText('درخواستت برای')).toContainText('@alex')
+  await expect(page.getByText('درخواستت برای')).toContainText('@reseller')
   await page.getByRole('button', { name: 'الان بررسی کن' }).click()
   await expect(page.locator('.toast')).toContainText('هنوز تأیید نشده')
 
   await page.goto('about:blank')
-  expect(await (await request.post('/_control/password-help', { data: { username: 'alex', approve: true } })).json()).toMatchObject({ delivered: true })
+  expect(await (await request.post('/_control/password-help', { data: { username: 'reseller', approve: true } })).json()).toMatchObject({ delivered: true })
   await page.goto('/')
   await expect(page.getByRole('heading', { name: /حسابت تأیید شد/ })).toBeVisible()
   await page.getByLabel('رمزِ جدید — دست‌کم ۸ حرف').fill(FRESH)

@@ -42,6 +42,8 @@ test('a receipt reaches the staff’s dashboard by itself, and its approval the 
   const card = staff.locator('.adm-queue', { hasText: username }), body = staff.locator('.adm-sh-b')
   await expect(card.locator('img')).toHaveJSProperty('complete', true)
   expect(await card.locator('img').evaluate((picture: HTMLImageElement) => picture.naturalWidth)).toBeGreaterThan(0)
+  // Low enough that there is something to scroll, however many others wait.
+  await staff.setViewportSize({ width: 390, height: 480 })
   await body.evaluate(list => { list.scrollTop = 90 })
   await card.getByRole('button', { name: 'تأیید و شارژ' }).click()
   await staff.getByRole('alertdialog').getByRole('button', { name: 'تأیید و شارژ' }).click()
@@ -90,7 +92,8 @@ test('a top-up without a receipt is approved only by a second yes, and once; a r
 test('a refund reaches only the service that was looked up, at most for its price, and once', async ({ browser, server }) => {
   const staff = await desk(browser, server), { page: alex } = await opened(browser, server, 'alex')
   await toWallet(alex)
-  await expect(alex.locator('.balance-figure')).toHaveText('۱۲۰,۰۰۰ تومان')
+  const before = await alex.evaluate(() => vesk.S.me!.wallet_balance!), figure = (sum: number): string => `${sum.toLocaleString('fa').replaceAll('٬', ',')} تومان`
+  await expect(alex.locator('.balance-figure')).toHaveText(figure(before))
   const { services } = await (await alex.request.get('/api/services')).json() as { services: { id: number; email: string }[] }
   const { id } = services.find(({ email }) => email === 'alex')!
   const refunds: string[] = []
@@ -113,7 +116,7 @@ test('a refund reaches only the service that was looked up, at most for its pric
   await staff.getByLabel('مبلغِ بازگشت').fill('49000')
   await refund.click()
   await staff.getByRole('alertdialog').getByRole('button', { name: 'بازگشت وجه' }).click()
-  await expect(alex.locator('.balance-figure')).toHaveText('۱۶۹,۰۰۰ تومان')
+  await expect(alex.locator('.balance-figure')).toHaveText(figure(before + 49_000))
 
   await staff.getByRole('button', { name: 'بازگشت وجه' }).click()
   await field.fill('alex')
