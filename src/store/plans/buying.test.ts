@@ -124,7 +124,7 @@ test('too little money, by the server\'s word: the doubt is over and the way to 
   await vi.waitFor(() => expect(app.topupStart).toHaveBeenCalledWith(58_000))
 })
 
-test('a code counts as it stands in the field: typed only, refused, taken out', async () => {
+test('a code counts as it stands in the field: typed only, with Persian digits, refused, taken out', async () => {
   const codes: Record<string, number> = { BAHAR: 69_000 }
   answers['/discounts/check'] = ({ code }) => {
     const final = codes[code as string]
@@ -144,8 +144,8 @@ test('a code counts as it stands in the field: typed only, refused, taken out', 
   await vi.waitFor(() => expect($('.form-error')!.textContent).toBe('مهلتِ این کد تمام شده'))
   expect($('[data-total]')!.textContent).toContain('۷۹,۰۰۰')
   await idle(pay)
-  codes.YALDA = 60_000
-  $<HTMLInputElement>('#buyCode')!.value = 'YALDA'
+  codes.YALDA2 = 60_000
+  $<HTMLInputElement>('#buyCode')!.value = 'YALDA۲'
   await aMoment()
   pay.click()
   await vi.waitFor(() => expect($('[data-total]')!.textContent).toContain('۶۰,۰۰۰'))

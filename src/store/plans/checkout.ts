@@ -8,6 +8,7 @@ import { fill, html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { saidNo } from '../../core/net/purchases'
 import { S } from '../../core/state'
+import { foldDigits } from '../../core/text'
 import { busyButton } from '../../core/ui/busy'
 import { I } from '../../core/ui/icons'
 import { payButton, payFoot } from '../../core/ui/pay-button'
@@ -62,7 +63,7 @@ export function buyPreview(order: CheckoutOrder): void {
 
     /** What stands in the field counts: a new code is looked up, one that was taken out no longer applies. */
     const checkCode = async (): Promise<void> => {
-      const code = $<HTMLInputElement>('input', form)!.value.trim()
+      const code = foldDigits($<HTMLInputElement>('input', form)!.value.trim())
       // The buyer has seen that it doesn't count, and what is paid without it.
       if (code && code === refused) return
       let refusal = ''
@@ -105,7 +106,11 @@ export function buyPreview(order: CheckoutOrder): void {
     })
     form.onsubmit = event => {
       event.preventDefault()
-      void busyButton($<HTMLButtonElement>('button', form)!, '', () => checkCode().catch(() => { /* the field says why */ })).then(show)
+      void busyButton($<HTMLButtonElement>('button', form)!, '', () => checkCode().catch(() => { /* the field says why */ })).then(() => {
+        show()
+        // On a short screen the answer would lie under the foot.
+        form.scrollIntoView({ block: 'center' })
+      })
     }
   })
 }
