@@ -13,7 +13,11 @@ interface Alert { id: number; kind: AlertKind; text: string; created_at: number;
 
 const alerts = table('alerts', () => ({ last: 0, list: {} as Record<number, Alert> }))
 const isNew = ({ seen }: Alert): boolean => !seen
-countsFor('alerts', () => Object.values(alerts.list).filter(isNew).length)
+/** Good to know; nobody has to do anything. */
+const NEWS: readonly AlertKind[] = ['کاربر جدید', 'خرید موفق', 'شارژ خودکار', 'همگام‌سازیِ پنل']
+/** What these tell of is counted where it waits. */
+const QUEUED: readonly AlertKind[] = ['درخواست شارژ', 'تیکت جدید', 'پاسخِ تیکت', 'گزارش تخلف', 'درخواست نمایندگی', 'سفارش خدمات', 'بازیابی رمز', 'پنل']
+countsFor('alerts', () => Object.values(alerts.list).filter(alert => isNew(alert) && !NEWS.includes(alert.kind) && !QUEUED.includes(alert.kind)).length)
 const KEPT = 500
 
 /** `userId` is whom it is about: a tap leads to their file. */
@@ -22,7 +26,7 @@ export function alertStaff(kind: AlertKind, text: string, userId?: number, at = 
   alerts.list[id] = { id, kind, text, created_at: at, seen: false, ...userId && { user_id: userId } }
   delete alerts.list[id - KEPT]
   const who = userId && accountOf(userId)?.display_name
-  tell(everybody().filter(({ role }) => role === 'admin').map(({ id }) => id), 'admin:alert', { title: kind, body: who ? `${who} · ${text}` : text })
+  tell(everybody().filter(({ role }) => role === 'admin').map(({ id }) => id), 'admin:alert', { title: kind, body: who ? `${who} · ${text}` : text, news: NEWS.includes(kind) })
 }
 
 /** Those from before a moment. */

@@ -108,3 +108,14 @@ test('staff hear of a lost panel and a full disk once for each time it happens',
   await expect.poll(() => alerts('پنل')).toMatchObject({ n: 2, unseen: 1 })
   await panel({})
 })
+
+test('what waits for staff leaves news out, and counts nothing twice', async () => {
+  const boss = await staff('receiver'), link = await connect(boss), news: unknown[] = []
+  link.on('admin:alert', ({ news: is }: { news: boolean }) => { news.push(is) })
+  const total = async (): Promise<number> => (await ask<{ needs: { total: number } }>('GET /admin/home', { as: boss })).body.needs.total
+  const before = await total(), ana = await customer('ana')
+  expect(await total()).toBe(before)
+  await ask('POST /tickets', { as: ana, body: { subject: 'کمک', body: 'وصل نمی‌شود' } })
+  expect(await total()).toBe(before + 1)
+  await expect.poll(() => news).toEqual([true, false])
+})

@@ -35,7 +35,7 @@ declare module '../core/state' {
     /** The newest 500 people. */
     adminUsers?: AdminUserEntry[]
     adminOverview?: AdminOverview
-    /** How much waits for the staff, unseen alerts included. */
+    /** How much waits for the staff. */
     adminNeed?: number
     adminHome?: AdminHome
   }

@@ -11,10 +11,11 @@ import { I } from '../../core/ui/icons'
 import { screenBusy } from '../../core/ui/screen-busy'
 import { toast } from '../../core/ui/toast'
 
-export function adminAlert({ title, body }: { title: string; body?: string }): void {
+/** The staff's badge counts what needs somebody; news don't. */
+export function adminAlert({ title, body, news }: { title: string; body?: string; news?: boolean }): void {
   if (S.me?.role !== 'admin') return
   showAdminAlert(title, body)
-  S.adminUnseen = (S.adminUnseen ?? 0) + 1
+  if (!news) S.adminUnseen = (S.adminUnseen ?? 0) + 1
   renderNav()
 }
 

@@ -141,4 +141,6 @@ test('an alert reaches administrators only, and a new one takes the old one\'s p
   server('admin:alert', { title: 'a' })
   server('admin:alert', { title: 'b', body: 'x'.repeat(200) })
   expect($$('.admin-alert').map(alert => alert.textContent)).toEqual([`🔔b${'x'.repeat(90)}`])
+  server('admin:alert', { title: 'کاربر جدید', news: true })
+  expect(S.adminUnseen).toBe(2)
 })
