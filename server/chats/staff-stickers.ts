@@ -3,7 +3,7 @@ import { accountOf, admin } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
 import { bodyOf, flag, id, idIn, listOf, matching, oneOf, telling, text } from '../ground/checks'
 import { now } from '../ground/clock'
-import { dropFiles, storeFile } from '../ground/files'
+import { dropFiles, holds, storeFile } from '../ground/files'
 import { note } from '../staff/log'
 import { doneLately } from '../staff/repeats'
 import { allPacks, stickers, type Pack } from './stickers'
@@ -97,11 +97,18 @@ api.delete('/admin/sticker-packs/:id', c => {
   return done(c)
 })
 
+async function isIn({ files }: Pack, file: File): Promise<boolean> {
+  for (const path of files) if (await holds(path, file)) return true
+  return false
+}
+
 api.post('/admin/sticker-packs/:id/items', async c => {
   const pack = packIn(c), me = admin(c), given = (await c.req.parseBody({ all: true })).files
   let added = 0, refused = 0, dropped = 0
   for (const file of [given].flat()) {
     if (!(file instanceof File) || !/^(image\/(png|webp|gif|jpeg)|video\/(mp4|webm|quicktime))$/.test(file.type) || !file.size) refused++
+    // It came before, with an answer that got lost.
+    else if (await isIn(pack, file)) added++
     else if (pack.files.length >= FULL) dropped++
     else {
       pack.files.push((await storeFile(me.id, file)).file_path)

@@ -30,6 +30,8 @@ export interface StoredPlan {
   tag_color: string
   icon: string
   created_at: number
+  /** Grows with every change. */
+  rev?: number
 }
 
 declareSettings({

@@ -1,7 +1,8 @@
 // What staff sell: plans and their order, rates, discount codes, and the shelves of the store.
+import { isDeepStrictEqual } from 'node:util'
 import { admin, byUsername } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
-import { bodyOf, flag, id, idIn, listOf, matching, oneOf, telling, text, whole, type Read } from '../ground/checks'
+import { bodyOf, flag, id, idIn, listOf, matching, maybe, oneOf, telling, text, whole, type Read } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { change, declareSettings, isOn, json, setting } from '../ground/settings'
 import { note } from '../staff/log'
@@ -17,7 +18,7 @@ import { listedPanels } from './staff-panels'
 
 api.get('/admin/plans', c => {
   admin(c)
-  return c.json({ plans: allPlans(), panels: listedPanels(), pricing: pricing() })
+  return c.json({ plans: allPlans().map(plan => ({ rev: 0, ...plan })), panels: listedPanels(), pricing: pricing() })
 })
 
 const PLAN = {
@@ -56,7 +57,13 @@ api.patch('/admin/plans/:id', async c => {
   const plan = planIn(c), given = await c.req.json<object>().catch(() => ({}))
   // The list's knob sends nothing else.
   if (Object.keys(given).join() === 'active') plan.active = (await bodyOf(c, { active: flag })).active ? 1 : 0
-  else Object.assign(plan, stored(await bodyOf(c, PLAN)))
+  else {
+    const { rev, ...sent } = await bodyOf(c, { ...PLAN, rev: maybe(whole()) }), changed = { ...plan, ...stored(sent) }
+    // The same again, because the answer got lost, is no other's change.
+    if (rev !== undefined && rev !== (plan.rev ?? 0) && !isDeepStrictEqual(changed, plan)) throw new Refusal('مدیرِ دیگری همین لحظه این پلن را عوض کرد — یک بارِ دیگر بزن', 409)
+    Object.assign(plan, changed)
+  }
+  plan.rev = (plan.rev ?? 0) + 1
   note(c, 'admin.plan_edit', { target: plan.title })
   return done(c)
 })

@@ -45,6 +45,12 @@ test('a plan is made, moved, hidden and deleted, and the store follows', async (
   await ask(`DELETE /admin/plans/${(await ask<{ plans: { id: number }[] }>('GET /admin/plans', { as: boss })).body.plans.at(-1)!.id}`, { as: boss })
 })
 
+test('a plan that somebody else has changed meanwhile isn’t written over; a repeat is no other’s change', async () => {
+  const { body: { id } } = await ask<{ id: number }>('POST /admin/plans', { as: boss, body: { ...plan, title: 'دو نفره' } }), change = { ...plan, title: 'تازه', rev: 0 }
+  expect([await status(`PATCH /admin/plans/${id}`, change), await status(`PATCH /admin/plans/${id}`, change), await status(`PATCH /admin/plans/${id}`, { ...change, price: 1 })]).toEqual([204, 204, 409])
+  await ask(`DELETE /admin/plans/${id}`, { as: boss })
+})
+
 test('a new service goes to a panel that sells its kind, and to none when all are closed', async () => {
   expect(await status('POST /admin/panels', { ...panel, password: undefined })).toBe(400)
   const { body: { id } } = await ask<{ id: number }>('POST /admin/panels', { as: boss, body: panel })
@@ -105,7 +111,10 @@ test('a pack is filled up to its cap, offered to everybody, and hidden again', a
   const { body: { pack } } = await ask<{ pack: { id: number } }>('POST /admin/sticker-packs', { as: boss, body: { title: 'گربه‌ها', kind: 'sticker' } })
   const files = new FormData()
   for (const type of ['image/png', 'text/html']) files.append('files', new File(['x'], 'a', { type }))
-  expect((await ask(`POST /admin/sticker-packs/${pack.id}/items`, { as: boss, body: files })).body).toEqual({ added: 1, refused: 1, dropped: 0 })
+  // The second time its answer had got lost.
+  for (let times = 0; times < 2; times++) expect((await ask(`POST /admin/sticker-packs/${pack.id}/items`, { as: boss, body: files })).body).toEqual({ added: 1, refused: 1, dropped: 0 })
+  const { packs } = (await ask<{ packs: { id: number; stickers: object[] }[] }>('GET /admin/stickers', { as: boss })).body
+  expect(packs.find(({ id }) => id === pack.id)!.stickers).toHaveLength(1)
   const panelOf = async (): Promise<string> => JSON.stringify(((await ask('GET /stickers', { as: sara })).body as { packs: unknown }).packs)
   expect(await panelOf()).not.toContain('گربه‌ها')
   await ask(`PATCH /admin/sticker-packs/${pack.id}`, { as: boss, body: { title: 'گربه‌ها', is_default: true, hidden: false } })

@@ -12,9 +12,9 @@ import { toast } from '../../core/ui/toast'
 import type { StoredCard, StoredOption } from '../../services/types'
 import {
   admBack, admDanger, admErr, admFaGroup, admField, admFold, admIsDirty, admLinkRow, admLoad, admMoney, admMoneyVal, admMoveBtns, admNum, admNumVal, admOpen, admPick, admQuick, admRe, admSave, admSec, admSeg,
-  admSegVal, admSnap, admSwitch, admSwOn, admTones, admUndoToast, faDecimal, iconField, openTool, tellAdmin, wireIconField, type AdminSheetSpec,
+  admSegVal, admSnap, admSwitch, admSwOn, admTones, admUndoToast, faDecimal, iconField, openTool, overOthers, tellAdmin, wireIconField, type AdminSheetSpec,
 } from '../kit'
-import { addCard, cardIn, codesLeft, figuresOf, overOthers, readCatalogue, saveCard, servedNow, type Catalogue } from './catalogue'
+import { addCard, cardIn, codesLeft, figuresOf, readCatalogue, saveCard, servedNow, type Catalogue } from './catalogue'
 import { formRows, readFormRows, wireFormRows } from './form-rows'
 import { optionEditor } from './option-editor'
 import { adminSvcOrdersSheet } from './order-queue'

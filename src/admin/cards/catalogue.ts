@@ -1,6 +1,5 @@
 // The shelf as staff have it. Each change reads the card anew, so that nobody's work is lost under it.
 import { api } from '../../core/net/api'
-import { clashesOf } from '../../core/pure/card-editing'
 import { servedCard, type ShopFigures } from '../../core/pure/served-card'
 import type { ServiceCard, StoredCard } from '../../services/types'
 import { admErr } from '../kit'
@@ -54,30 +53,4 @@ export function addCard(card: StoredCard, at?: number): Promise<StoredCard> {
 
 export async function changeCard(id: string, change: (now: StoredCard) => StoredCard, more?: { stock?: object }): Promise<StoredCard> {
   return saveCard(change(cardIn(await readCatalogue(), id)), more)
-}
-
-/** Lays one's own changes over a record as it is now. */
-export interface Overlay<T> {
-  /** Says once what somebody else has written in the same places; after that one's own words count. */
-  lay(changes: Partial<T>, now: T): T
-  /** This is how it was seen last. */
-  saw(now: T): void
-}
-
-export function overOthers<T extends object>(first: T, names: Partial<Record<keyof T, string>>): Overlay<T> {
-  let seen = first
-  const saw = (now: T): void => { seen = now }
-  return {
-    saw,
-    lay: (changes, now) => {
-      const both = clashesOf(changes, seen, now)
-      saw(now)
-      if (!both.length) return { ...now, ...changes }
-      const theirs = both.map(key => {
-        const value = now[key], words = typeof value === 'string' || typeof value === 'number' ? String(value) : ''
-        return `${names[key] ?? key}${words && ` («${words.length > 40 ? `${words.slice(0, 40)}…` : words}»)`}`
-      })
-      throw admErr(`در این فاصله مدیرِ دیگری هم این‌ها را عوض کرده: ${theirs.join('، ')}. نوشتهٔ خودت را می‌خواهی؟ دوباره بزن`)
-    },
-  }
 }

@@ -10,9 +10,9 @@ import { toast } from '../../core/ui/toast'
 import type { StoredCard, StoredOption } from '../../services/types'
 import {
   admAskDiscard, admBack, admDanger, admErr, admFaGroup, admField, admIsDirty, admLinkRow, admLoad, admMoney, admMoneyVal, admNum, admNumVal, admOpen, admPick, admQuick, admSave, admSec, admSeg, admSegVal,
-  admSnap, admSwitch, admSwOn, faDecimal, tellAdmin, type AdminSheetSpec,
+  admSnap, admSwitch, admSwOn, faDecimal, overOthers, tellAdmin, type AdminSheetSpec,
 } from '../kit'
-import { cardIn, changeCard, codesLeft, figuresOf, overOthers, readCatalogue, saveCard, type Catalogue } from './catalogue'
+import { cardIn, changeCard, codesLeft, figuresOf, readCatalogue, saveCard, type Catalogue } from './catalogue'
 import { codesSheet } from './code-pool'
 import { typed } from './typed'
 

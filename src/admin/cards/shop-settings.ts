@@ -4,8 +4,8 @@ import { fmtToman } from '../../core/format'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { changesOf, MOST_FEE } from '../../core/pure/card-editing'
-import { admErr, admLoad, admNum, admNumVal, admOpen, admSave, admSwitch, admSwOn, hasTool, openTool, type AdminSheetSpec } from '../kit'
-import { overOthers, readCatalogue, type Catalogue } from './catalogue'
+import { admErr, admLoad, admNum, admNumVal, admOpen, admSave, admSwitch, admSwOn, hasTool, openTool, overOthers, type AdminSheetSpec } from '../kit'
+import { readCatalogue, type Catalogue } from './catalogue'
 
 const MOST_DAYS = 30, RATE_TOOL = 'adminCryptoSheet'
 

@@ -1,5 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
+import { html } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
 import { admListEvents, openSheet } from '../kit'
 import { admDcLine, admDiscountForm } from './discounts'
@@ -50,6 +52,32 @@ test('a plan: only the switches mean "no limit", and its ribbon is one of three 
   expect(sent()).toEqual([['/admin/plans', {
     title: 'ماهانه', description: '', service_type: 'regular', gb: 0, days: 30, price: 95_000, reseller_price: 0, audience: 'all', panel_id: '4', active: true, tag: 'ویژه', tag_color: 'gold', icon: '',
   }]])
+})
+
+test('nothing is saved without the picture that is still on its way', async () => {
+  const arrived: ((answer: object) => void)[] = []
+  app.storeIcon = icon => html`${icon}`
+  answers()
+  server.mockReturnValueOnce(new Promise(resolve => { arrived.push(resolve) }))
+  planFormSheet(undefined, [PANEL])
+  type('#plPrice', '۹۵۰۰۰')
+  const file = $<HTMLInputElement>('.adm-icon [type="file"]')!
+  Object.defineProperty(file, 'files', { value: [new File(['x'], 'a.png')] })
+  file.dispatchEvent(new Event('change'))
+  expect([await save(), server.mock.calls.length]).toEqual([expect.stringContaining('آپلود می‌شود'), 1])
+  arrived[0]!({ url: '/uploads/a.png' })
+  await settle()
+  expect([await save(), sent()[1]![1]]).toEqual(['saved', expect.objectContaining({ icon: '/uploads/a.png' })])
+})
+
+test('two people in one plan: what only one of them changed stays, and the same field is told before it is written over', async () => {
+  const plan = { id: 7, title: 'ماهانه', gb: 20, days: 30, price: 80_000, panel_id: 4, active: 1, rev: 2 }
+  answers({ '/admin/plans': { plans: [{ ...plan, title: 'یک‌ماهه', price: 90_000, active: 0, rev: 5 }] } })
+  planFormSheet(plan, [PANEL])
+  type('#plT', 'سی‌روزه')
+  type('#plDays', '31')
+  expect(await save()).toContain('اسم پلن («یک‌ماهه»)')
+  expect([await save(), sent()]).toEqual(['saved', [['/admin/plans/7', expect.objectContaining({ title: 'سی‌روزه', days: 31, price: 90_000, panel_id: '4', active: false, rev: 5 })]]])
 })
 
 test('quick moves of plans are saved one after the other; a knob that failed flips back', async () => {

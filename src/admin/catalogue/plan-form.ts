@@ -2,14 +2,15 @@
 import { $ } from '../../core/dom'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
+import { changesOf } from '../../core/pure/card-editing'
 import { toast } from '../../core/ui/toast'
 import { icon as drawing } from '../../core/ui/icons'
 import {
   admBack, admClose, ADM, admDanger, admErr, admField, admFold, admMoney, admMoneyVal, admNum, admNumVal, admOpen, admSave, admSec, admSelect, admSheet, admSwitch, admSwOn, admTones,
-  iconField, tellAdmin, wireIconField,
+  iconField, overOthers, tellAdmin, wireIconField,
 } from '../kit'
 import { panelTypeName } from './panel-types'
-import type { AdminPlan, VpnPanel } from './records'
+import type { AdminPlan, PlansAnswer, VpnPanel } from './records'
 
 const ADM_PLAN_TAGS = ['پرفروش‌ترین', 'به‌صرفه‌ترین', 'پیشنهاد ویژه', 'جدید', 'محدود']
 /** The choice that stands for words of one's own. */
@@ -26,14 +27,26 @@ function size(id: string, words: string): number {
   return value
 }
 
-function values(): object {
+/** A plan as the form holds and sends it. */
+type PlanForm = Required<Omit<AdminPlan, 'id' | 'rev' | 'panel_id' | 'active'>> & { panel_id: string; active: boolean }
+const NAMES: Record<keyof PlanForm, string> = {
+  title: 'اسم پلن', description: 'توضیح کوتاه', service_type: 'نوعِ سرویس', gb: 'حجم', days: 'مدت', price: 'قیمت', reseller_price: 'قیمت نمایندگی', audience: 'برای کیست',
+  panel_id: 'پنل', active: 'نمایش در فروشگاه', tag: 'برچسب', tag_color: 'رنگِ برچسب', icon: 'آیکون',
+}
+function formOf({
+  title = '', description = '', service_type = 'regular', gb = 0, days = 0, price = 0, reseller_price = 0, audience = 'all', panel_id, active, tag = '', tag_color = 'violet', icon = '',
+}: AdminPlan): PlanForm {
+  return { title, description, service_type, gb, days, price, reseller_price, audience, panel_id: panel_id ? String(panel_id) : 'auto', active: !!active, tag, tag_color, icon }
+}
+
+function values(): PlanForm {
   const price = admMoneyVal('plPrice'), choice = field('plTag').value
   if (!price) throw admErr('قیمت را بنویس')
   const gb = size('plGb', 'حجم را بنویس یا «نامحدود» را روشن کن'), days = size('plDays', 'مدت را بنویس یا «بدون انقضا» را روشن کن')
   return {
-    title: field('plT').value.trim(), description: field('plD').value.trim(), service_type: field('plType').value, gb, days, price, reseller_price: admMoneyVal('plRes'),
-    audience: field('plAud').value, panel_id: field('plPanel').value, active: admSwOn('plOn'),
-    tag: choice === OWN ? field('plTagT').value.trim() : choice, tag_color: $('#plTone')!.dataset.v, icon: field('plIcon').value.trim(),
+    title: field('plT').value.trim(), description: field('plD').value.trim(), service_type: field('plType').value as PlanForm['service_type'], gb, days, price, reseller_price: admMoneyVal('plRes'),
+    audience: field('plAud').value as PlanForm['audience'], panel_id: field('plPanel').value, active: admSwOn('plOn'),
+    tag: choice === OWN ? field('plTagT').value.trim() : choice, tag_color: $('#plTone')!.dataset.v!, icon: field('plIcon').value.trim(),
   }
 }
 
@@ -64,8 +77,19 @@ export function planFormSheet(given: AdminPlan | undefined, panels: readonly Vpn
       choice.onchange = fit
       fit()
       wireIconField('plIcon')
-      const button = $<HTMLButtonElement>('.adm-primary', panel)!
-      button.onclick = () => void admSave(button, () => api(id ? `/admin/plans/${id}` : '/admin/plans', { method: id ? 'PATCH' : 'POST', body: values() }), { ok: id ? 'پلن ذخیره شد ✅' : 'پلن ساخته شد ✅' })
+      const button = $<HTMLButtonElement>('.adm-primary', panel)!, first = formOf(plan), others = overOthers(first, NAMES)
+      /** Changes only what was changed here. */
+      const store = async (): Promise<unknown> => {
+        const form = values()
+        if (!id) return api('/admin/plans', { method: 'POST', body: form })
+        const now = (await api<PlansAnswer>('/admin/plans')).plans.find(one => one.id === id)
+        if (!now) throw admErr('این پلن دیگر نیست')
+        const body = others.lay(changesOf(first, form), formOf(now))
+        await api(`/admin/plans/${id}`, { method: 'PATCH', body: { ...body, rev: now.rev } })
+        others.saw(body)
+        return true
+      }
+      button.onclick = () => void admSave(button, store, { ok: id ? 'پلن ذخیره شد ✅' : 'پلن ساخته شد ✅' })
       if (!id) return
       $('[data-copy]', panel)!.onclick = () => void admOpen(() => planFormSheet({ ...plan, id: null, title: `${title} (کپی)` }, panels, { copy: true }), { replace: true })
       $<HTMLButtonElement>('[data-delete]', panel)!.onclick = ({ currentTarget }) => void remove(currentTarget as HTMLButtonElement, id, title)

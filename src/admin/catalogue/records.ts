@@ -17,6 +17,8 @@ export interface AdminPlan {
   tag?: string
   tag_color?: string
   icon?: string
+  /** Grows with every change. */
+  rev?: number
 }
 
 export interface Pricing {

@@ -5,7 +5,7 @@ import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { I } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
-import { ADM, admBack, admClose, admDanger, admErr, admField, admLoad, admRe, admSave, admSec, admSnap, admSrv, admSwitch, admSwOn, admSwSet, openSheet, tellAdmin, UPLOAD_MS, whyFailed } from '../kit'
+import { ADM, admBack, admClose, admDanger, admErr, admField, admLoad, admRe, admSave, admSec, admSnap, admSrv, admSwitch, admSwOn, admSwSet, failedWords, openSheet, tellAdmin, UPLOAD_MS } from '../kit'
 
 export interface StickerPack { id: number; title: string; kind: string; is_default: boolean; hidden: boolean; stickers: { id: number; file_path: string }[] }
 
@@ -41,8 +41,8 @@ async function upload(id: number, files: File[], button: HTMLButtonElement): Pro
       dropped += answer.dropped ?? 0
     }
     last = `${faNum(added)} فایل اضافه شد ✅${refused ? ` — ${faNum(refused)} تا قابلِ استفاده نبود` : ''}${dropped ? ` — ${faNum(dropped)} تا جا نشد (سقفِ پک)` : ''}`
-  } catch (failure) { last = `آپلود نشد: ${whyFailed(failure)}` }
-  toast(last)
+  } catch (failure) { last = added ? `${faNum(added)} فایل اضافه شد — ${failedWords(failure, 'بقیه نشد')}` : failedWords(failure, 'آپلود نشد') }
+  if (last) toast(last)
   button.disabled = false
   // What is typed meanwhile goes along.
   if (button.isConnected) await admRe(() => adminStickerPackSheet(id, { title: $<HTMLInputElement>('#spName')!.value, is_default: admSwOn('spAll'), hidden: admSwOn('spHide') }))

@@ -2,13 +2,12 @@
 import { $, $$ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { element, fill, html } from '../../core/markup'
-import { api } from '../../core/net/api'
 import { once } from '../../core/once'
 import { toast } from '../../core/ui/toast'
 import { admChipsDEdit } from './chips'
+import { sendIcon } from './icon-field'
 import { ADM_LISTS, admListRow, admListVal, admOrderSync, MOST_ROWS, picture } from './list-editor'
 import { admUndoToast } from './pieces'
-import { UPLOAD_MS, whyFailed } from './save'
 import { toggleEye } from './wiring'
 
 /** By the place that bounds it, the field that was edited last: tokens go there. */
@@ -57,16 +56,7 @@ function setPicture(box: HTMLElement, address: string): void {
 }
 
 export async function admIconUpload(box: HTMLElement, file: File): Promise<void> {
-  fill($('.adm-ico-p', box)!, html`<span class="spinner" role="status" aria-label="در حال آپلود"></span>`)
-  const form = new FormData()
-  form.append('file', file, file.name || 'icon.png')
-  try {
-    const { url } = await api<{ url: string }>('/admin/upload', { method: 'POST', body: form, timeout: UPLOAD_MS })
-    setPicture(box, url)
-  } catch (failure) {
-    setPicture(box, box.dataset.v ?? '')
-    toast(`آپلود نشد: ${whyFailed(failure)}`)
-  }
+  setPicture(box, await sendIcon($('.adm-ico-p', box)!, file) ?? box.dataset.v ?? '')
 }
 
 function insert(button: HTMLElement): void {

@@ -14,19 +14,12 @@ import { ADM, type KitOverlay } from './state'
 export function admErr(message: string): Error { return new Explained(message) }
 
 /** Server jobs that test or build something outside, and uploads, take longer than a plain request. */
-export const LONG_MS = 75_000, UPLOAD_MS = 120_000, UNDER_WAY_MS = 2000
-export async function longCall<T = unknown>(path: string, options: ApiOptions = {}): Promise<T> {
-  const began = Date.now()
-  try { return await api<T>(path, { timeout: LONG_MS, ...options }) } catch (failure) {
-    // A link that breaks while the server works says nothing of the work.
-    if (failure instanceof ApiError && failure.offline && Date.now() - began > UNDER_WAY_MS) failure.timeout = true
-    throw failure
-  }
-}
+export const LONG_MS = 75_000, UPLOAD_MS = 120_000
+export function longCall<T = unknown>(path: string, options: ApiOptions = {}): Promise<T> { return api<T>(path, { timeout: LONG_MS, ...options }) }
 
 /** Nobody knows whether the work was done: the answer never came, or not from the service itself. */
 export function outcomeOpen(failure: unknown): boolean {
-  return failure instanceof ApiError && !!(failure.timeout || ((failure.status ?? 0) >= 500 && typeof failure.data.error !== 'string'))
+  return failure instanceof ApiError && !!(failure.timeout || failure.sent || ((failure.status ?? 0) >= 500 && typeof failure.data.error !== 'string'))
 }
 const LATE = 'سرور دیر جواب داد — قبل از تلاش دوباره، وضعیت را بررسی کن'
 
@@ -69,7 +62,13 @@ export async function admSave<Result>(
     line.hidden = !words
   }
   say('')
-  if (overlay && button.matches('.adm-primary')) addTyped(overlay)
+  if (overlay && button.matches('.adm-primary')) {
+    if ($('.adm-ico-p .spinner', overlay)) {
+      say('عکس هنوز آپلود می‌شود — کمی صبر کن')
+      return undefined
+    }
+    addTyped(overlay)
+  }
   const asked = admDirtySnapshot(overlay?.firstElementChild)
   let result: Result | false | undefined, failure: unknown, failed = false
   await busyButton(button, options.busy ?? 'در حال ذخیره…', async () => {

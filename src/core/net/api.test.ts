@@ -90,6 +90,15 @@ test('a server out of reach is being offline, until any answer comes', async () 
   expect(isOffline()).toBe(false)
 })
 
+test('a link that breaks under a change leaves open whether it arrived; a phone without a network has sent nothing', async () => {
+  server.mockRejectedValue(new TypeError('cut'))
+  const sent = async (method: string): Promise<unknown> => (await api('/x', { method }).catch((reason: unknown) => reason as ApiError) as ApiError).sent
+  expect([await sent('POST'), await sent('GET')]).toEqual([true, false])
+  const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  expect(await sent('POST')).toBe(false)
+  onLine.mockRestore()
+})
+
 test('an ended session reloads the page once, not in a loop; its callers hear a quiet failure, never an answer', async () => {
   S.me = { id: 5 } as User
   S.guest = false

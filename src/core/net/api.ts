@@ -35,8 +35,10 @@ interface Failure {
   /** The answer's own fields. */
   data?: Record<string, unknown>
   need2fa?: boolean
-  /** The server was never reached. */
+  /** No connection to the server, or it broke. */
   offline?: boolean
+  /** It broke under a change, which may have arrived. */
+  sent?: boolean
   /** Nobody knows whether the work was done. */
   timeout?: boolean
   updateRequired?: boolean
@@ -49,6 +51,7 @@ export class ApiError extends Explained implements Failure {
   declare data: Record<string, unknown>
   declare need2fa?: boolean
   declare offline?: boolean
+  declare sent?: boolean
   declare timeout?: boolean
   declare updateRequired?: boolean
   constructor(message: string, failure: Failure = {}) {
@@ -76,13 +79,13 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
   const asJson = !!body && !(body instanceof FormData)
   if (asJson && !headers.has('Content-Type')) headers.set('Content-Type', 'application/json')
 
-  const slow = SLOW_PATHS.test(path)
+  const slow = SLOW_PATHS.test(path), sent = method !== 'GET' && navigator.onLine
   const wait = new AbortController()
   const limit = setTimeout(() => wait.abort(), options.timeout ?? (slow ? SLOW_WAIT_MS : WAIT_MS))
   try {
     // Otherwise the browser holds a second request for the same thing until a hanging first one ends.
     const answer = await fetch(`${API_ORIGIN}/api${path}`, { cache: 'no-store', method, headers, body: asJson ? JSON.stringify(body) : body, signal: wait.signal })
-      .catch(() => { throw noAnswer(wait.signal.aborted, slow) })
+      .catch(() => { throw noAnswer(wait.signal.aborted, slow, sent) })
     netOk()
     const content = answer.status === 204 ? {} : await answer.json().catch(() => undefined) as unknown
     if (!answer.ok) refused(answer.status, content, new Headers(options.headers).has('Authorization'))
@@ -91,10 +94,10 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
   } finally { clearTimeout(limit) }
 }
 
-function noAnswer(late: boolean, slow: boolean): ApiError {
+function noAnswer(late: boolean, slow: boolean, sent: boolean): ApiError {
   if (late) return new ApiError(slow ? SAY.latePurchase : SAY.late, { timeout: true, offline: false })
   netFail()
-  return new ApiError(SAY.unreached, { offline: true, timeout: false })
+  return new ApiError(SAY.unreached, { offline: true, sent, timeout: false })
 }
 
 /** Throws the failure that an error status stands for. */

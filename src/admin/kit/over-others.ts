@@ -1,0 +1,33 @@
+// Two members of staff in one record: each saves only what they have changed.
+import { clashesOf } from '../../core/pure/card-editing'
+import { faDecimal } from './digits'
+import { admErr } from './save'
+
+/** What a choice is kept as says nothing to people. */
+const isKey = (value: string): boolean => /^([a-z]+|\d+)$/.test(value)
+
+/** Lays one's own changes over a record as it is now. */
+export interface Overlay<T> {
+  /** Says once what somebody else has written in the same places; after that one's own words count. */
+  lay(changes: Partial<T>, now: T): T
+  /** This is how it was seen last. */
+  saw(now: T): void
+}
+
+export function overOthers<T extends object>(first: T, names: Partial<Record<keyof T, string>>): Overlay<T> {
+  let seen = first
+  const saw = (now: T): void => { seen = now }
+  return {
+    saw,
+    lay: (changes, now) => {
+      const both = clashesOf(changes, seen, now)
+      saw(now)
+      if (!both.length) return { ...now, ...changes }
+      const theirs = both.map(key => {
+        const value = now[key], words = typeof value === 'number' ? faDecimal(value) : typeof value === 'string' && !isKey(value) ? value : ''
+        return `${names[key] ?? key}${words && ` («${words.length > 40 ? `${words.slice(0, 40)}…` : words}»)`}`
+      })
+      throw admErr(`در این فاصله مدیرِ دیگری هم این‌ها را عوض کرده: ${theirs.join('، ')}. نوشتهٔ خودت را می‌خواهی؟ دوباره بزن`)
+    },
+  }
+}
