@@ -3,7 +3,7 @@ import type { User } from '../state'
 
 type Purchases = typeof import('./purchases')
 type Api = typeof import('./api')
-type Luck = 'fine' | 'answer lost' | 'answer cut' | 'request lost' | 'refused' | 'filtered'
+type Luck = 'fine' | 'answer lost' | 'answer cut' | 'request lost' | 'refused' | 'filtered' | 'partly made, answer lost'
 
 /** The server's side: what each key has bought, and the wallet's entries by a clock that is an hour behind the phone's. */
 let bought: Set<string>
@@ -14,6 +14,11 @@ const serverTime = (): number => Math.floor(Date.now() / 1000) - 3600
 
 const { ApiError } = await vi.importActual<Api>('./api')
 const lost = (): Error => new ApiError('اتصال به سرور برقرار نشد', { offline: true })
+
+function pay(toman: number): void {
+  wallet.balance -= toman
+  wallet.transactions.unshift({ amount: -toman, created_at: serverTime() })
+}
 
 async function answer(path: string, { body }: { body?: object | null } = {}): Promise<unknown> {
   if (path === '/wallet') {
@@ -27,11 +32,10 @@ async function answer(path: string, { body }: { body?: object | null } = {}): Pr
   const duplicate = bought.has(order_key)
   if (!duplicate) {
     bought.add(order_key)
-    wallet.balance -= price
-    wallet.transactions.unshift({ amount: -price, created_at: serverTime() })
+    pay(luck.startsWith('partly') ? price / 5 * 3 : price)
   }
-  if (luck === 'answer lost') walletAnswers = false
-  if (luck.startsWith('answer')) throw lost()
+  if (luck.endsWith('answer lost')) walletAnswers = false
+  if (luck.includes('answer')) throw lost()
   return { duplicate }
 }
 
@@ -95,9 +99,9 @@ test('tapped again at once after a restart it is the same purchase, and its buye
   expect(next.purchaseOf('buy:1')?.open).toBe(true)
   const shown = next.purchaseOf('buy:1')
   walletAnswers = true
-  expect(await next.buy(monthly, shown, () => Promise.reject(new Error('code used up')))).toEqual({ again: true })
+  expect(await next.buy(monthly, shown, () => Promise.reject(new Error('code used up')))).toMatchObject({ again: true })
   // The record is gone, but the button still stood for it.
-  expect(await next.buy(monthly, shown, async () => undefined)).toEqual({ again: true })
+  expect(await next.buy(monthly, shown, async () => undefined)).toMatchObject({ again: true })
   expect(bought.size).toBe(1)
   expect(await tap(next)).toMatchObject({ again: false })
   expect(bought.size, 'meant anew').toBe(2)
@@ -113,7 +117,7 @@ test('what is found out under an open sheet is told before its button can buy an
   document.body.append(sheet)
   await app.settlePurchases()
   expect([told(), app.purchaseOf('buy:1')?.open]).toEqual([undefined, true])
-  expect(await tap(app)).toEqual({ again: true })
+  expect(await tap(app)).toMatchObject({ again: true })
   expect(bought.size).toBe(1)
 
   luck = 'answer lost'
@@ -127,7 +131,7 @@ test('what is found out under an open sheet is told before its button can buy an
 
 test('an answer that got lost while the wallet can be read is no failure', async () => {
   luck = 'answer cut'
-  expect(await tap(await restarted())).toEqual({ again: false })
+  expect(await tap(await restarted())).toMatchObject({ again: false })
 })
 
 test('of two renewals for one sum each gets its own answer', async () => {
@@ -152,4 +156,56 @@ test('nothing is asked for when the check fails; after a day the same thing is m
   vi.setSystemTime(Date.now() + 86_400_001)
   await next.settlePurchases()
   expect(next.purchaseOf('buy:1')).toBeUndefined()
+})
+
+test('two tabs that pay at once buy once, and so does the second when it taps later; meant anew it is bought again', async () => {
+  const tabs = [await restarted(), await restarted()] as const
+  const answers = await Promise.all(tabs.map(tab => tap(tab)))
+  expect(bought.size).toBe(1)
+  expect(answers).toContainEqual(expect.objectContaining({ again: true }))
+
+  const [one, other] = tabs, shown = other.purchaseOf('buy:1')
+  expect(await tap(one)).toMatchObject({ again: false })
+  expect(await other.buy(monthly, shown, async () => undefined)).toMatchObject({ again: true })
+  expect(bought.size).toBe(2)
+})
+
+test('killed before the success could be read: the next start tells it, and a tap before that takes no money', async () => {
+  await tap(await restarted())
+  const next = await restarted()
+  await next.readPurchases()
+  expect(await tap(next)).toMatchObject({ again: true })
+  await (await restarted()).settlePurchases()
+  expect(told()).toBe('خریدِ «ماهانه» انجام شده بود.')
+  expect(bought.size).toBe(1)
+
+  document.querySelector<HTMLElement>('.ui-confirm [data-no]')!.click()
+  await vi.waitFor(async () => {
+    const later = await restarted()
+    await later.settlePurchases()
+    expect(later.purchaseOf('buy:1')).toMatchObject({ open: false, paid: 79_000 })
+  })
+  expect(told()).toBeUndefined()
+})
+
+test('a batch of which only a part was made is told as that', async () => {
+  luck = 'partly made, answer lost'
+  const app = await restarted(), batch = { ...monthly, seed: 'bulk:5', name: 'خریدِ گروهیِ ۵ کانفیگ', price: 500_000, parts: 5 }
+  await tap(app, batch)
+  walletAnswers = true
+  await app.settlePurchases()
+  expect(told(), 'more may follow').toBeUndefined()
+  vi.setSystemTime(Date.now() + 100_000)
+  await app.settlePurchases()
+  expect(told()).toBe('از خریدِ گروهیِ ۵ کانفیگ، ۳ تا ساخته شد و فقط ۳۰۰,۰۰۰ تومان کم شد.')
+})
+
+test('the same sum just went out elsewhere: it is told, and only the next tap pays', async () => {
+  const app = await restarted(), balance = wallet.balance
+  pay(79_000)
+  const buy = (seen: number): Promise<unknown> => app.buy({ ...monthly, balance: seen }, undefined, async () => undefined)
+  await expect(buy(balance)).rejects.toThrow('شاید با دستگاهِ دیگری')
+  expect(bought.size).toBe(0)
+  await buy(wallet.balance)
+  expect(bought.size).toBe(1)
 })

@@ -1,5 +1,8 @@
-// One record of each purchase, written before money is asked for. Every screen reads it, and so does the next start.
+// One record of each purchase, written before money is asked for. Every screen and every tab reads it, and so does the next start.
 import { app } from '../app'
+import { deviceMemory } from '../device'
+import { Explained } from '../failures'
+import { fmtToman, faNum } from '../format'
 import { S } from '../state'
 import { askBalance } from '../ui/balance'
 import { uiConfirm } from '../ui/questions'
@@ -14,58 +17,107 @@ export interface Purchase {
   name: string
   /** What was shown, in whole Toman. */
   price: number
+  /** What an earlier try had shown; that one may be the one that landed. */
+  earlier?: number
+  /** Equal parts, of which the shop may make fewer: only these are paid. */
+  parts?: number
   at: number
-  /** No sure answer came: it may be paid. */
+  /** Its buyer doesn't know yet how it ended: no sure answer came, or nobody could read it. */
   open: boolean
-  /** The wallet had this many entries of the same sum before, from `since` on. That is the server's time: phones' clocks go wrong. */
+  /** What it took from the wallet, once it is sure that it landed. */
+  paid?: number
+  /** The wallet had this many entries before that look like its own, from `since` on. That is the server's time: phones' clocks go wrong. */
   had: number
   since: number
 }
 
 /** What is bought, and how the server is asked for it. */
-export interface Sale extends Pick<Purchase, 'name' | 'price'> {
+export interface Sale extends Pick<Purchase, 'name' | 'price' | 'parts'> {
   /** The same for the same thing at every try: it holds neither price nor time. */
   seed: string
   path: string
   body: object
+  /** What the wallet held when the buyer was shown the price. */
+  balance?: number
 }
 
 type Purchases = Record<string, Purchase>
 interface Entry { amount: number; created_at: number }
+interface Wallet { balance: number; transactions: Entry[] }
 
 const DAY_MS = 86_400_000
 /** The server has given up on an order by then, too. */
 const SURE_MS = 90_000
 const AGAIN_MS = 30_000, FREE_MS = 1000
+/** Whoever had a result on screen this long has read it. */
+const READ_MS = 3000
 
 /** Signing out removes what begins with "u", and doesn't remove this: after a time-out people sign out and in again. */
 const placeOfAccount = (): string => `buys:${S.me?.id ?? 0}`
 const known = new Map<string, Purchases>()
+/** The keys of purchases whose result this page has shown. */
+const shownHere = new Set<string>()
 
-/** Changes the account's records where they lie, because other tabs buy too. Without storage they live as long as the page. */
+/**
+ * Changes the account's records where they lie, in one transaction: other tabs buy too, and of two that begin at once the second finds the first.
+ * Where the database is shut or full, the device's small memory takes its place. `edit` may run twice, each time on what is stored.
+ */
 async function change(edit: (purchases: Purchases) => void, place = placeOfAccount()): Promise<void> {
-  const changed = (stored: Purchases | undefined): Purchases => {
+  const changed = (stored: Purchases | null | undefined): Purchases => {
     // After a day the same thing is meant anew, next month's renewal for one.
-    const kept = Object.entries(stored ?? known.get(place) ?? {}).filter(([, { at }]) => Date.now() - at < DAY_MS)
+    const kept = Object.entries(stored ?? {}).filter(([, { at }]) => Date.now() - at < DAY_MS)
     const purchases = Object.fromEntries(kept.map(([seed, purchase]) => [seed, { ...purchase }]))
     edit(purchases)
     known.set(place, purchases)
     return purchases
   }
-  if (!await offChange('kv', place, changed)) changed(undefined)
+  const before = known.get(place)
+  if (!await offChange('kv', place, changed)) deviceMemory.setJson(place, changed(deviceMemory.json<Purchases>(place) ?? before))
 }
 
-/** The last try to buy something, until it is known to have landed. */
-export function purchaseOf(seed: string): Purchase | undefined { return known.get(placeOfAccount())?.[seed] }
+const isOpen = ({ open, key }: Purchase): boolean => open && !shownHere.has(key)
+const inDoubt = ({ open, paid }: Purchase): boolean => open && paid === undefined
 
-const alike = (entries: Entry[], { price, since }: Pick<Purchase, 'price' | 'since'>): number =>
-  entries.filter(({ amount, created_at }) => amount === -price && created_at >= since).length
+/** The last try to buy something; of what was bought it stays for a day, so that nobody buys it again unawares. */
+export function purchaseOf(seed: string): Purchase | undefined {
+  const purchase = known.get(placeOfAccount())?.[seed]
+  return purchase && { ...purchase, open: isOpen(purchase) }
+}
 
-/** Later entries of the same sum belong to the others. */
-function landed(purchases: Purchases, seed: string): void {
-  const price = purchases[seed]?.price
-  delete purchases[seed]
-  for (const other of Object.values(purchases)) if (other.price === price) other.had++
+/** Learns what other tabs, and earlier starts, have bought. */
+export function readPurchases(): Promise<void> { return change(() => { /* only read */ }) }
+
+const mayCost = ({ price, earlier, parts = 1 }: Purchase, toman: number): boolean =>
+  toman === price || toman === earlier || (toman > 0 && toman < price && toman * parts % price === 0)
+const alike = (entries: Entry[], purchase: Purchase): Entry[] =>
+  entries.filter(({ amount, created_at }) => created_at >= purchase.since && mayCost(purchase, -amount))
+
+function landed(purchases: Purchases, seed: string, key: string, paid: number): void {
+  const purchase = purchases[seed]
+  // Another tab has written it down.
+  if (purchase?.key !== key || purchase.paid !== undefined) return
+  purchase.paid = paid
+  // This entry belongs to none of the others.
+  for (const other of Object.values(purchases)) if (inDoubt(other) && mayCost(other, paid)) other.had++
+}
+
+/** What the wallet says of those in doubt: paid, not done, or nothing yet. */
+function judge(purchases: Purchases, transactions: Entry[]): Purchase[] {
+  const doubts = Object.values(purchases).filter(inDoubt), undone: Purchase[] = []
+  for (const doubt of doubts) {
+    const entries = alike(transactions, doubt), found = entries.slice(0, Math.max(0, entries.length - doubt.had))
+    const rivals = doubts.filter(other => found.some(({ amount }) => mayCost(other, -amount))).length
+    const paid = Math.min(doubt.price, found.reduce((sum, { amount }) => sum - amount, 0)), isLate = Date.now() - doubt.at > SURE_MS
+    if (!found.length && isLate) undone.push(doubt)
+    // Of two for one sum a single entry doesn't say which, and of a batch more may follow: the next tap will.
+    else if (found.length && found.length >= rivals && (isLate || paid === doubt.price)) doubt.paid = paid
+  }
+  return undone
+}
+
+function newsOf({ name, price, parts = 1, paid }: Purchase): string {
+  if (paid === undefined) return `${name} انجام نشد و پولی کم نشد.`
+  return parts > 1 && paid < price ? `از ${name}، ${faNum(Math.round(paid * parts / price))} تا ساخته شد و فقط ${fmtToman(paid)} کم شد.` : `${name} انجام شده بود.`
 }
 
 let nextLook: ReturnType<typeof setTimeout> | undefined
@@ -74,38 +126,28 @@ let nextLook: ReturnType<typeof setTimeout> | undefined
  * Reads the wallet: its balance, and what came of purchases without an answer. The buyer is told, but of `mine` by its own screen.
  * Under an open sheet the doubt stays until it can be told: else its button would silently buy anew.
  */
-async function lookIntoWallet(mine?: string): Promise<Entry[]> {
+async function lookIntoWallet(mine?: string): Promise<Wallet> {
   const place = placeOfAccount()
   const balanceIs = askBalance()
   clearTimeout(nextLook)
   let untold = false
   try {
-    const { balance, transactions = [] } = await api<{ balance: number; transactions?: Entry[] }>('/wallet')
-    if (place !== placeOfAccount()) return transactions
-    const news: string[] = []
+    const { balance, transactions = [] } = await api<Partial<Wallet> & Pick<Wallet, 'balance'>>('/wallet')
+    if (place !== placeOfAccount()) return { balance, transactions }
+    let news: Purchase[] = []
     await change(purchases => {
-      const open = Object.entries(purchases).filter(([, purchase]) => purchase.open)
-      for (const [seed, purchase] of open) {
-        const { name, price, at, had } = purchase
-        const found = alike(transactions, purchase) - had
-        // Of two for one sum a single entry doesn't say which: the next tap will.
-        const isPaid = found >= open.filter(([, other]) => other.price === price).length
-        if (!isPaid && (found > 0 || Date.now() - at <= SURE_MS)) continue
-        if (seed !== mine && screenBusy()) {
-          untold = true
-          continue
-        }
-        if (isPaid) delete purchases[seed]
-        else purchase.open = false
-        if (seed !== mine) news.push(isPaid ? `${name} انجام شده بود.` : `${name} انجام نشد و پولی کم نشد.`)
-      }
+      const undone = judge(purchases, transactions), own = mine && purchases[mine]
+      news = Object.values(purchases).filter(one => one !== own && isOpen(one) && (one.paid !== undefined || undone.includes(one)))
+      untold = news.length > 0 && screenBusy()
+      if (untold) news = []
+      for (const one of undone) if (one === own || news.includes(one)) one.open = false
     }, place)
     balanceIs(balance)
-    if (news.length) tell(news.join('\n'))
-    return transactions
+    if (news.length) tell(news, place)
+    return { balance, transactions }
   } finally {
     if (untold) nextLook = setTimeout(lookWhenFree, FREE_MS)
-    else if (Object.values(known.get(place) ?? {}).some(({ open }) => open)) nextLook = setTimeout(() => void settlePurchases(), AGAIN_MS)
+    else if (Object.values(known.get(place) ?? {}).some(isOpen)) nextLook = setTimeout(() => void settlePurchases(), AGAIN_MS)
   }
 }
 
@@ -115,50 +157,89 @@ function lookWhenFree(): void {
 }
 
 /** It is about money, so it stays until it was read. */
-function tell(news: string): void {
-  void uiConfirm(news, { ok: 'دیدن کیف‌پول', cancel: 'باشه', danger: false }).then(yes => { if (yes) app.switchTab('wallet') })
+function tell(news: Purchase[], place: string): void {
+  for (const { key } of news) shownHere.add(key)
+  void uiConfirm(news.map(newsOf).join('\n'), { ok: 'دیدن کیف‌پول', cancel: 'باشه', danger: false }).then(yes => {
+    for (const { key } of news) void wasRead(key, place)
+    if (yes) app.switchTab('wallet')
+  })
+}
+
+const wasRead = (key: string, place: string): Promise<void> =>
+  change(purchases => { for (const one of Object.values(purchases)) if (one.key === key) one.open = false }, place)
+
+/** The screen says now that it landed. If the app ends before anybody could read that, the next start says it again. */
+function show({ key }: Purchase, place: string): void {
+  if (shownHere.has(key)) return
+  shownHere.add(key)
+  const look = (): unknown => setTimeout(() => document.hidden ? document.addEventListener('visibilitychange', look, { once: true }) : void wasRead(key, place), READ_MS)
+  look()
 }
 
 /** Finds out by reading what came of purchases without an answer; nothing is ever bought here. */
 export async function settlePurchases(): Promise<void> {
-  await change(() => { /* only read */ })
-  if (Object.values(known.get(placeOfAccount())!).some(({ open }) => open)) await lookIntoWallet().catch(() => { /* looks again later */ })
+  await readPurchases()
+  if (Object.values(known.get(placeOfAccount())!).some(isOpen)) await lookIntoWallet().catch(() => { /* looks again later */ })
 }
 
-/** The server's answer; without its fields when only the wallet told of it. `again`: an earlier tap had bought it already. */
+/** The server's answer; without its fields when only the wallet told of it, but for `total`. `again`: an earlier tap, or another tab, had bought it already. */
 export interface Bought extends Record<string, unknown> { again: boolean }
 
+/** It landed, and the button that was tapped didn't say so. */
+const isNews = (now: Purchase | undefined, shown: Purchase | undefined): boolean =>
+  now?.paid !== undefined && (now.key !== shown?.key || shown.paid === undefined || shown.open)
+
 /**
- * Buys once, however often it is tried. `shown` is the record that the tapped button stood for: it may have been settled since.
+ * Buys once, however often it is tried, and in however many tabs. `shown` is the record that the tapped button stood for: it may have been settled since.
  * `check` runs before money is asked for, and stops the purchase by failing.
  */
-export async function buy({ seed, name, price, path, body }: Sale, shown: Purchase | undefined, check: () => Promise<unknown>): Promise<Bought> {
+export async function buy({ seed, name, price, parts, path, body, balance }: Sale, shown: Purchase | undefined, check: () => Promise<unknown>): Promise<Bought> {
   const place = placeOfAccount()
-  const again = !!shown?.open
+  const done = (purchase: Purchase, again: boolean): Bought => {
+    show(purchase, place)
+    return { again, total: purchase.paid }
+  }
   const checked = check()
   checked.catch(() => { /* counts below: a code that this very purchase has used up is no reason to stop */ })
-  const entries = await lookIntoWallet(seed)
-  if (again && !purchaseOf(seed)) return { again }
+  const wallet = await lookIntoWallet(seed), before = purchaseOf(seed)
+  if (isNews(before, shown)) return done(before!, true)
   await checked
 
-  const since = Math.max(0, ...entries.map(({ created_at }) => created_at))
-  const purchase: Purchase = { key: shown?.key ?? newKey(), name, price, at: Date.now(), open: true, since, had: alike(entries, { price, since }) }
+  const since = Math.max(0, ...wallet.transactions.map(({ created_at }) => created_at))
+  const isElsewhere = price > 0 && wallet.balance + price === balance && wallet.transactions.some(({ amount, created_at }) => created_at === since && amount === -price)
+  if (isElsewhere && !before?.open) throw new Explained('همین مبلغ همین حالا از کیف‌پولت کم شد، شاید با دستگاهِ دیگری — اگر باز هم می‌خواهی، دوباره بزن')
+
+  const fresh: Purchase = { key: newKey(), name, price, ...parts && { parts }, at: Date.now(), open: true, since, had: 0 }
+  let mine = fresh, joins = false
   await change(purchases => {
-    purchase.key = purchases[seed]?.key ?? purchase.key
-    purchases[seed] = purchase
+    const last = purchases[seed] ?? shown
+    joins = !!last && inDoubt(last)
+    if (isNews(last, shown)) {
+      mine = last!
+      return
+    }
+    mine = { ...fresh, key: last && last.paid === undefined ? last.key : fresh.key }
+    if (last && joins) Object.assign(mine, { since: last.since, ...last.price !== price && { earlier: last.price } })
+    mine.had = last && joins && last.price === price ? last.had : alike(wallet.transactions, mine).length
+    purchases[seed] = mine
   }, place)
+  if (mine.paid !== undefined) return done(mine, true)
+  const { key } = mine
   try {
-    const answer = await api<{ duplicate?: boolean }>(path, { method: 'POST', body: { ...body, expect: price, order_key: purchase.key } })
-    await change(purchases => landed(purchases, seed), place)
-    if (!answer.duplicate && place === placeOfAccount()) S.me!.wallet_balance &&= Math.max(0, S.me!.wallet_balance - price)
+    const answer = await api<{ duplicate?: boolean; total?: number }>(path, { method: 'POST', body: { ...body, expect: price, order_key: key } })
+    const paid = parts ? answer.total ?? price : price
+    await change(purchases => landed(purchases, seed, key, paid), place)
+    show(mine, place)
+    if (!answer.duplicate && place === placeOfAccount()) S.me!.wallet_balance &&= Math.max(0, S.me!.wallet_balance - paid)
     void lookIntoWallet().catch(() => { /* the balance comes with the next reading */ })
     // Browsers repeat a broken request by themselves, so a first tap can be a duplicate too.
-    return { ...answer, again: again && !!answer.duplicate }
+    return { ...answer, again: joins && !!answer.duplicate }
   } catch (failure) {
-    if (saidNo(failure)) await change(purchases => { if (purchases[seed]) purchases[seed].open = false }, place)
+    if (saidNo(failure)) await change(purchases => { if (purchases[seed]?.key === key && purchases[seed].paid === undefined) purchases[seed].open = false }, place)
     await lookIntoWallet(seed).catch(() => { /* the doubt stays */ })
-    if (purchaseOf(seed)) throw failure
-    return { again }
+    const now = purchaseOf(seed)
+    if (now?.key !== key || now.paid === undefined) throw failure
+    return done(now, joins)
   }
 }
 

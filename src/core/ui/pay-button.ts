@@ -2,10 +2,10 @@
 import { app } from '../app'
 import { $ } from '../dom'
 import { Explained, wordsOf } from '../failures'
-import { fmtToman, walletKnown } from '../format'
+import { fmtToman, listTime, walletKnown } from '../format'
 import { switchTab } from '../frame/dock'
 import { element, html, type Markup } from '../markup'
-import { buy, purchaseOf, type Bought, type Purchase, type Sale } from '../net/purchases'
+import { buy, purchaseOf, readPurchases, type Bought, type Purchase, type Sale } from '../net/purchases'
 import { S } from '../state'
 import { busyButton } from './busy'
 import './pay-button.css'
@@ -18,7 +18,7 @@ export function payFoot(): Markup {
 
 export interface Till {
   /** What a tap buys now; without a price it can't be bought. */
-  sale(): Omit<Sale, 'price'> & { price: number | null }
+  sale(): Omit<Sale, 'price' | 'balance'> & { price: number | null }
   /** Draws what depends on the price and on the Toman that the wallet lacks; gives the button's words. */
   draw(short: number): string
   /** Asks the server again for what the price stands on. */
@@ -34,12 +34,19 @@ export interface Till {
 /** Where money has moved a moment ago, a tap was meant for the words before. */
 const READ_MS = 400
 
+function noteOf(before: Purchase | undefined, short: number): string {
+  if (before?.open) return before.paid === undefined ? 'شاید همین خرید انجام شده باشد. دوباره بزن — دو بار پول کم نمی‌شود.' : 'این خرید انجام شده است.'
+  const lack = short ? `موجودی کافی نیست — ${fmtToman(short)} کم داری` : ''
+  return before?.paid === undefined ? lack : `این را پرداخت کرده‌ای (${listTime(before.at / 1000)})\n${lack || 'اگر دوباره بزنی، دوباره پول کم می‌شود.'}`
+}
+
 /** Wires the sheet's pay button; the answer draws it again after a choice of the person's own. */
 export function payButton(panel: HTMLElement, till: Till): () => void {
   const button = $<HTMLButtonElement>('[data-pay]', panel)!
-  const error = $('.form-error', panel)!
+  const error = $('.form-error', panel)!, note = $('.pay-note', panel)!
   let shown = { price: null as number | null, short: 0, before: undefined as Purchase | undefined }
   let words = '', changedAt = 0
+  let balance = S.me?.wallet_balance
 
   const show = (): void => {
     const { seed, price } = till.sale()
@@ -48,29 +55,31 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
     const short = before?.open || !walletKnown() ? 0 : Math.max(0, (price ?? 0) - Math.floor(S.me!.wallet_balance!))
     shown = { price, short, before }
     words = till.draw(short)
-    $('.pay-note', panel)!.textContent = before?.open ? 'شاید همین خرید انجام شده باشد. دوباره بزن — دو بار پول کم نمی‌شود.' : short ? `موجودی کافی نیست — ${fmtToman(short)} کم داری` : ''
+    note.textContent = noteOf(before, short)
     // While it works, its label belongs to that.
     if (button.classList.contains('is-busy')) return
     button.textContent = words
     button.disabled = price === null
   }
   const showNews = (): void => {
-    const { price, short } = shown, said = words
+    const { price } = shown, said = words + note.textContent
     show()
-    if (price !== shown.price || short !== shown.short || said !== words) changedAt = Date.now()
+    if (price !== shown.price || said !== words + note.textContent) changedAt = Date.now()
   }
   show()
   button.addEventListener('money', showNews)
+  void readPurchases().then(showNews)
 
   const pay = async (): Promise<void> => {
     const { price, before } = shown
     try {
-      const bought = await buy({ ...till.sale(), price: price! }, before, async () => {
+      const bought = await buy({ ...till.sale(), price: price!, balance }, before, async () => {
         await till.reread()
         if (till.sale().price !== price) throw new Explained('قیمت عوض شده — اگر موافقی دوباره بزن')
       })
       till.paid(bought)
     } catch (failure) {
+      balance = S.me?.wallet_balance
       await till.refused?.(failure)
       const reason = wordsOf(failure)
       // The sheet may have been closed during the long wait.

@@ -40,7 +40,7 @@ export async function bulkPurchaseSheet(discount = 0): Promise<void> {
       sale: () => {
         const wanted = batch(), { count, gb, days } = wanted, unit = unitPrice(wanted, catalog)
         return {
-          seed: `bulk:${JSON.stringify([count, gb, days, kind])}`, name: `خریدِ گروهیِ ${faNum(count)} کانفیگ`, price: unit ? unit * count : null,
+          seed: `bulk:${JSON.stringify([count, gb, days, kind])}`, name: `خریدِ گروهیِ ${faNum(count)} کانفیگ`, price: unit ? unit * count : null, parts: count,
           path: '/reseller/bulk', body: { ...wanted, custom_name: field('prefix') },
         }
       },
@@ -58,11 +58,10 @@ export async function bulkPurchaseSheet(discount = 0): Promise<void> {
       },
       busy: 'در حال ساخت…',
       paid: ({ again, duplicate, count, failed, total }) => {
-        // When only the wallet tells of it, the whole price was taken: all of them were made.
-        const asked = ordered.count, isWhole = count === undefined
-        const made = isWhole ? asked : Number(count), sum = isWhole ? asked * (unitPrice(ordered, catalog) ?? 0) : Number(total)
+        // When only the wallet tells of it, what it took says how many were made.
+        const asked = ordered.count, sum = Number(total), made = Number(count ?? Math.round(sum / (unitPrice(ordered, catalog) ?? sum)))
         if (panel.isConnected) closeSheet()
-        toast(again || duplicate ? `این خرید قبلاً ثبت شده بود — ${isWhole ? 'کانفیگ‌ها در فهرستت هستند' : `${faNum(made)} کانفیگ در فهرستت است`}`
+        toast(again || duplicate ? `این خرید قبلاً ثبت شده بود — ${faNum(made)} کانفیگ در فهرستت است`
           : failed || made < asked ? `${faNum(made)} از ${faNum(asked)} کانفیگ ساخته شد (${fmtToman(sum)}) — بقیه ساخته نشد و پولی بابتش کم نشد ⚠️`
           : `${faNum(made)} کانفیگ ساخته شد (${fmtToman(sum)}) ✅`)
         switchTab(S.tab === 'reseller' ? 'reseller' : 'myconfigs')
