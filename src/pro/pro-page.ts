@@ -7,7 +7,7 @@ import { firstChoice, planPicks, wirePicks } from './plan-picks'
 import { proBar } from '../core/ui/volume-bar'
 import { callsCount, leftNow, loadProStatus, proMB, proRaises, proRemember, proTierLine, proTierOn, type ProStatus } from './status'
 import { $ } from '../core/dom'
-import { faNum, fmtBytes, fmtFullDate, fmtToman } from '../core/format'
+import { faNum, fmtBytes, fmtFullDate, fmtToman, fmtWallet } from '../core/format'
 import { html, NOTHING, type Markup } from '../core/markup'
 import { needNet } from '../core/net/status'
 import { signedIn } from '../core/state'
@@ -119,7 +119,7 @@ function proPage(given: ProStatus, reason?: Reason): void {
   sheet(html`${hero(active ? 'فعال' : '', 'اشتراک پرو', line)}${whyBox(status, reason)}${useOf(status)}${part('رایگان در برابرِ پرو')}${versus(status)}
     ${fixed && html`<p class="fine">سقفِ حجمِ حسابت را پشتیبانی جدا تعیین کرده و با پرو عوض نمی‌شود.</p>`}${perksOf(status)}${counting(status)}
     ${plans.length ? html`${part(active ? 'تمدیدِ اشتراک' : 'انتخابِ پلن', 'proPlans')}${planPicks(plans, chosen, 'proPlans')}
-      <p class="wallet-line"><span>موجودیِ کیف پول</span><b>${fmtToman(status.balance ?? 0)}</b></p>${payFoot()}
+      <p class="wallet-line"><span>موجودیِ کیف پول</span><b data-balance>${fmtWallet()}</b></p>${payFoot()}
       <p class="fine">${active && 'تمدید به انتهای اشتراکِ فعلی اضافه می‌شود. '}${remind_days > 0 && `${faNum(remind_days)} روز پیش از پایان یادآوری می‌گیری؛ `}تمدیدِ خودکار ندارد و بی‌اجازه‌ات پولی کم نمی‌شود.</p>`
       : html`<p class="fine">${no_gain ? PRO_NO_GAIN : !active && 'فروشِ اشتراک فعلاً بسته است.'}</p>`}
     ${giftDoor(status)}${history(status)}${giftsSent(status)}`, panel => {

@@ -3,6 +3,7 @@ import { deviceMemory } from '../core/device'
 import { faNum, fmtBytes } from '../core/format'
 import { api } from '../core/net/api'
 import { S, signedIn } from '../core/state'
+import { askBalance } from '../core/ui/balance'
 
 export interface ProPlan { i: number; days: number; price: number; label?: string; tag?: string }
 export interface Volume {
@@ -88,10 +89,12 @@ export function proRemember(status: ProStatus): ProStatus {
 /** From the server, else as it was last known. */
 export async function loadProStatus(): Promise<ProStatus | null> {
   if (!signedIn()) return null
-  const { id } = S.me!
+  const { id } = S.me!, balanceIs = askBalance()
   try {
     const status = await api<ProStatus>('/pro/status')
-    return S.me?.id === id ? proRemember(status) : null
+    if (S.me?.id !== id) return null
+    if (status.balance !== undefined) balanceIs(status.balance)
+    return proRemember(status)
   } catch { return proCached() }
 }
 

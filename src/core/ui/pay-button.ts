@@ -97,6 +97,12 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
       error.append(' — ', link)
     }
   }
+  // While it is being paid nothing else can be chosen: what is told afterwards is about what stands there.
+  panel.addEventListener('click', event => {
+    if (!button.classList.contains('is-busy')) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }, true)
   button.onclick = () => {
     if (Date.now() - changedAt < READ_MS) return
     error.textContent = ''

@@ -115,8 +115,7 @@ function addScreen(renewal: Renewal): void {
     }))
     panel.onclick = ({ target }) => {
       const { gb, days } = (target as Element).closest<HTMLElement>('[data-gb], [data-days]')?.dataset ?? {}
-      // While it is being paid nothing else can be chosen.
-      if ((!gb && !days) || $('[data-pay].is-busy', panel)) return
+      if (!gb && !days) return
       if (gb) chosen.gb = Number(gb)
       if (days) chosen.days = Number(days)
       show()
@@ -155,7 +154,7 @@ function switchScreen(renewal: Renewal): void {
     }))
     $('.renew-plans', panel)!.onclick = ({ target }) => {
       const id = Number((target as Element).closest<HTMLElement>('[data-plan]')?.dataset.plan)
-      if (!id || $('[data-pay].is-busy', panel)) return
+      if (!id) return
       chosen = plans.find(plan => plan.id === id)!
       show()
     }
