@@ -46,7 +46,12 @@ api.get('/users/:id', c => c.json({ user: personFor(signedIn(c).me.id, person(id
 
 /** "+" and digits, out of what somebody typed. */
 export function phoneNumber(typed: string): string {
-  return foldDigits(typed).replace(/[\s-]/g, '').replace(/^0(?=9\d{9}$)/, '+98')
+  return foldDigits(typed).replace(/[\s-]/g, '').replace(/^(?:0098|98|0)?(?=9\d{9}$)/, '+98')
+}
+
+/** Whoever may not see somebody's number doesn't find them by it either. */
+export function isFoundByPhone(viewer: number, person: Account, typed: string): boolean {
+  return phoneNumber(typed) === person.phone && maySee(viewer, person, 'phone_visibility')
 }
 
 api.patch('/me', async c => {

@@ -1,5 +1,7 @@
 // @vitest-environment node
 import { expect, test } from 'vitest'
+import { accountOf } from '../accounts/accounts'
+import { addContacts } from '../accounts/contact-book'
 import '.'
 import { balanceOf, customer, DAY, newKey, pass, set } from './shop.fixture'
 import { ask, trialServer, type Newcomer } from '../ground/trial'
@@ -42,4 +44,14 @@ test('the month\'s volume refuses what is too large, lets a smaller file go, and
   await ask('POST /_control/where', { body: { net: 'abroad' } })
   expect((await upload(reza, 2_000_000)).status).toBe(200)
   await ask('POST /_control/where', { body: { net: 'ir' } })
+})
+
+test('whom to give a month to is found by name, number or phone; by phone only for those who may see it', async () => {
+  const [nima, aunt] = [await customer('nima'), await customer('aunt')]
+  accountOf(aunt.user.id)!.phone = '+989351112233'
+  const found = async (q: string): Promise<number> => (await ask<{ users: object[] }>(`GET /pro/gift/find?q=${encodeURIComponent(q)}`, { as: nima })).body.users.length
+  const by = (): Promise<number[]> => Promise.all(['@Aunt', String(aunt.user.public_id), '۰۹۳۵ ۱۱۱ ۲۲۳۳'].map(found))
+  expect(await by()).toEqual([1, 1, 0])
+  addContacts(aunt.user.id, [{ name: 'نیما', phone: nima.user.phone }])
+  expect(await by()).toEqual([1, 1, 1])
 })

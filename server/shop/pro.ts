@@ -1,5 +1,7 @@
 // The paid tier: a larger month's volume for the days of a shutdown, bought for oneself or for somebody else.
+import { foldDigits } from '../../src/core/text'
 import { accountOf, everybody, onWipe, signedIn, type Account } from '../accounts/accounts'
+import { isFoundByPhone } from '../accounts/people'
 import { net } from '../accounts/whereabouts'
 import { api, Refusal } from '../ground/api'
 import { bodyOf, id, idIn, whole } from '../ground/checks'
@@ -151,8 +153,9 @@ api.get('/pro/peer/:id', c => {
 })
 
 api.get('/pro/gift/find', c => {
-  const { me } = signedIn(c), sought = (c.req.query('q') ?? '').trim().replace(/^@/, '').toLowerCase(), digits = sought.replace(/\D/g, '').replace(/^(98|0)/, '')
-  const found = everybody().filter(person => person.id !== me.id && (person.username.toLowerCase() === sought || String(person.public_id) === sought || (digits.length === 10 && person.phone.endsWith(digits))))
+  const { me } = signedIn(c), sought = (c.req.query('q') ?? '').trim().replace(/^@/, '').toLowerCase()
+  if (!sought) return c.json({ users: [] })
+  const found = everybody().filter(person => person.id !== me.id && (person.username.toLowerCase() === sought || String(person.public_id) === foldDigits(sought) || isFoundByPhone(me.id, person, sought)))
   return c.json({ users: found.slice(0, 5).map(person => ({ ...shown(person), pro: isActive(memberOf(person)), ok: mayGet(person, me) })) })
 })
 
