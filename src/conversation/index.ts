@@ -22,7 +22,7 @@ import { markRead, readOnReturn } from './read-receipts'
 import { daySepLabel } from './rows/days'
 import { _mediaDims } from './rows/pictures'
 import { gotoMsg, scrollInto } from './rows/scroll-to'
-import { closeChatSearch, openChatSearch } from './search'
+import { chatSearchSheet, closeChatSearch, openChatSearch } from './search'
 import { secretRead, secretTtlChanged, syncSecureFlag } from './secret-timer'
 import { exitSelect } from './selection'
 import { appendMsg, renderMessages } from './thread'
@@ -38,7 +38,7 @@ const conversation = {
   // moving in it
   jumpToMsg, jumpToLatest, gotoMsg, scrollInto, scrollToBottom, isAtBottom, setScrollBadge,
   // what is done with messages
-  msgMenu: menus.task('msgMenu'), deleteMessages, sendDeletions, exitSelect, loadPins, openChatSearch, closeChatSearch,
+  msgMenu: menus.task('msgMenu'), deleteMessages, sendDeletions, exitSelect, loadPins, openChatSearch, chatSearchSheet, closeChatSearch,
   // the chat as a whole
   setChatMute, clearHistoryFlow, blockFlow, deleteSecretFlow, secretTtlChanged, secretRead, syncSecureFlag,
 }

@@ -45,7 +45,7 @@ test('a changed message is drawn again with its words, its place in the run and 
 })
 
 test('a note goes on playing while its ticks and reactions change', () => {
-  const note = said({ sender_id: ME, type: 'voice', text: '', file_path: '/uploads/n.webm' })
+  const note = said({ sender_id: ME, type: 'voice', text: 'کپشن', file_path: '/uploads/n.webm' })
   draw(note)
   const box = $('.voice', row(note))
   Object.assign(S, { _npId: note.id, _npAudio: { paused: false } })
@@ -53,6 +53,7 @@ test('a note goes on playing while its ticks and reactions change', () => {
   rerenderMsg(note)
   expect($('.voice', row(note))).toBe(box)
   expect($('.tick.read', row(note))).not.toBeNull()
+  expect($('.stamp-pad .tick.read', row(note)), 'the words keep its room').not.toBeNull()
   expect($$('.reaction', row(note))).toHaveLength(1)
   note.reactions = []
   rerenderMsg(note)

@@ -8,6 +8,7 @@ import { nextBlock } from './place'
 import { bindRow } from './rows/bind'
 import { messageRow } from './rows/row'
 import { albumJoins, neighboursOf, runPlace, setRunPlace, type Tile } from './rows/runs'
+import { syncStampPad } from './rows/stamp'
 
 const FOLD_MS = 240
 const TILES: readonly Tile[] = ['full', 'half', 'third']
@@ -48,6 +49,7 @@ function patchAround(old: HTMLElement, row: HTMLElement): void {
   $('.reactions', old)?.remove()
   const reactions = $('.reactions', row)
   if (reactions) $('.bubble > .stamp', old)!.before(reactions)
+  syncStampPad(old)
 }
 
 /** A picture that is on the screen already isn't loaded again. */

@@ -84,10 +84,9 @@ function abandon(): void {
 }
 
 /** Opens the search of any chat. */
-export async function chatSearchSheet(chat?: Chat | null): Promise<void> {
-  if (!chat) return
-  if (S.activeChat?.id !== chat.id) await app.openChat(chat.id)
-  openChatSearch(chat)
+export async function chatSearchSheet({ id }: Pick<Chat, 'id'>): Promise<void> {
+  if (S.activeChat?.id !== id) await app.openChat(id)
+  if (S.activeChat?.id === id) openChatSearch(S.activeChat)
 }
 
 /** Takes deleted messages out of the results. */

@@ -46,11 +46,10 @@ export function openUserProfile(userId: number, chatId?: number | null, found?: 
         await app.setChatMute({ id }, muted ? 0 : 'forever', muted ? 'صدادار شد 🔔' : 'بی‌صدا شد 🔕')
         draw()
       },
-      pfSearch: async () => {
+      pfSearch: () => {
         const searched = chat()!
         closeProfileOverlay()
-        if (S.activeChat?.id !== searched.id) await app.openChat(searched.id)
-        if (S.activeChat?.id === searched.id) app.openChatSearch(S.activeChat)
+        return app.chatSearchSheet(searched)
       },
       pfName: async () => toast(await copyText(`@${person!.username}`) ? 'نام کاربری کپی شد ✅' : 'کپی نشد'),
       pfQr: () => showProfileQR(person!.username, person!.display_name, false),

@@ -44,7 +44,8 @@ export function decide(): void {
   if (held.owner !== me) Object.assign(held, blank, { owner: me })
   const otherwise = S.guest ? 'guest' : meaning()
   // A tunnel outlives the login and the service that it began with, and must never be without its way out.
-  held.state = tunnel()?.state || otherwise
+  const look = app.vpnLook(tunnel()?.phase ?? '')
+  held.state = look === 'idle' ? otherwise : look
 }
 
 function meaning(): SwitchState {

@@ -37,7 +37,7 @@ beforeEach(() => {
     return answer as never
   })
   for (const name of Object.keys(app)) delete app[name as keyof App]
-  Object.assign(app, { vpnNoServerAnswer: () => true, vpnErrorSheet: vi.fn(), renewSheet: vi.fn(), switchTab: vi.fn() })
+  Object.assign(app, { vpnLook: () => 'idle', vpnNoServerAnswer: () => true, vpnErrorSheet: vi.fn(), renewSheet: vi.fn(), switchTab: vi.fn() })
 })
 
 /** A shell with a tunnel engine, which does what it is told. */

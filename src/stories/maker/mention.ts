@@ -1,7 +1,7 @@
 // Whom to name on the story.
 import { spot, type Maker } from './maker'
-import { knownPeople, type Known } from '../known-people'
 import { $ } from '../../core/dom'
+import { knownPeople, type Known } from '../../core/known-people'
 import { fill, html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { normSearch } from '../../core/text'
