@@ -6,7 +6,7 @@ import { push } from '../ground/push'
 import { tell } from '../ground/realtime'
 import { onLoad, saveSoon, table } from '../ground/state'
 import { countsFor } from '../staff/needs'
-import { cardOf } from './cards'
+import { cardOf, changeStock } from './cards'
 
 export interface StoredOrder extends Omit<ServiceOrder, 'notes' | 'has_goods'> {
   user_id: number
@@ -21,7 +21,13 @@ const orders = table('service_orders', () => ({ last: 0, list: {} as Record<numb
 /** It is the staff's turn. */
 export const waitsForStaff = ({ status }: Pick<StoredOrder, 'status'>): boolean => ['quote_wait', 'pending', 'progress'].includes(status)
 countsFor('services', () => Object.values(orders.list).filter(waitsForStaff).length)
-onWipe.push(({ id }) => { for (const order of Object.values(orders.list)) if (order.user_id === id) delete orders.list[order.id] })
+onWipe.push(owner => {
+  for (const order of ordersOf(owner)) {
+    // What was paid for and never delivered can be sold again.
+    if (order.paid_at && waitsForStaff(order)) changeStock(order.item_id, order.option_id, order.qty)
+    delete orders.list[order.id]
+  }
+})
 
 export function orderOf(id: number): StoredOrder | undefined { return orders.list[id] }
 /** Newest first. */

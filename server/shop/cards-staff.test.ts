@@ -2,9 +2,9 @@
 import { beforeAll, expect, test } from 'vitest'
 import '.'
 import type { ServiceOrder, StoredCard } from '../../src/services/types'
-import { accountOf } from '../accounts/accounts'
+import { accountOf, onWipe } from '../accounts/accounts'
 import { ask, newcomer, trialServer, type Answer, type Newcomer } from '../ground/trial'
-import { putCard } from './cards'
+import { putCard, stockOf } from './cards'
 import { balanceOf, customer, newKey } from './shop.fixture'
 
 trialServer()
@@ -107,4 +107,13 @@ test('what staff ask for again because the answer got lost is done once, and nev
   expect(still).toEqual(gone)
 
   expect(await twice('POST svc-codes/add', { item: 'again', option: 'o1', variant: '', codes: 'X1\nX2', key: newKey() })).toMatchObject([{ added: 2, dup: 0 }, { added: 2, dup: 0 }])
+})
+
+test('a wiped account takes its orders along; what it never received can be sold again', async () => {
+  const gone = await customer('gone', 20_000), { card } = (await save({ ...code, id: '' }, { stock: { o1: 3 } })).body
+  await ask('POST /shop/service-order', { as: gone, body: { id: card.id, option: 'o1', qty: 2, fields: {}, order_key: newKey() } })
+  const now = async (): Promise<unknown[]> => [(await staff(`GET service-orders?filter=all&item=${card.id}`)).body.orders.length, stockOf(card.id)]
+  expect(await now()).toEqual([1, { o1: 1 }])
+  for (const told of onWipe) told(accountOf(gone.user.id)!)
+  expect(await now()).toEqual([0, { o1: 3 }])
 })

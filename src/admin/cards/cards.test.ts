@@ -6,6 +6,7 @@ import { NOTHING, type Markup } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
 import type { StoredCard } from '../../services/types'
 import { admClose, admListEvents } from '../kit'
+import { settle, type } from '../kit/kit.fixture'
 import { cardEditor } from './card-editor'
 import { adminSvcCardsSheet } from './card-list'
 import type { Catalogue } from './catalogue'
@@ -49,15 +50,9 @@ afterEach(() => {
   for (const layer of $$('.ui-confirm, .toast')) layer.remove()
 })
 
-const settle = (): Promise<void> => new Promise(resolve => { setTimeout(resolve) })
 const tap = async (selector: string): Promise<void> => {
   $(selector)!.click()
   for (let turn = 0; turn < 6; turn++) await settle()
-}
-const type = (selector: string, value: string): void => {
-  const field = $<HTMLInputElement>(selector)!
-  field.value = value
-  field.dispatchEvent(new Event('input', { bubbles: true }))
 }
 const posted = (start: string): unknown[] => server.mock.calls.filter(([path, options]) => options?.method === 'POST' && path.startsWith(start)).map(([, options]) => options!.body)
 const saved = (): { card: StoredCard; stock?: object }[] => posted('/admin/svc-cards/save') as { card: StoredCard }[]

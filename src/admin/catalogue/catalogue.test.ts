@@ -3,7 +3,8 @@ import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { html } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
-import { admListEvents, openSheet } from '../kit'
+import { admListEvents } from '../kit'
+import { save, settle, type } from '../kit/kit.fixture'
 import { admDcLine, admDiscountForm } from './discounts'
 import { adminManualConfigSheet } from './manual-config'
 import { hintHtml, panelFormSheet } from './panel-form'
@@ -21,18 +22,6 @@ admListEvents()
 
 const answers = (given: Record<string, unknown> = {}): void => { server.mockReset().mockImplementation(async path => given[path] ?? {}) }
 const sent = (): [string, unknown][] => server.mock.calls.filter(([, options]) => options?.method && options.method !== 'GET').map(([path, options]) => [path, options!.body])
-const settle = (): Promise<void> => new Promise(resolve => { setTimeout(resolve) })
-const save = async (): Promise<string> => {
-  $<HTMLButtonElement>('.adm-primary')!.click()
-  await settle()
-  return openSheet() ? $('.adm-err')!.textContent : 'saved'
-}
-const type = (selector: string, value: string): void => {
-  const field = $<HTMLInputElement>(selector)!
-  field.value = value
-  field.dispatchEvent(new Event('input', { bubbles: true }))
-  field.dispatchEvent(new Event('change', { bubbles: true }))
-}
 const PANEL = { id: 4, name: 'هلسینکی', api_url: 'https://h', service_type: 'national', type: 'hiddify', active: 1, manual_only: 0, clients: 3, has_token: true } as const
 
 test('a plan: only the switches mean "no limit", and its ribbon is one of three kinds', async () => {

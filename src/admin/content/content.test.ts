@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { $, $$ } from '../../core/dom'
 import { api } from '../../core/net/api'
 import { FAQ_DEFAULT } from '../../core/words/guide'
-import { openSheet } from '../kit'
+import { save, settle, type } from '../kit/kit.fixture'
 import { adminAppsSheet, admLinksPayload, admLinksRows, placeIcons } from './app-links'
 import { adminBannerSheet } from './banner'
 import { adminAnnounceSheet } from './broadcast'
@@ -21,17 +21,6 @@ function answers(given: Record<string, unknown>): void {
   server.mockReset().mockImplementation(async path => given[path] ?? {})
 }
 const posted = (path = '/admin/settings'): unknown[] => server.mock.calls.filter(([asked, options]) => asked === path && options?.method === 'POST').map(([, options]) => options!.body)
-const settle = (): Promise<void> => new Promise(resolve => { setTimeout(resolve) })
-const save = async (): Promise<string> => {
-  $<HTMLButtonElement>('.adm-primary')!.click()
-  await settle()
-  return openSheet() ? $('.adm-err')!.textContent : 'saved'
-}
-const type = (selector: string, value: string): void => {
-  const field = $<HTMLInputElement>(selector)!
-  field.value = value
-  field.dispatchEvent(new Event('input', { bubbles: true }))
-}
 
 const TOOLS: [name: string, open: () => Promise<unknown>, given: Record<string, unknown>, change: () => void, sent: unknown][] = [
   ['help: the app’s own questions are sent only once they were touched', adminHelpSheet, { '/shop/info': {}, '/config': { reseller_perks: ['ارزان'] } },

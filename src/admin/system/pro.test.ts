@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { $, $$ } from '../../core/dom'
 import { api } from '../../core/net/api'
-import { openSheet } from '../kit'
+import { save, settle, type } from '../kit/kit.fixture'
 import { adminProSheet } from './pro'
 import { adminProSubsSheet } from './pro-subscribers'
 import { admTurnGwOk } from './turn-door'
@@ -16,13 +16,6 @@ test.each([
 ])('the door %j', (door, right) => { expect(admTurnGwOk(door)).toBe(right) })
 
 const SETTINGS = { pro_enabled: '0', quota_free_mb: '500', quota_pro_mb: '500', call_rate_voice: '0.05', call_rate_video: '100', pro_remind_days: '3', pro_plans: '[{"days":30,"price":0}]' }
-const settle = (): Promise<void> => new Promise(resolve => { setTimeout(resolve) })
-const save = async (): Promise<string> => {
-  $<HTMLButtonElement>('.adm-primary')!.click()
-  await settle()
-  return openSheet() ? $('.adm-err')!.textContent : 'saved'
-}
-const type = (selector: string, value: string): void => { $<HTMLInputElement>(selector)!.value = value }
 
 test('the tier’s settings are whole before any is saved; switching it on asks', async () => {
   server.mockReset().mockImplementation(async path => {

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { $, $$ } from '../../core/dom'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
-import { openSheet } from '../kit'
+import { save, settle, type } from '../kit/kit.fixture'
 import { adminMaintSheet } from './maintenance'
 import { adminOutageSheet } from './outage'
 import { adminTelegramSheet } from './telegram'
@@ -19,13 +19,6 @@ afterEach(() => {
 
 const answers = (given: Record<string, unknown> = {}): void => { server.mockReset().mockImplementation(async path => given[path] ?? {}) }
 const sent = (): [string, unknown][] => server.mock.calls.filter(([, options]) => options?.method === 'POST').map(([path, options]) => [path, options!.body])
-const settle = (): Promise<void> => new Promise(resolve => { setTimeout(resolve) })
-const save = async (): Promise<string> => {
-  $<HTMLButtonElement>('.adm-primary')!.click()
-  await settle()
-  return openSheet() ? $('.adm-sh-f .adm-err')!.textContent : 'saved'
-}
-const type = (selector: string, value: string): void => { $<HTMLInputElement>(selector)!.value = value }
 
 test('addresses for the day of a cut are whole origins; this device takes them at once', async () => {
   answers({ '/config': { vpn_recheck_min: 0 } })
