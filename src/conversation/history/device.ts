@@ -7,6 +7,8 @@ import { S } from '../../core/state'
 
 /** So many of a chat's messages stay on the device. */
 const KEPT = 300
+/** What is learned in this time is written in one go, after it was drawn. */
+const GATHER_MS = 50
 /** So many come at most, and then there may be more. */
 export const PAGE = 50
 
@@ -71,7 +73,9 @@ async function write(chatId: number, held: Held): Promise<void> {
   if (held.writing) return
   held.writing = true
   const uid = owner
-  while (held.unwritten.length && uid === owner) {
+  while (held.unwritten.length) {
+    await new Promise(resolve => { setTimeout(resolve, GATHER_MS) })
+    if (uid !== S.me?.id) break
     const facts = held.unwritten.splice(0)
     await offChange('msgs', chatId, record => ({ uid, at: Date.now(), ...newestOf(facts.reduce(learn, soundThread(record, uid)), KEPT) }))
   }

@@ -76,18 +76,20 @@ async function draw(mine: View | undefined): Promise<void> {
   if (!mine) return
   const { thread: { list, whole } } = mine.held
   if (mine.from === Infinity && list.length) mine.from = list[Math.max(0, list.length - PAGE)]!.id
-  const records = list.slice(placeOf(list, mine.from)).filter(message => isAlive(message) && !deleting.has(message.id))
+  const mortal = list.filter(({ expires_at }) => expires_at)
+  let records: readonly Message[] = list.slice(placeOf(list, mine.from))
+  if (mortal.length || deleting.size) records = records.filter(message => isAlive(message) && !deleting.has(message.id))
   // Mostly only the newest is new.
   let known = 0
   while (known < mine.records.length && mine.records[known] === records[known]) known++
-  const messages = [...mine.messages.slice(0, known), ...await openAll(mine.chatId, records.slice(known))]
+  const messages = mine.messages.slice(0, known).concat(await openAll(mine.chatId, records.slice(known)))
   if (view !== mine || (!mine.records.length && isUnknown(mine))) return
   mine.records = records
   mine.messages = messages
   mine.whole = whole;
   (S.msgCache ??= new Map()).set(mine.chatId, messages.slice(-TAIL))
   bringTo(messages)
-  expireNext(mine)
+  expireNext(mine.chatId, mortal)
 }
 
 /** The words of these records. Those that were opened before aren't opened again. */
@@ -137,14 +139,12 @@ function withNewFields({ record: old, message }: { record: Message; message: Mes
 let expiry: ReturnType<typeof setTimeout> | undefined
 
 /** A message that destroys itself goes on time, from the screen and from the device, without the server's word too. */
-function expireNext({ chatId, held }: View): void {
+function expireNext(chatId: number, mortal: readonly Message[]): void {
   clearTimeout(expiry)
-  // Mostly there are none, and this comes with every live message.
-  const ends = held.thread.list.filter(({ expires_at }) => expires_at)
-  if (!ends.length) return
+  if (!mortal.length) return
   // While nobody knows how wrong the phone's clock is, they are only hidden.
-  if (clockKnown() && !ends.every(isAlive)) void learned(chatId, message => isAlive(message) ? message : null)
-  const next = ends.filter(isAlive).reduce((soonest, { expires_at }) => Math.min(soonest, expires_at!), Infinity)
+  if (clockKnown() && !mortal.every(isAlive)) void learned(chatId, message => isAlive(message) ? message : null)
+  const next = mortal.filter(isAlive).reduce((soonest, { expires_at }) => Math.min(soonest, expires_at!), Infinity)
   const ms = (next - serverNow()) * 1000
   // Longer waits than timers can count begin anew with a later drawing.
   if (ms < 2 ** 31) expiry = setTimeout(() => void redraw(), Math.max(50, ms))
