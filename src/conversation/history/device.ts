@@ -74,7 +74,9 @@ async function write(chatId: number, held: Held): Promise<void> {
   held.writing = true
   const uid = owner
   while (held.unwritten.length) {
-    await new Promise(resolve => { setTimeout(resolve, GATHER_MS) })
+    // One's own words have just left the queue, so they are written at once.
+    const own = held.unwritten.some(fact => typeof fact === 'object' && fact.list?.some(({ sender_id }) => sender_id === uid))
+    if (!own) await new Promise(resolve => { setTimeout(resolve, GATHER_MS) })
     if (uid !== S.me?.id) break
     const facts = held.unwritten.splice(0)
     await offChange('msgs', chatId, record => ({ uid, at: Date.now(), ...newestOf(facts.reduce(learn, soundThread(record, uid)), KEPT) }))
