@@ -116,11 +116,11 @@ async function fullThread(count: number, page: Page, peer: number, chat: number)
   await page.waitForTimeout(5000)
   return async () => {
     const before = await spent()
-    await page.evaluate(async () => {
+    await page.evaluate(async from => {
       const last = vesk.S.messages.at(-1)!
-      await vesk.app.arrived({ ...last, id: last.id + 1, type: 'text', text: 'رسیدم', created_at: last.created_at + 400 })
+      await vesk.app.arrived({ ...last, id: last.id + 1, sender_id: from, type: 'text', text: 'رسیدم', created_at: last.created_at + 400 })
       await new Promise(resolve => { requestAnimationFrame(() => setTimeout(resolve)) })
-    })
+    }, peer)
     const cost = await spent() - before
     // Its entrance ends.
     await page.waitForTimeout(350)

@@ -1,10 +1,12 @@
 // What the reader's scrolling sets going: more pages, the day's name, the way to the end, receipts.
+import { placeOf } from './history/known'
 import { setScrollBadge, syncJumpButton } from './jump-button'
 import { loadGaps, loadOlder } from './paging'
 import { blockAt, followsEnd, isAtBottom, noteEnd, rowsBox, scrollToBottom, threadBox } from './place'
 import { markRead } from './read-receipts'
 import { daySepLabel } from './rows/days'
 import { gotoMsg } from './rows/scroll-to'
+import { storedCount } from './window'
 import { $ } from '../core/dom'
 import { S } from '../core/state'
 
@@ -68,7 +70,7 @@ function showDay(box: HTMLElement): void {
   const top = box.getBoundingClientRect().top
   const block = blockAt(top + 8)
   const id = Number((block?.matches('.album') ? block.firstElementChild : block)?.id.slice('msg-'.length))
-  const message = id ? S.messages.find(one => one.id === id) : undefined
+  const stored = S.messages.slice(0, storedCount()), message = id ? stored[placeOf(stored, id)] : undefined
   const nearLine = [block?.previousElementSibling, block, block?.nextElementSibling].some(line => line?.matches('.day-line') && Math.abs(line.getBoundingClientRect().top - top) < PILL_CLEAR_PX)
   clearTimeout(pillTimer)
   pill.classList.toggle('shown', !!message && !nearLine)

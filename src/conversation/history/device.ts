@@ -22,9 +22,13 @@ export interface Held {
   sure: readonly Range[]
   /** For each request on its way, what was learned since it went out. */
   asking: Set<Fact[]>
+  /** Some of its messages may destroy themselves. Asked with every live message, when a look at each would take too long. */
+  mortal: boolean
   unwritten: Fact[]
   writing: boolean
 }
+
+const ends = ({ expires_at }: Message): boolean => !!expires_at
 
 const chats = new Map<number, { held: Held; ready: Promise<Held> }>()
 let owner = 0
@@ -40,9 +44,10 @@ export function heldOf(chatId: number): Promise<Held> {
   }
   const known = chats.get(chatId)
   if (known) return known.ready
-  const held: Held = { thread: NOTHING, live: 0, began: Infinity, sure: [], asking: new Set(), unwritten: [], writing: false }
+  const held: Held = { thread: NOTHING, live: 0, began: Infinity, sure: [], asking: new Set(), mortal: false, unwritten: [], writing: false }
   const ready = offGet('msgs', chatId).then(record => {
     held.thread = soundThread(record, uid)
+    held.mortal = held.thread.list.some(ends)
     return held
   })
   chats.set(chatId, { held, ready })
@@ -62,6 +67,7 @@ export function whenLearned(listener: typeof tell): void { tell = listener }
 export async function learned(chatId: number, ...facts: Fact[]): Promise<void> {
   const held = await heldOf(chatId)
   held.thread = facts.reduce(learn, held.thread)
+  held.mortal ||= facts.some(fact => (typeof fact === 'function' ? held.thread : fact).list?.some(ends))
   for (const later of held.asking) later.push(...facts)
   held.unwritten.push(...facts)
   void write(chatId, held)

@@ -74,11 +74,10 @@ async function draw(mine: View | undefined): Promise<void> {
   // Never at once: whoever asks for a drawing must find it under way.
   await Promise.resolve()
   if (!mine) return
-  const { thread: { list, whole } } = mine.held
+  const { thread: { list, whole }, mortal } = mine.held
   if (mine.from === Infinity && list.length) mine.from = list[Math.max(0, list.length - PAGE)]!.id
-  const mortal = list.filter(({ expires_at }) => expires_at)
   let records: readonly Message[] = list.slice(placeOf(list, mine.from))
-  if (mortal.length || deleting.size) records = records.filter(message => isAlive(message) && !deleting.has(message.id))
+  if (mortal || deleting.size) records = records.filter(message => isAlive(message) && !deleting.has(message.id))
   // Mostly only the newest is new.
   let known = 0
   while (known < mine.records.length && mine.records[known] === records[known]) known++
@@ -89,7 +88,7 @@ async function draw(mine: View | undefined): Promise<void> {
   mine.whole = whole;
   (S.msgCache ??= new Map()).set(mine.chatId, messages.slice(-TAIL))
   bringTo(messages)
-  expireNext(mine.chatId, mortal)
+  expireNext(mine)
 }
 
 /** The words of these records. Those that were opened before aren't opened again. */
@@ -139,12 +138,13 @@ function withNewFields({ record: old, message }: { record: Message; message: Mes
 let expiry: ReturnType<typeof setTimeout> | undefined
 
 /** A message that destroys itself goes on time, from the screen and from the device, without the server's word too. */
-function expireNext(chatId: number, mortal: readonly Message[]): void {
+function expireNext({ chatId, held }: View): void {
   clearTimeout(expiry)
-  if (!mortal.length) return
+  if (!held.mortal) return
+  const ends = held.thread.list.filter(({ expires_at }) => expires_at)
   // While nobody knows how wrong the phone's clock is, they are only hidden.
-  if (clockKnown() && !mortal.every(isAlive)) void learned(chatId, message => isAlive(message) ? message : null)
-  const next = mortal.filter(isAlive).reduce((soonest, { expires_at }) => Math.min(soonest, expires_at!), Infinity)
+  if (clockKnown() && !ends.every(isAlive)) void learned(chatId, message => isAlive(message) ? message : null)
+  const next = ends.filter(isAlive).reduce((soonest, { expires_at }) => Math.min(soonest, expires_at!), Infinity)
   const ms = (next - serverNow()) * 1000
   // Longer waits than timers can count begin anew with a later drawing.
   if (ms < 2 ** 31) expiry = setTimeout(() => void redraw(), Math.max(50, ms))
