@@ -7,18 +7,33 @@ export const KEY_STORE = 'k'
 
 const STORES: Record<string, readonly string[]> = { [OFF_DB]: OFF_STORES, [KEY_DB]: [KEY_STORE] }
 
+/** Some browsers leave an opening without any answer: the first is waited for longer, and nobody waits so long again. */
+const FIRST_ANSWER_MS = 5000, NEXT_ANSWER_MS = 300
+let patience = FIRST_ANSWER_MS
+
 /** Opens a database at version 1 and makes its stores when it is new. */
 export function openDb(name: typeof OFF_DB | typeof KEY_DB): Promise<IDBDatabase> {
   return new Promise((resolve, reject) => {
     const request = indexedDB.open(name, 1)
+    let givenUp = false
+    const limit = setTimeout(() => {
+      givenUp = true
+      patience = NEXT_ANSWER_MS
+      reject(new Error(`${name} does not answer`))
+    }, patience)
     request.onupgradeneeded = () => {
       for (const store of STORES[name]!) {
         if (!request.result.objectStoreNames.contains(store)) request.result.createObjectStore(store)
       }
     }
-    request.onsuccess = () => resolve(request.result)
-    request.onerror = () => reject(request.error ?? new Error(`${name} does not open`))
-    request.onblocked = () => reject(new Error(`${name} is blocked`))
+    const answered = (settle: () => void) => (): void => {
+      clearTimeout(limit)
+      patience = FIRST_ANSWER_MS
+      settle()
+    }
+    request.onsuccess = answered(() => givenUp ? request.result.close() : resolve(request.result))
+    request.onerror = answered(() => reject(request.error ?? new Error(`${name} does not open`)))
+    request.onblocked = answered(() => reject(new Error(`${name} is blocked`)))
   })
 }
 
