@@ -96,6 +96,23 @@ test('quick moves of plans are saved one after the other; a knob that failed fli
   expect([knob.dataset.v, knob.disabled, $('.toast')!.textContent]).toEqual(['1', false, 'انجام نشد: نشد'])
 })
 
+test('after a lost answer a switch and a deletion are sent once more, and what is gone counts as deleted', async () => {
+  const plan = { id: 7, title: 'ماهانه', active: 1 }, lost = new ApiError('', { offline: true, sent: true })
+  answers({ '/admin/plans': { plans: [plan], panels: [] } })
+  await adminPlansSheet()
+  const knob = $<HTMLButtonElement>('[data-plan="7"] .adm-sw')!
+  server.mockRejectedValueOnce(lost)
+  knob.click()
+  await settle()
+  expect([knob.dataset.v, sent().length, $('.toast')!.textContent]).toEqual(['0', 2, expect.stringContaining('برداشته شد')])
+  planFormSheet(plan, [])
+  $('[data-delete]')!.click()
+  server.mockRejectedValueOnce(lost).mockRejectedValueOnce(new ApiError('این پلن دیگر نیست', { status: 404, data: { error: '' } }))
+  $('.ui-confirm [data-yes]')!.click()
+  await settle()
+  expect($$('.toast').at(-1)!.textContent).toBe('پلن «ماهانه» حذف شد')
+})
+
 test('rates: everything is sent, and the builder must make sense', async () => {
   answers()
   pricingFormSheet()

@@ -4,10 +4,7 @@ import { faNum, fmtDate, fmtToman } from '../../core/format'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { I } from '../../core/ui/icons'
-import { toast } from '../../core/ui/toast'
-import {
-  admBack, admDanger, admErr, admFacts, admField, admFlip, admLoad, admMoney, admMoneyVal, admNum, admNumVal, admOpen, admPick, admSave, admSeg, admSheet, admSwitch, admSwOn, tellAdmin,
-} from '../kit'
+import { admErr, admFacts, admField, admFlip, admLoad, admMoney, admMoneyVal, admNum, admNumVal, admOpen, admPick, admRemove, admSave, admSeg, admSheet, admSwitch, admSwOn } from '../kit'
 
 interface Code {
   id: number; code: string; kind: 'percent' | 'fixed'; value: number; used_count?: number; max_uses?: number; expires_at?: number; per_user_once?: unknown; active: unknown
@@ -69,16 +66,7 @@ export function admDiscountSheet(code: Code): void {
     onMount: panel => {
       onChange(panel, () => code)
       const button = $<HTMLButtonElement>('[data-delete]', panel)!
-      button.onclick = async () => {
-        if (!await admDanger({ title: `کد ${code.code} حذف شود؟`, body: 'دیگر کار نمی‌کند و از فهرست پاک می‌شود.', ok: 'حذف کد' }) || button.disabled) return
-        button.disabled = true
-        try {
-          await api(`/admin/discounts/${id}`, { method: 'DELETE' })
-          toast(`کد ${code.code} حذف شد`)
-          if (button.isConnected) admBack()
-        } catch (failure) { tellAdmin(failure, 'حذف نشد') }
-        button.disabled = false
-      }
+      button.onclick = () => void admRemove(button, `/admin/discounts/${id}`, { title: `کد ${code.code} حذف شود؟`, body: 'دیگر کار نمی‌کند و از فهرست پاک می‌شود.', ok: 'حذف کد' }, `کد ${code.code} حذف شد`)
     },
   })
 }

@@ -3,10 +3,7 @@ import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
-import { toast } from '../../core/ui/toast'
-import {
-  ADM, admBack, admClose, admDanger, admErr, admField, admSave, admSec, admSecret, admSeg, admSegVal, admSelect, admSheet, admSnap, admSwitch, admSwOn, openSheet, tellAdmin,
-} from '../kit'
+import { admErr, admField, admRemove, admSave, admSec, admSecret, admSeg, admSegVal, admSelect, admSheet, admSwitch, admSwOn } from '../kit'
 import { _panelTypes, panelTypeOf, type PanelType } from './panel-types'
 import type { VpnPanel } from './records'
 
@@ -68,18 +65,8 @@ export function panelFormSheet(known?: VpnPanel): void {
       const button = $<HTMLButtonElement>('.adm-primary', panel)!
       button.onclick = () => void admSave(button, () => api(known ? `/admin/panels/${id}` : '/admin/panels', { method: known ? 'PATCH' : 'POST', body: values(known) }), { ok: known ? 'پنل ذخیره شد ✅' : 'پنل اضافه شد ✅' })
       const remove = $<HTMLButtonElement>('[data-delete]', panel)
-      if (remove) remove.onclick = async () => {
-        const sure = await admDanger({ title: `پنل «${name}» حذف شود؟`, body: clients ? `${faNum(clients)} سرویس فعال روی آن است.` : 'سرویسی روی آن نیست. حذف برنمی‌گردد.', ok: 'حذف پنل' })
-        if (!sure || remove.disabled) return
-        remove.disabled = true
-        try {
-          await api(`/admin/panels/${id}`, { method: 'DELETE' })
-          toast(`پنل «${name}» حذف شد`)
-          admSnap(openSheet())
-          if (remove.isConnected) (ADM.stack.length ? admBack : admClose)()
-        } catch (failure) { tellAdmin(failure, 'حذف نشد') }
-        remove.disabled = false
-      }
+      if (remove) remove.onclick = () => void admRemove(remove, `/admin/panels/${id}`,
+        { title: `پنل «${name}» حذف شود؟`, body: clients ? `${faNum(clients)} سرویس فعال روی آن است.` : 'سرویسی روی آن نیست. حذف برنمی‌گردد.', ok: 'حذف پنل' }, `پنل «${name}» حذف شد`)
     },
   })
 }

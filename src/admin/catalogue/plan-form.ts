@@ -3,11 +3,10 @@ import { $ } from '../../core/dom'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { changesOf } from '../../core/pure/card-editing'
-import { toast } from '../../core/ui/toast'
 import { icon as drawing } from '../../core/ui/icons'
 import {
-  admBack, admClose, ADM, admDanger, admErr, admField, admFold, admMoney, admMoneyVal, admNum, admNumVal, admOpen, admSave, admSec, admSelect, admSheet, admSwitch, admSwOn, admTones,
-  iconField, overOthers, tellAdmin, wireIconField,
+  admErr, admField, admFold, admMoney, admMoneyVal, admNum, admNumVal, admOpen, admRemove, admSave, admSec, admSelect, admSheet, admSwitch, admSwOn, admTones, iconField, overOthers,
+  wireIconField,
 } from '../kit'
 import { panelTypeName } from './panel-types'
 import type { AdminPlan, PlansAnswer, VpnPanel } from './records'
@@ -92,19 +91,10 @@ export function planFormSheet(given: AdminPlan | undefined, panels: readonly Vpn
       button.onclick = () => void admSave(button, store, { ok: id ? 'پلن ذخیره شد ✅' : 'پلن ساخته شد ✅' })
       if (!id) return
       $('[data-copy]', panel)!.onclick = () => void admOpen(() => planFormSheet({ ...plan, id: null, title: `${title} (کپی)` }, panels, { copy: true }), { replace: true })
-      $<HTMLButtonElement>('[data-delete]', panel)!.onclick = ({ currentTarget }) => void remove(currentTarget as HTMLButtonElement, id, title)
+      const remove = $<HTMLButtonElement>('[data-delete]', panel)!
+      remove.onclick = () => void admRemove(remove, `/admin/plans/${id}`, {
+        title: `پلن «${title}» حذف شود؟`, body: 'از فروشگاه برداشته می‌شود و برنمی‌گردد. سرویس‌هایی که قبلاً با این پلن فروخته شده‌اند سرِ جایشان می‌مانند.', ok: 'حذف پلن',
+      }, `پلن «${title}» حذف شد`)
     },
   })
-}
-
-async function remove(button: HTMLButtonElement, id: number, title: string): Promise<void> {
-  const sure = await admDanger({ title: `پلن «${title}» حذف شود؟`, body: 'از فروشگاه برداشته می‌شود و برنمی‌گردد. سرویس‌هایی که قبلاً با این پلن فروخته شده‌اند سرِ جایشان می‌مانند.', ok: 'حذف پلن' })
-  if (!sure || button.disabled) return
-  button.disabled = true
-  try {
-    await api(`/admin/plans/${id}`, { method: 'DELETE' })
-    toast(`پلن «${title}» حذف شد`)
-    if (button.isConnected) (ADM.stack.length ? admBack : admClose)()
-  } catch (failure) { tellAdmin(failure, 'حذف نشد') }
-  button.disabled = false
 }

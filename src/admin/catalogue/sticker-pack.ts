@@ -5,7 +5,7 @@ import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { I } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
-import { ADM, admBack, admClose, admDanger, admErr, admField, admLoad, admRe, admSave, admSec, admSnap, admSrv, admSwitch, admSwOn, admSwSet, failedWords, openSheet, tellAdmin, UPLOAD_MS } from '../kit'
+import { admDrop, admErr, admField, admLoad, admRe, admRemove, admSave, admSec, admSrv, admSwitch, admSwOn, admSwSet, failedWords, tellAdmin, UPLOAD_MS } from '../kit'
 
 export interface StickerPack { id: number; title: string; kind: string; is_default: boolean; hidden: boolean; stickers: { id: number; file_path: string }[] }
 
@@ -84,23 +84,13 @@ export function adminStickerPackSheet(id: number, typed?: Pick<StickerPack, 'tit
           if (drop.disabled) return
           drop.disabled = true
           try {
-            await api(`/admin/stickers/${drop.dataset.drop}`, { method: 'DELETE' })
+            await admDrop(`/admin/stickers/${drop.dataset.drop}`)
             drop.parentElement!.remove()
           } catch (failure) { tellAdmin(failure, 'حذف نشد') }
           drop.disabled = false
         }
-        remove.onclick = async () => {
-          const sure = await admDanger({ title: `پکِ «${title}» حذف شود؟`, body: `پک و ${faNum(stickers.length)} ${what}ش پاک می‌شود و برنمی‌گردد.`, ok: 'حذف پک' })
-          if (!sure || remove.disabled) return
-          remove.disabled = true
-          try {
-            await api(`/admin/sticker-packs/${id}`, { method: 'DELETE' })
-            toast('پک حذف شد')
-            admSnap(openSheet())
-            if (remove.isConnected) (ADM.stack.length ? admBack : admClose)()
-          } catch (failure) { tellAdmin(failure, 'حذف نشد') }
-          remove.disabled = false
-        }
+        remove.onclick = () => void admRemove(remove, `/admin/sticker-packs/${id}`,
+          { title: `پکِ «${title}» حذف شود؟`, body: `پک و ${faNum(stickers.length)} ${what}ش پاک می‌شود و برنمی‌گردد.`, ok: 'حذف پک' }, 'پک حذف شد')
       },
     }
   }, { reopen: () => adminStickerPackSheet(id) })

@@ -2,7 +2,7 @@
 import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { admUndoToast } from './pieces'
-import { tellAdmin } from './save'
+import { insist, tellAdmin } from './save'
 import { admSwSet } from './values'
 
 /** Facts beside each other; each keeps its own direction. */
@@ -14,7 +14,7 @@ export function admFacts(facts: readonly (string | false | undefined | 0)[]): Ma
 export function orderSender(path: string): (ids: readonly (number | string)[]) => Promise<unknown> {
   let sending: Promise<unknown> = Promise.resolve()
   return ids => {
-    return sending = sending.then(() => api(path, { method: 'POST', body: { ids } })).catch((failure: unknown) => tellAdmin(failure, 'ترتیب ذخیره نشد'))
+    return sending = sending.then(() => insist(() => api(path, { method: 'POST', body: { ids } }))).catch((failure: unknown) => tellAdmin(failure, 'ترتیب ذخیره نشد'))
   }
 }
 
@@ -28,10 +28,10 @@ export async function admFlip(knob: HTMLButtonElement, isOn: boolean, { save, dr
   }
   knob.disabled = true
   try {
-    await save(isOn)
+    await insist(() => save(isOn))
     show(isOn)
     admUndoToast(said(isOn), async () => {
-      await save(!isOn)
+      await insist(() => save(!isOn))
       show(!isOn)
     })
   } catch (failure) {

@@ -21,6 +21,13 @@ export function longCall<T = unknown>(path: string, options: ApiOptions = {}): P
 export function outcomeOpen(failure: unknown): boolean {
   return failure instanceof ApiError && !!(failure.timeout || failure.sent || ((failure.status ?? 0) >= 500 && typeof failure.data.error !== 'string'))
 }
+/** Sends once more what got no answer. Only for what may land twice, such as "on" or "gone". */
+export async function insist<Answer>(send: () => Promise<Answer>): Promise<Answer> {
+  try { return await send() } catch (failure) {
+    if (!outcomeOpen(failure)) throw failure
+    return send()
+  }
+}
 const LATE = 'سرور دیر جواب داد — قبل از تلاش دوباره، وضعیت را بررسی کن'
 
 /** Why it failed, in words; an open outcome says so and never asks to try again. */
