@@ -85,7 +85,7 @@ export function renderPinBar(chat: Chat): void {
   const at = S.pinIdx ?? 0, several = pins.length > 1
   const focused = bar.contains(document.activeElement) ? document.activeElement!.className : ''
   bar.replaceChildren(nodes(html`${pinSegHtml(pins.length, at)}<button class="pin-body"><b>پیام سنجاق‌شده${several && html` <span>${faNum(at + 1)}/${faNum(pins.length)}</span>`}</b><span
-    class="one-line" dir="auto" translate="${isQuoted(pin.type, pin.text) ? 'no' : 'yes'}">${wordsLine(pinLabel(pin))}</span></button>${
+    class="one-line" dir="auto" translate="${isReadable(pin) && isQuoted(pin.type, pin.text) ? 'no' : 'yes'}">${wordsLine(pinLabel(pin))}</span></button>${
     several && html`<button class="icon-button muted pin-list" aria-label="فهرست پیام‌های سنجاق‌شده">${icon('layers')}</button>`}${mayUnpin(pin, chat) && unpinButton(pin)}`))
   if (focused) ($(`[class="${focused}"]`, bar) ?? $('.pin-body', bar))!.focus({ preventScroll: true })
   bar.onclick = ({ target }) => {
@@ -123,7 +123,7 @@ export function openPinnedPanel(chat: Chat): void {
   const pins = S.pins ?? []
   if (!pins.length) return
   sheet(html`<h2>پیام‌های سنجاق‌شده (${faNum(pins.length)})</h2><div class="sheet-rows">${pins.map(pin => html`<div class="row pin-row"><button data-goto="${pin.id}">${
-    icon('pin')}<span class="row-body"><span class="row-title one-line" dir="auto" translate="${isQuoted(pin.type, pin.text) ? 'no' : 'yes'}">${wordsLine(pinLabel(pin))}</span><bdi class="row-line one-line" translate="no">${
+    icon('pin')}<span class="row-body"><span class="row-title one-line" dir="auto" translate="${isReadable(pin) && isQuoted(pin.type, pin.text) ? 'no' : 'yes'}">${wordsLine(pinLabel(pin))}</span><bdi class="row-line one-line" translate="no">${
     pin.sender_name}</bdi></span></button>${mayUnpin(pin, chat) && unpinButton(pin)}</div>`)}</div>`, panel => {
     panel.onclick = ({ target }) => {
       const { goto, unpin } = (target as Element).closest('button')?.dataset ?? {}

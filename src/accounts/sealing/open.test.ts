@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { app } from '../../core/app'
+import { outside } from '../../core/i18n/lang'
 import { S } from '../../core/state'
 import { group, keyRoutes, me } from '../chat.fixture'
 import { E2EE } from '../keys/e2ee'
@@ -80,6 +81,15 @@ test('sealed again by its sender, a message gets its new key wherever it is kept
   expect(known.map(({ enc_key }) => enc_key)).toEqual([first.enc_key, 'old'])
   await e2eeDecryptMessages(known)
   expect(known[0]!.text).toBe('دوباره')
+})
+
+test('what stands in place of a sealed text speaks the page\'s language', async () => {
+  vi.spyOn(outside, 'words').mockImplementation(words => words === E2EE_LOCK ? 'Can’t be opened here' : words)
+  const message = await sealed('text', 'سلام')
+  await E2EE.reset()
+  S.e2eeReady = false
+  await e2eeDecryptMessages([message])
+  expect(message.text).toBe('Can’t be opened here')
 })
 
 test('a secret chat has its own key and no other way in', async () => {

@@ -1,4 +1,5 @@
 // Opens sealed messages where they enter the app, so that everything behind it sees plain words.
+import { outside } from '../../core/i18n/lang'
 import { safeNum } from '../../core/safe'
 import { S } from '../../core/state'
 import { e2eeAskRetry } from './ask-retry'
@@ -64,7 +65,7 @@ async function openBody(message: Message): Promise<void> {
 }
 
 function notOpened(message: Message, notice: string): void {
-  message.text = notice
+  message.text = outside.words(notice)
   message._dec = false
 }
 
@@ -98,7 +99,7 @@ export function e2eePollApply({ _pollText, poll }: Message): void {
 async function openQuote(message: Message): Promise<void> {
   const key = message.reply_key
   const words = key && S.e2eeReady ? await E2EE.decrypt(message._replyCipher!, key).catch(() => null) : null
-  message.reply_text = words === null ? E2EE_LOCK : e2eeQuoteText(message.reply_type, words)
+  message.reply_text = words === null ? outside.words(E2EE_LOCK) : e2eeQuoteText(message.reply_type, words)
 }
 
 async function openSecret(message: Message, { id, peer_pub }: SecretChat): Promise<void> {
@@ -106,12 +107,12 @@ async function openSecret(message: Message, { id, peer_pub }: SecretChat): Promi
   if (message.enc) {
     message._secret = true
     const words = await open(message._cipher!)
-    message.text = words ?? SECRET_LOCK
+    message.text = words ?? outside.words(SECRET_LOCK)
     message._secretOk = words !== null
   }
   if (message.reply_enc) {
     const words = await open(message._replyCipher!)
-    message.reply_text = words === null ? E2EE_LOCK : e2eeQuoteText(message.reply_type, words)
+    message.reply_text = words === null ? outside.words(E2EE_LOCK) : e2eeQuoteText(message.reply_type, words)
   }
 }
 
