@@ -46,6 +46,7 @@ async function restarted(userId = 7): Promise<Purchases> {
   vi.doMock('./api', async original => ({ ...await original<object>(), api: answer, ApiError }))
   const { S } = await import('../state')
   S.me = { id: userId } as User
+  Object.assign((await import('../app')).app, { switchTab: () => { /* the page under the notice */ } })
   return import('./purchases')
 }
 

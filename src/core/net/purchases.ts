@@ -162,6 +162,8 @@ function tell(news: Purchase[], place: string): void {
   void uiConfirm(news.map(newsOf).join('\n'), { ok: 'دیدن کیف‌پول', cancel: 'باشه', danger: false }).then(yes => {
     for (const { key } of news) void wasRead(key, place)
     if (yes) app.switchTab('wallet')
+    // What was bought belongs on the page under the notice.
+    else if (S.area !== 'chat' && news.some(({ paid }) => paid !== undefined)) app.switchTab(S.tab)
   })
 }
 
@@ -176,10 +178,10 @@ function show({ key }: Purchase, place: string): void {
   look()
 }
 
-/** Finds out by reading what came of purchases without an answer; nothing is ever bought here. */
-export async function settlePurchases(): Promise<void> {
+/** Finds out by reading what came of purchases without an answer; nothing is ever bought here. `always` reads the wallet without a doubt, too. */
+export async function settlePurchases(always = false): Promise<void> {
   await readPurchases()
-  if (Object.values(known.get(placeOfAccount())!).some(isOpen)) await lookIntoWallet().catch(() => { /* looks again later */ })
+  if (always || Object.values(known.get(placeOfAccount())!).some(isOpen)) await lookIntoWallet().catch(() => { /* looks again later */ })
 }
 
 /** The server's answer; without its fields when only the wallet told of it, but for `total`. `again`: an earlier tap, or another tab, had bought it already. */

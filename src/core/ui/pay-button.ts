@@ -5,8 +5,8 @@ import { Explained, wordsOf } from '../failures'
 import { fmtToman, listTime, walletKnown } from '../format'
 import { switchTab } from '../frame/dock'
 import { element, html, type Markup } from '../markup'
-import { buy, purchaseOf, readPurchases, type Bought, type Purchase, type Sale } from '../net/purchases'
-import { S } from '../state'
+import { buy, purchaseOf, readPurchases, settlePurchases, type Bought, type Purchase, type Sale } from '../net/purchases'
+import { S, signedIn } from '../state'
 import { busyButton } from './busy'
 import './pay-button.css'
 import { closeSheet } from './sheet'
@@ -69,6 +69,8 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
   show()
   button.addEventListener('money', showNews)
   void readPurchases().then(showNews)
+  // Money may have come or gone since the balance was read: nobody is called short by an old one.
+  if (signedIn()) void settlePurchases(true)
 
   const pay = async (): Promise<void> => {
     const { price, before } = shown

@@ -5,6 +5,7 @@ import { Explained, tellFailure, wordsOf } from '../../core/failures'
 import { faMoney, fmtToman } from '../../core/format'
 import { fill, html } from '../../core/markup'
 import { api } from '../../core/net/api'
+import { saidNo } from '../../core/net/purchases'
 import { S } from '../../core/state'
 import { askBalance } from '../../core/ui/balance'
 import { busyButton } from '../../core/ui/busy'
@@ -76,11 +77,20 @@ async function cancel(button: HTMLButtonElement, order: ServiceOrder, draw: (ord
   if (!await uiConfirm(question, { ok: 'لغو کن', cancel: 'نه', danger: true })) return
   await busyButton(button, '', async () => {
     try {
-      draw((await api<{ order: ServiceOrder }>(`/shop/service-orders/${order.id}/cancel`, { method: 'POST', body: {} })).order)
+      draw(await calledOff(order))
       toast(paid ? 'لغو شد و پولت برگشت ✅' : 'درخواست لغو شد')
       if (paid) await rereadWallet()
     } catch (failure) { tellFailure(failure) }
   })
+}
+
+/** A lost answer may have called it off all the same. */
+async function calledOff({ id }: ServiceOrder): Promise<ServiceOrder> {
+  try { return (await api<{ order: ServiceOrder }>(`/shop/service-orders/${id}/cancel`, { method: 'POST', body: {} })).order } catch (failure) {
+    const now = saidNo(failure) ? undefined : await readOrder(id).catch(() => undefined /* the first reason counts */)
+    if (now?.status !== 'canceled') throw failure
+    return now
+  }
 }
 
 /** After money came back. */

@@ -43,7 +43,7 @@ function draw(body: HTMLElement, summary: Summary, services: ServiceList['servic
   const { balance, discount_pct, customers, active, total_spent, sub_resellers: below = [], network_customers = 0 } = summary
   const figure = (label: string, value: string): Markup => html`<div><dt>${label}</dt><dd>${value}</dd></div>`
   const heading = (title: string): Markup => html`<div class="section-head"><h2>${title}</h2></div>`
-  fill(body, html`<section class="card"><h2 class="credit-title">اعتبار نمایندگی</h2><dl class="bill"><div><dt>موجودی کیف پول</dt><dd>${fmtToman(balance)}</dd></div><div><dt>تخفیف نمایندگی</dt><dd>${faNum(discount_pct)}٪</dd></div></dl></section>
+  fill(body, html`<section class="card"><h2 class="credit-title">اعتبار نمایندگی</h2><dl class="bill"><div><dt>موجودی کیف پول</dt><dd data-balance>${fmtToman(balance)}</dd></div><div><dt>تخفیف نمایندگی</dt><dd>${faNum(discount_pct)}٪</dd></div></dl></section>
     <dl class="figures reseller-figures">${figure('کانفیگ/مشتری', faNum(customers))}${figure('فعال', faNum(active))}${figure('مجموع خرید', fmtToman(total_spent))}${below.length > 0 && figure('کل شبکه', faNum(network_customers))}</dl>
     <button class="button main wide" data-do="store">${I.plus}ساخت کانفیگ جدید</button>
     <div class="buttons"><button class="button raised" data-do="bulk">${icon('layers')}خرید گروهی</button><button class="button raised" data-do="wallet">${I.wallet}افزایش اعتبار</button></div>

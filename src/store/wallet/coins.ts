@@ -66,8 +66,8 @@ function follow(id: number, status: HTMLElement): void {
     status.textContent = words
     status.classList.add(tone)
   }
-  whenDecided(id, status, isApproved => {
-    if (!isApproved) return say('این درخواست لغو شد', 'bad')
+  whenDecided(id, status, decision => {
+    if (decision !== 'approved') return say('این درخواست لغو شد', 'bad')
     say('✅ پرداخت دریافت و تأیید شد!', 'good')
     setTimeout(() => {
       if (status.isConnected) closeSheet()

@@ -1,4 +1,4 @@
-// Staff or the server decide about a top-up while its sheet is open: it learns of that, and asks for no transfer any more.
+// A top-up is decided, or closed in another tab, while its sheet is open: it learns of that, and asks for no transfer any more.
 import { $ } from '../../core/dom'
 import { fmtToman } from '../../core/format'
 import { html } from '../../core/markup'
@@ -11,21 +11,25 @@ import { isOpen, readWallet, type TopupRequest } from './wallet-records'
 
 const POLL_MS = 8000
 
+type Decision = 'approved' | 'rejected' | 'closed'
+
 /** Asks again and again until `place` is gone, and at once when money has moved. There is one look-out at a time. */
-export function whenDecided(id: number, place: HTMLElement, then: (isApproved: boolean) => void): void {
+export function whenDecided(id: number, place: HTMLElement, then: (decision: Decision) => void): void {
   clearTimeout(S._cpPoll)
-  let over = false
+  let over = false, wasOpen = false
   const look = async (): Promise<void> => {
     clearTimeout(S._cpPoll)
     const balanceIs = askBalance()
     const answer = place.isConnected && !over && await readWallet().catch(() => undefined /* the next look may succeed */)
     if (!place.isConnected || over) return
     const found = answer && answer.topups?.find(request => request.id === id)
-    if (!found || isOpen(found)) return wait()
+    if (found && isOpen(found)) wasOpen = true
+    // Closed is only what was there before.
+    if (!answer || !answer.topups || (found ? isOpen(found) : !wasOpen)) return wait()
     over = true
-    S.walletPending = answer.topups!.filter(isOpen)
+    S.walletPending = answer.topups.filter(isOpen)
     balanceIs(answer.balance)
-    then(found.status === 'approved')
+    then(found ? found.status as Decision : 'closed')
   }
   const wait = (): void => {
     clearTimeout(S._cpPoll)
@@ -36,10 +40,13 @@ export function whenDecided(id: number, place: HTMLElement, then: (isApproved: b
   wait()
 }
 
+const TITLES: Record<Decision, string> = { approved: 'این شارژ تأیید شد', rejected: 'این درخواستِ شارژ رد شد', closed: 'این درخواستِ شارژ بسته شده' }
+
 /** Once it is decided, the sheet says so in place of what it asked for. */
 export function followTopup({ id, amount }: TopupRequest, panel: HTMLElement): void {
-  whenDecided(id, panel, isApproved => {
-    sheet(html`<div class="renew-head"><span class="empty-art">${isApproved ? I.check : SET_IC.receipt}</span><h2>${isApproved ? 'این شارژ تأیید شد' : 'این درخواستِ شارژ رد شد'}</h2>
+  whenDecided(id, panel, decision => {
+    const isApproved = decision === 'approved'
+    sheet(html`<div class="renew-head"><span class="empty-art">${isApproved ? I.check : SET_IC.receipt}</span><h2>${TITLES[decision]}</h2>
         <p>${isApproved ? html`${fmtToman(amount)} به کیف‌پولت اضافه شد` : 'اگر واریز کرده‌ای، به پشتیبانی پیام بده'}</p></div>
       <button class="button main wide" data-close>باشه</button>`, done => { $('[data-close]', done)!.onclick = closeSheet })
     reloadWallet()

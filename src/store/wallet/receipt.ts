@@ -5,6 +5,7 @@ import { wordsOf } from '../../core/failures'
 import { faMoney, faNum, fmtToman } from '../../core/format'
 import { fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
+import { saidNo } from '../../core/net/purchases'
 import { busyButton } from '../../core/ui/busy'
 import { dropUrl, urlOf } from '../../core/ui/file-address'
 import { I, SET_IC } from '../../core/ui/icons'
@@ -18,7 +19,7 @@ import { staying } from '../../core/staying'
 import { followTopup } from './decided'
 import { closeTopup, receiptSent, RECEIPT_MS, reloadWallet } from './topup-requests'
 import { tuSteps } from './topup-steps'
-import { inCoins, readPayInfo, type TopupRequest } from './wallet-records'
+import { inCoins, readPayInfo, readWallet, type TopupRequest } from './wallet-records'
 
 const LONG_EDGE = 1600, SHAKE_MS = 500
 
@@ -72,7 +73,11 @@ function transferSheet(request: TopupRequest, card: string, holder?: string): vo
       const code = $<HTMLInputElement>('#receiptCode', panel)!.value.trim()
       if (code) body.append('receipt_text', code)
       try {
-        await api(`/wallet/topup/${id}/receipt`, { method: 'POST', body, timeout: RECEIPT_MS })
+        await api(`/wallet/topup/${id}/receipt`, { method: 'POST', body, timeout: RECEIPT_MS }).catch(async (failure: unknown) => {
+          // Only the answer may have been lost: then the request has its first receipt now.
+          const isThere = !has_receipt && !saidNo(failure) && (await readWallet().catch(() => undefined))?.topups?.some(one => one.id === id && one.has_receipt)
+          if (!isThere) throw failure
+        })
         receiptSent(id)
         if (panel.isConnected) closeSheet()
         void rewardPopup({ title: 'رسیدت ثبت شد', sub: 'بعد از تأییدِ مدیر، موجودی به کیف‌پولت اضافه می‌شود', icon: SET_IC.receipt, tone: 'green', ms: 2200 })

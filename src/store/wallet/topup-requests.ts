@@ -40,7 +40,11 @@ export async function closeTopup(id: number, hasReceipt: boolean, button: HTMLBu
 
 async function deleteTopup(id: number): Promise<boolean> {
   try {
-    await api(`/wallet/topup/${id}`, { method: 'DELETE' })
+    await api(`/wallet/topup/${id}`, { method: 'DELETE' }).catch(async (failure: unknown) => {
+      // Only the answer may have been lost, or another tab was first: then it is gone.
+      const { topups } = await readWallet(READ_MS).catch(() => ({ topups: undefined }))
+      if (!topups || topups.some(one => one.id === id)) throw failure
+    })
     S.walletPending = S.walletPending?.filter(one => one.id !== id)
     toast('درخواست بسته شد')
     return true

@@ -118,7 +118,11 @@ test('a request whose answer was lost is gone on with', async () => {
 
 test('closing the open request leads to a new one with the sum that was wanted', async () => {
   wallet.topups = [card]
-  answers['DELETE /wallet/topup/4'] = () => { wallet.topups = []; return {} }
+  answers['DELETE /wallet/topup/4'] = () => {
+    wallet.topups = []
+    // Only its answer gets lost.
+    throw new ApiError('اتصال به سرور برقرار نشد', { offline: true })
+  }
   await topupStart(25_000)
   $('.sheet [data-close]')!.click()
   $('.ui-confirm [data-yes]')!.click()
@@ -166,14 +170,14 @@ test('a receipt: none, no picture, refused, then sent', async () => {
   expect($('.sheet')).toBeNull()
 })
 
-test.each([['approved', 'این شارژ تأیید شد'], ['rejected', 'این درخواستِ شارژ رد شد']] as const)('decided under the open sheet, a top-up no longer asks for the transfer: %s', async (status, says) => {
+test.each([['approved', 'این شارژ تأیید شد'], ['rejected', 'این درخواستِ شارژ رد شد'], ['closed', 'این درخواستِ شارژ بسته شده']] as const)('decided under the open sheet, a top-up no longer asks for the transfer: %s', async (status, says) => {
   wallet.topups = [card]
   await topupReceiptSheet(card)
   // Other money has moved.
   repaintWallet()
   await vi.waitFor(() => expect(callsTo('GET /wallet')).toHaveLength(1))
   expect($('.sheet')!.textContent).toContain('۲۰۰,۴۱۷')
-  wallet = { balance: 120_000, topups: [{ ...card, status }] }
+  wallet = { balance: 120_000, topups: status === 'closed' ? [] : [{ ...card, status }] }
   repaintWallet()
   await vi.waitFor(() => expect($('.sheet h2')!.textContent).toBe(says))
   expect($('.sheet')!.textContent).not.toContain('۲۰۰,۴۱۷')
