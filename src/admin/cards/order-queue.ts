@@ -109,7 +109,8 @@ async function begin(id: number, load: () => Promise<void>): Promise<void> {
   try {
     await api(`/admin/service-orders/${id}/progress`, { method: 'POST', body: {} })
     toast('مشتری می‌بیند که کارش شروع شده ✅')
-  } catch (failure) { return tellAdmin(failure) }
+  } catch (failure) { tellAdmin(failure) }
+  // What became of it, or what somebody else has done, stands in the queue.
   await load()
 }
 

@@ -5,7 +5,7 @@ import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { I } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
-import { admErr, admField, admLoad, admMoveBtns, admOpen, admRe, admSave, admSec, admSeg, admSegVal, admSrv, longCall, orderSender, tellAdmin, whyFailed } from '../kit'
+import { admErr, admField, admLoad, admMoveBtns, admOpen, admRe, admSave, admSec, admSeg, admSegVal, admSrv, insist, longCall, orderSender, tellAdmin, whyFailed } from '../kit'
 import { adminStickerPackSheet, admStkKind, type StickerPack } from './sticker-pack'
 
 interface OwnSticker { id: number; username: string; file_path: string; shared: boolean }
@@ -70,7 +70,8 @@ async function share(tile: HTMLButtonElement): Promise<void> {
   if (tile.disabled) return
   tile.disabled = true
   try {
-    const { shared } = await api<{ shared: boolean }>(`/admin/user-stickers/${tile.dataset.own}/share`, { method: 'POST', body: { shared: tile.getAttribute('aria-pressed') !== 'true' } })
+    const wanted = tile.getAttribute('aria-pressed') !== 'true'
+    const { shared } = await insist(() => api<{ shared: boolean }>(`/admin/user-stickers/${tile.dataset.own}/share`, { method: 'POST', body: { shared: wanted } }))
     tile.setAttribute('aria-pressed', String(shared))
     $('i', tile)!.textContent = shared ? '✓' : '+'
     toast(shared ? 'برای همه عمومی شد' : 'خصوصی شد')

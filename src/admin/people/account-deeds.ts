@@ -4,7 +4,7 @@ import { faNum } from '../../core/format'
 import { uiConfirm } from '../../core/ui/questions'
 import { busyButton } from '../../core/ui/busy'
 import { toast } from '../../core/ui/toast'
-import { admBack, admClose, admDanger, admName, admUndoToast, tellAdmin } from '../kit'
+import { admBack, admClose, admDanger, admName, admUndoToast, insist, tellAdmin } from '../kit'
 import { admPatchUser, forgetUser, refreshFile } from './known-people'
 import type { Person } from './records'
 
@@ -12,7 +12,7 @@ import type { Person } from './records'
 export async function admUserBan(user: Person, ban: boolean, button: HTMLButtonElement): Promise<boolean> {
   const set = async (banned: boolean): Promise<void> => {
     const status = banned ? 'banned' : 'active'
-    await api(`/admin/users/${user.id}/status`, { method: 'POST', body: { status } })
+    await insist(() => api(`/admin/users/${user.id}/status`, { method: 'POST', body: { status } }))
     admPatchUser(user.id, { status })
   }
   let done = false

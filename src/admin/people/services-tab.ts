@@ -4,7 +4,7 @@ import { fmtDate } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import type { Service } from '../../store/records'
-import { admBack, admOpen, admSwitch, admSwSet, admUndoToast, tellAdmin } from '../kit'
+import { admBack, admFlip, admOpen, admSwitch, admSwSet } from '../kit'
 import { facts, serviceFacts } from './facts'
 import type { AdminUserDetail } from './records'
 import { adminServiceSheet } from './service-file'
@@ -33,26 +33,23 @@ export function wireServices(pane: HTMLElement, { services }: AdminUserDetail): 
   if (!list) return
   const idOf = (inside: EventTarget | null): number => Number((inside as Element).closest<HTMLElement>('[data-svc]')?.dataset.svc)
 
-  const set = async (id: number, on: boolean): Promise<void> => {
-    await api(`/admin/services/${id}/toggle`, { method: 'POST', body: { enable: on } })
-    const service = services.find(one => one.id === id), place = $(`[data-svc="${id}"]`, pane)
-    if (service) service.status = on ? 'active' : 'disabled'
-    if (!place) return
-    admSwSet($('.adm-sw', place), on)
-    const [label, tone] = STATUS[on ? 'active' : 'disabled']!
-    Object.assign($('[data-status]', place)!, { textContent: label, className: `tag ${tone}` })
-  }
-
   list.addEventListener('click', ({ target }) => {
     if ((target as Element).closest('[data-open]')) void admOpen(() => adminServiceSheet(idOf(target), admBack))
   })
-  list.addEventListener('adm-change', event => void (async () => {
-    const knob = event.target as HTMLButtonElement, id = idOf(knob), { on } = (event as CustomEvent<{ on: boolean }>).detail
-    knob.disabled = true
-    try { await set(id, on) } catch (failure) {
-      admSwSet(knob, !on)
-      return tellAdmin(failure)
-    } finally { knob.disabled = false }
-    admUndoToast(`سرویسِ «${services.find(one => one.id === id)?.email ?? `#${id}`}» ${on ? 'روشن' : 'خاموش'} شد`, () => set(id, !on))
-  })())
+  list.addEventListener('adm-change', event => {
+    const knob = event.target as HTMLButtonElement, id = idOf(knob), service = services.find(one => one.id === id)
+    void admFlip(knob, (event as CustomEvent<{ on: boolean }>).detail.on, {
+      save: on => api(`/admin/services/${id}/toggle`, { method: 'POST', body: { enable: on } }),
+      draw: on => {
+        if (service) service.status = on ? 'active' : 'disabled'
+        // The tab may have been drawn anew meanwhile.
+        const place = $(`[data-svc="${id}"]`, pane)
+        if (!place) return
+        admSwSet($('.adm-sw', place), on)
+        const [label, tone] = STATUS[on ? 'active' : 'disabled']!
+        Object.assign($('[data-status]', place)!, { textContent: label, className: `tag ${tone}` })
+      },
+      said: on => `سرویسِ «${service?.email ?? `#${id}`}» ${on ? 'روشن' : 'خاموش'} شد`,
+    })
+  })
 }
