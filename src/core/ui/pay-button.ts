@@ -64,7 +64,8 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
   const showNews = (): void => {
     const { price } = shown, said = words + note.textContent
     show()
-    if (price !== shown.price || said !== words + note.textContent) changedAt = Date.now()
+    // What is bought already takes no money, so that tap is safe.
+    if (!shown.before?.open && (price !== shown.price || said !== words + note.textContent)) changedAt = Date.now()
   }
   show()
   button.addEventListener('money', showNews)
