@@ -26,6 +26,7 @@ import './stories'
 
 import { announcedAs } from './core/announce'
 import { IS_EN } from './core/build'
+import { restoreLatest } from './core/device'
 import { startBackgroundWorker } from './core/frame/background-worker'
 import { init } from './core/frame/boot'
 import { markStandalone } from './core/frame/platform'
@@ -38,8 +39,10 @@ mountIcons()
 wireMediaAddresses()
 // English has to be there before anything is drawn.
 const language = IS_EN ? import('./core/i18n/translator').then(english => english.applyLanguage()).catch(reason => console.error('[english]', reason)) : Promise.resolve()
+// A database that never opens holds up nobody for long.
+const latest = Promise.race([restoreLatest(), new Promise(resolve => { setTimeout(resolve, 1000) })])
 // `start-check.js` has told already when this browser is too old.
-if (!document.documentElement.dataset.cannotStart) void language.then(init).then(bringTheRest)
+if (!document.documentElement.dataset.cannotStart) void Promise.all([language, latest]).then(init).then(bringTheRest)
 
 /** What the first screen does without, in an order that keeps a thin line free for what people look at. */
 async function bringTheRest(): Promise<void> {

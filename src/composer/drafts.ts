@@ -1,6 +1,5 @@
 // What was written and not sent yet, kept on this device by account and chat: no reload and no refusal loses a word.
 import { deviceMemory } from '../core/device'
-import { ck, offChange, offDel, offGet } from '../core/net/offline'
 import { S } from '../core/state'
 
 /** Where a chat's draft is stored. One from before drafts had accounts moves to whoever opens the chat first. */
@@ -27,33 +26,8 @@ const leaving = new Map<string, Leaving>()
 export function draftOf(key: string): string { return deviceMemory.get(key) ?? '' }
 
 export function keepDraft(key: string, words: string): void {
-  remember(key, words)
-  void keepLatest(key, words)
-}
-
-function remember(key: string, words: string): void {
   if (words.trim()) deviceMemory.set(key, words)
   else deviceMemory.del(key)
-}
-
-/**
- * Browsers write `deviceMemory` down only seconds later. Whoever closes the app right after typing would lose the words, and
- * right after sending would find them in the field once more. So the latest ones are in the database too.
- */
-type Latest = Record<string, { words: string; at: number }>
-const WRITTEN_MS = 60_000
-
-async function keepLatest(key: string, words: string): Promise<void> {
-  const now = Date.now(), place = ck('drafts')
-  const kept = await offChange<Latest>('kv', place, (all = {}) =>
-    ({ ...Object.fromEntries(Object.entries(all).filter(([, { at }]) => now - at < WRITTEN_MS)), [key]: { words, at: now } }))
-  // In a full storage older words would come back in place of newer ones.
-  if (!kept) await offDel('kv', place)
-}
-
-/** At the start, before a chat is drawn. */
-export async function restoreDrafts(): Promise<void> {
-  for (const [key, { words }] of Object.entries(await offGet<Latest>('kv', ck('drafts')) ?? {})) remember(key, words)
 }
 
 /** A text has left the field for the queue; the field is empty now. */

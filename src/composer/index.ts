@@ -4,7 +4,7 @@ import { overlay } from '../core/frame/layers'
 import { S } from '../core/state'
 import type { Message } from '../conversation/types'
 import { clearEdit, clearReply, setEdit, setReply } from './bars'
-import { draftKeyOf, keepDraft, restoreDrafts } from './drafts'
+import { draftKeyOf, keepDraft } from './drafts'
 import { sendFile } from './upload/file-send'
 import { downscaleImage } from './attach/image-work'
 import { confirmMedia, confirmMediaBatch } from './attach/late-sheets'
@@ -51,7 +51,7 @@ offer(composer)
 announce({
   layers: [{ place: 'cover', close: overlay('#mcOv') }, { place: 'work', close: leaveRecording }],
   onStart: async () => {
-    await Promise.all([restoreDrafts(), findNotes()])
+    await findNotes()
     if (S.activeChat) await showNote(S.activeChat)
   },
   onChat: chat => {

@@ -1,3 +1,5 @@
+import { offChange, offGet } from './net/offline'
+
 /** Small values kept on this device. One that is full or forbidden reads as empty and never throws. */
 export interface Memory {
   get(key: string): string | null
@@ -9,14 +11,14 @@ export interface Memory {
   setJson(key: string, value: unknown): boolean
 }
 
-function guarded(open: () => Storage): Memory {
+function guarded(open: () => Storage, changed?: (key: string, value: string | null) => void): Memory {
   const quietly = <T>(work: () => T, otherwise: T): T => {
     try { return work() } catch { return otherwise /* storage forbidden, full or unreadable */ }
   }
   const self: Memory = {
     get: key => quietly(() => open().getItem(key), null),
-    set: (key, value) => quietly(() => { open().setItem(key, value); return true }, false),
-    del: key => quietly(() => open().removeItem(key), undefined),
+    set: (key, value) => quietly(() => { open().setItem(key, value); changed?.(key, value); return true }, false),
+    del: key => quietly(() => { open().removeItem(key); changed?.(key, null) }, undefined),
     keys: () => quietly(() => Object.keys(open()), []),
     json: <T>(key: string) => quietly(() => JSON.parse(open().getItem(key) ?? 'null') as T | null, null),
     setJson: (key, value) => self.set(key, JSON.stringify(value)),
@@ -25,6 +27,37 @@ function guarded(open: () => Storage): Memory {
 }
 
 /** Survives restarts. */
-export const deviceMemory: Memory = guarded(() => localStorage)
+export const deviceMemory: Memory = guarded(() => localStorage, keepLatest)
+
+/**
+ * Browsers write these values down only seconds or minutes later, and a killed app loses what wasn't. So the latest changes of
+ * those that matter lie in the database too: words, keys, the app lock, who is signed in. A removed one leaves null there.
+ */
+type Latest = Record<string, { value: string | null; at: number }>
+const MATTERS = /^(draft:|e2ee_|lock|logout_pending|pw_help|vesk_(tok|accounts)$)/
+const WRITTEN_MS = 600_000
+/** The time of the latest change, among the small values themselves: it tells whether they lag behind the database. */
+const LATEST = 'latest'
+
+const latestAt = (): number => Number(deviceMemory.get(LATEST))
+
+function keepLatest(key: string, value: string | null): void {
+  if (!MATTERS.test(key)) return
+  const now = Math.max(Date.now(), latestAt() + 1)
+  deviceMemory.set(LATEST, String(now))
+  void offChange<Latest>('kv', LATEST, all =>
+    ({ ...Object.fromEntries(Object.entries(all ?? {}).filter(([, { at }]) => now - at < WRITTEN_MS)), [key]: { value, at: now } }))
+}
+
+/** At the start, before anything is read. */
+export async function restoreLatest(): Promise<void> {
+  const all = await offGet<Latest>('kv', LATEST) ?? {}, written = latestAt()
+  for (const [key, { value, at }] of Object.entries(all)) {
+    if (at <= written) continue
+    if (value === null) deviceMemory.del(key)
+    else deviceMemory.set(key, value)
+  }
+}
+
 /** Lives as long as this tab. */
 export const tabMemory: Memory = guarded(() => sessionStorage)

@@ -31,7 +31,7 @@ export class Phone {
     const page = context.pages()[0]!
     await page.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
     await installApp(page, this.address)
-    await page.locator('.home').waitFor()
+    await page.locator('.home').waitFor({ state: 'attached' })
     return page
   }
 

@@ -34,7 +34,7 @@ async function signedOut(server: Parameters<typeof fakeServer>[0]): Promise<stri
 
 test('nothing of the account stays but its key; a login that the server still holds is marked', async () => {
   vi.spyOn(location, 'reload').mockReturnValue()
-  const stays = [...OTHERS, 'e2ee_priv_1', 'theme', 'vesk_accounts'].sort()
+  const stays = [...OTHERS, 'e2ee_priv_1', 'latest', 'theme', 'vesk_accounts'].sort()
   expect(await signedOut({ '/logout': {} })).toEqual(stays)
   expect(await signedOut({})).toEqual([...stays, LOGOUT_PENDING].sort())
   S.me = null

@@ -1,0 +1,39 @@
+import { IDBFactory } from 'fake-indexeddb'
+import { expect, test, vi } from 'vitest'
+import { deviceMemory, restoreLatest } from './device'
+import { offGet, offPut } from './net/offline'
+
+vi.stubGlobal('indexedDB', new IDBFactory())
+/** What the browser has written down when the app is killed. */
+const disk = (): () => void => {
+  const written = deviceMemory.keys().map(key => [key, localStorage.getItem(key)!] as const)
+  return () => {
+    localStorage.clear()
+    for (const [key, value] of written) localStorage.setItem(key, value)
+  }
+}
+
+test('a killed app finds its latest words, key and lock, and nothing that was taken away; a mere reload changes nothing', async () => {
+  deviceMemory.set('draft:7:1', 'فرستاده')
+  deviceMemory.set('vesk_tok', 'ended')
+  deviceMemory.set('lock:8', 'off')
+  const killed = disk()
+  deviceMemory.set('lock:7', 'on')
+  deviceMemory.setJson('e2ee_priv_7', { d: 'key' })
+  deviceMemory.set('sounds', 'off')
+  for (const key of ['draft:7:1', 'vesk_tok', 'lock:8']) deviceMemory.del(key)
+  expect(JSON.stringify(await offGet('kv', 'latest')), 'what is taken away leaves no copy').not.toMatch(/فرستاده|ended/)
+  for (let starts = 0; starts < 2; starts++) {
+    killed()
+    await restoreLatest()
+    expect(deviceMemory.keys().filter(key => key !== 'latest').sort()).toEqual(['e2ee_priv_7', 'lock:7'])
+    expect(deviceMemory.get('lock:7')).toBe('on')
+  }
+
+  // The page was left before the database had the removal.
+  const before = await offGet('kv', 'latest')
+  deviceMemory.del('lock:7')
+  await offPut('kv', 'latest', before)
+  await restoreLatest()
+  expect(deviceMemory.get('lock:7')).toBeNull()
+})
