@@ -86,3 +86,22 @@ test('the poll of the console ends with it', () => {
   switchTab('support')
   expect(poll).toHaveBeenCalledWith(adminTimer)
 })
+
+test('the second half of a double tap reaches only the section that was tapped, not what has opened over it or in its place', () => {
+  switchTab('store')
+  const list = $('#mainView')!, heard: string[] = []
+  const button = (name: string): HTMLElement => Object.assign(document.createElement('button'), { onclick: () => heard.push(name) })
+  const row = button('row'), over = button('over')
+  list.append(row)
+  document.body.append(over)
+  const tap = (on: HTMLElement, clientX = 500): boolean => on.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1, clientX }))
+  tap(row)
+  tap(over)
+  tap(over, 600)
+  tap(row)
+  switchTab('home')
+  $('#mainView')!.append(over)
+  tap(over)
+  expect(heard).toEqual(['row', 'over', 'row'])
+  over.remove()
+})

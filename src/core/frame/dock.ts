@@ -7,6 +7,7 @@ import { faNum } from '../format'
 import { element, html, nodes, type Markup } from '../markup'
 import { S } from '../state'
 import { I } from '../ui/icons'
+import { keepSecondTap } from '../ui/layer'
 import { applyAnnouncement } from './announcement'
 import { maybeAskContacts } from './contacts-prompt'
 import { navHere, navNote } from './nav-stack'
@@ -108,6 +109,7 @@ function stopAdminPoll(): void {
 /** Each section gets an element of its own: what the last one still waits for lands in the old one, out of the page. */
 function freshView(): HTMLElement {
   const view = element(html`<main id="mainView" class="view"></main>`)
+  keepSecondTap(view)
   $('#mainView')!.replaceWith(view)
   return view
 }

@@ -22,15 +22,12 @@ const focused = (): HTMLElement | null => {
 
 const DOUBLE_TAP_MS = 350, SAME_PLACE_PX = 24
 
-/** One that is hidden or fades away lets taps through already. */
-const isGone = (layer: HTMLElement): boolean => !layer.isConnected || layer.matches('[hidden], .leaving')
-
-/** A tap closes the layer, and the second one of a double tap would fall on whatever lay beneath: it does nothing. */
+/** A tap ends the layer or section, or opens another over it, and the second one of a double tap would fall on what is there now: it does nothing. */
 export function keepSecondTap(layer: HTMLElement): void {
   layer.addEventListener('click', ({ clientX: x, clientY: y }) => {
     const ignore = (event: MouseEvent): void => {
       // The keyboard's clicks have no place, and no `detail`.
-      if (!isGone(layer) || (event.type === 'click' && !event.detail) || Math.hypot(event.clientX - x, event.clientY - y) > SAME_PLACE_PX) return
+      if (layer.contains(event.target as Node) || (event.type === 'click' && !event.detail) || Math.hypot(event.clientX - x, event.clientY - y) > SAME_PLACE_PX) return
       event.preventDefault()
       event.stopImmediatePropagation()
     }
