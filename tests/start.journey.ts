@@ -48,6 +48,24 @@ test('a first visit that reaches no configuration says so, and its button tries 
   await context.close()
 })
 
+test('a first visit over a slow link says that the app is on its way', async ({ browser, server }) => {
+  const context = await browser.newContext({ baseURL: server.address, serviceWorkers: 'block' })
+  const page = await context.newPage()
+  let arrive!: () => void
+  const arrived = new Promise<void>(resolve => { arrive = resolve })
+  await page.route(/\/assets\/index-.*\.js$/, async route => { await arrived; await route.continue() })
+  await page.goto('/', { waitUntil: 'commit' })
+  const says = (): Promise<[string, string]> => page.locator('#app').evaluate(app => {
+    const { content, opacity } = getComputedStyle(app, '::after')
+    return [content, opacity]
+  })
+  await expect.poll(says).toEqual([expect.stringContaining('دارد بار می‌شود'), '1'])
+  arrive()
+  await expect(page.locator('#nav')).toBeVisible()
+  expect((await says())[0]).toBe('none')
+  await context.close()
+})
+
 test('without a configuration a mirror from before is offered, but only one that answers', async ({ browser, server }) => {
   const mirror = createServer((_asked, answer) => { answer.end('{}') })
   await new Promise<void>(resolve => { mirror.listen(0, 'localhost', resolve) })
