@@ -5,7 +5,8 @@ import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { busyButton } from '../../core/ui/busy'
 import { I, icon } from '../../core/ui/icons'
-import { admAgo, admFacts, admLoad, admOpen, admRe, longCall, tellAdmin, whyFailed } from '../kit'
+import { toast } from '../../core/ui/toast'
+import { admAgo, admFacts, admLoad, admOpen, admRe, longCall, outcomeOpen, whyFailed } from '../kit'
 import { panelFormSheet } from './panel-form'
 import { panelTypeName, takePanelTypes, type PanelType } from './panel-types'
 import type { VpnPanel } from './records'
@@ -38,6 +39,9 @@ function card(panel: VpnPanel, { status, expiring = 0 }: Partial<PanelLive> = {}
     <div class="buttons"><button type="button" class="button soft" data-test>آزمایش اتصال</button><button type="button" class="button" data-edit>ویرایش</button></div></article>`
 }
 
+/** A look changes nothing, so it may be taken again at once. */
+const whyUnseen = (failure: unknown): string => outcomeOpen(failure) ? 'جوابی نرسید — دوباره امتحان کن' : whyFailed(failure)
+
 async function test(button: HTMLButtonElement, id: string): Promise<void> {
   const line = $('.adm-result', button.closest('[data-panel]')!)!
   if (button.disabled) return
@@ -51,7 +55,7 @@ async function test(button: HTMLButtonElement, id: string): Promise<void> {
     const { ok, inbounds = 0, enabled = 0, error } = await longCall<{ ok: boolean; inbounds?: number; enabled?: number; error?: string }>(`/admin/panels/${id}/test`, { method: 'POST', body: {} })
     if (ok) say(`✅ وصل شد · ${faNum(inbounds)} ورودی (${faNum(enabled)} فعال)`, 'good')
     else say(`❌ وصل نشد: ${error}`, 'bad')
-  } catch (failure) { say(`❌ ${whyFailed(failure) || 'آزمایش نشد'}`, 'bad') }
+  } catch (failure) { say(`❌ ${whyUnseen(failure) || 'آزمایش نشد'}`, 'bad') }
   button.disabled = false
 }
 
@@ -76,7 +80,7 @@ export function adminPanelsSheet({ focus }: { focus?: 'status' } = {}): Promise<
           try {
             await longCall('/admin/panels/status/refresh', { method: 'POST' })
             if (sheet.isConnected) await admRe(() => adminPanelsSheet({ focus: 'status' }))
-          } catch (failure) { tellAdmin(failure, 'بررسی نشد') }
+          } catch (failure) { toast(whyUnseen(failure) || 'بررسی نشد') }
         })
         for (const item of $$('[data-panel]', sheet)) {
           const id = item.dataset.panel!
