@@ -1,5 +1,5 @@
 // The staff's console, loaded for them alone.
-import { admListEvents, wireDesk } from './kit'
+import { admListEvents, readOnceBack, wireDesk } from './kit'
 import './people'
 import './registry'
 import './cards'
@@ -10,6 +10,7 @@ import './system'
 
 wireDesk()
 admListEvents()
+readOnceBack()
 
 export { refreshAdminNeed, updateAdminBadge } from './tab/badge'
 export { renderAdminTab } from './tab/tab'

@@ -143,6 +143,10 @@ test('the search over everything asks after a pause, shows only what answers the
   expect([openService.mock.calls, openFile.mock.calls[0]![0]]).toEqual([[[22]], person(4)])
 
   vi.mocked(api).mockImplementation(async path => { if (path.includes('services')) return { service: null }; throw new Error('gone') })
+  S.adminUsers = [person(4)]
+  admSearch(person(4).username)
+  await vi.advanceTimersByTimeAsync(300)
+  expect([$$('#admResults .adm-user').length, $('[data-people]')!.textContent]).toEqual([1, expect.stringContaining('انجام نشد')])
   admSearch('nobody')
   await vi.advanceTimersByTimeAsync(300)
   expect([nothing(), $('[data-people]')!.textContent]).toEqual([false, 'کاربرانجستجوی کاربران انجام نشد — دوباره بنویس.'])

@@ -10,6 +10,7 @@ import { admName, markOpened, openTool, type AnyUser } from '../kit'
 import type { AdminUserEntry } from '../types'
 import { admSvcQ, admToolHits, admUserQ } from './finding'
 import { admBusy, admIcon, admOpenTool, admRowHtml } from './opening'
+import { personMatcher } from './person-match'
 import { adminUserRow } from './person-row'
 
 interface FoundService { id: number; email: string; status: string; user: AnyUser }
@@ -60,17 +61,14 @@ export function admSearch(text: string): void {
 /** Each lookup answers how much it has shown. */
 async function findPeople(words: string, results: HTMLElement, search: Opening): Promise<number> {
   const place = $('[data-people]', results)!
-  try {
-    const { users } = await api<{ users: AdminUserEntry[] }>(`/admin/users?q=${encodeURIComponent(words)}`)
-    if (search.over) return 0
-    people = users.slice(0, MOST_PEOPLE)
-    fill(place, people.length ? block('کاربران', html`<div class="rows">${people.map(user => adminUserRow(user))}</div>`) : NOTHING)
-    markOpened(place)
-    return people.length
-  } catch {
-    if (!search.over) fill(place, block('کاربران', html`<p class="adm-note">جستجوی کاربران انجام نشد — دوباره بنویس.</p>`))
-    return 1
-  }
+  const users = await api<{ users: AdminUserEntry[] }>(`/admin/users?q=${encodeURIComponent(words)}`).then(answer => answer.users, () => undefined)
+  if (search.over) return 0
+  // Without an answer those whom the console has read already are better than nobody.
+  people = (users ?? (S.adminUsers ?? []).filter(personMatcher(words))).slice(0, MOST_PEOPLE)
+  const rows = people.length > 0 && html`<div class="rows">${people.map(user => adminUserRow(user))}</div>`
+  fill(place, rows || !users ? block('کاربران', html`${rows}${!users && html`<p class="adm-note">جستجوی کاربران انجام نشد — دوباره بنویس.</p>`}`) : NOTHING)
+  markOpened(place)
+  return users ? people.length : 1
 }
 
 async function findService(name: string, results: HTMLElement, search: Opening): Promise<number> {

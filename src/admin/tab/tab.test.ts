@@ -3,7 +3,7 @@ import { $, $$, appRoot } from '../../core/dom'
 import { element, fill, html } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
 import { S } from '../../core/state'
-import { registerTools } from '../kit'
+import { readOnceBack, registerTools } from '../kit'
 import type { AdminOverview } from '../types'
 import { admFetchHome, updateAdminBadge } from './badge'
 import { adminDashHtml, adminSparkPoints } from './dashboard'
@@ -71,7 +71,7 @@ test('the page stays fresh while it is on screen, keeps the keyboard’s place, 
   expect(asked('/admin/overview')).toBe(before)
 })
 
-test('a page that could not be read offers another try, and draws no segment', async () => {
+test('a page that could not be read offers another try, draws no segment, and comes by itself once the network is back', async () => {
   answers['/admin/users'] = () => { throw new ApiError('قطع') }
   renderAdminTab(view())
   await passes()
@@ -79,6 +79,15 @@ test('a page that could not be read offers another try, and draws no segment', a
   answers['/admin/users'] = () => ({ users: [] })
   $('[data-retry]')!.click()
   await passes()
+  expect($('#admSegs')).not.toBeNull()
+
+  answers['/admin/users'] = () => { throw new ApiError('قطع') }
+  renderAdminTab(view())
+  await passes()
+  answers['/admin/users'] = () => ({ users: [] })
+  readOnceBack()
+  dispatchEvent(new Event('online'))
+  await passes(3000)
   expect($('#admSegs')).not.toBeNull()
 })
 
