@@ -95,14 +95,14 @@ api.get('/admin/discounts', c => {
 })
 
 api.post('/admin/discounts', async c => {
-  admin(c)
-  const { expires_days, ...code } = await bodyOf(c, { code: matching(/^[A-Z0-9_-]{1,32}$/), kind: oneOf('percent', 'fixed'), value: whole(1), max_uses: whole(), expires_days: telling('اعتبار حداکثر ۳۶۵۰ روز است', whole(0, 3650)), per_user_once: flag })
+  const me = admin(c), given = await bodyOf(c, { code: matching(/^[A-Z0-9_-]{1,32}$/), kind: oneOf('percent', 'fixed'), value: whole(1), max_uses: whole(), expires_days: telling('اعتبار حداکثر ۳۶۵۰ روز است', whole(0, 3650)), per_user_once: flag }), { expires_days, ...code } = given
   if (code.kind === 'percent' && code.value > 100) throw new Refusal('درصد حداکثر ۱۰۰ است')
-  const same = discountCodes().find(one => one.code === code.code)
-  if (same) throw new Refusal('این کد را قبلاً ساخته‌ای', 409)
-  const { id: number } = addDiscount({ ...code, expires_at: expires_days && seconds() + expires_days * 86_400 })
-  note(c, 'admin.discount_add', { target: code.code })
-  return c.json({ id: number })
+  return c.json(doneLately(me, given, () => {
+    if (discountCodes().some(one => one.code === code.code)) throw new Refusal('این کد را قبلاً ساخته‌ای', 409)
+    const { id: number } = addDiscount({ ...code, expires_at: expires_days && seconds() + expires_days * 86_400 })
+    note(c, 'admin.discount_add', { target: code.code })
+    return { id: number }
+  }, made => discountCodes().some(({ id: number }) => number === made.id)))
 })
 
 function codeIn(c: Asked): ReturnType<typeof discountCodes>[number] {

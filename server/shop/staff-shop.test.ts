@@ -80,7 +80,9 @@ test('a service made by hand costs nothing and stands among its owner’s', asyn
 
 test('a code is made once, used, switched off', async () => {
   const code = { code: 'YALDA', kind: 'percent', value: 20, max_uses: 0, expires_days: 7, per_user_once: true }
-  expect([await status('POST /admin/discounts', code), await status('POST /admin/discounts', code), await status('POST /admin/discounts', { ...code, code: 'B', value: 101 })]).toEqual([200, 409, 400])
+  // The second time its answer had got lost.
+  expect([await status('POST /admin/discounts', code), await status('POST /admin/discounts', code)]).toEqual([200, 200])
+  expect([await status('POST /admin/discounts', { ...code, value: 30 }), await status('POST /admin/discounts', { ...code, code: 'B', value: 101 })]).toEqual([409, 400])
   const { id } = (await ask<{ codes: { id: number }[] }>('GET /admin/discounts', { as: boss })).body.codes[0]!
   const bought = (await ask<{ id: number }>('POST /admin/plans', { as: boss, body: plan })).body.id
   const price = async (): Promise<unknown> => (await ask('POST /discounts/check', { as: sara, body: { plan_id: bought, code: 'yalda' } })).body.final
