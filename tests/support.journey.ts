@@ -43,3 +43,21 @@ test('a question with a photo, sent by a double tap over a lost answer, is one t
   await page.locator('.ticket-card').click()
   await expect(page.locator('.talk .text')).toHaveCount(2)
 })
+
+test('whoever can\'t reach the server still reads what is asked most', async ({ browser, server }) => {
+  // A worker would hide the requests from the test.
+  const context = await browser.newContext({ baseURL: server.address, serviceWorkers: 'block' })
+  await signUp(context)
+  const page = await context.newPage()
+  let fail!: () => void
+  const failed = new Promise<void>(resolve => { fail = resolve })
+  await page.route('**/api/tickets', async route => { await failed; await route.abort() })
+  await page.goto('/?go=support')
+  const question = page.locator('.faq').nth(1)
+  await question.locator('summary').click()
+  fail()
+  await expect(page.locator('#supportBody')).toContainText('تیکت‌هایت هنوز ذخیره نشده‌اند')
+  await expect(question).toHaveAttribute('open')
+  await page.getByRole('button', { name: 'همهٔ سؤال‌ها و آموزشِ اتصال' }).click()
+  await expect(page.locator('#supportBody')).toHaveCount(0)
+})

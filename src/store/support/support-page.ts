@@ -39,11 +39,14 @@ export async function renderSupport(view: HTMLElement): Promise<void> {
   const paint = (): void => { if (answer && here()) paintSupport(body, answer, faq, read) }
   const read = async (): Promise<void> => {
     try { await cachedPaint<Answer>('/tickets', found => { answer = found; paint() }) } catch (failure) {
-      if (here()) unreadState(body, failure, 'تیکت‌هایت هنوز ذخیره نشده‌اند', read)
+      if (here()) unreadState($('[data-way]', body) ?? body, failure, 'تیکت‌هایت هنوز ذخیره نشده‌اند', read)
     }
   }
   const kept = (await snapGet<ShopInfo>('/shop/info'))?.v.faq
   if (kept?.length) faq = kept
+  // Whoever can't reach the server needs these the most.
+  fill(body, html`<div data-way>${skeletonRows(3)}</div>${mostAsked('بیشترین سؤال‌ها', faq)}`)
+  body.onclick = ({ target }) => { if ((target as Element).closest('[data-do]')) openGuide() }
   clearInterval(watch)
   watch = setInterval(() => {
     if (!here()) clearInterval(watch)
@@ -68,12 +71,14 @@ function ticketCard(ticket: Ticket): Markup {
 
 const heading = (title: string): Markup => html`<div class="section-head"><h2>${title}</h2></div>`
 
+const mostAsked = (title: string, faq: readonly Question[]): Markup => html`${heading(title)}
+  <section class="rows">${faqHtml(faq.slice(0, MOST_ASKED))}<button class="button bare wide" data-do="guide">همهٔ سؤال‌ها و آموزشِ اتصال</button></section>`
+
 function paintSupport(body: HTMLElement, { tickets }: Answer, faq: readonly Question[], redraw: () => unknown): void {
   const open = tickets.filter(({ status }) => status === 'open'), closed = tickets.filter(({ status }) => status !== 'open')
   const way = open.length ? html`${open.map(ticketCard)}` : html`<div class="topics">${supportTiles().map(({ key, icon: art, line, title }) =>
     html`<button class="tile" data-topic="${key}" data-title="${title}">${art === 'plug' ? icon('plug') : iconOf(art, I) ?? I.spark}<b>${title}</b><small class="muted">${line}</small></button>`)}</div>`
-  fill(body, html`${way}${heading(open.length ? 'شاید جوابت همین‌جا باشد' : 'بیشترین سؤال‌ها')}
-    <section class="rows">${faqHtml(faq.slice(0, MOST_ASKED))}<button class="button bare wide" data-do="guide">همهٔ سؤال‌ها و آموزشِ اتصال</button></section>
+  fill(body, html`${way}${mostAsked(open.length ? 'شاید جوابت همین‌جا باشد' : 'بیشترین سؤال‌ها', faq)}
     ${heading(open.length ? 'هنوز جوابت را نگرفتی؟' : 'جوابت را پیدا نکردی؟')}
     <div class="buttons"><button class="button soft" data-do="new">${icon('message-circle-plus')}تیکت جدید</button><button class="button raised" data-do="feedback">انتقاد و پیشنهاد</button></div>
     ${closed.length > 0 && html`<button class="button bare wide" data-do="closed">تیکت‌های بسته (${faNum(closed.length)})</button>`}`)
