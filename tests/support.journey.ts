@@ -36,6 +36,9 @@ test('a question with a photo, sent by a double tap over a lost answer, is one t
 
   await page.request.post('/_control/tickets/answer', { data: { ticket_id: tickets[0]!.id, body: 'حالا امتحان کن' } })
   await expect(page.locator('.talk .text').last()).toHaveText('حالا امتحان کن', { timeout: 15_000 })
+  // A phone's keyboard opens.
+  await page.setViewportSize({ width: 390, height: 400 })
+  await expect(page.locator('.talk .text').last()).toBeInViewport({ ratio: 1 })
   await page.keyboard.press('Escape')
   await expect(page.locator('.ticket-card')).toBeVisible()
   await server.down()

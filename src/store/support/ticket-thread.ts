@@ -20,7 +20,7 @@ import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { staying } from '../../core/staying'
 
-const LOOK_AGAIN_MS = 10_000
+const LOOK_AGAIN_MS = 10_000, NEAR_PX = 40
 
 const imagesOf = ({ images, image }: TicketWords): string[] => images ?? (image ? [image] : [])
 
@@ -47,6 +47,12 @@ export async function ticketThreadSheet(id: number, closed?: () => unknown, owne
     panel.classList.add('thread')
     const talk = $('.talk', panel)!, toEnd = (): void => { talk.scrollTop = talk.scrollHeight }
     toEnd()
+    // The keyboard takes half of the place; who reads the newest words keeps them in view.
+    let atEnd = true
+    talk.onscroll = () => { atEnd = talk.scrollHeight - talk.scrollTop - talk.clientHeight < NEAR_PX }
+    const fits = new ResizeObserver(() => { if (atEnd) toEnd() })
+    fits.observe(talk)
+    whenGone(panel.parentElement!, () => fits.disconnect())
     talk.onclick = ({ target }) => {
       const photo = (target as Element).closest<HTMLElement>('[data-photo]')?.dataset.photo
       if (photo) void app.openMediaList([{ id: 0, type: 'image', file_path: photo }])
