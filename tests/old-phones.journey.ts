@@ -56,6 +56,8 @@ for (const version of Object.keys(OLD_BROWSERS)) {
       await write(page, '[name=password]', 'vesk-demo')
       await page.keyboard.press('Enter')
       await seen(page, '@sara')
+      await tap(page, '#nav [data-tab=home]')
+      await page.waitForFunction(() => document.querySelector('.globe')!.getBoundingClientRect().height > 100)
 
       const ben = await reader(browser, server)
       const { me } = await (await page.request.get('/api/config')).json() as { me: { id: number } }
