@@ -4,6 +4,7 @@ import type { AppConfig } from '../../core/config'
 import { deviceMemory } from '../../core/device'
 import { $ } from '../../core/dom'
 import { renderNav, switchTab } from '../../core/frame/dock'
+import { followKeptInvite } from '../../core/frame/links'
 import { startGates } from '../../core/frame/notif-gate'
 import { initNativePush, setupPush } from '../../core/frame/push'
 import { snapGet, snapPut } from '../../core/net/copies'
@@ -29,6 +30,7 @@ export async function enterAccount({ user, token = '' }: Entry, username: string
   onAuthed(user, then)
   await e2eeSetup(password)
   void upgradeAuth(username, password)
+  followKeptInvite()
 }
 
 /** The signed-in user everywhere in the running app; `then` is what a guest was about to do. */

@@ -35,6 +35,13 @@ export function restoreInvite(): void {
   if (code && signedIn() && !location.hash) history.replaceState(history.state, '', `${location.pathname}#join=${code}`)
 }
 
+/** The invitation that a guest came with, once they have an account; what they signed in for comes first. */
+export function followKeptInvite(): void {
+  if ($('.sheet-overlay')) return
+  restoreInvite()
+  void handleInviteHash()
+}
+
 /** Opens what the address's hash names, and takes it out of the address, so that the same link works again. */
 export async function handleInviteHash(): Promise<void> {
   const user = /^#u=(\w{3,32})$/.exec(location.hash)?.[1]
