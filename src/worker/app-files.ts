@@ -1,25 +1,33 @@
 // The app's page and files: from the network while it answers, else from the device.
 import { offlinePage } from './offline-page'
 import { rangeOf } from './ranges'
-import { heal, heldFile, heldPage, keepFile } from './shell-cache'
+import { bringFiles, heal, heldFile, heldPage, keepFile } from './shell-cache'
 import { storable } from './stored'
 
 /** In a shutdown packets vanish without an answer, and a browser would wait for minutes. A short wait costs nothing: a new release comes by itself. */
 const PATIENCE = 400
+/** So long a newer page may keep the copy waiting for its scripts and styles. */
+const NEW_FILES = 1500
+/** Without a copy there is nothing else to open. */
+const NO_COPY = 20_000
 
 const pause = (ms: number): Promise<undefined> => new Promise(resolve => { setTimeout(resolve, ms, undefined) })
 
 export async function answerPage(event: FetchEvent): Promise<Response> {
-  const answer = fetch(event.request)
-  const soon = await Promise.race([answer.catch(() => undefined), pause(PATIENCE)])
+  const answer = fetch(event.request).catch(() => undefined)
+  const soon = await Promise.race([answer, pause(PATIENCE)])
   // What a gateway says of a server that is down is no page of the app.
   if (soon && soon.status < 500) {
+    if (!soon.ok) return soon
     // The page itself isn't kept here: the copy is replaced as a whole, page and files together, by the next worker.
-    if (soon.ok) event.waitUntil(heal())
-    return soon
+    event.waitUntil(heal())
+    const files = bringFiles(soon.clone())
+    event.waitUntil(files)
+    if (await Promise.race([files, pause(NEW_FILES)])) return soon
   }
   return await heldPage(new URL(event.request.url).pathname)
-    ?? answer.catch(async () => await heldPage('/') ?? offlinePage())
+    ?? soon ?? await Promise.race([answer, pause(NO_COPY)])
+    ?? await heldPage('/') ?? offlinePage()
 }
 
 /** A built file's copy is as good as the server's; anything else is asked for first. */

@@ -53,15 +53,43 @@ test('a half-installed release leaves the older one to open the app, and takes o
   expect(await stored.keys()).toEqual(['messenger-unit'])
 })
 
-test('a server that takes the request and stays silent costs less than half a second', async () => {
+const silence = (): Promise<Response> => new Promise(() => { /* never */ })
+const NEWER = PAGE.replaceAll('app-1', 'app-2')
+
+test.each([
+  ['the whole server', 450, () => { server['/'] = silence }],
+  ['a newer page after its first bytes', 2000, () => { server['/'] = () => new Response(new ReadableStream({ start: body => { body.enqueue(new TextEncoder().encode('<!doctype')) } })) }],
+  ['the script of a newer page', 2000, () => {
+    server['/'] = () => new Response(NEWER)
+    server['/assets/app-2.css'] = () => new Response('')
+    server['/assets/app-2.js'] = silence
+  }],
+])('the copy opens in good time though %s falls silent', async (_what, within, fallSilent) => {
   serveAll()
   await addMissing()
-  server['/'] = () => new Promise<Response>(() => { /* never */ })
+  fallSilent()
   vi.useFakeTimers()
   const page = answerPage(asking('/'))
-  await vi.advanceTimersByTimeAsync(450)
+  await vi.advanceTimersByTimeAsync(within)
   vi.useRealTimers()
   expect(await (await page).text()).toBe(PAGE)
+})
+
+test('on a good line a new release opens at once', async () => {
+  serveAll()
+  await addMissing()
+  server['/'] = () => new Response(NEWER)
+  for (const path of filesNamedBy(NEWER)) server[path] = () => new Response(path)
+  expect(await (await answerPage(asking('/'))).text()).toBe(NEWER)
+})
+
+test('what has come of a newer release stays while the older one runs', async () => {
+  await oldRelease()
+  serveAll()
+  await addMissing()
+  await stored.open('messenger-newer')
+  await dropOlderReleases()
+  expect(await stored.keys()).toEqual(['messenger-unit', 'messenger-newer'])
 })
 
 test('a gateway whose server is down is no reason not to open the app', async () => {

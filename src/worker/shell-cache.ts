@@ -32,10 +32,26 @@ export async function isWhole(): Promise<boolean> {
   return !!await wholePage(await caches.open(SHELL_CACHE), '/')
 }
 
+/** A newer one, which has perhaps come halfway, stays: its worker goes on from there. */
 export async function dropOlderReleases(): Promise<void> {
   if (!await isWhole()) return
-  const kept = [SHELL_CACHE, MEDIA_CACHE, SHARE_CACHE, ENGLISH_CACHE]
-  await Promise.all((await caches.keys()).filter(name => !kept.includes(name)).map(name => caches.delete(name)))
+  const names = await caches.keys(), kept = [MEDIA_CACHE, SHARE_CACHE, ENGLISH_CACHE]
+  const older = names.slice(0, names.indexOf(SHELL_CACHE)).filter(name => !kept.includes(name))
+  await Promise.all(older.map(name => caches.delete(name)))
+}
+
+/** Fetches what the device lacks of the files that a page names. True once all are here: before that the page would stay blank. */
+export async function bringFiles(page: Response): Promise<boolean> {
+  try {
+    const here = await Promise.all(filesNamedBy(await page.text()).map(async file => {
+      if (await heldFile(file)) return true
+      const answer = await fetch(file)
+      if (storable(answer)) await keepFile(file, answer.clone())
+      await answer.arrayBuffer()
+      return answer.ok
+    }))
+    return here.every(Boolean)
+  } catch { return false /* the line broke */ }
 }
 
 /** A page from the newest release that holds all it needs. */
@@ -55,7 +71,7 @@ export async function heldFile(request: Request | string): Promise<Response | un
     ?? await caches.match(request, { ignoreVary: true, ignoreSearch: true })
 }
 
-export async function keepFile(request: Request, answer: Response): Promise<void> {
+export async function keepFile(request: Request | string, answer: Response): Promise<void> {
   try {
     await (await caches.open(SHELL_CACHE)).put(request, answer)
   } catch { /* no room: the page has its answer all the same */ }

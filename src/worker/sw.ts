@@ -21,6 +21,8 @@ self.addEventListener('activate', event => {
 self.addEventListener('message', event => {
   const { type } = (event.data ?? {}) as { type?: string }
   if (type === 'skipWaiting') event.waitUntil(self.skipWaiting())
+  // A page that was still on its way when the worker took over the others asks for itself.
+  if (type === 'claim') event.waitUntil(self.clients.claim())
   // The update prompt asks before it reloads; what an interrupted install left out is fetched first.
   if (type === 'holdsRelease') {
     event.waitUntil(addMissing().then(isWhole, () => false).then(whole => event.ports[0]?.postMessage(whole)))

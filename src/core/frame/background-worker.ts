@@ -19,6 +19,7 @@ export function followNewBuilds(): void {
 
 /** It copies the whole app to the device: on a thin line the first screen would wait for that. */
 export function startBackgroundWorker(): void {
+  void workers?.ready.then(({ active }) => { if (!workers.controller) active?.postMessage({ type: 'claim' }) })
   workers?.register(ownScript('/sw.js'))
     .then(registration => registration.update())
     .catch(reason => console.warn('[worker]', reason))
