@@ -24,6 +24,25 @@ test('in the shell, framed as a phone: the gate asks, the phone is registered, a
   await looked
 })
 
+test('support has answered: a tap on the notification leads there, out of an open chat too', async ({ page, server }) => {
+  const answer = await page.request.post('/api/login', { data: { username: 'reza', password: 'vesk-demo' } })
+  const { token } = await answer.json() as { token: string }
+  await page.addInitScript(login => {
+    for (const [key, value] of Object.entries({ vesk_tok: login, contacts_synced: '1', 'shell-sim': '{"notifications":"granted"}' })) localStorage.setItem(key, value)
+  }, token)
+  await page.goto(`http://shell.localhost:${server.port}`)
+  await page.locator('[data-tab="chat"]').click()
+  await page.locator('[data-chat]').first().click()
+  await expect(page.locator('#msgInput')).toBeVisible()
+  await page.evaluate('shellSim.tapNotification({ go: "support" })')
+  await expect(page.getByRole('button', { name: 'تیکت جدید' })).toBeVisible()
+  await expect(page.locator('#msgInput')).toBeHidden()
+  await page.goBack()
+  await expect(page.locator('[data-chat]').first()).toBeVisible()
+  await page.goto(`http://shell.localhost:${server.port}/?section=wallet`)
+  await expect(page.getByRole('button', { name: 'افزایش موجودی' })).toBeVisible()
+})
+
 test('the shell starts through its second server when the first is dead', async ({ browser, server }) => {
   const context = await browser.newContext({ serviceWorkers: 'block' })
   // Port 9 is nobody's.

@@ -8,6 +8,7 @@ import { shop } from './late-shop'
 import { storeIcon } from './plans/shelf-icon'
 import { claimTestAccount } from './plans/test-account'
 import { offerPendingRenew } from './services/pending-renewal'
+import { openSection } from './sections'
 
 const store = {
   giftBurst, rewardPopup, storeIcon, claimTestAccount,
@@ -31,6 +32,7 @@ announce({
     guide: { draw: shop.page('renderGuide'), linked: true },
   },
   late: shop.load,
+  destinations: { openSection },
   onStart: () => {
     void settlePurchases()
     NUDGE.add(0, 'renew-resume', offerPendingRenew)

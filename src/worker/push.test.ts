@@ -76,6 +76,7 @@ test('a ring becomes a missed call in place, or goes when it was answered elsewh
 test.each([
   [{ chat_id: 9 }, { message: 'openChat', value: 9, address: '/?chat=9' }],
   [{ chat_id: '9' }, { message: 'openChat', value: 9, address: '/?chat=9' }],
-  [{ chat_id: 0 }, undefined],
+  [{ go: 'support' }, { message: 'openSection', value: 'support', address: '/?section=support' }],
+  [{ chat_id: 0, go: 'admin' }, undefined],
   [{}, undefined],
 ])('a tap on %o leads to %o', (notice, way) => expect(wayOf(notice)).toEqual(way))
