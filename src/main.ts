@@ -34,11 +34,16 @@ import { loadInTurn } from './core/late'
 import { wireMediaAddresses } from './core/net/media-address'
 import { mountIcons } from './core/ui/sprite'
 
+const ENGLISH_PATIENCE = 4000
+
 markStandalone()
 mountIcons()
 wireMediaAddresses()
-// English has to be there before anything is drawn.
-const language = IS_EN ? import('./core/i18n/translator').then(english => english.applyLanguage()).catch(reason => console.error('[english]', reason)) : Promise.resolve()
+// English has to be there before anything is drawn, unless the line holds it back: then it comes over the Persian.
+const language = IS_EN ? Promise.race([
+  import('./core/i18n/translator').then(english => english.applyLanguage()).catch(reason => console.error('[english]', reason)),
+  new Promise<void>(resolve => { setTimeout(resolve, ENGLISH_PATIENCE) }),
+]) : Promise.resolve()
 // A database that never opens holds up nobody for long.
 const latest = Promise.race([restoreLatest(), new Promise(resolve => { setTimeout(resolve, 1000) })])
 // `start-check.js` has told already when this browser is too old.
