@@ -77,6 +77,17 @@ test('a picture on the screen is not loaded again, unless its file has changed',
   expect($('.media', row(photo))).not.toBe(loaded)
 })
 
+test('a photo that is about to be opened by keyboard keeps the focus while its reactions come in', () => {
+  const photo = said({ type: 'image', text: '', file_path: '/uploads/a.jpg' })
+  draw(photo)
+  const before = row(photo)
+  $('.media-open', before)!.focus()
+  photo.reactions = [{ emoji: '👍', user_id: 2 }]
+  rerenderMsg(photo)
+  expect(row(photo)).not.toBe(before)
+  expect(document.activeElement).toBe($('.media-open', row(photo)))
+})
+
 test('what joins or leaves an album has the thread drawn again; a reaction in it just its own tile', () => {
   const photos = [1, 2, 3].map(() => said({ type: 'image', text: '', file_path: '/uploads/a.jpg' }))
   draw(...photos)

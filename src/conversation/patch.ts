@@ -15,6 +15,15 @@ const TILES: readonly Tile[] = ['full', 'half', 'third']
 
 const rowOf = (id: number): HTMLElement | null => document.getElementById(`msg-${id}`)
 
+/** Whoever walks through a message by keyboard is still there after it was drawn again. */
+export function keepFocus(draw: () => void): void {
+  const focused = document.activeElement, id = focused?.closest('[id^="msg-"]')?.id
+  const alike = (): Element[] => id ? $$(focused!.localName, document.getElementById(id)!).filter(one => one.className === focused!.className) : []
+  const place = alike().indexOf(focused!)
+  draw()
+  if (place >= 0 && document.activeElement === document.body && document.getElementById(id!)) (alike()[place] as HTMLElement | undefined)?.focus({ preventScroll: true })
+}
+
 /** Draws one message again, in place. */
 export function rerenderMsg(message: Message): void {
   const old = rowOf(message.id)
@@ -29,9 +38,11 @@ export function rerenderMsg(message: Message): void {
   const tick = $('.stamp .tick', row)
   if (tick && tick.className !== $('.stamp .tick', old)?.className) tick.classList.add('pop')
   if (playing(old, message.id)) return patchAround(old, row)
-  keepLoadedMedia(old, row)
-  bindRow(row, message)
-  old.replaceWith(row)
+  keepFocus(() => {
+    keepLoadedMedia(old, row)
+    bindRow(row, message)
+    old.replaceWith(row)
+  })
 }
 
 function playing(row: HTMLElement, id: number): boolean {

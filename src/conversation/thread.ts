@@ -3,7 +3,7 @@ import type { Message } from './types'
 import { bindEmptyChat, emptyChat } from './empty-chat'
 import { gapsShown } from './history/shown'
 import { setScrollBadge, syncJumpButton } from './jump-button'
-import { removeMsgNode, rerenderMsg } from './patch'
+import { keepFocus, removeMsgNode, rerenderMsg } from './patch'
 import { holdPlace, isAtBottom, noteEnd, rowsBox, scrollToBottom, threadBox } from './place'
 import { markRead } from './read-receipts'
 import { bindRows } from './rows/bind'
@@ -35,8 +35,8 @@ export function renderMessages({ hold = false }: { hold?: boolean } = {}): void 
     }
     for (const id of S.selected ?? []) document.getElementById(`msg-${id}`)?.classList.add('selected')
   }
-  if (!follow) return holdPlace(draw)
-  draw()
+  if (!follow) return holdPlace(() => keepFocus(draw))
+  keepFocus(draw)
   scrollToBottom(true)
 }
 
@@ -65,8 +65,12 @@ function drawQueuedSoon(): void { setTimeout(() => void app.renderPendingBubbles
 
 /** Draws the messages between two places of the list, all others being drawn already. */
 export function drawStretch(from: number, to: number): void {
-  const box = rowsBox(), messages = S.messages
-  if (!box || from >= to) return
+  const box = rowsBox()
+  if (box && from < to) keepFocus(() => drawInto(box, from, to))
+}
+
+function drawInto(box: HTMLElement, from: number, to: number): void {
+  const messages = S.messages
   // An album is one block: what the new pictures join is drawn again with them.
   while (albumJoins(messages[from - 1], messages[from])) takeAway(messages[--from]!)
   while (albumJoins(messages[to - 1], messages[to])) takeAway(messages[to++]!)
