@@ -95,3 +95,24 @@ test('from a group to one of its people and into a chat with them; without a net
   await toast(page, 'نمایه در دسترس نیست')
   await expect(profile(page)).toHaveCount(0)
 })
+
+test('a long name without a space stays on a narrow screen', async ({ browser, server }) => {
+  const { page } = await reader(browser, server, { viewport: { width: 360, height: 640 } })
+  const name = 'محمدرضاعبدالرحمن'.repeat(4)
+  await page.evaluate(display_name => { vesk.S.me!.display_name = display_name; vesk.app.switchTab('settings') }, name)
+  const whole = async (holder: string): Promise<void> => {
+    const words = page.locator(`${holder} bdi`, { hasText: name })
+    await expect(words).toBeVisible()
+    const [left, right] = await words.evaluate(element => {
+      const range = document.createRange()
+      range.selectNodeContents(element)
+      const place = range.getBoundingClientRect()
+      return [place.left, place.right]
+    })
+    expect(left).toBeGreaterThanOrEqual(0)
+    expect(right).toBeLessThanOrEqual(360)
+  }
+  await whole('.profile-card')
+  await page.getByRole('button', { name: 'اشتراکِ QR' }).click()
+  await whole('.sheet')
+})
