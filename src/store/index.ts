@@ -3,6 +3,7 @@ import { offer } from '../core/app'
 import { NUDGE } from '../core/frame/startup-cards'
 import { settlePurchases } from '../core/net/purchases'
 import { checkRewardCelebration, giftBurst, rewardPopup } from './celebration'
+import { freshenBalance, watchBalance } from './fresh-balance'
 import { renderShopHome } from './home/home'
 import { shop } from './late-shop'
 import { storeIcon } from './plans/shelf-icon'
@@ -32,6 +33,8 @@ announce({
     guide: { draw: shop.page('renderGuide'), linked: true },
   },
   late: shop.load,
+  onLink: watchBalance,
+  onSection: freshenBalance,
   destinations: { openSection },
   onStart: () => {
     void settlePurchases()

@@ -1,0 +1,27 @@
+import { expect, test, vi } from 'vitest'
+import type { RealtimeLink } from '../chats/types'
+import { settlePurchases } from '../core/net/purchases'
+import { GUEST_ME, S } from '../core/state'
+import { freshenBalance, watchBalance } from './fresh-balance'
+
+vi.mock('../core/net/purchases', () => ({ settlePurchases: vi.fn() }))
+
+test('money that moved while nobody heard of it is read as soon as a balance is on screen, and once', () => {
+  S.me = { ...GUEST_ME, id: 7, role: 'user' }
+  S.guest = false
+  const hears: Record<string, () => void> = {}
+  watchBalance({ on: (event: string, then: () => void) => { hears[event] = then } } as unknown as RealtimeLink)
+  const balance = document.createElement('b')
+  balance.dataset.balance = ''
+  document.body.append(balance)
+  hears.connect!()
+  expect(settlePurchases).not.toHaveBeenCalled()
+  balance.remove()
+  hears.disconnect!()
+  hears.connect!()
+  expect(settlePurchases).not.toHaveBeenCalled()
+  document.body.append(balance)
+  freshenBalance()
+  freshenBalance()
+  expect(settlePurchases).toHaveBeenCalledTimes(1)
+})

@@ -1,0 +1,24 @@
+// A balance on screen isn't old news: events about money are missed while the link is cut or the phone sleeps, and other tabs buy too.
+import type { RealtimeLink } from '../chats/types'
+import { $ } from '../core/dom'
+import { settlePurchases } from '../core/net/purchases'
+import { once } from '../core/once'
+import { signedIn } from '../core/state'
+
+let isOld = false
+
+/** Reads it once somebody sees it. */
+export function freshenBalance(): void {
+  if (!isOld || document.hidden || !signedIn() || !$('#hbWalletBal, [data-balance]')) return
+  isOld = false
+  void settlePurchases(true)
+}
+
+export function watchBalance(link: RealtimeLink): void {
+  link.on('disconnect', () => { isOld = true })
+  link.on('connect', freshenBalance)
+  once('balance, seen again', () => document.addEventListener('visibilitychange', () => {
+    isOld = true
+    freshenBalance()
+  }))
+}
