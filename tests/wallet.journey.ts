@@ -80,6 +80,9 @@ test('the browser is killed while it asks for a top-up: there is one request, an
 test('on a narrow phone no sum is cut off, and a notice leaves the button under it in reach', async ({ page }) => {
   await page.setViewportSize({ width: 360, height: 740 })
   await page.request.post('/api/login', { data: { username: 'sara', password: 'vesk-demo' } })
+  // Other journeys may have left her a request, and there is only ever one.
+  const { topups } = await (await page.request.get('/api/wallet')).json() as { topups: { id: number; status: string }[] }
+  for (const { id } of topups.filter(({ status }) => status === 'pending')) await page.request.delete(`/api/wallet/topup/${id}`)
   await page.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
   await installApp(page)
   await page.locator('#nav [data-tab="wallet"]').click()
