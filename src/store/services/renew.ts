@@ -7,7 +7,7 @@ import { html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 import { I, icon } from '../../core/ui/icons'
 import { payButton, payFoot, type Till } from '../../core/ui/pay-button'
-import { closeSheet, sheet } from '../../core/ui/sheet'
+import { closeSheet, sheet, type SheetOverlay } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { clearPendingRenew, setPendingRenew } from './pending-renewal'
 import { calcPrice, volumeText } from '../plans/prices'
@@ -98,6 +98,11 @@ function sameScreen(renewal: Renewal): void {
 const topupLabel = (short: number): string => `شارژ ${fmtToman(short)}`
 const backTo = (title: string): Markup => html`<div class="renew-back"><button class="icon-button" data-back aria-label="بازگشت">${icon('arrow-left')}</button><h2>${title}</h2></div>`
 
+/** The phone's own Back leads there too. */
+function wireBack(panel: HTMLElement, back: () => void): void {
+  $('[data-back]', panel)!.onclick = (panel.parentElement as SheetOverlay)._back = back
+}
+
 function addScreen(renewal: Renewal): void {
   const { gb_steps, day_steps } = renewal.catalog.pricing?.renew ?? {}
   const ladders = { gb: gb_steps?.length ? gb_steps : [5, 10, 20, 30], days: day_steps?.length ? day_steps : [3, 7, 14] }
@@ -120,7 +125,7 @@ function addScreen(renewal: Renewal): void {
       if (days) chosen.days = Number(days)
       show()
     }
-    $('[data-back]', panel)!.onclick = () => sameScreen(renewal)
+    wireBack(panel, () => sameScreen(renewal))
   })
 }
 
@@ -158,6 +163,6 @@ function switchScreen(renewal: Renewal): void {
       chosen = plans.find(plan => plan.id === id)!
       show()
     }
-    $('[data-back]', panel)!.onclick = () => renewal.service.is_test ? closeSheet() : sameScreen(renewal)
+    wireBack(panel, () => renewal.service.is_test ? closeSheet() : sameScreen(renewal))
   })
 }
