@@ -25,9 +25,14 @@ import './screen/screen'
 import './screen/sound-button'
 
 import { inCall, steps } from './call'
+import { S } from '../core/state'
+import { endKilledCall } from './life/killed'
 import { hearCall } from './life/events'
 import { leaveCallScreen } from './life/page'
 import { linkBack, linkLost } from './life/resuming'
+
+// The link may have come up before this code.
+if (S.socket?.connected) void endKilledCall()
 
 export { hearCall, inCall, leaveCallScreen, linkBack, linkLost, steps }
 export const startCall: typeof steps.startCall = (...dial) => steps.startCall(...dial)

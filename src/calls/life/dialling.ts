@@ -1,4 +1,5 @@
 // From the tap on the phone button to the ring at the other end.
+import { noteCall } from './killed'
 import { ensureDmWith } from './private-chat'
 import { stopStream } from './stop-stream'
 import { app } from '../../core/app'
@@ -75,6 +76,7 @@ function dialled({ error, who, room, offline }: Dialled): void {
   if (error) return refused(error, who)
   Call.room = room ?? null
   Call.sid = S.socket?.id ?? null
+  noteCall()
   steps.setCallStatus(offline ? 'کاربر آفلاین است — در حال زنگ زدن…' : 'در حال زنگ زدن…')
   steps.armRingTimer()
 }

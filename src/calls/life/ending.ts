@@ -3,6 +3,7 @@ import { writeCallLine } from './call-line'
 import { lasted, stopTimers } from './clock'
 import { showCallEnded } from './closing-frame'
 import { dropQueuedDial } from './dialling'
+import { dropNote } from './killed'
 import { stopStream } from './stop-stream'
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
@@ -90,6 +91,7 @@ function cleanupCall(note = ''): void {
   Call.notif?.close()
   const screen = $('#callUI'), inFront = steps.callFront() && !document.documentElement.classList.contains('in-pip')
   if (Call.room) over.splice(0, over.length, Call.room, ...over.slice(0, 7))
+  dropNote()
   resetCall()
   document.documentElement.classList.remove('call-up')
   if (screen && inFront && note) showCallEnded(screen, note)

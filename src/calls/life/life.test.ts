@@ -4,7 +4,9 @@ import './answering'
 import './clock'
 import { hearCall } from './events'
 import { linkBack } from './resuming'
+import type { SendPayload } from '../../accounts/types'
 import type { Chat } from '../../chats/types'
+import { app } from '../../core/app'
 import { S, type User } from '../../core/state'
 import { Sound } from '../../core/sound/sound'
 import { Call, callState, join, steps, type CallPeer, type CallSteps } from '../call'
@@ -19,7 +21,8 @@ let prompt: { allow(): void; refuse(name: string): void }
 const chat = { id: 7, type: 'private', peer_id: 2, title: 'رضا' } as Chat
 const reza = { id: 2, name: 'رضا', avatar: null }
 const names = (): string[] => sent.map(({ event }) => event)
-const lines = (): unknown[] => sent.filter(({ event }) => event === 'message:send').map(({ payload }) => [payload.text, payload.duration])
+let written: SendPayload[]
+const lines = (): unknown[] => written.map(({ text, duration }) => [text, duration])
 const answer = (event: string, what: unknown): void => sent.findLast(one => one.event === event)!.answer!(what)
 const said = (): string => document.querySelector('.toast')?.textContent ?? ''
 const settled = (): Promise<unknown> => vi.advanceTimersByTimeAsync(0)
@@ -41,6 +44,7 @@ function askForMicrophone(): ReturnType<CallSteps['getLocalMedia']> {
 beforeEach(() => {
   vi.useFakeTimers()
   sent = []
+  written = []
   microphones = []
   document.body.replaceChildren()
   link = {
@@ -50,6 +54,7 @@ beforeEach(() => {
       sent.push({ event, payload: payload as Record<string, unknown>, ...answer && { answer } })
     },
   }
+  Object.assign(app, { newCid: () => 'new', outboxFlush: async () => { /* sent */ }, outboxAdd: async (line: SendPayload) => written.push(line) })
   Object.assign(S, { socket: link, chats: [chat], me: { id: 1 } as User })
   vi.stubGlobal('RTCPeerConnection', class {})
   Object.defineProperty(navigator, 'mediaDevices', { configurable: true, value: { getUserMedia: () => undefined } })

@@ -1,8 +1,9 @@
 // What the page and the phone do to a call: it is shown and hidden, closed, and ended from the phone's notification.
-import { writeCallLine } from './call-line'
+import { callLine } from './call-line'
 import { $ } from '../../core/dom'
 import { IS_IOS } from '../../core/frame/platform'
 import { NATIVE } from '../../core/shell'
+import { S } from '../../core/state'
 import { bridge, Call, inCall, steps } from '../call'
 
 /** Back never hangs up. False when the call screen isn't in front. */
@@ -27,7 +28,9 @@ function hangUp(): void {
 /** The server then frees the place at once. A ring goes on for other devices, and an iPhone's page may still come back; the shell tells by itself. */
 function leave({ persisted }: PageTransitionEvent): void {
   if (persisted || NATIVE || IS_IOS || !inCall() || Call.status === 'incoming' || !Call.room) return
-  writeCallLine(Call.t0 ? '' : '-cancelled')
+  // The queue would be too slow now. Should this get lost, the next page writes it.
+  const line = callLine('-cancelled')
+  if (line) S.socket?.emit('message:send', line)
   navigator.sendBeacon('/api/call/leave', new Blob([JSON.stringify({ room: Call.room })], { type: 'application/json' }))
 }
 

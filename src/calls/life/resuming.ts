@@ -2,6 +2,7 @@
 import { sendAnswer } from './answering'
 import { goneMeanwhile } from './ending'
 import { stopRingTimer } from './clock'
+import { endKilledCall, noteCall } from './killed'
 import { Sound } from '../../core/sound/sound'
 import { S } from '../../core/state'
 import { Call, inCall, isGroupCall, nameOf, sendCallState, steps, syncFocusPeer, type Person } from '../call'
@@ -26,7 +27,10 @@ export function linkLost(): void {
 }
 
 export function linkBack(): void {
-  if (!inCall()) return void S.socket?.emit('call:sync')
+  if (!inCall()) {
+    S.socket?.emit('call:sync')
+    return void endKilledCall()
+  }
   if (Call.note?.text === CALL_NET_NOTE) steps.setCallNote('')
   resumeCall()
 }
@@ -60,6 +64,7 @@ function foundDial(answer: Resumed | null): boolean {
   }
   Call.room = answer.room ?? null
   Call.inviteSid = Call.sid = S.socket?.id ?? null
+  noteCall()
   steps.setCallStatus('در حال زنگ زدن…')
   steps.armRingTimer()
   return true

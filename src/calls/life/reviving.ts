@@ -1,19 +1,25 @@
-// A page that comes back to the screen: the system may have ended its microphone and camera, and broken its links.
+// The system may end a call's microphone and camera, and break its links: mostly while the page is out of sight, but not only then.
 import { $ } from '../../core/dom'
 import { Call, inCall, join, steps } from '../call'
 
 const BROKEN = new Set<string>(['disconnected', 'failed'])
 
+/** The call whose microphone is being asked for. */
+let reviving = -1
+
+const mediaLost = (): boolean => !!Call.local?.getTracks().some(({ readyState }) => readyState === 'ended')
+
 async function reviveCall(): Promise<void> {
   const { local, gen } = Call
-  if (!inCall() || Call.status === 'incoming' || !local) return
-  if (local.getTracks().some(track => track.readyState === 'ended')) {
+  if (!inCall() || Call.status === 'incoming' || !local || reviving === gen) return
+  if (mediaLost()) {
+    reviving = gen
     try {
       await steps.reacquireLocal()
       if (Call.gen === gen) steps.setCallNote('')
     } catch {
       if (Call.gen === gen) steps.setCallNote('برای برگشتِ صدا اینجا را بزن', () => void reviveCall())
-    }
+    } finally { if (reviving === gen) reviving = -1 }
   }
   if (Call.gen !== gen) return
   for (const peer of Call.peers.values()) {
@@ -22,14 +28,21 @@ async function reviveCall(): Promise<void> {
   }
 }
 
-/** Fails when neither can be opened again. */
+/** Another app wants them, a headset was pulled out, a permission was taken back. Whoever was asked to tap isn't asked again. */
+function watchOwnMedia(): void {
+  if (!document.hidden && !Call.camBusy && !Call.routing && !Call.note?.onTap && mediaLost()) void reviveCall()
+}
+
+/** Fails without a microphone; a camera that others have taken goes off. */
 async function reacquireLocal(): Promise<void> {
   const stream = Call.local
   if (!stream) return
-  const route = Call.routes?.get(Call.route)
-  const opened = await navigator.mediaDevices.getUserMedia({
-    audio: route ? { deviceId: route } : true,
-    ...stream.getVideoTracks().length && { video: { facingMode: Call.facing } },
+  const route = Call.routes?.get(Call.route), audio = route ? { deviceId: route } : true, camera = stream.getVideoTracks().length > 0
+  let camLost: unknown
+  const opened = await navigator.mediaDevices.getUserMedia({ audio, ...camera && { video: { facingMode: Call.facing } } }).catch((reason: unknown) => {
+    if (!camera) throw reason
+    camLost = reason
+    return navigator.mediaDevices.getUserMedia({ audio })
   })
   for (const track of opened.getTracks()) {
     if (Call.local !== stream) {
@@ -49,6 +62,9 @@ async function reacquireLocal(): Promise<void> {
   }
   const self = $<HTMLVideoElement>('#localMedia')
   if (Call.local === stream && self) self.srcObject = stream
+  if (Call.local !== stream || !camLost) return
+  await steps.camOffNow()
+  if (Call.local === stream) steps.callFlash(steps.camError(camLost))
 }
 
-join({ reviveCall, reacquireLocal })
+join({ reviveCall, reacquireLocal, watchOwnMedia })

@@ -27,6 +27,8 @@ declare module '../call' {
     // gaps
     reviveCall(): Promise<void>
     reacquireLocal(): Promise<void>
+    /** Notices a microphone or camera that has gone while the call is on screen. */
+    watchOwnMedia(): void
     // more people
     openAddToCall(): void
     addToCall(user: Person): Promise<void>

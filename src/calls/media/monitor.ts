@@ -84,6 +84,7 @@ function judge(peers: [CallPeer, Reading][]): void {
 }
 
 async function look(whole: boolean): Promise<void> {
+  steps.watchOwnMedia()
   const read: [CallPeer, Reading][] = []
   for (const peer of [...Call.peers.values()]) {
     const stats = await peer.pc?.getStats().catch(() => undefined)

@@ -38,7 +38,11 @@ function clear(): void {
   $('#callBar')?.remove()
 }
 
-function setCallBarH(on: boolean): void { document.documentElement.style.setProperty('--callbar-h', on ? '40px' : '0px') }
+function setCallBarH(on: boolean): void {
+  const { style, classList } = document.documentElement
+  style.setProperty('--callbar-h', on ? '40px' : '0px')
+  classList.toggle('call-bar', on)
+}
 
 const ringsHere = (): boolean => Call.status === 'incoming'
 const time = (): string => Call.t0 ? fmtDur(Math.floor((Date.now() - Call.t0) / 1000)) : ''
