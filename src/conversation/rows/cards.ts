@@ -6,6 +6,7 @@ import { safeNum } from '../../core/safe'
 import { S } from '../../core/state'
 import { I, SET_IC, icon } from '../../core/ui/icons'
 import { contactCard } from './contact-card'
+import { chosenIn } from './voting'
 
 /** Where a place is shown: a map's page that takes its latitude, longitude and zoom. */
 const MAP_PAGE = (import.meta.env.VITE_MAP_PAGE as string | undefined) || 'https://balad.ir/location'
@@ -51,11 +52,12 @@ export function callBody(message: Message): Markup {
 }
 
 /** None when the record carries no poll: then its words are shown. */
-export function pollBody({ id, poll }: Message): Markup | null {
+export function pollBody(message: Message): Markup | null {
+  const { id, poll } = message, mine = chosenIn(message)
   if (!Array.isArray(poll?.options)) return null
   const all = Math.max(1, poll.options.reduce((sum, { votes }) => sum + safeNum(votes), 0))
   return html`<div class="poll" data-poll="${id}"><b>${SET_IC.chart}<span dir="auto" translate="no">${poll.question}</span></b>${poll.options.map(({ id: option, text, votes }) => {
-    const chosen = poll.my_votes?.includes(option)
+    const chosen = mine.includes(option)
     return html`<button class="poll-option" data-opt="${option}" aria-pressed="${chosen ? 'true' : 'false'}" style="--part: ${Math.round(safeNum(votes) / all * 100)}%"><span>${
       chosen && '✓ '}<bdi translate="no">${text}</bdi></span><span>${faNum(safeNum(votes))}</span></button>`
   })}<small>${faNum(poll.total_voters ?? 0)} رأی‌دهنده${poll.multiple && ' · چندگزینه‌ای'}</small></div>`

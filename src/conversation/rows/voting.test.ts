@@ -1,0 +1,25 @@
+import { expect, test, vi } from 'vitest'
+import type { Message } from '../types'
+
+/** A page of its own: only what the device keeps is known. */
+async function page(answer: () => Promise<object>): Promise<{ sent: unknown[]; voting: typeof import('./voting') }> {
+  vi.resetModules()
+  const sent: unknown[] = [], [{ app }, { S }] = await Promise.all([import('../../core/app'), import('../../core/state')])
+  Object.assign(S, { me: { id: 1 }, socket: { connected: true }, messages: [] })
+  Object.assign(app, { rerenderMsg: () => undefined, emitAck: (_: string, vote: unknown) => (sent.push(vote), answer()) })
+  return { sent, voting: await import('./voting') }
+}
+
+test('a vote that nobody answered is shown, outlives its page, and goes out with the next link', async () => {
+  const poll = { id: 5, poll: { multiple: false, my_votes: [1], options: [] } } as unknown as Message
+  const killed = await page(() => new Promise(() => { /* no network */ }))
+  killed.voting.vote(poll, 2)
+  expect(killed.voting.chosenIn(poll)).toEqual([2])
+
+  const next = await page(async () => ({}))
+  expect(next.voting.chosenIn(poll)).toEqual([2])
+  next.voting.sendWaitingVotes()
+  await vi.waitFor(() => expect(next.voting.chosenIn(poll)).toEqual([1]))
+  next.voting.sendWaitingVotes()
+  expect(next.sent).toEqual([{ message_id: 5, option_ids: [2] }])
+})
