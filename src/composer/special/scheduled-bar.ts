@@ -5,11 +5,12 @@ import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { faNum, fmtFullDate, fmtTime } from '../../core/format'
 import { element, html } from '../../core/markup'
-import { api } from '../../core/net/api'
+import { api, ApiError } from '../../core/net/api'
 import { beginOpening } from '../../core/opening'
 import { S } from '../../core/state'
 import { guardTap } from '../../core/ui/guard'
 import { closeSheet, sheet } from '../../core/ui/sheet'
+import { toast } from '../../core/ui/toast'
 import './special.css'
 
 interface Waiting { id: number; text: string; send_at: number; enc: 0 | 1; enc_key?: string }
@@ -41,7 +42,10 @@ function manage(chat: Chat, waiting: Waiting[]): void {
     panel.onclick = ({ target }) => {
       const button = (target as Element).closest<HTMLButtonElement>('[data-id]')
       if (button) void guardTap(button, async () => {
-        await api(`/scheduled/${button.dataset.id}`, { method: 'DELETE' })
+        await api(`/scheduled/${button.dataset.id}`, { method: 'DELETE' }).catch((failure: unknown) => {
+          if (!(failure instanceof ApiError && failure.status === 404)) throw failure
+          toast('این پیام همین الان فرستاده شد')
+        })
         if (panel.isConnected) closeSheet()
         await loadScheduledBar(chat)
       }, 'حذف نشد')
