@@ -9,8 +9,6 @@ import type { OutboxItem } from '../types'
 type Stored = Snapshot<OutboxItem[]>
 
 const MOST_WAITING = 200
-/** A refused message whose chat is gone has no bubble that would offer to remove it. */
-const REFUSED_FOR_MS = 7 * 86_400_000
 
 /**
  * The database takes some milliseconds, in which the app may be closed. So a new message is noted here in the very moment
@@ -45,9 +43,6 @@ function merged(stored: Stored | null | undefined): Map<string, OutboxItem> {
   for (const [cid, item] of unstored) {
     if (item) items.set(cid, item)
     else items.delete(cid)
-  }
-  for (const { cid, failed, at } of items.values()) {
-    if (failed && Date.now() - at > REFUSED_FOR_MS) items.delete(cid)
   }
   return items
 }

@@ -146,6 +146,11 @@ test('slow mode holds back its own chat, a refusal nobody, the rate limit everyb
     ['یک', undefined], ['دو', undefined], ['رد', 'اجازهٔ ارسال در این گفتگو را نداری'],
   ])
 
+  // Refused words stay until their writer removes them.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 30 * 86_400_000 })
+  expect(await tab.app.outboxAll()).toHaveLength(3)
+  vi.useRealTimers()
+
   server.emitted = []
   server.fates = [{ error: 'x', retry_after: 9, code: 'rate' }]
   await tab.app.outboxFlush()
