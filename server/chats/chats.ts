@@ -54,6 +54,8 @@ export interface Chat {
   members_can_media: boolean
   discussion_chat_id?: number
   created_at: number
+  /** The name of the request that made it: whoever asks under it again never got the answer. */
+  client_id?: string
   members: Record<number, Member>
   /** Taken out by a manager: neither a link nor a public join brings them back. */
   removed: number[]

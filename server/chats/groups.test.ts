@@ -89,6 +89,10 @@ test('a request waits for a manager, and a full group keeps it for later', async
 test('members hear what they may; a group, photo or removal that is asked for again happens once', async () => {
   const made = [await owner.makes('group', 'دره'), await owner.makes('group', 'دره'), await owner.makes('group', 'دشت')]
   expect(new Set(made.map(chat => chat.id)).size).toBe(2)
+  const asks = async (title: string): Promise<Chat> => (await owner.ask<{ chat: Chat }>('POST /chats', { type: 'group', title, cid: 'form' })).chat
+  const [first, again] = [await asks('قلّه'), await asks('قله')]
+  expect([again.id, again.title, (await stranger.ask<{ chat: Chat }>('POST /chats', { type: 'group', title: 'قله', cid: 'form' })).chat.id === first.id]).toEqual([first.id, 'قله', false])
+
   const { id } = await makes('group')
   const told = member.hears('chat:updated')
   await admin.ask(`PATCH /chats/${id}/settings`, { members_can_post: false, slowmode: 30 })

@@ -22,7 +22,7 @@ function descriptionIn(given: string): string {
   return given.trim()
 }
 
-/** The same one, minutes old and still as it was made: whoever asks for it again never got the answer. */
+/** The same one, minutes old and still as it was made: somebody has filled in the form anew after a lost answer. */
 function justMade(me: Account, wanted: Pick<Chat, 'type' | 'title' | 'description' | 'is_public'>): Chat | undefined {
   return chatsOf(me.id).find(chat => chat.created_at > seconds() - 120 && membersOf(chat).length === 1 && threadOf(chat.id).length === 1
     && Object.entries(wanted).every(([field, value]) => chat[field as keyof Chat] === value))
@@ -30,13 +30,21 @@ function justMade(me: Account, wanted: Pick<Chat, 'type' | 'title' | 'descriptio
 
 api.post('/chats', async c => {
   const { me } = signedIn(c)
-  const { type, is_public, ...words } = await bodyOf(c, {
+  const { type, is_public, cid, ...words } = await bodyOf(c, {
+    cid: maybe(text(40)),
     type: oneOf('group', 'channel'), title: text(1000), description: maybe(text(5000)), is_public: maybe(flag),
   })
   const wanted = { title: titleIn(words.title), description: descriptionIn(words.description ?? ''), is_public: !!is_public }
+  const asked = cid && chatsOf(me.id).find(chat => chat.client_id === cid && chat.type === type && chat.members[me.id]!.role === 'owner')
+  if (asked) {
+    // The name may have been put right between the two taps.
+    if (asked.title !== wanted.title) serviceLine(asked, me, { k: 'title', title: wanted.title })
+    Object.assign(asked, wanted)
+    return c.json({ chat: detailFor(asked, me) })
+  }
   const before = justMade(me, { type, ...wanted })
   if (before) return c.json({ chat: detailFor(before, me) })
-  const chat = newChat(type, { [me.id]: 'owner' }, wanted)
+  const chat = newChat(type, { [me.id]: 'owner' }, { ...wanted, client_id: cid })
   serviceLine(chat, me, { k: 'create', title: chat.title })
   return c.json({ chat: detailFor(chat, me) })
 })

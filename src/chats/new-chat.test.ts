@@ -6,7 +6,7 @@ import { S } from '../core/state'
 
 let asked: [string, unknown][]
 const openChat = vi.fn()
-let create: () => Promise<Response>
+let create: () => Promise<Response>, forms = 0
 
 beforeEach(() => {
   asked = []
@@ -17,7 +17,8 @@ beforeEach(() => {
     return method === 'POST' ? create() : Response.json({ chats: [] })
   })
   Object.assign(S, { me: { id: 7 }, guest: false, tab: 'chats', ui: { group_max: 200 } })
-  Object.assign(app, { openChat })
+  Object.assign(app, { openChat, newCid: () => `form${++forms}` })
+  forms = 0
   $$('.sheet-overlay, .toast').forEach(layer => layer.remove())
   newChatSheet()
 })
@@ -34,7 +35,7 @@ test('two quick taps make one group, and its invitation is offered', async () =>
   submit('.new-form')
   submit('.new-form')
   await vi.waitFor(() => expect(openChat).toHaveBeenCalledWith(5))
-  expect(asked.filter(([what]) => what === 'POST /chats')).toEqual([['POST /chats', { type: 'group', title: 'کوه', description: '', is_public: false }]])
+  expect(asked.filter(([what]) => what === 'POST /chats')).toEqual([['POST /chats', { cid: 'form1', type: 'group', title: 'کوه', description: '', is_public: false }]])
   expect($<HTMLInputElement>('.sheet input')!.value).toMatch(/\/#join=abc$/)
 })
 
@@ -44,6 +45,9 @@ test('a refusal says why and leaves what was typed', async () => {
   $<HTMLInputElement>('[name="title"]')!.value = 'کوه'
   submit('.new-form')
   await settle()
+  submit('.new-form')
+  await settle()
+  expect(asked.map(([, body]) => (body as { cid: string }).cid), 'tried again it is the same request').toEqual(['form1', 'form1'])
   expect([$('.form-error')!.textContent, $<HTMLInputElement>('[name="title"]')!.value, $<HTMLButtonElement>('.new-form .main')!.disabled]).toEqual(['این نام ممکن نیست', 'کوه', false])
   $('[data-back]')!.click()
   expect([$('.new-form')!.hidden, $('.new-ways')!.hidden, $('.form-error')!.textContent]).toEqual([true, false, ''])
