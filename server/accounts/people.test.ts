@@ -54,6 +54,19 @@ test('people see of each other what each of them allows; a block hides the rest 
   }
 })
 
+test('a new name or photo reaches one’s own other devices, and nobody else that way', async () => {
+  const named = reza.hears('me:updated')
+  let leaked = false
+  void sara.hears('me:updated').then(() => { leaked = true })
+  await reza.ask('PATCH /me', { display_name: 'رضا ک', bio: 'کوه' })
+  expect(await named).toMatchObject({ display_name: 'رضا ک', bio: 'کوه' })
+  const pictured = reza.hears<{ avatar: string }>('me:updated'), photo = new FormData()
+  photo.append('file', new File(['a face'], 'me.png', { type: 'image/png' }))
+  const { avatar } = await reza.ask<{ avatar: string }>('POST /me/photos', photo)
+  expect([(await pictured).avatar, leaked]).toEqual([avatar, false])
+  await reza.ask('PATCH /me', { display_name: 'رضا', bio: 'کوه' })
+})
+
 test('photos are shown to whom their owner allows', async () => {
   const mina = await Someone.called('mina')
   const photo = new FormData()

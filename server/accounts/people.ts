@@ -8,6 +8,7 @@ import { byPublicName } from '../chats/chats'
 import { seconds } from '../ground/clock'
 import { dropFiles, fileAt, fileIn, holds, storeFile } from '../ground/files'
 import { blocks, cardOf, maySee } from './privacy'
+import { tell } from '../ground/realtime'
 import { table } from '../ground/state'
 
 export type Person = User & { blocked_by_me: boolean }
@@ -54,6 +55,11 @@ export function isFoundByPhone(viewer: number, person: Account, typed: string): 
   return phoneNumber(typed) === person.phone && maySee(viewer, person, 'phone_visibility')
 }
 
+/** What somebody changes on one device stands on their others too. */
+function tellOwn({ id, display_name, bio, username, phone, avatar }: Account): void {
+  tell(id, 'me:updated', { display_name, bio, username, phone, avatar })
+}
+
 api.patch('/me', async c => {
   const { me } = signedIn(c)
   const given = await bodyOf(c, { display_name: text(200), bio: text(1000), username: maybe(text(100)), phone: maybe(text(40)) })
@@ -67,6 +73,7 @@ api.patch('/me', async c => {
   if (wrong) throw new Refusal(wrong)
   if ((byUsername(username) ?? me) !== me || byPublicName(username)) throw nameTaken()
   Object.assign(me, { display_name, bio: given.bio.trim(), username, phone })
+  tellOwn(me)
   return c.json({ user: ownRecord(me) })
 })
 
@@ -113,6 +120,7 @@ api.post('/me/photos', async c => {
   const { me } = signedIn(c)
   const picture = await pictureIn(await fileIn(c), me.id, me.avatar)
   if (picture !== me.avatar) addPhoto(me, picture)
+  tellOwn(me)
   return c.json({ avatar: me.avatar })
 })
 
@@ -122,6 +130,7 @@ api.delete('/me/photos/:id', c => {
   const before = photos.of[me.id] ?? []
   photos.of[me.id] = before.filter(photo => photo.id !== id)
   me.avatar = photos.of[me.id]![0]?.file_path ?? ''
+  tellOwn(me)
   dropFiles(before.find(photo => photo.id === id)?.file_path)
   return c.json({ avatar: me.avatar })
 })

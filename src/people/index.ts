@@ -1,5 +1,6 @@
 import { announce } from '../core/announce'
 import { offer } from '../core/app'
+import type { User } from '../core/state'
 import { accountsSheet, edit, openEditProfile } from './late-edit'
 import { closeProfileOverlay } from './profile/close'
 import { profiles } from './profile/late-profiles'
@@ -18,6 +19,7 @@ offer(people)
 announce({
   layers: [{ place: 'page', close: closeProfileOverlay }],
   late: () => Promise.all([profiles.load(), edit.load()]),
+  events: { 'me:updated': async (me: Partial<User>) => (await edit.load()).ownChangedElsewhere(me) },
   // Whatever else opens, from a notice for example, lies beneath the page.
   onChat: closeProfileOverlay,
   onSection: closeProfileOverlay,

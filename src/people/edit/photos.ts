@@ -7,6 +7,7 @@ import { ACCOUNTS } from '../../core/net/roster'
 import { S, type User } from '../../core/state'
 import { guard } from '../../core/ui/guard'
 import { needPicture } from '../../core/ui/need-picture'
+import { screenBusy } from '../../core/ui/screen-busy'
 import { toast } from '../../core/ui/toast'
 import type { ProfilePhoto } from '../types'
 
@@ -25,6 +26,12 @@ export function ownChanged(fields: Partial<User>): void {
   if (!S.me) return
   Object.assign(S.me, fields)
   ACCOUNTS.remember(S.me, authToken())
+}
+
+/** Another device of this person has changed them. Whoever is busy sees it on the next page. */
+export function ownChangedElsewhere(fields: Partial<User>): void {
+  ownChanged(fields)
+  if (S.tab === 'profile' && S.area !== 'chat' && !screenBusy()) app.switchTab('profile')
 }
 
 export async function myPhotos(): Promise<ProfilePhoto[]> {
