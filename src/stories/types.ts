@@ -111,4 +111,11 @@ export interface Viewer {
 
 /** Publishes a story, telling how far it is, 0 to 100. Run again, it repeats no upload that has succeeded. */
 export type StoryJob = (progress: (percent: number) => void) => Promise<void>
-export interface StoryUp { job: StoryJob; audience: Audience; failed: boolean; pct: number }
+export interface StoryUp {
+  job: StoryJob
+  audience: Audience
+  failed: boolean
+  pct: number
+  /** Failed for want of a network: it goes on by itself. */
+  waits?: boolean
+}

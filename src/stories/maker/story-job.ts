@@ -15,6 +15,8 @@ export interface Prepared {
   /** Where the file lies on the server, once it has arrived. */
   path?: string
   layerPath?: string
+  /** The server has said no: only its author sends it again. */
+  refused?: boolean
 }
 
 /** `unsure`: the server may have published it already. */
@@ -37,6 +39,8 @@ export function storyJob(story: Prepared, unsure = false): StoryJob {
       await api('/stories', { method: 'POST', body: { file_path: path, type, audience, elements: [...drawn, ...elements], notify: audience === 'everyone' } })
     } catch (failure) {
       unsure = !(failure instanceof ApiError && failure.status && failure.status < 500)
+      story.refused = !unsure
+      void keepStory(story)
       throw failure
     }
     forgetStory()

@@ -6,6 +6,7 @@ import type { StoryElement } from '../types'
 import { offer } from '../../core/app'
 import { $ } from '../../core/dom'
 import { fill, html } from '../../core/markup'
+import { netFail, netOk } from '../../core/net/status'
 import { S } from '../../core/state'
 
 type Answer = 'published' | 'lost' | 'never arrived' | 'refused'
@@ -22,7 +23,7 @@ beforeEach(() => {
   uploaded = []
   published = []
   readable = true
-  offer({ uploadWithProgress: async file => {
+  offer({ outboxFlush: async () => undefined, uploadWithProgress: async file => {
     uploaded.push((file as File).name)
     return { file_path: `/uploads/${uploaded.length}`, file_name: '', file_size: 0 }
   } })
@@ -56,6 +57,29 @@ test.each<[first: Answer, told: string]>([
   expect([$('.story-name')?.textContent, $('.toast')?.textContent]).toEqual(['ارسال نشد', `${told} — برای تلاش دوباره بزن`])
   await again()
   expect([uploaded, published.length, steps.storyUp(), $('.story-name')?.textContent]).toEqual([['story.jpg'], 1, null, 'استوری شما'])
+})
+
+test.each<[first: Answer, after: number]>([['lost', 1], ['never arrived', 1], ['refused', 0]])('once the network is back, a story whose request was %s is published %i times, also after a restart', async (first, after) => {
+  answers = [first, 'published']
+  await send()
+  netFail()
+  netOk()
+  await settled()
+  expect([published.length, !!steps.storyUp()]).toEqual([after, !after])
+
+  // Another start finds on the device what the last one didn't bring up.
+  published = []
+  answers = [first, 'published']
+  await storyJob({ type: 'image', file: picture, elements: [], audience: 'all' })(() => { /* nobody looks */ }).catch(() => { /* killed */ })
+  vi.resetModules()
+  const next = (await import('../steps')).steps, { S } = await import('../../core/state')
+  S.me = { id: 1 } as never;
+  (await import('../../core/app')).offer({ outboxFlush: async () => undefined })
+  await import('./uploading')
+  next.loadStoriesBar = async () => undefined
+  next.storyUpPaint()
+  await new Promise(resolve => { setTimeout(resolve, 50) })
+  expect([published.length, !!next.storyUp()?.failed]).toEqual([after, !after])
 })
 
 test('while nobody can say whether it was published, it isn\'t sent again', async () => {

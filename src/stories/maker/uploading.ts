@@ -7,6 +7,8 @@ import { svAnchor } from '../row/hold'
 import { $ } from '../../core/dom'
 import { wordsOf } from '../../core/failures'
 import { element, html } from '../../core/markup'
+import { ApiError } from '../../core/net/api'
+import { isOffline, onNet } from '../../core/net/status'
 import { S } from '../../core/state'
 import { MI } from '../../core/ui/icons'
 import { showCtx } from '../../core/ui/menu'
@@ -37,23 +39,31 @@ function storyUpload(job: StoryJob, audience: Audience): void {
   }, (failure: unknown) => {
     if (up !== own) return
     own.failed = true
+    own.waits = !(failure instanceof ApiError && failure.status)
     change(own)
     const words = wordsOf(failure, 'استوری ارسال نشد')
     if (words) toast(`${words} — برای تلاش دوباره بزن`, { onTap: () => { if (up === own) storyUpload(job, audience) } })
   })
 }
 
+/** The network is back. */
+function goOn(): void {
+  if (up?.waits) storyUpload(up.job, up.audience)
+}
+onNet(offline => { if (!offline) goOn() })
+
 /** Whose left story was looked for. */
 let lookedFor: number | undefined
 
-/** Shows what a killed app was publishing as not sent: its author decides whether it still goes. */
+/** Goes on with what a killed app was publishing. One that was refused is shown as not sent: its author decides whether it still goes. */
 async function bringBack(): Promise<void> {
   const me = lookedFor = S.me?.id, story = await leftStory()
   if (!story) return
   if (story.path && await isPublished(story.path).catch(() => false)) return forgetStory()
   if (up || S.me?.id !== me) return
-  up = { job: storyJob(story, !!story.path), audience: story.audience, failed: true, pct: 0 }
+  up = { job: storyJob(story, !!story.path), audience: story.audience, failed: true, pct: 0, waits: !story.refused }
   storyUpPaint()
+  if (!isOffline()) goOn()
 }
 
 function storyUpPaint(): void {
