@@ -12,7 +12,7 @@ class FakeLink extends EventEmitter {
   connected = false
   sent: unknown[][] = []
   connect = vi.fn()
-  io = { engine: Object.assign(new EventEmitter(), { _onClose: vi.fn(), send: vi.fn() }) }
+  io = { opts: { transports: ['polling'] }, engine: Object.assign(new EventEmitter(), { _onClose: vi.fn(), send: vi.fn(), transport: { name: 'polling' } }) }
   /** Nobody ever answers. */
   timeout = (ms: number): object => ({ emitWithAck: () => new Promise((_, reject) => { setTimeout(reject, ms) }) })
   constructor(readonly auth: (give: (auth: object) => void) => void) { super() }
@@ -105,6 +105,16 @@ test('a link that the server closed tries once more, and one that this page clos
   vi.advanceTimersByTime(2000)
   open()
   expect(strips()).toEqual([])
+})
+
+test('a broken link comes back the way it was, and after each failure the other way is tried', () => {
+  const link = open(), begins = (): string => link.io.opts.transports[0]!
+  const fails = (): string => { link.hear('connect_error', new Error('timeout')); return begins() }
+  expect([fails(), fails()]).toEqual(['websocket', 'polling'])
+  link.hear('connect')
+  link.io.engine.transport.name = 'websocket'
+  link.hear('disconnect', 'transport close')
+  expect([begins(), fails(), fails()]).toEqual(['websocket', 'polling', 'websocket'])
 })
 
 test('no strip while the VPN moves the network, nor for eight seconds after', () => {

@@ -19,6 +19,7 @@ import { netOk } from '../core/net/status'
 import { once } from '../core/once'
 import { NATIVE } from '../core/shell'
 import { S, signedIn } from '../core/state'
+import { repeatReactions } from '../core/ui/reactions'
 
 const ANSWER_MS = 15_000
 const BACK_MS = 300
@@ -34,7 +35,18 @@ export function connectSocket(): void {
   S.socket = link
   link.on('connect', () => connected(link))
   link.on('disconnect', reason => disconnected(link, reason))
-  link.on('connect_error', ({ message }) => { if (message === 'unauthorized') leaveEndedSession() })
+  let socketFirst = false
+  /** Each failed attempt is followed by one of the other kind: a network may let only one through, and swallow the other in silence. */
+  const beginWith = (socket: boolean): void => {
+    socketFirst = socket
+    link.io.opts.transports = socket ? ['websocket', 'polling'] : ['polling', 'websocket']
+  }
+  // A web socket doesn't queue behind requests that hang, so it is back sooner.
+  link.on('disconnect', () => beginWith(link.io.engine.transport?.name === 'websocket'))
+  link.on('connect_error', ({ message }) => {
+    beginWith(!socketFirst)
+    if (message === 'unauthorized') leaveEndedSession()
+  })
   for (const [event, handle] of [...serverEvents, ...announcedAs('events').flatMap(events => Object.entries(events))]) link.on(event, async (payload: unknown) => {
     try { await handle(payload as never) } catch (reason) { console.error(`[link] ${event}`, reason) }
   })
@@ -73,6 +85,7 @@ function connected(link: RealtimeLink): void {
   app.e2eeHealSoon(3000)
   void app.outboxFlush()
   void app.sendDeletions()
+  repeatReactions()
   app.retryNetUploads()
   linkBack()
   app.linkChanged()

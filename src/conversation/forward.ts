@@ -69,6 +69,7 @@ async function forwardAll(chatId: number, messages: readonly Message[]): Promise
   }
   clearTimeout(slow)
   if (reasons.length) return toast(copies.length ? `${faNum(copies.length)} از ${faNum(messages.length)} پیام فوروارد شد — ${reasons[0]}` : reasons[0]!)
+  if ((await app.outboxAll()).some(({ cid }) => copies.includes(cid))) return toast('با وصل شدن اینترنت فوروارد می‌شود')
   // One tap has sent it, and the wrong row is quickly tapped.
   toast('✅ فوروارد شد — برای پس گرفتن بزن', { onTap: () => void guard(async () => {
     await takeBack(chatId, copies)

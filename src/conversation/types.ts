@@ -78,6 +78,8 @@ interface StoredFields {
 interface LocalFields {
   /** Not on the server yet. With `cid` it waits in the outbox, without one its file is going up. */
   pending?: boolean
+  /** Its writer has changed its words, and the change still waits. */
+  changing?: boolean
   cid?: string
   upCid?: string
   /** Why it was refused. */

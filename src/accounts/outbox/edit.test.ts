@@ -76,7 +76,7 @@ test('an edit without a network waits on the device, is shown at once and goes s
   // As the thread is drawn after a restart.
   S.messages = [{ ...text }]
   await renderPendingBubbles()
-  expect(S.messages).toMatchObject([{ id: 8, text: 'درودها' }])
+  expect(S.messages).toMatchObject([{ id: 8, text: 'درودها', changing: true }])
 
   Object.assign(S, { socket: { connected: true } })
   await outboxFlush()
@@ -103,6 +103,16 @@ test.each<[string, Partial<Message>, number]>([
   ['فوروارد نشد', { type: 'image' }, 3],
 ])('"%s" for %j to chat %d', async (why, fields, target) => {
   expect([await e2eeForward(target, { ...text, ...fields }), emitted]).toEqual([why, []])
+})
+
+test('a copy that nobody answers isn’t called lost: it waits, and goes on under its name', async () => {
+  app.previewText = message => message!.text
+  answers = [{ error: 'offline' }, { error: 'offline' }]
+  expect(await e2eeForward(3, text)).toBe('')
+  expect(await outboxAll()).toMatchObject([{ cid: emitted[0]!.cid, preview: 'سلام', tried: true }])
+  await outboxFlush()
+  await outboxFlush()
+  expect([new Set(emitted.map(({ cid }) => cid)).size, await outboxAll()]).toEqual([1, []])
 })
 
 test('a long selection waits out the server’s limit, four times at most', async () => {

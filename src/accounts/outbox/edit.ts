@@ -1,4 +1,5 @@
 // The server can't read a sealed message, so whoever edits one or passes it on seals it again.
+import { app } from '../../core/app'
 import { isOffline } from '../../core/net/status'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
@@ -70,7 +71,7 @@ export async function e2eeForward(targetId: number, message?: Message, cid = new
   const refusal = notForwarded(message, target)
   if (refusal) return refusal
   const copy = await copyFor(target, message).catch(() => NOT_FORWARDED)
-  return typeof copy === 'string' ? copy : deliver({ chat_id: target.id, ...copy, cid })
+  return typeof copy === 'string' ? copy : deliver({ chat_id: target.id, ...copy, cid }, message)
 }
 
 function notForwarded(message: Message, target: Chat): string {
@@ -95,13 +96,19 @@ async function copyFor(target: Chat, message: Message): Promise<Partial<SendPayl
   }
 }
 
-/** Waits out the server's limit, so that a long selection arrives whole. */
-async function deliver(payload: SendPayload): Promise<string> {
+/** Waits out the server's limit, so that a long selection arrives whole. What nobody answers waits in the queue: the server may have it. */
+async function deliver(payload: SendPayload, message: Message): Promise<string> {
   for (let tries = 1; tries <= MOST_TRIES; tries++) {
+    if (!linked()) return 'فوروارد نشد — اتصال برقرار نیست'
     const outcome = await emitSend(payload)
     if (outcome.ok) return ''
     const { after, code } = outcome.retry ? outcome : {}
-    if (!after || code !== 'rate') return outcome.error || 'فوروارد نشد — اتصال برقرار نیست'
+    if (outcome.retry && !after) {
+      const waits = await outboxAdd(payload, app.previewText(message), 'text', { tried: true })
+      void outboxFlush()
+      return waits ? '' : NOT_FORWARDED
+    }
+    if (!after || code !== 'rate') return outcome.error || NOT_FORWARDED
     if (tries < MOST_TRIES) await new Promise(resolve => { setTimeout(resolve, after * 1000) })
   }
   return NOT_FORWARDED

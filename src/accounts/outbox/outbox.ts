@@ -33,7 +33,7 @@ let lastAt = 0
 
 /** Queues a message in the moment of the call; null when the queue turns out to be full, and the user has been told. */
 export async function outboxAdd(
-  payload: SendPayload, preview = '', type: MessageType = 'text', more: Pick<OutboxItem, 'unsealed' | 'edits'> & { at?: number } = {},
+  payload: SendPayload, preview = '', type: MessageType = 'text', more: Pick<OutboxItem, 'unsealed' | 'edits' | 'tried'> & { at?: number } = {},
 ): Promise<OutboxItem | null> {
   // Two messages of one millisecond keep their order too.
   lastAt = Math.max(Date.now(), lastAt + 1)

@@ -12,6 +12,7 @@ function outboxBubble({ cid, chat_id, payload, at, preview, type, failed = '' }:
   return {
     id: --lastId, pending: true, cid, failed, chat_id, type, text: preview,
     sender_id: S.me?.id ?? 0, sender_name: S.me?.display_name ?? '', created_at: Math.floor(at / 1000),
+    ...payload.duration && { duration: payload.duration },
     file_path: !payload.enc && payload.file_path || '',
     ...payload.reply_to && quote(payload.reply_to),
   }
@@ -36,7 +37,7 @@ export async function renderPendingBubbles(): Promise<void> {
   let added = false
   for (const item of waiting) {
     if (item.edits) {
-      showWords(item.edits.id, item.preview)
+      showWords(item.edits.id, item.preview, true)
       continue
     }
     // The list was read a moment ago: the server may have the message by now.
@@ -52,9 +53,9 @@ export async function renderPendingBubbles(): Promise<void> {
 }
 
 /** What a stored message says while a change of it waits, or again once that was refused. */
-export function showWords(id: number, text: string): void {
+export function showWords(id: number, text: string, changing = false): void {
   const message = S.messages.find(shown => shown.id === id)
-  if (message && message.text !== text) app.rerenderMsg(Object.assign(message, { text }))
+  if (message && message.text !== text) app.rerenderMsg(Object.assign(message, { text, changing }))
 }
 
 /** The refusal's words on a waiting bubble, or none. */

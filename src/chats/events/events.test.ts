@@ -114,7 +114,8 @@ test('each who types counts for 3.5 seconds from the last word', () => {
   says(REZA)
   vi.advanceTimersByTime(600)
   expect([...S.typing.get(3)!.keys()]).toEqual([REZA])
-  vi.advanceTimersByTime(3000)
+  // The message itself ends it, also in the list.
+  void server('message:new', { message: message(9) })
   expect(S.typing.size).toBe(0)
   vi.useRealTimers()
 })

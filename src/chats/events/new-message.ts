@@ -24,6 +24,7 @@ export async function newMessage({ message }: { message: Message }): Promise<voi
   const watched = S.activeChat?.id === chatId && document.hasFocus()
   if (news && !watched && !isChatMuted(chatId)) Sound.play('received')
 
+  stopTyping(chatId, sender)
   // Both keep it as it came, sealed; here it is opened for whoever is named or notified.
   const drawn = app.arrived(message)
   void listMessage(message, news && !watched)
@@ -34,7 +35,6 @@ export async function newMessage({ message }: { message: Message }): Promise<voi
   await drawn
   // Only now: while the message was being opened, another chat may have been.
   if (S.activeChat?.id === chatId) {
-    stopTyping(chatId, sender)
     app.updateChatStatus()
     // Somebody may have come or gone.
     if (message.type === 'service' && S.activeChat.type === 'group') void app.lookAtMembers(S.activeChat, true)

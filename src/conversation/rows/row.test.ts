@@ -43,8 +43,8 @@ test('media load only from the service and from this page', () => {
 const ticks = (fields: Partial<Message>): string | undefined => $('.tick', drawn(said({ sender_id: ME, ...fields })))?.classList[1]
 
 test('ticks tell how far an own message got, and none stand where nobody reads along', () => {
-  expect([{}, { delivered: 1 as const }, { delivered: 1 as const, read: 1 as const }, { id: -1, pending: true, cid: 'a' }, { id: -1, pending: true, cid: 'a', failed: 'نشد' }, { id: -1, pending: true }].map(ticks))
-    .toEqual(['sent', 'delivered', 'read', 'pending', 'failed', undefined])
+  expect([{}, { delivered: 1 as const }, { delivered: 1 as const, read: 1 as const }, { read: 1 as const, changing: true }, { id: -1, pending: true, cid: 'a' }, { id: -1, pending: true, cid: 'a', failed: 'نشد' }, { id: -1, pending: true }].map(ticks))
+    .toEqual(['sent', 'delivered', 'read', 'pending', 'pending', 'failed', undefined])
   openTestChat('saved')
   expect(ticks({})).toBeUndefined()
   openTestChat('channel')

@@ -20,6 +20,7 @@ export function tickHtml(state: Tick): Markup {
 /** None while a file goes up (its ring tells), and none where nobody else reads along. */
 function tickOf(message: Message): Tick | null {
   if (message.pending) return message.failed ? 'failed' : message.cid ? 'pending' : null
+  if (message.changing) return 'pending'
   const chat = S.activeChat?.type
   if (message.sender_id !== S.me?.id || chat === 'saved' || chat === 'channel') return null
   return message.read ? 'read' : message.delivered ? 'delivered' : 'sent'

@@ -3,7 +3,7 @@ import { app } from '../app'
 import { element, html } from '../markup'
 import { S } from '../state'
 import { menuPlace, showCtx } from './menu'
-import { reactorsSheet, setReaction } from './reactions'
+import { reactorsSheet, repeatReactions, setReaction } from './reactions'
 import type { Message } from '../../conversation/types'
 
 const $ = (selector: string): HTMLElement => document.querySelector<HTMLElement>(selector)!
@@ -70,7 +70,12 @@ test('a reaction goes to the server, and only a new one bursts', () => {
   setReaction(7, '🔥')
   expect($('.react-burst').textContent).toBe('🔥')
   expect(emit.mock.calls.map(call => call[1] as unknown)).toEqual([{ id: 7, emoji: '👍' }, { id: 7, emoji: '🔥' }])
+  // The link broke before an answer came.
+  repeatReactions()
+  expect(emit.mock.lastCall![1]).toEqual({ id: 7, emoji: '🔥' })
   emit.mock.lastCall![2]({ error: 'forbidden' })
+  repeatReactions()
+  expect(emit).toHaveBeenCalledTimes(3)
   expect($('.toast').textContent).toBe('واکنش ممکن نیست')
 })
 

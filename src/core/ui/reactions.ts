@@ -15,14 +15,26 @@ export function ownReaction(id: number): string | undefined {
   return loaded(id)?.reactions?.find(reaction => reaction.user_id === S.me?.id)?.emoji
 }
 
+/** By message, what the server hasn't answered yet. */
+const unanswered = new Map<number, string | null>()
+
 /** Sets the user's reaction, or takes it back with null. The server's event brings the new list to the screen. */
 export function setReaction(id: number, emoji: string | null): void {
   if (!(id > 0) || !S.socket) return
   if (emoji && emoji !== ownReaction(id)) reactBurst(id, emoji)
-  S.socket.emit('reaction:set', { id, emoji }, (answer?: { error?: string }) => {
+  unanswered.set(id, emoji)
+  tellReaction(id, emoji)
+}
+
+function tellReaction(id: number, emoji: string | null): void {
+  S.socket?.emit('reaction:set', { id, emoji }, (answer?: { error?: string }) => {
+    if (unanswered.get(id) === emoji) unanswered.delete(id)
     if (answer?.error) toast(answer.error === 'forbidden' ? 'واکنش ممکن نیست' : answer.error)
   })
 }
+
+/** On each connection: what left on a dying one may never have arrived. */
+export function repeatReactions(): void { for (const [id, emoji] of unanswered) tellReaction(id, emoji) }
 
 /** The emoji rises out of the bubble. It floats above the thread, because the new reaction redraws the bubble meanwhile. */
 export function reactBurst(id: number, emoji: string): void {
