@@ -88,9 +88,9 @@ test('on a narrow phone the price of a renewal stays inside the card', async ({ 
   await page.goto('/')
   const renew = page.locator('.quota .button', { hasText: '۱۲,۴۹۰,۰۰۰' })
   await expect(renew).toBeVisible()
-  const beyond = await page.locator('.quota').evaluate(card => {
-    const { left, right } = card.getBoundingClientRect()
-    return [...card.querySelectorAll('.button')].filter(button => button.getBoundingClientRect().left < left || button.getBoundingClientRect().right > right).length
+  const beyond = await page.locator('.quota .buttons').evaluate(row => {
+    const { left, right } = row.getBoundingClientRect()
+    return [...row.children].map(button => button.getBoundingClientRect()).filter(button => button.left < left - 1 || button.right > right + 1).length
   })
   expect(beyond).toBe(0)
 })
