@@ -1,6 +1,9 @@
+import type { App } from '../src/core/app'
 import type { Locator } from '@playwright/test'
 import { button, connected, flows, stillOpen, two, type Someone } from './helpers/callers'
 import { expect, test } from './helpers/journey'
+
+declare const vesk: { app: App }
 
 const centre = async (place: Locator): Promise<{ x: number; y: number }> => {
   const { x, y, width, height } = (await place.boundingBox())!
@@ -84,4 +87,20 @@ test('a ring may wait in the bar; in the phone\'s small window only the picture 
   await expect(sara.page.locator('#callPip')).toBeVisible()
   await reza.page.locator('#cEnd').click()
   await expect(sara.page.locator('.toast')).toContainText('تماس پایان یافت')
+})
+
+test('the bar of a call stays within reach over a story and a profile', async ({ browser, server }) => {
+  const [sara, reza] = await two(browser, server), { page } = reza
+  await page.locator('[data-story-of]').first().click()
+  await sara.page.locator('#chCall').click()
+  await button(reza, 'پاسخ').click()
+  await connected(sara, reza)
+  await page.goBack()
+  await page.locator('#cbarBack').click({ timeout: 5000 })
+  await page.goBack()
+  await page.locator('.sv-page [data-do="close"]').click({ timeout: 5000 })
+  await page.evaluate(id => vesk.app.openUserProfile(id), sara.id)
+  await expect(page.locator('.pf-layer')).toBeVisible()
+  await page.locator('#callBar #pipEnd').click({ timeout: 5000 })
+  await expect(sara.page.locator('#callUI')).toHaveCount(0)
 })
