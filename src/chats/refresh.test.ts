@@ -127,3 +127,19 @@ test('a list that was asked for before a break says nothing of what was missed i
   await refreshChats()
   expect(look).toHaveBeenCalledOnce()
 })
+
+test('an open chat that the server’s list twice lacks is left, unless words wait there', async () => {
+  const closeChat = vi.fn(() => { S.activeChat = null })
+  let waiting: object[] = [{ chat_id: 7 }]
+  Object.assign(app, { closeChat, closeProfileOverlay: vi.fn(), outboxAll: async () => waiting })
+  answers = [list({ id: 7 }), list({ id: 1 })]
+  S.activeChat = { id: 7 } as Chat
+  await refreshChats()
+  await refreshChats()
+  await vi.waitFor(() => expect(asked).toBe(3))
+  await refreshChats()
+  expect(closeChat).not.toHaveBeenCalled()
+  waiting = []
+  await refreshChats()
+  await vi.waitFor(() => expect(closeChat).toHaveBeenCalledOnce())
+})

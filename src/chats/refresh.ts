@@ -9,6 +9,7 @@ import { renderNav } from '../core/frame/dock'
 import { api } from '../core/net/api'
 import { snapGet, snapPut } from '../core/net/copies'
 import { S, signedIn } from '../core/state'
+import { toast } from '../core/ui/toast'
 
 let run: Promise<void> | undefined
 let again = false
@@ -66,12 +67,29 @@ async function loadChats(): Promise<void> {
   }
   failures = 0
   await publish(chats, 0)
+  void leaveIfGone(chats)
   void app.keepListedKeys(S.chats)
   // What was asked before this link began knows nothing of the break, and each link asks anew.
   if (!link || S.socket?.id !== link) return
   repeatReceipts(chats, link)
   ackDelivered(chats)
   void app.lookAtLatest(S.chats)
+}
+
+/** The open chat that the last list didn't name; that one may have been asked for before the chat began. */
+let missing: number | undefined
+
+/** Whoever was taken out of a chat while offline never heard of it. */
+async function leaveIfGone(chats: readonly Chat[]): Promise<void> {
+  const open = S.activeChat?.id, before = missing
+  missing = open && !chats.some(({ id }) => id === open) ? open : undefined
+  if (!missing) return
+  if (missing !== before) return void refreshChats()
+  // Words that can't arrive any more are still their writer's, and stand only here.
+  if ((await app.outboxAll()).some(({ chat_id }) => chat_id === open) || S.activeChat?.id !== open) return
+  app.closeProfileOverlay()
+  app.closeChat()
+  toast('این گفتگو دیگر در دسترس نیست')
 }
 
 async function showCopy(reader: number): Promise<boolean> {

@@ -5,8 +5,11 @@ import { deviceMemory } from '../../core/device'
 /** How far the phone's clock is ahead of the server's: a message that comes over the link has only just been written. */
 let ahead = deviceMemory.json<number>('clock_ahead') ?? Infinity
 
+/** No message is on its way for so many seconds: then somebody has set the phone's clock. */
+const SET_ANEW = 120
+
 export function learnClock(writtenNow: number): void {
-  const found = Math.min(ahead, Date.now() / 1000 - writtenNow)
+  const seen = Date.now() / 1000 - writtenNow, found = seen > ahead + SET_ANEW ? seen : Math.min(ahead, seen)
   if (Math.abs(found - ahead) > 2) deviceMemory.setJson('clock_ahead', found)
   ahead = found
 }
