@@ -99,6 +99,7 @@ test('a message deleted for both is gone everywhere, on both devices, without a 
   await server.down()
   for (const { page } of [ann, ben]) {
     await page.reload()
+    await page.locator('#mainView').waitFor()
     await page.evaluate(() => vesk.enterChatArea())
     await open(page, chat)
     await expect(row(page, 'می‌ماند')).toHaveCount(2, { timeout: 20_000 })
