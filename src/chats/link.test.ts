@@ -109,8 +109,8 @@ test('a link that the server closed tries once more, and one that this page clos
 
 test('a broken link comes back the way it was, and after each failure the other way is tried', () => {
   const link = open(), begins = (): string => link.io.opts.transports[0]!
-  const fails = (): string => { link.hear('connect_error', new Error('timeout')); return begins() }
-  expect([fails(), fails()]).toEqual(['websocket', 'polling'])
+  const fails = (why = 'timeout'): string => { link.hear('connect_error', new Error(why)); return begins() }
+  expect([fails('xhr poll error'), fails(), fails()]).toEqual(['polling', 'websocket', 'polling'])
   link.hear('connect')
   link.io.engine.transport.name = 'websocket'
   link.hear('disconnect', 'transport close')

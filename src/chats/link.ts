@@ -35,16 +35,17 @@ export function connectSocket(): void {
   S.socket = link
   link.on('connect', () => connected(link))
   link.on('disconnect', reason => disconnected(link, reason))
-  let socketFirst = false
+  let socketFirst = false, socketsWork = false
   /** Each failed attempt is followed by one of the other kind: a network may let only one through, and swallow the other in silence. */
   const beginWith = (socket: boolean): void => {
     socketFirst = socket
     link.io.opts.transports = socket ? ['websocket', 'polling'] : ['polling', 'websocket']
   }
   // A web socket doesn't queue behind requests that hang, so it is back sooner.
-  link.on('disconnect', () => beginWith(link.io.engine.transport?.name === 'websocket'))
+  link.on('disconnect', () => beginWith(socketsWork = link.io.engine.transport?.name === 'websocket'))
   link.on('connect_error', ({ message }) => {
-    beginWith(!socketFirst)
+    // A refused request says nothing against the next one; where web sockets are held, trying one costs 20 seconds.
+    beginWith(!socketFirst && (socketsWork || message === 'timeout'))
     if (message === 'unauthorized') leaveEndedSession()
   })
   for (const [event, handle] of [...serverEvents, ...announcedAs('events').flatMap(events => Object.entries(events))]) link.on(event, async (payload: unknown) => {
