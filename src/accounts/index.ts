@@ -29,7 +29,6 @@ import { e2eeSendText, e2eeSendTyped } from './outbox/send'
 import { authSheet, openAuthScreen, requireAuth } from './sign-in/sign-in'
 import { passwordField, wirePasswordFields } from './sign-in/password-field'
 import { signOutHere } from './sign-in/sign-out'
-import { copySheet, unlockSheet } from './keys/unlock-sheet'
 import { afterStart, recovery } from './recovery/late-room'
 import type { Message } from '../conversation/types'
 
@@ -39,7 +38,7 @@ const accounts = {
   // the way back for a forgotten password
   renderAuth: recovery.task('renderAuth'), recoveryCodeSheet: recovery.task('recoveryCodeSheet'), maybeAskRecoveryCode: recovery.task('maybeAskRecoveryCode'),
   // the account's key on this device
-  e2eeSetup, unlockSheet, copySheet,
+  e2eeSetup, unlockSheet: recovery.task('unlockSheet'), copySheet: recovery.task('copySheet'),
   syncRelogStrip, e2eeCheckIdentity,
   // opening
   e2eeDecryptMessages, e2eeQuoteText, e2eePollApply, E2EE_MEDIA_TYPES,

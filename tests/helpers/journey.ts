@@ -9,8 +9,16 @@ const BETWEEN_TAPS_MS = 360
 
 export const test = base.extend<{ serverUp: void }, { server: OwnServer; unhurried: void }>({
   unhurried: [async ({ browser }, use) => {
-    const context = await browser.newContext(), locators = Object.getPrototypeOf((await context.newPage()).locator('html')) as Locator
+    const context = await browser.newContext(), page = await context.newPage()
+    const pages = Object.getPrototypeOf(page) as Page, locators = Object.getPrototypeOf(page.locator('html')) as Locator
     await context.close()
+    const reload = pages.reload
+    // A loaded page isn't the app yet, and nobody taps before something is there.
+    pages.reload = async function (this: Page, options) {
+      const answer = await reload.call(this, options)
+      await this.locator('#app > *').first().waitFor({ state: 'attached', timeout: 5000 }).catch(() => { /* this start has something in its way */ })
+      return answer
+    }
     const click = locators.click, tapped = new WeakMap<Page, number>()
     locators.click = async function (this: Locator, options) {
       const early = (tapped.get(this.page()) ?? 0) + BETWEEN_TAPS_MS - Date.now()

@@ -2,4 +2,5 @@
 export { askNewcomer, askWhoIsNew, maybeAskRecoveryCode } from './ask-for-code'
 export { recoveryCodeSheet } from './code-sheet'
 export { checkHelp } from './help-request'
+export { copySheet, unlockSheet } from '../keys/unlock-sheet'
 export { renderAuth } from './recovery-screen'
