@@ -140,7 +140,7 @@ test('a photo with words, pen, filter, poll and link is one upload and one story
   expect(worst).toBeLessThan(25)
 })
 
-test('a story that was going up when the app was killed is still there, and goes once', async ({ browser, server }) => {
+test('a story that was going up when the app was killed goes by itself after the next start, and once', async ({ browser, server }) => {
   test.slow()
   const { page, maker } = await author(browser, server)
   const before = await ownStories(page), own = page.locator('#myStory')
@@ -152,12 +152,7 @@ test('a story that was going up when the app was killed is still there, and goes
   await asked
   await page.reload()
   await page.unroute('**/api/upload*')
-  await page.locator('#nav').getByRole('button', { name: 'گفتگوها' }).click()
-  await expect(own).toContainText('ارسال نشد')
-  await own.getByRole('button').tap()
-  await page.waitForTimeout(500)
-  await page.getByRole('menuitem', { name: 'دوباره بفرست' }).tap()
-  await expect(page.getByText('استوری منتشر شد ✨')).toBeVisible()
+  await expect.poll(async () => (await ownStories(page)).length).toBe(before.length + 1)
   await page.reload()
   await page.locator('#nav').getByRole('button', { name: 'گفتگوها' }).click()
   await expect(own).toContainText('استوری شما')
