@@ -150,8 +150,8 @@ test('a story that was going up when the app was killed goes by itself after the
   await page.route('**/api/upload*', () => { /* never answered */ })
   await maker.getByRole('button', { name: 'استوری شما' }).tap()
   await asked
-  await page.reload()
   await page.unroute('**/api/upload*')
+  await page.reload()
   await expect.poll(async () => (await ownStories(page)).length).toBe(before.length + 1)
   await page.reload()
   await page.locator('#nav').getByRole('button', { name: 'گفتگوها' }).click()
