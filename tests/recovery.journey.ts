@@ -57,8 +57,8 @@ test('a recovery code brings account and messages back in a new browser, though 
   await other.evaluate(id => vesk.app.openChat(id), chat)
   await expect(other.locator('#chatView')).toContainText('راز قدیمی')
 
-  // The first device learns of it by itself.
-  await owner.page.waitForFunction(() => vesk.S.guest)
+  // The first device learns of it by itself: its page begins anew.
+  await owner.page.waitForFunction(() => typeof vesk === 'object' && vesk.S.guest)
   await owner.page.getByRole('button', { name: 'تنظیمات' }).click()
   await expect(owner.page.getByRole('button', { name: /ثبت‌نام \/ ورود/ })).toBeVisible()
   const enter = async (password: string): Promise<number> => (await request.post('/api/login', { data: { username, password } })).status()
