@@ -6,6 +6,8 @@ import { reader } from './helpers/people'
 
 /** Old pages can't run the locators, so a finger is led by hand: to where the thing is seen, once it lies still and in front. */
 async function tap(page: Page, selector: string, words = ''): Promise<void> {
+  // What comes quicker than people tap counts as the second half of a double tap.
+  await page.waitForTimeout(360)
   const place = await page.evaluate(async ([wanted, text]) => {
     const centre = (): [number, number] | undefined => {
       const found = Array.from(document.querySelectorAll(wanted!)).find(one => one.textContent.includes(text!))
