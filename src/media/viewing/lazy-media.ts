@@ -55,6 +55,7 @@ export async function hydrateMedia(place: HTMLElement): Promise<void> {
   const media = $<Media>(FILE, place)
   if (!message || !media || started.has(place)) return
   started.add(place)
+  place.setAttribute('aria-busy', 'true')
   const ring = $('.xfer', place)
   // It only shows how far the file is: a tap goes through to the picture.
   if (ring) ring.inert = true
@@ -92,6 +93,7 @@ async function openSealed(place: HTMLElement, media: Media, message: Message): P
 
 function offerRetry(place: HTMLElement): void {
   started.delete(place)
+  place.removeAttribute('aria-busy')
   const ring = $('.xfer', place), button = $('.xf-btn', place)
   if (!ring || !button) return
   ring.inert = false
@@ -129,7 +131,7 @@ function reveal(place: HTMLElement, media: Media, id: number): void {
   place.classList.add('hy-done')
   loaded.set(id, new WeakRef(place))
   if (follow) app.scrollToBottom(true)
-  $('.xfer', place)?.remove()
+  emptied(place)
   if (media instanceof HTMLVideoElement && !$('.media-play', place)) {
     media.after(element(html`<span class="media-play"><span>${I.play}</span></span>`))
   }
@@ -139,7 +141,12 @@ function reveal(place: HTMLElement, media: Media, id: number): void {
 function giveUp(place: HTMLElement, media: Media, words: string): void {
   media.onerror = media.onload = media.onloadeddata = null
   media.removeAttribute('src')
-  $('.xfer', place)?.remove()
-  $('.skeleton', place)?.remove()
+  emptied(place)
   place.append(element(html`<span class="media-note">${words}</span>`))
+}
+
+/** Takes away what stood for the file. Behind a picture the skeleton would go on moving unseen, and the battery would pay for it. */
+function emptied(place: HTMLElement): void {
+  place.removeAttribute('aria-busy')
+  for (const sign of $$('.xfer, .skeleton', place)) sign.remove()
 }

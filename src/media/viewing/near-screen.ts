@@ -1,4 +1,5 @@
 // Files load when their place nears the screen.
+import { $$ } from '../../core/dom'
 
 const NEAR_PX = 350
 
@@ -12,10 +13,26 @@ export function whenNear(load: (place: HTMLElement) => unknown, near = NEAR_PX):
       for (const { isIntersecting, target } of entries) {
         if (!isIntersecting) continue
         watcher!.unobserve(target)
+        watchers.delete(target)
         load(target as HTMLElement)
       }
       // The thread scrolls by itself: without the second margin its pictures would only come once they are in sight.
     }, { rootMargin: margin, scrollMargin: margin })
     watcher.observe(place)
+    watchers.set(place, watcher)
   }
 }
+
+/** By place that is still empty. */
+const watchers = new WeakMap<Element, IntersectionObserver>()
+
+// Far up in a long thread the browser skips the rows, and goes on with them before they come near.
+// Meanwhile nobody watches their places: each one that is watched costs every frame.
+document.addEventListener('contentvisibilityautostatechange', event => {
+  const { skipped } = event as ContentVisibilityAutoStateChangeEvent
+  for (const place of $$('*', event.target as Element)) {
+    const watcher = watchers.get(place)
+    if (skipped) watcher?.unobserve(place)
+    else watcher?.observe(place)
+  }
+})
