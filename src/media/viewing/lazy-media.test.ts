@@ -81,6 +81,12 @@ test('only a reader at the end follows it when a picture takes its shape', async
 })
 
 test('a photo that stands loaded is not loaded again: neither the one just sent, nor its neighbours in the album', async () => {
+  let comesNear: (target: Element) => void
+  vi.stubGlobal('IntersectionObserver', class {
+    constructor(tell: (entries: object[]) => void) { comesNear = target => tell([{ isIntersecting: true, target }]) }
+    observe(): void { /* the test says what is near */ }
+    unobserve(): void { /* nor does it go */ }
+  })
   const [one, other] = [photo(11), photo(12)]
   openChatWith(one, other)
   const thread = document.body.appendChild(element(html`<div id="messages"><div id="msg-11"><div class="media uploading"><img class="media-thumb" alt=""><img src="blob:mine" alt=""></div></div></div>`))
@@ -96,9 +102,16 @@ test('a photo that stands loaded is not loaded again: neither the one just sent,
     thread.replaceChildren()
   }
   expect(fetched).toEqual([])
-  mine.dispatchEvent(new Event('error'))
-  await vi.waitFor(() => expect(fetched).toEqual(['/uploads/11.jpg']))
-  await settled()
-  expect(mine.getAttribute('src'), 'the bubble’s own address is gone').toBe('blob:/uploads/11.jpg')
+  // The address is given up more than once in a long thread: each time the photo comes back, once it is near.
+  for (const times of [1, 2]) {
+    app._plainMedia.clear()
+    mine.dispatchEvent(new Event('error'))
+    expect([fetched.length, mine.hasAttribute('src')]).toEqual([times - 1, false])
+    comesNear!(mine.parentElement!)
+    await vi.waitFor(() => expect(mine.getAttribute('src')).toBe('blob:/uploads/11.jpg'))
+    expect(fetched).toHaveLength(times)
+    mine.dispatchEvent(new Event('load'))
+    expect(mine.parentElement!.className).toBe('media hy-done')
+  }
   thread.remove()
 })

@@ -5,7 +5,7 @@ import { $, $$ } from '../../core/dom'
 import { element, html, nodes } from '../../core/markup'
 import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
-import { setXfer } from '../../core/ui/ring'
+import { setXfer, xferRing } from '../../core/ui/ring'
 import { downloadWithProgress } from '../saving/download'
 import { whenNear } from './near-screen'
 import './lazy-media.css'
@@ -37,11 +37,6 @@ function standsLoaded(place: HTMLElement): boolean {
   const sent = row && $<Media>(`.uploading > ${FILE}`, row)
   if (!sent || !(sent instanceof HTMLVideoElement ? sent.readyState >= sent.HAVE_CURRENT_DATA : sent.complete && sent.naturalWidth)) return false
   $(FILE, place)!.replaceWith(sent)
-  // The bubble gives up its address soon, and a later drawing may make the browser read the file once more.
-  sent.onerror = () => {
-    place.classList.remove('hy-done')
-    void hydrateMedia(place)
-  }
   reveal(place, sent, id)
   return true
 }
@@ -125,6 +120,8 @@ async function loadPlain(place: HTMLElement, media: Media, path: string, id: num
 
 function reveal(place: HTMLElement, media: Media, id: number): void {
   media.onload = media.onloadeddata = null
+  // Its address is given up in time, and a later drawing makes the browser read the file once more.
+  media.onerror = () => startOver(place, media)
   const [width, height] = media instanceof HTMLVideoElement ? [media.videoWidth, media.videoHeight] : [media.naturalWidth, media.naturalHeight]
   if (width && height) app._mediaDims.set(id, [width, height])
   const follow = !!place.closest('#messages') && app.isAtBottom()
@@ -135,6 +132,15 @@ function reveal(place: HTMLElement, media: Media, id: number): void {
   if (media instanceof HTMLVideoElement && !$('.media-play', place)) {
     media.after(element(html`<span class="media-play"><span>${I.play}</span></span>`))
   }
+}
+
+function startOver(place: HTMLElement, media: Media): void {
+  media.onerror = null
+  media.removeAttribute('src')
+  started.delete(place)
+  place.classList.remove('hy-done')
+  place.append(element(xferRing()))
+  loadWhenNear(place)
 }
 
 /** The rest of an album isn't touched, and the next drawing of the row tries again. */
