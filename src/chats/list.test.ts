@@ -147,6 +147,30 @@ test('the search asks the server from two letters on, and merges what this devic
   vi.unstubAllGlobals()
 })
 
+test('while the server is silent a search shows what this device has, and asks again once the link is back', async () => {
+  vi.useFakeTimers()
+  let lose = (): void => { /* nothing was asked */ }, connect = lose
+  const fetched = vi.fn(() => new Promise<Response>((_, reject) => { lose = () => reject(new TypeError('cut')) }))
+  vi.stubGlobal('fetch', fetched)
+  S.msgCache = new Map()
+  S.socket = { once: (_: string, heard: typeof connect) => { connect = heard } } as never
+  S.chats[0]!.last_message = { id: 40, type: 'text', text: 'کتاب را آوردم', created_at: 1 } as never
+  const found = (): string[] => $$('[data-message]').map(row => row.dataset.message!)
+  search('کتاب')
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([found(), below().includes('در حال جستجو…')]).toEqual([['40'], true])
+  lose()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([found(), below().includes('در حال جستجو…')]).toEqual([['40'], false])
+  fetched.mockResolvedValue(Response.json({ messages: [{ id: 30, chat_id: 3, text: 'کتابخانه', created_at: 1 }] }))
+  connect()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(found()).toEqual(['40', '30'])
+  S.socket = null
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
 test('people from the address book are offered only while there is no chat with them', () => {
   S.chats = [chat(1, { peer_id: 20 })]
   const user = (id: number): object => ({ name: `آشنا ${id}`, user: { id, display_name: 'x', username: `u${id}`, avatar: '' } })

@@ -139,8 +139,9 @@ function belowRows(query: string, shown: readonly Chat[]): Markup {
   const filtered = S.chatFilter !== 'all'
   const state = S.guest ? 'ok' : S.chatsState ?? 'loading'
   const more = answered ? resultsMarkup(query, shown) : !query && !filtered && state === 'ok' ? suggestionsMarkup() : NOTHING
-  if (more.text || shown.length) return more
-  if (query) return query.length >= LEAST && !answered ? SEARCHING : notFound()
+  const searching = query.length >= LEAST && (!answered || S.globalResults?.asking)
+  if (more.text || shown.length) return answered && searching ? html`${more}${SEARCHING}` : more
+  if (query) return searching ? SEARCHING : notFound()
   // All chats are archived: this is no first start, and the filters must stay visible.
   if (filtered || S.chats.length) return emptyFilter(S.chatFilter)
   return { loading: LOADING, error: FAILED, ok: FIRST_RUN }[state]

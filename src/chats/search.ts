@@ -11,6 +11,8 @@ import { normSearch } from '../core/text'
 /** Shorter words match only the names of chats. */
 export const LEAST = 2
 const PAUSE_MS = 350
+/** On a link that stalls, what this device has found stands there meanwhile. */
+const PATIENCE_MS = 1500
 const MOST = 30
 
 let pause: ReturnType<typeof setTimeout> | undefined
@@ -23,13 +25,20 @@ export function searchEverywhere(query: string, then: () => void): void {
     S.globalResults = null
     return
   }
-  pause = setTimeout(async () => {
-    // If the server doesn't answer, the matches on this device are shown alone.
-    const found = await api<Found>(`/search?q=${encodeURIComponent(query)}`).catch(() => ({}))
+  const show = (found: Found, asking = false): void => {
     if (search.over) return
-    S.globalResults = { ...found, q: query }
+    S.globalResults = { ...found, q: query, asking }
     then()
-  }, PAUSE_MS)
+  }
+  const ask = async (): Promise<void> => {
+    const patience = setTimeout(() => show({}, true), PATIENCE_MS)
+    const found = await api<Found>(`/search?q=${encodeURIComponent(query)}`).catch(() => undefined)
+    clearTimeout(patience)
+    show(found ?? {})
+    // Without an answer the matches on this device stand alone until the link is back.
+    if (!found) S.socket?.once('connect', () => { if (!search.over) void ask() })
+  }
+  pause = setTimeout(() => void ask(), PAUSE_MS)
 }
 
 /** A self-destructing message whose time is over, though the server may not have told so yet. */
