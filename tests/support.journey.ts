@@ -1,6 +1,9 @@
+import type { S } from '../src/core/state'
 import { expect, test } from './helpers/journey'
 import { signUp } from './helpers/people'
 import { installApp } from './helpers/worker'
+
+declare const vesk: { S: typeof S; switchTab(tab: string): void }
 
 const PIXEL = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64')
 
@@ -26,10 +29,8 @@ test('a question with a photo, sent by a double tap over a lost answer, is one t
     await route.fetch()
     await route.abort()
   })
-  const send = page.getByRole('button', { name: 'ارسال تیکت' })
-  await send.dblclick()
-  await expect(page.locator('.sheet .form-error')).not.toBeEmpty()
-  await send.click()
+  await page.getByRole('button', { name: 'ارسال تیکت' }).dblclick()
+  await expect(page.locator('.sheet .form-error')).toContainText('خودش فرستاده می‌شود')
   await expect(page.locator('.talk .text')).toHaveText('روی همراه اول')
   const { tickets } = await (await page.request.get('/api/tickets')).json() as { tickets: { id: number }[] }
   expect(tickets).toHaveLength(1)
@@ -63,4 +64,53 @@ test('whoever can\'t reach the server still reads what is asked most', async ({ 
   await expect(question).toHaveAttribute('open')
   await page.getByRole('button', { name: 'همهٔ سؤال‌ها و آموزشِ اتصال' }).click()
   await expect(page.locator('#supportBody')).toHaveCount(0)
+})
+
+test('a reply is in the ticket once, though its answer is lost and support answers in between; what was written without a network goes out at the next start', async ({ browser, server }) => {
+  const context = await browser.newContext({ baseURL: server.address, serviceWorkers: 'block' })
+  await signUp(context)
+  const { id } = await (await context.request.post('/api/tickets', { data: { subject: 'اتصال', body: 'وصل نمی‌شوم' } })).json() as { id: number }
+  const page = await context.newPage()
+  await page.goto('/?go=support')
+  await page.locator('.ticket-card').click()
+  let lost = false
+  await page.route('**/api/tickets/*/reply', async route => {
+    if (lost) return route.continue()
+    lost = true
+    await route.fetch()
+    await context.request.post('/_control/tickets/answer', { data: { ticket_id: id, body: 'درست شد؟' } })
+    await route.abort()
+  })
+  const words = page.locator('.talk .text'), field = page.getByLabel('پاسخ', { exact: true }), send = page.getByRole('button', { name: 'ارسال', exact: true })
+  await field.fill('بله')
+  await send.dblclick()
+  await expect(page.getByText('در انتظار ارسال')).toBeVisible()
+  await expect(words).toHaveText(['وصل نمی‌شوم', 'بله', 'درست شد؟'], { timeout: 15_000 })
+  await expect(page.getByText('در انتظار ارسال')).toHaveCount(0)
+
+  await server.down()
+  for (const typed of ['بله', 'ممنون']) {
+    await field.fill(typed)
+    await send.click()
+  }
+  await expect(words).toHaveCount(5)
+  await page.close()
+  await server.up()
+  await (await context.newPage()).goto('/')
+  await expect.poll(async () => (await (await context.request.get(`/api/tickets/${id}`)).json() as { messages: { body: string }[] }).messages.map(({ body }) => body), { timeout: 20_000 })
+    .toEqual(['وصل نمی‌شوم', 'بله', 'درست شد؟', 'بله', 'ممنون'])
+})
+
+test('an alert leaves the head of an open tool free', async ({ browser, context, page, server }) => {
+  await context.request.post('/api/login', { data: { username: 'admin', password: 'vesk-demo' } })
+  await installApp(page)
+  await page.waitForFunction(() => vesk.S.socket?.connected)
+  await page.evaluate(() => vesk.switchTab('admin'))
+  await page.locator('[data-tool="aTopups"]').first().click()
+  const customer = await browser.newContext({ baseURL: server.address })
+  await signUp(customer)
+  await customer.request.post('/api/tickets', { data: { subject: 'اتصال', body: 'وصل نمی‌شوم' } })
+  await expect(page.locator('.admin-alert.show')).toContainText('تیکت جدید')
+  await page.locator('[data-adm-x]').click({ timeout: 2000 })
+  await expect(page.locator('.admin-alert.show')).toBeVisible()
 })

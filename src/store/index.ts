@@ -32,7 +32,7 @@ announce({
     reseller: { draw: shop.page('renderReseller'), anyArea: true },
     guide: { draw: shop.page('renderGuide'), linked: true },
   },
-  late: shop.load,
+  late: async () => (await shop.load()).sendReplies(),
   onLink: watchBalance,
   onSection: freshenBalance,
   destinations: { openSection },

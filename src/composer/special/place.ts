@@ -10,7 +10,8 @@ export function sendLocation(chat: Chat): void {
   toast('در حال دریافت موقعیت…')
   device.getCurrentPosition(
     ({ coords: { latitude, longitude } }) => void app.e2eeSendTyped(chat, 'location', `${latitude.toFixed(6)},${longitude.toFixed(6)}`),
-    () => toast(isSecureContext ? 'دسترسی به موقعیت داده نشد' : 'موقعیت مکانی فقط روی HTTPS فعال است'),
+    ({ code, PERMISSION_DENIED }) => toast(!isSecureContext ? 'موقعیت مکانی فقط روی HTTPS فعال است'
+      : code === PERMISSION_DENIED ? 'دسترسی به موقعیت داده نشد' : 'موقعیتت پیدا نشد — در فضای باز دوباره امتحان کن'),
     { enableHighAccuracy: true, timeout: WAIT_MS },
   )
 }

@@ -21,6 +21,8 @@ export interface Photos {
   /** One is being uploaded: the message would go without it. */
   busy: () => boolean
   clear(): void
+  /** Those of a message that comes back into the form. */
+  add(paths: readonly string[]): void
 }
 
 export function wireTicketAttach(form: HTMLElement): Photos {
@@ -51,5 +53,5 @@ export function wireTicketAttach(form: HTMLElement): Photos {
     if (paths.length >= TK_MAX_IMG) return toast(`حداکثر ${faNum(TK_MAX_IMG)} عکس`)
     app.pickFile('image/*', file => { if (!coming) void busyButton(add, 'در حال آپلود…', () => bring(file)) })
   }
-  return { paths, busy: () => coming, clear: () => { paths.length = 0; draw() } }
+  return { paths, busy: () => coming, clear: () => { paths.length = 0; draw() }, add: more => { paths.push(...more); draw() } }
 }

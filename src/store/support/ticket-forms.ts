@@ -1,14 +1,15 @@
 // A new question to support, and criticism and ideas. What was typed stays until it has been sent.
 import { ticketAttachHtml, wireTicketAttach } from './photos'
 import { ticketThreadSheet } from './ticket-thread'
-import { isUncertain, sendTicket, type Outgoing } from './tickets'
+import { sendTicket, type Outgoing } from './tickets'
 import './support.css'
 import { $ } from '../../core/dom'
 import { wordsOf } from '../../core/failures'
 import { faNum } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
-import { api } from '../../core/net/api'
+import { ApiError, api } from '../../core/net/api'
 import { snapGet, snapPut } from '../../core/net/copies'
+import { saidNo } from '../../core/net/purchases'
 import { busyButton } from '../../core/ui/busy'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
@@ -28,11 +29,13 @@ function keepDraft(form: HTMLFormElement, key: string, draft: Partial<Draft> | u
 }
 const forget = (key: string): unknown => snapPut(key, {})
 
-/** One form, one ticket: taps while it goes out do nothing, and a repeat after a lost answer finds what has arrived. */
-function wireForm(panel: HTMLElement, label: string, read: (images: string[]) => Outgoing | string, sent: (id: number) => unknown): void {
+const AGAIN_MS = 5000
+
+/** One form, one ticket. While there is no sure answer it goes on trying by itself, and finds what has arrived; `again` says that an earlier form may have sent it. */
+function wireForm(panel: HTMLElement, label: string, again: boolean, read: (images: string[]) => Outgoing | string, sent: (id: number) => unknown): void {
   const form = $<HTMLFormElement>('form', panel)!, error = $('.form-error', form)!, photos = wireTicketAttach(form)
   const button = $<HTMLButtonElement>('button.main', form)!
-  let uncertain = false
+  let uncertain = again
   form.onsubmit = event => {
     event.preventDefault()
     error.textContent = ''
@@ -46,14 +49,22 @@ function wireForm(panel: HTMLElement, label: string, read: (images: string[]) =>
       return
     }
     void busyButton(button, label, async () => {
-      try {
-        const id = await sendTicket(words, uncertain)
-        photos.clear()
-        if (panel.isConnected) closeSheet()
-        sent(id)
-      } catch (failure) {
-        uncertain ||= isUncertain(failure)
-        error.textContent = wordsOf(failure, 'خطا')
+      for (;;) {
+        try {
+          const id = await sendTicket(words, uncertain)
+          photos.clear()
+          if (panel.isConnected) closeSheet()
+          return sent(id)
+        } catch (failure) {
+          uncertain ||= !saidNo(failure)
+          if (!(failure instanceof ApiError) || failure.status || !panel.isConnected) {
+            error.textContent = wordsOf(failure, 'خطا')
+            return
+          }
+          error.textContent = 'منتظرِ اینترنت — خودش فرستاده می‌شود'
+          await new Promise(resolve => { setTimeout(resolve, AGAIN_MS) })
+          if (!panel.isConnected) return
+        }
       }
     })
   }
@@ -78,7 +89,7 @@ export async function newTicketSheet(redraw?: () => unknown): Promise<void> {
     <label class="field"><span class="field-label">متن پیام</span><span class="field-box"><textarea name="body" rows="4" dir="auto" placeholder="مشکل یا سؤال خود را بنویسید…"></textarea></span></label>
     ${ticketAttachHtml()}<p class="form-error" role="alert"></p><button class="button main wide">ارسال تیکت</button></form>`, panel => {
     keepDraft($<HTMLFormElement>('form', panel)!, key, draft?.v)
-    wireForm(panel, 'ارسال تیکت', images => ({ subject: valueOf(panel, 'subject'), body: valueOf(panel, 'body'), service_id: valueOf(panel, 'service'), images: [...images] }), id => {
+    wireForm(panel, 'ارسال تیکت', !!draft?.v.subject, images => ({ subject: valueOf(panel, 'subject'), body: valueOf(panel, 'body'), service_id: valueOf(panel, 'service'), images: [...images] }), id => {
       forget(key)
       toast('تیکت ثبت شد ✅')
       redraw?.()
@@ -94,7 +105,7 @@ export async function feedbackSheet(): Promise<void> {
     <label class="field"><span class="field-label">پیام شما</span><span class="field-box"><textarea name="body" rows="4" dir="auto" placeholder="پیشنهاد یا انتقادت رو بنویس…"></textarea></span></label>
     ${ticketAttachHtml()}<p class="form-error" role="alert"></p><button class="button main wide">ارسال</button></form>`, panel => {
     keepDraft($<HTMLFormElement>('form', panel)!, key, draft?.v)
-    wireForm(panel, '', images => {
+    wireForm(panel, '', !!draft?.v.body, images => {
       const body = valueOf(panel, 'body').trim()
       return body.length < 5 && !images.length ? 'لطفاً کمی بیشتر توضیح بده' : { subject: '💡 انتقاد و پیشنهاد', body, images: [...images] }
     }, () => {

@@ -1,6 +1,6 @@
 // Questions to support: what the server and this device know of them, and how words get there once.
 import { deviceMemory } from '../../core/device'
-import { api, type ApiError } from '../../core/net/api'
+import { api } from '../../core/net/api'
 
 export interface Ticket { id: number; subject: string; status: string; last_admin?: boolean; last_at?: number; last_body?: string }
 export interface TicketWords { from_admin?: boolean; name?: string; body?: string; images?: string[]; image?: string; created_at: number }
@@ -16,9 +16,6 @@ const seenKey = (id: number): string => `tk_seen_${id}`
 export function isUnread({ id, last_admin, last_at = 0 }: Ticket): boolean { return !!last_admin && last_at > (Number(deviceMemory.get(seenKey(id))) || 0) }
 export function markSeen({ id, last_at }: Pick<Ticket, 'id' | 'last_at'>): void { deviceMemory.set(seenKey(id), String(last_at || Math.floor(Date.now() / 1000))) }
 
-/** The request went out, and nobody knows whether it arrived. */
-export const isUncertain = (failure: unknown): boolean => !(failure as Partial<ApiError>).status
-
 const same = (one: string | undefined, other: string): boolean => (one ?? '').trim() === other.trim()
 
 /** Sends it; after a lost answer it first looks whether it has arrived. Gives the ticket's id. */
@@ -31,10 +28,6 @@ export async function sendTicket(words: Outgoing, again: boolean): Promise<numbe
   return (await api<{ id: number }>('/tickets', { method: 'POST', body: { service_id: '', ...words } })).id
 }
 
-export async function sendReply(id: number, body: string, images: string[], again: boolean): Promise<void> {
-  if (again) {
-    const last = (await api<Thread>(`/tickets/${id}`)).messages.at(-1)
-    if (last && !last.from_admin && same(last.body, body) && (last.images?.length ?? 0) === images.length) return
-  }
-  await api(`/tickets/${id}/reply`, { method: 'POST', body: { body, images } })
+export function hasWords(words: TicketWords, { body, images }: Pick<Outgoing, 'body' | 'images'>): boolean {
+  return same(words.body, body) && (words.images?.length ?? 0) === images.length
 }
