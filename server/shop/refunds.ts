@@ -1,7 +1,7 @@
 // Giving back the price of a service: the money returns to its owner's wallet, and the service ends.
 import { accountOf, admin } from '../accounts/accounts'
 import { api, Refusal } from '../ground/api'
-import { bodyOf, idIn, maybe, whole } from '../ground/checks'
+import { bodyOf, fields, idIn, maybe, whole } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { push } from '../ground/push'
 import { tell } from '../ground/realtime'
@@ -24,15 +24,15 @@ api.get('/admin/services/find', c => {
   admin(c)
   const service = find((c.req.query('q') ?? '').trim()), owner = service && accountOf(service.user_id)
   if (!service || !owner) return c.json({})
-  const { id, email, gb, days, price, status } = service, { username, display_name } = owner
+  const { id, email, gb, days, price, status, expiry_at } = service, { username, display_name } = owner
   return c.json({ service: {
-    id, email, gb, days, price, status, user: { id: owner.id, username, display_name }, refundable: isRefundable(service), refunded: status === 'refunded',
+    id, email, gb, days, price, status, expiry_at, user: { id: owner.id, username, display_name }, refundable: isRefundable(service), refunded: status === 'refunded',
   } })
 })
 
 api.post('/admin/services/:id/refund', async c => {
   admin(c)
-  const number = idIn(c), { amount } = await bodyOf(c, { amount: maybe(whole(1)) })
+  const number = idIn(c), { amount, from } = await bodyOf(c, { amount: maybe(whole(1)), from: maybe(fields({ price: whole(), expiry_at: maybe(whole()) })) })
   await panelReady()
   const service = allServices().find(({ id }) => id === number), owner = service && accountOf(service.user_id)
   if (!service || !owner) throw new Refusal('سرویس پیدا نشد', 404)
@@ -41,6 +41,8 @@ api.post('/admin/services/:id/refund', async c => {
   if (service.status === 'refunded' && last && seconds() - last.created_at < REPEAT_S && (amount ?? service.price) === last.amount) return c.json({ amount: last.amount })
   if (service.status === 'refunded') throw new Refusal('این سرویس قبلاً بازگردانده شده', 409)
   if (!isRefundable(service)) throw new Refusal('این سرویس قابلِ بازگشت نیست', 409)
+  // Renewed since staff looked: they would end what has just been paid for, and give back less than that.
+  if (from && (from.price !== service.price || (from.expiry_at ?? null) !== service.expiry_at)) throw new Refusal('این سرویس همین حالا عوض شد — برگرد و مقدارِ تازه را ببین', 409)
   const sum = amount ?? service.price
   if (sum > service.price) throw new Refusal('مبلغ باید بیشتر از صفر و حداکثر برابرِ مبلغِ خرید باشد')
   enter(owner, 'refund', sum, service.email)

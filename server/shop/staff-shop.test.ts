@@ -5,7 +5,7 @@ import { staff } from '../staff/staff.fixture'
 import '../chats'
 import '.'
 import '../staff'
-import { customer, order } from './shop.fixture'
+import { balanceOf, customer, monthly, newKey, order, owned, pass } from './shop.fixture'
 
 trialServer()
 
@@ -131,4 +131,16 @@ test('a pack is filled up to its cap, offered to everybody, and hidden again', a
   await ask('POST /_control/clock', { body: { ms: 5000 } })
   // Nobody has followed it to its end.
   expect([await fetched(), await look(), await fetched()]).toEqual([1, 'done', 1])
+})
+
+test('a refund ends no renewal that was paid after staff looked, and two of them give the money back once', async () => {
+  const who = await customer('renewer', 200_000), { id: plan_id } = monthly()
+  await order(who, { plan_id })
+  const [{ id, price, expiry_at }] = await owned(who) as [Awaited<ReturnType<typeof owned>>[0]]
+  await pass(60)
+  await ask(`POST /services/${id}/renew`, { as: who, body: { mode: 'renew', order_key: newKey() } })
+  const paid = balanceOf(who), refund = (from: object): Promise<number> => status(`POST /admin/services/${id}/refund`, { from })
+  expect([await refund({ price, expiry_at }), balanceOf(who)]).toEqual([409, paid])
+  const [now] = await owned(who), from = { price: now!.price, expiry_at: now!.expiry_at }
+  expect([await Promise.all([refund(from), refund(from)]), balanceOf(who)]).toEqual([[200, 200], paid + now!.price])
 })

@@ -75,7 +75,7 @@ test('without an answer there is no form that could save defaults', async () => 
   }
 })
 
-const found: FoundService = { id: 42, email: 'tavo_vip', user: { id: 7, display_name: 'سارا' }, gb: 0, days: 30, price: 79_000, refundable: true, refunded: false, status: 'active' }
+const found: FoundService = { id: 42, email: 'tavo_vip', user: { id: 7, display_name: 'سارا' }, gb: 0, days: 30, price: 79_000, refundable: true, refunded: false, status: 'active', expiry_at: 2 }
 const button = (): HTMLButtonElement => $<HTMLButtonElement>('.adm-primary')!
 
 test('a refund reaches only the service that stands on screen', async () => {
@@ -104,7 +104,7 @@ test('a refund reaches only the service that stands on screen', async () => {
   await type('#rfSum', '50000')
   await tap('.adm-primary')
   expect(await reply(true)).toContain('۵۰٬۰۰۰ تومان به کیف‌پول سارا برگردد؟')
-  expect([sent, said(), $('.adm-sheet')]).toEqual([[['/admin/services/42/refund', { amount: 50_000 }]], expect.stringContaining('۵۰,۰۰۰ تومان') as string, null])
+  expect([sent, said(), $('.adm-sheet')]).toEqual([[['/admin/services/42/refund', { amount: 50_000, from: { price: 79_000, expiry_at: 2 } }]], expect.stringContaining('۵۰,۰۰۰ تومان') as string, null])
 })
 
 test('what was given back once is closed, and says why', async () => {

@@ -4,7 +4,7 @@ import { faNum, fmtToman } from '../../core/format'
 import { fill, html, NOTHING, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { beginOpening } from '../../core/opening'
-import { admDanger, admErr, admFaGroup, admField, admMoney, admMoneyVal, admName, admSave, admSheet, admUserLink, normDigits, outcomeOpen, type AnyUser } from '../kit'
+import { admDanger, admErr, admFaGroup, admField, admMoney, admMoneyVal, admName, admSave, admSheet, admUserLink, normDigits, type AnyUser } from '../kit'
 
 export interface FoundService {
   id: number
@@ -18,6 +18,8 @@ export interface FoundService {
   refundable: boolean
   refunded: boolean
   status: string
+  /** In Unix seconds; none without an end. */
+  expiry_at: number | null
 }
 
 const PAUSE_MS = 350
@@ -81,9 +83,9 @@ export function adminRefundSheet(words = ''): void {
             title: `${admFaGroup(amount || service.price)} تومان به کیف‌پول ${admName(service.user)} برگردد؟`, body: `کانفیگِ ${service.email} غیرفعال می‌شود. برنمی‌گردد.`, ok: 'بازگشت وجه',
           })
           if (!sure) return false
-          try { return await api<{ amount: number }>(`/admin/services/${service.id}/refund`, { method: 'POST', body: amount ? { amount } : {} }) } catch (failure) {
-            // Whether it went through shows in the service itself.
-            if (outcomeOpen(failure)) setTimeout(() => lookAnew(0))
+          try { return await api<{ amount: number }>(`/admin/services/${service.id}/refund`, { method: 'POST', body: { ...amount && { amount }, from: { price: service.price, expiry_at: service.expiry_at } } }) } catch (failure) {
+            // Whether it went through, or what has changed, shows in the service itself.
+            setTimeout(() => lookAnew(0))
             throw failure
           }
         }, { busy: 'در حال بازگشت…', fail: 'انجام نشد', ok: ({ amount }) => `بازگشتِ ${fmtToman(amount)} انجام شد ✅` })

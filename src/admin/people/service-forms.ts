@@ -66,7 +66,7 @@ export function adminEditServiceSheet(service: Service): void {
 }
 
 export function adminSvcRefundSheet(service: Service): void {
-  const { id, price, email } = service
+  const { id, price, email, expiry_at } = service
   admSheet({
     title: 'بازگشتِ وجه', reopen: () => adminSvcRefundSheet(service),
     body: html`<p class="adm-note">مبلغ به کیف‌پولِ صاحبِ سرویس برمی‌گردد و سرویس بازگردانده می‌شود.</p><section class="card adm-form">${
@@ -78,7 +78,7 @@ export function adminSvcRefundSheet(service: Service): void {
         const amount = admMoneyVal('sfAmt')
         if (amount && price > 0 && amount > price) throw admErr('مبلغ از مبلغِ خرید بیشتر است')
         const sure = await admDanger({ title: `${admFaGroup(amount || price)} تومان برگردد؟`, body: `به کیف‌پولِ صاحبِ سرویس ${email} برمی‌گردد و سرویس بازگردانده می‌شود.`, ok: 'بازگشتِ وجه' })
-        return sure && orLook(api<{ amount?: number }>(`/admin/services/${id}/refund`, { method: 'POST', body: amount ? { amount } : {} }))
+        return sure && orLook(api<{ amount?: number }>(`/admin/services/${id}/refund`, { method: 'POST', body: { ...amount && { amount }, from: { price, expiry_at } } }))
       }, { busy: 'در حال بازگشت…', fail: 'انجام نشد', ok: ({ amount = 0 }) => `بازگشتِ ${fmtToman(amount)} انجام شد ✅` }).then(done => { if (done) refreshService(id) })
     },
   })
