@@ -41,12 +41,14 @@ test('a search reads the history backwards to its beginning, each message once, 
   expect(decodeURIComponent(asked.join())).not.toMatch(/[کك]تاب/)
 })
 
-test('without the server what the device keeps is searched, once', async () => {
+test('without the server what the device keeps is searched, once; the rest follows when it answers again', async () => {
   S.activeChat = { ...S.activeChat!, id: 6 }
   await learned(6, { from: 31, to: 90, list: history.slice(30, 90) })
+  const answering = fetch
   vi.stubGlobal('fetch', async () => { throw new TypeError('unreached') })
   const search = newDeviceSearch()
   expect(ids(await deviceSearchPages(S.activeChat, 'کتاب', search))).toEqual([41, 81])
-  expect(search.offline).toBe(true)
   expect(await deviceSearchPages(S.activeChat, 'کتاب', search)).toEqual([])
+  vi.stubGlobal('fetch', answering)
+  expect(ids(await deviceSearchPages(S.activeChat, 'کتاب', search))).toEqual([1])
 })

@@ -18,8 +18,6 @@ export interface DeviceSearchState {
   done: boolean
   /** What the device has was looked at. */
   started?: boolean
-  /** The server can't be reached: only what the device keeps was searched. */
-  offline?: boolean
 }
 
 export function newDeviceSearch(): DeviceSearchState { return { before: Number.MAX_SAFE_INTEGER, seen: new Set(), done: false } }
@@ -45,10 +43,8 @@ export async function deviceSearchPages(chat: Chat, query: string, state: Device
   }
   for (let page = 0; page < pages && !state.done; page++) {
     const messages = await ask(chat.id, { before: state.before }).catch(() => null)
-    if (!messages) {
-      state.offline = true
-      break
-    }
+    // Without the server only what the device keeps is searched. The next call goes on from here.
+    if (!messages) break
     state.done = messages.length < PAGE
     if (!messages.length) break
     look(await openAll(chat.id, messages))

@@ -141,7 +141,7 @@ function add(mine: Search, found: readonly Message[]): void {
   drawCount(mine)
 }
 
-const hasMore = ({ device }: Search): boolean => !!device && !device.done && !device.offline
+const hasMore = ({ device }: Search): boolean => !!device && !device.done
 
 /** One hit older, or with -1 one newer. */
 async function step(by: 1 | -1): Promise<void> {
