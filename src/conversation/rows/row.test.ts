@@ -74,6 +74,11 @@ test.each<[string, Partial<Message>, string]>([
   if (mode.startsWith('st-inline')) expect($('.stamp-pad', row)!.textContent).toBe($('.stamp', row)!.textContent)
 })
 
+test('words that a hidden character turns around end before the room for the time', () => {
+  const row = drawn(said({ text: '\u202Eab \u2066cd' }))
+  expect($('.stamp-pad', row)!.previousSibling!.textContent).toMatch(/\u2069.*\u202C$/)
+})
+
 test.each([
   ['video-missed-cancelled', ['تماس تصویری خروجی', 'لغو شد', false], ['تماس تصویری بی‌پاسخ', 'برای تماس دوباره بزنید', true]],
   ['voice-missed-declined', ['تماس صوتی خروجی', 'رد شد', false], ['تماس صوتی ورودی', 'رد کردید', false]],

@@ -13,7 +13,7 @@ import { reactionsRow } from './reactions'
 import { runPlace, type Neighbours, type Tile } from './runs'
 import { fileBody, voiceBody } from './sounds-and-files'
 import { stampMarkup, stampPad } from './stamp'
-import { emojiOnlyCount, lastLineDir } from './words'
+import { emojiOnlyCount, lastLineDir, turnsBack } from './words'
 import './rows.css'
 
 /** How each kind looks. A kind without an entry, or one that answers nothing, is its words. */
@@ -92,7 +92,7 @@ export function messageRow(message: Message, neighbours: Neighbours = {}, tile?:
   const bubble = ['bubble', `st-${mode}`, flip && 'st-flip', mediaOnly && 'media-only', picture && 'pictured', bare].filter(Boolean)
   return html`<div class="${row.join(' ')}" id="msg-${id}" data-id="${id}">${inGroup && initials(message)}<div class="${bubble.join(' ')}">${
     inGroup && startsRun && senderLine(message)}${context}${body}${
-    hasWords && html`<div class="text" translate="no"${roomInWords && html` data-pad`}>${roomInWords && room}</div>`}${
+    hasWords && html`<div class="text" translate="no"${roomInWords && html` data-pad`}>${roomInWords && html`${turnsBack(text)}${room}`}</div>`}${
     refused && html`<span class="refusal">${failText(message)}</span>`}${reactionsRow(message, room)}<span class="stamp">${stamp}</span>${
     HOVERS && (oneTime || pending ? KEYS_ONLY : hoverActions())}</div>${
     refused && html`<button class="fail-dot" aria-label="ارسال نشد — گزینه‌ها">!</button>`}</div>`

@@ -121,3 +121,9 @@ export function emojiOnlyCount(text: string): number {
   const words = text.trim()
   return words.length <= 48 && EMOJI_ONLY.test(words) ? words.match(EMOJI_ONE)!.length : 0
 }
+
+/** Ends what hidden characters have turned around: else the stamp's room would stand on the wrong side of the words. */
+export function turnsBack(text = ''): string {
+  const turns = text.replace(/[^\u202A\u202B\u202D\u202E\u2066-\u2068]/g, '').length
+  return '\u2069'.repeat(turns) + '\u202C'.repeat(turns)
+}
