@@ -1,5 +1,7 @@
 import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
+import { $ } from '../../core/dom'
+import { uiConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
 import type { OneTimeChoice } from './one-time-choices'
 import type { FileExtra } from '../upload/upload-jobs'
@@ -14,3 +16,9 @@ export function captionTooLong(chat: Chat, caption: string, { name }: File): boo
 }
 
 export function extraOf(caption: string, { ttl }: OneTimeChoice): FileExtra { return { ...caption && { text: caption }, ...ttl && { view_ttl: ttl } } }
+
+/** Back comes easily, and would take along a caption that was just written: it asks first. What is on its way keeps its words. */
+export async function leaveCaption(place: HTMLElement, close: () => void): Promise<void> {
+  const written = $<HTMLTextAreaElement>('textarea', place)!.value.trim() && !$<HTMLButtonElement>('[data-send]', place)!.disabled
+  if ((!written || await uiConfirm('توضیحی که نوشتی دور ریخته شود؟', { ok: 'دور بریز', danger: true })) && place.isConnected) close()
+}

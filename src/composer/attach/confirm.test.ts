@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
+import { overlay } from '../../core/frame/layers'
 import { S } from '../../core/state'
 import { toastText } from '../composer.fixture'
 import { confirmMediaBatch } from './confirm-batch'
@@ -61,4 +62,20 @@ test('what is taken out doesn’t go; a caption that can’t be sealed stays in 
   await vi.waitFor(() => expect(sendFile).toHaveBeenCalledTimes(2))
   const [[a, , , first], [c, , , last]] = sendFile.mock.calls as unknown as Sent[] & [Sent, Sent]
   expect([a!.name, first.caption, c!.name, last.caption, last.album === first.album]).toEqual(['a', undefined, 'c', 'سفر', true])
+})
+
+test.each([
+  ['a photo', () => confirmMedia(file('a.jpg', 'image/jpeg'))], ['a document', () => confirmMedia(file('a.pdf'))], ['several', () => confirmMediaBatch([file('a'), file('b')])],
+])('Back asks before it drops the caption of %s', async (_, open) => {
+  open()
+  const back = overlay('#mcOv, .sheet-overlay'), words = $<HTMLTextAreaElement>('textarea')!
+  words.value = 'سفر'
+  for (const [answer, stays] of [['no', true], ['yes', false]] as const) {
+    back()
+    $(`.ui-confirm [data-${answer}]`)!.click()
+    await vi.waitFor(() => expect(!!$('#mcOv:not(.leaving), .sheet-overlay')).toBe(stays))
+  }
+  open()
+  back()
+  await vi.waitFor(() => expect($('#mcOv:not(.leaving), .sheet-overlay, .ui-confirm')).toBeNull())
 })

@@ -7,7 +7,7 @@ import { dropUrl, urlOf } from '../../core/ui/file-address'
 import { I, icon } from '../../core/ui/icons'
 import { holdFocus, whenGone } from '../../core/ui/layer'
 import { toast } from '../../core/ui/toast'
-import { captionTooLong, extraOf } from './caption'
+import { captionTooLong, extraOf, leaveCaption } from './caption'
 import { cropFrame } from './crop-frame'
 import { sendFile } from '../upload/file-send'
 import { dropUnsent, keepFile } from '../upload/kept-files'
@@ -55,7 +55,7 @@ export function mediaComposer(file: File, chat: Chat): void {
     overlay.classList.add('leaving')
     setTimeout(() => overlay.remove(), LEAVING_MS)
   }
-  overlay._back = () => { if (!stage.leave()) close() }
+  overlay._back = () => { if (!stage.leave()) void leaveCaption(overlay, close) }
   $('[data-close]', overlay)!.onclick = close
   // Broken, or of another kind than its name says.
   $('img, video', overlay)!.onerror = () => {

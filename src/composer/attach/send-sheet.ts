@@ -7,9 +7,9 @@ import { busyButton } from '../../core/ui/busy'
 import { dropUrl, urlOf } from '../../core/ui/file-address'
 import { fileExt } from '../../core/ui/file-kind'
 import { whenGone } from '../../core/ui/layer'
-import { closeSheet, sheet } from '../../core/ui/sheet'
+import { closeSheet, sheet, type SheetOverlay } from '../../core/ui/sheet'
 import { wordsLine } from '../../core/ui/words-line'
-import { captionTooLong, extraOf } from './caption'
+import { captionTooLong, extraOf, leaveCaption } from './caption'
 import { sendFile } from '../upload/file-send'
 import { dropUnsent, keepFile } from '../upload/kept-files'
 import { transformImage } from './image-work'
@@ -47,13 +47,21 @@ export function sendSheet(file: File, chat: Chat, asFile = false): void {
     const picture = gif ? gifPreview(file, panel) : async () => file
     keepFile(file)
     whenGone(panel.parentElement!, () => dropUnsent(file))
-    $('[data-cancel]', panel)!.onclick = closeSheet
+    wireLeaving(panel)
     $('[data-send]', panel)!.onclick = () => {
       const caption = $<HTMLTextAreaElement>('textarea', panel)!.value.trim()
       if (captionTooLong(chat, caption, file)) return
       sendFrom(panel, async () => sendFile(await picture(), { ...extraOf(caption, choice), ...asFile && { type: 'file' } }, chat))
     }
   })
+}
+
+/** Only the button that says so drops a caption without a question. */
+export function wireLeaving(panel: HTMLElement): void {
+  const overlay = panel.parentElement as SheetOverlay, leave = (): void => void leaveCaption(panel, closeSheet)
+  overlay._back = leave
+  overlay.onclick = ({ target }) => { if (target === overlay) leave() }
+  $('[data-cancel]', panel)!.onclick = closeSheet
 }
 
 /** The sheet stays until everything is safe on the device. Sent is sent, even if Back closes it before. */
