@@ -2,8 +2,9 @@ import type { App } from '../src/core/app'
 import type { Locator } from '@playwright/test'
 import { button, connected, flows, stillOpen, two, type Someone } from './helpers/callers'
 import { expect, test } from './helpers/journey'
+import type { S } from '../src/core/state'
 
-declare const vesk: { app: App }
+declare const vesk: { app: App; S: typeof S }
 
 const centre = async (place: Locator): Promise<{ x: number; y: number }> => {
   const { x, y, width, height } = (await place.boundingBox())!
@@ -87,6 +88,33 @@ test('a ring may wait in the bar; in the phone\'s small window only the picture 
   await expect(sara.page.locator('#callPip')).toBeVisible()
   await reza.page.locator('#cEnd').click()
   await expect(sara.page.locator('.toast')).toContainText('تماس پایان یافت')
+})
+
+test('a lock that falls in the middle of a call leaves its buttons and the words typed there alone', async ({ browser, server }) => {
+  const [sara, reza] = await two(browser, server)
+  await reza.page.evaluate(() => { localStorage.setItem('lock:' + vesk.S.me!.id, JSON.stringify({ salt: 'AAAA', hash: 'AAAA', digits: 4 })) })
+  await sara.page.locator('#chCall').click()
+  await reza.page.locator('#cQuick').click()
+  await reza.page.locator('.call-reply input').fill('ده دقیقهٔ دیگر')
+  await reza.page.evaluate(() => {
+    const { now } = Date, hide = (hidden: boolean): void => {
+      Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }
+    hide(true)
+    Date.now = () => now() + 31_000
+    hide(false)
+    Date.now = now
+  })
+  await expect(reza.page.locator('#lockScreen')).toBeAttached()
+  // A phone would raise its keyboard over the buttons.
+  await expect(reza.page.locator('#lockIn')).not.toBeFocused()
+  await reza.page.evaluate(() => history.back())
+  await expect(reza.page.locator('#callBar')).toBeVisible()
+  await expect(reza.page.locator('.call-reply input')).toHaveValue('ده دقیقهٔ دیگر')
+  await reza.page.locator('#cbarBack').click()
+  await button(reza, 'پاسخ').click()
+  await connected(sara, reza)
 })
 
 test('the bar of a call stays within reach over a story and a profile', async ({ browser, server }) => {

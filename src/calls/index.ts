@@ -34,7 +34,8 @@ announce({
     link.on('disconnect', () => room?.linkLost())
   },
   layers: [
-    { place: 'call', reach: 'lock', close: overlay('#callAddOv, .call-reply') },
+    // The lock hides them, and what was typed there.
+    { place: 'call', reach: 'gate', close: overlay('#callAddOv, .call-reply') },
     { place: 'call', reach: 'lock', close: () => !!room?.leaveCallScreen() },
   ],
   destinations: {

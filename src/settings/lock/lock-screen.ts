@@ -30,6 +30,8 @@ export function showLockScreen(): void {
   document.body.classList.add('app-locked')
   document.body.append(screen)
   holdFocus(screen, field)
+  // Over a call's buttons no keyboard may rise, and digits typed there would be lost tries.
+  if (app.callFront()) $('#callUI')!.focus({ preventScroll: true })
   screen.onclick = () => field.focus({ preventScroll: true })
   if (waitLeft(account)) holdBack(screen, field, account)
 
