@@ -12,7 +12,7 @@ export const crossOrigin = cors({
   origin: origin => shellOrigin(origin) ? origin : null,
   allowMethods: ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'],
   allowHeaders: ['Authorization', 'Content-Type', 'X-App-Version', 'X-Client-Caps'],
-  exposeHeaders: ['Content-Range', 'Content-Disposition'],
+  exposeHeaders: ['Content-Range', 'Content-Disposition', 'Date'],
   maxAge: 600,
 })
 

@@ -10,6 +10,7 @@ import { compressed } from './compressed'
 import { maintenance, updateFirst } from './config'
 import { comesFrom, crossOrigin, onShellHost } from './cross-origin'
 import { here } from './here'
+import { now } from './clock'
 import { badLuck, darkness } from './mishaps'
 import { servePages } from './pages'
 import { openChannel } from './realtime'
@@ -48,6 +49,7 @@ function join(): Hono<Web> {
     await next()
     c.header('X-Content-Type-Options', 'nosniff')
     c.header('Referrer-Policy', 'same-origin')
+    c.header('Date', new Date(now()).toUTCString())
   })
   if (here.trial) {
     control.get('/records', c => c.json(allRecords()))

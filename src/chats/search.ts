@@ -2,6 +2,7 @@
 import type { Found, FoundMessage } from './types'
 import type { Message } from '../conversation/types'
 import { app } from '../core/app'
+import { serverNow } from '../core/clock'
 import { api } from '../core/net/api'
 import { beginOpening } from '../core/opening'
 import { searchableText, searchSnippet } from '../core/searchable'
@@ -42,7 +43,7 @@ export function searchEverywhere(query: string, then: () => void): void {
 }
 
 /** A self-destructing message whose time is over, though the server may not have told so yet. */
-const destroyed = ({ expires_at }: Message): boolean => !!expires_at && expires_at <= Date.now() / 1000
+const destroyed = ({ expires_at }: Message): boolean => !!expires_at && expires_at <= serverNow()
 
 /** The newest messages with these words, from the server's answer and from this device. */
 export function foundMessages(query: string): FoundMessage[] {

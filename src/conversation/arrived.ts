@@ -1,8 +1,8 @@
 // A stored message has come: over the link, or as the answer to a send. It is kept, and takes its waiting bubble's place.
 import type { Message } from './types'
 import { keepArrived, learned } from './history/device'
-import { learnClock } from './history/clock'
 import { redraw } from './history/view'
+import { learnClock } from '../core/clock'
 import { S } from '../core/state'
 
 /** Call it before the message is opened: what is sealed stays sealed on the device. `cid`, only for the answer to a send, is the name that this device gave it. */

@@ -1,7 +1,7 @@
 // The self-destruct time of a secret chat, where the open chat shows it; and the shell's guard against screenshots.
-import { serverNow } from './history/clock'
 import { isAtBottom, rowsBox, scrollToBottom } from './place'
 import { app } from '../core/app'
+import { serverNow } from '../core/clock'
 import { $ } from '../core/dom'
 import { faNum } from '../core/format'
 import { element, html } from '../core/markup'

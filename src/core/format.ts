@@ -1,5 +1,6 @@
 // Numbers, sizes, money and times as people read them.
 import { IS_EN, LOCALE } from './build'
+import { serverNow } from './clock'
 import { S } from './state'
 
 export function faNum(value: unknown): string {
@@ -76,7 +77,7 @@ export function dayKey(unixSeconds: number): string { return dateOf(unixSeconds)
 
 /** The time beside a row of a list: the hour today, the weekday this week, else the date. */
 export function listTime(unixSeconds: number): string {
-  const now = Date.now() / 1000
+  const now = serverNow()
   if (dayKey(unixSeconds) === dayKey(now)) return fmtTime(unixSeconds)
   return now - unixSeconds < 7 * 86_400 ? weekday(dateOf(unixSeconds)) : fmtDate(unixSeconds)
 }
@@ -84,11 +85,11 @@ export function listTime(unixSeconds: number): string {
 export function lastSeenText(unixSeconds?: number | null): string {
   const seen = 'آخرین بازدید'
   if (!unixSeconds) return `${seen} خیلی وقت پیش`
-  const ago = Date.now() / 1000 - unixSeconds
+  const now = serverNow(), ago = now - unixSeconds
   if (ago < 60) return `${seen} همین الان`
   if (ago < 3600) return `${seen} ${faNum(Math.floor(ago / 60))} دقیقه پیش`
   if (ago < 43_200) return `${seen} ${faNum(Math.floor(ago / 3600))} ساعت پیش`
-  const midnight = new Date().setHours(0, 0, 0, 0) / 1000
+  const midnight = dateOf(now).setHours(0, 0, 0, 0) / 1000
   if (unixSeconds >= midnight) return `${seen} امروز ${fmtTime(unixSeconds)}`
   if (unixSeconds >= midnight - 86_400) return `${seen} دیروز ${fmtTime(unixSeconds)}`
   if (ago < 7 * 86_400) return `${seen} در هفته اخیر`

@@ -1,4 +1,5 @@
 // What the shop's screens read: the user's services, what is left of them, the plans on sale.
+import { serverNow } from '../core/clock'
 import { api } from '../core/net/api'
 import { cachedGet } from '../core/net/copies'
 import { ck, offGet, offPut } from '../core/net/offline'
@@ -164,15 +165,15 @@ const DAY = 86_400
 
 export function gbOf(bytes: number): number { return bytes / GIB }
 
-export function hasEnded(service: Service): boolean { return !!service.expiry_at && service.expiry_at * 1000 <= Date.now() }
+export function hasEnded(service: Service): boolean { return !!service.expiry_at && service.expiry_at <= serverNow() }
 /** It can be used, as far as its record tells. */
 export function isAlive(service: Service): boolean { return service.status === 'active' && !hasEnded(service) }
 
 const wholeDays = (seconds: number): number => Math.max(0, Math.ceil(seconds / DAY))
 
 /** Null without an expiry. */
-export function daysLeft({ expiry_at }: Service): number | null { return expiry_at ? wholeDays(expiry_at - Date.now() / 1000) : null }
-export function liveDaysLeft({ expiryTime }: ServiceLive): number | null { return expiryTime ? wholeDays((expiryTime - Date.now()) / 1000) : null }
+export function daysLeft({ expiry_at }: Service): number | null { return expiry_at ? wholeDays(expiry_at - serverNow()) : null }
+export function liveDaysLeft({ expiryTime }: ServiceLive): number | null { return expiryTime ? wholeDays(expiryTime / 1000 - serverNow()) : null }
 
 export interface Quota {
   /** In gigabytes; 0 is unlimited. */

@@ -1,5 +1,6 @@
 // Waiting messages in the open thread: drawn from the queue, and swapped for the stored message once the server has it.
 import { app } from '../../core/app'
+import { byServer } from '../../core/clock'
 import { S, signedIn } from '../../core/state'
 import { outboxAll } from './outbox-list'
 import type { Message } from '../../conversation/types'
@@ -11,7 +12,7 @@ let lastId = -1e13
 function outboxBubble({ cid, chat_id, payload, at, preview, type, failed = '' }: OutboxItem): Message {
   return {
     id: --lastId, pending: true, cid, failed, chat_id, type, text: preview,
-    sender_id: S.me?.id ?? 0, sender_name: S.me?.display_name ?? '', created_at: Math.floor(at / 1000),
+    sender_id: S.me?.id ?? 0, sender_name: S.me?.display_name ?? '', created_at: byServer(at),
     ...payload.duration && { duration: payload.duration },
     file_path: !payload.enc && payload.file_path || '',
     ...payload.reply_to && quote(payload.reply_to),

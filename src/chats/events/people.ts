@@ -2,6 +2,7 @@
 import type { Chat, Typist } from '../types'
 import { patchChat } from '../list'
 import { app } from '../../core/app'
+import { serverNow } from '../../core/clock'
 import { S } from '../../core/state'
 
 const LASTS_MS = 3500
@@ -43,6 +44,6 @@ export function presence({ user_id: userId, online, last_seen }: { user_id: numb
 
 /** Without the link nobody knows who is still there: all that is sure is that they just were. */
 export function nobodyOnline(): void {
-  const last_seen = Math.floor(Date.now() / 1000)
+  const last_seen = Math.floor(serverNow())
   for (const user_id of [...S.onlineSet]) presence({ user_id, online: false, last_seen })
 }

@@ -1,6 +1,7 @@
 // A text that the server sends at its time, whether its writer is there or not.
 import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
+import { serverNow } from '../../core/clock'
 import { $ } from '../../core/dom'
 import { wordsOf } from '../../core/failures'
 import { fmtFullDate, fmtTime } from '../../core/format'
@@ -22,7 +23,7 @@ function localMinute(at: number): string {
 
 /** `words` are those that stand in the composer. */
 export function scheduleSheet(chat: Chat, words = ''): void {
-  const now = Date.now()
+  const now = serverNow() * 1000
   sheet(html`<h2>⏰ پیام زمان‌بندی‌شده</h2>
     <label class="field"><span class="field-label">متن پیام</span><span class="field-box"><textarea rows="3" dir="auto">${words}</textarea></span></label>
     <label class="field"><span class="field-label">زمان ارسال</span><span class="field-box"><input type="datetime-local" value="${localMinute(now + 60 * MINUTE)}" min="${

@@ -2,6 +2,7 @@
 import type { Chat } from '../../chats/types'
 import type { Message, MessageType } from '../../conversation/types'
 import { app } from '../../core/app'
+import { byServer } from '../../core/clock'
 import { $ } from '../../core/dom'
 import { randomBytes } from '../../core/pure/bytes'
 import { S } from '../../core/state'
@@ -53,7 +54,7 @@ export function bubbleOf({ tempId, chatId, at, extra, replyTo, rq, cid, shape }:
   const answered = replyTo && S.messages.find(({ id }) => id === replyTo)
   const readable = answered && (!answered.enc || answered._dec || answered._secretOk)
   return {
-    id: tempId, pending: true, chat_id: chatId, sender_id: S.me!.id, sender_name: S.me!.display_name, created_at: Math.floor(at / 1000),
+    id: tempId, pending: true, chat_id: chatId, sender_id: S.me!.id, sender_name: S.me!.display_name, created_at: byServer(at),
     type, text: extra.text ?? '', file_path: SHOWN.has(type) ? urlOf(file) : '', file_name: file.name, file_size: file.size,
     view_ttl: extra.view_ttl ?? 0, duration: extra.duration ?? null, ...shape, ...extra.waveform && { waveform: extra.waveform }, upCid: cid,
     ...replyTo && rq && { reply_to: replyTo, reply_sender: rq.sender_name, reply_type: rq.type, reply_text: readable ? answered.text : '' },

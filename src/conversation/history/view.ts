@@ -1,12 +1,13 @@
 // The one way out of a chat's history: stored messages get into the thread only here.
 import type { Message } from '../types'
-import { clockKnown, isAlive, serverNow } from './clock'
+import { isAlive } from './clock'
 import { ask, heldOf, learned, PAGE, whenLearned } from './device'
 import { placeOf, rangeAt } from './known'
 import { deleting, show, view, type View } from './shown'
 import { isReadable } from '../message-rules'
 import { bringTo } from '../thread'
 import { app } from '../../core/app'
+import { clockKnown, serverNow } from '../../core/clock'
 import { S } from '../../core/state'
 
 let opening: object | undefined

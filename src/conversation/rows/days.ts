@@ -1,6 +1,7 @@
 // The lines between messages: a new day, and where the unread ones begin.
 import type { Message } from '../types'
 import { IS_EN, LOCALE } from '../../core/build'
+import { serverNow } from '../../core/clock'
 import { dateOf, fmtDate, fmtFullDate } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
@@ -9,11 +10,11 @@ const midnight = (unixSeconds: number): number => dateOf(unixSeconds).setHours(0
 const calendar = new Intl.DateTimeFormat(LOCALE, { year: 'numeric' })
 
 export function daySepLabel(unixSeconds: number): string {
-  const now = Date.now()
-  const days = Math.round((midnight(now / 1000) - midnight(unixSeconds)) / 86_400_000)
+  const now = serverNow()
+  const days = Math.round((midnight(now) - midnight(unixSeconds)) / 86_400_000)
   if (days === 0) return IS_EN ? 'Today' : 'امروز'
   if (days === 1) return IS_EN ? 'Yesterday' : 'دیروز'
-  return calendar.format(now) === calendar.format(dateOf(unixSeconds)) ? fmtDate(unixSeconds) : fmtFullDate(unixSeconds)
+  return calendar.format(dateOf(now)) === calendar.format(dateOf(unixSeconds)) ? fmtDate(unixSeconds) : fmtFullDate(unixSeconds)
 }
 
 export function daySepHtml(unixSeconds: number): Markup {

@@ -1,5 +1,6 @@
 import { app } from '../app'
 import { APP_VERSION } from '../build'
+import { learnClock } from '../clock'
 import { Explained } from '../failures'
 import { NATIVE, shellJson } from '../shell'
 import { signedIn } from '../state'
@@ -90,6 +91,7 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
     const content = answer.status === 204 ? {} : await answer.json().catch(() => undefined) as unknown
     if (!answer.ok) refused(answer.status, content, new Headers(options.headers).has('Authorization'))
     if (content === undefined) throw new ApiError(SAY.cut, { timeout: true, offline: false })
+    learnClock(Date.parse(answer.headers.get('Date') ?? '') / 1000)
     return content as T
   } finally { clearTimeout(limit) }
 }

@@ -1,4 +1,5 @@
 // The pieces of an order's page.
+import { serverNow } from '../../core/clock'
 import { faMoney, faNum, fmtDate, fmtTime, fmtToman, fmtWallet } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { I, icon, SET_IC } from '../../core/ui/icons'
@@ -31,7 +32,7 @@ function timeline(order: ServiceOrder): Markup | undefined {
 }
 
 function priceBox({ quote_note, expires_at }: ServiceOrder): Markup {
-  const days = Math.max(0, Math.ceil(((expires_at ?? 0) - Date.now() / 1000) / DAY))
+  const days = Math.max(0, Math.ceil(((expires_at ?? 0) - serverNow()) / DAY))
   return html`<section class="price-box" data-price-box><small>قیمتِ اعلام‌شده</small><strong><span data-price></span> <small>تومان</small></strong>${quote_note && html`<p>${quote_note}</p>`}${
     !!expires_at && html`<p class="due">${icon('clock')}مهلتِ پرداخت: ${days > 1 ? `${faNum(days)} روزِ دیگر` : 'تا امروز'} (${fmtDate(expires_at)})</p>`}
     <div class="stay-sum" data-wallet><span>موجودیِ کیف‌پول</span><span data-balance>${fmtWallet()}</span></div>${payFoot()}</section>`

@@ -1,3 +1,4 @@
+import { serverNow } from '../../core/clock'
 import { calcPrice } from '../plans/prices'
 import type { Plan, Service, ServiceKind, StoreCatalog } from '../records'
 
@@ -11,7 +12,7 @@ export interface Renewal {
   catalog: StoreCatalog
 }
 
-const DAY_MS = 86_400_000
+const DAY = 86_400
 
 /** The same plan again: cut down to whole thousands. Null when nobody has set its price. */
 export function renewalPrice({ kind, gb, days, catalog: { plans, pricing, is_reseller } }: Renewal): number | null {
@@ -34,7 +35,7 @@ export interface Remaining {
 }
 
 export function remainingOf({ service: { expiry_at, gb_left }, gb, days: total }: Renewal): Remaining {
-  const days = expiry_at ? Math.ceil((expiry_at * 1000 - Date.now()) / DAY_MS) : null
+  const days = expiry_at ? Math.ceil((expiry_at - serverNow()) / DAY) : null
   const left = gb && typeof gb_left === 'number' ? gb_left : null
   const ended = days !== null && days <= 0
   return { days, gb: left, ended, plenty: days !== null && days > 0.6 * total && (left === null || left > 0.6 * gb) }

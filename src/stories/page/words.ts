@@ -1,10 +1,11 @@
+import { serverNow } from '../../core/clock'
 import { faNum, fmtDate } from '../../core/format'
 
 const MINUTE = 60, HOUR = 3600, DAY = 86_400, WEEK = 7 * DAY
 
 /** A story's age; `at` in Unix seconds. */
 export function storyAgo(at: number): string {
-  const age = Math.max(0, Math.floor(Date.now() / 1000) - at)
+  const age = Math.max(0, Math.floor(serverNow()) - at)
   if (age < MINUTE) return 'همین الان'
   if (age < HOUR) return `${faNum(Math.floor(age / MINUTE))} دقیقه پیش`
   if (age < DAY) return `${faNum(Math.floor(age / HOUR))} ساعت پیش`

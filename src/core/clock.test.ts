@@ -1,0 +1,35 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+
+const DAY = 86_400, NOW = 1_800_000_000
+
+/** A phone whose clock is wrong by that many seconds; its page has run since it was set, or begins anew. */
+const phone = (wrong: number): void => { vi.setSystemTime((NOW + wrong) * 1000) }
+const started = (): Promise<typeof import('./clock')> => {
+  vi.resetModules()
+  return import('./clock')
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  localStorage.clear()
+})
+
+test.each([-365 * DAY, -DAY, 0, DAY])('a phone that is wrong by %i seconds knows the right time from the server, after a restart too', async wrong => {
+  phone(wrong)
+  const page = await started()
+  page.learnClock(NOW - 50)
+  page.learnClock(NOW)
+  page.learnClock(NaN)
+  expect([page.serverNow(), page.byServer((NOW + wrong - 60) * 1000)]).toEqual([NOW, NOW - 60])
+  expect((await started()).serverNow()).toBe(NOW)
+})
+
+test.each([-DAY, DAY])('when a phone that is wrong by %i seconds is put right, nothing ends too early, and the server’s next word counts', async wrong => {
+  phone(wrong)
+  const page = await started()
+  page.learnClock(NOW)
+  phone(0)
+  for (const now of [page.serverNow(), (await started()).serverNow()]) expect(now).toBeLessThanOrEqual(NOW)
+  page.learnClock(NOW)
+  expect(page.serverNow()).toBe(NOW)
+})

@@ -1,0 +1,39 @@
+// The server's clock: many phones are set wrong, and some are put right while the app runs.
+import { deviceMemory } from './device'
+
+/** By how many seconds the phone's clock is ahead of the server's, less what each message from there took on its way. */
+let ahead = deviceMemory.json<number>('clock_ahead') ?? Infinity
+
+/** The time that the server said last, to within a minute: a phone that shows an earlier one is still behind. */
+let heard = deviceMemory.json<number>('clock_heard') ?? 0
+
+/** Nothing is on its way for so many seconds: then somebody has set the phone's clock. */
+const SET_ANEW = 120
+
+/** Stays the same until the phone's clock is set, or the phone has slept. */
+const setting = (): number => (Date.now() - performance.now()) / 1000
+let learnedAt = NaN
+
+/** The server has just said what time it is, in Unix seconds. */
+export function learnClock(saidNow: number): void {
+  if (!saidNow) return
+  const seen = Date.now() / 1000 - saidNow, found = seen > ahead + SET_ANEW ? seen : Math.min(ahead, seen)
+  if (Math.abs(found - ahead) > 2) deviceMemory.setJson('clock_ahead', found)
+  ahead = found
+  if (Math.abs(saidNow - heard) > 60) deviceMemory.setJson('clock_heard', heard = saidNow)
+  learnedAt = setting()
+}
+
+export function clockKnown(): boolean { return ahead !== Infinity }
+
+/**
+ * In Unix seconds. Until it is known, the phone's own time stands in. While the phone may have been put right since the
+ * server's last word, the earlier of the two counts: nothing may end too soon for that.
+ */
+export function serverNow(): number {
+  const phone = Date.now() / 1000, isSure = Math.abs(setting() - learnedAt) < SET_ANEW || phone < heard - SET_ANEW
+  return phone - (!clockKnown() ? 0 : isSure ? ahead : Math.max(0, ahead))
+}
+
+/** When something happened that this phone noted by its own clock, in milliseconds. */
+export function byServer(phoneMs: number): number { return Math.floor(phoneMs / 1000 + serverNow() - Date.now() / 1000) }
