@@ -147,16 +147,23 @@ test('of two renewals for one sum each gets its own answer', async () => {
   expect(told()).toBe('renew:1 انجام نشد و پولی کم نشد.')
 })
 
-test('nothing is asked for when the check fails; after a day the same thing is meant anew', async () => {
+test('nothing is asked for when the check fails; a doubt outlives leaps of the phone’s clock', async () => {
   const app = await restarted()
   await expect(app.buy(monthly, undefined, () => Promise.reject(new Error('another price')))).rejects.toThrow('another price')
   expect(bought.size).toBe(0)
   luck = 'answer lost'
   await tap(app)
+  luck = 'fine'
+  for (const leap of [90_000_000, -180_000_000]) {
+    const later = await restarted()
+    vi.setSystemTime(Date.now() + leap)
+    await later.settlePurchases()
+  }
+  walletAnswers = true
   const next = await restarted()
-  vi.setSystemTime(Date.now() + 86_400_001)
-  await next.settlePurchases()
-  expect(next.purchaseOf('buy:1')).toBeUndefined()
+  await next.readPurchases()
+  expect(await tap(next)).toMatchObject({ again: true })
+  expect(bought.size).toBe(1)
 })
 
 test('two tabs that pay at once buy once, and so does the second when it taps later; meant anew it is bought again', async () => {
@@ -187,6 +194,10 @@ test('killed before the success could be read: the next start tells it, and a ta
     expect(later.purchaseOf('buy:1')).toMatchObject({ open: false, paid: 79_000 })
   })
   expect(told()).toBeUndefined()
+  const nextDay = await restarted()
+  vi.setSystemTime(Date.now() + 90_000_000)
+  await nextDay.readPurchases()
+  expect(nextDay.purchaseOf('buy:1'), 'meant anew').toBeUndefined()
 })
 
 test('a batch of which only a part was made is told as that', async () => {

@@ -64,8 +64,8 @@ const shownHere = new Set<string>()
  */
 async function change(edit: (purchases: Purchases) => void, place = placeOfAccount()): Promise<void> {
   const changed = (stored: Purchases | null | undefined): Purchases => {
-    // After a day the same thing is meant anew, next month's renewal for one.
-    const kept = Object.entries(stored ?? {}).filter(([, { at }]) => Date.now() - at < DAY_MS)
+    // After a day the same thing is meant anew, next month's renewal for one. What its buyer doesn't know yet stays.
+    const kept = Object.entries(stored ?? {}).filter(([, purchase]) => purchase.open || since(purchase) < DAY_MS)
     const purchases = Object.fromEntries(kept.map(([seed, purchase]) => [seed, { ...purchase }]))
     edit(purchases)
     known.set(place, purchases)
@@ -76,6 +76,8 @@ async function change(edit: (purchases: Purchases) => void, place = placeOfAccou
 }
 
 const isOpen = ({ open, key }: Purchase): boolean => open && !shownHere.has(key)
+/** Phones' clocks are put right meanwhile, forwards and back: then it counts as long ago. */
+const since = ({ at }: Purchase): number => Math.abs(Date.now() - at)
 const inDoubt = ({ open, paid }: Purchase): boolean => open && paid === undefined
 
 /** The last try to buy something; of what was bought it stays for a day, so that nobody buys it again unawares. */
@@ -107,7 +109,7 @@ function judge(purchases: Purchases, transactions: Entry[]): Purchase[] {
   for (const doubt of doubts) {
     const entries = alike(transactions, doubt), found = entries.slice(0, Math.max(0, entries.length - doubt.had))
     const rivals = doubts.filter(other => found.some(({ amount }) => mayCost(other, -amount))).length
-    const paid = Math.min(doubt.price, found.reduce((sum, { amount }) => sum - amount, 0)), isLate = Date.now() - doubt.at > SURE_MS
+    const paid = Math.min(doubt.price, found.reduce((sum, { amount }) => sum - amount, 0)), isLate = since(doubt) > SURE_MS
     if (!found.length && isLate) undone.push(doubt)
     // Of two for one sum a single entry doesn't say which, and of a batch more may follow: the next tap will.
     else if (found.length && found.length >= rivals && (isLate || paid === doubt.price)) doubt.paid = paid
