@@ -46,3 +46,17 @@ test.each([
   expect(localStorage.getItem('lockpin')).toBeNull()
   expect([await tryCode('12344', 1), await tryCode('12345', 1)]).toEqual(['wrong', 'open'])
 })
+
+test('a phone whose clock is set back shuts its owner out no longer than before', async () => {
+  await setLock('1234')
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const setBack = (): unknown => vi.setSystemTime(Date.now() - 86_400_000)
+  await tryCode('9999', 1)
+  setBack()
+  expect(waitLeft(1)).toBe(0)
+  for (let tries = 0; tries < 4; tries++) await tryCode('9999', 1)
+  setBack()
+  expect(waitLeft(1)).toBe(30_000)
+  vi.setSystemTime(Date.now() + 30_000)
+  expect(await tryCode('1234', 1)).toBe('open')
+})

@@ -49,9 +49,15 @@ export function removeLock(): void {
   deviceMemory.del(EARLIER)
 }
 
+const waitAfter = (wrong = 0): number => wrong > FREE_TRIES ? Math.min(FIRST_WAIT_MS * 2 ** (wrong - FREE_TRIES - 1), LONGEST_WAIT_MS) : 0
+
 /** How long no code is taken, in milliseconds. */
 export function waitLeft(account: number): number {
-  return Math.min(Math.max((lockOf(account)?.until ?? 0) - Date.now(), 0), LONGEST_WAIT_MS)
+  const lock = lockOf(account), left = (lock?.until ?? 0) - Date.now(), longest = waitAfter(lock?.wrong)
+  if (left <= longest) return Math.max(left, 0)
+  // The phone's clock was set back: else its owner would be shut out for as long.
+  deviceMemory.setJson(placeOf(account), { ...lock, until: Date.now() + longest })
+  return longest
 }
 
 export async function tryCode(code: string, account: number): Promise<'open' | 'wrong' | 'unfinished'> {
@@ -61,8 +67,7 @@ export async function tryCode(code: string, account: number): Promise<'open' | '
   if (waitLeft(account)) return 'wrong'
   // Counted before it is known to be wrong: closing the app in between gains nobody a try.
   const wrong = (lock.wrong ?? 0) + 1
-  const wait = wrong > FREE_TRIES ? Math.min(FIRST_WAIT_MS * 2 ** (wrong - FREE_TRIES - 1), LONGEST_WAIT_MS) : 0
-  deviceMemory.setJson(placeOf(account), { ...lock, wrong, until: Date.now() + wait })
+  deviceMemory.setJson(placeOf(account), { ...lock, wrong, until: Date.now() + waitAfter(wrong) })
   if (await slowHash(code, lock.salt) !== lock.hash) return 'wrong'
   const { salt, hash, digits } = lock
   deviceMemory.setJson(placeOf(account), { salt, hash, digits })

@@ -90,7 +90,7 @@ export function lockOnReturn(): void {
   let leftAt = 0
   const look = (): void => {
     if (document.hidden) { leftAt ||= Date.now(); return }
-    if (leftAt && Date.now() - leftAt > AWAY_MS) showLockScreen()
+    if (leftAt && Math.abs(Date.now() - leftAt) > AWAY_MS) showLockScreen()
     leftAt = 0
   }
   document.addEventListener('visibilitychange', look)
