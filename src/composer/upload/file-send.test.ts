@@ -297,21 +297,21 @@ test('of many files sent at the same moment none is lost', async () => {
 /** As versions saved it that kept the file in its job. */
 const jobOfEarlier = (at: number): UploadJob => ({ tempId: -5, chatId: 3, file: letter(), name: 'letter.pdf', mime: '', at, extra: {}, replyTo: null, rq: null }) as unknown as UploadJob
 
-test('what an earlier version has left half-sent goes on', async () => {
+test('what an earlier version has left half-sent goes on, after a month without a network too', async () => {
   const page = await openPage()
-  await (await import('./upload-jobs')).upJobSave(jobOfEarlier(Date.now()))
+  await (await import('./upload-jobs')).upJobSave(jobOfEarlier(Date.now() - 30 * 86_400_000))
   await page.resume()
   await soon(() => expect(namesOf(emitted)).toEqual(['letter.pdf']))
   expect(vi.mocked(page.app.sealFile).mock.calls[0]![1]).toHaveLength(32)
 })
 
-test.each<[what: string, at: number, chats: Chat[], chatsAt: number, kept: boolean]>([
-  ['three days old', -3 * 86_400_000 - 60_000, [group], 0, false], ['its chat is gone', 0, [], 0, false], ['only this device’s list lacks the chat', 0, [], 5, true],
-])('a saved file is given up when it can’t be sent: %s', async (_, age, chats, chatsAt, kept) => {
+test.each<[what: string, chatsAt: number, kept: boolean]>([
+  ['its chat is gone', 0, false], ['only this device’s list lacks the chat', 5, true],
+])('a saved file is given up when it can’t be sent: %s', async (_, chatsAt, kept) => {
   const page = await openPage()
   const jobs = await import('./upload-jobs')
-  await jobs.upJobSave(jobOfEarlier(Date.now() + age))
-  Object.assign(page.S, { chats, chatsAt })
+  await jobs.upJobSave(jobOfEarlier(Date.now()))
+  Object.assign(page.S, { chats: [], chatsAt })
   await page.resume()
   expect([(await jobs.savedJobs()).length, emitted.length]).toEqual([Number(kept), 0])
 })

@@ -9,7 +9,6 @@ import { lockJob, readJob, savedJobs, upJobDel, upJobSave, type UploadJob } from
 import { allResumed } from './order'
 import { _uploads } from './uploads'
 
-const EXPIRES_MS = 3 * 86_400_000
 const DRAWN_MS = 300
 
 let begun = false
@@ -46,13 +45,12 @@ async function resume(tempId: number): Promise<void> {
     Object.assign(job, { secret: randomBytes(32), cid: job.sent?.cid ?? app.newCid() })
     await upJobSave(job)
   }
-  if (job && file && chat && !isOver(job) && resumeFile(file, chat, job, unlock)) return
+  // However old it is: cuts last for weeks, and phones' clocks leap.
+  if (job && file && chat && resumeFile(file, chat, job, unlock)) return
   // A list from this device, or none at all, doesn't tell that the chat is gone.
-  if (job && (isOver(job) || !chat && S.chatsAt === 0)) await upJobDel(job)
+  if (job && !chat && S.chatsAt === 0) await upJobDel(job)
   unlock()
 }
-
-function isOver({ at }: UploadJob): boolean { return !(Date.now() - at < EXPIRES_MS) }
 
 async function fileOf({ bytes, file, name, mime }: UploadJob): Promise<File | undefined> {
   const kept = file ?? (bytes && await keptFile(bytes))
