@@ -41,8 +41,8 @@ export async function openProGift(given?: GiftRecipient): Promise<void> {
   if (!signedIn()) return
   const stays = staying('pro'), loaded = await loadProStatus()
   if (!stays()) return
-  if (!loaded && needNet()) return
-  if (!loaded?.on) return toast('این بخش فعلاً فعال نیست')
+  if (!loaded) return needNet() ? undefined : toast('باز نشد — اینترنت را بررسی کن و دوباره بزن')
+  if (!loaded.on) return toast('این بخش فعلاً فعال نیست')
   if (!loaded.gift?.on || !loaded.gift.plans?.length) return toast('هدیهٔ پرو فعلاً فعال نیست')
   let status = loaded, person: GiftRecipient | undefined = given?.id ? { ...given, display_name: given.display_name || given.name || '' } : undefined
   let chosen = firstChoice(loaded.gift.plans)!

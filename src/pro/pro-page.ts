@@ -27,8 +27,8 @@ export async function openProPage(reason?: Reason, given?: ProStatus): Promise<v
   const stays = staying('pro')
   const status = given ?? await loadProStatus()
   if (!stays()) return
-  if (!status && needNet()) return
-  if (!status?.on) return toast('این بخش فعلاً فعال نیست')
+  if (!status) return needNet() ? undefined : toast('باز نشد — اینترنت را بررسی کن و دوباره بزن')
+  if (!status.on) return toast('این بخش فعلاً فعال نیست')
   if (status.exempt) return proAbroadPage(status)
   proPage(status, reason)
 }

@@ -85,8 +85,11 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
       balance = S.me?.wallet_balance
       await till.refused?.(failure)
       const reason = wordsOf(failure)
-      // The sheet may have been closed during the long wait.
-      if (!panel.isConnected) return reason ? toast(reason) : undefined
+      // The sheet may have been closed during the long wait. Nobody is told of a failure that may be none.
+      if (!panel.isConnected) {
+        const now = purchaseOf(till.sale().seed)
+        return reason ? toast(now?.open ? noteOf(now, 0) : reason) : undefined
+      }
       error.textContent = reason
       showNews()
       if (!reason.replaceAll('\u200C', '').includes('موجودی')) return
