@@ -4,11 +4,11 @@ import { showComposerBlocked } from './composer-row'
 import { ask } from './history/device'
 import { catchUp } from './history/catch-up'
 import { gapsShown } from './history/shown'
-import { leaveChatView, showChat, showMessage } from './history/view'
+import { leaveChatView, showChat } from './history/view'
 import { headMarkup, updateChatStatus, wireHead } from './header'
 import { chatHeaderMenu } from './header-menu'
 import { syncJumpButton } from './jump-button'
-import { jumpToMsg } from './paging'
+import { fetchMessage, jumpToMsg } from './paging'
 import { isAtBottom, noteEnd, rowsBox, scrollToBottom, threadBox } from './place'
 import { markRead } from './read-receipts'
 import { channelViewsTick } from './rows/channel-views'
@@ -81,14 +81,23 @@ async function drawHistory(chat: Chat, wanted: number, asked: boolean, opening: 
   }
   if (opening.over) return
   const upToDate = catchUp()
-  if (wanted && !there()) {
-    try { await showMessage(wanted) } catch (failure) {
+  let missed = false
+  const bring = async (): Promise<void> => {
+    try { await fetchMessage(wanted) } catch (failure) {
+      // A link that is dying still looks alive: the next one brings it.
+      if (missed) S.socket?.once('connect', () => { if (!opening.over && stay()) void bring() })
       // Nobody asked for the place where they left off, so nothing is said.
-      if (asked && !opening.over) tellFailure(failure, 'پیام باز نشد')
+      else if (asked && !opening.over) tellFailure(failure, 'پیام باز نشد')
+      missed = true
     }
     if (!opening.over && there() && stay()) settle(wanted, asked)
   }
-  if (!await upToDate || opening.over) return
+  if (wanted && !there()) await bring()
+  const current = await upToDate
+  if (opening.over) return
+  // Whoever has waited there still wants to see it.
+  if (asked && missed && stay()) return bring()
+  if (!current) return
   // What was missing has moved the line of the unread ones up.
   if (wanted && !asked && stay()) settle(wanted, asked)
   else if (isAtBottom()) markRead()

@@ -7,6 +7,7 @@ import { noteEnd, threadBox } from './place'
 import { gotoMsg } from './rows/scroll-to'
 import { $$ } from '../core/dom'
 import { tellFailure } from '../core/failures'
+import { beginOpening, endOpening } from '../core/opening'
 import { S } from '../core/state'
 
 /** So near to a gap its messages are fetched. */
@@ -14,19 +15,32 @@ const NEAR_GAP_PX = 600
 const AGAIN_MS = 3000
 
 let older: Promise<unknown> | undefined
+let awaited = 0
+
+/** Shows that older messages are on their way. What comes from the device comes at once and needs no sign. */
+async function withSign<T>(work: Promise<T>): Promise<T> {
+  const box = threadBox()
+  awaited++
+  const sign = setTimeout(() => box?.classList.add('loads-older'), 150)
+  try { return await work } finally {
+    clearTimeout(sign)
+    if (!--awaited) threadBox()?.classList.remove('loads-older')
+  }
+}
+
+const JUMP = 'jump in the thread'
+/** Whoever has gone on to the end isn't pulled away by a late answer. */
+export function endJump(): void { endOpening(JUMP) }
+
+/** Has a message drawn that may be far up, without moving the reader. */
+export function fetchMessage(id: number): Promise<boolean> { return withSign(showMessage(id)) }
 
 /** Puts the next older page on top. At the very top no scrolling asks again, so a page that failed is asked for again by itself. */
 export async function loadOlder(): Promise<void> {
   const chat = S.activeChat, box = threadBox()
   if (older || !chat || !box) return
-  // A page from the device comes at once and needs no sign of waiting.
-  const spinner = setTimeout(() => box.classList.add('loads-older'), 150)
   let failed = false
-  try { await (older = showOlder()) } catch { failed = true } finally {
-    older = undefined
-    clearTimeout(spinner)
-    box.classList.remove('loads-older')
-  }
+  try { await (older = withSign(showOlder())) } catch { failed = true } finally { older = undefined }
   if (failed) setTimeout(() => { if (S.activeChat === chat && box.isConnected && box.scrollTop < NEAR_GAP_PX) void loadOlder() }, AGAIN_MS)
 }
 
@@ -43,16 +57,16 @@ export function loadGaps(): void {
 
 /** Brings a message into view, from wherever it is in the chat; true when it can be seen. */
 export async function jumpToMsg(id: number): Promise<boolean> {
-  const drawn = (): boolean => !!document.getElementById(`msg-${id}`)
+  const drawn = (): boolean => !!document.getElementById(`msg-${id}`), jump = beginOpening(JUMP)
   if (drawn()) {
     gotoMsg(id)
     return true
   }
   if (!S.activeChat || id <= 0) return false
   try {
-    if (!await showMessage(id) || !drawn()) return false
+    if (!await fetchMessage(id) || !drawn() || jump.over) return false
   } catch (failure) {
-    tellFailure(failure, 'پیام باز نشد')
+    if (!jump.over) tellFailure(failure, 'پیام باز نشد')
     return false
   }
   gotoMsg(id, true)

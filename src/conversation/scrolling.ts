@@ -1,7 +1,7 @@
 // What the reader's scrolling sets going: more pages, the day's name, the way to the end, receipts.
 import { placeOf } from './history/known'
 import { setScrollBadge, syncJumpButton } from './jump-button'
-import { loadGaps, loadOlder } from './paging'
+import { endJump, loadGaps, loadOlder } from './paging'
 import { blockAt, followsEnd, isAtBottom, noteEnd, rowsBox, scrollToBottom, threadBox } from './place'
 import { markRead } from './read-receipts'
 import { daySepLabel } from './rows/days'
@@ -53,6 +53,7 @@ export function stopFollowingSizes(): void { sizes?.disconnect() }
 
 /** After a followed quote the first tap leads back to the message that held it. */
 function toEnd(): void {
+  endJump()
   const back = S.jumpFrom
   S.jumpFrom = 0
   if (back && document.getElementById(`msg-${back}`)) return gotoMsg(back)
