@@ -42,7 +42,7 @@ export async function proPeerPaint(page: HTMLElement, id: number, user: User): P
   const badge = $('#pfProBadge', page), gift = $('#pfProGift', page)
   if (badge && info.pro) fill(badge, html`<span class="tag violet pro-tag">✦ PRO</span>`)
   if (!gift || !info.gift) return
-  fill(gift, html`<button class="button wide">${I.gift}${info.pro ? 'تمدیدِ پرو برای ' : 'هدیهٔ پرو برای '}<bdi>${user.display_name || info.user?.display_name}</bdi></button>`)
+  fill(gift, html`<button class="button wide">${I.gift}<span>${info.pro ? 'تمدیدِ پرو برای ' : 'هدیهٔ پرو برای '}<bdi>${user.display_name || info.user?.display_name}</bdi></span></button>`)
   $('button', gift)!.onclick = () => {
     app.closeProfileOverlay()
     void openProGift({ ...info.user, id, pro: !!info.pro, ok: true })
