@@ -4,7 +4,7 @@ import { dmTo } from './direct-message'
 import { burst, storyFloat, storySent } from './feedback'
 import { standStill } from './stand-still'
 import { join, steps } from '../steps'
-import { redrawElement } from '../viewer/page'
+import { redrawElement, replyDrafts } from '../viewer/page'
 import { $, $$ } from '../../core/dom'
 import { tellFailure, wordsOf } from '../../core/failures'
 import { api } from '../../core/net/api'
@@ -56,6 +56,7 @@ async function sendReply(viewer: Viewer): Promise<void> {
       if (wordsOf(failure)) toast('ارسال نشد')
       return
     }
+    if (replyDrafts.get(story.id)?.trim() === text) replyDrafts.delete(story.id)
     // What was written meanwhile stays.
     if (field.value.trim() === text) {
       field.value = ''

@@ -23,6 +23,8 @@ export function wirePublishing(maker: Maker): void {
   const publish = async (audience: Audience): Promise<void> => {
     if (preparing || !isOpen()) return
     if (ground === 'colour' && !els.length && !strokes.length) return toast('چیزی بنویس یا بکش')
+    if (steps.storyUp()?.failed && !await uiConfirm('استوریِ قبلی هنوز ارسال نشده است. دور ریخته شود و این یکی برود؟', { ok: 'این یکی برود' })) return
+    if (preparing || !isOpen()) return
     const other = steps.storyUp()
     if (other && !other.failed) return toast('یک استوری هنوز در حال ارسال است — کمی صبر کن')
     preparing = true

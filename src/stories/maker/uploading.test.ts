@@ -5,6 +5,7 @@ import { steps } from '../steps'
 import type { StoryElement } from '../types'
 import { offer } from '../../core/app'
 import { $ } from '../../core/dom'
+import { Explained } from '../../core/failures'
 import { fill, html } from '../../core/markup'
 import { netFail, netOk } from '../../core/net/status'
 import { S } from '../../core/state'
@@ -80,6 +81,15 @@ test.each<[first: Answer, after: number]>([['lost', 1], ['never arrived', 1], ['
   next.storyUpPaint()
   await new Promise(resolve => { setTimeout(resolve, 50) })
   expect([published.length, !!next.storyUp()?.failed]).toEqual([after, !after])
+})
+
+test.each([[true, 1], [false, 0]])('an upload that broke (by the link: %s) while the app stayed connected is tried again by itself %i times', async (net, times) => {
+  vi.useFakeTimers()
+  const job = vi.fn<() => Promise<void>>().mockRejectedValueOnce(Object.assign(new Explained('cut'), { net })).mockResolvedValue()
+  steps.storyUpload(job, 'all')
+  await vi.advanceTimersByTimeAsync(60_000)
+  vi.useRealTimers()
+  expect([job.mock.calls.length, !!steps.storyUp()]).toEqual([1 + times, !times])
 })
 
 test('while nobody can say whether it was published, it isn\'t sent again', async () => {

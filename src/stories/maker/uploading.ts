@@ -2,6 +2,7 @@
 import { forgetStory, leftStory } from './kept-story'
 import { isPublished, storyJob } from './story-job'
 import type { Audience, StoryJob, StoryUp } from '../types'
+import type { UploadError } from '../../composer/upload/upload-failure'
 import { join, steps } from '../steps'
 import { svAnchor } from '../row/hold'
 import { $ } from '../../core/dom'
@@ -20,16 +21,21 @@ const PUBLISHED: Record<Audience, string> = {
   everyone: 'استوری برای همهٔ کاربرها منتشر شد و به همه خبر داده شد 📣',
 }
 
+const AGAIN_MS = 10_000
+
 let up: StoryUp | null = null
 
-function storyUpload(job: StoryJob, audience: Audience): void {
+function storyUpload(job: StoryJob, audience: Audience): void { send(job, audience) }
+
+/** `quiet`: nobody has asked for this try. */
+function send(job: StoryJob, audience: Audience, quiet = false): void {
   const own: StoryUp = up = { job, audience, failed: false, pct: 0 }
   const change = (next: StoryUp | null): void => {
     up = next
     storyUpPaint()
   }
   change(own)
-  toast('استوری در حال ارسال است…')
+  if (!quiet) toast('استوری در حال ارسال است…')
   // One that was thrown away or replaced meanwhile says nothing any more.
   job(percent => { own.pct = percent }).then(() => {
     if (up !== own) return
@@ -39,8 +45,11 @@ function storyUpload(job: StoryJob, audience: Audience): void {
   }, (failure: unknown) => {
     if (up !== own) return
     own.failed = true
-    own.waits = !(failure instanceof ApiError && failure.status)
+    own.waits = failure instanceof ApiError ? !failure.status : (failure as Partial<UploadError>).net !== false
     change(own)
+    // An upload can break while the rest of the app never noticed a cut: then no return of the network would wake it.
+    if (own.waits) setTimeout(() => { if (up === own && !isOffline()) goOn() }, AGAIN_MS)
+    if (quiet) return
     const words = wordsOf(failure, 'استوری ارسال نشد')
     if (words) toast(`${words} — برای تلاش دوباره بزن`, { onTap: () => { if (up === own) storyUpload(job, audience) } })
   })
@@ -48,7 +57,7 @@ function storyUpload(job: StoryJob, audience: Audience): void {
 
 /** The network is back. */
 function goOn(): void {
-  if (up?.waits) storyUpload(up.job, up.audience)
+  if (up?.waits) send(up.job, up.audience, true)
 }
 onNet(offline => { if (!offline) goOn() })
 

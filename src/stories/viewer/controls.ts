@@ -3,6 +3,7 @@ import type { StoryElement } from '../types'
 import type { Playing } from './playing'
 import { applyPause, replyFocused } from './pausing'
 import { setSound } from './sound'
+import { replyDrafts } from './page'
 import { steps } from '../steps'
 import { app } from '../../core/app'
 import { IS_EN } from '../../core/build'
@@ -64,6 +65,9 @@ export function wireControls(viewer: Playing): void {
     if (button) return void BUTTONS[button.dataset.do!]!(viewer, button)
     const at = Number(tapped.closest<HTMLElement>('[data-el]')?.dataset.el ?? -1), element = viewer.story().elements?.[at]
     if (element) void ELEMENTS[element.t]?.(viewer, element as never, at, tapped)
+  })
+  root.addEventListener('input', ({ target }) => {
+    if ((target as Element).id === 'svReply') replyDrafts.set(viewer.story().id, (target as HTMLInputElement).value)
   })
   root.addEventListener('submit', event => {
     event.preventDefault()

@@ -1,20 +1,23 @@
 // From a drawn page to a story that runs: its picture decoded, its video playing, or the word that it can't be shown.
 import type { Playing } from './playing'
-import { storyImgReady } from './ahead'
+import { preloadAhead, storyImgReady } from './ahead'
 import { runBar } from './bar'
 import { applyPause, isHeld } from './pausing'
 import { showSound, storyMuteHint } from './sound'
 import { $ } from '../../core/dom'
 
 const STORY_MS = 6000, BROKEN_MS = 3500, UNKNOWN_LENGTH_MS = 15_000
-/** So long a picture or a video may take. */
-const PICTURE_MS = 20_000, VIDEO_MS = 25_000
-const LOOK_MS = 500
+/** So long a picture or a video may take: a photo over the slowest links that still carry something. */
+const PATIENCE_MS = 45_000
+/** And so long one that has broken off. */
+const BROKEN_OFF_MS = 20_000
+const LOOK_MS = 500, AGAIN_MS = 2000
 
 /** A callback of an earlier story does nothing. */
 type Ready = (good: boolean) => void
 
-export function startMedia(viewer: Playing): void {
+/** `seen` hears when it is really there; what comes next may load from then on, and doesn't take the link from it. */
+export function startMedia(viewer: Playing, seen: () => void): void {
   const { page, token } = viewer, story = viewer.story()
   const ready: Ready = good => {
     if (viewer.closed || viewer.token !== token) return
@@ -24,12 +27,14 @@ export function startMedia(viewer: Playing): void {
     if (!good) runBar(viewer, BROKEN_MS, () => viewer.step(1))
     else if (story.type !== 'video') runBar(viewer, STORY_MS, () => viewer.step(1))
     applyPause(viewer)
+    if (good) seen()
+    if (story.type !== 'video') preloadAhead(viewer)
   }
   page.classList.remove('broken')
   setLoading(viewer, story.type !== 'text')
   const video = $<HTMLVideoElement>('#svVid', page)
   if (story.type === 'text') return ready(true)
-  waitFor(viewer, video ? VIDEO_MS : PICTURE_MS, ready)
+  waitFor(viewer, PATIENCE_MS, ready)
   if (video) return startVideo(viewer, video, ready)
   void storyImgReady(story.file_path).then(ready)
 }
@@ -54,7 +59,7 @@ function waitFor(viewer: Playing, most: number, ready: Ready): void {
 function startVideo(viewer: Playing, video: HTMLVideoElement, ready: Ready): void {
   const { token } = viewer
   const current = (): boolean => !viewer.closed && viewer.token === token
-  let begun = false
+  let begun = false, brokeOff = false, reached = 0
   video.muted = !viewer.soundOn
   if (video.currentTime > 0) video.currentTime = 0
   video.onplaying = () => {
@@ -66,6 +71,8 @@ function startVideo(viewer: Playing, video: HTMLVideoElement, ready: Ready): voi
       // The story moves on when the video ends, not its bar.
       runBar(viewer, length)
     }
+    clearInterval(viewer.patience)
+    brokeOff = false
     if (viewer.bar) viewer.bar.currentTime = Math.min(length, video.currentTime * 1000)
     setLoading(viewer, false)
     applyPause(viewer)
@@ -76,7 +83,23 @@ function startVideo(viewer: Playing, video: HTMLVideoElement, ready: Ready): voi
     applyPause(viewer)
   }
   video.onended = () => { if (current()) viewer.step(1) }
-  video.onerror = () => { if (!begun) ready(false) }
+  video.oncanplaythrough = () => { if (current()) preloadAhead(viewer) }
+  video.ontimeupdate = () => { reached = video.currentTime || reached }
+  video.onerror = () => {
+    if (!current()) return
+    if (!begun) return ready(false)
+    // The link broke in the middle, or the story is gone: it goes on from there, or is passed over in the end.
+    if (!brokeOff) waitFor(viewer, BROKEN_OFF_MS, ready)
+    brokeOff = true
+    setLoading(viewer, true)
+    applyPause(viewer)
+    setTimeout(() => {
+      if (!current() || !viewer.loading) return
+      video.load()
+      video.currentTime = reached
+      applyPause(viewer)
+    }, AGAIN_MS)
+  }
   if (!isHeld(viewer)) void play(viewer, video, current)
 }
 

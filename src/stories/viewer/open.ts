@@ -1,7 +1,7 @@
 // Opens the viewer, shows one story after the other, and closes it.
 import type { StoryGroup, ViewerOptions } from '../types'
 import type { Playing } from './playing'
-import { preloadAhead, startIdx } from './ahead'
+import { startIdx } from './ahead'
 import { stopBar } from './bar'
 import { stepBack, wireControls } from './controls'
 import { wireGestures } from './gestures'
@@ -13,9 +13,10 @@ import { toGroup } from './turn'
 import { join, steps } from '../steps'
 import { $, $$, reducedMotion } from '../../core/dom'
 import { element, html } from '../../core/markup'
-import { api } from '../../core/net/api'
+import { api, ApiError } from '../../core/net/api'
 import { S } from '../../core/state'
 import { holdFocus } from '../../core/ui/layer'
+import { toast } from '../../core/ui/toast'
 import './viewer.css'
 
 const LEAVING_MS = 220
@@ -78,13 +79,11 @@ function show(viewer: Playing): void {
     if (viewer.gi) return toGroup(viewer, viewer.gi - 1, -1)
   }
   if (!group || viewer.idx >= group.stories.length) return toGroup(viewer, viewer.gi + 1, 1)
-  report(viewer, group)
   for (const video of $$<HTMLVideoElement>('video', viewer.page)) video.pause()
   drawPage(viewer.page, viewer, group, viewer.idx)
   // The button that had the focus may have gone with the last story.
   if (document.activeElement === document.body) viewer.root.focus({ preventScroll: true })
-  startMedia(viewer)
-  preloadAhead(viewer)
+  startMedia(viewer, () => report(viewer, group))
   applyPause(viewer)
   const { seen } = viewer.options
   if (seen && viewer.own()) {
@@ -94,11 +93,18 @@ function show(viewer: Playing): void {
 }
 
 /** Tells the server that the story was seen; in a highlight each time. */
-function report({ options, idx }: Playing, group: StoryGroup): void {
-  const story = group.stories[idx]!
+function report(viewer: Playing, group: StoryGroup): void {
+  const { options, idx, token } = viewer, story = group.stories[idx]!
   if (!story.viewed || options.highlight) {
     story.viewed = true
-    api(`/stories/${story.id}/view`, { method: 'POST', body: {} }).catch(() => { /* the next look tells it */ })
+    api(`/stories/${story.id}/view`, { method: 'POST', body: {} }).catch((failure: unknown) => {
+      // Deleted or over since the row was read, though its picture may still lie on this phone. Other failures: the next look tells it.
+      if (!(failure instanceof ApiError && failure.status === 404)) return
+      group.stories = group.stories.filter(one => one !== story)
+      if (viewer.closed || viewer.token !== token) return
+      toast('این استوری دیگر نیست')
+      viewer.drawAgain()
+    })
   }
   if (group.stories.every(({ viewed }) => viewed)) group.all_viewed = true
 }

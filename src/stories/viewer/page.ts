@@ -14,6 +14,9 @@ import { I } from '../../core/ui/icons'
 export const STORY_REACTS: readonly string[] = ['😍', '😂', '😮', '😢', '👏', '🔥']
 const HEART = '❤️'
 
+/** By story, what was written and not sent. */
+export const replyDrafts = new Map<number, string>()
+
 type Seen = Pick<Viewer, 'options'> & { soundOn: boolean }
 
 /** An element of its own for a person's stories; it is drawn when its story is known. */
@@ -76,11 +79,11 @@ function ownFoot({ options }: Seen, { view_count = 0 }: Story): Markup {
     !options.highlight && html`<button class="button" data-do="new">${SV_IC.plus}استوریِ تازه</button>`}</div>`
 }
 
-function othersFoot({ user }: StoryGroup, { my_emoji }: Story): Markup {
+function othersFoot({ user }: StoryGroup, { id, my_emoji }: Story): Markup {
   const liked = my_emoji === HEART
   return html`<div class="sv-reacts">${STORY_REACTS.map(emoji =>
       html`<button data-do="react" data-emoji="${emoji}" aria-label="واکنش ${emoji}" aria-pressed="${String(emoji === my_emoji)}">${emoji}</button>`)}</div>
-    <form class="sv-reply"><input id="svReply" maxlength="1000" dir="auto" placeholder="پاسخ به ${user.display_name}…" autocomplete="off" enterkeyhint="send">
+    <form class="sv-reply"><input id="svReply" value="${replyDrafts.get(id) ?? ''}" maxlength="1000" dir="auto" placeholder="پاسخ به ${user.display_name}…" autocomplete="off" enterkeyhint="send">
       <button type="button" class="icon-button${liked && ' liked'}" data-do="react" data-emoji="${HEART}" aria-label="پسندیدن" aria-pressed="${String(liked)}">${SV_IC.heart}</button>
       <button class="icon-button" aria-label="ارسال">${SV_IC.send}</button></form>`
 }

@@ -6,10 +6,13 @@ import { nodes } from '../../core/markup'
 
 export function replyFocused({ root }: Playing): boolean { return root.contains(document.activeElement) && !!document.activeElement?.matches('#svReply') }
 
+/** Words that haven't been sent: the story doesn't go on and take them along. */
+function replyWaits({ page }: Playing): boolean { return !!$<HTMLInputElement>('#svReply', page)?.value.trim() }
+
 /** Held by anything but its own loading. */
 export function isHeld(viewer: Playing): boolean {
   const { held, userPaused, busy, dragging, turn, root } = viewer
-  return held || userPaused || busy > 0 || dragging || !!turn || document.hidden || replyFocused(viewer) || !!$('.sv-seen, .sv-ask', root)
+  return held || userPaused || busy > 0 || dragging || !!turn || document.hidden || replyFocused(viewer) || replyWaits(viewer) || !!$('.sv-seen, .sv-ask', root)
 }
 
 /** To be called at every change of a reason. A viewer that is gone never wakes its video. */
