@@ -100,8 +100,14 @@ function report(viewer: Playing, group: StoryGroup): void {
     api(`/stories/${story.id}/view`, { method: 'POST', body: {} }).catch((failure: unknown) => {
       // Deleted or over since the row was read, though its picture may still lie on this phone. Other failures: the next look tells it.
       if (!(failure instanceof ApiError && failure.status === 404)) return
+      const place = group.stories.indexOf(story)
       group.stories = group.stories.filter(one => one !== story)
-      if (viewer.closed || viewer.token !== token) return
+      if (viewer.closed) return
+      if (viewer.token !== token) {
+        // A later one of the same person is on screen meanwhile, and stands one place nearer now.
+        if (place >= 0 && viewer.group() === group && viewer.idx > place) viewer.idx--
+        return
+      }
       toast('این استوری دیگر نیست')
       viewer.drawAgain()
     })
