@@ -108,6 +108,7 @@ test('a story of somebody else runs nothing, fetches nothing foreign, and can al
   const page = await sara(browser, server, async page => {
     page.on('request', request => { if (request.url().includes('evil')) foreign.push(request.url()) })
     page.on('dialog', dialog => { foreign.push(dialog.message()); void dialog.dismiss() })
+    await page.route(/stories.900.\/view/, route => route.fulfill({ json: {} }))
     await page.route('**/api/stories', async route => {
       const answer = await route.fetch(), { story_groups } = await answer.json() as { story_groups: StoryGroup[] }
       const evil = '"><img src="https://evil.example/x.png" onerror=alert(1)>'
