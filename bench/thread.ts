@@ -79,12 +79,10 @@ export function threadPage(out: string): Promise<number> {
       await painted()
       return await spent() - before
     }
-    const ours: number[] = [], bare: number[] = []
-    for (let round = 0; round < ROUNDS; round++) {
-      ours.push(await costOf(''))
-      bare.push(await costOf(markup))
-    }
-    return median(ours) / median(bare)
+    // The browser gets faster at some point, for both: only neighbours compare.
+    const ratios: number[] = []
+    for (let round = 0; round < ROUNDS; round++) ratios.push(await costOf('') / await costOf(markup))
+    return median(ratios)
   })
 }
 
