@@ -88,6 +88,19 @@ test('without an answer the copy opens the app at once, and a late answer correc
   expect(copy.client_build).toBe('2.0.4')
 })
 
+test('who has waited for the page itself doesn\'t wait again for the settings', async () => {
+  const took = vi.spyOn(performance, 'getEntriesByType')
+  for (const [pageTook, opens] of [[30, false], [410, true]] as const) {
+    took.mockReturnValue([{ fetchStart: 5, responseStart: 5 + pageTook }] as unknown as PerformanceEntryList)
+    copy = CONFIG
+    const { S, init } = await page(nobodyAnswers)
+    void init()
+    await vi.advanceTimersByTimeAsync(50)
+    expect(S.bootOffline === true).toBe(opens)
+  }
+  took.mockRestore()
+})
+
 test('after a start without the network the settings are read once it is back', async () => {
   copy = { ...CONFIG, me: { ...sara, wallet_balance: undefined } }
   let there = false

@@ -54,7 +54,7 @@ export function otaReady(): void { shell('otaReady') }
 async function readConfig(): Promise<{ config: AppConfig; late?: Promise<AppConfig> }> {
   const fresh = askServer()
   const stored = snapGet<AppConfig>('/config')
-  const patience = new Promise(resolve => { setTimeout(resolve, COPY_AFTER_MS) }).then(() => stored)
+  const patience = new Promise(resolve => { setTimeout(resolve, pageWasSlow() ? 0 : COPY_AFTER_MS) }).then(() => stored)
   try {
     const first = await Promise.race([fresh, patience.then(copy => copy ? undefined : fresh)])
     if (first) return { config: first }
@@ -62,6 +62,12 @@ async function readConfig(): Promise<{ config: AppConfig; late?: Promise<AppConf
     if (!(reason instanceof ApiError) || !await stored) throw reason
   }
   return { config: withoutEndedLogin((await stored)!.v), late: fresh }
+}
+
+/** The page itself has waited for the same line already, and nobody waits twice. */
+function pageWasSlow(): boolean {
+  const [page] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+  return !!page && page.responseStart - page.fetchStart >= COPY_AFTER_MS
 }
 
 /** Neither the server nor a copy on this device: only trying again leads on, or a mirror that answers. */
