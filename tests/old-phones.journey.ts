@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { chromium, type Page } from '@playwright/test'
 import { expect, test } from './helpers/journey'
 import { OLD_BROWSERS, oldBrowser } from './helpers/old-browsers'
-import { reader } from './helpers/people'
+import { PASSWORD, reader, signUp } from './helpers/people'
 
 /** Old pages can't run the locators, so a finger is led by hand: to where the thing is seen, once it lies still and in front. */
 async function tap(page: Page, selector: string, words = ''): Promise<void> {
@@ -50,14 +50,15 @@ for (const version of Object.keys(OLD_BROWSERS)) {
         // Without a window these browsers refuse whatever is allowed.
         Object.defineProperty(Notification, 'permission', { get: () => 'granted' })
       })
+      const { username } = await signUp(await browser.newContext({ baseURL: server.address }), 100_000)
       await page.goto('/')
       await tap(page, '#nav [data-tab=settings]')
       await tap(page, 'button', 'ثبت‌نام / ورود')
       await tap(page, '[role=tab]', 'ورود')
-      await write(page, '[name=username]', 'sara')
-      await write(page, '[name=password]', 'vesk-demo')
+      await write(page, '[name=username]', username)
+      await write(page, '[name=password]', PASSWORD)
       await page.keyboard.press('Enter')
-      await seen(page, '@sara')
+      await seen(page, `@${username}`)
       await tap(page, '#nav [data-tab=home]')
       await page.waitForFunction(() => document.querySelector('.globe')!.getBoundingClientRect().height > 100)
 

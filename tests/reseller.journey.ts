@@ -4,10 +4,8 @@ import { installApp } from './helpers/worker'
 
 test('somebody applies, becomes a reseller and buys a batch whose answer is lost: it is made and paid once', async ({ context, page }) => {
   test.setTimeout(60_000)
-  const api = page.request, bonus = (signup_bonus: number): Promise<unknown> => api.post('/_control/settings', { data: { signup_bonus } })
-  await bonus(1_000_000)
-  const { id } = await signUp(context)
-  await bonus(0)
+  const api = page.request
+  const { id } = await signUp(context, 1_000_000)
   await installApp(page)
   await page.locator('[data-open="reseller"]').click()
   await page.getByRole('button', { name: 'ارسال درخواست' }).dblclick()

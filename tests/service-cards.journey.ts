@@ -9,11 +9,8 @@ import { installApp } from './helpers/worker'
 declare const vesk: { app: App; S: typeof S; switchTab(tab: string): void }
 
 /** Somebody new with that much money, before the shelf of service cards. */
-async function shopper(context: BrowserContext, page: Page, signup_bonus: number): Promise<void> {
-  const set = (bonus: number): Promise<unknown> => page.request.post('/_control/settings', { data: { signup_bonus: bonus } })
-  await set(signup_bonus)
-  await signUp(context)
-  await set(0)
+async function shopper(context: BrowserContext, page: Page, money: number): Promise<void> {
+  await signUp(context, money)
   await page.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
   await installApp(page)
   await page.locator('.home').waitFor()

@@ -22,10 +22,7 @@ async function breakFirst(page: Page, ...words: string[]): Promise<Map<string, s
 test('a customer buys from the service cards though their script, their rules and their styles are broken', async ({ context, page }) => {
   test.setTimeout(60_000)
   const broken = await breakFirst(page, '/shop/service-order', 'فقط عدد بنویس', '.svc-list')
-  const bonus = (signup_bonus: number): Promise<unknown> => page.request.post('/_control/settings', { data: { signup_bonus } })
-  await bonus(700_000)
-  await signUp(context)
-  await bonus(0)
+  await signUp(context, 700_000)
   await page.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
   await page.goto('/')
   await page.locator('.home').waitFor()

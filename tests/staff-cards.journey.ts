@@ -31,10 +31,7 @@ test('a pasted code is delivered at once, copied as it is, and burned once its b
   await expect(toast(page)).toHaveText('۲ کد اضافه شد · ۱ تکراری کنار گذاشته شد')
 
   const context = await browser.newContext({ baseURL: baseURL!, permissions: ['notifications', 'clipboard-read', 'clipboard-write'] }), customer = await context.newPage()
-  const bonus = (signup_bonus: number): Promise<unknown> => page.request.post('/_control/settings', { data: { signup_bonus } })
-  await bonus(500_000)
-  const { username } = await signUp(context)
-  await bonus(0)
+  const { username } = await signUp(context, 500_000)
   await customer.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
   await installApp(customer)
   await customer.locator('.home').waitFor()

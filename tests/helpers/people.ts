@@ -8,12 +8,17 @@ declare const vesk: { app: App; S: typeof S; enterChatArea(): void }
 
 let count = 0
 
-/** A new person, signed in to this context as far as the server knows; the page learns of it when it loads. */
-export async function signUp(context: BrowserContext): Promise<{ username: string; id: number }> {
+export const PASSWORD = 'a long password'
+
+/** A new person, signed in to this context as far as the server knows; the page learns of it when it loads. `money` lies in the wallet. */
+export async function signUp(context: BrowserContext, money = 0): Promise<{ username: string; id: number }> {
+  const bonus = (signup_bonus: number): Promise<unknown> => context.request.post('/_control/settings', { data: { signup_bonus } })
+  if (money) await bonus(money)
   const username = `guest_${Date.now().toString(36)}_${count++}`
   const answer = await context.request.post('/api/register', {
-    data: { username, password: 'a long password', display_name: 'مهمان', phone: `+98912${String(Date.now() + count).slice(-7)}` },
+    data: { username, password: PASSWORD, display_name: 'مهمان', phone: `+98912${String(Date.now() + count).slice(-7)}` },
   })
+  if (money) await bonus(0)
   expect(answer.ok(), await answer.text()).toBe(true)
   const { user } = await answer.json() as { user: { id: number } }
   return { username, id: user.id }
