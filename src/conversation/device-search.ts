@@ -1,6 +1,6 @@
 // Searches a sealed chat on this device: the server can't read it, and what is looked for never leaves the phone.
 import type { Message } from './types'
-import { isAlive } from './history/clock'
+import { isAlive } from './history/alive'
 import { ask, heldOf, PAGE } from './history/device'
 import { rangeAt } from './history/known'
 import { openAll } from './history/view'

@@ -33,3 +33,14 @@ test.each([-DAY, DAY])('when a phone that is wrong by %i seconds is put right, n
   page.learnClock(NOW)
   expect(page.serverNow()).toBe(NOW)
 })
+
+test('a message that comes minutes late doesn’t set the time back, unless the phone’s clock was set meanwhile', async () => {
+  phone(0)
+  const page = await started()
+  page.learnClock(NOW)
+  page.learnClock(NOW - 600, true)
+  expect(page.serverNow()).toBe(NOW)
+  phone(DAY)
+  page.learnClock(NOW, true)
+  expect(page.serverNow()).toBe(NOW)
+})

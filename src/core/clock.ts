@@ -14,10 +14,13 @@ const SET_ANEW = 120
 const setting = (): number => (Date.now() - performance.now()) / 1000
 let learnedAt = NaN
 
-/** The server has just said what time it is, in Unix seconds. */
-export function learnClock(saidNow: number): void {
+const notSetSince = (): boolean => Math.abs(setting() - learnedAt) < SET_ANEW
+
+/** The server has just said what time it is, in Unix seconds; or `earlier`, when what it sent may have waited on the way. */
+export function learnClock(saidNow: number, earlier = false): void {
   if (!saidNow) return
-  const seen = Date.now() / 1000 - saidNow, found = seen > ahead + SET_ANEW ? seen : Math.min(ahead, seen)
+  const seen = Date.now() / 1000 - saidNow, isNew = seen > ahead + SET_ANEW && !(earlier && notSetSince())
+  const found = isNew ? seen : Math.min(ahead, seen)
   if (Math.abs(found - ahead) > 2) deviceMemory.setJson('clock_ahead', found)
   ahead = found
   if (Math.abs(saidNow - heard) > 60) deviceMemory.setJson('clock_heard', heard = saidNow)
@@ -31,7 +34,7 @@ export function clockKnown(): boolean { return ahead !== Infinity }
  * server's last word, the earlier of the two counts: nothing may end too soon for that.
  */
 export function serverNow(): number {
-  const phone = Date.now() / 1000, isSure = Math.abs(setting() - learnedAt) < SET_ANEW || phone < heard - SET_ANEW
+  const phone = Date.now() / 1000, isSure = notSetSince() || phone < heard - SET_ANEW
   return phone - (!clockKnown() ? 0 : isSure ? ahead : Math.max(0, ahead))
 }
 

@@ -1,6 +1,6 @@
 // The one way out of a chat's history: stored messages get into the thread only here.
 import type { Message } from '../types'
-import { isAlive } from './clock'
+import { isAlive } from './alive'
 import { ask, heldOf, learned, PAGE, whenLearned } from './device'
 import { placeOf, rangeAt } from './known'
 import { deleting, show, view, type View } from './shown'
