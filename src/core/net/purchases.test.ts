@@ -221,3 +221,24 @@ test('the same sum just went out elsewhere: it is told, and only the next tap pa
   await buy(wallet.balance)
   expect(bought.size).toBe(1)
 })
+
+test('who chose something else because the first seemed lost hears of that one before paying for both', async () => {
+  luck = 'answer lost'
+  const app = await restarted(), smaller = { ...monthly, seed: 'buy:2', name: 'خریدِ «هفتگی»', price: 25_000 }
+  await tap(app)
+  luck = 'fine'
+  expect(app.openBeside(smaller.seed)).toMatchObject([{ name: monthly.name }])
+  walletAnswers = true
+  document.body.append(Object.assign(document.createElement('div'), { className: 'sheet-overlay' }))
+  expect(await tap(app, smaller)).toContain('خریدِ «ماهانه» انجام شده بود.')
+  expect(bought.size).toBe(1)
+  expect(await tap(app, smaller)).toMatchObject({ again: false })
+  expect(bought.size).toBe(2)
+  document.querySelector('.sheet-overlay')!.remove()
+})
+
+test('somebody else signs in while the price is looked up: their wallet pays for nothing', async () => {
+  const app = await restarted(), { S } = await import('../state')
+  await expect(app.buy(monthly, undefined, async () => { S.me = { id: 8 } as User })).rejects.toThrow('حساب عوض شد')
+  expect(bought.size).toBe(0)
+})

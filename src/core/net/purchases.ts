@@ -86,6 +86,11 @@ export function purchaseOf(seed: string): Purchase | undefined {
   return purchase && { ...purchase, open: isOpen(purchase) }
 }
 
+/** The other purchases whose end their buyer doesn't know yet. */
+export function openBeside(seed: string): Purchase[] {
+  return Object.entries(known.get(placeOfAccount()) ?? {}).flatMap(([of, purchase]) => of !== seed && isOpen(purchase) ? purchase : [])
+}
+
 /** Learns what other tabs, and earlier starts, have bought. */
 export function readPurchases(): Promise<void> { return change(() => { /* only read */ }) }
 
@@ -208,6 +213,12 @@ export async function buy({ seed, name, price, parts, path, body, balance }: Sal
   const wallet = await lookIntoWallet(seed), before = purchaseOf(seed)
   if (isNews(before, shown)) return done(before!, true)
   await checked
+  // The new account's wallet would pay.
+  if (place !== placeOfAccount()) throw new Explained('حساب عوض شد و این خرید انجام نشد')
+  // Whoever believed that one lost may want this in its place.
+  const found = openBeside(seed).filter(({ paid }) => paid !== undefined)
+  for (const one of found) show(one, place)
+  if (found.length) throw new Explained(`${found.map(newsOf).join('\n')}\nاگر این را هم می‌خواهی، دوباره بزن.`)
 
   const since = Math.max(0, ...wallet.transactions.map(({ created_at }) => created_at))
   const isElsewhere = price > 0 && wallet.balance + price === balance && wallet.transactions.some(({ amount, created_at }) => created_at === since && amount === -price)

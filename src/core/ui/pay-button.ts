@@ -5,7 +5,7 @@ import { Explained, wordsOf } from '../failures'
 import { fmtToman, listTime, walletKnown } from '../format'
 import { switchTab } from '../frame/dock'
 import { element, html, type Markup } from '../markup'
-import { buy, purchaseOf, readPurchases, settlePurchases, type Bought, type Purchase, type Sale } from '../net/purchases'
+import { buy, openBeside, purchaseOf, readPurchases, settlePurchases, type Bought, type Purchase, type Sale } from '../net/purchases'
 import { S, signedIn } from '../state'
 import { busyButton } from './busy'
 import './pay-button.css'
@@ -55,7 +55,8 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
     const short = before?.open || !walletKnown() ? 0 : Math.max(0, (price ?? 0) - Math.floor(S.me!.wallet_balance!))
     shown = { price, short, before }
     words = till.draw(short)
-    note.textContent = noteOf(before, short)
+    const doubt = before?.open ? undefined : openBeside(seed).find(({ paid }) => paid === undefined)
+    note.textContent = [noteOf(before, short), doubt && `هنوز معلوم نیست ${doubt.name} انجام شد یا نه.\nاگر این را هم بخری، شاید پولِ هر دو کم شود.`].filter(Boolean).join('\n')
     // While it works, its label belongs to that.
     if (button.classList.contains('is-busy')) return
     button.textContent = words
