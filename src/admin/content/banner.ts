@@ -29,7 +29,7 @@ export function adminBannerSheet(): Promise<unknown> {
       panel.addEventListener('adm-change', preview)
       preview()
     },
-    values: () => ({ banner_text: text(), banner_kind: kind() }),
+    values: () => ({ banner_text: text(), banner_kind: kind() }), stored: ({ banner }) => ({ banner_text: banner?.text ?? '', banner_kind: banner?.kind || 'info' }),
     ask: ({ banner_text }) => !banner_text || uiConfirm('این بنر ذخیره شود؟:\n\nمتنش به‌صورت اعلان برای همهٔ کاربران هم فرستاده می‌شود.', { ok: 'ذخیره و ارسال', danger: false }),
   })
 }

@@ -51,7 +51,7 @@ export function adminHelpSheet(): Promise<unknown> {
       ${admSec('مزایای نمایندگی', 'در صفحهٔ «نماینده شو».')}${admList('hpPerks', {
         rows: perks, one: true, max: 12, add: '＋ مزیتِ تازه', empty: 'مزیتی نوشته نشده', fields: [{ k: 't', label: 'مزیت', max: 160, ph: 'مثلاً: 💰 قیمتِ ویژهٔ نمایندگی' }],
       })}`,
-    values: () => admHelpPayload(read()),
+    values: () => admHelpPayload(read()), stored: admHelpPayload,
     check: () => {
       const { faq, steps } = read()
       if (faq.some(({ q, a }) => !q || !a) || steps.some(({ t, d }) => !t || !d)) throw admErr('هر سؤال جواب و هر مرحله توضیح لازم دارد (یا آن ردیف را حذف کن)')

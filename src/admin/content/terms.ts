@@ -11,6 +11,6 @@ export function adminTermsSheet(): Promise<unknown> {
     read: () => api<{ terms?: string }>('/shop/info'),
     draw: ({ terms }) => html`<p class="adm-note">همان متنی که کاربر هنگامِ ثبت‌نام می‌بیند. «**ضخیم**» و «# عنوان» پشتیبانی می‌شود. خالی کنی، متنِ پیش‌فرض برمی‌گردد.</p>
       <section class="card">${admField('tmText', '', terms || DEFAULT_TERMS, { area: true, rows: 14, max: 8000, attrs: html`aria-label="قوانین"` })}</section>`,
-    values: () => ({ terms_text: $<HTMLTextAreaElement>('#tmText')!.value }),
+    values: () => ({ terms_text: $<HTMLTextAreaElement>('#tmText')!.value }), stored: ({ terms }) => ({ terms_text: terms || DEFAULT_TERMS }),
   })
 }

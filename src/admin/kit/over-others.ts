@@ -3,8 +3,8 @@ import { clashesOf } from '../../core/pure/card-editing'
 import { faDecimal } from './digits'
 import { admErr } from './save'
 
-/** What a choice is kept as says nothing to people. */
-const isKey = (value: string): boolean => /^([a-z]+|\d+)$/.test(value)
+/** What a choice or a list is kept as says nothing to people. */
+const isKey = (value: string): boolean => /^([a-z]+|\d+|[[{].*)$/s.test(value)
 
 /** Lays one's own changes over a record as it is now. */
 export interface Overlay<T> {

@@ -28,6 +28,10 @@ export async function insist<Answer>(send: () => Promise<Answer>): Promise<Answe
     return send()
   }
 }
+/** Reads what a save needs to know before it sends anything: when that fails, nothing is in doubt. */
+export async function readFirst<Answer>(read: () => Promise<Answer>): Promise<Answer> {
+  try { return await read() } catch (failure) { throw failure instanceof ApiError && outcomeOpen(failure) ? admErr(failure.message) : failure }
+}
 const LATE = 'سرور دیر جواب داد — قبل از تلاش دوباره، وضعیت را بررسی کن'
 
 /** Why it failed, in words; an open outcome says so and never asks to try again. */

@@ -2,7 +2,7 @@
 import { $ } from '../../core/dom'
 import { faNum, fmtToman } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
-import { admB, admFold, admMoney, admMoneyVal, admNum, admNumVal, admSave, admSaveSettings, admSwitch, admSwOn } from '../kit'
+import { admDiff, admFold, admMoney, admMoneyVal, admNum, admNumVal, admSave, admSaveSettings, admSwitch, admSwOn, type ServerSettings } from '../kit'
 import type { AutoApproval, TopupList } from './topup-records'
 
 const USUAL_MINUTES = 15
@@ -21,12 +21,15 @@ export function autoApprovalFold(auto: AutoApproval): Markup {
   { id: 'aaFold', state: inWords(auto), on: auto.on, errScope: true })
 }
 
+const settingsOf = ({ on, min, max }: AutoApproval): ServerSettings => ({ receipt_autoapprove: on ? '1' : '0', receipt_autoapprove_min: String(min), receipt_autoapprove_max: String(max) })
+
 /** `auto` takes what was saved. */
 export function wireAutoApproval(panel: HTMLElement, auto: AutoApproval): void {
   const button = $<HTMLButtonElement>('[data-save-auto]', panel)!, state = $('#aaFold > summary > span', panel)!
   button.onclick = () => void admSave(button, async () => {
     const now: AutoApproval = { on: admSwOn('aaOn'), min: Math.floor(admNumVal('aaMin') ?? 0) || USUAL_MINUTES, max: admMoneyVal('aaMax') }
-    await admSaveSettings({ receipt_autoapprove: admB('aaOn'), receipt_autoapprove_min: String(now.min), receipt_autoapprove_max: String(now.max) })
+    const changed = admDiff(settingsOf(auto), settingsOf(now))
+    if (Object.keys(changed).length) await admSaveSettings(changed)
     Object.assign(auto, now)
     state.textContent = inWords(auto)
     state.classList.toggle('on', auto.on)

@@ -5,7 +5,7 @@ import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { SET_IC } from '../../core/ui/icons'
 import { uiConfirm } from '../../core/ui/questions'
-import { admB, admField, admFold, admLoad, admMoney, admMoneyVal, admSave, admSaveSettings, admSec, admSeg, admSegVal, admSwitch } from '../kit'
+import { admB, admField, admFold, admMoney, admMoneyVal, admSec, admSeg, admSegVal, admSwitch, settingsSheet, type ServerSettings } from '../kit'
 import { renewPayInfo } from './fresh-pay-info'
 
 interface CoinWallet { cur: string; net: string; address: string; enabled: number }
@@ -21,17 +21,16 @@ export interface CoinSettings {
   crypto_wallets?: CoinWallet[]
 }
 
+const addressIn = ({ crypto_wallets: wallets }: CoinSettings, cur: string): string => wallets?.find(wallet => wallet.cur === cur)?.address ?? ''
 const COINS = [['USDT', 'BEP20', 'آدرس USDT (شبکهٔ BEP20)'], ['BNB', 'BEP20', 'آدرس BNB (شبکهٔ BEP20)'], ['TON', 'TON', 'آدرس TON']] as const
-type Addresses = Record<string, string>
-
 /** Addresses run left to right inside a Persian sentence. */
-const short = (address: string): string => address ? `\u2066…${address.slice(-6)}\u2069` : 'خالی (غیرفعال)'
+const short = (address?: string): string => address ? `\u2066…${address.slice(-6)}\u2069` : 'خالی (غیرفعال)'
 
-/** True when nothing has changed, or the person knows what does. */
-async function sureOf(now: Addresses, before: Addresses): Promise<boolean> {
-  const changed = COINS.map(([cur]) => cur).filter(cur => now[cur] !== before[cur]), coins = changed.join(' و ')
-  if (!changed.length) return true
-  const lines = changed.map(cur => `${cur}: ${short(now[cur]!)}${before[cur] ? ` — قبلی ${short(before[cur])}` : ''}`)
+/** True when no address has changed, or the person knows which does. */
+async function sureOf(changed: ServerSettings, now: ServerSettings): Promise<boolean> {
+  const changing = COINS.map(([cur]) => cur).filter(cur => changed[cur] !== undefined), coins = changing.join(' و ')
+  if (!changing.length) return true
+  const lines = changing.map(cur => `${cur}: ${short(changed[cur])}${now[cur] ? ` — قبلی ${short(now[cur])}` : ''}`)
   return uiConfirm(`آدرس ${coins} عوض شود؟:\n\nاز این لحظه پرداخت‌های ${coins} مشتری‌ها به آدرسِ جدید می‌رود.\n${lines.join('\n')}`, { ok: 'بله، عوض شود', danger: false })
 }
 
@@ -42,29 +41,26 @@ function rateHtml({ usd_rate_mode, usd_toman_manual, usd_toman_auto, usd_toman }
     !usd_toman && html`<div class="adm-warn warn">${SET_IC.warn}<span>نرخِ دلار تعیین نشده — تا نرخی ننویسی (یا نرخ خودکار پیدا نشود)، پرداخت با رمزارز درست حساب نمی‌شود.</span></div>`}</section>`
 }
 
+const typed = (id: string): string => $<HTMLInputElement>(`#${id}`)!.value.trim()
+const addresses = (of: (cur: string) => string): ServerSettings => Object.fromEntries(COINS.map(([cur]) => [cur, of(cur)]))
+
 export function adminCryptoSheet(): Promise<unknown> {
-  return admLoad('دلار و رمزارز', () => api<CoinSettings>('/pay/info'), info => {
-    const before: Addresses = Object.fromEntries(COINS.map(([cur]) => [cur, info.crypto_wallets?.find(wallet => wallet.cur === cur)?.address ?? '']))
-    const prices = COINS.map(([cur]) => `${cur} ≈ $${info.prices?.[cur] ?? '—'}`).join(' · ')
-    return {
-      body: html`${rateHtml(info)}<div class="adm-sec"><h3>آدرس‌های رمزارز</h3><p>قیمت‌ها: <span class="ltr">${prices}</span></p></div>
-        <section class="card adm-form">${admSwitch('cuDetect', info.crypto_autodetect !== false, { label: 'تشخیص خودکار پرداخت', sub: 'واریزِ رمزارز خودش پیدا و کیف‌پول شارژ می‌شود' })}${
-          COINS.map(([cur, , label]) => admField(`cu${cur}`, label, before[cur], { ltr: true, max: 200, ph: 'خالی = غیرفعال' }))}</section>${
-        admFold('پیشرفته', admField('cuKey', 'کلید بررسی خودکار BNB (اختیاری)', '', { ltr: true, max: 200, ph: 'فقط اگر عوضش می‌کنی بنویس', hint: 'کلیدِ BscScan — برای پیدا کردنِ خودکارِ واریزهای BNB.' }))}`,
-      foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`,
-      onMount: panel => {
-        const button = $<HTMLButtonElement>('.adm-primary', panel)!, typed = (id: string): string => $<HTMLInputElement>(`#${id}`, panel)!.value.trim()
-        button.onclick = () => void admSave(button, async () => {
-          const now: Addresses = Object.fromEntries(COINS.map(([cur]) => [cur, typed(`cu${cur}`)])), key = typed('cuKey')
-          if (!await sureOf(now, before)) return false
-          const wallets = COINS.filter(([cur]) => now[cur]).map(([cur, net]): CoinWallet => ({ cur, net, address: now[cur]!, enabled: 1 }))
-          await admSaveSettings({
-            usd_toman: String(admMoneyVal('cuRate')), usd_rate_mode: admSegVal('cuMode'), crypto_autodetect: admB('cuDetect'), crypto_wallets: JSON.stringify(wallets), ...key && { bscscan_key: key },
-          })
-          renewPayInfo()
-          return true
-        }, { ok: 'دلار و رمزارز ذخیره شد ✅' })
-      },
-    }
-  }, { reopen: adminCryptoSheet })
+  return settingsSheet<CoinSettings>({
+    title: 'دلار و رمزارز', ok: 'دلار و رمزارز ذخیره شد ✅', reopen: adminCryptoSheet, read: () => api<CoinSettings>('/pay/info'),
+    draw: info => html`${rateHtml(info)}<div class="adm-sec"><h3>آدرس‌های رمزارز</h3><p>قیمت‌ها: <span class="ltr">${COINS.map(([cur]) => `${cur} ≈ $${info.prices?.[cur] ?? '—'}`).join(' · ')}</span></p></div>
+      <section class="card adm-form">${admSwitch('cuDetect', info.crypto_autodetect !== false, { label: 'تشخیص خودکار پرداخت', sub: 'واریزِ رمزارز خودش پیدا و کیف‌پول شارژ می‌شود' })}${
+        COINS.map(([cur, , label]) => admField(`cu${cur}`, label, addressIn(info, cur), { ltr: true, max: 200, ph: 'خالی = غیرفعال' }))}</section>${
+      admFold('پیشرفته', admField('cuKey', 'کلید بررسی خودکار BNB (اختیاری)', '', { ltr: true, max: 200, ph: 'فقط اگر عوضش می‌کنی بنویس', hint: 'کلیدِ BscScan — برای پیدا کردنِ خودکارِ واریزهای BNB.' }))}`,
+    values: () => ({ usd_toman: String(admMoneyVal('cuRate')), usd_rate_mode: admSegVal('cuMode'), crypto_autodetect: admB('cuDetect'), ...addresses(cur => typed(`cu${cur}`)), bscscan_key: typed('cuKey') }),
+    stored: info => ({
+      usd_toman: String(info.usd_toman_manual ?? 0), usd_rate_mode: info.usd_rate_mode === 'auto' ? 'auto' : 'manual', crypto_autodetect: info.crypto_autodetect === false ? '0' : '1',
+      ...addresses(cur => addressIn(info, cur)), bscscan_key: '',
+    }),
+    // The server keeps all addresses as one.
+    pack: ({ usd_toman, usd_rate_mode, crypto_autodetect, bscscan_key, ...now }) => ({
+      usd_toman: usd_toman!, usd_rate_mode: usd_rate_mode!, crypto_autodetect: crypto_autodetect!, bscscan_key: bscscan_key!,
+      crypto_wallets: JSON.stringify(COINS.filter(([cur]) => now[cur]).map(([cur, net]): CoinWallet => ({ cur, net, address: now[cur]!, enabled: 1 }))),
+    }),
+    ask: sureOf, saved: renewPayInfo,
+  })
 }

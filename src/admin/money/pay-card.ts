@@ -4,7 +4,7 @@ import { faNum } from '../../core/format'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { uiConfirm } from '../../core/ui/questions'
-import { admChips, admChipsVal, admDanger, admErr, admField, admLoad, admMoney, admMoneyVal, admSave, admSaveSettings, admSec, normDigits } from '../kit'
+import { admChipList, admChips, admChipsVal, admDanger, admErr, admField, admMoney, admMoneyVal, admSec, normDigits, settingsSheet } from '../kit'
 import { renewPayInfo } from './fresh-pay-info'
 
 export interface PaySettings {
@@ -25,33 +25,30 @@ function sureOf(now: string, before: string): Promise<boolean> {
     : admDanger({ title: 'کارت برداشته شود؟', body: `مشتری‌ها دیگر شماره‌کارتی برای واریز نمی‌بینند (قبلی: ${masked(before)}).`, ok: 'بردار' })
 }
 
+const card = (): string => digitsOf($<HTMLInputElement>('#payCard')!.value)
+
 export function adminPaySheet(): Promise<unknown> {
-  return admLoad('کارت بانکی و حداقل شارژ', () => api<PaySettings>('/pay/info'), ({ card, card_name, min_topup, topup_presets }) => {
-    const before = digitsOf(card)
-    return {
-      body: html`${admSec('کارت‌به‌کارت')}<section class="card adm-form">${
-        admField('payCard', 'شمارهٔ کارت', faNum(before.replace(/(\d{4})(?=\d)/g, '$1 ')), { ltr: true, mode: 'numeric', attrs: html`data-card`, ph: '۶۰۳۷ ۰۰۰۰ ۰۰۰۰ ۰۰۰۰', hint: 'مشتری‌ها پول را به همین کارت واریز می‌کنند.' })}${
-        admField('payName', 'نام صاحب کارت', card_name, { max: 80, ph: 'مثلاً: تاوو زورل' })}</section>
-        ${admSec('شارژِ کیف‌پول')}<section class="card adm-form">${admMoney('payMin', Number(min_topup) || USUAL_LEAST, { label: 'کمترین مبلغِ شارژ' })}${
-        admChips('payPresets', topup_presets, {
-          money: true, label: 'دکمه‌های مبلغِ آماده', ph: 'مبلغ به تومان',
-          hint: 'حداکثر ۸ مبلغ. مبلغِ کمتر از کمترین شارژ نشان داده نمی‌شود. مشتری هر دکمه را به تومان می‌بیند و معادلِ ریالی‌اش زیرش نوشته می‌شود.',
-        })}</section>`,
-      foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`,
-      onMount: panel => {
-        const button = $<HTMLButtonElement>('.adm-primary', panel)!
-        button.onclick = () => void admSave(button, async () => {
-          const now = digitsOf($<HTMLInputElement>('#payCard', panel)!.value), least = admMoneyVal('payMin')
-          if (now && now.length !== DIGITS) throw admErr('شمارهٔ کارت باید ۱۶ رقم باشد')
-          if (least < LEAST) throw admErr('کمترین شارژ دست‌کم ۱٬۰۰۰ تومان است')
-          if (now !== before && !await sureOf(now, before)) return false
-          await admSaveSettings({
-            payment_card: now, payment_card_name: $<HTMLInputElement>('#payName', panel)!.value.trim(), min_topup: String(least), topup_presets: admChipsVal('payPresets').join(','),
-          })
-          renewPayInfo()
-          return true
-        }, { ok: 'کارت و شارژ ذخیره شد ✅' })
-      },
-    }
-  }, { reopen: adminPaySheet })
+  return settingsSheet<PaySettings>({
+    title: 'کارت بانکی و حداقل شارژ', ok: 'کارت و شارژ ذخیره شد ✅', reopen: adminPaySheet, read: () => api<PaySettings>('/pay/info'),
+    draw: ({ card, card_name, min_topup, topup_presets }) => html`${admSec('کارت‌به‌کارت')}<section class="card adm-form">${
+      admField('payCard', 'شمارهٔ کارت', faNum(digitsOf(card).replace(/(\d{4})(?=\d)/g, '$1 ')), { ltr: true, mode: 'numeric', attrs: html`data-card`, ph: '۶۰۳۷ ۰۰۰۰ ۰۰۰۰ ۰۰۰۰', hint: 'مشتری‌ها پول را به همین کارت واریز می‌کنند.' })}${
+      admField('payName', 'نام صاحب کارت', card_name, { max: 80, ph: 'مثلاً: تاوو زورل' })}</section>
+      ${admSec('شارژِ کیف‌پول')}<section class="card adm-form">${admMoney('payMin', Number(min_topup) || USUAL_LEAST, { label: 'کمترین مبلغِ شارژ' })}${
+      admChips('payPresets', topup_presets, {
+        money: true, label: 'دکمه‌های مبلغِ آماده', ph: 'مبلغ به تومان',
+        hint: 'حداکثر ۸ مبلغ. مبلغِ کمتر از کمترین شارژ نشان داده نمی‌شود. مشتری هر دکمه را به تومان می‌بیند و معادلِ ریالی‌اش زیرش نوشته می‌شود.',
+      })}</section>`,
+    values: () => ({
+      payment_card: card(), payment_card_name: $<HTMLInputElement>('#payName')!.value.trim(), min_topup: String(admMoneyVal('payMin')), topup_presets: admChipsVal('payPresets').join(','),
+    }),
+    stored: ({ card, card_name = '', min_topup, topup_presets }) => ({
+      payment_card: digitsOf(card), payment_card_name: card_name, min_topup: String(Number(min_topup) || USUAL_LEAST), topup_presets: admChipList(topup_presets).join(','),
+    }),
+    check: () => {
+      if (card() && card().length !== DIGITS) throw admErr('شمارهٔ کارت باید ۱۶ رقم باشد')
+      if (admMoneyVal('payMin') < LEAST) throw admErr('کمترین شارژ دست‌کم ۱٬۰۰۰ تومان است')
+    },
+    ask: ({ payment_card: wanted }, now) => wanted === undefined || sureOf(wanted, now.payment_card!),
+    saved: renewPayInfo,
+  })
 }

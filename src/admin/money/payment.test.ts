@@ -38,7 +38,7 @@ test('the card: sixteen digits or none, and nobody changes it by accident', asyn
   expect([sent, S.payInfo]).toEqual([[], {}])
   await save()
   await reply(true)
-  expect(sent).toEqual([['/admin/settings', { payment_card: '5041721033334444', payment_card_name: 'نیلوفر', min_topup: '1000', topup_presets: '50000,100000' }]])
+  expect(sent).toEqual([['/admin/settings', { payment_card: '5041721033334444', min_topup: '1000' }]])
   expect(S.payInfo).toBeUndefined()
 })
 
@@ -46,13 +46,37 @@ test('an unchanged card asks nothing; an emptied one asks gravely', async () => 
   server['/pay/info'] = { card: '6037000011112222' }
   await adminPaySheet()
   await save()
-  expect([sent.length, $('.ui-confirm')]).toEqual([1, null])
+  expect([sent.length, $('.ui-confirm')]).toEqual([0, null])
   await adminPaySheet()
   await type('#payCard', '')
   await save()
   expect($('.ui-confirm [data-yes]')!.className).toContain('danger')
   await reply(true)
-  expect(sent[1]![1]).toMatchObject({ payment_card: '' })
+  expect(sent[0]![1]).toEqual({ payment_card: '' })
+})
+
+test('a form from before another admin’s change brings no old card or address back', async () => {
+  const wallet = (cur: string, address: string): object => ({ cur, net: cur === 'TON' ? 'TON' : 'BEP20', address, enabled: 1 })
+  const before = { card: '6037000011112222', min_topup: 10_000, crypto_wallets: [wallet('USDT', 'old'), wallet('TON', 'ton')] }
+  const since = { ...before, card: '5041721033334444', crypto_wallets: [wallet('USDT', 'new'), wallet('TON', 'ton')] }
+  const meanwhile = async (open: () => Promise<unknown>, field: string, words: string): Promise<void> => {
+    server['/pay/info'] = before
+    await open()
+    server['/pay/info'] = since
+    await type(field, words)
+    await save()
+  }
+  await meanwhile(adminPaySheet, '#payMin', '20000')
+  await meanwhile(adminCryptoSheet, '#cuTON', 'mine')
+  await reply(true)
+  expect(sent.splice(0)).toEqual([['/admin/settings', { min_topup: '20000' }], ['/admin/settings', { crypto_wallets: JSON.stringify([wallet('USDT', 'new'), wallet('TON', 'mine')]) }]])
+
+  // Both have changed the same one: told once, and the question names the card that holds now.
+  await meanwhile(adminPaySheet, '#payCard', '6219861099998888')
+  expect([trouble()?.includes('مدیرِ دیگری هم این‌ها را عوض کرده: کارت بانکی.'), $('.ui-confirm')]).toEqual([true, null])
+  await save()
+  expect(await reply(true)).toMatch(/۸۸۸۸.*۴۴۴۴/)
+  expect(sent).toEqual([['/admin/settings', { payment_card: '6219861099998888' }]])
 })
 
 test('coins: only what changed is asked about, an empty address ends its coin, and the key goes out only when typed', async () => {
@@ -64,7 +88,7 @@ test('coins: only what changed is asked about, an empty address ends its coin, a
   await save()
   const asked = await reply(true)
   expect([asked!.startsWith('آدرس TON عوض شود؟'), asked!.includes('USDT')]).toEqual([true, false])
-  expect(sent[0]![1]).toEqual({ usd_toman: '98000', usd_rate_mode: 'manual', crypto_autodetect: '1', crypto_wallets: JSON.stringify([wallet('USDT', 'BEP20')]) })
+  expect(sent[0]![1]).toEqual({ crypto_wallets: JSON.stringify([wallet('USDT', 'BEP20')]) })
 })
 
 test('without an answer there is no form that could save defaults', async () => {

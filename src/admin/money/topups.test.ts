@@ -100,9 +100,11 @@ test('the other tabs count what waits too, and are searched in place', async () 
 
 test('automatic approval: an empty time is the usual one, and the closed head says what holds', async () => {
   await open([])
-  await type('#aaMin', '')
-  await tap('[data-save-auto]')
-  expect(sent).toEqual([['/admin/settings', { receipt_autoapprove: '1', receipt_autoapprove_min: '15', receipt_autoapprove_max: '0' }]])
+  for (const minutes of ['۴۰', '']) {
+    await type('#aaMin', minutes)
+    await tap('[data-save-auto]')
+  }
+  expect(sent).toEqual([['/admin/settings', { receipt_autoapprove_min: '40' }], ['/admin/settings', { receipt_autoapprove_min: '15' }]])
   await tap('#aaOn')
   await tap('[data-save-auto]')
   expect([$('#aaFold summary > span')!.textContent, $('#aaFold summary > .on')]).toEqual(['خاموش', null])

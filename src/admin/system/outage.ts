@@ -5,7 +5,7 @@ import { faNum } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
-import { admB, admErr, admField, admFold, admLoad, admNum, admNumVal, admSave, admSaveSettings, admSec, admSwitch, admSwOn, type ServerSettings } from '../kit'
+import { admB, admErr, admField, admFold, admNum, admNumStr, admNumVal, admSec, admSwitch, admSwOn, settingsSheet } from '../kit'
 
 interface TunnelThrift {
   family_only?: boolean; family_reason?: string; uses?: string[]; tunnel_family_only?: boolean
@@ -24,46 +24,52 @@ function thriftHtml({ family_only, family_reason, uses = [], tunnel_family_only,
       supabase_enabled && admSwitch('ouSupa', supabase_via_tunnel, { label: 'پشتیبانِ Supabase از تونل', sub: 'روشن: تا راهِ مستقیم بسته است، روزی یک نسخه از کلِ پایگاه داده از تونلِ سفید می‌رود. خاموش: فقط از راهِ مستقیم؛ یعنی هنگامِ قطعی چیزی فرستاده نمی‌شود.' })}</section>`
 }
 
-function values(thrift?: TunnelThrift): ServerSettings {
-  const origins = $<HTMLTextAreaElement>('#ouOrigins')!.value.split(/[\s,]+/).map(address => address.trim().replace(/\/+$/, '')).filter(Boolean)
-  const wrong = origins.find(address => !HTTPS_HOST.test(address))
-  if (wrong) throw admErr(`این آدرس درست نیست: ${wrong}`)
-  const recheck = Math.round(admNumVal('ouRecheck') ?? 0)
-  if (recheck < 5 || recheck > 60) throw admErr('بررسیِ دوباره باید بین ۵ تا ۶۰ دقیقه باشد')
-  const settings: ServerSettings = { access_origins: origins.join(','), vpn_recheck_min: String(recheck), sub_mirror: admB('ouMirror'), vpn_light: admB('ouLight') }
-  if (!thrift) return settings
+type Read = [AppConfig & { sub_mirror?: boolean }, TunnelThrift | undefined]
 
-  const poll = Math.round(admNumVal('ouPoll') ?? 0), cache = admNumVal('ouCache')
+const typedOrigins = (): string[] => $<HTMLTextAreaElement>('#ouOrigins')!.value.split(/[\s,]+/).map(address => address.trim().replace(/\/+$/, '')).filter(Boolean)
+const whole = (id: string): string => String(Math.round(admNumVal(id) ?? 0))
+const recheckIn = ({ vpn_recheck_min }: AppConfig): number => Number(vpn_recheck_min) || 15
+const originsIn = ({ access_origins }: AppConfig): string[] => Array.isArray(access_origins) ? access_origins : []
+const key = (on: unknown): string => on ? '1' : '0'
+
+function check(withTunnel: boolean): void {
+  const wrong = typedOrigins().find(address => !HTTPS_HOST.test(address)), recheck = Number(whole('ouRecheck'))
+  if (wrong) throw admErr(`این آدرس درست نیست: ${wrong}`)
+  if (recheck < 5 || recheck > 60) throw admErr('بررسیِ دوباره باید بین ۵ تا ۶۰ دقیقه باشد')
+  if (!withTunnel) return
+  const poll = Number(whole('ouPoll')), cache = admNumVal('ouCache')
   if (poll < 2 || poll > 1440) throw admErr('بررسیِ پنلِ پشتِ تونل باید بین ۲ تا ۱۴۴۰ دقیقه باشد')
   if (cache === null || cache > 72) throw admErr('حافظهٔ کانفیگ باید بین ۰ تا ۷۲ ساعت باشد')
-  return {
-    ...settings, panel_poll_tunnel_min: String(poll), tunnel_links_cache_h: String(cache), tunnel_family_only: admB('ouFamily'), ...thrift.supabase_enabled && { supabase_via_tunnel: admB('ouSupa') },
-  }
 }
 
 export function adminOutageSheet(): Promise<unknown> {
-  const read = (): Promise<[AppConfig & { sub_mirror?: boolean }, TunnelThrift | undefined]> => Promise.all([api<AppConfig>('/config'), api<TunnelThrift>('/admin/tunnel/thrift').catch(() => undefined)])
-  return admLoad('اتصال هنگام قطعی', read, ([{ access_origins, vpn_recheck_min, sub_mirror, vpn_light }, thrift]) => {
-    const origins = Array.isArray(access_origins) ? access_origins : [], recheck = Number(vpn_recheck_min) || 15
-    return {
-      body: html`${admSec('مصرفِ حجم هنگام اتصال', 'برای روزهای قطعی که کانفیگ‌ها گران است.')}<section class="card adm-switches">${admSwitch('ouLight', vpn_light, {
+  return settingsSheet<Read>({
+    title: 'اتصال هنگام قطعی', ok: 'اتصالِ هنگامِ قطعی ذخیره شد ✅', reopen: adminOutageSheet,
+    read: () => Promise.all([api<AppConfig>('/config'), api<TunnelThrift>('/admin/tunnel/thrift').catch(() => undefined)]),
+    draw: ([config, thrift]) => {
+      const { sub_mirror, vpn_light } = config, origins = originsIn(config), recheck = recheckIn(config)
+      return html`${admSec('مصرفِ حجم هنگام اتصال', 'برای روزهای قطعی که کانفیگ‌ها گران است.')}<section class="card adm-switches">${admSwitch('ouLight', vpn_light, {
           label: 'حالتِ کم‌مصرف', sub: 'تستِ سرعت حذف می‌شود و اپ فقط با پینگِ سبک سرور را انتخاب می‌کند؛ اول همانی که دفعهٔ پیش کار کرد. هر اتصال به‌جای چند صد کیلوبایت، چند کیلوبایت خرج دارد. تا چند دقیقه به همهٔ کاربران می‌رسد (اندروید، ویندوز و مک)، اپِ باز هم، و چیزی به کاربر نشان داده نمی‌شود.' })}</section>
         <p class="adm-note adm-after">تنظیماتِ پایین برای روزی است که سرورِ اصلی از دسترس خارج شود و باید <b>قبل از قطعی</b> گذاشته شوند: اپ نگهشان می‌دارد و وقتی به سرورِ اصلی نرسید سراغشان می‌رود.</p>
         ${admFold(undefined, html`${admField('ouOrigins', 'آدرس‌های جایگزینِ سرور', origins.join('\n'), { area: true, rows: 3, ltr: true, ph: 'https://mirror.example:8443', hint: 'هر آدرس یک خط — مثلاً سرورِ واسطِ خارج برای کاربرانِ خارج از ایران. فقط https.' })}${
           admNum('ouRecheck', recheck, { label: 'بررسیِ دوبارهٔ سرورها در پس‌زمینه', unit: 'دقیقه', hint: 'بین ۵ تا ۶۰ دقیقه.' })}${
           admSwitch('ouMirror', sub_mirror, { label: 'آینهٔ لینکِ اشتراک روی همین سرور', sub: 'لینکِ اشتراک و QRاش از همین سرور داده می‌شود؛ اگر پنل از ایران باز نشد، آخرین نسخهٔ سالم. لینک‌های قبلی در هر حال کار می‌کنند.' })}`,
         { open: true, on: origins.length > 0 || !!sub_mirror, state: `${origins.length ? `${faNum(origins.length)} آدرس` : 'بدونِ آدرس'} · هر ${faNum(recheck)} دقیقه · آینه ${sub_mirror ? 'روشن' : 'خاموش'}` })}
-        ${thrift && thriftHtml(thrift)}`,
-      foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`,
-      onMount: panel => {
-        const button = $<HTMLButtonElement>('.adm-primary', panel)!
-        button.onclick = () => void admSave(button, async () => {
-          const settings = values(thrift)
-          await admSaveSettings(settings)
-          // This device's next connection follows them already.
-          Object.assign(S, { accessOrigins: settings.access_origins!.split(',').filter(Boolean), vpnRecheckMin: Number(settings.vpn_recheck_min), vpnLight: admSwOn('ouLight') })
-        }, { ok: 'اتصالِ هنگامِ قطعی ذخیره شد ✅' })
+    ${thrift && thriftHtml(thrift)}`
+    },
+    values: ([, thrift]) => ({
+      access_origins: typedOrigins().join(','), vpn_recheck_min: whole('ouRecheck'), sub_mirror: admB('ouMirror'), vpn_light: admB('ouLight'),
+      ...thrift && { panel_poll_tunnel_min: whole('ouPoll'), tunnel_links_cache_h: admNumStr('ouCache'), tunnel_family_only: admB('ouFamily'), ...thrift.supabase_enabled && { supabase_via_tunnel: admB('ouSupa') } },
+    }),
+    stored: ([config, thrift]) => ({
+      access_origins: originsIn(config).join(','), vpn_recheck_min: String(recheckIn(config)), sub_mirror: key(config.sub_mirror), vpn_light: key(config.vpn_light),
+      ...thrift && {
+        panel_poll_tunnel_min: String(thrift.panel_poll_tunnel_min ?? ''), tunnel_links_cache_h: String(thrift.tunnel_links_cache_h ?? ''),
+        tunnel_family_only: key(thrift.tunnel_family_only), supabase_via_tunnel: key(thrift.supabase_via_tunnel),
       },
-    }
-  }, { reopen: adminOutageSheet })
+    }),
+    check: drawn => check('panel_poll_tunnel_min' in drawn),
+    // This device's next connection follows them already.
+    saved: () => { Object.assign(S, { accessOrigins: typedOrigins(), vpnRecheckMin: Number(whole('ouRecheck')), vpnLight: admSwOn('ouLight') }) },
+  })
 }

@@ -31,7 +31,7 @@ test('addresses for the day of a cut are whole origins; this device takes them a
   }
   type('#ouOrigins', 'https://a.example/, https://b.example:8443')
   expect(await save()).toBe('saved')
-  expect(sent()).toEqual([['/admin/settings', { access_origins: 'https://a.example,https://b.example:8443', vpn_recheck_min: '15', sub_mirror: '0', vpn_light: '0' }]])
+  expect(sent()).toEqual([['/admin/settings', { access_origins: 'https://a.example,https://b.example:8443' }]])
   expect(S.accessOrigins).toEqual(['https://a.example', 'https://b.example:8443'])
 })
 
@@ -45,7 +45,9 @@ test('closing the whole app asks, closing a part doesn’t', async () => {
   expect(sent()).toEqual([])
   $('#mtAll')!.click()
   $('#mt_wallet')!.click()
-  expect([await save(), sent()]).toEqual(['saved', [['/admin/settings', { maintenance_sections: '["store","wallet"]' }]]])
+  // Somebody else has closed the chats meanwhile.
+  answers({ '/admin/maint': { sections: ['store', 'chat'] } })
+  expect([await save(), sent()]).toEqual(['saved', [['/admin/settings', { maintenance_sections: '["store","wallet","chat"]' }]]])
 })
 
 test('a test message tries what was just typed', async () => {
