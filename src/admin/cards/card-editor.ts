@@ -12,7 +12,7 @@ import { toast } from '../../core/ui/toast'
 import type { StoredCard, StoredOption } from '../../services/types'
 import {
   admBack, admDanger, admErr, admFaGroup, admField, admFold, admIsDirty, admLinkRow, admLoad, admMoney, admMoneyVal, admMoveBtns, admNum, admNumVal, admOpen, admPick, admQuick, admRe, admSave, admSec, admSeg,
-  admSegVal, admSnap, admSwitch, admSwOn, admTones, admUndoToast, faDecimal, iconField, openTool, overOthers, tellAdmin, wireIconField, type AdminSheetSpec,
+  admSegVal, admSnap, admSwitch, admSwOn, admTones, admUndoToast, faDecimal, iconField, openTool, overOthers, readFirst, tellAdmin, wireIconField, type AdminSheetSpec,
 } from '../kit'
 import { addCard, cardIn, codesLeft, figuresOf, readCatalogue, saveCard, servedNow, type Catalogue } from './catalogue'
 import { formRows, readFormRows, wireFormRows } from './form-rows'
@@ -106,7 +106,7 @@ function editorForm(card: StoredCard, catalogue: Catalogue, drawings: Drawings):
     const store = async (): Promise<StoredCard> => {
       const form = readForm(panel), wrong = wrongCard(form)
       if (wrong) throw admErr(wrong)
-      const now = cardIn(await readCatalogue(), card.id), laid = others.lay(changesOf<Partial<StoredCard>>(first, form), now)
+      const now = cardIn(await readFirst(readCatalogue), card.id), laid = others.lay(changesOf<Partial<StoredCard>>(first, form), now)
       const saved = await saveCard(order().join() === firstOrder ? laid : { ...laid, options: inOrder(now.options, order()) })
       others.saw(saved)
       return saved

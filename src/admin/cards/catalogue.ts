@@ -2,7 +2,7 @@
 import { api } from '../../core/net/api'
 import { servedCard, type ShopFigures } from '../../core/pure/served-card'
 import type { ServiceCard, StoredCard } from '../../services/types'
-import { admErr } from '../kit'
+import { admErr, readFirst } from '../kit'
 import { landOnce } from '../people/request-keys'
 
 type Counts = Record<string, Record<string, number | undefined> | undefined>
@@ -52,5 +52,5 @@ export function addCard(card: StoredCard, at?: number): Promise<StoredCard> {
 }
 
 export async function changeCard(id: string, change: (now: StoredCard) => StoredCard, more?: { stock?: object }): Promise<StoredCard> {
-  return saveCard(change(cardIn(await readCatalogue(), id)), more)
+  return saveCard(change(cardIn(await readFirst(readCatalogue), id)), more)
 }

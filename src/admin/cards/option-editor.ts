@@ -10,7 +10,7 @@ import { toast } from '../../core/ui/toast'
 import type { StoredCard, StoredOption } from '../../services/types'
 import {
   admAskDiscard, admBack, admDanger, admErr, admFaGroup, admField, admIsDirty, admLinkRow, admLoad, admMoney, admMoneyVal, admNum, admNumVal, admOpen, admPick, admQuick, admSave, admSec, admSeg, admSegVal,
-  admSnap, admSwitch, admSwOn, faDecimal, overOthers, tellAdmin, type AdminSheetSpec,
+  admSnap, admSwitch, admSwOn, faDecimal, overOthers, readFirst, tellAdmin, type AdminSheetSpec,
 } from '../kit'
 import { cardIn, changeCard, codesLeft, figuresOf, readCatalogue, saveCard, type Catalogue } from './catalogue'
 import { codesSheet } from './code-pool'
@@ -99,7 +99,7 @@ function editorForm(card: StoredCard, option: StoredOption, isNew: boolean, cata
       if (reason) throw admErr(reason)
       const left = kind !== 'quote' && admSwOn('optLimited') ? whole('optLeft') : null
       const stock = kind !== 'quote' && left !== seenLeft ? { stock: { [option.id]: { from: seenLeft, to: left } } } : {}
-      const now = cardIn(await readCatalogue(), card.id), same = now.options.find(({ id }) => id === option.id)
+      const now = cardIn(await readFirst(readCatalogue), card.id), same = now.options.find(({ id }) => id === option.id)
       if (!same && !isNew && !toldGone) {
         toldGone = true
         throw admErr('مدیرِ دیگری این گزینه را حذف کرده. می‌خواهی برگردد؟ دوباره بزن')

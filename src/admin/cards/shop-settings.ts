@@ -4,7 +4,7 @@ import { fmtToman } from '../../core/format'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { changesOf, MOST_FEE } from '../../core/pure/card-editing'
-import { admErr, admLoad, admNum, admNumVal, admOpen, admSave, admSwitch, admSwOn, hasTool, openTool, overOthers, type AdminSheetSpec } from '../kit'
+import { admErr, admLoad, admNum, admNumVal, admOpen, admSave, admSwitch, admSwOn, hasTool, openTool, overOthers, readFirst, type AdminSheetSpec } from '../kit'
 import { readCatalogue, type Catalogue } from './catalogue'
 
 const MOST_DAYS = 30, RATE_TOOL = 'adminCryptoSheet'
@@ -32,7 +32,7 @@ function settingsForm(catalogue: Catalogue): AdminSheetSpec<unknown> {
         if (fee === null || fee > MOST_FEE) throw admErr('کارمزد باید عددی بینِ ۰ تا ۱٬۰۰۰ دلار باشد')
         if (days < 1 || days > MOST_DAYS) throw admErr('مهلتِ پرداخت باید بینِ ۱ تا ۳۰ روز باشد')
         const changes = changesOf(first, { fee_usd: fee, quote_days: days, enabled: admSwOn('shopOn') })
-        return api('/admin/svc-settings', { method: 'POST', body: others.lay(changes, settingsIn(await readCatalogue())) })
+        return api('/admin/svc-settings', { method: 'POST', body: others.lay(changes, settingsIn(await readFirst(readCatalogue))) })
       }, { ok: 'تنظیمات ذخیره شد ✅' })
     },
   }

@@ -113,8 +113,8 @@ test('after a lost answer a switch and a deletion are sent once more, and what i
   expect($$('.toast').at(-1)!.textContent).toBe('پلن «ماهانه» حذف شد')
 })
 
-test('rates: everything is sent, and the builder must make sense', async () => {
-  answers()
+test('rates: everything is sent, as another admin has changed it since, and the builder must make sense', async () => {
+  answers({ '/admin/plans': { pricing: { regular: { gb: 5000, day: 0 } } } })
   pricingFormSheet()
   type('#prMin', '300')
   expect(await save()).toContain('بزرگ‌تر است')
@@ -125,7 +125,7 @@ test('rates: everything is sent, and the builder must make sense', async () => {
   type('#prDays [data-noguard] input', '۶۰')
   expect(await save()).toBe('saved')
   // Typed, and never added by its button.
-  expect(sent()[0]![1]).toMatchObject({ custom_days: '7,10,15,30,60', reseller_discount_pct: '0' })
+  expect(sent()[0]![1]).toMatchObject({ custom_days: '7,10,15,30,60', reseller_discount_pct: '0', price_regular_gb: '5000' })
   expect(Object.keys(sent()[0]![1] as object)).toHaveLength(12)
 })
 
@@ -164,11 +164,14 @@ test('panels tell their state; a server’s hint may only stress words', async (
 })
 
 test('a panel’s secrets: none is needed to keep the old one, a new panel needs what its kind asks for', async () => {
-  answers()
+  // Another admin has taken it out of the sale since.
+  answers({ '/admin/panels': { panels: [{ ...PANEL, active: 0 }] } })
   panelFormSheet(PANEL)
   type('#pnType', 'hiddify')
   expect([$('[data-sign="userpass"]')!.hidden, $('[for="pnToken"]')!.textContent]).toEqual([true, 'شناسهٔ مدیر پنل'])
+  type('#pnName', 'هلسینکی ۲')
   await save()
+  expect(sent()[0]![1]).toMatchObject({ name: 'هلسینکی ۲', active: false })
   expect(sent()[0]![1]).not.toHaveProperty('token')
   panelFormSheet()
   type('#pnName', 'نو')

@@ -3,7 +3,8 @@ import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
-import { admErr, admField, admRemove, admSave, admSec, admSecret, admSeg, admSegVal, admSelect, admSheet, admSwitch, admSwOn } from '../kit'
+import { changesOf } from '../../core/pure/card-editing'
+import { admErr, admField, admRemove, admSave, admSec, admSecret, admSeg, admSegVal, admSelect, admSheet, admSwitch, admSwOn, overOthers, readFirst } from '../kit'
 import { _panelTypes, panelTypeOf, type PanelType } from './panel-types'
 import type { VpnPanel } from './records'
 
@@ -19,14 +20,22 @@ export function hintHtml(hint = ''): Markup {
   })}`
 }
 
-function values(known?: VpnPanel): object {
+/** A panel as the form holds and sends it, its secrets apart. */
+type PanelForm = Required<Pick<VpnPanel, 'name' | 'api_url' | 'username' | 'sub_sample' | 'service_type' | 'type'>> & { active: boolean; manual_only: boolean }
+const NAMES: Record<keyof PanelForm, string> = {
+  name: 'نام', api_url: 'آدرس', username: 'نام کاربری', sub_sample: 'لینکِ نمونه', service_type: 'برای کدام سرویس', type: 'نوعِ پنل', active: 'فعال', manual_only: 'فقط اختصاصی',
+}
+const formOf = ({ name, api_url, username = '', sub_sample = '', service_type, type, active, manual_only }: VpnPanel): PanelForm =>
+  ({ name, api_url, username, sub_sample, service_type, type: type || '3x-ui', active: !!active, manual_only: !!manual_only })
+
+function values(known?: VpnPanel): { form: PanelForm; secrets: { token?: string; password?: string } } {
   const type = panelTypeOf(field('pnType').value), username = field('pnUser').value.trim()
-  const body = {
+  const form: PanelForm = {
     name: field('pnName').value.trim(), api_url: field('pnUrl').value.trim(), username, sub_sample: field('pnSub').value.trim(),
-    service_type: admSegVal('pnFor') || 'both', type: type.value, active: admSwOn('pnOn'), manual_only: admSwOn('pnOwn'),
+    service_type: (admSegVal('pnFor') || 'both') as PanelForm['service_type'], type: type.value, active: admSwOn('pnOn'), manual_only: admSwOn('pnOwn'),
   }
-  if (!body.name) throw admErr('نامِ پنل را بنویس')
-  if (!/^https?:\/\/\S+$/i.test(body.api_url)) throw admErr('آدرسِ پنل با http:// یا https:// شروع می‌شود')
+  if (!form.name) throw admErr('نامِ پنل را بنویس')
+  if (!/^https?:\/\/\S+$/i.test(form.api_url)) throw admErr('آدرسِ پنل با http:// یا https:// شروع می‌شود')
   const token = type.auth === 'userpass' ? '' : field('pnToken').value.trim(), password = type.auth === 'token' ? '' : field('pnPass').value
   if (!known) {
     const signs = !!username && !!password
@@ -34,7 +43,21 @@ function values(known?: VpnPanel): object {
     if (type.auth === 'either' && !token && !signs) throw admErr(`برای ${type.short}، توکن یا نام کاربری و رمز لازم است`)
     if (type.auth === 'token' && !token) throw admErr(`برای ${type.short}، ${tokenLabel(type)} لازم است`)
   }
-  return { ...body, ...token && { token }, ...password && { password } }
+  return { form, secrets: { ...token && { token }, ...password && { password } } }
+}
+
+/** Changes only what was changed here: a panel that somebody else has just taken out of the sale stays out. */
+function storing(known?: VpnPanel): () => Promise<unknown> {
+  if (!known) return async () => {
+    const { form, secrets } = values()
+    return api('/admin/panels', { method: 'POST', body: { ...form, ...secrets } })
+  }
+  const first = formOf(known), others = overOthers(first, NAMES)
+  return async () => {
+    const { form, secrets } = values(known), { panels } = await readFirst(() => api<{ panels: VpnPanel[] }>('/admin/panels')), now = panels.find(({ id }) => id === known.id)
+    if (!now) throw admErr('این پنل دیگر نیست')
+    return api(`/admin/panels/${known.id}`, { method: 'PATCH', body: { ...others.lay(changesOf(first, form), formOf(now)), ...secrets } })
+  }
 }
 
 export function panelFormSheet(known?: VpnPanel): void {
@@ -62,8 +85,8 @@ export function panelFormSheet(known?: VpnPanel): void {
       }
       choice.onchange = fit
       fit()
-      const button = $<HTMLButtonElement>('.adm-primary', panel)!
-      button.onclick = () => void admSave(button, () => api(known ? `/admin/panels/${id}` : '/admin/panels', { method: known ? 'PATCH' : 'POST', body: values(known) }), { ok: known ? 'پنل ذخیره شد ✅' : 'پنل اضافه شد ✅' })
+      const button = $<HTMLButtonElement>('.adm-primary', panel)!, store = storing(known)
+      button.onclick = () => void admSave(button, store, { ok: known ? 'پنل ذخیره شد ✅' : 'پنل اضافه شد ✅' })
       const remove = $<HTMLButtonElement>('[data-delete]', panel)
       if (remove) remove.onclick = () => void admRemove(remove, `/admin/panels/${id}`,
         { title: `پنل «${name}» حذف شود؟`, body: clients ? `${faNum(clients)} سرویس فعال روی آن است.` : 'سرویسی روی آن نیست. حذف برنمی‌گردد.', ok: 'حذف پنل' }, `پنل «${name}» حذف شد`)

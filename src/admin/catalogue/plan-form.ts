@@ -5,7 +5,7 @@ import { api } from '../../core/net/api'
 import { changesOf } from '../../core/pure/card-editing'
 import { icon as drawing } from '../../core/ui/icons'
 import {
-  admErr, admField, admFold, admMoney, admMoneyVal, admNum, admNumVal, admOpen, admRemove, admSave, admSec, admSelect, admSheet, admSwitch, admSwOn, admTones, iconField, overOthers,
+  admErr, admField, admFold, admMoney, admMoneyVal, admNum, admNumVal, admOpen, admRemove, admSave, admSec, admSelect, admSheet, admSwitch, admSwOn, admTones, iconField, overOthers, readFirst,
   wireIconField,
 } from '../kit'
 import { panelTypeName } from './panel-types'
@@ -81,7 +81,7 @@ export function planFormSheet(given: AdminPlan | undefined, panels: readonly Vpn
       const store = async (): Promise<unknown> => {
         const form = values()
         if (!id) return api('/admin/plans', { method: 'POST', body: form })
-        const now = (await api<PlansAnswer>('/admin/plans')).plans.find(one => one.id === id)
+        const now = (await readFirst(() => api<PlansAnswer>('/admin/plans'))).plans.find(one => one.id === id)
         if (!now) throw admErr('این پلن دیگر نیست')
         const body = others.lay(changesOf(first, form), formOf(now))
         await api(`/admin/plans/${id}`, { method: 'PATCH', body: { ...body, rev: now.rev } })

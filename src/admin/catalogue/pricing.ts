@@ -2,7 +2,8 @@
 import { $ } from '../../core/dom'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
-import { admChips, admChipsVal, admErr, admLoad, admMoney, admMoneyVal, admNum, admNumVal, admSave, admSec, admSheet, type AdminSheetSpec } from '../kit'
+import { changesOf } from '../../core/pure/card-editing'
+import { admChipList, admChips, admChipsVal, admErr, admLoad, admMoney, admMoneyVal, admNum, admNumVal, admSave, admSec, admSheet, overOthers, readFirst, type AdminSheetSpec, type ServerSettings } from '../kit'
 import type { PlansAnswer, Pricing } from './records'
 
 const RENEW = { gb_steps: [5, 10, 20, 30], day_steps: [3, 7, 14], discount_pct: 0 }, DAYS = [7, 10, 15, 30]
@@ -12,7 +13,7 @@ const percent = (id: string): string => {
   return String(whole(id))
 }
 
-function values(): Record<string, string> {
+function values(): ServerSettings {
   const [volumes, times, days] = ['prRGb', 'prRDay', 'prDays'].map(admChipsVal) as [number[], number[], number[]]
   if (![volumes, times, days].every(list => list.length)) throw admErr('هر فهرست دست‌کم یک عدد لازم دارد')
   const [least, most, step] = ['prMin', 'prMax', 'prStep'].map(whole) as [number, number, number]
@@ -25,6 +26,17 @@ function values(): Record<string, string> {
     custom_gb_min: String(least), custom_gb_max: String(most), custom_gb_step: String(step), custom_days: days.join(','),
   }
 }
+
+const NAMES = {
+  price_regular_gb: 'هر گیگِ VIP', price_regular_day: 'هر روزِ VIP', price_national_gb: 'هر گیگِ نت ملی', price_national_day: 'هر روزِ نت ملی', reseller_discount_pct: 'تخفیفِ نمایندگی',
+  renew_gb_steps: 'حجم‌های دلخواه', renew_day_steps: 'روزهای دلخواه', renew_discount_pct: 'تخفیفِ تمدید', custom_gb_min: 'کمترین حجم', custom_gb_max: 'بیشترین حجم', custom_gb_step: 'گام', custom_days: 'روزهای ساختِ سفارشی',
+}
+/** The rates as the form shows and sends them. */
+const ratesIn = ({ regular = {}, national = {}, reseller_discount_pct = 0, renew = RENEW, builder = {} }: Pricing = {}): ServerSettings => Object.fromEntries(Object.entries({
+  price_regular_gb: regular.gb ?? 0, price_regular_day: regular.day ?? 0, price_national_gb: national.gb ?? 0, price_national_day: national.day ?? 0, reseller_discount_pct,
+  renew_gb_steps: admChipList(renew.gb_steps), renew_day_steps: admChipList(renew.day_steps), renew_discount_pct: renew.discount_pct ?? 0,
+  custom_gb_min: builder.gb_min || 5, custom_gb_max: builder.gb_max || 200, custom_gb_step: builder.gb_step || 5, custom_days: admChipList(builder.days ?? DAYS),
+}).map(([key, value]) => [key, String(value)]))
 
 const TITLE = 'قیمت حجم و زمان دلخواه'
 
@@ -49,8 +61,11 @@ function form(pricing: Pricing = {}): Pick<AdminSheetSpec, 'body' | 'foot'> & { 
         admChips('prDays', builder.days ?? DAYS, { label: 'روزها', unit: 'روز' })}</section>`,
     foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`,
     onMount: panel => {
-      const button = $<HTMLButtonElement>('.adm-primary', panel)!
-      button.onclick = () => void admSave(button, () => api('/admin/pricing', { method: 'POST', body: values() }), { ok: 'قیمت‌ها ذخیره شد ✅' })
+      const button = $<HTMLButtonElement>('.adm-primary', panel)!, first = ratesIn(pricing), others = overOthers<ServerSettings>(first, NAMES)
+      button.onclick = () => void admSave(button, async () => {
+        const changes = changesOf(first, values())
+        return api('/admin/pricing', { method: 'POST', body: others.lay(changes, ratesIn((await readFirst(() => api<PlansAnswer>('/admin/plans'))).pricing)) })
+      }, { ok: 'قیمت‌ها ذخیره شد ✅' })
     },
   }
 }
