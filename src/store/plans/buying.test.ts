@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { api, ApiError } from '../../core/net/api'
-import { snapPut } from '../../core/net/copies'
+import { snapGet, snapPut } from '../../core/net/copies'
 import { offDel, offWipe } from '../../core/net/offline'
 import { settlePurchases } from '../../core/net/purchases'
 import { netOk } from '../../core/net/status'
@@ -156,6 +156,13 @@ test('a code counts as it stands in the field: typed only, with Persian digits, 
   await vi.waitFor(() => expect(callsTo('/orders')).toHaveLength(1))
   expect(callsTo('/orders')[0]).toMatchObject({ expect: 79_000 })
   expect(callsTo('/orders')[0]).not.toHaveProperty('code')
+})
+
+test('a list from before the first purchase no longer says that there is nothing', async () => {
+  await snapPut('/services', { services: [] })
+  openOrder().click()
+  await vi.waitFor(() => expect(S.tab).toBe('home'))
+  expect(await snapGet('/services')).toBeNull()
 })
 
 test('a server\'s error isn\'t the phone\'s, and there is another try', async () => {

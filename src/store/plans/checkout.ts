@@ -16,6 +16,7 @@ import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { afterPurchase } from '../celebration'
 import { homeCoach } from '../home/coach'
+import { forgetEmptyList } from '../services/new-service'
 import { calcPrice, volumeText } from './prices'
 import { liveCatalog, type ServiceKind } from '../records'
 import { shelfTitle } from './shelves'
@@ -101,8 +102,11 @@ export function buyPreview(order: CheckoutOrder): void {
         if (priceOf(order) === null) throw new Explained('این پلن دیگر فروخته نمی‌شود — فروشگاه را دوباره باز کن')
       },
       busy: 'در حال ساخت کانفیگ…',
-      paid: ({ again }) => again ? landedBefore()
-        : afterPurchase({ title: 'سرویست فعال شد!', sub: title ? `${title} — آمادهٔ اتصال` : 'آمادهٔ اتصال است', icon: I.bolt, tone: 'violet' }),
+      paid: async ({ again }) => {
+        await forgetEmptyList()
+        if (again) landedBefore()
+        else await afterPurchase({ title: 'سرویست فعال شد!', sub: title ? `${title} — آمادهٔ اتصال` : 'آمادهٔ اتصال است', icon: I.bolt, tone: 'violet' })
+      },
     })
     form.onsubmit = event => {
       event.preventDefault()

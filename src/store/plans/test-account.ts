@@ -7,6 +7,7 @@ import { SET_IC } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
 import { afterPurchase } from '../celebration'
 import { claimTest } from '../records'
+import { forgetEmptyList } from '../services/new-service'
 
 let claiming = false
 
@@ -18,6 +19,7 @@ export async function claimTestAccount(): Promise<void> {
   toast('در حال آماده‌سازی هدیه… 🎁')
   try {
     await claimTest()
+    await forgetEmptyList()
     if (S.testInfo) S.testInfo = { ...S.testInfo, can_claim: false }
     void afterPurchase({ title: 'هدیه‌ات فعال شد!', sub: 'اکانتِ تستِ رایگانت آمادهٔ اتصال است', icon: SET_IC.gift, tone: 'green' })
   } catch (failure) {

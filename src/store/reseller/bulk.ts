@@ -11,6 +11,7 @@ import { payButton, payFoot } from '../../core/ui/pay-button'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { calcPrice } from '../plans/prices'
+import { forgetEmptyList } from '../services/new-service'
 import { liveCatalog, readCatalog, type ServiceKind, type StoreCatalog } from '../records'
 
 const MOST = 50
@@ -57,7 +58,8 @@ export async function bulkPurchaseSheet(discount = 0): Promise<void> {
         catalog = S.storeData = await liveCatalog()
       },
       busy: 'در حال ساخت…',
-      paid: ({ again, duplicate, count, failed, total }) => {
+      paid: async ({ again, duplicate, count, failed, total }) => {
+        await forgetEmptyList()
         // When only the wallet tells of it, what it took says how many were made.
         const asked = ordered.count, sum = Number(total), made = Number(count ?? Math.round(sum / (unitPrice(ordered, catalog) ?? sum)))
         if (panel.isConnected) closeSheet()
