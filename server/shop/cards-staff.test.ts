@@ -87,8 +87,9 @@ test('the queue holds each order in its tab and finds it by what people type; pr
   expect((await staff(`${way}/quote`, { note: '', price: 999 })).status).toBe(400)
   expect((await staff(`${way}/quote`, { note: '', usd: 20, was: 0 })).body.price).toBe(1_290_000)
   expect((await staff(`${way}/quote`, { note: '', price: 5000, was: 0 })).status).toBe(409)
-  await staff(`${way}/note`, { text: 'گران خریدیم', private: true })
-  await staff(`${way}/note`, { text: 'سه هفته طول می‌کشد', private: false })
+  await staff(`${way}/note`, { text: 'گران خریدیم', private: true, key: newKey() })
+  const note = { text: 'سه هفته طول می‌کشد', private: false, key: newKey() }
+  for (let tap = 0; tap < 2; tap++) await staff(`${way}/note`, note)
   const hers = (await ask<{ order: ServiceOrder }>(`GET /shop/service-orders/${order.id}`, { as: mina })).body.order
   expect(hers.notes.map(({ text }) => text)).toEqual(['سه هفته طول می‌کشد'])
   expect((await queue('status=quote&item=ask'))).toMatchObject({ counts: { open: 0, quote: 1, all: 1 }, orders: [{ notes: [{ private: true }, {}] }] })

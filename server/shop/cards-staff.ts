@@ -13,6 +13,7 @@ import { undoOrder } from './cards-buying'
 import { codesOfOrder, readyCodes, sellCodes, type StoredCode } from './cards-codes'
 import { allOrders, orderOf, tellOrder, waitsForStaff, watchQuote, type StoredOrder } from './cards-orders'
 import { coinRates } from './coins'
+import { once } from './purchases'
 
 /** From which states each step may be taken. */
 const FROM: Record<'quoted' | 'declined' | 'progress' | 'done' | 'rejected', OrderStatus[]> = {
@@ -48,12 +49,7 @@ export function stepOrder(order: StoredOrder, step: Step, { price = 0, words = '
   tellOrder(order)
 }
 
-/** The second tap of a hasty finger, or a note whose answer got lost. */
-const REPEAT_S = 120
-
 export function answerOrder(order: StoredOrder, words: string, isPrivate = false): void {
-  const last = order.notes.at(-1)
-  if (last?.admin && last.text === words && !!last.private === isPrivate && seconds() - last.at < REPEAT_S) return
   order.notes.push({ admin: true, text: words, at: seconds(), ...isPrivate && { private: true } })
   if (!isPrivate) tellOrder(order, 'note')
 }
@@ -173,9 +169,12 @@ api.post('/admin/service-orders/:id/quote', async c => {
 })
 
 api.post('/admin/service-orders/:id/note', async c => {
-  const order = orderIn(c), { text: typed, private: isPrivate } = await bodyOf(c, { text: text(500, 1), private: maybe(flag) })
+  const order = orderIn(c), { text: typed, private: isPrivate, key } = await bodyOf(c, { text: text(500, 1), private: maybe(flag), key: text(100, 8) })
   if (!typed.trim()) throw new Refusal('متنِ یادداشت را بنویس')
-  answerOrder(order, typed.trim(), isPrivate)
+  await once(admin(c), `note:${order.id}:${key}`, () => {
+    answerOrder(order, typed.trim(), isPrivate)
+    return {}
+  })
   return c.json({ notes: order.notes })
 })
 

@@ -1,4 +1,5 @@
 // A notification from staff to many people, or a post in the official channel.
+import { randomUUID } from 'node:crypto'
 import { admin, everybody, type Account } from '../accounts/accounts'
 import { chatOf, membersOf, newChat, type Chat } from '../chats/chats'
 import { post } from '../chats/message-send'
@@ -8,6 +9,7 @@ import { seconds } from '../ground/clock'
 import { devicesOf, push } from '../ground/push'
 import { amount, change, setting } from '../ground/settings'
 import { table } from '../ground/state'
+import { once } from '../shop/purchases'
 import { servicesOf } from '../shop/services'
 import { note } from './log'
 
@@ -40,31 +42,28 @@ function officialChannel(me: Account): Chat {
   return made
 }
 
-/** A second tap, or the repeat after a lost answer, reaches nobody twice. */
-const REPEAT_S = 120
-
 api.post('/admin/broadcast', async c => {
   const me = admin(c)
-  const { title = '', body, audience, channel = false, dry } = await bodyOf(c, {
-    title: maybe(text(100)), body: text(400, 1), audience: oneOf('all', 'active', 'inactive', 'never'), channel: maybe(flag), important: maybe(flag), dry: maybe(flag),
+  const { title = '', body, audience, channel = false, dry, key = randomUUID() } = await bodyOf(c, {
+    title: maybe(text(100)), body: text(400, 1), audience: oneOf('all', 'active', 'inactive', 'never'), channel: maybe(flag), important: maybe(flag), dry: maybe(flag), key: maybe(text(100, 8)),
   })
   const whom = people(audience)
   if (dry) return c.json({ would_send: whom.filter(hears).length })
-  const before = broadcasts.list.findLast(past => past.by === me.id && past.body === body && past.title === title && past.audience === audience && past.channel === channel)
-  if (before && seconds() - before.created_at < REPEAT_S) return c.json({ sent: before.sent, targeted: before.targeted })
-
-  let sent = 0, targeted = whom.length
-  if (channel) {
-    const official = officialChannel(me)
-    post({ chat_id: official.id, sender_id: me.id, type: 'text', text: body })
-    sent = targeted = membersOf(official).length
-  } else {
-    for (const person of whom.filter(hears)) {
-      push(person.id, { title: title || '📢 اطلاعیه', body, go: 'home' })
-      sent++
+  const { sent, targeted } = await once(me, `broadcast:${key}`, () => {
+    let sent = 0, targeted = whom.length
+    if (channel) {
+      const official = officialChannel(me)
+      post({ chat_id: official.id, sender_id: me.id, type: 'text', text: body })
+      sent = targeted = membersOf(official).length
+    } else {
+      for (const person of whom.filter(hears)) {
+        push(person.id, { title: title || '📢 اطلاعیه', body, go: 'home' })
+        sent++
+      }
     }
-  }
-  broadcasts.list.push({ by: me.id, title, body, audience, channel, sent, targeted, created_at: seconds() })
-  note(c, 'admin.broadcast', { target: `${audience}:${sent}` })
+    broadcasts.list.push({ by: me.id, title, body, audience, channel, sent, targeted, created_at: seconds() })
+    note(c, 'admin.broadcast', { target: `${audience}:${sent}` })
+    return { sent, targeted }
+  })
   return c.json({ sent, targeted })
 })

@@ -44,16 +44,17 @@ test('what staff write is what customers read', async () => {
   expect((await ask('GET /config')).body).toMatchObject({ ui: { install_prompt: false, start_flow: { max: 1, items: { install: { on: false } } } }, gates: { install_android: true, install_ios: false } })
 })
 
-test('a broadcast goes once, though it was asked for twice, and to its audience only', async () => {
+test('a broadcast goes once, however late it is asked for again, and to its audience only', async () => {
   const message = { title: '', body: 'تخفیفِ یلدا', audience: 'never', channel: false, important: false }
-  const send = (more = {}): Promise<{ body: Record<string, unknown> }> => ask('POST /admin/broadcast', { as: boss, body: { ...message, ...more } })
+  const send = (more = {}): Promise<{ body: Record<string, unknown> }> => ask('POST /admin/broadcast', { as: boss, body: { ...message, key: 'yalda-1234', ...more } })
   expect((await send({ body: '.', dry: 1 })).body).toEqual({ would_send: 1 })
   expect((await send()).body).toEqual({ sent: 1, targeted: 2 })
+  await pass(0.5)
   expect((await send()).body).toEqual({ sent: 1, targeted: 2 })
   expect((await pushes()).filter(body => body === 'تخفیفِ یلدا')).toHaveLength(1)
-  expect((await send({ audience: 'active' })).body).toEqual({ sent: 0, targeted: 0 })
+  expect((await send({ audience: 'active', key: 'yalda-5678' })).body).toEqual({ sent: 0, targeted: 0 })
 
-  expect((await send({ channel: true, audience: 'all', body: 'سلام به کانال' })).body).toEqual({ sent: 2, targeted: 2 })
+  expect((await send({ channel: true, audience: 'all', body: 'سلام به کانال', key: 'channel-1234' })).body).toEqual({ sent: 2, targeted: 2 })
   const { body: { chats } } = await ask<{ chats: { type: string; last_message?: { body?: string } }[] }>('GET /chats', { as: sara })
   expect(JSON.stringify(chats)).toContain('سلام به کانال')
 })

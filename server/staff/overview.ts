@@ -5,7 +5,7 @@ import { admin, everybody } from '../accounts/accounts'
 import { clientState } from '../accounts/client-state'
 import { allMessages } from '../chats/message-records'
 import { api, control, done } from '../ground/api'
-import { bodyOf, maybe, whole } from '../ground/checks'
+import { bodyOf, maybe, text, whole } from '../ground/checks'
 import { later, seconds } from '../ground/clock'
 import { newestBuild } from '../ground/config'
 import { here } from '../ground/here'
@@ -14,6 +14,7 @@ import { onlineNow } from '../ground/realtime'
 import { amount, declareSettings, isOn, setting } from '../ground/settings'
 import { olderThan } from '../ground/builds'
 import { allEntries } from '../shop/ledger'
+import { once } from '../shop/purchases'
 import { allServices } from '../shop/services'
 import { needs } from './needs'
 import { isSwitch, staffSettings } from './settings'
@@ -99,9 +100,10 @@ function tellOutdated(): number {
   return behind.length
 }
 
-api.post('/admin/notify-outdated', c => {
-  admin(c)
-  return c.json({ sent: tellOutdated() })
+api.post('/admin/notify-outdated', async c => {
+  const me = admin(c), { key } = await bodyOf(c, { key: text(100, 8) })
+  const { sent } = await once(me, `outdated:${key}`, () => ({ sent: tellOutdated() }))
+  return c.json({ sent })
 })
 
 const HOUR_MS = 3_600_000, EVENING = 19

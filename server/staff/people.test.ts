@@ -143,7 +143,7 @@ test('a closed account is nameless and out, its books stay until they are wiped 
 
 test('support writes into the private chat, once for a repeated request', async () => {
   const reader = await newcomer('reader')
-  for (let tap = 0; tap < 2; tap++) await staff(`POST /admin/users/${reader.user.id}/message`, { text: 'سلام' })
+  for (let tap = 0; tap < 2; tap++) await staff(`POST /admin/users/${reader.user.id}/message`, { text: 'سلام', key: 'hello-1234' })
   const { chats } = (await ask<{ chats: { id: number; type: string; unread: number; last_message: { text: string } }[] }>('GET /chats', { as: reader })).body
   expect(chats.find(({ type }) => type === 'private')).toMatchObject({ unread: 1, last_message: { text: 'سلام' } })
 })

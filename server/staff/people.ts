@@ -4,11 +4,9 @@ import { keyOf, resealed } from '../accounts/keys'
 import { credential } from '../accounts/password'
 import { endSessionsOf } from '../accounts/sessions'
 import { newChat, privateChat } from '../chats/chats'
-import { threadOf } from '../chats/message-records'
 import { post } from '../chats/message-send'
 import { api, done, Refusal, type Asked } from '../ground/api'
 import { bodyOf, fields, idIn, matching, maybe, oneOf, telling, text, whole } from '../ground/checks'
-import { seconds } from '../ground/clock'
 import { dropFiles } from '../ground/files'
 import { tell } from '../ground/realtime'
 import { enter } from '../shop/ledger'
@@ -40,14 +38,9 @@ export function setRole(c: Asked, person: Account, role: Exclude<Role, 'admin'>)
   note(c, 'admin.user_role', { user: person, target: person.username, text: role === 'reseller' ? 'نماینده شد' : 'نمایندگی‌اش برداشته شد' })
 }
 
-/** The second tap of a hasty finger, or a message whose answer got lost. */
-const REPEAT_S = 120
-
 /** Comes from the one who writes it, in the chat that the two have with each other. */
 export function write(c: Asked, me: Account, person: Account, words: string): void {
   const chat = privateChat(me.id, person.id) ?? newChat('private', { [me.id]: 'member', [person.id]: 'member' })
-  const last = threadOf(chat.id).findLast(({ sender_id }) => sender_id === me.id)
-  if (last?.text === words && seconds() - last.created_at < REPEAT_S) return
   post({ chat_id: chat.id, sender_id: me.id, type: 'text', text: words })
   note(c, 'admin.dm', { user: person, target: person.username, text: 'از پشتیبانی پیام گرفت' })
 }
@@ -89,10 +82,13 @@ api.post('/admin/users/:id/role', async c => {
 })
 
 api.post('/admin/users/:id/message', async c => {
-  const me = admin(c), person = personIn(c), words = (await bodyOf(c, { text: text(4000) })).text.trim()
+  const me = admin(c), person = personIn(c), { text: typed, key } = await bodyOf(c, { text: text(4000), key: text(100, 8) }), words = typed.trim()
   notOneself(me, person)
   if (!words) throw new Refusal('پیام خالی است')
-  write(c, me, person, words)
+  await once(me, `message:${person.id}:${key}`, () => {
+    write(c, me, person, words)
+    return {}
+  })
   return done(c)
 })
 

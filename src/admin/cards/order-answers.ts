@@ -5,6 +5,7 @@ import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { LEAST_TOMAN } from '../../core/pure/card-editing'
 import { admErr, admFaGroup, admField, admMoney, admMoneyVal, admName, admNum, admNumVal, admQuick, admSave, admSeg, admSegVal, admSheet, admSwitch, admSwOn, type SaveOptions } from '../kit'
+import { landOnce } from '../people/request-keys'
 import { orderHead, type StaffOrder } from './order-card'
 import { typed } from './typed'
 
@@ -18,15 +19,20 @@ interface Answer<Result> extends SaveOptions<Result> {
   way: string
   read: () => object
   onMount?: (panel: HTMLElement) => void
+  /** What would stand there twice if it came twice. */
+  adds?: boolean
 }
 
-function answerSheet<Result = unknown>({ id }: StaffOrder, { title, body, send, danger, reopen, way, read, onMount, ...saving }: Answer<Result>): unknown {
+function answerSheet<Result extends object = object>({ id }: StaffOrder, { title, body, send, danger, reopen, way, read, onMount, adds, ...saving }: Answer<Result>): unknown {
   return admSheet({
     title, reopen, body, foot: html`<button type="button" class="button ${danger ? 'danger' : 'main'} adm-primary">${send}</button>`,
     onMount: panel => {
       onMount?.(panel)
       const button = $<HTMLButtonElement>('.adm-primary', panel)!
-      button.onclick = () => void admSave(button, () => api<Result>(`/admin/service-orders/${id}/${way}`, { method: 'POST', body: read() }), saving)
+      button.onclick = () => void admSave(button, () => {
+        const given = read(), tell = (more = {}): Promise<Result> => api(`/admin/service-orders/${id}/${way}`, { method: 'POST', body: { ...given, ...more } })
+        return adds ? landOnce(`${way}:${id}:${JSON.stringify(given)}`, key => tell({ key })) : tell()
+      }, saving)
     },
   })
 }
@@ -82,7 +88,7 @@ export function priceSheet(order: StaffOrder, shop: { rate?: number; quote_days?
 export function noteSheet(order: StaffOrder): unknown {
   const { id, notes } = order
   return answerSheet(order, {
-    title: `یادداشت‌های سفارشِ #${faNum(id)}`, reopen: () => noteSheet(order), way: 'note', send: 'ثبت',
+    title: `یادداشت‌های سفارشِ #${faNum(id)}`, reopen: () => noteSheet(order), way: 'note', adds: true, send: 'ثبت',
     body: html`${notes.length ? html`<section class="card adm-notes">${notes.map(({ admin, private: isPrivate, text, at }) => html`<div><p dir="auto">${text}</p><small>${
       !admin ? 'مشتری' : isPrivate ? '🔒 خصوصی' : 'فروشگاه'} · ${fmtDate(at)} ${fmtTime(at)}</small></div>`)}</section>` : html`<p class="adm-none">هنوز یادداشتی نیست</p>`}
       <section class="card adm-form">${admField('orderNote', 'یادداشتِ تازه', '', { area: true, rows: 3, max: 500, ph: 'پیام به مشتری — مثلاً: کد تا یک ساعتِ دیگر' })}${admSwitch('noteMine', false, { label: 'فقط برای خودم', sub: 'روشن = مشتری نمی‌بیند و خبری نمی‌گیرد' })}</section>`,

@@ -8,6 +8,7 @@ import { S } from '../../core/state'
 import { icon } from '../../core/ui/icons'
 import { uiConfirm } from '../../core/ui/questions'
 import { admErr, admFaGroup, admField, admLoad, admPick, admRe, admSave, admSec, admSwitch, admSwOn, longCall } from '../kit'
+import { landOnce } from '../people/request-keys'
 
 type Audience = 'all' | 'active' | 'inactive' | 'never'
 interface Past { title?: string; audience: string; channel?: boolean; sent?: number; targeted?: number; created_at: number }
@@ -81,7 +82,8 @@ function wire(panel: HTMLElement): void {
     if (count === undefined) throw admErr('تعدادِ گیرنده‌ها شمرده نشد — دوباره بزن')
     const question = channel ? `این پیام در کانالِ رسمی منتشر شود؟ ${faNum(count)} عضو آن را می‌بینند.` : `این اعلان برای ${faNum(count)} نفر فرستاده شود؟ بعد از ارسال برنمی‌گردد.`
     if (!await uiConfirm(question, { ok: 'بفرست', danger: false })) return false
-    try { return await longCall<{ sent?: number; targeted?: number }>('/admin/broadcast', { method: 'POST', body: message }) } catch (failure) {
+    const send = (key: string): Promise<{ sent?: number; targeted?: number }> => longCall('/admin/broadcast', { method: 'POST', body: { ...message, key } })
+    try { return await landOnce(`broadcast:${JSON.stringify(message)}`, send) } catch (failure) {
       void showHistory(panel)
       throw failure
     }

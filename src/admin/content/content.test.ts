@@ -105,5 +105,5 @@ test('only the count of the newest audience is shown, and it stands in the quest
   $('.ui-confirm [data-yes]')!.click()
   $('.adm-primary')!.click()
   await settle()
-  expect(posted('/admin/broadcast').filter(body => !(body as { dry?: number }).dry)).toEqual([{ title: '', body: 'سلام', audience: 'never', channel: false, important: false }])
+  expect(posted('/admin/broadcast').filter(body => !(body as { dry?: number }).dry)).toEqual([{ title: '', body: 'سلام', audience: 'never', channel: false, important: false, key: expect.any(String) as string }])
 })

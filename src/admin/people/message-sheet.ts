@@ -3,6 +3,7 @@ import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { admErr, admField, admName, admSave, admSheet } from '../kit'
 import type { Person } from './records'
+import { landOnce } from './request-keys'
 
 const READY_MS = 120
 
@@ -17,7 +18,7 @@ export function admMessageSheet(user: Person): void {
       send.onclick = () => void admSave(send, () => {
         const text = field.value.trim()
         if (!text) throw admErr('پیام خالی است')
-        return api(`/admin/users/${user.id}/message`, { method: 'POST', body: { text } })
+        return landOnce(`message:${user.id}:${text}`, key => api<object>(`/admin/users/${user.id}/message`, { method: 'POST', body: { text, key } }))
       }, { busy: 'در حال ارسال…', ok: 'پیام رفت ✅', fail: 'نرفت' })
     },
   })

@@ -6,6 +6,7 @@ import { fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { toast } from '../../core/ui/toast'
 import { admFaGroup, admSaveSettings, longCall, outcomeOpen, whyFailed } from '../kit'
+import { landOnce } from '../people/request-keys'
 
 interface ClientsSummary {
   seen: number; total_users: number; latest?: string; on_latest: number
@@ -45,7 +46,7 @@ function draw(): void {
 }
 
 async function tellOutdated(): Promise<void> {
-  const { sent } = await longCall<{ sent: number }>('/admin/notify-outdated', { method: 'POST', body: { again: true } })
+  const { sent } = await landOnce('outdated', key => longCall<{ sent: number }>('/admin/notify-outdated', { method: 'POST', body: { again: true, key } }))
   toast(`به ${faNum(sent)} نفر اطلاع داده شد ✅`)
 }
 
