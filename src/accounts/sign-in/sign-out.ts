@@ -47,7 +47,7 @@ async function removeCopies(uid: number): Promise<void> {
   await offDel('kv', 'boot:config')
   if ('caches' in globalThis) await quietly(caches.delete('vesk-media'))
   // Drafts from before they had accounts, and marks of uploads, can't be told apart.
-  const own = new RegExp(`^(up:|draft:\\d+$|(draft|queued|mentions):${uid}(:|$))`)
+  const own = new RegExp(`^(up:|draft:\\d+$|(draft|typed|queued|mentions):${uid}(:|$))`)
   for (const key of deviceMemory.keys()) if (own.test(key)) deviceMemory.del(key)
   await quietly(closeNotices())
 }

@@ -155,7 +155,7 @@ function editorForm(card: StoredCard, catalogue: Catalogue, drawings: Drawings):
     })
   }
   return {
-    title: card.title ? `ویرایشِ «${card.title}»` : 'ویرایشِ کارت', body: editorBody(card, catalogue), foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`, onMount,
+    words: `card:${card.id}`, title: card.title ? `ویرایشِ «${card.title}»` : 'ویرایشِ کارت', body: editorBody(card, catalogue), foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`, onMount,
   }
 }
 

@@ -48,6 +48,7 @@ beforeEach(() => {
 afterEach(() => {
   admClose()
   for (const layer of $$('.ui-confirm, .toast')) layer.remove()
+  localStorage.clear()
 })
 
 const tap = async (selector: string): Promise<void> => {

@@ -9,21 +9,17 @@ import { toast } from '../../core/ui/toast'
 import { admBack, admErr, admField, admSave, admSec, admSheet, admSnap, admSwitch, admSwOn, outcomeOpen, whyFailed } from '../kit'
 import { orderHead, type StaffOrder } from './order-card'
 
-/** Half-written deliveries by order, each with the delivery that it started from: when that has changed, it is out of date. */
-const drafts = new Map<number, { words: string; from: string }>()
-
 export async function deliverySheet(order: StaffOrder): Promise<void> {
   const { goods } = await app.serviceDrawings()
   const { id, status, qty, pool, delivery = '' } = order, need = qty || 1, enough = pool != null && pool >= need, isDone = status === 'done'
-  if (drafts.get(id)?.from !== delivery) drafts.delete(id)
   admSheet({
-    title: isDone ? 'ویرایشِ تحویل' : 'تحویلِ سفارش', reopen: () => deliverySheet(order),
+    title: isDone ? 'ویرایشِ تحویل' : 'تحویلِ سفارش', words: `deliver:${id}`, reopen: () => deliverySheet(order),
     // What is written stays for the next opening.
     guard: false,
     body: html`${orderHead(order)}<section class="card adm-form">${pool != null && admSwitch('dlTake', enough && !delivery, {
       label: 'برداشتن از موجودیِ کدها', disabled: !enough,
       sub: enough ? `${faNum(pool)} کدِ آماده — ${faNum(need)} کد به این سفارش داده و به متن اضافه می‌شود` : `کدِ کافی در موجودی نیست (${faNum(need)} لازم است)`,
-    })}${admField('dlText', 'چه چیزی به مشتری می‌دهی؟', drafts.get(id)?.words ?? delivery, {
+    })}${admField('dlText', 'چه چیزی به مشتری می‌دهی؟', delivery, {
       area: true, rows: 7, max: 2000, ph: 'هر مورد در یک خط — مثلاً:\nایمیل: name@example.com\nرمز: ••••••••\nیا کدِ گیفت‌کارت', attrs: html`dir="auto"`,
       hint: 'فقط همین مشتری می‌بیند و کنارِ هر خط دکمهٔ کپی دارد. «عنوان: مقدار» بنویسی، عنوان جدا نشان داده می‌شود. اگر کار انجام شده و چیزی برای دادن نیست، یک جمله بنویس — مثلاً «اشتراک فعال شد».',
     })}</section>${admSec('مشتری این را می‌بیند:')}<div data-goods data-noguard inert></div>`,
@@ -32,7 +28,6 @@ export async function deliverySheet(order: StaffOrder): Promise<void> {
       const field = $<HTMLTextAreaElement>('#dlText', panel)!, shown = $('[data-goods]', panel)!, send = $<HTMLButtonElement>('.adm-primary', panel)!
       const draw = (): void => {
         const words = field.value.trim()
-        drafts.set(id, { words: field.value, from: delivery })
         fill(shown, words ? goods({ delivery: words, auto: false }) : html`<p class="adm-note">${admSwOn('dlTake') ? 'کد(ها) همین‌جا اضافه می‌شوند' : '—'}</p>`)
       }
       draw()
@@ -51,7 +46,6 @@ export async function deliverySheet(order: StaffOrder): Promise<void> {
           admBack()
           return false
         }
-        drafts.delete(id)
         return true
       }, { busy: 'در حال تحویل…', ok: 'تحویل شد ✅ — مشتری خبر گرفت' })
     },

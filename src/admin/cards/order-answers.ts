@@ -25,7 +25,7 @@ interface Answer<Result> extends SaveOptions<Result> {
 
 function answerSheet<Result extends object = object>({ id }: StaffOrder, { title, body, send, danger, reopen, way, read, onMount, adds, ...saving }: Answer<Result>): unknown {
   return admSheet({
-    title, reopen, body, foot: html`<button type="button" class="button ${danger ? 'danger' : 'main'} adm-primary">${send}</button>`,
+    title, words: `${way}:${id}`, reopen, body, foot: html`<button type="button" class="button ${danger ? 'danger' : 'main'} adm-primary">${send}</button>`,
     onMount: panel => {
       onMount?.(panel)
       const button = $<HTMLButtonElement>('.adm-primary', panel)!

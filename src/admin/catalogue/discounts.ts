@@ -1,4 +1,5 @@
 // Discount codes: made once, then switched off or deleted, never changed.
+import { serverNow } from '../../core/clock'
 import { $, $$ } from '../../core/dom'
 import { faNum, fmtDate, fmtToman } from '../../core/format'
 import { html } from '../../core/markup'
@@ -41,7 +42,7 @@ export function adminDiscountsSheet(): Promise<unknown> {
   return admLoad('کدهای تخفیف', () => api<{ codes?: Code[] }>('/admin/discounts'), ({ codes = [] }) => ({
     guard: false,
     body: codes.length ? html`<div class="rows" data-codes>${codes.map(code => html`<div class="adm-sort no-move${!code.active && ' is-off'}" data-code="${code.id}"><button type="button" class="adm-sort-open" data-edit><span><b><span class="ltr">${code.code}</span>${
-      !!code.expires_at && code.expires_at < Date.now() / 1000 && html` <span class="tag bad">منقضی</span>`}</b><small>${admFacts(admDcLine(code))}</small></span></button>${admSwitch('', code.active, { label: 'فعال', compact: true })}</div>`)}</div>`
+      !!code.expires_at && code.expires_at < serverNow() && html` <span class="tag bad">منقضی</span>`}</b><small>${admFacts(admDcLine(code))}</small></span></button>${admSwitch('', code.active, { label: 'فعال', compact: true })}</div>`)}</div>`
       : html`<p class="adm-none">هنوز کدی نساخته‌ای</p>`,
     foot: html`<button type="button" class="button main adm-primary">${I.plus}کد جدید</button>`,
     onMount: panel => {

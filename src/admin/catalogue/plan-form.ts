@@ -52,7 +52,7 @@ function values(): PlanForm {
 export function planFormSheet(given: AdminPlan | undefined, panels: readonly VpnPanel[], { copy }: { copy?: boolean } = {}): void {
   const plan = given ?? FRESH, { id, title = '', tag, panel_id } = plan
   admSheet({
-    title: id ? 'ویرایش پلن' : copy ? 'پلن جدید (کپی)' : 'پلن جدید', reopen: () => planFormSheet(given, panels, { copy: !!copy }),
+    words: `plan:${id ?? ''}`, title: id ? 'ویرایش پلن' : copy ? 'پلن جدید (کپی)' : 'پلن جدید', reopen: () => planFormSheet(given, panels, { copy: !!copy }),
     body: html`${admSec('اصلی')}<section class="card adm-form">${admField('plT', 'اسم پلن', title, { max: 80, ph: 'مثلاً: پنجاه گیگِ ماهانه', hint: 'دقیقاً همین اسم را مشتری در فروشگاه می‌بیند.' })}
         <div class="adm-two">${admNum('plGb', plan.gb, { label: 'حجم', unit: 'گیگ', unlimitedLabel: 'نامحدود' })}${admNum('plDays', plan.days, { label: 'مدت', unit: 'روز', unlimitedLabel: 'بدون انقضا' })}</div>
         ${admMoney('plPrice', plan.price, { label: 'قیمت' })}${admMoney('plRes', plan.reseller_price, { label: 'قیمت نمایندگی', hint: 'خالی بماند = نماینده همین قیمت را با تخفیفِ نمایندگی می‌بیند.' })}</section>

@@ -41,7 +41,7 @@ function draw({ reachable = 0, counts = {}, history = [] }: Audiences): Markup {
 
 export function adminAnnounceSheet(): Promise<unknown> {
   return admLoad('اعلان به کاربران', () => api<Audiences>('/admin/broadcast/audiences'), data => ({
-    body: draw(data), foot: html`<button type="button" class="button main adm-primary">بفرست</button>`, onMount: wire,
+    words: 'broadcast', body: draw(data), foot: html`<button type="button" class="button main adm-primary">بفرست</button>`, onMount: wire,
   }), { reopen: adminAnnounceSheet })
 }
 

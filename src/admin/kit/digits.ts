@@ -1,4 +1,5 @@
 // Numbers as staff type and read them.
+import { serverNow } from '../../core/clock'
 import { faNum, fmtDate } from '../../core/format'
 import { foldDigits } from '../../core/text'
 
@@ -37,7 +38,7 @@ const MINUTE = 60, HOUR = 3600, DAY = 86_400
 /** How long ago something happened. */
 export function admAgo(unixSeconds?: number | null): string {
   if (!unixSeconds) return ''
-  const age = Math.max(0, Math.floor(Date.now() / 1000) - unixSeconds)
+  const age = Math.max(0, Math.floor(serverNow()) - unixSeconds)
   if (age < MINUTE) return 'همین الان'
   if (age < HOUR) return `${faNum(Math.floor(age / MINUTE))} دقیقه پیش`
   if (age < DAY) return `${faNum(Math.floor(age / HOUR))} ساعت پیش`

@@ -9,6 +9,7 @@ import { besideList } from './desk'
 import { admSnap } from './guard'
 import { admLeave } from './stack'
 import { ADM, arrive, openSheet, type KitOverlay } from './state'
+import { keepWords } from './unfinished'
 import { admWire } from './wiring'
 
 export interface AdminSheetSpec<Data = undefined> {
@@ -19,6 +20,8 @@ export interface AdminSheetSpec<Data = undefined> {
   onMount?: (panel: HTMLElement, overlay: KitOverlay, data: Data) => void
   /** False for lists and whatever holds nothing typed. */
   guard?: boolean
+  /** Names the form whose words outlive a killed page. */
+  words?: string
   /** How Back brings it back; without it nothing can be opened above it. */
   reopen?: () => unknown
 }
@@ -62,6 +65,7 @@ export function admSheet(spec: AdminSheetSpec): KitOverlay | null {
   admWire(panel, overlay)
   mount(() => spec.onMount?.(panel, overlay, undefined))
   admSnap(overlay)
+  if (spec.words) keepWords(overlay, spec.words)
   return overlay
 }
 
@@ -112,6 +116,7 @@ export async function admLoad<Data>(
     mount(() => spec.onMount?.(panel, overlay, data))
     if (scroll) body.scrollTop = scroll
     admSnap(overlay)
+    if (spec.words) keepWords(overlay, spec.words)
     return data
   }
   return run()

@@ -1,7 +1,8 @@
 // Nothing typed is lost without a question.
 import { $$ } from '../../core/dom'
 import { uiConfirm } from '../../core/ui/questions'
-import type { KitOverlay } from './state'
+import { openSheet, type KitOverlay } from './state'
+import { forgetWords } from './unfinished'
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
 
@@ -29,6 +30,8 @@ export function admIsDirty(overlay?: KitOverlay | null): boolean {
 export function holdsChanges(overlay?: KitOverlay | null): boolean { return !!overlay?._adm && !!overlay._guard && admIsDirty(overlay) }
 
 /** True: leave, and lose them. */
-export function admAskDiscard(): Promise<boolean> {
-  return uiConfirm('تغییرات ذخیره نشده:\n\nاگر الان بیرون بروی، چیزهایی که نوشتی پاک می‌شود.', { ok: 'بیرون برو', cancel: 'بمان', danger: true })
+export async function admAskDiscard(): Promise<boolean> {
+  const leave = await uiConfirm('تغییرات ذخیره نشده:\n\nاگر الان بیرون بروی، چیزهایی که نوشتی پاک می‌شود.', { ok: 'بیرون برو', cancel: 'بمان', danger: true })
+  if (leave) forgetWords(openSheet())
+  return leave
 }

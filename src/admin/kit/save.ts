@@ -9,6 +9,7 @@ import { addTyped } from './chips'
 import { admDirtySnapshot, admSnap } from './guard'
 import { admBack, admClose, admLeave } from './stack'
 import { ADM, type KitOverlay } from './state'
+import { forgetWords } from './unfinished'
 
 /** For the reason that a save gives for not being done. */
 export function admErr(message: string): Error { return new Explained(message) }
@@ -95,6 +96,7 @@ export async function admSave<Result>(
   if (result === false) return false
 
   if (overlay?.isConnected) admSnap(overlay)
+  forgetWords(overlay)
   const { ok = 'ذخیره شد ✅' } = options, said = typeof ok === 'function' ? ok(result as Result) : ok
   if (said) toast(said)
   if (!overlay?.isConnected) return result

@@ -29,7 +29,7 @@ export interface SettingsTool<Data> {
 
 export function settingsSheet<Data>({ title, read, draw, mount, values, stored, pack, check, ask, saved, ok, reopen }: SettingsTool<Data>): Promise<Data | null> {
   return admLoad(title, read, data => ({
-    body: draw(data), foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`,
+    words: title, body: draw(data), foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`,
     onMount: panel => {
       mount?.(panel, data)
       const drawn = values(data), button = $<HTMLButtonElement>('.adm-primary', panel)!, first = stored?.(data), others = first && overOthers(first, ADM_SET_LB)

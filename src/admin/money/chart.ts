@@ -1,4 +1,5 @@
 // Columns that compare days.
+import { serverNow } from '../../core/clock'
 import { fmtToman } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 
@@ -20,7 +21,7 @@ const dayMonth = new Intl.DateTimeFormat('fa-IR', { day: 'numeric', month: 'nume
 export function revenueChart(daily: readonly Day[] = []): Markup {
   const sums = new Map(daily.map(({ d, v }) => [d, Number(v) || 0]))
   const days = Array.from({ length: DAYS }, (_, at) => {
-    const day = new Date(Date.now() - (DAYS - 1 - at) * DAY_MS)
+    const day = new Date(serverNow() * 1000 - (DAYS - 1 - at) * DAY_MS)
     return { label: dayMonth.format(day), sum: sums.get(day.toISOString().slice(0, 10)) ?? 0 }
   })
   const peak = Math.max(0, ...days.map(({ sum }) => sum))

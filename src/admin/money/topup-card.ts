@@ -1,4 +1,5 @@
 // One request for a top-up: all that is needed to find it in the bank's statement.
+import { serverNow } from '../../core/clock'
 import { faNum, fmtRial, fmtToman } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { I } from '../../core/ui/icons'
@@ -9,7 +10,7 @@ const MINUTE = 60
 
 /** When the server approves by itself; `due` is in Unix seconds. */
 export function admAaText(due: number): string {
-  const left = due - Date.now() / 1000
+  const left = due - serverNow()
   return left <= MINUTE ? '⏳ تأییدِ خودکار همین حالا' : `⏳ تأییدِ خودکار تا حدود ${faNum(Math.ceil(left / MINUTE))} دقیقهٔ دیگر`
 }
 

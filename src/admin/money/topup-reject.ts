@@ -12,7 +12,7 @@ const MOST = 120
 /** Asks why; the customer is told. */
 export function admTopupRejectSheet(topup: AdminTopup): void {
   admSheet({
-    title: 'چرا رد می‌کنی؟', reopen: () => admTopupRejectSheet(topup),
+    title: 'چرا رد می‌کنی؟', words: `topup:${topup.id}`, reopen: () => admTopupRejectSheet(topup),
     body: html`<p class="adm-note"><b>${fmtToman(topup.amount)}</b> · <bdi>${admName(topup)}</bdi></p>
       <section class="card adm-form">${admPick('tuWhy', ADM_TU_REASONS.map(reason => [reason, reason]), '', { label: 'دلیل', free: true })}${
         admField('tuMore', '', '', { ph: 'دلیل دیگر…', max: MOST, hint: 'دلیل در اعلانِ «درخواست شارژ رد شد» به مشتری نشان داده می‌شود.' })}</section>`,

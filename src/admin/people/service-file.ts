@@ -1,4 +1,5 @@
 // One VPN service: what it is, how much of it is used right now, and everything that staff do with it.
+import { serverNow } from '../../core/clock'
 import { $ } from '../../core/dom'
 import { faNum, fmtFullDate } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
@@ -16,12 +17,12 @@ interface Answer { service: Service & { panel?: string }; live: ServiceLive | nu
 
 const STATUS: Record<string, [label: string, tone: string] | undefined> = { active: ['فعال', 'good'], disabled: ['غیرفعال', 'bad'], expired: ['منقضی', 'warn'], refunded: ['بازگشت‌داده', 'warn'] }
 
-const GIB = 2 ** 30, DAY_MS = 86_400_000
+const GIB = 2 ** 30, DAY = 86_400
 /** Small volumes show a tenth. */
 const gib = (bytes: number): string => faNum(bytes > 0 && bytes < 10 * GIB ? (bytes / GIB).toFixed(1) : Math.round(bytes / GIB))
 
 function end({ expiryTime, enable }: ServiceLive): Markup {
-  const days = Math.ceil((expiryTime - Date.now()) / DAY_MS)
+  const days = Math.ceil((expiryTime / 1000 - serverNow()) / DAY)
   return facts([...expiryTime ? [`انقضا: ${fmtFullDate(expiryTime / 1000)}`, days > 0 ? `${faNum(days)} روز مانده` : 'منقضی شده'] : ['بدونِ انقضا'], `روی پنل: ${enable ? 'فعال' : 'غیرفعال'}`])
 }
 

@@ -1,4 +1,5 @@
 // A person in the console's lists: who they are, what app they run, and whether news reaches them.
+import { serverNow } from '../../core/clock'
 import { html, type Markup } from '../../core/markup'
 import { avatarHtml } from '../../core/ui/avatar'
 import { icon } from '../../core/ui/icons'
@@ -38,5 +39,5 @@ export function adminUserRow(user: AdminUserEntry, selected?: boolean): Markup {
     avatarHtml({ title: display_name || username, avatar }, online)}<span class="row-body"><span class="row-title"><bdi class="one-line">${display_name || username}</bdi>${
     ROLES[role] && html`<span class="tag violet">${ROLES[role]}</span>`}</span><span class="row-line"><span class="ltr">@${username}</span></span><span class="adm-tags"><span class="tag">${
     app ? html`${app}${version && html` <b class="ltr">${version}</b>`}` : 'بدونِ گزارشِ اپ'}</span><span class="tag ${news.tone}">${news.emoji} ${news.text}</span>${
-    pro_until > Date.now() / 1000 && html`<span class="tag violet">✦ پرو</span>`}${net === 'abroad' && html`<span class="tag">🌍 خارج</span>`}</span></span><span class="tag ${tone}">${state}</span></button>`
+    pro_until > serverNow() && html`<span class="tag violet">✦ پرو</span>`}${net === 'abroad' && html`<span class="tag">🌍 خارج</span>`}</span></span><span class="tag ${tone}">${state}</span></button>`
 }

@@ -1,4 +1,5 @@
 // The people of the service: searched, sorted out, and chosen for what is done to many at once.
+import { serverNow } from '../../core/clock'
 import { $, $$ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { element, fill, html } from '../../core/markup'
@@ -27,7 +28,7 @@ const FILTERS: readonly (readonly [key: string, label: string, keeps: (user: Adm
   ['iphone', 'آیفون', ({ kind }) => kind === 'ios-pwa' || kind === 'ios-browser'],
   ['desk', 'دسکتاپ', ({ kind }) => kind === 'desktop-app'],
   ['browser', 'مرورگر', ({ kind }) => ['android-browser', 'desktop-browser', 'pwa'].includes(kind)],
-  ['pro', 'پرو', ({ pro_until }) => pro_until > Date.now() / 1000],
+  ['pro', 'پرو', ({ pro_until }) => pro_until > serverNow()],
   ['admin', 'مدیر', ({ role }) => role === 'admin'],
   ['reseller', 'نماینده', ({ role }) => role === 'reseller'],
   ['banned', 'مسدود', ({ status }) => status === 'banned'],

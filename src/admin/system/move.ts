@@ -1,5 +1,6 @@
 // The two files that rebuild the service on a fresh server. They hold every secret, so whoever takes them proves again who they are.
 import { app } from '../../core/app'
+import { serverNow } from '../../core/clock'
 import { $, $$ } from '../../core/dom'
 import { faNum, fmtBytes } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
@@ -38,7 +39,7 @@ const line = (title: string, kind: string, words: string, there: boolean): Marku
 export function admMoveHtml(move?: MoveState): Markup {
   if (!move) return html`${admSec(TITLE)}<p class="adm-none">بارگذاری نشد</p>`
   const { bundle, db, need, unlocked, ttl_min = USUAL_MIN } = move
-  const age = bundle && Date.now() / 1000 - bundle.at
+  const age = bundle && serverNow() - bundle.at
   const hint = `این بسته همهٔ رمزهای سرور را دارد؛ برای همین قبل از دانلود دوباره می‌پرسیم (تا ${faNum(ttl_min)} دقیقه بس است).`
   return html`${admSec(TITLE, 'اگر سرور، IP یا دامنه بسته شد: یک سرورِ ایرانیِ تازه + این دو فایل + یک دستور، و همه‌چیز برمی‌گردد.')}
     <div data-err-scope><div class="rows adm-tx">${

@@ -1,4 +1,5 @@
 // Who has or had the paid tier, until when, and who paid for it.
+import { serverNow } from '../../core/clock'
 import { $, $$ } from '../../core/dom'
 import { faNum, fmtFullDate, fmtToman } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
@@ -22,7 +23,7 @@ const MOST = 300, SOON_DAYS = 3
 
 function card(user: Subscriber, remind = SOON_DAYS): Markup {
   const { pro_until, days_left, periods, paid, gift_paid, gift_from, last_source, last_at } = user
-  const live = pro_until > Date.now() / 1000, soon = days_left <= Math.max(1, remind || SOON_DAYS)
+  const live = pro_until > serverNow(), soon = days_left <= Math.max(1, remind || SOON_DAYS)
   const chip = live ? html`<span class="tag ${soon ? 'warn' : 'good'}">${faNum(days_left)} روز مانده</span>` : pro_until ? html`<span class="tag">تمام‌شده</span>` : html`<span class="tag bad">لغوشده</span>`
   const money = paid ? ` · پرداختی ${fmtToman(paid)}` : gift_paid ? '' : ' · بدونِ پرداخت'
   return admQueueCard({

@@ -1,4 +1,5 @@
 // The dashboard: money, people, what waits, the apps in people's hands, and the server itself.
+import { serverNow } from '../../core/clock'
 import { faMoney, faNum } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { I, icon } from '../../core/ui/icons'
@@ -13,7 +14,7 @@ const dayOf = (date: Date): string => `${date.getFullYear()}-${String(date.getMo
 export function adminSparkPoints(daily: AdminOverview['daily'] = []): string {
   const sums = new Map(daily.map(({ d, v }) => [d, Number(v) || 0]))
   const values = Array.from({ length: DAYS }, (_, at) => {
-    const date = new Date()
+    const date = new Date(serverNow() * 1000)
     date.setDate(date.getDate() - (DAYS - 1 - at))
     return sums.get(dayOf(date)) ?? 0
   })

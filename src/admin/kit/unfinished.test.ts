@@ -1,0 +1,40 @@
+import { afterEach, expect, test } from 'vitest'
+import { $, $$ } from '../../core/dom'
+import { html } from '../../core/markup'
+import { admField, admLeave, admMoney, admSheet, openSheet } from '.'
+import { save, settle, type } from './kit.fixture'
+
+afterEach(() => { for (const layer of $$('.sheet-overlay, .ui-confirm, .toast')) layer.remove() })
+
+const open = (about = 1, title = 'بنر'): void => {
+  admSheet({ words: `form:${about}`, body: html`${admField('words', 'متن', title)}${admMoney('sum', 0)}`, foot: html`<button class="button adm-primary">ذخیره</button>`, onMount: (_, overlay) => {
+    $('.adm-primary')!.onclick = () => void import('./save').then(({ admSave }) => admSave($('.adm-primary', overlay), () => true))
+  } })
+}
+const words = (): string => $<HTMLInputElement>('#words')!.value
+/** The page dies: nobody is asked anything. */
+const kill = (): void => openSheet()!.remove()
+
+test('what was being written when the page died comes back into its own form, until it is saved or let go', async () => {
+  open()
+  type('#words', 'فردا قطعی است')
+  type('#sum', '50000')
+  kill()
+  open(2)
+  expect(words()).toBe('بنر')
+  // Saving another form takes nothing from this one.
+  type('#words', 'چیزِ دیگر')
+  await save()
+  open(1, 'از مدیرِ دیگر')
+  expect(words()).toBe('از مدیرِ دیگر')
+  kill()
+  open()
+  expect([words(), $<HTMLInputElement>('#sum')!.value]).toEqual(['فردا قطعی است', ''])
+
+  void admLeave(openSheet()!, 'close')
+  await settle()
+  $('.ui-confirm [data-yes]')!.click()
+  await settle()
+  open()
+  expect(words()).toBe('بنر')
+})
