@@ -70,6 +70,28 @@ test('three years of music cost to the Toman what the sheet says; a lost answer 
   await expect(page.locator('.goods-row')).toHaveCount(2)
 })
 
+test('a lost order is put right and paid again: it was made once, and the correction waits to be sent', async ({ context, page }) => {
+  await shopper(context, page, 1_000_000)
+  await card(page, 'موسیقیِ')
+  const mail = page.locator('.sheet').getByLabel('ایمیل')
+  await mail.fill('sara@exampel.com')
+  let isCut = false
+  await page.route('**/api/wallet', route => isCut ? route.abort() : route.continue())
+  await page.route('**/api/shop/service-order', async route => {
+    await route.fetch()
+    isCut = true
+    await route.abort()
+  }, { times: 1 })
+  await pay(page).click()
+  await expect(page.locator('.pay-note')).toContainText('شاید همین خرید انجام شده باشد')
+  isCut = false
+  await mail.fill('sara@example.com')
+  await pay(page).click()
+  await expect(page.locator('[data-order-page] textarea')).toHaveValue(/ایمیل: sara@example\.com/)
+  expect(await orders(page)).toMatchObject([{ fields: [{ value: 'sara@exampel.com' }] }])
+  expect(await balance(page)).toBe(357_000)
+})
+
 test('the dollar rises under an open sheet: the new price is shown, and nothing is paid before a second yes', async ({ context, page }) => {
   await shopper(context, page, 1_000_000)
   await card(page, 'گیفت‌کارتِ فروشگاه')

@@ -119,7 +119,7 @@ export function buySheet(first: ServiceCard, preselected?: string): void {
       busy: 'در حال پرداخت…',
       paid: bought => {
         form.forget()
-        return orderLanded(panel, card, option, count, bought)
+        return orderLanded(panel, card, option, count, bought, form)
       },
     })
 

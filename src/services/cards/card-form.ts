@@ -4,7 +4,7 @@ import { $, $$ } from '../../core/dom'
 import { html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 import { fieldErr, fieldsOf, flowOf } from '../../core/pure/shop-rules'
-import type { CardField, ServiceCard } from '../types'
+import type { CardField, ServiceCard, ServiceOrder } from '../types'
 
 type Values = Record<string, string>
 const FORM = 'svcf:', OWNER = 'svcf_of', GUEST = '0'
@@ -64,6 +64,8 @@ export interface CardForm {
   key(): string
   /** It was sent. */
   forget(): void
+  /** What stands here otherwise than in an order which an earlier try has made, as a message about that order. */
+  correction(order: ServiceOrder): string
 }
 
 export function wireForm(panel: HTMLElement, card: ServiceCard, changed: () => void): CardForm {
@@ -124,5 +126,12 @@ export function wireForm(panel: HTMLElement, card: ServiceCard, changed: () => v
       return values._key
     },
     forget: () => tabMemory.del(FORM + card.id),
+    correction: order => {
+      const changed = fields.flatMap(({ id, label }) => {
+        const typed = (values[id] ?? '').trim(), sent = id === INFO ? order.info : order.fields.find(one => one.label === label)?.value
+        return typed === (sent ?? '') ? [] : id === INFO ? typed : `${label}: ${typed || '—'}`
+      })
+      return changed.length ? ['اصلاحِ سفارش', ...changed].join('\n') : ''
+    },
   }
 }

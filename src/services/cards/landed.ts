@@ -2,20 +2,25 @@
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
+import { api } from '../../core/net/api'
 import { I } from '../../core/ui/icons'
 import { closeSheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import type { ServiceCard, ServiceOption, ServiceOrder } from '../types'
+import type { CardForm } from './card-form'
 
 /** `order` is missing when only the wallet told of it. */
-export async function orderLanded(panel: HTMLElement, card: ServiceCard, option: Pick<ServiceOption, 'title'> | undefined, count: number, { order, again }: { order?: unknown; again?: boolean }): Promise<void> {
-  const made = order as ServiceOrder | undefined, isQuote = card.mode === 'quote'
-  const show = (): void => void (made ? app.openServiceOrder(made.id, made) : app.myServiceOrdersSheet())
-  if (again) toast(isQuote ? 'این درخواست قبلاً ثبت شده بود' : 'این سفارش قبلاً ثبت شده بود')
-  const title = isQuote ? 'درخواستت ثبت شد!' : made?.status === 'done' ? 'تحویل شد!' : 'سفارشت ثبت شد!'
+export async function orderLanded(panel: HTMLElement, card: ServiceCard, option: Pick<ServiceOption, 'title'> | undefined, count: number, { order, again }: { order?: unknown; again?: boolean }, form: CardForm): Promise<void> {
+  // Its button must not be in reach any more.
   if (panel.isConnected) closeSheet()
+  const made = order as ServiceOrder | undefined ?? (again ? await newestOf(card) : undefined), isQuote = card.mode === 'quote'
+  // What the first try had sent stands, also where its buyer has put something right since.
+  const correction = again && made ? form.correction(made) : ''
+  const show = (): void => void (made ? app.openServiceOrder(made.id, made, correction) : app.myServiceOrdersSheet())
+  if (again && !correction) toast(isQuote ? 'این درخواست قبلاً ثبت شده بود' : 'این سفارش قبلاً ثبت شده بود')
+  const title = isQuote ? 'درخواستت ثبت شد!' : made?.status === 'done' ? 'تحویل شد!' : 'سفارشت ثبت شد!'
   // Something else stands open by now, perhaps half written.
-  else if ($('.sheet-overlay')) return toast(title, { onTap: show })
+  if ($('.sheet-overlay')) return toast(title, { onTap: show })
   if (again) return show()
   const item = !option ? card.title : option.title.includes(card.title) ? option.title : `${card.title} · ${option.title}`
   await app.rewardPopup({
@@ -24,4 +29,12 @@ export async function orderLanded(panel: HTMLElement, card: ServiceCard, option:
       : `${item}${count > 1 ? ` ×${faNum(count)}` : ''} — ${made?.status === 'done' ? 'همین الان در صفحهٔ سفارش ببین' : 'آماده که شد خبرت می‌کنیم'}`,
   })
   if (!$('.sheet-overlay')) show()
+}
+
+const READ_MS = 5000
+
+/** None when it can't be read now: then the list of all orders tells. */
+async function newestOf({ id }: ServiceCard): Promise<ServiceOrder | undefined> {
+  const answer = await api<{ orders: ServiceOrder[] }>('/shop/service-orders', { timeout: READ_MS }).catch(() => undefined)
+  return answer?.orders.find(({ item_id }) => item_id === id)
 }

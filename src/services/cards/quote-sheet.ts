@@ -46,7 +46,7 @@ export function quoteSheet(card: ServiceCard, preselected?: string): void {
       try {
         const answer = await api<{ order: ServiceOrder; duplicate: boolean }>('/shop/service-quote', { method: 'POST', body: { id: card.id, option: option?.id ?? '', ...form.body(), order_key: form.key() } })
         form.forget()
-        void orderLanded(panel, card, undefined, 1, { order: answer.order, again: answer.duplicate })
+        void orderLanded(panel, card, undefined, 1, { order: answer.order, again: answer.duplicate }, form)
       } catch (failure) {
         if (!panel.isConnected) return
         error.textContent = wordsOf(failure)

@@ -22,8 +22,8 @@ import { orderMarkup } from './order-parts'
 
 const readOrder = async (id: number): Promise<ServiceOrder> => (await api<{ order: ServiceOrder }>(`/shop/service-orders/${id}`)).order
 
-/** Draws the record at once, then what the server has. */
-export function openOrder(id: number, record?: ServiceOrder): void {
+/** Draws the record at once, then what the server has. `words` wait to be sent about it. */
+export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
   if (S.guest) return app.requireAuth('buy', () => openOrder(id))
   sheet(html`<div data-order-page="${id}">${skeletonRows(4)}</div>`, panel => {
     const page = $('[data-order-page]', panel)!
@@ -54,7 +54,14 @@ export function openOrder(id: number, record?: ServiceOrder): void {
       } else if (button.matches('[data-send]')) void send(button, page, order, draw)
       else if (button.matches('[data-cancel]')) void cancel(button, order, draw)
     }
-    void read()
+    void read().then(() => {
+      const field = $<HTMLTextAreaElement>('textarea', page)
+      if (!words || !field || field.value) return
+      field.value = words
+      field.scrollIntoView({ block: 'center' })
+      const line = $('.talk-none', page)
+      if (line) line.textContent = 'با اطلاعاتِ قبلی ثبت شده بود. اصلاحت اینجا آماده است؛ فقط «بفرست» را بزن.'
+    })
   })
 }
 
