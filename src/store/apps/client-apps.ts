@@ -53,10 +53,10 @@ export async function clientAppsSheet(): Promise<void> {
   const tabs = (Object.keys(PLATFORMS) as Platform[]).filter(platform => platformLinks(info, platform).length)
   let chosen = tabs.includes(thisDevice()) ? thisDevice() : tabs[0]
   const rows = (): Markup => html`${chosen && platformLinks(info, chosen).map(app => html`<a class="row" href="${app.url}" target="_blank" rel="noopener noreferrer">${iconOfApp(app, info.app_icons)}<span class="row-body"><b class="row-title ltr">${app.name}</b></span><span class="row-end">${I.dl}</span></a>`)}`
-  sheet(html`<h2>برنامه‌های اتصال</h2><p>کانفیگ‌هایت در همهٔ این برنامه‌ها کار می‌کند. یکی را نصب کن و برگرد.</p>
+  sheet(html`<h2>برنامه‌های اتصال</h2><p class="sheet-lead">کانفیگ‌هایت در همهٔ این برنامه‌ها کار می‌کند. یکی را نصب کن و برگرد.</p>
     ${tabs.length ? html`<div class="chips">${tabs.map(platform => html`<button class="chip" data-platform="${platform}" aria-pressed="${String(platform === chosen)}">${PLATFORMS[platform]}</button>`)}</div><div class="sheet-rows client-apps">${rows()}</div>`
       : html`<p class="sheet-none">هنوز برنامه‌ای معرفی نشده</p>`}
-    <button class="button wide" data-own>${I.dl}دانلودِ اپِ <bdi>${S.appName || 'Vesk'}</bdi></button>`, panel => {
+    <button class="button wide" data-own>${I.dl}<span>دانلودِ اپِ <bdi>${S.appName || 'Vesk'}</bdi></span></button>`, panel => {
     $('[data-own]', panel)!.onclick = () => { closeSheet(); switchTab('download') }
     for (const chip of $$('[data-platform]', panel)) {
       chip.onclick = () => {

@@ -101,7 +101,7 @@ export async function newTicketSheet(redraw?: () => unknown): Promise<void> {
 export async function feedbackSheet(): Promise<void> {
   const stays = staying('feedback'), key = '/tickets#feedback', draft = await snapGet<Draft>(key)
   if (!stays()) return
-  sheet(html`<h2>انتقاد و پیشنهاد</h2><p>نظرت برامون مهمه — هر انتقاد یا پیشنهادی داری بنویس تا اپ رو بهتر کنیم.</p><form class="sheet-form" novalidate>
+  sheet(html`<h2>انتقاد و پیشنهاد</h2><p class="sheet-lead">نظرت برامون مهمه — هر انتقاد یا پیشنهادی داری بنویس تا اپ رو بهتر کنیم.</p><form class="sheet-form" novalidate>
     <label class="field"><span class="field-label">پیام شما</span><span class="field-box"><textarea name="body" rows="4" dir="auto" placeholder="پیشنهاد یا انتقادت رو بنویس…"></textarea></span></label>
     ${ticketAttachHtml()}<p class="form-error" role="alert"></p><button class="button main wide">ارسال</button></form>`, panel => {
     keepDraft($<HTMLFormElement>('form', panel)!, key, draft?.v)
