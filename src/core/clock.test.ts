@@ -29,7 +29,11 @@ test.each([-DAY, DAY])('when a phone that is wrong by %i seconds is put right, n
   const page = await started()
   page.learnClock(NOW)
   phone(0)
-  for (const now of [page.serverNow(), (await started()).serverNow()]) expect(now).toBeLessThanOrEqual(NOW)
+  for (const now of [page.serverNow(), (await started()).serverNow()]) expect(now).toBe(NOW)
+  // Nor does a day without the server make it yesterday again.
+  phone(1.5 * DAY)
+  expect((await started()).serverNow()).toBe(NOW + 1.5 * DAY)
+  phone(0)
   page.learnClock(NOW)
   expect(page.serverNow()).toBe(NOW)
 })

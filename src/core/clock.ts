@@ -21,10 +21,14 @@ export function learnClock(saidNow: number, earlier = false): void {
   if (!saidNow) return
   const seen = Date.now() / 1000 - saidNow, isNew = seen > ahead + SET_ANEW && !(earlier && notSetSince())
   const found = isNew ? seen : Math.min(ahead, seen)
-  if (Math.abs(found - ahead) > 2) deviceMemory.setJson('clock_ahead', found)
-  ahead = found
+  aheadBy(found)
   if (Math.abs(saidNow - heard) > 60) deviceMemory.setJson('clock_heard', heard = saidNow)
   learnedAt = setting()
+}
+
+function aheadBy(seconds: number): void {
+  if (Math.abs(seconds - ahead) > 2) deviceMemory.setJson('clock_ahead', seconds)
+  ahead = seconds
 }
 
 export function clockKnown(): boolean { return ahead !== Infinity }
@@ -35,7 +39,10 @@ export function clockKnown(): boolean { return ahead !== Infinity }
  */
 export function serverNow(): number {
   const phone = Date.now() / 1000, isSure = notSetSince() || phone < heard - SET_ANEW
-  return phone - (!clockKnown() ? 0 : isSure ? ahead : Math.max(0, ahead))
+  if (!clockKnown()) return phone
+  // The server's time only goes forward: a phone that would set it back was set back itself.
+  aheadBy(Math.min(ahead, phone - heard))
+  return phone - (isSure ? ahead : Math.max(0, ahead))
 }
 
 /** When something happened that this phone noted by its own clock, in milliseconds. */

@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
+import { learnClock } from '../../core/clock'
 import { $, $$ } from '../../core/dom'
 import { element, html, type Markup } from '../../core/markup'
 import { admAgo, admChips, admChipsD, admChipsDVal, admChipsVal, admDiff, admFaGroup, admFmt, admInt, admList, admListEvents, admListVal, admMoney, admMoneyVal, admMoneyWords, admNum, admNumStr, admNumVal, admSheet } from '.'
@@ -21,6 +22,9 @@ test.each([
 test('an age in words', () => {
   const now = Math.floor(Date.now() / 1000)
   expect([0, now + 50, now - 59, now - 61, now - 7 * 86_400 + 60].map(admAgo)).toEqual(['', 'همین الان', 'همین الان', '۱ دقیقه پیش', '۶ روز پیش'])
+  // The phone is a day behind.
+  learnClock(now + 86_400)
+  expect(admAgo(now)).toBe('۱ روز پیش')
 })
 
 test('only what differs as text is sent', () => {
