@@ -49,9 +49,12 @@ export function admCollapse(card: HTMLElement | null | undefined, after?: () => 
   if (!card) return after?.()
   card.classList.add('adm-gone')
   setTimeout(() => {
-    const below: HTMLElement[] = []
-    for (let next = card.nextElementSibling; next; next = next.nextElementSibling) below.push(next as HTMLElement)
-    const stood = below.map(one => one.getBoundingClientRect().top)
+    const below: HTMLElement[] = [], stood: number[] = []
+    // Those out of view, perhaps thousands, move unseen.
+    for (let next = card.nextElementSibling as HTMLElement | null, top = 0; next && top <= innerHeight; next = next.nextElementSibling as HTMLElement | null) {
+      below.push(next)
+      stood.push(top = next.getBoundingClientRect().top)
+    }
     card.remove()
     below.forEach((one, at) => {
       one.style.setProperty('--by', `${stood[at]! - one.getBoundingClientRect().top}px`)
