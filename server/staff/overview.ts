@@ -1,4 +1,5 @@
 // What the console's own page shows: money, people, what waits, the builds in use, the machine.
+import { randomUUID } from 'node:crypto'
 import { statfsSync } from 'node:fs'
 import { availableParallelism, freemem, loadavg, totalmem } from 'node:os'
 import { admin, everybody } from '../accounts/accounts'
@@ -101,7 +102,7 @@ function tellOutdated(): number {
 }
 
 api.post('/admin/notify-outdated', async c => {
-  const me = admin(c), { key } = await bodyOf(c, { key: text(100, 8) })
+  const me = admin(c), { key = randomUUID() } = await bodyOf(c, { key: maybe(text(100, 8)) })
   const { sent } = await once(me, `outdated:${key}`, () => ({ sent: tellOutdated() }))
   return c.json({ sent })
 })

@@ -1,4 +1,5 @@
 // What staff do to a person's account. The deeds are the same for one person and for many at once.
+import { randomUUID } from 'node:crypto'
 import { accountOf, admin, everybody, onClose, type Account, type Role } from '../accounts/accounts'
 import { keyOf, resealed } from '../accounts/keys'
 import { credential } from '../accounts/password'
@@ -82,7 +83,7 @@ api.post('/admin/users/:id/role', async c => {
 })
 
 api.post('/admin/users/:id/message', async c => {
-  const me = admin(c), person = personIn(c), { text: typed, key } = await bodyOf(c, { text: text(4000), key: text(100, 8) }), words = typed.trim()
+  const me = admin(c), person = personIn(c), { text: typed, key = randomUUID() } = await bodyOf(c, { text: text(4000), key: maybe(text(100, 8)) }), words = typed.trim()
   notOneself(me, person)
   if (!words) throw new Refusal('پیام خالی است')
   await once(me, `message:${person.id}:${key}`, () => {
