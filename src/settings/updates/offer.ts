@@ -1,8 +1,10 @@
 // Offers a newer build, and never over somebody who writes, records, pays or talks.
+import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import type { AppConfig } from '../../core/config'
-import { tell } from '../../core/announce'
+import { announcedNamed, tell } from '../../core/announce'
 import { halfDone } from '../../core/frame/background-worker'
+import { sectionMaintained } from '../../core/frame/sections'
 import { takeSettings } from '../../core/frame/server-settings'
 import { apiFetch } from '../../core/net/api'
 import { isOffline, netOk } from '../../core/net/status'
@@ -50,6 +52,12 @@ export function offerAfterRefusal(reason: string): void {
   offerUpdateWhenFree()
 }
 
+/** Whoever looks at a notice that something is closed sees it open as soon as it is. */
+function closedHere(): boolean {
+  const key = S.area === 'chat' ? 'chat' : announcedNamed('sections', S.tab)?.maintained?.[0]
+  return [key, ...key === 'store' ? ['vpn', 'services'] : []].some(one => !!one && sectionMaintained(one))
+}
+
 let askAt = 0, asking = false
 
 /** Outside `api`: a question that fails while the radio wakes up must not mark the whole app as offline. */
@@ -65,8 +73,10 @@ async function askForNews(atOnce = false): Promise<void> {
     if (!answer.ok) throw new Error(`The settings came with ${answer.status}`)
     const config = await answer.json() as AppConfig
     netOk()
+    const wasClosed = closedHere()
     takeSettings(config)
     tell('onConfig', config)
+    if (wasClosed && !closedHere() && !halfDone()) app.switchTab(S.area === 'chat' ? 'chat' : S.tab)
   } catch { askAt = Date.now() + AFTER_FAILURE_MS /* the next occasion asks again */ } finally {
     clearTimeout(limit)
     asking = false
@@ -81,6 +91,7 @@ export function watchForUpdates(): void {
   document.addEventListener('visibilitychange', ask)
   plugin('App')?.on('resume', ask)
   setInterval(ask, TIMER_MS)
+  setInterval(() => { if (closedHere()) void askForNews(true) }, AFTER_FAILURE_MS)
   addEventListener('online', () => { setTimeout(() => void askForNews(true), NETWORK_UP_MS) })
   addEventListener('input', () => { if (!$('#lockScreen')) wroteAt = performance.now() }, true)
 }

@@ -1,0 +1,23 @@
+import { expect, test, vi } from 'vitest'
+import { announce } from '../../core/announce'
+import { app } from '../../core/app'
+import { S, type User } from '../../core/state'
+import { watchForUpdates } from './offer'
+
+test('whoever looks at a closed section sees it open by itself; nobody else asks for that', async () => {
+  vi.useFakeTimers()
+  const closed = { maint_sections: ['store'] }, asked = vi.fn(async () => Response.json(closed)), opened = vi.fn()
+  vi.stubGlobal('fetch', asked)
+  Object.assign(app, { switchTab: opened, THEMES: {}, voiceRec: {}, videoRec: {} })
+  announce({ sections: { store: { draw: vi.fn(), maintained: ['store', 'فروشگاه'] } } })
+  Object.assign(S, { me: { id: 1, role: 'user' } as User, tab: 'home', maintSections: ['store'], hiddenSections: [] })
+  watchForUpdates()
+  await vi.advanceTimersByTimeAsync(120_000)
+  expect(asked).not.toHaveBeenCalled()
+  S.tab = 'store'
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([asked.mock.calls.length, opened.mock.calls]).toEqual([1, []])
+  closed.maint_sections = []
+  await vi.advanceTimersByTimeAsync(180_000)
+  expect([asked.mock.calls.length, opened.mock.calls]).toEqual([2, [['store']]])
+})
