@@ -70,10 +70,10 @@ export async function openProGift(given?: GiftRecipient): Promise<void> {
         chosen = status.gift?.plans?.find(({ i, days }) => i === chosen.i && days === chosen.days) ?? chosen
       },
       busy: 'در حال خرید…',
-      paid: ({ again, duplicate, status: fresh }) => {
+      paid: ({ again, status: fresh }) => {
         if (fresh) proRemember(fresh)
         if (panel.isConnected) closeSheet()
-        if (again || duplicate) toast('این هدیه قبلاً ثبت شده بود ✅')
+        if (again) toast('این هدیه قبلاً ثبت شده بود ✅')
         else app.giftBurst('هدیهٔ پرو ثبت شد 🎁', `${faNum(chosen.days)} روز پرو برای ${nameOf(person!)} — خبردارش کردیم`, I.gift)
         void refreshProSlot()
       },

@@ -136,10 +136,10 @@ function proPage(given: ProStatus, reason?: Reason): void {
         chosen = status.plans?.find(({ i, days }) => i === chosen!.i && days === chosen!.days) ?? chosen
       },
       busy: 'در حال خرید…',
-      paid: ({ again, duplicate, status: fresh }) => {
+      paid: ({ again, status: fresh }) => {
         if (fresh) proRemember(fresh)
         if (panel.isConnected) closeSheet()
-        toast(again || duplicate ? 'این خرید قبلاً ثبت شده بود ✅' : active ? 'اشتراک پرو تمدید شد ✅' : 'اشتراک پرو فعال شد ✅')
+        toast(again ? 'این خرید قبلاً ثبت شده بود ✅' : active ? 'اشتراک پرو تمدید شد ✅' : 'اشتراک پرو فعال شد ✅')
         void refreshProSlot()
       },
     })

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { RealtimeLink } from '../chats/types'
+import { app } from '../core/app'
 import { settlePurchases } from '../core/net/purchases'
 import { GUEST_ME, S } from '../core/state'
 import { freshenBalance, watchBalance } from './fresh-balance'
@@ -24,4 +25,12 @@ test('money that moved while nobody heard of it is read as soon as a balance is 
   freshenBalance()
   freshenBalance()
   expect(settlePurchases).toHaveBeenCalledTimes(1)
+
+  // The wallet's page lists requests and transactions too.
+  const loadWallet = vi.fn()
+  Object.assign(app, { loadWallet })
+  S.tab = 'wallet'
+  hears.disconnect!()
+  hears.connect!()
+  expect(loadWallet).toHaveBeenCalledTimes(1)
 })

@@ -59,7 +59,9 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
     note.textContent = [noteOf(before, short), doubt && `هنوز معلوم نیست ${doubt.name} انجام شد یا نه.\nاگر این را هم بخری، شاید پولِ هر دو کم شود.`].filter(Boolean).join('\n')
     // While it works, its label belongs to that.
     if (button.classList.contains('is-busy')) return
-    button.textContent = words
+    const isDone = before?.open && before.paid !== undefined
+    if (isDone) error.textContent = ''
+    button.textContent = isDone ? 'ادامه' : words
     button.disabled = price === null
   }
   const showNews = (): void => {

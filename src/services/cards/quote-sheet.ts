@@ -42,12 +42,14 @@ export function quoteSheet(card: ServiceCard, preselected?: string): void {
     $('[data-orders]', panel)!.onclick = () => void app.myServiceOrdersSheet()
     ask.onclick = () => requestService(card, ask)
 
+    let tried = false
     const post = async (): Promise<void> => {
       try {
         const answer = await api<{ order: ServiceOrder; duplicate: boolean }>('/shop/service-quote', { method: 'POST', body: { id: card.id, option: option?.id ?? '', ...form.body(), order_key: form.key() } })
         form.forget()
-        void orderLanded(panel, card, undefined, 1, { order: answer.order, again: answer.duplicate }, form)
+        void orderLanded(panel, card, undefined, 1, { ...answer, again: tried && answer.duplicate }, form)
       } catch (failure) {
+        tried = true
         if (!panel.isConnected) return
         error.textContent = wordsOf(failure)
         if (failure instanceof ApiError) form.mark(failure.data.field, failure.message)

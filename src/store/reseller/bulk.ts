@@ -58,12 +58,12 @@ export async function bulkPurchaseSheet(discount = 0): Promise<void> {
         catalog = S.storeData = await liveCatalog()
       },
       busy: 'در حال ساخت…',
-      paid: async ({ again, duplicate, count, failed, total }) => {
+      paid: async ({ again, count, failed, total }) => {
         await forgetEmptyList()
         // When only the wallet tells of it, what it took says how many were made.
         const asked = ordered.count, sum = Number(total), made = Number(count ?? Math.round(sum / (unitPrice(ordered, catalog) ?? sum)))
         if (panel.isConnected) closeSheet()
-        toast(again || duplicate ? `این خرید قبلاً ثبت شده بود — ${faNum(made)} کانفیگ در فهرستت است`
+        toast(again ? `این خرید قبلاً ثبت شده بود — ${faNum(made)} کانفیگ در فهرستت است`
           : failed || made < asked ? `${faNum(made)} از ${faNum(asked)} کانفیگ ساخته شد (${fmtToman(sum)}) — بقیه ساخته نشد و پولی بابتش کم نشد ⚠️`
           : `${faNum(made)} کانفیگ ساخته شد (${fmtToman(sum)}) ✅`)
         switchTab(S.tab === 'reseller' ? 'reseller' : 'myconfigs')

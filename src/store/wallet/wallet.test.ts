@@ -63,6 +63,15 @@ test('the balance is the server\'s own: a copy brings the rest, and offline says
   expect($('.balance-offline')).toBeNull()
 })
 
+test('a request that was just made stays in the list when the link dies, whatever the copy says', async () => {
+  await snapPut('/wallet', wallet)
+  delete answers['GET /wallet']
+  S.walletPending = [card]
+  renderWallet($('main')!)
+  await vi.waitFor(() => expect($('.balance-offline')).not.toBeNull())
+  expect($('.request')!.textContent).toContain('منتظرِ رسیدِ واریزت')
+})
+
 test('an older answer never replaces a newer one', async () => {
   renderWallet($('main')!)
   await loadWallet()

@@ -84,7 +84,8 @@ const rewardLine = (): string => S.payInfo?.referral_reward
 export function paintWallet({ topups = [], transactions = [] }: WalletAnswer, mode: Mode, copyAt = 0): void {
   const body = $('#walletBody')
   if (!body) return
-  listed = S.walletPending = topups.filter(isOpen)
+  // What was asked for or sent since is newer than a copy.
+  listed = S.walletPending = (mode !== 'live' && S.walletPending) || topups.filter(isOpen)
   const isKnown = mode !== 'unread' && walletKnown()
   const headBalance = $('.shop-head [data-balance]')
   if (headBalance && !isKnown) headBalance.textContent = '—'
