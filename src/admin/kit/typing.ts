@@ -32,3 +32,13 @@ export function admFmt(field: HTMLInputElement): string {
   if (help) help.textContent = admMoneyWords(digits, field.dataset.unit)
   return digits
 }
+
+/** Signs that nobody sees, copied along from chats and pages: with them no address, name or code works. */
+const UNSEEN = /[\u200B-\u200F\u202A-\u202E\u2060\u2066-\u2069\uFEFF]/g
+export function admBare(field: HTMLInputElement | HTMLTextAreaElement): void {
+  const bare = field.value.replace(UNSEEN, '')
+  if (bare === field.value) return
+  const caret = field.value.slice(0, field.selectionStart ?? undefined).replace(UNSEEN, '').length
+  field.value = bare
+  if (document.activeElement === field) field.setSelectionRange(caret, caret)
+}

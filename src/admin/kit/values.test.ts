@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest'
 import { learnClock } from '../../core/clock'
 import { $, $$ } from '../../core/dom'
 import { element, html, type Markup } from '../../core/markup'
-import { admAgo, admChips, admChipsD, admChipsDVal, admChipsVal, admDiff, admFaGroup, admFmt, admInt, admList, admListEvents, admListVal, admMoney, admMoneyVal, admMoneyWords, admNum, admNumStr, admNumVal, admSheet } from '.'
+import { admAgo, admChips, admChipsD, admChipsDVal, admChipsVal, admDiff, admFaGroup, admField, admFmt, admInt, admList, admListEvents, admListVal, admMoney, admMoneyVal, admMoneyWords, admNum, admNumStr, admNumVal, admSheet } from '.'
 
 afterEach(() => { for (const one of $$('.sheet-overlay, .toast, body > input')) one.remove() })
 const draw = (body: Markup): void => { admSheet({ body, guard: false }) }
@@ -29,6 +29,13 @@ test('an age in words', () => {
 
 test('only what differs as text is sent', () => {
   expect(admDiff({ a: '5', b: null, c: '1', gone: 'x' }, { a: 5, b: '', c: '2', d: '0' } as Record<string, unknown>)).toEqual({ c: '2', d: '0' })
+})
+
+test('what is copied along unseen never gets into an address; words keep their half-spaces', () => {
+  draw(html`${admField('address', 'آدرس', '', { ltr: true })}${admField('words', 'متن')}`)
+  typed('#address', '\u200Ehttps://a.example/x\u200F\u2069')
+  typed('#words', 'می\u200Cرود')
+  expect(['address', 'words'].map(id => $<HTMLInputElement>(`#${id}`)!.value)).toEqual(['https://a.example/x', 'می\u200Cرود'])
 })
 
 test('typing takes its written form, with the caret after the same digit', () => {

@@ -7,7 +7,7 @@ import { admOpenUser } from './people'
 import { admLeave } from './stack'
 import type { KitOverlay } from './state'
 import { fillQuick } from './quick-words'
-import { admFmt } from './typing'
+import { admBare, admFmt } from './typing'
 import { admPickSet, admSegSet, admSwOn, admSwSet, admToneSet, admUnlSync } from './values'
 
 const changed = (control: HTMLElement, detail: { on: boolean } | { v: string }): void => {
@@ -60,7 +60,9 @@ export function admWire(panel: HTMLElement, overlay: KitOverlay): void {
     }
   })
   panel.addEventListener('input', ({ target }) => {
-    if ((target as Element).matches('[data-money], [data-num], [data-card]')) admFmt(target as HTMLInputElement)
+    const field = target as HTMLInputElement
+    if (field.matches('[data-money], [data-num], [data-card]')) admFmt(field)
+    else if (field.dir === 'ltr') admBare(field)
   })
   panel.addEventListener('keydown', event => {
     const row = event.key === 'Enter' && (event.target as Element).closest('.adm-chips-add')
