@@ -14,7 +14,7 @@ import { sealFile } from './sealing/large-files'
 import { E2EE_BODY_MAX, E2EE_MEDIA_TYPES, sealedLen, thField, validWaveform, wfField } from './sealing/media-fields'
 import { e2eeDecryptMessages, e2eePollApply, e2eeQuoteText } from './sealing/open'
 import { outboxAdd, outboxFlush, sentEcho, withdraw } from './outbox/outbox'
-import { dropSentDrafts, outboxAll, outboxDrop } from './outbox/outbox-list'
+import { dropSentDrafts, outboxAll, outboxDrop, sentAt } from './outbox/outbox-list'
 import { renderPendingBubbles } from './outbox/pending-bubbles'
 import { pendingMenu } from './outbox/pending-menu'
 import { e2eeChatRecipients, keepKeys, keepListedKeys, peerHasNoKey } from './sealing/recipients'
@@ -51,7 +51,7 @@ const accounts = {
   E2EE, E2EE_REQUIRED, E2EE_BODY_MAX, sealedLen, validWaveform, wfField, thField, e2eeSeal, e2eeChatRecipients, peerHasNoKey, noKeysText, sealFile,
   askKeysAnew, e2kForget, keepKeys, keepListedKeys, e2eeHealSoon, e2eeRekeyed,
   // sending
-  e2eeSendText, e2eeSendTyped, newCid, emitSend, sendErrText, sentEcho, outboxAdd, outboxAll, outboxDrop, outboxFlush, withdraw,
+  e2eeSendText, e2eeSendTyped, newCid, emitSend, sendErrText, sentEcho, outboxAdd, outboxAll, outboxDrop, outboxFlush, sentAt, withdraw,
   renderPendingBubbles, pendingMenu, e2eeEditText, e2eeForward,
 }
 type Offered = typeof accounts

@@ -45,5 +45,5 @@ export function serverNow(): number {
   return phone - (isSure ? ahead : Math.max(0, ahead))
 }
 
-/** When something happened that this phone noted by its own clock, in milliseconds. */
-export function byServer(phoneMs: number): number { return Math.floor(phoneMs / 1000 + serverNow() - Date.now() / 1000) }
+/** When something happened that this phone noted by its own clock, in milliseconds. It has happened, so it is never later than now. */
+export function byServer(phoneMs: number): number { return Math.floor(serverNow() - Math.max(0, Date.now() - phoneMs) / 1000) }

@@ -32,6 +32,12 @@ export function dropSentDrafts(): void {
 /** Changes that the device could not store; null for a message that is gone. They hold for this page, and go in with the next write. */
 const unstored = new Map<string, OutboxItem | null>()
 
+let newestAt = 0
+/** The time of what is sent now: after all that waits, though the phone's clock was set back since. No two have the same. */
+export function sentAt(): number {
+  return newestAt = Math.max(Date.now(), newestAt + 1, ...[...app._uploads.values() ?? []].map(({ at }) => at + 1))
+}
+
 /** The signed-in user's queue, the oldest first. */
 export async function outboxAll(): Promise<OutboxItem[]> {
   return [...merged(await offGet<Stored>('kv', ck('outbox'))).values()].sort((one, other) => one.at - other.at)
@@ -44,6 +50,7 @@ function merged(stored: Stored | null | undefined): Map<string, OutboxItem> {
     if (item) items.set(cid, item)
     else items.delete(cid)
   }
+  for (const { at } of items.values()) newestAt = Math.max(newestAt, at)
   return items
 }
 

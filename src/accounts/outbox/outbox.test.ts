@@ -57,6 +57,22 @@ test('three texts typed offline go out after a reload, in order and once: two ta
   expect([wordsOf(first), wordsOf(second)]).toEqual([['یک', 'دو', 'سه'], ['یک', 'دو', 'سه']])
 })
 
+test('what was typed while the phone’s clock was a day ahead goes out before what follows once it is right', async () => {
+  online = false
+  const now = Date.now
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => now() + 86_400_000)
+  await say(await openTab(server), 'یک', 'دو')
+  clock.mockRestore()
+  const tab = await openTab(server)
+  await tab.app.renderPendingBubbles()
+  expect(Math.max(...tab.S.messages.map(({ created_at }) => created_at))).toBeLessThan(now() / 1000 + 1)
+  await say(tab, 'سه')
+  online = true
+  await tab.connect()
+  await settled()
+  expect(await opened(tab)).toEqual(['یک', 'دو', 'سه'])
+})
+
 test.each(['stored', 'echo first', 'echo only'] as const)('one bubble becomes the one stored message: %s', async fate => {
   server.fates = [fate]
   const tab = await openTab(server)

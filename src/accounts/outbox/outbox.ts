@@ -7,7 +7,7 @@ import { isOffline } from '../../core/net/status'
 import { S, signedIn } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 import { _inflight, emitEdit, emitSend, linked } from './delivery'
-import { addWaiting, changeWaiting, outboxAll, outboxDrop } from './outbox-list'
+import { addWaiting, changeWaiting, outboxAll, outboxDrop, sentAt } from './outbox-list'
 import { markBubble, pendingBubble, renderPendingBubbles, showWords } from './pending-bubbles'
 import { sealFor, type NotSealed, type SealedText } from '../sealing/seal'
 import { deleteWithdrawn, rememberWithdrawn } from './withdrawn'
@@ -29,15 +29,11 @@ const FILE_FIRST = 1
 /** How long a message may keep the others waiting for the keys that it is sealed with. */
 const KEYS_MS = 4000
 
-let lastAt = 0
-
 /** Queues a message in the moment of the call; null when the queue turns out to be full, and the user has been told. */
 export async function outboxAdd(
   payload: SendPayload, preview = '', type: MessageType = 'text', more: Pick<OutboxItem, 'unsealed' | 'edits' | 'tried'> & { at?: number } = {},
 ): Promise<OutboxItem | null> {
-  // Two messages of one millisecond keep their order too.
-  lastAt = Math.max(Date.now(), lastAt + 1)
-  const item: OutboxItem = { cid: payload.cid, chat_id: payload.chat_id, payload, at: lastAt, preview, type, ...more }
+  const item: OutboxItem = { cid: payload.cid, chat_id: payload.chat_id, payload, at: sentAt(), preview, type, ...more }
   if (!await addWaiting(item)) {
     toast(SAY.full)
     return null

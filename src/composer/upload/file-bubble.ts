@@ -32,16 +32,13 @@ function shapeOf(photo: File): UploadJob['shape'] {
   return shown?.naturalWidth ? { w: shown.naturalWidth, h: shown.naturalHeight } : {}
 }
 
-let lastAt = 0
 /** Tells the files of two tabs apart. Drawn anew for each file, it would now and then give two of an album the same id, and one would be lost. */
 const TAB = Math.floor(Math.random() * 1000)
 
 export function newJob(file: File, extra: FileExtra, { id }: Chat, { album, caption, note }: SendOptions): UploadJob {
-  // No two at the same moment: a restart sends them on in this order.
-  lastAt = Math.max(Date.now(), lastAt + 1)
-  const answered = S.activeChat?.id === id ? S.replyTo : null
+  const at = app.sentAt(), answered = S.activeChat?.id === id ? S.replyTo : null
   return {
-    tempId: -lastAt - TAB, chatId: id, bytes: handOver(file), cid: app.newCid(), secret: randomBytes(32), name: file.name, mime: file.type, at: lastAt, extra: { ...extra },
+    tempId: -at - TAB, chatId: id, bytes: handOver(file), cid: app.newCid(), secret: randomBytes(32), name: file.name, mime: file.type, at, extra: { ...extra },
     ...kindOf(file) === 'image' && { shape: shapeOf(file) },
     replyTo: answered?.id ?? null, rq: answered && { sender_name: answered.sender_name, type: answered.type },
     ...note && { note }, ...album && { album }, ...caption && { caption: { text: caption, cid: app.newCid() } },
