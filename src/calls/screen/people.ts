@@ -50,7 +50,7 @@ function cameraOff({ cam, stream }: CallPeer): boolean {
 }
 
 function syncPeerView(): void {
-  const screen = $('#callUI:not(.ended, .group)'), peer = focusPeer()
+  const screen = $('#callUI:not(.ended):not(.group)'), peer = focusPeer()
   if (!screen || isGroupCall()) return
   screen.classList.toggle('rv', Call.video && peerShowsVideo(peer))
   const off = peer && Call.t0 ? [peer.muted && 'میکروفون', Call.video && cameraOff(peer) && 'دوربین'].filter(Boolean) : []

@@ -56,7 +56,7 @@ function callFlash(text: string): void {
   }, FLASH_MS)
 }
 
-function callFront(): boolean { return !!$('#callUI:not([hidden], .ended)') }
+function callFront(): boolean { return !!$('#callUI:not([hidden]):not(.ended)') }
 
 function syncCallFront(): void {
   const front = callFront()
