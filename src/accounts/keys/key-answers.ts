@@ -1,4 +1,5 @@
 // Public keys as the server last gave them, kept on this device: with them a message is sealed without waiting for a slow network.
+import { serverNow } from '../../core/clock'
 import { api } from '../../core/net/api'
 import { snapGet, snapPut, type Snapshot } from '../../core/net/copies'
 import { ck, offChange, offDel } from '../../core/net/offline'
@@ -54,14 +55,14 @@ async function e2kPut(path: string, answer: KeyAnswer): Promise<void> {
   if (!isGroup(path)) return
   await offChange<Snapshot<string[]>>('kv', ck(GROUPS), listed => {
     const paths = fresh(listed) ?? []
-    return paths.includes(path) ? undefined : { v: [...paths, path].slice(-MOST_GROUPS), at: Date.now() }
+    return paths.includes(path) ? undefined : { v: [...paths, path].slice(-MOST_GROUPS), at: serverNow() * 1000 }
   })
 }
 
 export async function e2kGet<T = unknown>(path: string): Promise<T | null> { return fresh(await snapGet<T>(`e2k:${path}`)) }
 
 function fresh<T>(copy: Snapshot<T> | null | undefined): T | null {
-  return copy && Date.now() - copy.at < E2K_TTL ? copy.v : null
+  return copy && serverNow() * 1000 - copy.at < E2K_TTL ? copy.v : null
 }
 
 /** A changed key may have been missed while the link was down: every answer is asked for anew, and the kept one serves until then. */

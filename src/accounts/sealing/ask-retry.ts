@@ -1,4 +1,5 @@
 // Asks senders to seal again what was sealed for a key that this account no longer has.
+import { serverNow } from '../../core/clock'
 import { api } from '../../core/net/api'
 import type { Message } from '../../conversation/types'
 
@@ -11,7 +12,7 @@ const asked = new Set<number>()
 let asking: ReturnType<typeof setTimeout> | undefined
 
 export function e2eeAskRetry({ id, sender_id, created_at }: Message): void {
-  if (!(id > 0) || asked.has(id) || !sender_id || Date.now() - created_at * 1000 > HEALED_MS) return
+  if (!(id > 0) || asked.has(id) || !sender_id || (serverNow() - created_at) * 1000 > HEALED_MS) return
   asked.add(id)
   clearTimeout(asking)
   asking = setTimeout(() => {

@@ -29,7 +29,10 @@ test('only what this device has sealed lately is sealed again, and only for whom
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3 * 86_400_000 - 60_000 })
   await remember(old.own)
   vi.useRealTimers()
+  // The phone's clock was a day ahead, and is right now.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 })
   await remember(mine.own)
+  vi.useRealTimers()
 
   // The server gives each of them today's date.
   const item = { message_id: 1, user_id: 9, pub: reader.pub, own: mine.own, created_at: Date.now() / 1000 }

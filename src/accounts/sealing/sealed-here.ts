@@ -22,7 +22,8 @@ export function rememberReaders(keys: readonly RecipientKey[] = []): void {
 
 /** Whether a message is the user's own, young by this device's clock, and was written for this reader. */
 export async function sealedHereFor(own: string, userId: number): Promise<boolean> {
-  for (let day = today(); day >= today() - HEALED_MS / DAY; day--) {
+  // The phone may have been ahead then.
+  for (let day = today() + 1; day >= today() - HEALED_MS / DAY; day--) {
     const found = await offGet<Sealed>('kv', nameOf(own, day))
     if (found) return Date.now() - found.at <= HEALED_MS && found.readers.includes(userId)
   }

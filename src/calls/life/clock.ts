@@ -5,8 +5,10 @@ import { fill, html } from '../../core/markup'
 import { Sound } from '../../core/sound/sound'
 import { Call, CONNECT_MS, join, RING_MS, steps } from '../call'
 
+/** By the page's own clock: the phone's may be set during the call. */
+let connectedAt = 0
 /** Seconds since the first sound; 0 before. */
-export function lasted(): number { return Call.t0 ? (Date.now() - Call.t0) / 1000 : 0 }
+export function lasted(): number { return Call.t0 ? (performance.now() - connectedAt) / 1000 : 0 }
 
 function stop(timer: ReturnType<typeof setTimeout> | null): void { if (timer) clearTimeout(timer) }
 
@@ -58,6 +60,7 @@ function showLive(): void {
 function markConnected(): void {
   if (Call.t0) return
   Call.t0 = Date.now()
+  connectedAt = performance.now()
   Call.status = 'connected'
   Sound.stopAllLoops()
   Sound.play('connect')

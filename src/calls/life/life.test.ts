@@ -105,7 +105,7 @@ test.each<[string, () => unknown, () => unknown, string, unknown[]]>([
   ['the server refuses the dial', dial, () => answer('call:invite', { error: 'busy' }), 'کاربر در تماس دیگری است', []],
   ['answered, but no sound comes', async () => { await ringOut(); accepted() }, () => vi.advanceTimersByTime(35_000), 'اتصال برقرار نشد', [['voice-missed-failed', null]]],
   ['they hang up', async () => { await ringOut(); accepted(); steps.markConnected(); vi.advanceTimersByTime(65_000) }, () => hearCall('ended', { room: 'r1' }), 'تماس پایان یافت — ۱:۰۵', [['voice', 65]]],
-  ['we hang up', async () => { await ringOut(); accepted(); steps.markConnected(); vi.advanceTimersByTime(5000) }, () => steps.endCall(), 'تماس پایان یافت — ۰:۰۵', [['voice', 5]]],
+  ['we hang up, with the phone’s clock set back', async () => { await ringOut(); accepted(); steps.markConnected(); vi.advanceTimersByTime(5000); vi.setSystemTime(0) }, () => steps.endCall(), 'تماس پایان یافت — ۰:۰۵', [['voice', 5]]],
   ['a ring that is over', () => hearCall('incoming', { from: reza, room: 'r1' } as object), () => hearCall('ended', { room: 'r1' }), 'تماس از دست رفت', []],
   ['a ring whose end nobody tells', () => hearCall('incoming', { from: reza, room: 'r1' } as object), () => vi.advanceTimersByTime(65_000), 'تماس از دست رفت', []],
   ['answered here, and given up', answerRing, () => steps.endCall(), 'تماس پایان یافت', []],

@@ -8,6 +8,7 @@ import { S } from '../../core/state'
 import { AVA_GRADS, avaHash, avatarHtml } from '../../core/ui/avatar'
 import { MI } from '../../core/ui/icons'
 import { Call, callLabel, camOn, isGroupCall, nameOf, steps, type CallStatus, type Person } from '../call'
+import { lasted } from '../life/clock'
 
 const rings = (): boolean => Call.status === 'incoming'
 export const showsGroup = (): boolean => !rings() && isGroupCall()
@@ -33,7 +34,7 @@ const top = (): Markup => html`<div class="call-top">
 function status(): Markup {
   const words = !rings() && Call.stText || WORDS[Call.status]()
   return html`<p id="callStatus" role="status"><span id="callSignal" class="call-signal" role="img" aria-label="کیفیت اتصال"><i></i><i></i><i></i><i></i></span><span id="callStatusText">${
-    Call.t0 ? html`<span id="callTimer" class="ltr" role="timer">${fmtDur(Math.floor((Date.now() - Call.t0) / 1000))}</span>` : words}</span></p>`
+    Call.t0 ? html`<span id="callTimer" class="ltr" role="timer">${fmtDur(Math.floor(lasted()))}</span>` : words}</span></p>`
 }
 
 const note = html`<div class="call-line"><p id="callNote" aria-live="polite"></p></div>`

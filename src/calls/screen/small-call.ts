@@ -8,6 +8,7 @@ import { fmtDur } from '../../core/format'
 import { element, fill, html, type Markup } from '../../core/markup'
 import { keepSecondTap } from '../../core/ui/layer'
 import { bridge, Call, callLabel, isGroupCall, join, nameOf, steps, type CallPeer } from '../call'
+import { lasted } from '../life/clock'
 
 function minimizeCall(): void {
   const screen = $('#callUI:not(.ended)')
@@ -45,7 +46,7 @@ function setCallBarH(on: boolean): void {
 }
 
 const ringsHere = (): boolean => Call.status === 'incoming'
-const time = (): string => Call.t0 ? fmtDur(Math.floor((Date.now() - Call.t0) / 1000)) : ''
+const time = (): string => Call.t0 ? fmtDur(Math.floor(lasted())) : ''
 const who = (): Markup => isGroupCall() && !ringsHere() ? html`${callLabel()}` : html`<bdi>${nameOf(Call.peerInfo)}</bdi>`
 
 function renderPip(): void {

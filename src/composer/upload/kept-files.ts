@@ -1,4 +1,5 @@
 // The bytes of files on their way out. They are put down while their sender still looks at them, so that the tap on "send" has only a few words to keep.
+import { serverNow } from '../../core/clock'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { ck, offDel, offKeys } from '../../core/net/offline'
 import { app } from '../../core/app'
@@ -45,6 +46,6 @@ export async function dropForgotten(named: ReadonlySet<string | undefined>): Pro
     const id = typeof key === 'string' && key.startsWith(before) ? key.slice(before.length) : ''
     if (!id || named.has(id)) continue
     const kept = await snapGet(PATH + id)
-    if (kept && Date.now() - kept.at > FORGOTTEN_MS) await dropKept(id)
+    if (kept && serverNow() * 1000 - kept.at > FORGOTTEN_MS) await dropKept(id)
   }
 }

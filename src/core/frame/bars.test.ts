@@ -27,7 +27,10 @@ test('the reconnect strip waits until the VPN has settled', () => {
   expect(connBarHeld()).toBe(true)
   Object.assign(dataset, { vpn: 'connected', vpnAt: '992001' })
   expect(connBarHeld()).toBe(true)
-  dataset.vpnAt = '992000'
-  expect(connBarHeld()).toBe(false)
+  // Long ago, or before the phone's clock was set back.
+  for (const at of ['992000', '9000000']) {
+    dataset.vpnAt = at
+    expect(connBarHeld()).toBe(false)
+  }
   vi.useRealTimers()
 })

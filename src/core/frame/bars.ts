@@ -40,12 +40,12 @@ async function waitingMessages(off: boolean): Promise<number> {
 const VPN_BUSY_PHASES = ['measuring', 'connecting', 'switching']
 const SETTLES_MS = 8000
 
-/** While the VPN moves the phone's network the link drops by itself, which is no news. */
+/** While the VPN moves the phone's network the link drops by itself, which is no news. The phone's clock may be set back meanwhile. */
 export function connBarHeld(): boolean {
   const { vpn, vpnAt } = document.documentElement.dataset
   let phase = vpn
   try {
     if (NATIVE && app.VPN.supported()) phase = app.VPN.read(true).phase
   } catch { /* the page's last word on it counts */ }
-  return VPN_BUSY_PHASES.includes(phase ?? '') || Date.now() - (Number(vpnAt) || 0) < SETTLES_MS
+  return VPN_BUSY_PHASES.includes(phase ?? '') || Math.abs(Date.now() - Number(vpnAt)) < SETTLES_MS
 }

@@ -1,11 +1,12 @@
 // Device copies of the server's answers, and reads that fall back on them or start from them.
+import { serverNow } from '../clock'
 import type { AppConfig } from '../config'
 import { ApiError, api } from './api'
 import { ck, offGet, offPut } from './offline'
 
 export interface Snapshot<T> {
   v: T
-  /** When it was stored, in milliseconds. */
+  /** When it was stored, by the server's clock, in milliseconds: the phone's may be put right before it is read. */
   at: number
 }
 
@@ -23,7 +24,7 @@ const CLEANED: Record<string, (answer: never) => unknown> = {
 const keyOf = (path: string): string => path === '/config' ? 'boot:config' : ck(path)
 
 const write = (key: string, path: string, data: unknown): Promise<unknown> =>
-  offPut('kv', key, { v: CLEANED[path]?.(data as never) ?? data, at: Date.now() } satisfies Snapshot<unknown>)
+  offPut('kv', key, { v: CLEANED[path]?.(data as never) ?? data, at: serverNow() * 1000 } satisfies Snapshot<unknown>)
 
 export async function snapPut(path: string, data: unknown): Promise<void> { await write(keyOf(path), path, data) }
 
@@ -57,7 +58,7 @@ export async function swr<T>(path: string, apply: (data: T, from: { stale: boole
     return copy.v
   }
   void write(place, path, answer)
-  apply(answer, { stale: false, at: Date.now() })
+  apply(answer, { stale: false, at: serverNow() * 1000 })
   return answer
 }
 

@@ -1,4 +1,5 @@
 // What a screen shows when it has nothing to show: empty, failed, offline, loading; and how old a copy is.
+import { serverNow } from '../clock'
 import { faNum } from '../format'
 import { html, NOTHING, type Markup } from '../markup'
 import { icon } from './icons'
@@ -13,7 +14,7 @@ function age(minutes: number): string {
 /** Says how old the copy on screen is; `at` is in milliseconds, 0 for none. */
 export function staleChip(at?: number | null): Markup {
   if (!at) return NOTHING
-  return html`<span class="stale-chip">آخرین به‌روزرسانی: ${age(Math.max(1, Math.round((Date.now() - at) / 60_000)))}</span>`
+  return html`<span class="stale-chip">آخرین به‌روزرسانی: ${age(Math.max(1, Math.round((serverNow() * 1000 - at) / 60_000)))}</span>`
 }
 
 /** Neither the server nor a copy on this device. */

@@ -1,5 +1,6 @@
 // The story on its way lies on the device too, so that an app killed meanwhile doesn't lose it.
 import type { Prepared } from './story-job'
+import { serverNow } from '../../core/clock'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { ck, offDel } from '../../core/net/offline'
 
@@ -18,7 +19,7 @@ export function forgetStory(): void { void offDel('kv', ck(PLACE)) }
 export async function leftStory(): Promise<Prepared | undefined> {
   const kept = await snapGet<Prepared>(PLACE)
   if (!kept || (await locks?.query())?.held?.some(({ name }) => name === PLACE)) return undefined
-  if (Date.now() - kept.at < EXPIRES_MS) return kept.v
+  if (serverNow() * 1000 - kept.at < EXPIRES_MS) return kept.v
   forgetStory()
   return undefined
 }
