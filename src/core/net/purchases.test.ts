@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { User } from '../state'
 
-type Purchases = typeof import('./purchases')
+type Purchases = typeof import('./purchases') & typeof import('./buying')
 type Api = typeof import('./api')
 type Luck = 'fine' | 'answer lost' | 'answer cut' | 'request lost' | 'refused' | 'filtered' | 'partly made, answer lost'
 
@@ -47,7 +47,7 @@ async function restarted(userId = 7): Promise<Purchases> {
   const { S } = await import('../state')
   S.me = { id: userId } as User
   Object.assign((await import('../app')).app, { switchTab: () => { /* the page under the notice */ } })
-  return import('./purchases')
+  return { ...await import('./purchases'), ...await import('./buying') }
 }
 
 const monthly = { seed: 'buy:1', name: 'خریدِ «ماهانه»', price: 79_000, path: '/orders', body: {} }

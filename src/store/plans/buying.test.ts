@@ -145,7 +145,10 @@ test('a code counts as it stands in the field: typed only, with Persian digits, 
   expect($('[data-total]')!.textContent).toContain('۷۹,۰۰۰')
   await idle(pay)
   codes.YALDA2 = 60_000
-  $<HTMLInputElement>('#buyCode')!.value = 'YALDA۲'
+  await apply('YALDA2')
+  await apply('BAHAR')
+  expect($('[data-total]')!.textContent, 'refused before another one was good').toContain('۷۹,۰۰۰')
+  $<HTMLInputElement>('#buyCode')!.value = '\u200FYALDA ۲'
   await aMoment()
   pay.click()
   await vi.waitFor(() => expect($('[data-total]')!.textContent).toContain('۶۰,۰۰۰'))

@@ -64,9 +64,11 @@ export function buyPreview(order: CheckoutOrder): void {
 
     /** What stands in the field counts: a new code is looked up, one that was taken out no longer applies. */
     const checkCode = async (): Promise<void> => {
-      const code = foldDigits($<HTMLInputElement>('input', form)!.value.trim())
+      // Copied out of a message it may bring spaces and marks that nobody sees.
+      const code = foldDigits($<HTMLInputElement>('input', form)!.value.replace(/[\s\p{Cf}]/gu, ''))
       // The buyer has seen that it doesn't count, and what is paid without it.
       if (code && code === refused) return
+      refused = ''
       let refusal = ''
       try {
         applied = code ? { code, ...await api<{ discount: number; final: number }>('/discounts/check', { method: 'POST', body: { ...goods, code } }) } : undefined
@@ -98,15 +100,14 @@ export function buyPreview(order: CheckoutOrder): void {
         return short ? 'شارژ کیف پول' : 'پرداخت و ساخت کانفیگ'
       },
       reread: async () => {
-        [S.storeData] = await Promise.all([liveCatalog(), checkCode()])
+        [S.storeData] = await Promise.all([liveCatalog(), checkCode(), forgetEmptyList()])
         if (priceOf(order) === null) throw new Explained('این پلن دیگر فروخته نمی‌شود — فروشگاه را دوباره باز کن')
       },
       busy: 'در حال ساخت کانفیگ…',
-      paid: async ({ again }) => {
-        await forgetEmptyList()
-        if (again) landedBefore()
-        else await afterPurchase({ title: 'سرویست فعال شد!', sub: title ? `${title} — آمادهٔ اتصال` : 'آمادهٔ اتصال است', icon: I.bolt, tone: 'violet' })
-      },
+      // The code may have been used up at the last moment: then its discount is gone from the sheet, too.
+      refused: failure => applied && saidNo(failure) && checkCode().catch(() => { /* the field says why */ }),
+      paid: ({ again }) => again ? landedBefore()
+        : afterPurchase({ title: 'سرویست فعال شد!', sub: title ? `${title} — آمادهٔ اتصال` : 'آمادهٔ اتصال است', icon: I.bolt, tone: 'violet' }),
     })
     form.onsubmit = event => {
       event.preventDefault()

@@ -18,8 +18,8 @@ export async function claimTestAccount(): Promise<void> {
   claiming = true
   toast('در حال آماده‌سازی هدیه… 🎁')
   try {
-    await claimTest()
     await forgetEmptyList()
+    await claimTest()
     if (S.testInfo) S.testInfo = { ...S.testInfo, can_claim: false }
     void afterPurchase({ title: 'هدیه‌ات فعال شد!', sub: 'اکانتِ تستِ رایگانت آمادهٔ اتصال است', icon: SET_IC.gift, tone: 'green' })
   } catch (failure) {

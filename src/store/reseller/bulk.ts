@@ -55,11 +55,11 @@ export async function bulkPurchaseSheet(discount = 0): Promise<void> {
         const { count } = ordered
         if (count < 1 || count > MOST) throw new Explained('تعداد باید بین ۱ تا ۵۰ باشد')
         if (needNet('ساخت گروهی')) throw new Explained('')
+        await forgetEmptyList()
         catalog = S.storeData = await liveCatalog()
       },
       busy: 'در حال ساخت…',
-      paid: async ({ again, count, failed, total }) => {
-        await forgetEmptyList()
+      paid: ({ again, count, failed, total }) => {
         // When only the wallet tells of it, what it took says how many were made.
         const asked = ordered.count, sum = Number(total), made = Number(count ?? Math.round(sum / (unitPrice(ordered, catalog) ?? sum)))
         if (panel.isConnected) closeSheet()

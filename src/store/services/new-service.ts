@@ -3,7 +3,7 @@ import { ck, offDel } from '../../core/net/offline'
 import { held } from '../home/switch-state'
 import type { ServiceList } from '../records'
 
-/** Where the link dies right after a purchase, no list from before it tells the buyer that they own nothing and should buy. */
+/** Before something is bought: should the link or the app die over it, no old list tells its buyer that they own nothing and should buy. */
 export async function forgetEmptyList(): Promise<void> {
   if (!held.services?.length) held.services = null
   const copy = await snapGet<ServiceList>('/services')
