@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { $, $$ } from '../../core/dom'
 import { api } from '../../core/net/api'
+import { S } from '../../core/state'
 import { FAQ_DEFAULT } from '../../core/words/guide'
 import { save, settle, type } from '../kit/kit.fixture'
 import { adminAppsSheet, admLinksPayload, admLinksRows, placeIcons } from './app-links'
@@ -55,6 +56,19 @@ test.each<[string, () => Promise<unknown>, Record<string, unknown>, () => void]>
   const said = await save()
   expect(said).toContain(words === 'عددی' ? 'دست‌کم ۱ بار' : words)
   expect(posted()).toEqual([])
+})
+
+test('a least build that isn’t out yet would shut everybody out, so it asks', async () => {
+  S.clientBuild = '2.0.9'
+  answers({ '/config': { min_app_build: '2.0.0' } })
+  await adminVersionSheet()
+  type('#vsMin', '2.0.10')
+  await save()
+  expect($('.ui-confirm')!.textContent).toContain('اپ برای همه بسته شود؟')
+  $('.ui-confirm [data-no]')!.click()
+  await settle()
+  type('#vsMin', '2.0.9')
+  expect([await save(), posted()]).toEqual(['saved', [{ min_app_build: '2.0.9' }]])
 })
 
 test('a new banner is sent to everybody, so it asks; taking it away doesn’t', async () => {

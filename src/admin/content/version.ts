@@ -4,7 +4,17 @@ import { $ } from '../../core/dom'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
-import { admErr, admField, admList, admListVal, admSec, normDigits, settingsSheet } from '../kit'
+import { admDanger, admErr, admField, admList, admListVal, admSec, normDigits, settingsSheet, type ServerSettings } from '../kit'
+
+/** One digit too many shuts everybody out: nobody has a build that isn't there yet. */
+function sureOf({ min_app_build: least, min_buy_build: buying }: ServerSettings): boolean | Promise<boolean> {
+  const isAhead = (wanted?: string): boolean => !!wanted && !!S.clientBuild && wanted.localeCompare(S.clientBuild, 'en', { numeric: true }) > 0
+  if (!isAhead(least) && !isAhead(buying)) return true
+  return admDanger({
+    title: isAhead(least) ? 'اپ برای همه بسته شود؟' : 'خرید برای همه بسته شود؟', ok: 'ببند',
+    body: `نسخهٔ ${isAhead(least) ? least! : buying!} هنوز بیرون نیامده؛ تازه‌ترین نسخه ${S.clientBuild!} است. تا آن نسخه نیاید، هیچ مشتری‌ای نمی‌تواند ${isAhead(least) ? 'وارد شود' : 'خرید کند'}.`,
+  })
+}
 
 const build = (id: string): string => normDigits($<HTMLInputElement>(`#${id}`)!.value).trim()
 
@@ -24,6 +34,7 @@ export function adminVersionSheet(): Promise<unknown> {
         ltr: true, max: 20, ph: 'مثلاً 1.9.110', hint: 'خالی = بدونِ محدودیت. اتصال، کانفیگ‌ها و شارژِ کیف‌پول برای همه باز می‌ماند — فقط خرید و تمدید بسته می‌شود. بعد از اطمینان از سلامتِ نسخه بالا ببر، نه هم‌زمان با انتشار.',
       })}</section>`,
     values: () => ({ app_version: build('vsNo'), changelog: admListVal('vsLog').map(({ t }) => t as string).join('\n'), min_app_build: build('vsMin'), min_buy_build: build('vsBuy') }),
+    ask: sureOf,
     check: () => {
       if (build('vsBuy') && !/^\d+(\.\d+){1,3}$/.test(build('vsBuy'))) throw admErr('شمارهٔ نسخه مثلِ 1.9.110 است')
       if (build('vsMin') && !/^\d+\.\d+\.\d+$/.test(build('vsMin'))) throw admErr('شمارهٔ نسخه مثلِ 2.0.0 است')
