@@ -19,6 +19,19 @@ lend(Array.prototype, 'findLast', function <T>(this: T[], matches: (value: T, in
   return undefined
 })
 
+// What is heard until a signal ends it would be heard for ever: a tap swallowed once as the second of two would never work again.
+const { addEventListener } = EventTarget.prototype
+let signals = false
+new EventTarget().addEventListener('', null, { get signal() { signals = true; return undefined } })
+if (!signals) {
+  EventTarget.prototype.addEventListener = function (this: EventTarget | undefined, kind, heard, how) {
+    const target = this ?? globalThis, signal = typeof how === 'object' ? how.signal : undefined
+    if (signal?.aborted) return
+    addEventListener.call(target, kind, heard, how)
+    signal?.addEventListener('abort', () => target.removeEventListener(kind, heard, how))
+  }
+}
+
 // The style sheet does the rest.
 if (!('inert' in HTMLElement.prototype)) {
   Object.defineProperty(HTMLElement.prototype, 'inert', {
