@@ -1,5 +1,6 @@
 // A link can be dead and still look alive. The platform would take most of a minute to notice.
 import type { RealtimeLink } from './types'
+import { API_ORIGIN } from '../core/net/origins'
 
 const LOOK_MS = 2500
 /** After such a silence the server is asked for a word … */
@@ -28,11 +29,39 @@ export function watchLink(link: RealtimeLink): void {
       askedAt = now
       // Every server answers whoever wants to join a channel that it hasn't got.
       engine.send('0/alive,')
+      void outlast(() => askedAt === now && !heardSince(now) && link.connected, () => giveUpLink(link))
     } else if (now - askedAt >= ANSWER_MS) giveUpLink(link)
   }, LOOK_MS)
 }
 
 export function unwatchLink(): void { clearInterval(looking) }
+
+let attempt = 0
+/** Called when an attempt to connect begins. */
+export function watchAttempt(link: RealtimeLink): void {
+  const mine = ++attempt
+  void outlast(() => attempt === mine && !link.connected && link.io.engine.readyState !== 'closed', () => {
+    const { backoff, engine } = link.io as unknown as { backoff: { reset: () => void }; engine: { _onError: (reason: Error) => void } }
+    // The line works, so the next attempt comes at once.
+    backoff.reset()
+    engine._onError(new Error('timeout'))
+  })
+}
+
+/**
+ * What was sent into a silence may never be answered, though the line is back. Once the server answers others and
+ * this has had several times as long, it is given up.
+ */
+async function outlast(waits: () => boolean, giveUp: () => void): Promise<void> {
+  const began = Date.now(), rest = (): Promise<void> => new Promise(done => { setTimeout(done, LOOK_MS) })
+  for (await rest(); waits() && !document.hidden; await rest()) {
+    const asked = Date.now(), patience = new AbortController(), limit = setTimeout(() => patience.abort(), 2 * LOOK_MS)
+    const answered = await fetch(`${API_ORIGIN}/api/config`, { method: 'HEAD', mode: 'no-cors', cache: 'no-store', signal: patience.signal }).then(() => true, () => false)
+    clearTimeout(limit)
+    const now = Date.now()
+    if (answered && waits() && now - began > LOOK_MS + 4 * (now - asked)) return giveUp()
+  }
+}
 
 /** As when the server's knock fails to come; `close()` would first wait for what a dead link never sends off. */
 export function giveUpLink(link: RealtimeLink): void {

@@ -12,7 +12,10 @@ class FakeLink extends EventEmitter {
   connected = false
   sent: unknown[][] = []
   connect = vi.fn()
-  io = { opts: { transports: ['polling'] }, engine: Object.assign(new EventEmitter(), { _onClose: vi.fn(), send: vi.fn(), transport: { name: 'polling' } }) }
+  io = {
+    opts: { transports: ['polling'] }, on: vi.fn(), backoff: { reset: vi.fn() },
+    engine: Object.assign(new EventEmitter(), { readyState: 'opening', _onClose: vi.fn(), _onError: vi.fn(), send: vi.fn(), transport: { name: 'polling' } }),
+  }
   /** Nobody ever answers. */
   timeout = (ms: number): object => ({ emitWithAck: () => new Promise((_, reject) => { setTimeout(reject, ms) }) })
   constructor(readonly auth: (give: (auth: object) => void) => void) { super() }
@@ -44,7 +47,7 @@ beforeEach(() => {
   answers = { '/api/online': { online: [4, 5] }, '/api/chats': { chats: [] } }
   vi.stubGlobal('fetch', async (url: string) => Response.json(await answers[url] ?? {}))
   Object.assign(S, { me: { id: 1 }, guest: false, socket: null, onlineSet: new Set() })
-  Object.assign(app, { askKeysAnew: vi.fn(), e2eeHealSoon: vi.fn(), outboxFlush: vi.fn(), sendDeletions: vi.fn(), resumeCall: undefined, inCall: undefined })
+  Object.assign(app, { askKeysAnew: vi.fn(), e2eeHealSoon: vi.fn(), outboxFlush: async () => undefined, sendDeletions: vi.fn(), resumeCall: undefined, inCall: undefined })
 })
 afterEach(() => {
   S.socket = null
@@ -55,6 +58,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
+const unreached = async (): Promise<never> => { throw new TypeError('unreached') }
 const open = (): FakeLink => { connectSocket(); return links.at(-1)! }
 
 test('a guest has no link, and signing in opens it', () => {
@@ -135,6 +139,7 @@ test('no strip while the VPN moves the network, nor for eight seconds after', ()
 })
 
 test.each([['is given up', 'if nothing at all', [], 1], ['stays', 'while anything', [10_000], 0]])('a link over which no answer comes %s %s is heard', async (_, _when, heard, closed) => {
+  vi.stubGlobal('fetch', unreached)
   const link = open()
   link.hear('connect')
   for (const ms of heard) setTimeout(() => link.io.engine.emit('packet'), ms)
@@ -145,6 +150,7 @@ test.each([['is given up', 'if nothing at all', [], 1], ['stays', 'while anythin
 })
 
 test('a link that dies while somebody only reads is given up within half a minute; one that answers stays', async () => {
+  vi.stubGlobal('fetch', unreached)
   const link = open(), { engine } = link.io
   engine.send.mockImplementationOnce(() => setTimeout(() => engine.emit('packet'), 6000))
   engine._onClose.mockImplementation((reason: string) => link.hear('disconnect', reason))
@@ -155,6 +161,22 @@ test('a link that dies while somebody only reads is given up within half a minut
   expect(engine._onClose).toHaveBeenCalledOnce()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(engine._onClose).toHaveBeenCalledOnce()
+})
+
+test('once the server answers others, neither an attempt nor a question from the silence is waited for any longer', async () => {
+  const link = open(), { engine } = link.io, answering = fetch
+  vi.stubGlobal('fetch', unreached)
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(engine._onError).not.toHaveBeenCalled()
+  vi.stubGlobal('fetch', answering)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(engine._onError).toHaveBeenCalledOnce()
+  // Left alone it would keep every later web socket from opening.
+  link.hear('connect_error', new Error('timeout'))
+  expect(engine._onClose).toHaveBeenCalledOnce()
+  link.hear('connect')
+  await vi.advanceTimersByTimeAsync(17_500)
+  expect(engine._onClose).toHaveBeenCalledTimes(2)
 })
 
 test('nobody stays "online" while the link is down, and after it only who is', async () => {

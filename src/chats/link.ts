@@ -2,7 +2,7 @@
 import { io } from 'socket.io-client'
 import type { RealtimeLink } from './types'
 import { linkBack, linkLost, UNSEEN_MS } from './link-bar'
-import { giveUpLink, heardSince, unwatchLink, watchLink } from './link-watch'
+import { giveUpLink, heardSince, unwatchLink, watchAttempt, watchLink } from './link-watch'
 import { serverEvents } from './events'
 import { nobodyOnline } from './events/people'
 import { renderChatList } from './list'
@@ -23,6 +23,8 @@ import { repeatReactions } from '../core/ui/reactions'
 
 const ANSWER_MS = 15_000
 const BACK_MS = 300
+/** The server answers each long request within 25 seconds. One that hangs forever would take one of the browser's few connections. */
+const REQUEST_MS = 35_000
 const ASK_AGAIN_MS = 4000
 
 /** Opens the link, or a new one in the old one's place. */
@@ -31,8 +33,10 @@ export function connectSocket(): void {
   S.socket?.disconnect()
   const { origin, path } = serverAddress()
   // Asked anew at every attempt: meanwhile the page may have gone to the background.
-  const link: RealtimeLink = io(origin, { path, forceNew: true, auth: give => give(handshake()) })
+  const link: RealtimeLink = io(origin, { path, forceNew: true, requestTimeout: REQUEST_MS, auth: give => give(handshake()) })
   S.socket = link
+  watchAttempt(link)
+  link.io.on('reconnect_attempt', () => watchAttempt(link))
   link.on('connect', () => connected(link))
   link.on('disconnect', reason => disconnected(link, reason))
   let socketFirst = false, socketsWork = false
@@ -46,6 +50,8 @@ export function connectSocket(): void {
   link.on('connect_error', ({ message }) => {
     // A refused request says nothing against the next one; where web sockets are held, trying one costs 20 seconds.
     beginWith(!socketFirst && (socketsWork || message === 'timeout'))
+    // The library leaves it hanging, and browsers open one web socket to an address at a time: none would ever open again.
+    if (message === 'timeout') giveUpLink(link)
     if (message === 'unauthorized') leaveEndedSession()
   })
   for (const [event, handle] of [...serverEvents, ...announcedAs('events').flatMap(events => Object.entries(events))]) link.on(event, async (payload: unknown) => {
