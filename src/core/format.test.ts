@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { dayKey, faMoney, fmtBytes, fmtDur, fmtSize, fmtToman, fmtUptime, fmtWallet, lastSeenText, listTime } from './format'
+import { dayKey, faMoney, fmtBytes, fmtDur, fmtSize, fmtTime, fmtToman, fmtUptime, fmtWallet, lastSeenText, listTime } from './format'
 import { GUEST_ME, S } from './state'
 
 const NOW = new Date(2025, 5, 18, 10, 30)   // a Wednesday, by the clock of whoever runs this
@@ -43,6 +43,16 @@ test.each([
   [at(10, 9), 'در ماه اخیر'],
   [at(18, 10) - 40 * 86_400, '۱۹ اردیبهشت'],
 ])('last seen at %s: %s', (time, words) => { expect(lastSeenText(time)).toBe(`آخرین بازدید ${words}`) })
+
+test('an old phone that still puts Iran’s clocks forward in summer tells the time an hour less', () => {
+  const offset = vi.spyOn(Date.prototype, 'getTimezoneOffset')
+  const noon = at(18, 12)
+  for (const [winter, shown] of [[-210, '۱۱:۰۰'], [-270, '۱۲:۰۰']] as const) {
+    offset.mockImplementation(function (this: Date) { return this.getMonth() ? -270 : winter })
+    expect(fmtTime(noon)).toBe(shown)
+  }
+  offset.mockRestore()
+})
 
 test('a list tells the hour today, the weekday this week, else the date', () => {
   expect([at(18, 9, 5), at(13, 9), at(10, 9)].map(listTime)).toEqual(['۰۹:۰۵', 'جمعه', '۲۰ خرداد'])

@@ -66,8 +66,15 @@ const dayMonth = dayFirst({ day: 'numeric', month: 'long' })
 const dayMonthYear = dayFirst({ day: 'numeric', month: 'long', year: 'numeric' })
 const weekday = formatter({ weekday: 'long' })
 
-/** A date that no calendar knows, in a record of anybody's, would stop a whole list from being drawn. */
-export const dateOf = (unixSeconds: number): Date => new Date(Math.abs(unixSeconds) <= 8.64e12 ? unixSeconds * 1000 : 0)
+/** Minutes from Iran's time to Greenwich's, and in the summer time that ended in 2022: old phones still keep it. */
+const IRAN = -210, IRAN_SUMMER = -270
+
+/** As the clocks on the wall have it. A date that no calendar knows, in a record of anybody's, would stop a whole list from being drawn. */
+export function dateOf(unixSeconds: number): Date {
+  const date = new Date(Math.abs(unixSeconds) <= 8.64e12 ? unixSeconds * 1000 : 0)
+  const isLate = date.getTimezoneOffset() === IRAN_SUMMER && new Date(2026, 0).getTimezoneOffset() === IRAN
+  return isLate ? new Date(date.getTime() - 3_600_000) : date
+}
 
 export function fmtTime(unixSeconds: number): string { return hourMinute(dateOf(unixSeconds)) }
 export function fmtDate(unixSeconds: number): string { return dayMonth(dateOf(unixSeconds)) }
@@ -89,9 +96,8 @@ export function lastSeenText(unixSeconds?: number | null): string {
   if (ago < 60) return `${seen} همین الان`
   if (ago < 3600) return `${seen} ${faNum(Math.floor(ago / 60))} دقیقه پیش`
   if (ago < 43_200) return `${seen} ${faNum(Math.floor(ago / 3600))} ساعت پیش`
-  const midnight = dateOf(now).setHours(0, 0, 0, 0) / 1000
-  if (unixSeconds >= midnight) return `${seen} امروز ${fmtTime(unixSeconds)}`
-  if (unixSeconds >= midnight - 86_400) return `${seen} دیروز ${fmtTime(unixSeconds)}`
+  if (dayKey(unixSeconds) === dayKey(now)) return `${seen} امروز ${fmtTime(unixSeconds)}`
+  if (dayKey(unixSeconds) === dayKey(now - 86_400)) return `${seen} دیروز ${fmtTime(unixSeconds)}`
   if (ago < 7 * 86_400) return `${seen} در هفته اخیر`
   return ago < 30 * 86_400 ? `${seen} در ماه اخیر` : `${seen} ${fmtDate(unixSeconds)}`
 }

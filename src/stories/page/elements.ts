@@ -2,7 +2,8 @@
 import type { PollElement, PollTally, QuestionElement, StoryElement } from '../types'
 import { SV_IC } from '../icons'
 import { safeHex, svSrc } from './safe-looks'
-import { faNum } from '../../core/format'
+import { serverNow } from '../../core/clock'
+import { dateOf, faNum } from '../../core/format'
 import { html, NOTHING, type Markup } from '../../core/markup'
 import { safeNum } from '../../core/safe'
 import './elements.css'
@@ -20,7 +21,7 @@ export const STORY_Q_BGS = [
 export function questionGround(c: unknown): string { return STORY_Q_BGS[safeNum(c, 0, 0, 4)] ?? STORY_Q_BGS[0] }
 
 /** The time of day for a clock, which then stays as it is. */
-export function storyNowLabel(now = new Date()): string {
+export function storyNowLabel(now = dateOf(serverNow())): string {
   return faNum([now.getHours(), now.getMinutes()].map(part => String(part).padStart(2, '0')).join(':'))
 }
 
