@@ -5,6 +5,7 @@ import { $ } from '../core/dom'
 import { settlePurchases } from '../core/net/purchases'
 import { once } from '../core/once'
 import { S, signedIn } from '../core/state'
+import { offerPendingRenew } from './services/pending-renewal'
 
 let isOld = false
 
@@ -13,8 +14,7 @@ export function freshenBalance(): void {
   if (!isOld || document.hidden || !signedIn() || !$('#hbWalletBal, [data-balance]')) return
   isOld = false
   // The wallet's own page shows more than the balance.
-  if (S.tab === 'wallet') void app.loadWallet()
-  void settlePurchases(S.tab !== 'wallet')
+  void Promise.all([S.tab === 'wallet' && app.loadWallet(), settlePurchases(S.tab !== 'wallet')]).then(offerPendingRenew)
 }
 
 export function watchBalance(link: RealtimeLink): void {

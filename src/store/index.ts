@@ -13,7 +13,7 @@ import { openSection } from './sections'
 
 const store = {
   giftBurst, rewardPopup, storeIcon, claimTestAccount,
-  renewSheet: shop.task('renewSheet'), configListSheet: shop.task('configListSheet'), loadWallet: shop.task('loadWallet'), topupStart: shop.task('topupStart'),
+  renewSheet: shop.task('renewSheet'), configListSheet: shop.task('configListSheet'), loadWallet: shop.task('loadWallet'), offerPendingRenew, topupStart: shop.task('topupStart'),
   connectAppsSheet: shop.task('connectAppsSheet'), connectGuideSheet: shop.task('connectGuideSheet'),
   ticketThreadSheet: shop.task('ticketThreadSheet'), referralSheet: shop.task('referralSheet'), clientAppsSheet: shop.task('clientAppsSheet'), resellerRequestSheet: shop.task('resellerRequestSheet'),
 }

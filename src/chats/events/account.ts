@@ -33,5 +33,7 @@ export async function walletUpdated({ amount, refused }: { amount: number; refus
     if (role !== now.role && S.area !== 'chat' && !screenBusy()) app.switchTab(S.tab)
     else if (S.tab === 'wallet') void app.loadWallet()
   }
-  if (amount > 0) app.giftBurst('کیف پول شارژ شد! 🎉', `${fmtToman(amount)} به موجودیت اضافه شد`, I.wallet)
+  if (amount <= 0) return
+  app.giftBurst('کیف پول شارژ شد! 🎉', `${fmtToman(amount)} به موجودیت اضافه شد`, I.wallet)
+  app.offerPendingRenew()
 }

@@ -7,7 +7,7 @@ type Luck = 'fine' | 'answer lost' | 'answer cut' | 'request lost' | 'refused' |
 
 /** The server's side: what each key has bought, and the wallet's entries by a clock that is an hour behind the phone's. */
 let bought: Set<string>
-let wallet: { balance: number; transactions: { amount: number; created_at: number }[] }
+let wallet: { balance: number; transactions: { kind?: string; amount: number; created_at: number }[] }
 let luck: Luck
 let walletAnswers: boolean
 const serverTime = (): number => Math.floor(Date.now() / 1000) - 3600
@@ -198,6 +198,22 @@ test('killed before the success could be read: the next start tells it, and a ta
   vi.setSystemTime(Date.now() + 90_000_000)
   await nextDay.readPurchases()
   expect(nextDay.purchaseOf('buy:1'), 'meant anew').toBeUndefined()
+})
+
+test('what was paid back is no longer called paid; bought anew it is', async () => {
+  const app = await restarted()
+  for (const _ of ['first', 'anew']) {
+    await tap(app)
+    vi.setSystemTime(Date.now() + 5000)
+    await vi.advanceTimersByTimeAsync(4000)
+    await vi.waitFor(() => { expect(app.purchaseOf('buy:1')).toMatchObject({ open: false, paid: 79_000 }) })
+    await app.settlePurchases(true)
+    expect(app.purchaseOf('buy:1')?.paid).toBe(79_000)
+    wallet.transactions.unshift({ kind: 'refund', amount: 79_000, created_at: serverTime() })
+    await app.settlePurchases(true)
+    expect(app.purchaseOf('buy:1')).toBeUndefined()
+  }
+  expect(bought.size).toBe(2)
 })
 
 test('a batch of which only a part was made is told as that', async () => {

@@ -31,7 +31,7 @@ export interface Purchase {
 }
 
 export type Purchases = Record<string, Purchase>
-interface Entry { amount: number; created_at: number }
+interface Entry { kind?: string; amount: number; created_at: number }
 interface Wallet { balance: number; transactions: Entry[] }
 
 const DAY_MS = 86_400_000
@@ -121,6 +121,10 @@ export async function lookIntoWallet(mine?: string): Promise<Wallet> {
       untold = news.length > 0 && screenBusy()
       if (untold) news = []
       for (const one of undone) if (one === own || news.includes(one)) one.open = false
+      // Called off and paid back: nobody is warned of buying it twice.
+      for (const [seed, { open, paid, since: before }] of Object.entries(purchases)) {
+        if (!open && transactions.some(({ kind, amount, created_at }) => kind === 'refund' && amount === paid && created_at > before)) delete purchases[seed]
+      }
     }, place)
     balanceIs(balance)
     if (news.length) tell(news, place)

@@ -1,4 +1,4 @@
-// A renewal for which the wallet was too short: the next start that finds it filled offers to go on.
+// A renewal for which the wallet was too short: once it is filled, now or at a later start, the way on is offered.
 import { app } from '../../core/app'
 import { deviceMemory } from '../../core/device'
 import { $ } from '../../core/dom'
@@ -41,7 +41,7 @@ export function getPendingRenew(): PendingRenewal | null {
 export function offerPendingRenew(): false {
   const pending = getPendingRenew()
   const isMine = !!pending && (pending.user ?? S.me?.id) === S.me?.id
-  if (isMine && walletKnown() && S.me!.wallet_balance! >= pending.price) NUDGE.add(0, 'pending-renew', () => offerSheet(pending))
+  if (isMine && walletKnown() && S.me!.wallet_balance! >= pending.price) NUDGE.add(0, 'pending-renew', () => getPendingRenew()?.at === pending.at && offerSheet(pending))
   return false
 }
 

@@ -137,8 +137,11 @@ test('a short wallet: a top-up of what is missing now, the renewal at a start th
   offerPendingRenew()
   // Until its card is on screen it isn't used up.
   expect(getPendingRenew()).toMatchObject({ id: 4, price: 106_000 })
+  // Its money has come while the app was open, and was heard of twice.
+  offerPendingRenew()
   startupCards[0]!()
   expect(getPendingRenew()).toBeNull()
+  expect(startupCards[1]!()).toBe(false)
   $('[data-go]')!.click()
   expect(app.renewSheet).toHaveBeenCalledWith(4, 'regular')
 })
