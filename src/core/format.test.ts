@@ -45,12 +45,12 @@ test.each([
 ])('last seen at %s: %s', (time, words) => { expect(lastSeenText(time)).toBe(`آخرین بازدید ${words}`) })
 
 test('an old phone that still puts Iran’s clocks forward in summer tells the time an hour less', () => {
-  const offset = vi.spyOn(Date.prototype, 'getTimezoneOffset')
-  const noon = at(18, 12)
-  for (const [winter, shown] of [[-210, '۱۱:۰۰'], [-270, '۱۲:۰۰']] as const) {
-    offset.mockImplementation(function (this: Date) { return this.getMonth() ? -270 : winter })
-    expect(fmtTime(noon)).toBe(shown)
-  }
+  let winter = -210
+  const offset = vi.spyOn(Date.prototype, 'getTimezoneOffset').mockImplementation(function (this: Date) { return this.getMonth() ? -270 : winter })
+  expect(fmtTime(at(18, 12))).toBe('۱۱:۰۰')
+  // Kabul's are always that far.
+  winter = -270
+  expect(fmtTime(at(18, 12))).toBe('۱۲:۰۰')
   offset.mockRestore()
 })
 
