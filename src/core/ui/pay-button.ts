@@ -1,5 +1,6 @@
 // The foot of every sheet that takes money from the wallet. A tap does what the button's words said, and buys once.
 import { app } from '../app'
+import { byServer } from '../clock'
 import { $ } from '../dom'
 import { Explained, wordsOf } from '../failures'
 import { fmtToman, listTime, walletKnown } from '../format'
@@ -38,7 +39,7 @@ const READ_MS = 400
 function noteOf(before: Purchase | undefined, short: number): string {
   if (before?.open) return before.paid === undefined ? 'شاید همین خرید انجام شده باشد. دوباره بزن — دو بار پول کم نمی‌شود.' : 'این خرید انجام شده است.'
   const lack = short ? `موجودی کافی نیست — ${fmtToman(short)} کم داری` : ''
-  return before?.paid === undefined ? lack : `این را پرداخت کرده‌ای (${listTime(before.at / 1000)})\n${lack || 'اگر دوباره بزنی، دوباره پول کم می‌شود.'}`
+  return before?.paid === undefined ? lack : `این را پرداخت کرده‌ای (${listTime(byServer(before.at))})\n${lack || 'اگر دوباره بزنی، دوباره پول کم می‌شود.'}`
 }
 
 /** Wires the sheet's pay button; the answer draws it again after a choice of the person's own. */
@@ -69,7 +70,7 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
     const { price } = shown, said = words + note.textContent
     show()
     // What is bought already takes no money, so that tap is safe.
-    if (!shown.before?.open && (price !== shown.price || said !== words + note.textContent)) changedAt = Date.now()
+    if (!shown.before?.open && (price !== shown.price || said !== words + note.textContent)) changedAt = performance.now()
   }
   show()
   button.addEventListener('money', showNews)
@@ -114,7 +115,7 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
     event.stopImmediatePropagation()
   }, true)
   button.onclick = () => {
-    if (Date.now() - changedAt < READ_MS) return
+    if (performance.now() - changedAt < READ_MS) return
     error.textContent = ''
     const { price, short } = shown
     if (short) {

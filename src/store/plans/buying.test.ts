@@ -99,8 +99,11 @@ test('a tap does what its words said: money that comes in under the sheet turns 
   await settled()
   expect([callsTo('/orders'), vi.mocked(app.topupStart).mock.calls]).toEqual([[], []])
   await aMoment()
+  // The phone's clock is put right meanwhile.
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() - 3_600_000)
   pay.click()
   await vi.waitFor(() => expect(callsTo('/orders')).toHaveLength(1))
+  clock.mockRestore()
 })
 
 test('too little money, by the server\'s word: the doubt is over and the way to a top-up is there', async () => {
