@@ -24,7 +24,7 @@ async function tap(page: Page, selector: string, words = ''): Promise<void> {
     return undefined
   }, [selector, words] as const)
   if (!place) throw new Error(`Nothing to tap: ${selector} ${words}`)
-  await page.mouse.click(...place)
+  await page.touchscreen.tap(...place)
 }
 
 const seen = (page: Page, words: string): Promise<unknown> =>
@@ -36,13 +36,14 @@ async function write(page: Page, field: string, words: string): Promise<void> {
 }
 
 for (const version of Object.keys(OLD_BROWSERS)) {
-  test(`on Chromium ${version}: signing in, sealed words both ways, a photo, a purchase`, async ({ browser, server }) => {
+  test(`on Chromium ${version}: signing in, sealed words both ways, a photo sent and looked at, a purchase`, async ({ browser, server }) => {
     const program = oldBrowser(version)
     test.skip(!process.env.CI && !existsSync(program), 'Only CI needs it: node scripts/run.mjs scripts/old-browsers.ts')
     test.slow()
-    const old = await chromium.launch({ executablePath: program })
+    // These old builds often don't start beside a busy graphics process.
+    const old = await chromium.launch({ executablePath: program, args: ['--disable-gpu'] })
     try {
-      const page = await old.newPage({ baseURL: server.address, viewport: { width: 360, height: 740 }, locale: 'fa-IR' })
+      const page = await old.newPage({ baseURL: server.address, viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true, locale: 'fa-IR' })
       const faults: string[] = []
       page.on('pageerror', fault => faults.push(String(fault)))
       await page.addInitScript(() => {
@@ -83,6 +84,9 @@ for (const version of Object.keys(OLD_BROWSERS)) {
       await tap(page, '#mcOv [aria-label="ارسال"]')
       await expect(ben.page.getByAltText('عکس')).toBeVisible()
 
+      await tap(page, '.media-open')
+      await tap(page, '#lightbox [aria-label="بستن"]')
+      // It lies where the other button was.
       await tap(page, '#chBack')
       await tap(page, '#nav [data-tab=store]')
       await tap(page, '.plan', '۲۰ گیگ')
