@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { expect, test } from './helpers/journey'
 import { reader } from './helpers/people'
 
-declare const vesk: { app: { openChat(id: number): Promise<void>; openChatProfile(id: number): unknown; refreshChats(): Promise<void> } }
+declare const vesk: { app: { sendFile(file: File, extra: { text: string }): Promise<void>; openChat(id: number): Promise<void>; openChatProfile(id: number): unknown; refreshChats(): Promise<void> } }
 
 test.beforeEach(() => { test.slow() })
 
@@ -121,4 +121,15 @@ test('a stranger with an invite link signs up and is in the group one tap later'
   await page.getByRole('button', { name: 'عضویت در گروه' }).click()
   await expect(page.locator('#chInfo')).toContainText('کوه')
   await expect(page.locator('#msgInput')).toBeVisible()
+})
+
+test('in a group a picture says whose it is', async ({ browser, server }) => {
+  const [owner, member] = await Promise.all([reader(browser, server), reader(browser, server)])
+  await makes(owner, [member])
+  await member.page.evaluate(async () => {
+    const photo = await new Promise<Blob | null>(resolve => { Object.assign(document.createElement('canvas'), { width: 400, height: 300 }).toBlob(resolve) })
+    await vesk.app.sendFile(new File([photo!], 'a.png', { type: 'image/png' }), { text: 'قله' })
+  })
+  // Without a width of its own a button counts as hidden.
+  await expect(owner.page.locator('.pictured', { hasText: 'قله' }).locator('.sender')).toBeVisible()
 })
