@@ -43,15 +43,26 @@ test('approving asks once, takes the card out in its place and counts anew', asy
 
   // The other one was decided elsewhere meanwhile.
   server['/admin/topups/2/review'] = refusal('این درخواست قبلاً بررسی شده')
+  server['/admin/topups?status=pending'] = {}
   await tap('[data-topup="2"] [data-approve]')
   await reply(true)
   await settle(400)
   expect([said(), $('.adm-none')!.textContent, $('.adm-sum')!.textContent]).toEqual(['این درخواست قبلاً بررسی شده بود', 'درخواستی منتظر نیست 🎉', 'درخواستی منتظر نیست 🎉'])
 })
 
+test('whoever has worked off the list sees who has come since', async () => {
+  await open([topup(1)])
+  server['/admin/topups?status=pending'] = { topups: [topup(3)] }
+  await tap('[data-approve]')
+  await reply(true)
+  await settle(400)
+  expect([!!card(3), $('.adm-sum')!.textContent]).toEqual([true, '۱ درخواست منتظر · جمعاً ۵۰٬۰۰۰ تومان'])
+})
+
 test('without a receipt a second question decides, and only its yes forces', async () => {
   await open([topup(1, { receipt_path: undefined })])
   server['/admin/topups/1/review'] = () => (sent.at(-1)![1] as { force: boolean }).force ? undefined : refusal('no_receipt')
+  server['/admin/topups?status=pending'] = {}
   for (const yes of [false, true]) {
     await tap('[data-approve]')
     await reply(true)

@@ -53,7 +53,10 @@ export function admTopupsView(status: TopupStatus, { topups = [], autoapprove }:
       const leave = (topup: AdminTopup): void => {
         pending.delete(topup.id)
         fill($('.adm-sum', panel)!, html`${summary(pending)}`)
-        admCollapse($(`[data-topup="${topup.id}"]`, list), () => admEmptyIfNone(list, NOTHING_WAITS))
+        admCollapse($(`[data-topup="${topup.id}"]`, list), () => {
+          admEmptyIfNone(list, NOTHING_WAITS)
+          if (!pending.size) void lookForMore(overlay)
+        })
       }
       // A tap tries it again at full size.
       list.addEventListener('error', ({ target }) => (target as Element).replaceWith(element(html`<span>عکس باز نشد</span>`)), true)
@@ -68,6 +71,12 @@ export function admTopupsView(status: TopupStatus, { topups = [], autoapprove }:
       })
     },
   }
+}
+
+/** Others may have come since the list was read. */
+async function lookForMore(overlay: KitOverlay): Promise<void> {
+  const { topups = [] } = await read('pending').catch((): TopupList => ({ /* the next opening reads it */ }))
+  if (topups.length && overlay.isConnected && !admIsDirty(overlay)) void admRe(() => adminTopupsSheet())
 }
 
 function wireTabs(panel: HTMLElement, overlay: KitOverlay, status: TopupStatus): void {
