@@ -102,6 +102,19 @@ test('a renewal that lands late says so, and leads nobody out of a chat', async 
   S.area = 'shop'
 })
 
+test('renewed meanwhile by itself or elsewhere: nothing is paid, and the sheet says what would be thrown away', async () => {
+  S.me!.wallet_balance = 900_000
+  Object.assign(S, { area: 'shop', tab: 'home' })
+  const row = { ...renewal({}).service, expiry_at: now() - DAY }
+  vi.mocked(api).mockImplementation(async path => path === '/services' ? { services: [{ ...row, expiry_at: now() + 30 * DAY, gb_left: 20 }] } : { plans: [plan(1, 'regular', 125_000)], balance: 900_000 })
+  vi.mocked(api).mockClear()
+  await renewSheet(4, 'regular', row)
+  expect($('.store-note')).toBeNull()
+  $('[data-pay]')!.click()
+  await vi.waitFor(() => expect($('.store-note')?.textContent).toContain('۳۰ روز'))
+  expect(vi.mocked(api).mock.calls.map(([path]) => path)).not.toContain('/services/4/renew')
+})
+
 test('two plans of one size are two purchases, and a lost answer repeats only its own', async () => {
   S.me!.wallet_balance = 900_000
   const keys: unknown[] = []

@@ -1,9 +1,10 @@
 // Renewing a service: the same plan again, a little more of it, or another plan.
 import { $, $$ } from '../../core/dom'
-import { tellFailure } from '../../core/failures'
+import { Explained, tellFailure } from '../../core/failures'
 import { faMoney, faNum, fmtToman, fmtWallet } from '../../core/format'
 import { switchTab } from '../../core/frame/dock'
 import { html, type Markup } from '../../core/markup'
+import { api } from '../../core/net/api'
 import { S } from '../../core/state'
 import { I, icon } from '../../core/ui/icons'
 import { payButton, payFoot, type Till } from '../../core/ui/pay-button'
@@ -11,7 +12,7 @@ import { closeSheet, sheet, type SheetOverlay } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { clearPendingRenew, setPendingRenew } from './pending-renewal'
 import { calcPrice, volumeText } from '../plans/prices'
-import { liveCatalog, readCatalog, readServices, serviceName, type Plan, type Service, type ServiceKind } from '../records'
+import { liveCatalog, readCatalog, readServices, serviceName, type Plan, type Service, type ServiceKind, type ServiceList } from '../records'
 import { plansToSwitch, remainingOf, renewalPrice, type Renewal } from './renewal-sums'
 import { staying } from '../../core/staying'
 import { forgetUsage } from './usage'
@@ -39,16 +40,30 @@ interface Request { mode: 'renew' | 'add' | 'switch'; plan_id?: number; gb?: num
 const seedOf = ({ id }: Renewal, { mode, plan_id, gb = 0, days = 0 }: Request): string =>
   ['renew', id, mode, gb, days, ...plan_id ? [plan_id] : []].join(':')
 
+const HOUR = 3600
+
 /** What the three screens have in common at the till. */
 function till(renewal: Renewal, choice: () => { request: Request; price: number | null }, done: string, draw: Till['draw']): Till {
   const { id, kind, service } = renewal
+  let isOther = false
   return {
     sale: () => {
       const { request, price } = choice()
       return { seed: seedOf(renewal, request), name: `تمدیدِ «${serviceName(service)}»`, price, path: `/services/${id}/renew`, body: request }
     },
     draw,
-    reread: async () => { renewal.catalog = await liveCatalog() },
+    // Renewed by itself, on another phone, or by staff: what would start from zero now isn't what stood on the sheet.
+    reread: async () => {
+      const [catalog, { services }] = await Promise.all([liveCatalog(), api<Partial<ServiceList>>('/services').catch((): Partial<ServiceList> => ({}) /* as it was known */)])
+      renewal.catalog = catalog
+      const now = services?.find(one => one.id === id)
+      isOther = !!now && Math.abs((now.expiry_at ?? 0) - (service.expiry_at ?? 0)) > HOUR
+      if (!isOther) return
+      Object.assign(renewal, { service: now, kind: now!.service_type ?? kind, gb: now!.gb || 0, days: now!.days || 30 })
+      throw new Explained('این سرویس در این میان تمدید شده — ببین چقدر داری')
+    },
+    // Whoever has closed the sheet meanwhile only hears of it.
+    refused: () => { if (isOther && $('.sheet .is-busy')) sameScreen(renewal) },
     busy: 'در حال تمدید…',
     paid: ({ again }) => {
       clearPendingRenew()
