@@ -6,7 +6,7 @@ import { element, fill, html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
-import { markOpened, openTool } from '../kit'
+import { admSkel, markOpened, openTool } from '../kit'
 import { tileGrid } from '../tab/tiles'
 import type { AdminUserEntry } from '../types'
 import { admBusy } from './opening'
@@ -72,7 +72,9 @@ export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => v
     for (const chip of $$('#admUserFilt > *', pane)) chip.setAttribute('aria-pressed', String(chip.dataset.k === ui.filt))
     drawBar()
     if (ui.filt === 'deleted') return void openTool('paintDeleted', ui.q, view)
-    const found = ui.q && ui.found?.words === ui.q && ui.found.users, keeps = FILTERS.find(([key]) => key === ui.filt)![2], isSought = personMatcher(ui.q)
+    const found = ui.q && ui.found?.words === ui.q && ui.found.users
+    if (!found && !S.adminUsers) return fill(list, admSkel())
+    const keeps = FILTERS.find(([key]) => key === ui.filt)![2], isSought = personMatcher(ui.q)
     const kept = (found || (S.adminUsers ?? [])).filter(user => keeps(user) && (!!found || isSought(user)))
     $('#admUserCount', pane)!.textContent = `کاربران (${faNum(kept.length)})`
     shown = kept.slice(0, MOST_ROWS)
@@ -85,7 +87,7 @@ export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => v
     draw()
     clearTimeout(pause)
     const words = ui.q
-    if (!words || (S.adminUsers?.length ?? 0) < LIST_FULL) return
+    if (!words || (S.adminUsers?.length ?? LIST_FULL) < LIST_FULL) return
     pause = setTimeout(() => void api<{ users: AdminUserEntry[] }>(`/admin/users?q=${encodeURIComponent(words)}`).then(({ users }) => {
       if (words !== ui.q || !list.isConnected) return
       ui.found = { words, users }

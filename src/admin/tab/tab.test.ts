@@ -24,6 +24,8 @@ beforeEach(() => {
   vi.mocked(api).mockImplementation(async path => answers[path]!())
   S.tab = 'admin'
   delete S.adminSeg
+  delete S.adminOverview
+  delete S.adminUsers
   fill(appRoot, html`<b data-admin-badge></b><main></main>`)
 })
 afterEach(() => {
@@ -71,24 +73,26 @@ test('the page stays fresh while it is on screen, keeps the keyboard’s place, 
   expect(asked('/admin/overview')).toBe(before)
 })
 
-test('a page that could not be read offers another try, draws no segment, and comes by itself once the network is back', async () => {
-  answers['/admin/users'] = () => { throw new ApiError('قطع') }
+test('the tools stand though nothing could be read; figures and people offer another try, and come by themselves once the network is back', async () => {
+  const cut = (): never => { throw new ApiError('قطع') }
+  Object.assign(answers, { '/admin/overview': cut, '/admin/users': cut })
   renderAdminTab(view())
   await passes()
-  expect($('#admSegs')).toBeNull()
-  answers['/admin/users'] = () => ({ users: [] })
-  $('[data-retry]')!.click()
+  expect([!!$('#admPane [data-retry]'), !!$('.revenue')]).toEqual([true, false])
+  $('[data-k="system"]')!.click()
+  $('#aRunbook')!.click()
+  $('[data-k="users"]')!.click()
   await passes()
-  expect($('#admSegs')).not.toBeNull()
+  expect(!!$('#admUserList [data-retry]')).toBe(true)
 
-  answers['/admin/users'] = () => { throw new ApiError('قطع') }
-  renderAdminTab(view())
-  await passes()
-  answers['/admin/users'] = () => ({ users: [] })
+  Object.assign(answers, { '/admin/overview': () => overview, '/admin/users': () => ({ users: [] }) })
   readOnceBack()
   dispatchEvent(new Event('online'))
   await passes(3000)
-  expect($('#admSegs')).not.toBeNull()
+  expect($('#admUserList')!.textContent).toBe('کاربری پیدا نشد')
+  $('[data-k="dash"]')!.click()
+  await passes(5000)
+  expect(!!$('.revenue')).toBe(true)
 })
 
 test('those who lag behind are told once, though the page is drawn anew meanwhile', async () => {

@@ -4,7 +4,7 @@ import { fill, html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
-import { admFailHtml, admSkel, hasTool, markOpened, openTool } from '../kit'
+import { admFailHtml, admSkel, hasTool, longCall, markOpened, openTool } from '../kit'
 import { admBusy, admOpenTool } from '../registry/opening'
 import { admPaneClick, admSearch } from '../registry/search'
 import { renderUsers } from '../registry/users'
@@ -17,31 +17,20 @@ import { ADMIN_CATS, tileGrid, wireAdminTiles } from './tiles'
 
 const SEGMENTS = [['dash', 'داشبورد'], ['finance', 'مالی'], ['services', 'سرویس‌ها'], ['content', 'محتوا'], ['users', 'کاربران'], ['system', 'سیستم']] as const
 const POLL_MS = 5000
+/** The figures couldn't be read, and none are known. */
+let failed = false
 
 function take(overview: AdminOverview): void {
   S.adminOverview = overview
   S.adminNeed = overview.counts?.total ?? 0
 }
 
+/** The tools stand at once: on the day of a cut they are needed most, and the list of people takes longest. */
 export function renderAdminTab(view: HTMLElement): void {
-  fill(view, html`<header class="screen-head"><h1>پنل مدیریت</h1></header><div id="admBody">${admSkel()}</div>`)
-  void open(view)
-}
-
-async function open(view: HTMLElement): Promise<void> {
+  fill(view, html`<header class="screen-head"><h1>پنل مدیریت</h1></header><div id="admBody"></div>`)
   const body = $('#admBody', view)!
-  try {
-    const [{ users }, overview] = await Promise.all([api<{ users: AdminUserEntry[] }>('/admin/users'), api<AdminOverview>('/admin/overview')])
-    S.adminUsers = users
-    take(overview)
-  } catch {
-    fill(body, admFailHtml())
-    $('[data-retry]', body)!.onclick = () => renderAdminTab(view)
-    return
-  }
   if (!SEGMENTS.some(([key]) => key === S.adminSeg)) S.adminSeg = 'dash'
-  if (!body.isConnected) return
-
+  failed = false
   fill(body, html`<label class="search">${I.search}<input id="admQ" type="search" autocomplete="off" enterkeyhint="search" placeholder="جستجو: بخش، کاربر، موبایل یا سرویس…" aria-label="جستجو در پنل"></label>
     <div id="admResults" hidden></div><div class="chips adm-segs" id="admSegs" role="tablist">${SEGMENTS.map(([key, label]) => html`<button type="button" class="chip" role="tab" data-k="${key}" data-leaves>${label}</button>`)}</div><div id="admPane"></div>`)
   $('#admSegs', view)!.onclick = ({ target }) => {
@@ -58,7 +47,25 @@ async function open(view: HTMLElement): Promise<void> {
   wireAdminDash(pane)
   renderAdminSeg(view)
   updateAdminBadge()
-  watch(view)
+  const first = watch(view)
+  if (S.adminSeg === 'users') void readPeople()
+  else void first.then(() => { if (view.isConnected) void readPeople() })
+}
+
+let people: Promise<void> | undefined
+function readPeople(): Promise<void> {
+  return people ??= longCall<{ users: AdminUserEntry[] }>('/admin/users').then(({ users }) => {
+    S.adminUsers = users
+    $('#admUserList')?.dispatchEvent(new Event('adm-people'))
+  }, () => {
+    const list = !S.adminUsers && $('#admUserList')
+    if (!list) return
+    fill(list, admFailHtml())
+    $('[data-retry]', list)!.onclick = () => {
+      fill(list, admSkel())
+      void readPeople()
+    }
+  }).finally(() => { people = undefined })
 }
 
 export function renderAdminSeg(view: HTMLElement): void {
@@ -70,8 +77,10 @@ export function renderAdminSeg(view: HTMLElement): void {
     chip.setAttribute('aria-pressed', String(chosen))
     if (chosen) chip.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }
-  if (S.adminSeg === 'users') renderUsers(pane, view, () => renderAdminTab(view))
-  else if (S.adminSeg === 'dash') drawDash(pane)
+  if (S.adminSeg === 'users') {
+    renderUsers(pane, view, () => renderAdminTab(view))
+    if (!S.adminUsers) void readPeople()
+  } else if (S.adminSeg === 'dash') drawDash(pane)
   else fill(pane, tileGrid(ADMIN_CATS[S.adminSeg!]))
   markOpened(pane)
 }
@@ -79,6 +88,12 @@ export function renderAdminSeg(view: HTMLElement): void {
 /** Every few seconds it is drawn anew: neither the keyboard's place nor a tap that has begun may be lost by it. */
 function drawDash(pane: HTMLElement): void {
   if (pane.matches(':active')) return
+  if (!S.adminOverview) {
+    fill(pane, failed ? admFailHtml() : admSkel())
+    const again = $('[data-retry]', pane)
+    if (again) again.onclick = () => renderAdminTab(pane.closest('main')!)
+    return
+  }
   const held = pane.contains(document.activeElement) ? (document.activeElement as HTMLElement).dataset.opens : undefined
   fill(pane, adminDashHtml(S.adminOverview))
   paintAdminClients()
@@ -94,25 +109,29 @@ function wireAdminDash(pane: HTMLElement): void {
   })
 }
 
-/** Keeps the numbers fresh for as long as this page is on screen. */
-function watch(view: HTMLElement): void {
+/** Keeps the numbers fresh for as long as this page is on screen; done after the first reading. */
+function watch(view: HTMLElement): Promise<void> {
   clearInterval(S.adminTimer)
   let reading = false
+  const read = async (): Promise<void> => {
+    reading = true
+    try {
+      take(await api<AdminOverview>('/admin/overview'))
+      S.adminUnseen = 0
+      updateAdminBadge()
+    } catch { failed = true /* the next one may come through */ }
+    reading = false
+    const pane = $('#admPane', view)
+    if (S.adminSeg === 'dash' && pane?.isConnected) drawDash(pane)
+  }
   const timer = setInterval(() => {
     if (S.tab !== 'admin' || !$('#admPane', view)) {
       clearInterval(timer)
       if (S.adminTimer === timer) S.adminTimer = undefined
       return
     }
-    if (reading) return
-    reading = true
-    api<AdminOverview>('/admin/overview').then(overview => {
-      take(overview)
-      S.adminUnseen = 0
-      updateAdminBadge()
-      const pane = $('#admPane', view)
-      if (S.adminSeg === 'dash' && pane) drawDash(pane)
-    }, () => { /* the next one may come through */ }).finally(() => { reading = false })
+    if (!reading) void read()
   }, POLL_MS)
   S.adminTimer = timer
+  return read()
 }
