@@ -1,7 +1,7 @@
 // The foot of every sheet that takes money from the wallet. A tap does what the button's words said, and buys once.
 import { app } from '../app'
 import { byServer } from '../clock'
-import { $ } from '../dom'
+import { $, $$ } from '../dom'
 import { Explained, wordsOf } from '../failures'
 import { fmtToman, listTime, walletKnown } from '../format'
 import { switchTab } from '../frame/dock'
@@ -108,7 +108,8 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
       error.append(' — ', link)
     }
   }
-  // While it is being paid nothing else can be chosen: what is told afterwards is about what stands there.
+  // While it is being paid nothing else can be chosen or typed: what is bought is what stands there.
+  const hold = (isPaying: boolean): void => { for (const field of $$<HTMLInputElement>('input, textarea', panel)) field.readOnly = isPaying }
   panel.addEventListener('click', event => {
     if (!button.classList.contains('is-busy')) return
     event.preventDefault()
@@ -122,7 +123,11 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
       till.onShort?.(price!)
       return goTopup(short)
     }
-    void busyButton(button, till.busy, pay).then(showNews)
+    hold(true)
+    void busyButton(button, till.busy, pay).then(() => {
+      hold(false)
+      showNews()
+    })
   }
   return () => {
     changedAt = 0

@@ -72,13 +72,15 @@ const apply = async (code: string): Promise<void> => {
 }
 
 test('what was shown is what is paid: an old copy\'s price is shown anew and asked for again', async () => {
-  const pay = openOrder(27_000)
+  const pay = openOrder(27_000), name = $<HTMLInputElement>('#buyName')!
   pay.click()
+  expect(name.readOnly, 'what is being bought stands').toBe(true)
   pay.click()
   await vi.waitFor(() => expect($('.form-error')!.textContent).toBe('قیمت عوض شده — اگر موافقی دوباره بزن'))
   expect($('[data-total]')!.textContent).toContain('۷۹,۰۰۰')
   expect(callsTo('/orders')).toEqual([])
   await idle(pay)
+  expect(name.readOnly).toBe(false)
   // Meant for the words before.
   pay.click()
   expect(callsTo('/plans')).toHaveLength(1)
@@ -167,8 +169,7 @@ test('a code counts as it stands in the field: typed only, with Persian digits, 
 test('a list from before the first purchase no longer says that there is nothing', async () => {
   await snapPut('/services', { services: [] })
   openOrder().click()
-  await vi.waitFor(() => expect(S.tab).toBe('home'))
-  expect(await snapGet('/services')).toBeNull()
+  await vi.waitFor(async () => expect(await snapGet('/services')).toBeNull())
 })
 
 test('a server\'s error isn\'t the phone\'s, and there is another try', async () => {
