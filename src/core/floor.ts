@@ -20,6 +20,7 @@ lend(Array.prototype, 'findLast', function <T>(this: T[], matches: (value: T, in
 })
 
 // What is heard until a signal ends it would be heard for ever: a tap swallowed once as the second of two would never work again.
+// eslint-disable-next-line typescript/unbound-method -- it is called with its target below
 const { addEventListener } = EventTarget.prototype
 let signals = false
 new EventTarget().addEventListener('', null, { get signal() { signals = true; return undefined } })

@@ -54,3 +54,22 @@ test.each<[string, number, number, number, unknown[]]>([
   resize(inner, seen, 0, scale)
   expect(state()).toEqual(expected)
 })
+
+test('a keyboard that comes late finds its field, and a sheet\'s foot doesn\'t hide it', () => {
+  vi.useFakeTimers()
+  const sheet = document.createElement('div'), box = (top: number, bottom: number) => () => new DOMRect(0, top, 300, bottom - top)
+  sheet.style.cssText = 'overflow-y: auto; scroll-padding-bottom: 100px'
+  Object.defineProperties(sheet, { scrollHeight: { value: 900 }, clientHeight: { value: 250 } })
+  sheet.getBoundingClientRect = box(50, 300)
+  document.body.append(sheet)
+  const inside = sheet.appendChild(document.createElement('input'))
+  inside.getBoundingClientRect = box(230, 270)
+  inside.focus()
+  vi.runAllTimers()
+  sheet.scrollTop = 0
+  resize(300, 300)
+  vi.runAllTimers()
+  expect(sheet.scrollTop).toBe(70)
+  vi.useRealTimers()
+  sheet.remove()
+})

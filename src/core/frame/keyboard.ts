@@ -32,6 +32,8 @@ export function setupKeyboardInset(): void {
     const evaluate = follower(seen)
     const soon = (ms: number) => (): void => { setTimeout(evaluate, ms) }
     seen.addEventListener('resize', evaluate)
+    // A slow phone's keyboard comes long after the tap.
+    seen.addEventListener('resize', () => { setTimeout(showField, 60) })
     seen.addEventListener('scroll', evaluate)
     addEventListener('pageshow', evaluate)
     addEventListener('orientationchange', soon(250))
@@ -40,8 +42,7 @@ export function setupKeyboardInset(): void {
     document.addEventListener('focusin', ({ target }) => {
       if (!isField(target)) return
       soon(300)()
-      // The composer's field is always in view.
-      if (target.id !== 'msgInput') setTimeout(() => scrollIntoRoom(target), 350)
+      setTimeout(showField, 350)
     })
     evaluate()
   })
@@ -81,17 +82,21 @@ function follower(seen: VisualViewport): () => void {
 
 const ROOM = 8
 
-/** Moves the field's own scrolling container, no further than needed. The platform's way would also move the frame. */
-function scrollIntoRoom(field: HTMLElement): void {
-  if (!field.isConnected) return
+/** Moves the scrolling container of the field one writes in, no further than needed. The platform's way would also move the frame. */
+function showField(): void {
+  const field = document.activeElement
+  // The composer's field is always in view.
+  if (!isField(field) || field.id === 'msgInput') return
   let container = field.parentElement
   while (container && !(container.scrollHeight > container.clientHeight && /auto|scroll/.test(getComputedStyle(container).overflowY))) {
     container = container.parentElement
   }
   if (!container) return
   const [inside, around] = [field.getBoundingClientRect(), container.getBoundingClientRect()]
+  // A sheet's foot may stand over its lower end.
+  const lowest = around.bottom - (parseFloat(getComputedStyle(container).scrollPaddingBottom) || ROOM)
   if (inside.top < around.top + ROOM) container.scrollTop += inside.top - around.top - ROOM
-  else if (inside.bottom > around.bottom - ROOM) container.scrollTop += inside.bottom - around.bottom + ROOM
+  else if (inside.bottom > lowest) container.scrollTop += inside.bottom - lowest
 }
 
 const WRITABLE = 'textarea, [contenteditable]:not([contenteditable="false"]), input:not([type])'
