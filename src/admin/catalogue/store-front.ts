@@ -29,6 +29,7 @@ const isOn = (id: string): string => admSwOn(id) ? '1' : '0'
 const shelves = (): { key: string; title: string; sub: string; icon: string }[] =>
   $$('#sfShelves > [data-shelf]').map(({ dataset: { shelf: key = '' } }) => ({ key, title: text(`sf_${key}_t`), sub: text(`sf_${key}_s`), icon: text(`sf_${key}_i`) }))
 
+const shelvesIn = ({ sections }: Front): ServerSettings => ({ store_sections: JSON.stringify(sections.map(({ key, title = '', sub = '', icon = '' }) => ({ key, title: title.trim(), sub: sub.trim(), icon: icon.trim() }))) })
 const values = (): ServerSettings => ({
   store_default_tab: $('#sfTab')!.dataset.v ?? '', store_sections: JSON.stringify(shelves()), reg_enabled: isOn('sf_regular'), nat_enabled: isOn('sf_national'), services_enabled: isOn('sf_services'),
   reg_msg: text('sfReg'), nat_msg: text('sfNat'), custom_order_enabled: isOn('sfCustom'), store_support_user: text('sfUser').replace(/^@/, ''),
@@ -42,7 +43,7 @@ const TOOLS = [
 
 export function adminStoreSheet(): Promise<unknown> {
   return settingsSheet<Front>({
-    title: 'ویترین فروشگاه', ok: 'ویترینِ فروشگاه ذخیره شد ✅', reopen: adminStoreSheet, values,
+    title: 'ویترین فروشگاه', ok: 'ویترینِ فروشگاه ذخیره شد ✅', reopen: adminStoreSheet, values, stored: shelvesIn,
     read: async () => Object.assign({}, ...await Promise.all([api<object>('/plans'), api<object>('/admin/store')])) as Front,
     draw: front => {
       const { sections, default_tab, services = [], support_user } = front

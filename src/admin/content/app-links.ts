@@ -2,7 +2,7 @@
 import { $ } from '../../core/dom'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
-import { admDiff, admErr, admList, admListVal, admLoad, admSave, admSaveSettings, admSec, type ListRow } from '../kit'
+import { admDiff, admErr, admList, admListVal, admLoad, admSave, admSaveSettings, admSec, overOthers, readFirst, type ListRow, type ServerSettings } from '../kit'
 
 interface Link { name?: string; url?: string; icon?: string }
 type Links = Partial<Record<string, Link[]>>
@@ -65,8 +65,12 @@ const isHttps = (address: string): boolean => /^https:\/\/\S+$/i.test(address)
 const platform = { k: 'p', label: 'پلتفرم', kind: 'seg', items: ADM_PLATS } as const
 const lastPlatform = (rows: ListRow[]): ListRow => ({ p: rows.at(-1)?.p ?? 'android' })
 
+const readInfo = (): Promise<ShopInfo> => api<ShopInfo>('/shop/info')
+const stored = ({ app_links, tutorials, apps }: ShopInfo): ServerSettings => ({ app_links: admLinksPayload(admLinksRows(app_links, apps)), tutorials: admLinksPayload(admLinksRows(tutorials)) })
+
 export function adminAppsSheet(): Promise<unknown> {
-  return admLoad('دانلود اپ‌ها', () => api<ShopInfo>('/shop/info'), ({ app_links, tutorials, apps = {}, app_icons: icons = {} }) => {
+  return admLoad('دانلود اپ‌ها', readInfo, info => {
+    const { app_links, tutorials, apps = {}, app_icons: icons = {} } = info
     const known = new Set<string>()
     const appRows = admLinksRows(app_links, apps).map(({ own, ...row }) => {
       const icon = icons[admNormApp(row.name)] || own
@@ -90,18 +94,21 @@ export function adminAppsSheet(): Promise<unknown> {
       foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`,
       onMount: panel => {
         const drawn = { app_links: admLinksPayload(read('dlApps')), tutorials: admLinksPayload(read('dlFilms')) }
-        const button = $<HTMLButtonElement>('.adm-primary', panel)!
+        const button = $<HTMLButtonElement>('.adm-primary', panel)!, others = overOthers(stored(info), { app_links: 'برنامه‌ها', tutorials: 'آموزش‌ها' })
         button.onclick = () => void admSave(button, async () => {
           const appsNow = read('dlApps'), filmsNow = read('dlFilms')
           for (const { name, url } of [...appsNow, ...filmsNow]) {
             if (!url) throw admErr(`لینکِ «${name || 'ردیفِ بی‌نام'}» خالی است`)
             if (!isHttps(url) && !known.has(url)) throw admErr(`این لینک باید با https:// شروع شود: ${url}`)
           }
-          const map = placeIcons(appsNow, icons)
+          const newIcons = JSON.stringify(placeIcons(appsNow, icons)) !== JSON.stringify(icons)
           const changed: Record<string, string> = admDiff(drawn, { app_links: admLinksPayload(appsNow), tutorials: admLinksPayload(filmsNow) })
+          if (!newIcons && !Object.keys(changed).length) return
+          const now = await readFirst(readInfo)
+          others.lay(changed, stored(now))
           if (changed.app_links && Object.values(apps).some(Boolean)) Object.assign(changed, { app_android: '', app_ios: '', app_windows: '', app_mac: '' })
           if (Object.keys(changed).length) await admSaveSettings(changed)
-          if (JSON.stringify(map) !== JSON.stringify(icons)) await api('/admin/app-icons', { method: 'POST', body: { app_icons: map } })
+          if (newIcons) await api('/admin/app-icons', { method: 'POST', body: { app_icons: placeIcons(appsNow, now.app_icons ?? {}) } })
         }, { ok: 'دانلودِ اپ‌ها ذخیره شد ✅' })
       },
     }

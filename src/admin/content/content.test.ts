@@ -102,6 +102,15 @@ test('links keep their platforms, the old single address, and pictures by the ap
   ], { foxray: '/uploads/fox', gone: '/uploads/x' })).toEqual({ v2box: '/uploads/new', foxray: '/uploads/fox', foxray2: '/uploads/fox' })
 })
 
+test('two admins in the download links: a link that the other has just put right isn’t replaced unseen', async () => {
+  const links = (url: string): object => ({ '/shop/info': { app_links: { ios: [{ name: 'A', url }] } } })
+  answers(links('https://dead'))
+  await adminAppsSheet()
+  answers(links('https://alive'))
+  type('#dlApps [data-f="name"]', 'B')
+  expect([await save(), posted()]).toEqual([expect.stringContaining('مدیرِ دیگری هم این‌ها را عوض کرده: برنامه‌ها'), []])
+})
+
 test('only the count of the newest audience is shown, and it stands in the question', async () => {
   const counts: ((answer: object) => void)[] = []
   server.mockReset().mockImplementation((path, options) => path.endsWith('audiences') ? Promise.resolve({ counts: {}, history: [] })

@@ -29,6 +29,7 @@ const NUMBERS = ['quota_free_mb', 'quota_pro_mb', 'call_rate_voice', 'call_rate_
 const stored = ({ pro_plans = '' }: ServerSettings): Plan[] => {
   try { return JSON.parse(pro_plans) as Plan[] } catch { return [] /* none were ever written */ }
 }
+const perksIn = ({ pro_perks = '' }: ServerSettings): string[] => pro_perks.split('\n').map(perk => perk.trim()).filter(Boolean)
 const plans = (): Plan[] => admListVal('pro_plans').map(({ label, days, price, tag }) => ({ label: label as string, days: Math.floor(Number(days)), price: Math.floor(Number(price)), tag: tag as string }))
 
 function figures({ stats, month = 'این ماه' }: Pro): Markup {
@@ -82,7 +83,7 @@ function draw(pro: Pro): Markup {
         { k: 'days', label: 'مدت', kind: 'num', unit: 'روز' }, { k: 'price', label: 'قیمت', kind: 'money', hint: 'صفر = پلنِ آزمایشیِ رایگان؛ هر نفر فقط یک بار می‌گیردش.' }],
     })}<p class="adm-hint2">ترتیبِ این فهرست همان ترتیبِ صفحهٔ پرو است. تغییرِ قیمت فقط روی خریدهای بعدی اثر دارد؛ کسی که صفحه را باز دارد هیچ‌وقت قیمتی را که ندیده نمی‌پردازد.</p>
     ${admSec('مزایای بیشتر در صفحهٔ پرو')}${admList('pro_perks', {
-      rows: (settings.pro_perks ?? '').split('\n').map(t => ({ t: t.trim() })).filter(({ t }) => t), one: true, max: 12, add: '＋ مزیتِ تازه', empty: 'مزیتِ اضافه‌ای نوشته نشده', fields: [{ k: 't', label: 'مزیت', max: 120, ph: 'مثلاً: پاسخِ سریع‌ترِ پشتیبانی' }],
+      rows: perksIn(settings).map(t => ({ t })), one: true, max: 12, add: '＋ مزیتِ تازه', empty: 'مزیتِ اضافه‌ای نوشته نشده', fields: [{ k: 't', label: 'مزیت', max: 120, ph: 'مثلاً: پاسخِ سریع‌ترِ پشتیبانی' }],
     })}<section class="card adm-after">${admNum('pro_remind_days', settings.pro_remind_days, { label: 'یادآوریِ تمدید', unit: 'روز قبل' })}</section>
     ${admSec('خارج از ایران و هدیه', 'کسی که از درگاهِ خارج وصل می‌شود خانوادهٔ یک کاربرِ داخل است، نه مشتریِ پرو.')}<section class="card adm-switches">${
       admSwitch('pro_abroad_exempt', isOn('pro_abroad_exempt'), { label: 'کاربرانِ خارج از ایران از محدودیت‌های پرو معاف‌اند', sub: 'فایلشان حساب نمی‌شود، در تماس فقط از طرفِ ایرانی کم می‌شود و پرو برای خودشان فروخته نمی‌شود.' })}${
@@ -100,6 +101,11 @@ function values({ calls }: Pro): ServerSettings {
     ...calls && { turn_gateway: text('turn_gateway'), intl_video_kbps: admNumStr('intl_video_kbps') },
   }
 }
+
+/** The lists as the form writes them; everything else is kept as it is sent. */
+const kept = ({ settings }: Pro): ServerSettings => ({
+  ...settings, pro_plans: JSON.stringify(stored(settings).map(({ label = '', days, price, tag = '' }) => ({ label, days, price, tag }))), pro_perks: perksIn(settings).join('\n'),
+})
 
 function check(withCalls: boolean): void {
   if (admListVal('pro_plans').some(({ days, price }) => !days || price === '')) throw admErr('هر پلن مدت و قیمت لازم دارد')
@@ -130,7 +136,7 @@ async function reset(button: HTMLButtonElement): Promise<void> {
 
 export function adminProSheet(): Promise<unknown> {
   return settingsSheet<Pro>({
-    title: 'اشتراک پرو', ok: 'اشتراکِ پرو ذخیره شد ✅', reopen: adminProSheet, draw, values,
+    title: 'اشتراک پرو', ok: 'اشتراکِ پرو ذخیره شد ✅', reopen: adminProSheet, draw, values, stored: kept,
     read: async () => {
       const [pro, calls] = await Promise.all([api<Omit<Pro, 'calls'>>('/admin/pro'), api<Calls>('/admin/call-settings').catch(() => undefined)])
       return { ...pro, calls }

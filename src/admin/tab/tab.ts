@@ -130,7 +130,8 @@ function watch(view: HTMLElement): Promise<void> {
       if (S.adminTimer === timer) S.adminTimer = undefined
       return
     }
-    if (!reading) void read()
+    // Nobody looks, and the line may be paid by the megabyte.
+    if (!reading && !document.hidden) void read()
   }, POLL_MS)
   S.adminTimer = timer
   return read()
