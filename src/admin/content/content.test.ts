@@ -103,7 +103,7 @@ test('links keep their platforms, the old single address, and pictures by the ap
 })
 
 test('two admins in the download links: a link that the other has just put right isn’t replaced unseen', async () => {
-  const links = (url: string): object => ({ '/shop/info': { app_links: { ios: [{ name: 'A', url }] } } })
+  const links = (url: string): Record<string, unknown> => ({ '/shop/info': { app_links: { ios: [{ name: 'A', url }] } } })
   answers(links('https://dead'))
   await adminAppsSheet()
   answers(links('https://alive'))
