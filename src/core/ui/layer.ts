@@ -24,8 +24,9 @@ const DOUBLE_TAP_MS = 350, SAME_PLACE_PX = 24
 
 /** A tap ends the layer or section, or opens another over it, and the second one of a double tap would fall on what is there now: it does nothing. */
 export function keepSecondTap(layer: HTMLElement): void {
-  layer.addEventListener('click', ({ clientX: x, clientY: y }) => {
+  layer.addEventListener('click', ({ clientX: x, clientY: y, timeStamp }) => {
     const ignore = (event: MouseEvent): void => {
+      if (event.timeStamp - timeStamp > DOUBLE_TAP_MS) return
       // The keyboard's clicks have no place, and no `detail`.
       if (layer.contains(event.target as Node) || (event.type === 'click' && !event.detail) || Math.hypot(event.clientX - x, event.clientY - y) > SAME_PLACE_PX) return
       event.preventDefault()
@@ -33,7 +34,8 @@ export function keepSecondTap(layer: HTMLElement): void {
     }
     const ended = new AbortController()
     for (const kind of ['pointerdown', 'mousedown', 'click', 'dblclick'] as const) addEventListener(kind, ignore, { capture: true, signal: ended.signal })
-    setTimeout(() => ended.abort(), DOUBLE_TAP_MS)
+    // A slow phone may take as long to get to the second one.
+    setTimeout(() => ended.abort(), 5 * DOUBLE_TAP_MS)
   }, true)
 }
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { html } from '../markup'
+import { showCtx } from './menu'
 import { askConfirm, uiConfirm, type ConfirmOverlay } from './questions'
 import { closeSheet, sheet } from './sheet'
 import { toast } from './toast'
@@ -45,6 +46,19 @@ test('a question in the sheet answers once, however it goes', async () => {
   await ask(() => sheet(html`<p>برگهٔ دیگر</p>`))
   expect(answers).toEqual([{ check: true }, { check: false }, false, false, false])
   expect($('.sheet').textContent).toContain('برگهٔ دیگر')
+})
+
+test('the second of two quick taps chooses nothing, also when a slow phone gets to it late', () => {
+  const chosen = vi.fn(), layers = { '.sheet button': () => sheet(html`<button>حذف</button>`, panel => { panel.onclick = chosen }), '.ctx-row': () => showCtx([['حذف', chosen]]) }
+  for (const [button, open] of Object.entries(layers)) {
+    const now = vi.spyOn(performance, 'now'), opened = performance.now()
+    open()
+    const second = ['pointerdown', 'click'].map(kind => new MouseEvent(kind, { bubbles: true, detail: 1, clientX: 400 }))
+    now.mockReturnValue(opened + 1000)
+    for (const event of second) $(button).dispatchEvent(event)
+    now.mockRestore()
+  }
+  expect(chosen).not.toHaveBeenCalled()
 })
 
 test('a finger that was down before the sheet answers nothing when it leaves', () => {

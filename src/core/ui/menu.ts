@@ -40,13 +40,14 @@ export function showCtx(items: readonly ContextMenuItem[], msgId?: number | null
   else keepSecondTap(overlay)
 
   const opened = performance.now()
-  const armed = (): boolean => performance.now() - opened > ARMED_AFTER_MS
+  // When it was tapped, not when a slow phone gets to it.
+  const armed = ({ timeStamp }: Event): boolean => timeStamp - opened > ARMED_AFTER_MS
   overlay.oncontextmenu = event => {
     event.preventDefault()
-    if (armed()) overlay.remove()
+    if (armed(event)) overlay.remove()
   }
   overlay.onclick = event => {
-    if (!armed()) return
+    if (!armed(event)) return
     const target = event.target as Element
     const chosen = target.closest<HTMLElement>('[data-at], [data-emoji]')
     if (target !== overlay && !chosen) return

@@ -45,7 +45,7 @@ export function uiConfirm(text: string, { ok = 'تأیید', cancel = 'انصر�
     // The second half of the double tap that has asked would answer unread.
     const asked = performance.now()
     let hasty = false
-    overlay.onpointerdown = ({ pointerType }) => { hasty = pointerType !== 'mouse' && performance.now() - asked < DOUBLE_TAP_MS }
+    overlay.onpointerdown = ({ pointerType, timeStamp }) => { hasty = pointerType !== 'mouse' && timeStamp - asked < DOUBLE_TAP_MS }
     overlay.onclick = ({ target, detail }) => {
       if (hasty || detail > 1) return
       if (target === overlay || (target as Element).closest('[data-no]')) answer(false)

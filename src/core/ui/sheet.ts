@@ -26,7 +26,7 @@ export function sheet(content: Markup, onMount?: (panel: HTMLElement) => void): 
   overlay.addEventListener('click', event => {
     // The second half of the double tap that opened the sheet, or a finger that was down before it and leaves now.
     // A click by the keyboard has no `detail`.
-    if (!event.detail || (pressed && performance.now() - opened > DOUBLE_TAP_MS)) return
+    if (!event.detail || (pressed && event.timeStamp - opened > DOUBLE_TAP_MS)) return
     event.preventDefault()
     event.stopImmediatePropagation()
   }, true)
