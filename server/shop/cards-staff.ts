@@ -172,11 +172,11 @@ api.post('/admin/service-orders/:id/quote', async c => {
 api.post('/admin/service-orders/:id/note', async c => {
   const order = orderIn(c), { text: typed, private: isPrivate, key = randomUUID() } = await bodyOf(c, { text: text(500, 1), private: maybe(flag), key: maybe(text(100, 8)) })
   if (!typed.trim()) throw new Refusal('متنِ یادداشت را بنویس')
-  await once(admin(c), `note:${order.id}:${key}`, () => {
+  const { duplicate } = await once(admin(c), `note:${order.id}:${key}`, () => {
     answerOrder(order, typed.trim(), isPrivate)
     return {}
   })
-  return c.json({ notes: order.notes })
+  return c.json({ notes: order.notes, duplicate })
 })
 
 control.post('/service-orders', async c => {

@@ -49,7 +49,7 @@ api.post('/admin/broadcast', async c => {
   })
   const whom = people(audience)
   if (dry) return c.json({ would_send: whom.filter(hears).length })
-  const { sent, targeted } = await once(me, `broadcast:${key}`, () => {
+  return c.json(await once(me, `broadcast:${key}`, () => {
     let sent = 0, targeted = whom.length
     if (channel) {
       const official = officialChannel(me)
@@ -64,6 +64,5 @@ api.post('/admin/broadcast', async c => {
     broadcasts.list.push({ by: me.id, title, body, audience, channel, sent, targeted, created_at: seconds() })
     note(c, 'admin.broadcast', { target: `${audience}:${sent}` })
     return { sent, targeted }
-  })
-  return c.json({ sent, targeted })
+  }))
 })

@@ -72,5 +72,5 @@ api.post('/admin/users/bulk', async c => {
   })
   // Changed after an answer that got lost: a second deed under the name of the first would reach them twice.
   if (duplicate && first !== asked) throw new Refusal('بارِ قبل انجام شده بود — این صفحه را ببند و نتیجه را ببین', 409)
-  return c.json(counts)
+  return c.json({ ...counts, duplicate })
 })

@@ -48,13 +48,13 @@ test('a broadcast goes once, however late it is asked for again, and to its audi
   const message = { title: '', body: 'تخفیفِ یلدا', audience: 'never', channel: false, important: false }
   const send = (more = {}): Promise<{ body: Record<string, unknown> }> => ask('POST /admin/broadcast', { as: boss, body: { ...message, key: 'yalda-1234', ...more } })
   expect((await send({ body: '.', dry: 1 })).body).toEqual({ would_send: 1 })
-  expect((await send()).body).toEqual({ sent: 1, targeted: 2 })
+  expect((await send()).body).toEqual({ sent: 1, targeted: 2, duplicate: false })
   await pass(0.5)
-  expect((await send()).body).toEqual({ sent: 1, targeted: 2 })
+  expect((await send()).body).toEqual({ sent: 1, targeted: 2, duplicate: true })
   expect((await pushes()).filter(body => body === 'تخفیفِ یلدا')).toHaveLength(1)
-  expect((await send({ audience: 'active', key: 'yalda-5678' })).body).toEqual({ sent: 0, targeted: 0 })
+  expect((await send({ audience: 'active', key: 'yalda-5678' })).body).toMatchObject({ sent: 0, targeted: 0 })
 
-  expect((await send({ channel: true, audience: 'all', body: 'سلام به کانال', key: 'channel-1234' })).body).toEqual({ sent: 2, targeted: 2 })
+  expect((await send({ channel: true, audience: 'all', body: 'سلام به کانال', key: 'channel-1234' })).body).toMatchObject({ sent: 2, targeted: 2 })
   const { body: { chats } } = await ask<{ chats: { type: string; last_message?: { body?: string } }[] }>('GET /chats', { as: sara })
   expect(JSON.stringify(chats)).toContain('سلام به کانال')
 })

@@ -103,8 +103,7 @@ function tellOutdated(): number {
 
 api.post('/admin/notify-outdated', async c => {
   const me = admin(c), { key = randomUUID() } = await bodyOf(c, { key: maybe(text(100, 8)) })
-  const { sent } = await once(me, `outdated:${key}`, () => ({ sent: tellOutdated() }))
-  return c.json({ sent })
+  return c.json(await once(me, `outdated:${key}`, () => ({ sent: tellOutdated() })))
 })
 
 const HOUR_MS = 3_600_000, EVENING = 19

@@ -86,11 +86,10 @@ api.post('/admin/users/:id/message', async c => {
   const me = admin(c), person = personIn(c), { text: typed, key = randomUUID() } = await bodyOf(c, { text: text(4000), key: maybe(text(100, 8)) }), words = typed.trim()
   notOneself(me, person)
   if (!words) throw new Refusal('پیام خالی است')
-  await once(me, `message:${person.id}:${key}`, () => {
+  return c.json(await once(me, `message:${person.id}:${key}`, () => {
     write(c, me, person, words)
     return {}
-  })
-  return done(c)
+  }))
 })
 
 /** Far beyond what anybody has. */
@@ -107,7 +106,7 @@ api.post('/admin/users/:id/wallet', async c => {
   })
   // The sum was changed after an answer that got lost: what landed is the first one.
   if (duplicate && (first.amount !== amount || first.to !== person.id)) throw new Refusal(`${toman(Math.abs(first.amount))} قبلاً ${first.amount > 0 ? 'شارژ' : 'کسر'} شده بود — برگرد و موجودی را ببین`, 409)
-  return c.json({ balance: person.wallet_balance })
+  return c.json({ balance: person.wallet_balance, duplicate })
 })
 
 interface Terms { discount: number | undefined; parent_id: number | undefined }

@@ -98,6 +98,9 @@ export function noteSheet(order: StaffOrder): unknown {
       return { text, private: admSwOn('noteMine') }
     },
     // The switch is gone by the time it is told.
-    ok: answer => (answer as { notes?: { private?: boolean }[] }).notes?.at(-1)?.private ? 'یادداشت ثبت شد ✅' : 'برای مشتری فرستاده شد ✅',
+    ok: answer => {
+      const { notes, duplicate } = answer as { notes?: { private?: boolean }[]; duplicate?: boolean }
+      return duplicate ? 'همان بارِ قبل ثبت شده بود — دوباره ثبت نشد' : notes?.at(-1)?.private ? 'یادداشت ثبت شد ✅' : 'برای مشتری فرستاده شد ✅'
+    },
   })
 }

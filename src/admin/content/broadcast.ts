@@ -88,7 +88,7 @@ function wire(panel: HTMLElement): void {
       throw failure
     }
   }, {
-    busy: 'در حال ارسال…', fail: 'نرفت', ok: ({ sent = 0, targeted = 0 }) => `رسید به ${faNum(sent)} از ${faNum(targeted)} نفر ✅`,
+    busy: 'در حال ارسال…', fail: 'نرفت', ok: ({ sent = 0, targeted = 0, duplicate }) => `${duplicate ? 'همان بارِ قبل رفته بود — دوباره فرستاده نشد. ' : ''}رسید به ${faNum(sent)} از ${faNum(targeted)} نفر ✅`,
     then: () => admRe(adminAnnounceSheet),
   })
 }

@@ -28,7 +28,7 @@ const FORMS: Record<string, (people: string) => Markup> = {
   message: people => html`<section class="card adm-form">${admField('bkText', 'متنِ پیام', '', { area: true, rows: 3, max: 2000, ph: 'پیامی که برای همه فرستاده می‌شود…' })}<button type="button" class="button main wide" data-go>ارسال به ${people}</button><p class="adm-err" role="alert" hidden></p></section>`,
 }
 
-interface Report { done?: number; skipped?: number; already?: number }
+interface Report { done?: number; skipped?: number; already?: number; duplicate?: boolean }
 
 /** What a form asks for, once the person is sure of it. */
 async function walletGiven(people: string): Promise<object | false> {
@@ -48,8 +48,8 @@ export function adminBulkSheet(ids: readonly number[], done?: () => unknown): vo
   const people = `${faNum(ids.length)} کاربر`
   const send = (action: string, given: object = {}): Promise<Report> =>
     landOnce(`bulk:${action}:${ids.join()}`, key => api<Report>('/admin/users/bulk', { method: 'POST', body: { action, ids, key, ...given } }), 'bk')
-  const report = (panel: HTMLElement, { done: reached = 0, skipped, already }: Report): void => {
-    toast(`انجام شد ✅ (${[`${faNum(reached)} کاربر`, skipped && `${faNum(skipped)} رد شد`, already && `${faNum(already)} قبلاً انجام شده بود`].filter(Boolean).join(' · ')})`)
+  const report = (panel: HTMLElement, { done: reached = 0, skipped, already, duplicate }: Report): void => {
+    toast(`${duplicate ? 'همان بارِ قبل انجام شده بود — دوباره انجام نشد' : 'انجام شد ✅'} (${[`${faNum(reached)} کاربر`, skipped && `${faNum(skipped)} رد شد`, already && `${faNum(already)} قبلاً انجام شده بود`].filter(Boolean).join(' · ')})`)
     if (panel.isConnected) admClose()
     done?.()
   }

@@ -19,7 +19,7 @@ export function admMessageSheet(user: Person): void {
         const text = field.value.trim()
         if (!text) throw admErr('پیام خالی است')
         return landOnce(`message:${user.id}:${text}`, key => api<object>(`/admin/users/${user.id}/message`, { method: 'POST', body: { text, key } }))
-      }, { busy: 'در حال ارسال…', ok: 'پیام رفت ✅', fail: 'نرفت' })
+      }, { busy: 'در حال ارسال…', ok: ({ duplicate }) => duplicate ? 'همان بارِ قبل رفته بود — دوباره فرستاده نشد' : 'پیام رفت ✅', fail: 'نرفت' })
     },
   })
 }

@@ -60,11 +60,11 @@ test('a wallet sheet keeps its name for the request until it has landed, and sen
   await save()
   await reply(true)
   expect(trouble()).toMatch(/^سرور دیر جواب داد/)
-  server['/admin/users/7/wallet'] = { balance: 0 }
+  server['/admin/users/7/wallet'] = { balance: 0, duplicate: true }
   await save()
   await reply(true)
   const [first, again] = sent.map(([, body]) => body as { amount: number; key: string })
-  expect([first!.amount, again]).toEqual([-5000, first])
+  expect([first!.amount, again, said()]).toEqual([-5000, first, expect.stringContaining('چیزی جابه‌جا نشد')])
 })
 
 test('what ends after one has left takes nobody further back', async () => {

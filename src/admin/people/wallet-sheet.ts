@@ -27,7 +27,7 @@ export function adminWalletSheet(user: Person): void {
         const sum = `${admFaGroup(amount)} تومان`
         const sure = await (out ? uiConfirm(`${sum} از کیف‌پول ${name} کم شود؟`, { ok: 'کم کن', danger: true }) : uiConfirm(`${sum} به کیف‌پول ${name} اضافه شود؟`, { ok: 'اضافه کن', danger: false }))
         return sure && landOnce(`wallet:${user.id}`, key => api<{ balance: number }>(`/admin/users/${user.id}/wallet`, { method: 'POST', body: { amount: out ? -amount : amount, note, key } }), 'aw')
-      }, { busy: 'در حال اعمال…', fail: 'انجام نشد', ok: ({ balance }) => `انجام شد ✅ موجودی: ${fmtToman(balance)}` }).then(done => { if (done) refreshFile(user.id) })
+      }, { busy: 'در حال اعمال…', fail: 'انجام نشد', ok: ({ balance, duplicate }) => `${duplicate ? 'همان بارِ قبل انجام شده بود — چیزی جابه‌جا نشد.' : 'انجام شد ✅'} موجودی: ${fmtToman(balance)}` }).then(done => { if (done) refreshFile(user.id) })
     },
   })
 }

@@ -46,8 +46,8 @@ function draw(): void {
 }
 
 async function tellOutdated(): Promise<void> {
-  const { sent } = await landOnce('outdated', key => longCall<{ sent: number }>('/admin/notify-outdated', { method: 'POST', body: { again: true, key } }))
-  toast(`به ${faNum(sent)} نفر اطلاع داده شد ✅`)
+  const { sent, duplicate } = await landOnce('outdated', key => longCall<{ sent: number }>('/admin/notify-outdated', { method: 'POST', body: { again: true, key } }))
+  toast(duplicate ? 'همان بارِ قبل خبر داده شده بود — دوباره فرستاده نشد' : `به ${faNum(sent)} نفر اطلاع داده شد ✅`)
 }
 
 async function run(kind: NonNullable<typeof busy>, work: () => Promise<unknown>, otherwise: string): Promise<void> {
