@@ -23,22 +23,31 @@ export function findMessage(me: Account, id: number): Found {
 }
 const foundBy = (link: Link, id: number): Found => findMessage(accountOf(link.data.userId)!, id)
 
-on('message:edit', { ...sealedFields, id, text: maybe(text(100_000)), enc: maybe(flag) }, (link, given) => {
+/** Phones know the server's time only to within a moment. */
+const MOMENT = 5
+
+/** Something chosen without a network arrives late. It doesn't replace what the same person has chosen on another device since. */
+function choose(message: StoredMessage, me: Account, kind: 'words' | 'reaction' | 'vote', change: Partial<StoredMessage>, made_at = seconds()): void {
+  const key = `${me.id} ${kind}`, at = Math.min(made_at, seconds())
+  if ((message.made_at?.[key] ?? 0) <= at + MOMENT) changeMessage(message, { ...change, made_at: { ...message.made_at, [key]: at } })
+}
+
+on('message:edit', { ...sealedFields, id, text: maybe(text(100_000)), enc: maybe(flag), made_at: maybe(whole()) }, (link, given) => {
   const { me, chat, message } = foundBy(link, given.id)
   if (message.sender_id !== me.id || !['text', 'image', 'video', 'file', 'voice', 'videonote'].includes(message.type)) throw new Refusal('این پیام قابل ویرایش نیست', 403)
   mayPost(chat, me)
   const edited_at = seconds()
   if (isSealed(chat)) {
     if (!given.enc) throw new Refusal('این گفتگو فقط پیامِ رمزشده می‌پذیرد — برنامه را به‌روز کن')
-    changeMessage(message, { ...sealedContent(chat, me, given), edited_at })
+    choose(message, me, 'words', { ...sealedContent(chat, me, given), edited_at }, given.made_at)
     for (const reader of readersOf(chat, message)) tell(reader, 'message:edited-full', { message: viewFor(chat, reader)(message) })
     tellRetry(message)
     return
   }
   const words = plainText(given.text)
   if (message.type === 'text' && !words.trim()) throw new Refusal('empty')
-  changeMessage(message, { text: words, edited_at })
-  tell(readersOf(chat, message), 'message:edited', { id: message.id, chat_id: chat.id, text: words, edited_at })
+  choose(message, me, 'words', { text: words, edited_at }, given.made_at)
+  tell(readersOf(chat, message), 'message:edited', { id: message.id, chat_id: chat.id, text: message.text, edited_at: message.edited_at })
 })
 
 on('message:delete', { id, for_everyone: maybe(flag) }, (link, given) => {
@@ -54,23 +63,23 @@ on('message:delete', { id, for_everyone: maybe(flag) }, (link, given) => {
 /** One emoji, not a text. */
 const EMOJI = new RegExp('^\\p{RGI_Emoji}$', 'v')
 
-on('reaction:set', { id, emoji: maybe(text(40)) }, (link, { id, emoji }) => {
+on('reaction:set', { id, emoji: maybe(text(40)), made_at: maybe(whole()) }, (link, { id, emoji, made_at }) => {
   const { me, chat, message } = foundBy(link, id)
   if (message.type === 'service' || message.view_ttl || (emoji && !EMOJI.test(emoji))) throw new Refusal('forbidden')
   needNoBlock(chat, me)
   const { [me.id]: _, ...others } = message.reactions ?? {}
-  changeMessage(message, { reactions: emoji ? { ...others, [me.id]: emoji } : others })
+  choose(message, me, 'reaction', { reactions: emoji ? { ...others, [me.id]: emoji } : others }, made_at)
   tell(readersOf(chat, message), 'reaction:updated', { id, chat_id: chat.id, reactions: reactionsOf(message) })
 })
 
-on('poll:vote', { message_id: id, option_ids: listOf(whole(1, 10), 10) }, (link, { message_id, option_ids }) => {
+on('poll:vote', { message_id: id, option_ids: listOf(whole(1, 10), 10), made_at: maybe(whole()) }, (link, { message_id, option_ids, made_at }) => {
   const { me, chat, message } = foundBy(link, message_id)
   const { poll } = message
   const chosen = [...new Set(option_ids)]
   if (!poll || chosen.some(option => option > poll.options.length) || (!poll.multiple && chosen.length > 1)) throw new Refusal('این رأی درست نیست')
   needNoBlock(chat, me)
   const { [me.id]: _, ...votes } = poll.votes
-  changeMessage(message, { poll: { ...poll, votes: chosen.length ? { ...votes, [me.id]: chosen } : votes } })
+  choose(message, me, 'vote', { poll: { ...poll, votes: chosen.length ? { ...votes, [me.id]: chosen } : votes } }, made_at)
   for (const reader of readersOf(chat, message)) tell(reader, 'poll:updated', { message_id, chat_id: chat.id, poll: pollOf(reader, message) })
 })
 

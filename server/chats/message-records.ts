@@ -54,6 +54,8 @@ export interface StoredMessage {
   pinned_at?: number
   reactions?: Record<number, string>
   poll?: StoredPoll
+  /** When its people made what they chose last, in seconds, by person and kind. */
+  made_at?: Record<string, number>
   /** Who deleted it for themselves. */
   hidden?: number[]
   /** Only its number and its sender's name for it are left, so that a late repeat of the send isn't stored as a new message. */

@@ -152,6 +152,19 @@ test('reactions, votes and pins reach everybody, each vote marked for its voter 
   expect(await sara.ask(`GET /chats/${chat}/pins`)).toMatchObject({ messages: [{ id, is_global: true }] })
 })
 
+test('what was chosen without a network and comes late replaces nothing that the same person has chosen since', async () => {
+  const options = { n: 3, multiple: false }, noon = Math.floor(Date.now() / 1000) - 3600
+  const { id } = (await sara.send(chat, { type: 'poll', poll: options, ...sealed('{}', sara, reza) })).message!
+  const words = (await sara.send(chat, sealed('first', sara, reza))).message!.id
+  for (const [made_at, option, emoji, text] of [[noon, 2, '❤️', 'new'], [noon - 600, 1, '👍', 'old']] as const) {
+    await sara.emit('poll:vote', { message_id: id, option_ids: [option], made_at })
+    await sara.emit('reaction:set', { id, emoji, made_at })
+    await sara.emit('message:edit', { id: words, ...sealed(text, sara, reza), made_at })
+  }
+  const { messages } = await sara.ask<{ messages: unknown[] }>(`GET /chats/${chat}/messages`)
+  expect(messages.slice(-2)).toMatchObject([{ poll: { my_votes: [2] }, reactions: [{ emoji: '❤️' }] }, { text: sealed('new', sara, reza).body }])
+})
+
 test('too many messages and slow mode each say how long to wait; managers are not slowed down', async () => {
   const group = (await sara.makes('group', 'slow', reza)).id
   await sara.ask(`PATCH /chats/${group}/settings`, { slowmode: 30 })

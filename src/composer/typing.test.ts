@@ -19,7 +19,7 @@ test.each<[Chat['type'], One[], string]>([
 test('however fast somebody types, the others hear of it every few seconds', () => {
   vi.useFakeTimers()
   const emit = vi.fn()
-  Object.assign(S, { activeChat: { id: 1 }, socket: { emit } })
+  Object.assign(S, { activeChat: { id: 1 }, socket: { emit, connected: true } })
   for (let ms = 0; ms < 6000; ms += 100) {
     throttledTyping()
     vi.advanceTimersByTime(100)

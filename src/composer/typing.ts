@@ -9,9 +9,10 @@ const EVERY_MS = 2500
 let lastAt = -Infinity
 
 export function throttledTyping(): void {
-  if (!S.activeChat || Date.now() - lastAt <= EVERY_MS) return
+  // Without a link it would be told once that is back, when nobody writes any more.
+  if (!S.activeChat || !S.socket?.connected || Date.now() - lastAt <= EVERY_MS) return
   lastAt = Date.now()
-  S.socket?.emit('typing', { chat_id: S.activeChat.id })
+  S.socket.emit('typing', { chat_id: S.activeChat.id })
 }
 
 let busy: ReturnType<typeof setTimeout> | undefined

@@ -1,6 +1,7 @@
 // One attempt to hand a message to the server.
 import { app } from '../../core/app'
 import { S } from '../../core/state'
+import { madeAt } from '../../core/waiting-choices'
 import { rememberReaders } from '../sealing/sealed-here'
 import type { SendAck, SendOutcome, SendPayload } from '../types'
 
@@ -39,10 +40,10 @@ export async function emitSend(payload: SendPayload, ms: number = ANSWER_MS): Pr
 }
 
 /** Changes a stored message's words: at once or not at all, like a send. */
-export async function emitEdit(id: number, { text, enc, body, keys }: SendPayload): Promise<SendOutcome> {
+export async function emitEdit(id: number, { text, enc, body, keys }: SendPayload, at: number): Promise<SendOutcome> {
   if (!linked()) return { retry: true }
   rememberReaders(keys)
-  const outcome = outcomeOf(await app.emitAck<SendAck>('message:edit', { id, ...enc ? { enc, body, keys } : { text } }))
+  const outcome = outcomeOf(await app.emitAck<SendAck>('message:edit', { id, ...enc ? { enc, body, keys } : { text }, ...madeAt({ at }) }))
   return 'error' in outcome && outcome.error === NOT_SENT ? { error: 'ویرایش نشد' } : outcome
 }
 

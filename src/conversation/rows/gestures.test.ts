@@ -14,7 +14,7 @@ beforeEach(() => {
   vi.useFakeTimers({ now: 1e6 * Math.ceil(Math.random() * 1e6) })
   openTestChat()
   Object.assign(app, { msgMenu, pendingMenu, setReply, openUserProfile, emitAck: async (...sent: unknown[]) => emit(...sent) ?? {} })
-  S.socket = { emit } as unknown as typeof S.socket
+  S.socket = { emit, connected: true } as unknown as typeof S.socket
   for (const spy of [emit, msgMenu, pendingMenu, setReply, openUserProfile]) spy.mockClear()
   thread = document.createElement('div')
   document.body.replaceChildren(thread)
@@ -119,7 +119,7 @@ test.each([[false, 1, []], [false, 2, [2]], [true, 1, []], [true, 2, [1, 2]]])('
   const options = [1, 2].map(id => ({ id, text: `گزینه ${id}`, votes: 1 }))
   const row = show({ type: 'poll', poll: { question: 'کی؟', options, my_votes: [1], total_voters: 2, multiple } })
   $(`[data-opt="${option}"]`, row)!.click()
-  expect(emit).toHaveBeenCalledWith('poll:vote', { message_id: Number(row.dataset.id), option_ids: choice })
+  expect(emit).toHaveBeenCalledWith('poll:vote', expect.objectContaining({ message_id: Number(row.dataset.id), option_ids: choice }))
 })
 
 test('two options tapped one after the other both count, and a double tap once, before the server has answered', () => {

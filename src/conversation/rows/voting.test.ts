@@ -21,5 +21,5 @@ test('a vote that nobody answered is shown, outlives its page, and goes out with
   next.voting.sendWaitingVotes()
   await vi.waitFor(() => expect(next.voting.chosenIn(poll)).toEqual([1]))
   next.voting.sendWaitingVotes()
-  expect(next.sent).toEqual([{ message_id: 5, option_ids: [2] }])
+  expect(next.sent).toEqual([{ message_id: 5, option_ids: [2], made_at: expect.any(Number) as number }])
 })

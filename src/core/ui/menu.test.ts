@@ -16,7 +16,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   emit.mockReset()
   S.me = { id: 1, display_name: 'سارا' } as typeof S.me
-  S.socket = { emit } as unknown as typeof S.socket
+  S.socket = { emit, connected: true } as unknown as typeof S.socket
   S.messages = [message(7, [['👍', 1]])]
 })
 afterEach(() => { vi.useRealTimers() })
@@ -69,10 +69,10 @@ test('a reaction goes to the server, and only a new one bursts', () => {
   expect($('.react-burst')).toBeNull()
   setReaction(7, '🔥')
   expect($('.react-burst').textContent).toBe('🔥')
-  expect(emit.mock.calls.map(call => call[1] as unknown)).toEqual([{ id: 7, emoji: '👍' }, { id: 7, emoji: '🔥' }])
+  expect(emit.mock.calls.map(call => call[1] as unknown)).toMatchObject([{ id: 7, emoji: '👍' }, { id: 7, emoji: '🔥' }])
   // The link broke before an answer came.
   repeatReactions()
-  expect(emit.mock.lastCall![1]).toEqual({ id: 7, emoji: '🔥' })
+  expect(emit.mock.lastCall![1]).toMatchObject({ id: 7, emoji: '🔥' })
   emit.mock.lastCall![2]({ error: 'forbidden' })
   repeatReactions()
   expect(emit).toHaveBeenCalledTimes(3)

@@ -6,35 +6,39 @@ import { S } from '../state'
 import { avatarHtml } from './avatar'
 import { closeSheet, sheet } from './sheet'
 import { toast } from './toast'
+import { madeAt, waitingChoices, type WaitingChoice } from '../waiting-choices'
 import type { Message, Reaction } from '../../conversation/types'
 
 const loaded = (id: number): Message | undefined => S.messages.find(message => message.id === id)
 
-/** The emoji with which the user reacted to a message of the open chat. */
-export function ownReaction(id: number): string | undefined {
-  return loaded(id)?.reactions?.find(reaction => reaction.user_id === S.me?.id)?.emoji
-}
+/** What the server hasn't answered yet; null takes a reaction back. */
+const waiting = waitingChoices<string | null>('reactions')
 
-/** By message, what the server hasn't answered yet. */
-const unanswered = new Map<number, string | null>()
+/** The emoji with which the user reacted to a message of the open chat, whether the server knows it or not. */
+export function ownReaction(id: number): string | undefined {
+  const chosen = waiting.all()[id]
+  return chosen ? chosen.value ?? undefined : loaded(id)?.reactions?.find(reaction => reaction.user_id === S.me?.id)?.emoji
+}
 
 /** Sets the user's reaction, or takes it back with null. The server's event brings the new list to the screen. */
 export function setReaction(id: number, emoji: string | null): void {
   if (!(id > 0) || !S.socket) return
   if (emoji && emoji !== ownReaction(id)) reactBurst(id, emoji)
-  unanswered.set(id, emoji)
-  tellReaction(id, emoji)
+  const choice = { value: emoji, at: Date.now() }
+  waiting.keep(id, choice)
+  if (S.socket.connected) tellReaction(id, choice)
+  else toast('با وصل شدن اینترنت ثبت می‌شود')
 }
 
-function tellReaction(id: number, emoji: string | null): void {
-  S.socket?.emit('reaction:set', { id, emoji }, (answer?: { error?: string }) => {
-    if (unanswered.get(id) === emoji) unanswered.delete(id)
+function tellReaction(id: number, choice: WaitingChoice<string | null>): void {
+  S.socket?.emit('reaction:set', { id, emoji: choice.value, ...madeAt(choice) }, (answer?: { error?: string }) => {
+    waiting.done(id, choice)
     if (answer?.error) toast(answer.error === 'forbidden' ? 'واکنش ممکن نیست' : answer.error)
   })
 }
 
-/** On each connection: what left on a dying one may never have arrived. */
-export function repeatReactions(): void { for (const [id, emoji] of unanswered) tellReaction(id, emoji) }
+/** On each connection: what left on a dying one may never have arrived, and what was chosen without one waits. */
+export function repeatReactions(): void { for (const [id, choice] of Object.entries(waiting.all())) tellReaction(Number(id), choice) }
 
 /** The emoji rises out of the bubble. It floats above the thread, because the new reaction redraws the bubble meanwhile. */
 export function reactBurst(id: number, emoji: string): void {
