@@ -6,7 +6,7 @@ import { haptic } from '../../core/shell'
 import { S } from '../../core/state'
 import { Sound } from '../../core/sound/sound'
 import type { MenuAnchor } from '../../core/ui/menu'
-import { ownReaction, reactorsSheet, setReaction } from '../../core/ui/reactions'
+import { ownReaction, setReaction } from '../../core/ui/reactions'
 
 /** What answers taps itself: on these a double tap is no like. */
 export const ACTIVE_PARTS = 'a, button, .media, .voice, .vnote, .spoiler, code, pre, .reactions, .file, .xfer, .poll'
@@ -28,7 +28,7 @@ export function openMenu(message: Message, anchor: MenuAnchor): boolean {
 export function openReactors(message: Message, chip: HTMLElement | null | undefined): boolean {
   if (!chip || message.id <= 0) return false
   haptic()
-  reactorsSheet(message.id, chip.dataset.rx!)
+  void app.reactorsSheet(message.id, chip.dataset.rx!)
   return true
 }
 

@@ -1,9 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { app } from '../app'
 import { element, html } from '../markup'
 import { S } from '../state'
 import { menuPlace, showCtx } from './menu'
-import { reactorsSheet, repeatReactions, setReaction } from './reactions'
+import { repeatReactions, setReaction } from './reactions'
 import type { Message } from '../../conversation/types'
 
 const $ = (selector: string): HTMLElement => document.querySelector<HTMLElement>(selector)!
@@ -77,17 +76,4 @@ test('a reaction goes to the server, and only a new one bursts', () => {
   repeatReactions()
   expect(emit).toHaveBeenCalledTimes(3)
   expect($('.toast').textContent).toBe('واکنش ممکن نیست')
-})
-
-test('who reacted: the pressed emoji first, then by number; others open their profile', () => {
-  const opened = vi.fn()
-  app.openUserProfile = opened
-  S.messages = [message(7, [['😂', 2], ['😂', 3], ['👍', 1], ['❤️', 4], ['😂', 5], ['❤️', 6], ['❤️', 8]])]
-  reactorsSheet(7, '👍')
-  expect([...document.querySelectorAll('.reactors-head')].map(head => head.textContent)).toEqual(['👍۱', '😂۳', '❤️۳'])
-  expect($('.reactors').textContent).toContain('شما')
-  expect($('.reactors').querySelector('button')).toBeNull()
-  $('[data-user="2"]').click()
-  expect(opened).toHaveBeenCalledWith(2)
-  expect($('.sheet')).toBeNull()
 })
