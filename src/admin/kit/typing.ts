@@ -2,6 +2,7 @@
 import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { admFaGroup, admMoneyWords, faDecimal, normDigits } from './digits'
+import { withoutUnseen } from './unseen'
 
 const CARD_DIGITS = 16, MOST_CHARACTERS = 15
 /** What the caret's place is counted in: separators come and go. */
@@ -33,12 +34,11 @@ export function admFmt(field: HTMLInputElement): string {
   return digits
 }
 
-/** Signs that nobody sees, copied along from chats and pages: with them no address, name or code works. */
-const UNSEEN = /[\u200B-\u200F\u202A-\u202E\u2060\u2066-\u2069\uFEFF]/g
+/** An address, a name or a code: nothing unseen gets into it. */
 export function admBare(field: HTMLInputElement | HTMLTextAreaElement): void {
-  const bare = field.value.replace(UNSEEN, '')
+  const bare = withoutUnseen(field.value)
   if (bare === field.value) return
-  const caret = field.value.slice(0, field.selectionStart ?? undefined).replace(UNSEEN, '').length
+  const caret = withoutUnseen(field.value.slice(0, field.selectionStart ?? undefined)).length
   field.value = bare
   if (document.activeElement === field) field.setSelectionRange(caret, caret)
 }

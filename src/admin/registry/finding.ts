@@ -1,5 +1,6 @@
 // Which tools a text means, and what of it the server is asked for.
 import { normDigits } from '../kit'
+import { withoutUnseen } from '../kit/unseen'
 import { admToolOn } from './opening'
 import { ADM_ALIASES, ADM_TOOL_ALIAS, ADMIN_TOOLS, type AdminTool } from './tools'
 
@@ -25,10 +26,10 @@ export function admToolHits(text: string, limit = 6): AdminTool[] {
   return hits.sort((one, other) => other.score - one.score).slice(0, limit).map(({ tool }) => tool)
 }
 
-export function admUserQ(text: string): string { return normDigits(text).trim().replace(/^@/, '').slice(0, 64) }
+export function admUserQ(text: string): string { return normDigits(withoutUnseen(text)).trim().replace(/^@/, '').slice(0, 64) }
 
 /** A service's number, or its name on the panel; nothing for what can't be either. */
 export function admSvcQ(text: string): string {
-  const name = normDigits(text).trim().replace(/^#/, '')
+  const name = normDigits(withoutUnseen(text)).trim().replace(/^#/, '')
   return /^(\d{1,9}|[A-Za-z0-9][\w.@-]{2,63})$/.test(name) ? name : ''
 }

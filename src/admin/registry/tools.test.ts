@@ -21,7 +21,7 @@ test.each([
 })
 
 test.each([
-  ['#۴۲', '#42', '42'], ['@sara_1', 'sara_1', ''], ['ab', 'ab', ''], ['kar-7f3a-2201', 'kar-7f3a-2201', 'kar-7f3a-2201'], ['سارا', 'سارا', ''], ['۱۲۳۴۵۶۷۸۹۰', '1234567890', '1234567890'],
+  ['#۴۲', '#42', '42'], ['@sara_1', 'sara_1', ''], ['\u200E@sara_1\u200F', 'sara_1', ''], ['ab', 'ab', ''], ['kar-7f3a-2201', 'kar-7f3a-2201', 'kar-7f3a-2201'], ['سارا', 'سارا', ''], ['۱۲۳۴۵۶۷۸۹۰', '1234567890', '1234567890'],
 ])('%s asks for the person %s and the service %s', (words, person, service) => { expect([admUserQ(words), admSvcQ(words)]).toEqual([person, service]) })
 
 test('an old name opens the tool that took it in, once a tap; what can’t be opened isn’t found', async () => {
