@@ -1,5 +1,5 @@
 // Gifts of money: one for signing up, one for whoever brought a friend who then pays.
-import { everybody, onSignUp, signedIn, type Account } from '../accounts/accounts'
+import { byUsername, everybody, onSignUp, signedIn, type Account } from '../accounts/accounts'
 import { api } from '../ground/api'
 import { enter, onEntry } from './ledger'
 import { tell } from '../ground/realtime'
@@ -14,6 +14,9 @@ const brought = table('referrals', (): Record<number, number> => ({}))
 export const codeOf = (account: Account): string => String(account.public_id)
 
 onSignUp.push(account => {
+  // Invitations out of the address book carry the inviter's username.
+  const named = inviterOf(account) ? undefined : byUsername(account.referral)
+  if (named) account.referral = codeOf(named)
   const bonus = amount('signup_bonus')
   if (bonus) enter(account, 'signup', bonus)
 })

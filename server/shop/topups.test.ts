@@ -118,5 +118,8 @@ test('an inviter is paid when the friend first pays, not at sign-up, and only on
   }
   await order(friend, { plan_id: monthly().id })
   expect(balanceOf(host)).toBe(25_000)
+  // The address book's invitation names the inviter in place of the code.
+  await ask('POST /register', { body: { username: 'friend2', password: 'correct horse 12', display_name: 'Friend', phone: '+989120000001', referral: 'Host' } })
+  expect((await ask('GET /referral', { as: host })).body).toMatchObject({ count: 2 })
   expect((await ask('GET /reports', { as: host })).body).toMatchObject({ transactions: [{ kind: 'referral', amount: 20_000 }, { kind: 'signup' }] })
 })

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { app } from '../../core/app'
+import { deviceMemory } from '../../core/device'
 import { $, $$ } from '../../core/dom'
 import { offPut } from '../../core/net/offline'
 import { ACCOUNTS } from '../../core/net/roster'
@@ -45,6 +46,8 @@ test('a guest registers, with one request however often it is tapped, and goes o
   const asked = fakeServer({ '/register': { user: sara, token: 't' }, '/auth/params': {} })
   const wanted = vi.fn()
   requireAuth('buy', wanted)
+  // By an invitation that was opened days ago.
+  deviceMemory.set('referral', 'reza')
   // The way over the other side keeps what was wanted.
   $('[data-side="login"]')!.click()
   $('[data-side="register"]')!.click()
@@ -55,7 +58,8 @@ test('a guest registers, with one request however often it is tapped, and goes o
   send()
   await vi.waitFor(() => expect(wanted).toHaveBeenCalledOnce())
   expect(asked.filter(({ path }) => path === '/register').map(({ body }) => body)).toEqual([
-    { username: 'sara', password: 'long enough', display_name: 'سارا', phone: '+989121234567', referral: '' }])
+    { username: 'sara', password: 'long enough', display_name: 'سارا', phone: '+989121234567', referral: 'reza' }])
+  expect(deviceMemory.get('referral')).toBeNull()
   expect([S.me, S.guest, $('.auth-overlay'), ACCOUNTS.list()[0]?.uid]).toEqual([sara, false, null, 7])
   expect(app.connectSocket).toHaveBeenCalledOnce()
   expect(e2eeSetup).toHaveBeenCalledWith('long enough')

@@ -1,5 +1,7 @@
 // The one screen for signing in and registering. Guests see the whole app and meet it only where an account is needed.
 import { app } from '../../core/app'
+import { deviceMemory } from '../../core/device'
+import { REFERRAL, referralHere } from '../../core/frame/links'
 import { $, $$ } from '../../core/dom'
 import { wordsOf } from '../../core/failures'
 import { element, html, type Markup } from '../../core/markup'
@@ -199,11 +201,13 @@ async function login(form: HTMLElement, username: string, password: string): Pro
 }
 
 async function register(form: HTMLElement, username: string, password: string): Promise<Entry> {
-  const referral = /#ref=(\w{2,32})/.exec(location.href)?.[1] ?? ''
+  const referral = referralHere() ?? deviceMemory.get(REFERRAL) ?? ''
   try {
-    return await api<Entry>('/register', { method: 'POST', body: {
+    const entry = await api<Entry>('/register', { method: 'POST', body: {
       username, password, display_name: valueOf(form, 'a3_name').trim(), phone: combineCC('a3_cc', 'a3_phone'), referral,
     } })
+    deviceMemory.del(REFERRAL)
+    return entry
   } catch (failure) {
     if (!(failure instanceof ApiError) || failure.status !== 409) throw failure
     // The name may be taken by this very person, when the first answer got lost on the way.
