@@ -68,7 +68,11 @@ test('a sealed photo: cut, with a caption, it tells the server nothing; it goes 
   await ben.page.evaluate(() => vesk.app.refreshChats())
   const uploads: string[] = []
   ben.page.on('request', one => { if (one.url().includes('/api/upload')) uploads.push(one.url()) })
-  expect(await ben.page.evaluate(id => vesk.app.e2eeForward(id, vesk.S.messages.at(-1)), group.id)).toBe('')
+  expect(await ben.page.evaluate(async id => {
+    const refusal = await vesk.app.e2eeForward(id, vesk.S.messages.at(-1))
+    await vesk.app.outboxFlush()
+    return refusal
+  }, group.id)).toBe('')
   expect(uploads).toEqual([])
   await ben.page.evaluate(id => vesk.app.openChat(id), group.id)
   await expect(ben.page.locator('.msg')).toContainText('قلهٔ پنهان')

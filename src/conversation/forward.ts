@@ -56,7 +56,6 @@ export function forwardManySheet(messages: readonly Message[], picked: () => voi
 
 const SLOW_MS = 2500
 
-/** One after the other: they arrive in their order, and the server's limit holds up the rest instead of refusing it. */
 async function forwardAll(chatId: number, messages: readonly Message[]): Promise<void> {
   const from = S.activeChat?.id
   const reasons: string[] = [], copies: string[] = []
@@ -67,9 +66,17 @@ async function forwardAll(chatId: number, messages: readonly Message[]): Promise
     if (reason) reasons.push(reason)
     else copies.push(cid)
   }
+  // They leave in their order, and the server's limit holds up the rest instead of refusing it.
+  await app.outboxFlush()
   clearTimeout(slow)
   if (reasons.length) return toast(copies.length ? `${faNum(copies.length)} از ${faNum(messages.length)} پیام فوروارد شد — ${reasons[0]}` : reasons[0]!)
-  if ((await app.outboxAll()).some(({ cid }) => copies.includes(cid))) return toast('با وصل شدن اینترنت فوروارد می‌شود')
+  const waiting = (await app.outboxAll()).filter(({ cid }) => copies.includes(cid))
+  // Each refused one says why, in the chat and in a notice.
+  if (waiting.some(({ failed }) => failed)) return
+  if (waiting.length) {
+    if (!S.socket?.connected) toast('با وصل شدن اینترنت فوروارد می‌شود')
+    return
+  }
   // One tap has sent it, and the wrong row is quickly tapped.
   toast('✅ فوروارد شد — برای پس گرفتن بزن', { onTap: () => void guard(async () => {
     await takeBack(chatId, copies)

@@ -42,6 +42,7 @@ beforeEach(async () => {
   await offWipe(me.id)
   emitted.length = 0
   answers = []
+  app.previewText = () => 'عکس'
   await E2EE.reset()
   await E2EE.adoptPriv(identity.jwk, identity.pub, me.id)
   Object.assign(S, { me, e2eeReady: true, messages: [], chats: [group, channel, secret], secret: new Map(), socket: { connected: true } })
@@ -85,6 +86,7 @@ test('an edit without a network waits on the device, is shown at once and goes s
 
 test('a sealed message is sealed again for its new readers, its file staying where it is; the server copies an open one', async () => {
   for (const message of [photo, text, { ...text, _enc: false }]) expect(await e2eeForward(3, message)).toBe('')
+  await outboxFlush()
   const [file, words, open] = emitted
   expect(file).toMatchObject({ chat_id: 3, forward_src_id: 9, file_path: '/uploads/x', file_name: 'file', file_size: 7 })
   expect([(await opened(file!))._encFile, (await opened(words!)).text]).toEqual([photo._encFile, 'سلام'])
@@ -105,29 +107,13 @@ test.each<[string, Partial<Message>, number]>([
   expect([await e2eeForward(target, { ...text, ...fields }), emitted]).toEqual([why, []])
 })
 
-test('a copy that nobody answers isn’t called lost: it waits, and goes on under its name', async () => {
-  app.previewText = message => message!.text
-  answers = [{ error: 'offline' }, { error: 'offline' }]
-  expect(await e2eeForward(3, text)).toBe('')
-  expect(await outboxAll()).toMatchObject([{ cid: emitted[0]!.cid, preview: 'سلام', tried: true }])
+test('what is forwarded without a network, or on a dying one, waits on the device and goes on in its order, once', async () => {
+  Object.assign(S, { socket: { connected: false } })
+  for (const message of [photo, text]) expect(await e2eeForward(3, message)).toBe('')
+  expect([(await outboxAll()).map(({ preview }) => preview), emitted]).toEqual([['عکس', 'سلام'], []])
+  Object.assign(S, { socket: { connected: true } })
+  answers = [{ error: 'offline' }]
   await outboxFlush()
   await outboxFlush()
-  expect([new Set(emitted.map(({ cid }) => cid)).size, await outboxAll()]).toEqual([1, []])
-})
-
-test('a long selection waits out the server’s limit, four times at most', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout'] })
-  const limit = { error: 'x', code: 'rate', retry_after: 3 }
-  const forward = async (...given: SendAck[]): Promise<string> => {
-    answers = given
-    const result = e2eeForward(3, { ...text, _enc: false })
-    await vi.advanceTimersByTimeAsync(9000)
-    return result
-  }
-  expect(await forward(limit, limit, limit)).toBe('')
-  expect(new Set(emitted.map(({ cid }) => cid)).size, 'one message for the server').toBe(1)
-  expect(await forward(limit, limit, limit, limit)).toBe('فوروارد نشد')
-  S.socket = null
-  expect(await forward()).toBe('فوروارد نشد — اتصال برقرار نیست')
-  vi.useRealTimers()
+  expect([emitted.map(({ forward_src_id }) => forward_src_id), new Set(emitted.map(({ cid }) => cid)).size, await outboxAll()]).toEqual([[9, 9, 8], 2, []])
 })

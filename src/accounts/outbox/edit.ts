@@ -1,21 +1,17 @@
 // The server can't read a sealed message, so whoever edits one or passes it on seals it again.
 import { app } from '../../core/app'
-import { isOffline } from '../../core/net/status'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
-import { emitSend, linked, newCid } from './delivery'
+import { linked, newCid } from './delivery'
 import { outboxAdd, outboxFail, outboxFlush, sendWaiting } from './outbox'
 import { outboxAll, outboxDrop } from './outbox-list'
 import { refusalOf, unsealed } from './send'
-import { E2EE } from '../keys/e2ee'
 import { E2EE_MEDIA_TYPES, thField, wfField } from '../sealing/media-fields'
-import { e2eeChatRecipients } from '../sealing/recipients'
 import type { Chat } from '../../chats/types'
 import type { Message } from '../../conversation/types'
 import type { OutboxItem, SendPayload } from '../types'
 
 const NOT_FORWARDED = 'فوروارد نشد'
-const MOST_TRIES = 4
 const PATIENCE_MS = 4000
 
 /**
@@ -64,14 +60,20 @@ function describe({ _encFile, file_name, w = 0, h = 0, waveform, thumb }: Messag
   return JSON.stringify({ ..._encFile, cap: caption, name: file_name || 'file', ...w > 0 && h > 0 && { w, h }, ...wfField(waveform), ...thField(thumb) })
 }
 
-/** Passes a message on to another chat; answers nothing once the server has the copy, else the words to show. */
+/**
+ * Passes a message on to another chat: the copy is in the queue once this settles, so neither a lost link nor a killed app stops
+ * half of a selection. Answers nothing then, else the words to show.
+ */
 export async function e2eeForward(targetId: number, message?: Message, cid = newCid()): Promise<string> {
   const target = S.chats.find(chat => chat.id === targetId)
   if (!message || !target) return NOT_FORWARDED
-  const refusal = notForwarded(message, target)
-  if (refusal) return refusal
-  const copy = await copyFor(target, message).catch(() => NOT_FORWARDED)
-  return typeof copy === 'string' ? copy : deliver({ chat_id: target.id, ...copy, cid }, message)
+  const copy = notForwarded(message, target) || copyFor(target, message)
+  if (typeof copy === 'string') return copy
+  const { unsealed: sealedLater, ...payload } = copy
+  const waits = await outboxAdd({ chat_id: target.id, ...payload, cid }, message.type === 'text' ? message.text : app.previewText(message), 'text', { unsealed: sealedLater })
+  if (!waits) return NOT_FORWARDED
+  void outboxFlush()
+  return ''
 }
 
 function notForwarded(message: Message, target: Chat): string {
@@ -81,35 +83,17 @@ function notForwarded(message: Message, target: Chat): string {
   return target.secret || S.secret?.has(target.id) ? 'در چتِ مخفی نمی‌توان پیام فوروارد کرد' : ''
 }
 
-/** What the target's readers get; a text says why they get nothing. */
-async function copyFor(target: Chat, message: Message): Promise<Partial<SendPayload> | string> {
+/** What goes to the target's readers; a text says why nothing does. */
+function copyFor(target: Chat, message: Message): Partial<SendPayload> & Pick<OutboxItem, 'unsealed'> | string {
   const { id, type, text, file_size, duration, _cipherFile } = message
   if (!message._enc) return { forward_of: id }
-  const readers = await e2eeChatRecipients(target)
-  if (!readers) return isOffline() ? 'اتصال به سرور برقرار نشد' : 'این پیام به این گفتگو فوروارد نمی‌شود'
   const isFile = E2EE_MEDIA_TYPES.has(type)
   if (isFile ? !message._encFile || !_cipherFile : !message._dec) return NOT_FORWARDED
+  const sealedLater = unsealed(target, isFile ? describe(message, text || '') : text)
+  if (!sealedLater) return 'این پیام به این گفتگو فوروارد نمی‌شود'
   return {
-    type, enc: 1, ...await E2EE.encryptFor(isFile ? describe(message, text || '') : text, readers), forward_src_id: id,
+    type, forward_src_id: id, unsealed: sealedLater,
     // The sealed file itself stays where it is.
     ...isFile && { file_path: _cipherFile!, file_name: 'file', ...file_size && { file_size }, ...duration && { duration } },
   }
-}
-
-/** Waits out the server's limit, so that a long selection arrives whole. What nobody answers waits in the queue: the server may have it. */
-async function deliver(payload: SendPayload, message: Message): Promise<string> {
-  for (let tries = 1; tries <= MOST_TRIES; tries++) {
-    if (!linked()) return 'فوروارد نشد — اتصال برقرار نیست'
-    const outcome = await emitSend(payload)
-    if (outcome.ok) return ''
-    const { after, code } = outcome.retry ? outcome : {}
-    if (outcome.retry && !after) {
-      const waits = await outboxAdd(payload, app.previewText(message), 'text', { tried: true })
-      void outboxFlush()
-      return waits ? '' : NOT_FORWARDED
-    }
-    if (!after || code !== 'rate') return outcome.error || NOT_FORWARDED
-    if (tries < MOST_TRIES) await new Promise(resolve => { setTimeout(resolve, after * 1000) })
-  }
-  return NOT_FORWARDED
 }
