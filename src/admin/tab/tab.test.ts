@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { RealtimeLink } from '../../chats/types'
+import { tell } from '../../core/announce'
 import { $, $$, appRoot } from '../../core/dom'
 import { element, fill, html } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
@@ -93,6 +95,18 @@ test('the tools stand though nothing could be read; figures and people offer ano
   $('[data-k="dash"]')!.click()
   await passes(5000)
   expect(!!$('.revenue')).toBe(true)
+
+  // The line was silent, and never called away: the realtime link notices first that it speaks again.
+  delete S.adminUsers
+  answers['/admin/users'] = cut
+  $('[data-k="users"]')!.click()
+  await passes()
+  answers['/admin/users'] = () => ({ users: [] })
+  let speaks = (): void => { /* set below */ }
+  tell('onLink', { on: (_: string, told: () => void) => { speaks = told } } as unknown as RealtimeLink)
+  speaks()
+  await passes(3000)
+  expect($('#admUserList')!.textContent).toBe('کاربری پیدا نشد')
 })
 
 test('those who lag behind are told once, though the page is drawn anew meanwhile', async () => {
