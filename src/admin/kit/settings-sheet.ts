@@ -15,6 +15,8 @@ export interface SettingsTool<Data> {
   values: (data: Data) => ServerSettings
   /** The same out of what the server has: it is read again before a save, and what somebody else has changed there isn't undone unseen. */
   stored?: (data: Data) => ServerSettings
+  /** What staff know those values as, where the log has no words for them. */
+  names?: Record<string, string>
   /** Where several values make one setting of the server. */
   pack?: (values: ServerSettings) => ServerSettings
   /** Throws `admErr` for what can't be saved; gets what was drawn as well. */
@@ -27,12 +29,12 @@ export interface SettingsTool<Data> {
   reopen: () => unknown
 }
 
-export function settingsSheet<Data>({ title, read, draw, mount, values, stored, pack, check, ask, saved, ok, reopen }: SettingsTool<Data>): Promise<Data | null> {
+export function settingsSheet<Data>({ title, read, draw, mount, values, stored, names, pack, check, ask, saved, ok, reopen }: SettingsTool<Data>): Promise<Data | null> {
   return admLoad(title, read, data => ({
     words: title, body: draw(data), foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`,
     onMount: panel => {
       mount?.(panel, data)
-      const drawn = values(data), button = $<HTMLButtonElement>('.adm-primary', panel)!, first = stored?.(data), others = first && overOthers(first, ADM_SET_LB)
+      const drawn = values(data), button = $<HTMLButtonElement>('.adm-primary', panel)!, first = stored?.(data), others = first && overOthers(first, { ...ADM_SET_LB, ...names })
       button.onclick = () => void admSave(button, async () => {
         check?.(drawn)
         const changed = admDiff(drawn, values(data))

@@ -56,6 +56,7 @@ export function adminCryptoSheet(): Promise<unknown> {
       usd_toman: String(info.usd_toman_manual ?? 0), usd_rate_mode: info.usd_rate_mode === 'auto' ? 'auto' : 'manual', crypto_autodetect: info.crypto_autodetect === false ? '0' : '1',
       ...addresses(cur => addressIn(info, cur)), bscscan_key: '',
     }),
+    names: addresses(cur => `آدرس ${cur}`),
     // The server keeps all addresses as one.
     pack: ({ usd_toman, usd_rate_mode, crypto_autodetect, bscscan_key, ...now }) => ({
       usd_toman: usd_toman!, usd_rate_mode: usd_rate_mode!, crypto_autodetect: crypto_autodetect!, bscscan_key: bscscan_key!,

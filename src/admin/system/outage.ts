@@ -68,6 +68,7 @@ export function adminOutageSheet(): Promise<unknown> {
         tunnel_family_only: key(thrift.tunnel_family_only), supabase_via_tunnel: key(thrift.supabase_via_tunnel),
       },
     }),
+    names: { access_origins: 'آدرس‌های جایگزین', vpn_recheck_min: 'بررسیِ دوبارهٔ سرورها', panel_poll_tunnel_min: 'بررسیِ پنلِ پشتِ تونل', tunnel_links_cache_h: 'حافظهٔ کانفیگ' },
     check: drawn => check('panel_poll_tunnel_min' in drawn),
     // This device's next connection follows them already.
     saved: () => { Object.assign(S, { accessOrigins: typedOrigins(), vpnRecheckMin: Number(whole('ouRecheck')), vpnLight: admSwOn('ouLight') }) },
