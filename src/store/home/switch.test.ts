@@ -75,6 +75,7 @@ test.each<[string, Service[], ServiceLive | null, string]>([
   ['no end and no limit', [service(1, { expiry_at: null, gb: 0 })], live({ totalGB: 0, used: 99 * GB }), 'idle'],
   ['the volume is used up', [service(1)], live({ used: 10 * GB }), 'exhausted'],
   ['refunded, and one that works', [service(1, { status: 'refunded' }), service(2)], live(), 'idle'],
+  ['only one that was paid back', [service(1, { status: 'refunded' })], null, 'empty'],
 ])('%s', async (_, services, figures, state) => {
   await home(services, figures)
   expect([HOME.state, $('.power')!.dataset.state]).toEqual([state, state])

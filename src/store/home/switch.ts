@@ -116,7 +116,8 @@ async function refresh(): Promise<void> {
   try {
     await swr<ServiceList>('/services', ({ services }, { stale }) => {
       if (held.owner !== owner || (stale && held.services)) return
-      held.services = services
+      // What was paid back can't be renewed: its owner needs a new one.
+      held.services = services.filter(({ status }) => status !== 'refunded')
       held.unread = false
       const chosen = Number(deviceMemory.get(CHOICE))
       held.activeId = services.some(({ id, status }) => id === chosen && status === 'active') ? chosen : 0
