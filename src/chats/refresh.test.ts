@@ -143,3 +143,15 @@ test('an open chat that the server’s list twice lacks is left, unless words wa
   await refreshChats()
   await vi.waitFor(() => expect(closeChat).toHaveBeenCalledOnce())
 })
+
+test('whoever became a manager while a chat was open has the rights there too, and its field where only managers write', async () => {
+  const openChat = vi.fn()
+  Object.assign(app, { openChat })
+  for (const [members_can_post, times] of [[true, 0], [false, 1]] as const) {
+    S.activeChat = { id: 1, type: 'group', title: '', my_role: 'member' }
+    answers = [list({ id: 1, type: 'group', my_role: 'admin', members_can_post })]
+    await refreshChats()
+    expect([S.activeChat.my_role, openChat.mock.calls.length]).toEqual(['admin', times])
+  }
+  S.activeChat = null
+})

@@ -112,8 +112,18 @@ async function publish(found: Chat[], at: number): Promise<void> {
   S.chats = chats
   S.chatsState = 'ok'
   S.chatsAt = at
+  takeRole()
   if (S.tab === 'chats') renderChatList()
   renderNav()
+}
+
+/** Nobody is told that they were made a manager, or are none any more. */
+function takeRole(): void {
+  const open = S.activeChat, listed = S.chats.find(({ id }) => id === open?.id)
+  if (!open || !listed || open.my_role === listed.my_role) return
+  open.my_role = listed.my_role
+  // The field under the thread goes or comes.
+  if (listed.type === 'channel' || !listed.members_can_post) void app.openChat(open.id)
 }
 
 /** Nothing when it can't be had. */

@@ -133,7 +133,9 @@ function withNewFields({ record: old, message }: { record: Message; message: Mes
   const news = withOwnPoll(record)
   if (record.enc || message._mediaUrl) for (const field of OPENED) delete news[field]
   if (record.reply_enc) delete news.reply_text
-  return { ...message, ...news }
+  // The server leaves out what is no longer so, such as a pin.
+  const over = Object.keys(old).filter(field => !(field in record)).map(field => [field, undefined])
+  return { ...message, ...Object.fromEntries(over) as Partial<Message>, ...news }
 }
 
 let expiry: ReturnType<typeof setTimeout> | undefined
