@@ -4,7 +4,7 @@ import { API_ORIGIN } from '../core/net/origins'
 
 const LOOK_MS = 2500
 /** After such a silence the server is asked for a word … */
-const QUIET_MS = 10_000
+const QUIET_MS = 5000
 /** … and without one the link is given up. A new connection may get through. */
 const ANSWER_MS = 10_000
 

@@ -14,7 +14,7 @@ class FakeLink extends EventEmitter {
   connect = vi.fn()
   io = {
     opts: { transports: ['polling'] }, on: vi.fn(), backoff: { reset: vi.fn() },
-    engine: Object.assign(new EventEmitter(), { readyState: 'opening', _onClose: vi.fn(), _onError: vi.fn(), send: vi.fn(), transport: { name: 'polling' } }),
+    engine: Object.assign(new EventEmitter(), { readyState: 'opening', _onClose: vi.fn((reason: string) => { if (this.connected) this.hear('disconnect', reason) }), _onError: vi.fn(), send: vi.fn(), transport: { name: 'polling' } }),
   }
   /** Nobody ever answers. */
   timeout = (ms: number): object => ({ emitWithAck: () => new Promise((_, reject) => { setTimeout(reject, ms) }) })
@@ -153,7 +153,6 @@ test('a link that dies while somebody only reads is given up within half a minut
   vi.stubGlobal('fetch', unreached)
   const link = open(), { engine } = link.io
   engine.send.mockImplementationOnce(() => setTimeout(() => engine.emit('packet'), 6000))
-  engine._onClose.mockImplementation((reason: string) => link.hear('disconnect', reason))
   link.hear('connect')
   await vi.advanceTimersByTimeAsync(25_000)
   expect(engine._onClose).not.toHaveBeenCalled()
@@ -175,7 +174,7 @@ test('once the server answers others, neither an attempt nor a question from the
   link.hear('connect_error', new Error('timeout'))
   expect(engine._onClose).toHaveBeenCalledOnce()
   link.hear('connect')
-  await vi.advanceTimersByTimeAsync(17_500)
+  await vi.advanceTimersByTimeAsync(12_500)
   expect(engine._onClose).toHaveBeenCalledTimes(2)
 })
 
