@@ -223,15 +223,15 @@ test('what was read and has destroyed itself without a network doesn’t come ba
   const now = Date.now() / 1000
   learnClock(now)
   offer({ deleteMessages })
-  server = [inChat(theirs(2)), inChat(theirs(3, { expires_at: now + 1 }))]
+  server = [inChat(theirs(2)), inChat(theirs(31, { expires_at: now + 1 }))]
   await ask(chatId())
   await showChat(chatId())
-  expect(thread()).toBe('2 3')
+  expect(thread()).toBe('2 31')
   link(false)
   await vi.waitFor(() => expect(thread()).toBe('2'), 3000)
   link(true)
   // The server hears of the reading only now, and starts its clock anew.
-  server = [server[0]!, { ...server[1]!, expires_at: now + 60 }, inChat(theirs(4))]
+  server = [server[0]!, { ...server[1]!, expires_at: now + 60 }, inChat(theirs(32))]
   await ask(chatId())
-  expect(thread()).toBe('2 4')
+  expect(thread()).toBe('2 32')
 })

@@ -8,6 +8,7 @@ import { isReadable } from '../message-rules'
 import { bringTo } from '../thread'
 import { app } from '../../core/app'
 import { clockKnown, serverNow } from '../../core/clock'
+import { isOffline } from '../../core/net/status'
 import { S } from '../../core/state'
 
 let opening: object | undefined
@@ -145,8 +146,14 @@ function expireNext({ chatId, held }: View): void {
   clearTimeout(expiry)
   if (!held.mortal) return
   const ends = held.thread.list.filter(({ expires_at }) => expires_at)
+  const over = ends.filter(message => !isAlive(message))
   // While nobody knows how wrong the phone's clock is, they are only hidden.
-  if (clockKnown() && !ends.every(isAlive)) void learned(chatId, message => isAlive(message) ? message : null)
+  if (clockKnown() && over.length) {
+    // The server has yet to hear that they were read: it would bring them back for as long again.
+    const unheard = S.socket?.connected && !isOffline() ? [] : over.filter(({ sender_id }) => sender_id !== S.me?.id)
+    if (unheard.length) void app.deleteMessages(chatId, unheard.map(({ id }) => id), false)
+    void learned(chatId, message => isAlive(message) ? message : null)
+  }
   const next = ends.filter(isAlive).reduce((soonest, { expires_at }) => Math.min(soonest, expires_at!), Infinity)
   const ms = (next - serverNow()) * 1000
   // Longer waits than timers can count begin anew with a later drawing.

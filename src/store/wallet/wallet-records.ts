@@ -1,4 +1,5 @@
 // What the wallet's screens read: its balance, the requests to fill it, how to pay.
+import { serverNow } from '../../core/clock'
 import { api } from '../../core/net/api'
 import { cachedGet, snapGet } from '../../core/net/copies'
 import { S } from '../../core/state'
@@ -81,7 +82,7 @@ export const inCoins = ({ method, crypto_cur }: Pick<TopupRequest, 'method' | 'c
 /** A new request as the wallet lists it, so that it can be paid before the wallet is read again. */
 export function listedTopup({ cur, net, address, ...created }: CreatedTopup): TopupRequest {
   return {
-    status: 'pending', has_receipt: 0, created_at: Math.floor(Date.now() / 1000), ...created,
+    status: 'pending', has_receipt: 0, created_at: Math.floor(serverNow()), ...created,
     crypto_cur: created.crypto_cur ?? (cur || undefined), crypto_net: created.crypto_net ?? net, crypto_addr: created.crypto_addr ?? address,
   }
 }
