@@ -5,7 +5,7 @@ import type { AppConfig } from '../config'
 let copy: AppConfig | undefined
 vi.mock('../net/copies', () => ({
   snapGet: async () => copy && { v: copy, at: 1 },
-  snapPut: async (_path: string, config: AppConfig) => { copy = config },
+  snapPut: async (_path: string, config: AppConfig) => { copy = config; return true },
 }))
 
 const sara = { id: 5, public_id: 5, username: 'sara', display_name: 'سارا', role: 'user', avatar: '', wallet_balance: 900 }
@@ -121,6 +121,8 @@ test('a late answer that knows nobody ends the session; who signed in meanwhile 
   const reload = vi.spyOn(location, 'reload').mockImplementation(() => undefined)
   for (const signedInMeanwhile of [true, false]) {
     copy = CONFIG
+    // The page has just reloaded because the session ended, and opened from a copy that still knew who it was.
+    sessionStorage.setItem('session_left_at', String(Date.now()))
     const { S, init } = await page(async path => {
       await new Promise(resolve => { setTimeout(resolve, 2000) })
       return online({ ...CONFIG, me: undefined })(path)

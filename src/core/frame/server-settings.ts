@@ -5,7 +5,7 @@ import type { AppConfig } from '../config'
 import { deviceMemory } from '../device'
 import { api, ApiError } from '../net/api'
 import { snapPut } from '../net/copies'
-import { leaveEndedSession, LOGOUT_PENDING } from '../net/ended-session'
+import { leaveEndedSession, LOGOUT_PENDING, sessionBegan } from '../net/ended-session'
 import { pickApiOrigin, rememberOrigins } from '../net/origins'
 import { netFail, onNet } from '../net/status'
 import { GUEST_ME, S } from '../state'
@@ -74,8 +74,8 @@ async function takeLate(config: AppConfig, asked: number): Promise<void> {
   if (S.me!.id === asked) {
     if (me.id === asked) Object.assign(S.me!, me)
     else {
-      // The next start may have to open from the copy too.
-      await snapPut('/config', config)
+      // The next start may have to open from the copy too, and then knows nobody: however short ago the last reload was, this one is no circle.
+      if (await snapPut('/config', config)) sessionBegan()
       if (leaveEndedSession()) return
     }
   }

@@ -26,7 +26,8 @@ const keyOf = (path: string): string => path === '/config' ? 'boot:config' : ck(
 const write = (key: string, path: string, data: unknown): Promise<unknown> =>
   offPut('kv', key, { v: CLEANED[path]?.(data as never) ?? data, at: serverNow() * 1000 } satisfies Snapshot<unknown>)
 
-export async function snapPut(path: string, data: unknown): Promise<void> { await write(keyOf(path), path, data) }
+/** Answers nothing when it couldn't be kept. */
+export function snapPut(path: string, data: unknown): Promise<unknown> { return write(keyOf(path), path, data) }
 
 export function snapGet<T>(path: string): Promise<Snapshot<T> | null> { return offGet<Snapshot<T>>('kv', keyOf(path)) }
 

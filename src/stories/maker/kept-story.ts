@@ -7,7 +7,7 @@ import { ck, offDel } from '../../core/net/offline'
 const PLACE = 'story-up', EXPIRES_MS = 86_400_000
 const locks = navigator.locks as LockManager | undefined
 
-export function keepStory(story: Prepared): Promise<void> {
+export function keepStory(story: Prepared): Promise<unknown> {
   // Held as long as this page lives: another tab leaves the story to it.
   void locks?.request(PLACE, { ifAvailable: true }, lock => lock && new Promise(() => { /* until the end */ }))
   return snapPut(PLACE, story)
