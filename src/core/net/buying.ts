@@ -14,8 +14,8 @@ export interface Sale extends Pick<Purchase, 'name' | 'price' | 'parts'> {
   balance?: number
 }
 
-/** Whoever had a result on screen this long has read it. */
-const READ_MS = 3000
+/** Whoever had a result on screen this long has read it: the celebration goes by itself soon after. */
+const READ_MS = 2000
 
 /** The other purchases whose end their buyer doesn't know yet. */
 export function openBeside(seed: string): Purchase[] {
