@@ -34,6 +34,8 @@ test('a file that no longer fits leads to the paid tier, which is bought once ov
 
   // The friend gets some too, and hears of it.
   await page.evaluate(([id]) => vesk.app.openProGift({ id: id!, display_name: 'مامان' }), [friend.id])
+  // Nobody taps this soon: the purchase before may just be settling, and then a tap doesn't count.
+  await page.waitForTimeout(500)
   await page.getByRole('button', { name: /^هدیه با کیف پول/ }).click()
   await expect(page.locator('.sheet')).toHaveCount(0)
   expect(await (await other.request.get('/api/pro/status')).json()).toMatchObject({ pro: { active: true, days_left: 30 } })
