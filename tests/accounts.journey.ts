@@ -208,8 +208,10 @@ test('a key that never got its sealed copy asks for the password once, and then 
   const username = newName()
   await register(page, username)
   const { id } = await known(request, username)
+  // As long as the page is there it tries again, and would still succeed.
+  await page.goto('about:blank')
   await request.delete('/_control/mishaps')
-  await page.reload()
+  await page.goto('/')
   const bar = page.locator('#annBar .relog-bar')
   await bar.getByRole('button', { name: 'وارد کردن' }).click()
   const sheet = page.locator('.sheet')
