@@ -1,5 +1,4 @@
 // What staff do with orders of service cards: the queue, and each step of an order with what it means for money, stock and codes.
-import { randomUUID } from 'node:crypto'
 import { pricingOf, unitPrice } from '../../src/core/pure/served-card'
 import { fieldsOf, norm } from '../../src/core/pure/shop-rules'
 import type { OrderStatus } from '../../src/services/types'
@@ -14,7 +13,7 @@ import { undoOrder } from './cards-buying'
 import { codesOfOrder, readyCodes, sellCodes, type StoredCode } from './cards-codes'
 import { allOrders, orderOf, tellOrder, waitsForStaff, watchQuote, type StoredOrder } from './cards-orders'
 import { coinRates } from './coins'
-import { once } from './purchases'
+import { once, repeatKey } from './purchases'
 
 /** From which states each step may be taken. */
 const FROM: Record<'quoted' | 'declined' | 'progress' | 'done' | 'rejected', OrderStatus[]> = {
@@ -170,7 +169,7 @@ api.post('/admin/service-orders/:id/quote', async c => {
 })
 
 api.post('/admin/service-orders/:id/note', async c => {
-  const order = orderIn(c), { text: typed, private: isPrivate, key = randomUUID() } = await bodyOf(c, { text: text(500, 1), private: maybe(flag), key: maybe(text(100, 8)) })
+  const order = orderIn(c), { text: typed, private: isPrivate, key } = await bodyOf(c, { text: text(500, 1), private: maybe(flag), key: repeatKey })
   if (!typed.trim()) throw new Refusal('متنِ یادداشت را بنویس')
   const { duplicate } = await once(admin(c), `note:${order.id}:${key}`, () => {
     answerOrder(order, typed.trim(), isPrivate)

@@ -1,8 +1,9 @@
 // What every purchase stands on: who may buy, and that a repeated request buys nothing twice.
+import { randomUUID } from 'node:crypto'
 import { signedIn, type Account } from '../accounts/accounts'
 import { Refusal, type Asked } from '../ground/api'
 import { olderThan } from '../ground/builds'
-import { maybe, text, whole } from '../ground/checks'
+import { maybe, text, whole, type Check } from '../ground/checks'
 import { setting } from '../ground/settings'
 import { table } from '../ground/state'
 import { alertStaff } from '../staff/alerts'
@@ -13,6 +14,9 @@ const running = new Map<string, Promise<unknown>>()
 
 /** What every purchase brings along: the key that a repeat has too, and the price that its buyer saw. */
 export const purchase = { order_key: text(100, 8), expect: maybe(whole()) }
+
+/** What staff do brings such a key too. Without one it is new every time. */
+export const repeatKey: Check<string> = value => maybe(text(100, 8))(value) ?? randomUUID()
 
 /** Nobody pays another price than the one on the screen. Old builds don't say which that was. */
 export function asShown(price: number, expect: number | undefined): void {

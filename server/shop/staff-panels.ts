@@ -1,5 +1,4 @@
 // What staff do with the VPN panels, and services that they make by hand.
-import { randomUUID } from 'node:crypto'
 import { accountOf, admin, byUsername, type Account } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
 import { bodyOf, flag, idIn, matching, maybe, oneOf, telling, text, whole } from '../ground/checks'
@@ -9,7 +8,7 @@ import { doneLately } from '../staff/repeats'
 import { panelReady } from './panel'
 import { addPanel, isDown, panels, type Panel } from './panels'
 import { KINDS } from './pricing'
-import { once } from './purchases'
+import { once, repeatKey } from './purchases'
 import { addService, allServices, checkNew, linksOf } from './services'
 
 const TYPES = [
@@ -95,9 +94,9 @@ function ownerOf(me: Account, typed: string): Account {
 
 api.post('/admin/manual-config', async c => {
   const me = admin(c)
-  const { user = '', panel_id, service_type, gb, days, note: why = '', key = randomUUID() } = await bodyOf(c, {
+  const { user = '', panel_id, service_type, gb, days, note: why = '', key } = await bodyOf(c, {
     user: maybe(text(60)), panel_id: matching(/^\d+$/), service_type: oneOf(...KINDS), gb: telling('حجم حداکثر ۱۰۰٬۰۰۰ گیگ است', whole(0, 100_000)), days: telling('مدت حداکثر ۳۶۵۰ روز است', whole(0, 3650)),
-    note: maybe(text(120)), key: maybe(text(100, 8)),
+    note: maybe(text(120)), key: repeatKey,
   })
   const owner = ownerOf(me, user), panel = panels.list.find(({ id, active }) => id === Number(panel_id) && active)
   if (!panel) throw new Refusal('این پنل فعال نیست', 409)

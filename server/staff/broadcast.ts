@@ -1,5 +1,4 @@
 // A notification from staff to many people, or a post in the official channel.
-import { randomUUID } from 'node:crypto'
 import { admin, everybody, type Account } from '../accounts/accounts'
 import { chatOf, membersOf, newChat, type Chat } from '../chats/chats'
 import { post } from '../chats/message-send'
@@ -9,7 +8,7 @@ import { seconds } from '../ground/clock'
 import { devicesOf, push } from '../ground/push'
 import { amount, change, setting } from '../ground/settings'
 import { table } from '../ground/state'
-import { once } from '../shop/purchases'
+import { once, repeatKey } from '../shop/purchases'
 import { servicesOf } from '../shop/services'
 import { note } from './log'
 
@@ -44,8 +43,8 @@ function officialChannel(me: Account): Chat {
 
 api.post('/admin/broadcast', async c => {
   const me = admin(c)
-  const { title = '', body, audience, channel = false, dry, key = randomUUID() } = await bodyOf(c, {
-    title: maybe(text(100)), body: text(400, 1), audience: oneOf('all', 'active', 'inactive', 'never'), channel: maybe(flag), important: maybe(flag), dry: maybe(flag), key: maybe(text(100, 8)),
+  const { title = '', body, audience, channel = false, dry, key } = await bodyOf(c, {
+    title: maybe(text(100)), body: text(400, 1), audience: oneOf('all', 'active', 'inactive', 'never'), channel: maybe(flag), important: maybe(flag), dry: maybe(flag), key: repeatKey,
   })
   const whom = people(audience)
   if (dry) return c.json({ would_send: whom.filter(hears).length })

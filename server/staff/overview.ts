@@ -1,12 +1,11 @@
 // What the console's own page shows: money, people, what waits, the builds in use, the machine.
-import { randomUUID } from 'node:crypto'
 import { statfsSync } from 'node:fs'
 import { availableParallelism, freemem, loadavg, totalmem } from 'node:os'
 import { admin, everybody } from '../accounts/accounts'
 import { clientState } from '../accounts/client-state'
 import { allMessages } from '../chats/message-records'
 import { api, control, done } from '../ground/api'
-import { bodyOf, maybe, text, whole } from '../ground/checks'
+import { bodyOf, maybe, whole } from '../ground/checks'
 import { later, seconds } from '../ground/clock'
 import { newestBuild } from '../ground/config'
 import { here } from '../ground/here'
@@ -15,7 +14,7 @@ import { onlineNow } from '../ground/realtime'
 import { amount, declareSettings, isOn, setting } from '../ground/settings'
 import { olderThan } from '../ground/builds'
 import { allEntries } from '../shop/ledger'
-import { once } from '../shop/purchases'
+import { once, repeatKey } from '../shop/purchases'
 import { allServices } from '../shop/services'
 import { needs } from './needs'
 import { isSwitch, staffSettings } from './settings'
@@ -102,7 +101,7 @@ function tellOutdated(): number {
 }
 
 api.post('/admin/notify-outdated', async c => {
-  const me = admin(c), { key = randomUUID() } = await bodyOf(c, { key: maybe(text(100, 8)) })
+  const me = admin(c), { key } = await bodyOf(c, { key: repeatKey })
   return c.json(await once(me, `outdated:${key}`, () => ({ sent: tellOutdated() })))
 })
 

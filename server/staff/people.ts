@@ -1,5 +1,4 @@
 // What staff do to a person's account. The deeds are the same for one person and for many at once.
-import { randomUUID } from 'node:crypto'
 import { accountOf, admin, everybody, onClose, type Account, type Role } from '../accounts/accounts'
 import { keyOf, resealed } from '../accounts/keys'
 import { credential } from '../accounts/password'
@@ -12,7 +11,7 @@ import { dropFiles } from '../ground/files'
 import { tell } from '../ground/realtime'
 import { enter } from '../shop/ledger'
 import { isReseller } from '../shop/pricing'
-import { once } from '../shop/purchases'
+import { once, repeatKey } from '../shop/purchases'
 import { note, toman } from './log'
 
 export function personIn(c: Asked): Account {
@@ -83,7 +82,7 @@ api.post('/admin/users/:id/role', async c => {
 })
 
 api.post('/admin/users/:id/message', async c => {
-  const me = admin(c), person = personIn(c), { text: typed, key = randomUUID() } = await bodyOf(c, { text: text(4000), key: maybe(text(100, 8)) }), words = typed.trim()
+  const me = admin(c), person = personIn(c), { text: typed, key } = await bodyOf(c, { text: text(4000), key: repeatKey }), words = typed.trim()
   notOneself(me, person)
   if (!words) throw new Refusal('پیام خالی است')
   return c.json(await once(me, `message:${person.id}:${key}`, () => {
