@@ -147,10 +147,9 @@ test('a story that was going up when the app was killed goes by itself after the
   await menu(page)
   await pickPhoto(page)
   const asked = page.waitForRequest('**/api/upload*')
-  await page.route('**/api/upload*', () => { /* never answered */ })
+  await page.route('**/api/upload*', () => { /* never answered */ }, { times: 1 })
   await maker.getByRole('button', { name: 'استوری شما' }).tap()
   await asked
-  await page.unroute('**/api/upload*')
   await page.reload()
   await expect.poll(async () => (await ownStories(page)).length).toBe(before.length + 1)
   await page.reload()

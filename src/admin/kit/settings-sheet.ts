@@ -1,7 +1,7 @@
 // A tool that writes settings: it shows what holds now, and sends only what was changed, laid over what others have changed meanwhile.
 import { $ } from '../../core/dom'
 import { html, type Markup } from '../../core/markup'
-import { ADM_SET_LB } from '../money/setting-words'
+import { ADM_SET_LB } from './setting-words'
 import { admLoad } from './frame'
 import { overOthers } from './over-others'
 import { admDiff, admSave, admSaveSettings, readFirst, type ServerSettings } from './save'

@@ -7,7 +7,7 @@ import { wordsLine } from '../../core/ui/words-line'
 import { admAgo, admLoad, admRe, admSeg } from '../kit'
 import { auditLabel } from '../registry/audit-labels'
 import { filterRows, searchField } from './local-filter'
-import { ADM_SET_LB } from './setting-words'
+import { ADM_SET_LB } from '../kit/setting-words'
 
 export interface AuditEntry { id: number; action: string; target?: string; actor?: string; at: number; ip?: string }
 

@@ -63,12 +63,15 @@ function senderLine({ sender_id, sender_name }: Message): Markup {
     ? html`<button ${look} data-uid="${sender_id}" tabindex="-1">${sender_name}</button>` : html`<div ${look}>${sender_name}</div>`
 }
 
+/** Whether the sender's initials stand beside the message. */
+export const hasInitials = ({ sender_id }: Message): boolean => S.activeChat?.type === 'group' && sender_id !== S.me?.id
+
 export function messageRow(message: Message, neighbours: Neighbours = {}, tile?: Tile): Markup {
   const { id, type, text, pending, failed, reactions } = message
   if (type === 'service') return html`<div class="service-line" id="msg-${id}" data-id="${id}"><span>${app.svcText(message)}</span></div>`
 
   const place = runPlace(message, neighbours)
-  const inGroup = S.activeChat?.type === 'group' && message.sender_id !== S.me?.id
+  const inGroup = hasInitials(message)
   const startsRun = place === 'single' || place === 'first'
   const refused = !!pending && !!failed
   const oneTime = !!message.view_ttl && !pending

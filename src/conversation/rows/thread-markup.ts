@@ -2,7 +2,7 @@ import type { Message } from '../types'
 import { dayKey } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { daySepHtml, UNREAD_SEP, unreadIndex } from './days'
-import { messageRow, sideOf } from './row'
+import { hasInitials, messageRow, sideOf } from './row'
 import { albumRun, albumSizes, neighboursOf } from './runs'
 
 /**
@@ -23,7 +23,7 @@ export function threadMarkup(messages: readonly Message[], from = 0, to: number 
     if (count === 1) parts.push(messageRow(message, neighboursOf(messages, at)))
     else {
       const first = at
-      parts.push(html`<div class="album ${sideOf(message)}">${albumSizes(count).map((tile, nth) =>
+      parts.push(html`<div class="album ${sideOf(message)}${hasInitials(message) && ' has-ava'}">${albumSizes(count).map((tile, nth) =>
         messageRow(messages[first + nth]!, neighboursOf(messages, first + nth), tile))}</div>`)
     }
   }

@@ -33,8 +33,13 @@ export async function loadServiceLive(id: number, kind: ServiceKind): Promise<vo
     box.hidden = !box.hidden
     return
   }
-  box.dataset.state = 'loading'
   box.hidden = false
+  const known = knownService(id)
+  if (known?.status === 'refunded') {
+    box.dataset.state = 'loaded'
+    return drawRefunded(box, known)
+  }
+  box.dataset.state = 'loading'
   fill(box, html`<p class="panel-wait" role="status"><span class="spinner"></span>در حال دریافت اطلاعات زنده…</p>`)
   const shown = await read(id, kind)
   if (shown.links) {
@@ -61,7 +66,7 @@ async function read(id: number, kind: ServiceKind): Promise<Omit<Shown, 'links'>
 
 function draw(box: HTMLElement, shown: Shown): void {
   const { id, kind, links: { sub_url, links, copy_links }, live, at, reason } = shown
-  const service = shown.service ?? S.servicesList?.find(one => one.id === id)
+  const service = shown.service ?? knownService(id)
   const singles = copy_links?.length ? copy_links : links
   const all = sub_url ? [sub_url, ...singles] : singles
   const on = live ? live.enable : service?.status === 'active'
@@ -78,7 +83,7 @@ function draw(box: HTMLElement, shown: Shown): void {
     <h3 class="panel-label">مدیریت سرویس</h3>
     <div class="panel-rows">${row('renew', I.renew, 'تمدید سرویس', 'تمدیدِ همین سرویس یا ارتقا')}
       ${row('rotate', SET_IC.key, 'تغییر لینک', 'لینک تازه؛ حجم و زمان حفظ می‌شود')}
-      ${row('list', SET_IC.reseller, 'کانفیگ‌های تکی', 'دریافت تک‌تک کانفیگ‌ها + QR')}${row('invoice', SET_IC.receipt, 'فاکتور', 'رسید خرید این سرویس')}
+      ${row('list', SET_IC.reseller, 'کانفیگ‌های تکی', 'دریافت تک‌تک کانفیگ‌ها + QR')}${invoiceRow()}
       <label class="row" title="هنگام انقضا، در صورت کافی بودن موجودی، سرویس خودکار تمدید می‌شود">${SET_IC.history}${words('تمدید خودکار', 'هنگام انقضا، خودکار از کیف پول')}
         <input type="checkbox" class="switch" role="switch" data-auto${service?.auto_renew && html` checked`}></label></div>
     <button class="button wide" data-do="toggle">${on ? html`${I.pause}غیرفعال‌سازی موقت سرویس` : html`${I.play}فعال‌سازی سرویس`}</button>`)
@@ -104,9 +109,18 @@ function draw(box: HTMLElement, shown: Shown): void {
   auto.onchange = () => void setAutoRenew(id, auto)
 }
 
+/** Its money went back: nothing of it runs any more, and only its receipt is left. */
+function drawRefunded(box: HTMLElement, service: Service): void {
+  fill(box, html`<div class="panel-rows">${invoiceRow()}</div>`)
+  $('button', box)!.onclick = () => invoiceSheet(service)
+}
+
+const knownService = (id: number): Service | undefined => S.servicesList?.find(one => one.id === id)
 const words = (title: string, line: string): Markup => html`<span class="row-body"><span class="row-title">${title}</span><span class="row-line">${line}</span></span>`
 const row = (action: string, sign: Markup, title: string, line: string): Markup =>
   html`<button class="row" data-do="${action}">${sign}${words(title, line)}${icon('chevron-right')}</button>`
+
+const invoiceRow = (): Markup => row('invoice', SET_IC.receipt, 'فاکتور', 'رسید خرید این سرویس')
 
 /** One whose answer was lost may have been made all the same: then the service has it. */
 async function change(id: number, what: 'toggle' | 'autorenew', body: object, isMade: (answer: ServiceAnswer) => boolean): Promise<void> {

@@ -96,6 +96,15 @@ test('a fresh link whose answer was lost is read from the service, and the dead 
   expect((await linksCopy(1))!.v.sub_url).toBe('https://vpn.example/fresh')
 })
 
+test('a service whose money went back offers its receipt only', async () => {
+  answers['/services'] = { services: [service(1, { status: 'refunded' })] }
+  renderMyConfigs(view)
+  await vi.waitFor(() => expect($('[data-filter="expired"]', view)).toBeTruthy())
+  $('[data-filter="expired"]', view)!.click()
+  $('[data-open]', view)!.click()
+  expect($$('.service-panel button, .service-panel input', view).map(control => control.dataset.do)).toEqual(['invoice'])
+})
+
 test('automatic renewal takes money, so its switch stands as the server has it, also when the answer was lost', async () => {
   answers = { '/services': { services: [service(1)] }, '/services/1': { service: service(1), live: live() } }
   renderMyConfigs(view)

@@ -24,6 +24,7 @@ import { inCoins, isOpen, type PayInfo, type TopupRequest, type WalletAnswer } f
 export function renderWallet(view: HTMLElement): void {
   if (!signedIn()) return guestGateView(view, 'wallet')
   fill(view, html`${shopHeader('کیف پول')}<div id="walletBody"><div class="skeleton balance-card"></div><div class="section-head"></div>${skeletonRows(4)}</div>`)
+  $('.shop-head', view)!.classList.add('has-card')
   $('#walletBody', view)!.onclick = ({ target }) => {
     const button = (target as Element).closest<HTMLButtonElement>('[data-do]')
     if (button) press(button)

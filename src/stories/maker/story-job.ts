@@ -23,7 +23,7 @@ export interface Prepared {
 export function storyJob(story: Prepared, unsure = false): StoryJob {
   const { type, file, layer, elements, audience } = story, share = layer ? 0.92 : 0.97
   return async progress => {
-    void keepStory(story)
+    await keepStory(story)
     if (!story.path) {
       story.path = (await app.uploadWithProgress(file, percent => progress(percent * share))).file_path
       // Known before it can be published: otherwise a killed app would publish it twice.

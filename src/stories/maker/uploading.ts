@@ -76,9 +76,9 @@ async function bringBack(): Promise<void> {
 }
 
 function storyUpPaint(): void {
+  if (lookedFor !== S.me?.id) void bringBack()
   const circle = $('#myStory')
   if (!circle) return
-  if (lookedFor !== S.me?.id) void bringBack()
   const sending = !!up && !up.failed, failed = !!up?.failed, words = failed ? 'ارسال نشد' : sending ? 'در حال ارسال…' : ''
   circle.classList.toggle('sending', sending)
   circle.classList.toggle('failed', failed)

@@ -33,7 +33,8 @@ const drawn = new WeakMap<HTMLElement, string>()
 
 function draw(groups: StoryGroup[]): void {
   const row = $('#storiesBar')
-  if (!row) return
+  // What a killed app was publishing goes on wherever the person is now.
+  if (!row) return steps.storyUpPaint?.()
   const others = groups.filter(({ user }) => user.id !== S.me?.id), circles = html`${ownCircle()}${others.map(storyPill)}`
   // Drawn anew, a circle would slip away under the finger that holds it.
   if (drawn.get(row) !== circles.text) {
