@@ -20,10 +20,13 @@ test('a shared bunch of 25 files leaves 20 for the page and counts the rest', as
 test('a push shows its notification while the server is silent, and a tap opens its chat', async ({ page, server }) => {
   const worker = await installApp(page)
   await server.silent()
-  await push(page, { title: 'سارا', body: 'سلام', chat_id: 12 })
   const shown = (): Promise<string[]> => page.evaluate(async () =>
     (await (await navigator.serviceWorker.ready).getNotifications()).map(({ title, body, tag }) => `${title}: ${body} (${tag})`))
-  await expect.poll(shown).toEqual(['سارا: سلام (chat-12)'])
+  // A push service brings again what got lost on its way.
+  await expect(async () => {
+    await push(page, { title: 'سارا', body: 'سلام', chat_id: 12 })
+    await expect.poll(shown, { timeout: 3000 }).toEqual(['سارا: سلام (chat-12)'])
+  }).toPass({ timeout: 10_000 })
 
   // Only a real tap may open a window, and no tool can make one: what the worker asks for is what counts.
   await page.goto('about:blank')

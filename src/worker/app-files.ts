@@ -1,5 +1,6 @@
 // The app's page and files: from the network while it answers, else from the device.
 import { offlinePage } from './offline-page'
+import { pause } from './pause'
 import { rangeOf } from './ranges'
 import { bringFiles, heal, heldFile, heldPage, keepFile } from './shell-cache'
 import { storable } from './stored'
@@ -10,8 +11,6 @@ const PATIENCE = 400
 const NEW_FILES = 1500
 /** Without a copy there is nothing else to open. */
 const NO_COPY = 20_000
-
-const pause = (ms: number): Promise<undefined> => new Promise(resolve => { setTimeout(resolve, ms, undefined) })
 
 export async function answerPage(event: FetchEvent): Promise<Response> {
   const answer = fetch(event.request).catch(() => undefined)

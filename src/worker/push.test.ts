@@ -61,6 +61,16 @@ test('unreadable data still shows something, and account notices never replace e
   expect(first.tag).not.toBe(second.tag)
 })
 
+test('a device whose storage never answers shows the notice all the same', async () => {
+  vi.useFakeTimers()
+  vi.stubGlobal('caches', { match: () => new Promise(() => { /* blocked */ }), has: () => new Promise(() => { /* blocked */ }) })
+  const notice = shown(general)
+  await vi.runAllTimersAsync()
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+  expect(await notice).toMatchObject({ title: 'سارا', body: 'پیام تازه' })
+})
+
 test('a ring becomes a missed call in place, or goes when it was answered elsewhere', async () => {
   const ring = await shown({ call: true, tag: 'ring-3', from_id: 3 })
   expect(ring).toMatchObject({ title: 'تماس ورودی', tag: 'ring-3', requireInteraction: true, data: { call: true, from_id: 3 } })
