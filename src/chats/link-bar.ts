@@ -1,10 +1,8 @@
 // The notice that the link is down, and the search for another way to the server meanwhile.
-import type { RealtimeLink } from './types'
-import { serverAddress } from './server-address'
 import { $ } from '../core/dom'
 import { connBarHeld, showBar } from '../core/frame/bars'
 import { html } from '../core/markup'
-import { altOrigins, API_ORIGIN, API_ORIGINS, pickApiOrigin, reachableAltOrigin } from '../core/net/origins'
+import { altOrigins, API_ORIGINS, pickApiOrigin, reachableAltOrigin } from '../core/net/origins'
 import { NATIVE } from '../core/shell'
 import { S, signedIn } from '../core/state'
 
@@ -58,10 +56,8 @@ async function findWay(): Promise<void> {
   if (!link || over() || connBarHeld()) return
   if (NATIVE) {
     API_ORIGINS.push(...altOrigins().filter(origin => !API_ORIGINS.includes(origin)))
-    const before = API_ORIGIN
     await pickApiOrigin()
     if (over()) return
-    if (API_ORIGIN !== before) turnTo(link)
   } else {
     const other = await reachableAltOrigin()
     if (over() || !strip()) return
@@ -70,14 +66,6 @@ async function findWay(): Promise<void> {
     showBar('connBar', 'warn', html`<span class="spinner"></span>اتصال به سرور برقرار نمی‌شود — دوباره تلاش می‌کنیم…`)
   }
   searchIn(NEXT_SEARCH_MS)
-}
-
-/** The same link goes on trying at the new address, so everybody who listens to it stays. */
-function turnTo(link: RealtimeLink): void {
-  const { origin, path } = serverAddress()
-  const manager = link.io as unknown as { uri: string; opts: { path: string } }
-  manager.uri = origin
-  manager.opts.path = path
 }
 
 function offerAddress(origin: string): void {

@@ -178,6 +178,14 @@ test('once the server answers others, neither an attempt nor a question from the
   expect(engine._onClose).toHaveBeenCalledTimes(2)
 })
 
+test('a link that has never come up tries the address that the app has found meanwhile', () => {
+  const { io } = open()
+  setApiOrigin('https://second.example/x')
+  io.on.mock.calls.find(([event]) => event === 'reconnect_attempt')![1]()
+  expect(io).toMatchObject({ uri: 'https://second.example', opts: { path: '/x/socket.io/' } })
+  setApiOrigin('')
+})
+
 test('nobody stays "online" while the link is down, and after it only who is', async () => {
   answers['/api/chats'] = { chats: [{ id: 9, type: 'private', peer_id: 4, title: 'رضا' }] }
   const link = open()
