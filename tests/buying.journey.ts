@@ -43,6 +43,8 @@ test('an order whose answer is lost is found in the wallet: one service, one cha
   await expect(page.locator('#hbWalletBal')).toHaveText('۲۷۱,۰۰۰')
   expect(await owned(page)).toHaveLength(before.length + 1)
   expect(had - await balance(page)).toBe(79_000)
+  // The next journey delays the same path, and only the first mishap counts.
+  await clear(server)
 })
 
 const killed = [

@@ -21,7 +21,7 @@ test('a message comes into the list and its sender sees it arrive; who writes sh
   await expect(row(ann.page).locator('.ticks use')).toHaveAttribute('href', '#i-check-check')
 
   await ben.page.evaluate(id => { vesk.S.socket!.emit('typing', { chat_id: id }) }, chat)
-  await ann.page.waitForFunction(id => vesk.S.typing.get(id)?.size === 1, chat)
+  await expect(row(ann.page)).toContainText('در حال نوشتن')
   await ben.page.reload()
   await expect(row(ann.page).locator('.online')).toBeVisible()
   await ben.page.context().close()

@@ -5,6 +5,9 @@ import type { OwnServer } from './helpers/server'
 
 declare const shellSim: ShellSim
 
+// A worker would hide the answers that a journey changes.
+test.use({ serviceWorkers: 'block' })
+
 /** Sara opens the app on her phone. */
 async function openPhone(page: Page, server: OwnServer, engine: 1 | 2 = 2): Promise<void> {
   const answer = await page.request.post('/api/login', { data: { username: 'sara', password: 'vesk-demo' } })

@@ -36,5 +36,7 @@ test('whoever isn’t staff finds no way into the console', async ({ context, pa
   await expect(page.getByRole('button', { name: 'مدیریت' })).toHaveCount(0)
   await page.evaluate(() => vesk.switchTab('admin'))
   await expect(page.locator('.home')).toHaveCount(0)
+  // The console's code would have to load first.
+  await page.waitForTimeout(1000)
   expect([await page.locator('#admBody').count(), asked]).toEqual([0, []])
 })

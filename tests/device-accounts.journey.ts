@@ -98,6 +98,8 @@ test('a new photo and name are saved once and reach the others', async ({ browse
   await expect(page.locator('.toast')).toContainText('این فایل عکس نیست')
   await pick('public/icons/icon-192.png')
   await expect(page.locator('.photo-strip img')).toHaveCount(1)
+  const saves: string[] = []
+  page.on('request', request => { if (request.method() === 'PATCH' && request.url().endsWith('/api/me')) saves.push(request.postData()!) })
   await page.getByLabel('نام نمایشی').fill('مینا')
   await page.getByLabel('نام کاربری').fill('sara')
   await page.getByRole('button', { name: 'ذخیره تغییرات' }).click()
@@ -106,6 +108,7 @@ test('a new photo and name are saved once and reach the others', async ({ browse
   await page.getByRole('button', { name: 'ذخیره تغییرات' }).dblclick()
   await expect(page.locator('.profile-card')).toContainText(`@mina_${one.id}`)
   await expect(page.locator('.profile-card img')).toBeVisible()
+  expect(saves, 'the name that was taken, and the new one').toHaveLength(2)
 
   const seen = await (await other.request.get(`${server.address}/api/users/${one.id}`)).json() as { user: { display_name: string; avatar: string } }
   expect(seen.user.display_name).toBe('مینا')

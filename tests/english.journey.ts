@@ -81,6 +81,8 @@ class Walk {
   private async check(where: string): Promise<void> {
     if (this.seen.has(where)) return
     this.seen.add(where)
+    // What still loads has no words yet.
+    await this.page.waitForFunction(() => !document.querySelector('#mainView .skeleton, .sheet .skeleton'), undefined, { timeout: 1000 }).catch(() => { /* it has one that stays */ })
     await this.page.waitForTimeout(130)
     const { persian, cut } = await look(this.page)
     for (const { text, people } of persian) {
