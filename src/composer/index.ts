@@ -50,15 +50,16 @@ offer(composer)
 
 announce({
   layers: [{ place: 'cover', close: overlay('#mcOv') }, { place: 'work', close: leaveRecording }],
-  onStart: async () => {
-    await findNotes()
-    if (S.activeChat) await showNote(S.activeChat)
-  },
   onChat: chat => {
     void showNote(chat)
     showScheduled(chat)
   },
-  // Some may have gone while nobody was connected.
-  onLink: link => { link.on('connect', () => { if (S.activeChat) scheduledWent({ chat_id: S.activeChat.id }) }) },
+  onLink: async link => {
+    // Some may have gone while nobody was connected.
+    link.on('connect', () => { if (S.activeChat) scheduledWent({ chat_id: S.activeChat.id }) })
+    // Not at the start: somebody may sign in later on the same page.
+    await findNotes()
+    if (S.activeChat) await showNote(S.activeChat)
+  },
   events: { 'scheduled:failed': scheduledWent, 'message:new': ({ message }: { message: Message }) => { if (message.sender_id === S.me?.id) scheduledWent(message) } },
 })

@@ -7,6 +7,7 @@ import { renderNav, switchTab } from '../../core/frame/dock'
 import { followKeptInvite } from '../../core/frame/links'
 import { startGates } from '../../core/frame/notif-gate'
 import { initNativePush, setupPush } from '../../core/frame/push'
+import { resumeUploads } from '../../core/frame/start'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { LOGOUT_PENDING } from '../../core/net/ended-session'
 import { offDel } from '../../core/net/offline'
@@ -44,7 +45,8 @@ export function onAuthed(user: User, then?: () => void): void {
   inBackground(ownStartCopy(user))
   app.connectSocket()
   inBackground(app.loadSecretChats())
-  inBackground(app.refreshChats())
+  // A login that ended elsewhere has left them here.
+  inBackground(resumeUploads())
   // Neither asks for permission: whoever has just signed up is asked by the gate, behind a button.
   void setupPush()
   void initNativePush()

@@ -113,6 +113,16 @@ test('a refusal is said in its own words and keeps what was typed', async () => 
   expect([$<HTMLInputElement>('#a3_pass')!.value, $<HTMLButtonElement>('.button.main')!.disabled, S.guest]).toEqual(['secret', false, true])
 })
 
+test('what an ended login has left half-sent goes on after the next sign-in, without a new start', async () => {
+  const resumed = vi.fn(async () => {})
+  Object.assign(app, { chatsKnown: async () => {}, resumeUploadJobs: resumed })
+  fakeServer({ '/auth/params': {}, '/login': { user: sara } })
+  authSheet('account', undefined, 'login')
+  fill({ a3_user: 'sara', a3_pass: 'secret' })
+  send()
+  await vi.waitFor(() => expect(resumed).toHaveBeenCalledOnce())
+})
+
 test('another account starts a page of its own, after its key had the password', async () => {
   const steps: string[] = []
   S.socket = { disconnect: () => steps.push('link') } as unknown as NonNullable<typeof S.socket>

@@ -78,7 +78,7 @@ function buildFrame(): void {
 }
 
 /** What a killed app left half-sent belongs to chats, so these come first; a silent server's list would come too late. */
-async function resumeUploads(): Promise<void> {
+export async function resumeUploads(): Promise<void> {
   await Promise.allSettled([app.chatsKnown()])
   await app.resumeUploadJobs()
 }
