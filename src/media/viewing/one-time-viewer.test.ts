@@ -76,3 +76,13 @@ test('a refused opening shows nothing, and the next tap may try again', async ()
   await openOneTime(1)
   expect([open(), $('.one-time-left')!.textContent]).toEqual([1, '۱×'])
 })
+
+test('one whose yes got lost on the way is shown all the same', async () => {
+  openChatWith(photo(1, { view_ttl: 5, ...sealed }))
+  answer = () => {
+    answer = () => Response.json({ error: 'این رسانه یک بار باز شده است' }, { status: 410 })
+    throw new TypeError('Failed to fetch')
+  }
+  await openOneTime(1)
+  expect([open(), $('.one-time-left')!.textContent]).toEqual([1, '۵'])
+})

@@ -5,7 +5,7 @@ import { $ } from '../../core/dom'
 import { Explained, tellFailure } from '../../core/failures'
 import { faNum } from '../../core/format'
 import { element, html } from '../../core/markup'
-import { api } from '../../core/net/api'
+import { api, ApiError } from '../../core/net/api'
 import { mediaPath } from '../../core/safe'
 import { shell, shellOffers } from '../../core/shell'
 import { S } from '../../core/state'
@@ -22,6 +22,8 @@ import './one-time-viewer.css'
 export interface OneTimeView { id: number; layer: HTMLElement }
 
 const FADE_MS = 200, PATIENCE_MS = 3000
+/** So long a lost answer is asked for again, after such pauses. */
+const ASKED_MS = 20_000, AGAIN_MS = 1000
 
 const page = globalThis as { __veskShot?: (() => void) | undefined }
 
@@ -45,10 +47,31 @@ async function open(message: Message): Promise<void> {
     const media = await readable(message, urlOf(file))
     // Whoever has left meanwhile would miss it.
     if (document.hidden || !S.messages.some(({ id }) => id === message.id)) return
-    const { ttl } = await api<{ ttl?: number }>(`/messages/${message.id}/open`, { method: 'POST' })
+    const ttl = await spend(message)
     shown = true
-    view(message.id, media, Math.max(0, ttl ?? 0), () => dropUrl(file))
+    view(message.id, media, Math.max(0, ttl), () => dropUrl(file))
   } finally { if (!shown) dropUrl(file) }
+}
+
+/** By message: the server may have said yes, but nobody has heard it, and nobody has seen a thing. */
+const unheard = new Set<number>()
+
+/** Uses it up, and gives the seconds for which it may be looked at. */
+async function spend({ id, view_ttl = 0 }: Message): Promise<number> {
+  for (const began = performance.now(); ;) {
+    try {
+      const { ttl = 0 } = await api<{ ttl?: number }>(`/messages/${id}/open`, { method: 'POST' })
+      unheard.delete(id)
+      return ttl
+    } catch (failure) {
+      const { status = 0, sent, timeout } = failure instanceof ApiError ? failure : {}
+      if ((status === 404 || status === 410) && unheard.delete(id)) return view_ttl
+      if (!sent && !timeout && status < 500) throw failure
+      unheard.add(id)
+      if (performance.now() - began > ASKED_MS || document.hidden) throw failure
+      await new Promise(resolve => { setTimeout(resolve, AGAIN_MS) })
+    }
+  }
 }
 
 async function fileOf(message: Message): Promise<Blob> {
