@@ -6,11 +6,13 @@ const CLOSE = 4
 
 const roomFor = (status: ProStatus | null): number => status?.on && status.media?.on && !status.exempt ? leftNow(status) ?? Infinity : Infinity
 
-/** Why it can't go; nothing when it can. */
+/** Why it can't go; nothing when it can. Fails while only an old answer speaks against it. */
 export async function volumeRefusal(bytes: number): Promise<string> {
   const known = proCached()
   if (known && bytes * CLOSE <= roomFor(known)) return ''
-  const left = roomFor(await loadProStatus())
+  const now = await loadProStatus(), left = roomFor(now)
   if (bytes <= left) return ''
+  // A new month may have begun since it was known, or a gift come: the file waits for the link like any other.
+  if (now === known) throw new Error('Nobody says how much volume is left')
   return left ? 'این فایل از باقی‌ماندهٔ حجمِ این ماهت بزرگ‌تر است' : 'حجمِ این ماهت تمام شده — پیامِ متنی همچنان رایگان است'
 }
