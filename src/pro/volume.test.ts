@@ -1,0 +1,17 @@
+import { expect, test, vi } from 'vitest'
+import { S, type User } from '../core/state'
+import type { ProStatus } from './status'
+import { volumeRefusal } from './volume'
+
+test('what was known of last month refuses no file while the server can’t be asked; its answer does', async () => {
+  S.me = { id: 5 } as User
+  const answer = (left: number): ProStatus => ({ on: true, media: { on: true, limit: 100, left } })
+  const ask = vi.fn<typeof fetch>()
+  vi.stubGlobal('fetch', ask)
+  ask.mockResolvedValueOnce(Response.json(answer(0)))
+  expect(await volumeRefusal(50)).toContain('تمام شده')
+  ask.mockRejectedValueOnce(new TypeError('no network'))
+  await expect(volumeRefusal(50)).rejects.toThrow()
+  ask.mockResolvedValueOnce(Response.json(answer(100)))
+  expect(await volumeRefusal(50)).toBe('')
+})
