@@ -35,9 +35,11 @@ test('a sealed photo is found again on the page of who sent it, and leads back t
   await expect.poll(() => picture.evaluate((node: HTMLImageElement) => node.naturalWidth)).toBe(300)
 
   await button(page, 'عکس').click()
+  // It stood in the chat behind all the time; whoever is led there sees it light up.
+  const lit = page.locator('.msg.ui-flash').waitFor()
   await page.getByRole('button', { name: 'رفتن به پیام' }).click()
+  await lit
   await expect(profile(page)).toHaveCount(0)
-  await expect(page.locator('.msg')).toBeVisible()
 })
 
 test('who is blocked sees no more of a person, and it is undone where it was done; Back leads back step by step', async ({ browser, server }) => {

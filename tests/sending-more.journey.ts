@@ -165,4 +165,15 @@ test('a place and a person are passed on', async ({ browser, server }) => {
   await ann.page.keyboard.press('Escape')
   await attach(ann.page, 'مخاطب')
   await expect(ann.page.locator('.toast')).toContainText('هیچ‌کدام از مخاطبینت هنوز در Vesk نیست')
+
+  const { me } = await (await ben.page.request.get('/api/config')).json() as { me: { phone: string } }
+  expect((await ann.page.request.post('/api/contacts', { data: { name: 'بهار', phone: me.phone } })).ok()).toBe(true)
+  await attach(ann.page, 'مخاطب')
+  const person = ann.page.locator('.sheet button', { hasText: 'بهار' })
+  await person.waitFor()
+  // Sooner it would be the second half of a double tap.
+  await ann.page.waitForTimeout(400)
+  await person.click()
+  await open(ben.page, chat)
+  await expect(thread(ben.page)).toContainText(['35.7, 51.4', 'بهار'])
 })

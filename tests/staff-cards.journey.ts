@@ -88,6 +88,11 @@ test('nothing typed into a card is lost by Back, Escape or a dead network', asyn
     await question.getByRole('button', { name: 'بمان' }).click()
     await expect(name).toHaveValue('نامِ نیمه‌کاره')
   }
+  await context.setOffline(true)
+  await page.getByRole('button', { name: 'ذخیره', exact: true }).click()
+  await expect(page.locator('.adm-err:visible')).toBeVisible()
+  await expect(name).toHaveValue('نامِ نیمه‌کاره')
+  await context.setOffline(false)
   await back(page)
   await question.getByRole('button', { name: 'بیرون برو' }).click()
 

@@ -37,7 +37,11 @@ test('a credit for many whose answer got lost reaches each once, on their open p
   await apply.click()
   await yes(page, 'انجام بده')
   await expect(page.locator('.sheet-overlay')).toHaveCount(0)
-  for (const customer of [one, two]) await customer.page.waitForFunction(() => vesk.S.me?.wallet_balance === 40_000)
+  for (const customer of [one, two]) {
+    await customer.page.waitForFunction(() => vesk.S.me?.wallet_balance === 40_000)
+    // The page showed that sum after the first try already.
+    expect(await (await customer.page.request.get('/api/wallet')).json()).toMatchObject({ balance: 40_000 })
+  }
 
   await page.locator(`.adm-user[data-uid="${one.id}"]`).click()
   await page.locator('.adm-sheet').getByRole('button', { name: 'بیشتر' }).click()

@@ -153,9 +153,17 @@ test('a chat that opens late leaves the screen to the newer one', async ({ brows
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
   const [late, chat] = [await chatWithStranger(ann.page, browser), await chatOf(ben, ann)]
   await say(ben.page, chat, 'زود')
-  await ann.page.evaluate(() => vesk.app.refreshChats())
-  await request.post('/_control/mishaps', { data: { path: `/api/chats/${late}/messages`, kind: 'delay', ms: 1000 } })
-  await ann.page.evaluate(([first, second]) => Promise.all([vesk.app.openChat(first), vesk.app.openChat(second)]), [late, chat] as const)
+  await fill(ann.page, late, 1)
+  const path = `/api/chats/${late}/messages`
+  await request.post('/_control/mishaps', { data: { path, kind: 'delay', ms: 1000 } })
+  const asked = ann.page.waitForRequest(one => one.url().includes(path)), answered = ann.page.waitForResponse(one => one.url().includes(path))
+  await ann.page.evaluate(id => { void vesk.app.openChat(id) }, late)
+  await asked
+  await ann.page.evaluate(id => vesk.app.openChat(id), chat)
+  await (await answered).finished()
+  // Whatever the late answer draws by mistake stands there then.
+  await ann.page.waitForTimeout(300)
   await expect(row(ann.page, 'زود')).toBeVisible()
+  await expect(ann.page.locator('.msg')).toHaveCount(1)
   expect(await ann.page.evaluate(() => vesk.S.activeChat?.id)).toBe(chat)
 })

@@ -41,6 +41,9 @@ async function enter(page: Page, chat: number): Promise<void> {
 
 const button = (page: Page) => page.locator('#sendBtn')
 const notes = (page: Page) => page.locator('.msg .voice')
+/** How many of the chat's messages the server has. */
+const stored = async (page: Page, chat: number): Promise<number> =>
+  (await (await page.request.get(`/api/chats/${chat}/messages`)).json() as { messages: object[] }).messages.length
 /** How many microphones and cameras still run. */
 const running = (page: Page): Promise<number> => page.evaluate(() => opened.filter(track => track.readyState === 'live').length)
 const recording = (page: Page) => expect.poll(() => page.evaluate(() => vesk.app.voiceRec.recording || vesk.app.videoRec.recording), { intervals: [50], timeout: 15_000 })
@@ -175,6 +178,7 @@ test('nothing recorded is lost by leaving the app, by Back, by the microphone go
   await page.evaluate(to => vesk.app.openChat(to), chat)
   await expect(notes(page)).toHaveCount(2)
   await expect(strip).toHaveCount(0)
+  expect(await stored(page, other), 'nothing went to the other chat').toBe(0)
 })
 
 test('a ring ends a recording, and the note waits below the call until it is sent', async ({ browser, server }) => {
@@ -268,8 +272,10 @@ test('a note recorded without a network goes out after a restart', async ({ brow
   await page.reload()
   await server.up()
   await ready(page)
+  // It doesn't wait until somebody looks into its chat.
+  await expect.poll(() => stored(page, chat), { timeout: 20_000 }).toBe(1)
   await page.evaluate(to => vesk.app.openChat(to), chat)
-  await expect(notes(page).getByRole('button', { name: 'پخش' })).toHaveCount(1, { timeout: 20_000 })
+  await expect(notes(page).getByRole('button', { name: 'پخش' })).toHaveCount(1)
 })
 
 test('a round video is sent by letting go; a locked one waits when the app is left, and is watched before it goes', async ({ browser, server }) => {
