@@ -7,6 +7,7 @@ import { offer } from '../../core/app'
 import { $ } from '../../core/dom'
 import { Explained } from '../../core/failures'
 import { fill, html } from '../../core/markup'
+import { ApiError } from '../../core/net/api'
 import { netFail, netOk } from '../../core/net/status'
 import { S } from '../../core/state'
 
@@ -83,9 +84,12 @@ test.each<[first: Answer, after: number]>([['lost', 1], ['never arrived', 1], ['
   expect([published.length, !!next.storyUp()?.failed]).toEqual([after, !after])
 })
 
-test.each([[true, 1], [false, 0]])('an upload that broke (by the link: %s) while the app stayed connected is tried again by itself %i times', async (net, times) => {
+test.each<[why: string, times: number, failure: Error]>([
+  ['the upload broke', 1, Object.assign(new Explained('cut'), { net: true })], ['the file was refused', 0, Object.assign(new Explained('no'), { net: false })],
+  ['a gateway answered', 1, new ApiError('gateway', { status: 502 })], ['the story was refused', 0, new ApiError('no', { status: 400 })],
+])('when %s while the app stayed connected, the story is tried again by itself %i times', async (_, times, failure) => {
   vi.useFakeTimers()
-  const job = vi.fn<() => Promise<void>>().mockRejectedValueOnce(Object.assign(new Explained('cut'), { net })).mockResolvedValue()
+  const job = vi.fn<() => Promise<void>>().mockRejectedValueOnce(failure).mockResolvedValue()
   steps.storyUpload(job, 'all')
   await vi.advanceTimersByTimeAsync(60_000)
   vi.useRealTimers()

@@ -45,7 +45,8 @@ function send(job: StoryJob, audience: Audience, quiet = false): void {
   }, (failure: unknown) => {
     if (up !== own) return
     own.failed = true
-    own.waits = failure instanceof ApiError ? !failure.status : (failure as Partial<UploadError>).net !== false
+    // A gateway that answers in the server's place is a broken way too.
+    own.waits = failure instanceof ApiError ? !failure.status || failure.status >= 500 : (failure as Partial<UploadError>).net !== false
     change(own)
     // An upload can break while the rest of the app never noticed a cut: then no return of the network would wake it.
     if (own.waits) setTimeout(() => { if (up === own && !isOffline()) goOn() }, AGAIN_MS)
