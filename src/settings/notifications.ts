@@ -1,7 +1,7 @@
 // The switch for this device's notifications.
 import { deviceMemory } from '../core/device'
 import { notifBlockedSheet } from '../core/frame/notif-gate'
-import { initNativePush, pushOff, pushTurnOff, setupPush } from '../core/frame/push'
+import { initNativePush, pushOff, pushTurnOff, setupPush, syncInhousePush } from '../core/frame/push'
 import { PHONE_BRIDGE, plugin } from '../core/shell'
 import { S } from '../core/state'
 import { toast } from '../core/ui/toast'
@@ -20,6 +20,7 @@ export async function toggleNotifications(redraw: () => void): Promise<void> {
     return redraw()
   }
   deviceMemory.del('push_off')
+  syncInhousePush()
   if (onPhone()) await turnOnPhone()
   else if (!('Notification' in globalThis)) toast('این مرورگر اعلان ندارد — برنامه را نصب کن')
   else if (Notification.permission === 'denied') return notifBlockedSheet()

@@ -1,16 +1,19 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ShellSim } from '../../../shell/shell'
+import { playOthers } from '../../../tests/helpers/others'
 
 // The page learns at load whether it runs in a shell.
 await import('../../../shell/shell')
 const { shellSim } = window as unknown as { shellSim: ShellSim }
 const { announce } = await import('../announce')
+const { app } = await import('../app')
 const { deviceMemory } = await import('../device')
 const { $ } = await import('../dom')
 const { setApiOrigin, setAuthToken } = await import('../net/origins')
 const { S } = await import('../state')
 const { startGates } = await import('./notif-gate')
 const { initNativePush, pushTurnOff, syncInhousePush } = await import('./push')
+const { correctLater } = await import('./server-settings')
 
 const requests = vi.fn(async (_address: string, _options: RequestInit) => Response.json({}))
 // For the whole file: the phone's token may come when its test is over.
@@ -65,6 +68,21 @@ test('the shell\'s poller runs with this login, and stops for a guest', () => {
   S.guest = true
   syncInhousePush()
   expect(shellSim.calls.at(-1)?.values).toEqual([false, '', ''])
+})
+
+test('the poller is silenced by the switch, and hears of an outage that the app\'s copy of the settings didn\'t know', async () => {
+  const told = (): unknown => shellSim.calls.findLast(({ name }) => name === 'pushInhouse')?.values
+  syncInhousePush()
+  await pushTurnOff()
+  expect(told()).toEqual([false, '', ''])
+  deviceMemory.del('push_off')
+
+  playOthers(app)
+  Object.assign(app, { THEMES: {} })
+  S.pushInhouse = false
+  setApiOrigin('https://b.example')
+  correctLater(Promise.resolve({ me: S.me!, push_inhouse: true }))
+  await vi.waitFor(() => expect(told()).toEqual([true, 'https://b.example', 'login-1']))
 })
 
 test.each([

@@ -64,7 +64,7 @@ function openTapped(notice: Notice): void {
 export function syncInhousePush(): void {
   if (!NATIVE || !shellOffers('pushInhouse')) return
   const token = authToken()
-  if (S.pushInhouse && signedIn() && token && API_ORIGIN) shell('pushInhouse', true, API_ORIGIN, token)
+  if (S.pushInhouse && !pushOff() && signedIn() && token && API_ORIGIN) shell('pushInhouse', true, API_ORIGIN, token)
   else shell('pushInhouse', false, '', '')
 }
 
@@ -90,6 +90,7 @@ async function forgetPush(endpoint: string | undefined): Promise<void> {
 
 export async function pushTurnOff(): Promise<void> {
   deviceMemory.set(OFF_KEY, '1')
+  syncInhousePush()
   await forgetPush(await dropPush())
   S._nativePushOn = false
 }
