@@ -68,6 +68,15 @@ test('a guest\'s share waits for an account', async () => {
   expect($('.sheet h2')!.textContent).toBe('ارسال متن به…')
 })
 
+test('a phone that is still opening its list offers the chats from the device, though the server stays silent', async () => {
+  S.chats = []
+  app.refreshChats = () => new Promise(() => { /* a shutdown */ })
+  app.chatsKnown = async () => { S.chats = CHATS }
+  await shellSim.share({ text: 'سلام' })
+  void takeShared()
+  await vi.waitFor(() => expect(offered()).toEqual([7, 1, 4, 6]))
+})
+
 test('files that can\'t be read are counted, the others go on', async () => {
   await shellSim.share({ files: [photo('a'), new File([], 'empty')] })
   await takeShared()

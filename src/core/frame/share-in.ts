@@ -67,7 +67,7 @@ async function offerShared(shared: SharedItems): Promise<void> {
     if (!skipped) toast('چیزی برای ارسال پیدا نشد')
     return
   }
-  if (!S.chats.length) await app.refreshChats()
+  if (!S.chats.length) await app.chatsKnown()
   shareTargetSheet(files, text)
 }
 
