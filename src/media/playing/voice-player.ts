@@ -18,8 +18,8 @@ import { lengthOf, setVoiceSpeed, stopOtherNotes } from './sounding'
 import './players.css'
 
 const players = new WeakMap<HTMLElement, HTMLAudioElement>()
-/** Their file is on its way. */
-const fetching = new WeakSet<HTMLElement>()
+/** By message id, whose file is on its way. */
+const fetching = new Set<number>()
 /** By message id, whose file this browser couldn't play as it is. */
 const refused = new Set<number>()
 
@@ -45,24 +45,23 @@ export function setupVoicePlayer(box: HTMLElement): void {
 }
 
 /** The note that was asked for last; files come in any order. */
-let wanted: HTMLElement | undefined
+let wanted = 0
 
 async function start(box: HTMLElement): Promise<void> {
-  wanted = box
-  const player = await playerOf(box)
-  if (wanted !== box) return
+  const id = wanted = Number(box.dataset.id), player = await playerOf(box)
+  if (wanted !== id) return
   if (!player || app.voiceRec.recording || app.videoRec.active) {
     if (S._npAudio?.ended) hideNowPlaying()
     return
   }
   stopOtherNotes(player)
-  showNowPlaying(Number(box.dataset.id), player)
+  showNowPlaying(id, player)
   player.play().catch(() => { /* paused before it began, or not allowed without a tap */ })
 }
 
 async function playerOf(box: HTMLElement): Promise<HTMLAudioElement | undefined> {
-  const ready = players.get(box)
-  if (ready || fetching.has(box)) return ready
+  const id = Number(box.dataset.id), ready = players.get(box)
+  if (ready || fetching.has(id)) return ready
   if (isShut(noteOf(box))) {
     toast(UNREADABLE)
     return undefined
@@ -70,25 +69,25 @@ async function playerOf(box: HTMLElement): Promise<HTMLAudioElement | undefined>
   const player = new Audio()
   // An iPhone lets only those sound that the tap itself has touched, and the file comes later.
   player.load()
-  const url = await fetchFor(box)
+  const url = await fetchFor(box, id), current = boxOf(id)
   // Left meanwhile: it must not begin to sound elsewhere.
-  if (!url || !box.isConnected || !S.activeChat) return undefined
+  if (!url || !current || !S.activeChat) return undefined
   wirePlayer(player, box)
   player.src = url
-  players.set(box, player)
+  players.set(current, player)
   return player
 }
 
-async function fetchFor(box: HTMLElement): Promise<string | undefined> {
+async function fetchFor(box: HTMLElement, id: number): Promise<string | undefined> {
   const ring = element(html`<svg class="play-ring" viewBox="0 0 50 50" aria-hidden="true"><circle class="xf-fg" cx="25" cy="25" r="23" stroke-dasharray="${XF_C}" stroke-dashoffset="${XF_C}"/></svg>`)
-  fetching.add(box)
+  fetching.add(id)
   $('.play', box)!.append(ring)
-  try { return await audible(await noteFile(box, percent => setXfer(box, percent)), refused.has(Number(box.dataset.id))) } catch (failure) {
+  try { return await audible(await noteFile(box, percent => setXfer(box, percent)), refused.has(id)) } catch (failure) {
     tellFailure(failure, NOT_PLAYED)
     return undefined
   } finally {
     ring.remove()
-    fetching.delete(box)
+    fetching.delete(id)
   }
 }
 

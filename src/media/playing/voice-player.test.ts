@@ -1,0 +1,25 @@
+import { expect, test, vi } from 'vitest'
+import { app } from '../../core/app'
+import { $ } from '../../core/dom'
+import { element, html } from '../../core/markup'
+import { openChatWith, photo, sealed } from '../viewing/viewing.fixture'
+import { setupVoicePlayer } from './voice-player'
+
+/** As the thread does, each time something about its message changes. */
+function draw(): void {
+  document.getElementById('msg-1')?.remove()
+  document.body.append(element(html`<div id="msg-1"><div class="voice" data-id="1" data-dur="3"><button class="play"></button><span class="time"></span><button class="speed"></button></div></div>`))
+  setupVoicePlayer($('#msg-1 .voice')!)
+}
+
+test('a note plays once its file is here, though somebody has reacted to it meanwhile', async () => {
+  const played = vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue()
+  vi.spyOn(HTMLMediaElement.prototype, 'canPlayType').mockReturnValue('probably')
+  const { opening } = openChatWith(photo(1, { type: 'voice', ...sealed }))
+  Object.assign(app, { voiceRec: {}, videoRec: {} })
+  draw()
+  $('#msg-1 .play')!.click()
+  draw()
+  opening.get(1)!.done('blob:note')
+  await vi.waitFor(() => expect(played).toHaveBeenCalledOnce())
+})
