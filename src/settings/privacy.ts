@@ -1,4 +1,5 @@
 // Who may see what of oneself.
+import type { AppConfig } from '../core/config'
 import { $, $$ } from '../core/dom'
 import { html } from '../core/markup'
 import { api } from '../core/net/api'
@@ -32,11 +33,12 @@ export function privacySheet(): void {
         key === (chosen[field as keyof Choices] ?? usual) && html` selected`}>${words}</option>`)}</select></span></label>`)}
     <p class="field-hint">«فقط مخاطبین من» یعنی کسانی که شما در دفترچه مخاطبینتان اضافه کرده‌اید. کاربران مسدودشده هیچ‌کدام را نمی‌بینند.</p>
     <div class="stay"><button class="button main wide">ذخیره</button></div></form>`, panel => {
+    const shown = (): Record<string, string> => Object.fromEntries($$<HTMLSelectElement>('select', panel).map(({ name, value }) => [name, value]))
+    const before = shown()
     $('form', panel)!.onsubmit = event => {
       event.preventDefault()
-      const body = Object.fromEntries($$<HTMLSelectElement>('select', panel).map(({ name, value }) => [name, value]))
       void busyButton($<HTMLButtonElement>('.button', panel)!, 'ذخیره', async () => {
-        const answer = await orToast(api<{ user: Choices }>('/me/privacy', { method: 'PATCH', body }))
+        const answer = await orToast(save(before, shown()))
         if (!answer) return
         Object.assign(S.me!, answer.user)
         if (panel.isConnected) closeSheet()
@@ -44,4 +46,11 @@ export function privacySheet(): void {
       })
     }
   })
+}
+
+/** All choices go together. One that wasn't touched here may have been made anew on another device since this one started: it stays as it is now. */
+async function save(before: Record<string, string>, after: Record<string, string>): Promise<{ user: Choices }> {
+  const now = (await api<AppConfig>('/config')).me as Record<string, unknown> | undefined
+  const body = Object.fromEntries(Object.entries(after).map(([field, value]) => [field, value === before[field] ? now?.[field] ?? value : value]))
+  return api('/me/privacy', { method: 'PATCH', body })
 }
