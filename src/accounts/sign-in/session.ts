@@ -7,6 +7,7 @@ import { renderNav, switchTab } from '../../core/frame/dock'
 import { followKeptInvite } from '../../core/frame/links'
 import { startGates } from '../../core/frame/notif-gate'
 import { initNativePush, setupPush } from '../../core/frame/push'
+import { takeShared } from '../../core/frame/share-in'
 import { resumeUploads } from '../../core/frame/start'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { LOGOUT_PENDING } from '../../core/net/ended-session'
@@ -32,6 +33,8 @@ export async function enterAccount({ user, token = '' }: Entry, username: string
   await e2eeSetup(password)
   void upgradeAuth(username, password)
   followKeptInvite()
+  // What another app has shared with a guest waits for an account.
+  if (!$('.sheet-overlay')) void takeShared()
 }
 
 /** The signed-in user everywhere in the running app; `then` is what a guest was about to do. */

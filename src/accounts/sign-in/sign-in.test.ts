@@ -5,6 +5,8 @@ import { $, $$ } from '../../core/dom'
 import { offPut } from '../../core/net/offline'
 import { ACCOUNTS } from '../../core/net/roster'
 import { GUEST_ME, S, type User } from '../../core/state'
+import { closeSheet } from '../../core/ui/sheet'
+import type { Chat } from '../../chats/types'
 import { e2eeSetup } from '../keys/account-key'
 import { fakeServer } from '../keys/server.fixture'
 import { authSheet, requireAuth } from './sign-in'
@@ -77,6 +79,18 @@ test.each<[string, { user: typeof sara } | number, string]>([
   send()
   await vi.waitFor(() => expect(sentence ? said() : S.me).toEqual(sentence || sara))
   expect(S.guest).toBe(!!sentence)
+})
+
+test('what another app had shared with a guest is offered once they are signed in', async () => {
+  fakeServer({ '/auth/params': {}, '/login': { user: sara } })
+  vi.stubGlobal('VeskApp', { shareTake: () => '{"text":"سلام"}' })
+  Object.assign(app, { isSecret: () => false, chatIcon: () => '' })
+  S.chats = [{ id: 1, type: 'private', title: 'رضا' } as Chat]
+  authSheet('account', undefined, 'login')
+  fill({ a3_user: 'sara', a3_pass: 'long enough' })
+  send()
+  await vi.waitFor(() => expect($('.sheet h2')?.textContent).toBe('ارسال متن به…'))
+  closeSheet()
 })
 
 test('the second step is asked for in place; a short code stops before the server', async () => {
