@@ -25,6 +25,11 @@ test('money that moved while nobody heard of it is read as soon as a balance is 
   freshenBalance()
   freshenBalance()
   expect(settlePurchases).toHaveBeenCalledTimes(1)
+  // Asked without a network, it knows no more than before.
+  hears.disconnect!()
+  freshenBalance()
+  hears.connect!()
+  expect(settlePurchases).toHaveBeenCalledTimes(3)
 
   // The wallet's page lists requests and transactions too.
   const loadWallet = vi.fn()

@@ -7,7 +7,7 @@ import { once } from '../core/once'
 import { S, signedIn } from '../core/state'
 import { offerPendingRenew } from './services/pending-renewal'
 
-let isOld = false
+let isOld = false, wasCut = false
 
 /** Reads it once somebody sees it. */
 export function freshenBalance(): void {
@@ -18,8 +18,12 @@ export function freshenBalance(): void {
 }
 
 export function watchBalance(link: RealtimeLink): void {
-  link.on('disconnect', () => { isOld = true })
-  link.on('connect', freshenBalance)
+  link.on('disconnect', () => { isOld = wasCut = true })
+  link.on('connect', () => {
+    // A section that was opened while the link was down has asked in vain.
+    isOld ||= wasCut
+    freshenBalance()
+  })
   once('balance, seen again', () => document.addEventListener('visibilitychange', () => {
     isOld = true
     freshenBalance()

@@ -33,12 +33,15 @@ announce({
     guide: { draw: shop.page('renderGuide'), linked: true },
   },
   late: async () => (await shop.load()).sendReplies(),
-  onLink: watchBalance,
+  // Also for whoever signs in on the running page.
+  onLink: link => {
+    watchBalance(link)
+    void settlePurchases()
+    offerPendingRenew()
+  },
+  // Opened from the copy, the app learns the balance only now.
+  onConfig: offerPendingRenew,
   onSection: freshenBalance,
   destinations: { openSection },
-  onStart: () => {
-    void settlePurchases()
-    NUDGE.add(0, 'renew-resume', offerPendingRenew)
-    NUDGE.add(3, 'reward', checkRewardCelebration)
-  },
+  onStart: () => NUDGE.add(3, 'reward', checkRewardCelebration),
 })

@@ -29,7 +29,7 @@ afterEach(() => { closeCard(); vi.useRealTimers() })
 test('cards take turns, wait while something is open, and stop after two', () => {
   queue.add(5, 'install', card('install'))
   queue.add(3, 'reward', card('reward'))
-  queue.add(0, 'renew-resume', card('renew'))
+  queue.add(0, 'pending-renew', card('renew'))
   vi.advanceTimersByTime(699)
   expect(ran).toEqual([])
   vi.advanceTimersByTime(1)
@@ -60,7 +60,7 @@ test('a card waits for whoever is writing', () => {
 
 test('a card that shows nothing, or fails, costs no turn', () => {
   vi.spyOn(console, 'error').mockImplementation(() => { /* expected */ })
-  queue.add(0, 'renew-resume', () => false)
+  queue.add(0, 'pending-renew', () => false)
   queue.add(1, 'rc-after-recovery', () => { throw new Error('broken') })
   queue.add(3, 'reward', () => { ran.push('nothing on screen') })
   queue.add(5, 'install', card('install'))
@@ -70,7 +70,7 @@ test('a card that shows nothing, or fails, costs no turn', () => {
 
 test('the administrator orders the cards and switches them off', () => {
   flow({ order: ['install', 'renew'], items: { rc: { on: false } }, max: 7 })
-  queue.add(0, 'renew-resume', () => { ran.push('renew') })
+  queue.add(0, 'pending-renew', () => { ran.push('renew') })
   queue.add(0, 'rc-after-recovery', () => { ran.push('rc') })
   queue.add(3, 'reward', () => { ran.push('reward') })
   queue.add(5, 'install', () => { ran.push('install') })

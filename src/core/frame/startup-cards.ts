@@ -11,7 +11,7 @@ type Card = () => boolean | void
 const FLOW_QUEUE = ['renew', 'rc', 'reward', 'install']
 /** The administrator's name for a card; a card without one can be neither moved nor switched off. */
 const NUDGE_FLOW: Record<string, string> = {
-  'renew-resume': 'renew', 'pending-renew': 'renew', 'rc-after-recovery': 'rc', reward: 'reward', install: 'install',
+  'pending-renew': 'renew', 'rc-after-recovery': 'rc', reward: 'reward', install: 'install',
 }
 const BUSY_RETRY_MS = 900, NOTHING_SHOWN_MS = 300
 

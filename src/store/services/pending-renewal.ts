@@ -2,7 +2,6 @@
 import { app } from '../../core/app'
 import { deviceMemory } from '../../core/device'
 import { $ } from '../../core/dom'
-import { walletKnown } from '../../core/format'
 import { NUDGE } from '../../core/frame/startup-cards'
 import { html } from '../../core/markup'
 import { S } from '../../core/state'
@@ -37,12 +36,12 @@ export function getPendingRenew(): PendingRenewal | null {
   return null
 }
 
-/** Its card waits for its turn; this step itself shows nothing. */
-export function offerPendingRenew(): false {
+/** Its card waits for its turn. */
+export function offerPendingRenew(): void {
   const pending = getPendingRenew()
   const isMine = !!pending && (pending.user ?? S.me?.id) === S.me?.id
-  if (isMine && walletKnown() && S.me!.wallet_balance! >= pending.price) NUDGE.add(0, 'pending-renew', () => getPendingRenew()?.at === pending.at && offerSheet(pending))
-  return false
+  // One that nobody knows yet is never enough.
+  if (isMine && S.me!.wallet_balance! >= pending.price) NUDGE.add(0, 'pending-renew', () => getPendingRenew()?.at === pending.at && offerSheet(pending))
 }
 
 function offerSheet({ id, type }: PendingRenewal): void {
