@@ -35,3 +35,19 @@ test('whoever signs in on the same page doesn’t get it', async () => {
   S.me = { ...S.me!, id: 8 }
   expect(page.noteIn(3)).toBeUndefined()
 })
+
+test('a recording that waits in another tab comes here once that is closed', async () => {
+  let close!: () => void
+  const closed = new Promise<void>(resolve => { close = resolve })
+  vi.stubGlobal('navigator', { locks: { request: async (_: string, { ifAvailable }: LockOptions, work: (lock: object | null) => unknown) => {
+    if (ifAvailable) return work(null)
+    await closed
+    return work({})
+  } } })
+  await (await openPage(7)).keepNote(noteFor(5))
+  const other = await openPage(7)
+  expect(other.noteIn(5)).toBeUndefined()
+  close()
+  await vi.waitFor(() => expect(other.noteIn(5)).toBeTruthy())
+  vi.unstubAllGlobals()
+})

@@ -1,7 +1,7 @@
 // Recordings that wait to be sent. They stay on this device, each in its chat, until they are sent or thrown away.
 import { app } from '../../core/app'
 import { snapGet, snapPut } from '../../core/net/copies'
-import { ck, offDel, offKeys } from '../../core/net/offline'
+import { ck, namesBelow, offDel } from '../../core/net/offline'
 import { S } from '../../core/state'
 import { NOTES } from '../upload/kept-files'
 import { lockJob } from '../upload/upload-jobs'
@@ -43,14 +43,17 @@ export async function dropNote(id: string): Promise<void> {
   await offDel('kv', ck(NOTES + id))
 }
 
-/** Finds what an earlier page has left. */
+/** Finds what earlier pages have left. What another tab still has comes here should that one be closed. */
 export async function findNotes(): Promise<void> {
-  const before = ck(NOTES), owner = S.me?.id ?? 0
-  for (const key of await offKeys('kv') ?? []) {
-    const id = typeof key === 'string' && key.startsWith(before) ? key.slice(before.length) : ''
-    if (!id || waiting.has(id) || !await lockJob(id)) continue
+  const owner = S.me?.id
+  const take = async (id: string): Promise<void> => {
     const note = (await snapGet<Note>(NOTES + id))?.v
-    if (note && owner === S.me?.id) waiting.set(id, { ...note, owner })
+    if (note && owner === S.me?.id) waiting.set(id, { ...note, owner: owner! })
+  }
+  for (const id of await namesBelow(NOTES)) {
+    if (waiting.has(id)) continue
+    if (await lockJob(id)) await take(id)
+    else void lockJob(id, true).then(() => take(id))
   }
 }
 

@@ -130,6 +130,17 @@ test.each([[true, 'sealed'], [false, 'for a channel']])('an app that was killed 
   expect([upload.mock.calls.length, one.bubbles(), other.bubbles()]).toEqual([2, [], []])
 })
 
+test('of two tabs the one that is left sends on what the other was sending when it was closed', async () => {
+  upload.mockImplementationOnce(() => new Promise(() => { /* closed */ }))
+  void (await openPage()).send(letter())
+  await soon(() => expect(upload).toHaveBeenCalled())
+  const other = await openPage()
+  await other.resume()
+  expect(upload).toHaveBeenCalledOnce()
+  killApp()
+  await soon(() => expect(emitted).toHaveLength(1))
+})
+
 test('after a restart a file is sent on though the list from this device lacks its chat', async () => {
   upload.mockImplementationOnce(() => new Promise(() => { /* killed */ }))
   void (await openPage()).send(letter())

@@ -1,7 +1,7 @@
 // The bytes of files on their way out. They are put down while their sender still looks at them, so that the tap on "send" has only a few words to keep.
 import { serverNow } from '../../core/clock'
 import { snapGet, snapPut } from '../../core/net/copies'
-import { ck, offDel, offKeys } from '../../core/net/offline'
+import { ck, namesBelow, offDel } from '../../core/net/offline'
 import { app } from '../../core/app'
 
 const PATH = 'upfile/'
@@ -41,10 +41,8 @@ export function dropKept(id: string): Promise<void> { return offDel('kv', ck(PAT
 
 /** Removes what no job names any more. */
 export async function dropForgotten(named: ReadonlySet<string | undefined>): Promise<void> {
-  const before = ck(PATH)
-  for (const key of await offKeys('kv') ?? []) {
-    const id = typeof key === 'string' && key.startsWith(before) ? key.slice(before.length) : ''
-    if (!id || named.has(id)) continue
+  for (const id of await namesBelow(PATH)) {
+    if (named.has(id)) continue
     const kept = await snapGet(PATH + id)
     if (kept && serverNow() * 1000 - kept.at > FORGOTTEN_MS) await dropKept(id)
   }

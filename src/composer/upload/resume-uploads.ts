@@ -36,7 +36,12 @@ async function oneTabAtATime(work: () => Promise<void>): Promise<void> {
 async function resume(tempId: number): Promise<void> {
   // Two tabs that start together find the same jobs; each is sent by the one that gets hold of it.
   const unlock = await lockJob(tempId)
-  if (!unlock) return
+  if (unlock) return goOn(tempId, unlock)
+  // The other one may be closed before it is done, or has just been and still holds it for a moment.
+  void lockJob(tempId, true).then(free => goOn(tempId, free!))
+}
+
+async function goOn(tempId: number, unlock: () => void): Promise<void> {
   // Read again: the tab that had it before may just have finished it.
   const job = await readJob(tempId), file = job && await fileOf(job)
   const chat = S.chats.find(({ id }) => id === job?.chatId)

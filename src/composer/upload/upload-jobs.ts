@@ -2,7 +2,7 @@
 import type { SendPayload } from '../../accounts/types'
 import type { Message, MessageType } from '../../conversation/types'
 import { snapGet, type Snapshot } from '../../core/net/copies'
-import { ck, offDel, offKeys, offTx } from '../../core/net/offline'
+import { ck, namesBelow, offDel, offTx } from '../../core/net/offline'
 import type { Bytes } from '../../core/pure/bytes'
 import { dropKept, NOTES } from './kept-files'
 
@@ -86,19 +86,17 @@ export async function readJob(tempId: number): Promise<UploadJob | undefined> { 
 
 /** The account's saved jobs in the order in which they were sent. */
 export async function savedJobs(): Promise<UploadJob[]> {
-  const before = ck(PATH)
-  const ids = (await offKeys('kv') ?? []).flatMap(key => typeof key === 'string' && key.startsWith(before) ? Number(key.slice(before.length)) : [])
-  const jobs = await Promise.all(ids.map(readJob))
+  const jobs = await Promise.all((await namesBelow(PATH)).map(id => readJob(Number(id))))
   return jobs.filter(job => job !== undefined).sort((a, b) => a.at - b.at)
 }
 
-/** Takes a job, or a waiting recording, for this tab. Gives what lets go of it, or null when another tab has it. */
-export function lockJob(id: number | string): Promise<(() => void) | null> {
+/** Takes a job, or a waiting recording, for this tab. Gives what lets go of it, or null when another tab has it, unless its end is waited for. */
+export function lockJob(id: number | string, wait = false): Promise<(() => void) | null> {
   const free = (): void => { /* nothing to let go */ }
   const locks = navigator.locks as LockManager | undefined
   if (!locks) return Promise.resolve(free)
   return new Promise(resolve => {
-    locks.request(`vesk-upjob:${id}`, { ifAvailable: true }, lock => lock ? new Promise<void>(release => resolve(release)) : resolve(null))
+    locks.request(`vesk-upjob:${id}`, { ifAvailable: !wait }, lock => lock ? new Promise<void>(release => resolve(release)) : resolve(null))
       .catch(() => resolve(free))
   })
 }

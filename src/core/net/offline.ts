@@ -53,6 +53,12 @@ export function offKeys(store: OffStore): Promise<IDBValidKey[] | null> {
 /** The key of a record that belongs to the account now in use: two logins on one phone never read each other's. */
 export function ck(path: string): string { return `u${S.me?.id ?? 0}:${path}` }
 
+/** What the keys of the account's records say after this beginning. */
+export async function namesBelow(path: string): Promise<string[]> {
+  const before = ck(path)
+  return (await offKeys('kv') ?? []).flatMap(key => typeof key === 'string' && key.startsWith(before) ? key.slice(before.length) : [])
+}
+
 /** Removes one account's records, and every stored thread. */
 export async function offWipe(userId: number): Promise<void> {
   for (const store of ['kv', 'msgs'] as const) {
