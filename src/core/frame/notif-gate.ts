@@ -1,4 +1,5 @@
 // Without notifications people miss messages, calls and the end of their service, so the app waits behind this card until they are allowed.
+import { announce } from '../announce'
 import { app } from '../app'
 import { $ } from '../dom'
 import { element, html, nodes, type Markup } from '../markup'
@@ -121,6 +122,8 @@ export function startGates(): void {
   void runNotifGate()
   syncInhousePush()
   once('gates', () => {
+    // An outage begins while the app is open, or is news to its copy of the settings.
+    announce({ onConfig: syncInhousePush })
     document.addEventListener('visibilitychange', recheck)
     addEventListener('focus', recheck)
     try { plugin('App')?.on('resume', recheck) } catch { /* visibility and focus are left */ }

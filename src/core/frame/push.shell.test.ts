@@ -70,7 +70,7 @@ test('the shell\'s poller runs with this login, and stops for a guest', () => {
   expect(shellSim.calls.at(-1)?.values).toEqual([false, '', ''])
 })
 
-test('the poller is silenced by the switch, and hears of an outage that the app\'s copy of the settings didn\'t know', async () => {
+test('the poller is silenced by the switch, and hears of an outage as soon as the app does', async () => {
   const told = (): unknown => shellSim.calls.findLast(({ name }) => name === 'pushInhouse')?.values
   syncInhousePush()
   await pushTurnOff()
@@ -80,6 +80,7 @@ test('the poller is silenced by the switch, and hears of an outage that the app\
   playOthers(app)
   Object.assign(app, { THEMES: {} })
   S.pushInhouse = false
+  startGates()
   setApiOrigin('https://b.example')
   correctLater(Promise.resolve({ me: S.me!, push_inhouse: true }))
   await vi.waitFor(() => expect(told()).toEqual([true, 'https://b.example', 'login-1']))

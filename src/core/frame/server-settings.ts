@@ -11,7 +11,6 @@ import { netFail, onNet } from '../net/status'
 import { GUEST_ME, S } from '../state'
 import { repaintWallet } from '../ui/balance'
 import { renderNav } from './dock'
-import { syncInhousePush } from './push'
 
 const LOGOUT_MS = 4000
 /** A slow server isn't a missing network. One that stays silent for this long is to whoever waits. */
@@ -82,8 +81,6 @@ async function takeLate(config: AppConfig, asked: number): Promise<void> {
   }
   repaintWallet()
   renderNav()
-  // Only now it is known whether the shell has to fetch notices itself, and from which address.
-  syncInhousePush()
   tell('onConfig', config)
 }
 
