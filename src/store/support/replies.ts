@@ -39,9 +39,10 @@ const mark = (reply: Reply, news: Partial<Reply>, place: string): Promise<void> 
 export function repliesTo(ticket: number): Reply[] { return replies.filter(reply => reply.ticket === ticket) }
 export function dropReply(key: string): Promise<void> { return change(all => all.filter(one => one.key !== key)) }
 
-/** Gives the way to stop listening. */
+/** Gives the way to stop listening. Whoever looks at a ticket before the app has come to its replies sees them all the same. */
 export function followReplies(ticket: number, changed: (thread?: Thread) => unknown): () => void {
   open.set(ticket, changed)
+  void sendReplies()
   return () => { if (open.get(ticket) === changed) open.delete(ticket) }
 }
 
@@ -59,6 +60,7 @@ export async function sendReplies(): Promise<void> {
   const place = ck('replies'), stuck = new Set<number>()
   try {
     await change(all => all, place)
+    for (const tell of open.values()) tell()
     for (;;) {
       const next = replies.find(({ ticket, refused }) => !refused && !stuck.has(ticket))
       // Somebody else has signed in.

@@ -35,15 +35,13 @@ const waitingBubble = ({ key, body, images, refused }: Reply): Markup => html`<d
   body && html`<div class="text" dir="auto">${body}</div>`}<span class="stamp">${refused
   ? html`<span class="failed">${I.alert}</span><span>ارسال نشد</span> · <span>${refused}</span><button class="button small" data-back="${key}">برداشتن</button>` : html`${I.clock}<span>در انتظار ارسال</span>`}</span></div></div>`
 
-/** `closed` runs after it was closed here. Staff say whose it is. */
-export async function ticketThreadSheet(id: number, closed?: () => unknown, owner = S.me?.id): Promise<void> {
+/** `closed` runs after it was closed here. Staff say whose it is. `fresh` was read a moment ago. */
+export async function ticketThreadSheet(id: number, closed?: () => unknown, owner = S.me?.id, fresh?: Thread): Promise<void> {
   const stays = staying('ticket'), path = `/tickets/${id}`, bubble = bubbleFor(owner)
-  let thread: Thread, sure: boolean
-  try {
-    const { d, at } = await cachedGet<Thread>(path)
-    thread = d
-    sure = !at
-  } catch {
+  // A silent server keeps nobody waiting for what is on the device; the newest words follow.
+  const copy = fresh ? undefined : await snapGet<Thread>(path)
+  let thread: Thread, sure = !copy
+  try { thread = fresh ?? copy?.v ?? (await cachedGet<Thread>(path)).d } catch {
     return stays() ? toast(isOffline() ? 'این تیکت آفلاین در دسترس نیست' : 'یافت نشد') : undefined
   }
   const draft = await snapGet<string>(draftOf(id))
@@ -94,10 +92,12 @@ export async function ticketThreadSheet(id: number, closed?: () => unknown, owne
       sure = true
       show(fresh)
       // Support has closed it meanwhile.
-      if (fresh.ticket.status === 'closed' && !over && panel.isConnected) void ticketThreadSheet(id, closed, owner)
+      if (fresh.ticket.status === 'closed' && !over && panel.isConnected) void ticketThreadSheet(id, closed, owner, fresh)
     }
     if (over) return
-    const watch = setInterval(() => { if (!document.hidden) look().catch(() => { /* the next look may get through */ }) }, LOOK_AGAIN_MS)
+    const tryToLook = (): unknown => look().catch(() => { /* the next look may get through */ })
+    if (copy) void tryToLook()
+    const watch = setInterval(() => { if (!document.hidden) void tryToLook() }, LOOK_AGAIN_MS)
     whenGone(panel.parentElement!, () => clearInterval(watch))
     write = wireReply(panel, id, draft?.v, async (body, images) => {
       await addReply({ ticket: id, staff: owner !== S.me?.id, body, images, had: sure ? thread.messages.length : undefined })

@@ -1,0 +1,19 @@
+import { expect, test, vi } from 'vitest'
+import { $$ } from '../../core/dom'
+import { api } from '../../core/net/api'
+import { snapPut } from '../../core/net/copies'
+import { ck, offPut } from '../../core/net/offline'
+import { GUEST_ME, S } from '../../core/state'
+import { ticketThreadSheet } from './ticket-thread'
+
+vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
+vi.stubGlobal('ResizeObserver', class { observe(): void { /* no layout here */ } disconnect(): void { /* no layout here */ } })
+
+test('opened after the app was killed, with a server that answers nothing: the talk is there, and the reply that still waits', async () => {
+  Object.assign(S, { me: { ...GUEST_ME, id: 7, role: 'user' }, guest: false, area: 'shop', tab: 'support' })
+  vi.mocked(api).mockReturnValue(new Promise(() => { /* packets vanish */ }))
+  await snapPut('/tickets/5', { ticket: { subject: 'اتصال', status: 'open' }, messages: [{ body: 'وصل نمی‌شوم', created_at: 1 }] })
+  await offPut('kv', ck('replies'), [{ key: 'a', ticket: 5, staff: false, body: 'بله', images: [], had: 1 }])
+  void ticketThreadSheet(5)
+  await vi.waitFor(() => expect($$('.talk .text').map(({ textContent }) => textContent)).toEqual(['وصل نمی‌شوم', 'بله']))
+})
