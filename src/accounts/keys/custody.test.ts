@@ -60,6 +60,7 @@ test('the older seal opens with the password as typed, and is written so again',
 
 test.each([
   ['unanswered', () => Promise.reject(new Error('timeout'))], ['without a word', () => Promise.resolve(undefined)],
+  ['with the app', () => new Promise(() => { /* killed */ })],
 ])('a first key whose upload ended %s is found again', async (_, end) => {
   let landed: unknown
   const api: Answer = (path, options) => {
@@ -67,7 +68,8 @@ test.each([
     landed = options!.body!.pub
     return end()
   }
-  expect(await E2EE.setup(7, null, api)).toEqual({ ok: false, reason: 'offline' })
+  void E2EE.setup(7, null, api)
+  await vi.waitFor(() => expect([landed, stored('e2ee_old_7')]).toEqual([expect.any(String), expect.any(Array)]))
   await restart()
   expect(await E2EE.setup(7, null, server({ pub: landed }))).toEqual({ ok: true })
   expect(await E2EE.holdsAccountKey(server({ pub: landed }))).toBe(true)

@@ -101,14 +101,11 @@ async function makeFirstKey(
   const { pub, jwk } = await mintIdentity()
   const sealed = password ? await sealUnderPassword(jwk, password) : null
   if (mine !== held) return otherwise('offline')
+  // The server may have it though no answer comes, or though the app is killed before: nobody else has its private half.
+  keepOlderCopy(uid, jwk)
   try {
     if (!await api('/e2ee/keys', { method: 'POST', body: { pub, priv_wrapped: sealed } })) throw new Error('an empty answer')
-  } catch (error) {
-    const reason = reasonOf(error)
-    // Without a clear refusal the server may hold this key now, and nobody else has its private half.
-    if (!reason.startsWith('http_4')) keepOlderCopy(uid, jwk)
-    return otherwise(reason)
-  }
+  } catch (error) { return otherwise(reasonOf(error)) }
   await makeCurrent(mine, await holdKey(jwk))
   return { ok: true }
 }
