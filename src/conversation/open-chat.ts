@@ -37,7 +37,10 @@ const COUNTED_MEMBERS = 300
 const TWO_PANES = '(min-width: 900px)'
 const SLIDES_AWAY_MS = 600
 
-/** Opens a chat, at one of its messages if that is given. A newer opening or a close ends this one. */
+/**
+ * Opens a chat, at one of its messages if that is given. A newer opening or a close ends this one. It settles once the chat
+ * stands with what the device has: the server may stay silent for hours.
+ */
 export async function openChat(id: number, messageId?: number): Promise<void> {
   const opening = beginOpening(OPENING)
   leaveScreen()
@@ -66,15 +69,15 @@ export async function openChat(id: number, messageId?: number): Promise<void> {
   // What still waits to be sent comes first: later it would pull the thread down from where it opens.
   await app.renderPendingBubbles()
   if (opening.over) return
-  await drawHistory(chat, messageId ?? readUpTo, !!messageId, opening)
+  const wanted = messageId ?? readUpTo, stay = untouched(), known = await showChat(id, wanted)
+  if (known) settle(wanted, !!messageId)
+  void bringHistory(chat, wanted, !!messageId, opening, { known, stay })
 }
 
-/** What the device has stands there at once, and the server corrects it. The reader is moved only while they haven't moved themselves. */
-async function drawHistory(chat: Chat, wanted: number, asked: boolean, opening: Opening): Promise<void> {
+/** The server corrects what stands there. The reader is moved only while they haven't moved themselves. */
+async function bringHistory(chat: Chat, wanted: number, asked: boolean, opening: Opening, { known, stay }: { known: boolean; stay: () => boolean }): Promise<void> {
   const there = (): boolean => !!document.getElementById(`msg-${wanted}`) || (!asked && !!$('#unreadSep'))
-  const stay = untouched()
-  if (await showChat(chat.id, wanted)) settle(wanted, asked)
-  else if (!opening.over) {
+  if (!known && !opening.over) {
     // The first answer decides what stands there.
     await ask(chat.id).catch(showNothingStored)
     if (!opening.over) settle(wanted, asked)
