@@ -1,7 +1,7 @@
 // A large file goes up in pieces, several at once. What the server holds already isn't sent again, not even after a restart.
 import { deviceMemory } from '../../core/device'
 import { randomBytes, toLetters } from '../../core/pure/bytes'
-import { api, clientHeaders, type ApiError } from '../../core/net/api'
+import { api, clientHeaders, type ApiError, type ApiOptions } from '../../core/net/api'
 import { post } from './post'
 import { cancelled, mayPassLater, reasonIn, UploadError } from './upload-failure'
 import type { OnProgress, UploadedFile } from './upload'
@@ -26,7 +26,7 @@ export async function uploadChunked(file: Blob, name: string, { onProgress, sign
   try {
     const total = Math.ceil(file.size / CHUNK)
     await sendMissing(file, total, upload.id, onProgress, signal)
-    const stored = await finalize(upload.id, total, name)
+    const stored = await ask<UploadedFile>('/upload/finalize', { method: 'POST', body: { id: upload.id, total, name } })
     if (upload.marker) deviceMemory.del(upload.marker)
     return stored
   } finally { running.delete(upload.id) }
@@ -48,7 +48,8 @@ function resumable(file: Blob): { id: string; marker?: string } {
 }
 
 async function sendMissing(file: Blob, total: number, id: string, onProgress: OnProgress, signal?: AbortSignal): Promise<void> {
-  const held = new Set(await api<{ received?: number[] }>(`/upload/status?id=${id}`).then(({ received }) => received, () => []))
+  // Without an answer all of it would go again.
+  const held = new Set((await ask<{ received?: number[] }>(`/upload/status?id=${id}`)).received)
   const missing = Array.from({ length: total }, (_, index) => index).filter(index => !held.has(index))
   let done = total - missing.length
   const report = (): void => onProgress(done / total * 100)
@@ -87,10 +88,9 @@ async function sendChunk(bytes: Blob, place: string, signal: AbortSignal): Promi
 }
 
 /** The server answers the same when it is asked again, so a lost answer costs nothing. */
-async function finalize(id: string, total: number, name: string): Promise<UploadedFile> {
-  try {
-    return await api<UploadedFile>('/upload/finalize', { method: 'POST', body: { id, total, name } })
-  } catch (failure) {
+async function ask<T>(path: string, options?: ApiOptions): Promise<T> {
+  const request = (): Promise<T> => api<T>(path, options)
+  try { return await request().catch(request) } catch (failure) {
     const { message, status } = failure as ApiError
     throw new UploadError(message, !status || mayPassLater(status))
   }

@@ -62,6 +62,17 @@ test('a large film goes on with what the server lacks, after a lost link and in 
   expect([percents, deviceMemory.get(MARKER)]).toEqual([[20, 40, 60, 80, 100], null])
 })
 
+test.each([[1, 'one answer'], [2, 'two']])('what the server has of a film doesn’t go again when it isn’t heard at first: %i lost', async lost => {
+  fates = [200, ...Array.from({ length: 40 }, () => 'lost' as const)]
+  await settled(uploadWithProgress(film))
+  fates = []
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', (...asked: Parameters<typeof fetch>) => lost-- > 0 ? Promise.reject(new TypeError('lost')) : fetch(...asked))
+  const again = await settled(uploadWithProgress(film))
+  if (typeof again === 'string') await settled(uploadWithProgress(film))
+  expect(sent.toSorted()).toEqual(['0 2097152', '1 2097152', '2 2097152', '3 2097152', '4 1'])
+})
+
 test('a refusal ends it at once, with the server’s words', async () => {
   fates = [413]
   expect(await settled(uploadWithProgress(film))).toBe('حجم فایل زیاد است')
