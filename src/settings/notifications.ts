@@ -13,9 +13,12 @@ export function notificationsOn(): boolean {
   return onPhone() ? !!S._nativePushOn : 'Notification' in globalThis && Notification.permission === 'granted'
 }
 
+let turningOff = Promise.resolve()
+
 export async function toggleNotifications(redraw: () => void): Promise<void> {
   if (notificationsOn()) {
-    await pushTurnOff()
+    // From now on nothing is shown. Neither a push service that is out of reach nor a silent server holds up the switch.
+    turningOff = pushTurnOff()
     toast('اعلان‌ها روی این دستگاه خاموش شد 🔕')
     return redraw()
   }
@@ -36,6 +39,6 @@ async function turnOnPhone(): Promise<void> {
 
 async function turnOnBrowser(): Promise<void> {
   if (Notification.permission !== 'granted' && await Notification.requestPermission() !== 'granted') return toast('اجازهٔ اعلان داده نشد')
-  void setupPush()
+  void turningOff.then(setupPush)
   toast('اعلان‌ها روشن شد 🔔')
 }

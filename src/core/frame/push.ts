@@ -90,9 +90,9 @@ async function forgetPush(endpoint: string | undefined): Promise<void> {
 
 export async function pushTurnOff(): Promise<void> {
   deviceMemory.set(OFF_KEY, '1')
+  S._nativePushOn = false
   syncInhousePush()
   await forgetPush(await dropPush())
-  S._nativePushOn = false
 }
 
 /** The server drops the registrations it can't tie to the current sign-in; this puts the device back at once. */
