@@ -32,7 +32,7 @@ announce({
     reseller: { draw: shop.page('renderReseller'), anyArea: true },
     guide: { draw: shop.page('renderGuide'), linked: true },
   },
-  late: async () => (await shop.load()).sendReplies(),
+  late: async () => (await shop.load()).sendWaiting(),
   // Also for whoever signs in on the running page.
   onLink: link => {
     watchBalance(link)

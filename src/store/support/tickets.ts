@@ -18,12 +18,19 @@ export function markSeen({ id, last_at }: Pick<Ticket, 'id' | 'last_at'>): void 
 
 const same = (one: string | undefined, other: string): boolean => (one ?? '').trim() === other.trim()
 
-/** Sends it; after a lost answer it first looks whether it has arrived. Gives the ticket's id. */
-export async function sendTicket(words: Outgoing, again: boolean): Promise<number> {
-  if (again) {
+/** Two clocks never quite agree. */
+const LEEWAY_S = 120
+
+/** Sends it; after a lost answer, to a try that was made at `since` or later, it first looks whether it has arrived. Gives the ticket's id. */
+export async function sendTicket(words: Outgoing, since?: number): Promise<number> {
+  if (since !== undefined) {
+    const isNew = (at = 0): boolean => at > since - LEEWAY_S
     const { tickets } = await api<{ tickets: Ticket[] }>('/tickets')
-    const arrived = tickets.find(({ subject, last_body, last_admin }) => !last_admin && same(subject, words.subject) && same(last_body, words.body))
-    if (arrived) return arrived.id
+    for (const { id } of tickets.filter(({ subject, last_at }) => same(subject, words.subject) && isNew(last_at))) {
+      // Support may have answered it already.
+      const [first] = (await api<Thread>(`/tickets/${id}`)).messages
+      if (first && isNew(first.created_at) && hasWords(first, words)) return id
+    }
   }
   return (await api<{ id: number }>('/tickets', { method: 'POST', body: { service_id: '', ...words } })).id
 }

@@ -1,0 +1,45 @@
+import { expect, test, vi } from 'vitest'
+import { $ } from '../../core/dom'
+import { ApiError } from '../../core/net/api'
+
+const api = vi.hoisted(() => vi.fn<typeof import('../../core/net/api').api>())
+vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api }))
+
+async function started(): Promise<typeof import('./waiting-tickets') & typeof import('./ticket-forms')> {
+  vi.resetModules()
+  const { GUEST_ME, S } = await import('../../core/state')
+  Object.assign(S, { me: { ...GUEST_ME, id: 7, role: 'user' }, guest: false, area: 'shop', tab: 'support' })
+  return { ...await import('./waiting-tickets'), ...await import('./ticket-forms') }
+}
+
+interface Sent { subject: string; body: string; images: string[]; created_at: number }
+
+test('a ticket that was sent off in a cut gets there at the next start, once; an older one with the same words isn\'t taken for it', async () => {
+  const now = Date.now() / 1000, tickets: Sent[] = [{ subject: 'اتصال', body: 'قطع است', images: [], created_at: now - 86_400 }]
+  let luck = 'cut'
+  api.mockImplementation(async (path, { method, body } = {}) => {
+    if (path === '/services') return new Promise(() => { /* packets vanish */ })
+    if (luck === 'cut') throw new ApiError('اتصال به سرور برقرار نشد', { offline: true })
+    if (method !== 'POST') {
+      const at = Number(path.split('/')[2])
+      return path === '/tickets' ? { tickets: tickets.map(({ subject }, id) => ({ id, subject, last_at: now })) } : { ticket: {}, messages: [tickets[at]] }
+    }
+    tickets.push({ ...body as Sent, created_at: now })
+    // The app is killed before it hears.
+    return new Promise(() => { /* no answer */ })
+  })
+  const app = await started()
+  await (await import('../../core/net/copies')).snapPut('/services', { services: [] })
+  await app.newTicketSheet()
+  for (const [name, words] of [['subject', 'اتصال'], ['body', 'قطع است']] as const) $<HTMLInputElement>(`.sheet [name="${name}"]`)!.value = words
+  $('.sheet .main')!.click()
+  await vi.waitFor(() => expect($('.form-error')!.textContent).toContain('خودش فرستاده می‌شود'))
+  $('.sheet-overlay')!.remove()
+
+  luck = 'back'
+  await (await started()).sendWaiting()
+  await vi.waitFor(() => expect(tickets).toHaveLength(2))
+  await (await started()).sendWaiting()
+  await vi.waitFor(() => expect($('.toast')?.textContent).toBe('تیکت ثبت شد'))
+  expect(tickets).toHaveLength(2)
+})

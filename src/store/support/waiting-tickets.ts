@@ -1,0 +1,56 @@
+// A new question to support is sent until the server surely has it: also once its form was closed, and at the next start.
+import { sendReplies } from './replies'
+import { sendTicket, type Outgoing } from './tickets'
+import { app } from '../../core/app'
+import { ApiError } from '../../core/net/api'
+import { snapGet, snapPut } from '../../core/net/copies'
+import { saidNo } from '../../core/net/purchases'
+import { beginOpening } from '../../core/opening'
+import { S } from '../../core/state'
+import { toast } from '../../core/ui/toast'
+
+/** What a form's words lie under on the device. */
+export const TICKET = '/tickets#draft', FEEDBACK = '/tickets#feedback'
+
+export interface Draft extends Partial<Outgoing> {
+  /** It was sent off then, and nobody knows yet that it has arrived. */
+  since?: number
+}
+
+const AGAIN_MS = 5000
+/** Forms that were sent on this page look after their words themselves. */
+const sentHere = new Set<string>()
+
+/** Gives the ticket's id; nothing once its words were changed, or sent anew. `again`: a try since that time may have arrived. */
+export async function sendUntilThere(key: string, words: Outgoing, since: number, again: boolean, waits?: () => unknown): Promise<number | undefined> {
+  const sending = beginOpening(key), who = S.me?.id
+  const isOver = (): boolean => sending.over || S.me?.id !== who
+  sentHere.add(key)
+  await snapPut(key, { ...words, since } satisfies Draft)
+  for (let uncertain = again; !isOver();) {
+    try {
+      const id = await sendTicket(words, uncertain ? since : undefined)
+      if (isOver()) return
+      await snapPut(key, {})
+      return id
+    } catch (failure) {
+      if (isOver()) return
+      uncertain = true
+      if (saidNo(failure)) await snapPut(key, words)
+      if (!(failure instanceof ApiError) || failure.status) throw failure
+      waits?.()
+    }
+    await new Promise(resolve => { setTimeout(resolve, AGAIN_MS) })
+  }
+}
+
+/** What was written to support and didn't get there before the app ended. */
+export async function sendWaiting(): Promise<void> {
+  void sendReplies()
+  for (const key of [TICKET, FEEDBACK]) {
+    const { since, ...words } = (await snapGet<Draft>(key))?.v ?? {}
+    if (since && !sentHere.has(key)) sendUntilThere(key, words as Outgoing, since, true).then(ticketSent, () => { /* its words are in the form */ })
+  }
+}
+
+export function ticketSent(id?: number): void { if (id) toast('تیکت ثبت شد ✅', { onTap: () => void app.ticketThreadSheet(id) }) }
