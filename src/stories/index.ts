@@ -30,8 +30,8 @@ offer(offered)
 announce({
   soon: drawRow,
   onSection: tab => { if (tab === 'chats') void drawRow() },
-  // Without a network the others' circles couldn't come.
-  onLink: link => { link.on('connect', () => { if ($('#storiesBar')) void drawRow() }) },
+  // Without a network the others' circles couldn't come, nor the code; and whoever has signed in only now may have left a story on its way.
+  onLink: link => { link.on('connect', () => { if (!room || $('#storiesBar')) void drawRow() }) },
   events: {
     'story:answer': async (answer: { story_id: number }) => (await stories.load()).hearAnswer(answer),
     // Nobody hears a ring over a story's sound.
