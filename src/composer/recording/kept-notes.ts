@@ -4,7 +4,7 @@ import { snapGet, snapPut } from '../../core/net/copies'
 import { ck, namesBelow, offDel } from '../../core/net/offline'
 import { S } from '../../core/state'
 import { NOTES } from '../upload/kept-files'
-import { lockJob } from '../upload/upload-jobs'
+import { lockJob, lockLater } from '../upload/upload-jobs'
 
 export interface Note {
   id: string
@@ -53,7 +53,7 @@ export async function findNotes(): Promise<void> {
   for (const id of await namesBelow(NOTES)) {
     if (waiting.has(id)) continue
     if (await lockJob(id)) await take(id)
-    else void lockJob(id, true).then(() => take(id))
+    else void lockLater(id).then(() => take(id))
   }
 }
 

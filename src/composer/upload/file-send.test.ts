@@ -137,7 +137,12 @@ test('of two tabs the one that is left sends on what the other was sending when 
   const other = await openPage()
   await other.resume()
   expect(upload).toHaveBeenCalledOnce()
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
   killApp()
+  await new Promise(resolve => { setTimeout(resolve, 50) })
+  expect([upload.mock.calls.length, held.size], 'it may only be loaded anew').toEqual([1, 0])
+  hidden.mockReturnValue(false)
+  document.dispatchEvent(new Event('visibilitychange'))
   await soon(() => expect(emitted).toHaveLength(1))
 })
 

@@ -5,7 +5,7 @@ import { S, signedIn } from '../../core/state'
 import { dropLostNotes } from '../recording/kept-notes'
 import { resumeFile } from './file-send'
 import { dropForgotten, keptFile } from './kept-files'
-import { lockJob, readJob, savedJobs, upJobDel, upJobSave, type UploadJob } from './upload-jobs'
+import { lockJob, lockLater, readJob, savedJobs, upJobDel, upJobSave, type UploadJob } from './upload-jobs'
 import { allResumed } from './order'
 import { _uploads } from './uploads'
 
@@ -38,7 +38,7 @@ async function resume(tempId: number): Promise<void> {
   const unlock = await lockJob(tempId)
   if (unlock) return goOn(tempId, unlock)
   // The other one may be closed before it is done, or has just been and still holds it for a moment.
-  void lockJob(tempId, true).then(free => goOn(tempId, free!))
+  void lockLater(tempId).then(free => goOn(tempId, free))
 }
 
 async function goOn(tempId: number, unlock: () => void): Promise<void> {
