@@ -25,6 +25,8 @@ import { forgetUsage } from './usage'
 /** What the panel is drawn from: live, or the links that this device kept at `at`. `reason` is the server's; none while it is out of reach. */
 interface Shown { id: number; kind: ServiceKind; links: ServiceLinks; live?: ServiceLive; service?: Service; at: number; reason?: string }
 
+const SILENT_MS = 2000
+
 /** Opens the panel under the service's card; once it is drawn, folds and unfolds it. */
 export async function loadServiceLive(id: number, kind: ServiceKind): Promise<void> {
   const box = $(`.service[data-service="${id}"] .service-panel`)
@@ -41,10 +43,17 @@ export async function loadServiceLive(id: number, kind: ServiceKind): Promise<vo
   }
   box.dataset.state = 'loading'
   fill(box, html`<p class="panel-wait" role="status"><span class="spinner"></span>در حال دریافت اطلاعات زنده…</p>`)
+  // In a shutdown requests vanish without an answer, and nobody waits that long for links that lie here.
+  const silence = setTimeout(() => void linksCopy(id).then(copy => {
+    if (copy && box.dataset.state === 'loading') draw(box, { id, kind, links: copy.v, at: copy.at })
+  }), SILENT_MS)
   const shown = await read(id, kind)
+  clearTimeout(silence)
   if (shown.links) {
     box.dataset.state = 'loaded'
-    return draw(box, shown as Shown)
+    // The same links again would only close an open code.
+    if (shown.live || !$('.store-note', box)) draw(box, shown as Shown)
+    return
   }
   // The next tap tries again.
   delete box.dataset.state

@@ -75,6 +75,18 @@ test('the live panel offline: the links of this device and no figure; without th
   await vi.waitFor(async () => expect((await linksCopy(2))?.v.links).toHaveLength(2))
 })
 
+test('a silent server holds back the figures, not the links', async () => {
+  await saveLinks(1, live())
+  let answer!: (service: unknown) => void
+  answers = { '/services': { services: [service(1)] }, '/services/1': new Promise(resolve => { answer = resolve }) }
+  renderMyConfigs(view)
+  await vi.waitFor(() => expect(names()).toBe('name_1'))
+  $('[data-open]', view)!.click()
+  await vi.waitFor(() => expect($('[data-do="main"]', view)).toBeTruthy(), 3000)
+  answer({ service: service(1), live: live() })
+  await vi.waitFor(() => expect($('.gauges', view)).toBeTruthy())
+})
+
 test('only the panel is down: the links that the list has read are there', async () => {
   answers = { '/services': { services: [service(1)] }, '/services/1': { service: service(1), live: live() } }
   await usageOf(1)

@@ -67,7 +67,7 @@ export function paintMyConfigs(answer: ServiceList | undefined, at: number): voi
   if (at && answer.services === S.servicesList) return
   S.servicesList = answer.services
   S.cfgFilter ??= 'active'
-  const opened = $$('#cfgList .service-panel[data-state]').filter(panel => !$('.stale-chip', panel))
+  const opened = $$('#cfgList .service-panel[data-state]').filter(panel => panel.dataset.state === 'loading' || !$('.stale-chip', panel))
   drawList()
   opened.forEach(putBack)
 }
