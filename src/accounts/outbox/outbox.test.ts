@@ -84,6 +84,16 @@ test.each(['stored', 'echo first', 'echo only'] as const)('one bubble becomes th
   })
 })
 
+test('a message that had arrived, and has destroyed itself before its lost answer was asked for again, waits no longer in its chat', async () => {
+  server.fates = [{}]
+  const tab = await openTab(server)
+  await say(tab, 'بسوز')
+  await tab.app.renderPendingBubbles()
+  expect(wordsOf(tab)).toEqual(['بسوز'])
+  await tab.connect()
+  await vi.waitFor(() => expect(wordsOf(tab)).toEqual([]), 4000)
+})
+
 test('a message that the thread has already gets no second bubble while its queue entry is being dropped', async () => {
   const tab = await openTab(server)
   await tab.app.e2eeChatRecipients(group)

@@ -26,6 +26,9 @@ const NO_ANSWER = 15
 /** Seconds between two looks at a file that goes first. */
 const FILE_FIRST = 1
 
+/** A stored message has taken its bubble's place by then. */
+const DRAWN_MS = 2000
+
 /** How long a message may keep the others waiting for the keys that it is sealed with. */
 const KEYS_MS = 4000
 
@@ -151,8 +154,12 @@ function sealInTime({ chat, words }: NonNullable<OutboxItem['unsealed']>): Promi
 
 async function outboxSent({ cid }: OutboxItem, { message }: SendAck): Promise<void> {
   await outboxDrop(cid)
-  if (!message) return // The echo brought it, and its handler draws it.
-  await app.arrived(message, cid)
+  if (message) return app.arrived(message, cid)
+  // The echo brought it, and its handler draws it. Or it has destroyed itself since, and nothing takes its bubble's place.
+  setTimeout(() => {
+    const bubble = pendingBubble(cid)
+    if (bubble) app.removeMsgNode(bubble.id)
+  }, DRAWN_MS)
 }
 
 /** A refused message stays with the reason, until its writer sends it again or removes it. A refused change of one is over. */

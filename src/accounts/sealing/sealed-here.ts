@@ -1,6 +1,6 @@
 // For whom this device has sealed the user's own messages lately. The server's word isn't enough to seal one again: it could
 // name any message that the user can read, and anybody as its reader.
-import { ck, offDel, offGet, offKeys, offPut } from '../../core/net/offline'
+import { ck, namesBelow, offDel, offGet, offPut } from '../../core/net/offline'
 import type { WrappedContentKey } from '../../core/pure/open-sealed'
 import { S } from '../../core/state'
 import type { RecipientKey } from '../types'
@@ -31,8 +31,5 @@ export async function sealedHereFor(own: string, userId: number): Promise<boolea
 }
 
 export async function forgetOldReaders(): Promise<void> {
-  const all = ck(ALL)
-  for (const key of await offKeys('kv') ?? []) {
-    if (typeof key === 'string' && key.startsWith(all) && Number.parseInt(key.slice(all.length)) < today() - HEALED_MS / DAY) await offDel('kv', key)
-  }
+  for (const name of await namesBelow(ALL)) if (Number.parseInt(name) < today() - HEALED_MS / DAY) await offDel('kv', ck(ALL + name))
 }
