@@ -45,6 +45,9 @@ test('the first server that answers well is taken, and the background worker hea
   await pickApiOrigin()
   expect([API_ORIGIN, PUBLIC_ORIGIN()]).toEqual(['https://two.example', 'https://two.example'])
   await vi.waitFor(async () => expect([await readKeyStore('apiOrigin'), await readKeyStore('authTok')]).toEqual(['https://two.example', 'secret']))
+  // The next start may be on the same network, and must not wait for the blocked one again.
+  vi.resetModules()
+  expect((await import('./origins')).API_ORIGIN).toBe('https://two.example')
 })
 
 test('when none answers well, the first is kept after six seconds', async () => {

@@ -6,6 +6,7 @@ import { S } from '../state'
 
 const TOKEN = 'vesk_tok'
 const ORIGINS = 'vesk_origins'
+const ANSWERED = 'vesk_origin'
 const PROBE_MS = 6000
 
 /** The service's public web address, for links out of a shell that knows no server at all. */
@@ -38,14 +39,16 @@ export function altOrigins(): string[] {
 const shellOrigins = nativeConfig().origins ?? []
 /** The candidates; the realtime link adds to them while the app runs. */
 export const API_ORIGINS: string[] = shellOrigins.length ? [...new Set([...shellOrigins, ...savedOrigins()])] : ['']
-/** The origin in use; empty is the page's own. */
-export let API_ORIGIN: string = API_ORIGINS[0] ?? ''
+/** The origin in use; empty is the page's own. A start begins with the one that has answered last: others may be blocked here. */
+export let API_ORIGIN: string = API_ORIGINS.find(origin => origin === deviceMemory.get(ANSWERED)) ?? API_ORIGINS[0] ?? ''
 export function setApiOrigin(origin: string): void { API_ORIGIN = origin }
 
 /** Takes the first candidate that answers; when none does, the first in the list. */
 export async function pickApiOrigin(): Promise<void> {
   if (!NATIVE) return setApiOrigin('')
-  setApiOrigin(await firstToAnswer(API_ORIGINS, {}, answer => answer.ok) ?? API_ORIGINS[0] ?? '')
+  const answered = await firstToAnswer(API_ORIGINS, {}, answer => answer.ok)
+  if (answered) deviceMemory.set(ANSWERED, answered)
+  setApiOrigin(answered ?? API_ORIGINS[0] ?? '')
   mirrorNativeToSW()
 }
 

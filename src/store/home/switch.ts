@@ -209,7 +209,7 @@ async function connect(serviceId: number, name = ''): Promise<void> {
     repaint()
     if (!words) return
     // Whoever went on to something else isn't interrupted by a sheet.
-    if (onScreen()) app.vpnErrorSheet(words)
+    if (onScreen()) void app.vpnErrorSheet(words)
     else toast(app.vpnReason(words))
   }
 }
