@@ -4,6 +4,7 @@ import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { html } from '../../core/markup'
 import { closeSheet, sheet } from '../../core/ui/sheet'
+import { draftKeyOf, draftOf, keepDraft } from '../drafts'
 import { composerOf, write } from '../field'
 import '../../core/ui/sheet-parts.css'
 import './special.css'
@@ -41,6 +42,8 @@ export function selfDestructSheet(chat: Chat, words = ''): void {
 
 /** Words that left by a sheet needn't stand in the composer any more; what was written there since stays. */
 export function takeOver(chat: Chat, words: string): void {
-  const open = composerOf(chat.id)
+  const open = composerOf(chat.id), draft = draftKeyOf(chat.id)
+  // The chat may have been left meanwhile.
+  if (draftOf(draft) === words) keepDraft(draft, '')
   if (open && words.trim() && open.field.value === words) write(open.field, '')
 }
