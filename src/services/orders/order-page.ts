@@ -10,6 +10,7 @@ import { S } from '../../core/state'
 import { askBalance } from '../../core/ui/balance'
 import { busyButton } from '../../core/ui/busy'
 import { copyText } from '../../core/ui/clipboard'
+import { whenGone } from '../../core/ui/layer'
 import { payButton } from '../../core/ui/pay-button'
 import { uiConfirm } from '../../core/ui/questions'
 import { closeSheet, sheet } from '../../core/ui/sheet'
@@ -21,6 +22,8 @@ import type { OrderNote, ServiceOrder } from '../types'
 import { orderMarkup } from './order-parts'
 
 const readOrder = async (id: number): Promise<ServiceOrder> => (await api<{ order: ServiceOrder }>(`/shop/service-orders/${id}`)).order
+
+const AGAIN_MS = 5000
 
 /** Draws the record at once, then what the server has. `words` wait to be sent about it. */
 export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
@@ -36,10 +39,18 @@ export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
     const read = async (): Promise<void> => {
       try {
         const fresh = await readOrder(id)
-        // Nothing is drawn anew under a message that is being written.
-        if (page.isConnected && !$<HTMLTextAreaElement>('textarea', page)?.value) draw(fresh)
-      } catch (failure) { if (!order) fill(page, html`<p class="empty">${wordsOf(failure)}</p>`) }
+        // Nothing is drawn anew under a message that is being written or a payment under way, nor for nothing.
+        if (page.isConnected && !$<HTMLTextAreaElement>('textarea', page)?.value && !$('.is-busy', page) && JSON.stringify(fresh) !== JSON.stringify(order)) draw(fresh)
+      } catch (failure) {
+        if (!order) fill(page, html`<p class="empty">${wordsOf(failure)}</p>`)
+        // What was delivered comes with this answer only.
+        if (!saidNo(failure)) setTimeout(() => { if (page.isConnected) void read() }, AGAIN_MS)
+      }
     }
+    // News are missed while the link is down.
+    const link = S.socket, onLink = (): void => void read()
+    link?.on('connect', onLink)
+    whenGone(panel.parentElement!, () => link?.off('connect', onLink))
     if (record) draw(record)
     page.addEventListener('news', () => void read())
     page.onclick = ({ target }) => {
@@ -73,7 +84,10 @@ async function send(button: HTMLButtonElement, page: HTMLElement, order: Service
       const { notes } = await api<{ notes: OrderNote[] }>(`/shop/service-orders/${order.id}/note`, { method: 'POST', body: { text } })
       toast('فرستاده شد ✅ — جواب را همین‌جا می‌بینی')
       // More was written meanwhile: that stays.
-      if (field.value.trim() === text) draw({ ...order, notes })
+      if (field.value.trim() !== text) return
+      draw({ ...order, notes })
+      // What came while it was being written.
+      page.dispatchEvent(new Event('news'))
     } catch (failure) { tellFailure(failure) }
   })
 }

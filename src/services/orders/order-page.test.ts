@@ -1,0 +1,43 @@
+import { expect, test, vi } from 'vitest'
+import type { RealtimeLink } from '../../chats/types'
+import { app } from '../../core/app'
+import { $ } from '../../core/dom'
+import { api, ApiError } from '../../core/net/api'
+import { GUEST_ME, S } from '../../core/state'
+import { closeSheet } from '../../core/ui/sheet'
+import type { ServiceOrder } from '../types'
+import { openOrder } from './order-page'
+
+vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
+
+test('a delivered code comes although the first request for it is lost, and when it was delivered while its buyer was asking for it', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const hears: Record<string, () => void> = {}
+  Object.assign(S, { me: { ...GUEST_ME, id: 7, role: 'user' }, guest: false, socket: { on: (event: string, then: () => void) => { hears[event] = then }, off: vi.fn() } as unknown as RealtimeLink })
+  Object.assign(app, { storeIcon: () => '' })
+  const order = { id: 3, item_id: 'a', item_title: 'کارت', option_title: '', qty: 1, icon: '', tone: '', price: 1, fields: [], notes: [], created_at: 1, auto: true } as unknown as ServiceOrder
+  const done = { ...order, status: 'done', has_goods: true } as ServiceOrder
+  vi.mocked(api).mockRejectedValueOnce(new ApiError('', { offline: true })).mockResolvedValue({ order: { ...done, delivery: 'ABC-1' } })
+  openOrder(3, done)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect($('.goods')?.textContent).toContain('ABC-1')
+
+  closeSheet()
+  vi.mocked(api).mockResolvedValueOnce({ order: { ...order, status: 'pending' } })
+  openOrder(3)
+  await vi.advanceTimersByTimeAsync(0)
+  expect($('.goods')).toBeNull()
+  vi.mocked(api).mockResolvedValueOnce({ order: { ...order, status: 'progress' } })
+  hears.connect!()
+  await vi.advanceTimersByTimeAsync(0)
+  expect($('.sheet')!.textContent).toContain('کارِ سفارشت شروع شده')
+  const field = $<HTMLTextAreaElement>('.order-write textarea')!
+  field.value = 'کِی؟'
+  hears.connect!()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(field.isConnected).toBe(true)
+  vi.mocked(api).mockResolvedValueOnce({ notes: [] })
+  $('[data-send]')!.click()
+  await vi.advanceTimersByTimeAsync(0)
+  expect($('.goods')?.textContent).toContain('ABC-1')
+})
