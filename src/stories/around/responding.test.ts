@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { Story, Viewer } from '../types'
 import './responding'
 import { steps } from '../steps'
+import { keepReplyDraft, replyDraft } from '../viewer/reply-drafts'
 import type { SendOutcome, SendPayload } from '../../accounts/types'
 import { offer } from '../../core/app'
 import { $ } from '../../core/dom'
@@ -28,10 +29,15 @@ const told = (): string | undefined => $('.toast, .sv-sent')?.textContent
 
 test('a reply whose answer was lost keeps its words and goes again as the same message; the next one is a new one', async () => {
   outcomes = [{ retry: true }, { ok: true, res: {} }, { ok: true, res: {} }]
+  keepReplyDraft(5, field.value)
   await steps.sendReply(viewer)
   expect([field.value, told()]).toEqual(['چه خوب!', 'ارسال نشد'])
+  // A killed app's next page finds them too.
+  vi.resetModules()
+  const next = await import('../viewer/reply-drafts')
+  expect(next.replyDraft(5)).toBe('چه خوب!')
   await Promise.all([steps.sendReply(viewer), steps.sendReply(viewer)])
-  expect([field.value, $('.sv-sent')?.textContent]).toEqual(['', 'ارسال شد'])
+  expect([field.value, replyDraft(5), $('.sv-sent')?.textContent]).toEqual(['', '', 'ارسال شد'])
   field.value = 'چه خوب!'
   await steps.sendReply(viewer)
   expect(sent.map(({ cid, story_id }) => [cid, story_id])).toEqual([['cid0', 5], ['cid0', 5], ['cid1', 5]])

@@ -4,7 +4,8 @@ import { dmTo } from './direct-message'
 import { burst, storyFloat, storySent } from './feedback'
 import { standStill } from './stand-still'
 import { join, steps } from '../steps'
-import { redrawElement, replyDrafts } from '../viewer/page'
+import { redrawElement } from '../viewer/page'
+import { keepReplyDraft, replyDraft } from '../viewer/reply-drafts'
 import { $, $$ } from '../../core/dom'
 import { tellFailure, wordsOf } from '../../core/failures'
 import { api } from '../../core/net/api'
@@ -56,7 +57,7 @@ async function sendReply(viewer: Viewer): Promise<void> {
       if (wordsOf(failure)) toast('ارسال نشد')
       return
     }
-    if (replyDrafts.get(story.id)?.trim() === text) replyDrafts.delete(story.id)
+    if (replyDraft(story.id).trim() === text) keepReplyDraft(story.id)
     // What was written meanwhile stays.
     if (field.value.trim() === text) {
       field.value = ''

@@ -3,7 +3,7 @@ import type { StoryElement } from '../types'
 import type { Playing } from './playing'
 import { applyPause, replyFocused } from './pausing'
 import { setSound } from './sound'
-import { replyDrafts } from './page'
+import { keepReplyDraft } from './reply-drafts'
 import { steps } from '../steps'
 import { app } from '../../core/app'
 import { IS_EN } from '../../core/build'
@@ -67,7 +67,7 @@ export function wireControls(viewer: Playing): void {
     if (element) void ELEMENTS[element.t]?.(viewer, element as never, at, tapped)
   })
   root.addEventListener('input', ({ target }) => {
-    if ((target as Element).id === 'svReply') replyDrafts.set(viewer.story().id, (target as HTMLInputElement).value)
+    if ((target as Element).id === 'svReply') keepReplyDraft(viewer.story().id, (target as HTMLInputElement).value)
   })
   root.addEventListener('submit', event => {
     event.preventDefault()

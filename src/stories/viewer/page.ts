@@ -1,5 +1,6 @@
 // The page of one story, from its picture to the buttons around it.
 import type { Story, StoryGroup, Viewer } from '../types'
+import { replyDraft } from './reply-drafts'
 import { SV_IC } from '../icons'
 import { storyElHtml } from '../page/elements'
 import { storyMedia } from '../page/media'
@@ -13,9 +14,6 @@ import { I } from '../../core/ui/icons'
 
 export const STORY_REACTS: readonly string[] = ['😍', '😂', '😮', '😢', '👏', '🔥']
 const HEART = '❤️'
-
-/** By story, what was written and not sent. */
-export const replyDrafts = new Map<number, string>()
 
 type Seen = Pick<Viewer, 'options'> & { soundOn: boolean }
 
@@ -83,7 +81,7 @@ function othersFoot({ user }: StoryGroup, { id, my_emoji }: Story): Markup {
   const liked = my_emoji === HEART
   return html`<div class="sv-reacts">${STORY_REACTS.map(emoji =>
       html`<button data-do="react" data-emoji="${emoji}" aria-label="واکنش ${emoji}" aria-pressed="${String(emoji === my_emoji)}">${emoji}</button>`)}</div>
-    <form class="sv-reply"><input id="svReply" value="${replyDrafts.get(id) ?? ''}" maxlength="1000" dir="auto" placeholder="پاسخ به ${user.display_name}…" autocomplete="off" enterkeyhint="send">
+    <form class="sv-reply"><input id="svReply" value="${replyDraft(id)}" maxlength="1000" dir="auto" placeholder="پاسخ به ${user.display_name}…" autocomplete="off" enterkeyhint="send">
       <button type="button" class="icon-button${liked && ' liked'}" data-do="react" data-emoji="${HEART}" aria-label="پسندیدن" aria-pressed="${String(liked)}">${SV_IC.heart}</button>
       <button class="icon-button" aria-label="ارسال">${SV_IC.send}</button></form>`
 }
