@@ -39,7 +39,7 @@ async function loadWhileAsked(): Promise<void> {
 export async function chatsKnown(): Promise<void> {
   if (S.chatsState === 'ok') return
   const loaded = refreshChats()
-  await Promise.race([fromDevice, loaded])
+  await Promise.race([fromDevice.then(found => found ? undefined : loaded), loaded])
 }
 
 const RETRY_MS = [2000, 4000, 8000, 15_000, 30_000]
