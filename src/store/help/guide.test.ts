@@ -69,11 +69,15 @@ test('the app picked once is opened at once; another device\'s app asks again', 
 })
 
 test('the guide stands without the server; what staff wrote replaces it, and no script hides in its links', async () => {
-  vi.mocked(api).mockRejectedValue(new Error('offline'))
   const view = document.createElement('main')
   document.body.append(view)
-  await renderGuide(view)
+  // In a shutdown requests vanish without an answer.
+  vi.mocked(api).mockReturnValue(new Promise(() => { /* silence */ }))
+  void renderGuide(view)
   expect([titles().length, $$('.faq', view).length]).toEqual([4, 4])
+  connectGuideSheet()
+  expect($$('.sheet .guide-steps h3')).toHaveLength(4)
+  closeSheet()
 
   vi.mocked(api).mockResolvedValue({
     guide_steps: [{ t: 'یک <b>', d: 'متن' }], faq: [],
@@ -85,6 +89,6 @@ test('the guide stands without the server; what staff wrote replaces it, and no 
   expect($$<HTMLAnchorElement>('.films a', view).map(film => [new URL(film.href).pathname, $('b', film)!.textContent])).toEqual([['/films/a.mp4', 'آموزش']])
   view.remove()
 
-  await connectGuideSheet()
+  connectGuideSheet()
   expect(titles()).toEqual(['یک <b>'])
 })

@@ -11,7 +11,6 @@ import { FAQ_DEFAULT, GUIDE_STEPS, type Question } from '../../core/words/guide'
 import { PLATFORMS } from './platforms'
 import { serverLink } from './server-link'
 import { innerPage } from '../inner-page'
-import { staying } from '../../core/staying'
 
 interface Help { guide_steps?: State['guideSteps']; tutorials?: State['tutorials']; faq?: Question[] }
 
@@ -43,24 +42,26 @@ async function readHelp(): Promise<Help> {
   return help ?? {}
 }
 
-export async function connectGuideSheet(): Promise<void> {
-  const stays = staying('guide')
-  if (!S.tutorials || !S.guideSteps) await readHelp()
-  if (!stays()) return
-  sheet(html`<h2>آموزش اتصال</h2>${tutorialsHtml()}${section('مراحل اتصال')}<ol class="guide-steps">${stepCards()}</ol>
+/** Stands at once: whoever needs it may have a server that answers nothing. */
+export function connectGuideSheet(): void {
+  sheet(html`<h2>آموزش اتصال</h2><div data-films>${tutorialsHtml()}</div>${section('مراحل اتصال')}<ol class="guide-steps">${stepCards()}</ol>
     <button class="button main wide" data-apps>${I.dl}دانلود اپ‌ها</button>`, panel => {
-    const apps = $('[data-apps]', panel)
-    if (apps) apps.onclick = () => { closeSheet(); void app.clientAppsSheet() }
+    $('[data-apps]', panel)!.onclick = () => { closeSheet(); void app.clientAppsSheet() }
+    if (!S.tutorials || !S.guideSteps) void readHelp().then(() => drawHelp(panel))
   })
+}
+
+function drawHelp(place: HTMLElement): void {
+  fill($('.guide-steps', place)!, stepCards())
+  fill($('[data-films]', place)!, tutorialsHtml())
 }
 
 export async function renderGuide(view: HTMLElement): Promise<void> {
   innerPage(view, 'راهنما و سوالات', html`${section('آموزش متنی اتصال')}<ol class="guide-steps">${stepCards()}</ol>
-    <div data-films></div>${section('سوالات متداول')}<div class="rows" data-faq></div>`)
+    <div data-films></div>${section('سوالات متداول')}<div class="rows" data-faq>${faqHtml(FAQ_DEFAULT)}</div>`)
   const list = $('[data-faq]', view)!
   const { faq } = await readHelp()
   if (!list.isConnected) return
-  fill($('.guide-steps', view)!, stepCards())
-  fill($('[data-films]', view)!, tutorialsHtml())
-  fill(list, faqHtml(faq?.length ? faq : FAQ_DEFAULT))
+  drawHelp(view)
+  if (faq?.length) fill(list, faqHtml(faq))
 }
