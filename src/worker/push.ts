@@ -42,11 +42,11 @@ function readPush(data: PushMessageData | null): PushPayload {
   try { return data?.json() as PushPayload | null ?? {} } catch { return {} /* shown as a notice without words */ }
 }
 
-/** In the reader's language, except for what was `written` by people. */
 /** A device whose storage is busy or blocked still shows its notices, only without what lies there. */
 const STORAGE_MS = 2000
 const inTime = <T>(reading: Promise<T>): Promise<T | undefined> => Promise.race([reading, pause(STORAGE_MS)])
 
+/** In the reader's language, except for what was `written` by people. */
 async function notify(title: string, notice: Shown, written: readonly (string | undefined)[] = []): Promise<void> {
   const [icon, english] = await Promise.all([inTime(heldIcon()), inTime(heldEnglish())])
   const said = (words = ''): string => written.includes(words) ? words : english?.trPhrase(words) ?? words
