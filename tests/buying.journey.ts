@@ -166,7 +166,7 @@ test('a short wallet, a purchase with a code, its service in the list, and all o
 
 test('an ended service is renewed', async ({ page, server }) => {
   await open(page, 'reza', 'home')
-  const [service] = await owned(page) as [Owned]
+  const [service] = await owned(page) as [Owned], had = await balance(page)
   await page.request.post(`${server.address}/_control/services`, { data: { id: service.id, ends_in: -4 * 86_400, status: 'expired' } })
   await page.evaluate(() => vesk.switchTab('myconfigs'))
   await page.getByRole('button', { name: 'منقضی' }).click()
@@ -176,5 +176,5 @@ test('an ended service is renewed', async ({ page, server }) => {
   await expect(page.getByText('سرویس تمدید شد')).toBeVisible()
   await page.getByRole('button', { name: 'فعال', exact: false }).first().click()
   await expect(page.locator('.service', { hasText: service.note })).toContainText('۳۰ روز مانده')
-  await expect(page.locator('[data-balance]')).toHaveText('۱,۰۰۰ تومان')
+  await expect(page.locator('[data-balance]')).toHaveText(`${(had - 79_000).toLocaleString('en').replace(/\d/g, digit => '۰۱۲۳۴۵۶۷۸۹'[Number(digit)]!)} تومان`)
 })
