@@ -19,12 +19,15 @@ export const test = base.extend<{ serverUp: void }, { server: OwnServer; unhurri
       await this.locator('#app > *').first().waitFor({ state: 'attached', timeout: 5000 }).catch(() => { /* this start has something in its way */ })
       return answer
     }
-    const click = locators.click, tapped = new WeakMap<Page, number>()
-    locators.click = async function (this: Locator, options) {
-      const early = (tapped.get(this.page()) ?? 0) + BETWEEN_TAPS_MS - Date.now()
-      if (early > 0) await new Promise(resolve => { setTimeout(resolve, early) })
-      await click.call(this, options)
-      tapped.set(this.page(), Date.now())
+    const tapped = new WeakMap<Page, number>()
+    for (const way of ['click', 'dblclick'] as const) {
+      const tap = locators[way]
+      locators[way] = async function (this: Locator, options) {
+        const early = (tapped.get(this.page()) ?? 0) + BETWEEN_TAPS_MS - Date.now()
+        if (early > 0) await new Promise(resolve => { setTimeout(resolve, early) })
+        await tap.call(this, options)
+        tapped.set(this.page(), Date.now())
+      }
     }
     await use()
   }, { scope: 'worker', auto: true }],
@@ -37,6 +40,7 @@ export const test = base.extend<{ serverUp: void }, { server: OwnServer; unhurri
   }, { scope: 'worker' }],
   serverUp: [async ({ server, browser }, use) => {
     await server.up()
+    await fetch(`${server.address}/_control/mishaps`, { method: 'DELETE' })
     await use()
     // People whom a journey brought in itself would stay, and slow down the next one.
     await Promise.all(browser.contexts().map(context => context.close()))
