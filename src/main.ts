@@ -29,6 +29,7 @@ import { IS_EN } from './core/build'
 import { restoreLatest } from './core/device'
 import { startBackgroundWorker } from './core/frame/background-worker'
 import { init } from './core/frame/boot'
+import { listenToWorker } from './core/frame/destinations'
 import { markStandalone } from './core/frame/platform'
 import { loadInTurn } from './core/late'
 import { wireMediaAddresses } from './core/net/media-address'
@@ -37,6 +38,7 @@ import { mountIcons } from './core/ui/sprite'
 const ENGLISH_PATIENCE = 4000
 
 markStandalone()
+listenToWorker()
 mountIcons()
 wireMediaAddresses()
 // English has to be there before anything is drawn, unless the line holds it back: then it comes over the Persian.

@@ -1,6 +1,7 @@
 // A link can be dead and still look alive. The platform would take most of a minute to notice.
 import type { RealtimeLink } from './types'
 import { API_ORIGIN } from '../core/net/origins'
+import { netOk } from '../core/net/status'
 
 const LOOK_MS = 2500
 /** After such a silence the server is asked for a word … */
@@ -18,7 +19,11 @@ export function watchLink(link: RealtimeLink): void {
   clearInterval(looking)
   const { engine } = link.io
   let askedAt = 0, lookedAt = heardAt = Date.now()
-  engine.on('packet', () => { heardAt = Date.now() })
+  engine.on('packet', () => {
+    heardAt = Date.now()
+    // Whatever request got lost before, there is a network.
+    netOk()
+  })
   looking = setInterval(() => {
     const now = Date.now()
     // What came while the page slept may not have been read yet.

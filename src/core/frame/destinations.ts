@@ -1,14 +1,17 @@
 // Opens what a notification or an address leads to.
-import { announcedNamed } from '../announce'
+import { announce, announcedNamed } from '../announce'
 
 /** The screen stays as it is when it can't be opened. */
 export async function follow(message: string, value: string | number): Promise<void> {
   try { await announcedNamed('destinations', message)?.(value as never) } catch (reason) { console.warn(`[way] ${message}`, reason) }
 }
 
-/** The background worker tells an open page which notification was tapped. */
+const firstScreen = new Promise<void>(resolve => { announce({ onSection: () => resolve() }) })
+
+/** The background worker tells an open page which notification was tapped. Browsers keep its words for who listens before the page has loaded. */
 export function listenToWorker(): void {
-  navigator.serviceWorker?.addEventListener('message', ({ data }: MessageEvent<Record<string, string | number> | null>) => {
+  navigator.serviceWorker?.addEventListener('message', async ({ data }: MessageEvent<Record<string, string | number> | null>) => {
+    await firstScreen
     for (const [message, value] of Object.entries(data ?? {})) if (value) void follow(message, value)
   })
 }

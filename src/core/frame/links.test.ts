@@ -1,3 +1,4 @@
+import { EventEmitter } from 'node:events'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { app } from '../app'
 import { deviceMemory } from '../device'
@@ -72,6 +73,17 @@ test('a kept invite outlives a start without a network, but not the server\'s no
   await follow('#join=abc')
   expect(deviceMemory.get('pendingInvite')).toBeNull()
   expect($('.toast')?.textContent).toBe('این لینک باطل شده')
+})
+
+test('an invitation that is tapped without a network opens once the link is back', async () => {
+  const link = new EventEmitter()
+  S.socket = link as unknown as typeof S.socket
+  Object.assign(app, { voiceRec: {}, videoRec: {} })
+  await follow('#join=abc')
+  answers = { '/invite/abc': { chat: GROUP } }
+  link.emit('connect')
+  await vi.waitFor(() => expect($('.sheet [data-join]')).not.toBeNull())
+  S.socket = null
 })
 
 test('a post\'s link opens the chat at the post; its address is used up and Back stays armed', async () => {

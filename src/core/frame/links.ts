@@ -5,14 +5,16 @@ import { deviceMemory } from '../device'
 import { $ } from '../dom'
 import { faNum } from '../format'
 import { html, type Markup } from '../markup'
-import { api, ApiError } from '../net/api'
+import { api } from '../net/api'
+import { saidNo } from '../net/purchases'
 import { needNet } from '../net/status'
 import { beginOpening } from '../opening'
-import { signedIn, type User } from '../state'
+import { S, signedIn, type User } from '../state'
 import { avatarHtml } from '../ui/avatar'
 import { busyButton } from '../ui/busy'
 import { closeSheet, sheet } from '../ui/sheet'
 import { toast } from '../ui/toast'
+import { atWork } from './startup-cards'
 
 /** The whole hash of a link that this app opens by itself. */
 export const APP_LINK: RegExp = /^#(?:join=[\w-]+|u=\w{3,32}|@\w{3,32}(?:\/\d{1,12})?)$/
@@ -40,9 +42,9 @@ export function restoreInvite(): void {
   if (code && signedIn() && !location.hash) history.replaceState(history.state, '', `${location.pathname}#join=${code}`)
 }
 
-/** The invitation that a guest came with, once they have an account; what they signed in for comes first. */
+/** The invitation that a guest came with, once they have an account, or that found no network, once there is one; what they are at comes first. */
 export function followKeptInvite(): void {
-  if ($('.sheet-overlay')) return
+  if ($('.sheet-overlay') || atWork()) return
   restoreInvite()
   void handleInviteHash()
 }
@@ -106,16 +108,16 @@ async function openPublicChat(name: string, post?: number): Promise<void> {
 }
 
 async function openInvite(code: string): Promise<void> {
-  if (!signedIn()) {
-    deviceMemory.set(PENDING, code)
-    return toast('برای عضویت، اول ثبت‌نام کن — لینک دعوت نگه داشته شد')
-  }
+  deviceMemory.set(PENDING, code)
+  if (!signedIn()) return toast('برای عضویت، اول ثبت‌نام کن — لینک دعوت نگه داشته شد')
+  // A request from before the link is back may hang for long, or fail.
+  S.socket?.once('connect', followKeptInvite)
   const opening = beginOpening('link')
   let chat: Chat | undefined
   try {
     chat = (await api<{ chat: Chat }>(`/invite/${code}`))?.chat
   } catch (error) {
-    if (refusedByServer(error)) deviceMemory.del(PENDING)
+    if (saidNo(error)) deviceMemory.del(PENDING)
     if (!opening.over) toast((error as Error).message)
     return
   }
@@ -129,12 +131,6 @@ async function openInvite(code: string): Promise<void> {
     join: () => api<Joined>(`/invite/${code}/join`, { method: 'POST' }),
     open: answer => openJoined(answer.chat_id ?? chat.id),
   })
-}
-
-/** Without a network a kept invite waits for the next start. */
-function refusedByServer(error: unknown): boolean {
-  const status = error instanceof ApiError ? error.status ?? 0 : 0
-  return status >= 400 && status < 500
 }
 
 const kindOf = (chat: Chat): string => chat.type === 'channel' ? 'کانال' : 'گروه'

@@ -9,7 +9,6 @@ import { once } from '../once'
 import { S, signedIn } from '../state'
 import { startAvatarDecorator } from '../ui/avatar'
 import { initBackButton } from './back'
-import { listenToWorker } from './destinations'
 import { renderOfflineBar } from './bars'
 import { enterShopArea, renderNav } from './dock'
 import { setupKeyboardInset, wireDockHiding } from './keyboard'
@@ -56,7 +55,6 @@ export function startApp(): void {
     void initNativePush()
     inBackground('contacts', app.refreshContacts())
   }
-  once('worker messages', listenToWorker)
   once('other tabs', followOtherTabs)
   once('page files', takePageFiles)
   once('read on return', () => addEventListener('focus', () => app.readOnReturn()))

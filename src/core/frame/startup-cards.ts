@@ -45,7 +45,7 @@ function add(priority: number, name: string, card: Card): void {
 }
 
 /** A card would swallow the next letters, or the end of what is said. */
-const atWork = (): boolean => app.voiceRec.active || app.videoRec.active || isField(document.activeElement)
+export const atWork = (): boolean => app.voiceRec.active || app.videoRec.active || isField(document.activeElement)
 
 function turn(): void {
   const { max, gap } = startFlow()

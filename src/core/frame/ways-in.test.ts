@@ -48,6 +48,21 @@ test.each([
   expect(location.hash).toBe(hash)
 })
 
+test('a notification that was tapped while the page still started leads to its place once the first screen stands', async () => {
+  const worker = new EventTarget()
+  vi.stubGlobal('navigator', { serviceWorker: worker })
+  vi.resetModules()
+  const own = await import('../announce'), { listenToWorker } = await import('./destinations')
+  own.announce({ destinations: { openChat: (id: number) => opened.push(`chat ${id}`) } })
+  listenToWorker()
+  worker.dispatchEvent(new MessageEvent('message', { data: { openChat: 5 } }))
+  await vi.advanceTimersByTimeAsync(0)
+  expect(opened).toEqual([])
+  own.tell('onSection', 'home', document.body)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(opened).toEqual(['chat 5'])
+})
+
 test('only the service\'s own links stay in the app', () => {
   openOwnLinks()
   const click = (href: string): boolean => {
