@@ -63,7 +63,13 @@ announce({
   onStart: dropSentDrafts,
   late: secretSheets.load,
   onChat: keepKeys,
-  onLink: link => { link.on('connect', () => void catchUpSecretChats()) },
+  onLink: link => {
+    link.on('connect', () => {
+      void catchUpSecretChats()
+      // Another device may have replaced the account's key while this one heard nothing.
+      void e2eeCheckIdentity()
+    })
+  },
   // Such a line tells who has come into a group.
   events: { 'message:new': ({ message }: { message: Message }) => { if (message.type === 'service') groupChanged(message.chat_id) } },
 })
