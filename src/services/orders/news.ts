@@ -17,7 +17,7 @@ export function hearOrder({ id, item_title, status = 'pending', ev = status }: O
   const words = SAY[ev === 'note' || ev === 'quoted' ? ev : status]?.(item_title || 'سفارش')
   if (!words || !id) return
   if (status === 'rejected') void rereadWallet()
-  const open = $(`[data-order-page="${id}"], [data-all-orders]`), isWriting = !!open && !!$<HTMLTextAreaElement>('textarea', open)?.value
+  const open = $(`[data-order-page="${id}"], [data-all-orders]`), isWriting = !!open && !!$<HTMLTextAreaElement>('textarea:focus', open)?.value
   toast(words, open && !isWriting ? {} : { onTap: () => openOrder(id) })
   if (!isWriting) open?.dispatchEvent(new Event('news'))
 }

@@ -33,6 +33,7 @@ test('a delivered code comes although the first request for it is lost, and when
   expect($('.sheet')!.textContent).toContain('کارِ سفارشت شروع شده')
   const field = $<HTMLTextAreaElement>('.order-write textarea')!
   field.value = 'کِی؟'
+  field.focus()
   hears.connect!()
   await vi.advanceTimersByTimeAsync(0)
   expect(field.isConnected).toBe(true)
@@ -40,4 +41,27 @@ test('a delivered code comes although the first request for it is lost, and when
   $('[data-send]')!.click()
   await vi.advanceTimersByTimeAsync(0)
   expect($('.goods')?.textContent).toContain('ABC-1')
+  expect($<HTMLTextAreaElement>('.order-write textarea')!.value).toBe('')
+  vi.useRealTimers()
+  closeSheet()
+})
+
+test('a half-written message about an order is there again after the app was killed, and hides nothing of what the order has come to', async () => {
+  Object.assign(S, { me: { ...GUEST_ME, id: 7, role: 'user' }, guest: false, socket: undefined })
+  Object.assign(app, { storeIcon: () => '' })
+  const order = { id: 4, item_id: 'a', item_title: 'کارت', option_title: '', qty: 1, icon: '', tone: '', price: 1, fields: [], notes: [], created_at: 1, status: 'pending' } as unknown as ServiceOrder
+  const field = (): HTMLTextAreaElement => $<HTMLTextAreaElement>('.order-write textarea')!
+  vi.mocked(api).mockReturnValueOnce(new Promise(() => { /* silence */ }))
+  openOrder(4, order)
+  field().value = 'کد را'
+  field().dispatchEvent(new Event('input', { bubbles: true }))
+  closeSheet()
+
+  let answer!: (given: { order: ServiceOrder }) => void
+  vi.mocked(api).mockReturnValueOnce(new Promise(resolve => { answer = resolve }))
+  openOrder(4, order)
+  await vi.waitFor(() => expect(field().value).toBe('کد را'))
+  answer({ order: { ...order, status: 'done', delivery: 'ABC-1' } })
+  await vi.waitFor(() => expect($('.goods')?.textContent).toContain('ABC-1'))
+  expect(field().value).toBe('کد را')
 })

@@ -5,6 +5,7 @@ import { Explained, tellFailure, wordsOf } from '../../core/failures'
 import { faMoney, fmtToman } from '../../core/format'
 import { fill, html } from '../../core/markup'
 import { api } from '../../core/net/api'
+import { snapGet, snapPut } from '../../core/net/copies'
 import { saidNo } from '../../core/net/purchases'
 import { S } from '../../core/state'
 import { askBalance } from '../../core/ui/balance'
@@ -25,6 +26,9 @@ const readOrder = async (id: number): Promise<ServiceOrder> => (await api<{ orde
 
 const AGAIN_MS = 5000
 
+/** A half-written message about an order: its sheet may be left, and the app killed. */
+const draftOf = (id: number): string => `/shop/service-orders/${id}#draft`
+
 /** Draws the record at once, then what the server has. `words` wait to be sent about it. */
 export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
   if (S.guest) return app.requireAuth('buy', () => openOrder(id))
@@ -33,14 +37,19 @@ export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
     let order = record
     const draw = (fresh: ServiceOrder): void => {
       order = fresh
+      const written = $<HTMLTextAreaElement>('textarea', page)?.value ?? words
       fill(page, orderMarkup(fresh, !!findCard(fresh.item_id)))
+      const field = $<HTMLTextAreaElement>('textarea', page)!, line = words && $('.talk-none', page)
+      field.value = written
+      if (line) line.textContent = 'با اطلاعاتِ قبلی ثبت شده بود. اصلاحت اینجا آماده است؛ فقط «بفرست» را بزن.'
+      if (!written) void snapGet<string>(draftOf(id)).then(draft => { field.value ||= draft?.v ?? '' })
       if (fresh.status === 'quoted') wirePrice($('[data-price-box]', page)!, fresh, draw)
     }
     const read = async (): Promise<void> => {
       try {
         const fresh = await readOrder(id)
         // Nothing is drawn anew under a message that is being written or a payment under way, nor for nothing.
-        if (page.isConnected && !$<HTMLTextAreaElement>('textarea', page)?.value && !$('.is-busy', page) && JSON.stringify(fresh) !== JSON.stringify(order)) draw(fresh)
+        if (page.isConnected && !$<HTMLTextAreaElement>('textarea:focus', page)?.value && !$('.is-busy', page) && JSON.stringify(fresh) !== JSON.stringify(order)) draw(fresh)
       } catch (failure) {
         if (!order) fill(page, html`<p class="empty">${wordsOf(failure)}</p>`)
         // What was delivered comes with this answer only.
@@ -65,14 +74,9 @@ export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
       } else if (button.matches('[data-send]')) void send(button, page, order, draw)
       else if (button.matches('[data-cancel]')) void cancel(button, order, draw)
     }
-    void read().then(() => {
-      const field = $<HTMLTextAreaElement>('textarea', page)
-      if (!words || !field || field.value) return
-      field.value = words
-      field.scrollIntoView({ block: 'center' })
-      const line = $('.talk-none', page)
-      if (line) line.textContent = 'با اطلاعاتِ قبلی ثبت شده بود. اصلاحت اینجا آماده است؛ فقط «بفرست» را بزن.'
-    })
+    page.oninput = ({ target }) => void snapPut(draftOf(id), (target as HTMLTextAreaElement).value)
+    if (words) void snapPut(draftOf(id), words)
+    void read().then(() => { if (words) $('textarea', page)?.scrollIntoView({ block: 'center' }) })
   })
 }
 
@@ -85,6 +89,8 @@ async function send(button: HTMLButtonElement, page: HTMLElement, order: Service
       toast('فرستاده شد ✅ — جواب را همین‌جا می‌بینی')
       // More was written meanwhile: that stays.
       if (field.value.trim() !== text) return
+      field.value = ''
+      void snapPut(draftOf(order.id), '')
       draw({ ...order, notes })
       // What came while it was being written.
       page.dispatchEvent(new Event('news'))
