@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { appBadge, normApp } from './app-badge'
-import { platformLinks } from './client-apps'
+import { clientAppsSheet, platformLinks } from './client-apps'
+import { $ } from '../../core/dom'
+import { snapPut } from '../../core/net/copies'
 import { sizeText } from './download'
 import { perkOf } from '../reseller/application'
 import { unitPrice } from '../reseller/bulk'
@@ -10,6 +12,13 @@ test('outside apps: half of a name finds the badge, a dangerous address is no li
   expect([normApp('NPV Tunnel'), !!appBadge('NekoBox for Android'), !!appBadge('Hiddify Next'), appBadge('دانلود مستقیم')]).toEqual(['npvtunnel', true, true, null])
   const links = platformLinks({ apps: { android: 'https://a.test/x.apk' }, app_links: { android: [{ name: 'X', url: 'javascript:alert(1)' }, { url: 'https://b.test/' }, {}] } }, 'android')
   expect(links.map(({ name }) => name)).toEqual(['دانلود مستقیم', 'دانلود'])
+})
+
+test('the list of outside apps comes from the device while the server is silent', async () => {
+  vi.stubGlobal('fetch', () => new Promise(() => { /* packets vanish */ }))
+  await snapPut('/shop/info', { app_links: { ios: [{ name: 'X', url: 'https://b.test/' }] } })
+  clientAppsSheet()
+  await vi.waitFor(() => expect($<HTMLAnchorElement>('.client-apps a')?.href).toBe('https://b.test/'))
 })
 
 test.each([[44.5, '۴۴٫۵ مگابایت'], [42, '۴۲ مگابایت'], [0, '']])('%s MB is told as %s', (mb, words) => { expect(sizeText(mb * 1_048_576)).toBe(words) })

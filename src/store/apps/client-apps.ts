@@ -5,15 +5,15 @@ import { $, $$ } from '../../core/dom'
 import { switchTab } from '../../core/frame/dock'
 import { IS_IOS } from '../../core/frame/platform'
 import { fill, html, type Markup } from '../../core/markup'
-import { cachedGet } from '../../core/net/copies'
 import { srv } from '../../core/net/origins'
 import { safeMedia } from '../../core/safe'
 import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
 import { closeSheet, sheet } from '../../core/ui/sheet'
+import { skeletonRows } from '../../core/ui/states'
 import { PLATFORMS } from '../help/platforms'
 import { serverLink } from '../help/server-link'
-import { staying } from '../../core/staying'
+import { cachedPaint } from '../cached-paint'
 
 type Platform = keyof typeof PLATFORMS
 export interface AppsInfo {
@@ -46,24 +46,25 @@ function iconOfApp({ name, icon }: AppLink, icons: Record<string, string> = {}):
   return appBadge(name) ?? html`<span class="mark-box" aria-hidden="true">${String.fromCodePoint(name.trim().codePointAt(0) ?? 63)}</span>`
 }
 
-export async function clientAppsSheet(): Promise<void> {
-  const stays = staying('client apps')
-  const info = await cachedGet<AppsInfo>('/shop/info').then(({ d }) => d, (): AppsInfo => ({}))
-  if (!stays()) return
-  const tabs = (Object.keys(PLATFORMS) as Platform[]).filter(platform => platformLinks(info, platform).length)
-  let chosen = tabs.includes(thisDevice()) ? thisDevice() : tabs[0]
-  const rows = (): Markup => html`${chosen && platformLinks(info, chosen).map(app => html`<a class="row" href="${app.url}" target="_blank" rel="noopener noreferrer">${iconOfApp(app, info.app_icons)}<span class="row-body"><b class="row-title ltr">${app.name}</b></span><span class="row-end">${I.dl}</span></a>`)}`
+/** Opens at once, with what the device knows: in a shutdown the server may answer nothing. */
+export function clientAppsSheet(): void {
   sheet(html`<h2>برنامه‌های اتصال</h2><p class="sheet-lead">کانفیگ‌هایت در همهٔ این برنامه‌ها کار می‌کند. یکی را نصب کن و برگرد.</p>
-    ${tabs.length ? html`<div class="chips">${tabs.map(platform => html`<button class="chip" data-platform="${platform}" aria-pressed="${String(platform === chosen)}">${PLATFORMS[platform]}</button>`)}</div><div class="sheet-rows client-apps">${rows()}</div>`
-      : html`<p class="sheet-none">هنوز برنامه‌ای معرفی نشده</p>`}
-    <button class="button wide" data-own>${I.dl}<span>دانلودِ اپِ <bdi>${S.appName || 'Vesk'}</bdi></span></button>`, panel => {
+    <div data-apps>${skeletonRows(4)}</div><button class="button wide" data-own>${I.dl}<span>دانلودِ اپِ <bdi>${S.appName || 'Vesk'}</bdi></span></button>`, panel => {
     $('[data-own]', panel)!.onclick = () => { closeSheet(); switchTab('download') }
-    for (const chip of $$('[data-platform]', panel)) {
-      chip.onclick = () => {
+    const place = $('[data-apps]', panel)!
+    let chosen = thisDevice()
+    const draw = (info: AppsInfo): void => {
+      const tabs = (Object.keys(PLATFORMS) as Platform[]).filter(platform => platformLinks(info, platform).length)
+      if (!tabs.includes(chosen)) chosen = tabs[0] ?? chosen
+      fill(place, tabs.length ? html`<div class="chips">${tabs.map(platform => html`<button class="chip" data-platform="${platform}" aria-pressed="${String(platform === chosen)}">${PLATFORMS[platform]}</button>`)}</div>
+        <div class="sheet-rows client-apps">${platformLinks(info, chosen).map(app => html`<a class="row" href="${app.url}" target="_blank" rel="noopener noreferrer">${iconOfApp(app, info.app_icons)}<span class="row-body"><b class="row-title ltr">${app.name}</b></span><span class="row-end">${I.dl}</span></a>`)}</div>`
+        : html`<p class="sheet-none">هنوز برنامه‌ای معرفی نشده</p>`)
+      for (const chip of $$('[data-platform]', place)) chip.onclick = () => {
         chosen = chip.dataset.platform as Platform
-        for (const other of $$('[data-platform]', panel)) other.setAttribute('aria-pressed', String(other === chip))
-        fill($('.client-apps', panel)!, rows())
+        draw(info)
+        $('[aria-pressed="true"]', place)!.focus()
       }
     }
+    cachedPaint<AppsInfo>('/shop/info', draw).catch(() => draw({}))
   })
 }
