@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import type { RealtimeLink } from '../../chats/types'
 import { $ } from '../../core/dom'
 import { ApiError } from '../../core/net/api'
 
@@ -37,7 +38,13 @@ test('a ticket that was sent off in a cut gets there at the next start, once; an
   $('.sheet-overlay')!.remove()
 
   luck = 'back'
-  await (await started()).sendWaiting()
+  // The login has ended meanwhile: the next start shows a guest, who then signs in on the same page.
+  const next = await started(), { GUEST_ME, S } = await import('../../core/state'), { me } = S
+  S.me = GUEST_ME
+  await next.sendWaiting()
+  S.me = me
+  const { tell } = await import('../../core/announce')
+  tell('onLink', {} as RealtimeLink)
   await vi.waitFor(() => expect(tickets).toHaveLength(2))
   await (await started()).sendWaiting()
   await vi.waitFor(() => expect($('.toast')?.textContent).toBe('تیکت ثبت شد'))

@@ -1,10 +1,12 @@
 // A new question to support is sent until the server surely has it: also once its form was closed, and at the next start.
 import { sendReplies } from './replies'
 import { sendTicket, type Outgoing } from './tickets'
+import { announce } from '../../core/announce'
 import { app } from '../../core/app'
 import { ApiError } from '../../core/net/api'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { saidNo } from '../../core/net/purchases'
+import { once } from '../../core/once'
 import { beginOpening } from '../../core/opening'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
@@ -46,6 +48,8 @@ export async function sendUntilThere(key: string, words: Outgoing, since: number
 
 /** What was written to support and didn't get there before the app ended. */
 export async function sendWaiting(): Promise<void> {
+  // Whoever's login had ended signs in on the running page.
+  once('waiting tickets', () => announce({ onLink: sendWaiting }))
   void sendReplies()
   for (const key of [TICKET, FEEDBACK]) {
     const { since, ...words } = (await snapGet<Draft>(key))?.v ?? {}
