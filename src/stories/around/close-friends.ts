@@ -8,6 +8,7 @@ import { faNum } from '../../core/format'
 import { knownPeople } from '../../core/known-people'
 import { fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
+import { snapPut } from '../../core/net/copies'
 import { normSearch } from '../../core/text'
 import { avatarHtml } from '../../core/ui/avatar'
 import { I } from '../../core/ui/icons'
@@ -38,6 +39,7 @@ function closeFriendsSheet(onDone?: (people: number) => void): Promise<void> {
     button: 'ذخیره',
     save: async () => {
       await api('/stories/close-friends', { method: 'POST', body: { ids: [...chosen] } })
+      void snapPut('/stories/close-friends', { users: [...chosen] })
       onDone?.(chosen.size)
       return 'دوستانِ نزدیک ذخیره شد ✅'
     },

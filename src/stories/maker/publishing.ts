@@ -8,11 +8,19 @@ import { steps } from '../steps'
 import { STORY_LIVE_T } from '../page/elements'
 import { STORY_BGS } from '../page/safe-looks'
 import { $, $$ } from '../../core/dom'
-import { api } from '../../core/net/api'
+import { cachedGet, snapGet } from '../../core/net/copies'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { uiConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
+
+interface Friends { users?: unknown[] }
+
+/** Whether there are close friends at all. What this device knows needn't be waited for: the story can leave without a network too. */
+async function hasCloseFriends(): Promise<boolean> {
+  const path = '/stories/close-friends', asked = cachedGet<Friends>(path).catch(() => undefined /* their sheet tells it */), copy = await snapGet<Friends>(path)
+  return !!(copy?.v.users?.length || (await asked)?.d.users?.length)
+}
 
 export function wirePublishing(maker: Maker): void {
   const { root, ground, els, strokes } = maker, own = $<HTMLButtonElement>('#sxPublish', root)!
@@ -53,7 +61,7 @@ export function wirePublishing(maker: Maker): void {
   }
   friends.onclick = async () => {
     friends.disabled = true
-    const known = await api<{ users?: unknown[] }>('/stories/close-friends').then(({ users = [] }) => users.length, () => 0)
+    const known = await hasCloseFriends()
     friends.disabled = preparing
     if (!isOpen()) return
     if (known) await publish('close')
