@@ -111,6 +111,15 @@ test('two admins in the download links: a link that the other has just put right
   expect([await save(), posted()]).toEqual([expect.stringContaining('مدیرِ دیگری هم این‌ها را عوض کرده: برنامه‌ها'), []])
 })
 
+test('two admins in the messages at the start: a card that the other has just switched off stays off', async () => {
+  const flow = (reward: boolean): Record<string, unknown> => ({ '/admin/start-flow': { flow: { max: 2, delay: 1, gap: 1, items: { reward: { on: reward } } }, defaults: {}, gates: {} } })
+  answers(flow(true))
+  await adminStartFlowSheet()
+  answers(flow(false))
+  type('#sfMax', '3')
+  expect([await save(), posted('/admin/start-flow')]).toEqual(['saved', [expect.objectContaining({ flow: expect.objectContaining({ max: 3, items: expect.objectContaining({ reward: { on: false } }) }) })]])
+})
+
 test('only the count of the newest audience is shown, and it stands in the question', async () => {
   const counts: ((answer: object) => void)[] = []
   server.mockReset().mockImplementation((path, options) => path.endsWith('audiences') ? Promise.resolve({ counts: {}, history: [] })

@@ -4,8 +4,9 @@ import type { StartFlow } from '../../core/config'
 import { faNum } from '../../core/format'
 import { fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
+import { changesOf } from '../../core/pure/card-editing'
 import { toast } from '../../core/ui/toast'
-import { admErr, admLoad, admMoveBtns, admNum, admNumVal, admSave, admSec, admSwitch, admSwOn } from '../kit'
+import { admErr, admLoad, admMoveBtns, admNum, admNumVal, admSave, admSec, admSwitch, admSwOn, overOthers, readFirst } from '../kit'
 import { takeUi } from './app-ui'
 
 type Gate = 'install_android' | 'install_ios' | 'install_desktop'
@@ -69,11 +70,17 @@ function flowNow(): StartFlow {
   }
 }
 
+/** Each message counts by itself, so that two who change different ones both have their way. */
+const parts = ({ items, ...queue }: StartFlow): Record<string, unknown> => ({ ...queue, ...items })
+const NAMES = { order: 'ترتیبِ صف', max: 'تعدادِ کارت‌ها', delay: 'صبر تا اولی', gap: 'فاصلهٔ دو کارت', ...Object.fromEntries(Object.entries(SF_TXT).map(([key, [title]]) => [key, title])) }
+
+const read = (): Promise<Answer> => api<Answer>('/admin/start-flow')
+
 export function adminStartFlowSheet(): Promise<unknown> {
-  return admLoad('ترتیبِ پیام‌های شروع', () => api<Answer>('/admin/start-flow'), ({ flow, gates, defaults }) => ({
+  return admLoad('ترتیبِ پیام‌های شروع', read, ({ flow, gates, defaults }) => ({
     body: draw(flow, gates), foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`,
     onMount: panel => {
-      const body = $('.adm-sh-b', panel)!, button = $<HTMLButtonElement>('.adm-primary', panel)!
+      const body = $('.adm-sh-b', panel)!, button = $<HTMLButtonElement>('.adm-primary', panel)!, others = overOthers(parts(flow), NAMES)
       panel.addEventListener('adm-order', () => $$('[data-place]', panel).forEach((place, at) => { place.textContent = faNum(at + 1) }))
       body.addEventListener('click', ({ target }) => {
         if (!(target as Element).closest('#sfReset')) return
@@ -82,7 +89,8 @@ export function adminStartFlowSheet(): Promise<unknown> {
       })
       button.onclick = () => void admSave(button, async () => {
         const changed = Object.fromEntries(Object.entries(gatesNow()).filter(([key, on]) => on !== !!gates[key as Gate]))
-        await api('/admin/start-flow', { method: 'POST', body: { flow: flowNow(), gates: changed } })
+        const mine = changesOf(parts(flow), parts(flowNow())), { order, max, delay, gap, ...items } = others.lay(mine, parts((await readFirst(read)).flow))
+        await api('/admin/start-flow', { method: 'POST', body: { flow: { order, max, delay, gap, items }, gates: changed } })
         await takeUi()
       })
     },
