@@ -2,7 +2,7 @@
 import { $$ } from '../../core/dom'
 import { uiConfirm } from '../../core/ui/questions'
 import { openSheet, type KitOverlay } from './state'
-import { forgetWords } from './unfinished'
+import { forgetWords } from './left-words'
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
 

@@ -1,7 +1,7 @@
 // The editor of a list in a form: a card for each row, to be moved, deleted and added.
 import { $, $$ } from '../../core/dom'
 import { faNum } from '../../core/format'
-import { html, type Markup } from '../../core/markup'
+import { fill, html, type Markup } from '../../core/markup'
 import { I, icon, SET_IC } from '../../core/ui/icons'
 import { admSeg, type Choice } from './controls'
 import { admFaGroup, admInt, admMoneyWords } from './digits'
@@ -75,10 +75,12 @@ export function admListRow(spec: AdminListSpec, row: ListRow, place: number, cou
     spec.one ? [fields, acts] : html`<div class="adm-li-h"><span data-ls-n>${titleOf(spec, place)}</span>${acts}</div>${fields}`}</div>`
 }
 
+const rowsHtml = (spec: AdminListSpec, rows: readonly ListRow[]): Markup => html`${rows.map((row, place) => admListRow(spec, row, place, rows.length))}`
+
 export function admList(id: string, spec: AdminListSpec = {}): Markup {
   ADM_LISTS[id] = spec
   const { max = MOST_ROWS, one, add = '＋ ردیفِ تازه', empty = 'هنوز چیزی اضافه نشده' } = spec, rows = (spec.rows ?? []).slice(0, max)
-  return html`<div class="adm-list${one && ' one'}" id="${id}" data-max="${max}"><div class="adm-list-l">${rows.map((row, place) => admListRow(spec, row, place, rows.length))}</div><p class="adm-list-empty"${
+  return html`<div class="adm-list${one && ' one'}" id="${id}" data-max="${max}"><div class="adm-list-l">${rowsHtml(spec, rows)}</div><p class="adm-list-empty"${
     rows.length > 0 && html` hidden`}>${empty}</p><button type="button" class="button ghost adm-list-add" data-ls-add${rows.length >= max && html` hidden`}>${I.plus}${add.replace(/^＋\s*/, '')}</button></div>`
 }
 
@@ -97,6 +99,13 @@ export function admListVal(id: string): ListRow[] {
     }
     return read
   }).filter(row => fields.some(({ k, kind }) => kind !== 'seg' && row[k] !== ''))
+}
+
+/** Draws these rows in place of those on screen. */
+export function admListFill(id: string, rows: readonly ListRow[]): void {
+  const host = $('.adm-list-l', document.getElementById(id)!)!
+  fill(host, rowsHtml(ADM_LISTS[id] ?? {}, rows))
+  admOrderSync(host)
 }
 
 /** Brings buttons, titles and notes in line with the rows that `host` holds. */

@@ -9,7 +9,7 @@ import { addTyped } from './chips'
 import { admDirtySnapshot, admSnap } from './guard'
 import { admBack, admClose, admLeave } from './stack'
 import { ADM, type KitOverlay } from './state'
-import { forgetWords } from './unfinished'
+import { forgetWords } from './left-words'
 
 /** For the reason that a save gives for not being done. */
 export function admErr(message: string): Error { return new Explained(message) }

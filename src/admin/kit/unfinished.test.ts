@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import { $, $$ } from '../../core/dom'
 import { html } from '../../core/markup'
-import { admField, admLeave, admMoney, admSheet, openSheet } from '.'
+import { admField, admLeave, admList, admListEvents, admListVal, admMoney, admSheet, openSheet } from '.'
 import { save, settle, type } from './kit.fixture'
 
 afterEach(() => { for (const layer of $$('.sheet-overlay, .ui-confirm, .toast')) layer.remove() })
@@ -37,4 +37,18 @@ test('what was being written when the page died comes back into its own form, un
   await settle()
   open()
   expect(words()).toBe('بنر')
+})
+
+test('so do the rows of a list, those that were added too', () => {
+  const openList = (): void => {
+    admSheet({ words: 'faq', body: admList('faq', { rows: [{ q: 'یک' }], fields: [{ k: 'q', label: 'سؤال' }] }) })
+  }
+  const questions = (): unknown[] => admListVal('faq').map(({ q }) => q)
+  admListEvents()
+  openList()
+  $('[data-ls-add]')!.click()
+  type('[data-li]:last-child [data-f]', 'دو')
+  kill()
+  openList()
+  expect(questions()).toEqual(['یک', 'دو'])
 })
