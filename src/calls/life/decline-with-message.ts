@@ -1,9 +1,10 @@
 import './sheets.css'
-import { ensurePrivateChat } from './private-chat'
+import { dmWith, ensurePrivateChat } from './private-chat'
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { tellFailure } from '../../core/failures'
 import { html } from '../../core/markup'
+import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
@@ -37,7 +38,8 @@ function declineWithMessage(): void {
 
 async function write(userId: number, text: string): Promise<void> {
   try {
-    if (await app.e2eeSendTyped(await ensurePrivateChat(userId), 'text', text)) toast('پیام فرستاده شد')
+    // The chat that is here takes the words without a network too.
+    if (await app.e2eeSendTyped(dmWith(userId) ?? await ensurePrivateChat(userId), 'text', text)) toast(S.socket?.connected ? 'پیام فرستاده شد' : 'منتظرِ اینترنت — خودش فرستاده می‌شود')
   } catch (reason) { tellFailure(reason, 'پیام فرستاده نشد') }
 }
 

@@ -11,13 +11,20 @@ import { fmtDur } from '../../core/format'
 import { Sound } from '../../core/sound/sound'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
-import { Call, callState, ENDINGS, inCall, join, resetCall, steps, type How } from '../call'
+import { Call, callState, ENDINGS, inCall, isGroupCall, join, resetCall, steps, type How } from '../call'
 
 const withDuration = (): string => `تماس پایان یافت — ${fmtDur(Math.floor(lasted()))}`
 
 function endSound(): void {
   Sound.stopAllLoops()
   Sound.play('end')
+}
+
+/** The end that was said last: the link may have been dead already, and the server would keep us in that call. */
+let said: object | undefined
+export function repeatEnd(): void {
+  if (said) S.socket?.emit('call:end', said)
+  said = undefined
 }
 
 function endCall(how: How = 'hang up'): void {
@@ -30,7 +37,10 @@ function endCall(how: How = 'hang up'): void {
   if (!unheard) {
     // The last stretch's volume.
     steps.reportUsage(true)
-    S.socket?.emit('call:end', { to: Call.peer, room: Call.room, sid: Call.sid })
+    const { peer: to, room, sid } = Call, end = { to, room, sid }
+    S.socket?.emit('call:end', end)
+    // A group may ring us again into the same call: that ring must not end.
+    said = room && !isGroupCall() ? end : undefined
     if (Call.t0 || ending?.log !== undefined) writeCallLine(ending?.log)
   }
   cleanupCall(note)

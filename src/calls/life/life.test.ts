@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import './add-sheet'
 import './answering'
 import './clock'
+import './decline-with-message'
 import { hearCall } from './events'
 import { linkBack } from './resuming'
 import type { SendPayload } from '../../accounts/types'
@@ -194,6 +195,26 @@ test('both dial at once: ours gives way, and theirs is asked for again', async (
   expect([callState(), names().slice(-2)]).toEqual(['idle', ['call:decline', 'call:decline']])
 })
 
+test('hung up on a dead line: the next link ends that call before it asks for the one dialled since', async () => {
+  await ringOut()
+  accepted()
+  steps.endCall()
+  await dial()
+  link.id = 'two'
+  linkBack()
+  expect(sent.slice(-2)).toMatchObject([{ event: 'call:end', payload: { room: 'r1', sid: 'one' } }, { event: 'call:resume', payload: { room: null } }])
+})
+
+test('a ring is refused with words while no server answers: they wait in the chat that is here', async () => {
+  link.connected = false
+  app.e2eeSendTyped = vi.fn(async () => true)
+  hearCall('incoming', { from: reza, room: 'r5' } as object)
+  steps.declineWithMessage()
+  document.querySelector<HTMLElement>('[data-words]')!.click()
+  await settled()
+  expect(app.e2eeSendTyped).toHaveBeenCalledWith(chat, 'text', 'الان نمی‌تونم صحبت کنم.')
+})
+
 test('the link comes back', async () => {
   // The dial's answer was lost with it.
   await dial()
@@ -224,6 +245,14 @@ test('the link comes back', async () => {
 
   // Ours was the answer that got lost.
   await answerRing()
+  linkBack()
+  answer('call:resume', { room: 'r1', stillRinging: true })
+  expect(names().slice(-2)).toEqual(['call:resume', 'call:accept'])
+  steps.cleanupCall()
+  // Given without a link, and lost with the next one.
+  Object.assign(link, { connected: false, id: undefined })
+  await answerRing()
+  Object.assign(link, { connected: true, id: 'five' })
   linkBack()
   answer('call:resume', { room: 'r1', stillRinging: true })
   expect(names().slice(-2)).toEqual(['call:resume', 'call:accept'])

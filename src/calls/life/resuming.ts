@@ -1,6 +1,6 @@
 // A call outlives the realtime link: its sound flows directly between people. When the link is back, both sides compare what they know.
 import { sendAnswer } from './answering'
-import { goneMeanwhile } from './ending'
+import { goneMeanwhile, repeatEnd } from './ending'
 import { stopRingTimer } from './clock'
 import { endKilledCall, noteCall } from './killed'
 import { Sound } from '../../core/sound/sound'
@@ -27,6 +27,7 @@ export function linkLost(): void {
 }
 
 export function linkBack(): void {
+  repeatEnd()
   if (!inCall()) {
     S.socket?.emit('call:sync')
     return void endKilledCall()
@@ -47,8 +48,8 @@ function resumeCall(): void {
     if (lostDial && !foundDial(answer)) return
     if (!answer || answer.gone) goneMeanwhile(!!answer?.elsewhere)
     else if (!answer.stillRinging) reconcile(answer)
-    // Our answer died with the old link.
-    else if (!Call.caller && Call.sid) sendAnswer()
+    // Our answer died with an old link.
+    else if (!Call.caller && Call.connectTimer) sendAnswer()
   })
 }
 
