@@ -131,6 +131,22 @@ test('offline: services and links from the device, no figure of old', async () =
   expect(await connectLinks(1)).toMatchObject({ links: ['vless://a'] })
 })
 
+test('two taps at a start with a silent server are one wish, done as soon as the device has told the services', async () => {
+  const phone = engine()
+  await home([service(1)])
+  answers = { '/services': new Promise(() => { /* a shutdown */ }) }
+  const { id } = S.me!
+  S.me = { ...S.me!, id: 0 }
+  void HOME.refresh()
+  S.me = { ...S.me, id }
+  phone.connect.mockImplementation(async () => { phone.phase = 'connecting' })
+  void home()
+  $('.globe')!.click()
+  $('.globe')!.click()
+  await settled()
+  expect([phone.connect.mock.calls.length, phone.disconnect.mock.calls.length]).toEqual([1, 0])
+})
+
 test('a server that never answers holds up nobody whose links are on the device', async () => {
   await saveLinks(1, live({ links: ['kept'] }))
   answers['/services/1'] = new Promise(() => { /* a shutdown */ })

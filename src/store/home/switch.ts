@@ -124,6 +124,9 @@ async function refresh(): Promise<void> {
       repaint()
       if (held.activeId && held.activeId !== measured) void loadLive()
       measured = held.activeId
+      if (!tappedEarly) return
+      tappedEarly = false
+      if (onScreen()) void tap()
     })
   } catch {
     // What was known still is.
@@ -179,6 +182,9 @@ async function select(id: number): Promise<void> {
 
 function openSheet(): void { servicesSheet(id => void select(id)) }
 
+/** However often it was tapped before the services were known, that is one wish, and done as soon as they are. */
+let tappedEarly = false
+
 async function tap(): Promise<void> {
   if (held.fetching) return
   if (held.state === 'guest') return app.authSheet('account', () => void connectAsGuest(refresh, repaint))
@@ -189,8 +195,10 @@ async function tap(): Promise<void> {
     return repaint()
   }
   if (!held.services) {
+    tappedEarly = true
     await refresh()
-    return held.services ? tap() : undefined
+    tappedEarly = false
+    return
   }
   const service = activeService()
   if (!service) return switchTab('store')
