@@ -26,8 +26,8 @@ const keys = table('keys', (): Record<number, AccountKey> => ({}))
 
 export function keyOf(userId: number): AccountKey { return keys[userId] ??= { old: [], events: [] } }
 
-/** Called when somebody has started over with a new key. */
-export const onNewKey: ((userId: number) => void)[] = []
+/** Called when somebody has their first key, or has started over with a new one. */
+export const onNewKey: ((userId: number, first: boolean) => void)[] = []
 
 /** Puts copies that no longer fit the account among the old ones. */
 export function setAside(key: AccountKey, copies: Copies): void {
@@ -72,6 +72,7 @@ api.post('/e2ee/keys', async c => {
     // A second key would lock the first one's messages on every other device.
     if (key.pub) throw new Refusal('این حساب کلید دارد', 409)
     Object.assign(key, { pub, v1: priv_wrapped })
+    for (const told of onNewKey) told(me.id, true)
   }
   return done(c)
 })
@@ -87,7 +88,7 @@ api.post('/e2ee/rotate', async c => {
   const { v1, v2, rc, rc_salt } = key
   setAside(key, { v1, v2, rc, rc_salt })
   Object.assign(key, { pub, v1: undefined, v2: priv_v2, rc: undefined, rc_salt: undefined, rc_auth: undefined, rc_confirmed: undefined })
-  for (const told of onNewKey) told(me.id)
+  for (const told of onNewKey) told(me.id, false)
   return done(c)
 })
 

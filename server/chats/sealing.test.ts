@@ -47,6 +47,15 @@ test('what a reader can\'t open is sealed again by its sender, for three days an
   expect((await reza.thread(chat)).at(-1)!.enc_key).toBe(payload)
 })
 
+test('a newcomer\'s first key is told to the people of their group, who didn\'t seal for them until then; nothing is written there', async () => {
+  const newcomer = await Someone.called('newcomer')
+  const group = await sara.makes('group', 'دوستان', newcomer)
+  const told = sara.hears('e2ee:key-changed'), lines = (await sara.thread(group.id)).length
+  await newcomer.ask('POST /e2ee/keys', { pub })
+  expect(await told).toEqual({ user_id: newcomer.user.id })
+  expect(await sara.thread(group.id)).toHaveLength(lines)
+})
+
 test('a new key is told to the people of the same chats alone, and written there; what still goes to the old one is asked for again', async () => {
   const fresh = await mintIdentity()
   const heard: string[] = []

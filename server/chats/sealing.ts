@@ -103,5 +103,6 @@ api.post('/e2ee/rewrap', async c => {
   return done(c)
 })
 
-// Only people who write to somebody need to know of their new key; the person's other devices too.
+// Only people who write to somebody need to know of their new key; the person's other devices too. Of a first one as well: a group's
+// members would go on sealing for everybody but its newcomer.
 onNewKey.push(userId => tell([userId, ...acquainted(userId)], 'e2ee:key-changed', { user_id: userId }))

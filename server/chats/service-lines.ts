@@ -15,7 +15,8 @@ export function serviceLine(chat: Chat, who: Account, { k, whom, title }: Happen
 }
 
 // Whoever compares keys wants to see that one has changed.
-onNewKey.push(userId => {
+onNewKey.push((userId, first) => {
+  if (first) return
   for (const chat of chatsOf(userId)) {
     if ((chat.type === 'private' || chat.type === 'group') && !chat.secret && newestId(chat.id)) serviceLine(chat, accountOf(userId)!, { k: 'keychange' })
   }
