@@ -78,10 +78,11 @@ export function checkRewardCelebration(): false {
 async function celebrateReward(me: number): Promise<void> {
   const { transactions = [] } = await api<{ transactions?: Entry[] }>('/reports')
   const reward = transactions.find(({ kind, amount }) => kind === 'referral' && amount > 0)
-  if (!reward || S.me?.id !== me) return
+  if (S.me?.id !== me) return
   const place = `reward_seen:${me}`
-  const key = `ref:${reward.created_at}:${reward.amount}`
+  // That there was none yet is kept too: else the very first one would pass for old news.
+  const key = `ref:${reward?.created_at}:${reward?.amount}`
   const seen = deviceMemory.get(place)
-  if (seen === key || !deviceMemory.set(place, key) || !seen) return
+  if (seen === key || !deviceMemory.set(place, key) || !seen || !reward) return
   giftBurst('🎉 پاداشِ دعوت!', `${fmtToman(reward.amount)} بابتِ دعوتِ دوستت به کیف‌پولت اضافه شد`, SET_IC.gift)
 }

@@ -35,4 +35,7 @@ test('a referral reward is celebrated once, per account, and not when it is old 
   expect(await atStart(1, newer)).toBe(true)
   expect(await atStart(1, newer)).toBe(false)
   expect(await atStart(2, newer)).toBe(false)
+  // Somebody's very first.
+  expect(await atStart(3, [])).toBe(false)
+  expect(await atStart(3, [reward])).toBe(true)
 })

@@ -15,12 +15,15 @@ async function started(): Promise<typeof import('./waiting-tickets') & typeof im
 
 interface Sent { subject: string; body: string; images: string[]; created_at: number }
 
-test('a ticket that was sent off in a cut gets there at the next start, once; an older one with the same words isn\'t taken for it', async () => {
+test.each([
+  ['a cut', { offline: true }], ['front of a gateway that reached no server', { status: 502 }],
+])('a ticket that was sent off in %s gets there at the next start, once; an older one with the same words isn\'t taken for it', async (_, failure) => {
+  document.body.replaceChildren()
   const now = Date.now() / 1000, tickets: Sent[] = [{ subject: 'اتصال', body: 'قطع است', images: [], created_at: now - 86_400 }]
   let luck = 'cut'
   api.mockImplementation(async (path, { method, body } = {}) => {
     if (path === '/services') return new Promise(() => { /* packets vanish */ })
-    if (luck === 'cut') throw new ApiError('اتصال به سرور برقرار نشد', { offline: true })
+    if (luck === 'cut') throw new ApiError('اتصال به سرور برقرار نشد', failure)
     if (method !== 'POST') {
       const at = Number(path.split('/')[2])
       return path === '/tickets' ? { tickets: tickets.map(({ subject }, id) => ({ id, subject, last_at: now })) } : { ticket: {}, messages: [tickets[at]] }

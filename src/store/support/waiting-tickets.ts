@@ -39,7 +39,8 @@ export async function sendUntilThere(key: string, words: Outgoing, since: number
       if (isOver()) return
       uncertain = true
       if (saidNo(failure)) await snapPut(key, words)
-      if (!(failure instanceof ApiError) || failure.status) throw failure
+      // In a shutdown gateways answer for a server that they don't reach, and filters with pages of their own.
+      if (!(failure instanceof ApiError) || saidNo(failure) || failure.status === 401 || failure.updateRequired) throw failure
       waits?.()
     }
     await new Promise(resolve => { setTimeout(resolve, AGAIN_MS) })
