@@ -14,7 +14,7 @@ beforeEach(async () => {
   emit.mockClear()
 })
 
-test('what was deleted without a network goes out with each connection, until the server says that it is gone', async () => {
+test('what was deleted without a network goes out with each connection, however late, until the server says that it is gone', async () => {
   link(false)
   await deleteMessages(3, [4, 5], true)
   await deleteMessages(3, [6], false)
@@ -31,8 +31,15 @@ test('what was deleted without a network goes out with each connection, until th
   await sendDeletions()
   expect(sent()).toBe('')
 
+  // The link broke at once, and the network was away for a night.
   S.me = { id: 1 } as User
-  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_001)
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 12 * 3_600_000)
+  await sendDeletions()
+  expect(sent()).toBe('4 for all,6')
+
+  // A server that never tells it in all that time won't.
+  for (let at = 0; at < 450; at++) await sendDeletions()
+  sent()
   await sendDeletions()
   expect(sent()).toBe('')
 })

@@ -13,12 +13,13 @@ interface Deletion {
   id: number
   chat_id: number
   for_everyone: boolean
-  /** When it first went out, in milliseconds. */
-  sent?: number
+  /** How often it went out. */
+  tries?: number
 }
 
-/** A server that hasn't told it by then refuses it, or lost the message another way. */
-const GIVEN_UP_MS = 3_600_000
+const TOLD_WITHIN_MS = 8000
+/** An hour of a link that holds: a server that hasn't told it by then never will. Time without a link doesn't count. */
+const MOST_TRIES = 3_600_000 / TOLD_WITHIN_MS
 
 /** Nothing is written where `next` gives nothing. */
 function change(next: (waiting: Deletion[]) => Deletion[] | undefined): Promise<boolean> {
@@ -33,11 +34,10 @@ function emit(deletion: Deletion): void {
 export async function deleteMessages(chat_id: number, ids: readonly number[], for_everyone: boolean): Promise<void> {
   hide(ids)
   void listNewest(chat_id)
-  const sent = S.socket?.connected ? Date.now() : undefined
-  const deletions = ids.map((id): Deletion => ({ id, chat_id, for_everyone, sent }))
+  const deletions = ids.map((id): Deletion => ({ id, chat_id, for_everyone }))
   const kept = await change(waiting => [...waiting.filter(({ id }) => !ids.includes(id)), ...deletions])
   // Without storage the link itself holds them, as long as this page lives.
-  if (sent || !kept) deletions.forEach(emit)
+  if (S.socket?.connected || !kept) deletions.forEach(emit)
   again()
 }
 
@@ -79,7 +79,6 @@ async function refused({ id, chat_id }: Deletion): Promise<void> {
   toast('پیام حذف نشد')
 }
 
-const TOLD_WITHIN_MS = 8000
 let timer: ReturnType<typeof setTimeout> | undefined
 
 /** One that got lost on a link that holds is sent again. */
@@ -92,8 +91,7 @@ function again(): void {
 export async function sendDeletions(): Promise<void> {
   let due: Deletion[] = [], givenUp: number[] = []
   await change(waiting => {
-    const now = Date.now()
-    due = waiting.filter(({ sent = now }) => now - sent < GIVEN_UP_MS).map(deletion => ({ ...deletion, sent: deletion.sent ?? now }))
+    due = waiting.map(deletion => ({ ...deletion, tries: (deletion.tries ?? 0) + 1 })).filter(({ tries }) => tries <= MOST_TRIES)
     givenUp = waiting.map(({ id }) => id).filter(id => !due.some(deletion => deletion.id === id))
     return waiting.length ? due : undefined
   })
