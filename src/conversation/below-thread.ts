@@ -1,5 +1,5 @@
 // What stands under the thread: the composer, or the reason why there is none.
-import { blockFlow, rejectInviteFlow, setChatMute } from './chat-flows'
+import { blockFlow, muteLabel, rejectInviteFlow, setChatMute } from './chat-flows'
 import { composerMarkup } from './composer-row'
 import { isChatAdmin } from './message-rules'
 import type { Chat } from '../chats/types'
@@ -16,8 +16,6 @@ export function canPost(chat: Chat): boolean {
 const isOff = (flag: unknown): boolean => flag === 0 || flag === false
 
 const pendingInvite = ({ id }: Chat): boolean => S.secret?.get(id)?.state === 'pending'
-
-const muteLabel = ({ muted }: Chat): Markup => muted ? html`${I.bell}صدادار کردن` : html`${I.belloff}بی‌صدا کردن`
 
 function invite(chat: Chat): Markup {
   const mine = S.secret?.get(chat.id)?.initiator

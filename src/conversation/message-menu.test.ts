@@ -81,6 +81,16 @@ test('nothing is deleted once another chat is open, nor in a channel by its read
   expect([await confirmDeleteMsgs(S.messages), emit.mock.calls]).toEqual([false, []])
 })
 
+test('one-time media that an earlier tap has burned is gone, though that tap’s answer got lost', async () => {
+  open('private')
+  offer({ refreshChats: async () => undefined })
+  vi.stubGlobal('fetch', async () => Response.json({ error: 'پیام پیدا نشد' }, { status: 404 }))
+  rowsFor({ type: 'image', view_ttl: -1 })
+  // The menu takes no tap in its first moment.
+  await vi.waitFor(() => { $('#ctxOverlay .danger')?.click(); expect($('.toast')?.textContent).toBe('پاک شد') })
+  vi.unstubAllGlobals()
+})
+
 test('who has read a message is told only to somebody who still waits for it', async () => {
   let answer: (() => void) | undefined
   vi.stubGlobal('fetch', () => new Promise(resolve => { answer = () => resolve(Response.json({ readers: [] })) }))

@@ -12,6 +12,7 @@ import { enterSelect, toggleSelect } from './selection'
 import { app } from '../core/app'
 import { api } from '../core/net/api'
 import { PUBLIC_ORIGIN } from '../core/net/origins'
+import { untilGone } from '../core/net/until-gone'
 import { S } from '../core/state'
 import { copyText } from '../core/ui/clipboard'
 import { guard } from '../core/ui/guard'
@@ -76,7 +77,7 @@ async function star(id: number): Promise<void> {
 
 async function burn(id: number): Promise<void> {
   try {
-    await api(`/messages/${id}/burn`, { method: 'POST' })
+    await untilGone(api(`/messages/${id}/burn`, { method: 'POST' }))
     void dropMessage(id)
     toast('پاک شد')
   } catch { toast('پاک نشد') }

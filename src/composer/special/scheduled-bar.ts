@@ -2,6 +2,7 @@
 import type { Chat } from '../../chats/types'
 import type { Message } from '../../conversation/types'
 import { app } from '../../core/app'
+import { serverNow } from '../../core/clock'
 import { $ } from '../../core/dom'
 import { faNum, fmtFullDate, fmtTime } from '../../core/format'
 import { element, html } from '../../core/markup'
@@ -44,7 +45,8 @@ function manage(chat: Chat, waiting: Waiting[]): void {
       if (button) void guardTap(button, async () => {
         await api(`/scheduled/${button.dataset.id}`, { method: 'DELETE' }).catch((failure: unknown) => {
           if (!(failure instanceof ApiError && failure.status === 404)) throw failure
-          toast('این پیام همین الان فرستاده شد')
+          // Before its time it can only be gone because an earlier tap, whose answer got lost, has deleted it.
+          if (waiting.find(({ id }) => id === -Number(button.dataset.id))!.send_at <= serverNow()) toast('این پیام همین الان فرستاده شد')
         })
         if (panel.isConnected) closeSheet()
         await loadScheduledBar(chat)
