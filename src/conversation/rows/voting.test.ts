@@ -1,25 +1,32 @@
 import { expect, test, vi } from 'vitest'
 import type { Message } from '../types'
 
+const rerenderMsg = vi.fn()
+
 /** A page of its own: only what the device keeps is known. */
 async function page(answer: () => Promise<object>): Promise<{ sent: unknown[]; voting: typeof import('./voting') }> {
   vi.resetModules()
   const sent: unknown[] = [], [{ app }, { S }] = await Promise.all([import('../../core/app'), import('../../core/state')])
   Object.assign(S, { me: { id: 1 }, socket: { connected: true }, messages: [] })
-  Object.assign(app, { rerenderMsg: () => undefined, emitAck: (_: string, vote: unknown) => (sent.push(vote), answer()) })
+  Object.assign(app, { rerenderMsg, emitAck: (_: string, vote: unknown) => (sent.push(vote), answer()) })
   return { sent, voting: await import('./voting') }
 }
 
 test('a vote that nobody answered is shown, outlives its page, and goes out with the next link', async () => {
   const poll = { id: 5, poll: { multiple: false, my_votes: [1], options: [] } } as unknown as Message
+  let shown: number[] = []
   const killed = await page(() => new Promise(() => { /* no network */ }))
   killed.voting.vote(poll, 2)
   expect(killed.voting.chosenIn(poll)).toEqual([2])
 
   const next = await page(async () => ({}))
   expect(next.voting.chosenIn(poll)).toEqual([2])
+  const { S } = await import('../../core/state')
+  S.messages = [poll]
+  rerenderMsg.mockImplementation(message => { shown = next.voting.chosenIn(message as Message) })
   next.voting.sendWaitingVotes()
-  await vi.waitFor(() => expect(next.voting.chosenIn(poll)).toEqual([1]))
+  // Meanwhile this person has voted on another device, and the server keeps that.
+  await vi.waitFor(() => expect(shown).toEqual([1]))
   next.voting.sendWaitingVotes()
   expect(next.sent).toEqual([{ message_id: 5, option_ids: [2], made_at: expect.any(Number) as number }])
 })

@@ -47,8 +47,8 @@ async function deliver(id: number, choice: WaitingChoice<number[]> & { saved?: t
     if (error === 'offline') continue
     choice.saved = true
     if (choices.get(id) === choice) waiting.done(id, choice)
-    if (!error) return
-    toast(error)
+    if (error) toast(error)
+    // A newer choice from another device may stand against this one.
     const message = S.messages.find(shown => shown.id === id)
     if (message) app.rerenderMsg(message)
     return
