@@ -132,8 +132,9 @@ test('a late answer that knows nobody ends the session; who signed in meanwhile 
     if (signedInMeanwhile) S.me = { ...sara, id: 6 }
     await vi.advanceTimersByTimeAsync(2000)
     expect(reload).toHaveBeenCalledTimes(signedInMeanwhile ? 0 : 1)
+    // The next start may have nothing else.
+    expect(copy.me?.id).toBe(signedInMeanwhile ? 6 : undefined)
   }
-  expect(copy!.me).toBeUndefined()
   sessionStorage.clear()
 })
 

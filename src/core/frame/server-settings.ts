@@ -70,14 +70,13 @@ async function takeLate(config: AppConfig, asked: number): Promise<void> {
   S.bootOffline = undefined
   takeSettings(config)
   const { me = GUEST_ME } = config
-  // Whoever signed in since the question was asked isn't meant by its answer.
-  if (S.me!.id === asked) {
-    if (me.id === asked) Object.assign(S.me!, me)
-    else {
-      // The next start may have to open from the copy too, and then knows nobody: however short ago the last reload was, this one is no circle.
-      if (await snapPut('/config', config)) sessionBegan()
-      if (leaveEndedSession()) return
-    }
+  // Whoever signed in since the question was asked isn't meant by its answer. Its copy may be all that the next start has.
+  if (S.me!.id !== asked) void snapPut('/config', { ...config, me: S.me! })
+  else if (me.id === asked) Object.assign(S.me!, me)
+  else {
+    // The next start may have to open from the copy too, and then knows nobody: however short ago the last reload was, this one is no circle.
+    if (await snapPut('/config', config)) sessionBegan()
+    if (leaveEndedSession()) return
   }
   repaintWallet()
   renderNav()

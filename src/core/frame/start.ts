@@ -11,7 +11,7 @@ import { startAvatarDecorator } from '../ui/avatar'
 import { initBackButton } from './back'
 import { renderOfflineBar } from './bars'
 import { enterShopArea, renderNav } from './dock'
-import { setupKeyboardInset, wireDockHiding } from './keyboard'
+import { wireDockHiding } from './keyboard'
 import { closeTopLayer } from './layers'
 import { handleInviteHash, restoreInvite } from './links'
 import { NAV } from './nav-stack'
@@ -23,14 +23,12 @@ import { takeShared } from './share-in'
 import { followStartParameters } from './start-parameters'
 
 export function startApp(): void {
-  app.applyTheme()
   // Before any chat is drawn: a secret chat's messages never go the ordinary way.
   inBackground('secret chats', app.loadSecretChats())
   tell('onStart')
   once('offline strip', () => onNet(offline => void renderOfflineBar(offline)))
   void renderOfflineBar(isOffline())
   inBackground('lasting storage', navigator.storage?.persist?.())
-  setupKeyboardInset()
   app.connectSocket()
 
   buildFrame()

@@ -50,16 +50,20 @@ test('the first server that answers well is taken, and the background worker hea
   expect((await import('./origins')).API_ORIGIN).toBe('https://two.example')
 })
 
-test('when none answers well, the first is kept after six seconds', async () => {
+test.each([
+  ['the first', null, 'https://one.example'], ['the one that answered before an outage', 'https://two.example', 'https://two.example'],
+])('when none answers well, %s is kept after six seconds', async (_, before, kept) => {
+  localStorage.clear()
+  if (before) localStorage.setItem('vesk_origin', before)
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   server.mockImplementation((address, options) => address.startsWith('https://two') ? Promise.resolve(new Response('', { status: 502 })) : never(address, options))
-  setApiOrigin('https://two.example')
+  setApiOrigin('https://three.example')
   const picked = pickApiOrigin()
   await vi.advanceTimersByTimeAsync(5999)
-  expect(API_ORIGIN).toBe('https://two.example')
+  expect(API_ORIGIN).toBe('https://three.example')
   await vi.advanceTimersByTimeAsync(1)
   await picked
-  expect(API_ORIGIN).toBe('https://one.example')
+  expect(API_ORIGIN).toBe(kept)
 })
 
 test('only plain origins are remembered, six at most, and nothing useful replaces nothing', () => {

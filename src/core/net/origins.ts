@@ -39,16 +39,18 @@ export function altOrigins(): string[] {
 const shellOrigins = nativeConfig().origins ?? []
 /** The candidates; the realtime link adds to them while the app runs. */
 export const API_ORIGINS: string[] = shellOrigins.length ? [...new Set([...shellOrigins, ...savedOrigins()])] : ['']
-/** The origin in use; empty is the page's own. A start begins with the one that has answered last: others may be blocked here. */
-export let API_ORIGIN: string = API_ORIGINS.find(origin => origin === deviceMemory.get(ANSWERED)) ?? API_ORIGINS[0] ?? ''
+/** The one that has answered last: others may be blocked here. */
+const lastToAnswer = (): string => API_ORIGINS.find(origin => origin === deviceMemory.get(ANSWERED)) ?? API_ORIGINS[0] ?? ''
+/** The origin in use; empty is the page's own. */
+export let API_ORIGIN: string = lastToAnswer()
 export function setApiOrigin(origin: string): void { API_ORIGIN = origin }
 
-/** Takes the first candidate that answers; when none does, the first in the list. */
+/** Takes the first candidate that answers; when none does, as in an outage, the one that did before it. */
 export async function pickApiOrigin(): Promise<void> {
   if (!NATIVE) return setApiOrigin('')
   const answered = await firstToAnswer(API_ORIGINS, {}, answer => answer.ok)
   if (answered) deviceMemory.set(ANSWERED, answered)
-  setApiOrigin(answered ?? API_ORIGINS[0] ?? '')
+  setApiOrigin(answered ?? lastToAnswer())
   mirrorNativeToSW()
 }
 
