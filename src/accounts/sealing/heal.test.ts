@@ -47,3 +47,10 @@ test('only what this device has sealed lately is sealed again, and only for whom
   await E2EE.adoptPriv(reader.jwk, reader.pub, 9)
   expect(await E2EE.decrypt(mine.body, items[0]!.payload)).toBe('سلام')
 })
+
+test('what is asked for while others are being served comes next, without a new link', async () => {
+  const asked = fakeServer({ '/e2ee/retry': { items: [] } })
+  await Promise.all([e2eeHeal(), e2eeHeal()])
+  expect(asked).toHaveLength(1)
+  await vi.waitFor(() => expect(asked).toHaveLength(2), 3000)
+})

@@ -23,7 +23,9 @@ export function e2eeHealSoon(ms = 1200): void {
 }
 
 export async function e2eeHeal(): Promise<void> {
-  if (healing || !S.e2eeReady || !signedIn()) return
+  if (!S.e2eeReady || !signedIn()) return
+  // What somebody asks for meanwhile may not be in the answer that is on its way.
+  if (healing) return e2eeHealSoon()
   healing = true
   try {
     await forgetOldReaders()
