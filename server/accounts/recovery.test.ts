@@ -80,9 +80,11 @@ test('an approved request reaches the phone that asked, restores the account wit
   const state = async (): Promise<Record<string, string>> => (await post<Record<string, string>>('/password/help/status', { ticket })).body
   expect(await state()).toEqual({ status: 'unknown' })
   expect((await post('/password/help', { ...asked, username: 'nobody' })).status).toBe(204)
-  expect((await post('/password/help', { ...asked, username: 'helped', dev_pub, ticket_hash })).status).toBe(204)
+  // The second time because the first answer got lost.
+  for (let time = 0; time < 2; time++) expect((await post('/password/help', { ...asked, username: 'helped', dev_pub, ticket_hash })).status).toBe(204)
   expect((await post('/_control/password-help', { username: 'nobody', approve: true })).status).toBe(404)
   expect((await post('/_control/password-help', { username: 'helped', approve: true })).body).toMatchObject({ delivered: true })
+  expect((await post('/_control/password-help', { username: 'helped', approve: true })).status).toBe(404)
 
   const { status, box, username } = await state()
   expect([status, username]).toEqual(['done', 'helped'])

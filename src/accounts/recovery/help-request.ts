@@ -4,21 +4,33 @@ import { deviceMemory } from '../../core/device'
 import { api, ApiError } from '../../core/net/api'
 import { signedIn } from '../../core/state'
 import { toast } from '../../core/ui/toast'
-import { PW_HELP, pwHelpForget, pwHelpNewDevice, pwHelpOpen, pwHelpPending } from './help-ticket'
+import { PW_HELP, pwHelpForget, pwHelpNewDevice, pwHelpOpen, pwHelpPending, type HelpTicket } from './help-ticket'
 
 export async function askForHelp(username: string, phone: string, note: string): Promise<void> {
   const earlier = deviceMemory.get(PW_HELP)
   const device = await pwHelpNewDevice(username)
   try {
     await api('/password/help', { method: 'POST', body: { username, phone, note, ...device } })
+    arrived(pwHelpPending())
   } catch (failure) {
     // Without an answer the request may have arrived, and only the new ticket opens what comes back.
-    if (!(failure instanceof ApiError && failure.timeout)) {
+    if (!(failure instanceof ApiError && (failure.timeout || failure.sent))) {
       if (earlier) deviceMemory.set(PW_HELP, earlier)
       else pwHelpForget()
     }
     throw failure
   }
+}
+
+/** The server has this request. */
+function arrived(asked: HelpTicket | null): void {
+  if (asked?.unsure && pwHelpPending()?.ticket === asked.ticket) deviceMemory.setJson(PW_HELP, { ...asked, unsure: false })
+}
+
+/** The request that waits for staff, as far as the server has told. */
+export function helpAsked(): HelpTicket | null {
+  const pending = pwHelpPending()
+  return pending?.unsure ? null : pending
 }
 
 export type HelpState = 'none' | 'open' | 'offline' | 'bad' | 'done' | 'rejected' | 'unknown'
@@ -34,6 +46,7 @@ export async function pwHelpCheck(): Promise<HelpState> {
   checking = true
   try {
     const { status, box, username } = await api<HelpAnswer>('/password/help/status', { method: 'POST', body: { ticket: pending.ticket } })
+    if (status !== 'unknown') arrived(pending)
     if (status === 'done' && box) {
       const code = await pwHelpOpen(pending.priv, box)
       if (!code) return 'bad'

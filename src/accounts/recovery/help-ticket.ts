@@ -1,14 +1,22 @@
 // What this phone keeps of its request for a new password. The code that staff approve comes back sealed for it alone.
 import { deviceMemory } from '../../core/device'
-import { randomBytes, toBase64, utf8 } from '../../core/pure/bytes'
-import { CURVE, importPrivate, importPublic } from '../../core/pure/open-sealed'
+import { randomBytes, utf8 } from '../../core/pure/bytes'
+import { importPrivate, importPublic } from '../../core/pure/open-sealed'
 import { S } from '../../core/state'
 import { openWith } from '../keys/aes'
+import { mintIdentity, publicHalf } from '../keys/identity-key'
 
 export const PW_HELP = 'pw_help'
 const PENDING_FOR = 14 * 86_400_000
 
-export interface HelpTicket { username: string; ticket: string; priv: JsonWebKey; at: number }
+export interface HelpTicket {
+  username: string
+  ticket: string
+  priv: JsonWebKey
+  at: number
+  /** Nobody knows yet whether the request has reached the server. */
+  unsure?: boolean
+}
 
 export function pwHelpPending(): HelpTicket | null {
   const kept = deviceMemory.json<Partial<HelpTicket>>(PW_HELP)
@@ -26,12 +34,12 @@ export interface AskingDevice { dev_pub: string; ticket_hash: string; push?: { f
 /** Makes and keeps a ticket; null where the phone can't, and then the code comes by other means. */
 export async function pwHelpNewDevice(username: string): Promise<AskingDevice | null> {
   try {
-    const pair = await crypto.subtle.generateKey(CURVE, true, ['deriveKey'])
-    const dev_pub = toBase64(await crypto.subtle.exportKey('spki', pair.publicKey))
-    const priv = await crypto.subtle.exportKey('jwk', pair.privateKey)
-    const ticket = _hex(randomBytes(32))
+    // A request that got no answer may wait there already: asked again it is the same one.
+    const kept = pwHelpPending(), same = kept?.unsure && kept.username === username
+    const { ticket, priv } = same ? kept : { ticket: _hex(randomBytes(32)), priv: (await mintIdentity()).jwk }
+    const dev_pub = await publicHalf(priv)
     const ticket_hash = _hex(new Uint8Array(await crypto.subtle.digest('SHA-256', utf8(ticket))))
-    if (!deviceMemory.setJson(PW_HELP, { username, ticket, priv, at: Date.now() } satisfies HelpTicket)) return null
+    if (!deviceMemory.setJson(PW_HELP, { username, ticket, priv, at: Date.now(), unsure: true } satisfies HelpTicket)) return null
     const push = await wayToWake()
     return { dev_pub, ticket_hash, ...push && { push } }
   } catch { return null /* no cryptography here */ }

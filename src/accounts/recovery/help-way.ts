@@ -7,15 +7,15 @@ import { I, icon } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
 import { cleanUsername } from '../sign-in/login-proof'
 import { usernameField } from './code-way'
-import { askForHelp, pwHelpCheck, type HelpState } from './help-request'
-import { pwHelpForget, pwHelpPending } from './help-ticket'
+import { askForHelp, helpAsked, pwHelpCheck, type HelpState } from './help-request'
+import { pwHelpForget } from './help-ticket'
 import type { Way } from './recovery-screen'
 
 const LOOK_EVERY_MS = 20_000
 
 export const helpWay: Way = {
   tab: 'رمزم یادم نیست',
-  button: () => pwHelpPending() ? '' : 'ارسالِ درخواست',
+  button: () => helpAsked() ? '' : 'ارسالِ درخواست',
   fields: name => html`<div class="rc-waiting" data-waiting>
       <span class="empty-art" aria-hidden="true">⏳</span>
       <p>درخواستت برای <bdi class="ltr" data-whose></bdi> به دستمان رسید</p>
@@ -33,7 +33,7 @@ export const helpWay: Way = {
       <label class="field"><span class="field-label">توضیح (اختیاری) — مثلاً آخرین مبلغی که پرداخت کردی</span>
         <span class="field-box"><textarea id="rh_note" rows="2" maxlength="1000" dir="auto"></textarea></span></label></div>`,
   draw: pane => {
-    const pending = pwHelpPending()
+    const pending = helpAsked()
     $('[data-waiting]', pane)!.hidden = !pending
     $('[data-asking]', pane)!.hidden = !!pending
     if (pending) $('[data-whose]', pane)!.textContent = `@${pending.username}`

@@ -5,7 +5,7 @@ import { mintIdentity } from '../keys/identity-key'
 import { KG } from '../keys/key-guard'
 import { fakeServer } from '../keys/server.fixture'
 import { enterAccount } from '../sign-in/session'
-import { askForHelp, pwHelpCheck } from './help-request'
+import { askForHelp, helpAsked, pwHelpCheck } from './help-request'
 import { _hex, pwHelpPending } from './help-ticket'
 import { Recovery } from './recover'
 
@@ -60,6 +60,26 @@ test('a request waits for fourteen days; one that was refused leaves the earlier
   expect(pwHelpPending()).toEqual(first)
   vi.setSystemTime(Date.now() + 2 * 86_400_000)
   expect(pwHelpPending()).toBeNull()
+})
+
+test('a request without an answer counts as sent only once the server knows it, and asked again it is the same one', async () => {
+  let cut = true
+  const asked = fakeServer({ '/password/help': () => cut ? undefined : {}, '/password/help/status': () => ({ status: cut ? 'unknown' : 'open' }) })
+  await expect(askForHelp('sara', '0912', '')).rejects.toThrow()
+  await pwHelpCheck()
+  expect([!!pwHelpPending(), helpAsked()]).toEqual([true, null])
+  cut = false
+  await pwHelpCheck()
+  expect(helpAsked()?.username).toBe('sara')
+
+  localStorage.clear()
+  cut = true
+  await expect(askForHelp('sara', '0912', '')).rejects.toThrow()
+  cut = false
+  await askForHelp('sara', '0912', 'again')
+  const [first, again] = asked.filter(({ path }) => path === '/password/help').slice(1).map(({ body }) => [body.ticket_hash, body.dev_pub])
+  expect(again).toEqual(first)
+  expect(helpAsked()?.username).toBe('sara')
 })
 
 test.each([
