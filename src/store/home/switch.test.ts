@@ -94,6 +94,26 @@ test.each<[string, Service[], boolean]>([
   expect($('.power')!.dataset.state).not.toBe('connected')
 })
 
+test('an app that was in the background while its service renewed itself connects, and doesn\'t lead to the store', async () => {
+  const ends = service(1, { expiry_at: NOW + 60 }), hidden = vi.spyOn(document, 'hidden', 'get')
+  await home([ends])
+  const turn = (away: boolean, at: number): void => {
+    hidden.mockReturnValue(away)
+    vi.setSystemTime(at * 1000)
+    document.dispatchEvent(new Event('visibilitychange'))
+  }
+  vi.useFakeTimers({ toFake: ['Date'] })
+  try {
+    turn(true, NOW)
+    const renewed = { ...ends, expiry_at: NOW + 30 * 86_400 }
+    Object.assign(answers, { '/services': { services: [renewed] }, '/services/1': { service: renewed, live: live() } })
+    turn(false, NOW + 3600)
+    expect(HOME.state).toBe('exhausted')
+    await settled()
+    expect(HOME.state).toBe('idle')
+  } finally { vi.useRealTimers() }
+})
+
 test('a service that is switched off is not sold again: the tap leads to where it is switched on', async () => {
   announce({ sections: { myconfigs: { draw: vi.fn() } } })
   await home([service(1, { status: 'disabled' })])
@@ -229,8 +249,10 @@ test.each([[true, 'متصل شو'], [false, 'لینکِ اتصال بگیر']])(
 test('a test account whose answer got lost is connected all the same', async () => {
   const { connect } = engine()
   app.authSheet = (_, signedIn) => { S.guest = false; signedIn!() }
+  let lost = 0
+  Object.defineProperty(answers, '/test-account', { get: () => lost++ ? { can_claim: true } : undefined })
   // The browser asked twice: the second request was refused, because of the first.
-  Object.assign(answers, { '/test-account': { can_claim: true }, '/services': { services: [service(3, { is_test: true })] } })
+  answers['/services'] = { services: [service(3, { is_test: true })] }
   S.guest = true
   await home()
   $('.globe')!.click()

@@ -94,7 +94,11 @@ function keepUp(): void {
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) { hiddenAt = Date.now(); return }
     if (!onScreen()) return
-    if (hiddenAt && Date.now() - hiddenAt > FROZEN_AFTER_MS) thaw(host!)
+    if (hiddenAt && Date.now() - hiddenAt > FROZEN_AFTER_MS) {
+      thaw(host!)
+      // A service may have been renewed by itself since: its owner isn't sent to buy another.
+      void refresh()
+    }
     hiddenAt = 0
     repaint()
   })
