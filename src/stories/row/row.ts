@@ -35,6 +35,8 @@ function draw(groups: StoryGroup[]): void {
   const row = $('#storiesBar')
   // What a killed app was publishing goes on wherever the person is now.
   if (!row) return steps.storyUpPaint?.()
+  // It was taken away while this code couldn't come.
+  row.hidden = false
   const others = groups.filter(({ user }) => user.id !== S.me?.id), circles = html`${ownCircle()}${others.map(storyPill)}`
   // Drawn anew, a circle would slip away under the finger that holds it.
   if (drawn.get(row) !== circles.text) {
