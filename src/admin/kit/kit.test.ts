@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { $, $$ } from '../../core/dom'
 import { fill, html } from '../../core/markup'
 import { closeTopLayer } from '../../core/frame/layers'
-import { ADM, admBack, admDirtySnapshot, admErr, admField, admLoad, admMoney, admOpen, admSave, admSheet, openSheet } from '.'
+import { ADM, admBack, admDirtySnapshot, admErr, admField, admLoad, admMoney, admOpen, admSave, admSheet, admUserLink, openSheet } from '.'
 
 beforeEach(() => { vi.useFakeTimers() })
 afterEach(() => {
@@ -125,4 +125,12 @@ test('a form knows what counts as changed', () => {
   expect(admDirtySnapshot($('section'))).not.toBe(before)
   $('section')!.remove()
   admBack()
+})
+
+test('without a network nobody is called missing', async () => {
+  vi.stubGlobal('fetch', async () => { throw new TypeError('Failed to fetch') })
+  admSheet({ body: admUserLink({ username: 'sara' }) })
+  $('[data-adm-user]')!.click()
+  await vi.advanceTimersByTimeAsync(0)
+  expect($('.toast')!.textContent).toBe('اتصال به سرور برقرار نشد')
 })

@@ -1,4 +1,5 @@
 // People in the console: their names lead to their files.
+import { tellFailure } from '../../core/failures'
 import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { toast } from '../../core/ui/toast'
@@ -20,8 +21,9 @@ export function admUserLink(user: AnyUser): Markup {
 /** Opens somebody's file above the sheet that names them; who is known by username only is looked up first. */
 export async function admOpenUser(id: number, username = ''): Promise<void> {
   if (!id && username) {
-    const found = await api<{ users?: AnyUser[] }>(`/admin/users?q=${encodeURIComponent(username)}`).catch(() => undefined)
-    id = found?.users?.find(user => user.username === username)?.id ?? 0
+    let found: { users?: AnyUser[] }
+    try { found = await api(`/admin/users?q=${encodeURIComponent(username)}`) } catch (failure) { return tellFailure(failure, 'باز نشد') }
+    id = found.users?.find(user => user.username === username)?.id ?? 0
   }
   if (!id) return toast('این کاربر پیدا نشد')
   await admOpen(() => openTool('adminUserSheet', { id }))

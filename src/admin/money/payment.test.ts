@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { $ } from '../../core/dom'
+import { ApiError } from '../../core/net/api'
 import { S } from '../../core/state'
 import { adminCryptoSheet } from './coins'
 import { answer, refusal, reply, reset, said, sent, server, settle, tap, trouble, type } from './money.fixture'
@@ -140,4 +141,15 @@ test('what was given back once is closed, and says why', async () => {
   await type('#rfFind', '')
   await settle(350)
   expect($('.adm-found')!.hidden).toBe(true)
+})
+
+test('a service isn’t called missing because the line is: it is looked for again', async () => {
+  server['/admin/services/find?q=42'] = new ApiError('قطع', { offline: true })
+  adminRefundSheet()
+  await type('#rfFind', '42')
+  await settle(350)
+  expect($('.adm-found')!.textContent).not.toContain('پیدا نشد')
+  server['/admin/services/find?q=42'] = { service: found }
+  await tap('.adm-found [data-retry]')
+  expect([$('.adm-found')!.textContent!.includes('tavo_vip'), button().disabled]).toEqual([true, false])
 })

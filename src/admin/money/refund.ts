@@ -4,6 +4,7 @@ import { faNum, fmtToman } from '../../core/format'
 import { fill, html, NOTHING, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { beginOpening } from '../../core/opening'
+import { failedState } from '../../core/ui/states'
 import { admDanger, admErr, admFaGroup, admField, admMoney, admMoneyVal, admName, admSave, admSheet, admUserLink, normDigits, type AnyUser } from '../kit'
 
 export interface FoundService {
@@ -55,8 +56,13 @@ export function adminRefundSheet(words = ''): void {
         words = normDigits(field.value).trim()
         if (!words) return show(NOTHING)
         show(say('در حال جستجو…'))
-        const service = await api<{ service?: FoundService }>(`/admin/services/find?q=${encodeURIComponent(words)}`).then(answer => answer.service, () => undefined)
+        const answer = await api<{ service?: FoundService }>(`/admin/services/find?q=${encodeURIComponent(words)}`).catch(() => undefined), service = answer?.service
         if (opening.over || !overlay.isConnected) return
+        if (!answer) {
+          show(failedState())
+          $('[data-retry]', place)!.onclick = () => lookAnew(0)
+          return
+        }
         if (!service?.id) return show(say('سرویسی با این شناسه یا نام پیدا نشد'))
         found = service
         button.disabled = !service.refundable
