@@ -1,14 +1,15 @@
 // A page that is killed in a call can tell nobody. The next one frees its place, and writes the call's line.
 import { callLine, sendCallLine } from './call-line'
 import type { SendPayload } from '../../accounts/types'
-import { deviceMemory } from '../../core/device'
 import { api } from '../../core/net/api'
+import { ck, offDel, offGet, offPut } from '../../core/net/offline'
 import { S } from '../../core/state'
 import { Call } from '../call'
 
 interface Left { room: string; line?: SendPayload | undefined }
 
-const place = (): string => `call_open:${S.me?.id ?? 0}`
+/** In the database: small values reach the disk up to a minute later, and a killed app loses them. */
+const place = (): string => ck('call_open')
 const NOTE_EVERY_MS = 1000
 
 /** Held by the page that is in the call, as long as it lives: so no other one takes it for dead. Old phones have none. */
@@ -19,7 +20,7 @@ let note: { name: string; room: string; timer: ReturnType<typeof setInterval>; r
 export function noteCall(): void {
   const name = place(), { room } = Call
   if (!locks || !room || note) return
-  const write = (): void => { deviceMemory.setJson(name, { room, line: callLine('-cancelled') } satisfies Left) }
+  const write = (): void => { void offPut('kv', name, { room, line: callLine('-cancelled') } satisfies Left) }
   const held = new Promise<void>(release => { note = { name, room, timer: setInterval(write, NOTE_EVERY_MS), release } })
   void locks.request(name, () => held)
   write()
@@ -29,18 +30,18 @@ export function dropNote(): void {
   if (!note) return
   clearInterval(note.timer)
   // Without a link nobody has heard of the end, and this page may not live to tell it.
-  if (S.socket?.connected) deviceMemory.del(note.name)
-  else deviceMemory.setJson(note.name, { room: note.room } satisfies Left)
+  if (S.socket?.connected) void offDel('kv', note.name)
+  else void offPut('kv', note.name, { room: note.room } satisfies Left)
   note.release()
   note = undefined
 }
 
 export async function endKilledCall(): Promise<void> {
-  const name = place(), left = deviceMemory.json<Left>(name)
+  const name = place(), left = await offGet<Left>('kv', name)
   if (left && !note) await locks?.request(name, { ifAvailable: true }, async lock => {
     if (!lock) return
     try { await api('/call/leave', { method: 'POST', body: { room: left.room } }) } catch { return /* the next link tries again */ }
     if (left.line) void sendCallLine(left.line)
-    deviceMemory.del(name)
+    await offDel('kv', name)
   })
 }

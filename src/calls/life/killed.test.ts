@@ -1,0 +1,27 @@
+import { expect, test, vi } from 'vitest'
+import type { SendPayload } from '../../accounts/types'
+import type { Chat } from '../../chats/types'
+import type { User } from '../../core/state'
+
+const api = vi.hoisted(() => vi.fn(async () => ({})))
+vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api }))
+
+test('an app that is killed in a call loses its small values, but neither the call\'s place nor its line', async () => {
+  const lines: SendPayload[] = []
+  // The lock of a page that is gone is free.
+  Object.defineProperty(navigator, 'locks', { configurable: true, value: { request: async (...given: unknown[]) => (given.at(-1) as (lock: object) => unknown)({}) } })
+  const start = async (): Promise<typeof import('./killed') & typeof import('../call')> => {
+    vi.resetModules()
+    const [{ app }, { S }] = await Promise.all([import('../../core/app'), import('../../core/state')])
+    Object.assign(S, { me: { id: 1 } as User, chats: [{ id: 7, type: 'private', peer_id: 2 } as Chat] })
+    Object.assign(app, { isSecretChat: () => false, outboxAdd: async (line: SendPayload) => void lines.push(line) })
+    return { ...await import('./killed'), ...await import('../call') }
+  }
+  const { Call, noteCall } = await start()
+  Object.assign(Call, { room: 'r1', caller: true, logPeer: 2 })
+  noteCall()
+  localStorage.clear()
+  await (await start()).endKilledCall()
+  expect(api).toHaveBeenCalledWith('/call/leave', { method: 'POST', body: { room: 'r1' } })
+  expect(lines).toMatchObject([{ chat_id: 7, cid: 'call-r1' }])
+})
