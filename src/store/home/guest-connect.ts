@@ -11,7 +11,8 @@ import { hasEngine, held } from './switch-state'
 /** From a new account to a running tunnel in one go: claims the free test account and connects it, or hands over its link where no tunnel can run. */
 export async function connectAsGuest(refresh: () => Promise<void>, repaint: () => void): Promise<void> {
   if (S.guest) return
-  const offer = await readTestAccount().catch(() => null)
+  // Asked again when the answer got lost: a newcomer would be told to buy.
+  const offer = await readTestAccount().catch(readTestAccount).catch(() => null)
   if (!offer?.can_claim) return refresh()
   toast('اکانتِ تستت در حال ساخت است… 🎁')
   held.fetching = true
