@@ -6,6 +6,7 @@ import { sealFor, type SealedAnswer } from './seal-answer'
 import { SV_IC } from '../icons'
 import { questionGround } from '../page/elements'
 import { join } from '../steps'
+import { keepReplyDraft, replyDraft } from '../viewer/reply-drafts'
 import { $ } from '../../core/dom'
 import { tellFailure } from '../../core/failures'
 import { element, html } from '../../core/markup'
@@ -22,18 +23,22 @@ const unanswered = new Map<string, { text: string; sealed: SealedAnswer }>()
 function askSheet(viewer: Viewer, at: number): void {
   const { user } = viewer.group(), { id, elements } = viewer.story(), question = elements?.[at]
   if (question?.t !== 'question' || $('.sv-ask', viewer.root)) return
+  const key = `${id} ${at}`, left = replyDraft(key)
   const layer = element<OverStory>(html`<div class="sv-ask" role="dialog" aria-modal="true" aria-label="${question.q}" tabindex="-1">
     <form class="ask-card" style="--qbg: ${questionGround(question.c)}"><p dir="auto">${question.q}</p>
-      <textarea rows="3" maxlength="200" dir="auto" placeholder="جوابت را بنویس…" aria-label="جواب"></textarea>
-      <button class="button main" disabled>ارسال</button></form>
+      <textarea rows="3" maxlength="200" dir="auto" placeholder="جوابت را بنویس…" aria-label="جواب">${left}</textarea>
+      <button class="button main"${!left && html` disabled`}>ارسال</button></form>
     <p class="ask-note">${SV_IC.lock}<span>فقط <bdi>${user.display_name}</bdi> جوابت را می‌بیند</span></p></div>`)
   const form = $('form', layer)!, field = $<HTMLTextAreaElement>('textarea', layer)!, button = $<HTMLButtonElement>('button', layer)!
   const shut = (): void => layer._shut?.()
-  field.oninput = () => { button.disabled = !field.value.trim() }
+  field.oninput = () => {
+    button.disabled = !field.value.trim()
+    keepReplyDraft(key, field.value)
+  }
   layer.onclick = ({ target }) => { if (target === layer) shut() }
   form.onsubmit = event => {
     event.preventDefault()
-    const text = field.value.trim(), key = `${id} ${at}`
+    const text = field.value.trim()
     if (text) void busyButton(button, 'در حال ارسال…', async () => {
       const last = unanswered.get(key)
       try {
@@ -42,6 +47,7 @@ function askSheet(viewer: Viewer, at: number): void {
         await api(`/stories/${id}/answer`, { method: 'POST', body: { el: at, ...sealed } })
       } catch (failure) { return tellFailure(failure, 'ارسال نشد') }
       unanswered.delete(key)
+      keepReplyDraft(key)
       shut()
       storySent(viewer.root, 'جوابت رفت')
       haptic()

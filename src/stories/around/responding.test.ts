@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Story, Viewer } from '../types'
+import './question-card'
 import './responding'
 import { steps } from '../steps'
 import { keepReplyDraft, replyDraft } from '../viewer/reply-drafts'
@@ -58,4 +59,15 @@ test('a reaction that never arrived isn\'t shown as given', async () => {
   expect(pressed()).toBe('true')
   await reacting
   expect([pressed(), story.my_emoji, told()]).toEqual(['false', undefined, 'ارسال واکنش ناموفق بود'])
+})
+
+test('the answer to a question stands there again when its card was closed before it could go', () => {
+  story.elements = [{ t: 'question', q: 'از من بپرس', c: 0, x: 0.5, y: 0.5 }]
+  const answer = (): HTMLTextAreaElement => $<HTMLTextAreaElement>('.sv-ask textarea', root)!
+  steps.askSheet(viewer, 0)
+  answer().value = 'کوهنوردی'
+  answer().dispatchEvent(new Event('input'))
+  $('.sv-ask', root)!.remove()
+  steps.askSheet(viewer, 0)
+  expect([answer().value, $<HTMLButtonElement>('.sv-ask .main', root)!.disabled]).toEqual(['کوهنوردی', false])
 })

@@ -2,17 +2,18 @@
 import { deviceMemory } from '../../core/device'
 import { S } from '../../core/state'
 
-type Drafts = Record<number, { text: string; at: number }>
+type Drafts = Record<string, { text: string; at: number }>
 const DAY_MS = 86_400_000
 
 const place = (): string => `typed:${S.me?.id ?? 0}:stories`
 const all = (): Drafts => deviceMemory.json<Drafts>(place()) ?? {}
 
-export function replyDraft(story: number): string { return all()[story]?.text ?? '' }
+/** `to` is a story, or with a place behind it the question that stands there. */
+export function replyDraft(to: number | string): string { return all()[to]?.text ?? '' }
 
 /** Without a text it goes; those of stories that are over go too. */
-export function keepReplyDraft(story: number, text = ''): void {
-  const { [story]: _, ...others } = all(), now = Date.now()
+export function keepReplyDraft(to: number | string, text = ''): void {
+  const { [to]: _, ...others } = all(), now = Date.now()
   const kept = Object.entries(others).filter(([, { at }]) => now - at < DAY_MS)
-  deviceMemory.setJson(place(), { ...Object.fromEntries(kept), ...text.trim() && { [story]: { text, at: now } } })
+  deviceMemory.setJson(place(), { ...Object.fromEntries(kept), ...text.trim() && { [to]: { text, at: now } } })
 }
