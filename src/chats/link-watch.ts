@@ -12,13 +12,27 @@ const ANSWER_MS = 10_000
 let heardAt = 0
 export function heardSince(time: number): boolean { return heardAt > time }
 
+/** What a thin line carries in a millisecond. */
+const THIN_LINE = 5
+let fullUntil = 0
+
+/**
+ * How long the line may need for this. A message to a large group has a key for each of its people; until it has left, nothing
+ * else gets through, and whoever gave the link up would begin anew with it, again and again.
+ */
+export function timeToSend(payload: unknown): number {
+  const ms = Math.floor(JSON.stringify(payload).length / THIN_LINE)
+  fullUntil = Math.max(fullUntil, Date.now() + ms)
+  return ms
+}
+
 let looking: ReturnType<typeof setInterval> | undefined
 
 /** From each connection to its end. Nobody looks at a hidden page, so it may sleep. */
 export function watchLink(link: RealtimeLink): void {
   clearInterval(looking)
   const { engine } = link.io
-  let askedAt = 0, lookedAt = heardAt = Date.now()
+  let askedAt = fullUntil = 0, lookedAt = heardAt = Date.now()
   engine.on('packet', () => {
     heardAt = Date.now()
     // Whatever request got lost before, there is a network.
@@ -29,7 +43,7 @@ export function watchLink(link: RealtimeLink): void {
     // What came while the page slept may not have been read yet.
     const slept = now - lookedAt > 2 * LOOK_MS
     lookedAt = now
-    if (document.hidden || heardSince(now - QUIET_MS)) return
+    if (document.hidden || now < fullUntil || heardSince(now - QUIET_MS)) return
     if (slept || heardSince(askedAt)) {
       askedAt = now
       // Every server answers whoever wants to join a channel that it hasn't got.

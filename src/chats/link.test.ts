@@ -150,6 +150,17 @@ test.each([['is given up', 'if nothing at all', [], 1], ['stays', 'while anythin
   expect(link.io.engine._onClose).toHaveBeenCalledTimes(closed)
 })
 
+test('a message with the keys of 500 people has the time that a thin line needs', async () => {
+  const link = open()
+  link.hear('connect')
+  let answer: unknown
+  void emitAck('message:send', { keys: Array.from({ length: 500 }, () => 'k'.repeat(300)) }).then(given => { answer = given })
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect([answer, link.io.engine._onClose.mock.calls]).toEqual([undefined, []])
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect([answer, link.io.engine._onClose.mock.calls.length]).toEqual([{ error: 'offline' }, 1])
+})
+
 test('a link that dies while somebody only reads is given up within half a minute; one that answers stays', async () => {
   vi.stubGlobal('fetch', unreached)
   const link = open(), { engine } = link.io

@@ -2,7 +2,7 @@
 import { io } from 'socket.io-client'
 import type { RealtimeLink } from './types'
 import { linkBack, linkLost, UNSEEN_MS } from './link-bar'
-import { giveUpLink, heardSince, unwatchLink, watchAttempt, watchLink } from './link-watch'
+import { giveUpLink, heardSince, timeToSend, unwatchLink, watchAttempt, watchLink } from './link-watch'
 import { serverEvents } from './events'
 import { nobodyOnline } from './events/people'
 import { renderChatList } from './list'
@@ -68,8 +68,8 @@ export function connectSocket(): void {
 
 /** The server's answer to an event; "offline" when none came in time or the connection was lost on the way. */
 export async function emitAck<Answer extends object>(event: string, payload: unknown, ms: number = ANSWER_MS): Promise<Answer & { error?: string }> {
-  const link = S.socket!, began = Date.now()
-  try { return await link.timeout(ms).emitWithAck(event, payload) as Answer } catch {
+  const link = S.socket!, began = Date.now(), patience = ms + timeToSend(payload)
+  try { return await link.timeout(patience).emitWithAck(event, payload) as Answer } catch {
     if (link.connected && !heardSince(began) && Date.now() - began >= ANSWER_MS) giveUpLink(link)
     return { error: 'offline' } as Answer & { error: string }
   }
