@@ -71,6 +71,7 @@ test.each<[string, Partial<Chat>, string]>([
   ['a group names the sender by the first name', { type: 'group', last_message: { type: 'text', text: 'سلام', sender_id: 2, sender_name: ' رضا کریمی' } as never }, 'رضا: سلام'],
   ['the user in a group', { type: 'group', last_message: { type: 'text', text: 'سلام', sender_id: 7 } as never }, 'شما: سلام'],
   ['a call has no sender', { type: 'group', last_message: { type: 'call', text: 'voice', sender_id: 2, sender_name: 'رضا' } as never }, '📞 تماس صوتی'],
+  ['what has destroyed itself isn’t read here either', { last_message: { type: 'text', text: 'بسوز', sender_id: 2, expires_at: 60 } as never }, 'بدون پیام'],
   ['markup in a message stays text', { last_message: { type: 'text', text: '<img src=x>', sender_id: 2 } as never }, '<img src=x>'],
 ])('%s', (_, fields, line) => {
   patchChat(1, { ...fields, last_message: { id: 1, created_at: 1, ...fields.last_message } as never })

@@ -43,7 +43,7 @@ export function searchEverywhere(query: string, then: () => void): void {
 }
 
 /** A self-destructing message whose time is over, though the server may not have told so yet. */
-const destroyed = ({ expires_at }: Message): boolean => !!expires_at && expires_at <= serverNow()
+export const destroyed = ({ expires_at }: Message): boolean => !!expires_at && expires_at <= serverNow()
 
 /** The newest messages with these words, from the server's answer and from this device. */
 export function foundMessages(query: string): FoundMessage[] {
