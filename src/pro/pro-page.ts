@@ -5,7 +5,7 @@ import { refreshProSlot } from './card'
 import { openProGift } from './gift'
 import { firstChoice, planPicks, wirePicks } from './plan-picks'
 import { proBar } from '../core/ui/volume-bar'
-import { callsCount, leftNow, loadProStatus, proMB, proRaises, proRemember, proTierLine, proTierOn, type ProStatus } from './status'
+import { callsCount, leftNow, loadProStatus, proMB, proRaises, proRemember, proTierLine, proTierOn, statusToShow, type ProStatus } from './status'
 import { $ } from '../core/dom'
 import { faNum, fmtBytes, fmtFullDate, fmtToman, fmtWallet } from '../core/format'
 import { html, NOTHING, type Markup } from '../core/markup'
@@ -25,7 +25,7 @@ const FREE_WORDS = 'پیامِ متنی برای همه رایگان است'
 export async function openProPage(reason?: Reason, given?: ProStatus): Promise<void> {
   if (!signedIn()) return
   const stays = staying('pro')
-  const status = given ?? await loadProStatus()
+  const status = given ?? await statusToShow()
   if (!stays()) return
   if (!status) return needNet() ? undefined : toast('باز نشد — اینترنت را بررسی کن و دوباره بزن')
   if (!status.on) return toast('این بخش فعلاً فعال نیست')

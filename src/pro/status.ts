@@ -98,6 +98,14 @@ export async function loadProStatus(): Promise<ProStatus | null> {
   } catch { return proCached() }
 }
 
+const SILENT_MS = 2000
+
+/** For a page that is about to open: what is known will do, rather than a long wait for a silent server. A payment asks anew. */
+export async function statusToShow(): Promise<ProStatus | null> {
+  const fresh = loadProStatus(), known = proCached()
+  return known ? Promise.race([fresh, new Promise<ProStatus>(resolve => { setTimeout(resolve, SILENT_MS, known) })]) : fresh
+}
+
 /** The month's volume is enforced. */
 export function proTierOn({ tiers }: ProStatus): boolean { return tiers?.media !== false }
 

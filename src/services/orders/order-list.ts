@@ -6,6 +6,7 @@ import { faNum, fmtDate, fmtToman } from '../../core/format'
 import { switchTab } from '../../core/frame/dock'
 import { fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
+import { saidNo } from '../../core/net/purchases'
 import { S } from '../../core/state'
 import { icon, SET_IC } from '../../core/ui/icons'
 import { closeSheet, sheet } from '../../core/ui/sheet'
@@ -15,6 +16,8 @@ import { toneOf } from '../../core/pure/shop-rules'
 import type { ServiceOrder } from '../types'
 import { openOrder } from './order-page'
 import { optionLine, statusTag } from './order-parts'
+
+const AGAIN_MS = 5000
 
 function row(order: ServiceOrder): Markup {
   const { id, item_title, icon: sign, tone, status, price, created_at } = order, line = optionLine(order)
@@ -39,7 +42,9 @@ export function ordersSheet(): void {
     }
     const read = async (): Promise<void> => {
       try { ({ orders } = await api<{ orders: ServiceOrder[] }>('/shop/service-orders')) } catch (failure) {
-        return fill(list, html`<p class="empty">${wordsOf(failure)}</p>`)
+        if (!orders.length) fill(list, html`<p class="empty">${wordsOf(failure)}</p>`)
+        if (!saidNo(failure)) setTimeout(() => { if (list.isConnected) void read() }, AGAIN_MS)
+        return
       }
       if (!list.isConnected) return
       const due = orders.filter(({ status }) => status === 'quoted').length

@@ -6,6 +6,7 @@ import { api, ApiError } from '../../core/net/api'
 import { GUEST_ME, S } from '../../core/state'
 import { closeSheet } from '../../core/ui/sheet'
 import type { ServiceOrder } from '../types'
+import { ordersSheet } from './order-list'
 import { openOrder } from './order-page'
 
 vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
@@ -44,6 +45,22 @@ test('a delivered code comes although the first request for it is lost, and when
   expect($<HTMLTextAreaElement>('.order-write textarea')!.value).toBe('')
   vi.useRealTimers()
   closeSheet()
+})
+
+test('the list of orders comes by itself once the link is back, and stays through a lost request', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  Object.assign(S, { me: { ...GUEST_ME, id: 7, role: 'user' }, guest: false })
+  Object.assign(app, { storeIcon: () => '' })
+  const lost = new ApiError('', { offline: true }), orders = [{ id: 5, item_title: 'کارت', option_title: '', qty: 1, status: 'pending', price: 1, created_at: 1 }]
+  vi.mocked(api).mockRejectedValueOnce(lost).mockResolvedValueOnce({ orders }).mockRejectedValueOnce(lost)
+  ordersSheet()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect($('[data-order="5"]')).not.toBeNull()
+  $('[data-all-orders]')!.dispatchEvent(new Event('news'))
+  await vi.advanceTimersByTimeAsync(0)
+  expect($('[data-order="5"]')).not.toBeNull()
+  closeSheet()
+  vi.useRealTimers()
 })
 
 test('a half-written message about an order is there again after the app was killed, and hides nothing of what the order has come to', async () => {
