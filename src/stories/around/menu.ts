@@ -1,12 +1,13 @@
 // The menu of the story on screen, and what it does to one's own.
 import type { Story, StoryGroup, Viewer } from '../types'
+import { erase } from './sheets'
 import { standStill } from './stand-still'
 import { SV_IC } from '../icons'
 import { svAnchor } from '../row/hold'
 import { join, steps } from '../steps'
 import { app } from '../../core/app'
 import { tellFailure } from '../../core/failures'
-import { api, ApiError } from '../../core/net/api'
+import { api } from '../../core/net/api'
 import { MI } from '../../core/ui/icons'
 import { showCtx, type ContextMenuItem } from '../../core/ui/menu'
 import { uiConfirm } from '../../core/ui/questions'
@@ -70,10 +71,7 @@ async function takeOut(viewer: Viewer, story: Story, highlight: number): Promise
 async function remove(viewer: Viewer, story: Story): Promise<void> {
   const group = viewer.group()
   if (!await uiConfirm('این استوری حذف شود؟')) return
-  try { await api(`/stories/${story.id}`, { method: 'DELETE' }) } catch (failure) {
-    // After a lost answer it may be gone already.
-    if (!(failure instanceof ApiError && failure.status === 404)) return tellFailure(failure, 'خطا')
-  }
+  try { await erase(`/stories/${story.id}`) } catch (failure) { return tellFailure(failure, 'خطا') }
   drop(viewer, group, story, true)
 }
 

@@ -2,7 +2,7 @@
 import { $ } from '../../core/dom'
 import { tellFailure } from '../../core/failures'
 import { fill, html, type Markup, type Part } from '../../core/markup'
-import { api } from '../../core/net/api'
+import { api, ApiError } from '../../core/net/api'
 import { busyButton } from '../../core/ui/busy'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { failedState, skeletonRows } from '../../core/ui/states'
@@ -57,4 +57,11 @@ export async function fillFrom<Answer>(place: HTMLElement, path: string, draw: (
     return
   }
   if (place.isConnected) draw(answer)
+}
+
+/** What is gone already, by a request whose answer got lost or on another device, is as good as deleted. */
+export async function erase(path: string): Promise<void> {
+  try { await api(path, { method: 'DELETE' }) } catch (failure) {
+    if (!(failure instanceof ApiError && failure.status === 404)) throw failure
+  }
 }

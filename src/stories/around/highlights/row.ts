@@ -5,6 +5,7 @@ import { hlCover } from './pictures'
 import { highlightCoverSheet } from './cover'
 import { newHighlightSheet } from './new'
 import { highlightOrderSheet } from './order'
+import { erase } from '../sheets'
 import { SV_IC } from '../../icons'
 import { storyHold, svAnchor } from '../../row/hold'
 import { steps } from '../../steps'
@@ -52,7 +53,7 @@ async function play(circle: HTMLElement, id: number, leave?: () => void, onClose
 
 async function remove({ id, title }: Highlight, again: () => void): Promise<void> {
   if (!await uiConfirm(`هایلایتِ «${title}» حذف شود؟ استوری‌هایش فقط از روی پروفایل برداشته می‌شوند.`, { ok: 'حذف', danger: true })) return
-  if (!await guard(() => api(`/highlights/${id}`, { method: 'DELETE' }), 'خطا')) return
+  if (!await guard(() => erase(`/highlights/${id}`), 'خطا')) return
   toast('هایلایت حذف شد')
   again()
 }
