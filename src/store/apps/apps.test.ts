@@ -3,8 +3,10 @@ import { appBadge, normApp } from './app-badge'
 import { clientAppsSheet, platformLinks } from './client-apps'
 import { $ } from '../../core/dom'
 import { snapPut } from '../../core/net/copies'
+import { GUEST_ME, S } from '../../core/state'
 import { sizeText } from './download'
 import { perkOf } from '../reseller/application'
+import { renderReseller } from '../reseller/panel'
 import { unitPrice } from '../reseller/bulk'
 import type { StoreCatalog } from '../records'
 
@@ -19,6 +21,20 @@ test('the list of outside apps comes from the device while the server is silent'
   await snapPut('/shop/info', { app_links: { ios: [{ name: 'X', url: 'https://b.test/' }] } })
   clientAppsSheet()
   await vi.waitFor(() => expect($<HTMLAnchorElement>('.client-apps a')?.href).toBe('https://b.test/'))
+})
+
+test('a reseller finds the customers\' configurations while the server is silent', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  vi.stubGlobal('fetch', () => new Promise(() => { /* packets vanish */ }))
+  S.me = { ...GUEST_ME, id: 8 }
+  await snapPut('/reseller/summary', { balance: 5, discount_pct: 10, customers: 1, active: 1, total_spent: 0 })
+  await snapPut('/services', { services: [{ id: 3, note: 'mahin', status: 'active', gb: 5 }] })
+  const view = document.createElement('main')
+  document.body.append(view)
+  void renderReseller(view)
+  await vi.advanceTimersByTimeAsync(2000)
+  vi.useRealTimers()
+  await vi.waitFor(() => expect($('.service', view)?.textContent).toContain('mahin'))
 })
 
 test.each([[44.5, '۴۴٫۵ مگابایت'], [42, '۴۲ مگابایت'], [0, '']])('%s MB is told as %s', (mb, words) => { expect(sizeText(mb * 1_048_576)).toBe(words) })

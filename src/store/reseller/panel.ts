@@ -4,14 +4,15 @@ import './reseller.css'
 import { bulkPurchaseSheet } from './bulk'
 import { $ } from '../../core/dom'
 import { wordsOf } from '../../core/failures'
-import { faNum, fmtToman } from '../../core/format'
+import { faNum, fmtToman, fmtWallet } from '../../core/format'
 import { switchTab } from '../../core/frame/dock'
 import { fill, html, type Markup } from '../../core/markup'
-import { api } from '../../core/net/api'
+import { cachedGet, snapGet } from '../../core/net/copies'
+import { askBalance } from '../../core/ui/balance'
 import { busyButton } from '../../core/ui/busy'
 import { avatarHtml } from '../../core/ui/avatar'
 import { I, icon, SET_IC } from '../../core/ui/icons'
-import { skeletonRows } from '../../core/ui/states'
+import { skeletonRows, staleChip } from '../../core/ui/states'
 import { innerPage } from '../inner-page'
 import type { ServiceList } from '../records'
 import { serviceCardHtml, wireServiceCards } from '../services/service-card'
@@ -26,24 +27,33 @@ interface Summary {
   network_customers?: number
 }
 
+const SUMMARY = '/reseller/summary', SILENT_MS = 2000
+
 export async function renderReseller(view: HTMLElement): Promise<void> {
   innerPage(view, 'پنل نمایندگی', html`<div id="resellerBody">${skeletonRows(4)}</div>`)
   const body = $('#resellerBody', view)!
+  const balanceIs = askBalance(), isDrawn = (): boolean => !!$('.reseller-figures', body)
+  // Customers ask for their links above all while the server is silent.
+  const silence = setTimeout(() => void Promise.all([snapGet<Summary>(SUMMARY), snapGet<ServiceList>('/services')]).then(([summary, list]) => {
+    if (summary && list && !isDrawn()) draw(body, summary.v, list.v.services, list.at)
+  }), SILENT_MS)
   try {
-    const [summary, { services }] = await Promise.all([api<Summary>('/reseller/summary'), api<ServiceList>('/services')])
-    if (body.isConnected) draw(body, summary, services)
+    const [summary, list] = await Promise.all([cachedGet<Summary>(SUMMARY), cachedGet<ServiceList>('/services')])
+    if (!summary.at) balanceIs(summary.d.balance)
+    // The same copy again would only fold what has been opened.
+    if (body.isConnected && !(list.at && isDrawn())) draw(body, summary.d, list.d.services, list.at)
   } catch (failure) {
     if (!body.isConnected) return
     fill(body, html`<div class="empty"><span class="empty-art">${SET_IC.reseller}</span><h3>${wordsOf(failure, 'بارگذاری نشد')}</h3><p>اگر اینترنتت وصل است و باز هم این را می‌بینی، به پشتیبانی بگو.</p><button class="button soft" data-retry>دوباره</button></div>`)
     $<HTMLButtonElement>('[data-retry]', body)!.onclick = () => void renderReseller(view)
-  }
+  } finally { clearTimeout(silence) }
 }
 
-function draw(body: HTMLElement, summary: Summary, services: ServiceList['services']): void {
-  const { balance, discount_pct, customers, active, total_spent, sub_resellers: below = [], network_customers = 0 } = summary
+function draw(body: HTMLElement, summary: Summary, services: ServiceList['services'], at: number): void {
+  const { discount_pct, customers, active, total_spent, sub_resellers: below = [], network_customers = 0 } = summary
   const figure = (label: string, value: string): Markup => html`<div><dt>${label}</dt><dd>${value}</dd></div>`
   const heading = (title: string): Markup => html`<div class="section-head"><h2>${title}</h2></div>`
-  fill(body, html`<section class="card"><h2 class="credit-title">اعتبار نمایندگی</h2><dl class="bill"><div><dt>موجودی کیف پول</dt><dd data-balance>${fmtToman(balance)}</dd></div><div><dt>تخفیف نمایندگی</dt><dd>${faNum(discount_pct)}٪</dd></div></dl></section>
+  fill(body, html`${!!at && html`<p class="store-age">${staleChip(at)}</p>`}<section class="card"><h2 class="credit-title">اعتبار نمایندگی</h2><dl class="bill"><div><dt>موجودی کیف پول</dt><dd data-balance>${fmtWallet()}</dd></div><div><dt>تخفیف نمایندگی</dt><dd>${faNum(discount_pct)}٪</dd></div></dl></section>
     <dl class="figures reseller-figures">${figure('کانفیگ/مشتری', faNum(customers))}${figure('فعال', faNum(active))}${figure('مجموع خرید', fmtToman(total_spent))}${below.length > 0 && figure('کل شبکه', faNum(network_customers))}</dl>
     <button class="button main wide" data-do="store">${I.plus}ساخت کانفیگ جدید</button>
     <div class="buttons"><button class="button raised" data-do="bulk">${icon('layers')}خرید گروهی</button><button class="button raised" data-do="wallet">${I.wallet}افزایش اعتبار</button></div>
