@@ -1,3 +1,4 @@
-// What is done with messages beyond reading and writing them. It comes after the first screen.
+// What is done with messages and chats beyond reading and writing. It comes after the first screen.
+export { chatHeaderMenu } from './header-menu'
 export { msgMenu } from './message-menu'
 export { reactorsSheet } from './reactors'

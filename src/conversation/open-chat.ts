@@ -6,7 +6,6 @@ import { catchUp } from './history/catch-up'
 import { gapsShown } from './history/shown'
 import { leaveChatView, showChat } from './history/view'
 import { headMarkup, updateChatStatus, wireHead } from './header'
-import { chatHeaderMenu } from './header-menu'
 import { syncJumpButton } from './jump-button'
 import { fetchMessage, jumpToMsg } from './paging'
 import { isAtBottom, noteEnd, rowsBox, scrollToBottom, threadBox } from './place'
@@ -156,7 +155,7 @@ function drawScreen(chat: Chat): void {
     <div id="messages" role="log"><div class="thread-top" aria-hidden="true"><span class="spinner"></span><span class="day-pill"><span></span></span></div><div class="thread-rows">${LOADING}</div></div>
     ${belowMarkup(chat)}`))
   view.classList.add('open')
-  wireHead(chat, { close: closeChat, menu: chatHeaderMenu })
+  wireHead(chat, { close: closeChat, menu: one => void app.chatHeaderMenu(one) })
   wireGestures($('#messages')!)
   syncTtlChip()
   syncSecureFlag()
