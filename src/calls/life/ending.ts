@@ -21,9 +21,10 @@ function endSound(): void {
 }
 
 /** The end that was said last: the link may have been dead already, and the server would keep us in that call. */
-let said: object | undefined
+let said: { room: string | null } | undefined
 export function repeatEnd(): void {
-  if (said) S.socket?.emit('call:end', said)
+  // Without a room it would end whatever call there is by now.
+  if (said && (said.room || !inCall())) S.socket?.emit('call:end', said)
   said = undefined
 }
 
@@ -40,7 +41,7 @@ function endCall(how: How = 'hang up'): void {
     const { peer: to, room, sid } = Call, end = { to, room, sid }
     S.socket?.emit('call:end', end)
     // A group may ring us again into the same call: that ring must not end.
-    said = room && !isGroupCall() ? end : undefined
+    said = isGroupCall() ? undefined : end
     if (Call.t0 || ending?.log !== undefined) writeCallLine(ending?.log)
   }
   cleanupCall(note)

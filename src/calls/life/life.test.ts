@@ -196,6 +196,10 @@ test('both dial at once: ours gives way, and theirs is asked for again', async (
 })
 
 test('hung up on a dead line: the next link ends that call before it asks for the one dialled since', async () => {
+  await dial()
+  steps.endCall()
+  linkBack()
+  expect(names().slice(-3)).toEqual(['call:end', 'call:end', 'call:sync'])
   await ringOut()
   accepted()
   steps.endCall()
