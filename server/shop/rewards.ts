@@ -21,8 +21,9 @@ onSignUp.push(account => {
   if (bonus) enter(account, 'signup', bonus)
 })
 
-onEntry.push((account, { kind }) => {
-  if (!account.referral || account.id in brought || (kind !== 'topup' && kind !== 'purchase')) return
+onEntry.push((account, { kind, amount: moved }) => {
+  // What a code or a free period makes cost nothing isn't paid for.
+  if (!moved || !account.referral || account.id in brought || (kind !== 'topup' && kind !== 'purchase')) return
   const inviter = inviterOf(account)
   const reward = inviter ? amount('referral_reward') : 0
   brought[account.id] = reward

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { accountOf } from '../accounts/accounts'
 import { fileAt } from '../ground/files'
 import '.'
+import { addDiscount } from './discounts'
 import { balanceOf, customer, monthly, order, pass, set } from './shop.fixture'
 import type { ListedTopup } from './topups'
 import { ask, connect, restart, trialServer, type Answer, type Newcomer } from '../ground/trial'
@@ -112,6 +113,9 @@ test('an inviter is paid when the friend first pays, not at sign-up, and only on
   const friend = (await ask<Newcomer>('POST /register', { body: { username: 'friend', password: 'correct horse 12', display_name: 'Friend', phone: '+989120000000', referral: code } })).body
   expect(friend.user.wallet_balance).toBe(5000)
   expect((await ask('GET /referral', { as: host })).body).toMatchObject({ count: 1, earned: 0, invitees: [{ username: 'friend', reward: 0 }] })
+  addDiscount({ code: 'FREE', kind: 'percent', value: 100 })
+  await order(friend, { plan_id: monthly().id, code: 'FREE' })
+  expect(balanceOf(host)).toBe(5000)
   for (const _ of [1, 2]) {
     await request(friend, { amount: 100_000 })
     await ask('POST /_control/topups/review', { body: {} })
