@@ -191,6 +191,7 @@ test('deleted without a network, a secret chat ends for the other side too once 
   await menu(ann.page, 'حذف چت مخفی')
   await ann.page.getByRole('dialog').getByRole('button', { name: 'حذف' }).click()
   await expect(ann.page.locator('.toast', { hasText: 'چتِ مخفی حذف شد' })).toBeVisible()
+  await expect(secretRow(ann.page)).toHaveCount(0)
   await server.up()
   await expect(ben.page.locator('#chatView.open')).toHaveCount(0, { timeout: 30_000 })
   for (const { page } of [ann, ben]) {

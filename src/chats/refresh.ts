@@ -129,7 +129,7 @@ function takeRole(): void {
 /** Nothing when it can't be had. */
 async function serverList(): Promise<Chat[] | undefined> {
   try {
-    const { chats } = await api<{ chats: Chat[] }>('/chats')
+    const chats = (await api<{ chats: Chat[] }>('/chats')).chats.filter(lasts)
     keep(chats)
     void snapPut('/chats', kept)
     return chats
@@ -152,6 +152,19 @@ function changeKept(id: number, fields: Partial<Chat>): void {
     saving = undefined
     void snapPut('/chats', kept)
   }, SAVE_MS)
+}
+
+/** Chats that were ended here; the server may not have heard of it yet. */
+const dropped = new Set<number>()
+const lasts = ({ id }: Chat): boolean => !dropped.has(id)
+
+/** The chat leaves the list and its copy at once: without a network nobody else takes it away. */
+export function dropChat(id: number): void {
+  dropped.add(id)
+  S.chats = S.chats.filter(lasts)
+  kept = kept.filter(lasts)
+  void snapPut('/chats', kept)
+  renderChatList()
 }
 
 /** Changes a chat's row on the screen and in the device's copy. */

@@ -45,11 +45,13 @@ export async function acceptSecretChat(chatId: number): Promise<void> {
 
 /** Refuses an invitation, takes one's own back, or deletes the chat; always for both sides. */
 export async function rejectSecretChat(chatId: number): Promise<void> {
-  await rejectForBoth(chatId)
+  // A silent server holds up nothing here: whoever deletes such a chat may be in a hurry.
+  const told = rejectForBoth(chatId)
   await forgetSecretChat(chatId)
   toast('چتِ مخفی حذف شد')
   if (S.activeChat?.id === chatId) app.closeChat()
-  else void app.refreshChats()
+  await told
+  void app.refreshChats()
 }
 
 /** The link is back: what it would have told of secret chats was missed. */

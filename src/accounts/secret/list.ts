@@ -123,6 +123,7 @@ export async function keepSecretChat(chat: SecretChat): Promise<void> {
 export async function forgetSecretChat(id: number): Promise<void> {
   S.secret!.delete(id)
   keepCopy()
+  app.dropChat(id)
   await SECRET.burnKeys(id).catch((failure: unknown) => console.warn('[secret chats] key not burned', failure))
   app.keepDraft(app.draftKeyOf(id), '')
   for (const { cid, chat_id } of await app.outboxAll()) if (chat_id === id) await app.outboxDrop(cid)
