@@ -183,6 +183,16 @@ test('slow mode holds back its own chat, a refusal nobody, the rate limit everyb
   expect(server.emitted).toHaveLength(1)
 })
 
+test('while the server is silent about a group’s people, a text goes to those who are known', async () => {
+  const tab = await openTab(server), answering = fetch
+  await tab.app.e2eeChatRecipients(group)
+  await tab.connect()
+  tab.app.askKeysAnew()
+  vi.stubGlobal('fetch', (...asked: Parameters<typeof fetch>) => String(asked[0]).endsWith('/keys') ? new Promise(() => { /* a thin line */ }) : answering(...asked))
+  await say(tab, 'زنده‌ایم')
+  await vi.waitFor(() => expect(server.emitted).toHaveLength(1), 8000)
+}, 10_000)
+
 test('a text waits for the voice note before it, looked at again every second', async () => {
   const tab = await openTab(server)
   const upload = { chatId: group.id, firstUntil: Infinity, at: Date.now() - 1, stuck: false }

@@ -29,8 +29,8 @@ const FILE_FIRST = 1
 /** A stored message has taken its bubble's place by then. */
 const DRAWN_MS = 2000
 
-/** How long a message may keep the others waiting for the keys that it is sealed with. */
-const KEYS_MS = 4000
+/** How long a message may keep the others waiting for the keys that it is sealed with. Those known of a group come after four seconds. */
+const KEYS_MS = 6000
 
 /** Queues a message in the moment of the call; null when the queue turns out to be full, and the user has been told. */
 export async function outboxAdd(
@@ -147,9 +147,12 @@ export async function sendWaiting({ cid, payload, unsealed, edits, at }: OutboxI
   return edits ? emitEdit(edits.id, { ...payload, ...sealed }, at) : emitSend({ ...payload, ...sealed })
 }
 
-/** Keys that come later serve the next try. */
+/** Keys that come later serve the next try. With them at hand a slow phone may take its time to seal for hundreds. */
 function sealInTime({ chat, words }: NonNullable<OutboxItem['unsealed']>): Promise<SealedText | NotSealed> {
-  return Promise.race([sealFor(chat, words), new Promise<NotSealed>(resolve => { setTimeout(() => resolve({ error: '', later: true }), KEYS_MS) })])
+  return new Promise((resolve, reject) => {
+    const limit = setTimeout(() => resolve({ error: '', later: true }), KEYS_MS)
+    sealFor(chat, words, () => clearTimeout(limit)).then(resolve, reject)
+  })
 }
 
 async function outboxSent({ cid }: OutboxItem, { message }: SendAck): Promise<void> {

@@ -37,10 +37,12 @@ export async function e2eeSeal(chat: Chat, text: string): Promise<SealedText | n
   return null
 }
 
-export async function sealFor(chat: SealedChat, text: string): Promise<SealedText | NotSealed> {
+/** `found` is called once the readers' keys are there. */
+export async function sealFor(chat: SealedChat, text: string, found?: () => void): Promise<SealedText | NotSealed> {
   if (isSecretHere(chat)) return await endedSecret(chat.id) ?? secretBlock(chat) ?? sealSecret(chat.id, text)
   if (!E2EE_REQUIRED(chat)) return { text }
   const readers = await findReaders(chat)
+  found?.()
   if (typeof readers === 'string') return { error: whyUnsealed(readers), later: readers === 'unreached' }
   try { return { enc: 1, ...await E2EE.encryptFor(text, readers) } } catch (failure) { return { error: wordsOf(failure, SAY.noKeys) } }
 }
