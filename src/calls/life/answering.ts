@@ -1,5 +1,4 @@
 import { callsMissing } from './dialling'
-import { noteCall } from './killed'
 import { stopStream } from './stop-stream'
 import { Sound } from '../../core/sound/sound'
 import { S } from '../../core/state'
@@ -41,7 +40,6 @@ async function acceptCall(): Promise<void> {
 /** Harmless when it is sent again, as after a connection that died with it. */
 export function sendAnswer(): void {
   Call.sid = S.socket?.id ?? null
-  noteCall()
   S.socket?.emit('call:accept', { to: Call.peer, room: Call.room })
 }
 

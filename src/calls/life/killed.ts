@@ -16,7 +16,7 @@ const NOTE_EVERY_MS = 1000
 const locks = navigator.locks as LockManager | undefined
 let note: { name: string; room: string; timer: ReturnType<typeof setInterval>; release(): void } | undefined
 
-/** The server has this call from here on. */
+/** The server has this call from here on. An answer alone doesn't say so: it may have come from another device of ours, whose call would be ended. */
 export function noteCall(): void {
   const name = place(), { room } = Call
   if (!locks || !room || note) return

@@ -1,6 +1,7 @@
 // A link that breaks is looked after until it is whole again, or its call over.
 import { inTurn, restartIce } from './links'
 import { isCurrent } from './peers'
+import { noteCall } from '../life/killed'
 import { S } from '../../core/state'
 import { Call, isGroupCall, join, steps, type CallPeer } from '../call'
 
@@ -34,6 +35,7 @@ function onPeerState(peer: CallPeer): void {
     peer.connected = true
     peer.failTimer = stop(peer.failTimer)
     steps.markConnected()
+    noteCall()
     steps.updateTile(peer)
     steps.applyBitrates()
     if (!isGroupCall()) steps.setCallNote('')
