@@ -27,13 +27,13 @@ export async function checkReadable(file: File): Promise<void> {
   try { await file.slice(0, 1).arrayBuffer() } catch { throw new UploadError('این فایل روی دستگاه خوانده نمی‌شود') }
 }
 
-export async function sealedPayload({ file, msg, extra, cid, onProgress, signal }: Outgoing, sealed: SealedFile, readers: Recipients): Promise<SendPayload> {
+export async function sealedPayload({ file, msg, extra, cid, onProgress, signal }: Outgoing, sealed: SealedFile, readersNow: () => Promise<Recipients>): Promise<SendPayload> {
   const size = msg.type === 'image' || msg.type === 'video' ? mediaDimsOf(urlOf(file), msg.type).finally(() => dropUrl(file)) : null
   const { file_path } = await uploadWithProgress(sealed.bytes, onProgress, signal, 'enc.bin', sealed.uploadId)
   const [w, h] = await size ?? []
   const { body, keys } = await app.E2EE.encryptFor(describe({ fk: sealed.fk, fiv: sealed.fiv, cap: extra.text ?? '', name: file.name }, {
     ...w && h && { w, h }, ...app.wfField(extra.waveform), ...app.thField(msg.thumb),
-  }), readers)
+  }), await readersNow())
   return {
     chat_id: msg.chat_id, type: msg.type, enc: 1, body, keys, file_path, file_name: 'file', file_size: file.size,
     duration: extra.duration ?? null, reply_to: msg.reply_to ?? null, temp_id: msg.id, ...extra.view_ttl && { view_ttl: extra.view_ttl }, cid,

@@ -89,6 +89,15 @@ async function openPage(): Promise<OpenPage> {
 const namesOf = (payloads: SendPayload[]): string[] => payloads.map(({ body }) => (JSON.parse(body!) as { name: string }).name)
 const soon = (assertion: () => void): Promise<void> => vi.waitFor(assertion, { timeout: 3000 })
 
+test('who comes into the group while a file goes up can open it too', async () => {
+  const page = await openPage(), members = [{ userId: 7 }] as never[]
+  vi.mocked(page.app.e2eeChatRecipients).mockImplementation(async () => [...members])
+  page.app.E2EE.encryptFor = async (body, readers) => ({ body, keys: readers.map(({ userId }) => ({ user_id: userId, payload: '' })) })
+  upload.mockImplementation(async () => { members.push({ userId: 8 } as never); return { file_path: '/uploads/x' } })
+  await page.send(letter())
+  expect(emitted[0]!.keys!.map(key => key.user_id)).toEqual([7, 8])
+})
+
 test('refused after the upload: it comes back with its reason, and a tap sends the same message without the file', async () => {
   outcomes = [{ error: 'مسدود شده‌ای' }]
   const page = await openPage()

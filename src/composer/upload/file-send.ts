@@ -219,7 +219,8 @@ async function bringUp(send: Send, signal: AbortSignal): Promise<SendPayload> {
   const readers = await app.e2eeChatRecipients(chat)
   if (!readers) throw new NoKeys()
   send.sealed ??= await app.sealFile(file, secret)
-  const payload = await sealedPayload(outgoing, send.sealed, readers)
+  // A film may take an hour to go up: whoever has come into the group meanwhile gets its key too.
+  const payload = await sealedPayload(outgoing, send.sealed, async () => await app.e2eeChatRecipients(chat) ?? readers)
   delete send.sealed
   return payload
 }
