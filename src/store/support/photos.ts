@@ -28,6 +28,11 @@ export interface Photos {
 export function wireTicketAttach(form: HTMLElement): Photos {
   const paths: string[] = [], add = $<HTMLButtonElement>('[data-add-photo]', form)!, place = $('[data-previews]', form)!
   let coming = false
+  /** Kept with the words, as if it were typed. */
+  const changed = (): void => {
+    draw()
+    form.dispatchEvent(new Event('input'))
+  }
   const draw = (): void => {
     fill(place, html`${paths.map((path, at) => html`<span class="preview"><img src="${srv(path)}" alt=""><button type="button" data-drop="${at}" aria-label="حذف">${I.x}</button></span>`)}`)
     add.hidden = paths.length >= TK_MAX_IMG
@@ -36,14 +41,14 @@ export function wireTicketAttach(form: HTMLElement): Photos {
     const drop = (target as Element).closest<HTMLElement>('[data-drop]')
     if (!drop) return
     paths.splice(Number(drop.dataset.drop), 1)
-    draw()
+    changed()
   }
   const bring = async (file: File): Promise<void> => {
     coming = true
     try {
       const { file_path } = await app.uploadWithProgress(file)
       paths.push(file_path)
-      draw()
+      changed()
     } catch (reason) {
       console.warn('[support] photo', reason)
       toast('آپلودِ عکس ناموفق بود')

@@ -19,17 +19,19 @@ import { staying } from '../../core/staying'
 
 interface Owned { id: number; status: string; note?: string; email?: string; service_type: string; gb?: number }
 
-/** Typed words live on the device, with the account's other copies, until they are sent. */
-function keepDraft(form: HTMLFormElement, key: string, draft: Draft | undefined): void {
+/** Typed words and their photos live on the device, with the account's other copies, until they are sent. */
+function keepDraft(form: HTMLFormElement, key: string, draft: Draft | undefined, photos: readonly string[]): void {
   const fields = ['subject', 'body'] as const
   for (const name of fields) {
     const field = form.elements.namedItem(name) as HTMLInputElement | null
     if (field && !field.value) field.value = draft?.[name] ?? ''
   }
   form.oninput = () => {
+    // A photo came after its form was left: another may be open by now.
+    if (!form.isConnected) return
     // What is on its way isn't what stands here any more.
     endOpening(key)
-    void snapPut(key, Object.fromEntries(fields.map(name => [name, (form.elements.namedItem(name) as HTMLInputElement | null)?.value ?? ''])))
+    void snapPut(key, { ...Object.fromEntries(fields.map(name => [name, (form.elements.namedItem(name) as HTMLInputElement | null)?.value ?? ''])), images: [...photos] })
   }
 }
 
@@ -38,7 +40,7 @@ function wireForm(panel: HTMLElement, label: string, key: string, draft: Draft =
   const form = $<HTMLFormElement>('form', panel)!, error = $('.form-error', form)!, photos = wireTicketAttach(form)
   const button = $<HTMLButtonElement>('button.main', form)!
   let { since } = draft
-  keepDraft(form, key, draft)
+  keepDraft(form, key, draft, photos.paths)
   photos.add(draft.images ?? [])
   form.onsubmit = event => {
     event.preventDefault()

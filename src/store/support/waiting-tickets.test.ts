@@ -13,6 +13,20 @@ async function started(): Promise<typeof import('./waiting-tickets') & typeof im
   return { ...await import('./waiting-tickets'), ...await import('./ticket-forms') }
 }
 
+test('a photo stays with the half-written question when its form is left', async () => {
+  const { newTicketSheet } = await started(), { app } = await import('../../core/app')
+  api.mockResolvedValue({ services: [] })
+  Object.assign(app, { pickFile: (_: string, picked: (file: File) => void) => picked(new File([], 'a.jpg')), uploadWithProgress: async () => ({ file_path: '/uploads/a.jpg' }) })
+  await newTicketSheet()
+  $('[data-add-photo]')!.click()
+  await vi.waitFor(() => expect($('.preview')).not.toBeNull())
+  const form = $('.sheet')!
+  await newTicketSheet()
+  expect($('.sheet')).not.toBe(form)
+  expect($('.preview img')!.getAttribute('src')).toBe('/uploads/a.jpg')
+  $('[data-drop]')!.click()
+})
+
 interface Sent { subject: string; body: string; images: string[]; created_at: number }
 
 test.each([
