@@ -3,7 +3,7 @@ import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { wordsOf } from '../../core/failures'
 import { html, nodes } from '../../core/markup'
-import { api } from '../../core/net/api'
+import { api, ApiError } from '../../core/net/api'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { copyText } from '../../core/ui/clipboard'
@@ -39,13 +39,19 @@ export function recoveryCodeSheet(): void {
   })
 }
 
+const UNSURE = 'جوابی از سرور نیامد — شاید کدِ قبلی‌ات دیگر کار نکند. وقتی اینترنت وصل شد، حتماً یک کدِ تازه بساز'
+
 async function make(panel: HTMLElement, button: HTMLButtonElement): Promise<void> {
   const say = (words: string): void => { $('.form-error', panel)!.textContent = words }
   say('')
   // As long as nobody knows, there may be one that somebody relies on.
   if (S._rc?.has !== false && !await uiConfirm('کدِ قبلی باطل می‌شود. ادامه؟')) return
   await busyButton(button, 'در حالِ ساختن…', async () => {
-    try { showCode(await rcMake()) } catch (failure) { say(wordsOf(failure)) }
+    try { showCode(await rcMake()) } catch (failure) {
+      // Whoever goes on relying on the earlier code may be left with none.
+      const unsure = S._rc?.has !== false && failure instanceof ApiError && (failure.timeout || failure.sent)
+      say(unsure ? UNSURE : wordsOf(failure))
+    }
   })
 }
 

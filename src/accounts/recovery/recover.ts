@@ -4,6 +4,7 @@ import { api, ApiError } from '../../core/net/api'
 import { E2EE } from '../keys/e2ee'
 import { KG } from '../keys/key-guard'
 import { sealChecked } from '../keys/seal-checked'
+import { loginBody } from '../sign-in/login-proof'
 import { enterAccount, type Entry } from '../sign-in/session'
 import { pwHelpForget } from './help-ticket'
 
@@ -65,7 +66,15 @@ export class Recovery {
     if (before) return enter(this.sent!, before)
     this.sent = undefined
 
-    const ready = await prepare(username, code, password)
+    let ready: Ready
+    try { ready = await prepare(username, code, password) } catch (failure) {
+      if (!(failure instanceof ApiError) || failure.status !== 403) throw failure
+      // The code may have done its work for an app that was closed before it heard of it: then this password is in force.
+      const body = await loginBody(username, password).catch(() => { throw failure })
+      const own = body.auth && await api<Entry>('/login', { method: 'POST', body }).catch(() => undefined)
+      if (!own) throw failure
+      return enter({ username, password }, own)
+    }
     const { rc_auth, auth_proof, wrapped_v2 } = ready
     let entry: Entry | undefined
     try {
@@ -82,7 +91,7 @@ export class Recovery {
   }
 }
 
-async function enter({ username, password, key, pub, kind }: Ready, entry: Entry): Promise<Recovered> {
+async function enter({ username, password, key, pub, kind }: Pick<Ready, 'username' | 'password'> & Partial<Ready>, entry: Entry): Promise<Recovered> {
   pwHelpForget()
   const opened = !!key && await E2EE.adoptPriv(key, pub, entry.user.id)
   await enterAccount(entry, username, password)

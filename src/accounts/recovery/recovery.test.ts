@@ -1,10 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { app } from '../../core/app'
+import { $ } from '../../core/dom'
 import { GUEST_ME, S } from '../../core/state'
+import { E2EE } from '../keys/e2ee'
 import { mintIdentity } from '../keys/identity-key'
 import { KG } from '../keys/key-guard'
 import { fakeServer } from '../keys/server.fixture'
 import { enterAccount } from '../sign-in/session'
+import { recoveryCodeSheet } from './code-sheet'
 import { askForHelp, helpAsked, pwHelpCheck } from './help-request'
 import { _hex, pwHelpPending } from './help-ticket'
 import { Recovery } from './recover'
@@ -38,6 +41,17 @@ test('an unknown end of the last request is cleared up by the next try, with the
   expect(asked.slice(before).filter(({ path }) => path.startsWith('/password'))).toEqual([])
   expect(enterAccount).toHaveBeenCalledExactlyOnceWith(login, 'sara', 'a new password')
   for (const { path, body } of asked) expect(JSON.stringify(body), path).not.toContain('a new password')
+})
+
+test('a code that was spent by an app that never heard of it lets its owner in with the new password', async () => {
+  const asked = fakeServer({
+    '/password/recover/begin': { salt: SALT }, '/password/recover/verify': 403, '/auth/params': { salt: SALT, ver: 2 },
+    '/login': () => asked.at(-1)!.body.auth === right ? { user } : 403,
+  })
+  const right = (await KG.fromPassword('a new password', SALT)).authProof
+  await expect(new Recovery().finish('sara', 'AAAA', 'another one')).rejects.toThrow('refused 403')
+  expect(await new Recovery().finish('sara', 'AAAA', 'a new password')).toBe('done')
+  expect(enterAccount).toHaveBeenCalledExactlyOnceWith({ user }, 'sara', 'a new password')
 })
 
 test('a refused end keeps the refusal, and the code can be used again', async () => {
@@ -93,4 +107,15 @@ test.each([
   expect(await Promise.all([pwHelpCheck(), pwHelpCheck()])).toEqual([state, 'open'])
   expect(asked.filter(({ path }) => path.endsWith('status'))).toHaveLength(1)
   expect([!!pwHelpPending(), vi.mocked(app.renderAuth).mock.calls]).toEqual([stays, []])
+})
+
+test('who gets no answer about a new recovery code is told not to rely on the earlier one', async () => {
+  const { jwk, pub } = await mintIdentity()
+  Object.assign(S, { me: user, guest: false, _rc: { has: true, confirmed: true } })
+  await E2EE.adoptPriv(jwk, pub, user.id)
+  fakeServer({})
+  recoveryCodeSheet()
+  $('.sheet .rc-go')!.click()
+  $('.ui-confirm [data-yes]')!.click()
+  await vi.waitFor(() => expect($('.sheet .form-error')!.textContent).toContain('شاید کدِ قبلی‌ات دیگر کار نکند'), 5000)
 })
