@@ -81,6 +81,27 @@ test.each([
   expect(isOffline()).toBe(false)
 })
 
+test('a long answer over a thin line takes the time it needs; one that stops coming is given up', async () => {
+  vi.useFakeTimers()
+  const pieces = (texts: string[]) => async (_address: string, options?: RequestInit): Promise<Response> => new Response(new ReadableStream<Uint8Array>({
+    start: stream => options!.signal!.addEventListener('abort', () => stream.error(new Error('aborted'))),
+    pull: async stream => {
+      await new Promise(resolve => { setTimeout(resolve, texts.length ? 10_000 : 1e9) })
+      stream.enqueue(new TextEncoder().encode(texts.shift()))
+      if (texts[0] === '') stream.close()
+    },
+  }, { highWaterMark: 0 }))
+  server.mockImplementation(pieces(['{"words":', '"سلام"', '}', '']))
+  const answer = api('/chats')
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(await answer).toEqual({ words: 'سلام' })
+
+  server.mockImplementation(pieces(['{"words":']))
+  const error = failure('/chats')
+  await vi.advanceTimersByTimeAsync(25_000)
+  expect(await error).toMatchObject({ timeout: true })
+})
+
 test('a server out of reach is being offline, until any answer comes', async () => {
   server.mockRejectedValue(new TypeError('no route'))
   expect(await failure()).toMatchObject({ message: 'اتصال به سرور برقرار نشد', offline: true, timeout: false })

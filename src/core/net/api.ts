@@ -82,18 +82,34 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
 
   const slow = SLOW_PATHS.test(path), sent = method !== 'GET' && navigator.onLine
   const wait = new AbortController()
-  const limit = setTimeout(() => wait.abort(), options.timeout ?? (slow ? SLOW_WAIT_MS : WAIT_MS))
+  let limit: ReturnType<typeof setTimeout> | undefined
+  const moved = (): void => {
+    clearTimeout(limit)
+    limit = setTimeout(() => wait.abort(), options.timeout ?? (slow ? SLOW_WAIT_MS : WAIT_MS))
+  }
+  moved()
   try {
     // Otherwise the browser holds a second request for the same thing until a hanging first one ends.
     const answer = await fetch(`${API_ORIGIN}/api${path}`, { cache: 'no-store', method, headers, body: asJson ? JSON.stringify(body) : body, signal: wait.signal })
       .catch(() => { throw noAnswer(wait.signal.aborted, slow, sent) })
     netOk()
-    const content = answer.status === 204 ? {} : await answer.json().catch(() => undefined) as unknown
+    const content = answer.status === 204 ? {} : await read(answer, moved).catch(() => undefined)
     if (!answer.ok) refused(answer.status, content, new Headers(options.headers).has('Authorization'))
     if (content === undefined) throw new ApiError(SAY.cut, { timeout: true, offline: false })
     learnClock(Date.parse(answer.headers.get('Date') ?? '') / 1000)
     return content as T
   } finally { clearTimeout(limit) }
+}
+
+/** However thin the line is, an answer that keeps coming may take its time: asked for anew it would begin anew, and never be here. */
+async function read(answer: Response, moved: () => void): Promise<unknown> {
+  const reader = answer.body!.getReader(), letters = new TextDecoder()
+  let words = ''
+  for (let piece = await reader.read(); !piece.done; piece = await reader.read()) {
+    moved()
+    words += letters.decode(piece.value, { stream: true })
+  }
+  return JSON.parse(words)
 }
 
 function noAnswer(late: boolean, slow: boolean, sent: boolean): ApiError {
