@@ -31,6 +31,7 @@ test('an app that is killed in a call loses its small values, but neither the ca
   Object.assign(Call, { room: 'r1', caller: true, logPeer: 2 })
   noteCall()
   localStorage.clear()
+  api.mockRejectedValueOnce(new Error('lost on a bad line'))
   await (await start()).endKilledCall()
   expect(api).toHaveBeenCalledWith('/call/leave', { method: 'POST', body: { room: 'r1' } })
   expect(lines).toMatchObject([{ chat_id: 7, cid: 'call-r1' }])

@@ -40,8 +40,9 @@ export async function endKilledCall(): Promise<void> {
   const name = place(), left = await offGet<Left>('kv', name)
   if (left && !note) await locks?.request(name, { ifAvailable: true }, async lock => {
     if (!lock) return
-    try { await api('/call/leave', { method: 'POST', body: { room: left.room } }) } catch { return /* the next link tries again */ }
+    // It has its own way through a bad line, and is written once however often it is sent.
     if (left.line) void sendCallLine(left.line)
+    try { await api('/call/leave', { method: 'POST', body: { room: left.room } }) } catch { return /* the next link tries again */ }
     await offDel('kv', name)
   })
 }
