@@ -65,6 +65,14 @@ test('a sign-in opens the newer copy and leaves no bar', async () => {
   await vi.waitFor(() => expect(app.openPreviews).toHaveBeenCalled())
 })
 
+test('a sign-in where an older key still lies opens the account\'s new one with the same password', async () => {
+  localStorage.setItem('e2ee_priv_7', JSON.stringify(earlierKey.jwk))
+  fakeServer({ '/e2ee/me': account, '/auth/params': { salt, ver: 2 }, '/e2ee/event': {} })
+  await e2eeSetup(password.typed[0])
+  await vi.waitFor(async () => expect([S.e2eeReady, (await E2EE.exportPriv())?.d]).toEqual([true, identity.jwk.d]))
+  expect([$('.relog-bar'), toasted()]).toEqual([null, undefined])
+})
+
 test.each([
   ['a sign-in to an account from before', { ver: 1 }, {}, true, ['auth', 'wrapped']],
   ['a sign-in where only the newer copy is missing', { ver: 2 }, {}, true, ['wrapped']],

@@ -24,7 +24,7 @@ export async function e2eeSetup(password?: string): Promise<void> {
   try {
     const found = await E2EE.setup(id, password || null, api)
     if (S.me?.id !== id) return
-    if (found.ok) return restored(!!password)
+    if (found.ok) return restored(password)
     S.e2eeReady = false
     if (found.reason === 'bad_password' || found.reason === 'need_recovery') await unlockOrAsk(id, password)
     // 409: another tab was making the account's first key at the same time.
@@ -36,10 +36,10 @@ export async function e2eeSetup(password?: string): Promise<void> {
   }
 }
 
-function restored(withPassword: boolean): void {
+function restored(password?: string): void {
   keyOpened()
   // With the password at hand the sign-in itself leaves a copy.
-  void e2eeCheckIdentity().then(lacksCopy => { if (lacksCopy && !withPassword) showCopyBar() })
+  void e2eeCheckIdentity(password).then(lacksCopy => { if (lacksCopy && !password) showCopyBar() })
   e2eeHealSoon(4000)
   void rcRefresh()
 }

@@ -22,15 +22,16 @@ export function e2eeEvent(kind: 'locked' | 'unlocked' | 'old_opened' | 'unlock_f
 /**
  * Is the key on this device still the account's? One that was replaced elsewhere looks ready at every start,
  * while nothing new would open with it. True when it is, but no other device could get it: the server has no sealed copy.
+ * Right after a sign-in its `password` opens the new one.
  */
-export async function e2eeCheckIdentity(): Promise<boolean> {
+export async function e2eeCheckIdentity(password?: string): Promise<boolean> {
   if (!signedIn() || S._rotating) return false
   let account: AccountCopies = {}
   const holds = await E2EE.holdsAccountKey(async (path, options) => account = await api<AccountCopies>(path, options))
   if (holds !== false || S._rotating) return !!holds && !account.priv_v2 && !account.priv_wrapped
   await E2EE.retire()
   S.e2eeReady = false
-  await app.e2eeSetup()
+  await app.e2eeSetup(password)
   // Another tab may have stored the new key already: then there is nothing to type.
   if (!S.e2eeReady && signedIn()) toast(REPLACED)
   return false
