@@ -1,5 +1,5 @@
-// A card's form. What is typed stays in this tab until it was sent, also over a top-up or a reload.
-import { tabMemory } from '../../core/device'
+// A card's form. What is typed stays until it was sent: on the way to the bank and back an old phone ends the app.
+import { deviceMemory } from '../../core/device'
 import { $, $$ } from '../../core/dom'
 import { html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
@@ -7,15 +7,16 @@ import { fieldErr, fieldsOf, flowOf } from '../../core/pure/shop-rules'
 import type { CardField, ServiceCard, ServiceOrder } from '../types'
 
 type Values = Record<string, string>
-const FORM = 'svcf:', OWNER = 'svcf_of', GUEST = '0'
+const placeOf = ({ id }: ServiceCard, who = S.me?.id ?? 0): string => `typed:${who}:card:${id}`
 
-/** Nobody finds what another account has typed; what a guest began goes on after signing in. */
 function savedValues(card: ServiceCard): Values {
-  const me = S.guest || !S.me ? GUEST : String(S.me.id), owner = tabMemory.get(OWNER) ?? GUEST
-  if (owner !== GUEST && owner !== me) for (const key of tabMemory.keys()) if (key.startsWith(FORM)) tabMemory.del(key)
-  tabMemory.set(OWNER, me)
-  const saved = tabMemory.json<Values>(FORM + card.id)
-  return saved && typeof saved === 'object' && !Array.isArray(saved) ? saved : {}
+  const place = placeOf(card), guests = placeOf(card, 0), begun = deviceMemory.get(guests)
+  // What a guest began goes on after signing in.
+  if (begun && place !== guests) {
+    deviceMemory.set(place, begun)
+    deviceMemory.del(guests)
+  }
+  return deviceMemory.json<Values>(place) ?? {}
 }
 
 interface Kind { input?: string; mode?: string; ltr?: true; ph?: string; complete?: string }
@@ -73,7 +74,7 @@ export function wireForm(panel: HTMLElement, card: ServiceCard, changed: () => v
   const place = (id: unknown): HTMLElement | undefined => $$('[data-field]', form).find(({ dataset }) => dataset.field === id)
   const keep = (id: string, value: string): void => {
     values[id] = value
-    tabMemory.setJson(FORM + card.id, values)
+    deviceMemory.setJson(placeOf(card), values)
     say(id, '')
     changed()
   }
@@ -122,10 +123,10 @@ export function wireForm(panel: HTMLElement, card: ServiceCard, changed: () => v
     choice: () => values[fields.find(({ type }) => type === 'select')?.id ?? ''],
     key: () => {
       values._key ??= `${Date.now().toString(36)}-${crypto.getRandomValues(new Uint32Array(2)).join('-')}`
-      tabMemory.setJson(FORM + card.id, values)
+      deviceMemory.setJson(placeOf(card), values)
       return values._key
     },
-    forget: () => tabMemory.del(FORM + card.id),
+    forget: () => deviceMemory.del(placeOf(card)),
     correction: order => {
       const changed = fields.flatMap(({ id, label }) => {
         const typed = (values[id] ?? '').trim(), sent = id === INFO ? order.info : order.fields.find(one => one.label === label)?.value

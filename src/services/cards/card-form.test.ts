@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { $ } from '../../core/dom'
+import { element, html } from '../../core/markup'
+import { GUEST_ME, S } from '../../core/state'
+import type { ServiceCard } from '../types'
+import { formMarkup, wireForm } from './card-form'
+
+test('what a guest began to type is there after signing in and after the app was killed, for nobody else, until it was sent', () => {
+  const card = { id: 'a', mode: 'quote' } as ServiceCard
+  const open = (id: number): { words: string; form: ReturnType<typeof wireForm>; field: HTMLTextAreaElement } => {
+    S.me = { ...GUEST_ME, id }
+    // Its tab went with the app.
+    sessionStorage.clear()
+    const panel = element(html`<div>${formMarkup(card)}</div>`), field = $<HTMLTextAreaElement>('textarea', panel)!
+    return { words: field.value, form: wireForm(panel, card, () => { /* not watched */ }), field }
+  }
+  const { field } = open(0)
+  field.value = 'یک سرور'
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+  expect([open(7).words, open(8).words]).toEqual(['یک سرور', ''])
+  const { words, form } = open(7)
+  expect(words).toBe('یک سرور')
+  form.forget()
+  expect(open(7).words).toBe('')
+})
