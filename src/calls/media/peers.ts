@@ -40,14 +40,18 @@ async function refreshIce(): Promise<void> {
     if (!Array.isArray(ice_servers)) return
     S.iceServers = ice_servers
     iceReadAt = Date.now()
+    // A link looks for its ways only after the answer to the ring: until then even a slow list comes in time.
+    for (const { pc } of Call.peers.values()) if (pc) useRelays(pc)
   }, () => { /* the list from before serves */ })
   await Promise.race([reading, new Promise(resolve => setTimeout(resolve, ICE_WAIT_MS))])
 }
 
+function useRelays(pc: RTCPeerConnection): void { if (pc.signalingState !== 'closed') pc.setConfiguration({ iceServers: S.iceServers ?? [] }) }
+
 /** For a link that is built anew late in a long call. */
 export async function freshRelays(pc: RTCPeerConnection): Promise<void> {
   if (Date.now() - iceReadAt > ICE_FRESH_MS) await refreshIce()
-  if (pc.signalingState !== 'closed') pc.setConfiguration({ iceServers: S.iceServers ?? [] })
+  useRelays(pc)
 }
 
 join({ callPeer, dropPeer, refreshIce })
