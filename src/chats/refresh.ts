@@ -49,6 +49,7 @@ let fromDevice: Promise<boolean> = Promise.resolve(false)
 async function loadChats(): Promise<void> {
   if (!signedIn()) return
   const reader = S.me!.id, link = S.socket?.id
+  since = []
   const answer = serverList()
   // In a shutdown the server stays silent for long: what the device has stands there meanwhile.
   if (S.chatsState !== 'ok') {
@@ -67,6 +68,7 @@ async function loadChats(): Promise<void> {
   }
   failures = 0
   await publish(chats, 0)
+  for (const come of since.splice(0)) await listMessage(...come)
   void leaveIfGone(chats)
   void app.keepListedKeys(S.chats)
   // What was asked before this link began knows nothing of the break, and each link asks anew.
@@ -173,11 +175,15 @@ export function changeChat(id: number, fields: Partial<Chat>): void {
   patchChat(id, fields)
 }
 
+/** The messages that have come since the list was asked for: its answer knows nothing of them, and the next one may never be here. */
+let since: [message: Message, news: boolean][] = []
+
 /** A message that came over the link stands in its chat's row at once; the server's list corrects it. Call it before the message is opened. */
 export async function listMessage(message: Message, news: boolean): Promise<void> {
+  since.push([{ ...message }, news])
   const chat = S.chats.find(({ id }) => id === message.chat_id)
   if (!chat || (chat.last_message?.id ?? 0) >= message.id) return
-  const unread = (chat.unread ?? 0) + (news ? 1 : 0)
+  const unread = (chat.unread ?? 0) + (news && message.id > (S.readSent.get(chat.id) ?? 0) ? 1 : 0)
   changeKept(chat.id, { last_message: { ...message }, unread })
   const changed = { ...chat, unread, last_message: { ...message } }
   await e2eeDecryptPreviews([changed])
