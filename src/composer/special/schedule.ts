@@ -55,6 +55,8 @@ export function scheduleSheet(chat: Chat, words = ''): void {
         if (!sealed) return
         try { await api(`/chats/${chat.id}/scheduled`, { method: 'POST', body: { ...sealed, send_at: chosen(), cid } }) } catch (failure) {
           problem.textContent = wordsOf(failure)
+          // It may wait there all the same: whoever gives up here sees it in the bar.
+          void loadScheduledBar(chat)
           return
         }
         if (panel.isConnected) closeSheet()
