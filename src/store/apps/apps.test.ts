@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { appBadge, normApp } from './app-badge'
 import { clientAppsSheet, platformLinks } from './client-apps'
-import { $ } from '../../core/dom'
+import { $, $$ } from '../../core/dom'
 import { snapPut } from '../../core/net/copies'
 import { GUEST_ME, S } from '../../core/state'
 import { sizeText } from './download'
@@ -28,13 +28,16 @@ test('a reseller finds the customers\' configurations while the server is silent
   vi.stubGlobal('fetch', () => new Promise(() => { /* packets vanish */ }))
   S.me = { ...GUEST_ME, id: 8 }
   await snapPut('/reseller/summary', { balance: 5, discount_pct: 10, customers: 1, active: 1, total_spent: 0 })
-  await snapPut('/services', { services: [{ id: 3, note: 'mahin', status: 'active', gb: 5 }] })
+  await snapPut('/services', { services: [{ id: 3, note: 'mahin', status: 'refunded', gb: 5 }] })
   const view = document.createElement('main')
   document.body.append(view)
   void renderReseller(view)
   await vi.advanceTimersByTimeAsync(2000)
   vi.useRealTimers()
   await vi.waitFor(() => expect($('.service', view)?.textContent).toContain('mahin'))
+  // Nothing but its receipt is left of what was paid back.
+  $('.service-head', view)!.click()
+  expect($$('.panel-rows button', view)).toHaveLength(1)
 })
 
 test.each([[44.5, '۴۴٫۵ مگابایت'], [42, '۴۲ مگابایت'], [0, '']])('%s MB is told as %s', (mb, words) => { expect(sizeText(mb * 1_048_576)).toBe(words) })

@@ -9,6 +9,7 @@ import { switchTab } from '../../core/frame/dock'
 import { fill, html, type Markup } from '../../core/markup'
 import { cachedGet, snapGet } from '../../core/net/copies'
 import { askBalance } from '../../core/ui/balance'
+import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { avatarHtml } from '../../core/ui/avatar'
 import { I, icon, SET_IC } from '../../core/ui/icons'
@@ -60,6 +61,8 @@ function draw(body: HTMLElement, summary: Summary, services: ServiceList['servic
     ${below.length > 0 && html`${heading(`زیرمجموعه‌ها (${faNum(below.length)})`)}<div class="rows">${below.map(({ display_name, username }) =>
       html`<div class="row">${avatarHtml({ title: display_name || username })}<span class="row-body"><span class="row-title one-line"><bdi>${display_name || username}</bdi></span><span class="row-line"><span class="ltr">@${username}</span></span></span></div>`)}</div>`}
     ${heading('مشتری‌ها / کانفیگ‌ها')}<div class="services">${services.length ? services.map(serviceCardHtml) : html`<p class="sheet-none">هنوز کانفیگی نساخته‌اید — «ساخت کانفیگ جدید» را بزنید</p>`}</div>`)
+  // Their panels look there.
+  S.servicesList = services
   wireServiceCards(body)
   for (const button of body.querySelectorAll<HTMLButtonElement>('[data-do]')) {
     const { do: what } = button.dataset
