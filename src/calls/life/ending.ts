@@ -20,7 +20,10 @@ function endSound(): void {
   Sound.play('end')
 }
 
-/** The end that was said last: the link may have been dead already, and the server would keep us in that call. */
+/**
+ * The end that was said last. A link that breaks may have been dead already, and the server would keep us in that call:
+ * so it is the first thing that waits for the next one, before any new dial.
+ */
 let said: { room: string | null } | undefined
 export function repeatEnd(): void {
   // Without a room it would end whatever call there is by now.

@@ -4,7 +4,7 @@ import './answering'
 import './clock'
 import './decline-with-message'
 import { hearCall } from './events'
-import { linkBack } from './resuming'
+import { linkBack, linkLost } from './resuming'
 import type { SendPayload } from '../../accounts/types'
 import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
@@ -195,18 +195,13 @@ test('both dial at once: ours gives way, and theirs is asked for again', async (
   expect([callState(), names().slice(-2)]).toEqual(['idle', ['call:decline', 'call:decline']])
 })
 
-test('hung up on a dead line: the next link ends that call before it asks for the one dialled since', async () => {
-  await dial()
+test.each([['a dial', dial, null], ['a call', async () => { await ringOut(); accepted() }, 'r1']])('%s that was ended on a dead line ends on the next one, before a new dial goes out', async (_, begin, room) => {
+  await begin()
   steps.endCall()
-  linkBack()
-  expect(names().slice(-3)).toEqual(['call:end', 'call:end', 'call:sync'])
-  await ringOut()
-  accepted()
-  steps.endCall()
+  link.connected = false
+  linkLost()
   await dial()
-  link.id = 'two'
-  linkBack()
-  expect(sent.slice(-2)).toMatchObject([{ event: 'call:end', payload: { room: 'r1', sid: 'one' } }, { event: 'call:resume', payload: { room: null } }])
+  expect(link.sendBuffer).toMatchObject([{ data: ['call:end', { room }] }, { data: ['call:invite', {}] }])
 })
 
 test('a ring is refused with words while no server answers: they wait in the chat that is here', async () => {

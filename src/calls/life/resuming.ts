@@ -23,11 +23,11 @@ interface Resumed {
 }
 
 export function linkLost(): void {
+  repeatEnd()
   if (inCall() && Call.status !== 'incoming' && !Call.note) steps.setCallNote(CALL_NET_NOTE)
 }
 
 export function linkBack(): void {
-  repeatEnd()
   if (!inCall()) {
     S.socket?.emit('call:sync')
     return void endKilledCall()
