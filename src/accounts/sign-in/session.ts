@@ -6,7 +6,7 @@ import { $ } from '../../core/dom'
 import { renderNav, switchTab } from '../../core/frame/dock'
 import { followKeptInvite } from '../../core/frame/links'
 import { startGates } from '../../core/frame/notif-gate'
-import { initNativePush, setupPush } from '../../core/frame/push'
+import { rePush } from '../../core/frame/push'
 import { takeShared } from '../../core/frame/share-in'
 import { resumeUploads } from '../../core/frame/start'
 import { snapGet, snapPut } from '../../core/net/copies'
@@ -51,8 +51,7 @@ export function onAuthed(user: User, then?: () => void): void {
   // A login that ended elsewhere has left them here.
   inBackground(resumeUploads())
   // Neither asks for permission: whoever has just signed up is asked by the gate, behind a button.
-  void setupPush()
-  void initNativePush()
+  rePush()
   if (S.area !== 'chat' && REDRAWN.has(S.tab)) switchTab(S.tab)
   else renderNav()
   startGates()

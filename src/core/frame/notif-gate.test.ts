@@ -1,7 +1,9 @@
+import { EventEmitter } from 'node:events'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { $ } from '../dom'
 import { S } from '../state'
 import { runNotifGate } from './notif-gate'
+import { setupPush } from './push'
 
 let permission: NotificationPermission
 let answer: NotificationPermission
@@ -71,4 +73,16 @@ test('a platform that knows no notifications holds nobody', async () => {
   Reflect.deleteProperty(globalThis, 'Notification')
   await runNotifGate()
   expect(gate()).toBeNull()
+})
+
+test('a device whose registration got lost is registered with the next link', async () => {
+  permission = 'granted'
+  const link = new EventEmitter()
+  S.socket = link as unknown as typeof S.socket
+  requests.mockRejectedValueOnce(new TypeError('lost'))
+  await setupPush()
+  requests.mockClear()
+  link.emit('connect')
+  await vi.waitFor(() => expect(requests).toHaveBeenCalledWith('/api/push/subscribe', expect.anything()))
+  S.socket = null
 })

@@ -14,7 +14,7 @@ import { toast } from '../ui/toast'
 import { switchTab } from './dock'
 import './gates.css'
 import { gateSteps, IS_IOS } from './platform'
-import { initNativePush, setupPush, syncInhousePush } from './push'
+import { rePush, syncInhousePush } from './push'
 
 /** "" when this platform can't tell. */
 export type NotifState = 'on' | 'ask' | 'blocked' | ''
@@ -53,8 +53,7 @@ async function followPermission(): Promise<void> {
   if (state && state !== 'on') return showNotifGate(state)
   const gate = $('#notifGate')
   gate?.remove()
-  // Not awaited: a browser without a worker would keep this run, and with it the gate, for ever.
-  if (gate && state === 'on') void (NATIVE ? initNativePush() : setupPush())
+  if (gate && state === 'on') rePush()
 }
 
 export function maybeAskNotif(_asked?: unknown): Promise<void> { return runNotifGate() }

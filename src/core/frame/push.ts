@@ -27,8 +27,11 @@ export async function setupPush(): Promise<void> {
     const subscription = await pushManager.getSubscription()
       ?? await pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: fromBase64Url(S.vapidKey) })
     await post('/push/subscribe', { subscription: subscription.toJSON() })
-  } catch { /* no push service, or no server: the next start registers again */ }
+  } catch { registerLater() }
 }
+
+/** The push service or the server was out of reach: the next link may come by a better way. */
+function registerLater(): void { S.socket?.off('connect', rePush).once('connect', rePush) }
 
 /** Registers the phone; true when its push service took the registration. Only an interactive call asks for permission. */
 export async function initNativePush(interactive = false): Promise<boolean> {
@@ -37,7 +40,7 @@ export async function initNativePush(interactive = false): Promise<boolean> {
   try {
     once('push events', () => {
       push.on('token', token => { void keepToken(token.value) })
-      push.on('error', () => { /* the phone's push service is out of reach; the next start tries again */ })
+      push.on('error', registerLater)
       push.on('tapped', tap => { openTapped(tap.notification?.data ?? {}) })
     })
     let { receive } = await push.checkPermission()
@@ -52,7 +55,7 @@ async function keepToken(token: string): Promise<void> {
   S._fcmToken = token
   // A token may come long after it was asked for, when pushes have been switched off since.
   if (pushOff()) return
-  await post('/push/fcm/register', { token, device: 'android' }).catch(() => { /* registered again at the next start */ })
+  await post('/push/fcm/register', { token, device: 'android' }).catch(registerLater)
 }
 
 function openTapped(notice: Notice): void {
@@ -95,7 +98,7 @@ export async function pushTurnOff(): Promise<void> {
   await forgetPush(await dropPush())
 }
 
-/** The server drops the registrations it can't tie to the current sign-in; this puts the device back at once. */
+/** Registers at each start and sign-in, and at once where the server has dropped what it can't tie to the current login. */
 export function rePush(): void {
   if (!signedIn()) return
   void setupPush()

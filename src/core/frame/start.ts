@@ -18,7 +18,7 @@ import { NAV } from './nav-stack'
 import { followOtherTabs } from './other-tabs'
 import { openOwnLinks, takeShellLink } from './own-links'
 import { takePageFiles } from './page-files'
-import { initNativePush, setupPush } from './push'
+import { rePush } from './push'
 import { takeShared } from './share-in'
 import { followStartParameters } from './start-parameters'
 
@@ -49,8 +49,7 @@ export function startApp(): void {
   followStartParameters()
   sayWhySignedOut()
   if (signedIn()) {
-    void setupPush()
-    void initNativePush()
+    rePush()
     inBackground('contacts', app.refreshContacts())
   }
   once('other tabs', followOtherTabs)
