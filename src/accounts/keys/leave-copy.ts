@@ -1,5 +1,6 @@
 // Leaves the server a copy of the account's key, sealed under the password, when the registration couldn't.
 import { Explained } from '../../core/failures'
+import { rePush, syncInhousePush } from '../../core/frame/push'
 import { api, ApiError } from '../../core/net/api'
 import { authToken, setAuthToken } from '../../core/net/origins'
 import { ACCOUNTS } from '../../core/net/roster'
@@ -37,6 +38,9 @@ async function proveIt(username: string, password: string): Promise<void> {
     if (!(failure instanceof ApiError && failure.need2fa)) throw failure
     return
   }
+  // The server drops the pushes of the login that ends now.
+  rePush()
+  syncInhousePush()
   // A browser's new cookie has taken the old one's place; the shell has two logins now.
   if (NATIVE) api('/logout', { method: 'POST', headers: { Authorization: `Bearer ${before}` } }).catch(() => { /* it ends by itself when nobody uses it */ })
 }
