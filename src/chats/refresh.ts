@@ -26,6 +26,18 @@ export function refreshChats(): Promise<void> {
 /** Something has changed that an answer on its way may not know: then another one follows it. */
 export function outdateChats(): void { if (run) again = true }
 
+/** So many times as long as the last list has taken to come, the line is left to others. */
+const REST = 9, LONGEST_REST_MS = 60_000
+let took = 0, resting: ReturnType<typeof setTimeout> | undefined
+
+/** For what the rows say already: with every message of a busy group the whole list would come anew, and a thin line would carry nothing else. */
+export function refreshChatsSoon(): void {
+  resting ??= setTimeout(() => {
+    resting = undefined
+    void refreshChats()
+  }, Math.min(REST * took, LONGEST_REST_MS))
+}
+
 async function loadWhileAsked(): Promise<void> {
   try {
     while (again) {
@@ -131,7 +143,8 @@ function takeRole(): void {
 /** Nothing when it can't be had. */
 async function serverList(): Promise<Chat[] | undefined> {
   try {
-    const chats = (await api<{ chats: Chat[] }>('/chats')).chats.filter(lasts)
+    const began = performance.now(), chats = (await api<{ chats: Chat[] }>('/chats')).chats.filter(lasts)
+    took = performance.now() - began
     keep(chats)
     void snapPut('/chats', kept)
     return chats

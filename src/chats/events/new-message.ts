@@ -4,7 +4,7 @@ import { isChatMuted } from '../chat'
 import { mentionsMe } from '../mentions'
 import { inAppNotify } from '../banner'
 import { notify, showMention } from '../notices'
-import { listMessage, refreshChats } from '../refresh'
+import { listMessage, refreshChats, refreshChatsSoon } from '../refresh'
 import { stopTyping } from './people'
 import { app } from '../../core/app'
 import { renderOfflineBar } from '../../core/frame/bars'
@@ -39,7 +39,8 @@ export async function newMessage({ message }: { message: Message }): Promise<voi
     // Somebody may have come or gone.
     if (message.type === 'service' && S.activeChat.type === 'group') void app.lookAtMembers(S.activeChat, true)
   } else if (news) (document.hidden ? notify : inAppNotify)(words)
-  void refreshChats()
+  if (type) refreshChatsSoon()
+  else void refreshChats()
 }
 
 /** The server has the message, even if its answer to the send got lost. */
