@@ -36,3 +36,13 @@ test('an app that is killed in a call loses its small values, but neither the ca
   expect(api).toHaveBeenCalledWith('/call/leave', { method: 'POST', body: { room: 'r1' } })
   expect(lines).toMatchObject([{ chat_id: 7, cid: 'call-r1' }])
 })
+
+test('a tab that crashed in a call: the other one ends it as soon as it is looked at', async () => {
+  const { Call, noteCall } = await start()
+  Object.assign(Call, { room: 'r2' })
+  noteCall()
+  await start()
+  await import('./page')
+  document.dispatchEvent(new Event('visibilitychange'))
+  await vi.waitFor(() => expect(api).toHaveBeenCalledWith('/call/leave', { method: 'POST', body: { room: 'r2' } }))
+})

@@ -1,5 +1,6 @@
 // What the page and the phone do to a call: it is shown and hidden, closed, and ended from the phone's notification.
 import { callLine } from './call-line'
+import { endKilledCall } from './killed'
 import { $ } from '../../core/dom'
 import { IS_IOS } from '../../core/frame/platform'
 import { NATIVE } from '../../core/shell'
@@ -37,7 +38,8 @@ function leave({ persisted }: PageTransitionEvent): void {
 Object.assign(window, { __veskHangup: hangUp })
 addEventListener('pagehide', leave)
 document.addEventListener('visibilitychange', () => {
-  if (!inCall()) return
+  // The tab that was in a call may have crashed, and its user gone on to this one.
+  if (!inCall()) return void (document.hidden || endKilledCall())
   steps.syncNativeCall()
   if (!document.hidden) void steps.reviveCall()
 })
