@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { expect, test } from 'vitest'
-import { pwHelpOpen } from '../../src/accounts/recovery/help-ticket'
+import { pwHelpOpen } from '../../src/accounts/recovery/asking-device'
 import { mintIdentity } from '../../src/accounts/keys/identity-key'
 import { KG } from '../../src/accounts/keys/key-guard'
 import { accountOf } from './accounts'

@@ -14,7 +14,8 @@ import { closeSheet, sheet, type SheetOverlay } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { E2EE } from '../keys/e2ee'
 import { KG } from '../keys/key-guard'
-import { rcMake, rcRefresh } from './recovery-code'
+import { rcMake } from './make-code'
+import { rcRefresh } from './recovery-code'
 import './recovery.css'
 
 export function recoveryCodeSheet(): void {

@@ -4,7 +4,8 @@ import { deviceMemory } from '../../core/device'
 import { api, ApiError } from '../../core/net/api'
 import { signedIn } from '../../core/state'
 import { toast } from '../../core/ui/toast'
-import { PW_HELP, pwHelpForget, pwHelpNewDevice, pwHelpOpen, pwHelpPending, type HelpTicket } from './help-ticket'
+import { pwHelpNewDevice, pwHelpOpen } from './asking-device'
+import { PW_HELP, pwHelpForget, pwHelpPending, type HelpTicket } from './help-ticket'
 
 export async function askForHelp(username: string, phone: string, note: string): Promise<void> {
   const earlier = deviceMemory.get(PW_HELP)

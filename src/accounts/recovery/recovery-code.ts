@@ -1,11 +1,6 @@
-// The recovery code opens the account's key when the password is forgotten. It is made here, shown once and never sent.
-import { Explained } from '../../core/failures'
-import { api, ApiError } from '../../core/net/api'
-import { randomBytes, toBase64 } from '../../core/pure/bytes'
+// The recovery code opens the account's key when the password is forgotten. Here: whether there is one.
+import { api } from '../../core/net/api'
 import { S } from '../../core/state'
-import { E2EE } from '../keys/e2ee'
-import { KG } from '../keys/key-guard'
-import { sealChecked } from '../keys/seal-checked'
 
 interface CodeState { has: boolean; confirmed: boolean; blob?: string }
 
@@ -16,7 +11,7 @@ declare module '../../core/state' {
   }
 }
 
-const readState = (): Promise<CodeState> => api<CodeState>('/e2ee/recovery-code')
+export const readState = (): Promise<CodeState> => api<CodeState>('/e2ee/recovery-code')
 
 export async function rcRefresh(): Promise<void> {
   const { id } = S.me!
@@ -24,24 +19,4 @@ export async function rcRefresh(): Promise<void> {
     const { has, confirmed } = await readState()
     if (S.me?.id === id) S._rc = { has, confirmed }
   } catch { /* what was known stays */ }
-}
-
-/** Makes the account's code, in place of any earlier one. */
-export async function rcMake(): Promise<string> {
-  const code = KG.makeCode()
-  const rc_salt = toBase64(randomBytes(16))
-  const { auth, kek } = await KG.fromCode(code, rc_salt)
-  const key = await E2EE.exportPriv()
-  if (!key) throw new Explained('کلید در دسترس نیست')
-  const wrapped = await sealChecked(kek, key).catch(() => { throw new Explained('بررسی ناموفق') })
-  try {
-    await api('/e2ee/recovery-code', { method: 'POST', body: { wrapped, rc_salt, rc_auth: auth } })
-  } catch (failure) {
-    // Only the answer may have got lost. The earlier code is gone then, and nobody would know the new one.
-    const unsure = failure instanceof ApiError && (!failure.status || failure.status >= 500)
-    const kept = unsure ? await readState().catch(() => undefined) : undefined
-    if (kept?.blob !== wrapped) throw failure
-  }
-  S._rc = { has: true, confirmed: false }
-  return code
 }

@@ -7,9 +7,10 @@ import { mintIdentity } from '../keys/identity-key'
 import { KG } from '../keys/key-guard'
 import { fakeServer } from '../keys/server.fixture'
 import { enterAccount } from '../sign-in/session'
+import { _hex } from './asking-device'
 import { recoveryCodeSheet } from './code-sheet'
 import { askForHelp, helpAsked, pwHelpCheck } from './help-request'
-import { _hex, pwHelpPending } from './help-ticket'
+import { pwHelpPending } from './help-ticket'
 import { Recovery } from './recover'
 
 vi.mock('../sign-in/session', () => ({ enterAccount: vi.fn(async () => {}) }))
