@@ -7,7 +7,7 @@ import { S } from '../core/state'
 
 /** Call it before the message is opened: what is sealed stays sealed on the device. `cid`, only for the answer to a send, is the name that this device gave it. */
 export async function arrived(message: Message, cid?: string): Promise<void> {
-  if (!cid) learnClock(message.created_at, true)
+  if (!cid) learnClock(message.created_at)
   await keepArrived(cid ? { ...message, client_id: cid } : message, !!cid)
   if (S.activeChat?.id === message.chat_id) await redraw()
 }

@@ -38,13 +38,13 @@ test.each([-DAY, DAY])('when a phone that is wrong by %i seconds is put right, n
   expect(page.serverNow()).toBe(NOW)
 })
 
-test('a message that comes minutes late doesn’t set the time back, unless the phone’s clock was set meanwhile', async () => {
+test('a message or an answer that takes minutes to come doesn’t set the time back, unless the phone’s clock was set meanwhile', async () => {
   phone(0)
   const page = await started()
   page.learnClock(NOW)
-  page.learnClock(NOW - 600, true)
+  page.learnClock(NOW - 600)
   expect(page.serverNow()).toBe(NOW)
   phone(DAY)
-  page.learnClock(NOW, true)
+  page.learnClock(NOW)
   expect(page.serverNow()).toBe(NOW)
 })

@@ -7,7 +7,7 @@ let ahead = deviceMemory.json<number>('clock_ahead') ?? Infinity
 /** The time that the server said last, to within a minute: a phone that shows an earlier one is still behind. */
 let heard = deviceMemory.json<number>('clock_heard') ?? 0
 
-/** Nothing is on its way for so many seconds: then somebody has set the phone's clock. */
+/** Further off than this the phone's clock was set by somebody. */
 const SET_ANEW = 120
 
 /** Stays the same until the phone's clock is set, or the phone has slept. */
@@ -16,10 +16,10 @@ let learnedAt = NaN
 
 const notSetSince = (): boolean => Math.abs(setting() - learnedAt) < SET_ANEW
 
-/** The server has just said what time it is, in Unix seconds; or `earlier`, when what it sent may have waited on the way. */
-export function learnClock(saidNow: number, earlier = false): void {
+/** The server has said what time it is, in Unix seconds. On a thin line its words may be minutes on their way. */
+export function learnClock(saidNow: number): void {
   if (!saidNow) return
-  const seen = Date.now() / 1000 - saidNow, isNew = seen > ahead + SET_ANEW && !(earlier && notSetSince())
+  const seen = Date.now() / 1000 - saidNow, isNew = seen > ahead + SET_ANEW && !notSetSince()
   const found = isNew ? seen : Math.min(ahead, seen)
   aheadBy(found)
   if (Math.abs(saidNow - heard) > 60) deviceMemory.setJson('clock_heard', heard = saidNow)
