@@ -79,7 +79,15 @@ test('an invitation that is tapped without a network opens once the link is back
   const link = new EventEmitter()
   S.socket = link as unknown as typeof S.socket
   Object.assign(app, { voiceRec: {}, videoRec: {} })
-  await follow('#join=abc')
+  const usual = fetch
+  let arrive = (_late: Response): void => {}
+  vi.stubGlobal('fetch', () => new Promise(resolve => { arrive = resolve }))
+  const first = follow('#join=abc')
+  vi.stubGlobal('fetch', usual)
+  // The link is back for a moment only, in which the old request is answered and the new one lost.
+  link.emit('connect')
+  arrive(Response.json({ chat: GROUP }))
+  await first
   answers = { '/invite/abc': { chat: GROUP } }
   link.emit('connect')
   await vi.waitFor(() => expect($('.sheet [data-join]')).not.toBeNull())

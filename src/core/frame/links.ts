@@ -121,9 +121,9 @@ async function openInvite(code: string): Promise<void> {
     if (!opening.over) toast((error as Error).message)
     return
   }
-  if (!chat) return
+  // Asked for anew meanwhile, it is kept until that answer.
+  if (!chat || opening.over) return
   deviceMemory.del(PENDING)
-  if (opening.over) return
   if (chat.joined) return openJoined(chat.id)
   joinSheet(chat, {
     about: html`<p class="muted">${faNum(chat.member_count ?? 0)} عضو</p>`,
