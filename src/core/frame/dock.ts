@@ -9,7 +9,6 @@ import { S } from '../state'
 import { I } from '../ui/icons'
 import { keepSecondTap } from '../ui/layer'
 import { applyAnnouncement } from './announcement'
-import { maybeAskContacts } from './contacts-prompt'
 import { navHere, navNote } from './nav-stack'
 import { guestGateView, renderMaintenance } from './notices'
 import { sectionHidden, sectionMaintained } from './sections'
@@ -78,7 +77,7 @@ export function enterChatArea(): void {
   if (sectionMaintained('chat')) return renderMaintenance(view, 'گفتگوها')
   draw('chats', view)
   app.refreshChats().catch(reason => console.warn('[chats]', reason))
-  if (!deviceMemory.get('contacts_synced')) setTimeout(maybeAskContacts, 1200)
+  if (!deviceMemory.get('contacts_synced')) setTimeout(() => void import('./contacts-prompt').then(prompt => prompt.maybeAskContacts(), () => { /* another time */ }), 1200)
 }
 
 /** To the shop's home. */
