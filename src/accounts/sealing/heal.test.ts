@@ -54,3 +54,13 @@ test('what is asked for while others are being served comes next, without a new 
   expect(asked).toHaveLength(1)
   await vi.waitFor(() => expect(asked).toHaveLength(2), 3000)
 })
+
+test('a lost question about what is asked for is put again', async () => {
+  S.socket = { connected: true } as never
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const asked = fakeServer({ '/e2ee/retry': () => asked.length > 1 ? { items: [] } : undefined })
+  await e2eeHeal()
+  await vi.advanceTimersByTimeAsync(30_000)
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(asked).toHaveLength(2))
+})

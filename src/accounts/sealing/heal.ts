@@ -1,6 +1,6 @@
 // Seals this user's recent messages again for readers whose key has changed: the same content key, wrapped anew.
 import { app } from '../../core/app'
-import { api } from '../../core/net/api'
+import { api, type ApiError } from '../../core/net/api'
 import { S, signedIn } from '../../core/state'
 import { askAgain } from './ask-retry'
 import { inBatches } from './batches'
@@ -12,6 +12,7 @@ interface HealItem { message_id: number; user_id: number; pub?: string; own?: st
 
 const PAGE = 200
 const MOST_PAGES = 5
+const AGAIN_MS = 20_000
 
 let healing = false
 let armed: ReturnType<typeof setTimeout> | undefined
@@ -30,7 +31,10 @@ export async function e2eeHeal(): Promise<void> {
   try {
     await forgetOldReaders()
     for (let page = 0; page < MOST_PAGES; page++) if (!await healPage()) return
-  } catch { /* the next connection, opened key or request starts again */ } finally { healing = false }
+  } catch (failure) {
+    // Whoever waits for it asks only once, and the link may hold for hours. The next one starts again.
+    if (S.socket?.connected && !(failure as ApiError).status) e2eeHealSoon(AGAIN_MS)
+  } finally { healing = false }
 }
 
 /** True when there may be more. */
