@@ -3,7 +3,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { app } from '../app'
 import { deviceMemory } from '../device'
 import { $ } from '../dom'
+import { html } from '../markup'
 import { S } from '../state'
+import { sheet } from '../ui/sheet'
 import { APP_LINK, handleInviteHash, keepInvite, openByUsername, restoreInvite } from './links'
 
 let answers: Record<string, object>
@@ -92,6 +94,21 @@ test('an invitation that is tapped without a network opens once the link is back
   link.emit('connect')
   await vi.waitFor(() => expect($('.sheet [data-join]')).not.toBeNull())
   S.socket = null
+})
+
+test('a kept invite leaves the address to what was shared into the app', () => {
+  deviceMemory.set('pendingInvite', 'abc')
+  history.replaceState(null, '', '/?share=1')
+  restoreInvite()
+  expect(location.search + location.hash).toBe('?share=1')
+})
+
+test('an invitation whose answer takes long doesn\'t take away the sheet that was opened meanwhile, and is kept', async () => {
+  answers = { '/invite/abc': { chat: GROUP } }
+  const coming = follow('#join=abc')
+  sheet(html`<input>`)
+  await coming
+  expect([$('.sheet input'), deviceMemory.get('pendingInvite')]).toEqual([expect.anything(), 'abc'])
 })
 
 test('a post\'s link opens the chat at the post; its address is used up and Back stays armed', async () => {

@@ -36,10 +36,10 @@ export function keepInvite(): void {
 /** The invitation that led here, until its chat is open. */
 export function keptInvite(): string { return deviceMemory.get(PENDING) ?? '' }
 
-/** Puts a kept invite back into the address of a signed-in start. */
+/** Puts a kept invite back into the address of a signed-in start, unless that leads to something else, such as what was just shared. */
 export function restoreInvite(): void {
   const code = deviceMemory.get(PENDING)
-  if (code && signedIn() && !location.hash) history.replaceState(history.state, '', `${location.pathname}#join=${code}`)
+  if (code && signedIn() && !location.hash && !location.search) history.replaceState(history.state, '', `${location.pathname}#join=${code}`)
 }
 
 /** The invitation that a guest came with, once they have an account, or that found no network, once there is one; what they are at comes first. */
@@ -112,7 +112,7 @@ async function openInvite(code: string): Promise<void> {
   if (!signedIn()) return toast('برای عضویت، اول ثبت‌نام کن — لینک دعوت نگه داشته شد')
   // A request from before the link is back may hang for long, or fail.
   S.socket?.once('connect', followKeptInvite)
-  const opening = beginOpening('link')
+  const opening = beginOpening('link'), before = $('.sheet-overlay')
   let chat: Chat | undefined
   try {
     chat = (await api<{ chat: Chat }>(`/invite/${code}`))?.chat
@@ -121,8 +121,8 @@ async function openInvite(code: string): Promise<void> {
     if (!opening.over) toast((error as Error).message)
     return
   }
-  // Asked for anew meanwhile, it is kept until that answer.
-  if (!chat || opening.over) return
+  // It is kept for later when it was asked for anew meanwhile, or would take away what somebody has begun to fill in.
+  if (!chat || opening.over || ($('.sheet-overlay') ?? before) !== before) return
   deviceMemory.del(PENDING)
   if (chat.joined) return openJoined(chat.id)
   joinSheet(chat, {
