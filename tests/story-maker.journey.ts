@@ -126,9 +126,8 @@ test('a photo with words, pen, filter, poll and link is one upload and one story
   })
   await maker.getByRole('button', { name: 'استوری شما' }).tap()
   await expect(maker).toHaveCount(0)
-  await expect(page.locator('#myStory')).toContainText('ارسال نشد')
-  await page.getByRole('button', { name: /برای تلاش دوباره بزن/ }).tap()
-  await expect(page.getByText('استوری منتشر شد ✨')).toBeVisible()
+  // It finds out by itself, at the latest after ten seconds.
+  await expect(page.getByText('استوری منتشر شد ✨')).toBeVisible({ timeout: 15_000 })
   await expect(page.locator('#myStory')).toContainText('استوری شما')
 
   const stories = await ownStories(page), story = stories.at(-1)!
