@@ -20,7 +20,7 @@ import { mediaPermSheet } from './recording/recording-trouble'
 import { videoRec, voiceRec } from './recording/recorders'
 import { upJobVoiceMeta } from './upload/order'
 import { resumeUploadJobs } from './upload/resume-uploads'
-import { showNote } from './recording/show-note'
+import { showNote, showNoteHere } from './recording/show-note'
 import { setupComposer } from './setup'
 import { scheduledWent, showScheduled } from './special/waiting'
 import { typingLabel } from './typing'
@@ -58,8 +58,8 @@ announce({
     // Some may have gone while nobody was connected.
     link.on('connect', () => { if (S.activeChat) scheduledWent({ chat_id: S.activeChat.id }) })
     // Not at the start: somebody may sign in later on the same page.
-    await findNotes()
-    if (S.activeChat) await showNote(S.activeChat)
+    await findNotes(showNoteHere)
+    showNoteHere()
   },
   events: { 'scheduled:failed': scheduledWent, 'message:new': ({ message }: { message: Message }) => { if (message.sender_id === S.me?.id) scheduledWent(message) } },
 })

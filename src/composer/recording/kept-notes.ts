@@ -43,18 +43,32 @@ export async function dropNote(id: string): Promise<void> {
   await offDel('kv', ck(NOTES + id))
 }
 
-/** Finds what earlier pages have left. What another tab still has comes here should that one be closed. */
-export async function findNotes(): Promise<void> {
+/** What another tab holds. */
+const awaited = new Set<string>()
+
+/** Finds what earlier pages have left. What another tab still has comes here should that one be closed: `later` is called then. True when there is one already. */
+export async function findNotes(later?: () => void): Promise<boolean> {
   const owner = S.me?.id
+  let found = false
   const take = async (id: string): Promise<void> => {
     const note = (await snapGet<Note>(NOTES + id))?.v
     if (note && owner === S.me?.id) waiting.set(id, { ...note, owner: owner! })
   }
   for (const id of await namesBelow(NOTES)) {
-    if (waiting.has(id)) continue
-    if (await lockJob(id)) await take(id)
-    else void lockLater(id).then(() => take(id))
+    if (waiting.has(id) || awaited.has(id)) continue
+    if (await lockJob(id)) {
+      await take(id)
+      found = true
+      continue
+    }
+    awaited.add(id)
+    void lockLater(id).then(async () => {
+      awaited.delete(id)
+      await take(id)
+      later?.()
+    })
   }
+  return found
 }
 
 /** A list from this device, or none at all, doesn't tell that a chat is gone. */

@@ -1,5 +1,6 @@
 // A recording that waits in its chat comes back on the screen with it.
 import type { Chat } from '../../chats/types'
+import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 import { composerOf } from '../field'
 import { recorders, resetBtn } from '../round-button'
@@ -25,3 +26,6 @@ export async function showNote(chat: Chat): Promise<void> {
   if (note.type === 'voice') loaded.showVoiceNote(composer, note, () => resetBtn(chat))
   else loaded.showVideoNote(chat, note)
 }
+
+/** In the open chat, if one waits there. */
+export function showNoteHere(): void { if (S.activeChat) void showNote(S.activeChat) }

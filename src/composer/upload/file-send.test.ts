@@ -139,12 +139,12 @@ test.each([[true, 'sealed'], [false, 'for a channel']])('an app that was killed 
   expect([upload.mock.calls.length, one.bubbles(), other.bubbles()]).toEqual([2, [], []])
 })
 
-test('of two tabs the one that is left sends on what the other was sending when it was closed', async () => {
+test.each(['older', 'younger'])('of two tabs the one that is left, the %s one, sends on what the other was sending when it was closed', async left => {
   upload.mockImplementationOnce(() => new Promise(() => { /* closed */ }))
+  if (left === 'older') await (await openPage()).resume()
   void (await openPage()).send(letter())
   await soon(() => expect(upload).toHaveBeenCalled())
-  const other = await openPage()
-  await other.resume()
+  if (left === 'younger') await (await openPage()).resume()
   expect(upload).toHaveBeenCalledOnce()
   const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
   killApp()

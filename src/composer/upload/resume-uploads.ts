@@ -2,7 +2,8 @@
 import { app } from '../../core/app'
 import { randomBytes } from '../../core/pure/bytes'
 import { S, signedIn } from '../../core/state'
-import { dropLostNotes } from '../recording/kept-notes'
+import { dropLostNotes, findNotes } from '../recording/kept-notes'
+import { showNoteHere } from '../recording/show-note'
 import { resumeFile } from './file-send'
 import { dropForgotten, keptFile } from './kept-files'
 import { lockJob, lockLater, readJob, savedJobs, upJobDel, upJobSave, type UploadJob } from './upload-jobs'
@@ -12,6 +13,8 @@ import { _uploads } from './uploads'
 const DRAWN_MS = 300
 
 let begun = false
+/** What another tab holds; this one gets it as soon as that is closed. */
+const awaited = new Set<number>()
 
 /** Once in a page's life, when the chat list has been asked for. */
 export async function resumeUploadJobs(): Promise<void> {
@@ -23,9 +26,19 @@ export async function resumeUploadJobs(): Promise<void> {
   // Tabs that start together would share the files out between them, and mix up their order.
   await oneTabAtATime(async () => { for (const { tempId } of saved) if (!_uploads.has(tempId)) await resume(tempId) })
   allResumed()
+  document.addEventListener('visibilitychange', () => void takeOver())
   void dropLostNotes()
   void dropForgotten(new Set(saved.map(({ bytes }) => bytes)))
   if (saved.length && S.activeChat) setTimeout(() => void app.renderPendingBubbles(), DRAWN_MS)
+}
+
+/** Another tab may have sent or recorded something after this one had started, and been closed since. Without locks nobody knows which tabs are left. */
+async function takeOver(): Promise<void> {
+  if (document.hidden || !signedIn() || !('locks' in navigator)) return
+  await oneTabAtATime(async () => {
+    for (const { tempId } of await savedJobs()) if (!_uploads.has(tempId) && !awaited.has(tempId)) await resume(tempId)
+  })
+  if (await findNotes(showNoteHere)) showNoteHere()
 }
 
 async function oneTabAtATime(work: () => Promise<void>): Promise<void> {
@@ -38,6 +51,7 @@ async function resume(tempId: number): Promise<void> {
   const unlock = await lockJob(tempId)
   if (unlock) return goOn(tempId, unlock)
   // The other one may be closed before it is done, or has just been and still holds it for a moment.
+  awaited.add(tempId)
   void lockLater(tempId).then(free => goOn(tempId, free))
 }
 
