@@ -19,5 +19,5 @@ export function hearOrder({ id, item_title, status = 'pending', ev = status }: O
   if (status === 'rejected') void rereadWallet()
   const open = $(`[data-order-page="${id}"], [data-all-orders]`), isWriting = !!open && !!$<HTMLTextAreaElement>('textarea:focus', open)?.value
   toast(words, open && !isWriting ? {} : { onTap: () => openOrder(id) })
-  if (!isWriting) open?.dispatchEvent(new Event('news'))
+  open?.dispatchEvent(new Event('news'))
 }

@@ -34,7 +34,7 @@ export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
   if (S.guest) return app.requireAuth('buy', () => openOrder(id))
   sheet(html`<div data-order-page="${id}">${skeletonRows(4)}</div>`, panel => {
     const page = $('[data-order-page]', panel)!
-    let order = record
+    let order = record, isLate = false
     const draw = (fresh: ServiceOrder): void => {
       order = fresh
       const written = $<HTMLTextAreaElement>('textarea', page)?.value ?? words
@@ -49,7 +49,9 @@ export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
       try {
         const fresh = await readOrder(id)
         // Nothing is drawn anew under a message that is being written or a payment under way, nor for nothing.
-        if (page.isConnected && !$<HTMLTextAreaElement>('textarea:focus', page)?.value && !$('.is-busy', page) && JSON.stringify(fresh) !== JSON.stringify(order)) draw(fresh)
+        if (!page.isConnected || $('.is-busy', page) || JSON.stringify(fresh) === JSON.stringify(order)) return
+        isLate = !!$<HTMLTextAreaElement>('textarea:focus', page)?.value
+        if (!isLate) draw(fresh)
       } catch (failure) {
         if (!order) fill(page, html`<p class="empty">${wordsOf(failure)}</p>`)
         // What was delivered comes with this answer only.
@@ -62,6 +64,8 @@ export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
     whenGone(panel.parentElement!, () => link?.off('connect', onLink))
     if (record) draw(record)
     page.addEventListener('news', () => void read())
+    // What came under a half-written message; a button that is being tapped stays until then.
+    page.addEventListener('focusout', () => { if (isLate) setTimeout(() => { if (page.isConnected) void read() }, 500) })
     page.onclick = ({ target }) => {
       const button = (target as Element).closest<HTMLButtonElement>('button')
       if (!button || !order) return
