@@ -37,8 +37,10 @@ export function initBackButton(): void {
   try {
     // A reloaded page finds its own entries.
     if (!(history.state as { vesk?: 1 } | null)?.vesk) {
-      history.replaceState({ veskRoot: 1 }, '')
-      arm()
+      const { href, pathname, search } = location
+      // The entry below keeps no link, or Back would open it a second time.
+      history.replaceState({ veskRoot: 1 }, '', pathname + search)
+      history.pushState({ vesk: 1 }, '', href)
     }
   } catch { return /* a browser that refuses history changes keeps its own Back */ }
   addEventListener('popstate', ({ state }) => {
