@@ -80,6 +80,8 @@ export function renderAuth(_screen: 'forgot', { tab = 'help', code, username = '
     for (const one of $$('[data-pane]', form)) one.hidden = one.dataset.pane !== open
     const label = ways[open]!.button()
     button.hidden = !label
+    // What failed before has arrived after all.
+    if (!label) say(form, '')
     if (!button.disabled) button.textContent = label
     ways[open]!.draw?.(pane())
   }

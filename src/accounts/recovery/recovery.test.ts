@@ -12,6 +12,7 @@ import { recoveryCodeSheet } from './code-sheet'
 import { askForHelp, helpAsked, pwHelpCheck } from './help-request'
 import { pwHelpPending } from './help-ticket'
 import { Recovery } from './recover'
+import { renderAuth } from './recovery-screen'
 
 vi.mock('../sign-in/session', () => ({ enterAccount: vi.fn(async () => {}) }))
 
@@ -95,6 +96,18 @@ test('a request without an answer counts as sent only once the server knows it, 
   const [first, again] = asked.filter(({ path }) => path === '/password/help').slice(1).map(({ body }) => [body.ticket_hash, body.dev_pub])
   expect(again).toEqual(first)
   expect(helpAsked()?.username).toBe('sara')
+})
+
+test('the words about a lost answer go once the request turns out to have arrived', async () => {
+  fakeServer({ '/password/help': () => undefined, '/password/help/status': { status: 'open' } })
+  renderAuth('forgot', { username: 'sara' })
+  $<HTMLInputElement>('#rh_phone')!.value = '0912'
+  $('.recovery [data-send]')!.click()
+  await vi.waitFor(() => expect($('.recovery .form-error')!.textContent).not.toBe(''))
+  $('.recovery [data-look]')!.click()
+  await vi.waitFor(() => expect($('.recovery [data-waiting]')!.hidden).toBe(false))
+  expect($('.recovery .form-error')!.textContent).toBe('')
+  $('.recovery')!.remove()
 })
 
 test.each([
