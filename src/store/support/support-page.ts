@@ -45,8 +45,9 @@ export async function renderSupport(view: HTMLElement): Promise<void> {
   const kept = (await snapGet<ShopInfo>('/shop/info'))?.v.faq
   if (kept?.length) faq = kept
   // Whoever can't reach the server needs these the most.
-  fill(body, html`<div data-way>${skeletonRows(3)}</div>${mostAsked('بیشترین سؤال‌ها', faq)}`)
-  body.onclick = ({ target }) => { if ((target as Element).closest('[data-do]')) openGuide() }
+  fill(body, html`<div data-way>${skeletonRows(3)}</div>${mostAsked('بیشترین سؤال‌ها', faq)}${heading('جوابت را پیدا نکردی؟')}${write()}`)
+  const early: Record<string, () => unknown> = { guide: openGuide, new: () => newTicketSheet(read), feedback: feedbackSheet }
+  body.onclick = ({ target }) => { early[(target as Element).closest<HTMLElement>('[data-do]')?.dataset.do ?? '']?.() }
   clearInterval(watch)
   watch = setInterval(() => {
     if (!here()) clearInterval(watch)
@@ -74,13 +75,15 @@ const heading = (title: string): Markup => html`<div class="section-head"><h2>${
 const mostAsked = (title: string, faq: readonly Question[]): Markup => html`${heading(title)}
   <section class="rows">${faqHtml(faq.slice(0, MOST_ASKED))}<button class="button bare wide" data-do="guide">همهٔ سؤال‌ها و آموزشِ اتصال</button></section>`
 
+const write = (): Markup => html`<div class="buttons"><button class="button soft" data-do="new">${icon('message-circle-plus')}تیکت جدید</button><button class="button raised" data-do="feedback">انتقاد و پیشنهاد</button></div>`
+
 function paintSupport(body: HTMLElement, { tickets }: Answer, faq: readonly Question[], redraw: () => unknown): void {
   const open = tickets.filter(({ status }) => status === 'open'), closed = tickets.filter(({ status }) => status !== 'open')
   const way = open.length ? html`${open.map(ticketCard)}` : html`<div class="topics">${supportTiles().map(({ key, icon: art, line, title }) =>
     html`<button class="tile" data-topic="${key}" data-title="${title}">${art === 'plug' ? icon('plug') : iconOf(art, I) ?? I.spark}<b>${title}</b><small class="muted">${line}</small></button>`)}</div>`
   fill(body, html`${way}${mostAsked(open.length ? 'شاید جوابت همین‌جا باشد' : 'بیشترین سؤال‌ها', faq)}
     ${heading(open.length ? 'هنوز جوابت را نگرفتی؟' : 'جوابت را پیدا نکردی؟')}
-    <div class="buttons"><button class="button soft" data-do="new">${icon('message-circle-plus')}تیکت جدید</button><button class="button raised" data-do="feedback">انتقاد و پیشنهاد</button></div>
+    ${write()}
     ${closed.length > 0 && html`<button class="button bare wide" data-do="closed">تیکت‌های بسته (${faNum(closed.length)})</button>`}`)
   $('.faq', body)?.setAttribute('open', '')
   const doing: Record<string, () => unknown> = {
