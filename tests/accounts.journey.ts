@@ -8,9 +8,9 @@ const DEMO_PASSWORD = 'vesk-demo'
 let count = 0
 const newName = (): string => `person_${Date.now().toString(36)}_${count++}`
 
-// Whoever has just registered is asked for a recovery code, sooner or later.
+// Whoever has just registered is asked for a recovery code, sooner or later. A question may lie above that card, so no mouse reaches it.
 test.beforeEach(({ context }) => {
-  context.on('page', page => void page.addLocatorHandler(page.getByRole('dialog', { name: 'یک کدِ بازیابی بساز' }), card => card.getByRole('button', { name: 'بعداً' }).click()))
+  context.on('page', page => void page.addLocatorHandler(page.getByRole('dialog', { name: 'یک کدِ بازیابی بساز' }), card => card.getByRole('button', { name: 'بعداً' }).dispatchEvent('click')))
 })
 
 interface Records {
