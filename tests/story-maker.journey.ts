@@ -182,6 +182,9 @@ test('Back keeps the words being written and asks before it throws a story away;
   await expect(maker.getByRole('button', { name: 'پس‌زمینه' }).nth(1)).toHaveAttribute('aria-pressed', 'true')
 
   await page.goBack()
+  // Nor does a question.
+  await expect(page.getByRole('alertdialog')).toBeVisible()
+  await page.waitForTimeout(500)
   await page.getByRole('button', { name: 'انصراف' }).tap()
   await drag(page, await middle(), [frame.x + frame.width / 2, frame.y + frame.height - 50])
   await expect(words).toHaveCount(0)
