@@ -182,7 +182,12 @@ test('a device that lost its key asks for the password and opens in place', asyn
   await page.reload()
   const bar = page.locator('#annBar .relog-bar')
   await expect(bar).toContainText('رمزت را وارد کن')
-  await bar.getByRole('button', { name: 'باز کردن' }).click()
+  // A chat covers it and has its own.
+  await page.evaluate(() => { (globalThis as unknown as { vesk: { enterChatArea(): void } }).vesk.enterChatArea() })
+  await page.locator('[data-chat]', { hasText: 'کوهِ جمعه' }).click()
+  const thread = page.locator('#messages')
+  await expect(thread).toContainText('این پیام روی این گوشی باز نمی‌شود')
+  await page.locator('.relog-strip').getByRole('button', { name: 'باز کردن' }).click()
   const sheet = page.locator('.sheet')
   const unlock = async (password: string): Promise<void> => {
     await sheet.getByLabel('رمز عبور').fill(password)
@@ -199,6 +204,8 @@ test('a device that lost its key asks for the password and opens in place', asyn
   await expect(sheet).toHaveCount(0)
   await expect(bar).toHaveCount(0)
   expect(await keyHere(page, id)).toBe(key)
+  await expect(thread).toContainText('توچال')
+  await expect(thread).not.toContainText('این پیام روی این گوشی باز نمی‌شود')
 })
 
 test('a key that never got its sealed copy asks for the password once, and then opens elsewhere too', async ({ page, browser, server, request }) => {

@@ -3,7 +3,7 @@ import { arrived, changed } from './arrived'
 import { catchUp, linkChanged, lookAtLatest } from './history/catch-up'
 import { deleteMessages } from './deletions'
 import { ask, confirmedByList, heldOf } from './history/device'
-import { showChat } from './history/view'
+import { showChat, tryAgainToOpen } from './history/view'
 import { markRead } from './read-receipts'
 import { openTestChat, said } from './rows/rows.fixture'
 import { appendMsg } from './thread'
@@ -104,6 +104,21 @@ test('a stored chat stands there without the server; its answer takes away what 
   expect(S.messages.map(({ text, reactions = [] }) => text + reactions.length)).toEqual(['21', 'ویراسته0', '60'])
   // The same lies on the device, for the next start.
   await vi.waitFor(async () => expect((await offGet<{ list: Message[] }>('msgs', chatId()))?.list.map(({ id }) => id)).toEqual([2, 4, 6]))
+})
+
+test('a key that comes while a chat is open opens what stands there', async () => {
+  let key = false
+  offer({ e2eeDecryptMessages: async messages => {
+    for (const message of messages as Message[]) Object.assign(message, { _enc: true, _dec: key, text: key ? 'سلام' : 'بسته' })
+    return messages
+  } })
+  server = [inChat(theirs(2, { enc: 1 }))]
+  await ask(chatId())
+  await showChat(chatId())
+  expect($('#msg-2')!.textContent).toContain('بسته')
+  key = true
+  await tryAgainToOpen()
+  expect($('#msg-2')!.textContent).toContain('سلام')
 })
 
 test('a deleted message goes at once, from its chat’s row too, and comes back only if the server refuses and still has it', async () => {

@@ -14,6 +14,8 @@ export interface View {
   /** The same, opened. */
   messages: readonly Message[]
   whole: readonly Range[]
+  /** A key has come: what is drawn may open now. */
+  unlocked?: boolean
 }
 
 export let view: View | undefined

@@ -82,7 +82,8 @@ async function draw(mine: View | undefined): Promise<void> {
   if (mortal || deleting.size) records = records.filter(message => isAlive(message) && !deleting.has(message.id))
   // Mostly only the newest is new.
   let known = 0
-  while (known < mine.records.length && mine.records[known] === records[known]) known++
+  while (!mine.unlocked && known < mine.records.length && mine.records[known] === records[known]) known++
+  mine.unlocked = false
   const messages = mine.messages.slice(0, known).concat(await openAll(mine.chatId, records.slice(known)))
   if (view !== mine || (!mine.records.length && isUnknown(mine))) return
   mine.records = records
@@ -116,6 +117,7 @@ export async function openAll(chatId: number, records: readonly Message[]): Prom
 /** A key has come: what didn't open before is tried again, on the screen and wherever it is shown next. */
 export async function tryAgainToOpen(): Promise<void> {
   for (const messages of opened.values()) for (const [id, { message }] of messages) if (!isReadable(message) || message.reply_enc) messages.delete(id)
+  if (view) view.unlocked = true
   await redraw()
 }
 
