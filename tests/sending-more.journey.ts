@@ -153,6 +153,33 @@ test('a scheduled text goes once, though its first answer got lost and its write
   for (const page of [phone, tablet, ben.page]) await expect(thread(page)).toHaveCount(2)
 })
 
+test('who joins a group after a text was scheduled reads it; what can’t go at its time comes back to its writer', async ({ browser, server }) => {
+  const [ann, ben] = await Promise.all([reader(browser, server), reader(browser, server)])
+  const post = (path: string, data: object) => ann.page.request.post(`/api${path}`, { data })
+  const { chat: { id } } = await (await post('/chats', { type: 'group', title: 'کوه' })).json() as { chat: { id: number } }
+  await open(ann.page, id)
+  const schedule = async (words: string): Promise<void> => {
+    await field(ann.page).fill(words)
+    await attach(ann.page, 'زمان‌بندی')
+    await ann.page.locator('.sheet-go').click()
+    await expect(ann.page.locator('#schedBar')).toContainText('۱ پیام')
+  }
+  await schedule('ساعتِ هفت، دربند')
+  await post(`/chats/${id}/members`, { user_id: ben.id })
+  await open(ben.page, id)
+  await forward(ann.page, 3700)
+  await expect(thread(ben.page)).toContainText('ساعتِ هفت، دربند')
+  await shot(ben.page, 'joined later')
+
+  await schedule('برگشت با من')
+  await post(`/chats/${id}/leave`, {})
+  await forward(ann.page, 3700)
+  await expect(ann.page.locator('.toast')).toContainText('متنش در «پیام‌های ذخیره‌شده» است')
+  await shot(ann.page, 'comes back')
+  const saved = ann.page.locator('.chat-row, [data-chat]', { hasText: 'پیام‌های ذخیره‌شده' })
+  await expect(saved).toContainText('برگشت با من')
+})
+
 test('a place and a person are passed on', async ({ browser, server }) => {
   const ann = await reader(browser, server, { permissions: ['notifications', 'geolocation'], geolocation: { latitude: 35.7, longitude: 51.4 } })
   const ben = await reader(browser, server)

@@ -3,12 +3,13 @@ import { accountOf, signedIn } from '../accounts/accounts'
 import { api, done, Refusal } from '../ground/api'
 import { bodyOf, flag, idIn, maybe, text, whole } from '../ground/checks'
 import { later, now, seconds } from '../ground/clock'
-import { askedChat, chatOf, isSealed } from './chats'
+import { askedChat, chatOf, isSealed, savedChat, type Chat } from './chats'
 import { burning, plainText } from './message-content'
 import { mayPost, post } from './message-send'
 import { sentAs, type NewMessage } from './message-records'
 import { tell } from '../ground/realtime'
-import { sealedContent, sealedFields } from './sealing'
+import { push } from '../ground/push'
+import { forMembers, sealedContent, sealedFields } from './sealing'
 import { onLoad, saveSoon, table } from '../ground/state'
 
 interface Scheduled { id: number; send_at: number; message: NewMessage }
@@ -24,12 +25,21 @@ function send(one: Scheduled): void {
   try {
     if (!chat?.members[sender.id]) throw new Refusal('دیگر عضوِ این گفتگو نیستی')
     mayPost(chat, sender)
-    post({ ...message, ...burning(chat) })
+    deliver(chat, message)
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
+    // The words stand nowhere else any more, and their writer may not even get into that chat.
+    deliver(savedChat(sender.id), { ...message, client_id: undefined })
     const reason = error.message === 'forbidden' ? 'اجازهٔ ارسال در این گفتگو را نداری' : error.message
-    tell(sender.id, 'scheduled:failed', { chat_id: message.chat_id, error: reason })
+    const told = `${reason} — متنش در «پیام‌های ذخیره‌شده» است`
+    tell(sender.id, 'scheduled:failed', { chat_id: message.chat_id, error: told })
+    push(sender.id, { title: 'پیامِ زمان‌بندی‌شده فرستاده نشد', body: told })
   } finally { saveSoon() }
+}
+
+/** People have come and gone since it was sealed. */
+function deliver(chat: Chat, message: NewMessage): void {
+  post({ ...message, chat_id: chat.id, ...message.keys && forMembers(chat, message.keys), ...burning(chat) })
 }
 
 const wait = (one: Scheduled): void => { later(one.send_at * 1000 - now(), () => send(one)) }

@@ -56,6 +56,27 @@ test('a newcomer\'s first key is told to the people of their group, who didn\'t 
   expect(await sara.thread(group.id)).toHaveLength(lines)
 })
 
+test('who has come into a group since a message was sealed, or had no key yet, gets one from its sender; older messages stay closed to them', async () => {
+  const late = await Someone.called('late'), group = (await sara.makes('group', 'کوه', reza)).id
+  const { now } = (await ask<{ now: number }>('GET /_control/clock')).body
+  await sara.send(group, sealed('پیش از او', sara, reza))
+  await sara.ask(`POST /chats/${group}/scheduled`, { ...sealed('فردا', sara, reza), send_at: Math.floor(now / 1000) + 60 })
+  await sara.ask(`POST /chats/${group}/members`, { user_id: late.user.id })
+  const { id } = (await sara.send(group, sealed('الان', sara, reza))).message!
+  const waiting = async (): Promise<number[]> =>
+    (await sara.ask<{ items: { message_id: number; user_id: number }[] }>('GET /e2ee/retry')).items.filter(({ user_id }) => user_id === late.user.id).map(item => item.message_id)
+  expect(await waiting()).toEqual([])
+  const first = sara.hears('e2ee:retry')
+  await late.ask('POST /e2ee/keys', { pub: (await mintIdentity()).pub })
+  await first
+  expect(await waiting()).toEqual([id])
+
+  const arrives = late.hears<{ message: { id: number } }>('message:new'), asked = sara.hears('e2ee:retry')
+  await ask('POST /_control/clock', { body: { ms: 60_000 } })
+  await asked
+  expect(await waiting()).toEqual([id, (await arrives).message.id])
+})
+
 test('a new key is told to the people of the same chats alone, and written there; what still goes to the old one is asked for again', async () => {
   const fresh = await mintIdentity()
   const heard: string[] = []

@@ -36,21 +36,36 @@ const kidOf = (pub: string): string => createHash('sha256').update(pub).digest('
 export function sealedContent(chat: Chat, me: Account, { body = '', keys = [] }: Envelope): Pick<StoredMessage, 'enc' | 'text' | 'keys' | 'asked'> {
   if (body.length > 12_000) throw new Refusal('bad-enc')
   if (chat.secret) return { enc: 1, text: secretBody(body) }
-  const forMembers = keys.filter(key => chat.members[key.user_id])
-  if (!forMembers.some(key => key.user_id === me.id)) throw new Refusal('پیام درست رمز نشده — دوباره امتحان کن')
-  return {
-    enc: 1, text: sealedBody(body),
-    keys: Object.fromEntries(forMembers.map(({ user_id, payload, kid }): [number, ReaderKey] => [user_id, { payload, kid }])),
-    // Sealed for a key that its reader no longer has: asked for at once, before they stumble over it.
-    asked: forMembers.filter(({ user_id, kid }) => kid && keyOf(user_id).pub && kid !== kidOf(keyOf(user_id).pub!)).map(key => key.user_id),
+  const readers = forMembers(chat, Object.fromEntries(keys.map(({ user_id, payload, kid }): [number, ReaderKey] => [user_id, { payload, kid }])))
+  if (!readers.keys[me.id]) throw new Refusal('پیام درست رمز نشده — دوباره امتحان کن')
+  return { enc: 1, text: sealedBody(body), ...readers }
+}
+
+/** The keys of those who are in the chat now. Who has come since it was sealed, or has another key, is asked for at once, before they stumble over it. */
+export function forMembers(chat: Chat, keys: Record<number, ReaderKey>): { keys: Record<number, ReaderKey>; asked: number[] } {
+  const members = membersOf(chat), fits = (id: number): boolean => {
+    const { pub } = keyOf(id), key = keys[id]
+    return !!key && (!key.kid || !pub || key.kid === kidOf(pub))
   }
+  return { keys: Object.fromEntries(Object.entries(keys).filter(([id]) => chat.members[Number(id)])), asked: members.filter(id => !fits(id)) }
 }
 
 /** Older messages stay closed to a new key: a key change must not open a whole history. */
 const HEALED_FOR = 3 * 86_400
 const isRecent = (message: StoredMessage): boolean => message.created_at >= seconds() - HEALED_FOR
 
-export function tellRetry(message: StoredMessage): void { if (message.asked?.length) tell(message.sender_id, 'e2ee:retry', {}) }
+/** Those who asked for a key and can have one now. */
+function waitingFor(message: StoredMessage): number[] {
+  const members = chatOf(message.chat_id)?.members ?? {}
+  return (message.asked ?? []).filter(id => keyOf(id).pub && members[id] && sees(members[id], id, message))
+}
+
+export function tellRetry(message: StoredMessage): void { if (waitingFor(message).length) tell(message.sender_id, 'e2ee:retry', {}) }
+
+function recentIn(chat: Chat): StoredMessage[] {
+  const thread = threadOf(chat.id)
+  return thread.slice(thread.findLastIndex(message => !isRecent(message)) + 1)
+}
 
 api.get('/e2ee/chat/:id/keys', c => {
   const { chat } = askedChat(c)
@@ -79,14 +94,9 @@ const HEALED_AT_ONCE = 200
 // What this person has sent and others asked for again.
 api.get('/e2ee/retry', c => {
   const { me } = signedIn(c)
-  const items = chatsOf(me.id).flatMap(chat => {
-    const thread = threadOf(chat.id)
-    const recent = thread.slice(thread.findLastIndex(message => !isRecent(message)) + 1)
-    return recent.filter(message => message.sender_id === me.id && message.keys?.[me.id]).flatMap(message => (message.asked ?? []).flatMap(user_id => {
-      const { pub } = keyOf(user_id)
-      return pub && chat.members[user_id] ? { message_id: message.id, user_id, pub, own: message.keys![me.id]!.payload, created_at: message.created_at } : []
-    }))
-  })
+  const mine = chatsOf(me.id).flatMap(recentIn).filter(message => message.sender_id === me.id && message.keys?.[me.id])
+  const items = mine.flatMap(message => waitingFor(message).map(user_id => (
+    { message_id: message.id, user_id, pub: keyOf(user_id).pub, own: message.keys![me.id]!.payload, created_at: message.created_at })))
   return c.json({ items: items.slice(0, HEALED_AT_ONCE) })
 })
 
@@ -105,4 +115,9 @@ api.post('/e2ee/rewrap', async c => {
 
 // Only people who write to somebody need to know of their new key; the person's other devices too. Of a first one as well: a group's
 // members would go on sealing for everybody but its newcomer.
-onNewKey.push(userId => tell([userId, ...acquainted(userId)], 'e2ee:key-changed', { user_id: userId }))
+onNewKey.push(userId => {
+  tell([userId, ...acquainted(userId)], 'e2ee:key-changed', { user_id: userId })
+  // What came while they had none can be sealed for them now.
+  const waiting = chatsOf(userId).flatMap(recentIn).filter(message => message.asked?.includes(userId))
+  tell([...new Set(waiting.map(message => message.sender_id))], 'e2ee:retry', {})
+})

@@ -1,6 +1,8 @@
 // @vitest-environment node
 import { beforeAll, expect, test } from 'vitest'
-import { sealed, Someone } from './chat.fixture'
+import type { Chat } from '../../src/chats/types'
+import type { Message } from '../../src/conversation/types'
+import { sealed, Someone, WRAPPED } from './chat.fixture'
 import '.'
 import { ask, restart, trialServer } from '../ground/trial'
 
@@ -79,10 +81,14 @@ test('asked for again under one name it is one message with the latest words and
   expect([await schedule('دوم', 120), await waiting(sara), (await reza.thread(chat)).length]).toEqual([204, [], before + 1])
 })
 
-test('a scheduled message that may no longer go says why', async () => {
+test('a scheduled message that may no longer go says why, and its words come back to their writer alone', async () => {
   await sara.ask(`POST /chats/${chat}/scheduled`, { ...sealed('x', sara, reza), send_at: await now() + 60 })
   await reza.ask('POST /blocks', { user_id: sara.user.id })
-  const failed = sara.hears('scheduled:failed')
+  const failed = sara.hears('scheduled:failed'), back = sara.hears<{ message: Message }>('message:new')
   await pass(60)
-  expect(await failed).toEqual({ chat_id: chat, error: 'این کاربر پیام‌هایت را نمی‌پذیرد' })
+  expect(await failed).toEqual({ chat_id: chat, error: 'این کاربر پیام‌هایت را نمی‌پذیرد — متنش در «پیام‌های ذخیره‌شده» است' })
+  const { message } = await back
+  expect(message).toMatchObject({ text: sealed('x').body, enc: 1, enc_key: WRAPPED })
+  const { chats } = await sara.ask<{ chats: Chat[] }>('GET /chats')
+  expect(chats.find(({ id }) => id === message.chat_id)?.type).toBe('saved')
 })

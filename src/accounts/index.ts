@@ -20,6 +20,7 @@ import { pendingMenu } from './outbox/pending-menu'
 import { e2eeChatRecipients, keepKeys, keepListedKeys, peerHasNoKey } from './sealing/recipients'
 import { syncRelogStrip } from './keys/relog-bar'
 import { E2EE_REQUIRED, e2eeSeal, noKeysText } from './sealing/seal'
+import { rememberReaders } from './sealing/sealed-here'
 import { _plainMedia, _sentLocal, e2eeMediaBlob, e2eeMediaCached, e2eeMediaForget, e2eeMediaUrl, plainMediaPut } from './sealing/sealed-media'
 import { acceptSecretChat, catchUpSecretChats, rejectSecretChat, startSecretChat } from './secret/invitations'
 import { SECRET } from './secret/keys'
@@ -48,7 +49,7 @@ const accounts = {
   startSecretChat, acceptSecretChat, rejectSecretChat,
   secretVerifySheet: secretSheets.task('secretVerifySheet'), secretTtlSheet: secretSheets.task('secretTtlSheet'),
   // sealing
-  E2EE, E2EE_REQUIRED, E2EE_BODY_MAX, sealedLen, validWaveform, wfField, thField, e2eeSeal, e2eeChatRecipients, peerHasNoKey, noKeysText, sealFile,
+  E2EE, E2EE_REQUIRED, E2EE_BODY_MAX, sealedLen, validWaveform, wfField, thField, e2eeSeal, e2eeChatRecipients, peerHasNoKey, noKeysText, rememberReaders, sealFile,
   askKeysAnew, e2kForget, keepKeys, keepListedKeys, e2eeHealSoon, e2eeRekeyed,
   // sending
   e2eeSendText, e2eeSendTyped, newCid, emitSend, sendErrText, sentEcho, outboxAdd, outboxAll, outboxDrop, outboxFlush, sentAt, withdraw,

@@ -33,16 +33,16 @@ export async function emitSend(payload: SendPayload, ms: number = ANSWER_MS): Pr
   // The user's own message coming back from the server is as good as an answer.
   const echo = new Promise<SendAck>(resolve => { settle = () => resolve({}) })
   _inflight.set(payload.cid, settle)
-  rememberReaders(payload.keys)
+  rememberReaders(payload.keys, payload.chat_id)
   try {
     return outcomeOf(await Promise.race([app.emitAck<SendAck>('message:send', payload, ms), echo]))
   } finally { if (_inflight.get(payload.cid) === settle) _inflight.delete(payload.cid) }
 }
 
 /** Changes a stored message's words: at once or not at all, like a send. */
-export async function emitEdit(id: number, { text, enc, body, keys }: SendPayload, at: number): Promise<SendOutcome> {
+export async function emitEdit(id: number, { chat_id, text, enc, body, keys }: SendPayload, at: number): Promise<SendOutcome> {
   if (!linked()) return { retry: true }
-  rememberReaders(keys)
+  rememberReaders(keys, chat_id)
   const outcome = outcomeOf(await app.emitAck<SendAck>('message:edit', { id, ...enc ? { enc, body, keys } : { text }, ...madeAt({ at }) }))
   return 'error' in outcome && outcome.error === NOT_SENT ? { error: 'ویرایش نشد' } : outcome
 }

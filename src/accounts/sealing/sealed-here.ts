@@ -6,26 +6,28 @@ import { S } from '../../core/state'
 import type { RecipientKey } from '../types'
 import { HEALED_MS } from './ask-retry'
 
-interface Sealed { at: number; readers: number[] }
+/** Without `readers` it is a group's: whoever is in it when the message arrives, which only the server knows, as it does when it is sealed. */
+interface Sealed { at: number; readers?: number[] }
 
 const DAY = 86_400_000
-const today = (): number => Math.floor(Date.now() / DAY)
+const dayOf = (at: number): number => Math.floor(at / DAY)
+const today = (): number => dayOf(Date.now())
 const ALL = 'sealed:'
 /** Named by the user's own copy of the content key, which nobody else can make. */
 const nameOf = (own: string, day: number): string => ck(`${ALL}${day}:${(JSON.parse(own) as WrappedContentKey).wk}`)
 
-/** Called with what leaves this device. */
-export function rememberReaders(keys: readonly RecipientKey[] = []): void {
-  const own = keys.find(key => key.user_id === S.me?.id)
-  if (own) void offPut('kv', nameOf(own.payload, today()), { at: Date.now(), readers: keys.map(key => key.user_id) } satisfies Sealed)
+/** Called with what leaves this device. `at`: when it goes out, if the server keeps it until then. */
+export function rememberReaders(keys: readonly RecipientKey[] = [], chatId?: number, at = Date.now()): void {
+  const own = keys.find(key => key.user_id === S.me?.id), inGroup = S.chats.find(({ id }) => id === chatId)?.type === 'group'
+  if (own) void offPut('kv', nameOf(own.payload, dayOf(at)), { at, ...!inGroup && { readers: keys.map(key => key.user_id) } } satisfies Sealed)
 }
 
-/** Whether a message is the user's own, young by this device's clock, and was written for this reader. */
+/** Whether a message is the user's own, young by this device's clock, and meant for this reader. */
 export async function sealedHereFor(own: string, userId: number): Promise<boolean> {
   // The phone may have been ahead then.
   for (let day = today() + 1; day >= today() - HEALED_MS / DAY; day--) {
     const found = await offGet<Sealed>('kv', nameOf(own, day))
-    if (found) return Date.now() - found.at <= HEALED_MS && found.readers.includes(userId)
+    if (found) return Date.now() - found.at <= HEALED_MS && (found.readers?.includes(userId) ?? true)
   }
   return false
 }

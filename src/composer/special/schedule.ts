@@ -53,7 +53,10 @@ export function scheduleSheet(chat: Chat, words = ''): void {
       if (text) void busyButton(save, 'زمان‌بندی…', async () => {
         const sealed = await app.e2eeSeal(chat, text)
         if (!sealed) return
-        try { await api(`/chats/${chat.id}/scheduled`, { method: 'POST', body: { ...sealed, send_at: chosen(), cid } }) } catch (failure) {
+        const send_at = chosen()
+        // Who comes into the group until then gets its key from this device.
+        if ('keys' in sealed) app.rememberReaders(sealed.keys, chat.id, Date.now() + ((send_at ?? 0) - serverNow()) * 1000)
+        try { await api(`/chats/${chat.id}/scheduled`, { method: 'POST', body: { ...sealed, send_at, cid } }) } catch (failure) {
           problem.textContent = wordsOf(failure)
           // It may wait there all the same: whoever gives up here sees it in the bar.
           void loadScheduledBar(chat)
