@@ -10,6 +10,8 @@ let bought: Set<string>
 let wallet: { balance: number; transactions: { kind?: string; amount: number; created_at: number }[] }
 let luck: Luck
 let walletAnswers: boolean
+/** Orders on their way, and what keeps them there. */
+let ordered: number, underWay: Promise<void> | undefined
 const serverTime = (): number => Math.floor(Date.now() / 1000) - 3600
 
 const { ApiError } = await vi.importActual<Api>('./api')
@@ -26,6 +28,8 @@ async function answer(path: string, { body }: { body?: object | null } = {}): Pr
     return structuredClone(wallet)
   }
   const { order_key, expect: price } = body as { order_key: string; expect: number }
+  ordered++
+  await underWay
   if (luck === 'request lost') throw lost()
   if (luck === 'refused') throw new ApiError('موجودی کیف پول کافی نیست', { status: 402, data: { error: 'موجودی کیف پول کافی نیست' } })
   if (luck === 'filtered') throw new ApiError('خطا در ارتباط با سرور', { status: 403, data: {} })
@@ -61,6 +65,8 @@ beforeEach(async () => {
   wallet = { balance: 500_000, transactions: [{ amount: -79_000, created_at: serverTime() }] }
   luck = 'fine'
   walletAnswers = true
+  ordered = 0
+  underWay = undefined
   const { offDel } = await import('./offline')
   for (const id of [7, 8]) await offDel('kv', `buys:${id}`)
 })
@@ -175,6 +181,23 @@ test('two tabs that pay at once buy once, and so does the second when it taps la
   const [one, other] = tabs, shown = other.purchaseOf('buy:1')
   expect(await tap(one)).toMatchObject({ again: false })
   expect(await other.buy(monthly, shown, async () => undefined)).toMatchObject({ again: true })
+  expect(bought.size).toBe(2)
+})
+
+test('two devices that pay for one thing in the same instant are charged once, and may buy it anew', async () => {
+  let arrive!: () => void
+  underWay = new Promise(resolve => { arrive = resolve })
+  const phone = await restarted(), first = tap(phone)
+  await vi.waitFor(() => { expect(ordered).toBe(1) })
+  // The other device has records of its own.
+  const { offDel } = await import('./offline')
+  await offDel('kv', 'buys:7')
+  const tablet = await restarted(), second = tap(tablet)
+  await vi.waitFor(() => { expect(ordered).toBe(2) })
+  arrive()
+  expect(await Promise.all([first, second])).toMatchObject([{ again: false }, { again: false }])
+  expect([bought.size, wallet.balance]).toEqual([1, 421_000])
+  await tap(tablet)
   expect(bought.size).toBe(2)
 })
 
