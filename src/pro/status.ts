@@ -2,6 +2,7 @@
 import { deviceMemory } from '../core/device'
 import { faNum, fmtBytes } from '../core/format'
 import { api } from '../core/net/api'
+import { whileSilent } from '../core/net/copies'
 import { S, signedIn } from '../core/state'
 import { askBalance } from '../core/ui/balance'
 
@@ -98,12 +99,10 @@ export async function loadProStatus(): Promise<ProStatus | null> {
   } catch { return proCached() }
 }
 
-const SILENT_MS = 2000
-
 /** For a page that is about to open: what is known will do, rather than a long wait for a silent server. A payment asks anew. */
 export async function statusToShow(): Promise<ProStatus | null> {
   const fresh = loadProStatus(), known = proCached()
-  return known ? Promise.race([fresh, new Promise<ProStatus>(resolve => { setTimeout(resolve, SILENT_MS, known) })]) : fresh
+  return known ? new Promise(resolve => { void whileSilent(fresh, () => resolve(known)).then(resolve) }) : fresh
 }
 
 /** The month's volume is enforced. */

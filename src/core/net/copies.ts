@@ -69,3 +69,11 @@ async function ask<T>(path: string): Promise<T> {
   if (answer === undefined) throw new ApiError('خطا در ارتباط با سرور', { status: 401 })
   return answer
 }
+
+const SILENT_MS = 2000
+
+/** In a shutdown requests vanish without an answer, and nobody waits that long for what lies here: `show` is called if the answer keeps away. */
+export async function whileSilent<T>(answer: Promise<T>, show: () => unknown): Promise<T> {
+  const silence = setTimeout(show, SILENT_MS)
+  try { return await answer } finally { clearTimeout(silence) }
+}

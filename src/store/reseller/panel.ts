@@ -7,7 +7,7 @@ import { wordsOf } from '../../core/failures'
 import { faNum, fmtToman, fmtWallet } from '../../core/format'
 import { switchTab } from '../../core/frame/dock'
 import { fill, html, type Markup } from '../../core/markup'
-import { cachedGet, snapGet } from '../../core/net/copies'
+import { cachedGet, snapGet, whileSilent } from '../../core/net/copies'
 import { askBalance } from '../../core/ui/balance'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
@@ -28,18 +28,18 @@ interface Summary {
   network_customers?: number
 }
 
-const SUMMARY = '/reseller/summary', SILENT_MS = 2000
+const SUMMARY = '/reseller/summary'
 
 export async function renderReseller(view: HTMLElement): Promise<void> {
   innerPage(view, 'پنل نمایندگی', html`<div id="resellerBody">${skeletonRows(4)}</div>`)
   const body = $('#resellerBody', view)!
   const balanceIs = askBalance(), isDrawn = (): boolean => !!$('.reseller-figures', body)
-  // Customers ask for their links above all while the server is silent.
-  const silence = setTimeout(() => void Promise.all([snapGet<Summary>(SUMMARY), snapGet<ServiceList>('/services')]).then(([summary, list]) => {
-    if (summary && list && !isDrawn()) draw(body, summary.v, list.v.services, list.at)
-  }), SILENT_MS)
   try {
-    const [summary, list] = await Promise.all([cachedGet<Summary>(SUMMARY), cachedGet<ServiceList>('/services')])
+    // Customers ask for their links above all while the server is silent.
+    const [summary, list] = await whileSilent(Promise.all([cachedGet<Summary>(SUMMARY), cachedGet<ServiceList>('/services')]), async () => {
+      const [kept, services] = await Promise.all([snapGet<Summary>(SUMMARY), snapGet<ServiceList>('/services')])
+      if (kept && services && !isDrawn()) draw(body, kept.v, services.v.services, services.at)
+    })
     if (!summary.at) balanceIs(summary.d.balance)
     // The same copy again would only fold what has been opened.
     if (body.isConnected && !(list.at && isDrawn())) draw(body, summary.d, list.d.services, list.at)
@@ -47,7 +47,7 @@ export async function renderReseller(view: HTMLElement): Promise<void> {
     if (!body.isConnected) return
     fill(body, html`<div class="empty"><span class="empty-art">${SET_IC.reseller}</span><h3>${wordsOf(failure, 'بارگذاری نشد')}</h3><p>اگر اینترنتت وصل است و باز هم این را می‌بینی، به پشتیبانی بگو.</p><button class="button soft" data-retry>دوباره</button></div>`)
     $<HTMLButtonElement>('[data-retry]', body)!.onclick = () => void renderReseller(view)
-  } finally { clearTimeout(silence) }
+  }
 }
 
 function draw(body: HTMLElement, summary: Summary, services: ServiceList['services'], at: number): void {

@@ -6,6 +6,7 @@ import { faNum } from '../../core/format'
 import { switchTab } from '../../core/frame/dock'
 import { fill, html, type Markup } from '../../core/markup'
 import { api, type ApiError } from '../../core/net/api'
+import { whileSilent } from '../../core/net/copies'
 import { saidNo } from '../../core/net/purchases'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
@@ -25,8 +26,6 @@ import { forgetUsage } from './usage'
 /** What the panel is drawn from: live, or the links that this device kept at `at`. `reason` is the server's; none while it is out of reach. */
 interface Shown { id: number; kind: ServiceKind; links: ServiceLinks; live?: ServiceLive; service?: Service; at: number; reason?: string }
 
-const SILENT_MS = 2000
-
 /** Opens the panel under the service's card; once it is drawn, folds and unfolds it. */
 export async function loadServiceLive(id: number, kind: ServiceKind): Promise<void> {
   const box = $(`.service[data-service="${id}"] .service-panel`)
@@ -43,12 +42,10 @@ export async function loadServiceLive(id: number, kind: ServiceKind): Promise<vo
   }
   box.dataset.state = 'loading'
   fill(box, html`<p class="panel-wait" role="status"><span class="spinner"></span>در حال دریافت اطلاعات زنده…</p>`)
-  // In a shutdown requests vanish without an answer, and nobody waits that long for links that lie here.
-  const silence = setTimeout(() => void linksCopy(id).then(copy => {
+  const shown = await whileSilent(read(id, kind), async () => {
+    const copy = await linksCopy(id)
     if (copy && box.dataset.state === 'loading') draw(box, { id, kind, links: copy.v, at: copy.at })
-  }), SILENT_MS)
-  const shown = await read(id, kind)
-  clearTimeout(silence)
+  })
   if (shown.links) {
     box.dataset.state = 'loaded'
     // The same links again would only close an open code.
