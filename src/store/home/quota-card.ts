@@ -5,6 +5,7 @@ import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
 import { dayGauge, volumeGauge } from './gauges'
 import { daysLeft, quotaOf, runsLow, type Service, type ServiceLive } from '../records'
+import { held } from './switch-state'
 
 const configs = (look: string, label = 'کانفیگ‌های من'): Markup => html`<button class="button ${look}" data-do="configs">${I.shield}${label}</button>`
 const renew = (look: string, label = 'تمدید'): Markup => html`<button class="button ${look}" data-do="renew">${I.renew}${label}</button>`
@@ -27,12 +28,12 @@ export function quotaHtml(service: Service, live: ServiceLive | null): Markup {
   const days = daysLeft(service)
   const total = quota?.total ?? service.gb
   const low = runsLow(quota ?? { total: 0, left: null, fraction: 1 }, days, service)
-  const price = low && service.price > 0 && ` — ${fmtToman(service.price)}`
+  const price = held.renewal?.id === service.id && held.renewal.price
   return html`<section class="card quota${low && ' is-low'}">
     <div class="quota-head"><b class="one-line" dir="auto" translate="yes">${packageName(service, total)}</b>${stateTag(service, low)}${
       service.expiry_at && html`<time>تا ${fmtDate(service.expiry_at)}</time>`}</div>
     <div class="gauges">${volumeGauge(quota, total ? totalText(total) : '∞')}${dayGauge(service, days)}</div>
-    <div class="buttons">${low ? html`${renew('main', `تمدید${price || ''}`)}${configs('', 'کانفیگ‌ها')}` : html`${configs('soft')}${renew('')}`}</div>
+    <div class="buttons">${low ? html`${renew('main', `تمدید${price ? ` — ${fmtToman(price)}` : ''}`)}${configs('', 'کانفیگ‌ها')}` : html`${configs('soft')}${renew('')}`}</div>
   </section>`
 }
 

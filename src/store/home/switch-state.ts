@@ -16,6 +16,8 @@ const blank = {
   activeId: 0,
   /** The newest figures and whose they are; null when that service's could not be read. */
   live: null as { id: number; figures: ServiceLive | null } | null,
+  /** What renewing a service costs today, in Toman; null for what isn't sold again. */
+  renewal: null as { id: number; price: number | null } | null,
   copiedAt: 0,
   /** A link is on its way to the clipboard, or a test account is being made. */
   fetching: false,

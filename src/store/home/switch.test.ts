@@ -185,6 +185,12 @@ test('a server that never answers for the figures holds back only them', async (
   await vi.waitFor(() => expect($('.quota')!.textContent).toMatch(/—.*گیگ مانده/s), { timeout: 4000 })
 })
 
+test('a service that runs low is renewed for what that costs today, not for what was paid once', async () => {
+  answers['/plans'] = { plans: [{ id: 1, service_type: 'regular', gb: 10, days: 30, price: 79_000, active: 1 }] }
+  await home([service(1)], live({ used: 9.5 * GB }))
+  await vi.waitFor(() => expect($('[data-do="renew"]')!.textContent).toBe('تمدید — ۷۹,۰۰۰ تومان'), 10_000)
+})
+
 test('with neither server nor copy nobody is told to buy', async () => {
   await home()
   expect([HOME.state, !!$('[data-do="retry"]'), !!$('[data-do="store"]')]).toEqual(['idle', true, false])

@@ -6,7 +6,7 @@ import { wordsOf } from '../../core/failures'
 import { switchTab } from '../../core/frame/dock'
 import { maybeAskNotif } from '../../core/frame/notif-gate'
 import { fill } from '../../core/markup'
-import { swr } from '../../core/net/copies'
+import { swr, whileSilent } from '../../core/net/copies'
 import { onNet } from '../../core/net/status'
 import { once } from '../../core/once'
 import { S } from '../../core/state'
@@ -15,13 +15,14 @@ import { copyTextLater } from '../../core/ui/clipboard'
 import { toast } from '../../core/ui/toast'
 import { connectLinks } from './connect-links'
 import { connectAsGuest } from './guest-connect'
+import { shop } from '../late-shop'
 import { readCatalog, readService, type ServiceList } from '../records'
 import { servicesSheet } from './switch-drawer'
 import { paint, paintPill, switchHtml } from './switch-face'
 import { activeService, decide, hasEngine, held, tunnel, type Tunnel } from './switch-state'
 
 const CHOICE = 'vesk_svc', ASKED_FOR_NOTICES = 'notif_before_connect'
-const TICK_MS = 1000, TICKS_TO_RELOAD = 60, FROZEN_AFTER_MS = 3000, COPIED_ENDS_MS = 4200, SILENT_MS = 2000
+const TICK_MS = 1000, TICKS_TO_RELOAD = 60, FROZEN_AFTER_MS = 3000, COPIED_ENDS_MS = 4200
 
 let host: HTMLElement | null = null
 const onScreen = (): boolean => !!host?.isConnected
@@ -126,7 +127,7 @@ async function refresh(): Promise<void> {
       const chosen = Number(deviceMemory.get(CHOICE))
       held.activeId = services.some(({ id, status }) => id === chosen && status === 'active') ? chosen : 0
       repaint()
-      if (held.activeId && held.activeId !== measured) void loadLive()
+      if (held.activeId && held.activeId !== measured) void loadCard()
       measured = held.activeId
       if (!tappedEarly) return
       tappedEarly = false
@@ -140,18 +141,27 @@ async function refresh(): Promise<void> {
   void loadCheapest()
 }
 
+/** What is left, and what the renewal costs that the card then calls for: its sums come with their room. */
+async function loadCard(): Promise<void> {
+  await loadLive()
+  const service = activeService()
+  if (!service || !onScreen() || !$('.is-low', host!)) return
+  try {
+    held.renewal = { id: service.id, price: await (await shop.load()).renewalCost(service) }
+    repaint()
+  } catch { /* the button does without */ }
+}
+
 async function loadLive(): Promise<void> {
   const id = held.activeId
   const { owner } = held
   if (!id) return
   // A silent server holds back only the figures, not what the service's own record says.
-  const silence = setTimeout(() => {
+  const answer = await whileSilent(readService(id).catch(() => null), () => {
     if (held.activeId !== id || held.owner !== owner || held.live?.id === id) return
     held.live = { id, figures: null }
     repaint()
-  }, SILENT_MS)
-  const answer = await readService(id).catch(() => null)
-  clearTimeout(silence)
+  })
   // Another service was picked meanwhile, or another account.
   if (held.activeId !== id || held.owner !== owner) return
   const known = held.live?.id === id ? held.live.figures : null
@@ -181,7 +191,7 @@ async function select(id: number): Promise<void> {
   held.activeId = id
   deviceMemory.set(CHOICE, String(id))
   repaint()
-  await loadLive()
+  await loadCard()
 }
 
 function openSheet(): void { servicesSheet(id => void select(id)) }

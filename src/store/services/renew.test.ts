@@ -160,7 +160,26 @@ test('a short wallet: a top-up of what is missing now, the renewal at a start th
   expect(getPendingRenew()).toBeNull()
   expect(startupCards[1]!()).toBe(false)
   $('[data-go]')!.click()
-  expect(app.renewSheet).toHaveBeenCalledWith(4, 'regular')
+  expect(app.renewSheet).toHaveBeenCalledWith(4, 'regular', undefined, { mode: 'renew' })
+})
+
+test.each([['another plan', '[data-switch]', '[data-plan="3"]'], ['a little more', '[data-add]', '[data-gb="20"]']])('after the top-up %s is chosen as before', async (_, way, choice) => {
+  Object.assign(app, { topupStart: vi.fn(), renewSheet })
+  Object.assign(S, { area: 'shop', tab: 'home' })
+  const { service, catalog } = renewal({}, 0, [plan(1, 'regular', 106_000), plan(3, 'national', 60_000)])
+  const answer = { ...catalog, pricing: { regular: { gb: 4000, day: 1000 } }, services: [service], balance: 40_000 }
+  vi.mocked(api).mockResolvedValue(answer)
+  await renewSheet(4, 'regular', service)
+  $(way)!.click()
+  $(choice)!.click()
+  $('[data-pay]')!.click()
+  await vi.waitFor(() => expect(app.topupStart).toHaveBeenCalled())
+
+  S.me!.wallet_balance = answer.balance = 900_000
+  offerPendingRenew()
+  startupCards[0]!()
+  $('[data-go]')!.click()
+  await vi.waitFor(() => expect($(choice)?.getAttribute('aria-pressed')).toBe('true'))
 })
 
 test('on a slow line the balance comes after the start: whoever topped up is led on all the same', async () => {

@@ -10,15 +10,23 @@ import { I, icon } from '../../core/ui/icons'
 import { payButton, payFoot, type Till } from '../../core/ui/pay-button'
 import { closeSheet, sheet, type SheetOverlay } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
-import { clearPendingRenew, setPendingRenew } from './pending-renewal'
+import { clearPendingRenew, setPendingRenew, type RenewalChoice } from './pending-renewal'
 import { calcPrice, volumeText } from '../plans/prices'
-import { liveCatalog, readCatalog, readServices, serviceName, type Plan, type Service, type ServiceKind, type ServiceList } from '../records'
+import { liveCatalog, readCatalog, readServices, serviceName, type Plan, type Service, type ServiceKind, type ServiceList, type StoreCatalog } from '../records'
 import { plansToSwitch, remainingOf, renewalPrice, type Renewal } from './renewal-sums'
 import { staying } from '../../core/staying'
 import { forgetUsage } from './usage'
 
-/** Opens on the same plan. Without the service's row, or with one that doesn't name its volume, the row is read. */
-export async function renewSheet(id: number, kind: ServiceKind, row?: Service): Promise<void> {
+const renewalOf = (service: Service, kind: ServiceKind, catalog: StoreCatalog): Renewal =>
+  ({ id: service.id, kind, service, gb: service.gb || 0, days: service.days || 30, catalog })
+
+/** What the same plan costs today, which may be more or less than was paid for it; null when it isn't sold again. */
+export async function renewalCost(service: Service): Promise<number | null> {
+  return service.is_test ? null : renewalPrice(renewalOf(service, service.service_type ?? 'regular', (await readCatalog()).d))
+}
+
+/** Opens on the same plan, or on what was chosen before. Without the service's row, or with one that doesn't name its volume, the row is read. */
+export async function renewSheet(id: number, kind: ServiceKind, row?: Service, choice?: RenewalChoice): Promise<void> {
   const stays = staying('renewal')
   try {
     const catalog = await readCatalog()
@@ -27,23 +35,21 @@ export async function renewSheet(id: number, kind: ServiceKind, row?: Service): 
     if (!stays()) return
     if (!service) return toast('سرویس پیدا نشد')
     // What was free isn't sold again: a plan takes its place.
-    const open = service.is_test ? switchScreen : sameScreen
-    open({ id, kind, service, gb: service.gb || 0, days: service.days || 30, catalog: catalog.d })
+    const screen = choice?.mode ?? (service.is_test ? 'switch' : 'renew')
+    SCREENS[screen](renewalOf(service, kind, catalog.d), choice)
   } catch (failure) { if (stays()) tellFailure(failure) }
 }
 
 const sizeText = (gb: number, days: number): string => `${volumeText(gb)} · ${faNum(days)} روز`
 
-interface Request { mode: 'renew' | 'add' | 'switch'; plan_id?: number; gb?: number; days?: number }
-
 /** Two plans may have one size, so a plan's number belongs to it. */
-const seedOf = ({ id }: Renewal, { mode, plan_id, gb = 0, days = 0 }: Request): string =>
+const seedOf = ({ id }: Renewal, { mode, plan_id, gb = 0, days = 0 }: RenewalChoice): string =>
   ['renew', id, mode, gb, days, ...plan_id ? [plan_id] : []].join(':')
 
 const HOUR = 3600
 
 /** What the three screens have in common at the till. */
-function till(renewal: Renewal, choice: () => { request: Request; price: number | null }, done: string, draw: Till['draw']): Till {
+function till(renewal: Renewal, choice: () => { request: RenewalChoice; price: number | null }, done: string, draw: Till['draw']): Till {
   const { id, kind, service } = renewal
   let isOther = false
   return {
@@ -74,7 +80,7 @@ function till(renewal: Renewal, choice: () => { request: Request; price: number 
       closeSheet()
       switchTab('myconfigs')
     },
-    onShort: price => setPendingRenew({ id, type: kind, price }),
+    onShort: price => setPendingRenew({ id, type: kind, price, choice: choice().request }),
   }
 }
 
@@ -118,10 +124,11 @@ function wireBack(panel: HTMLElement, back: () => void): void {
   $('[data-back]', panel)!.onclick = (panel.parentElement as SheetOverlay)._back = back
 }
 
-function addScreen(renewal: Renewal): void {
+function addScreen(renewal: Renewal, before?: RenewalChoice): void {
   const { gb_steps, day_steps } = renewal.catalog.pricing?.renew ?? {}
   const ladders = { gb: gb_steps?.length ? gb_steps : [5, 10, 20, 30], days: day_steps?.length ? day_steps : [3, 7, 14] }
-  const chosen = { gb: ladders.gb[1] ?? ladders.gb[0]!, days: ladders.days[1] ?? ladders.days[0]! }
+  const first = (what: 'gb' | 'days'): number => ladders[what].find(step => step === before?.[what]) ?? ladders[what][1] ?? ladders[what][0]!
+  const chosen = { gb: first('gb'), days: first('days') }
   const price = (): number | null => calcPrice(renewal.catalog.pricing, renewal.kind, chosen.gb, chosen.days, renewal.catalog.is_reseller) || null
   const ladder = (what: 'gb' | 'days', question: string, unit: string): Markup => html`<h3 class="panel-label">${question}</h3>
     <div class="renew-steps" role="group" aria-label="${question}">${ladders[what].map(step => html`<button class="button" data-${what}="${step}">${faNum(step)} ${unit}</button>`)}</div>`
@@ -146,12 +153,12 @@ function addScreen(renewal: Renewal): void {
 
 const KIND_HEADS = { national: 'داخلی', regular: 'بین‌الملل' }
 
-function switchScreen(renewal: Renewal): void {
+function switchScreen(renewal: Renewal, before?: RenewalChoice): void {
   const { kind, gb, days } = renewal
   const lists = plansToSwitch(renewal)
   const plans = lists.flatMap(([, list]) => list)
   const isOwn = (plan: Plan): boolean => plan.service_type === kind && plan.gb === gb && plan.days === days
-  let chosen = plans.find(isOwn) ?? plans[0]!
+  let chosen = plans.find(plan => plan.id === before?.plan_id) ?? plans.find(isOwn) ?? plans[0]!
   if (!plans.length) return toast('پلنی برای تغییر نیست')
   const priceOf = (id: number): number | null => renewal.catalog.plans.find(plan => plan.id === id)?.price ?? null
   const row = (plan: Plan): Markup => html`<button class="row" data-plan="${plan.id}"><span class="row-body"><span class="row-title">${sizeText(plan.gb, plan.days)}</span>${
@@ -161,7 +168,7 @@ function switchScreen(renewal: Renewal): void {
     ${bill()}${payFoot()}`, panel => {
     panel.classList.add('renew-switch')
     $('.pay-hint', panel)!.textContent = 'جای سرویسِ فعلی را می‌گیرد و از صفر شروع می‌شود'
-    const choice = (): { request: Request; price: number | null } =>
+    const choice = (): { request: RenewalChoice; price: number | null } =>
       ({ request: { mode: 'switch', plan_id: chosen.id, gb: chosen.gb, days: chosen.days }, price: priceOf(chosen.id) })
     const show = payButton(panel, till(renewal, choice, 'پلن عوض شد ✅', short => {
       for (const one of $$('[data-plan]', panel)) {
@@ -181,3 +188,5 @@ function switchScreen(renewal: Renewal): void {
     wireBack(panel, () => renewal.service.is_test ? closeSheet() : sameScreen(renewal))
   })
 }
+
+const SCREENS = { renew: sameScreen, add: addScreen, switch: switchScreen }
