@@ -14,12 +14,13 @@ const NO_COPY = 20_000
 
 export async function answerPage(event: FetchEvent): Promise<Response> {
   const answer = fetch(event.request).catch(() => undefined)
+  // Also when the copy was quicker: on some lines it always is.
+  event.waitUntil(Promise.race([answer, pause(NO_COPY)]).then(page => page?.ok ? heal() : undefined))
   const soon = await Promise.race([answer, pause(PATIENCE)])
   // What a gateway says of a server that is down is no page of the app.
   if (soon && soon.status < 500) {
     if (!soon.ok) return soon
     // The page itself isn't kept here: the copy is replaced as a whole, page and files together, by the next worker.
-    event.waitUntil(heal())
     const files = bringFiles(soon.clone())
     event.waitUntil(files)
     if (await Promise.race([files, pause(NEW_FILES)])) return soon

@@ -25,21 +25,33 @@ test('oldest files go first, until the rest fits', async () => {
   expect((await cache.keys()).map(({ url }) => url.slice(-1))).toEqual(['b', 'c', 'd'])
 })
 
+const ask = async (address: string, range = ''): Promise<string> => {
+  const work: Promise<unknown>[] = []
+  const event = { request: new Request(address, range ? { headers: { range } } : {}), waitUntil: (step: Promise<unknown>) => work.push(step) }
+  const answer = await answerMedia(event as unknown as FetchEvent)
+  await Promise.all(work)
+  return `${answer.status} ${await answer.text()}`
+}
+
 test('in the shell a file is loaded once, whatever its token', async () => {
   await writeKeyStore({ apiOrigin: ORIGIN, authTok: 'one' })
   vi.stubGlobal('fetch', vi.fn(() => Promise.resolve(new Response('0123456789'))))
-  const ask = async (address: string, range = ''): Promise<string> => {
-    const work: Promise<unknown>[] = []
-    const event = { request: new Request(address, range ? { headers: { range } } : {}), waitUntil: (step: Promise<unknown>) => work.push(step) }
-    const answer = await answerMedia(event as unknown as FetchEvent)
-    await Promise.all(work)
-    return `${answer.status} ${await answer.text()}`
-  }
   expect(await ask('http://localhost/uploads/v.mp4', 'bytes=2-3')).toBe('200 0123456789')
   expect(await ask(`${ORIGIN}/uploads/v.mp4?token=older`, 'bytes=2-3')).toBe('206 23')
   expect(vi.mocked(fetch).mock.calls).toEqual([[`${ORIGIN}/uploads/v.mp4?token=one`]])
 
   vi.mocked(fetch).mockRejectedValue(new TypeError('no network'))
   expect(await ask('http://localhost/uploads/other.mp4')).toBe('504 ')
+  await writeKeyStore({ apiOrigin: undefined, authTok: undefined })
+})
+
+test.each([[true, '206 789'], [false, '200 0123456789']])('in the shell a broken download goes on where the server lets it name a range: %s', async (allowed, got) => {
+  await writeKeyStore({ apiOrigin: ORIGIN, authTok: 'one' })
+  vi.stubGlobal('fetch', async (_: string, { headers }: RequestInit = {}) => {
+    if (!headers) return new Response('0123456789')
+    if (!allowed) throw new TypeError('Failed to fetch')
+    return new Response('789', { status: 206 })
+  })
+  expect(await ask('http://localhost/uploads/film.mp4', 'bytes=7-')).toBe(got)
   await writeKeyStore({ apiOrigin: undefined, authTok: undefined })
 })

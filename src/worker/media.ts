@@ -14,6 +14,15 @@ export function tokenAddress(origin: string, { pathname, search }: URL, token: s
   return `${origin}${pathname}?${[...query, `token=${encodeURIComponent(token)}`].join('&')}`
 }
 
+/** The app's own download goes on from here. A player gets the whole file for any range: that can be stored. */
+const goesOn = ({ destination, headers }: Request): string | undefined =>
+  destination ? undefined : /^bytes=[1-9]\d*-$/.exec(headers.get('range') ?? '')?.[0]
+
+/** Older phones ask first whether a range may be named, and a server that doesn't know of it says no. */
+async function askServer(address: string, range?: string): Promise<Response> {
+  return range && await fetch(address, { headers: { range } }).catch(() => undefined) || fetch(address)
+}
+
 export async function answerMedia(event: FetchEvent): Promise<Response> {
   const { request } = event
   const url = new URL(request.url)
@@ -28,7 +37,7 @@ export async function answerMedia(event: FetchEvent): Promise<Response> {
   const held = await stored()
   if (held) return held
   try {
-    const answer = await fetch(origin ? tokenAddress(origin, url, await fromShell('authTok') ?? '') : request)
+    const answer = await (origin ? askServer(tokenAddress(origin, url, await fromShell('authTok') ?? ''), goesOn(request)) : fetch(request))
     if (storable(answer)) event.waitUntil(keepMedia(key, answer.clone()))
     return answer
   } catch (error) {

@@ -53,6 +53,33 @@ test('a half-installed release leaves the older one to open the app, and takes o
   expect(await stored.keys()).toEqual(['messenger-unit'])
 })
 
+test('an update whose line breaks before all of it is here leaves the older release to open the app', async () => {
+  await oldRelease()
+  serveAll()
+  server['/icons/icon.svg'] = () => {
+    server['/'] = undefined
+    throw new TypeError('no network')
+  }
+  await addMissing()
+  expect(await (await answerPage(asking('/'))).text()).toContain('old')
+})
+
+test('a line that is always slower than the copy completes the new release too; while a page of the older one is open, that one stays', async () => {
+  vi.stubGlobal('self', { clients: { matchAll: () => Promise.resolve([{}]) } })
+  await oldRelease()
+  serveAll()
+  server['/'] = async () => {
+    await new Promise(resolve => { setTimeout(resolve, 600) })
+    return new Response(PAGE)
+  }
+  const work: unknown[] = []
+  const page = await answerPage(Object.assign(asking('/'), { waitUntil: (one: unknown) => { work.push(one) } }))
+  expect(await page.text()).toContain('old')
+  await Promise.all(work)
+  expect(await isWhole()).toBe(true)
+  expect(await stored.keys()).toEqual(['messenger-old', 'messenger-unit'])
+})
+
 const silence = (): Promise<Response> => new Promise(() => { /* never */ })
 const NEWER = PAGE.replaceAll('app-1', 'app-2')
 
@@ -105,6 +132,15 @@ test('without a copy a page says so, and nothing else is answered with a page', 
   expect(await (await answerPage(asking('/'))).text()).toContain('اینترنت در دسترس نیست')
   const script = await answerFile(asking('/assets/app-1.js'), 'copy first')
   expect([script.status, script.statusText, await script.text()]).toEqual([504, 'offline', ''])
+})
+
+test('what an older release holds of the new one isn\'t fetched again', async () => {
+  await oldRelease()
+  await (await stored.open('messenger-old')).put('/assets/app-1.js', new Response('the same script'))
+  serveAll()
+  await addMissing()
+  expect(vi.mocked(fetch).mock.calls.map(([path]) => path)).not.toContain('/assets/app-1.js')
+  expect(await isWhole()).toBe(true)
 })
 
 test('built files come from the device without asking; a part is never kept', async () => {

@@ -37,5 +37,5 @@ function takeNewBuild(): void {
 /** Whether a reload would take something from somebody. The next start has the new build anyway, and the prompt for it is no work. */
 export function halfDone(): boolean {
   return app.inCall() || app.voiceRec.active || app.videoRec.active || app._uploads.size > 0 || S._npAudio?.paused === false
-    || !!$('[aria-modal="true"]:not(.upd-modal)') || $$<HTMLInputElement>('input, textarea').some(field => isField(field) && field.value !== field.defaultValue)
+    || !!$('.is-busy, [aria-modal="true"]:not(.upd-modal)') || $$<HTMLInputElement>('input, textarea').some(field => isField(field) && field.value !== field.defaultValue)
 }

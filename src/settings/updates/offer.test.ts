@@ -21,3 +21,13 @@ test('whoever looks at a closed section sees it open by itself; nobody else asks
   await vi.advanceTimersByTimeAsync(180_000)
   expect([asked.mock.calls.length, opened.mock.calls]).toEqual([2, [['store']]])
 })
+
+test('a room that the server no longer has makes the page look for the newer build at once', async () => {
+  const asked = vi.fn(async () => Response.json({ client_build: '9.1' }))
+  vi.stubGlobal('fetch', asked)
+  Object.assign(app, { THEMES: {}, inCall: () => false, voiceRec: {}, videoRec: {}, _uploads: new Map() })
+  S.tab = 'home'
+  watchForUpdates()
+  dispatchEvent(new Event('vite:preloadError'))
+  await vi.waitFor(() => expect(S.clientBuild).toBe('9.1'))
+})

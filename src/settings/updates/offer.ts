@@ -32,7 +32,7 @@ let next: ReturnType<typeof setTimeout> | undefined
 
 /** Without a network nothing could be fetched, and the prompt would only be in the way. */
 const taken = (): boolean =>
-  !!S.bootOffline || isOffline() || !!$('#lockScreen, .is-busy') || screenBusy() || halfDone() || performance.now() - wroteAt < WRITING_MS
+  !!S.bootOffline || isOffline() || !!$('#lockScreen') || screenBusy() || halfDone() || performance.now() - wroteAt < WRITING_MS
 
 /** Waits for as long as it takes. */
 export function offerUpdateWhenFree(): void {
@@ -93,5 +93,7 @@ export function watchForUpdates(): void {
   setInterval(ask, TIMER_MS)
   setInterval(() => { if (closedHere()) void askForNews(true) }, AFTER_FAILURE_MS)
   addEventListener('online', () => { setTimeout(() => void askForNews(true), NETWORK_UP_MS) })
+  // A room didn't come: perhaps the server has only a newer build's, and then nothing but that build opens it.
+  addEventListener('vite:preloadError', () => void askForNews(true))
   addEventListener('input', () => { if (!$('#lockScreen')) wroteAt = performance.now() }, true)
 }
