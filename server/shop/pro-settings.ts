@@ -2,13 +2,13 @@
 import { admin, everybody, type Account } from '../accounts/accounts'
 import { api } from '../ground/api'
 import { bodyOf, oneOf } from '../ground/checks'
-import { later, now, seconds } from '../ground/clock'
-import { declareSettings, isOn, setting } from '../ground/settings'
-import { saveSoon } from '../ground/state'
+import { now, seconds } from '../ground/clock'
+import { declareSettings, setting } from '../ground/settings'
 import { note } from '../staff/log'
 import { shopState } from '../staff/overview'
 import { isJson, isNumber, isSwitch, isText, staffSettings, type SettingCheck } from '../staff/settings'
-import { isActive, limitOf, memberOf, notice, solar, usedBy } from './pro'
+import { daysLeft, isActive, limitOf, memberOf, paidFrom, solar, subscribers, usedBy, type Member } from './pro'
+import { endsSoon } from './pro-reminders'
 
 declareSettings({
   pro_calls_on: '0', call_rate_voice: '1', call_rate_video: '12', net_gateway_ips: '', turn_gateway: '', intl_video_kbps: '',
@@ -27,20 +27,17 @@ staffSettings({
 })
 
 const DAY = 86_400, MONTH = 30 * DAY
-const known = (): { person: Account; member: ReturnType<typeof memberOf> }[] => everybody().map(person => ({ person, member: memberOf(person) })).filter(({ member }) => member.history.length)
-const daysLeft = (until: number): number => Math.max(0, Math.ceil((until - seconds()) / DAY))
-const isSoon = (member: ReturnType<typeof memberOf>): boolean => isActive(member) && daysLeft(member.until) <= Math.max(1, Number(setting('pro_remind_days')) || 3)
 const TABS = {
-  active: isActive, expiring: isSoon, ended: (member: ReturnType<typeof memberOf>) => !isActive(member), all: () => true,
+  active: isActive, expiring: endsSoon, ended: (member: Member) => !isActive(member), all: () => true,
 }
 const counts = (): Record<keyof typeof TABS, number> =>
-  Object.fromEntries(Object.entries(TABS).map(([tab, fits]) => [tab, known().filter(({ member }) => fits(member)).length])) as Record<keyof typeof TABS, number>
+  Object.fromEntries(Object.entries(TABS).map(([tab, fits]) => [tab, subscribers().filter(({ member }) => fits(member)).length])) as Record<keyof typeof TABS, number>
 
 const KEYS = [...SWITCHES, 'quota_free_mb', 'quota_pro_mb', 'call_rate_voice', 'call_rate_video', 'pro_remind_days', 'pro_plans', 'pro_perks', 'net_gateway_ips']
 
 api.get('/admin/pro', c => {
   admin(c)
-  const all = known(), paid = all.flatMap(({ member }) => member.history).filter(({ price }) => price), since = seconds() - MONTH, { active, expiring, ended } = counts()
+  const all = subscribers(), paid = all.flatMap(({ member }) => member.history).filter(({ price }) => price), since = seconds() - MONTH, { active, expiring, ended } = counts()
   const sum = (periods: typeof paid): number => periods.reduce((total, { price }) => total + price, 0)
   return c.json({
     settings: Object.fromEntries(KEYS.map(key => [key, setting(key)])), month: solar(now(), { month: 'long' }), geo_loaded: true,
@@ -64,34 +61,27 @@ api.post('/admin/pro/reset-usage', async c => {
   return c.json({ rows: used.length })
 })
 
+const MOST_LISTED = 300, MOST_RECENT = 20
+const names = ({ id, username, display_name }: Account): object => ({ id, username, display_name })
+
+function listed({ person, member }: ReturnType<typeof subscribers>[number]): object {
+  const { until, history } = member, last = history.at(-1)!
+  return {
+    ...names(person), pro_until: last.source === 'revoke' ? 0 : until, days_left: daysLeft(member), periods: history.filter(({ source }) => source !== 'revoke').length,
+    paid: paidFrom(member, 'wallet'), gift_paid: paidFrom(member, 'gift'), gift_from: history.findLast(({ source }) => source === 'gift')?.actor, last_source: last.source, last_at: last.created_at,
+  }
+}
+
 api.get('/admin/pro/subscribers', c => {
   admin(c)
-  const tab = c.req.query('f') ?? 'active', fits = Object.hasOwn(TABS, tab) ? TABS[tab as keyof typeof TABS] : isActive, sought = (c.req.query('q') ?? '').trim().replace(/^@/, '').toLowerCase()
-  const names = ({ id, username, display_name }: Account): object => ({ id, username, display_name })
-  const users = known().filter(({ person, member }) => fits(member) && `${person.display_name} ${person.username}`.toLowerCase().includes(sought))
-    .sort((one, other) => other.member.until - one.member.until).slice(0, 300).map(({ person, member: { until, history } }) => {
-      const paidBy = (source: string): number => history.reduce((sum, period) => period.source === source ? sum + period.price : sum, 0), last = history.at(-1)!
-      return {
-        ...names(person), pro_until: last.source === 'revoke' ? 0 : until, days_left: daysLeft(until), periods: history.filter(({ source }) => source !== 'revoke').length, paid: paidBy('wallet'), gift_paid: paidBy('gift'),
-        gift_from: history.findLast(({ source }) => source === 'gift')?.actor, last_source: last.source, last_at: last.created_at,
-      }
-    })
-  const recent = known().flatMap(({ person, member }) => member.history.map(period => ({ ...names(person), ...period }))).sort((one, other) => other.created_at - one.created_at).slice(0, 20)
-  return c.json({ counts: counts(), users, recent, remind_days: Number(setting('pro_remind_days')) })
+  const tab = c.req.query('f') ?? 'active', fits = Object.hasOwn(TABS, tab) ? TABS[tab as keyof typeof TABS] : isActive
+  const sought = (c.req.query('q') ?? '').trim().replace(/^@/, '').toLowerCase(), all = subscribers()
+  const found = all.filter(({ person, member }) => fits(member) && `${person.display_name} ${person.username}`.toLowerCase().includes(sought))
+  const recent = all.flatMap(({ person, member }) => member.history.map(period => ({ ...names(person), ...period }))).sort((one, other) => other.created_at - one.created_at)
+  return c.json({
+    counts: counts(), users: found.sort((one, other) => other.member.until - one.member.until).slice(0, MOST_LISTED).map(listed),
+    recent: recent.slice(0, MOST_RECENT), remind_days: Number(setting('pro_remind_days')),
+  })
 })
-/** Each hour: who is told some days before the end, on the last day, and after it; each once. */
-function remind(): void {
-  later(3_600_000, remind)
-  if (!isOn('pro_enabled')) return
-  for (const { person, member } of known()) {
-    const left = daysLeft(member.until), step = !isActive(member) ? 'expired' : left <= 1 ? 'last' : isSoon(member) ? 'soon' : ''
-    if (!step || member.history.at(-1)!.source === 'revoke' || member.told === `${member.until}:${step}`) continue
-    member.told = `${member.until}:${step}`
-    if (step === 'expired') notice(person.id, 'expired', 'اشتراکِ پرو تمام شد', 'هر وقت خواستی از صفحهٔ پرو تمدیدش کن')
-    else notice(person.id, 'expiring', 'اشتراکِ پرو رو به پایان است', `${left.toLocaleString('fa')} روز مانده`)
-  }
-  saveSoon()
-}
-later(3_600_000, remind)
 
-shopState.pro_active = () => known().filter(({ member }) => isActive(member)).length
+shopState.pro_active = () => subscribers().filter(({ member }) => isActive(member)).length

@@ -23,7 +23,7 @@ declareSettings({
 interface Plan { days: number; price: number; label?: string; tag?: string }
 interface Period { source: 'wallet' | 'gift' | 'admin' | 'revoke'; days: number; price: number; actor?: string; created_at: number }
 interface Gift { to_name: string; days: number; price: number; created_at: number }
-interface Member {
+export interface Member {
   until: number
   history: Period[]
   gifts: Gift[]
@@ -54,6 +54,12 @@ function resetsIn(): number {
 }
 
 export const isActive = (member: Member): boolean => member.until > seconds()
+/** Begun ones count. */
+export const daysLeft = ({ until }: Member): number => Math.max(0, Math.ceil((until - seconds()) / DAY))
+/** What was paid for somebody's days: from their own wallet, or as a gift. */
+export const paidFrom = ({ history }: Member, source: 'wallet' | 'gift'): number => history.reduce((sum, period) => period.source === source ? sum + period.price : sum, 0)
+/** Everybody who has it or has had it. */
+export const subscribers = (): { person: Account; member: Member }[] => everybody().map(person => ({ person, member: memberOf(person) })).filter(({ member }) => member.history.length)
 const plans = (): (Plan & { i: number })[] => json<Plan[]>('pro_plans', []).map((plan, i) => ({ ...plan, i }))
 const limited = (): boolean => isOn('pro_enabled') && isOn('pro_media_on') && net() === 'ir'
 /** Bytes. No end is null for the client, as JSON writes it. */
@@ -72,7 +78,7 @@ function statusOf(me: Account): object {
   const member = memberOf(me), used = usedBy(member), limit = limitOf(member), live = isOn('pro_enabled'), exempt = net() === 'abroad' && isOn('pro_abroad_exempt'), sold = plans()
   return {
     // Before it begins people may see what it will be.
-    on: live || isOn('pro_preview'), exempt, here: net(), pro: { active: isActive(member), days_left: Math.max(0, Math.ceil((member.until - seconds()) / DAY)), until: member.until },
+    on: live || isOn('pro_preview'), exempt, here: net(), pro: { active: isActive(member), days_left: daysLeft(member), until: member.until },
     media: { on: limited(), used, limit, left: Math.max(0, limit - used), month: solar(now(), { month: 'long' }), resets_in: resetsIn(), files_used: used, calls_used: 0, calls_counted: false },
     // This machine can't tell who calls from abroad, so calls take nothing from the volume.
     tiers: { media: live && isOn('pro_media_on'), calls: false, intl: false, free: { media_mb: amount('quota_free_mb') }, pro: { media_mb: amount('quota_pro_mb') } },

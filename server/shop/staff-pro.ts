@@ -6,19 +6,18 @@ import { now, seconds } from '../ground/clock'
 import { isOn } from '../ground/settings'
 import { note } from '../staff/log'
 import { personIn } from '../staff/people'
-import { isActive, lengthen, limitOf, memberOf, notice, solar, usedBy } from './pro'
+import { isActive, lengthen, limitOf, memberOf, notice, paidFrom, solar, usedBy } from './pro'
 import { once } from './purchases'
 
 /** As the person's file shows it. */
 export function limitsOf(person: Account): object {
   const member = memberOf(person), used = usedBy(member), { until, history, gifts, own_mb } = member
-  const paidFrom = (source: string): number => history.reduce((sum, period) => period.source === source ? sum + period.price : sum, 0)
   return {
     on: isOn('pro_enabled'), pro: { active: isActive(member), ...until && { until } }, enforced: { media: isOn('pro_enabled') && isOn('pro_media_on') },
     media: { used, limit: limitOf(member), month: solar(now(), { month: 'long' }), files_used: used, files: member.sent ?? 0, calls_used: 0, calls_counted: false, override: own_mb ?? null },
     // This machine can't tell which calls cross the border.
     calls: { bytes: 0, secs_today: 0 },
-    history: history.toReversed(), paid: paidFrom('wallet'), gift_paid: paidFrom('gift'),
+    history: history.toReversed(), paid: paidFrom(member, 'wallet'), gift_paid: paidFrom(member, 'gift'),
     gifts_given: { n: gifts.length, paid: gifts.reduce((sum, { price }) => sum + price, 0) },
   }
 }
