@@ -1,20 +1,16 @@
-// Filling the wallet: somebody asks for a top-up, pays, proves it, and staff or the server itself approves.
+// Filling the wallet: somebody asks for a top-up, pays and proves it. Who decides on it stands in topup-review.
 import { randomInt } from 'node:crypto'
-import { accountOf, admin, onWipe, signedIn, type Account } from '../accounts/accounts'
-import { api, control, done, Refusal, type Asked } from '../ground/api'
-import { bodyOf, flag, id, idIn, maybe, oneOf, text, whole } from '../ground/checks'
-import { later, seconds } from '../ground/clock'
-import { COINS, coinWallets, deposit, onDeposit, quote, type Coin } from './coins'
+import { onWipe, signedIn, type Account } from '../accounts/accounts'
+import { api, done, Refusal, type Asked } from '../ground/api'
+import { bodyOf, idIn, maybe, oneOf, text, whole } from '../ground/checks'
+import { seconds } from '../ground/clock'
+import { COINS, coinWallets, quote, type Coin } from './coins'
 import { dropFiles, storeFile } from '../ground/files'
-import { enter } from './ledger'
-import { push } from '../ground/push'
-import { tell } from '../ground/realtime'
-import { amount as settingOf, declareSettings, isOn, setting } from '../ground/settings'
-import { saveSoon, table } from '../ground/state'
+import { amount as settingOf, declareSettings, setting } from '../ground/settings'
+import { table } from '../ground/state'
 import { alertStaff } from '../staff/alerts'
 import { note, toman } from '../staff/log'
 import { countsFor } from '../staff/needs'
-import { isNumber, isSwitch, staffSettings } from '../staff/settings'
 
 export interface Topup {
   id: number
@@ -37,15 +33,10 @@ export interface Topup {
   reviewer_label?: string
 }
 
-declareSettings({
-  payment_card: '', payment_card_name: '', min_topup: '10000', topup_presets: '',
-  receipt_autoapprove: '0', receipt_autoapprove_min: '15', receipt_autoapprove_max: '0',
-})
+declareSettings({ payment_card: '', payment_card_name: '', min_topup: '10000', topup_presets: '' })
 
 /** Toman; far beyond what anybody transfers at once. */
 export const MOST = 1e10
-const WEEK_MINUTES = 7 * 24 * 60
-staffSettings({ receipt_autoapprove: isSwitch, receipt_autoapprove_min: isNumber(1, WEEK_MINUTES), receipt_autoapprove_max: isNumber(0, MOST) })
 
 const topups = table('topups', () => ({ last: 0, list: [] as Topup[] }))
 
@@ -55,7 +46,7 @@ onWipe.push(({ id: owner }) => {
   dropFiles(...theirs.map(({ receipt_path }) => receipt_path))
 })
 
-const isOpen = (topup: Topup): boolean => topup.status === 'pending'
+export const isOpen = (topup: Topup): boolean => topup.status === 'pending'
 export function allTopups(): readonly Topup[] { return topups.list }
 
 /** As its owner sees it. */
@@ -107,7 +98,7 @@ function myTopup(c: Asked): { me: Account; topup: Topup } {
   return { me, topup: waiting(topups.list.find(topup => topup.id === number && topup.user_id === me.id)) }
 }
 
-function waiting(topup: Topup | undefined): Topup {
+export function waiting(topup: Topup | undefined): Topup {
   if (!topup) throw new Refusal('درخواست یافت نشد', 404)
   if (!isOpen(topup)) throw new Refusal('این درخواست قبلاً بررسی شده', 409)
   return topup
@@ -156,90 +147,4 @@ api.delete('/wallet/topup/:id', c => {
   return done(c)
 })
 
-interface Decision { approve: boolean; reason?: string | undefined }
-/** Who decided: a member of staff by a request, or the server itself under an action's name. */
-type Reviewer = { label: string } & ({ c: Asked } | { action: string })
-
-function review(topup: Topup, { approve, reason = '' }: Decision, by: Reviewer): void {
-  const { user_id, amount } = topup, target = `${approve ? '' : 'رد '}${toman(amount)}`, owner = accountOf(user_id)
-  Object.assign(topup, { status: approve ? 'approved' : 'rejected', reviewed_at: seconds(), reviewer_label: by.label })
-  saveSoon()
-  if (!owner) return
-  if (approve) {
-    enter(owner, 'topup', amount)
-    tell(owner.id, 'wallet:updated', { amount })
-  } else {
-    const title = 'درخواست شارژ رد شد', body = reason || 'برای پیگیری به پشتیبانی پیام بده'
-    push(owner.id, { title, body })
-    // Who looks at the app gets no push.
-    tell(owner.id, 'wallet:updated', { amount: 0, refused: `${title}: ${body}` })
-  }
-  const text = approve ? `کیف پولش ${toman(amount)} شارژ شد` : `درخواستِ شارژِ ${toman(amount)} رد شد${reason && `: ${reason}`}`
-  if ('c' in by) return note(by.c, approve ? 'wallet.topup_approve' : 'wallet.topup_reject', { user: owner, target, text })
-  note(undefined, by.action, { user: owner, target, text })
-  alertStaff('شارژ خودکار', `${toman(amount)} · ${by.label}`, owner.id)
-}
-
-const MOST_REVIEWED = 300
-
-api.get('/admin/topups', c => {
-  admin(c)
-  const status = oneOf('pending', 'approved', 'rejected')(c.req.query('status'))
-  const found = topups.list.filter(topup => topup.status === status)
-    .sort((one, other) => (other.reviewed_at ?? other.created_at) - (one.reviewed_at ?? one.created_at) || other.id - one.id)
-  return c.json({
-    topups: (status === 'pending' ? found : found.slice(0, MOST_REVIEWED)).map(topup => {
-      const { username, display_name } = accountOf(topup.user_id) ?? {}
-      return { ...topup, username, display_name }
-    }),
-    autoapprove: { on: isOn('receipt_autoapprove'), min: settingOf('receipt_autoapprove_min'), max: settingOf('receipt_autoapprove_max') },
-  })
-})
-
-api.post('/admin/topups/:id/review', async c => {
-  const me = admin(c)
-  const number = idIn(c)
-  const { approve, force, reason } = await bodyOf(c, { approve: flag, force: maybe(flag), reason: maybe(text(120)) })
-  const topup = waiting(topups.list.find(one => one.id === number))
-  if (approve && !force && !topup.receipt_path && !topup.txid) throw new Refusal('no_receipt', 409)
-  review(topup, { approve, reason }, { label: me.display_name, c })
-  return done(c)
-})
-
-/** Each minute: a receipt that nobody has looked at in time is believed, up to the sum that staff allow. */
-function believeOldReceipts(): void {
-  later(60_000, believeOldReceipts)
-  if (!isOn('receipt_autoapprove')) return
-  const before = seconds() - settingOf('receipt_autoapprove_min') * 60
-  const most = settingOf('receipt_autoapprove_max') || Infinity
-  for (const topup of topups.list.filter(one => isOpen(one) && one.receipt_path && one.created_at <= before && one.amount <= most)) {
-    review(topup, { approve: true }, { label: 'تأییدِ خودکار', action: 'wallet.topup_autoapprove' })
-  }
-}
-believeOldReceipts()
-
-onDeposit.push(({ cur, address, amount, txid }) => {
-  const topup = topups.list.find(one => isOpen(one) && one.crypto_cur === cur && one.crypto_addr === address && one.crypto_amount === amount)
-  if (!topup || !isOn('crypto_autodetect')) return
-  topup.txid = txid
-  review(topup, { approve: true }, { label: 'تشخیصِ خودکار', action: 'wallet.topup_auto' })
-})
-
 countsFor('topups', () => topups.list.filter(isOpen).length)
-
-const newest = (number: number | undefined): Topup => waiting(topups.list.findLast(topup => number ? topup.id === number : isOpen(topup)))
-
-// { id?, approve?, reason? }: without an id the newest open request.
-control.post('/topups/review', async c => {
-  const { id: number, approve = true, reason } = await bodyOf(c, { id: maybe(id), approve: maybe(flag), reason: maybe(text(120)) })
-  review(newest(number), { approve, reason }, { label: 'آزمایش', c })
-  return done(c)
-})
-
-// { id?, amount? }: sends the coins that a request asks for, or another amount of them. They count some blocks later.
-control.post('/topups/deposit', async c => {
-  const { id: number, amount } = await bodyOf(c, { id: maybe(id), amount: maybe(text(40)) })
-  const { crypto_cur, crypto_addr, crypto_amount } = newest(number)
-  if (!crypto_cur) return c.json({ error: 'not a coin payment' }, 400)
-  return c.json(deposit({ cur: crypto_cur, address: crypto_addr!, amount: amount ?? crypto_amount! }))
-})
