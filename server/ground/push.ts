@@ -81,6 +81,7 @@ export function devicesOf(userId: number): { web: number; fcm: number } {
   const devices = Object.values(pushes.devices).filter(device => device.user_id === userId)
   return { web: devices.filter(device => device.web).length, fcm: devices.filter(device => device.fcm).length }
 }
+export function canWake(userId: number): boolean { return Object.values(devicesOf(userId)).some(Boolean) }
 
 /** What the background worker and the shell show. */
 export interface PushPayload {

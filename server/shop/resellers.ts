@@ -15,7 +15,7 @@ import { isReseller, KINDS, shareOf } from './pricing'
 import { asShown, buyer, once, purchase } from './purchases'
 import { codeOf } from './rewards'
 import { recordSale } from './sales'
-import { addService, checkNew, servicesOf } from './services'
+import { addService, checkNew, connects, servicesOf } from './services'
 import { note, toman } from '../staff/log'
 import { setRole } from '../staff/people'
 
@@ -92,11 +92,11 @@ export function resellersUnder(me: Account): Account[] {
 }
 
 api.get('/reseller/summary', c => {
-  const me = reseller(signedIn(c).me), own = servicesOf(me), now = seconds()
+  const me = reseller(signedIn(c).me), own = servicesOf(me)
   const below = resellersUnder(me)
   return c.json({
     balance: me.wallet_balance, discount_pct: shareOf(me), customers: own.length,
-    active: own.filter(({ status, expiry_at }) => status === 'active' && (!expiry_at || expiry_at > now)).length,
+    active: own.filter(connects).length,
     total_spent: entriesOf(me).reduce((sum, { kind, amount: toman }) => sum - (kind === 'purchase' ? toman : 0), 0),
     sub_resellers: below.map(({ display_name, username }) => ({ display_name, username })),
     network_customers: own.length + below.reduce((sum, other) => sum + servicesOf(other).length, 0),

@@ -41,6 +41,9 @@ export function allServices(): readonly StoredService[] { return services.list }
 /** Newest first. */
 export function servicesOf(owner: Account): StoredService[] { return services.list.filter(service => service.user_id === owner.id).reverse() }
 
+/** Its links work now. */
+export function connects({ status, expiry_at }: StoredService): boolean { return status === 'active' && (!expiry_at || expiry_at > seconds()) }
+
 /** Its links stop at once; the record stays for the books. */
 export function endService(service: StoredService): void {
   Object.assign(service, { status: 'deleted', auto_renew: false })

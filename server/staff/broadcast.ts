@@ -5,24 +5,24 @@ import { post } from '../chats/message-send'
 import { api } from '../ground/api'
 import { bodyOf, flag, maybe, oneOf, text } from '../ground/checks'
 import { seconds } from '../ground/clock'
-import { devicesOf, push } from '../ground/push'
+import { canWake, push } from '../ground/push'
 import { amount, change, setting } from '../ground/settings'
 import { table } from '../ground/state'
 import { once, repeatKey } from '../shop/purchases'
-import { servicesOf } from '../shop/services'
+import { connects, servicesOf } from '../shop/services'
 import { note } from './log'
 
 interface Past { by: number; title: string; body: string; audience: string; channel: boolean; sent: number; targeted: number; created_at: number }
 export const broadcasts = table('broadcasts', () => ({ list: [] as Past[] }))
 
-const owns = (person: Account): boolean => servicesOf(person).some(({ status, expiry_at }) => status === 'active' && (!expiry_at || expiry_at > seconds()))
+const owns = (person: Account): boolean => servicesOf(person).some(connects)
 const AUDIENCES = {
   all: () => true, active: owns, inactive: (person: Account) => !owns(person),
   never: (person: Account) => !servicesOf(person).some(({ is_test, price }) => !is_test && price > 0),
 }
 type Audience = keyof typeof AUDIENCES
+const hears = ({ id }: Account): boolean => canWake(id)
 const people = (audience: Audience): Account[] => everybody().filter(AUDIENCES[audience])
-const hears = ({ id }: Account): boolean => Object.values(devicesOf(id)).some(Boolean)
 
 api.get('/admin/broadcast/audiences', c => {
   admin(c)

@@ -9,13 +9,13 @@ import { bodyOf, maybe, whole } from '../ground/checks'
 import { later, seconds } from '../ground/clock'
 import { newestBuild } from '../ground/config'
 import { here } from '../ground/here'
-import { devicesOf, push } from '../ground/push'
+import { canWake, push } from '../ground/push'
 import { onlineNow } from '../ground/realtime'
 import { amount, declareSettings, isOn, setting } from '../ground/settings'
 import { olderThan } from '../ground/builds'
 import { allEntries } from '../shop/ledger'
 import { once, repeatKey } from '../shop/purchases'
-import { allServices } from '../shop/services'
+import { allServices, connects } from '../shop/services'
 import { needs } from './needs'
 import { isSwitch, staffSettings } from './settings'
 
@@ -59,8 +59,6 @@ control.post('/machine', async c => {
   return done(c)
 })
 
-const activeServices = (): number => allServices().filter(({ status, expiry_at }) => status === 'active' && (!expiry_at || expiry_at > seconds())).length
-
 api.get('/admin/overview', c => {
   admin(c)
   const today = dayOf(seconds()), byDay = daily(14)
@@ -68,12 +66,11 @@ api.get('/admin/overview', c => {
     counts: needs(), daily: byDay, health: health(),
     kpis: {
       revenue_today: byDay.find(({ d }) => d === today)?.v ?? 0, revenue_7d: revenue(seconds() - 7 * DAY), online: onlineNow().length, users: everybody().length,
-      msgs_today: allMessages().filter(({ created_at }) => dayOf(created_at) === today).length, configs_active: activeServices(),
+      msgs_today: allMessages().filter(({ created_at }) => dayOf(created_at) === today).length, configs_active: allServices().filter(connects).length,
     },
   })
 })
 
-const reachable = (id: number): boolean => Object.values(devicesOf(id)).some(Boolean)
 const isBehind = (id: number): boolean => olderThan(clientState(id)?.version, newestBuild())
 
 api.get('/admin/clients', c => {
@@ -89,13 +86,13 @@ api.get('/admin/clients', c => {
     seen: people.length, total_users: everybody().length, latest: newestBuild(), on_latest: people.filter(({ id }) => !isBehind(id)).length,
     versions: [...versions.values()].sort((one, other) => other.n - one.n), online: online.size,
     vpn_on: people.filter(({ id, vpn }) => online.has(id) && vpn === 'connected').length, vpn_starting: people.filter(({ id, vpn }) => online.has(id) && vpn === 'connecting').length,
-    push_reach: everybody().filter(({ id }) => reachable(id)).length, outdated_reachable: people.filter(({ id }) => isBehind(id) && reachable(id)).length, nudge_daily: isOn('upd_nudge_daily'),
+    push_reach: everybody().filter(({ id }) => canWake(id)).length, outdated_reachable: people.filter(({ id }) => isBehind(id) && canWake(id)).length, nudge_daily: isOn('upd_nudge_daily'),
   })
 })
 
 /** Tells those who lag behind, and answers how many that were. */
 function tellOutdated(): number {
-  const behind = everybody().filter(({ id }) => clientState(id) && isBehind(id) && reachable(id))
+  const behind = everybody().filter(({ id }) => clientState(id) && isBehind(id) && canWake(id))
   for (const { id } of behind) push(id, { title: 'نسخهٔ تازه آماده است', body: 'برنامه‌ات را به‌روز کن', go: 'home' })
   return behind.length
 }

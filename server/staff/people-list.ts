@@ -6,7 +6,7 @@ import { clientState } from '../accounts/client-state'
 import { net } from '../accounts/whereabouts'
 import { api } from '../ground/api'
 import { seconds } from '../ground/clock'
-import { devicesOf } from '../ground/push'
+import { canWake } from '../ground/push'
 import { onlineNow } from '../ground/realtime'
 import { proUntil } from '../shop/pro'
 
@@ -19,7 +19,7 @@ function listed(person: Account, online: Set<number>): AdminUserEntry {
   const { kind = '', version = '', notif = '' } = client ?? {}
   return {
     id, public_id, display_name, username, phone, avatar, role, status: banned ? 'banned' : 'active', online: online.has(id), kind, version, notif,
-    has_push: Object.values(devicesOf(id)).some(Boolean), pro_until: proUntil(person), net: client ? net() : '',
+    has_push: canWake(id), pro_until: proUntil(person), net: client ? net() : '',
   }
 }
 

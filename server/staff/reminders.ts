@@ -6,7 +6,7 @@ import { push } from '../ground/push'
 import { amount, commaList, declareSettings, isOn, setting } from '../ground/settings'
 import { saveSoon, table } from '../ground/state'
 import { clientOf, GB } from '../shop/panel'
-import { servicesOf } from '../shop/services'
+import { connects, servicesOf } from '../shop/services'
 import { isNumber, isSwitch, isText, staffSettings, type SettingCheck } from './settings'
 
 const NOTICES = {
@@ -60,8 +60,7 @@ function toldOf(person: Account): Told {
 const stepOf = (ladder: string, left: number): number | undefined => commaList(ladder).map(Number).filter(step => left <= step).sort((one, other) => one - other)[0]
 
 function beforeTheEnd(person: Account, one: Told): void {
-  for (const { id, email, status, expiry_at, gb } of servicesOf(person)) {
-    if (status !== 'active' || (expiry_at && expiry_at <= seconds())) continue
+  for (const { id, email, expiry_at, gb } of servicesOf(person).filter(connects)) {
     const client = clientOf(id), hours = expiry_at ? (expiry_at - seconds()) / 3600 : Infinity, left = gb && client ? (client.limit - client.used) / GB : Infinity
     const inTime = stepOf('notif_expiry_ladder', hours), inVolume = stepOf('notif_vol_ladder', left)
     for (const [step, name, body] of [
@@ -84,7 +83,7 @@ const WORDS = [
 ] as const
 
 function afterTheEnd(person: Account, one: Told): void {
-  const own = servicesOf(person), ended = own.flatMap(({ status, expiry_at }) => status === 'active' && (!expiry_at || expiry_at > seconds()) ? Infinity : expiry_at ?? 0)
+  const own = servicesOf(person), ended = own.map(service => connects(service) ? Infinity : service.expiry_at ?? 0)
   const since = own.length ? Math.max(...ended) : isOn('winback_include_never') ? person.created_at : Infinity
   if (since === Infinity) {
     one.winback = { count: 0, at: 0 }
