@@ -4,7 +4,7 @@ import { accountOf, signedIn, type Account } from '../accounts/accounts'
 import { api, Refusal } from '../ground/api'
 import { bodyOf, id } from '../ground/checks'
 import { seconds } from '../ground/clock'
-import { askedChat, chatsOf, manages, membersOf, newChat, peerIn, privateChat, savedChat, sees, type Chat, type Member } from './chats'
+import { askedChat, beginPrivateChat, chatsOf, manages, membersOf, peerIn, savedChat, sees, type Chat, type Member } from './chats'
 import { placeAfter, threadOf, type StoredMessage } from './message-records'
 import { viewFor } from './message-view'
 import { personFor, type Person } from '../accounts/people'
@@ -75,14 +75,7 @@ api.post('/chats/private', async c => {
   const { user_id } = await bodyOf(c, { user_id: id })
   if (user_id === me.id) return c.json({ chat: rowFor(savedChat(me.id), me) })
   if (!accountOf(user_id)) throw new Refusal('این کاربر پیدا نشد', 404)
-  let chat = privateChat(me.id, user_id)
-  if (!chat) {
-    chat = newChat('private', { [me.id]: 'member', [user_id]: 'member' })
-    // Nobody learns that somebody looked at them: it shows with the first message.
-    chat.members[user_id]!.hidden = true
-  }
-  delete chat.members[me.id]!.hidden
-  return c.json({ chat: rowFor(chat, me) })
+  return c.json({ chat: rowFor(beginPrivateChat(me.id, user_id), me) })
 })
 
 type MemberRow = Person & { member_role: string }

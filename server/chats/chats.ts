@@ -111,6 +111,17 @@ export function privateChat(one: number, other: number): Chat | undefined {
   return allChats().find(chat => chat.type === 'private' && !chat.secret && chat.members[one] && chat.members[other])
 }
 
+/** The chat with somebody, begun if there is none. Nobody learns that somebody looked at them: it shows there with the first message. */
+export function beginPrivateChat(me: number, other: number): Chat {
+  let chat = privateChat(me, other)
+  if (!chat) {
+    chat = newChat('private', { [me]: 'member', [other]: 'member' })
+    chat.members[other]!.hidden = true
+  }
+  delete chat.members[me]!.hidden
+  return chat
+}
+
 export function savedChat(userId: number): Chat {
   return chatsOf(userId).find(chat => chat.type === 'saved') ?? newChat('saved', { [userId]: 'owner' }, { title: SAVED })
 }
