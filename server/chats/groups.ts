@@ -11,6 +11,7 @@ import { dropFiles } from '../ground/files'
 import { tell } from '../ground/realtime'
 import { serviceLine } from './service-lines'
 import { note } from '../staff/log'
+import { REPEAT_S } from '../staff/repeats'
 
 function titleIn(given: string): string {
   const title = given.trim()
@@ -24,7 +25,7 @@ function descriptionIn(given: string): string {
 
 /** The same one, minutes old and still as it was made: somebody has filled in the form anew after a lost answer. */
 function justMade(me: Account, wanted: Pick<Chat, 'type' | 'title' | 'description' | 'is_public'>): Chat | undefined {
-  return chatsOf(me.id).find(chat => chat.created_at > seconds() - 120 && membersOf(chat).length === 1 && threadOf(chat.id).length === 1
+  return chatsOf(me.id).find(chat => chat.created_at > seconds() - REPEAT_S && membersOf(chat).length === 1 && threadOf(chat.id).length === 1
     && Object.entries(wanted).every(([field, value]) => chat[field as keyof Chat] === value))
 }
 

@@ -2,7 +2,7 @@
 import { fieldErr, fieldsOf, flowOf, total } from '../../src/core/pure/shop-rules'
 import type { ServiceCard } from '../../src/services/types'
 import { byUsername, everybody, signedIn, type Account } from '../accounts/accounts'
-import { privateChat, newChat } from '../chats/chats'
+import { beginPrivateChat } from '../chats/chats'
 import { api, Refusal, type Asked } from '../ground/api'
 import { bodyOf, idIn, maybe, text, whole, type Check } from '../ground/checks'
 import { seconds } from '../ground/clock'
@@ -14,6 +14,7 @@ import { enter } from './ledger'
 import { asShown, buyer, once, purchase } from './purchases'
 import { alertStaff } from '../staff/alerts'
 import { note, toman } from '../staff/log'
+import { REPEAT_S } from '../staff/repeats'
 
 /** What was typed into a form, by the fields' ids. */
 const answers: Check<Record<string, string>> = value => {
@@ -130,9 +131,6 @@ api.post('/shop/service-orders/:id/cancel', c => {
   return c.json({ order: orderView(order) })
 })
 
-/** The second tap of a hasty finger, or a message whose answer got lost. */
-const REPEAT_S = 120
-
 api.post('/shop/service-orders/:id/note', async c => {
   const order = myOrder(c), words = (await bodyOf(c, { text: text(500) })).text.trim()
   if (!words) throw new Refusal('متنِ پیام خالی است')
@@ -147,12 +145,6 @@ api.post('/shop/service-request', async c => {
   // Staff choose who answers; else the first of them does.
   const staff = [byUsername(setting('store_support_user')), ...everybody().filter(({ role }) => role === 'admin')].find(one => one && one.id !== me.id)
   if (!staff) throw new Refusal('پشتیبانی الان در دسترس نیست', 503)
-  let chat = privateChat(me.id, staff.id)
-  if (!chat) {
-    chat = newChat('private', { [me.id]: 'member', [staff.id]: 'member' })
-    // It shows there with the first message.
-    chat.members[staff.id]!.hidden = true
-  }
-  delete chat.members[me.id]!.hidden
+  const chat = beginPrivateChat(me.id, staff.id)
   return c.json({ chat_id: chat.id, text: card ? `سلام، درخواستِ «${card.title}» را دارم` : 'سلام، خدمتی می‌خواهم که در فروشگاه نیست: ' })
 })

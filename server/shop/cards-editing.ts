@@ -11,7 +11,7 @@ import { allCards, cardOf, orderCards, putCard, quoteDays, removeCard, setStock,
 import { addCodes, codesOf, dropCodes, isSold, readyCodes } from './cards-codes'
 import { allOrders } from './cards-orders'
 import { coinRates } from './coins'
-import { once } from './purchases'
+import { once, repeatKey } from './purchases'
 
 const MOST_CARDS = 60, MOST_FEE = 1000
 staffSettings({ svc_fee_usd: isNumber(0, MOST_FEE) })
@@ -56,9 +56,8 @@ api.get('/admin/svc-cards', c => {
 })
 
 api.post('/admin/svc-cards/save', async c => {
-  const me = admin(c), { card: sent, at, stock = {}, key } = await bodyOf(c, { card, at: maybe(whole()), stock: maybe(stockChange), key: maybe(text(100, 8)) })
-  if (key) return c.json(await once(me, key, () => save(c, sent, at, stock)))
-  return c.json(save(c, sent, at, stock))
+  const me = admin(c), { card: sent, at, stock = {}, key } = await bodyOf(c, { card, at: maybe(whole()), stock: maybe(stockChange), key: repeatKey })
+  return c.json(await once(me, key, () => save(c, sent, at, stock)))
 })
 
 const wordsOf = (stored: object): string => JSON.stringify({ ...stored, rev: 0 })
@@ -130,15 +129,14 @@ const pool = { item: text(40, 1), option: text(40, 1) }
 
 api.post('/admin/svc-codes/add', async c => {
   const me = admin(c)
-  const { item, option, variant, codes, key } = await bodyOf(c, { ...pool, variant: text(600), codes: text(500_000), key: maybe(text(100, 8)) })
+  const { item, option, variant, codes, key } = await bodyOf(c, { ...pool, variant: text(600), codes: text(500_000), key: repeatKey })
   const card = cardOf(item)
   if (!card?.options.some(({ id }) => id === option)) throw new Refusal('این گزینه دیگر نیست', 404)
-  const add = (): { added: number; dup: number } => {
+  return c.json(await once(me, key, () => {
     const came = addCodes(item, option, codes.split('\n').map(line => line.trim()).filter(Boolean), variant)
     note(c, 'shop.codes_add', { target: `${card.title}: ${came.added}` })
     return came
-  }
-  return c.json(key ? await once(me, key, add) : add())
+  }))
 })
 
 api.post('/admin/svc-codes/clear', async c => {

@@ -55,7 +55,7 @@ test('a code goes to one order; refunded unseen it is sold again, seen it is bur
   putCard(code)
   const add = (codes: string): Promise<Answer<Said>> => staff('POST svc-codes/add', { item: 'code', option: 'o1', variant: '', codes })
   const pool = async (): Promise<Said> => (await staff('GET svc-codes?item=code&option=o1')).body
-  expect((await add('A\n B \n\nA')).body).toEqual({ added: 2, dup: 1 })
+  expect((await add('A\n B \n\nA')).body).toMatchObject({ added: 2, dup: 1 })
   const [first, waits] = [await buy(), await buy(2)]
   expect([first.status, waits.status]).toEqual(['done', 'pending'])
   await staff(`POST service-orders/${first.id}/refund`, { reason: '' })
@@ -69,7 +69,7 @@ test('a code goes to one order; refunded unseen it is sold again, seen it is bur
   expect(seen.delivery).toBe('یادداشت\nA\nB')
   await staff(`POST service-orders/${waits.id}/refund`, { reason: 'کار نکرد' })
   expect([(await pool()).options[0], balanceOf(mina)]).toMatchObject([{ free: 0, burned: 2 }, 100_000])
-  expect((await add('A')).body).toEqual({ added: 0, dup: 1 })
+  expect((await add('A')).body).toMatchObject({ added: 0, dup: 1 })
   await add('C')
   const { id } = (await pool()).codes[0]!
   expect([(await staff(`POST svc-codes/${id}/delete`, {})).status, (await staff(`POST svc-codes/${id}/delete`, {})).status]).toEqual([204, 204])

@@ -6,11 +6,10 @@ import { seconds } from '../ground/clock'
 import { push } from '../ground/push'
 import { tell } from '../ground/realtime'
 import { note, toman } from '../staff/log'
+import { REPEAT_S } from '../staff/repeats'
 import { enter, entriesOf } from './ledger'
 import { clientOf, panelReady } from './panel'
 import { allServices, type StoredService } from './services'
-
-const REPEAT_S = 120
 
 const isRefundable = ({ status, price }: StoredService): boolean => price > 0 && status !== 'refunded' && status !== 'deleted'
 

@@ -8,6 +8,7 @@ import { push } from '../ground/push'
 import { table } from '../ground/state'
 import { alertStaff } from '../staff/alerts'
 import { countsFor } from '../staff/needs'
+import { REPEAT_S } from '../staff/repeats'
 import { servicesOf } from './services'
 
 interface Words { author: number; from_admin: boolean; body: string; images: string[]; created_at: number }
@@ -18,9 +19,6 @@ const tickets = table('tickets', () => ({ last: 0, list: {} as Record<number, Ti
 countsFor('tickets', () => Object.values(tickets.list).filter(({ status, messages }) => status === 'open' && !messages.at(-1)!.from_admin).length)
 
 onWipe.push(({ id: owner }) => { for (const ticket of Object.values(tickets.list)) if (ticket.user_id === owner) delete tickets.list[ticket.id] })
-
-/** The second tap of a hasty finger, or a request whose answer got lost. */
-const REPEAT_S = 120
 
 export function addTicket(owner: Account, subject: string, body: string, service_id?: number): Ticket {
   const ticket: Ticket = { id: ++tickets.last, user_id: owner.id, subject, status: 'open', ...service_id && { service_id }, messages: [] }

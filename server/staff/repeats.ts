@@ -2,8 +2,8 @@
 import type { Account } from '../accounts/accounts'
 import { seconds } from '../ground/clock'
 
-/** Later the same is meant anew. */
-const REPEAT_S = 120
+/** Seconds. Within them the same again is a second tap, or a request whose answer got lost; later it is meant anew. */
+export const REPEAT_S = 120
 const made = new Map<string, { at: number; answer: object }>()
 
 /** Makes it, or answers what came of the same request a moment ago, unless that is gone again. */
