@@ -23,11 +23,12 @@ export interface Panel {
   down?: number | undefined
 }
 
-const MAIN = 1
+/** The first one, on which the oldest services are. */
+export const MAIN_PANEL = 1
 export const panels = table('panels', () => ({
-  last: MAIN,
+  last: MAIN_PANEL,
   list: [{
-    id: MAIN, name: 'سرور اصلی', api_url: 'https://main.example:8080/panel', username: 'admin', sub_sample: '', service_type: 'both', type: '3x-ui', active: true, manual_only: false, has_token: false, has_password: true,
+    id: MAIN_PANEL, name: 'سرور اصلی', api_url: 'https://main.example:8080/panel', username: 'admin', sub_sample: '', service_type: 'both', type: '3x-ui', active: true, manual_only: false, has_token: false, has_password: true,
   }] as Panel[],
 }))
 
@@ -39,7 +40,7 @@ export function addPanel(panel: Omit<Panel, 'id'>): Panel {
 
 /** The main one answers as a trial wants it; a name that ends in ".invalid" leads nowhere. */
 export function isDown(panel: Panel): boolean {
-  return (panel.id === MAIN && !panelAnswers()) || !!panel.down || /^https?:\/\/[^/:]*\.invalid\b/.test(panel.api_url)
+  return (panel.id === MAIN_PANEL && !panelAnswers()) || !!panel.down || /^https?:\/\/[^/:]*\.invalid\b/.test(panel.api_url)
 }
 export function downPanels(): string[] { return panels.list.filter(panel => panel.active && isDown(panel)).map(({ name }) => name) }
 

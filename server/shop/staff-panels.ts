@@ -6,7 +6,7 @@ import { seconds } from '../ground/clock'
 import { note } from '../staff/log'
 import { doneLately } from '../staff/repeats'
 import { panelReady } from './panel'
-import { addPanel, isDown, panels, type Panel } from './panels'
+import { addPanel, isDown, MAIN_PANEL, panels, type Panel } from './panels'
 import { KINDS } from './pricing'
 import { once, repeatKey } from './purchases'
 import { addService, allServices, checkNew, linksOf } from './services'
@@ -15,10 +15,10 @@ const TYPES = [
   { value: '3x-ui', label: 'سه‌ایکس / 3x-ui', short: 'سه‌ایکس', auth: 'either', hint: 'آدرس را <b>با مسیرِ مخفی</b> بنویس.' }, { value: 'pasargad', label: 'پاسارگارد (PasarGuard)', short: 'پاسارگارد', auth: 'userpass' },
   { value: 'marzban', label: 'مرزبان (Marzban)', short: 'مرزبان', auth: 'userpass' }, { value: 'hiddify', label: 'هیدیفای (Hiddify)', short: 'هیدیفای', auth: 'token', token: 'UUIDِ ادمین' },
 ]
-const MAIN = 1, WEEK = 7 * 86_400
-const on = ({ id }: Panel): ReturnType<typeof allServices> => allServices().filter(({ panel_id = MAIN, status }) => panel_id === id && status === 'active')
+const WEEK = 7 * 86_400
+const activeOn = ({ id }: Panel): ReturnType<typeof allServices> => allServices().filter(({ panel_id = MAIN_PANEL, status }) => panel_id === id && status === 'active')
 
-export const listedPanels = (): object[] => panels.list.map(panel => ({ ...panel, down: undefined, clients: on(panel).length }))
+export const listedPanels = (): object[] => panels.list.map(panel => ({ ...panel, down: undefined, clients: activeOn(panel).length }))
 
 function panelIn(c: Asked): Panel {
   admin(c)
@@ -37,7 +37,7 @@ api.get('/admin/panels/status', c => {
   return c.json({ panels: panels.list.map(panel => {
     const down = isDown(panel)
     return {
-      id: panel.id, expiring: on(panel).filter(({ expiry_at }) => expiry_at && expiry_at - seconds() < WEEK).length,
+      id: panel.id, expiring: activeOn(panel).filter(({ expiry_at }) => expiry_at && expiry_at - seconds() < WEEK).length,
       status: { online: !down, checkedAt: seconds(), ...down && { since: panel.down ?? seconds(), error: `connect ETIMEDOUT ${panel.api_url.replace(/^https?:\/\//, '').replace(/\/.*/, '')}` } },
     }
   }) })
@@ -78,7 +78,7 @@ api.patch('/admin/panels/:id', async c => {
 })
 
 api.delete('/admin/panels/:id', c => {
-  const panel = panelIn(c), left = on(panel).length
+  const panel = panelIn(c), left = activeOn(panel).length
   if (left) throw new Refusal(`${left.toLocaleString('fa')} سرویس فعال روی این پنل است — اول جابه‌جایشان کن یا «فعال» را خاموش کن`, 409)
   panels.list.splice(panels.list.indexOf(panel), 1)
   note(c, 'admin.panel_delete', { target: panel.name })

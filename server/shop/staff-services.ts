@@ -1,12 +1,13 @@
 // What staff see of a VPN service, and what they do with it.
 import { accountOf, admin, type Account } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
-import { bodyOf, fields, flag, idIn, maybe, telling, text, whole } from '../ground/checks'
+import { bodyOf, fields, flag, idIn, maybe, telling, whole } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { note } from '../staff/log'
+import { REPEAT_S } from '../staff/repeats'
 import { clientOf, GB, newLinks, panelReady, type PanelClient } from './panel'
-import { isDown, panels, type Panel } from './panels'
-import { once } from './purchases'
+import { isDown, MAIN_PANEL, panels, type Panel } from './panels'
+import { once, repeatKey } from './purchases'
 import { allServices, endService, linksOf, setEnd, type StoredService } from './services'
 import { allLinks } from './share-links'
 
@@ -22,8 +23,7 @@ function onPanel({ id, status }: StoredService): PanelClient {
   return client
 }
 
-/** The first panel is the main one, on which the oldest services are. */
-const panelOf = ({ panel_id = 1 }: StoredService): Panel | undefined => panels.list.find(({ id }) => id === panel_id)
+const panelOf = ({ panel_id = MAIN_PANEL }: StoredService): Panel | undefined => panels.list.find(({ id }) => id === panel_id)
 
 /** Ask before every change: the service's own panel may be gone. */
 async function ready(service: StoredService): Promise<void> {
@@ -33,7 +33,7 @@ async function ready(service: StoredService): Promise<void> {
 }
 
 /** Stands in the log of the service's owner, after its name. */
-function tellOf(c: Asked, action: string, { user_id, email }: StoredService, what: string): void {
+function log(c: Asked, action: string, { user_id, email }: StoredService, what: string): void {
   const user = accountOf(user_id)
   note(c, `admin.svc_${action}`, { ...user && { user }, target: email, text: `سرویسِ ${email} ${what}` })
 }
@@ -61,7 +61,7 @@ api.post('/admin/services/:id/toggle', async c => {
   client.enabled = enable
   if (service.status === 'refunded') service.price = 0
   service.status = enable ? 'active' : 'disabled'
-  tellOf(c, 'toggle', service, enable ? 'روشن شد' : 'خاموش شد')
+  log(c, 'toggle', service, enable ? 'روشن شد' : 'خاموش شد')
   return done(c)
 })
 
@@ -95,20 +95,15 @@ const size = (gb: number, days: number): string => [gb && `${gb.toLocaleString('
 
 api.post('/admin/services/:id/renew', async c => {
   const { me, service } = serviceIn(c)
-  const { add_days, add_gb, key } = await bodyOf(c, { add_days: days, add_gb: gb, key: maybe(text(100, 8)) })
+  const { add_days, add_gb, key } = await bodyOf(c, { add_days: days, add_gb: gb, key: repeatKey })
   if (!add_days && !add_gb) throw new Refusal('زمان یا حجمی بنویس')
-  const renew = (): object => {
+  return c.json(await once(me, key, () => {
     extend(service, add_days, add_gb)
-    tellOf(c, 'renew', service, `${size(add_gb, add_days)} بیشتر شد`)
+    log(c, 'renew', service, `${size(add_gb, add_days)} بیشتر شد`)
     return {}
-  }
-  if (key) return c.json(await once(me, key, renew, () => ready(service)))
-  await ready(service)
-  return c.json(renew())
+  }, () => ready(service)))
 })
 
-/** What was asked for a moment ago and is asked for again: its answer got lost. */
-const REPEAT_S = 120
 /** Free accounts have less than one. */
 const gigabytes: typeof gb = value => typeof value === 'number' && value > 0 && value < 1000 ? Math.round(value * 100) / 100 : gb(value)
 const figures = { gb: gigabytes, days }
@@ -127,7 +122,7 @@ api.post('/admin/services/:id/edit', async c => {
   if (reset_traffic) client.used = 0
   setEnd(service, days ? seconds() + days * DAY : null)
   wake(service, client)
-  tellOf(c, 'edit', service, `${gb ? `${gb.toLocaleString('fa')} گیگ` : 'نامحدود'} و ${days ? `${days.toLocaleString('fa')} روزه` : 'بدونِ انقضا'} شد`)
+  log(c, 'edit', service, `${gb ? `${gb.toLocaleString('fa')} گیگ` : 'نامحدود'} و ${days ? `${days.toLocaleString('fa')} روزه` : 'بدونِ انقضا'} شد`)
   return done(c)
 })
 
@@ -135,7 +130,7 @@ api.post('/admin/services/:id/reset', async c => {
   const { service } = serviceIn(c)
   await ready(service)
   onPanel(service).used = 0
-  tellOf(c, 'reset', service, 'مصرفش صفر شد')
+  log(c, 'reset', service, 'مصرفش صفر شد')
   return done(c)
 })
 
@@ -143,7 +138,7 @@ api.post('/admin/services/:id/rotate', async c => {
   const { service } = serviceIn(c)
   await ready(service)
   newLinks(onPanel(service))
-  tellOf(c, 'rotate', service, 'لینکِ تازه گرفت')
+  log(c, 'rotate', service, 'لینکِ تازه گرفت')
   return done(c)
 })
 
@@ -152,7 +147,7 @@ api.post('/admin/services/:id/delete', async c => {
   await ready(service)
   if (service.status !== 'deleted') {
     endService(service)
-    tellOf(c, 'delete', service, 'حذف شد')
+    log(c, 'delete', service, 'حذف شد')
   }
   return done(c)
 })
