@@ -1,6 +1,7 @@
-// Loads the chat list: at once from the copy on this device, then from the server.
+// Loads the chat list, at once from the copy on this device, then from the server; between two loads what happens to a chat is written into both.
 import type { Chat } from './types'
 import { patchChat, renderChatList } from './list'
+import { tellMissedReceipts } from './missed-receipts'
 import { greetNewcomers } from './newcomers'
 import { e2eeDecryptPreviews } from './sealed-previews'
 import type { Message } from '../conversation/types'
@@ -26,7 +27,7 @@ export function refreshChats(): Promise<void> {
 /** Something has changed that an answer on its way may not know: then another one follows it. */
 export function outdateChats(): void { if (run) again = true }
 
-/** So many times as long as the last list has taken to come, the line is left to others. */
+/** After a list the line is left to others for this many times as long as it took to come. */
 const REST = 9, LONGEST_REST_MS = 60_000
 let took = 0, resting: ReturnType<typeof setTimeout> | undefined
 
@@ -61,7 +62,7 @@ let fromDevice: Promise<boolean> = Promise.resolve(false)
 async function loadChats(): Promise<void> {
   if (!signedIn()) return
   const reader = S.me!.id, link = S.socket?.id
-  since = []
+  arrivals = []
   const answer = serverList()
   // In a shutdown the server stays silent for long: what the device has stands there meanwhile.
   if (S.chatsState !== 'ok') {
@@ -80,13 +81,12 @@ async function loadChats(): Promise<void> {
   }
   failures = 0
   await publish(chats, 0)
-  for (const come of since.splice(0)) await listMessage(...come)
+  for (const arrival of arrivals.splice(0)) await listMessage(...arrival)
   void leaveIfGone(chats)
   void app.keepListedKeys(S.chats)
   // What was asked before this link began knows nothing of the break, and each link asks anew.
   if (!link || S.socket?.id !== link) return
-  repeatReceipts(chats, link)
-  ackDelivered(chats)
+  tellMissedReceipts(chats, link)
   void app.lookAtLatest(S.chats)
 }
 
@@ -189,11 +189,11 @@ export function changeChat(id: number, fields: Partial<Chat>): void {
 }
 
 /** The messages that have come since the list was asked for: its answer knows nothing of them, and the next one may never be here. */
-let since: [message: Message, news: boolean][] = []
+let arrivals: [message: Message, news: boolean][] = []
 
 /** A message that came over the link stands in its chat's row at once; the server's list corrects it. Call it before the message is opened. */
 export async function listMessage(message: Message, news: boolean): Promise<void> {
-  since.push([{ ...message }, news])
+  arrivals.push([{ ...message }, news])
   const chat = S.chats.find(({ id }) => id === message.chat_id)
   if (!chat || (chat.last_message?.id ?? 0) >= message.id) return
   const unread = (chat.unread ?? 0) + (news && message.id > (S.readSent.get(chat.id) ?? 0) ? 1 : 0)
@@ -215,31 +215,4 @@ function failed(): void {
   if (S.chatsState === 'ok') return
   S.chatsState = 'error'
   if (S.tab === 'chats') renderChatList()
-}
-
-let compared = ''
-
-/** What was read or came in while a link was dying, or before the app was closed without one, may never have been told. */
-function repeatReceipts(chats: Chat[], link: string): void {
-  if (compared === link) return
-  compared = link
-  delivered.clear()
-  for (const { id, last_read_message_id: known = Infinity } of chats) {
-    const read = S.readSent.get(id) ?? 0
-    if (read > known) S.socket!.emit('chat:read', { chat_id: id, message_id: read })
-  }
-}
-
-/** By chat, the newest message of which its sender knows that it has reached this device. */
-const delivered = new Map<number, number>()
-
-/** What arrived while this device was offline gets its second tick. */
-function ackDelivered(chats: Chat[]): void {
-  if (!S.socket?.connected) return
-  const due = chats.flatMap(({ id, type, unread, last_message }) => {
-    const newest = last_message?.id
-    return unread && newest && (type === 'private' || type === 'group') && (delivered.get(id) ?? 0) < newest ? { chat_id: id, message_id: newest } : []
-  })
-  for (const { chat_id, message_id } of due) delivered.set(chat_id, message_id)
-  if (due.length) S.socket.emit('chat:delivered', { chats: due })
 }
