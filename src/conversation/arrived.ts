@@ -12,7 +12,7 @@ export async function arrived(message: Message, cid?: string): Promise<void> {
   if (S.activeChat?.id === message.chat_id) await redraw()
 }
 
-/** Something has become of a message: an edit, a reaction, a tick, a pin, a vote; null takes it away. Without a chat it is looked for in all. */
+/** Something has become of a message: an edit, a reaction, a tick, a pin, a vote; null takes it away. */
 export async function changed(chatId: number, change: (message: Message) => Message | null): Promise<void> {
   await learned(chatId, change)
   if (S.activeChat?.id === chatId) await redraw()

@@ -68,13 +68,18 @@ export function holdPlace(change: () => void): void {
   else box.scrollTop = offset
 }
 
+/** The message that a block of the thread holds, of an album the first; NaN for a line between messages. */
+export function messageIdIn(block: Element | undefined): number {
+  return Number((block?.matches('.album') ? block.firstElementChild : block)?.id.slice('msg-'.length))
+}
+
 /** The stored messages that can be seen, from the top. */
 export function onScreen(): number[] {
   const box = threadBox(), ids: number[] = []
   if (!box) return ids
   const { top, bottom } = box.getBoundingClientRect()
   for (let block = blockAt(top); block && block.getBoundingClientRect().top < bottom; block = nextBlock(block)) {
-    const id = Number((block.matches('.album') ? block.firstElementChild : block)?.id.slice('msg-'.length))
+    const id = messageIdIn(block)
     if (id > 0) ids.push(id)
   }
   return ids

@@ -2,7 +2,7 @@
 import { placeOf } from './history/known'
 import { setScrollBadge, syncJumpButton } from './jump-button'
 import { endJump, loadGaps, loadOlder } from './paging'
-import { blockAt, followsEnd, isAtBottom, noteEnd, rowsBox, scrollToBottom, threadBox } from './place'
+import { blockAt, followsEnd, isAtBottom, messageIdIn, noteEnd, rowsBox, scrollToBottom, threadBox } from './place'
 import { markRead } from './read-receipts'
 import { daySepLabel } from './rows/days'
 import { gotoMsg } from './rows/scroll-to'
@@ -70,7 +70,7 @@ function showDay(box: HTMLElement): void {
   if (!pill) return
   const top = box.getBoundingClientRect().top
   const block = blockAt(top + 8)
-  const id = Number((block?.matches('.album') ? block.firstElementChild : block)?.id.slice('msg-'.length))
+  const id = messageIdIn(block)
   const stored = S.messages.slice(0, storedCount()), message = id ? stored[placeOf(stored, id)] : undefined
   const nearLine = [block?.previousElementSibling, block, block?.nextElementSibling].some(line => line?.matches('.day-line') && Math.abs(line.getBoundingClientRect().top - top) < PILL_CLEAR_PX)
   clearTimeout(pillTimer)

@@ -127,6 +127,24 @@ const MANY = 20
 /** So near the thread's end a reader follows it. */
 const NEAR_END_PX = 160
 
+interface Difference {
+  /** Where in the new list the stretch lies outside of which nothing has changed. */
+  from: number
+  to: number
+  /** What stood there, by id, and what stands there now. */
+  old: ReadonlyMap<number, Message>
+  now: readonly Message[]
+}
+
+/** Mostly one message has come or changed: nothing is looked at twice but what differs. */
+function differenceOf(before: readonly Message[], stored: readonly Message[]): Difference {
+  let from = 0, kept = 0
+  while (from < before.length && before[from] === stored[from]) from++
+  while (kept < Math.min(before.length, stored.length) - from && before[before.length - 1 - kept] === stored[stored.length - 1 - kept]) kept++
+  const to = stored.length - kept
+  return { from, to, old: new Map(before.slice(from, before.length - kept).map(message => [message.id, message])), now: stored.slice(from, to) }
+}
+
 /**
  * Makes the stored messages of the thread these, with the unsent ones below. Only what differs is drawn, and the reader
  * keeps their place; at the end they go along, unless more has come than half a screen holds.
@@ -136,36 +154,35 @@ export function bringTo(stored: readonly Message[]): void {
   if (!box || !S.activeChat) return
   const first = !storedCount()
   landBubbles(stored)
-  const unsent = S.messages.slice(storedCount()), before = S.messages.slice(0, storedCount())
-  // Mostly one message has come or changed: nothing is looked at twice but what differs.
-  let from = 0, kept = 0
-  while (from < before.length && before[from] === stored[from]) from++
-  while (kept < Math.min(before.length, stored.length) - from && before[before.length - 1 - kept] === stored[stored.length - 1 - kept]) kept++
-  const to = stored.length - kept, old = new Map(before.slice(from, before.length - kept).map(message => [message.id, message])), now = stored.slice(from, to)
+  const before = S.messages.slice(0, storedCount()), unsent = S.messages.slice(storedCount())
+  const difference = differenceOf(before, stored), { old, now } = difference
   if (!old.size && !now.length && (before.length || !$('.thread-loading, .offline-empty', box))) return drawGaps()
 
-  const next = [...stored, ...unsent], here = new Set(now.map(({ id }) => id)), gone = [...old.values()].filter(({ id }) => !here.has(id))
-  const added = now.filter(({ id }) => !old.has(id)), atEnd = isAtBottom(NEAR_END_PX), height = added.length > 1 ? box.offsetHeight : 0
+  const here = new Set(now.map(({ id }) => id)), gone = [...old.values()].filter(({ id }) => !here.has(id))
+  const added = now.filter(({ id }) => !old.has(id)), next = [...stored, ...unsent]
+  const atEnd = isAtBottom(NEAR_END_PX), height = added.length > 1 ? box.offsetHeight : 0
   if (first || !next.length || gone.length > MANY || gone.some(message => rowOf(message)?.closest('.album'))) {
     S.messages = next
     renderMessages({ hold: !first })
-  } else {
-    const draw = (): void => {
-      for (const { id } of gone) removeMsgNode(id)
-      S.messages = next
-      drawRuns(from, to, old)
-    }
-    // What comes below the last row moves nobody.
-    if (from === before.length) draw()
-    else holdPlace(draw)
-    for (const message of now) {
-      const known = old.get(message.id)
-      if (known && looks(known) !== looks(message)) rerenderMsg(message)
-    }
-    drawQueuedSoon()
-  }
+  } else drawDifference(next, gone, difference)
   drawGaps()
   if (!first) followNews(added, newestStoredId(before.slice(-1)), atEnd, height && box.offsetHeight - height)
+}
+
+function drawDifference(next: Message[], gone: readonly Message[], { from, to, old, now }: Difference): void {
+  const draw = (): void => {
+    for (const { id } of gone) removeMsgNode(id)
+    S.messages = next
+    drawRuns(from, to, old)
+  }
+  // What comes below the last row moves nobody.
+  if (from === storedCount()) draw()
+  else holdPlace(draw)
+  for (const message of now) {
+    const known = old.get(message.id)
+    if (known && looks(known) !== looks(message)) rerenderMsg(message)
+  }
+  drawQueuedSoon()
 }
 
 /** Each run of new rows, from the end upwards: then it has a drawn neighbour below it. */
