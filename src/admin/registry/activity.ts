@@ -37,20 +37,34 @@ export function adminActivitySheet(user?: AnyUser): void {
   })
 }
 
+interface Filter { kind: string; words: string }
+
+const queryOf = ({ kind, words }: Filter, before?: number): string => {
+  const parts = new URLSearchParams({ ...kind && { kind }, ...words && { q: words }, ...before && { before: String(before) } })
+  return parts.size ? `?${parts}` : ''
+}
+
 function show(panel: HTMLElement, whose?: AnyUser): void {
-  const path = whose ? `/admin/users/${whose.id}/activity` : '/admin/activity'
-  const body = $('.adm-sh-b', panel)!, list = $('.adm-log-list', panel)!, end = $('.adm-log-end', panel)!, search = $<HTMLInputElement>('input', panel)!
-  let kind = '', words = '', next: number | undefined, done = false, unasked = 0, pause: ReturnType<typeof setTimeout> | undefined
+  const path = whose ? `/admin/users/${whose.id}/activity` : '/admin/activity', filter: Filter = { kind: '', words: '' }
+  const read = logReader(panel, path, filter)
+  wireFilter(panel, filter, read)
+  $('.adm-log-list', panel)!.onclick = ({ target }) => {
+    const person = (target as Element).closest<HTMLElement>('[data-person]')
+    if (person) void openTool('adminUserSheet', { id: Number(person.dataset.person) })
+  }
+  wireCopies(panel, () => `/api${path}.txt${queryOf(filter)}`, `activity-${whose ? whose.username || whose.id : 'all'}.txt`)
+  read()
+}
+
+/** What reads the log from its newest entry on, as far as somebody scrolls; called again after each change of the filter. */
+function logReader(panel: HTMLElement, path: string, filter: Filter): () => void {
+  const body = $('.adm-sh-b', panel)!, list = $('.adm-log-list', panel)!, end = $('.adm-log-end', panel)!
+  let next: number | undefined, done = false, unasked = 0
   /** The reading under way; a new filter ends it. */
   let reading: object | undefined
 
-  const query = (before?: number): string => {
-    const parts = new URLSearchParams({ ...kind && { kind }, ...words && { q: words }, ...before && { before: String(before) } })
-    return parts.size ? `?${parts}` : ''
-  }
-
   const ending = (): string => {
-    const count = $$('.adm-log', list).length, filtered = !!(kind || words)
+    const count = $$('.adm-log', list).length, filtered = !!(filter.kind || filter.words)
     if (!done) return ''
     if (count) return `${faNum(count)} رویداد${filtered ? ' با این فیلتر' : ''} — همین بود`
     return filtered ? 'چیزی با این فیلتر پیدا نشد' : 'هنوز فعالیتی ثبت نشده'
@@ -61,7 +75,7 @@ function show(panel: HTMLElement, whose?: AnyUser): void {
     const mine = reading = {}, isOver = (): boolean => reading !== mine || !panel.isConnected
     fill(end, html`<span class="spinner" aria-label="در حال بارگذاری"></span>`)
     let page: ActivityPage
-    try { page = await api<ActivityPage>(path + query(next)) } catch (failure) {
+    try { page = await api<ActivityPage>(path + queryOf(filter, next)) } catch (failure) {
       if (isOver()) return
       reading = undefined
       fill(end, html`<button type="button" class="button soft">${wordsOf(failure, 'خطا')} — دوباره</button>`)
@@ -94,37 +108,39 @@ function show(panel: HTMLElement, whose?: AnyUser): void {
     unasked = 0
     readAhead()
   }, { passive: true })
+  return startOver
+}
+
+function wireFilter(panel: HTMLElement, filter: Filter, changed: () => void): void {
+  const search = $<HTMLInputElement>('input', panel)!
+  let pause: ReturnType<typeof setTimeout> | undefined
   search.oninput = () => {
     clearTimeout(pause)
     pause = setTimeout(() => {
-      if (search.value.trim() === words) return
-      words = search.value.trim()
-      startOver()
+      if (search.value.trim() === filter.words) return
+      filter.words = search.value.trim()
+      changed()
     }, PAUSE_MS)
   }
   $('.chips', panel)!.onclick = ({ target }) => {
     const chosen = (target as Element).closest<HTMLElement>('[data-k]')
-    if (!chosen || chosen.dataset.k === kind) return
-    kind = chosen.dataset.k!
+    if (!chosen || chosen.dataset.k === filter.kind) return
+    filter.kind = chosen.dataset.k!
     for (const chip of $$('.chips > *', panel)) chip.setAttribute('aria-pressed', String(chip === chosen))
-    startOver()
+    changed()
   }
-  list.onclick = ({ target }) => {
-    const person = (target as Element).closest<HTMLElement>('[data-person]')
-    if (person) void openTool('adminUserSheet', { id: Number(person.dataset.person) })
-  }
+}
 
+/** The whole log under the filter as a text: into the clipboard, or as a file. */
+function wireCopies(panel: HTMLElement, address: () => string, fileName: string): void {
   const asText = async (): Promise<string> => {
-    const answer = await apiFetch(`/api${path}.txt${query()}`)
+    const answer = await apiFetch(address())
     if (!answer.ok) throw new Error(`log: ${answer.status}`)
     return answer.text()
   }
   $('[data-copy]', panel)!.onclick = async () => { toast(await copyTextLater(asText()).catch(() => false) ? 'لاگ کپی شد 📋' : 'کپی نشد') }
   const file = $('[data-file]', panel)
   if (file) file.onclick = async () => {
-    try {
-      app.saveBlob(new Blob([await asText()], { type: 'text/plain;charset=utf-8' }), `activity-${whose ? whose.username || whose.id : 'all'}.txt`)
-    } catch { toast('دریافتِ فایل نشد') }
+    try { app.saveBlob(new Blob([await asText()], { type: 'text/plain;charset=utf-8' }), fileName) } catch { toast('دریافتِ فایل نشد') }
   }
-  void more()
 }
