@@ -2,7 +2,7 @@
 import { serverNow } from '../../core/clock'
 import { $, $$ } from '../../core/dom'
 import { faNum } from '../../core/format'
-import { element, fill, html } from '../../core/markup'
+import { element, fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
@@ -44,16 +44,26 @@ const MOST_ROWS = 300
 const LIST_FULL = 500
 const PAUSE_MS = 350
 
+const paneMarkup = (words: string): Markup => html`${tileGrid(QUEUES, 'five')}
+    <label class="search" id="admUserFind">${I.search}<input type="search" autocomplete="off" enterkeyhint="search" value="${words}" aria-label="جستجو در کاربران" placeholder="جستجو: نام، یوزرنیم، موبایل یا #شناسه…"></label>
+    <div class="chips" id="admUserFilt">${FILTERS.map(([key, label]) => html`<button type="button" class="chip" data-k="${key}">${label}</button>`)}</div>
+    <div class="adm-count"><span id="admUserCount" role="status">همه کاربران</span><button type="button" data-choose></button></div>
+    <div id="admUserList"></div>
+    <div class="adm-selbar" hidden><span role="status"></span><button type="button" class="button small" data-all>همه</button><button type="button" class="button small" data-none>هیچ</button><button type="button" class="button small main" data-act data-leaves>عملیات ▾</button></div>`
+
+/** Whom the search and the filter leave; nothing while the people are still being read. */
+function sought({ q, filt, found }: NonNullable<typeof S.admUsersUi>): AdminUserEntry[] | undefined {
+  const keeps = FILTERS.find(([key]) => key === filt)![2]
+  if (q && found?.words === q) return found.users.filter(keeps)
+  const isSought = personMatcher(q)
+  return S.adminUsers?.filter(user => keeps(user) && isSought(user))
+}
+
 /** `view` is the console's page; `renew` reads and draws it anew. */
 export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => void): void {
   const ui = S.admUsersUi ??= { q: '', filt: 'all' }
   ui.found = undefined
-  fill(pane, html`${tileGrid(QUEUES, 'five')}
-    <label class="search" id="admUserFind">${I.search}<input type="search" autocomplete="off" enterkeyhint="search" value="${ui.q}" aria-label="جستجو در کاربران" placeholder="جستجو: نام، یوزرنیم، موبایل یا #شناسه…"></label>
-    <div class="chips" id="admUserFilt">${FILTERS.map(([key, label]) => html`<button type="button" class="chip" data-k="${key}">${label}</button>`)}</div>
-    <div class="adm-count"><span id="admUserCount" role="status">همه کاربران</span><button type="button" data-choose></button></div>
-    <div id="admUserList"></div>
-    <div class="adm-selbar" hidden><span role="status"></span><button type="button" class="button small" data-all>همه</button><button type="button" class="button small" data-none>هیچ</button><button type="button" class="button small main" data-act data-leaves>عملیات ▾</button></div>`)
+  fill(pane, paneMarkup(ui.q))
   const search = $<HTMLInputElement>('#admUserFind input', pane)!, list = $('#admUserList', pane)!, bar = $('.adm-selbar', pane)!, choose = $('[data-choose]', pane)!
   /** Who is chosen, in that order; nobody can be while it is missing. */
   let chosen: Set<number> | undefined
@@ -72,10 +82,8 @@ export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => v
     for (const chip of $$('#admUserFilt > *', pane)) chip.setAttribute('aria-pressed', String(chip.dataset.k === ui.filt))
     drawBar()
     if (ui.filt === 'deleted') return void openTool('paintDeleted', ui.q, view)
-    const found = ui.q && ui.found?.words === ui.q && ui.found.users
-    if (!found && !S.adminUsers) return fill(list, admSkel())
-    const keeps = FILTERS.find(([key]) => key === ui.filt)![2], isSought = personMatcher(ui.q)
-    const kept = (found || (S.adminUsers ?? [])).filter(user => keeps(user) && (!!found || isSought(user)))
+    const kept = sought(ui)
+    if (!kept) return fill(list, admSkel())
     $('#admUserCount', pane)!.textContent = `کاربران (${faNum(kept.length)})`
     shown = kept.slice(0, MOST_ROWS)
     fill(list, shown.length ? html`<div class="rows">${shown.map(user => adminUserRow(user, chosen?.has(user.id)))}</div>` : html`<p class="adm-none">کاربری پیدا نشد</p>`)
