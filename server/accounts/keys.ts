@@ -30,7 +30,7 @@ export function keyOf(userId: number): AccountKey { return keys[userId] ??= { ol
 export const onNewKey: ((userId: number, first: boolean) => void)[] = []
 
 /** Puts copies that no longer fit the account among the old ones. */
-export function setAside(key: AccountKey, copies: Copies): void {
+function setAside(key: AccountKey, copies: Copies): void {
   if (key.pub && (copies.v1 || copies.v2 || copies.rc)) key.old = [{ pub: key.pub, ...copies }, ...key.old].slice(0, 20)
 }
 

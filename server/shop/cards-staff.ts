@@ -19,7 +19,7 @@ import { once, repeatKey } from './purchases'
 const FROM: Record<'quoted' | 'declined' | 'progress' | 'done' | 'rejected', OrderStatus[]> = {
   quoted: ['quote_wait', 'quoted'], declined: ['quote_wait', 'quoted'], progress: ['pending'], done: ['pending', 'progress', 'done'], rejected: ['pending', 'progress', 'done'],
 }
-export type Step = keyof typeof FROM
+type Step = keyof typeof FROM
 
 /** Asked for again because the answer got lost: it is so already, and nobody is told twice. */
 const isSo = (order: StoredOrder, step: Step, reason = ''): boolean => order.status === step && (order.reason ?? '') === reason
@@ -29,7 +29,7 @@ function mustBe(order: StoredOrder, from: readonly OrderStatus[]): void {
 }
 
 /** `words` are the note with a price, the goods, or the reason. */
-export function stepOrder(order: StoredOrder, step: Step, { price = 0, words = '' }: { price?: number; words?: string } = {}): void {
+function stepOrder(order: StoredOrder, step: Step, { price = 0, words = '' }: { price?: number; words?: string } = {}): void {
   mustBe(order, FROM[step])
   const now = seconds()
   if (step === 'quoted') {
@@ -49,7 +49,7 @@ export function stepOrder(order: StoredOrder, step: Step, { price = 0, words = '
   tellOrder(order)
 }
 
-export function answerOrder(order: StoredOrder, words: string, isPrivate = false): void {
+function answerOrder(order: StoredOrder, words: string, isPrivate = false): void {
   order.notes.push({ admin: true, text: words, at: seconds(), ...isPrivate && { private: true } })
   if (!isPrivate) tellOrder(order, 'note')
 }

@@ -28,7 +28,7 @@ const DEEDS: Partial<Record<OrderStatus, readonly Button[]>> = {
 }
 
 /** What the customer has filled in; an older order has one text without a label. */
-export function answersOf({ fields, info }: StaffOrder): { label: string; value: string }[] {
+function answersOf({ fields, info }: StaffOrder): { label: string; value: string }[] {
   return fields?.length ? fields : info ? [{ label: '', value: info }] : []
 }
 export const pieces = (qty: number): string => qty > 1 ? ` ×${faNum(qty)}` : ''

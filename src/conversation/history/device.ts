@@ -154,7 +154,7 @@ function ticksOf(list: readonly Message[]): Fact {
 }
 
 /** Marks one's own messages as read and as delivered, up to these. */
-export function reachedUpTo(me: number, read: number, delivered: number): Fact {
+function reachedUpTo(me: number, read: number, delivered: number): Fact {
   return message => {
     if (message.sender_id !== me) return message
     if (message.id <= read && !message.read) return { ...message, read: 1, delivered: 1 }

@@ -2,8 +2,8 @@
 
 export const OFF_DB = 'vesk-off'
 export const OFF_STORES = ['kv', 'msgs'] as const
-export const KEY_DB = 'vesk-e2ee'
-export const KEY_STORE = 'k'
+const KEY_DB = 'vesk-e2ee'
+const KEY_STORE = 'k'
 
 const STORES: Record<string, readonly string[]> = { [OFF_DB]: OFF_STORES, [KEY_DB]: [KEY_STORE] }
 

@@ -39,7 +39,7 @@ export const WALLPAPERS: Record<string, string> = {
 }
 
 /** As a style's background; empty for none, and for a preset that this build doesn't know. */
-export function wallpaperStyle(wallpaper: string | null | undefined): string {
+function wallpaperStyle(wallpaper: string | null | undefined): string {
   if (!wallpaper) return ''
   if (wallpaper.startsWith('preset:')) return Object.hasOwn(WALLPAPERS, wallpaper) ? WALLPAPERS[wallpaper]! : ''
   const photo = safeMedia(wallpaper)
