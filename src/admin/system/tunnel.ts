@@ -65,74 +65,91 @@ export function adminTunnelSheet(): Promise<unknown> {
 }
 
 function wire(panel: HTMLElement, status: ServerTunnelStatus, pick: TunnelPick): void {
-  const body = $('.adm-sh-b', panel)!
-  /** This drawing; a redraw of the sheet takes it off the page. */
-  const mark = $('#tnTest', panel)!
-  const again = (): unknown => mark.isConnected && admRe(adminTunnelSheet)
-  let following = false
+  const place = $('#tnTest', panel)!, follow = testFollower(panel, status)
+  /** Only from this drawing: a redraw of the sheet takes it off the page. */
+  const again = (): unknown => place.isConnected && admRe(adminTunnelSheet)
+  wireTaps(panel, again, async () => {
+    await api('/admin/tunnel/pick-test', { method: 'POST' })
+    toast('آزمایش شروع شد — حدودِ یک دقیقه برای هر کانفیگ')
+    fill(place, testHtml({ ...pick, test: { running: true, done: 0, total: pick.rows.length } }, status))
+    void follow()
+  })
+  wireAdding(panel, again)
+  wireSwitches(panel, status)
+  void refreshTransparent(panel, status)
+  if (pick.test?.running) void follow()
+}
 
-  const paint = (now: TunnelPick): void => {
-    fill(mark, testHtml(now, status))
-    fill($('#tnRows', panel)!, rowsHtml(now, status))
-    fill($('#tnHistory', panel)!, historyHtml(now))
-  }
-  const follow = async (): Promise<void> => {
+/** What shows how a test of all configs goes on, until it is over. */
+function testFollower(panel: HTMLElement, status: ServerTunnelStatus): () => Promise<void> {
+  const place = $('#tnTest', panel)!
+  let following = false
+  return async () => {
     if (following) return
     following = true
     for (;;) {
       await new Promise(resolve => { setTimeout(resolve, POLL_MS) })
-      if (!mark.isConnected) return
+      if (!place.isConnected) return
       const now = (await api<{ pick?: TunnelPick }>('/admin/tunnel/pick').catch(() => undefined))?.pick
       if (!now) continue
-      if (!mark.isConnected) return
-      paint(now)
+      if (!place.isConnected) return
+      fill(place, testHtml(now, status))
+      fill($('#tnRows', panel)!, rowsHtml(now, status))
+      fill($('#tnHistory', panel)!, historyHtml(now))
       if (now.test?.running) continue
       following = false
       return toast('آزمایشِ همهٔ کانفیگ‌ها تمام شد ✅')
     }
   }
-  const TAPS: Record<string, (button: HTMLButtonElement, name: string) => Promise<unknown>> = {
-    test: async () => {
-      await api('/admin/tunnel/pick-test', { method: 'POST' })
-      toast('آزمایش شروع شد — حدودِ یک دقیقه برای هر کانفیگ')
-      fill(mark, testHtml({ ...pick, test: { running: true, done: 0, total: pick.rows.length } }, status))
-      void follow()
-    },
-    start: async (_, name) => {
-      try { await longCall('/admin/tunnel/start', { method: 'POST', body: { name } }) } catch (failure) {
-        // The state tells whether it is on after all.
-        if (outcomeOpen(failure)) again()
-        throw failure
-      }
-      toast('تونل با این کانفیگ روشن شد ✅')
-      again()
-    },
-    delete: async (_, name) => {
-      if (!await admDanger({ title: `کانفیگِ «${name}» حذف شود؟`, body: 'از فهرستِ تونل پاک می‌شود و برنمی‌گردد.', ok: 'حذف' })) return
-      await api('/admin/tunnel/delete', { method: 'POST', body: { name } })
-      toast('حذف شد')
-      again()
-    },
-    stop: async () => {
-      if (!await admDanger({ title: 'تونل خاموش شود؟', body: 'سرور دیگر از راهِ سرورِ سفید به اینترنتِ جهانی وصل نمی‌شود.', ok: 'خاموش کن' })) return
-      await api('/admin/tunnel/stop', { method: 'POST' })
-      toast('تونل خاموش شد')
-      again()
-    },
-  }
-  body.addEventListener('click', ({ target }) => {
-    for (const [name, work] of Object.entries(TAPS)) {
-      const button = (target as Element).closest<HTMLButtonElement>(`[data-${name}]`)
-      if (button && !button.disabled) return act(button, () => work(button, button.closest<HTMLElement>('[data-config]')?.dataset.config ?? ''))
+}
+
+/** `name` is the config on whose row the button stands. */
+type Deed = (name: string, again: () => unknown) => Promise<unknown>
+
+/** What a tap does, by the mark of its button. */
+const DEEDS: Record<string, Deed> = {
+  start: async (name, again) => {
+    try { await longCall('/admin/tunnel/start', { method: 'POST', body: { name } }) } catch (failure) {
+      // The state tells whether it is on after all.
+      if (outcomeOpen(failure)) again()
+      throw failure
+    }
+    toast('تونل با این کانفیگ روشن شد ✅')
+    again()
+  },
+  delete: async (name, again) => {
+    if (!await admDanger({ title: `کانفیگِ «${name}» حذف شود؟`, body: 'از فهرستِ تونل پاک می‌شود و برنمی‌گردد.', ok: 'حذف' })) return
+    await api('/admin/tunnel/delete', { method: 'POST', body: { name } })
+    toast('حذف شد')
+    again()
+  },
+  stop: async (_, again) => {
+    if (!await admDanger({ title: 'تونل خاموش شود؟', body: 'سرور دیگر از راهِ سرورِ سفید به اینترنتِ جهانی وصل نمی‌شود.', ok: 'خاموش کن' })) return
+    await api('/admin/tunnel/stop', { method: 'POST' })
+    toast('تونل خاموش شد')
+    again()
+  },
+}
+
+function wireTaps(panel: HTMLElement, again: () => unknown, test: Deed): void {
+  $('.adm-sh-b', panel)!.addEventListener('click', ({ target }) => {
+    for (const [mark, work] of Object.entries<Deed>({ test, ...DEEDS })) {
+      const button = (target as Element).closest<HTMLButtonElement>(`[data-${mark}]`)
+      if (button && !button.disabled) return act(button, () => work(button.closest<HTMLElement>('[data-config]')?.dataset.config ?? '', again))
     }
   })
+}
+
+function wireAdding(panel: HTMLElement, again: () => unknown): void {
   const add = $<HTMLButtonElement>('[data-add]', panel)!
   add.onclick = () => void admSave(add, () => {
     const [name, link] = ['tnName', 'tnLink'].map(id => $<HTMLInputElement>(`#${id}`, panel)!.value.trim())
     if (!name || !link) throw admErr('نام و لینک را بنویس')
     return longCall('/admin/tunnel/add', { method: 'POST', body: { name, link } })
   }, { busy: 'در حال آزمایش…', fail: 'اضافه نشد', ok: 'کانفیگ اضافه و آزمایش شد ✅', then: again })
+}
 
+function wireSwitches(panel: HTMLElement, status: ServerTunnelStatus): void {
   /** A switch that works at once, and turns back when it may not or could not. */
   const onSwitch = (id: string, work: (on: boolean) => Promise<boolean>): void => $(`#${id}`, panel)!.addEventListener('adm-change', async event => {
     const knob = event.currentTarget as HTMLButtonElement, { on } = (event as CustomEvent<{ on: boolean }>).detail
@@ -159,6 +176,4 @@ function wire(panel: HTMLElement, status: ServerTunnelStatus, pick: TunnelPick):
     void refreshTransparent(panel, status)
     return true
   })
-  void refreshTransparent(panel, status)
-  if (pick.test?.running) void follow()
 }
