@@ -96,6 +96,38 @@ test('an invitation that is tapped without a network opens once the link is back
   S.socket = null
 })
 
+test.each([['#u=sara', ['user', 6]], ['#@news/12', ['chat', 9, 12]]])('%s, tapped without a network, opens once the link is back, unless its reader has gone on to something else', async (hash, opens) => {
+  const link = Object.assign(new EventEmitter(), { id: 'first', connected: false })
+  const there = { '/users/search?q=sara': { users: [{ id: 6, username: 'sara' }] }, '/chats/username/news': { chat: { ...GROUP, joined: true } } }
+  S.socket = link as unknown as typeof S.socket
+  Object.assign(app, { voiceRec: {}, videoRec: {}, outboxFlush: async () => {} })
+  const { tab } = S
+  await follow(hash)
+  S.tab = 'wallet'
+  answers = there
+  link.emit('connect')
+  expect(asked).toHaveLength(1)
+
+  Object.assign(S, { tab })
+  answers = {}
+  await follow(hash)
+  answers = there
+  link.emit('connect')
+  await vi.waitFor(() => expect(opened.mock.calls).toEqual([opens]))
+
+  // A request that hangs fails only when the link is back already.
+  const usual = fetch
+  let fail = (_reason: Error): void => {}
+  vi.stubGlobal('fetch', () => new Promise((_, reject) => { fail = reject }))
+  const hanging = follow(hash)
+  vi.stubGlobal('fetch', usual)
+  Object.assign(link, { id: 'second', connected: true })
+  fail(new TypeError('timed out'))
+  await hanging
+  await vi.waitFor(() => expect(opened).toHaveBeenCalledTimes(2))
+  S.socket = null
+})
+
 test('a kept invite leaves the address to what was shared into the app', () => {
   deviceMemory.set('pendingInvite', 'abc')
   history.replaceState(null, '', '/?share=1')

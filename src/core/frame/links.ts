@@ -3,6 +3,7 @@ import type { Chat } from '../../chats/types'
 import { app } from '../app'
 import { deviceMemory } from '../device'
 import { $ } from '../dom'
+import { tellFailure } from '../failures'
 import { faNum } from '../format'
 import { html, type Markup } from '../markup'
 import { api } from '../net/api'
@@ -57,48 +58,48 @@ export async function handleInviteHash(): Promise<void> {
   if (!user && !chat && !invite) return
   // The entry keeps its state: Back is armed there.
   history.replaceState(history.state, '', location.pathname)
-  if (user) await openUser(user)
-  else if (chat) await openPublicChat(chat, post ? Number(post) : undefined)
+  if (user) await openFound(async () => await personNamed(user) ?? (() => toast('کاربری با این نام‌کاربری یافت نشد')))
+  else if (chat) await openFound(() => publicChat(chat, post ? Number(post) : undefined))
   else await openInvite(invite!)
 }
 
 /** The person with exactly that name, else the public chat of that name. */
 export async function openByUsername(name: string): Promise<void> {
   const wanted = name.replace(/^@/, '')
-  if (!wanted) return
-  const opening = beginOpening('link')
-  const user = await findUser(wanted).catch(() => undefined)
-  if (opening.over) return
-  if (user) void app.openUserProfile(user.id, null, user)
-  else await openPublicChat(wanted)
+  if (wanted) await openFound(async () => await personNamed(wanted).catch(() => undefined) ?? await publicChat(wanted))
 }
 
-async function findUser(name: string): Promise<User | undefined> {
-  const found = await api<{ users?: User[] }>(`/users/search?q=${encodeURIComponent(name)}`)
-  return found?.users?.find(user => user.username?.toLowerCase() === name.toLowerCase())
-}
-
-async function openUser(name: string): Promise<void> {
-  const opening = beginOpening('link')
-  try {
-    const user = await findUser(name)
+/** Opens what a name leads to. Without a network that happens once the link is back, for whoever hasn't gone on to something else. */
+async function openFound(find: () => Promise<() => unknown>): Promise<void> {
+  const opening = beginOpening('link'), here = place(), { socket } = S, link = socket?.id
+  let open: () => unknown
+  try { open = await find() } catch (failure) {
     if (opening.over) return
-    if (user) void app.openUserProfile(user.id, null, user)
-    else toast('کاربری با این نام‌کاربری یافت نشد')
-  } catch { if (!opening.over && !needNet()) toast('یافت نشد') }
+    if (saidNo(failure)) return toast('یافت نشد')
+    const again = (): void => { if (!opening.over && !atWork() && place().every((part, at) => part === here[at])) void openFound(find) }
+    // The link came back while the request was still hanging.
+    if (socket?.connected && socket.id !== link) return again()
+    socket?.once('connect', again)
+    if (!needNet()) tellFailure(failure)
+    return
+  }
+  if (!opening.over) await open()
+}
+
+const place = (): unknown[] => [S.tab, S.activeChat?.id, $('.sheet-overlay, .pf-layer')]
+
+async function personNamed(name: string): Promise<(() => unknown) | undefined> {
+  const { users } = await api<{ users?: User[] }>(`/users/search?q=${encodeURIComponent(name)}`)
+  const user = users?.find(({ username }) => username?.toLowerCase() === name.toLowerCase())
+  return user && (() => void app.openUserProfile(user.id, null, user))
 }
 
 interface Joined { requested?: boolean; chat_id?: number }
 
-async function openPublicChat(name: string, post?: number): Promise<void> {
-  const opening = beginOpening('link')
-  let chat: Chat | undefined
-  try { chat = (await api<{ chat: Chat }>(`/chats/username/${encodeURIComponent(name)}`))?.chat } catch { /* told below */ }
-  if (opening.over) return
-  if (!chat) return needNet() ? undefined : toast('یافت نشد')
-  const { id, type } = chat
-  if (chat.joined) return openJoined(id, post)
-  joinSheet(chat, {
+async function publicChat(name: string, post?: number): Promise<() => unknown> {
+  const { chat } = await api<{ chat: Chat }>(`/chats/username/${encodeURIComponent(name)}`), { id, type } = chat
+  if (chat.joined) return () => openJoined(id, post)
+  return () => joinSheet(chat, {
     about: html`<p class="ltr muted">@${chat.username || name}</p>
       <p class="muted">${faNum(chat.member_count ?? 0)} ${type === 'channel' ? 'دنبال‌کننده' : 'عضو'}</p>`,
     label: `عضویت در ${kindOf(chat)}`,
