@@ -191,6 +191,11 @@ export function quotaOf(service: Service, live: ServiceLive): Quota {
   return { total, left, fraction: Math.min(1, left / total) }
 }
 
+/** It has ended, is switched off, or its volume is used up: nothing connects with it. */
+export function isDead(service: Service, live: ServiceLive | null | undefined): boolean {
+  return !isAlive(service) || (!!live && live.totalGB > 0 && quotaOf(service, live).left === 0)
+}
+
 /** Time to renew: little volume or few days left. A test account has no more than a day from the start. */
 export function runsLow({ total, fraction }: Quota, days: number | null, { is_test }: Service): boolean {
   return (total > 0 && fraction <= 0.12) || (days !== null && days <= 3 && !is_test)

@@ -1,7 +1,7 @@
 // The links with which a service is connected, from the server or, when it is out of reach, from this device.
 import { app } from '../../core/app'
 import { Explained, wordsOf } from '../../core/failures'
-import { readService, savedLinks, type ServiceAnswer, type ServiceLinks } from '../records'
+import { isDead, readService, savedLinks, type ServiceAnswer, type ServiceLinks } from '../records'
 
 const NONE = 'کانفیگی برای این سرویس پیدا نشد'
 /** In a shutdown the server takes requests and never answers. Nobody waits longer for it whose links are here. */
@@ -12,6 +12,9 @@ export class NoLinks extends Explained {
   constructor(reason: string | undefined, readonly noServer: boolean) { super(reason ? `${NONE} — ${reason}` : NONE) }
 }
 
+/** Its servers refuse it by now: the phone would look for another one for ever. */
+export class ServiceEnded extends Explained {}
+
 export async function connectLinks(id: number): Promise<ServiceLinks> {
   const saved = await savedLinks(id)
   const asked = readService(id)
@@ -20,6 +23,9 @@ export async function connectLinks(id: number): Promise<ServiceLinks> {
     answer = await (saved ? Promise.race([asked, new Promise<undefined>(resolve => { setTimeout(resolve, PATIENCE_MS) })]) : asked)
   } catch (failure) {
     if (!saved) throw new NoLinks(wordsOf(failure, ''), app.vpnNoServerAnswer(failure))
+  }
+  if (answer?.service && isDead(answer.service, answer.live)) {
+    throw new ServiceEnded(answer.service.status === 'disabled' ? 'این سرویس غیرفعال است' : 'این سرویس تمام شده — تمدیدش کن')
   }
   if (answer?.live?.links?.length) return answer.live
   if (saved) return saved

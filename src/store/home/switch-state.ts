@@ -1,7 +1,7 @@
 // What the home's switch knows, and the one meaning that follows from it.
 import { app, type App } from '../../core/app'
 import { S } from '../../core/state'
-import { isAlive, quotaOf, type Service, type ServiceLive } from '../records'
+import { isAlive, isDead, type Service, type ServiceLive } from '../records'
 
 export type SwitchState = 'guest' | 'empty' | 'exhausted' | 'idle' | 'connecting' | 'connected'
 export type Tunnel = ReturnType<NonNullable<App['VPN']>['read']>
@@ -36,11 +36,6 @@ export function activeService(): Service | undefined { return held.services?.fin
 /** Undefined while they are on their way, null when they could not be had. */
 export function liveFigures(): ServiceLive | null | undefined { return held.live?.id === held.activeId ? held.live.figures : undefined }
 
-function isDead(service: Service): boolean {
-  const live = liveFigures()
-  return !isAlive(service) || (!!live && live.totalGB > 0 && quotaOf(service, live).left === 0)
-}
-
 export function decide(): void {
   const me = S.me?.id ?? 0
   if (held.owner !== me) Object.assign(held, blank, { owner: me })
@@ -58,5 +53,5 @@ function meaning(): SwitchState {
     return held.services.length ? 'exhausted' : 'empty'
   }
   if (!alive.some(service => service.id === held.activeId)) held.activeId = alive[0]!.id
-  return isDead(activeService()!) ? 'exhausted' : 'idle'
+  return isDead(activeService()!, liveFigures()) ? 'exhausted' : 'idle'
 }

@@ -13,7 +13,7 @@ import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { copyTextLater } from '../../core/ui/clipboard'
 import { toast } from '../../core/ui/toast'
-import { connectLinks } from './connect-links'
+import { connectLinks, ServiceEnded } from './connect-links'
 import { connectAsGuest } from './guest-connect'
 import { shop } from '../late-shop'
 import { readCatalog, readService, type ServiceList } from '../records'
@@ -230,10 +230,17 @@ async function connect(serviceId: number, name = ''): Promise<void> {
     const words = wordsOf(failure, 'اتصال ناموفق')
     repaint()
     if (!words) return
+    if (failure instanceof ServiceEnded) return tellEnd(words)
     // Whoever went on to something else isn't interrupted by a sheet.
     if (onScreen()) void app.vpnErrorSheet(words)
     else toast(app.vpnReason(words))
   }
+}
+
+/** It had ended without this page's knowing: now the globe says so too. */
+function tellEnd(words: string): void {
+  toast(words)
+  void loadCard()
 }
 
 /** Hands over the link for an outside VPN app. */
@@ -249,8 +256,9 @@ async function copyConfig(id: number): Promise<void> {
     repaint()
     if (copied) setTimeout(() => { held.copiedAt = 0; repaint() }, COPIED_ENDS_MS)
     if (onScreen()) void app.connectAppsSheet(address, { copied })
-  } catch {
-    toast('لینک اتصال این سرویس در دسترس نیست')
+  } catch (failure) {
+    if (failure instanceof ServiceEnded) tellEnd(failure.message)
+    else toast('لینک اتصال این سرویس در دسترس نیست')
   } finally {
     held.fetching = false
     repaint()
