@@ -77,6 +77,24 @@ test('a phone that is still opening its list offers the chats from the device, t
   await vi.waitFor(() => expect(offered()).toEqual([7, 1, 4, 6]))
 })
 
+test('whoever has no chat yet keeps it for themselves; without a network the sheet waits with it', async () => {
+  S.chats = []
+  app.chatsKnown = app.refreshChats = async () => {}
+  const field = document.body.appendChild(Object.assign(document.createElement('textarea'), { id: 'msgInput' }))
+  await shellSim.share({ text: 'سلام' })
+  await takeShared()
+  const made = vi.fn<typeof fetch>(async () => { throw new TypeError('no network') })
+  vi.stubGlobal('fetch', made)
+  $('.sheet [data-chat]')!.click()
+  await vi.waitFor(() => expect($('.toast')?.textContent).toBe('اتصال به سرور برقرار نشد'))
+  made.mockResolvedValue(Response.json({ chat: CHATS[6] }))
+  await vi.waitFor(() => expect($('.sheet .is-busy')).toBeNull())
+  $('.sheet [data-chat]')!.click()
+  await vi.waitFor(() => expect(field.value).toBe('سلام'))
+  expect(S.activeChat?.type).toBe('saved')
+  expect($('.sheet')).toBeNull()
+})
+
 test('files that can\'t be read are counted, the others go on', async () => {
   await shellSim.share({ files: [photo('a'), new File([], 'empty')] })
   await takeShared()

@@ -2,13 +2,16 @@
 import type { Chat } from '../../chats/types'
 import { app } from '../app'
 import { $ } from '../dom'
+import { tellFailure } from '../failures'
 import { faNum } from '../format'
 import { html, nodes } from '../markup'
+import { api } from '../net/api'
 import { safeNum } from '../safe'
 import { shell, shellFileAddress, shellJson } from '../shell'
 import { S, signedIn } from '../state'
 import { normSearch } from '../text'
 import { avatarHtml } from '../ui/avatar'
+import { busyButton } from '../ui/busy'
 import { I } from '../ui/icons'
 import { closeSheet, sheet } from '../ui/sheet'
 import { toast } from '../ui/toast'
@@ -95,7 +98,17 @@ function targets(withFiles: boolean): Chat[] {
     if (chat.type === 'channel') return false
     return chat.type !== 'group' || !(isOff(chat.members_can_post) || withFiles && isOff(chat.members_can_media))
   })
-  return [...open.filter(chat => chat.type === 'saved'), ...open.filter(chat => chat.type !== 'saved')]
+  const saved = open.filter(chat => chat.type === 'saved')
+  return [...saved.length ? saved : [UNMADE], ...open.filter(chat => chat.type !== 'saved')]
+}
+
+/** Whoever has no chat yet can still keep it for themselves: the server makes these notes when they are first asked for. */
+const UNMADE = { id: 0, type: 'saved' } as Chat
+
+async function makeSaved(): Promise<number> {
+  const { chat } = await api<{ chat: Chat }>('/chats/private', { method: 'POST', body: { user_id: S.me!.id } })
+  await app.refreshChats()
+  return chat.id
 }
 
 /** Groups from before the setting existed have no flag, and let everybody. */
@@ -119,18 +132,21 @@ export function shareTargetSheet(files: File[], text: string): void {
     const draw = (): void => {
       const query = normSearch(search.value.trim())
       const found = chats.filter(chat => normSearch(titleOf(chat)).includes(query))
-      list.replaceChildren(nodes(!chats.length ? html`<p class="empty">گفتگویی نیست</p>` : !found.length ? html`<p class="empty">نتیجه‌ای نیست</p>`
+      list.replaceChildren(nodes(!found.length ? html`<p class="empty">نتیجه‌ای نیست</p>`
         : html`${found.map(chat => html`<button class="row" style="--line-from: 72px" data-chat="${chat.id}">
           ${avatarHtml({ title: titleOf(chat), avatar: chat.avatar })}${app.chatIcon(chat)}<bdi class="row-title one-line">${titleOf(chat)}</bdi>
         </button>`)}`))
     }
-    let picked = false
-    list.onclick = event => {
-      const row = (event.target as Element).closest<HTMLElement>('[data-chat]')
-      if (!row || picked) return
-      picked = true
-      closeSheet()
-      void handOver(Number(row.dataset.chat), files, text)
+    list.onclick = ({ target }) => {
+      const row = (target as Element).closest<HTMLButtonElement>('[data-chat]')
+      if (row) void busyButton(row, $('.row-title', row)!.textContent, async () => {
+        try {
+          const chat = Number(row.dataset.chat) || await makeSaved()
+          if (!panel.isConnected) return
+          closeSheet()
+          void handOver(chat, files, text)
+        } catch (failure) { tellFailure(failure) }
+      })
     }
     search.oninput = draw
     draw()
