@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test'
 import { expect, test } from './helpers/journey'
-import { reader } from './helpers/people'
+import { chatOf, PASSWORD as OWN_PASSWORD, reader } from './helpers/people'
 
-declare const vesk: { S: { me: { id: number; username: string }; e2eeReady?: boolean } }
+declare const vesk: { app: { closeChat(): void }; S: { me: { id: number; username: string }; e2eeReady?: boolean; socket: { disconnect(): void } }; enterShopArea(): void }
 
 const PASSWORD = 'vesk-demo'
 test.beforeEach(() => { test.slow() })
@@ -10,9 +10,9 @@ test.beforeEach(() => { test.slow() })
 const signedInAs = (page: Page, username: string): Promise<unknown> =>
   page.waitForFunction(name => typeof vesk === 'object' && vesk.S.me?.username === name && vesk.S.e2eeReady, username)
 
-async function signIn(page: Page, username: string): Promise<void> {
+async function signIn(page: Page, username: string, password = PASSWORD): Promise<void> {
   await page.getByLabel('نام کاربری').fill(username)
-  await page.getByLabel('رمز عبور', { exact: true }).fill(PASSWORD)
+  await page.getByLabel('رمز عبور', { exact: true }).fill(password)
   await page.keyboard.press('Enter')
   await signedInAs(page, username)
 }
@@ -50,6 +50,33 @@ test('two accounts in one browser: the second asks only for its password, and ea
   await openAccounts(page)
   await page.getByRole('button', { name: 'حذف از لیست' }).click()
   await expect(page.locator('[data-uid]')).toHaveCount(0)
+})
+
+test('whoever changes the account hears of words that still wait; they go out once it is in use again', async ({ browser, server }) => {
+  const [ann, ben] = [await reader(browser, server), await reader(browser, server)], { page } = ann
+  const chat = await chatOf(ann, ben), own = await page.evaluate(() => vesk.S.me.username)
+  await page.locator(`[data-chat="${chat}"]`).click()
+  await page.evaluate(() => vesk.S.socket.disconnect())
+  await page.locator('#msgInput').fill('من خوبم')
+  await page.keyboard.press('Enter')
+  await expect(page.locator('.msg')).toContainText('من خوبم')
+  await page.evaluate(() => vesk.app.closeChat())
+  const change = async (): Promise<void> => {
+    await page.evaluate(() => vesk.enterShopArea())
+    await openAccounts(page)
+    await page.getByRole('button', { name: 'افزودن حساب دیگر' }).click()
+  }
+  await change()
+  await expect(page.getByRole('alertdialog')).toContainText('۱ پیامت هنوز فرستاده نشده')
+  await page.getByRole('button', { name: 'تأیید' }).click()
+  const begunAnew = page.waitForEvent('load')
+  await signIn(page, 'reza')
+  await begunAnew
+  await signedInAs(page, 'reza')
+  await change()
+  await signIn(page, own, OWN_PASSWORD)
+  await ben.page.locator(`[data-chat="${chat}"]`).click()
+  await expect(ben.page.locator('.msg')).toContainText('من خوبم')
 })
 
 test('in the Android app a switch needs no password, and without a server nothing is forgotten', async ({ browser, server }) => {

@@ -94,6 +94,10 @@ test('a reply is in the ticket once, though its answer is lost and support answe
     await send.click()
   }
   await expect(words).toHaveCount(5)
+  await page.keyboard.press('Escape')
+  await page.evaluate(() => vesk.switchTab('profile'))
+  await page.getByRole('button', { name: 'خروج از حساب' }).click()
+  await expect(page.getByRole('alertdialog')).toContainText('۲ پیام یا تغییرت هنوز به سرور نرسیده')
   await page.close()
   await server.up()
   await (await context.newPage()).goto('/')

@@ -62,6 +62,7 @@ offer(accounts)
 announce({
   layers: ['.auth-overlay ~ .sheet-overlay', '.auth-overlay'].map(kind => ({ place: 'cover', reach: 'gate', close: overlay(kind) })),
   onStart: dropSentDrafts,
+  unsent: async () => (await outboxAll()).length,
   late: secretSheets.load,
   onChat: keepKeys,
   onLink: link => {

@@ -37,7 +37,7 @@ const composer = {
   // stickers and animated pictures
   isGifMsg, saveGifFromMsg: picks.task('saveGifFromMsg'), stickerInfoSheet: picks.task('stickerInfoSheet'),
   // recording
-  voiceRec, videoRec, notesWaiting, mediaPermSheet,
+  voiceRec, videoRec, mediaPermSheet,
 }
 type Offered = typeof composer
 declare module '../core/app' {
@@ -61,5 +61,6 @@ announce({
     await findNotes(showNoteHere)
     showNoteHere()
   },
+  unsent: () => _uploads.size + notesWaiting(),
   events: { 'scheduled:failed': scheduledWent, 'message:new': ({ message }: { message: Message }) => { if (message.sender_id === S.me?.id) scheduledWent(message) } },
 })

@@ -51,10 +51,13 @@ function showAgain(ids: readonly number[]): void {
   void redraw()
 }
 
+const waitingNow = async (): Promise<Deletion[]> => await offGet<Deletion[]>('kv', ck('deletions')) ?? []
+export async function deletionsWaiting(): Promise<number> { return (await waitingNow()).length }
+
 /** At the start: what was deleted before the app was closed. */
 export async function hideDeleted(): Promise<void> {
-  const waiting = await offGet<Deletion[]>('kv', ck('deletions'))
-  if (waiting?.length) hide(waiting.map(({ id }) => id))
+  const waiting = await waitingNow()
+  if (waiting.length) hide(waiting.map(({ id }) => id))
 }
 
 /** In the list the chat's row doesn't go on saying what was deleted. */

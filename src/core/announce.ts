@@ -47,6 +47,8 @@ export interface Announcement {
   onSection?: (tab: string, view: HTMLElement) => unknown
   /** A chat has opened, and its frame stands. */
   onChat?: (chat: Chat) => unknown
+  /** How much of what the account has sent off or changed the server doesn't have yet: signing out loses it. */
+  unsent?: () => number | Promise<number>
 }
 
 const announced: Announcement[] = []

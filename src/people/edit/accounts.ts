@@ -1,6 +1,7 @@
 // Every account that was signed in on this device.
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
+import { faNum } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { ACCOUNTS } from '../../core/net/roster'
@@ -8,6 +9,7 @@ import { NATIVE } from '../../core/shell'
 import { S } from '../../core/state'
 import { avatarHtml } from '../../core/ui/avatar'
 import { I, SET_IC } from '../../core/ui/icons'
+import { uiConfirm } from '../../core/ui/questions'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { openMyPhotos } from './photos'
@@ -40,7 +42,7 @@ export function accountsSheet(photoChanged?: () => void): void {
       if (what === 'photo') {
         closeSheet()
         void openMyPhotos(photoChanged)
-      } else if (what === 'add') signInAs()
+      } else if (what === 'add') void mayLeave().then(yes => { if (yes) signInAs() })
       else if (what === 'forget') {
         forget(uid)
         accountsSheet(photoChanged)
@@ -56,10 +58,18 @@ function forget(uid: number): void {
   if (token) api('/logout', { method: 'POST', headers: { Authorization: `Bearer ${token}` } }).catch(() => { /* it stays in that account's list of devices */ })
 }
 
+/** What this account has sent off goes out only while it is the one in use. What was refused waits for its writer anyway. */
+async function mayLeave(): Promise<boolean> {
+  const words = (await app.outboxAll()).filter(({ failed }) => !failed), files = [...app._uploads.values()].filter(({ netFail, stuck }) => netFail || !stuck)
+  const unsent = words.length + files.length
+  return !unsent || uiConfirm(`${faNum(unsent)} پیامت هنوز فرستاده نشده و تا به این حساب برنگردی فرستاده نمی‌شود. حساب را عوض می‌کنی؟`)
+}
+
 async function switchTo(row: HTMLElement, uid: number, photoChanged?: () => void): Promise<void> {
   const panel = row.closest('.sheet')!
   if ($('.is-switching', panel)) return
   row.classList.add('is-switching')
+  if (!await mayLeave()) return row.classList.remove('is-switching')
   const username = ACCOUNTS.list().find(entry => entry.uid === uid)?.username
   const outcome = await ACCOUNTS.switchTo(uid)
   // The page reloads into that account: the row stays dimmed until then.

@@ -37,6 +37,10 @@ const mark = (reply: Reply, news: Partial<Reply>, place: string): Promise<void> 
   change(all => all.map(one => one.key === reply.key ? { ...one, ...news } : one), place)
 
 export function repliesTo(ticket: number): Reply[] { return replies.filter(reply => reply.ticket === ticket) }
+export async function repliesWaiting(): Promise<number> {
+  await change(all => all)
+  return replies.length
+}
 export function dropReply(key: string): Promise<void> { return change(all => all.filter(one => one.key !== key)) }
 
 /** Gives the way to stop listening. Whoever looks at a ticket before the app has come to its replies sees them all the same. */

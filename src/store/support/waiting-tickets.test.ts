@@ -67,3 +67,13 @@ test.each([
   await vi.waitFor(() => expect($('.toast')?.textContent).toBe('تیکت ثبت شد'))
   expect(tickets).toHaveLength(2)
 })
+
+test('signing out is told of a question and a reply that still wait', async () => {
+  api.mockRejectedValue(new ApiError('اتصال به سرور برقرار نشد', { offline: true }))
+  const { sendUntilThere, sendWaiting, TICKET } = await started()
+  await sendWaiting()
+  void sendUntilThere(TICKET, { subject: 'اتصال', body: 'قطع است', images: ['/uploads/a.jpg'] }, Date.now(), false)
+  await (await import('./replies')).addReply({ ticket: 3, staff: false, body: 'بله', images: [] })
+  const [unsent] = (await import('../../core/announce')).announcedAs('unsent')
+  expect(await unsent!()).toBe(2)
+})

@@ -1,5 +1,5 @@
 // A new question to support is sent until the server surely has it: also once its form was closed, and at the next start.
-import { sendReplies } from './replies'
+import { repliesWaiting, sendReplies } from './replies'
 import { sendTicket, type Outgoing } from './tickets'
 import { announce } from '../../core/announce'
 import { app } from '../../core/app'
@@ -50,12 +50,17 @@ export async function sendUntilThere(key: string, words: Outgoing, since: number
 /** What was written to support and didn't get there before the app ended. */
 export async function sendWaiting(): Promise<void> {
   // Whoever's login had ended signs in on the running page.
-  once('waiting tickets', () => announce({ onLink: sendWaiting }))
+  once('waiting tickets', () => announce({ onLink: sendWaiting, unsent }))
   void sendReplies()
   for (const key of [TICKET, FEEDBACK]) {
     const { since, ...words } = (await snapGet<Draft>(key))?.v ?? {}
     if (since && !sentHere.has(key)) sendUntilThere(key, words as Outgoing, since, true).then(ticketSent, () => { /* its words are in the form */ })
   }
+}
+
+async function unsent(): Promise<number> {
+  const questions = await Promise.all([TICKET, FEEDBACK].map(key => snapGet<Draft>(key)))
+  return questions.filter(question => question?.v.since).length + await repliesWaiting()
 }
 
 export function ticketSent(id?: number): void { if (id) toast('تیکت ثبت شد ✅', { onTap: () => void app.ticketThreadSheet(id) }) }
