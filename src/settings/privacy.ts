@@ -1,4 +1,5 @@
 // Who may see what of oneself.
+import { IS_EN } from '../core/build'
 import type { AppConfig } from '../core/config'
 import { $, $$ } from '../core/dom'
 import { html } from '../core/markup'
@@ -10,7 +11,8 @@ import { toast } from '../core/ui/toast'
 import { orToast } from './told'
 import '../core/ui/sheet-parts.css'
 
-const AUDIENCES = { everybody: 'همه', contacts: 'فقط مخاطبین من', nobody: 'هیچ‌کس' }
+// Elsewhere the same word means all things, not all people.
+const AUDIENCES = { everybody: IS_EN ? 'Everyone' : 'همه', contacts: 'فقط مخاطبین من', nobody: 'هیچ‌کس' }
 type Audience = keyof typeof AUDIENCES
 
 /** In the order of the screen, each with what holds for whoever never chose. */
