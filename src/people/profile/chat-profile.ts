@@ -57,24 +57,8 @@ export function openChatProfile(chatId: number): void {
       cpRequests: () => requestsFlow(chat),
       cpStats: () => statsFlow(chat),
       cpDelete: () => deleteChatFlow(chat),
-      cpMore: button => {
-        const items: ContextMenuItem[] = []
-        if (chat.invite_code) items.push(['کپی لینک دعوت', share, '', icon('link')])
-        if (canDelete(chat)) items.push([`حذف ${kindWord(chat)}`, () => void deleteChatFlow(chat), 'danger', MI.trash])
-        if (chatId !== S.officialId) items.push(['ترک گفتگو', () => void leave(), 'danger', MI.leave])
-        const { left, width, bottom } = button.getBoundingClientRect()
-        showCtx(items, null, { x: left + width / 2, y: bottom })
-      },
-      cpTalk: async () => {
-        const talk = chat.discussion_chat_id!
-        // Who is in it already is refused.
-        const answer = await api<{ requested?: boolean }>(`/chats/${talk}/join`, { method: 'POST' }).catch(() => undefined)
-        if (answer?.requested) return toast('📥 درخواست عضویت ارسال شد — منتظر تأیید مدیر')
-        await app.refreshChats()
-        if (page?.gone) return
-        closeProfileOverlay()
-        await app.openChat(talk)
-      },
+      cpMore: button => moreMenu(chat, button, { share, leave }),
+      cpTalk: () => openTalk(chat.discussion_chat_id!, () => page?.gone),
     },
   })
   if (!page) return
@@ -117,6 +101,26 @@ export function openChatProfile(chatId: number): void {
   draw()
   void read()
   void buildSharedTabs(page.layer, chatId)
+}
+
+function moreMenu(chat: Chat, button: HTMLElement, { share, leave }: { share: () => void; leave: () => Promise<void> }): void {
+  const items: ContextMenuItem[] = []
+  if (chat.invite_code) items.push(['کپی لینک دعوت', share, '', icon('link')])
+  if (canDelete(chat)) items.push([`حذف ${kindWord(chat)}`, () => void deleteChatFlow(chat), 'danger', MI.trash])
+  if (chat.id !== S.officialId) items.push(['ترک گفتگو', () => void leave(), 'danger', MI.leave])
+  const { left, width, bottom } = button.getBoundingClientRect()
+  showCtx(items, null, { x: left + width / 2, y: bottom })
+}
+
+/** The group in which a channel's people talk; who isn't in it joins. */
+async function openTalk(talk: number, isGone: () => unknown): Promise<void> {
+  // Whoever is in it already is refused, and goes there all the same.
+  const answer = await api<{ requested?: boolean }>(`/chats/${talk}/join`, { method: 'POST' }).catch(() => undefined)
+  if (answer?.requested) return toast('📥 درخواست عضویت ارسال شد — منتظر تأیید مدیر')
+  await app.refreshChats()
+  if (isGone()) return
+  closeProfileOverlay()
+  await app.openChat(talk)
 }
 
 function pfCoverHtml(chat: Chat): Markup {
