@@ -103,7 +103,7 @@ function targets(withFiles: boolean): Chat[] {
 }
 
 /** Whoever has no chat yet can still keep it for themselves: the server makes these notes when they are first asked for. */
-const UNMADE = { id: 0, type: 'saved' } as Chat
+const UNMADE = { id: -1, type: 'saved' } as Chat
 
 async function makeSaved(): Promise<number> {
   const { chat } = await api<{ chat: Chat }>('/chats/private', { method: 'POST', body: { user_id: S.me!.id } })
@@ -141,7 +141,7 @@ export function shareTargetSheet(files: File[], text: string): void {
       const row = (target as Element).closest<HTMLButtonElement>('[data-chat]')
       if (row) void busyButton(row, $('.row-title', row)!.textContent, async () => {
         try {
-          const chat = Number(row.dataset.chat) || await makeSaved()
+          const picked = Number(row.dataset.chat), chat = picked > 0 ? picked : await makeSaved()
           if (!panel.isConnected) return
           closeSheet()
           void handOver(chat, files, text)
