@@ -6,7 +6,7 @@ import { Refusal } from '../ground/api'
 import { flag, id, maybe, text } from '../ground/checks'
 import { on, onlineNow, pages, tellPage, type Link } from '../ground/realtime'
 import {
-  asMember, CALL_MAX, callOf, callUser, inRoom, leave, openRoom, ring, ringDone, ringsOf, roomOf, rungIn, sendRing, stopRinging, tellMembers,
+  asMember, CALL_MAX, callOf, callUser, inRoom, isEngaged, leave, openRoom, ring, ringDone, ringsOf, roomOf, rungIn, sendRing, stopRinging, tellMembers,
   type Room,
 } from './rooms'
 import { note } from '../staff/log'
@@ -23,13 +23,20 @@ function leaveLostCall(link: Link): void {
   if (call && member && (member.link === link.id || (member.away && member.dev === link.data.dev))) leave(call, me)
 }
 
+/** Whoever takes up another call has given up one of which nothing was heard for so long. */
+function leaveSilentCall(me: number): void {
+  const call = callOf(me)
+  if (call && !isEngaged(me)) leave(call, me)
+}
+
 on('call:invite', { to: id, video: flag }, (link, { to, video }) => {
   const me = link.data.userId
   leaveLostCall(link)
+  leaveSilentCall(me)
   if (callOf(me)) throw new Refusal('in-call')
   if (!mayRing(me, to)) throw new Refusal('forbidden')
   if (callOf(to)?.ringing[me]) throw new Refusal('ringing')
-  if (callOf(to) || ringsOf(to).length) throw new Refusal('busy')
+  if (isEngaged(to) || ringsOf(to).length) throw new Refusal('busy')
   const call = openRoom(link, video)
   ring(call, to, me)
   return { room: call.id, offline: !onlineNow().includes(to) }
@@ -39,6 +46,7 @@ on('call:accept', { to: id, room }, (link, { room }) => {
   const me = link.data.userId, call = roomOf(room)
   // The same answer once more, as after a lost connection.
   if (call?.members[me]?.link === link.id) return
+  leaveSilentCall(me)
   const { group } = call?.ringing[me] ?? {}
   if (!call || group === undefined || callOf(me)) return tellPage(link.id, 'call:ended', { room })
   const member = asMember(link)
@@ -82,7 +90,7 @@ on('call:add', { to: id, room }, (link, { to, room }) => {
   if (call.members[to] || call.ringing[to]) throw new Refusal('already')
   if (inRoom(call).length + rungIn(call).length >= CALL_MAX) throw new Refusal('full')
   if (!mayRing(me, to)) throw new Refusal('forbidden')
-  if (callOf(to) || ringsOf(to).length) throw new Refusal('busy')
+  if (isEngaged(to) || ringsOf(to).length) throw new Refusal('busy')
   if (!call.members[me].gcall) throw new Refusal('upgrade-self')
   const theirs = pages(to)
   const old = theirs.length && !theirs.some(({ caps }) => caps.includes('gcall')) ? to : inRoom(call).find(id => !call.members[id]!.gcall)

@@ -163,6 +163,30 @@ test('a place is kept for a minute; a page that has forgotten its call frees it 
   await mina.hears('ended')
 })
 
+test('a call goes on while its sound does: all were cut off for minutes, or one still is', async () => {
+  await mina.who.chatWith(reza.who)
+  const room = await inCall(sara, reza)
+  await restart()
+  await clock(600_000)
+  // Meanwhile nobody else is told that they are busy.
+  expect(await (await mina.back()).say('invite', { to: id(reza), video: false })).toHaveProperty('room')
+  const first = await sara.back()
+  expect(await first.say('resume', { room, ringing: false })).toMatchObject({ members: [{ id: id(reza), away: true }] })
+  for (const bytes of [1000, 2000, 3000]) {
+    await first.say('usage', { room, bytes, peers: { [id(reza)]: bytes } })
+    await clock(40_000)
+  }
+  const second = await reza.back()
+  expect(await second.say('resume', { room, ringing: false })).toMatchObject({ members: [{ id: id(sara), away: false }] })
+  second.link.disconnect()
+  await expect.poll(() => first.events.filter(event => event === 'member-away').length).toBe(1)
+  await clock(40_000)
+  // Nothing new has come from him.
+  await first.say('usage', { room, bytes: 3000, peers: { [id(reza)]: 3000 } })
+  await clock(40_000)
+  expect(await first.hears('ended')).toMatchObject({ reason: 'lost' })
+})
+
 test('a dial whose answer got lost is found again', async () => {
   await ask('POST /_control/mishaps', { body: { path: 'call:invite', kind: 'mute', times: 1 } })
   sara.link.emit('call:invite', { to: id(reza), video: false })

@@ -4,7 +4,7 @@ import { api, control, done } from '../ground/api'
 import { bodyOf, flag, id, maybe, text, whole } from '../ground/checks'
 import { on, onConnect, tellPage, type Link } from '../ground/realtime'
 import { memberFor, room } from './answering'
-import { callOf, callUser, endCall, holdPlace, inRoom, leave, roomOf, rungIn, stopRinging, tellMembers, wasTaken, type Member, type Room } from './rooms'
+import { awaitBack, callOf, callUser, endCall, holdPlace, inRoom, leave, roomOf, rungIn, stopRinging, tellMembers, wasTaken, type Member, type Room } from './rooms'
 
 /** The call that goes on over this very link. A page that has come back says so first, by "call:resume". */
 function mine(link: Link): { call: Room; member: Member } | undefined {
@@ -33,9 +33,19 @@ on('call:state', { muted: flag, cam: flag, video: maybe(flag) }, (link, { muted,
   tellMembers(call, 'call:state', () => ({ from: link.data.userId, muted, cam, video }), link.data.userId)
 })
 
-// Nobody's calls are counted here.
+// Nobody's volume is counted here.
 on('call:media', { room }, () => { /* taken */ })
-on('call:usage', { room, bytes: whole() }, () => { /* taken */ })
+
+const byPerson = (value: unknown): Record<number, unknown> => Object(value) as Record<number, unknown>
+
+// Apps count only links that are up: one that grows carries sound, also to somebody whose way to the server is cut.
+on('call:usage', { room, bytes: whole(), peers: byPerson }, (link, { peers }) => {
+  const { call, member } = mine(link) ?? {}
+  if (!call || !member) return
+  const { moved: before = {} } = member
+  member.moved = Object.fromEntries(inRoom(call).map(id => [id, Number(peers[id]) || 0]))
+  for (const id of inRoom(call)) if (call.members[id]!.away && member.moved[id]! > (before[id] ?? 0)) awaitBack(call, id)
+})
 
 on('call:end', { room, sid: maybe(text(100)) }, (link, { room, sid }) => {
   const me = link.data.userId, call = room ? roomOf(room) : callOf(me), member = call?.members[me]
@@ -53,6 +63,8 @@ on('call:resume', { room, ringing: flag }, (link, { room, ringing }) => {
   Object.assign(member, { link: link.id, away: false })
   // Also when nobody had noticed that the link was down: what was sent to it is lost.
   tellMembers(call, 'call:member-back', () => ({ user: me }), me)
+  // The cut that ends for one ends for the others too, if a little later.
+  for (const id of inRoom(call)) if (call.members[id]!.away) awaitBack(call, id)
   return {
     room: call.id, stillRinging: !call.answered, video: call.video,
     members: inRoom(call).filter(id => id !== me).map(id => memberFor(call, me, id)), ringing: rungIn(call).map(id => callUser(me, id)),

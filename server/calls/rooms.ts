@@ -24,6 +24,10 @@ export interface Member {
   gcall: boolean
   /** Their link is down. */
   away: boolean
+  /** So long their place is kept while it is. */
+  heldUntil?: number
+  /** What has flowed between them and each other person, in bytes, as their app last told. */
+  moved?: Record<number, number>
   muted: boolean
   /** Whether their camera is on, once they said so. */
   cam?: boolean
@@ -48,6 +52,13 @@ export function callOf(userId: number): Room | undefined { return allRooms().fin
 export function ringsOf(userId: number): Room[] { return allRooms().filter(room => room.ringing[userId]) }
 export const inRoom = (room: Room): number[] => Object.keys(room.members).map(Number)
 export const rungIn = (room: Room): number[] => Object.keys(room.ringing).map(Number)
+
+const hasLapsed = ({ away, heldUntil = 0 }: Member): boolean => away && heldUntil <= now()
+/** In a call that keeps them from another one. Of one whose people have all been cut off for long nobody knows whether it goes on. */
+export function isEngaged(userId: number): boolean {
+  const member = callOf(userId)?.members[userId]
+  return !!member && !hasLapsed(member)
+}
 
 export function asMember({ id: link, data: { dev, caps } }: Link): Member {
   return { link, dev, gcall: caps.includes('gcall'), away: false, muted: false }
@@ -147,12 +158,20 @@ function close(room: Room): void {
 
 /** Their link is down: the place is kept for a while. */
 export function holdPlace(room: Room, who: number): void {
-  const member = room.members[who]!, { link } = member
-  member.away = true
+  room.members[who]!.away = true
   tellMembers(room, 'call:member-away', () => ({ user: who }), who)
+  awaitBack(room, who)
+}
+
+/**
+ * From now on their place is kept for a while. As long as nobody in the call has a link it isn't taken at all:
+ * nobody waits in vain, and their sound may flow without the server.
+ */
+export function awaitBack(room: Room, who: number): void {
+  room.members[who]!.heldUntil = now() + HELD_MS
   later(HELD_MS, () => {
-    const now = roomOf(room.id)?.members[who]
-    if (now?.away && now.link === link) leave(room, who, 'lost')
+    const call = roomOf(room.id), member = call?.members[who]
+    if (call && member && hasLapsed(member) && Object.values(call.members).some(({ away }) => !away)) leave(call, who, 'lost')
   })
 }
 

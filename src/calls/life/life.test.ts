@@ -257,6 +257,19 @@ test('the link comes back', async () => {
   expect(names().slice(-2)).toEqual(['call:resume', 'call:accept'])
 })
 
+test('who came back while our own link was down is waited for no more', async () => {
+  join({ setCallNote: text => { Call.note = text ? { text } : null } })
+  await ringOut()
+  accepted()
+  steps.markConnected()
+  hearCall('member-away', { room: 'r1', user: 2 } as object)
+  linkLost()
+  linkBack()
+  expect(Call.note?.text).toContain('رضا')
+  answer('call:resume', { room: 'r1', members: [reza], ringing: [] })
+  expect(Call.note).toBeNull()
+})
+
 test('a dial that waited for the link needs no resume, until the next link breaks', async () => {
   Object.assign(link, { connected: false, id: undefined })
   await dial()

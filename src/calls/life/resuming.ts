@@ -5,7 +5,7 @@ import { stopRingTimer } from './clock'
 import { endKilledCall, noteCall } from './killed'
 import { Sound } from '../../core/sound/sound'
 import { S } from '../../core/state'
-import { Call, inCall, isGroupCall, nameOf, sendCallState, steps, syncFocusPeer, type Person } from '../call'
+import { Call, inCall, isGroupCall, nameOf, sendCallState, steps, syncFocusPeer, type CallPeer, type Person } from '../call'
 
 export const CALL_NET_NOTE = 'اتصال به سرور قطع شد — در حال وصل شدنِ دوباره…'
 
@@ -88,6 +88,8 @@ function reconcile({ members = [], ringing = [], video }: Resumed): void {
   const ids = new Set(members.map(({ id }) => Number(id)))
   for (const peer of Call.peers.values()) if (!ids.has(peer.id)) steps.dropPeer(peer)
   for (const member of members) takeIn(member, member.gcall ?? Call.peers.get(Number(member.id))?.modern ?? true)
+  // That they are back was told to our dead link.
+  for (const peer of Call.peers.values()) if (!peer.away && Call.note?.text === awayNote(peer)) steps.setCallNote('')
   steps.reportMedia()
   // They answered while our link was down.
   if (Call.caller && !Call.t0 && Call.ringTimer && members.length) {
@@ -104,12 +106,14 @@ function reconcile({ members = [], ringing = [], video }: Resumed): void {
   sendCallState(voiceAgain)
 }
 
+const awayNote = ({ info }: CallPeer): string => `اتصالِ ${nameOf(info)} قطع شد — منتظرِ برگشت…`
+
 export function memberAway({ user }: { user: number }): void {
   const peer = Call.peers.get(Number(user))
   if (!peer) return
   peer.away = true
   steps.updateTile(peer)
-  if (!isGroupCall()) steps.setCallNote(`اتصالِ ${nameOf(peer.info)} قطع شد — منتظرِ برگشت…`)
+  if (!isGroupCall()) steps.setCallNote(awayNote(peer))
 }
 
 export function memberBack({ user }: { user: number }): void {
