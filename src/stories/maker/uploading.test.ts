@@ -51,12 +51,14 @@ const again = async (): Promise<void> => {
   await settled()
 }
 
-test.each<[first: Answer, told: string]>([
-  ['lost', 'اتصال به سرور برقرار نشد'], ['never arrived', 'اتصال به سرور برقرار نشد'], ['refused', 'فایل پیدا نشد'],
-])('a story whose request was %s is published by one more tap, once, without another upload', async (first, told) => {
+const WAITS = ['در انتظار ارسال', 'منتظرِ اینترنت — خودش فرستاده می‌شود'] as const
+
+test.each<[first: Answer, circle: string, told: string]>([
+  ['lost', ...WAITS], ['never arrived', ...WAITS], ['refused', 'ارسال نشد', 'فایل پیدا نشد — برای تلاش دوباره بزن'],
+])('a story whose request was %s says whether it goes by itself; one more tap publishes it, once, without another upload', async (first, circle, told) => {
   answers = [first, 'published']
   await send()
-  expect([$('.story-name')?.textContent, $('.toast')?.textContent]).toEqual(['ارسال نشد', `${told} — برای تلاش دوباره بزن`])
+  expect([$('.story-name')?.textContent, $('.toast')?.textContent]).toEqual([circle, told])
   await again()
   expect([uploaded, published.length, steps.storyUp(), $('.story-name')?.textContent]).toEqual([['story.jpg'], 1, null, 'استوری شما'])
 })

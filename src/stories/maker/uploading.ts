@@ -5,6 +5,7 @@ import type { Audience, StoryJob, StoryUp } from '../types'
 import type { UploadError } from '../../composer/upload/upload-failure'
 import { join, steps } from '../steps'
 import { svAnchor } from '../row/hold'
+import { announce } from '../../core/announce'
 import { $ } from '../../core/dom'
 import { wordsOf } from '../../core/failures'
 import { element, html } from '../../core/markup'
@@ -52,7 +53,7 @@ function send(job: StoryJob, audience: Audience, quiet = false): void {
     if (own.waits) setTimeout(() => { if (up === own && !isOffline()) goOn() }, AGAIN_MS)
     if (quiet) return
     const words = wordsOf(failure, 'استوری ارسال نشد')
-    if (words) toast(`${words} — برای تلاش دوباره بزن`, { onTap: () => { if (up === own) storyUpload(job, audience) } })
+    if (words) toast(own.waits ? 'منتظرِ اینترنت — خودش فرستاده می‌شود' : `${words} — برای تلاش دوباره بزن`, { onTap: () => { if (up === own) storyUpload(job, audience) } })
   })
 }
 
@@ -80,8 +81,10 @@ function storyUpPaint(): void {
   if (lookedFor !== S.me?.id) void bringBack()
   const circle = $('#myStory')
   if (!circle) return
-  const sending = !!up && !up.failed, failed = !!up?.failed, words = failed ? 'ارسال نشد' : sending ? 'در حال ارسال…' : ''
+  const sending = !!up && !up.failed, waiting = !!up?.failed && !!up.waits, failed = !!up?.failed && !waiting
+  const words = failed ? 'ارسال نشد' : waiting ? 'در انتظار ارسال' : sending ? 'در حال ارسال…' : ''
   circle.classList.toggle('sending', sending)
+  circle.classList.toggle('waiting', waiting)
   circle.classList.toggle('failed', failed)
   $('.story-name', circle)!.textContent = words || 'استوری شما'
   $('.story-tap', circle)!.setAttribute('aria-label', words ? `استوری شما — ${words}` : 'استوری شما')
@@ -105,4 +108,5 @@ function storyUpMenu(anchor: HTMLElement): void {
   ], null, svAnchor(anchor))
 }
 
+announce({ unsent: () => up ? 1 : 0 })
 join({ storyUpload, storyUp: () => up, storyUpPaint, storyUpMenu })
