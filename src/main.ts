@@ -36,7 +36,10 @@ import { wireMediaAddresses } from './core/net/media-address'
 import { mountIcons } from './core/ui/sprite'
 
 const ENGLISH_PATIENCE = 4000
+const fonts = (): Promise<unknown> => import('./core/ui/fonts.css')
 
+// From the device they come before anything is drawn.
+if (navigator.serviceWorker?.controller) fonts().catch(() => { /* asked for again below */ })
 markStandalone()
 listenToWorker()
 mountIcons()
@@ -53,7 +56,7 @@ if (!document.documentElement.dataset.cannotStart) void Promise.all([language, l
 
 /** What the first screen does without, in an order that keeps a thin line free for what people look at. */
 async function bringTheRest(): Promise<void> {
-  await loadInTurn(announcedAs('soon'))
+  await loadInTurn([...announcedAs('soon'), fonts])
   startBackgroundWorker()
   await loadInTurn(announcedAs('late'))
 }

@@ -2,7 +2,7 @@
 import type { Chat } from '../chats/types'
 import { $ } from '../core/dom'
 import { deviceMemory } from '../core/device'
-import { late } from '../core/late'
+import { late, loadInTurn } from '../core/late'
 import { haptic } from '../core/shell'
 import { S } from '../core/state'
 import { composerOf, drawButton, type Composer } from './field'
@@ -24,7 +24,8 @@ export const recorders = late(() => import('./recording/recording'))
 
 export function wireRoundButton(composer: Composer): void {
   const { button } = composer
-  recorders.load().catch(() => { /* a hold asks again */ })
+  // A hold asks again.
+  void loadInTurn([recorders.load])
   let touchedAt = -Infinity, sentAt = -Infinity
   const sends = (): boolean => voiceRec.locked() || !!S.editMsg || !!composer.field.value.trim()
   const send = (): void => {

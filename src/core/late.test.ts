@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { loadInTurn } from './late'
+import { awaited } from './net/awaited'
 
 afterEach(() => { vi.useRealTimers() })
 
@@ -16,4 +17,16 @@ test('rooms come one after the other, and neither a lost nor an unanswered one k
   expect(begun).toEqual(['lost', 'unanswered'])
   await vi.advanceTimersByTimeAsync(20_000)
   expect(begun).toEqual(['lost', 'unanswered', 'last'])
+})
+
+test('on a first visit a room that nobody asked for leaves the line to what somebody waits for', async () => {
+  vi.useFakeTimers()
+  const room = vi.fn(() => Promise.resolve())
+  awaited.answers = 1
+  void loadInTurn([room])
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(room).not.toHaveBeenCalled()
+  awaited.answers = 0
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(room).toHaveBeenCalledOnce()
 })

@@ -2,6 +2,7 @@
 import { $ } from './dom'
 import { navHere, navSame } from './frame/nav-stack'
 import { fill, type Markup } from './markup'
+import { awaited } from './net/awaited'
 import { failedState, skeletonRows } from './ui/states'
 import { toast } from './ui/toast'
 
@@ -50,12 +51,18 @@ const PATIENCE_MS = 10_000
 /** A page that is never idle loads its rooms all the same. */
 const BUSY_MS = 1000
 
-/** Loads rooms that nobody has asked for yet, one after the other, each when the page has nothing else to do. */
+/** Loads what nobody has asked for yet, one after the other, each when neither the page nor the line has anything else to do. */
 export async function loadInTurn(rooms: readonly (() => Promise<unknown>)[]): Promise<void> {
   for (const load of rooms) {
     await idleMoment()
+    await quietLine()
     await Promise.race([load().catch(() => { /* whoever needs it tries again */ }), new Promise(resolve => { setTimeout(resolve, PATIENCE_MS) })])
   }
+}
+
+/** A thin line would keep a chat back for the sake of a sheet. Once the background worker is here, the files come from the device. */
+async function quietLine(): Promise<void> {
+  while (awaited.answers && !navigator.serviceWorker?.controller) await new Promise(resolve => { setTimeout(resolve, 100) })
 }
 
 function idleMoment(): Promise<unknown> {

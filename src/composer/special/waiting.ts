@@ -3,12 +3,13 @@ import type { Chat } from '../../chats/types'
 import type { Message } from '../../conversation/types'
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
+import { loadInTurn } from '../../core/late'
 import { S } from '../../core/state'
 import { sheets } from '../attach/late-sheets'
 
 export function showScheduled(chat: Chat): void {
   // A secret chat has none.
-  if (!app.isSecretChat(chat)) sheets.load().then(room => room.loadScheduledBar(chat), () => { /* the next chat asks again */ })
+  if (!app.isSecretChat(chat)) void loadInTurn([async () => (await sheets.load()).loadScheduledBar(chat)])
 }
 
 /** One of them has gone, or couldn't go. */

@@ -5,6 +5,7 @@ import { Explained } from '../failures'
 import { NATIVE, shellJson } from '../shell'
 import { signedIn } from '../state'
 import { showMaintenance } from '../ui/maintenance'
+import { awaited } from './awaited'
 import { leaveEndedSession } from './ended-session'
 import { API_ORIGIN, authToken, srv } from './origins'
 import { netFail, netOk } from './status'
@@ -88,6 +89,7 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
     limit = setTimeout(() => wait.abort(), options.timeout ?? (slow ? SLOW_WAIT_MS : WAIT_MS))
   }
   moved()
+  awaited.answers++
   try {
     // Otherwise the browser holds a second request for the same thing until a hanging first one ends.
     const answer = await fetch(`${API_ORIGIN}/api${path}`, { cache: 'no-store', method, headers, body: asJson ? JSON.stringify(body) : body, signal: wait.signal })
@@ -98,7 +100,10 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
     if (content === undefined) throw new ApiError(SAY.cut, { timeout: true, offline: false })
     learnClock(Date.parse(answer.headers.get('Date') ?? '') / 1000)
     return content as T
-  } finally { clearTimeout(limit) }
+  } finally {
+    awaited.answers--
+    clearTimeout(limit)
+  }
 }
 
 /** However thin the line is, an answer that keeps coming may take its time: asked for anew it would begin anew, and never be here. */

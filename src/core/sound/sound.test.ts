@@ -97,6 +97,6 @@ test('what arrives while the output sleeps does not all sound at its waking', ()
 
 test('the first touch fetches every file', async () => {
   dispatchEvent(new Event('pointerdown'))
-  await settled()
+  await vi.advanceTimersByTimeAsync(1000)
   expect(new Set(files.mock.calls.map(([address]) => address)).size).toBe(9)
 })

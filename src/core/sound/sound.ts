@@ -1,5 +1,6 @@
 // Short effects and the two rings. Each is a small file; until it has arrived, tones made on the spot take its place.
 import { deviceMemory } from '../device'
+import { loadInTurn } from '../late'
 
 const NAMES = ['sent', 'received', 'reaction', 'recStart', 'recStop', 'connect', 'end', 'ringIn', 'ringOut'] as const
 export type SoundName = typeof NAMES[number]
@@ -152,4 +153,4 @@ export const Sound = {
 
 // Platforms let sound begin only inside a gesture: the first one wakes the output, the first touch also fetches the files.
 addEventListener('keydown', () => { output() }, { capture: true, once: true })
-addEventListener('pointerdown', () => { for (const name of NAMES) void load(name) }, { capture: true, once: true })
+addEventListener('pointerdown', () => { output(); void loadInTurn(NAMES.map(name => () => load(name))) }, { capture: true, once: true })

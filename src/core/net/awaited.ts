@@ -1,0 +1,2 @@
+/** How many answers of the server somebody waits for. */
+export const awaited = { answers: 0 }
