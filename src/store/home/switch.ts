@@ -230,7 +230,11 @@ async function connect(serviceId: number, name = ''): Promise<void> {
     const words = wordsOf(failure, 'اتصال ناموفق')
     repaint()
     if (!words) return
-    if (failure instanceof ServiceEnded) return tellEnd(words)
+    if (failure instanceof ServiceEnded) {
+      // The globe may act on another service by now, and that one hasn't failed.
+      app.VPN.disconnect()
+      return tellEnd(words)
+    }
     // Whoever went on to something else isn't interrupted by a sheet.
     if (onScreen()) void app.vpnErrorSheet(words)
     else toast(app.vpnReason(words))
@@ -240,7 +244,7 @@ async function connect(serviceId: number, name = ''): Promise<void> {
 /** It had ended without this page's knowing: now the globe says so too. */
 function tellEnd(words: string): void {
   toast(words)
-  void loadCard()
+  void refresh()
 }
 
 /** Hands over the link for an outside VPN app. */
