@@ -11,7 +11,7 @@ export function onShellHost(host: string | undefined): boolean { return SHELL.te
 export const crossOrigin = cors({
   origin: origin => shellOrigin(origin) ? origin : null,
   allowMethods: ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'],
-  allowHeaders: ['Authorization', 'Content-Type', 'X-App-Version', 'X-Client-Caps'],
+  allowHeaders: ['Authorization', 'Content-Type', 'Range', 'X-App-Version', 'X-Client-Caps'],
   exposeHeaders: ['Content-Range', 'Content-Disposition', 'Date'],
   maxAge: 600,
 })

@@ -8,7 +8,7 @@ import { keepPlayer, mountNowPlaying, stopChatAudio } from './playing/now-playin
 import { stopOtherNotes } from './playing/sounding'
 import { setupVnote } from './playing/vnote-player'
 import { setupVoicePlayer } from './playing/voice-player'
-import { downloadWithProgress } from './saving/download'
+import { downloadWithProgress, loadDownloads } from './saving/download'
 import { mimeFor } from './saving/file-types'
 import { saveBlob, saveToDevice } from './saving/save'
 import { downloadFile } from './saving/save-document'
@@ -36,7 +36,7 @@ declare module '../core/app' {
 }
 offer(media)
 
-announce({ late: viewers.load, layers: [
+announce({ late: () => Promise.all([loadDownloads(), viewers.load()]), layers: [
   { place: 'cover', close: () => !!app._otOpen && ($('#otX')?.click(), true) },
   // A photo opened from a sheet lies above it.
   { place: 'sheet', close: overlay('.sheet-overlay ~ #lightbox') },

@@ -1,0 +1,84 @@
+// What is here of a file that is still coming. It lies on the device too, so that a download goes on where it broke, also after the app was killed.
+
+/** The worker's stored media: they have their budget, and go when somebody signs out. */
+const MEDIA_CACHE = 'vesk-media'
+/** A file that comes faster is never written in parts. */
+const WRITE_EVERY_MS = 10_000
+
+const answerOf = (file: Blob): Response => new Response(file, { headers: { 'Content-Type': file.type, 'Content-Length': String(file.size) } })
+
+export class ComingFile {
+  size = 0
+  private parts: Blob[] = []
+  /** Not written yet. */
+  private fresh: BlobPart[] = []
+  private writtenAt = performance.now()
+  private writing: Promise<unknown> = Promise.resolve()
+
+  private constructor(private readonly address: string, private readonly cache: Cache | undefined) {}
+
+  static async at(url: string): Promise<ComingFile> {
+    // The shell's token changes, the file never does.
+    const address = new URL(url, location.href).href.replace(/[?#].*/, '')
+    const file = new ComingFile(address, await (async () => caches.open(MEDIA_CACHE))().catch(() => undefined /* no storage here */))
+    await file.findParts().catch(() => { /* what was found serves */ })
+    return file
+  }
+
+  add(piece: Uint8Array<ArrayBuffer>): void {
+    this.fresh.push(piece)
+    this.size += piece.length
+    if (performance.now() - this.writtenAt > WRITE_EVERY_MS) this.keep()
+  }
+
+  /** Writes what is new. */
+  keep(): void {
+    this.writtenAt = performance.now()
+    if (!this.fresh.length) return
+    const part = new Blob(this.fresh), place = this.place(this.size - part.size)
+    this.parts.push(part)
+    this.fresh = []
+    this.write(cache => cache.put(place, answerOf(part)))
+  }
+
+  /** It comes from its beginning once more. */
+  restart(): void {
+    this.dropParts()
+    this.size = 0
+    this.parts = []
+    this.fresh = []
+  }
+
+  /** All of it is here. The worker stores only what came in one piece. */
+  whole(type: string, inOnePiece: boolean): Blob {
+    const file = new Blob([...this.parts, ...this.fresh], { type })
+    if (!inOnePiece) this.write(cache => cache.put(this.address, answerOf(file)))
+    this.dropParts()
+    return file
+  }
+
+  private place(from: number): string { return `${this.address}?from=${from}` }
+
+  private async findParts(): Promise<void> {
+    for (;;) {
+      const part = await (await this.cache?.match(this.place(this.size)))?.blob()
+      if (!part?.size) return
+      this.parts.push(part)
+      this.size += part.size
+    }
+  }
+
+  private dropParts(): void {
+    let from = 0
+    for (const { size } of this.parts) {
+      const place = this.place(from)
+      this.write(cache => cache.delete(place))
+      from += size
+    }
+  }
+
+  private write(step: (cache: Cache) => Promise<unknown>): void {
+    const { cache } = this
+    if (cache) this.writing = this.writing.then(() => step(cache)).catch(() => { /* no room: it stays in this page */ })
+  }
+}
