@@ -36,10 +36,12 @@ import { wireMediaAddresses } from './core/net/media-address'
 import { mountIcons } from './core/ui/sprite'
 
 const ENGLISH_PATIENCE = 4000
+/** A line that has brought the app so soon has room for the letters too. */
+const QUICK_LINE_MS = 4000
 const fonts = (): Promise<unknown> => import('./core/ui/fonts.css')
 
 // From the device they come before anything is drawn.
-if (navigator.serviceWorker?.controller) fonts().catch(() => { /* asked for again below */ })
+if (navigator.serviceWorker?.controller || performance.now() < QUICK_LINE_MS) fonts().catch(() => { /* asked for again below */ })
 markStandalone()
 listenToWorker()
 mountIcons()
