@@ -15,7 +15,7 @@ const NO_COPY = 20_000
 export async function answerPage(event: FetchEvent): Promise<Response> {
   const answer = fetch(event.request).catch(() => undefined)
   // Also when the copy was quicker: on some lines it always is.
-  event.waitUntil(Promise.race([answer, pause(NO_COPY)]).then(page => page?.ok ? heal() : undefined))
+  event.waitUntil(heal(Promise.race([answer, pause(NO_COPY)])))
   const soon = await Promise.race([answer, pause(PATIENCE)])
   // What a gateway says of a server that is down is no page of the app.
   if (soon && soon.status < 500) {

@@ -45,11 +45,16 @@ test('in the shell a file is loaded once, whatever its token', async () => {
   await writeKeyStore({ apiOrigin: undefined, authTok: undefined })
 })
 
-test.each([[true, '206 789'], [false, '200 0123456789']])('in the shell a broken download goes on where the server lets it name a range: %s', async (allowed, got) => {
+test.each([
+  ['knows ranges', 0, '206 789'],
+  ['knows ranges, though one request is lost', 1, '206 789'],
+  ['knows none', Infinity, '200 0123456789'],
+])('in the shell a broken download goes on if the server %s', async (_, lost, got) => {
+  let asked = 0
   await writeKeyStore({ apiOrigin: ORIGIN, authTok: 'one' })
   vi.stubGlobal('fetch', async (_: string, { headers }: RequestInit = {}) => {
     if (!headers) return new Response('0123456789')
-    if (!allowed) throw new TypeError('Failed to fetch')
+    if (asked++ < lost) throw new TypeError('Failed to fetch')
     return new Response('789', { status: 206 })
   })
   expect(await ask('http://localhost/uploads/film.mp4', 'bytes=7-')).toBe(got)

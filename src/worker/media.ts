@@ -20,7 +20,14 @@ const goesOn = ({ destination, headers }: Request): string | undefined =>
 
 /** Older phones ask first whether a range may be named, and a server that doesn't know of it says no. */
 async function askServer(address: string, range?: string): Promise<Response> {
-  return range && await fetch(address, { headers: { range } }).catch(() => undefined) || fetch(address)
+  const rest = async (): Promise<Response | undefined> => range ? fetch(address, { headers: { range } }).catch(() => undefined) : undefined
+  const first = await rest()
+  if (first) return first
+  const whole = await fetch(address)
+  // Perhaps only the line had failed. The whole file would cost all that is here already, so a line that answers is asked once more.
+  const second = await rest()
+  if (second) whole.body?.cancel().catch(() => { /* it has ended by itself */ })
+  return second ?? whole
 }
 
 export async function answerMedia(event: FetchEvent): Promise<Response> {

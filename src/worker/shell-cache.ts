@@ -99,12 +99,18 @@ export async function keepFile(request: Request | string, answer: Response): Pro
 let healed = false
 
 /** Completes what a release installed over a bad link is missing; once in the worker's life. */
-export async function heal(): Promise<void> {
+export async function heal(answer: Promise<Response | undefined>): Promise<void> {
   if (healed) return
   healed = true
   try {
     // An open page of an older release still loads parts of it, which the server may no longer have.
-    if (!(await self.clients.matchAll({ type: 'window', includeUncontrolled: true })).length) await dropOlderReleases()
+    // Counted before the answer: on a slow line the page that is just opening would count itself.
+    const pages = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
+    if (!(await answer)?.ok) {
+      healed = false
+      return
+    }
+    if (!pages.length) await dropOlderReleases()
     await addMissing()
   } catch {
     healed = false // the caches didn't open: the next answer tries again

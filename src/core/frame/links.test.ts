@@ -176,7 +176,10 @@ test('a link that can\'t be looked up for want of a network isn\'t called wrong'
   app.outboxFlush = async () => {}
   await follow('#@news')
   expect($('.toast')?.textContent).toBe('📴 این کار به اینترنت نیاز دارد')
+  $('.toast')?.remove()
   answers['/chats/username/news'] = { error: 'گفتگو پیدا نشد' }
+  await openByUsername('news')
+  expect($('.toast')?.textContent, 'there may be a person of that name').not.toBe('یافت نشد')
   await follow('#@news')
   expect($('.toast')?.textContent).toBe('یافت نشد')
 })

@@ -66,7 +66,10 @@ export async function handleInviteHash(): Promise<void> {
 /** The person with exactly that name, else the public chat of that name. */
 export async function openByUsername(name: string): Promise<void> {
   const wanted = name.replace(/^@/, '')
-  if (wanted) await openFound(async () => await personNamed(wanted).catch(() => undefined) ?? await publicChat(wanted))
+  // After a lost answer nobody knows whether there is such a person: only the server's own no leads on to the chats.
+  if (wanted) await openFound(async () => await personNamed(wanted).catch((failure: unknown) => {
+    if (!saidNo(failure)) throw failure
+  }) ?? await publicChat(wanted))
 }
 
 /** Opens what a name leads to. Without a network that happens once the link is back, for whoever hasn't gone on to something else. */

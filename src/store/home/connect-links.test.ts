@@ -13,6 +13,7 @@ test.each<[string, Partial<Service>, Partial<ServiceLive>, string]>([
   ['has ended', { status: 'expired' }, {}, 'تمدیدش کن'],
   ['ended while the app stood open', { expiry_at: 1000 }, {}, 'تمدیدش کن'],
   ['has no volume left', {}, { used: 10 * GB }, 'تمدیدش کن'],
+  ['was a test and is used up', { is_test: true }, { used: 10 * GB }, 'تستت تمام شد'],
   ['is switched off', { status: 'disabled' }, {}, 'غیرفعال'],
 ])('a service that %s: its owner hears of it, and the phone isn\'t sent to look for dead servers', async (_, record, figures, words) => {
   await saveLinks(1, live)

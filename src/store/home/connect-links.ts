@@ -25,7 +25,8 @@ export async function connectLinks(id: number): Promise<ServiceLinks> {
     if (!saved) throw new NoLinks(wordsOf(failure, ''), app.vpnNoServerAnswer(failure))
   }
   if (answer?.service && isDead(answer.service, answer.live)) {
-    throw new ServiceEnded(answer.service.status === 'disabled' ? 'این سرویس غیرفعال است' : 'این سرویس تمام شده — تمدیدش کن')
+    const { status, is_test } = answer.service
+    throw new ServiceEnded(status === 'disabled' ? 'این سرویس غیرفعال است' : is_test ? 'اکانتِ تستت تمام شد' : 'این سرویس تمام شده — تمدیدش کن')
   }
   if (answer?.live?.links?.length) return answer.live
   if (saved) return saved
