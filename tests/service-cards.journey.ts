@@ -166,6 +166,26 @@ test('a price is asked for, named while its page is open, paid, and paid back', 
   expect(await balance(page)).toBe(500_000)
 })
 
+test('a price that was declined can be asked for again, though the first answer got lost', async ({ context, page }) => {
+  await shopper(context, page, 0)
+  await card(page, 'خرید از سایت‌های خارجی')
+  await page.locator('.sheet').getByLabel('لینک').fill('books.example/2')
+  await page.route('**/api/shop/service-quote', async route => {
+    await route.fetch()
+    await route.abort()
+  }, { times: 1 })
+  await page.locator('[data-send]').click()
+  await expect(page.locator('.sheet .form-error')).not.toHaveText('')
+  await page.reload()
+  const [first] = await orders(page)
+  await page.request.post('/_control/service-orders', { data: { id: first!.id, step: 'declined', words: 'نمی‌شود' } })
+  await openShelf(page)
+  await card(page, 'خرید از سایت‌های خارجی')
+  await page.locator('[data-send]').click()
+  await expect(page.locator('[data-order-page]')).toContainText('منتظرِ اعلامِ قیمت')
+  expect(await orders(page)).toHaveLength(2)
+})
+
 test('what has no price is asked for in a chat, where the request waits unsent', async ({ context, page }) => {
   await shopper(context, page, 0)
   await card(page, 'شمارهٔ بین‌المللی')

@@ -16,6 +16,8 @@ export interface Session {
   ip: string
   began: number
   last_active: number
+  /** The same browser's former login. It ends once this one is used: the answer that brings the cookie may get lost. */
+  replaces?: string
 }
 
 const sessions = table('sessions', (): Record<string, Session> => ({}))
@@ -36,6 +38,9 @@ export function sessionOf(token: string | undefined): Session | undefined {
     endSession(session)
     return undefined
   }
+  const former = session.replaces && sessions[session.replaces]
+  delete session.replaces
+  if (former) endSession(former)
   if (seconds() - session.last_active >= 60) {
     session.last_active = seconds()
     saveSoon()
@@ -58,11 +63,12 @@ export function loginOf(c: Asked): Session | undefined {
 export function beginSession(c: Asked, userId: number): string {
   const from = comesFrom(c)
   const before = from === 'own page' ? sessionOf(getCookie(c, cookieName())) : undefined
-  if (before) endSession(before)
+  // Of an earlier one the answer never arrived.
+  if (before) for (const one of Object.values(sessions)) if (one.replaces === before.id) endSession(one)
   const token = randomBytes(32).toString('base64url')
   const id = createHash('sha256').update(token).digest('hex')
   const at = seconds()
-  sessions[id] = { id, user_id: userId, device: (c.req.header('User-Agent') ?? '').slice(0, 300), ip: addressOf(c), began: at, last_active: at }
+  sessions[id] = { id, user_id: userId, device: (c.req.header('User-Agent') ?? '').slice(0, 300), ip: addressOf(c), began: at, last_active: at, ...before && { replaces: before.id } }
   if (from !== 'elsewhere') setCookie(c, cookieName(), token, { httpOnly: true, sameSite: 'Strict', path: '/', maxAge: UNUSED_FOR })
   return from === 'own page' ? 'cookie' : token
 }

@@ -84,6 +84,19 @@ test('a page of ours holds its login in a cookie that no script and no other sit
   expect((await ask('POST /logout', { headers: { Cookie, ...own } })).status).toBe(204)
 })
 
+test('a browser that signs in anew keeps its former login until the new one is used: the answer may get lost', async () => {
+  await newcomer('anew')
+  const enter = async (Cookie = ''): Promise<string> => {
+    const { headers } = await ask('POST /login', { headers: { Origin: origin(), ...Cookie && { Cookie } }, body: { username: 'anew', password: PASSWORD } })
+    return headers.get('Set-Cookie')!.split(';')[0]!
+  }
+  const works = async (Cookie: string): Promise<boolean> => (await ask('GET /sessions', { headers: { Cookie } })).status === 200
+  const first = await enter(), lost = await enter(first)
+  expect(await works(first)).toBe(true)
+  const second = await enter(first)
+  expect([await works(lost), await works(second), await works(first)]).toEqual([false, true, false])
+})
+
 test('a new password ends the other logins with their pages, and copies under the old one stop counting', async () => {
   const here = await settled('shirin')
   const there = (await login('shirin', { password: PASSWORD })).body

@@ -135,7 +135,11 @@ api.post('/shop/service-orders/:id/note', async c => {
   const order = myOrder(c), words = (await bodyOf(c, { text: text(500) })).text.trim()
   if (!words) throw new Refusal('متنِ پیام خالی است')
   const last = order.notes.filter(note => !note.private).at(-1)
-  if (last?.admin !== false || last.text !== words || seconds() - last.at > REPEAT_S) order.notes.push({ admin: false, text: words, at: seconds() })
+  if (last?.admin !== false || last.text !== words || seconds() - last.at > REPEAT_S) {
+    order.notes.push({ admin: false, text: words, at: seconds() })
+    // A delivered order stands in no queue.
+    alertStaff('پیامِ سفارش', `#${order.id} ${order.item_title}: ${words.slice(0, 120)}`, order.user_id)
+  }
   return c.json({ notes: orderView(order).notes })
 })
 

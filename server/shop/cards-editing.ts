@@ -141,7 +141,9 @@ api.post('/admin/svc-codes/add', async c => {
 
 api.post('/admin/svc-codes/clear', async c => {
   admin(c)
-  const { item, option } = await bodyOf(c, pool), removed = dropCodes(one => one.item === item && one.option === option)
+  // Those that came after staff had looked stay.
+  const { item, option, upto = Infinity } = await bodyOf(c, { ...pool, upto: maybe(whole()) })
+  const removed = dropCodes(one => one.item === item && one.option === option && one.id <= upto)
   note(c, 'shop.codes_clear', { target: `${cardOf(item)?.title ?? item}: ${removed}` })
   return c.json({ removed })
 })

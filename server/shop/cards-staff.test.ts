@@ -72,7 +72,13 @@ test('a code goes to one order; refunded unseen it is sold again, seen it is bur
   expect((await add('A')).body).toMatchObject({ added: 0, dup: 1 })
   await add('C')
   const { id } = (await pool()).codes[0]!
-  expect([(await staff(`POST svc-codes/${id}/delete`, {})).status, (await staff(`POST svc-codes/${id}/delete`, {})).status]).toEqual([204, 204])
+  // A colleague's codes that came after staff had looked.
+  await add('D')
+  expect((await staff('POST svc-codes/clear', { item: 'code', option: 'o1', upto: id })).body).toEqual({ removed: 1 })
+  expect((await pool()).codes).toMatchObject([{ code: 'D' }])
+  await add('C')
+  const last = (await pool()).codes.find(({ code }) => code === 'C')!.id
+  expect([(await staff(`POST svc-codes/${last}/delete`, {})).status, (await staff(`POST svc-codes/${last}/delete`, {})).status]).toEqual([204, 204])
 })
 
 test('the queue holds each order in its tab and finds it by what people type; private notes stay private', async () => {

@@ -30,3 +30,17 @@ test('a ticket belongs to its owner and the staff; a repeat is the same one, and
   await pass(600)
   expect((await send()).body.id).not.toBe(id)
 })
+
+test('two photos without words are two replies; the same one sent again is one', async () => {
+  const sara = await newcomer('photos')
+  const photo = async (): Promise<string> => {
+    const body = new FormData()
+    body.append('file', new File([crypto.getRandomValues(new Uint8Array(50))], 'a.png', { type: 'image/png' }))
+    return (await ask<{ file_path: string }>('POST /upload', { as: sara, body })).body.file_path
+  }
+  const { id } = (await ask<{ id: number }>('POST /tickets', { as: sara, body: { subject: 'اتصال', body: 'وصل نمی‌شوم', images: [] } })).body
+  const [one, two] = [await photo(), await photo()]
+  for (const image of [one, two, two]) await ask(`POST /tickets/${id}/reply`, { as: sara, body: { body: '', images: [image] } })
+  const { messages } = (await ask<{ messages: { images: string[] }[] }>(`GET /tickets/${id}`, { as: sara })).body
+  expect(messages.map(({ images }) => images)).toEqual([[], [one], [two]])
+})

@@ -34,7 +34,7 @@ export function say(ticket: Ticket, author: Account, { body, images }: Pick<Word
 }
 
 const isRepeat = (last: Words | undefined, { body, images }: Pick<Words, 'body' | 'images'>): boolean =>
-  !!last && last.body === body && last.images.length === images.length && seconds() - last.created_at < REPEAT_S
+  !!last && last.body === body && last.images.join() === images.join() && seconds() - last.created_at < REPEAT_S
 
 interface Listed extends Pick<Ticket, 'id' | 'subject' | 'status'> { last_admin: boolean; last_at: number; last_body: string }
 function listed(ticket: Ticket): Listed {

@@ -8,7 +8,7 @@ import { countsFor } from './needs'
 
 /** Its heading, as staff read it; the console knows an icon for most. */
 export type AlertKind = 'پنل' | 'خریدِ ناموفق' | 'خرید موفق' | 'شارژ خودکار' | 'کاربر جدید' | 'مشکوک به فیک' | 'درخواست شارژ' | 'تیکت جدید' | 'پاسخِ تیکت'
-  | 'بازسازی سرویس' | 'همگام‌سازیِ پنل' | 'اکسپلورر رمزارز در دسترس نیست' | 'فضای دیسک' | 'گزارش تخلف' | 'درخواست نمایندگی' | 'سفارش خدمات' | 'بازیابی رمز'
+  | 'بازسازی سرویس' | 'همگام‌سازیِ پنل' | 'اکسپلورر رمزارز در دسترس نیست' | 'فضای دیسک' | 'گزارش تخلف' | 'درخواست نمایندگی' | 'سفارش خدمات' | 'پیامِ سفارش' | 'بازیابی رمز'
 interface Alert { id: number; kind: AlertKind; text: string; created_at: number; seen: boolean; user_id?: number }
 
 const alerts = table('alerts', () => ({ last: 0, list: {} as Record<number, Alert> }))

@@ -47,8 +47,11 @@ export async function openChat(id: number, messageId?: number): Promise<void> {
   if (opening.over) return
   if (!chat) return toast('گفتگو پیدا نشد')
 
-  const byKeyboard = document.activeElement?.matches('[data-chat]:focus-visible')
+  // iPhones before iOS 15.4 fail at a selector that they don't know.
+  const byKeyboard = CSS.supports('selector(:focus-visible)') && document.activeElement?.matches('[data-chat]:focus-visible')
   if (S.area !== 'chat') enterChatArea()
+  // Until the new chat's own view stands, nothing may draw the old one's messages into its thread.
+  leaveChatView()
   const left = S.activeChat
   const unread = messageId ? 0 : Number(chat.unread) || 0
   const readUpTo = unread ? chat.last_read_message_id ?? 0 : 0

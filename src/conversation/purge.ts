@@ -35,9 +35,13 @@ export async function dropMessage(id: number): Promise<void> {
   void app.refreshChats()
 }
 
-/** The chat's whole history was cleared. What is still unsent stays. */
-export async function forgetChatHistory(chatId: number): Promise<void> {
-  if (S.activeChat?.id === chatId) forgetPins([...S.pinIds ?? []])
+export async function newestKnown(chatId: number): Promise<number> {
   const { live, thread: { list } } = await heldOf(chatId)
-  await learned(chatId, { from: 0, to: Math.max(live, list[list.length - 1]?.id ?? 0), list: [] })
+  return Math.max(live, list[list.length - 1]?.id ?? 0)
+}
+
+/** The chat's whole history was cleared, up to a message if that is given. What is still unsent stays. */
+export async function forgetChatHistory(chatId: number, upTo?: number): Promise<void> {
+  if (S.activeChat?.id === chatId) forgetPins([...S.pinIds ?? []])
+  await learned(chatId, { from: 0, to: upTo ?? await newestKnown(chatId), list: [] })
 }

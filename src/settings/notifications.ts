@@ -33,8 +33,11 @@ export async function toggleNotifications(redraw: () => void): Promise<void> {
 
 async function turnOnPhone(): Promise<void> {
   if (!plugin('Push')) toast('این نسخهٔ برنامه اعلان ندارد — برنامه را به‌روز کن')
-  else if (await initNativePush(true)) toast('اعلان‌ها روشن شد 🔔')
-  else notifBlockedSheet()
+  else if (await initNativePush(true)) {
+    toast('اعلان‌ها روشن شد 🔔')
+    // What takes the phone off the server may still be on its way, and would have the last word.
+    void turningOff.then(() => initNativePush())
+  } else notifBlockedSheet()
 }
 
 async function turnOnBrowser(): Promise<void> {

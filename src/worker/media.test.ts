@@ -60,3 +60,12 @@ test.each([
   expect(await ask('http://localhost/uploads/film.mp4', 'bytes=7-')).toBe(got)
   await writeKeyStore({ apiOrigin: undefined, authTok: undefined })
 })
+
+test.each([['QuotaExceededError', 1], ['NetworkError', 3]])('after %s %d of the stored films stay: a full phone makes room for what waits to be sent', async (name, stay) => {
+  const cache = await stored.open('vesk-media')
+  for (const film of ['a', 'b', 'c']) await cache.put(`/uploads/${film}`, new Response('', { headers: { 'content-length': String(90 * 1_048_576) } }))
+  cache.put = () => Promise.reject(new DOMException('', name))
+  vi.stubGlobal('fetch', async () => new Response('0123456789'))
+  expect(await ask('http://localhost/uploads/new.jpg')).toBe('200 0123456789')
+  expect(await cache.keys()).toHaveLength(stay)
+})

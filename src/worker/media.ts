@@ -58,7 +58,11 @@ let trimmedAt = 0
 async function keepMedia(key: string, answer: Response): Promise<void> {
   try {
     const cache = await caches.open(MEDIA_CACHE)
-    await cache.put(key, answer)
+    try { await cache.put(key, answer) } catch (reason) {
+      // What can be fetched again makes room for what waits here to be sent.
+      if ((reason as Error).name === 'QuotaExceededError') await trimMedia(cache, BUDGET / 4)
+      return
+    }
     if (Date.now() - trimmedAt < TRIM_EVERY) return
     trimmedAt = Date.now()
     await trimMedia(cache)

@@ -11,7 +11,6 @@ import { takeShared } from '../../core/frame/share-in'
 import { resumeUploads } from '../../core/frame/start'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { LOGOUT_PENDING } from '../../core/net/ended-session'
-import { offDel } from '../../core/net/offline'
 import { authToken, setAuthToken } from '../../core/net/origins'
 import { ACCOUNTS } from '../../core/net/roster'
 import { S, signedIn, type User } from '../../core/state'
@@ -71,14 +70,14 @@ function beSignedIn(user: User): void {
 /** This page is full of the other account's things, so a fresh one starts; before that the key, which needs the password. */
 async function replaceAccount(user: User, username: string, password: string): Promise<void> {
   S.socket?.disconnect()
+  // From here on the login is the new one's: another tab, or the next start of an app that is killed now, may have to open from this copy.
+  S.me = user
+  await ownStartCopy(user)
   beSignedIn(user)
   try {
     await e2eeSetup(password)
     await upgradeAuth(username, password)
-  } finally {
-    await offDel('kv', 'boot:config')
-    location.reload()
-  }
+  } finally { location.reload() }
 }
 
 /** The copy from which the app opens without a network still says "guest". */

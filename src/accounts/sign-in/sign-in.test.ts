@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { app } from '../../core/app'
+import type { AppConfig } from '../../core/config'
 import { deviceMemory } from '../../core/device'
 import { $, $$ } from '../../core/dom'
-import { offPut } from '../../core/net/offline'
+import { offGet, offPut } from '../../core/net/offline'
 import { ACCOUNTS } from '../../core/net/roster'
 import { GUEST_ME, S, type User } from '../../core/state'
 import { closeSheet } from '../../core/ui/sheet'
@@ -141,15 +142,18 @@ test('another account starts a page of its own, after its key had the password',
   const steps: string[] = []
   S.socket = { disconnect: () => steps.push('link') } as unknown as NonNullable<typeof S.socket>
   Object.assign(S, { me: { id: 1, username: 'first' }, guest: false })
-  vi.mocked(e2eeSetup).mockImplementation(async () => { steps.push(`key of ${S.me!.id}`) })
+  vi.mocked(e2eeSetup).mockImplementation(async () => {
+    const copy = await offGet<{ v: AppConfig }>('kv', 'boot:config')
+    steps.push(`key of ${S.me!.id}`, `a start would open ${copy!.v.me!.id}`)
+  })
   vi.spyOn(location, 'reload').mockImplementation(() => { steps.push('reload') })
-  await offPut('kv', 'boot:config', {})
+  await offPut('kv', 'boot:config', { v: { me: { id: 1 } } })
   fakeServer({ '/auth/params': () => { steps.push('params'); return {} }, '/login': { user: sara } })
   const wanted = vi.fn()
   authSheet('account', wanted, 'login')
   fill({ a3_user: 'sara', a3_pass: 'secret' })
   send()
-  await vi.waitFor(() => expect(steps).toEqual(['params', 'link', 'key of 7', 'params', 'reload']))
+  await vi.waitFor(() => expect(steps).toEqual(['params', 'link', 'key of 7', 'a start would open 7', 'params', 'reload']))
   expect(wanted).not.toHaveBeenCalled()
   S.socket = null
 })

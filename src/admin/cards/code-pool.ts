@@ -79,7 +79,7 @@ export async function codesSheet(item: string, option: string, written?: { codes
       }
       if (clear) clear.onclick = async () => {
         if (!await admDanger({ title: 'همهٔ کدهای آماده پاک شوند؟', body: `${faNum(count)} کد از موجودیِ «${title}» پاک می‌شود و برنمی‌گردد.`, ok: 'پاک کن' })) return
-        run(clear, async () => `${faNum((await post<{ removed: number }>('clear', { item, option })).removed)} کد پاک شد`)
+        run(clear, async () => `${faNum((await post<{ removed: number }>('clear', { item, option, upto: Math.max(...pool.codes.map(({ id }) => id)) })).removed)} کد پاک شد`)
       }
     }
     return { title: `کدهای «${title}»`, body: poolBody(pool, mine ?? {}), onMount }

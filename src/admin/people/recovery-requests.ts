@@ -5,7 +5,7 @@ import { fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { uiConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
-import { admAgo, admCopyBtn, admDanger, admFold, admLoad, admQueueCard } from '../kit'
+import { admAgo, admCopyBtn, admDanger, admFold, admLoad, admQueueCard, insist } from '../kit'
 import { facts } from './facts'
 import { finish, onDeed, settle } from './queue'
 import { NO_REQUEST } from './reseller-requests'
@@ -54,7 +54,7 @@ async function act(deed: string, { id, username, auto }: Request, button: HTMLBu
   const what = auto ? 'رمزِ موقت خودکار روی گوشی‌اش می‌آید و خودش رمزِ تازه را می‌سازد' : 'رمزِ موقتی صادر می‌شود که باید خودت به او برسانی'
   const sure = await (approve ? uiConfirm(`درخواستِ ${name} تأیید شود؟\n\n${what} — فقط اگر مطمئنی صاحبِ حساب است.`, { ok: 'تأیید', danger: false })
     : admDanger({ title: `درخواستِ ${name} رد شود؟`, body: 'درخواست بسته می‌شود.', ok: 'رد کن' }))
-  if (sure) await settle(button, () => api<Decision>(`/admin/recovery-requests/${id}`, { method: 'POST', body: { approve } }), ({ code, delivered }) => {
+  if (sure) await settle(button, () => insist(() => api<Decision>(`/admin/recovery-requests/${id}`, { method: 'POST', body: { approve } })), ({ code, delivered }) => {
     if (approve && code) return fill($('.adm-q-acts', element)!, codeBox(name, code, delivered))
     toast(approve ? 'تأیید شد' : `درخواستِ ${name} رد شد`)
     finish(element, NO_REQUEST)

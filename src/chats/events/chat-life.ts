@@ -1,7 +1,7 @@
 // What happens to a chat as a whole.
 import type { Chat } from '../types'
 import { patchChat } from '../list'
-import { outdateChats, refreshChats } from '../refresh'
+import { hasWords, outdateChats, refreshChats } from '../refresh'
 import { app } from '../../core/app'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
@@ -23,12 +23,14 @@ export async function added({ title, type }: Pick<Chat, 'title' | 'type'>): Prom
   toast(`به ${type === 'channel' ? 'کانالِ' : 'گروهِ'} «${title || ''}» اضافه شدید`)
 }
 
-export function removed({ chat_id, reason }: { chat_id: number; reason: string }): void {
+export async function removed({ chat_id, reason }: { chat_id: number; reason: string }): Promise<void> {
   if (S.activeChat?.id === chat_id) {
-    // Its page, or that of somebody in it, may lie above.
-    app.closeProfileOverlay()
-    app.closeChat()
     toast(reason === 'removed' ? 'مدیرِ گفتگو شما را از آن حذف کرد' : 'این گفتگو حذف شد')
+    if (!await hasWords(chat_id) && S.activeChat?.id === chat_id) {
+      // Its page, or that of somebody in it, may lie above.
+      app.closeProfileOverlay()
+      app.closeChat()
+    }
   }
   void refreshChats()
 }

@@ -4,8 +4,10 @@ import type { Message } from '../../conversation/types'
 import { mentionOf, setMention } from '../mentions'
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
+import { html } from '../../core/markup'
 import { Sound } from '../../core/sound/sound'
 import { S } from '../../core/state'
+import { closeSheet, sheet } from '../../core/ui/sheet'
 
 const ME = 7, REZA = 2
 const server = (event: string, payload: unknown): unknown => serverEvents.find(([name]) => name === event)![1](payload as never)
@@ -144,4 +146,15 @@ test('an alert reaches administrators only, and a new one takes the old one\'s p
   expect($$('.admin-alert').map(alert => alert.textContent)).toEqual([`🔔b${'x'.repeat(90)}`])
   server('admin:alert', { title: 'کاربر جدید', news: true })
   expect(S.adminUnseen).toBe(2)
+})
+
+test('an invitation to a secret chat waits until the open sheet is done with: somebody may be writing there', async () => {
+  app.keepSecretChat = async chat => { S.secret!.set(chat.id, chat) }
+  sheet(html`<textarea>half written</textarea>`)
+  void server('secret:invite', { id: 8, state: 'pending', ttl: 0 })
+  await new Promise(resolve => { setTimeout(resolve, 100) })
+  expect($('.sheet')!.textContent).toBe('half written')
+  closeSheet()
+  await vi.waitFor(() => expect($('.sheet')!.textContent).toContain('دعوت به چت مخفی'), 3000)
+  closeSheet()
 })

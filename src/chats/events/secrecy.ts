@@ -5,17 +5,24 @@ import { refreshChats } from '../refresh'
 import { app } from '../../core/app'
 import { S } from '../../core/state'
 import { askConfirm } from '../../core/ui/questions'
+import { screenBusy } from '../../core/ui/screen-busy'
 import { toast } from '../../core/ui/toast'
+
+const FREE_MS = 900
 
 export async function invited(chat: SecretChat): Promise<void> {
   await app.keepSecretChat(chat)
   await refreshChats()
+  const waits = (): boolean => S.secret?.get(chat.id)?.state === 'pending'
+  // The question would take the place of a sheet in which somebody may be writing.
+  while (waits() && screenBusy(['sheet-overlay'])) await new Promise(resolve => { setTimeout(resolve, FREE_MS) })
+  if (!waits()) return
   // "Later" never refuses: that would delete the chat for both, and the account may be open on another device too.
   const yes = await askConfirm({
     title: 'دعوت به چت مخفی', ok: 'پذیرفتن', cancel: 'بعداً',
     body: `${chat.peer?.display_name || 'یک نفر'} می‌خواهد یک چت مخفی با شما شروع کند. پیام‌های چت مخفی فقط روی همین دستگاه باز می‌شوند و روی سرور خوانا نیستند. «بعداً» یعنی دعوت در فهرست گفتگوها می‌ماند.`,
   })
-  if (yes && S.secret?.get(chat.id)?.state === 'pending') void app.acceptSecretChat(chat.id)
+  if (yes && waits()) void app.acceptSecretChat(chat.id)
 }
 
 export async function accepted(chat: SecretChat): Promise<void> {

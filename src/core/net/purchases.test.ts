@@ -50,7 +50,7 @@ async function restarted(userId = 7): Promise<Purchases> {
   vi.doMock('./api', async original => ({ ...await original<object>(), api: answer, ApiError }))
   const { S } = await import('../state')
   S.me = { id: userId } as User
-  Object.assign((await import('../app')).app, { switchTab: () => { /* the page under the notice */ } })
+  Object.assign((await import('../app')).app, { switchTab: () => { /* the page under the notice */ }, voiceRec: {}, videoRec: {} })
   return { ...await import('./purchases'), ...await import('./buying') }
 }
 
@@ -274,6 +274,32 @@ test('who chose something else because the first seemed lost hears of that one b
   expect(await tap(app, smaller)).toMatchObject({ again: false })
   expect(bought.size).toBe(2)
   document.querySelector('.sheet-overlay')!.remove()
+})
+
+test('a purchase in doubt that was written while the database was shut isn\'t made anew once it opens', async () => {
+  const shut = vi.spyOn(indexedDB, 'open').mockImplementation(() => { throw new DOMException('shut') })
+  luck = 'answer lost'
+  await tap(await restarted())
+  shut.mockRestore()
+  luck = 'fine'
+  walletAnswers = true
+  const next = await restarted()
+  await next.readPurchases()
+  expect(await tap(next)).toMatchObject({ again: true })
+  expect(bought.size).toBe(1)
+})
+
+test('whoever is writing hears of a purchase afterwards', async () => {
+  const app = await restarted(), field = document.body.appendChild(document.createElement('textarea'))
+  luck = 'answer lost'
+  await tap(app)
+  walletAnswers = true
+  field.focus()
+  await app.settlePurchases()
+  expect(told()).toBeUndefined()
+  field.remove()
+  await vi.advanceTimersByTimeAsync(1000)
+  await vi.waitFor(() => { expect(told()).toBe('خریدِ «ماهانه» انجام شده بود.') })
 })
 
 test('somebody else signs in while the price is looked up: their wallet pays for nothing', async () => {

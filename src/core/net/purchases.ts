@@ -2,6 +2,7 @@
 import { app } from '../app'
 import { deviceMemory } from '../device'
 import { fmtToman, faNum } from '../format'
+import { atWork } from '../frame/startup-cards'
 import { S } from '../state'
 import { askBalance } from '../ui/balance'
 import { uiConfirm } from '../ui/questions'
@@ -59,7 +60,9 @@ export async function change(edit: (purchases: Purchases) => void, place = place
     return purchases
   }
   const before = known.get(place)
-  if (!await offChange('kv', place, changed)) deviceMemory.setJson(place, changed(deviceMemory.json<Purchases>(place) ?? before))
+  // What was written while the database was shut goes back into it.
+  if (await offChange<Purchases>('kv', place, stored => changed({ ...stored, ...deviceMemory.json<Purchases>(place) }))) deviceMemory.del(place)
+  else deviceMemory.setJson(place, changed(deviceMemory.json<Purchases>(place) ?? before))
 }
 
 export const isOpen = ({ open, key }: Purchase): boolean => open && !shownHere.has(key)
@@ -118,7 +121,7 @@ export async function lookIntoWallet(mine?: string): Promise<Wallet> {
     await change(purchases => {
       const undone = judge(purchases, transactions), own = mine && purchases[mine]
       news = Object.values(purchases).filter(one => one !== own && isOpen(one) && (one.paid !== undefined || undone.includes(one)))
-      untold = news.length > 0 && screenBusy()
+      untold = news.length > 0 && isBusy()
       if (untold) news = []
       for (const one of undone) if (one === own || news.includes(one)) one.open = false
       // Called off and paid back: nobody is warned of buying it twice.
@@ -135,8 +138,11 @@ export async function lookIntoWallet(mine?: string): Promise<Wallet> {
   }
 }
 
+/** Nor does it take the field from whoever is writing. */
+const isBusy = (): boolean => screenBusy() || atWork()
+
 function lookWhenFree(): void {
-  if (screenBusy()) nextLook = setTimeout(lookWhenFree, FREE_MS)
+  if (isBusy()) nextLook = setTimeout(lookWhenFree, FREE_MS)
   else void settlePurchases()
 }
 

@@ -34,13 +34,13 @@ test('the newest eight accounts are kept, each once', () => {
   expect(ACCOUNTS.list()).toEqual([])
 })
 
-test('a switch proves the other session first, then starts the page anew without the old configuration', async () => {
+test('a switch proves the other session first, then starts the page anew with its own configuration, also if the line is gone by then', async () => {
   server.mockImplementation(async (_address, options) => {
     expect([new Headers(options!.headers).get('Authorization'), authToken()]).toEqual(['Bearer second', 'first'])
     return new Response('{"me":{"id":2}}')
   })
   expect(await ACCOUNTS.switchTo(2)).toBe(true)
-  expect([authToken(), await offGet('kv', 'boot:config')]).toEqual(['second', null])
+  expect([authToken(), await offGet('kv', 'boot:config')]).toMatchObject(['second', { v: { me: { id: 2 } } }])
   expect(reload).toHaveBeenCalledOnce()
 })
 

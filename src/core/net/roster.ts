@@ -3,6 +3,7 @@ import { deviceMemory } from '../device'
 import { NATIVE } from '../shell'
 import type { User } from '../state'
 import { ApiError, api } from './api'
+import { snapPut } from './copies'
 import { sessionBegan } from './ended-session'
 import { offDel } from './offline'
 import { setAuthToken } from './origins'
@@ -59,26 +60,26 @@ export const ACCOUNTS = {
     const entry = list().find(account => account.uid === uid)
     if (!entry) return false
     if (!NATIVE || !entry.token) return 'relogin'
-    const alive = await isAlive(entry)
-    if (alive === null) return 'offline'
-    if (!alive) {
+    const config = await configOf(entry)
+    if (config === null) return 'offline'
+    if (!config) {
       ACCOUNTS.forget(uid)
       return 'dead'
     }
     setAuthToken(entry.token)
-    // Or an offline start would open this account with the last one's data.
-    await offDel('kv', 'boot:config')
+    // The line may be gone by the next start, and this account must not open with the last one's copy.
+    if (!await snapPut('/config', config)) await offDel('kv', 'boot:config')
     sessionBegan()
     location.reload()
     return true
   },
 }
 
-/** Asks with that account's token alone: requests under way keep the session they belong to. Null when the server didn't say. */
-async function isAlive({ uid, token }: AccountEntry): Promise<boolean | null> {
+/** Asks with that account's token alone: requests under way keep the session they belong to. False when it has ended, null when the server didn't say. */
+async function configOf({ uid, token }: AccountEntry): Promise<AppConfig | false | null> {
   try {
     const config = await api<AppConfig>('/config', { headers: { Authorization: `Bearer ${token}` } })
-    return config.me?.id === uid
+    return config.me?.id === uid && config
   } catch (failure) {
     return failure instanceof ApiError && failure.status === 401 ? false : null
   }

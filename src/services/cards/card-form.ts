@@ -61,8 +61,8 @@ export interface CardForm {
   mark(field: unknown, words: string): boolean
   /** What is chosen in the form's list. */
   choice(): string | undefined
-  /** The key of this one request: a repeat after a lost answer has it too. */
-  key(): string
+  /** The key of this one request: a repeat after a lost answer has it too. `anew` when an earlier one has ended. */
+  key(option: string, anew?: boolean): string
   /** It was sent. */
   forget(): void
   /** What stands here otherwise than in an order which an earlier try has made, as a message about that order. */
@@ -121,10 +121,11 @@ export function wireForm(panel: HTMLElement, card: ServiceCard, changed: () => v
       return true
     },
     choice: () => values[fields.find(({ type }) => type === 'select')?.id ?? ''],
-    key: () => {
-      values._key ??= `${Date.now().toString(36)}-${crypto.getRandomValues(new Uint32Array(2)).join('-')}`
+    key: (option, anew = false) => {
+      const name = `_key${option}`
+      if (anew || !values[name]) values[name] = `${Date.now().toString(36)}-${crypto.getRandomValues(new Uint32Array(2)).join('-')}`
       deviceMemory.setJson(placeOf(card), values)
-      return values._key
+      return values[name]!
     },
     forget: () => deviceMemory.del(placeOf(card)),
     correction: order => {

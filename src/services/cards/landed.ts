@@ -12,15 +12,16 @@ import type { CardForm } from './card-form'
 /** `order` is missing when only the wallet told of it. */
 export async function orderLanded(panel: HTMLElement, card: ServiceCard, option: Pick<ServiceOption, 'title'> | undefined, count: number, { order, again, duplicate }: { order?: unknown; again?: boolean; duplicate?: unknown }, form: CardForm): Promise<void> {
   // Its button must not be in reach any more.
-  if (panel.isConnected) closeSheet()
+  const watched = panel.isConnected
+  if (watched) closeSheet()
   const made = order as ServiceOrder | undefined ?? (again ? await newestOf(card) : undefined), isQuote = card.mode === 'quote'
   // What the first try had sent stands, also where its buyer has put something right since.
   const correction = (again || duplicate) && made ? form.correction(made) : ''
   const show = (): void => void (made ? app.openServiceOrder(made.id, made, correction) : app.myServiceOrdersSheet())
   if (again && !correction) toast(isQuote ? 'این درخواست قبلاً ثبت شده بود' : 'این سفارش قبلاً ثبت شده بود')
   const title = isQuote ? 'درخواستت ثبت شد!' : made?.status === 'done' ? 'تحویل شد!' : 'سفارشت ثبت شد!'
-  // Something else stands open by now, perhaps half written.
-  if ($('.sheet-overlay')) return toast(title, { onTap: show })
+  // Its buyer has gone on to something else, perhaps half written by now.
+  if (!watched || $('.sheet-overlay')) return toast(title, { onTap: show })
   if (again || correction) return show()
   const item = !option ? card.title : option.title.includes(card.title) ? option.title : `${card.title} · ${option.title}`
   await app.rewardPopup({

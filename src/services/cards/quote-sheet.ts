@@ -43,9 +43,14 @@ export function quoteSheet(card: ServiceCard, preselected?: string): void {
     ask.onclick = () => requestService(card, ask)
 
     let tried = false
+    const request = (chosen: string, anew = false): Promise<{ order: ServiceOrder; duplicate: boolean }> =>
+      api('/shop/service-quote', { method: 'POST', body: { id: card.id, option: chosen, ...form.body(), order_key: form.key(chosen, anew) } })
     const post = async (): Promise<void> => {
       try {
-        const answer = await api<{ order: ServiceOrder; duplicate: boolean }>('/shop/service-quote', { method: 'POST', body: { id: card.id, option: option?.id ?? '', ...form.body(), order_key: form.key() } })
+        const chosen = option?.id ?? ''
+        let answer = await request(chosen)
+        // An earlier request that is over by now: this one is meant anew.
+        if (answer.duplicate && !tried && !['quote_wait', 'quoted'].includes(answer.order.status)) answer = await request(chosen, true)
         form.forget()
         void orderLanded(panel, card, undefined, 1, { ...answer, again: tried && answer.duplicate }, form)
       } catch (failure) {

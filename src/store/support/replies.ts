@@ -3,6 +3,7 @@ import { hasWords, type Thread } from './tickets'
 import { app } from '../../core/app'
 import { wordsOf } from '../../core/failures'
 import { api } from '../../core/net/api'
+import { snapPut } from '../../core/net/copies'
 import { ck, offChange } from '../../core/net/offline'
 import { saidNo } from '../../core/net/purchases'
 import { toast } from '../../core/ui/toast'
@@ -95,6 +96,8 @@ async function deliver(reply: Reply, place: string): Promise<Thread> {
     await api(`${path}/reply`, { method: 'POST', body: { body: reply.body, images: reply.images } })
     thread = await read()
   }
+  // Else it would be in neither place until the ticket is read again.
+  if (place === ck('replies')) await snapPut(path, thread)
   await change(all => all.filter(({ key }) => key !== reply.key), place)
   return thread
 }

@@ -2,7 +2,7 @@
 import { ticketAttachHtml, wireTicketAttach } from './photos'
 import { ticketThreadSheet } from './ticket-thread'
 import type { Outgoing } from './tickets'
-import { FEEDBACK, sendUntilThere, TICKET, ticketSent, type Draft } from './waiting-tickets'
+import { FEEDBACK, sendUntilThere, TICKETS, ticketRefused, ticketSent, type Draft } from './waiting-tickets'
 import './support.css'
 import { serverNow } from '../../core/clock'
 import { $ } from '../../core/dom'
@@ -65,6 +65,7 @@ function wireForm(panel: HTMLElement, label: string, key: string, draft: Draft =
         closeSheet()
         sent(id)
       } catch (failure) {
+        if (!panel.isConnected) return ticketRefused(failure)
         error.textContent = wordsOf(failure, 'خطا')
       }
     })
@@ -85,16 +86,27 @@ async function ownServices(): Promise<Owned[]> {
   return services.filter(({ status }) => status !== 'deleted')
 }
 
+/** Where half-written words lie, else where there is room: what is on its way stays as it is. */
+async function placeToWrite(): Promise<{ key: string; draft?: Draft | undefined; waits: boolean }> {
+  const places = await Promise.all(TICKETS.map(async key => ({ key, draft: (await snapGet<Draft>(key))?.v })))
+  const free = places.filter(({ draft }) => !draft?.since)
+  const place = free.find(({ draft }) => draft?.subject || draft?.body || draft?.images?.length) ?? free[0] ?? places[0]!
+  return { ...place, waits: free.length < places.length }
+}
+
 export async function newTicketSheet(redraw?: () => unknown): Promise<void> {
-  const stays = staying('ticket'), key = TICKET
-  const [services, draft] = await Promise.all([ownServices(), snapGet<Draft>(key)])
+  const stays = staying('ticket')
+  const [services, { key, draft, waits }] = await Promise.all([ownServices(), placeToWrite()])
   if (!stays()) return
-  sheet(html`<h2>تیکت جدید</h2><form class="sheet-form" novalidate>
+  sheet(html`<h2>تیکت جدید</h2>${waits && html`<p class="sheet-lead">تیکتِ قبلی‌ات منتظرِ اینترنت است و خودش فرستاده می‌شود.</p>`}<form class="sheet-form" novalidate>
     <label class="field"><span class="field-label">موضوع</span><span class="field-box"><input name="subject" maxlength="120" dir="auto" autocomplete="off" placeholder="مثلاً: مشکل اتصال"></span></label>
     ${services.length > 0 && serviceChoice(services)}
     <label class="field"><span class="field-label">متن پیام</span><span class="field-box"><textarea name="body" rows="4" dir="auto" placeholder="مشکل یا سؤال خود را بنویسید…"></textarea></span></label>
     ${ticketAttachHtml()}<p class="form-error" role="alert"></p><button class="button main wide">ارسال تیکت</button></form>`, panel => {
-    wireForm(panel, 'ارسال تیکت', key, draft?.v, images => ({ subject: valueOf(panel, 'subject'), body: valueOf(panel, 'body'), service_id: valueOf(panel, 'service'), images: [...images] }), id => {
+    wireForm(panel, 'ارسال تیکت', key, draft, images => {
+      const subject = valueOf(panel, 'subject').trim()
+      return subject ? { subject, body: valueOf(panel, 'body'), service_id: valueOf(panel, 'service'), images: [...images] } : 'موضوع را بنویس'
+    }, id => {
       toast('تیکت ثبت شد ✅')
       redraw?.()
       void ticketThreadSheet(id, redraw)

@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest'
-import { $$ } from '../../core/dom'
+import { $, $$ } from '../../core/dom'
 import { api } from '../../core/net/api'
 import { snapPut } from '../../core/net/copies'
 import { ck, offPut } from '../../core/net/offline'
 import { GUEST_ME, S } from '../../core/state'
+import { addReply, repliesTo } from './replies'
 import { ticketThreadSheet } from './ticket-thread'
 
 vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
@@ -16,4 +17,17 @@ test('opened after the app was killed, with a server that answers nothing: the t
   await offPut('kv', ck('replies'), [{ key: 'a', ticket: 5, staff: false, body: 'بله', images: [], had: 1 }])
   void ticketThreadSheet(5)
   await vi.waitFor(() => expect($$('.talk .text').map(({ textContent }) => textContent)).toEqual(['وصل نمی‌شوم', 'بله']))
+})
+
+test('a ticket that was closed meanwhile keeps what was written for it', async () => {
+  vi.mocked(api).mockReturnValue(new Promise(() => { /* packets vanish */ }))
+  await snapPut('/tickets/6', { ticket: { subject: 'اتصال', status: 'closed' }, messages: [{ body: 'وصل نمی‌شوم', created_at: 1 }] })
+  await snapPut('/tickets/6#draft', 'نیمه‌کاره')
+  await addReply({ ticket: 6, staff: false, body: 'بله', images: [], had: 1, refused: 'این تیکت بسته شده است' })
+  void ticketThreadSheet(6)
+  await vi.waitFor(() => expect($('[data-back]')).not.toBeNull())
+  expect($<HTMLTextAreaElement>('.sheet textarea')!.value).toBe('نیمه‌کاره')
+  $('[data-back]')!.click()
+  await new Promise(resolve => { setTimeout(resolve) })
+  expect(repliesTo(6)).toHaveLength(1)
 })

@@ -14,6 +14,7 @@ import { srv } from '../../core/net/origins'
 import { isOffline } from '../../core/net/status'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
+import { copyText } from '../../core/ui/clipboard'
 import { I, icon, SET_IC } from '../../core/ui/icons'
 import { whenGone } from '../../core/ui/layer'
 import { uiConfirm } from '../../core/ui/questions'
@@ -30,10 +31,11 @@ const bubbleFor = (owner?: number) => (words: TicketWords): Markup => html`<div 
   imagesOf(words).length > 0 && html`<span class="talk-photos">${imagesOf(words).map(path => html`<button data-photo="${path}" aria-label="دیدن عکس"><img src="${srv(path)}" alt="" loading="lazy"></button>`)}</span>`}${
   words.body && html`<div class="text" dir="auto">${words.body}</div>`}<span class="stamp">${listTime(words.created_at)}</span></div></div>`
 
-const waitingBubble = ({ key, body, images, refused }: Reply): Markup => html`<div class="msg me grp-single"><div class="bubble st-flow">${
+/** A refused one goes back into the form; a closed ticket has none, so its words can be copied. */
+const waitingBubble = (over: boolean) => ({ key, body, images, refused }: Reply): Markup => html`<div class="msg me grp-single"><div class="bubble st-flow">${
   images.length > 0 && html`<span class="talk-photos">${images.map(path => html`<button data-photo="${path}" aria-label="دیدن عکس"><img src="${srv(path)}" alt="" loading="lazy"></button>`)}</span>`}${
   body && html`<div class="text" dir="auto">${body}</div>`}<span class="stamp">${refused
-  ? html`<span class="failed">${I.alert}</span><span>ارسال نشد</span> · <span>${refused}</span><button class="button small" data-back="${key}">برداشتن</button>` : html`${I.clock}<span>در انتظار ارسال</span>`}</span></div></div>`
+  ? html`<span class="failed">${I.alert}</span><span>ارسال نشد</span> · <span>${refused}</span><button class="button small" data-back="${key}">${over ? 'کپی' : 'برداشتن'}</button>` : html`${I.clock}<span>در انتظار ارسال</span>`}</span></div></div>`
 
 /** `closed` runs after it was closed here. Staff say whose it is. `fresh` was read a moment ago. */
 export async function ticketThreadSheet(id: number, closed?: () => unknown, owner = S.me?.id, fresh?: Thread): Promise<void> {
@@ -51,12 +53,12 @@ export async function ticketThreadSheet(id: number, closed?: () => unknown, owne
     !over && html`<button class="button small" data-close-ticket>بستنِ تیکت</button>`}</div>
     ${service && html`<p class="ticket-about">${icon('shield')}<span>سرویس مرتبط: <b><bdi>${service.label}</bdi></b> · <bdi>${service.type === 'national' ? 'نت ملی' : 'VIP'}</bdi>${service.gb ? ` · ${faNum(service.gb)} گیگ` : ''}</span></p>`}
     <div class="talk" role="log"></div>
-    ${over ? html`<p class="stay locked-note">${SET_IC.lock}این تیکت بسته شده است</p>`
+    ${over ? html`${draft?.v && html`<label class="field-box"><textarea rows="3" readonly dir="auto" aria-label="پاسخ">${draft.v}</textarea></label>`}<p class="stay locked-note">${SET_IC.lock}این تیکت بسته شده است</p>`
       : html`<form class="stay talk-write"><label class="field-box"><textarea name="body" rows="2" dir="auto" placeholder="پاسخ…" aria-label="پاسخ"></textarea></label>${ticketAttachHtml()}<button class="button main">${I.send}ارسال</button></form>`}`, panel => {
     panel.classList.add('thread')
     const talk = $('.talk', panel)!, toEnd = (): void => { talk.scrollTop = talk.scrollHeight }
     const draw = (): void => {
-      fill(talk, html`${thread.messages.map(bubble)}${repliesTo(id).map(waitingBubble)}`)
+      fill(talk, html`${thread.messages.map(bubble)}${repliesTo(id).map(waitingBubble(over))}`)
       toEnd()
     }
     draw()
@@ -69,8 +71,9 @@ export async function ticketThreadSheet(id: number, closed?: () => unknown, owne
     let write: ((reply: Reply) => void) | undefined
     talk.onclick = ({ target }) => {
       const key = (target as Element).closest<HTMLElement>('[data-back]')?.dataset.back, back = repliesTo(id).find(reply => reply.key === key)
-      if (back) {
-        write?.(back)
+      if (back && !write) void copyText(back.body).then(copied => toast(copied ? 'کپی شد ✅' : 'کپی نشد'))
+      else if (back) {
+        write!(back)
         void dropReply(back.key).then(draw)
       }
       const photo = (target as Element).closest<HTMLElement>('[data-photo]')?.dataset.photo

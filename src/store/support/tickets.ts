@@ -36,5 +36,5 @@ export async function sendTicket(words: Outgoing, since?: number): Promise<numbe
 }
 
 export function hasWords(words: TicketWords, { body, images }: Pick<Outgoing, 'body' | 'images'>): boolean {
-  return same(words.body, body) && (words.images?.length ?? 0) === images.length
+  return same(words.body, body) && (words.images ?? []).join() === images.join()
 }

@@ -70,10 +70,39 @@ test.each([
 
 test('signing out is told of a question and a reply that still wait', async () => {
   api.mockRejectedValue(new ApiError('اتصال به سرور برقرار نشد', { offline: true }))
-  const { sendUntilThere, sendWaiting, TICKET } = await started()
+  const { sendUntilThere, sendWaiting, TICKETS } = await started()
   await sendWaiting()
-  void sendUntilThere(TICKET, { subject: 'اتصال', body: 'قطع است', images: ['/uploads/a.jpg'] }, Date.now(), false)
+  void sendUntilThere(TICKETS[0], { subject: 'اتصال', body: 'قطع است', images: ['/uploads/a.jpg'] }, Date.now(), false)
   await (await import('./replies')).addReply({ ticket: 3, staff: false, body: 'بله', images: [] })
   const [unsent] = (await import('../../core/announce')).announcedAs('unsent')
   expect(await unsent!()).toBe(2)
+})
+
+test('offline a second question leaves the first on its way; one that is refused says so, and its words wait in the form', async () => {
+  document.body.replaceChildren()
+  let luck = 'cut'
+  const sent: string[] = []
+  api.mockImplementation(async (path, { method, body } = {}) => {
+    if (luck === 'cut') throw new ApiError('اتصال به سرور برقرار نشد', { offline: true })
+    if (method !== 'POST') return path === '/tickets' ? { tickets: [] } : { services: [] }
+    const { subject } = body as Sent
+    if (subject === 'دوم') throw new ApiError('این سرویس پیدا نشد', { status: 400, data: { error: 'این سرویس پیدا نشد' } })
+    return { id: sent.push(subject) }
+  })
+  const { newTicketSheet, TICKETS } = await started(), { snapGet, snapPut } = await import('../../core/net/copies')
+  for (const key of TICKETS) await snapPut(key, {})
+  for (const subject of ['', 'اول', 'دوم']) {
+    await newTicketSheet()
+    const field = $<HTMLInputElement>('.sheet [name="subject"]')!
+    expect(field.value).toBe('')
+    field.value = subject
+    $('.sheet .main')!.click()
+    await vi.waitFor(() => expect($('.form-error')!.textContent).toContain(subject ? 'خودش فرستاده می‌شود' : 'موضوع را بنویس'))
+    $('.sheet-overlay')!.remove()
+  }
+  luck = 'back'
+  await (await started()).sendWaiting()
+  await vi.waitFor(() => expect($('.toast')?.textContent).toContain('ارسال نشد'))
+  expect(sent).toEqual(['اول'])
+  expect((await snapGet<{ subject: string }>(TICKETS[1]))!.v.subject).toBe('دوم')
 })

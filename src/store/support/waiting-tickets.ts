@@ -3,6 +3,7 @@ import { repliesWaiting, sendReplies } from './replies'
 import { sendTicket, type Outgoing } from './tickets'
 import { announce } from '../../core/announce'
 import { app } from '../../core/app'
+import { switchTab } from '../../core/frame/dock'
 import { ApiError } from '../../core/net/api'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { saidNo } from '../../core/net/purchases'
@@ -11,8 +12,8 @@ import { beginOpening } from '../../core/opening'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 
-/** What a form's words lie under on the device. */
-export const TICKET = '/tickets#draft', FEEDBACK = '/tickets#feedback'
+/** What a form's words lie under on the device. Whoever writes again while one ticket still waits needs another place. */
+export const TICKETS = ['/tickets#draft', '/tickets#draft-2', '/tickets#draft-3'] as const, FEEDBACK = '/tickets#feedback'
 
 export interface Draft extends Partial<Outgoing> {
   /** It was sent off then, and nobody knows yet that it has arrived. */
@@ -52,15 +53,19 @@ export async function sendWaiting(): Promise<void> {
   // Whoever's login had ended signs in on the running page.
   once('waiting tickets', () => announce({ onLink: sendWaiting, unsent }))
   void sendReplies()
-  for (const key of [TICKET, FEEDBACK]) {
+  for (const key of [...TICKETS, FEEDBACK]) {
     const { since, ...words } = (await snapGet<Draft>(key))?.v ?? {}
-    if (since && !sentHere.has(key)) sendUntilThere(key, words as Outgoing, since, true).then(ticketSent, () => { /* its words are in the form */ })
+    if (since && !sentHere.has(key)) sendUntilThere(key, words as Outgoing, since, true).then(ticketSent, ticketRefused)
   }
 }
 
 async function unsent(): Promise<number> {
-  const questions = await Promise.all([TICKET, FEEDBACK].map(key => snapGet<Draft>(key)))
+  const questions = await Promise.all([...TICKETS, FEEDBACK].map(key => snapGet<Draft>(key)))
   return questions.filter(question => question?.v.since).length + await repliesWaiting()
 }
 
 export function ticketSent(id?: number): void { if (id) toast('تیکت ثبت شد ✅', { onTap: () => void app.ticketThreadSheet(id) }) }
+/** Its form is gone, but its words stand there when it is opened again. */
+export function ticketRefused(failure: unknown): void {
+  if (saidNo(failure)) toast('تیکتت به پشتیبانی ارسال نشد', { onTap: () => switchTab('support') })
+}

@@ -19,9 +19,11 @@ import { staying } from '../../core/staying'
 import { followTopup } from './decided'
 import { closeTopup, receiptSent, RECEIPT_MS, reloadWallet } from './topup-requests'
 import { tuSteps } from './topup-steps'
-import { inCoins, readPayInfo, readWallet, type TopupRequest } from './wallet-records'
+import { inCoins, readWallet, type PayInfo, type TopupRequest } from './wallet-records'
 
 const LONG_EDGE = 1600, SHAKE_MS = 500
+/** Bytes a millisecond on a bad link, as for files in chats. */
+const SLOWEST = 5
 
 export async function topupReceiptSheet(request: TopupRequest): Promise<void> {
   if (inCoins(request)) return cryptoPaySheet(request)
@@ -29,7 +31,8 @@ export async function topupReceiptSheet(request: TopupRequest): Promise<void> {
   // The wallet's list doesn't carry it.
   if (card === undefined) {
     const stays = staying('receipt')
-    try { ({ card, card_name } = await readPayInfo()) } catch { toast('شمارهٔ کارت خوانده نشد — اینترنت را چک کن و دوباره باز کن') }
+    // Never from a copy: what is sent to a card of last week is gone.
+    try { ({ card, card_name } = await api<PayInfo>('/pay/info')) } catch { toast('شمارهٔ کارت خوانده نشد — اینترنت را چک کن و دوباره باز کن') }
     if (!stays()) return
   }
   transferSheet(request, foldedCard(card), card_name)
@@ -68,12 +71,12 @@ function transferSheet(request: TopupRequest, card: string, holder?: string): vo
     if (copyCard) copyCard.onclick = () => void copyToast(card, 'شماره کارت کپی شد ✅')
 
     const upload = async (photo: File): Promise<void> => {
-      const body = new FormData()
-      body.append('receipt', await app.downscaleImage(photo, LONG_EDGE).catch(() => photo /* it goes as it is */), `${photo.name.replace(/\.[^.]*$/, '') || 'receipt'}.jpg`)
+      const body = new FormData(), picture = await app.downscaleImage(photo, LONG_EDGE).catch(() => photo /* it goes as it is */)
+      body.append('receipt', picture, `${photo.name.replace(/\.[^.]*$/, '') || 'receipt'}.jpg`)
       const code = $<HTMLInputElement>('#receiptCode', panel)!.value.trim()
       if (code) body.append('receipt_text', code)
       try {
-        await api(`/wallet/topup/${id}/receipt`, { method: 'POST', body, timeout: RECEIPT_MS }).catch(async (failure: unknown) => {
+        await api(`/wallet/topup/${id}/receipt`, { method: 'POST', body, timeout: RECEIPT_MS + picture.size / SLOWEST }).catch(async (failure: unknown) => {
           // Only the answer may have been lost: then the request has its first receipt now.
           const isThere = !has_receipt && !saidNo(failure) && (await readWallet().catch(() => undefined))?.topups?.some(one => one.id === id && one.has_receipt)
           if (!isThere) throw failure

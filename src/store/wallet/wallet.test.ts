@@ -179,6 +179,18 @@ test('a receipt: none, no picture, refused, then sent', async () => {
   expect($('.sheet')).toBeNull()
 })
 
+test('a receipt names no card from an old copy, and has time for its size', async () => {
+  await snapPut('/pay/info', { card: '6037000000000000' })
+  delete answers['GET /pay/info']
+  await topupReceiptSheet(card)
+  expect($('.sheet')!.textContent).not.toContain('۶۰۳۷')
+  Object.defineProperty($('.receipt-pick input')!, 'files', { value: [new File([new Uint8Array(600_000)], 'a.png', { type: 'image/png' })] })
+  $('.receipt-pick input')!.dispatchEvent(new Event('change'))
+  $('[data-send]')!.click()
+  await vi.waitFor(() => expect(callsTo('POST /wallet/topup/4/receipt')).toHaveLength(1))
+  expect(vi.mocked(api).mock.calls.findLast(([path]) => path.endsWith('/receipt'))![1]!.timeout).toBeGreaterThanOrEqual(240_000)
+})
+
 test.each([['approved', 'این شارژ تأیید شد'], ['rejected', 'این درخواستِ شارژ رد شد'], ['closed', 'این درخواستِ شارژ بسته شده']] as const)('decided under the open sheet, a top-up no longer asks for the transfer: %s', async (status, says) => {
   wallet.topups = [card]
   await topupReceiptSheet(card)
