@@ -52,8 +52,10 @@
   document.addEventListener('load', function (event) { if (event.target.type === 'module') evaluated = true }, true)
   window.addEventListener('vesk:broken', broken)
   window.addEventListener('error', function (event) {
-    if (evaluated) return
-    if (event.target.type === 'module') say('اتصال به سرور برقرار نشد', 'بخشی از برنامه نرسید. اینترنتت را بررسی کن و دوباره تلاش کن.')
+    // The page's own styles. Those of rooms that load later come after them, and are tried again there.
+    var styles = event.target.rel === 'stylesheet' && event.target === document.querySelector('link[rel=stylesheet]')
+    if (evaluated && !styles) return
+    if (event.target.type === 'module' || styles) say('اتصال به سرور برقرار نشد', 'بخشی از برنامه نرسید. اینترنتت را بررسی کن و دوباره تلاش کن.')
     else if (event.filename && event.filename.indexOf(location.origin + '/') === 0) broken()
   }, true)
 })()

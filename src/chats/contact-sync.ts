@@ -16,7 +16,7 @@ export async function syncDeviceContacts(onDone?: () => void): Promise<void> {
   else toast('این مرورگر از خواندن دفترچهٔ مخاطبین پشتیبانی نمی‌کند — با «افزودن با شماره» دوستانت را پیدا کن.')
 }
 
-const AT_ONCE = 1500, MOST = 6000
+const MOST = 6000
 
 async function syncNativeContacts(onDone?: () => void): Promise<void> {
   const phone = plugin('Contacts')
@@ -30,14 +30,8 @@ async function syncNativeContacts(onDone?: () => void): Promise<void> {
   }
   if (!entries.length) return toast('مخاطبی با شماره پیدا نشد')
 
-  let taken = 0, known: Contact[] | undefined
-  try {
-    for (let from = 0; from < Math.min(entries.length, MOST); from += AT_ONCE) {
-      const { synced, contacts } = await sendContacts(entries.slice(from, from + AT_ONCE))
-      taken += synced
-      known = contacts ?? known
-    }
-  } catch (failure) {
+  let taken: number, known: Contact[] | undefined
+  try { ({ synced: taken, contacts: known } = await sendContacts(entries.slice(0, MOST))) } catch (failure) {
     console.warn('[contacts] sending', failure)
     const words = wordsOf(failure, 'همگام‌سازی ناموفق')
     return words ? toast(`خطا: ${words}`) : undefined

@@ -5,7 +5,18 @@ import { api } from '../core/net/api'
 export interface Entry { name: string; phone: string }
 interface Synced { synced: number; contacts?: Contact[] }
 
-export function sendContacts(contacts: Entry[]): Promise<Synced> { return api('/contacts/sync', { method: 'POST', body: { contacts } }) }
+/** As many as the server takes in one request. */
+const AT_ONCE = 1500
+
+export async function sendContacts(entries: Entry[]): Promise<Synced> {
+  const all: Synced = { synced: 0 }
+  for (let from = 0; from < entries.length; from += AT_ONCE) {
+    const { synced, contacts } = await api<Synced>('/contacts/sync', { method: 'POST', body: { contacts: entries.slice(from, from + AT_ONCE) } })
+    all.synced += synced
+    if (contacts) all.contacts = contacts
+  }
+  return all
+}
 
 export function syncedWords(synced: number, found: Contact[] | number = 0): string {
   const members = typeof found === 'number' ? found : found.filter(({ user }) => user).length

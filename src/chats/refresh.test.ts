@@ -203,7 +203,7 @@ test('refused words whose chat is gone go into their writer’s notes', async ()
   const sent = vi.fn(async () => true), dropped = vi.fn(async () => true)
   const item = { cid: 'a', type: 'text', failed: 'گفتگو پیدا نشد', payload: {}, preview: 'سلام' }
   Object.assign(app, {
-    e2eeSendTyped: sent, outboxDrop: dropped,
+    e2eeSendTyped: sent, outboxDrop: dropped, sealedLen: (text: string) => text.length, E2EE_BODY_MAX: 12_000,
     outboxAll: async () => [{ ...item, chat_id: 7 }, { ...item, cid: 'b', chat_id: 1 }, { ...item, cid: 'c', chat_id: 8, failed: undefined }, { ...item, cid: 'd', chat_id: 9, unsealed: { chat: { secret: 1 } } }],
   })
   answers = [list({ id: 1 }, { id: 3, type: 'saved' })]

@@ -67,7 +67,7 @@ async function loadChats(): Promise<void> {
   const answer = serverList()
   // In a shutdown the server stays silent for long: what the device has stands there meanwhile.
   if (S.chatsState !== 'ok') {
-    fromDevice = showCopy(reader)
+    fromDevice = showCopy(reader).catch(() => false /* damaged: as if there were none */)
     if (!await fromDevice && !await answer && S.me?.id === reader) failed()
   }
   const chats = await answer
@@ -115,10 +115,13 @@ export async function hasWords(id: number): Promise<boolean> {
 /** Refused words whose chat is gone can't be reached any more: they go into their writer's own notes. */
 async function rescueWords(chats: readonly Chat[]): Promise<void> {
   const notes = chats.find(({ type }) => type === 'saved')
-  if (!notes) return
+  // Opened from the copy, nobody knows yet whose login answers: these may be somebody else's notes.
+  if (!notes || S.bootOffline) return
   for (const { cid, chat_id, failed, edits, type, payload, unsealed, preview } of await app.outboxAll()) {
-    if (!failed || edits || type !== 'text' || payload.forward_of || payload.forward_src_id || unsealed?.chat.secret) continue
+    if (!failed || edits || type !== 'text' || payload.ttl || payload.forward_of || payload.forward_src_id || unsealed?.chat.secret) continue
     if (S.activeChat?.id === chat_id || S.chats.some(({ id }) => id === chat_id)) continue
+    // A channel takes longer posts than sealed notes do.
+    if (app.sealedLen(preview) > app.E2EE_BODY_MAX) continue
     // The name stays the same, so two tabs or a killed app keep them once.
     if (!await app.e2eeSendTyped(notes, 'text', preview, { cid: `${cid}-kept` })) return
     await app.outboxDrop(cid)

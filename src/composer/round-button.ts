@@ -129,6 +129,8 @@ async function record(composer: Composer, press: Press): Promise<void> {
   let loaded: typeof import('./recording/recording')
   try { loaded = await recorders.load() } catch (failure) { return recMediaError(failure, press.video ? 'cam' : 'mic') }
   if (composerOf(chat.id) !== composer) return
+  // The finger went while the recorder was still on its way: nothing starts by itself.
+  if (!press.isPressing()) return recHint(press.video ? REC_VIDEO_HINT : REC_HOLD_HINT)
   await (press.video ? loaded.startVideoNoteRecording : loaded.startVoiceRecording)(chat, press)
 }
 

@@ -25,6 +25,8 @@ function iosSafari(): boolean {
 export function installGateKind(): Platform | '' {
   if (NATIVE || (!S.guest && S.me?.role === 'admin')) return ''
   const { install_android, install_ios, install_desktop } = S.gates ?? {}
+  // The app doesn't install on these: their browser is the only way in.
+  if (/(android|windows nt) [1-6]\b/i.test(agent)) return ''
   if (/android/i.test(agent)) return install_android ? 'android' : ''
   if (IS_IOS) return !install_ios || isStandalone() ? '' : iosSafari() ? 'ios' : 'ios-other'
   if (!install_desktop) return ''

@@ -18,12 +18,14 @@ export async function deleteWithdrawn(): Promise<void> {
   for (const { cid, chat_id, at } of await offGet<Withdrawn[]>('kv', ck('withdrawn')) ?? []) {
     let messages: Message[]
     try { messages = (await api<{ messages: Message[] }>(`/chats/${chat_id}/messages`)).messages } catch (failure) {
-      if (!(failure as ApiError).status) continue
+      const { status } = failure as ApiError
+      if (!status || status >= 500) continue
       messages = [] // The chat is closed to this user.
     }
     const landed = messages.find(message => message.client_id === cid && message.sender_id === S.me?.id)
     if (landed) S.socket?.emit('message:delete', { id: landed.id, for_everyone: true })
-    if (Date.now() - at > MAY_ARRIVE_MS) {
+    // One that was found there stays noted until it is gone.
+    if (!landed && Date.now() - at > MAY_ARRIVE_MS) {
       await offChange<Withdrawn[]>('kv', ck('withdrawn'), (list = []) => list.filter(kept => kept.cid !== cid))
     }
   }

@@ -11,6 +11,7 @@ import { takeShared } from '../../core/frame/share-in'
 import { resumeUploads } from '../../core/frame/start'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { LOGOUT_PENDING } from '../../core/net/ended-session'
+import { offDel } from '../../core/net/offline'
 import { authToken, setAuthToken } from '../../core/net/origins'
 import { ACCOUNTS } from '../../core/net/roster'
 import { S, signedIn, type User } from '../../core/state'
@@ -72,7 +73,8 @@ async function replaceAccount(user: User, username: string, password: string): P
   S.socket?.disconnect()
   // From here on the login is the new one's: another tab, or the next start of an app that is killed now, may have to open from this copy.
   S.me = user
-  await ownStartCopy(user)
+  // On a full phone none is better than the other account's.
+  if (!await ownStartCopy(user)) await offDel('kv', 'boot:config')
   beSignedIn(user)
   try {
     await e2eeSetup(password)
@@ -81,9 +83,9 @@ async function replaceAccount(user: User, username: string, password: string): P
 }
 
 /** The copy from which the app opens without a network still says "guest". */
-async function ownStartCopy(me: User): Promise<void> {
+async function ownStartCopy(me: User): Promise<boolean> {
   const copy = await snapGet<AppConfig>('/config')
-  if (copy && S.me?.id === me.id) await snapPut('/config', { ...copy.v, me })
+  return !!copy && S.me?.id === me.id && !!await snapPut('/config', { ...copy.v, me })
 }
 
 function inBackground(work: Promise<unknown> | undefined): void {

@@ -45,13 +45,14 @@ async function reacquireLocal(): Promise<void> {
     return navigator.mediaDevices.getUserMedia({ audio })
   })
   for (const track of opened.getTracks()) {
-    if (Call.local !== stream) {
+    // A camera that was switched off meanwhile stays off.
+    if (Call.local !== stream || (track.kind === 'video' && !stream.getVideoTracks().length)) {
       track.stop()
       continue
     }
     const old = stream.getTracks().find(one => one.kind === track.kind)
+    track.enabled = old ? old.enabled : track.kind === 'video' || !Call.muted
     if (old) {
-      track.enabled = old.enabled
       stream.removeTrack(old)
       old.stop()
     }

@@ -42,7 +42,7 @@ beforeEach(() => {
   tracks = []
   refused = []
   resetCall()
-  join(Object.fromEntries(['setCallNote', 'updateSpeakerBtn', 'updateCamBtn', 'syncNativeCall'].map(name => [name, vi.fn()])))
+  join(Object.fromEntries(['setCallNote', 'updateSpeakerBtn', 'updateMuteBtn', 'updateCamBtn', 'syncNativeCall'].map(name => [name, vi.fn()])))
 })
 
 test.each([

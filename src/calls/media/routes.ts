@@ -29,7 +29,8 @@ export function preferredRoute(routes: Routes, loud: boolean): string {
 
 /** Moves the stream's microphone to an input; `ok` is false when it had to be the default one. Fails when there is none at all. */
 export async function openRoute(stream: MediaStream, deviceId: string): Promise<{ track: MediaStreamTrack; ok: boolean }> {
-  const [old] = stream.getAudioTracks(), enabled = old?.enabled ?? !Call.muted
+  const [old] = stream.getAudioTracks()
+  let enabled = old?.enabled ?? !Call.muted
   // Older phones have one microphone for one app: it is released first.
   if (old) {
     stream.removeTrack(old)
@@ -41,6 +42,12 @@ export async function openRoute(stream: MediaStream, deviceId: string): Promise<
     opened = await navigator.mediaDevices.getUserMedia({ audio: true })
   }
   const track = opened.getAudioTracks()[0]!
+  // One that was asked for at the same moment came first: muting would reach only one of the two.
+  for (const other of stream.getAudioTracks()) {
+    enabled &&= other.enabled
+    stream.removeTrack(other)
+    other.stop()
+  }
   track.enabled = enabled
   stream.addTrack(track)
   return { track, ok }
@@ -70,6 +77,7 @@ async function switchRoute(kind?: string): Promise<void> {
     if (!over()) {
       Call.routing = false
       steps.updateSpeakerBtn()
+      steps.updateMuteBtn()
       steps.syncNativeCall()
     }
   }

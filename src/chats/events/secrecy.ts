@@ -9,19 +9,23 @@ import { screenBusy } from '../../core/ui/screen-busy'
 import { toast } from '../../core/ui/toast'
 
 const FREE_MS = 900
+/** The chat whose question stands on the screen. */
+let asking: number | undefined
 
 export async function invited(chat: SecretChat): Promise<void> {
   await app.keepSecretChat(chat)
   await refreshChats()
   const waits = (): boolean => S.secret?.get(chat.id)?.state === 'pending'
-  // The question would take the place of a sheet in which somebody may be writing.
-  while (waits() && screenBusy(['sheet-overlay'])) await new Promise(resolve => { setTimeout(resolve, FREE_MS) })
+  // The question would take the place of a sheet in which somebody may be writing; that of an invitation taken back holds up nobody.
+  while (waits() && screenBusy(['sheet-overlay']) && (!asking || S.secret?.has(asking))) await new Promise(resolve => { setTimeout(resolve, FREE_MS) })
   if (!waits()) return
+  asking = chat.id
   // "Later" never refuses: that would delete the chat for both, and the account may be open on another device too.
   const yes = await askConfirm({
     title: 'دعوت به چت مخفی', ok: 'پذیرفتن', cancel: 'بعداً',
     body: `${chat.peer?.display_name || 'یک نفر'} می‌خواهد یک چت مخفی با شما شروع کند. پیام‌های چت مخفی فقط روی همین دستگاه باز می‌شوند و روی سرور خوانا نیستند. «بعداً» یعنی دعوت در فهرست گفتگوها می‌ماند.`,
   })
+  if (asking === chat.id) asking = undefined
   if (yes && waits()) void app.acceptSecretChat(chat.id)
 }
 

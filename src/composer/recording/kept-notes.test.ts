@@ -51,3 +51,12 @@ test('a recording that waits in another tab comes here once that is closed', asy
   await vi.waitFor(() => expect(other.noteIn(5)).toBeTruthy())
   vi.unstubAllGlobals()
 })
+
+test('a recording whose chat is gone waits in its speaker’s own notes', async () => {
+  const page = await openPage(7), [{ app }, { S }] = await Promise.all([import('../../core/app'), import('../../core/state')])
+  await page.keepNote({ ...noteFor(3), id: 'lost' })
+  Object.assign(app, { refreshChats: async () => {} })
+  Object.assign(S, { chats: [{ id: 9, type: 'saved' }], chatsAt: 0 })
+  await page.dropLostNotes()
+  await vi.waitFor(async () => expect((await openPage(7)).noteIn(9)).toMatchObject({ id: 'lost', duration: 2 }))
+})

@@ -75,5 +75,7 @@ export async function findNotes(later?: () => void): Promise<boolean> {
 export async function dropLostNotes(): Promise<void> {
   const lost = (): Note[] => mine().filter(({ chatId }) => !S.chats.some(({ id }) => id === chatId))
   if (lost().length) await app.refreshChats()
-  if (S.chatsAt === 0) for (const { id } of lost()) void dropNote(id)
+  // Nobody else has these words: they wait in their speaker's own notes.
+  const own = S.chats.find(({ type }) => type === 'saved')
+  if (S.chatsAt === 0 && own) for (const note of lost()) void keepNote({ ...note, chatId: own.id })
 }

@@ -17,7 +17,8 @@ import { waitInChat } from './show-note'
 import { VideoScreen } from './video-screen'
 
 const LIMIT_S = 60, WARN_S = 50, LEAST_S = .8
-const CLOCK_MS = 100, SAY_AWAY_MS = 300, STOP_MS = 1500
+/** The whole clip comes with the recorder's stop, on slow phones late. */
+const CLOCK_MS = 100, SAY_AWAY_MS = 300, STOP_MS = 10_000
 const BITS = 1_000_000
 
 const SAY = {

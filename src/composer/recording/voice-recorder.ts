@@ -28,6 +28,8 @@ const SAY = {
 /** Opening took this long: the system has asked for the permission, and the finger went to answer. */
 const ASKED_MS = 700
 const PIECE_MS = 250, CLOCK_MS = 200, STOP_MS = 1500, LAST_PIECE_MS = 400
+/** So much at most is lost with an app that dies in the middle of a word. */
+const KEPT_EVERY_S = 10
 /** A voice needs no more, and a browser left to itself takes four times as much of a thin link. */
 const OPUS_BITS = 32_000, AAC_BITS = 64_000
 
@@ -44,7 +46,7 @@ export async function startVoiceRecording(chat: Chat, press: Press): Promise<voi
     return
   }
   const composer = composerOf(chat.id)
-  if (!aborted && composer && press.isPressing()) return record(composer, press, microphone)
+  if (!aborted && composer && press.isPressing() && !app.inCall()) return record(composer, press, microphone)
   letGo(microphone)
   rest(voiceRec)
   if (!aborted && composer) recHint(performance.now() - askedAt > ASKED_MS ? SAY.ready : REC_HOLD_HINT)
@@ -77,6 +79,7 @@ class VoiceRecording {
   private locked = false
   private outcome?: 'send' | 'cancel' | 'wait'
   private over = false
+  private keptAt = 0
   /** None while paused. */
   private since: number | null = null
   private player?: { audio: HTMLAudioElement; file: Blob }
@@ -125,7 +128,12 @@ class VoiceRecording {
   private get paused(): boolean { return this.since === null }
   private get seconds(): number { return (this.recordedMs + (this.paused ? 0 : performance.now() - this.since!)) / 1000 }
 
-  private tick(): void { this.screen.time(this.seconds) }
+  private tick(): void {
+    this.screen.time(this.seconds)
+    if (this.paused || this.seconds - this.keptAt < KEPT_EVERY_S) return
+    this.keptAt = this.seconds
+    void keepNote(this.note)
+  }
 
   private heard({ peak, level }: Loudness): void {
     this.screen.level(this.paused ? 0 : level)

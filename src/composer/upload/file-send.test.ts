@@ -239,6 +239,17 @@ test('an album goes up one by one in its order, one of it is taken back, and its
   await soon(() => expect(page.app.e2eeSendTyped).toHaveBeenCalledWith(group, 'text', 'سفر', expect.anything()))
 })
 
+test('an album’s words wait with it while its reader has no key yet', async () => {
+  const page = await openPage(), { e2eeChatRecipients, e2eeSendTyped } = page.app
+  vi.mocked(e2eeChatRecipients).mockResolvedValueOnce(null as never)
+  page.app.peerHasNoKey = () => true
+  vi.mocked(e2eeSendTyped).mockResolvedValueOnce(false)
+  await page.send(letter(), {}, { album: -1, caption: 'سفر' })
+  expect(e2eeSendTyped).toHaveBeenCalledOnce()
+  page.first().retry()
+  await soon(() => expect(vi.mocked(e2eeSendTyped).mock.calls.map(([,, words]) => words)).toEqual(['سفر', 'سفر']))
+})
+
 test('a link that breaks under an album’s first file holds back the others: they arrive in order', async () => {
   const page = await openPage()
   upload.mockRejectedValueOnce(new (await import('./upload-failure')).UploadError('x', true))

@@ -285,7 +285,8 @@ async function sendCaption({ chat, job }: Send): Promise<void> {
   const { caption } = job
   delete job.caption
   // Whatever was written after the tap comes after these words.
-  if (caption) await app.e2eeSendTyped(chat, 'text', caption.text, { cid: caption.cid, at: job.at })
+  // Refused words wait with their file.
+  if (caption && !await app.e2eeSendTyped(chat, 'text', caption.text, { cid: caption.cid, at: job.at })) job.caption = caption
 }
 
 function takeBack(send: Send): void {

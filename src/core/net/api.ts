@@ -81,18 +81,21 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
   const asJson = !!body && !(body instanceof FormData)
   if (asJson && !headers.has('Content-Type')) headers.set('Content-Type', 'application/json')
 
+  const words = asJson ? JSON.stringify(body) : body
+  /** What a thin line needs for the request itself, at 5 bytes a millisecond. */
+  const leaving = typeof words === 'string' ? words.length / 5 : 0
   const slow = SLOW_PATHS.test(path), sent = method !== 'GET' && navigator.onLine
   const wait = new AbortController()
   let limit: ReturnType<typeof setTimeout> | undefined
   const moved = (): void => {
     clearTimeout(limit)
-    limit = setTimeout(() => wait.abort(), options.timeout ?? (slow ? SLOW_WAIT_MS : WAIT_MS))
+    limit = setTimeout(() => wait.abort(), (options.timeout ?? (slow ? SLOW_WAIT_MS : WAIT_MS)) + leaving)
   }
   moved()
   awaited.answers++
   try {
     // Otherwise the browser holds a second request for the same thing until a hanging first one ends.
-    const answer = await fetch(`${API_ORIGIN}/api${path}`, { cache: 'no-store', method, headers, body: asJson ? JSON.stringify(body) : body, signal: wait.signal })
+    const answer = await fetch(`${API_ORIGIN}/api${path}`, { cache: 'no-store', method, headers, body: words, signal: wait.signal })
       .catch(() => { throw noAnswer(wait.signal.aborted, slow, sent) })
     netOk()
     const content = answer.status === 204 ? {} : await read(answer, moved).catch(() => undefined)

@@ -22,6 +22,11 @@ test('the configuration’s copy holds neither a balance nor call credentials', 
   expect((await offGet<{ v: unknown }>('kv', 'boot:config'))!.v).toEqual({ app_name: 'Vesk', me: { id: 5 } })
 })
 
+test('a damaged copy counts as none', async () => {
+  await offPut('kv', 'boot:config', {})
+  expect(await snapGet('/config')).toBeNull()
+})
+
 test('the server comes first; whatever goes wrong there, the copy stands in with its age', async () => {
   answers(200, { plans: [1] })
   expect(await cachedGet('/plans')).toEqual({ d: { plans: [1] }, at: 0 })

@@ -29,7 +29,11 @@ const write = (key: string, path: string, data: unknown): Promise<unknown> =>
 /** Answers nothing when it couldn't be kept. */
 export function snapPut(path: string, data: unknown): Promise<unknown> { return write(keyOf(path), path, data) }
 
-export function snapGet<T>(path: string): Promise<Snapshot<T> | null> { return offGet<Snapshot<T>>('kv', keyOf(path)) }
+/** A damaged copy counts as none. */
+export async function snapGet<T>(path: string): Promise<Snapshot<T> | null> {
+  const copy = await offGet<Snapshot<T>>('kv', keyOf(path))
+  return copy?.v == null ? null : copy
+}
 
 /** The server's answer with `at` 0, or the device copy with its time; throws when there is neither. */
 export async function cachedGet<T>(path: string, key: string = path): Promise<{ d: T; at: number }> {

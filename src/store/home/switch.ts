@@ -12,6 +12,7 @@ import { once } from '../../core/once'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { copyTextLater } from '../../core/ui/clipboard'
+import { DOUBLE_TAP_MS } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { connectLinks, ServiceEnded } from './connect-links'
 import { connectAsGuest } from './guest-connect'
@@ -39,9 +40,15 @@ function mount(view: HTMLElement): void {
   host = $('.home-switch', view)
   if (!host) return
   fill(host, switchHtml())
+  let pressedAt = -Infinity, isSecond = false
+  // Phones' browsers count each tap as a first one.
+  host.onpointerdown = ({ pointerType, timeStamp }) => {
+    isSecond = pointerType !== 'mouse' && timeStamp - pressedAt < DOUBLE_TAP_MS
+    pressedAt = timeStamp
+  }
   host.onclick = ({ target, detail }) => {
     // A double tap is one wish: its second half would undo the first.
-    if (detail > 1) return
+    if (detail > 1 || (detail && isSecond)) return
     const button = (target as Element).closest<HTMLButtonElement>('[data-do]')
     if (button) DOES[button.dataset.do!]!(button)
   }

@@ -71,7 +71,11 @@ export async function ticketThreadSheet(id: number, closed?: () => unknown, owne
     let write: ((reply: Reply) => void) | undefined
     talk.onclick = ({ target }) => {
       const key = (target as Element).closest<HTMLElement>('[data-back]')?.dataset.back, back = repliesTo(id).find(reply => reply.key === key)
-      if (back && !write) void copyText(back.body).then(copied => toast(copied ? 'کپی شد ✅' : 'کپی نشد'))
+      if (back && !write) void copyText(back.body).then(async copied => {
+        toast(copied ? 'کپی شد ✅' : 'کپی نشد')
+        // Else it would count as unsent for ever.
+        if (await uiConfirm('این پاسخ از اینجا پاک شود؟', { ok: 'پاک کن' })) await dropReply(back.key).then(draw)
+      })
       else if (back) {
         write!(back)
         void dropReply(back.key).then(draw)

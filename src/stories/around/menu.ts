@@ -7,7 +7,6 @@ import { svAnchor } from '../row/hold'
 import { join, steps } from '../steps'
 import { app } from '../../core/app'
 import { tellFailure } from '../../core/failures'
-import { api } from '../../core/net/api'
 import { MI } from '../../core/ui/icons'
 import { showCtx, type ContextMenuItem } from '../../core/ui/menu'
 import { uiConfirm } from '../../core/ui/questions'
@@ -62,7 +61,7 @@ function shareItem(viewer: Viewer, story: Story): ContextMenuItem {
 
 async function takeOut(viewer: Viewer, story: Story, highlight: number): Promise<void> {
   const group = viewer.group()
-  try { await api(`/highlights/${highlight}/items/${story.id}`, { method: 'DELETE' }) } catch (failure) { return tellFailure(failure, 'خطا') }
+  try { await erase(`/highlights/${highlight}/items/${story.id}`) } catch (failure) { return tellFailure(failure, 'خطا') }
   toast('برداشته شد')
   drop(viewer, group, story)
 }

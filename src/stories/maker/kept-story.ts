@@ -1,5 +1,7 @@
 // The story on its way lies on the device too, so that an app killed meanwhile doesn't lose it.
 import type { Prepared } from './story-job'
+import { erase } from '../around/sheets'
+import type { Story } from '../types'
 import { serverNow } from '../../core/clock'
 import { snapGet, snapPut, type Snapshot } from '../../core/net/copies'
 import { ck, offDel } from '../../core/net/offline'
@@ -16,6 +18,24 @@ export function keepStory(story: Prepared): Promise<unknown> {
 }
 
 export function forgetStory(): void { void offDel('kv', ck(PLACE)) }
+
+const THROWN = 'story-thrown'
+
+/** A lost answer may hide that it was published: its path stays until it was found among the stories. */
+export async function throwAway(): Promise<void> {
+  const path = (await snapGet<Prepared>(PLACE))?.v.path
+  forgetStory()
+  if (path) await snapPut(THROWN, path)
+}
+
+/** True when one of these was thrown away, and is gone now. */
+export async function takeBackThrown(own: readonly Story[]): Promise<boolean> {
+  const path = (await snapGet<string>(THROWN))?.v, story = path && own.find(({ file_path }) => file_path === path)
+  if (!story) return false
+  await erase(`/stories/${story.id}`)
+  await offDel('kv', ck(THROWN))
+  return true
+}
 
 /** What a killed app was publishing. A page that has just been closed still holds the story for a moment, and one that is open may publish it yet: both are waited for. */
 export async function leftStory(): Promise<Prepared | undefined> {

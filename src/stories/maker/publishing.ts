@@ -2,6 +2,7 @@
 import type { Maker } from './maker'
 import { bakeStory, strokesLayer } from './bake'
 import { STORY_FILTERS } from './filters'
+import { throwAway } from './kept-story'
 import { storyJob } from './story-job'
 import type { Audience, StoryJob } from '../types'
 import { steps } from '../steps'
@@ -44,6 +45,7 @@ export function wirePublishing(maker: Maker): void {
         const job = await prepared(maker, audience)
         if (!isOpen()) return
         maker.close()
+        if (other) await throwAway()
         steps.storyUpload(job, audience)
       } catch (failure) {
         console.error('[story]', failure)

@@ -1,5 +1,5 @@
 // The one story on its way to the server, and what one's own circle tells of it.
-import { forgetStory, leftStory } from './kept-story'
+import { forgetStory, leftStory, throwAway } from './kept-story'
 import { isPublished, storyJob } from './story-job'
 import type { Audience, StoryJob, StoryUp } from '../types'
 import type { UploadError } from '../../composer/upload/upload-failure'
@@ -59,7 +59,10 @@ function send(job: StoryJob, audience: Audience, quiet = false): void {
 
 /** The network is back. */
 function goOn(): void {
-  if (up?.waits) send(up.job, up.audience, true)
+  if (!up?.waits) return
+  // Under an open menu its author may be about to throw it away.
+  if ($('#ctxOverlay')) setTimeout(goOn, 1000)
+  else send(up.job, up.audience, true)
 }
 onNet(offline => { if (!offline) goOn() })
 
@@ -102,7 +105,7 @@ function storyUpMenu(anchor: HTMLElement): void {
     ['دور بریز', () => {
       if (up !== failed) return
       up = null
-      forgetStory()
+      void throwAway()
       storyUpPaint()
     }, 'danger', MI.trash],
   ], null, svAnchor(anchor))

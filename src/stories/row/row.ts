@@ -4,6 +4,7 @@ import { join, steps } from '../steps'
 import { groupAt, playFrom } from './groups'
 import { storyHold, svAnchor } from './hold'
 import { storyPeek } from './peek'
+import { takeBackThrown } from '../maker/kept-story'
 import { $, $$ } from '../../core/dom'
 import { html, nodes, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
@@ -27,6 +28,8 @@ async function loadStoriesBar(): Promise<void> {
   if (newest !== reading || S.me?.id !== me) return
   S.storyGroups = groups
   draw(groups)
+  const own = groups.find(({ user }) => user.id === me)
+  if (own && await takeBackThrown(own.stories).catch(() => false /* the next reading tries again */)) await loadStoriesBar()
 }
 
 const drawn = new WeakMap<HTMLElement, string>()
