@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto'
 import type { Contact } from '../../src/chats/types'
 import { signedIn } from './accounts'
 import { api, Refusal } from '../ground/api'
-import { bodyOf, fields, listOf, text } from '../ground/checks'
+import { bodyOf, fields, listOf, text, type Check } from '../ground/checks'
 import { addContacts, bookOf, peopleByNumber, type Entry } from './contact-book'
 import { cardOf } from './privacy'
 import { table } from '../ground/state'
@@ -21,7 +21,9 @@ export function contactsOf(owner: number): Contact[] {
   return bookOf(owner).filter(({ number }) => people.get(number)?.id !== owner).map(entry => contactOf(owner, entry, people))
 }
 
-const entry = { name: text(200), phone: text(60) }
+/** One odd entry doesn't cost the others. */
+const cut = (most: number): Check<string> => value => text(10_000)(value).slice(0, most)
+const entry = { name: cut(200), phone: cut(60) }
 
 api.get('/contacts', c => c.json({ contacts: contactsOf(signedIn(c).me.id) }))
 

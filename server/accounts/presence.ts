@@ -1,5 +1,6 @@
 // Who is there, who is writing, and what has arrived and been read.
-import { accountOf, signedIn } from './accounts'
+import { accountOf, everybody, signedIn } from './accounts'
+import { hasContact } from './contact-book'
 import { api } from '../ground/api'
 import { fields, id, listOf, maybe, oneOf } from '../ground/checks'
 import { acquainted, chatOf, myChat, othersIn, peerIn, type Chat } from '../chats/chats'
@@ -18,7 +19,8 @@ api.get('/online', c => {
 })
 
 function tellPresence(who: number, online: boolean): void {
-  const viewers = acquainted(who).filter(viewer => shows(who, viewer))
+  const known = new Set(acquainted(who)), person = accountOf(who)!
+  const viewers = everybody().map(({ id }) => id).filter(id => id !== who && (known.has(id) || hasContact(id, person)) && shows(who, id))
   tell(viewers, 'presence', { user_id: who, online, last_seen: accountOf(who)!.last_seen })
 }
 

@@ -49,6 +49,9 @@ api.delete('/chats/:id/history', async c => {
 
 const isOfficial = (chat: Chat): boolean => chat.id === amount('official_channel_id')
 
+/** One's own other devices: their screens still show it. */
+function tellOwn(me: number, chat: Chat): void { tell(me, 'chat:removed', { chat_id: chat.id, reason: 'left' }) }
+
 function dissolve(chat: Chat): void {
   eraseMessages(threadOf(chat.id))
   forgetChat(chat)
@@ -62,6 +65,7 @@ api.delete('/chats/:id', c => {
   const others = othersIn(chat, me.id)
   dissolve(chat)
   tell(others, 'chat:removed', { chat_id: chat.id, reason: 'deleted' })
+  tellOwn(me.id, chat)
   if (chat.secret) tell(others, 'secret:gone', { id: chat.id })
   return done(c)
 })
@@ -92,15 +96,18 @@ api.post('/chats/:id/leave', c => {
   if (isOfficial(chat) || chat.type === 'saved') throw new Refusal('این گفتگو همیشه می‌ماند', 403)
   if (chat.type === 'private') {
     mine.hidden = true
+    tellOwn(me.id, chat)
     return c.json({})
   }
   if (membersOf(chat).length === 1) {
     dissolve(chat)
+    tellOwn(me.id, chat)
     return c.json({ deleted: true })
   }
   const heir = mine.role === 'owner' ? heirOf(chat, me.id) : undefined
   if (mine.role === 'owner' && !heir) throw new Refusal('این کانال مدیرِ دیگری ندارد — اول یک نفر را مدیر کن یا کانال را حذف کن', 409)
   if (heir) note(c, 'chat.owner_left', { user: me, target: chat.id, text: `از «${chat.title}» که خودش ساخته بود خارج شد` })
   depart(chat, me, heir)
+  tellOwn(me.id, chat)
   return c.json(heir ? { new_owner: heir } : {})
 })

@@ -23,7 +23,7 @@ function send(one: Scheduled): void {
   const chat = chatOf(message.chat_id)
   const sender = accountOf(message.sender_id)!
   try {
-    if (!chat?.members[sender.id]) throw new Refusal('دیگر عضوِ این گفتگو نیستی')
+    if (!chat?.members[sender.id] || sender.banned || sender.closed) throw new Refusal('دیگر عضوِ این گفتگو نیستی')
     mayPost(chat, sender)
     deliver(chat, message)
   } catch (error) {

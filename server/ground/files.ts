@@ -153,10 +153,10 @@ api.post('/upload/finalize', async c => {
   const upload = `${me.id}-${id}`
   const before = finished(upload)
   if (before) return c.json(answer(before))
-  const work = joining.get(upload) ?? putTogether(me.id, upload, total, plainName(name)).finally(() => joining.delete(upload))
+  const running = joining.get(upload), work = running ?? putTogether(me.id, upload, total, plainName(name)).finally(() => joining.delete(upload))
   joining.set(upload, work)
   const address = await work
-  for (const told of onUploaded) told(me.id, files[address]!.size)
+  if (!running) for (const told of onUploaded) told(me.id, files[address]!.size)
   return c.json(answer(address))
 })
 

@@ -24,7 +24,8 @@ function tooBig(c: Context): never {
 const files = bodyLimit({ maxSize: 64 * MIB, onError: tooBig })
 const words = bodyLimit({ maxSize: 2 * MIB, onError: tooBig })
 const limits: MiddlewareHandler<Web> = (c, next) =>
-  (c.req.header('Content-Type')?.startsWith('multipart/') ? files : words)(c, next)
+  // Address books bring their photos along.
+  (c.req.header('Content-Type')?.startsWith('multipart/') || c.req.path.startsWith('/api/contacts/vcf') ? files : words)(c, next)
 
 /** Nobody hears of a change that could still be lost. */
 const savedFirst: MiddlewareHandler<Web> = async (c, next) => {

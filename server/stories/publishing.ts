@@ -29,6 +29,8 @@ api.post('/stories', async c => {
   const files = [story.file_path, ...elements.flatMap(one => one.t === 'img' ? one.p : [])]
   if (files.some(path => fileAt(path)?.owner !== me.id)) throw new Refusal('فایلِ این استوری پیدا نشد — دوباره بفرست')
   if ((['poll', 'question'] as const).some(kind => elements.filter(one => one.t === kind).length > 1)) throw wrong()
+  // Asked for again, because the answer got lost: each upload has a path of its own.
+  if (allStories().some(({ owner, file_path }) => owner === me.id && file_path === story.file_path)) return done(c)
   const { id } = addStory({ ...story, owner: me.id, elements })
   if (notify && story.audience === 'everyone') {
     for (const one of everybody()) if (one.id !== me.id) push(one.id, { tag: `story-${id}`, title: me.display_name, body: 'استوریِ تازه گذاشت' })

@@ -1,6 +1,7 @@
 // Loads the chat list, at once from the copy on this device, then from the server; between two loads what happens to a chat is written into both.
 import type { Chat } from './types'
 import { patchChat, renderChatList } from './list'
+import { mentionsAll, setMention } from './mentions'
 import { tellMissedReceipts } from './missed-receipts'
 import { greetNewcomers } from './newcomers'
 import { e2eeDecryptPreviews } from './sealed-previews'
@@ -145,6 +146,9 @@ async function publish(found: Chat[], at: number): Promise<void> {
     // The server hadn't yet heard of this page's reading when it answered.
     if (chat.unread && (chat.last_message?.id ?? 0) <= (S.readSent.get(chat.id) ?? -1)) chat.unread = 0
   }
+  // Read on another device while this one was away.
+  const mentions = mentionsAll()
+  for (const { id, last_read_message_id: read = 0 } of chats) if (mentions[id]! > 0 && mentions[id]! <= read) setMention(id, 0)
   if (S.chatsState === 'ok') void greetNewcomers(chats)
   S.chats = chats
   S.chatsState = 'ok'
@@ -176,7 +180,11 @@ async function serverList(): Promise<Chat[] | undefined> {
 
 /** The list as the server sent it: the previews on screen are opened, and what is sealed stays sealed on the device. */
 let kept: Chat[] = []
-const ownRecord = (chat: Chat): Chat => ({ ...chat, last_message: chat.last_message && { ...chat.last_message } })
+const ownRecord = (chat: Chat): Chat => {
+  const read = S.readSent.get(chat.id) ?? 0, { last_message: last, last_read_message_id: known = 0 } = chat
+  // The server may not have heard of this page's reading when it answered.
+  return { ...chat, last_message: last && { ...last }, ...read > known && { last_read_message_id: read, ...(last?.id ?? 0) <= read && { unread: 0 } } }
+}
 function keep(chats: readonly Chat[]): void { kept = chats.map(ownRecord) }
 
 let saving: ReturnType<typeof setTimeout> | undefined
@@ -221,10 +229,12 @@ export async function listMessage(message: Message, news: boolean): Promise<void
   if (!chat || (chat.last_message?.id ?? 0) >= message.id) return
   const unread = (chat.unread ?? 0) + (news && message.id > (S.readSent.get(chat.id) ?? 0) ? 1 : 0)
   changeKept(chat.id, { last_message: { ...message }, unread })
-  const changed = { ...chat, unread, last_message: { ...message } }
+  // The next one may come, or this one be read, while its words are opened.
+  chat.unread = unread
+  const changed = { ...chat, last_message: { ...message } }
   await e2eeDecryptPreviews([changed])
-  if (!S.chats.includes(chat)) return
-  Object.assign(chat, { unread, last_message: changed.last_message })
+  if (!S.chats.includes(chat) || (chat.last_message?.id ?? 0) >= message.id) return
+  chat.last_message = changed.last_message
   // Below what is pinned the newest chat comes first.
   const others = S.chats.filter(one => one !== chat), pinned = (one: Chat): boolean => !!one.chat_pinned || one.id === S.officialId
   const at = pinned(chat) ? S.chats.indexOf(chat) : others.findIndex(one => !pinned(one))

@@ -28,7 +28,7 @@ function change(next: (waiting: Deletion[]) => Deletion[] | undefined): Promise<
 
 function emit(deletion: Deletion): void {
   const { id, for_everyone } = deletion
-  S.socket?.emit('message:delete', { id, for_everyone }, (answer?: { error?: string }) => { if (answer?.error) void refused(deletion) })
+  S.socket?.emit('message:delete', { id, for_everyone }, (answer?: { error?: string }) => { if (answer?.error) looked = looked.then(() => refused(deletion)) })
 }
 
 export async function deleteMessages(chat_id: number, ids: readonly number[], for_everyone: boolean): Promise<void> {
@@ -72,8 +72,13 @@ async function listNewest(chatId: number): Promise<void> {
   if (opened) app.patchChat(chatId, { last_message: { ...opened } })
 }
 
+/** One after another: a page mostly answers for the others too. */
+let looked: Promise<unknown> = Promise.resolve()
+
 /** The message comes back, unless it is gone because somebody else has deleted it meanwhile. */
 async function refused({ id, chat_id }: Deletion): Promise<void> {
+  const { thread: { list: known } } = await heldOf(chat_id)
+  if (known[placeOf(known, id)]?.id !== id) return forgetDeletions([id])
   try { await ask(chat_id, { before: id + 1 }) } catch { return /* it goes out again, and is refused again */ }
   await forgetDeletions([id])
   const { thread: { list } } = await heldOf(chat_id)

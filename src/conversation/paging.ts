@@ -14,7 +14,8 @@ import { S } from '../core/state'
 const NEAR_GAP_PX = 600
 const AGAIN_MS = 3000
 
-let older: Promise<unknown> | undefined
+/** The thread whose next page is on its way. */
+let older: HTMLElement | undefined
 let awaited = 0
 
 /** Shows that older messages are on their way. What comes from the device comes at once and needs no sign. */
@@ -38,9 +39,10 @@ export function fetchMessage(id: number): Promise<boolean> { return withSign(sho
 /** Puts the next older page on top. At the very top no scrolling asks again, so a page that failed is asked for again by itself. */
 export async function loadOlder(): Promise<void> {
   const chat = S.activeChat, box = threadBox()
-  if (older || !chat || !box) return
+  if (!chat || !box || older === box) return
+  older = box
   let failed = false
-  try { await (older = withSign(showOlder())) } catch { failed = true } finally { older = undefined }
+  try { await withSign(showOlder()) } catch { failed = true } finally { if (older === box) older = undefined }
   if (failed) setTimeout(() => { if (S.activeChat === chat && box.isConnected && box.scrollTop < NEAR_GAP_PX) void loadOlder() }, AGAIN_MS)
 }
 

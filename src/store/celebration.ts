@@ -10,7 +10,6 @@ import { api } from '../core/net/api'
 import { haptic } from '../core/shell'
 import { S } from '../core/state'
 import { SET_IC } from '../core/ui/icons'
-import { closeSheet } from '../core/ui/sheet'
 import './celebration.css'
 import { homeCoach } from './home/coach'
 
@@ -57,9 +56,8 @@ const CODE_PAUSE_MS = 1500
 
 /** Takes a buyer home, where the fresh home finds the new service: the card, then the way to the switch, then once the recovery code. */
 export async function afterPurchase(card: Celebration): Promise<void> {
-  // The purchase took long, and the buyer is writing to somebody by now.
-  if (S.area === 'chat') return rewardPopup({ ...card, passive: true })
-  closeSheet()
+  // The purchase took long, and the buyer is writing to somebody or fills in something else by now.
+  if (S.area === 'chat' || $('.sheet-overlay')) return rewardPopup({ ...card, passive: true })
   const askForCode = flowOn('rc_buy') && !deviceMemory.get('rc_after_buy') && deviceMemory.set('rc_after_buy', '1')
   switchTab('home')
   await rewardPopup(card)

@@ -1,5 +1,6 @@
 import { api } from '../../core/net/api'
 import { app } from '../../core/app'
+import { Explained } from '../../core/failures'
 import { S, signedIn } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 import { E2EE } from './e2ee'
@@ -13,6 +14,19 @@ declare module '../../core/state' {
 }
 
 const REPLACED = 'کلیدِ رمزنگاریِ حسابت روی دستگاهِ دیگری عوض شده — برای خواندنِ پیام‌های تازه، رمزت را وارد کن'
+
+/** The account's key, for sealing a copy. One that was replaced elsewhere would take the place of the new one's only copy. */
+export async function keyToSeal(): Promise<JsonWebKey | null> {
+  if (!E2EE.ready()) return null
+  const holds = await E2EE.holdsAccountKey(api)
+  if (holds === null) throw new Explained('به سرور نرسیدیم — اینترنت را چک کن و دوباره بزن')
+  if (!holds) {
+    await E2EE.retire()
+    S.e2eeReady = false
+    await app.e2eeSetup()
+  }
+  return E2EE.exportPriv()
+}
 
 /** Tells the staff's log how opening the key went on this device; never a password, never content. */
 export function e2eeEvent(kind: 'locked' | 'unlocked' | 'old_opened' | 'unlock_failed', how?: 'password' | 'code'): void {

@@ -7,6 +7,7 @@ import { ACCOUNTS } from '../../core/net/roster'
 import { NATIVE } from '../../core/shell'
 import { S } from '../../core/state'
 import { E2EE } from './e2ee'
+import { keyToSeal } from './key-events'
 import { KG } from './key-guard'
 import { sealChecked } from './seal-checked'
 import { loginBody, sureAuthParams } from '../sign-in/login-proof'
@@ -15,7 +16,7 @@ export async function leaveCopy(password: string): Promise<void> {
   const { username } = S.me!
   await proveIt(username, password)
   const { salt, ver = 1 } = await sureAuthParams(username)
-  const key = await E2EE.exportPriv()
+  const key = await keyToSeal()
   if (!key) throw new Explained('کلید روی این دستگاه باز نیست')
   if (!salt) {
     if (!await E2EE.rewrap(password, api)) throw new Explained('انجام نشد — دوباره امتحان کن')

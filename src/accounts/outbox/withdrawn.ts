@@ -19,7 +19,7 @@ export async function deleteWithdrawn(): Promise<void> {
     let messages: Message[]
     try { messages = (await api<{ messages: Message[] }>(`/chats/${chat_id}/messages`)).messages } catch (failure) {
       const { status } = failure as ApiError
-      if (!status || status >= 500) continue
+      if (status !== 403 && status !== 404) continue
       messages = [] // The chat is closed to this user.
     }
     const landed = messages.find(message => message.client_id === cid && message.sender_id === S.me?.id)

@@ -4,7 +4,7 @@ import { Explained } from '../../core/failures'
 import { api, ApiError } from '../../core/net/api'
 import { randomBytes, toBase64 } from '../../core/pure/bytes'
 import { S } from '../../core/state'
-import { E2EE } from '../keys/e2ee'
+import { keyToSeal } from '../keys/key-events'
 import { KG } from '../keys/key-guard'
 import { sealChecked } from '../keys/seal-checked'
 
@@ -13,7 +13,7 @@ export async function rcMake(): Promise<string> {
   const code = KG.makeCode()
   const rc_salt = toBase64(randomBytes(16))
   const { auth, kek } = await KG.fromCode(code, rc_salt)
-  const key = await E2EE.exportPriv()
+  const key = await keyToSeal()
   if (!key) throw new Explained('کلید در دسترس نیست')
   const wrapped = await sealChecked(kek, key).catch(() => { throw new Explained('بررسی ناموفق') })
   try {

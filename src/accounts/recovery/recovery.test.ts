@@ -127,7 +127,7 @@ test('who gets no answer about a new recovery code is told not to rely on the ea
   const { jwk, pub } = await mintIdentity()
   Object.assign(S, { me: user, guest: false, _rc: { has: true, confirmed: true } })
   await E2EE.adoptPriv(jwk, pub, user.id)
-  fakeServer({})
+  fakeServer({ '/e2ee/me': { pub } })
   recoveryCodeSheet()
   $('.sheet .rc-go')!.click()
   $('.ui-confirm [data-yes]')!.click()

@@ -1,6 +1,7 @@
 // Asks senders to seal again what was sealed for a key that this account no longer has.
 import { serverNow } from '../../core/clock'
 import { api, type ApiError } from '../../core/net/api'
+import { e2eeCheckIdentity } from '../keys/key-events'
 import type { Message } from '../../conversation/types'
 
 /** Only younger messages are sealed again: a changed key must not bring a whole history with it. */
@@ -19,6 +20,8 @@ export function e2eeAskRetry({ id, sender_id, created_at }: Message): void {
 }
 
 function ask(): void {
+  // What doesn't open may be sealed for a key that has taken this one's place, unheard here.
+  void e2eeCheckIdentity()
   api('/e2ee/retry', { method: 'POST', body: { ids: [...asked].slice(-MOST_IDS) } })
     // Nothing else would ask for these before the next start.
     .catch(({ status }: ApiError) => { if (!status) asking = setTimeout(ask, AGAIN_MS) })

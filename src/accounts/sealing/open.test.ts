@@ -69,8 +69,9 @@ test('no key here, the wrong key and a key that comes later are three things', a
   S.e2eeReady = true
   await e2eeDecryptMessages([message, ...foreign])
   expect([message.text, message.reply_text, foreign[0]!.text]).toEqual(['سلام', 'سلام', E2EE_FAIL])
-  await vi.waitFor(() => expect(asked).toHaveLength(1), 2500)
-  expect((asked[0]!.body.ids as number[]).toSorted((a, b) => a - b), 'in one request, and only the recent ones').toEqual([foreign[0]!.id, foreign[1]!.id])
+  const retries = (): typeof asked => asked.filter(({ path }) => path === '/e2ee/retry')
+  await vi.waitFor(() => expect(retries()).toHaveLength(1), 2500)
+  expect((retries()[0]!.body.ids as number[]).toSorted((a, b) => a - b), 'in one request, and only the recent ones').toEqual([foreign[0]!.id, foreign[1]!.id])
 })
 
 test('sealed again by its sender, a message gets its new key wherever it is kept', async () => {

@@ -4,10 +4,11 @@ import { api, ApiError } from '../../core/net/api'
 import { S } from '../../core/state'
 import { e2eeSetup } from '../keys/account-key'
 import { E2EE } from '../keys/e2ee'
+import { keyToSeal } from '../keys/key-events'
 import { KG } from '../keys/key-guard'
-import { sureAuthParams } from './login-proof'
+import { sureAuthParams, upgradeAuth } from './login-proof'
 import { sealChecked } from '../keys/seal-checked'
-import { openKeyWith } from '../keys/unlock'
+import { openKeyWith, unlockWithPassword } from '../keys/unlock'
 
 /**
  * The password also seals the account key, so both change in one request: otherwise a new device could sign in and read
@@ -26,7 +27,11 @@ export async function changePassword(current: string, password: string): Promise
   unsure = false
   // The server drops the pushes of every login that it can't tie to the new password.
   rePush()
-  if (!wasOpen) await e2eeSetup()
+  if (!wasOpen || S.e2eeReady === false) {
+    // Its copy may not have come in time to be sealed anew: then the earlier password alone opens it.
+    if (!E2EE.ready() && await unlockWithPassword(current) === 'ok') await upgradeAuth(S.me!.username, password)
+    await e2eeSetup()
+  }
 }
 
 /** A change is out, and nobody knows whether the server made it. */
@@ -44,9 +49,12 @@ async function proofsOf(current: string, password: string): Promise<Proofs> {
     proofs.cur_auth = (await KG.fromPassword(current, salt)).authProof
     const { authProof, kek } = await KG.fromPassword(password, salt)
     proofs.auth = authProof
-    const key = await E2EE.exportPriv() ?? await openKeyWith(current, salt)
+    const key = await keyToSeal() ?? await openKeyWith(current, salt)
     if (key) proofs.wrapped = await sealChecked(kek, key)
-  } catch (reason) { console.warn('[auth] re-wrap on password change skipped:', (reason as Error).message) }
+  } catch (reason) {
+    if (mustSeal && reason instanceof Explained) throw reason
+    console.warn('[auth] re-wrap on password change skipped:', (reason as Error).message)
+  }
   if (mustSeal && !proofs.wrapped) throw new Explained('بستنِ دوبارهٔ کلید ناموفق بود')
   return proofs
 }

@@ -3,7 +3,7 @@ import { Explained } from '../../core/failures'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
 import { foldDigits } from '../../core/text'
-import { E2EE } from '../keys/e2ee'
+import { keyToSeal } from '../keys/key-events'
 import { KG } from '../keys/key-guard'
 import { sealChecked } from '../keys/seal-checked'
 
@@ -64,7 +64,7 @@ export async function upgradeAuth(username: string, password: string): Promise<v
     const lacksCopy = !record?.priv_v2
     if ((params.ver ?? 1) >= 2 && !lacksCopy) return
     const { authProof, kek } = await KG.fromPassword(password, params.salt)
-    const key = lacksCopy ? await E2EE.exportPriv() : null
+    const key = lacksCopy ? await keyToSeal() : null
     const wrapped = key ? await sealChecked(kek, key) : ''
     await api('/auth/upgrade', { method: 'POST', body: { auth: authProof, wrapped } })
   } catch (reason) { console.warn('[auth] upgrade: the next sign-in tries again', reason) }

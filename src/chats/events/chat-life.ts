@@ -25,7 +25,8 @@ export async function added({ title, type }: Pick<Chat, 'title' | 'type'>): Prom
 
 export async function removed({ chat_id, reason }: { chat_id: number; reason: string }): Promise<void> {
   if (S.activeChat?.id === chat_id) {
-    toast(reason === 'removed' ? 'مدیرِ گفتگو شما را از آن حذف کرد' : 'این گفتگو حذف شد')
+    // Whoever left it on another device knows.
+    if (reason !== 'left') toast(reason === 'removed' ? 'مدیرِ گفتگو شما را از آن حذف کرد' : 'این گفتگو حذف شد')
     if (!await hasWords(chat_id) && S.activeChat?.id === chat_id) {
       // Its page, or that of somebody in it, may lie above.
       app.closeProfileOverlay()

@@ -77,5 +77,5 @@ export async function dropLostNotes(): Promise<void> {
   if (lost().length) await app.refreshChats()
   // Nobody else has these words: they wait in their speaker's own notes.
   const own = S.chats.find(({ type }) => type === 'saved')
-  if (S.chatsAt === 0 && own) for (const note of lost()) void keepNote({ ...note, chatId: own.id })
+  if (S.chatsAt === 0 && !S.bootOffline && own) for (const note of lost()) void keepNote({ ...note, chatId: own.id })
 }

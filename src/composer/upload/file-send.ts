@@ -276,7 +276,7 @@ function stopped(send: Send, why: string, waits: WaitsFor): void {
   if (stuck) send.pass?.()
   if (waits !== 'refused') return
   job.refused = why
-  void sendCaption(send).then(() => upJobSave(job))
+  void sendCaption(send).then(() => isOver(send) ? undefined : upJobSave(job))
   if (/حجمِ این ماه|سهمیهٔ ارسال/.test(why.replaceAll('\u200C', ''))) void app.proLimitNudge('media')
 }
 
@@ -296,6 +296,8 @@ function takeBack(send: Send): void {
 
 function remove(send: Send): void {
   const { tempId, chatId, cid, sent, refused } = send.job
+  // Words that were refused with it go with it.
+  if (refused) delete send.job.caption
   // An attempt that nobody answered may have reached the server.
   if (sent && !refused) void app.withdraw(cid, chatId)
   settle(send)

@@ -67,7 +67,7 @@ async function goOn(tempId: number, unlock: () => void): Promise<void> {
   // However old it is: cuts last for weeks, and phones' clocks leap.
   if (job && file && chat && resumeFile(file, chat, job, unlock)) return
   // A list from this device, or none at all, doesn't tell that the chat is gone.
-  if (job && !chat && S.chatsAt === 0) await upJobDel(job)
+  if (job && !chat && S.chatsAt === 0 && !S.bootOffline) await upJobDel(job)
   unlock()
 }
 

@@ -10,8 +10,8 @@ export class UploadError extends Explained {
 /** The user took it back. Nobody is told: they know. */
 export function cancelled(): UploadError { return new UploadError('cancelled') }
 
-/** A server in trouble, or one that asks for patience: the same request may go through later. */
-export function mayPassLater(status: number): boolean { return status === 408 || status === 429 || status >= 500 }
+/** A server in trouble, one that asks for patience, or an ended login: the same request may go through later. */
+export function mayPassLater(status: number): boolean { return status === 401 || status === 408 || status === 429 || status >= 500 }
 
 /** The server's own reason, when it wrote one for people. */
 export function reasonIn(answer: string): string | null {

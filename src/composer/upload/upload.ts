@@ -52,8 +52,8 @@ async function uploadWhole(file: Blob, name: string, onProgress: OnProgress, sig
 function storedAs({ status, text }: Answer): UploadedFile {
   if (status !== 200) {
     const reason = reasonIn(text)
-    // Maintenance and an ended login have words too, and pass.
-    throw new UploadError(reason ?? SAY.failed, status === 401 || status >= 500 || (!reason && mayPassLater(status)))
+    // Also with words for people: maintenance passes.
+    throw new UploadError(reason ?? SAY.failed, mayPassLater(status))
   }
   try { return JSON.parse(text) as UploadedFile } catch { throw new UploadError(SAY.cut) }
 }

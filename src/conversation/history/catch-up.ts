@@ -8,6 +8,7 @@ import { openAll, redraw } from './view'
 import { isAtBottom, onScreen, topOnScreen } from '../place'
 import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
+import type { ApiError } from '../../core/net/api'
 import { S } from '../../core/state'
 
 const FIRST_RETRY_MS = 500, LAST_RETRY_MS = 15_000
@@ -61,7 +62,7 @@ export async function fillGap([above, below]: readonly [number, number]): Promis
 }
 const filling = new Set<number>()
 
-const LATEST = 10
+const LATEST = 10, AGAIN_MS = 20_000
 let looking = false
 /** On which link the server was last asked what has been deleted. */
 let compared: string | undefined
@@ -73,6 +74,7 @@ export async function lookAtLatest(chats: readonly Chat[]): Promise<void> {
   if (looking || !S.socket?.connected) return
   looking = true
   const link = S.socket.id
+  let done = false
   try {
     for (const chat of chats.filter((one, at) => at < LATEST || app.isSecretChat(one))) {
       const newest = chat.last_message?.id
@@ -80,15 +82,20 @@ export async function lookAtLatest(chats: readonly Chat[]): Promise<void> {
       const { thread, live } = await heldOf(chat.id)
       // What a list from before a break names as newest says nothing of what was missed in it.
       if (S.socket?.id !== link) return
-      if (!thread.list.length) continue
+      // What waits unread must be here before the network goes again.
+      if (!thread.list.length && (!chat.unread || chat.muted)) continue
       // Secret messages destroy themselves, so the newest one says nothing of those before it.
       if (app.isSecretChat(chat) ? live : !newest || await confirmedByList(chat.id, newest)) continue
       findMention(chat, await openAll(chat.id, await ask(chat.id)))
     }
-    if (compared === link) return
-    await dropDeleted()
+    if (compared !== link) await dropDeleted()
     compared = link
-  } catch { /* the next list looks again */ } finally { looking = false }
+    done = true
+  } catch (failure) { done = !!(failure as ApiError).status /* a refusal stays one */ } finally {
+    looking = false
+    // On a quiet link no other list comes by itself, and that of a newer link may have found this round still running.
+    if (!done) setTimeout(() => { if (S.socket?.connected) void app.refreshChats() }, AGAIN_MS)
+  }
 }
 
 /** Of a sealed group the server can't know whom a message names; live ones are looked at as they come. */

@@ -173,8 +173,8 @@ export async function showOlder(): Promise<boolean> {
   if (above && run && above.id >= run[0]) {
     mine.from = list[Math.max(0, at - PAGE)]!.id
     await redraw()
-    // An edit or a deletion may have been missed there.
-    if (S.socket?.connected && !rangeAt(sure, above.id)) await ask(mine.chatId, { before: top.id })
+    // An edit or a deletion may have been missed there. Nobody waits for that: the next page may lie here too.
+    if (S.socket?.connected && !rangeAt(sure, above.id)) void ask(mine.chatId, { before: top.id }).catch(() => null)
     return true
   }
   let page: Message[] = []

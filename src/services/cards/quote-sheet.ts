@@ -1,7 +1,7 @@
 // Asking for a price: nothing is paid yet.
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
-import { wordsOf } from '../../core/failures'
+import { tellFailure, wordsOf } from '../../core/failures'
 import { html, type Markup } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
 import { needNet } from '../../core/net/status'
@@ -55,7 +55,7 @@ export function quoteSheet(card: ServiceCard, preselected?: string): void {
         void orderLanded(panel, card, undefined, 1, { ...answer, again: tried && answer.duplicate }, form)
       } catch (failure) {
         tried = true
-        if (!panel.isConnected) return
+        if (!panel.isConnected) return tellFailure(failure)
         error.textContent = wordsOf(failure)
         if (failure instanceof ApiError) form.mark(failure.data.field, failure.message)
       }

@@ -66,6 +66,8 @@ export function renderShelf(body: HTMLElement): void {
   const shut = closed(), categories = [...new Set(cardsNow().flatMap(({ category }) => category || []))]
   if (!categories.includes(filter.category)) filter.category = ''
   const chip = (category: string): Markup => html`<button class="chip" data-category="${category}" aria-pressed="${String(category === filter.category)}"${category && html` translate="no"`}>${category || 'همه'}</button>`
+  const before = $<HTMLInputElement>('.svc-bar input', body), writing = !!before && before === document.activeElement
+  if (before) filter.search = before.value
   fill(body, shut ?? html`${!!S.storeAt && html`<p class="store-age">${staleChip(S.storeAt)}</p>`}
     <div class="svc-bar"><label class="search">${I.search}<input type="search" enterkeyhint="search" maxlength="40" autocomplete="off" dir="auto" placeholder="جست‌وجو در خدمات…" aria-label="جست‌وجو در خدمات" value="${filter.search}"><button class="icon-button muted" data-clear aria-label="پاک کردن"${!filter.search && html` hidden`}>${I.x}</button></label>${ordersButton('raised')}</div>
     ${categories.length > 1 && html`<div class="chips">${['', ...categories].map(chip)}</div>`}
@@ -79,6 +81,11 @@ export function renderShelf(body: HTMLElement): void {
     filter.search = words
     clear.hidden = !words
     fill(list, listMarkup())
+  }
+  // It was drawn anew under somebody's fingers.
+  if (writing) {
+    field.focus({ preventScroll: true })
+    field.setSelectionRange(field.value.length, field.value.length)
   }
   let typing: ReturnType<typeof setTimeout> | undefined
   field.oninput = () => {

@@ -132,7 +132,8 @@ async function refresh(): Promise<void> {
       held.services = services.filter(({ status }) => status !== 'refunded')
       held.unread = false
       const chosen = Number(deviceMemory.get(CHOICE))
-      held.activeId = services.some(({ id, status }) => id === chosen && status === 'active') ? chosen : 0
+      // A running tunnel keeps its service, though a newer one was bought.
+      held.activeId = services.some(({ id, status }) => id === chosen && status === 'active') ? chosen : tunnel()?.state ? held.activeId : 0
       repaint()
       if (held.activeId && held.activeId !== measured) void loadCard()
       measured = held.activeId

@@ -106,8 +106,11 @@ export function buyPreview(order: CheckoutOrder): void {
       busy: 'در حال ساخت کانفیگ…',
       // The code may have been used up at the last moment: then its discount is gone from the sheet, too.
       refused: failure => applied && saidNo(failure) && checkCode().catch(() => { /* the field says why */ }),
-      paid: ({ again }) => again ? landedBefore()
-        : afterPurchase({ title: 'سرویست فعال شد!', sub: title ? `${title} — آمادهٔ اتصال` : 'آمادهٔ اتصال است', icon: I.bolt, tone: 'violet' }),
+      paid: ({ again }) => {
+        if (panel.isConnected) closeSheet()
+        return again ? landedBefore()
+          : afterPurchase({ title: 'سرویست فعال شد!', sub: title ? `${title} — آمادهٔ اتصال` : 'آمادهٔ اتصال است', icon: I.bolt, tone: 'violet' })
+      },
     })
     form.onsubmit = event => {
       event.preventDefault()
@@ -123,8 +126,7 @@ export function buyPreview(order: CheckoutOrder): void {
 /** An earlier try went through, and only its answer was lost. */
 function landedBefore(): void {
   toast('این خرید قبلاً ثبت شده بود — سرویست در صفحهٔ اصلی است')
-  if (S.area === 'chat') return
-  closeSheet()
+  if (S.area === 'chat' || $('.sheet-overlay')) return
   switchTab('home')
   setTimeout(homeCoach, HOME_MS)
 }

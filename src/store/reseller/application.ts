@@ -54,7 +54,9 @@ export async function resellerRequestSheet(): Promise<void> {
       error.textContent = ''
       void busyButton($<HTMLButtonElement>('.main', form)!, '', async () => {
         try { await api('/reseller/request', { method: 'POST', body: { note: $<HTMLTextAreaElement>('textarea', form)!.value.trim() } }) } catch (failure) {
-          error.textContent = wordsOf(failure, 'خطا')
+          const reason = wordsOf(failure, 'خطا')
+          if (panel.isConnected) error.textContent = reason
+          else if (reason) toast(reason)
           return
         }
         if (panel.isConnected) closeSheet()

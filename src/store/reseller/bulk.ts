@@ -41,7 +41,8 @@ export async function bulkPurchaseSheet(discount = 0): Promise<void> {
       sale: () => {
         const wanted = batch(), { count, gb, days } = wanted, unit = unitPrice(wanted, catalog)
         return {
-          seed: `bulk:${JSON.stringify([count, gb, days, kind])}`, name: `خریدِ گروهیِ ${faNum(count)} کانفیگ`, price: unit ? unit * count : null, parts: count,
+          // What isn't sold asks for no money: the tap says why.
+          seed: `bulk:${JSON.stringify([count, gb, days, kind])}`, name: `خریدِ گروهیِ ${faNum(count)} کانفیگ`, price: unit ? count > MOST ? 0 : unit * count : null, parts: count,
           path: '/reseller/bulk', body: { ...wanted, custom_name: field('prefix') },
         }
       },
@@ -66,7 +67,9 @@ export async function bulkPurchaseSheet(discount = 0): Promise<void> {
         toast(again ? `این خرید قبلاً ثبت شده بود — ${faNum(made)} کانفیگ در فهرستت است`
           : failed || made < asked ? `${faNum(made)} از ${faNum(asked)} کانفیگ ساخته شد (${fmtToman(sum)}) — بقیه ساخته نشد و پولی بابتش کم نشد ⚠️`
           : `${faNum(made)} کانفیگ ساخته شد (${fmtToman(sum)}) ✅`)
-        switchTab(S.tab === 'reseller' ? 'reseller' : 'myconfigs')
+        // Whoever is in a chat by now isn't led away.
+        if (S.tab === 'reseller') switchTab('reseller')
+        else if (S.area !== 'chat') switchTab('myconfigs')
       },
     })
     panel.addEventListener('input', show)

@@ -75,8 +75,8 @@ function till(renewal: Renewal, choice: () => { request: RenewalChoice; price: n
       clearPendingRenew()
       forgetUsage(id)
       toast(again ? 'این تمدید قبلاً ثبت شده بود' : done)
-      // Whoever is in a chat by now isn't led away.
-      if (S.area === 'chat') return
+      // Whoever is in a chat by now, or fills in something else, isn't led away.
+      if (S.area === 'chat' || ($('.sheet-overlay') && !$('.sheet .is-busy'))) return
       closeSheet()
       switchTab('myconfigs')
     },

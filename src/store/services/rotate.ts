@@ -1,4 +1,5 @@
 // A fresh link for a service whose old one is blocked or has got around.
+import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { wordsOf } from '../../core/failures'
 import { switchTab } from '../../core/frame/dock'
@@ -10,6 +11,7 @@ import { busyButton } from '../../core/ui/busy'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { configListSheet } from './config-list'
+import { held } from '../home/switch-state'
 import { readService, saveLinks, type ServiceLinks } from '../records'
 
 /** `old` is the subscription address that stands on screen. */
@@ -25,6 +27,8 @@ export function rotateSheet(id: number, old: string | null): void {
         const { sub_url, links } = await freshLinks(id, old)
         // The old ones are dead from now on, whatever happens to this page.
         await saveLinks(id, { sub_url, links }, true)
+        // The running tunnel still has the dead ones, and would keep the phone's network.
+        if (held.activeId === id && app.VPN.read().state) app.VPN.disconnect()
         toast('لینک جدید ساخته شد ✅ — همین حالا در برنامه‌ات جایگزینش کن')
         // Whoever is in a chat by now isn't led away.
         if (S.area === 'chat') return

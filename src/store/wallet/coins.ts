@@ -58,7 +58,12 @@ async function sendCode(form: HTMLFormElement, id: number): Promise<void> {
     await api(`/wallet/topup/${id}/receipt`, { method: 'POST', body, timeout: RECEIPT_MS })
     form.textContent = '✅ ثبت شد — پس از بررسیِ ادمین کیف پولت شارژ می‌شود.'
     receiptSent(id)
-  } catch (failure) { error.textContent = wordsOf(failure, 'ثبت نشد') }
+  } catch (failure) {
+    const reason = wordsOf(failure, 'ثبت نشد')
+    // The sheet may have been closed during the long wait.
+    if (form.isConnected) error.textContent = reason
+    else if (reason) toast(reason)
+  }
 }
 
 function follow(id: number, status: HTMLElement): void {

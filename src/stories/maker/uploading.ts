@@ -60,8 +60,8 @@ function send(job: StoryJob, audience: Audience, quiet = false): void {
 /** The network is back. */
 function goOn(): void {
   if (!up?.waits) return
-  // Under an open menu its author may be about to throw it away.
-  if ($('#ctxOverlay')) setTimeout(goOn, 1000)
+  // Under an open menu, or while another is being made, its author may be about to throw it away.
+  if ($('#ctxOverlay, #storyCreator')) setTimeout(goOn, 1000)
   else send(up.job, up.audience, true)
 }
 onNet(offline => { if (!offline) goOn() })
