@@ -16,11 +16,11 @@ import { isGifMsg } from './picks/gif-message'
 import { picks } from './picks/late-room'
 import { findNotes, notesWaiting } from './recording/kept-notes'
 import { leaveRecording } from './recording/leave-recording'
-import { mediaPermSheet } from './recording/recording-trouble'
 import { videoRec, voiceRec } from './recording/recorders'
 import { upJobVoiceMeta } from './upload/order'
 import { resumeUploadJobs } from './upload/resume-uploads'
 import { showNote, showNoteHere } from './recording/show-note'
+import { recorders } from './round-button'
 import { setupComposer } from './setup'
 import { scheduledWent, showScheduled } from './special/waiting'
 import { typingLabel } from './typing'
@@ -37,7 +37,7 @@ const composer = {
   // stickers and animated pictures
   isGifMsg, saveGifFromMsg: picks.task('saveGifFromMsg'), stickerInfoSheet: picks.task('stickerInfoSheet'),
   // recording
-  voiceRec, videoRec, mediaPermSheet,
+  voiceRec, videoRec, mediaPermSheet: recorders.task('mediaPermSheet'),
 }
 type Offered = typeof composer
 declare module '../core/app' {

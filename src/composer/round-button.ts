@@ -5,12 +5,12 @@ import { deviceMemory } from '../core/device'
 import { late, loadInTurn } from '../core/late'
 import { haptic } from '../core/shell'
 import { S } from '../core/state'
+import { toast } from '../core/ui/toast'
 import { composerOf, drawButton, type Composer } from './field'
 import { mediaRefused } from './media-gates'
 import { isRecording, videoRec, voiceRec, type Recorder } from './recording/recorders'
 import { REC_HOLD_HINT, REC_MODE_KEY, REC_VIDEO_HINT, recHint } from './recording/recording-hint'
 import type { Press } from './recording/recording-rules'
-import { recMediaError } from './recording/recording-trouble'
 import { doSend } from './send'
 
 /** Right after "send" even a slow tap is no hold. */
@@ -127,7 +127,7 @@ function recordHandsFree(composer: Composer): void {
 async function record(composer: Composer, press: Press): Promise<void> {
   const { chat } = composer
   let loaded: typeof import('./recording/recording')
-  try { loaded = await recorders.load() } catch (failure) { return recMediaError(failure, press.video ? 'cam' : 'mic') }
+  try { loaded = await recorders.load() } catch { return toast(press.video ? 'ضبط ویدیو ممکن نشد' : 'ضبط صدا ممکن نشد') }
   if (composerOf(chat.id) !== composer) return
   // The finger went while the recorder was still on its way: nothing starts by itself.
   if (!press.isPressing()) return recHint(press.video ? REC_VIDEO_HINT : REC_HOLD_HINT)

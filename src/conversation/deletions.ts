@@ -77,8 +77,13 @@ let looked: Promise<unknown> = Promise.resolve()
 
 /** The message comes back, unless it is gone because somebody else has deleted it meanwhile. */
 async function refused({ id, chat_id }: Deletion): Promise<void> {
+  // An earlier answer has settled it.
+  if (!deleting.has(id)) return forgetDeletions([id])
   const { thread: { list: known } } = await heldOf(chat_id)
-  if (known[placeOf(known, id)]?.id !== id) return forgetDeletions([id])
+  if (known[placeOf(known, id)]?.id !== id) {
+    showAgain([id])
+    return forgetDeletions([id])
+  }
   try { await ask(chat_id, { before: id + 1 }) } catch { return /* it goes out again, and is refused again */ }
   await forgetDeletions([id])
   const { thread: { list } } = await heldOf(chat_id)

@@ -16,14 +16,14 @@ declare module '../../core/state' {
 const REPLACED = 'کلیدِ رمزنگاریِ حسابت روی دستگاهِ دیگری عوض شده — برای خواندنِ پیام‌های تازه، رمزت را وارد کن'
 
 /** The account's key, for sealing a copy. One that was replaced elsewhere would take the place of the new one's only copy. */
-export async function keyToSeal(): Promise<JsonWebKey | null> {
+export async function keyToSeal(password?: string): Promise<JsonWebKey | null> {
   if (!E2EE.ready()) return null
   const holds = await E2EE.holdsAccountKey(api)
   if (holds === null) throw new Explained('به سرور نرسیدیم — اینترنت را چک کن و دوباره بزن')
   if (!holds) {
     await E2EE.retire()
     S.e2eeReady = false
-    await app.e2eeSetup()
+    await app.e2eeSetup(password)
   }
   return E2EE.exportPriv()
 }

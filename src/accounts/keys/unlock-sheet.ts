@@ -8,6 +8,7 @@ import { I } from '../../core/ui/icons'
 import { uiConfirm } from '../../core/ui/questions'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
+import { E2EE } from './e2ee'
 import { startFreshKey } from './fresh-key'
 import { leaveCopy } from './leave-copy'
 import { hideRelogBar } from './relog-bar'
@@ -59,22 +60,26 @@ function secretSheet(title: string, words: Markup, field: Markup, button: { labe
 const passwordField = (label: string): Markup => html`<label class="field"><span class="field-label">${label}</span>
   <span class="field-box">${I.lock}<input class="ltr" type="password" autocomplete="current-password"></span></label>`
 
+/** Also for an earlier password, once the account has another key. */
 export function unlockSheet(): void {
+  const open = E2EE.ready()
   secretSheet('باز کردنِ پیام‌ها',
-    html`<p class="muted">این دستگاه هنوز پیام‌هایت را باز نکرده — نه قدیمی‌ها و نه تازه‌ها. رمزت را بزن تا باز شوند. فرستادنِ پیام همین حالا هم کار می‌کند.</p>`,
+    open ? html`<p class="muted">رمز یا کدِ بازیابیِ قبلی‌ات را بزن تا پیام‌های قدیمی‌ات هم باز شوند.</p>`
+      : html`<p class="muted">این دستگاه هنوز پیام‌هایت را باز نکرده — نه قدیمی‌ها و نه تازه‌ها. رمزت را بزن تا باز شوند. فرستادنِ پیام همین حالا هم کار می‌کند.</p>`,
     passwordField('رمز عبور'), { label: 'باز کن' },
     async ({ typed, say, busy, done }) => {
       if (!typed) return say(EMPTY)
       await busy(async () => {
         const outcome = await unlockWithPassword(typed)
-        if (outcome === 'ok') done(OPENED)
+        if (outcome === 'ok' || (outcome === 'old' && open)) done(OPENED)
         else say(NOT_OPENED[outcome])
       })
     },
     html`<button type="button" class="button bare" data-code>رمزم را فراموش کرده‌ام — کدِ بازیابی دارم</button>
-      <button type="button" class="button bare" data-fresh>نه رمزِ قبلی را دارم، نه کد — از نو شروع کن</button>`)
+      ${!open && html`<button type="button" class="button bare" data-fresh>نه رمزِ قبلی را دارم، نه کد — از نو شروع کن</button>`}`)
   $('.secret-form [data-code]')!.onclick = codeSheet
-  $('.secret-form [data-fresh]')!.onclick = freshKeySheet
+  const fresh = $('.secret-form [data-fresh]')
+  if (fresh) fresh.onclick = freshKeySheet
 }
 
 /** For an account whose key no other device could get. */
@@ -99,7 +104,7 @@ function codeSheet(): void {
     { label: 'باز کن' },
     ({ typed, say, busy, done }) => busy(async () => {
       const outcome = await openWithCode(typed)
-      if (outcome === 'ok') done(OPENED)
+      if (outcome === 'ok' || (outcome === 'old' && E2EE.ready())) done(OPENED)
       else say(outcome === 'offline' ? 'به سرور نرسیدیم — اینترنت را چک کن و دوباره بزن' : 'این کد کار نکرد')
     }))
 }

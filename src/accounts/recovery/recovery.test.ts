@@ -133,3 +133,20 @@ test('who gets no answer about a new recovery code is told not to rely on the ea
   $('.ui-confirm [data-yes]')!.click()
   await vi.waitFor(() => expect($('.sheet .form-error')!.textContent).toContain('شاید کدِ قبلی‌ات دیگر کار نکند'), 5000)
 })
+
+test('whoever has started over with a new key can still open the old messages with the earlier password', async () => {
+  const [now, before] = [await mintIdentity(), await mintIdentity()], salt = KG.b64(new Uint8Array(16))
+  const { kek } = await KG.fromPassword('earlier', salt)
+  await E2EE.reset()
+  Object.assign(S, { me: { ...user, id: 77 }, guest: false, e2eeReady: true, _rc: { has: false, confirmed: false } })
+  await E2EE.adoptPriv(now.jwk, now.pub, 77)
+  fakeServer({ '/auth/params': { salt, ver: 2 }, '/e2ee/event': {}, '/e2ee/me': { pub: now.pub, priv_v2: 'sealed', old: [{ pub: before.pub, v2: await KG.wrap(kek, before.jwk) }] } })
+  recoveryCodeSheet()
+  await vi.waitFor(() => expect($('[data-earlier]')!.hidden).toBe(false))
+  $('[data-earlier]')!.click()
+  expect($('.secret-form [data-fresh]')).toBeNull()
+  $<HTMLInputElement>('.secret-form input')!.value = 'earlier'
+  $('.secret-form .main')!.click()
+  await vi.waitFor(() => expect($('.secret-form')).toBeNull(), 5000)
+  expect([E2EE.hasOld(), E2EE.ready(), S.e2eeReady]).toEqual([true, true, true])
+})

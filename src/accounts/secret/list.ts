@@ -68,7 +68,7 @@ async function askServer(): Promise<void> {
   const reader = S.me?.id, before = new Map(S.secret)
   const { chats } = await api<Answer>('/secret')
   const rejected = await rejectedHere()
-  const found = new Map((await Promise.all(chats.filter(({ id }) => !rejected.includes(id)).map(withKeyKnown))).map(chat => [chat.id, chat]))
+  const found = new Map((await Promise.all(chats.filter(({ id }) => !rejected.includes(id)).map(withFirstPeer).map(withKeyKnown))).map(chat => [chat.id, chat]))
   if (S.me?.id !== reader) return
   // What the link has told since then is newer than this answer.
   for (const [id, chat] of S.secret!) if (before.get(id) !== chat) found.set(id, chat)
@@ -96,6 +96,9 @@ async function endedMeanwhile(id: number): Promise<void> {
   await app.forgetChatHistory(id)
 }
 
+/** The other side's half never changes: the signs that people compare must be those of the key in use. */
+const withFirstPeer = (chat: SecretChat): SecretChat => ({ ...chat, peer_pub: S.secret!.get(chat.id)?.peer_pub ?? chat.peer_pub })
+
 /** Is the chat's key on this device? That of an invitation whose answer got lost still lies in its first place. */
 async function withKeyKnown(chat: SecretChat): Promise<SecretChat> {
   const { id, my_pub, peer, initiator } = chat
@@ -111,7 +114,8 @@ async function withKeyKnown(chat: SecretChat): Promise<SecretChat> {
 }
 
 /** A secret chat is new, or something about it has changed. */
-export async function keepSecretChat(chat: SecretChat): Promise<void> {
+export async function keepSecretChat(told: SecretChat): Promise<void> {
+  const chat = withFirstPeer(told)
   // At once: its first message may be right behind.
   S.secret!.set(chat.id, chat)
   const known = await withKeyKnown(chat)

@@ -49,10 +49,15 @@ async function proofsOf(current: string, password: string): Promise<Proofs> {
     proofs.cur_auth = (await KG.fromPassword(current, salt)).authProof
     const { authProof, kek } = await KG.fromPassword(password, salt)
     proofs.auth = authProof
-    const key = await keyToSeal() ?? await openKeyWith(current, salt)
+    let key = await keyToSeal() ?? await openKeyWith(current, salt)
+    if (!key) {
+      // Without an answer nobody knows whether there is a copy to seal anew.
+      await api('/e2ee/me')
+      key = await openKeyWith(current, salt)
+    }
     if (key) proofs.wrapped = await sealChecked(kek, key)
   } catch (reason) {
-    if (mustSeal && reason instanceof Explained) throw reason
+    if (reason instanceof Explained) throw reason
     console.warn('[auth] re-wrap on password change skipped:', (reason as Error).message)
   }
   if (mustSeal && !proofs.wrapped) throw new Explained('بستنِ دوبارهٔ کلید ناموفق بود')

@@ -64,7 +64,7 @@ export async function upgradeAuth(username: string, password: string): Promise<v
     const lacksCopy = !record?.priv_v2
     if ((params.ver ?? 1) >= 2 && !lacksCopy) return
     const { authProof, kek } = await KG.fromPassword(password, params.salt)
-    const key = lacksCopy ? await keyToSeal() : null
+    const key = lacksCopy ? await keyToSeal(password) : null
     const wrapped = key ? await sealChecked(kek, key) : ''
     await api('/auth/upgrade', { method: 'POST', body: { auth: authProof, wrapped } })
   } catch (reason) { console.warn('[auth] upgrade: the next sign-in tries again', reason) }

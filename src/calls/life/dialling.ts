@@ -60,7 +60,7 @@ async function startCall(peerId: number, { name, avatar }: { name: string; avata
 
 function explain(reason: unknown, video: boolean): void {
   const refused = isSecureContext && /^(NotAllowed|Security|PermissionDenied)Error$/.test((reason as Partial<Error> | null)?.name ?? '')
-  if (refused) app.mediaPermSheet(video ? 'cam' : 'mic', true)
+  if (refused) void app.mediaPermSheet(video ? 'cam' : 'mic', true)
   else toast(steps.mediaError(reason))
 }
 

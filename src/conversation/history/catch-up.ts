@@ -63,7 +63,7 @@ export async function fillGap([above, below]: readonly [number, number]): Promis
 const filling = new Set<number>()
 
 const LATEST = 10, AGAIN_MS = 20_000
-let looking = false
+let looking = false, lookAgain: ReturnType<typeof setTimeout> | undefined
 /** On which link the server was last asked what has been deleted. */
 let compared: string | undefined
 
@@ -91,10 +91,15 @@ export async function lookAtLatest(chats: readonly Chat[]): Promise<void> {
     if (compared !== link) await dropDeleted()
     compared = link
     done = true
-  } catch (failure) { done = !!(failure as ApiError).status /* a refusal stays one */ } finally {
+  } catch (failure) {
+    // A refusal stays one; a server in trouble doesn't.
+    const { status = 500 } = failure as ApiError
+    done = !!status && status < 500 && status !== 429
+  } finally {
     looking = false
+    clearTimeout(lookAgain)
     // On a quiet link no other list comes by itself, and that of a newer link may have found this round still running.
-    if (!done) setTimeout(() => { if (S.socket?.connected) void app.refreshChats() }, AGAIN_MS)
+    if (!done) lookAgain = setTimeout(() => { if (S.socket?.connected) void app.refreshChats() }, AGAIN_MS)
   }
 }
 
