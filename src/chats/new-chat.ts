@@ -1,6 +1,6 @@
 // Where conversations begin: finding somebody by name or link, a new group or channel, the address book.
 import { openContactsSheet } from './contacts'
-import { refreshChats } from './refresh'
+import { listChat, refreshChats } from './refresh'
 import { stillHere } from './still-here'
 import type { Chat } from './types'
 import './new-chat.css'
@@ -109,6 +109,7 @@ async function create(type: Kind, form: HTMLFormElement, cid: string): Promise<v
     const waiting = form.isConnected, here = stillHere()
     if (waiting) closeSheet()
     await refreshChats()
+    listChat(answer.chat)
     if (!waiting || !here()) return
     const { id, invite_code } = answer.chat
     void app.openChat(id)

@@ -1,14 +1,23 @@
 import type { Chat } from './types'
-import { refreshChats } from './refresh'
+import { listChat, refreshChats } from './refresh'
+import { isSecretChat } from './chat'
 import { stillHere } from './still-here'
 import { app } from '../core/app'
 import { api } from '../core/net/api'
+import { S } from '../core/state'
 
 /** Opens the private chat with somebody; the first time the server makes it. `found` runs once there is one. */
 export async function openPersonChat(userId: number, found?: () => void): Promise<void> {
+  // Without a network too, a chat that is known opens.
+  const known = S.chats.find(one => one.type === 'private' && one.peer_id === userId && !isSecretChat(one))
+  if (known) {
+    found?.()
+    return void app.openChat(known.id)
+  }
   const here = stillHere()
   const { chat } = await api<{ chat: Chat }>('/chats/private', { method: 'POST', body: { user_id: userId } })
   found?.()
   await refreshChats()
+  listChat(chat)
   if (here()) void app.openChat(chat.id)
 }

@@ -108,6 +108,13 @@ async function leaveIfGone(chats: readonly Chat[]): Promise<void> {
   toast('این گفتگو دیگر در دسترس نیست')
 }
 
+/** A chat that the server has just named can be opened, though the list itself got lost on the way. */
+export function listChat(chat: Chat): void {
+  if (S.chats.some(({ id }) => id === chat.id)) return
+  S.chats = [chat, ...S.chats]
+  renderChatList()
+}
+
 /** Words that can't arrive any more are still their writer's, and stand only in their chat. */
 export async function hasWords(id: number): Promise<boolean> {
   return !!deviceMemory.get(app.draftKeyOf(id))?.trim() || (await app.outboxAll()).some(({ chat_id }) => chat_id === id)

@@ -45,7 +45,8 @@ export async function openChat(id: number, messageId?: number): Promise<void> {
   leaveScreen()
   const chat = await findChat(id)
   if (opening.over) return
-  if (!chat) return toast('گفتگو پیدا نشد')
+  // Only the server's own list can say that there is none.
+  if (!chat) return toast(S.chatsAt ? 'گفتگو باز نشد — اتصال را بررسی کن' : 'گفتگو پیدا نشد')
 
   // iPhones before iOS 15.4 fail at a selector that they don't know.
   const byKeyboard = CSS.supports('selector(:focus-visible)') && document.activeElement?.matches('[data-chat]:focus-visible')

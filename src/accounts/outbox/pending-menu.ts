@@ -1,5 +1,6 @@
 // What can be done with a message that the server doesn't have yet.
 import { app } from '../../core/app'
+import { deviceMemory } from '../../core/device'
 import { $ } from '../../core/dom'
 import { S } from '../../core/state'
 import { MI } from '../../core/ui/icons'
@@ -20,7 +21,7 @@ export function pendingMenu(message: Message, anchor?: MenuAnchor): void {
   const rows: ContextMenuItem[] = []
   if (message.failed) rows.push(['ارسالِ دوباره', () => void sendAgain(cid), '', MI.retry])
   if (message.type === 'text' && message.text && field()) {
-    rows.push(['✏️ برگرداندن به نوار نوشتن', () => void remove().then(taken => { if (taken) giveBack(message.text) })])
+    rows.push(['✏️ برگرداندن به نوار نوشتن', () => void remove().then(taken => { if (taken) giveBack(message) })])
   }
   rows.push([message.failed ? 'حذف' : 'لغوِ ارسال', () => void remove(), 'danger', MI.trash])
   showCtx(rows, null, anchor)
@@ -28,9 +29,13 @@ export function pendingMenu(message: Message, anchor?: MenuAnchor): void {
 
 const field = (): HTMLTextAreaElement | null => $<HTMLTextAreaElement>('#msgInput')
 
-function giveBack(words: string): void {
-  const input = field()
-  if (!input) return
+function giveBack({ chat_id, text: words }: Message): void {
+  const input = S.activeChat?.id === chat_id ? field() : null
+  if (!input) {
+    // Its chat was left meanwhile: they wait there.
+    const draft = app.draftKeyOf(chat_id), written = deviceMemory.get(draft)
+    return app.keepDraft(draft, written ? `${written}\n${words}` : words)
+  }
   // Words taken back are no part of the message that is being edited.
   if (S.editMsg) app.clearEdit()
   input.value = input.value.trim() ? `${input.value}\n${words}` : words

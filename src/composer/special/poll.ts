@@ -8,6 +8,7 @@ import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { icon } from '../../core/ui/icons'
 import { closeSheet, sheet } from '../../core/ui/sheet'
+import { toast } from '../../core/ui/toast'
 import '../../core/ui/sheet-parts.css'
 import './special.css'
 
@@ -55,7 +56,9 @@ export function createPollSheet(chat: Chat): void {
       void busyButton(send, 'در حال ارسال…', async () => {
         const refusal = await sendPoll(chat, poll, tried.cid)
         if (refusal === '' && panel.isConnected) closeSheet()
-        else if (refusal) problem.textContent = refusal
+        else if (refusal && panel.isConnected) problem.textContent = refusal
+        // Whoever has left the sheet would take it for sent.
+        else if (refusal) toast(refusal)
       })
     }
   })

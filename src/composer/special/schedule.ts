@@ -57,7 +57,10 @@ export function scheduleSheet(chat: Chat, words = ''): void {
         // Who comes into the group until then gets its key from this device.
         if ('keys' in sealed) app.rememberReaders(sealed.keys, chat.id, Date.now() + ((send_at ?? 0) - serverNow()) * 1000)
         try { await api(`/chats/${chat.id}/scheduled`, { method: 'POST', body: { ...sealed, send_at, cid } }) } catch (failure) {
-          problem.textContent = wordsOf(failure)
+          const why = wordsOf(failure)
+          if (panel.isConnected) problem.textContent = why
+          // Whoever has left the sheet would wait for it.
+          else if (why) toast(why)
           // It may wait there all the same: whoever gives up here sees it in the bar.
           void loadScheduledBar(chat)
           return

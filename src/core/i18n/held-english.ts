@@ -21,8 +21,11 @@ export async function bringEnglish(address: string): Promise<Phrases> {
   if (held) return held
   const answer = await fetch(address)
   if (!answer.ok) throw new Error(`English: ${answer.status}`)
-  const older = await cache?.keys() ?? []
-  await cache?.put(address, answer.clone()).catch(() => undefined /* no room: it is asked for again */)
-  for (const one of older) await cache?.delete(one)
-  return new Phrases(await answer.text())
+  const words = await answer.text()
+  try {
+    const older = await cache?.keys() ?? []
+    await cache?.put(address, new Response(words))
+    for (const one of older) await cache?.delete(one)
+  } catch { /* no room: the older one stays, and this one is asked for again */ }
+  return new Phrases(words)
 }

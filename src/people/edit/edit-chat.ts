@@ -50,9 +50,11 @@ export async function editChatSheet(chat: Chat, saved?: () => void): Promise<voi
         if (panel.isConnected) choose(smaller)
       }))
     }
+    // The record may change under the open sheet: what nobody has touched here isn't sent.
+    const given = wordsIn(form)
     form.onsubmit = event => {
       event.preventDefault()
-      void busyButton($<HTMLButtonElement>('.button.main', form)!, SAVE, () => save(chat, form, photo, saved))
+      void busyButton($<HTMLButtonElement>('.button.main', form)!, SAVE, () => save(chat, form, given, photo, saved))
     }
   })
 }
@@ -70,19 +72,23 @@ export function changesOf(chat: Pick<Chat, 'title' | 'description'>, title: stri
   return [...changes.keys()].length ? changes : null
 }
 
-async function save(chat: Chat, form: HTMLFormElement, photo: PhotoChoice, saved?: () => void): Promise<void> {
+function wordsIn(form: HTMLFormElement): { title: string; description: string } {
+  const typed = new FormData(form)
+  return { title: (typed.get('title') as string).trim(), description: (typed.get('about') as string).trim() }
+}
+
+async function save(chat: Chat, form: HTMLFormElement, given: ReturnType<typeof wordsIn>, photo: PhotoChoice, saved?: () => void): Promise<void> {
   const error = $('.form-error', form)!
-  const typed = (name: string): string => (new FormData(form).get(name) as string).trim()
-  const title = typed('title')
+  const { title, description } = wordsIn(form)
   error.textContent = title ? '' : 'نام نمی‌تواند خالی باشد'
   if (!title) return
-  const body = changesOf(chat, title, typed('about'), photo)
+  const body = changesOf(given, title, description, photo)
   if (!body) return closeSheet()
   try {
     const answer = await api<{ chat: Chat }>(`/chats/${chat.id}`, { method: 'PATCH', body, timeout: PHOTO_MS })
     Object.assign(chat, answer.chat)
-    const { title, description, avatar } = answer.chat
-    app.changeChat(chat.id, { title, description, avatar })
+    const { chat: { title: name, description: about, avatar } } = answer
+    app.changeChat(chat.id, { title: name, description: about, avatar })
   } catch (failure) {
     error.textContent = wordsOf(failure, 'ذخیره نشد')
     return
