@@ -138,9 +138,8 @@ test('a short wallet leads to a top-up; the form waits through a reload, and the
   await expect(mail).toHaveValue('')
 })
 
-test('a price is asked for, named while its page is open, paid, and paid back', async ({ context, page }) => {
-  test.setTimeout(60_000)
-  await shopper(context, page, 500_000)
+/** Asks for a price; the request arrives, and its answer gets lost. */
+async function askUnanswered(page: Page): Promise<void> {
   await card(page, 'خرید از سایت‌های خارجی')
   await page.locator('.sheet').getByLabel('لینک').fill('books.example/1')
   await page.route('**/api/shop/service-quote', async route => {
@@ -149,6 +148,12 @@ test('a price is asked for, named while its page is open, paid, and paid back', 
   }, { times: 1 })
   await page.locator('[data-send]').click()
   await expect(page.locator('.sheet .form-error')).not.toHaveText('')
+}
+
+test('a price is asked for, named while its page is open, paid, and paid back', async ({ context, page }) => {
+  test.setTimeout(60_000)
+  await shopper(context, page, 500_000)
+  await askUnanswered(page)
   await page.locator('[data-send]').click()
   await expect(page.locator('[data-order-page]')).toContainText('منتظرِ اعلامِ قیمت')
   const [order, ...more] = await orders(page)
@@ -168,14 +173,7 @@ test('a price is asked for, named while its page is open, paid, and paid back', 
 
 test('a price that was declined can be asked for again, though the first answer got lost', async ({ context, page }) => {
   await shopper(context, page, 0)
-  await card(page, 'خرید از سایت‌های خارجی')
-  await page.locator('.sheet').getByLabel('لینک').fill('books.example/2')
-  await page.route('**/api/shop/service-quote', async route => {
-    await route.fetch()
-    await route.abort()
-  }, { times: 1 })
-  await page.locator('[data-send]').click()
-  await expect(page.locator('.sheet .form-error')).not.toHaveText('')
+  await askUnanswered(page)
   await page.reload()
   const [first] = await orders(page)
   await page.request.post('/_control/service-orders', { data: { id: first!.id, step: 'declined', words: 'نمی‌شود' } })
