@@ -11,14 +11,14 @@ import { mentionOf, mentionsMe, setMention } from './mentions'
 import { contactsPickerSupported } from './picked-contacts'
 import { openPersonChat } from './person-chat'
 import { previewPlain, previewText, svcText } from './previews'
-import { changeChat, chatsKnown, dropChat, refreshChats } from './refresh'
+import { changeChat, chatsKnown, dropChat, listChat, refreshChats } from './refresh'
 import { openPreviews } from './sealed-previews'
 import { renderChatsTab } from './tab'
 import { showWaiting } from './waiting'
 
 const chats = {
   connectSocket, emitAck,
-  refreshChats, chatsKnown, changeChat, dropChat, renderChatsTab, renderChatList, patchChat, openPreviews, showWaiting, leaveChatFlow, openPersonChat,
+  refreshChats, chatsKnown, changeChat, dropChat, listChat, renderChatsTab, renderChatList, patchChat, openPreviews, showWaiting, leaveChatFlow, openPersonChat,
   refreshContacts, syncDeviceContacts: newPeople.task('syncDeviceContacts'), contactsPickerSupported,
   chatIcon, isSecretChat, userStatusText, previewText, previewPlain, svcText, mentionOf, mentionsMe, setMention,
 }

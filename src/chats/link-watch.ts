@@ -2,6 +2,7 @@
 import type { RealtimeLink } from './types'
 import { API_ORIGIN } from '../core/net/origins'
 import { netOk } from '../core/net/status'
+import { THIN_LINE } from '../core/net/thin-line'
 
 const LOOK_MS = 2500
 /** After such a silence the server is asked for a word … */
@@ -12,8 +13,6 @@ const ANSWER_MS = 10_000
 let heardAt = 0
 export function heardSince(time: number): boolean { return heardAt > time }
 
-/** What a thin line carries in a millisecond. */
-const THIN_LINE = 5
 let fullUntil = 0
 
 /**

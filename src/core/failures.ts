@@ -11,6 +11,12 @@ export function wordsOf(failure: unknown, otherwise = 'انجام نشد — د�
   return otherwise
 }
 
+/** In its form; aloud when that was closed during the wait, or whoever has left it would take it for done. */
+export function tellIn(place: HTMLElement, failure: unknown, otherwise?: string): void {
+  if (place.isConnected) place.textContent = wordsOf(failure, otherwise)
+  else tellFailure(failure, otherwise)
+}
+
 export function tellFailure(failure: unknown, otherwise?: string): void {
   const words = wordsOf(failure, otherwise)
   if (words) toast(words)

@@ -1,7 +1,7 @@
 // Uploaded files never change, so a stored one is never asked for again.
-import { readKeyStore } from '../core/pure/db'
+import { MEDIA_CACHE, readKeyStore } from '../core/pure/db'
 import { rangeOf } from './ranges'
-import { MEDIA_CACHE, storable } from './stored'
+import { storable } from './stored'
 
 const BUDGET = 400 * 1_048_576
 const TRIM_EVERY = 60_000

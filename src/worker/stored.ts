@@ -2,7 +2,6 @@
 
 /** One a release: the name changes with every built file. */
 export const SHELL_CACHE = `messenger-${__BUILD__}`
-export const MEDIA_CACHE = 'vesk-media'
 export const SHARE_CACHE = 'vesk-share'
 
 /** Only a whole answer from the address itself: a part or a detour would come back later as if it were the file. */

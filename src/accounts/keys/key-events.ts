@@ -20,12 +20,15 @@ export async function keyToSeal(password?: string): Promise<JsonWebKey | null> {
   if (!E2EE.ready()) return null
   const holds = await E2EE.holdsAccountKey(api)
   if (holds === null) throw new Explained('به سرور نرسیدیم — اینترنت را چک کن و دوباره بزن')
-  if (!holds) {
-    await E2EE.retire()
-    S.e2eeReady = false
-    await app.e2eeSetup(password)
-  }
+  if (!holds) await takeNewKey(password)
   return E2EE.exportPriv()
+}
+
+/** The one here was replaced elsewhere; it goes on opening what was sealed for it. */
+async function takeNewKey(password?: string): Promise<void> {
+  await E2EE.retire()
+  S.e2eeReady = false
+  await app.e2eeSetup(password)
 }
 
 /** Tells the staff's log how opening the key went on this device; never a password, never content. */
@@ -43,9 +46,7 @@ export async function e2eeCheckIdentity(password?: string): Promise<boolean> {
   let account: AccountCopies = {}
   const holds = await E2EE.holdsAccountKey(async (path, options) => account = await api<AccountCopies>(path, options))
   if (holds !== false || S._rotating) return !!holds && !account.priv_v2 && !account.priv_wrapped
-  await E2EE.retire()
-  S.e2eeReady = false
-  await app.e2eeSetup(password)
+  await takeNewKey(password)
   // Another tab may have stored the new key already: then there is nothing to type.
   if (!S.e2eeReady && signedIn()) toast(REPLACED)
   return false

@@ -6,6 +6,7 @@ import { offDel, offWipe } from '../../core/net/offline'
 import { authToken, clearAuthToken, mirrorNativeToSW } from '../../core/net/origins'
 import { ACCOUNTS } from '../../core/net/roster'
 import { NATIVE, shell } from '../../core/shell'
+import { MEDIA_CACHE } from '../../core/pure/db'
 import { S } from '../../core/state'
 import { E2EE } from '../keys/e2ee'
 
@@ -45,7 +46,7 @@ export async function signOutHere(): Promise<void> {
 async function removeCopies(uid: number): Promise<void> {
   await offWipe(uid)
   await offDel('kv', 'boot:config')
-  if ('caches' in globalThis) await quietly(caches.delete('vesk-media'))
+  if ('caches' in globalThis) await quietly(caches.delete(MEDIA_CACHE))
   // Drafts from before they had accounts, and marks of uploads, can't be told apart.
   const own = new RegExp(`^(up:|draft:\\d+$|(draft|typed|queued|mentions):${uid}(:|$))`)
   for (const key of deviceMemory.keys()) if (own.test(key)) deviceMemory.del(key)

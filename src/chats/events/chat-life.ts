@@ -1,7 +1,8 @@
 // What happens to a chat as a whole.
 import type { Chat } from '../types'
 import { patchChat } from '../list'
-import { hasWords, outdateChats, refreshChats } from '../refresh'
+import { outdateChats, refreshChats } from '../refresh'
+import { hasWords } from '../words-left'
 import { app } from '../../core/app'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'

@@ -57,6 +57,6 @@ test('a recording whose chat is gone waits in its speaker’s own notes', async 
   await page.keepNote({ ...noteFor(3), id: 'lost' })
   Object.assign(app, { refreshChats: async () => {} })
   Object.assign(S, { chats: [{ id: 9, type: 'saved' }], chatsAt: 0 })
-  await page.dropLostNotes()
+  await page.keepLostNotes()
   await vi.waitFor(async () => expect((await openPage(7)).noteIn(9)).toMatchObject({ id: 'lost', duration: 2 }))
 })

@@ -72,7 +72,7 @@ export async function findNotes(later?: () => void): Promise<boolean> {
 }
 
 /** A list from this device, or none at all, doesn't tell that a chat is gone. */
-export async function dropLostNotes(): Promise<void> {
+export async function keepLostNotes(): Promise<void> {
   const lost = (): Note[] => mine().filter(({ chatId }) => !S.chats.some(({ id }) => id === chatId))
   if (lost().length) await app.refreshChats()
   // Nobody else has these words: they wait in their speaker's own notes.

@@ -3,7 +3,7 @@ import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
 import { serverNow } from '../../core/clock'
 import { $ } from '../../core/dom'
-import { wordsOf } from '../../core/failures'
+import { tellIn } from '../../core/failures'
 import { dateOf, fmtFullDate, fmtTime } from '../../core/format'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
@@ -57,10 +57,7 @@ export function scheduleSheet(chat: Chat, words = ''): void {
         // Who comes into the group until then gets its key from this device.
         if ('keys' in sealed) app.rememberReaders(sealed.keys, chat.id, Date.now() + ((send_at ?? 0) - serverNow()) * 1000)
         try { await api(`/chats/${chat.id}/scheduled`, { method: 'POST', body: { ...sealed, send_at, cid } }) } catch (failure) {
-          const why = wordsOf(failure)
-          if (panel.isConnected) problem.textContent = why
-          // Whoever has left the sheet would wait for it.
-          else if (why) toast(why)
+          tellIn(problem, failure)
           // It may wait there all the same: whoever gives up here sees it in the bar.
           void loadScheduledBar(chat)
           return

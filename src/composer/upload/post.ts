@@ -1,10 +1,11 @@
 // Sends bytes. However slow the link is, they may take their time; once nothing moves any more it is broken.
+import { THIN_LINE } from '../../core/net/thin-line'
 import { srv } from '../../core/net/origins'
 import { cancelled } from './upload-failure'
 
 const SILENCE_MS = 20_000
-/** What was handed to the phone leaves it unseen: so many bytes at most, at this many a millisecond on a bad link. */
-const UNSEEN = 512 * 1024, SLOWEST = 5
+/** What was handed to the phone leaves it unseen: so many bytes at most. */
+const UNSEEN = 512 * 1024
 /** When the app is connected anew, what stands still for so long went down with the old link. */
 const STILL_MS = 5000
 
@@ -28,7 +29,7 @@ export function post(path: string, body: FormData | Blob, size: number, { header
     const moved = (): void => {
       movedAt = performance.now()
       clearTimeout(silence)
-      silence = setTimeout(stop, SILENCE_MS + Math.min(size, UNSEEN) / SLOWEST)
+      silence = setTimeout(stop, SILENCE_MS + Math.min(size, UNSEEN) / THIN_LINE)
     }
     const still = (): void => { if (performance.now() - movedAt > STILL_MS) stop() }
     request.upload.onprogress = ({ lengthComputable, loaded, total }) => {

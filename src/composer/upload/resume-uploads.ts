@@ -2,7 +2,7 @@
 import { app } from '../../core/app'
 import { randomBytes } from '../../core/pure/bytes'
 import { S, signedIn } from '../../core/state'
-import { dropLostNotes, findNotes } from '../recording/kept-notes'
+import { keepLostNotes, findNotes } from '../recording/kept-notes'
 import { showNoteHere } from '../recording/show-note'
 import { resumeFile } from './file-send'
 import { dropForgotten, keptFile } from './kept-files'
@@ -27,7 +27,7 @@ export async function resumeUploadJobs(): Promise<void> {
   await oneTabAtATime(async () => { for (const { tempId } of saved) if (!_uploads.has(tempId)) await resume(tempId) })
   allResumed()
   document.addEventListener('visibilitychange', () => void takeOver())
-  void dropLostNotes()
+  void keepLostNotes()
   void dropForgotten(new Set(saved.map(({ bytes }) => bytes)))
   if (saved.length && S.activeChat) setTimeout(() => void app.renderPendingBubbles(), DRAWN_MS)
 }

@@ -94,7 +94,7 @@ export async function lookAtLatest(chats: readonly Chat[]): Promise<void> {
   } catch (failure) {
     // A refusal stays one; a server in trouble doesn't.
     const { status = 500 } = failure as ApiError
-    done = !!status && status < 500 && status !== 429
+    done = status < 500 && status !== 429
   } finally {
     looking = false
     clearTimeout(lookAgain)

@@ -108,7 +108,7 @@ const UNMADE = { id: -1, type: 'saved' } as Chat
 async function makeSaved(): Promise<number> {
   const { chat } = await api<{ chat: Chat }>('/chats/private', { method: 'POST', body: { user_id: S.me!.id } })
   // Its row is enough to open it: the whole list may not come through now, and what was shared would be lost.
-  if (!S.chats.some(({ id }) => id === chat.id)) S.chats = [...S.chats, chat]
+  app.listChat(chat)
   void app.refreshChats()
   return chat.id
 }

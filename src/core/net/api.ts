@@ -9,6 +9,7 @@ import { awaited } from './awaited'
 import { leaveEndedSession } from './ended-session'
 import { API_ORIGIN, authToken, srv } from './origins'
 import { netFail, netOk } from './status'
+import { THIN_LINE } from './thin-line'
 
 const SAY = {
   unreached: 'اتصال به سرور برقرار نشد',
@@ -82,8 +83,8 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
   if (asJson && !headers.has('Content-Type')) headers.set('Content-Type', 'application/json')
 
   const words = asJson ? JSON.stringify(body) : body
-  /** What a thin line needs for the request itself, at 5 bytes a millisecond. */
-  const leaving = typeof words === 'string' ? words.length / 5 : 0
+  /** What a thin line needs for the request itself. */
+  const leaving = typeof words === 'string' ? words.length / THIN_LINE : 0
   const slow = SLOW_PATHS.test(path), sent = method !== 'GET' && navigator.onLine
   const wait = new AbortController()
   let limit: ReturnType<typeof setTimeout> | undefined

@@ -1,5 +1,7 @@
 // The two object databases. The page and the background worker open "vesk-e2ee" side by side, so neither ever raises a version.
 
+/** The cache of media from the server, beside the databases. */
+export const MEDIA_CACHE = 'vesk-media'
 export const OFF_DB = 'vesk-off'
 export const OFF_STORES = ['kv', 'msgs'] as const
 const KEY_DB = 'vesk-e2ee'

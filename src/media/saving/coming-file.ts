@@ -1,7 +1,7 @@
 // What is here of a file that is still coming. It lies on the device too, so that a download goes on where it broke, also after the app was killed.
+// Among the worker's stored media: they have their budget, and go when somebody signs out.
+import { MEDIA_CACHE } from '../../core/pure/db'
 
-/** The worker's stored media: they have their budget, and go when somebody signs out. */
-const MEDIA_CACHE = 'vesk-media'
 /** A file that comes faster is never written in parts. */
 const WRITE_EVERY_MS = 10_000
 

@@ -87,8 +87,8 @@ async function save(chat: Chat, form: HTMLFormElement, given: ReturnType<typeof 
   try {
     const answer = await api<{ chat: Chat }>(`/chats/${chat.id}`, { method: 'PATCH', body, timeout: PHOTO_MS })
     Object.assign(chat, answer.chat)
-    const { chat: { title: name, description: about, avatar } } = answer
-    app.changeChat(chat.id, { title: name, description: about, avatar })
+    const { title, description, avatar } = answer.chat
+    app.changeChat(chat.id, { title, description, avatar })
   } catch (failure) {
     error.textContent = wordsOf(failure, 'ذخیره نشد')
     return

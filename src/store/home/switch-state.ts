@@ -33,6 +33,9 @@ export function hasEngine(): boolean { return !!app.VPN.supported() }
 /** The service that the switch acts on. */
 export function activeService(): Service | undefined { return held.services?.find(service => service.id === held.activeId) }
 
+/** The service's links are dead from now on: a tunnel over them leads nowhere, and would keep the phone's network. */
+export function endTunnelOf(id: number): void { if (held.activeId === id && tunnel()?.state) app.VPN.disconnect() }
+
 /** Undefined while they are on their way, null when they could not be had. */
 export function liveFigures(): ServiceLive | null | undefined { return held.live?.id === held.activeId ? held.live.figures : undefined }
 

@@ -2,7 +2,7 @@
 import '../../core/ui/sheet-parts.css'
 import './reseller.css'
 import { $ } from '../../core/dom'
-import { wordsOf } from '../../core/failures'
+import { tellIn } from '../../core/failures'
 import { switchTab } from '../../core/frame/dock'
 import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
@@ -54,10 +54,7 @@ export async function resellerRequestSheet(): Promise<void> {
       error.textContent = ''
       void busyButton($<HTMLButtonElement>('.main', form)!, '', async () => {
         try { await api('/reseller/request', { method: 'POST', body: { note: $<HTMLTextAreaElement>('textarea', form)!.value.trim() } }) } catch (failure) {
-          const reason = wordsOf(failure, 'خطا')
-          if (panel.isConnected) error.textContent = reason
-          else if (reason) toast(reason)
-          return
+          return tellIn(error, failure, 'خطا')
         }
         if (panel.isConnected) closeSheet()
         toast('درخواست نمایندگی ارسال شد ✅')

@@ -17,7 +17,7 @@ import { toast } from '../../core/ui/toast'
 import { configListSheet } from './config-list'
 import { copyToast } from '../copy-toast'
 import { svcGaugesHtml } from '../home/gauges'
-import { held } from '../home/switch-state'
+import { endTunnelOf } from '../home/switch-state'
 import { invoiceSheet } from './invoice'
 import { toggleQR } from '../qr-toggle'
 import { linksCopy, readService, type Service, type ServiceAnswer, type ServiceKind, type ServiceLinks, type ServiceLive } from '../records'
@@ -148,8 +148,7 @@ async function toggle(id: number, on: boolean, button: HTMLButtonElement): Promi
     try {
       await change(id, 'toggle', { enable: !on }, ({ live }) => live?.enable === !on)
       forgetUsage(id)
-      // Its tunnel leads nowhere from now on, and would keep the phone's network.
-      if (on && held.activeId === id && app.VPN.read().state) app.VPN.disconnect()
+      if (on) endTunnelOf(id)
       toast(on ? 'غیرفعال شد' : 'فعال شد')
       if (button.isConnected) switchTab('myconfigs')
     } catch (failure) { tellFailure(failure) }

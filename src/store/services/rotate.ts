@@ -1,7 +1,6 @@
 // A fresh link for a service whose old one is blocked or has got around.
-import { app } from '../../core/app'
 import { $ } from '../../core/dom'
-import { wordsOf } from '../../core/failures'
+import { tellIn } from '../../core/failures'
 import { switchTab } from '../../core/frame/dock'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
@@ -11,7 +10,7 @@ import { busyButton } from '../../core/ui/busy'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { configListSheet } from './config-list'
-import { held } from '../home/switch-state'
+import { endTunnelOf } from '../home/switch-state'
 import { readService, saveLinks, type ServiceLinks } from '../records'
 
 /** `old` is the subscription address that stands on screen. */
@@ -27,8 +26,7 @@ export function rotateSheet(id: number, old: string | null): void {
         const { sub_url, links } = await freshLinks(id, old)
         // The old ones are dead from now on, whatever happens to this page.
         await saveLinks(id, { sub_url, links }, true)
-        // The running tunnel still has the dead ones, and would keep the phone's network.
-        if (held.activeId === id && app.VPN.read().state) app.VPN.disconnect()
+        endTunnelOf(id)
         toast('لینک جدید ساخته شد ✅ — همین حالا در برنامه‌ات جایگزینش کن')
         // Whoever is in a chat by now isn't led away.
         if (S.area === 'chat') return
@@ -36,9 +34,7 @@ export function rotateSheet(id: number, old: string | null): void {
         switchTab('myconfigs')
         configListSheet({ sub_url, links }, 'لینکِ تازه')
       } catch (failure) {
-        const reason = wordsOf(failure)
-        if (panel.isConnected) error.textContent = reason
-        else if (reason) toast(reason)
+        tellIn(error, failure)
         // The links under the sheet may be dead: the list is drawn anew, and reads them when they are asked for.
         if (!saidNo(failure) && S.tab === 'myconfigs') switchTab('myconfigs')
       }

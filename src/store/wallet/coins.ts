@@ -1,6 +1,6 @@
 // Filling the wallet with coins: the address, the exact sum, and a look-out for the server's yes.
 import { $ } from '../../core/dom'
-import { wordsOf } from '../../core/failures'
+import { tellIn } from '../../core/failures'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
@@ -58,12 +58,7 @@ async function sendCode(form: HTMLFormElement, id: number): Promise<void> {
     await api(`/wallet/topup/${id}/receipt`, { method: 'POST', body, timeout: RECEIPT_MS })
     form.textContent = '✅ ثبت شد — پس از بررسیِ ادمین کیف پولت شارژ می‌شود.'
     receiptSent(id)
-  } catch (failure) {
-    const reason = wordsOf(failure, 'ثبت نشد')
-    // The sheet may have been closed during the long wait.
-    if (form.isConnected) error.textContent = reason
-    else if (reason) toast(reason)
-  }
+  } catch (failure) { tellIn(error, failure, 'ثبت نشد') }
 }
 
 function follow(id: number, status: HTMLElement): void {

@@ -1,11 +1,12 @@
 // Filling the wallet by card, second step: the transfer, and the photo that proves it.
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
-import { wordsOf } from '../../core/failures'
+import { tellIn } from '../../core/failures'
 import { faMoney, faNum, fmtToman } from '../../core/format'
 import { fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { saidNo } from '../../core/net/purchases'
+import { THIN_LINE } from '../../core/net/thin-line'
 import { busyButton } from '../../core/ui/busy'
 import { dropUrl, urlOf } from '../../core/ui/file-address'
 import { I, SET_IC } from '../../core/ui/icons'
@@ -22,8 +23,6 @@ import { tuSteps } from './topup-steps'
 import { inCoins, readWallet, type PayInfo, type TopupRequest } from './wallet-records'
 
 const LONG_EDGE = 1600, SHAKE_MS = 500
-/** Bytes a millisecond on a bad link, as for files in chats. */
-const SLOWEST = 5
 
 export async function topupReceiptSheet(request: TopupRequest): Promise<void> {
   if (inCoins(request)) return cryptoPaySheet(request)
@@ -76,7 +75,7 @@ function transferSheet(request: TopupRequest, card: string, holder?: string): vo
       const code = $<HTMLInputElement>('#receiptCode', panel)!.value.trim()
       if (code) body.append('receipt_text', code)
       try {
-        await api(`/wallet/topup/${id}/receipt`, { method: 'POST', body, timeout: RECEIPT_MS + picture.size / SLOWEST }).catch(async (failure: unknown) => {
+        await api(`/wallet/topup/${id}/receipt`, { method: 'POST', body, timeout: RECEIPT_MS + picture.size / THIN_LINE }).catch(async (failure: unknown) => {
           // Only the answer may have been lost: then the request has its first receipt now.
           const isThere = !has_receipt && !saidNo(failure) && (await readWallet().catch(() => undefined))?.topups?.some(one => one.id === id && one.has_receipt)
           if (!isThere) throw failure
@@ -84,12 +83,7 @@ function transferSheet(request: TopupRequest, card: string, holder?: string): vo
         receiptSent(id)
         if (panel.isConnected) closeSheet()
         void rewardPopup({ title: 'رسیدت ثبت شد', sub: 'بعد از تأییدِ مدیر، موجودی به کیف‌پولت اضافه می‌شود', icon: SET_IC.receipt, tone: 'green', ms: 2200 })
-      } catch (failure) {
-        const reason = wordsOf(failure, 'ارسال نشد — دوباره تلاش کن')
-        // The sheet may have been closed during the long wait.
-        if (panel.isConnected) error.textContent = reason
-        else if (reason) toast(reason)
-      }
+      } catch (failure) { tellIn(error, failure, 'ارسال نشد — دوباره تلاش کن') }
     }
     send.onclick = () => {
       const photo = chosen()
