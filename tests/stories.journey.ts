@@ -47,8 +47,6 @@ test('stories play one after the other, then the next person\'s; what was seen s
   await expect(who(page)).toHaveText('رضا کریمی', { timeout: 10_000 })
   await page.touchscreen.tap(300, 700)
   await expect(viewer.locator('video')).toHaveJSProperty('paused', false)
-  // Its few seconds last until a busy machine has found the button.
-  await viewer.locator('video').evaluate((film: HTMLVideoElement) => { film.playbackRate = .25 })
   await viewer.getByRole('button', { name: 'توقف/پخش' }).tap()
   await expect(viewer.locator('video')).toHaveJSProperty('paused', true)
   await page.goBack()

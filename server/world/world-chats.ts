@@ -33,7 +33,7 @@ const bytes = (data: Uint8Array | string): Uint8Array<ArrayBuffer> => new Uint8A
 
 async function mediaOf({ photo, clip, voice, song, paper }: Line): Promise<Media | undefined> {
   if (photo) return { type: 'image', name: `${photo}.png`, bytes: bytes(view(photo)), more: { w: 480, h: 360 } }
-  if (clip) return { type: clip, name: 'clip.webm', bytes: bytes(await readFile(new URL('demo-clip.webm', import.meta.url))), more: { duration: 4, w: 320, h: 240 } }
+  if (clip) return { type: clip, name: 'clip.webm', bytes: bytes(await readFile(new URL('demo-clip.webm', import.meta.url))), more: { duration: 12, w: 320, h: 240 } }
   if (voice) return { type: 'voice', name: 'voice.wav', bytes: bytes(murmur(voice)), more: { duration: voice, waveform: barsOf(voice) } }
   if (song) return { type: 'file', name: song, bytes: bytes(tune()) }
   return paper && { type: 'file', name: paper.name, bytes: bytes(paper.words) }
