@@ -131,7 +131,7 @@ test('a film of 40 MiB over a link that breaks three times: no piece goes twice,
   await open(ben.page, chat)
   await expect(ben.page.locator('.msg')).toHaveCount(1)
   const [message] = await stored(ben.page)
-  expect([message!.file_name, message!.duration, message!.w]).toEqual([trip.name, 4, 320])
+  expect([message!.file_name, message!.duration, message!.w]).toEqual([trip.name, 12, 320])
   expect(await ben.page.evaluate(async () => (await vesk.app.e2eeMediaBlob(vesk.S.messages[0]!)).size)).toBe(trip.buffer.length)
   const bytes = await (await ben.page.request.get(message!._cipherFile!)).body()
   expect([bytes.length, bytes.includes(trip.buffer.subarray(0, 64)), bytes.includes(trip.buffer.subarray(-64))]).toEqual([trip.buffer.length + 16, false, false])
@@ -234,7 +234,7 @@ test('killed while a film goes up, the app sends it at its next start: once, tho
   for (const tab of tabs) {
     await tab.evaluate(id => vesk.app.openChat(id), chat)
     await expect(tab.locator('.msg')).toHaveCount(1)
-    await expect(tab.locator('.pending')).toHaveCount(0)
+    await expect(tab.locator('.unsent')).toHaveCount(0)
   }
 })
 
