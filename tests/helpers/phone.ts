@@ -1,4 +1,4 @@
-import { chromium, type Page } from '@playwright/test'
+import { chromium, type Browser, type Page } from '@playwright/test'
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
@@ -10,6 +10,7 @@ import { installApp } from './worker'
 /** A browser that can be killed outright, as phones do it: only what was really written outlives that. */
 export class Phone {
   private process?: ChildProcess
+  private browser?: Browser
 
   private constructor(private readonly folder: string, private readonly address: string, private readonly username: string) {}
 
@@ -24,7 +25,7 @@ export class Phone {
     process.once('exit', () => started.kill('SIGKILL'))
     let said = ''
     while (!/ws:\S+/.test(said)) said += String((await once(started.stderr!, 'data') as [Buffer])[0])
-    const browser = await chromium.connectOverCDP(/ws:\S+/.exec(said)![0])
+    const browser = this.browser = await chromium.connectOverCDP(/ws:\S+/.exec(said)![0])
     const context = browser.contexts()[0]!
     await context.grantPermissions(['notifications'], { origin: this.address })
     await context.request.post(`${this.address}/api/login`, { data: { username: this.username, password: 'vesk-demo' } })
@@ -38,8 +39,10 @@ export class Phone {
   async kill(): Promise<void> {
     const running = this.process
     if (!running || running.exitCode !== null || running.signalCode) return
+    // A journey that ends before its browser is known to be gone fails over its recording.
+    const noticed = this.browser?.isConnected() && new Promise(resolve => { this.browser!.once('disconnected', resolve) })
     running.kill('SIGKILL')
-    await once(running, 'exit')
+    await Promise.all([once(running, 'exit'), noticed])
   }
 
   async end(): Promise<void> {
