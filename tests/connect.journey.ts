@@ -73,8 +73,6 @@ test('another service: the old tunnel still goes down while the new one is diall
     Object.assign(window, { seen })
   })
   await page.locator('.service-pill').click()
-  // A tap on a sheet that still rises counts as the second half of a double tap.
-  await page.locator('.sheet').evaluate(async panel => { await Promise.all(panel.getAnimations({ subtree: true }).map(({ finished }) => finished)) })
   await page.getByRole('dialog', { name: 'سرویس‌های من' }).getByRole('button', { name: 'انتخاب' }).first().click()
   await globe(page).click()
   await connected(page)

@@ -58,8 +58,6 @@ test('a service that runs out says so, and the next one is a tap away', async ({
   await expect(page.locator('.quota')).toContainText('حجم تمام شد')
 
   await page.locator('.service-pill').click()
-  // A tap on a sheet that still rises counts as the second half of a double tap.
-  await page.locator('.sheet').evaluate(async panel => { await Promise.all(panel.getAnimations({ subtree: true }).map(({ finished }) => finished)) })
   await page.getByRole('dialog', { name: 'سرویس‌های من' }).getByRole('button', { name: next.note }).click()
   await expect(page.locator('.power')).toHaveAttribute('data-state', 'idle')
   await page.reload()

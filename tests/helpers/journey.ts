@@ -20,7 +20,7 @@ export const test = base.extend<{ serverUp: void }, { server: OwnServer; unhurri
       return answer
     }
     const tapped = new WeakMap<Page, number>()
-    for (const way of ['click', 'dblclick'] as const) {
+    for (const way of ['click', 'tap', 'dblclick'] as const) {
       const tap = locators[way]
       locators[way] = async function (this: Locator, options) {
         const early = (tapped.get(this.page()) ?? 0) + BETWEEN_TAPS_MS - Date.now()

@@ -39,6 +39,21 @@ export function keepSecondTap(layer: HTMLElement): void {
   }, true)
 }
 
+/** Where and when the newest tap began. */
+let newest = { x: 0, y: 0, time: -Infinity }
+addEventListener('pointerdown', ({ clientX: x, clientY: y, timeStamp: time }) => { newest = { x, y, time } }, true)
+
+/** What a tap calls up is there within this time; what comes later comes unexpected. */
+const CALLED_MS = 1000
+/** Shorter than a sheet takes to rise. */
+const HASTY_MS = 280
+
+/** For what comes over the screen now: says whether a tap was meant for what stood there before. It is the second one of the double tap that called it up, or any when nobody did. */
+export function hastyTaps(): (tap: MouseEvent) => boolean {
+  const opened = performance.now(), { x, y, time } = newest
+  return ({ clientX, clientY, timeStamp }) => timeStamp - opened < HASTY_MS && (opened - time > CALLED_MS || Math.hypot(clientX - x, clientY - y) < SAME_PLACE_PX)
+}
+
 /** Moves the focus to `first` and keeps the Tab key inside the layer until it has left the page. */
 export function holdFocus(layer: HTMLElement, first: HTMLElement): void {
   // A layer that takes another's place gives the focus back to where that one had it from.

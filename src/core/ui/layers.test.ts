@@ -48,9 +48,29 @@ test('a question in the sheet answers once, however it goes', async () => {
   expect($('.sheet').textContent).toContain('برگهٔ دیگر')
 })
 
+test('a sheet takes a quick tap, but not the second one of the double tap that called it up, nor one that nobody called for', () => {
+  const chosen = vi.fn(), tap = (place: string, clientX: number): void => {
+    for (const kind of ['pointerdown', 'click']) $(place).dispatchEvent(new MouseEvent(kind, { bubbles: true, detail: 1, clientX }))
+  }
+  const open = (): void => sheet(html`<button>حذف</button>`, panel => { panel.onclick = chosen })
+  tap('body', 300)
+  open()
+  tap('.sheet button', 310)
+  expect(chosen).not.toHaveBeenCalled()
+  tap('.sheet button', 350)
+  expect(chosen).toHaveBeenCalledOnce()
+  closeSheet()
+  const now = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 5000)
+  open()
+  now.mockRestore()
+  tap('.sheet button', 200)
+  expect(chosen).toHaveBeenCalledOnce()
+})
+
 test('the second of two quick taps chooses nothing, also when a slow phone gets to it late', () => {
   const chosen = vi.fn(), layers = { '.sheet button': () => sheet(html`<button>حذف</button>`, panel => { panel.onclick = chosen }), '.ctx-row': () => showCtx([['حذف', chosen]]) }
   for (const [button, open] of Object.entries(layers)) {
+    document.body.dispatchEvent(new MouseEvent('pointerdown', { bubbles: true, clientX: 400 }))
     const now = vi.spyOn(performance, 'now'), opened = performance.now()
     open()
     const second = ['pointerdown', 'click'].map(kind => new MouseEvent(kind, { bubbles: true, detail: 1, clientX: 400 }))

@@ -1,8 +1,8 @@
 // The two ways to ask: `uiConfirm` above everything, leaving what is under it; `askConfirm` in the sheet, with room for a checkbox.
 import { $, $$ } from '../dom'
 import { element, html } from '../markup'
-import { holdFocus, whenGone } from './layer'
-import { closeSheet, DOUBLE_TAP_MS, sheet } from './sheet'
+import { hastyTaps, holdFocus, whenGone } from './layer'
+import { closeSheet, sheet } from './sheet'
 
 const GRAVE = /حذف|باطل|لغو|خارج|صفر|غیرفعال|بازگشت وجه/
 
@@ -43,9 +43,9 @@ export function uiConfirm(text: string, { ok = 'تأیید', cancel = 'انصر�
     addEventListener('keydown', escape, true)
     overlay._no = () => answer(false)
     // The second half of the double tap that has asked would answer unread.
-    const asked = performance.now()
+    const isHasty = hastyTaps()
     let hasty = false
-    overlay.onpointerdown = ({ pointerType, timeStamp }) => { hasty = pointerType !== 'mouse' && timeStamp - asked < DOUBLE_TAP_MS }
+    overlay.onpointerdown = event => { hasty = event.pointerType !== 'mouse' && isHasty(event) }
     overlay.onclick = ({ target, detail }) => {
       if (hasty || detail > 1) return
       if (target === overlay || (target as Element).closest('[data-no]')) answer(false)

@@ -1,16 +1,13 @@
 // The one bottom sheet. A new sheet takes the old one's place; there is no stack.
 import { $ } from '../dom'
 import { element, html, type Markup } from '../markup'
-import { holdFocus } from './layer'
+import { hastyTaps, holdFocus } from './layer'
 
 /** What others may set on the overlay (class `sheet-overlay`). Its `onclick`, the tap on the backdrop, may be replaced as well. */
 export interface SheetOverlay extends HTMLElement {
   /** Back calls it in place of closing the sheet. */
   _back?: () => void
 }
-
-/** Shorter than the sheet takes to rise, so that no intended tap is lost. */
-export const DOUBLE_TAP_MS = 280
 
 /** Opens the sheet; `onMount` wires its controls. */
 export function sheet(content: Markup, onMount?: (panel: HTMLElement) => void): void {
@@ -20,13 +17,13 @@ export function sheet(content: Markup, onMount?: (panel: HTMLElement) => void): 
   const title = $('h1, h2, h3', panel)
   if (title) panel.setAttribute('aria-labelledby', title.id ||= 'sheetTitle')
   overlay.onclick = event => { if (event.target === overlay) closeSheet() }
-  const opened = performance.now()
+  const hasty = hastyTaps()
   let pressed = false
   overlay.addEventListener('pointerdown', () => { pressed = true }, true)
   overlay.addEventListener('click', event => {
     // The second half of the double tap that opened the sheet, or a finger that was down before it and leaves now.
     // A click by the keyboard has no `detail`.
-    if (!event.detail || (pressed && event.timeStamp - opened > DOUBLE_TAP_MS)) return
+    if (!event.detail || (pressed && !hasty(event))) return
     event.preventDefault()
     event.stopImmediatePropagation()
   }, true)

@@ -12,7 +12,6 @@ import { once } from '../../core/once'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { copyTextLater } from '../../core/ui/clipboard'
-import { DOUBLE_TAP_MS } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { connectLinks, ServiceEnded } from './connect-links'
 import { connectAsGuest } from './guest-connect'
@@ -23,6 +22,7 @@ import { paint, paintPill, switchHtml } from './switch-face'
 import { activeService, decide, hasEngine, held, tunnel, type Tunnel } from './switch-state'
 
 const CHOICE = 'vesk_svc', ASKED_FOR_NOTICES = 'notif_before_connect'
+const DOUBLE_TAP_MS = 280
 const TICK_MS = 1000, TICKS_TO_RELOAD = 60, FROZEN_AFTER_MS = 3000, COPIED_ENDS_MS = 4200
 
 let host: HTMLElement | null = null
