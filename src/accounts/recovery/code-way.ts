@@ -34,6 +34,7 @@ export function deliveredWay(code: string, username: string): Way {
     fields: () => html`<div class="rc-approved"><span class="empty-art" style="--tone: var(--success); --tone-soft: var(--success-soft)">${I.check}</span>
         <h2>حسابت تأیید شد 🎉</h2><p class="muted">حالا یک رمزِ تازه برای خودت بساز تا وارد شوی.</p></div>
       <input id="rc_user" name="username" type="hidden" value="${username}"><input id="rc_code" type="hidden" value="${code}">
+      <h3 class="rc-fresh">🔑 رمزِ تازه‌ات</h3>
       ${passwordField('rc_new', 'رمزِ جدید — دست‌کم ۸ حرف', 'new')}${passwordField('rc_again', 'تکرارِ رمزِ جدید', 'current')}${SECOND_STEP}
       <p class="field-hint">${I.lock}این رمز را فقط تو می‌دانی — حتی ما هم آن را نمی‌بینیم.</p>`,
     wire: ({ pane }) => { setTimeout(() => $('#rc_new', pane)!.focus({ preventScroll: true }), 350) },

@@ -11,6 +11,7 @@ import { wirePasswordFields } from '../sign-in/password-field'
 import { openAuthScreen } from '../sign-in/sign-in'
 import { codeWay, deliveredWay } from './code-way'
 import { helpWay } from './help-way'
+import { passwordAdvice } from './password-advice'
 import './recovery.css'
 import { smsWay } from './sms-way'
 
@@ -86,7 +87,7 @@ export function renderAuth(_screen: 'forgot', { tab = 'help', code, username = '
     ways[open]!.draw?.(pane())
   }
   for (const [key, way] of Object.entries(ways)) way.wire?.(fieldsOf($(`[data-pane="${key}"]`, form)!), show)
-  wirePasswordFields(form)
+  wirePasswordFields(form, code ? passwordAdvice : undefined)
   show()
 
   layer.onclick = ({ target }) => {
@@ -121,6 +122,7 @@ function fieldsOf(pane: HTMLElement): Fields {
     pane,
     value: id => $<HTMLInputElement>(`#${id}`, pane)!.value,
     wrong: faults => {
+      forgetFaults(pane)
       const found = Object.entries(faults).filter((fault): fault is [string, string] => !!fault[1])
       for (const [id, words] of found) mark($<HTMLInputElement>(`#${id}`, pane)!, words)
       if (found[0]) $(`#${found[0][0]}`, pane)!.focus()
@@ -136,11 +138,16 @@ function mark(input: HTMLInputElement, words: string): void {
   field.append(element(html`<span class="field-hint" role="alert" data-fault>${words}</span>`))
 }
 
+/** What the fields said. */
+function forgetFaults(place: HTMLElement): void {
+  for (const fault of $$('[data-fault]', place)) fault.remove()
+  for (const field of $$('.is-bad', place)) field.classList.remove('is-bad')
+  for (const input of $$('[aria-invalid]', place)) input.removeAttribute('aria-invalid')
+}
+
 /** The line for everything that belongs to no field; what the fields said goes. */
 function say(form: HTMLElement, words: string): void {
-  for (const fault of $$('[data-fault]', form)) fault.remove()
-  for (const field of $$('.is-bad', form)) field.classList.remove('is-bad')
-  for (const input of $$('[aria-invalid]', form)) input.removeAttribute('aria-invalid')
+  forgetFaults(form)
   $('.form-error', form)!.textContent = words
 }
 

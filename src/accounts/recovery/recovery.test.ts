@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { app } from '../../core/app'
-import { $ } from '../../core/dom'
+import { $, $$ } from '../../core/dom'
 import { GUEST_ME, S } from '../../core/state'
 import { E2EE } from '../keys/e2ee'
 import { mintIdentity } from '../keys/identity-key'
@@ -108,6 +108,24 @@ test('the words about a lost answer go once the request turns out to have arrive
   await vi.waitFor(() => expect($('.recovery [data-waiting]')!.hidden).toBe(false))
   expect($('.recovery .form-error')!.textContent).toBe('')
   $('.recovery')!.remove()
+})
+
+test('a field says once what is wrong with it, and nothing once it is right', async () => {
+  S.otpEnabled = true
+  fakeServer({ '/password/forgot': {} })
+  renderAuth('forgot', { tab: 'sms' })
+  const ask = $('.recovery [data-sms]')!, faults = (): (string | null)[] => $$('.recovery [data-fault]').map(fault => fault.textContent)
+  ask.click()
+  await vi.waitFor(() => expect(faults()).toEqual(['شماره موبایل را وارد کنید']))
+  await vi.waitFor(() => expect(ask.classList.contains('is-busy')).toBe(false))
+  ask.click()
+  expect(faults()).toEqual(['شماره موبایل را وارد کنید'])
+  await vi.waitFor(() => expect(ask.classList.contains('is-busy')).toBe(false))
+  $<HTMLInputElement>('#rs_phone')!.value = '0912'
+  ask.click()
+  expect(faults()).toEqual([])
+  $('.recovery')!.remove()
+  S.otpEnabled = false
 })
 
 test.each([

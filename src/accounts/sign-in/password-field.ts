@@ -12,7 +12,7 @@ export function passwordField(id: string, label: string, kind: 'current' | 'new'
 }
 
 /** Makes the eyes and meters of a form's password fields work. */
-export function wirePasswordFields(form: HTMLElement): void {
+export function wirePasswordFields(form: HTMLElement, judge = passwordStrength): void {
   for (const field of $$('[data-password]', form)) {
     const input = $<HTMLInputElement>('input', field)!, eye = $('[data-show]', field)!, meter = $('.strength', field)
     eye.onclick = () => {
@@ -22,12 +22,14 @@ export function wirePasswordFields(form: HTMLElement): void {
       eye.replaceChildren(nodes(shown ? I.eyeOff : I.eye))
       input.focus({ preventScroll: true })
     }
-    if (meter) input.oninput = () => measure(meter, input.value)
+    if (!meter) continue
+    const measure = (): void => show(meter, judge(input.value))
+    input.oninput = measure
+    measure()
   }
 }
 
-function measure(meter: HTMLElement, password: string): void {
-  const { level, label } = passwordStrength(password)
+function show(meter: HTMLElement, { level, label }: ReturnType<typeof passwordStrength>): void {
   meter.dataset.level = String(level)
   $$('i', meter).forEach((bar, at) => bar.classList.toggle('on', at < level))
   $('span', meter)!.textContent = label
