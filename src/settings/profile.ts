@@ -7,9 +7,10 @@ import { faNum, fmtToman } from '../core/format'
 import { guestGateView } from '../core/frame/notices'
 import { changelogPopup } from '../core/frame/whats-new'
 import { late } from '../core/late'
-import { fill, html, nodes, type Markup } from '../core/markup'
+import { element, fill, html, nodes, type Markup } from '../core/markup'
 import { cachedGet } from '../core/net/copies'
 import { ROLE_LABEL } from '../core/roles'
+import { PHONE_BRIDGE } from '../core/shell'
 import { Sound } from '../core/sound/sound'
 import { S } from '../core/state'
 import { msgFontSize } from '../core/text-size'
@@ -29,10 +30,13 @@ import { sessionsSheet } from './sessions'
 import { starredSheet } from './starred'
 import { fontSizeSheet, themeSheet } from './theme-sheet'
 import { curTheme, setTheme, THEME_PREVIEW, THEMES, toggleTheme } from './themes'
-import { updateAvailable } from './updates/builds'
+import { fromStore, updateAvailable } from './updates/builds'
 import { openUpdatePrompt } from './updates/late-updates'
 
 const privacySheet = late(() => import('./privacy')).task('privacySheet')
+const lookForUpdate = late(() => import('./updates/offer')).task('lookForUpdate')
+/** The service's own channel, by its handle. */
+const CHANNEL = import.meta.env.VITE_CHANNEL as string | undefined
 
 interface Row {
   label: string
@@ -62,7 +66,6 @@ const deviceRows = (): Row[] => [
   { label: 'دستگاه‌های فعال', icon: SET_IC.device, press: (_redraw, row) => busyButton(row, 'دستگاه‌های فعال', sessionsSheet) },
 ]
 const helpRows = (): Row[] => [
-  ...updateAvailable() ? [{ label: 'به‌روزرسانیِ برنامه', icon: I.dl, press: () => openUpdatePrompt() }] : [],
   ...announcedNamed('sections', 'support') ? [{ label: 'پشتیبانی و انتقاد', icon: SET_IC.support, press: () => app.switchTab('support') }] : [],
   { label: 'سوالات متداول و آموزش', icon: SET_IC.book, press: () => app.switchTab('guide') },
 ]
@@ -76,10 +79,13 @@ export function renderProfileTab(view: HTMLElement): void {
 
   const focused = view.contains(document.activeElement) ? (document.activeElement as HTMLElement).dataset.do : undefined
   const themesAt = $('.theme-cards', view)?.scrollLeft
+  // They stay while they are asked for again.
+  const highlights = $('#stHighlights', view) ?? element(html`<div id="stHighlights"></div>`)
   view.replaceChildren(nodes(html`
     <header class="screen-head"><h1>تنظیمات</h1><button class="icon-button raised" data-do="flip" aria-label="تغییر تم">${
       document.documentElement.dataset.theme === 'dark' ? I.sun : I.moon}</button></header>
     ${profileCard()}
+    ${updateBanner()}
     <div id="stProSlot"></div>
     <button class="rows row invitation" data-do="invite"><span class="mark-box pink">${I.gift}</span><span class="row-body"><span class="row-title">دوستتو دعوت کن</span><span class="row-line" data-reward>${rewardLine()}</span></span><span class="row-end action">دعوت${SET_IC.chev}</span></button>
     ${heading('حساب و عمومی')}${list(groups[0])}
@@ -88,7 +94,10 @@ export function renderProfileTab(view: HTMLElement): void {
     ${groups[2].length > 0 && html`${heading('پشتیبانی و راهنما')}${list(groups[2])}`}
     <div class="rows settings-end">${rowHtml(leaving, rows.indexOf(leaving), 'danger')}</div>
     <button class="app-version" data-do="version"><b><bdi>${S.appName}</bdi></b> · نسخهٔ ${faNum(APP_VERSION)}</button>
-    <button class="chip settings-mirror" data-do="mirror">سرورِ آینه</button>`))
+    <div class="settings-foot">${!fromStore() && html`<button class="chip" data-do="newest">بروزرسانی</button>`}<button class="chip" data-do="mirror">سرورِ آینه</button>${
+      CHANNEL && html`<a class="chip" href="https://t.me/${CHANNEL}" target="_blank" rel="noopener noreferrer">کانال</a>`}</div>`))
+  $('.profile-card', view)!.after(highlights)
+  void app.paintHighlights(highlights, S.me.id)
   showTheme($('.theme-cards', view)!, themesAt)
   if (focused) $(`[data-do="${focused}"]`, view)?.focus({ preventScroll: true })
   void app.refreshProSlot()
@@ -99,11 +108,11 @@ export function renderProfileTab(view: HTMLElement): void {
     const pressed = (target as Element).closest<HTMLButtonElement>('[data-do]')
     const [what, which = ''] = pressed?.dataset.do?.split(':') ?? []
     if (what === 'row') void rows[Number(which)]!.press(redraw, pressed!)
-    else if (what) DO[what]!(redraw, which)
+    else if (what) DO[what]!(redraw, which, pressed!)
   }
 }
 
-const DO: Record<string, (redraw: () => void, which: string) => unknown> = {
+const DO: Record<string, (redraw: () => void, which: string, pressed: HTMLButtonElement) => unknown> = {
   accounts: redraw => app.accountsSheet(redraw),
   edit: redraw => app.openEditProfile(redraw),
   qr: () => app.showProfileQR(S.me!.username, S.me!.display_name, false),
@@ -115,6 +124,8 @@ const DO: Record<string, (redraw: () => void, which: string) => unknown> = {
   version: changelogPopup,
   invite: () => app.referralSheet(),
   mirror: () => app.mirrorSheet(),
+  update: () => openUpdatePrompt(),
+  newest: (_redraw, _which, chip) => busyButton(chip, '', lookForUpdate),
 }
 
 /** The strip stays where it was; a new one begins at the theme in use. */
@@ -135,6 +146,10 @@ function rowHtml({ label, icon, value, on }: Row, at: number, kind = ''): Markup
   }
   return html`<button class="row ${kind}" data-do="${press}">${icon}<span class="row-body row-title">${label}</span>${
     !kind && html`<span class="row-end">${value}<span class="row-arrow">${SET_IC.chev}</span></span>`}</button>`
+}
+
+function updateBanner(): Markup | undefined {
+  return updateAvailable() ? html`<button class="rows row invitation" data-do="update"><span class="mark-box green">${I.dl}</span><span class="row-body"><span class="row-title">نسخهٔ ${faNum((PHONE_BRIDGE && S.apkBuild) || S.clientBuild)} آماده است</span><span class="row-line">نسخهٔ فعلی تو ${faNum(APP_VERSION)} است — برای نصب بزن</span></span><span class="row-end">${SET_IC.chev}</span></button>` : undefined
 }
 
 /** What a friend brings, once the server has said it. */

@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { announce } from '../../core/announce'
 import { app } from '../../core/app'
+import { $ } from '../../core/dom'
 import { S, type User } from '../../core/state'
-import { watchForUpdates } from './offer'
+import { lookForUpdate, watchForUpdates } from './offer'
 
 test('whoever looks at a closed section sees it open by itself; nobody else asks for that', async () => {
   vi.useFakeTimers()
@@ -30,4 +31,13 @@ test('a room that the server no longer has makes the page look for the newer bui
   watchForUpdates()
   dispatchEvent(new Event('vite:preloadError'))
   await vi.waitFor(() => expect(S.clientBuild).toBe('9.1'))
+})
+
+test('whoever asks for an update hears that there is none, but not of a server that nobody has reached', async () => {
+  S.clientBuild = ''
+  vi.stubGlobal('fetch', vi.fn<typeof fetch>().mockRejectedValueOnce(new TypeError('no network')).mockResolvedValueOnce(Response.json({})))
+  await lookForUpdate()
+  expect($('.toast')!.textContent).toContain('به سرور نرسیدیم')
+  await lookForUpdate()
+  expect($('.toast')!.textContent).toContain('آخرین نسخه را داری')
 })

@@ -11,6 +11,7 @@ import { isOffline, netOk } from '../../core/net/status'
 import { plugin } from '../../core/shell'
 import { S } from '../../core/state'
 import { screenBusy } from '../../core/ui/screen-busy'
+import { toast } from '../../core/ui/toast'
 import { fromStore, updateAvailable } from './builds'
 import { showPrompt } from './prompt'
 import { triedInVain } from './release'
@@ -61,9 +62,9 @@ function closedHere(): boolean {
 let askAt = 0, asking = false
 
 /** Outside `api`: a question that fails while the radio wakes up must not mark the whole app as offline. */
-async function askForNews(atOnce = false): Promise<void> {
+async function askForNews(atOnce = false): Promise<boolean> {
   // A start from the device's copy has its own way to the server's settings.
-  if (asking || S.bootOffline || document.hidden || !navigator.onLine || (!atOnce && Date.now() < askAt)) return
+  if (asking || S.bootOffline || document.hidden || !navigator.onLine || (!atOnce && Date.now() < askAt)) return false
   asking = true
   askAt = Date.now() + ASK_EVERY_MS
   const patience = new AbortController()
@@ -77,10 +78,22 @@ async function askForNews(atOnce = false): Promise<void> {
     takeSettings(config)
     tell('onConfig', config)
     if (wasClosed && !closedHere() && !halfDone()) app.switchTab(S.area === 'chat' ? 'chat' : S.tab)
-  } catch { askAt = Date.now() + AFTER_FAILURE_MS /* the next occasion asks again */ } finally {
+    return true
+  } catch {
+    // The next occasion asks again.
+    askAt = Date.now() + AFTER_FAILURE_MS
+    return false
+  } finally {
     clearTimeout(limit)
     asking = false
   }
+}
+
+/** Asked for by a tap: the newer build, or the word that there is none. */
+export async function lookForUpdate(): Promise<void> {
+  const isSure = await askForNews(true)
+  if (updateAvailable()) showPrompt()
+  else toast(isSure ? 'آخرین نسخه را داری ✅' : 'به سرور نرسیدیم — اینترنت را چک کن و دوباره بزن')
 }
 
 /** For the page's life: a phone keeps one alive for days. */
