@@ -3,12 +3,13 @@ import { expect, test } from 'vitest'
 import { accountOf } from '../accounts/accounts'
 import { addContacts } from '../accounts/contact-book'
 import '.'
+import { memberOf } from './pro'
 import { balanceOf, customer, DAY, newKey, pass, set } from './shop.fixture'
 import { ask, trialServer, type Newcomer } from '../ground/trial'
 
 trialServer()
 
-interface Status { pro: { active: boolean; days_left: number }; media: { used: number; left: number }; plans: { i: number }[] }
+interface Status { pro: { active: boolean; days_left: number }; media: { used: number; left: number }; plans: { i: number }[]; tiers: object }
 const status = async (as: Newcomer): Promise<Status> => (await ask<Status>('GET /pro/status', { as })).body
 const upload = (as: Newcomer, bytes: number): ReturnType<typeof ask<{ error?: string }>> => {
   const body = new FormData()
@@ -54,4 +55,20 @@ test('whom to give a month to is found by name, number or phone; by phone only f
   expect(await by()).toEqual([1, 1, 0])
   addContacts(aunt.user.id, [{ name: 'نیما', phone: nima.user.phone }])
   expect(await by()).toEqual([1, 1, 1])
+})
+
+test('nobody is offered what they would be refused: a second trial, or days that raise nothing', async () => {
+  await set({ pro_enabled: '1', pro_plans: JSON.stringify([{ days: 7, price: 0 }, { days: 30, price: 100_000 }]) })
+  const omid = await customer('omid', 100_000), offered = async (): Promise<number[]> => (await status(omid)).plans.map(({ i }) => i)
+  expect(await offered()).toEqual([0, 1])
+  await ask('POST /pro/buy', { as: omid, body: { plan: 0, days: 7, price: 0, order_key: newKey() } })
+  expect(await offered()).toEqual([1])
+  // Where staff treat everybody alike, whoever is abroad buys like the others.
+  await set({ pro_abroad_exempt: '0' })
+  await ask('POST /_control/where', { body: { net: 'abroad' } })
+  expect((await ask('POST /pro/buy', { as: omid, body: { plan: 1, days: 30, price: 100_000, order_key: newKey() } })).status).toBe(200)
+  await ask('POST /_control/where', { body: { net: 'ir' } })
+  memberOf(omid.user).own_mb = 300
+  expect((await status(omid)).tiers).toMatchObject({ free: { media_mb: 300 }, pro: { media_mb: 300 } })
+  expect(await offered()).toEqual([])
 })

@@ -61,7 +61,9 @@ export const paidFrom = ({ history }: Member, source: 'wallet' | 'gift'): number
 /** Everybody who has it or has had it. */
 export const subscribers = (): { person: Account; member: Member }[] => everybody().map(person => ({ person, member: memberOf(person) })).filter(({ member }) => member.history.length)
 const plans = (): (Plan & { i: number })[] => json<Plan[]>('pro_plans', []).map((plan, i) => ({ ...plan, i }))
-const limited = (): boolean => isOn('pro_enabled') && isOn('pro_media_on') && net() === 'ir'
+/** Abroad nothing is limited, unless staff treat everybody alike. */
+const isExempt = (): boolean => net() === 'abroad' && isOn('pro_abroad_exempt')
+const limited = (): boolean => isOn('pro_enabled') && isOn('pro_media_on') && !isExempt()
 /** Bytes. No end is null for the client, as JSON writes it. */
 export function limitOf(member: Member): number {
   const { own_mb = amount(isActive(member) ? 'quota_pro_mb' : 'quota_free_mb') } = member
@@ -74,16 +76,24 @@ export function usedBy(member: Member): number {
   return member.files
 }
 
+const hadTrial = (me: Account): boolean => memberOf(me).history.some(({ source, price }) => source === 'wallet' && !price)
+/** What this person can buy now. */
+const plansFor = (me: Account): ReturnType<typeof plans> =>
+  isOn('pro_enabled') && isOn('pro_sale_on') && !isExempt() && gains(me) ? plans().filter(({ price }) => price || !hadTrial(me)) : []
+
 function statusOf(me: Account): object {
-  const member = memberOf(me), used = usedBy(member), limit = limitOf(member), live = isOn('pro_enabled'), exempt = net() === 'abroad' && isOn('pro_abroad_exempt'), sold = plans()
+  const member = memberOf(me), used = usedBy(member), limit = limitOf(member), live = isOn('pro_enabled'), exempt = isExempt(), { own_mb } = member
   return {
     // Before it begins people may see what it will be.
     on: live || isOn('pro_preview'), exempt, here: net(), pro: { active: isActive(member), days_left: daysLeft(member), until: member.until },
     media: { on: limited(), used, limit, left: Math.max(0, limit - used), month: solar(now(), { month: 'long' }), resets_in: resetsIn(), files_used: used, calls_used: 0, calls_counted: false },
     // This machine can't tell who calls from abroad, so calls take nothing from the volume.
-    tiers: { media: live && isOn('pro_media_on'), calls: false, intl: false, free: { media_mb: amount('quota_free_mb') }, pro: { media_mb: amount('quota_pro_mb') } },
-    sale: live && isOn('pro_sale_on') && !exempt, plans: live && isOn('pro_sale_on') && !exempt ? sold : [], remind_days: amount('pro_remind_days'), perks: lines('pro_perks'),
-    gift: { on: live && isOn('pro_gift_on'), plans: sold.filter(({ price }) => price) }, gifts_sent: member.gifts.toReversed(), history: member.history.toReversed(), balance: me.wallet_balance, no_gain: member.own_mb !== undefined,
+    tiers: {
+      media: live && isOn('pro_media_on'), calls: false, intl: false, fixed: { media: own_mb !== undefined },
+      free: { media_mb: own_mb ?? amount('quota_free_mb') }, pro: { media_mb: own_mb ?? amount('quota_pro_mb') },
+    },
+    sale: live && isOn('pro_sale_on') && !exempt, plans: plansFor(me), remind_days: amount('pro_remind_days'), perks: lines('pro_perks'),
+    gift: { on: live && isOn('pro_gift_on'), plans: plans().filter(({ price }) => price) }, gifts_sent: member.gifts.toReversed(), history: member.history.toReversed(), balance: me.wallet_balance, no_gain: own_mb !== undefined,
   }
 }
 
@@ -135,9 +145,9 @@ function planFor(me: Account, { plan, days, price, expect }: { plan: number; day
 api.post('/pro/buy', async c => {
   const me = buyer(c), given = await bodyOf(c, wish)
   const landed = await once(me, given.order_key, () => {
-    const { days, price } = planFor(me, given, isOn('pro_sale_on') && net() === 'ir' ? plans() : [])
-    if (!gains(me)) throw new Refusal('پشتیبانی برایت سقفِ جدا گذاشته — پرو آن را بالا نمی‌برد', 409)
-    if (!price && memberOf(me).history.some(period => period.source === 'wallet' && !period.price)) throw new Refusal('دورهٔ رایگان را قبلاً گرفته‌ای', 409)
+    if (!gains(me)) throw new Refusal('سقفِ حسابت را پشتیبانی تعیین کرده — پرو چیزی را برایت عوض نمی‌کند. سؤالی داری؟ از پشتیبانی بپرس.', 409)
+    if (!given.price && hadTrial(me)) throw new Refusal('دورهٔ رایگان را قبلاً گرفته‌ای', 409)
+    const { days, price } = planFor(me, given, plansFor(me))
     enter(me, 'purchase', -price, `اشتراک پرو · ${days.toLocaleString('fa')} روز`)
     lengthen(me, { source: 'wallet', days, price })
     notice(me.id, 'bought', 'اشتراک پرو فعال شد', '')

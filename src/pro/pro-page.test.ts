@@ -35,3 +35,23 @@ test('a lost request doesn\'t say of somebody that they can\'t be given anything
   await vi.waitFor(() => expect($('.who')?.textContent).toContain('مادر'))
   expect($('.sheet .refused')).toBeNull()
 })
+
+test.each([
+  ['for oneself', () => openProPage(), '.pro-hero'], ['as a gift', () => openProGift({ id: 9, display_name: 'مادر' }), '.who'],
+])('plans that have changed cost nothing and come back as they are now: %s', async (_, open, same) => {
+  const sold = (days: number): object => ({ on: true, sale: true, plans: [{ i: 0, days, price: 5 }], gift: { on: true, plans: [{ i: 0, days, price: 5 }] } })
+  const answers: Record<string, object> = { status: sold(30), wallet: { balance: 100 } }, asked: string[] = []
+  vi.stubGlobal('fetch', async (address: string) => {
+    const what = address.split('/').at(-1)!
+    asked.push(what)
+    return Response.json(answers[what] ?? {})
+  })
+  Object.assign(S, { me: { ...GUEST_ME, id: 7, role: 'user', wallet_balance: 100 }, guest: false })
+  await open()
+  answers.status = sold(60)
+  $('[data-pay]')!.click()
+  await vi.waitFor(() => expect($('.toast')!.textContent).toBe('پلن‌ها عوض شده‌اند — دوباره انتخاب کن'))
+  await vi.waitFor(() => expect($('.pick small')!.textContent).toContain('۶۰ روز'))
+  expect([!!$(same), asked.includes('buy') || asked.includes('gift')]).toEqual([true, false])
+  closeSheet()
+})

@@ -5,8 +5,9 @@ import { refreshProSlot } from './card'
 import { openProGift } from './gift'
 import { firstChoice, planPicks, wirePicks } from './plan-picks'
 import { proBar } from '../core/ui/volume-bar'
-import { callsCount, leftNow, loadProStatus, proMB, proRaises, proRemember, proTierLine, proTierOn, statusToShow, type ProStatus } from './status'
+import { callsCount, leftNow, loadProStatus, PLANS_CHANGED, proMB, proRaises, proRemember, proTierLine, proTierOn, samePlans, statusIn, statusToShow, type ProStatus } from './status'
 import { $ } from '../core/dom'
+import { Explained } from '../core/failures'
 import { faNum, fmtBytes, fmtFullDate, fmtToman, fmtWallet } from '../core/format'
 import { html, NOTHING, type Markup } from '../core/markup'
 import { needNet } from '../core/net/status'
@@ -66,7 +67,7 @@ function useOf(status: ProStatus): Markup {
 
 function versus(status: ProStatus, abroad = false): Markup {
   const { tiers } = status, counts = callsCount(status), row = (name: string, free: string, pro: string): Markup => html`<tr><th scope="row">${name}</th><td>${free}</td><td>${pro}</td></tr>`
-  const volume = (tier?: { media_mb?: number }): string => proTierOn(status) ? tier?.media_mb === undefined ? '—' : proMB(tier.media_mb) : 'نامحدود'
+  const volume = ({ media_mb }: { media_mb?: number } = {}): string => !proTierOn(status) || (media_mb ?? 0) < 0 ? 'نامحدود' : media_mb === undefined ? '—' : proMB(media_mb)
   return html`<table class="versus"><thead><tr><td></td><th scope="col">رایگان</th><th scope="col">✦ پرو</th></tr></thead><tbody>
     ${row(`📶 حجمِ ماهانه${counts ? ' (فایل + تماس با خارج)' : ' (فایل)'}`, volume(tiers?.free), volume(tiers?.pro))}
     ${!abroad && row('📞 تماس با خارج از ایران', counts ? 'از حجم' : 'نامحدود', counts ? 'از حجم · بی‌سقفِ دقیقه' : 'نامحدود')}
@@ -133,9 +134,17 @@ function proPage(given: ProStatus, reason?: Reason): void {
       draw: short => short ? `شارژِ کیف پول — ${fmtToman(short)} کم داری` : chosen!.price ? `${active ? 'تمدید' : 'خرید'} با کیف پول · ${fmtToman(chosen!.price)}` : `فعال‌سازیِ رایگان · ${faNum(chosen!.days)} روز`,
       reread: async () => {
         status = await loadProStatus() ?? status
-        chosen = status.plans?.find(({ i, days }) => i === chosen!.i && days === chosen!.days) ?? chosen
+        const now = status.plans?.find(({ i, days }) => i === chosen!.i && days === chosen!.days)
+        if (!now) throw new Explained(PLANS_CHANGED)
+        chosen = now
       },
-      busy: 'در حال خرید…',
+      refused: failure => {
+        status = statusIn(failure) ?? status
+        if (!panel.isConnected || samePlans(status.plans, plans)) return
+        closeSheet()
+        void openProPage(reason, status)
+      },
+      busy: 'در حال خرید…', deed: 'خرید اشتراک',
       paid: ({ again, status: fresh }) => {
         if (fresh) proRemember(fresh)
         if (panel.isConnected) closeSheet()

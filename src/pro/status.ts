@@ -1,7 +1,7 @@
 // The paid tier as the server describes it. The last word of it is kept on the device, each account's own.
 import { deviceMemory } from '../core/device'
 import { faNum, fmtBytes } from '../core/format'
-import { api } from '../core/net/api'
+import { api, type ApiError } from '../core/net/api'
 import { whileSilent } from '../core/net/copies'
 import { S, signedIn } from '../core/state'
 import { askBalance } from '../core/ui/balance'
@@ -133,4 +133,14 @@ export function proMeterText({ on, used = 0, limit }: Volume = {}): string {
 export function proTierLine(status: ProStatus): string {
   if (!proRaises(status)) return status.perks?.[0] ?? 'مزایای بیشتر برای روزهای قطعی'
   return `${proMB(status.tiers?.pro?.media_mb)} حجم در ماه برای ${status.tiers?.intl === false ? 'فرستادنِ فایل' : 'فایل و تماس با خارج'}`
+}
+
+export const PLANS_CHANGED = 'پلن‌ها عوض شده‌اند — دوباره انتخاب کن'
+/** Of changed plans the page must come back with the new ones: what stands there isn't sold any more. */
+export const samePlans = (one: ProPlan[] = [], other: ProPlan[] = []): boolean => JSON.stringify(one) === JSON.stringify(other)
+
+/** A refusal may say what is sold now. */
+export function statusIn(failure: unknown): ProStatus | undefined {
+  const { status } = (failure as Partial<ApiError>).data ?? {}
+  return status ? proRemember(status as ProStatus) : undefined
 }

@@ -8,6 +8,7 @@ import { switchTab } from '../frame/dock'
 import { element, html, type Markup } from '../markup'
 import { buy, openBeside, type Bought, type Sale } from '../net/buying'
 import { purchaseOf, readPurchases, settlePurchases, type Purchase } from '../net/purchases'
+import { needNet } from '../net/status'
 import { S, signedIn } from '../state'
 import { busyButton } from './busy'
 import './pay-button.css'
@@ -26,7 +27,9 @@ export interface Till {
   /** Asks the server again for what the price stands on. */
   reread(): Promise<unknown>
   busy: string
-  /** Looks at why it wasn't bought, before the reason is shown. */
+  /** What it is called where it needs a network. */
+  deed?: string
+  /** Looks at why it wasn't bought, before the reason is shown; it may have better words for it. */
   refused?(failure: unknown): unknown
   paid(bought: Bought): unknown
   /** Before it leads to a top-up. */
@@ -88,8 +91,7 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
       till.paid(bought)
     } catch (failure) {
       balance = S.me?.wallet_balance
-      await till.refused?.(failure)
-      const reason = wordsOf(failure)
+      const better = await till.refused?.(failure), reason = typeof better === 'string' && better || wordsOf(failure)
       // The sheet may have been closed during the long wait. Nobody is told of a failure that may be none.
       if (!panel.isConnected) {
         const now = purchaseOf(till.sale().seed)
@@ -123,6 +125,8 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
       till.onShort?.(price!)
       return goTopup(short)
     }
+    // A line that seems lost may carry it all the same; without any nothing is tried.
+    if (!navigator.onLine) return void needNet(till.deed ?? 'پرداخت')
     hold(true)
     void busyButton(button, till.busy, pay).then(() => {
       hold(false)

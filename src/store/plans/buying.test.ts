@@ -166,6 +166,15 @@ test('a code counts as it stands in the field: typed only, with Persian digits, 
   expect(callsTo('/orders')[0]).not.toHaveProperty('code')
 })
 
+test('without a network a tap says what needs one, and tries nothing', async () => {
+  const pay = openOrder()
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  pay.click()
+  expect($('.toast')!.textContent).toContain('خرید سرویس به اینترنت نیاز دارد')
+  await settled()
+  expect([callsTo('/plans'), callsTo('/orders')]).toEqual([[], []])
+})
+
 test('a list from before the first purchase no longer says that there is nothing', async () => {
   await snapPut('/services', { services: [] })
   openOrder().click()
@@ -180,6 +189,18 @@ test('a server\'s error isn\'t the phone\'s, and there is another try', async ()
   answers['/plans'] = () => ({ plans: [{ ...order, id: 3, price: 1, active: 1 }] })
   $('[data-retry]', view)!.click()
   await vi.waitFor(() => expect($('[data-plan]', view)).toBeTruthy())
+  view.remove()
+})
+
+test('with every shelf closed a customer reads that, and isn\'t offered what the shop would refuse', async () => {
+  const view = document.body.appendChild(Object.assign(document.createElement('main'), { id: 'mainView' }))
+  answers['/plans'] = () => ({
+    plans: [{ ...order, id: 3, price: 1, active: 1 }], types: { regular: false, national: false }, reg_msg: 'فردا برمی‌گردیم',
+    store: { sections: [shelf('regular', false), shelf('national', false)] },
+  })
+  renderShopStore(view)
+  await vi.waitFor(() => expect($('.empty', view)?.textContent).toContain('فردا برمی‌گردیم'))
+  expect($('[data-plan]', view)).toBeNull()
   view.remove()
 })
 

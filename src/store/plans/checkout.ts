@@ -103,7 +103,7 @@ export function buyPreview(order: CheckoutOrder): void {
         [S.storeData] = await Promise.all([liveCatalog(), checkCode(), forgetEmptyList()])
         if (priceOf(order) === null) throw new Explained('این پلن دیگر فروخته نمی‌شود — فروشگاه را دوباره باز کن')
       },
-      busy: 'در حال ساخت کانفیگ…',
+      busy: 'در حال ساخت کانفیگ…', deed: 'خرید سرویس',
       // The code may have been used up at the last moment: then its discount is gone from the sheet, too.
       refused: failure => applied && saidNo(failure) && checkCode().catch(() => { /* the field says why */ }),
       paid: ({ again }) => {

@@ -20,7 +20,12 @@ export function renderStore(kind: ServiceKind): void {
   if (sectionMaintained('vpn')) {
     return fill(body, emptyState({ icon: SET_IC.wrench, title: 'بخش وی‌پی‌ان موقتاً در دست تعمیر است', line: S.maintMsg || 'به‌زودی برمی‌گردد 🙏' }))
   }
-  const { plans = [], types } = S.storeData ?? {}
+  const { plans = [], types, reg_msg, nat_msg } = S.storeData ?? {}
+  // Customers see no closed shelf, unless all are closed.
+  if (types?.[kind] === false && S.me?.role !== 'admin') {
+    const [title, line] = kind === 'national' ? ['نت ملی در حال حاضر غیرفعال است', nat_msg] : ['سرویس VIP موقتاً غیرفعال است', reg_msg]
+    return fill(body, emptyState({ icon: I.cart, title, line }))
+  }
   const shown = plans.filter(plan => plan.service_type === kind)
   const cards = shown.map(planCard)
   const test = testCard()

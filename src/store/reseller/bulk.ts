@@ -59,7 +59,7 @@ export async function bulkPurchaseSheet(discount = 0): Promise<void> {
         await forgetEmptyList()
         catalog = S.storeData = await liveCatalog()
       },
-      busy: 'در حال ساخت…',
+      busy: 'در حال ساخت…', deed: 'ساخت گروهی',
       paid: ({ again, count, failed, total }) => {
         // When only the wallet tells of it, what it took says how many were made.
         const asked = ordered.count, sum = Number(total), made = Number(count ?? Math.round(sum / (unitPrice(ordered, catalog) ?? sum)))

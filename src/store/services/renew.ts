@@ -70,7 +70,7 @@ function till(renewal: Renewal, choice: () => { request: RenewalChoice; price: n
     },
     // Whoever has closed the sheet meanwhile only hears of it.
     refused: () => { if (isOther && $('.sheet .is-busy')) sameScreen(renewal) },
-    busy: 'در حال تمدید…',
+    busy: 'در حال تمدید…', deed: 'تمدید سرویس',
     paid: ({ again }) => {
       clearPendingRenew()
       forgetUsage(id)
