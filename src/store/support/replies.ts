@@ -1,5 +1,5 @@
 // Replies to support wait on the device until the server surely has them: a cut, a closed sheet or a killed app loses none, and none goes twice.
-import { hasWords, type Thread } from './tickets'
+import { copyOf, hasWords, type Thread } from './tickets'
 import { app } from '../../core/app'
 import { wordsOf } from '../../core/failures'
 import { api } from '../../core/net/api'
@@ -97,7 +97,7 @@ async function deliver(reply: Reply, place: string): Promise<Thread> {
     thread = await read()
   }
   // Else it would be in neither place until the ticket is read again.
-  if (place === ck('replies')) await snapPut(path, thread)
+  if (place === ck('replies')) await snapPut(copyOf(reply.ticket), thread)
   await change(all => all.filter(({ key }) => key !== reply.key), place)
   return thread
 }

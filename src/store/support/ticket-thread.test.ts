@@ -13,7 +13,7 @@ vi.stubGlobal('ResizeObserver', class { observe(): void { /* no layout here */ }
 test('opened after the app was killed, with a server that answers nothing: the talk is there, and the reply that still waits', async () => {
   Object.assign(S, { me: { ...GUEST_ME, id: 7, role: 'user' }, guest: false, area: 'shop', tab: 'support' })
   vi.mocked(api).mockReturnValue(new Promise(() => { /* packets vanish */ }))
-  await snapPut('/tickets/5', { ticket: { subject: 'اتصال', status: 'open' }, messages: [{ body: 'وصل نمی‌شوم', created_at: 1 }] })
+  await snapPut('tk/5', { ticket: { subject: 'اتصال', status: 'open' }, messages: [{ body: 'وصل نمی‌شوم', created_at: 1 }] })
   await offPut('kv', ck('replies'), [{ key: 'a', ticket: 5, staff: false, body: 'بله', images: [], had: 1 }])
   void ticketThreadSheet(5)
   await vi.waitFor(() => expect($$('.talk .text').map(({ textContent }) => textContent)).toEqual(['وصل نمی‌شوم', 'بله']))
@@ -21,7 +21,7 @@ test('opened after the app was killed, with a server that answers nothing: the t
 
 test('a ticket that was closed meanwhile keeps what was written for it', async () => {
   vi.mocked(api).mockReturnValue(new Promise(() => { /* packets vanish */ }))
-  await snapPut('/tickets/6', { ticket: { subject: 'اتصال', status: 'closed' }, messages: [{ body: 'وصل نمی‌شوم', created_at: 1 }] })
+  await snapPut('tk/6', { ticket: { subject: 'اتصال', status: 'closed' }, messages: [{ body: 'وصل نمی‌شوم', created_at: 1 }] })
   await snapPut('/tickets/6#draft', 'نیمه‌کاره')
   await addReply({ ticket: 6, staff: false, body: 'بله', images: [], had: 1, refused: 'این تیکت بسته شده است' })
   void ticketThreadSheet(6)

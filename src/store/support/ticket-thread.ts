@@ -1,7 +1,7 @@
 // One question to support as a conversation. It follows by itself what support answers.
 import { ticketAttachHtml, wireTicketAttach } from './photos'
 import { addReply, dropReply, followReplies, repliesTo, type Reply } from './replies'
-import { markSeen, type Thread, type TicketWords } from './tickets'
+import { copyOf, markSeen, type Thread, type TicketWords } from './tickets'
 import './support.css'
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
@@ -39,11 +39,11 @@ const waitingBubble = (over: boolean) => ({ key, body, images, refused }: Reply)
 
 /** `closed` runs after it was closed here. Staff say whose it is. `fresh` was read a moment ago. */
 export async function ticketThreadSheet(id: number, closed?: () => unknown, owner = S.me?.id, fresh?: Thread): Promise<void> {
-  const stays = staying('ticket'), path = `/tickets/${id}`, bubble = bubbleFor(owner)
+  const stays = staying('ticket'), path = `/tickets/${id}`, place = copyOf(id), bubble = bubbleFor(owner)
   // A silent server keeps nobody waiting for what is on the device; the newest words follow.
-  const copy = fresh ? undefined : await snapGet<Thread>(path)
+  const copy = fresh ? undefined : await snapGet<Thread>(place)
   let thread: Thread, sure = !copy
-  try { thread = fresh ?? copy?.v ?? (await cachedGet<Thread>(path)).d } catch {
+  try { thread = fresh ?? copy?.v ?? (await cachedGet<Thread>(path, place)).d } catch {
     return stays() ? toast(isOffline() ? 'این تیکت آفلاین در دسترس نیست' : 'یافت نشد') : undefined
   }
   const draft = await snapGet<string>(draftOf(id))
@@ -52,7 +52,7 @@ export async function ticketThreadSheet(id: number, closed?: () => unknown, owne
   sheet(html`<div class="ticket-head"><h2 class="one-line"><bdi>${subject}</bdi></h2><span class="tag ${!over && 'good'}">${over ? 'بسته' : 'باز'}</span>${
     !over && html`<button class="button small" data-close-ticket>بستنِ تیکت</button>`}</div>
     ${service && html`<p class="ticket-about">${icon('shield')}<span>سرویس مرتبط: <b><bdi>${service.label}</bdi></b> · <bdi>${service.type === 'national' ? 'نت ملی' : 'VIP'}</bdi>${service.gb ? ` · ${faNum(service.gb)} گیگ` : ''}</span></p>`}
-    <div class="talk" role="log"></div>
+    <div class="talk" id="tkThread" role="log"></div>
     ${over ? html`${draft?.v && html`<label class="field-box"><textarea rows="3" readonly dir="auto" aria-label="پاسخ">${draft.v}</textarea></label>`}<p class="stay locked-note">${SET_IC.lock}این تیکت بسته شده است</p>`
       : html`<form class="stay talk-write"><label class="field-box"><textarea name="body" rows="2" dir="auto" placeholder="پاسخ…" aria-label="پاسخ"></textarea></label>${ticketAttachHtml()}<button class="button main">${I.send}ارسال</button></form>`}`, panel => {
     panel.classList.add('thread')
@@ -95,7 +95,7 @@ export async function ticketThreadSheet(id: number, closed?: () => unknown, owne
     }))
     const look = async (): Promise<void> => {
       const fresh = await api<Thread>(path)
-      void snapPut(path, fresh)
+      void snapPut(place, fresh)
       sure = true
       show(fresh)
       // Support has closed it meanwhile.

@@ -10,6 +10,9 @@ export interface Thread {
 }
 export interface Outgoing { subject: string; body: string; images: string[]; service_id?: string }
 
+/** Where this device keeps what was said in a ticket. */
+export const copyOf = (id: number): string => `tk/${id}`
+
 const seenKey = (id: number): string => `tk_seen_${id}`
 
 /** Support has answered since its owner last looked, on this device. */
