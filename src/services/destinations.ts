@@ -1,5 +1,5 @@
 import type { Destination } from '../core/pure/destinations'
 
 export default [
-  { message: 'openServiceOrder', address: 'svc_order', of: ({ svc_order }) => Number(svc_order) || undefined },
+  { message: 'openSvcOrder', address: 'svc_order', of: ({ svc_order }) => Number(svc_order) || undefined },
 ] satisfies Destination[]

@@ -21,6 +21,6 @@ offer(offered)
 
 announce({
   late: services.load,
-  destinations: { openServiceOrder: (id: number | string) => offered.openServiceOrder(Number(id)) },
+  destinations: { openSvcOrder: (id: number | string) => offered.openServiceOrder(Number(id)) },
   events: { 'svc:order': async (news: import('./orders/news').OrderNews) => (await services.load()).hearOrder(news) },
 })

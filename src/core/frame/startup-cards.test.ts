@@ -58,6 +58,18 @@ test('a card waits for whoever is writing', () => {
   expect(ran).toEqual(['install'])
 })
 
+test('a card doesn\'t open under a photo that fills the screen', () => {
+  const viewer = Object.assign(document.createElement('div'), { id: 'lightbox' })
+  viewer.setAttribute('aria-modal', 'true')
+  document.body.append(viewer)
+  queue.add(5, 'install', card('install'))
+  vi.advanceTimersByTime(60_000)
+  expect(ran).toEqual([])
+  viewer.remove()
+  vi.advanceTimersByTime(900)
+  expect(ran).toEqual(['install'])
+})
+
 test('a card that shows nothing, or fails, costs no turn', () => {
   vi.spyOn(console, 'error').mockImplementation(() => { /* expected */ })
   queue.add(0, 'pending-renew', () => false)

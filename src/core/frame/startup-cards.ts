@@ -1,6 +1,7 @@
 // Several things want the screen when the app starts. They take turns, never over something else, and only a few a page.
 import { app } from '../app'
 import type { StartFlow } from '../config'
+import { $ } from '../dom'
 import { isField } from './keyboard'
 import { S } from '../state'
 import { screenBusy } from '../ui/screen-busy'
@@ -51,7 +52,8 @@ function turn(): void {
   const { max, gap } = startFlow()
   if (shown >= flowNum(max, 1, 7, 2)) queue = []
   if (!queue.length) { running = false; return }
-  if (screenBusy() || atWork()) { setTimeout(turn, BUSY_RETRY_MS); return }
+  // Under a photo or a story it would take the keys and the next Back, unseen.
+  if (screenBusy() || $('[aria-modal="true"]') || atWork()) { setTimeout(turn, BUSY_RETRY_MS); return }
   let showed = false
   try { showed = queue.shift()!.card() !== false } catch (reason) { console.error('[start] card', reason) }
   // What shows something only later, or nothing after all, doesn't use up the allowance.

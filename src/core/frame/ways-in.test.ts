@@ -15,7 +15,7 @@ beforeEach(() => {
   document.querySelector('#app')!.replaceChildren(...['annBar', 'mainView', 'nav', 'msgInput'].map(id => Object.assign(document.createElement('div'), { id })))
   Object.assign(S, { me: { id: 1, role: 'user' }, guest: false, announce: null, area: 'shop', tab: 'home', activeChat: null })
   forgetAnnounced()
-  announce({ sections: { store: { draw: () => opened.push('store'), linked: true } }, destinations: { openChat: (id: string) => opened.push(`chat ${id}`) } })
+  announce({ sections: { store: { draw: () => opened.push('store'), linked: true } }, destinations: { openChat: (id: string) => opened.push(`chat ${id}`), openPro: () => opened.push('pro') } })
   Object.assign(app, {
     confirmMedia: () => { opened.push('file') }, confirmMediaBatch: (files: File[]) => { opened.push(`${files.length} files`) },
   })
@@ -29,6 +29,7 @@ afterEach(() => {
 
 test.each<[query: string, guest: boolean, opens: string[], left: string]>([
   ['?go=store&chat=5', false, ['store', 'chat 5'], ''],
+  ['?go=pro', false, ['pro'], ''],
   ['?go=settings', false, [], '?go=settings'],
   ['?other=5', false, [], '?other=5'],
 ])('%s, guest %s: opens %j', (query, guest, opens, left) => {

@@ -8,7 +8,7 @@ export type Notice = Record<string, string | number | boolean | undefined>
 export interface Destination {
   /** What the worker tells an open page, and what the page's own announcement answers. */
   message: string
-  /** The parameter of a start address; without one a fresh start finds the way by itself. */
+  /** The parameter of a start address, or one with the only value that leads there; without any a fresh start finds the way by itself. */
   address?: string
   /** What is to be opened there; nothing for a notice that leads elsewhere. */
   of: (notice: Notice) => string | number | undefined
@@ -21,7 +21,7 @@ export interface Way { message: string; value: string | number; address: string 
 export function wayOf(notice: Notice): Way | undefined {
   for (const { message, address, of } of DESTINATIONS) {
     const value = of(notice)
-    if (value) return { message, value, address: address ? `/?${address}=${encodeURIComponent(value)}` : '/' }
+    if (value) return { message, value, address: !address ? '/' : `/?${address.includes('=') ? address : `${address}=${encodeURIComponent(value)}`}` }
   }
   return undefined
 }
@@ -30,7 +30,7 @@ export function wayOf(notice: Notice): Way | undefined {
 export function waysIn(search: string): Way[] {
   const asked = new URLSearchParams(search)
   return DESTINATIONS.flatMap(({ message, address }) => {
-    const value = address && asked.get(address)
-    return value ? [{ message, value, address: '/' }] : []
+    const [name, only] = address?.split('=') ?? [], value = name && asked.get(name)
+    return value && value === (only ?? value) ? [{ message, value, address: '/' }] : []
   })
 }
