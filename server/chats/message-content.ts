@@ -16,6 +16,8 @@ import { storyOf } from '../stories/records'
 const TYPES = ['text', 'image', 'video', 'voice', 'file', 'videonote', 'sticker', 'poll', 'location', 'contact', 'call'] as const satisfies MessageType[]
 const WITH_FILE = new Set<MessageType>(['image', 'video', 'voice', 'file', 'videonote'])
 export const MEDIA = new Set<MessageType>([...WITH_FILE, 'sticker'])
+/** Sealed words and nothing beside them, which is all that a secret chat takes. */
+const WORDS = new Set<MessageType>(['text', 'location', 'contact'])
 
 /** Seconds, with a fraction. */
 const length: Check<number> = value => typeof value === 'number' && value >= 0 && value <= 86_400 ? value : whole()(value)
@@ -64,7 +66,7 @@ export function contentOf(chat: Chat, me: Account, given: Given): Content {
 function ownContent(chat: Chat, me: Account, given: Given): Content {
   const type = given.type ?? 'text'
   if (!isSealed(chat)) return openContent(type, given)
-  if (chat.secret && (type !== 'text' || !given.enc)) throw new Refusal('در چتِ مخفی فعلاً فقط پیامِ متنی فرستاده می‌شود')
+  if (chat.secret && (!WORDS.has(type) || !given.enc)) throw new Refusal('در چتِ مخفی فعلاً فقط پیامِ متنی فرستاده می‌شود')
   if (given.enc) {
     const { n = 0, multiple = false } = given.poll ?? {}
     if (type === 'poll' && !n) throw new Refusal('سؤال و حداقل ۲ گزینه لازم است')

@@ -33,7 +33,7 @@ test('an invitation is answered once, carries texts of its own key only, and wha
 
   // The ordinary chat with the same person is another one.
   expect(await sara.chatWith(reza)).not.toBe(id)
-  for (const wrong of [{ text: 'plain' }, sealed('x', sara, reza), { type: 'sticker', file_path: '/stickers/smile.svg' }]) {
+  for (const wrong of [{ text: 'plain' }, sealed('x', sara, reza), { type: 'sticker', file_path: '/stickers/smile.svg' }, { ...secret('x'), type: 'poll', poll: { n: 2 } }]) {
     expect((await sara.send(id, wrong)).error).toBeTruthy()
   }
   await reza.ask(`POST /secret/${id}/ttl`, { ttl: 5 })
@@ -57,6 +57,9 @@ test('an invitation is answered once, carries texts of its own key only, and wha
   await reza.emit('chat:read', { chat_id: id, message_id: late })
   await ask('POST /_control/clock', { body: { ms: 5000 } })
   expect(await burnedToo).toEqual({ id, ids: [late] })
+
+  // A place and a person are words too.
+  for (const type of ['location', 'contact']) expect((await sara.send(id, { ...secret('x'), type })).message).toMatchObject({ type, enc: 1 })
 
   const gone = reza.hears('secret:gone')
   await sara.ask(`POST /secret/${id}/reject`)

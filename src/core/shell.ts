@@ -80,7 +80,7 @@ export interface PhonePlugins {
     on(event: 'tapped', listener: (tap: { notification?: { data?: Notice } }) => void): void
   }
   App: { on(event: 'resume', listener: () => void): void }
-  Haptics: { impact(options: { style: 'light' | 'medium' }): Promise<void> }
+  Haptics: { impact(options: { style: 'LIGHT' | 'MEDIUM' }): Promise<void> }
   Contacts: {
     checkPermission(): Promise<{ contacts: string }>
     requestPermission(): Promise<{ contacts: string }>
@@ -144,7 +144,8 @@ export function shellFileAddress(path: string): string | undefined {
 
 /** A short tick that the finger feels. */
 export function haptic(kind: 'light' | 'medium' = 'light'): void {
-  const phone = plugin('Haptics')
-  if (phone) phone.impact({ style: kind }).catch(() => { /* a phone without a motor */ })
-  else navigator.vibrate?.(kind === 'medium' ? 22 : 12)
+  const medium = kind === 'medium', phone = plugin('Haptics'), vibrate = (): unknown => navigator.vibrate?.(medium ? 22 : 12)
+  // Whatever a shell makes of it, what the finger did goes on.
+  if (phone) (async () => phone.impact({ style: medium ? 'MEDIUM' : 'LIGHT' }))().catch(vibrate)
+  else vibrate()
 }

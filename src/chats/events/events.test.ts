@@ -114,6 +114,7 @@ test('each who types counts for 3.5 seconds from the last word', () => {
   says(8)
   vi.advanceTimersByTime(3000)
   says(REZA)
+  expect([...S.typing.get(3)!.keys()], 'in the order in which they began').toEqual([REZA, 8])
   vi.advanceTimersByTime(600)
   expect([...S.typing.get(3)!.keys()]).toEqual([REZA])
   // The message itself ends it, also in the list.

@@ -10,12 +10,13 @@ const LASTS_MS = 3500
 export function typing({ chat_id: chatId, user_id: userId, name, action = 'typing' }:
   { chat_id: number; user_id: number; name: string; action?: Typist['action'] }): void {
   if (userId === S.me?.id) return
-  stopTyping(chatId, userId)
+  const busy = S.typing.get(chatId) ?? new Map<number, Typist>()
+  clearTimeout(busy.get(userId)?.timer)
   const timer = setTimeout(() => {
     stopTyping(chatId, userId)
     showStatus(chatId)
   }, LASTS_MS)
-  const busy = S.typing.get(chatId) ?? new Map<number, Typist>()
+  // Whoever writes on keeps their place, or two names would change sides all the time.
   S.typing.set(chatId, busy.set(userId, { name, action, timer }))
   showStatus(chatId)
 }

@@ -42,8 +42,8 @@ export function attachSheet(chat: Chat): void {
 function tilesFor(chat: Chat): Tile[] {
   const secret = app.isSecretChat(chat), off = groupMediaOff(chat)
   const pick = (open: () => void): Pick<Tile, 'refused' | 'run'> => ({ refused: secret || off, run: () => { if (!mediaRefused(chat)) open() } })
-  /** No file, but its kind isn't taken either where media aren't. */
-  const special = (make: (chat: Chat) => unknown): Pick<Tile, 'refused' | 'run'> => pick(() => void make(chat))
+  /** No file: a secret chat takes it as it takes words, a group without media doesn't. */
+  const special = (make: (chat: Chat) => unknown): Pick<Tile, 'refused' | 'run'> => ({ refused: off, run: () => { if (!off || !mediaRefused(chat)) make(chat) } })
   const words = composerOf(chat.id)?.field.value
   return [
     { label: 'گالری', icon: icon('image'), tone: 'violet', ...pick(() => pickFile('image/*,video/*', takeFiles, true)) },
