@@ -22,13 +22,14 @@ interface Own { id: number; file_path: string; kind: 'sticker' | 'gif'; shared?:
 const STARTER = 1, TEA_HOUSE = 2
 const drawn = (...names: string[]): string[] => names.map(name => `/stickers/${name}.svg`)
 export const stickers = table('stickers', () => ({
-  last: 1,
+  last: TEA_HOUSE as number,
   packs: {
     [STARTER]: { id: STARTER, title: 'لبخندها', kind: 'sticker', is_default: true, files: drawn('smile', 'laugh', 'love', 'cool', 'cry', 'heart', 'star', 'fire') },
     [TEA_HOUSE]: { id: TEA_HOUSE, title: 'چایخانه', kind: 'sticker', files: drawn('tea', 'cat', 'melon', 'cloud') },
   } as Record<number, Pack>,
-  /** By person, the packs in their panel in their order; without an entry those for everybody. */
+  /** By person, the packs in their panel in their order, and those that they have taken out. */
   panels: {} as Record<number, number[]>,
+  out: {} as Record<number, number[]>,
   own: {} as Record<number, Own[]>,
 }))
 
@@ -43,7 +44,12 @@ export function isSharedPicture(path = ''): boolean {
 /** In the order in which staff have put them. */
 export function allPacks(): Pack[] { return Object.values(stickers.packs).sort((one, other) => (one.place ?? one.id) - (other.place ?? other.id)) }
 const offered = (): Pack[] => allPacks().filter(({ hidden }) => !hidden)
-const panelOf = (userId: number): number[] => stickers.panels[userId] ?? offered().filter(({ kind, is_default }) => kind === 'sticker' && is_default).map(({ id }) => id)
+/** What staff put into everybody's panel comes behind what a person has arranged. */
+function panelOf(userId: number): number[] {
+  const arranged = stickers.panels[userId] ?? [], out = stickers.out[userId] ?? []
+  const everybodys = offered().filter(({ kind, is_default }) => kind === 'sticker' && is_default).map(({ id }) => id)
+  return [...arranged, ...everybodys.filter(id => !arranged.includes(id) && !out.includes(id))]
+}
 const shown = ({ id, title, files }: Pack): object => ({ id, title, stickers: files.map(file_path => ({ file_path })) })
 
 api.get('/stickers', c => {
@@ -105,8 +111,9 @@ api.post('/stickers/packs/:id/install', async c => {
   const { me } = signedIn(c)
   const id = idIn(c)
   if (!stickers.packs[id]) throw new Refusal('این پک پیدا نشد', 404)
-  const others = panelOf(me.id).filter(pack => pack !== id)
-  stickers.panels[me.id] = (await bodyOf(c, { on: flag })).on ? [...others, id] : others
+  const { on } = await bodyOf(c, { on: flag }), without = (packs: number[]): number[] => packs.filter(pack => pack !== id)
+  stickers.panels[me.id] = [...without(panelOf(me.id)), ...on ? [id] : []]
+  stickers.out[me.id] = [...without(stickers.out[me.id] ?? []), ...on ? [] : [id]]
   return done(c)
 })
 

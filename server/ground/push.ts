@@ -109,9 +109,9 @@ const MOST_BYTES = 3800
 /** Trials read here what went out; nothing leaves the machine then. */
 const outbox: { user_id: number; payload: PushPayload; devices: { web: number; fcm: number } }[] = []
 
-/** Wakes a person's devices, unless one of their pages is in front. */
-export function push(userId: number, payload: PushPayload): void {
-  if (inFront(userId)) return
+/** Wakes a person's devices, unless one of their pages is in front; `always` is for words that no page shows. */
+export function push(userId: number, payload: PushPayload, always = false): void {
+  if (!always && inFront(userId)) return
   if (Buffer.byteLength(JSON.stringify(payload)) > MOST_BYTES) payload = { ...payload, e: undefined, eb: undefined, ek: undefined }
   whenSaved(() => {
     if (here.trial) {

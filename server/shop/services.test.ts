@@ -124,4 +124,8 @@ test('the free test account: once for each person', async () => {
   expect((await act(newbie, service_id, 'renew', { mode: 'renew', order_key: newKey() })).status).toBe(409)
   await pass(6 * 3600 + 5)
   await expect.poll(async () => (await owned(newbie))[0]!.status).toBe('expired')
+  await set({ test_mb: 2 })
+  const thrifty = await customer('thrifty')
+  await ask('POST /test-account/claim', { as: thrifty })
+  expect((await owned(thrifty))[0]!.gb).toBeGreaterThan(0)
 })

@@ -1,5 +1,5 @@
 // What staff do with the VPN panels, and services that they make by hand.
-import { accountOf, admin, byUsername, type Account } from '../accounts/accounts'
+import { accountOf, admin, byUsername, everybody, type Account } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
 import { bodyOf, flag, idIn, matching, maybe, oneOf, telling, text, whole } from '../ground/checks'
 import { seconds } from '../ground/clock'
@@ -85,9 +85,10 @@ api.delete('/admin/panels/:id', c => {
   return done(c)
 })
 
-/** "@name", "#12", or nobody for whoever asks. */
+/** "@name", "#10012" as people read it on their own page, or nobody for whoever asks. */
 function ownerOf(me: Account, typed: string): Account {
-  const owner = !typed ? me : typed.startsWith('#') ? accountOf(Number(typed.slice(1))) : byUsername(typed.replace(/^@/, ''))
+  const number = Number(typed.slice(1))
+  const owner = !typed ? me : typed.startsWith('#') ? everybody().find(({ public_id }) => public_id === number) ?? accountOf(number) : byUsername(typed.replace(/^@/, ''))
   if (!owner || owner.closed) throw new Refusal('این کاربر پیدا نشد', 404)
   return owner
 }

@@ -75,6 +75,8 @@ test('a service made by hand costs nothing and stands among its owner’s', asyn
   const links = async (key: string): Promise<unknown> => (await ask('POST /admin/manual-config', { as: boss, body: { ...made, key } })).body.links
   expect(await links('one-request')).toEqual(await links('one-request'))
   expect(await links('another-request')).not.toEqual(await links('one-request'))
+  // The number that people read on their own page.
+  expect((await ask('POST /admin/manual-config', { as: boss, body: { ...made, user: `#${sara.user.public_id}` } })).body).toMatchObject({ for: 'sara' })
   expect([await status('POST /admin/manual-config', { ...made, user: '#999' }), await status('POST /admin/manual-config', { ...made, panel_id: '9' })]).toEqual([404, 409])
 })
 
@@ -118,6 +120,7 @@ test('a pack is filled up to its cap, offered to everybody, and hidden again', a
   const { packs } = (await ask<{ packs: { id: number; stickers: object[] }[] }>('GET /admin/stickers', { as: boss })).body
   expect(packs.find(({ id }) => id === pack.id)!.stickers).toHaveLength(1)
   const panelOf = async (): Promise<string> => JSON.stringify(((await ask('GET /stickers', { as: sara })).body as { packs: unknown }).packs)
+  await ask('POST /stickers/packs/2/install', { as: sara, body: { on: true } })
   expect(await panelOf()).not.toContain('گربه‌ها')
   await ask(`PATCH /admin/sticker-packs/${pack.id}`, { as: boss, body: { title: 'گربه‌ها', is_default: true, hidden: false } })
   expect(await panelOf()).toContain('گربه‌ها')

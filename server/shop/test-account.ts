@@ -22,7 +22,8 @@ api.post('/test-account/claim', async c => {
   if (!mayClaim(me)) throw new Refusal(isOn('test_enabled') ? 'اکانتِ تستت را قبلاً گرفته‌ای' : 'اکانتِ تست فعلاً داده نمی‌شود', 409)
   checkNew('')
   const hours = amount('test_hours')
-  const gb = Math.round(amount('test_mb') / 1024 * 100) / 100
+  // 0 would be without a limit.
+  const gb = Math.max(1, Math.round(amount('test_mb') / 1024 * 100)) / 100
   const service = addService(me, { service_type: 'regular', gb, days: Math.ceil(hours / 24), price: 0 }, { is_test: true })
   service.note = 'اکانت تست'
   note(c, 'vpn.test_claim', { user: me, target: service.email, text: 'اکانتِ تست گرفت' })

@@ -1,6 +1,6 @@
 // A notification from staff to many people, or a post in the official channel.
-import { admin, everybody, type Account } from '../accounts/accounts'
-import { chatOf, membersOf, newChat, type Chat } from '../chats/chats'
+import { admin, everybody, onSignUp, type Account } from '../accounts/accounts'
+import { addMember, chatOf, membersOf, newChat, type Chat } from '../chats/chats'
 import { post } from '../chats/message-send'
 import { api } from '../ground/api'
 import { bodyOf, flag, maybe, oneOf, text } from '../ground/checks'
@@ -32,7 +32,7 @@ api.get('/admin/broadcast/audiences', c => {
   })
 })
 
-/** The first post opens it, with everybody in it. */
+/** The first post opens it, with everybody in it; whoever comes later is in it from the start. */
 function officialChannel(me: Account): Chat {
   const known = chatOf(amount('official_channel_id'))
   if (known) return known
@@ -40,6 +40,10 @@ function officialChannel(me: Account): Chat {
   change({ official_channel_id: String(made.id) })
   return made
 }
+onSignUp.push(({ id }) => {
+  const known = chatOf(amount('official_channel_id'))
+  if (known) addMember(known, id)
+})
 
 api.post('/admin/broadcast', async c => {
   const me = admin(c)
@@ -56,7 +60,7 @@ api.post('/admin/broadcast', async c => {
       sent = targeted = membersOf(official).length
     } else {
       for (const person of whom.filter(hears)) {
-        push(person.id, { title: title || '📢 اطلاعیه', body, go: 'home' })
+        push(person.id, { title: title || '📢 اطلاعیه', body, go: 'home' }, true)
         sent++
       }
     }

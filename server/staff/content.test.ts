@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { beforeAll, expect, test } from 'vitest'
-import { ask, newcomer, trialServer, type Newcomer } from '../ground/trial'
+import { ask, connect, newcomer, trialServer, type Newcomer } from '../ground/trial'
 import '../shop'
 import '../chats'
 import '.'
@@ -10,8 +10,8 @@ trialServer()
 
 interface Push { user_id: number; payload: { title?: string; body?: string } }
 let boss: Newcomer, sara: Newcomer
-const pushes = async (): Promise<string[]> => (await ask<{ pushes: Push[] }>('GET /_control/pushes')).body.pushes
-  .filter(({ user_id }) => user_id === sara.user.id).map(({ payload }) => payload.body ?? '')
+const pushes = async (who = sara): Promise<string[]> => (await ask<{ pushes: Push[] }>('GET /_control/pushes')).body.pushes
+  .filter(({ user_id }) => user_id === who.user.id).map(({ payload }) => payload.body ?? '')
 const pass = (hours: number): Promise<unknown> => ask('POST /_control/clock', { body: { ms: hours * 3_600_000 } })
 
 beforeAll(async () => {
@@ -57,6 +57,14 @@ test('a broadcast goes once, however late it is asked for again, and to its audi
   expect((await send({ channel: true, audience: 'all', body: 'سلام به کانال', key: 'channel-1234' })).body).toMatchObject({ sent: 2, targeted: 2 })
   const { body: { chats } } = await ask<{ chats: { type: string; last_message?: { body?: string } }[] }>('GET /chats', { as: sara })
   expect(JSON.stringify(chats)).toContain('سلام به کانال')
+  const latecomer = await newcomer('latecomer')
+  expect(JSON.stringify((await ask('GET /chats', { as: latecomer })).body)).toContain('سلام به کانال')
+
+  // Who looks at the app hears of it too.
+  await ask('POST /push/fcm/register', { as: latecomer, body: { token: 'b'.repeat(40), device: 'android' } })
+  await connect(latecomer)
+  await send({ audience: 'all', body: 'همین حالا', key: 'now-12345' })
+  expect(await pushes(latecomer)).toContain('همین حالا')
 })
 
 test('who didn’t renew hears of it by day, and is left alone in the end', async () => {
@@ -65,4 +73,17 @@ test('who didn’t renew hears of it by day, and is left alone in the end', asyn
   const heard = (await pushes()).filter(body => /روز شد|غیرفعاله/.test(body))
   expect(heard).toHaveLength(2)
   expect(heard[0]).toMatch(/^sara، [۱۲] روز شد$/)
+})
+
+test('who lags behind is told each evening, for three weeks after a release', async () => {
+  await ask('POST /client/state', { as: sara, body: { version: '1.0.0', platform: 'android-app', kind: 'android-app', notif: 'on', sdk: 30, vpn: '' } })
+  await ask('POST /admin/settings', { as: boss, body: { upd_nudge_daily: '1' } })
+  const toldOnOneDay = async (): Promise<number> => {
+    const before = (await pushes()).length
+    for (let hour = 0; hour < 24; hour++) await pass(1)
+    return (await pushes()).slice(before).filter(body => body.includes('به‌روز کن')).length
+  }
+  expect(await toldOnOneDay()).toBe(1)
+  await pass(21 * 24)
+  expect(await toldOnOneDay()).toBe(0)
 })

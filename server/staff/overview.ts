@@ -12,6 +12,7 @@ import { here } from '../ground/here'
 import { canWake, push } from '../ground/push'
 import { onlineNow } from '../ground/realtime'
 import { amount, declareSettings, isOn, setting } from '../ground/settings'
+import { saveSoon, table } from '../ground/state'
 import { olderThan } from '../ground/builds'
 import { allEntries } from '../shop/ledger'
 import { once, repeatKey } from '../shop/purchases'
@@ -102,14 +103,18 @@ api.post('/admin/notify-outdated', async c => {
   return c.json(await once(me, `outdated:${key}`, () => ({ sent: tellOutdated() })))
 })
 
-const HOUR_MS = 3_600_000, EVENING = 19
-/** Once an hour: is it evening in Iran? */
+const HOUR_MS = 3_600_000, EVENING = 19, THREE_WEEKS = 21 * DAY
+/** Since when the newest build is out. */
+const release = table('release', () => ({ build: '', at: 0 }))
+/** Once an hour: is it evening in Iran, and the release still young? Later nobody wants to hear of it any more. */
 function remind(): void {
   later(HOUR_MS, remind)
+  if (release.build !== newestBuild()) Object.assign(release, { build: newestBuild(), at: seconds() })
   const hour = Number(new Intl.DateTimeFormat('en-GB', { timeZone: 'Asia/Tehran', hour: '2-digit' }).format(seconds() * 1000))
-  if (isOn('upd_nudge_daily') && hour === EVENING) tellOutdated()
+  if (isOn('upd_nudge_daily') && hour === EVENING && seconds() - release.at < THREE_WEEKS) tellOutdated()
+  saveSoon()
 }
-remind()
+later(HOUR_MS, remind)
 
 /** What the tools' rows say of themselves; the room that knows a value adds it. */
 export const shopState: Record<string, () => unknown> = {
