@@ -31,7 +31,7 @@ export function makeDraggable(element: HTMLElement, onTap?: () => void, onMoved?
   }
   element.onpointercancel = () => { from = undefined }
   // Not on release: the click that follows it would fall on what the tap has just opened.
-  element.onclick = () => { if (!moved) onTap?.() }
+  element.onclick = () => { if (!moved && !fillsScreen(element.getBoundingClientRect())) onTap?.() }
 }
 
 export function undrag(element: HTMLElement | null): void {

@@ -79,6 +79,17 @@ test('what plays moves into the group and back, and the focused button stays foc
   expect([$('#remoteMedia'), $('#localMedia')]).toEqual([theirs, own])
 })
 
+test('a tap makes one\'s own small picture the large one, but does nothing while it fills the screen and the call is still dialled', () => {
+  Object.assign(Call, people(peer(reza)), { video: true, local: stream(track('audio'), track('video')) })
+  steps.renderCallUI('calling')
+  const own = $('#localMedia')!, box = vi.spyOn(own, 'getBoundingClientRect')
+  for (const [width, height, swapped] of [[innerWidth, innerHeight, false], [104, 148, true]] as const) {
+    box.mockReturnValue({ width, height } as DOMRect)
+    own.click()
+    expect(Call.swapped).toBe(swapped)
+  }
+})
+
 test.each<[Partial<CallPeer>, string]>([
   [{ muted: true }, 'میکروفونِ رضا خاموش است'], [{ cam: false }, 'دوربینِ رضا خاموش است'],
   [{ muted: true, cam: false }, 'میکروفون و دوربینِ رضا خاموش است'], [{ picture: false }, ''],
