@@ -100,7 +100,7 @@ test('the dollar rises under an open sheet: the new price is shown, and nothing 
   await page.request.post('/_control/settings', { data: { usd_toman: 120_000 } })
   await pay(page).click()
   await expect(page.locator('[data-total]')).toHaveText('۳۰۰,۰۰۰ تومان')
-  await expect(page.locator('.sheet .form-error')).toContainText('قیمت عوض شده')
+  await expect(page.locator('.sheet .form-error')).toContainText('نرخِ جدیدِ دلار')
   // Once more, at the last moment.
   await page.route('**/api/shop/service-order', async route => {
     await page.request.post('/_control/settings', { data: { usd_toman: 140_000 } })

@@ -26,13 +26,16 @@ const option = fields({
   qmin: maybe(whole(1, 100)), qmax: maybe(whole(1, 100)), empty: maybe(oneOf('manual', 'soldout')),
 })
 const field = fields({
-  id: text(40, 1), label: text(60, 1), type: text(20, 1), required: flag, ph: maybe(text(80)), help: maybe(text(140)), choices: maybe(listOf(text(600, 1), 12)),
+  id: text(40, 1), label: text(60), type: text(20, 1), required: flag, ph: maybe(text(80)), help: maybe(text(140)), choices: maybe(listOf(text(600, 1), 12)),
 })
+/** Without a label nobody would know what to write there. */
+const form: Check<ReturnType<typeof field>[]> = value => listOf(field, 6)(value).filter(({ label }) => label.trim())
 const card = fields({
-  id: text(40), title: text(60), desc: maybe(text(120)), long: maybe(text(1200)), icon: maybe(text(200)), tone: maybe(oneOf(...TONES)), tag: maybe(text(24)), tag_color: maybe(oneOf(...TONES)),
+  // A new one has none yet.
+  id: value => maybe(text(40))(value) ?? '', title: text(60), desc: maybe(text(120)), long: maybe(text(1200)), icon: maybe(text(200)), tone: maybe(oneOf(...TONES)), tag: maybe(text(24)), tag_color: maybe(oneOf(...TONES)),
   category: maybe(text(30)), kind: oneOf('activate', 'account', 'code', 'quote', 'service'), mode: oneOf('buy', 'both', 'chat', 'quote'),
   note: maybe(text(80)), guide: maybe(text(1500)), memo: maybe(text(2000)), on: flag, fee_usd: maybe(dollars(MOST_FEE)), rate: maybe(whole()), round: maybe(whole()),
-  options: listOf(option, 12), fields: maybe(listOf(field, 6)), ask: maybe(text(200)), rev: maybe(whole()),
+  options: listOf(option, 12), fields: maybe(form), ask: maybe(text(200)), rev: maybe(whole()),
 })
 
 const count = telling('موجودی حداکثر یک میلیون است', whole(0, 1_000_000)), limit: Check<number | null> = value => value === null ? null : count(value)

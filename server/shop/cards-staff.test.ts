@@ -40,6 +40,12 @@ test('nobody saves over a card or a stock that has changed since they read it', 
   expect((await save(whole, { stock: { o1: { from: 3, to: null } } })).body.stock).toEqual({})
 })
 
+test('a new card gets its number here, and keeps no field that nobody could fill in', async () => {
+  const field = { id: 'f1', label: 'ایمیل', type: 'email', required: true }
+  const { card } = (await save({ ...code, id: undefined, fields: [{ ...field, id: 'f0', label: ' ' }, field] })).body
+  expect([card.id.length > 0, card.fields]).toEqual([true, [field]])
+})
+
 test('a deleted card comes back to its place with its stock; a new order leaves newcomers where they are', async () => {
   const ids = async (): Promise<string[]> => (await staff('GET svc-cards')).body.cards.map(({ id }) => id)
   for (const id of ['a', 'b', 'c']) putCard({ ...code, id })

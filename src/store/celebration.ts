@@ -17,7 +17,8 @@ export interface Celebration {
   title?: string
   sub?: string
   icon?: Markup
-  tone?: 'violet' | 'green' | 'orange' | 'blue' | 'pink'
+  /** One of the colours that store cards wear. */
+  tone?: string
   /** Taps reach what lies under the card. */
   passive?: boolean
   /** How long it stays. */

@@ -2,7 +2,7 @@
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { html, type Markup } from '../../core/markup'
-import { api } from '../../core/net/api'
+import { api, ApiError } from '../../core/net/api'
 import { S } from '../../core/state'
 import { I, icon, SET_IC } from '../../core/ui/icons'
 import type { StoreCatalog } from '../../store/records'
@@ -13,6 +13,11 @@ export function cardsNow(): ServiceCard[] { return S.storeData?.store?.services 
 export function findCard(id: string): ServiceCard | undefined { return cardsNow().find(card => card.id === id) }
 /** Always from the server: rates and stock move while a sheet is open. */
 export async function rereadCards(): Promise<void> { S.storeData = await api<StoreCatalog>('/plans') }
+
+/** For a gateway's error page: the usual words for it lead to the VPN configurations, and what was asked for here stands elsewhere. */
+export function lostWords(failure: unknown, words = 'سرور جواب نداد — قبل از تلاشِ دوباره «سفارش‌های من» را ببین'): string | undefined {
+  return failure instanceof ApiError && (failure.status ?? 0) >= 500 && typeof failure.data.error !== 'string' ? words : undefined
+}
 
 export function icOf({ icon, title }: { icon?: string; title: string }): Markup {
   return icon ? app.storeIcon(icon) : html`<b>${Array.from(title.trim())[0] ?? '؟'}</b>`

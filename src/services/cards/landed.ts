@@ -3,6 +3,7 @@ import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { api } from '../../core/net/api'
+import { toneOf } from '../../core/pure/shop-rules'
 import { I } from '../../core/ui/icons'
 import { closeSheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
@@ -25,7 +26,7 @@ export async function orderLanded(panel: HTMLElement, card: ServiceCard, option:
   if (again || correction) return show()
   const item = !option ? card.title : option.title.includes(card.title) ? option.title : `${card.title} · ${option.title}`
   await app.rewardPopup({
-    title, tone: 'violet', icon: made?.status === 'done' ? I.bolt : I.spark,
+    title, tone: toneOf(card.tone), icon: made?.status === 'done' ? I.bolt : I.spark,
     sub: isQuote ? `${card.title} — قیمت را همین‌جا اعلام می‌کنیم`
       : `${item}${count > 1 ? ` ×${faNum(count)}` : ''} — ${made?.status === 'done' ? 'همین الان در صفحهٔ سفارش ببین' : 'آماده که شد خبرت می‌کنیم'}`,
   })

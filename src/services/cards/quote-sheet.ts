@@ -10,9 +10,9 @@ import { busyButton } from '../../core/ui/busy'
 import { SET_IC } from '../../core/ui/icons'
 import { sheet } from '../../core/ui/sheet'
 import type { ServiceCard, ServiceOrder } from '../types'
-import { picks } from './buy-sheet'
+import { optionName, picks } from './buy-sheet'
 import { formMarkup, wireForm } from './card-form'
-import { cardHead, wireCardHead } from './card-parts'
+import { cardHead, lostWords, wireCardHead } from './card-parts'
 import { orderLanded } from './landed'
 import { requestService } from './request'
 
@@ -20,7 +20,7 @@ import { requestService } from './request'
 export function quoteMarkup(card: ServiceCard, option?: { id: string }, typed?: Record<string, string>): Markup {
   const options = card.quote_options ?? []
   return html`${cardHead(card)}
-    ${options.length > 1 && picks('چه می‌خواهی؟', options.map(one => html`<button class="pick" role="radio" data-option="${one.id}" aria-checked="${String(one.id === option?.id)}"><span class="pick-words"><b>${one.title}</b>${one.sub && html`<small>${one.sub}</small>`}</span></button>`))}
+    ${options.length > 1 && picks('چه می‌خواهی؟', options.map(one => html`<button class="pick" role="radio" data-option="${one.id}" aria-checked="${String(one.id === option?.id)}"><span class="pick-words">${optionName(one)}${one.sub && html`<small>${one.sub}</small>`}</span></button>`))}
     ${formMarkup(card, typed)}
     <div class="stay"><p class="form-error" role="alert"></p><button class="button main wide" data-send>${SET_IC.receipt}ثبت درخواستِ قیمت</button></div>
     <p class="fine">قیمت را همین‌جا اعلام می‌کنیم و خبرت می‌کنیم؛ تا پرداخت نکنی، چیزی از کیف‌پولت کم نمی‌شود.</p>
@@ -56,7 +56,7 @@ export function quoteSheet(card: ServiceCard, preselected?: string): void {
       } catch (failure) {
         tried = true
         if (!panel.isConnected) return tellFailure(failure)
-        error.textContent = wordsOf(failure)
+        error.textContent = lostWords(failure) ?? wordsOf(failure)
         if (failure instanceof ApiError) form.mark(failure.data.field, failure.message)
       }
     }

@@ -86,3 +86,29 @@ test('a half-written message about an order is there again after the app was kil
   await vi.waitFor(() => expect($('.goods')?.textContent).toContain('ABC-1'))
   expect(field().value).toBe('کد را')
 })
+
+test('a price that changed under the tap is shown, and the next tap pays that one', async () => {
+  Object.assign(S, { me: { ...GUEST_ME, id: 9, role: 'user', wallet_balance: 900_000 }, guest: false, socket: undefined })
+  Object.assign(app, { storeIcon: () => '' })
+  const order = { id: 8, item_id: 'a', item_title: 'کتاب', option_title: '', qty: 1, icon: '', tone: '', price: 300_000, fields: [], notes: [], created_at: 1, status: 'quoted' } as unknown as ServiceOrder
+  const paid: unknown[] = []
+  vi.mocked(api).mockReset().mockImplementation(async (path, { body } = {}) => {
+    if (path === '/wallet') return { balance: 900_000, transactions: [] }
+    if (!path.endsWith('/pay')) return { order }
+    const { expect: price } = body as { expect: number }
+    paid.push(price)
+    if (price !== 320_000) throw new ApiError('عوض شد', { status: 409, data: { error: 'عوض شد', price: 320_000 } })
+    return { order: { ...order, price, status: 'pending', paid_at: 2 } }
+  })
+  openOrder(8, order)
+  const tap = async (): Promise<void> => {
+    // Long enough to have read the button.
+    await new Promise(resolve => { setTimeout(resolve, 450) })
+    $('[data-pay]')!.click()
+  }
+  await tap()
+  await vi.waitFor(() => expect([$('[data-price]')!.textContent, $('.form-error')!.textContent]).toEqual(['۳۲۰,۰۰۰', expect.stringContaining('قیمتِ این سفارش عوض شده')]))
+  await tap()
+  await vi.waitFor(() => expect(paid).toEqual([300_000, 320_000]))
+  closeSheet()
+})

@@ -4,7 +4,7 @@ import { $ } from '../../core/dom'
 import { Explained, tellFailure, wordsOf } from '../../core/failures'
 import { faMoney, fmtToman } from '../../core/format'
 import { fill, html } from '../../core/markup'
-import { api } from '../../core/net/api'
+import { api, ApiError } from '../../core/net/api'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { saidNo } from '../../core/net/purchases'
 import { S } from '../../core/state'
@@ -17,7 +17,7 @@ import { uiConfirm } from '../../core/ui/questions'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { skeletonRows } from '../../core/ui/states'
 import { toast } from '../../core/ui/toast'
-import { findCard } from '../cards/card-parts'
+import { findCard, lostWords } from '../cards/card-parts'
 import { openCard } from '../cards/open-card'
 import type { OrderNote, ServiceOrder } from '../types'
 import { orderMarkup } from './order-parts'
@@ -89,7 +89,7 @@ async function send(button: HTMLButtonElement, page: HTMLElement, order: Service
   if (!text) return field.focus()
   await busyButton(button, 'بفرست', async () => {
     try {
-      const { notes } = await api<{ notes: OrderNote[] }>(`/shop/service-orders/${order.id}/note`, { method: 'POST', body: { text } })
+      const { notes = order.notes } = await api<{ notes?: OrderNote[] }>(`/shop/service-orders/${order.id}/note`, { method: 'POST', body: { text } })
       toast('فرستاده شد ✅ — جواب را همین‌جا می‌بینی')
       // More was written meanwhile: that stays.
       if (field.value.trim() !== text) return
@@ -132,8 +132,12 @@ export async function rereadWallet(): Promise<void> {
   balanceIs(answer.me.wallet_balance)
 }
 
+const NEW_PRICE = 'قیمتِ این سفارش عوض شده — اگر موافقی دوباره بزن'
+
 function wirePrice(box: HTMLElement, first: ServiceOrder, draw: (order: ServiceOrder) => void): void {
   let order = first
+  /** What the shop said when it was asked last; a refusal may have named a newer price. */
+  let read = order.price
   payButton(box, {
     sale: () => ({ seed: `svcq:${order.id}`, name: `پرداختِ «${order.item_title}»`, price: order.price, path: `/shop/service-orders/${order.id}/pay`, body: {} }),
     draw: short => {
@@ -142,16 +146,33 @@ function wirePrice(box: HTMLElement, first: ServiceOrder, draw: (order: ServiceO
       return short ? 'شارژ کیف‌پول' : 'پرداخت از کیف‌پول'
     },
     reread: async () => {
-      order = await readOrder(order.id)
-      if (order.status === 'quoted') return
-      if (box.isConnected) draw(order)
-      throw new Explained('این سفارش عوض شده')
+      const shown = order.price, now = await readOrder(order.id)
+      if (now.status !== 'quoted') {
+        if (box.isConnected) draw(now)
+        throw new Explained('این سفارش عوض شده')
+      }
+      if (now.price === read) return
+      order = now
+      read = now.price
+      if (read !== shown) throw new Explained(NEW_PRICE)
+    },
+    // It has changed since it was read a moment ago.
+    refused: failure => {
+      if (!(failure instanceof ApiError) || ![409, 410].includes(failure.status ?? 0)) return lostWords(failure, 'سرور جواب نداد — شاید پرداخت انجام شده باشد؛ قبل از تلاشِ دوباره «همهٔ سفارش‌ها» را ببین')
+      const { price } = failure.data
+      if (typeof price === 'number' && price > 0) {
+        order = { ...order, price }
+        return NEW_PRICE
+      }
+      toast(failure.message)
+      box.dispatchEvent(new Event('news', { bubbles: true }))
+      return undefined
     },
     busy: 'در حال پرداخت…',
-    paid: () => {
+    paid: ({ order: now }) => {
       toast('پرداخت شد ✅ — سفارشت در صفِ انجام است')
       // Its sheet may have made room for another by now.
-      if (box.isConnected) openOrder(order.id)
+      if (box.isConnected) openOrder(order.id, now as ServiceOrder | undefined)
     },
   })
 }

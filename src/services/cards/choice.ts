@@ -1,0 +1,61 @@
+// What is chosen of a card, how many, and what that costs now.
+import { faNum } from '../../core/format'
+import { total } from '../../core/pure/shop-rules'
+import type { ServiceCard, ServiceOption } from '../types'
+
+const OURS = 'پیشنهادِ ما'
+const NEW_RATE = 'قیمت با نرخِ جدیدِ دلار به‌روز شد — اگر موافقی دوباره بزن'
+
+export const firstOn = (options: ServiceOption[]): ServiceOption | undefined => {
+  const onSale = options.filter(({ soldout }) => !soldout)
+  return onSale.find(({ badge }) => badge === OURS) ?? onSale[0]
+}
+export const mostOf = ({ qmax, left = qmax }: ServiceOption): number => Math.min(qmax, left)
+
+export class Choice {
+  option: ServiceOption | undefined
+  count: number
+  /** Totals that the server has named in place of ours. Each counts for as long as ours stays what it was. */
+  private readonly named = new Map<string, { ours: number; price: number }>()
+
+  constructor(public card: ServiceCard, preselected?: string) {
+    this.option = card.options.find(({ id, soldout }) => id === preselected && !soldout) ?? firstOn(card.options)
+    this.count = this.option?.qmin ?? 1
+  }
+
+  /** Null while nothing is on sale. */
+  get price(): number | null {
+    const { card, option, count } = this
+    if (!option) return null
+    const ours = total(card, option, count), theirs = this.named.get(`${option.id}:${count}`)
+    return theirs?.ours === ours ? theirs.price : ours
+  }
+
+  /** Another option, or another number of it, as far as there are so many. */
+  change(option: ServiceOption | undefined, count = this.count): void {
+    this.option = option
+    this.count = option ? Math.min(mostOf(option), Math.max(option.qmin, count)) : count
+  }
+
+  /** The card as it is now; answers what has moved under its buyer. */
+  take(fresh: ServiceCard): string {
+    const { price, count } = this, same = fresh.options.find(({ id }) => id === this.option?.id)
+    this.card = fresh
+    this.change(!same || same.soldout ? firstOn(fresh.options) : same)
+    if (!same || same.soldout) return 'این گزینه تمام شد'
+    if (this.count !== count) return `فقط ${faNum(mostOf(same))} عدد مانده`
+    return same.usd > 0 && this.price !== price ? NEW_RATE : ''
+  }
+
+  /** What a refusal says is newer than what the shelf may still answer. Gives better words for it, if there are any. */
+  refused({ price, left, soldout }: Record<string, unknown>): string | undefined {
+    const { card, option, count } = this
+    if (!option) return undefined
+    if (typeof price === 'number' && price > 0) {
+      this.named.set(`${option.id}:${count}`, { ours: total(card, option, count), price })
+      return option.usd > 0 ? NEW_RATE : undefined
+    }
+    if (typeof left === 'number') this.take({ ...card, options: card.options.map(one => one === option ? { ...one, left, soldout: !!soldout } : one) })
+    return undefined
+  }
+}
