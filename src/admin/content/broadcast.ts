@@ -45,7 +45,7 @@ export function adminAnnounceSheet(): Promise<unknown> {
   }), { reopen: adminAnnounceSheet })
 }
 
-function wire(panel: HTMLElement): void {
+function wire(panel: HTMLElement, _: unknown, { counts = {} }: Audiences): void {
   const audience = $('#bcAud', panel)!, reach = $('#bcReach', panel)!, button = $<HTMLButtonElement>('.adm-primary', panel)!
   const typed = (id: string): string => $<HTMLInputElement>(`#${id}`, panel)!.value.trim()
   const toChannel = (): boolean => audience.dataset.v === 'channel'
@@ -59,7 +59,8 @@ function wire(panel: HTMLElement): void {
     fill(reach, html`<span class="spinner"></span>در حال شمردن…`)
     const answer = await api<{ would_send?: number }>('/admin/broadcast', { method: 'POST', body: { audience: whom(), title: '', body: '.', dry: 1 } }).catch(() => undefined)
     if (opening.over || !panel.isConnected) return
-    count = answer && (answer.would_send ?? 0)
+    // A post waits in the channel for those too whom no notification reaches.
+    count = answer && Math.max(answer.would_send ?? 0, toChannel() ? counts.all ?? 0 : 0)
     fill(reach, count === undefined ? html`تعداد شمرده نشد` : html`${icon('users-round')}به ${faNum(count)} نفر می‌رسد`)
   }
   const preview = (): void => {

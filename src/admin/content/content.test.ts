@@ -122,7 +122,7 @@ test('two admins in the messages at the start: a card that the other has just sw
 
 test('only the count of the newest audience is shown, and it stands in the question', async () => {
   const counts: ((answer: object) => void)[] = []
-  server.mockReset().mockImplementation((path, options) => path.endsWith('audiences') ? Promise.resolve({ counts: {}, history: [] })
+  server.mockReset().mockImplementation((path, options) => path.endsWith('audiences') ? Promise.resolve({ counts: { all: 6 }, history: [] })
     : (options!.body as { dry?: number }).dry ? new Promise(resolve => { counts.push(resolve) }) : Promise.resolve({ sent: 3, targeted: 4 }))
   await adminAnnounceSheet()
   $('#bcAud [data-k="never"]')!.click()
@@ -138,4 +138,10 @@ test('only the count of the newest audience is shown, and it stands in the quest
   $('.adm-primary')!.click()
   await settle()
   expect(posted('/admin/broadcast').filter(body => !(body as { dry?: number }).dry)).toEqual([{ title: '', body: 'سلام', audience: 'never', channel: false, important: false, key: expect.any(String) as string }])
+
+  // A post in the channel reaches also those who get no notifications.
+  $('#bcAud [data-k="channel"]')!.click()
+  counts.at(-1)!({ would_send: 0 })
+  await settle()
+  expect($('#bcReach')!.textContent).toContain('۶ نفر')
 })
