@@ -128,7 +128,7 @@ test('the bar of a call stays within reach over a story and a profile', async ({
   await page.goBack()
   await page.locator('.sv-page [data-do="close"]').click({ timeout: 5000 })
   await page.evaluate(id => vesk.app.openUserProfile(id), sara.id)
-  await expect(page.locator('.pf-layer')).toBeVisible()
+  await expect(page.locator('.profile-screen')).toBeVisible()
   await page.locator('#callBar #pipEnd').click({ timeout: 5000 })
   await expect(sara.page.locator('#callUI')).toHaveCount(0)
 })

@@ -94,12 +94,12 @@ test('managers decide who writes, who comes in and who goes; a member finds none
   await owner.page.waitForTimeout(500)
   await owner.page.getByRole('menuitem', { name: 'اخراج از گفتگو' }).click()
   await expect(row).toHaveCount(0)
-  await expect(member.page.locator('#chatView.open, .pf-layer')).toHaveCount(0)
+  await expect(member.page.locator('#chatView.open, .profile-screen')).toHaveCount(0)
   expect((await member.page.request.post(`/api/invite/${invite_code}/join`)).status()).toBe(403)
 
   await owner.page.getByRole('button', { name: 'حذف گروه' }).click()
   await owner.page.getByRole('button', { name: 'حذف', exact: true }).click()
-  await expect(owner.page.locator('.pf-layer')).toHaveCount(0)
+  await expect(owner.page.locator('.profile-screen')).toHaveCount(0)
   expect((await stranger.page.request.get(`/api/chats/${id}`)).status()).toBe(404)
 })
 

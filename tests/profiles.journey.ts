@@ -6,7 +6,7 @@ import { chatOf, reader } from './helpers/people'
 
 declare const vesk: { app: App; S: typeof S }
 
-const profile = (page: Page) => page.locator('.pf-layer')
+const profile = (page: Page) => page.locator('.profile-screen')
 const button = (page: Page, name: string | RegExp) => profile(page).getByRole('button', { name })
 const openChat = (page: Page, chat: number): Promise<void> => page.locator(`[data-chat="${chat}"]`).click()
 const toast = (page: Page, words: string): Promise<void> => expect(page.locator('.toast', { hasText: words })).toBeVisible()

@@ -145,7 +145,7 @@ test('a highlight is made from stories in the order of their choice, gets a cove
   await chatOf(me, friend)
   for (const _ of [1, 2, 3]) await publish(page, { audience: 'all' })
   await page.evaluate(id => { void vesk.app.openUserProfile(id) }, id)
-  const profile = page.locator('.pf-layer'), sheet = page.locator('.sheet-overlay')
+  const profile = page.locator('.profile-screen'), sheet = page.locator('.sheet-overlay')
   for (const [name, order] of [['کوه', [2, 0, 1]], ['دریا', [1]]] as const) {
     await profile.getByRole('button', { name: 'هایلایتِ جدید' }).click()
     const tiles = sheet.locator('.pick-story')

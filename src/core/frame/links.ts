@@ -89,7 +89,7 @@ async function openFound(find: () => Promise<() => unknown>): Promise<void> {
   if (!opening.over) await open()
 }
 
-const place = (): unknown[] => [S.tab, S.activeChat?.id, $('.sheet-overlay, .pf-layer')]
+const place = (): unknown[] => [S.tab, S.activeChat?.id, $('.sheet-overlay, .profile-screen')]
 
 async function personNamed(name: string): Promise<(() => unknown) | undefined> {
   const { users } = await api<{ users?: User[] }>(`/users/search?q=${encodeURIComponent(name)}`)

@@ -4,5 +4,5 @@ import { $ } from '../../core/dom'
 
 /** The chat's page, if it is still on screen, reads what has changed. */
 export function readPageAgain({ id }: Pick<Chat, 'id'>): void {
-  if ($(`.pf-layer[data-about="chat:${id}"]`)) void app.openChatProfile(id)
+  if ($(`.profile-screen[data-about="chat:${id}"]`)) void app.openChatProfile(id)
 }

@@ -2,7 +2,7 @@ import { $ } from '../../core/dom'
 
 /** True when a profile was on screen. */
 export function closeProfileOverlay(): boolean {
-  const layer = $('.pf-layer')
+  const layer = $('.profile-screen')
   layer?.remove()
   return !!layer
 }

@@ -33,10 +33,10 @@ export interface PageContent {
 
 /** Opens the page, or answers nothing when it is on screen already and only reads anew. */
 export function profileOverlay({ about, title, alone, taps, again }: PageContent): ProfilePage | undefined {
-  const shown = $<ProfileLayer>('.pf-layer')
+  const shown = $<ProfileLayer>('.profile-screen')
   if (shown?.dataset.about === about) return void shown._again?.()
   closeProfileOverlay()
-  const layer = element<ProfileLayer>(html`<div class="pf-layer${alone && ' pf-alone'}" data-about="${about}" role="dialog" aria-modal="true" aria-label="${title}" tabindex="-1">
+  const layer = element<ProfileLayer>(html`<div class="profile-screen${alone && ' pf-alone'}" data-about="${about}" role="dialog" aria-modal="true" aria-label="${title}" tabindex="-1">
     <header class="pf-bar"><button class="icon-button" id="pfBack" aria-label="بازگشت">${I.back}</button><h1>${title}</h1><span data-place="edit"></span></header>
     <p class="pf-age"></p>
     <div class="pf-body">
