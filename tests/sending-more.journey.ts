@@ -79,6 +79,25 @@ test('a sticker is picked, and who gets it finds its pack, keeps it and answers 
   await shot(ben.page, 'mine')
 })
 
+test('a film put aside as a GIF moves in the panel, in the chat and in the viewer', async ({ browser, server }) => {
+  test.slow()
+  const [ann, ben] = await talking(browser, server)
+  await button(ann.page, 'ایموجی و استیکر').click()
+  await ann.page.getByRole('tab', { name: 'گیف' }).click()
+  const choosing = ann.page.waitForEvent('filechooser')
+  await ann.page.getByRole('button', { name: 'افزودن به «گیف‌های من»' }).click()
+  await (await choosing).setFiles('server/world/demo-clip.webm')
+  const moves = (page: Page, place: string) => expect.poll(() => page.locator(`${place} video`).evaluate((film: HTMLVideoElement) => film.muted && film.loop && !film.controls && !film.paused && film.currentTime > .3)).toBe(true)
+  await moves(ann.page, '.gif')
+  await ann.page.locator('.gif', { has: ann.page.locator('video') }).click()
+  for (const { page } of [ann, ben]) await moves(page, '#messages .media[data-media]')
+  await shot(ann.page, 'film-sent')
+  await shot(ben.page, 'film-received')
+  await ben.page.locator('.media-open').click()
+  await moves(ben.page, '#lightbox')
+  await shot(ben.page, 'film-viewed')
+})
+
 test('a poll of three counts each of them once, through double taps and lost answers', async ({ browser, server }) => {
   test.slow()
   const people = [await reader(browser, server), await reader(browser, server), await reader(browser, server)]

@@ -6,7 +6,7 @@ import { now } from '../ground/clock'
 import { dropFiles, holds, storeFile } from '../ground/files'
 import { note } from '../staff/log'
 import { doneLately } from '../staff/repeats'
-import { allPacks, stickers, type Pack } from './stickers'
+import { allPacks, isPickable, stickers, type Pack } from './stickers'
 
 const FULL = 120
 
@@ -106,7 +106,7 @@ api.post('/admin/sticker-packs/:id/items', async c => {
   const pack = packIn(c), me = admin(c), given = (await c.req.parseBody({ all: true })).files
   let added = 0, refused = 0, dropped = 0
   for (const file of [given].flat()) {
-    if (!(file instanceof File) || !/^(image\/(png|webp|gif|jpeg)|video\/(mp4|webm|quicktime))$/.test(file.type) || !file.size) refused++
+    if (!(file instanceof File) || !await isPickable(file)) refused++
     // It came before, with an answer that got lost.
     else if (await isIn(pack, file)) added++
     else if (pack.files.length >= FULL) dropped++

@@ -1,4 +1,5 @@
 // @vitest-environment node
+import { readFileSync } from 'node:fs'
 import { beforeAll, expect, test } from 'vitest'
 import { Someone } from './chat.fixture'
 import '.'
@@ -13,9 +14,9 @@ beforeAll(async () => { [sara, reza] = await Promise.all([Someone.called('sara')
 const catalog = (who: Someone): Promise<Catalog> => who.ask<Catalog>('GET /stickers')
 const ids = (packs: { id: number }[]): number[] => packs.map(({ id }) => id)
 
-function upload(type: string, kind: string): FormData {
+function upload(type: string, kind: string, bytes: BlobPart = 'GIF89a', name = 'saved.gif'): FormData {
   const form = new FormData()
-  form.append('file', new File(['bytes'], 'saved.gif', { type }))
+  form.append('file', new File([bytes], name, { type }))
   form.append('kind', kind)
   return form
 }
@@ -47,4 +48,18 @@ test('one’s own pictures are one’s own: others may keep what they were sent,
   expect([(await catalog(sara)).mine, (await catalog(reza)).mine.length]).toEqual([[], 1])
   // Nobody can name just any file.
   expect((await sara.send(chat, { type: 'sticker', file_path: '/uploads/x.gif' })).error).toBeTruthy()
+})
+
+test('a film is put aside as it is, a broken or an empty one isn’t', async () => {
+  const film = readFileSync('server/world/demo-clip.webm')
+  const files: [type: string, bytes: BlobPart, taken: boolean][] = [
+    ['video/webm', film, true], ['video/mp4', '\0\0\0\x20ftypisom', true], ['video/quicktime', '\0\0\0\x14ftypqt  ', true],
+    ['video/webm', 'bytes', false], ['video/mp4', '', false], ['image/gif', film, false], ['video/x-matroska', film, false],
+  ]
+  const statuses: number[] = []
+  for (const [type, bytes] of files) statuses.push((await sara.ask('POST /stickers/mine', upload(type, 'gif', bytes, 'clip.webm'))).status)
+  expect(statuses).toEqual(files.map(([,, taken]) => taken ? 204 : 400))
+  const { mine } = await catalog(sara)
+  const chat = await sara.chatWith(reza)
+  expect((await sara.send(chat, { type: 'image', file_path: mine[2]!.file_path })).message).toMatchObject({ type: 'image', file_path: mine[2]!.file_path })
 })

@@ -76,6 +76,14 @@ api.get('/stickers/lookup', c => {
 
 const kind = oneOf('sticker', 'gif')
 
+const PICTURE = /^(\x89PNG|GIF8|\xff\xd8\xff|RIFF.{4}WEBP)/s, FILM = /^(.E\xdf\xa3|.{4}(ftyp|moov|mdat|wide|free|skip))/s
+
+/** Whether a file begins as what it says it is. Films stay films: the app moves them where a picture would stand. */
+export async function isPickable(file: File): Promise<boolean> {
+  const begins = /^image\/(png|webp|gif|jpeg)$/.test(file.type) ? PICTURE : /^video\/(mp4|webm|quicktime)$/.test(file.type) && FILM
+  return !!begins && begins.test(Buffer.from(await file.slice(0, 12).arrayBuffer()).toString('latin1'))
+}
+
 function putAside(userId: number, file_path: string, kind: Own['kind']): void {
   const own = stickers.own[userId] ??= []
   if (!own.some(one => one.file_path === file_path)) own.unshift({ id: ++stickers.last, file_path, kind })
@@ -84,7 +92,7 @@ function putAside(userId: number, file_path: string, kind: Own['kind']): void {
 api.post('/stickers/save', async c => {
   const { me } = signedIn(c)
   const { path, kind: as } = await bodyOf(c, { path: text(300, 1), kind })
-  if (!isSharedPicture(path) && !(fileAt(path) && /\.(gif|png|webp|jpe?g)$/.test(path))) throw new Refusal('این فایل پیدا نشد', 404)
+  if (!isSharedPicture(path) && !(fileAt(path) && /\.(gif|png|webp|jpe?g|mp4|webm|mov)$/.test(path))) throw new Refusal('این فایل پیدا نشد', 404)
   putAside(me.id, path, as)
   return done(c)
 })
@@ -92,7 +100,7 @@ api.post('/stickers/save', async c => {
 api.post('/stickers/mine', async c => {
   const { me } = signedIn(c)
   const file = await fileIn(c)
-  if (!/^image\/(png|webp|gif|jpeg)$/.test(file.type)) throw new Refusal('این فایل عکس نیست')
+  if (!await isPickable(file)) throw new Refusal('این فایل عکس یا ویدیوی سالمی نیست')
   const as = kind((await c.req.parseBody()).kind)
   putAside(me.id, (await storeFile(me.id, file)).file_path, as)
   return done(c)

@@ -114,7 +114,7 @@ test('requests for services reach whom staff have chosen for them', async () => 
 test('a pack is filled up to its cap, offered to everybody, and hidden again', async () => {
   const { body: { pack } } = await ask<{ pack: { id: number } }>('POST /admin/sticker-packs', { as: boss, body: { title: 'گربه‌ها', kind: 'sticker' } })
   const files = new FormData()
-  for (const type of ['image/png', 'text/html']) files.append('files', new File(['x'], 'a', { type }))
+  for (const [type, bytes] of [['image/gif', 'GIF89a'], ['video/mp4', 'x']] as const) files.append('files', new File([bytes], 'a', { type }))
   // The second time its answer had got lost.
   for (let times = 0; times < 2; times++) expect((await ask(`POST /admin/sticker-packs/${pack.id}/items`, { as: boss, body: files })).body).toEqual({ added: 1, refused: 1, dropped: 0 })
   const { packs } = (await ask<{ packs: { id: number; stickers: object[] }[] }>('GET /admin/stickers', { as: boss })).body

@@ -52,7 +52,7 @@ function draw(page: HTMLElement, chat: Chat, { mine, gif_packs: packs }: typeof 
     // An edit changes words only.
     if (pick) void (!S.editMsg && sendPicked(chat, 'image', pick))
     else if (to) body.scrollTo({ top: $(`[data-section="${to}"]`, body)!.offsetTop - ABOVE_PX, behavior: reducedMotion() ? 'instant' : 'smooth' })
-    else if (add !== undefined) pickFile('image/gif,image/webp', file => void guardTap(button, async () => {
+    else if (add !== undefined) pickFile('image/gif,image/webp,video/mp4,video/webm,video/quicktime', file => void guardTap(button, async () => {
       await addOwn(file, 'gif')
       toast(GIF_ADDED)
       await loadGifs(page, chat)

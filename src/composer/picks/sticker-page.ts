@@ -71,7 +71,7 @@ function draw(page: HTMLElement, chat: Chat, catalog: StickerCatalog): void {
     const { pick, off, path, pack, on, add } = button.dataset
     // An edit changes words only.
     if (pick) return void (!S.editMsg && sendPicked(chat, 'sticker', pick))
-    if (add !== undefined) return pickFile('image/png,image/webp,image/gif,image/jpeg', file => void guardTap(button, async () => {
+    if (add !== undefined) return pickFile('image/png,image/webp,image/gif,image/jpeg,video/webm,video/mp4', file => void guardTap(button, async () => {
       await addOwn(file, 'sticker')
       toast('استیکر اضافه شد ✅')
       await again()
