@@ -18,7 +18,7 @@ api.get('/online', c => {
   return c.json({ online: onlineNow().filter(who => who === me.id || (known.has(who) && shows(who, me.id))) })
 })
 
-function tellPresence(who: number, online: boolean): void {
+export function tellPresence(who: number, online: boolean): void {
   const known = new Set(acquainted(who)), person = accountOf(who)!
   const viewers = everybody().map(({ id }) => id).filter(id => id !== who && (known.has(id) || hasContact(id, person)) && shows(who, id))
   tell(viewers, 'presence', { user_id: who, online, last_seen: accountOf(who)!.last_seen })

@@ -178,10 +178,12 @@ test('a channel\'s people may come into the group where it is talked about, othe
   expect(await member.ask(`POST /chats/${talk.id}/join`)).toMatchObject({ status: 200, chat_id: talk.id })
 })
 
-test('a group begins for newcomers where they came in', async () => {
+test('a group begins for newcomers where they came in, and hears that they are there', async () => {
   const { id } = await makes('group')
+  const there = new Promise(resolve => { member.link.on('presence', ({ user_id, online }) => { if (user_id === stranger.user.id) resolve(online) }) })
   await owner.send(id, sealed('پیش از تو', owner, admin, member))
   await owner.ask(`POST /chats/${id}/members`, { user_id: stranger.user.id })
+  expect(await there).toBe(true)
   await owner.send(id, sealed('با تو', owner, stranger))
   const seen: Message[] = await stranger.thread(id)
   expect(seen.map(message => message.type)).toEqual(['service', 'text'])

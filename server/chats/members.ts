@@ -6,8 +6,9 @@ import { seconds } from '../ground/clock'
 import { addMember, allChats, byPublicName, chatOf, membersOf, type Chat } from './chats'
 import { managedChat } from './groups'
 import { threadOf } from './message-records'
+import { tellPresence } from '../accounts/presence'
 import { blocks, cardOf } from '../accounts/privacy'
-import { tell } from '../ground/realtime'
+import { onlineNow, tell } from '../ground/realtime'
 import { serviceLine } from './service-lines'
 import { amount } from '../ground/settings'
 import { note } from '../staff/log'
@@ -23,6 +24,8 @@ function welcome(chat: Chat, who: Account, by?: Account): void {
   addMember(chat, who.id)
   if (chat.type === 'group') serviceLine(chat, by ?? who, by ? { k: 'add', whom: who } : { k: 'join' })
   if (by) tell(who.id, 'chat:added', { title: chat.title, type: chat.type })
+  // The others may never have heard of them.
+  if (chat.type === 'group' && onlineNow().includes(who.id)) tellPresence(who.id, true)
 }
 
 /** What somebody sees of a chat before they come in. */

@@ -52,8 +52,9 @@ on('message:edit', { ...sealedFields, id, text: maybe(text(100_000)), enc: maybe
 
 on('message:delete', { id, for_everyone: maybe(flag) }, (link, given) => {
   const { me, chat, message } = foundBy(link, given.id)
-  const own = message.sender_id === me.id
-  if (chat.type === 'saved' || ((given.for_everyone || chat.type === 'channel') && (own || manages(chat, me)))) return remove(message)
+  // The service's own admins clear up in every chat that they are in.
+  const forAll = message.sender_id === me.id || me.role === 'admin' || manages(chat, me)
+  if (chat.type === 'saved' || ((given.for_everyone || chat.type === 'channel') && forAll)) return remove(message)
   // A post leaves a channel for everybody or for nobody.
   if (chat.type === 'channel') throw new Refusal('forbidden')
   changeMessage(message, { hidden: [...message.hidden ?? [], me.id] })

@@ -3,6 +3,7 @@ import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import type { Message } from '../../src/conversation/types'
+import { accountOf } from '../accounts/accounts'
 import { sealed, Someone, WRAPPED } from './chat.fixture'
 import '.'
 import { here } from '../ground/here'
@@ -80,6 +81,18 @@ test('what was deleted for everybody leaves the records, and its file goes with 
   await reza.emit('message:delete', { id: second, for_everyone: true })
   expect(await there()).toBe(404)
   await expect.poll(() => readdir(join(here.data, 'uploads'))).not.toContain(file_path.split('/').at(-1))
+})
+
+test('another\'s message goes for both only where staff take it away', async () => {
+  const sent = async (): Promise<number> => (await reza.send(chat, sealed('بد', sara, reza))).message!.id
+  const left = async (id: number): Promise<boolean[]> => Promise.all([sara, reza].map(async who => (await who.thread(chat)).some(message => message.id === id)))
+  const first = await sent(), second = await sent()
+  await sara.emit('message:delete', { id: first, for_everyone: true })
+  expect(await left(first)).toEqual([false, true])
+  accountOf(sara.user.id)!.role = 'admin'
+  await sara.emit('message:delete', { id: second, for_everyone: true })
+  accountOf(sara.user.id)!.role = 'user'
+  expect(await left(second)).toEqual([false, false])
 })
 
 function form(name: string): FormData {

@@ -143,9 +143,11 @@ test('a waiting bubble opens its menu on a tap; in selection mode nothing answer
   const waiting = show({ id: -9, sender_id: ME, pending: true, cid: 'a' })
   waiting.click()
   expect(pendingMenu).toHaveBeenCalledTimes(1)
+  $('.sticker-picture', show({ id: -8, sender_id: ME, type: 'sticker', text: '', file_path: '/stickers/tea.svg', pending: true, cid: 'b' }))!.click()
+  expect(pendingMenu).toHaveBeenCalledTimes(2)
   S.selectMode = true
   waiting.click()
-  expect(pendingMenu).toHaveBeenCalledTimes(1)
+  expect(pendingMenu).toHaveBeenCalledTimes(2)
 })
 
 test('a name leads to its person, a quote to its message', () => {

@@ -67,7 +67,7 @@ function senderLine({ sender_id, sender_name }: Message): Markup {
 export const hasInitials = ({ sender_id }: Message): boolean => S.activeChat?.type === 'group' && sender_id !== S.me?.id
 
 export function messageRow(message: Message, neighbours: Neighbours = {}, tile?: Tile): Markup {
-  const { id, type, text, pending, failed, reactions } = message
+  const { id, type, text, pending, cid, failed, reactions } = message
   if (type === 'service') return html`<div class="service-line" id="msg-${id}" data-id="${id}"><span>${app.svcText(message)}</span></div>`
 
   const place = runPlace(message, neighbours)
@@ -91,7 +91,7 @@ export function messageRow(message: Message, neighbours: Neighbours = {}, tile?:
   const roomInWords = mode === 'inline' && !reacted
   const flip = roomInWords && lastLineDir(text ?? '') !== PAGE_DIR
 
-  const row = ['msg', sideOf(message), `grp-${place}`, pending && 'pending unsent', refused && 'failed', inGroup && 'has-ava', tile].filter(Boolean)
+  const row = ['msg', sideOf(message), `grp-${place}`, pending && 'unsent', pending && cid && 'pending', refused && 'failed', inGroup && 'has-ava', tile].filter(Boolean)
   const bubble = ['bubble', `st-${mode}`, flip && 'st-flip', mediaOnly && 'media-only', picture && 'pictured', bare].filter(Boolean)
   return html`<div class="${row.join(' ')}" id="msg-${id}" data-id="${id}">${inGroup && initials(message)}<div class="${bubble.join(' ')}">${
     inGroup && startsRun && senderLine(message)}${context}${body}${

@@ -29,7 +29,8 @@ const TAPS: readonly [part: string, tap: Tap][] = [
     openMenu(message, { x: left + width / 2, y: bottom })
   }],
   ['[data-onetime]', (_, message) => app.openOneTime(message.id)],
-  ['.sticker-picture', (_, message) => app.stickerInfoSheet(message.id)],
+  // A waiting one has its own menu.
+  ['.msg:not(.unsent) .sticker-picture', (_, message) => app.stickerInfoSheet(message.id)],
   ['.media-open', (_, message) => app.openGallery(message.id)],
   ['[data-file]', (part, message) => app.downloadFile(message.id, part)],
   ['[data-callvideo]', callAgain],
