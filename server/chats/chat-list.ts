@@ -41,7 +41,7 @@ function rowFor(chat: Chat, me: Account): Row {
     ...seen && { peer_id: seen.id, peer_username: seen.username, peer_last_seen: seen.last_seen, peer_last_seen_hidden: seen.last_seen_hidden },
     unread: unreadFor(chat, mine, me.id), marked_unread: !!mine.marked_unread, last_read_message_id: mine.read,
     muted: mine.muted_until > seconds(), chat_pinned: !!mine.pinned_at, archived: !!mine.archived, secret: !!chat.secret,
-    my_role: mine.role, member_count: membersOf(chat).length,
+    my_role: mine.role, member_count: membersOf(chat).length, username: chat.username,
     members_can_post: chat.members_can_post, members_can_media: chat.members_can_media,
     last_message: last ? viewFor(chat, me.id)(last) : null,
   }
@@ -50,7 +50,7 @@ function rowFor(chat: Chat, me: Account): Row {
 /** What its own screen adds. An invite link is a way in, so only managers hand out that of a closed chat. */
 export function detailFor(chat: Chat, me: Account): Row {
   return {
-    ...rowFor(chat, me), description: chat.description, username: chat.username, is_public: chat.is_public,
+    ...rowFor(chat, me), description: chat.description, is_public: chat.is_public,
     ...(chat.is_public || manages(chat, me)) && { invite_code: chat.invite_code },
     join_mode: chat.join_mode, slowmode: chat.slowmode, discussion_chat_id: chat.discussion_chat_id,
   }

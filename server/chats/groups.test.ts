@@ -126,6 +126,8 @@ test('a leaving owner hands over to the oldest admin, in a group else to the old
 test('in a channel managers write, in the open, and subscribers read and are counted', async () => {
   const { id } = await makes('channel')
   expect(await member.send(id, { text: 'من هم' })).toEqual({ error: 'forbidden' })
+  await owner.ask(`PATCH /chats/${id}/username`, { username: 'kooh_news' })
+  expect(await member.row(id), 'its posts have links').toMatchObject({ username: 'kooh_news' })
   expect((await admin.send(id, sealed('x', admin))).error).toContain('رمز نمی‌شود')
   const named = member.hears('mention')
   const { message } = await admin.send(id, { text: 'سلام @Member، فردا باد می‌آید، یک‌ریز' })
