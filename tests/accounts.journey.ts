@@ -187,7 +187,7 @@ test('a device that lost its key asks for the password and opens in place', asyn
   await page.locator('[data-chat]', { hasText: 'کوهِ جمعه' }).click()
   const thread = page.locator('#messages')
   await expect(thread).toContainText('این پیام روی این گوشی باز نمی‌شود')
-  await page.locator('.relog-strip').getByRole('button', { name: 'باز کردن' }).click()
+  await page.locator('#chatHead + .relog-strip').getByRole('button', { name: 'باز کردن' }).click()
   const sheet = page.locator('.sheet')
   const unlock = async (password: string): Promise<void> => {
     await sheet.getByLabel('رمز عبور').fill(password)

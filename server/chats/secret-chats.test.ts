@@ -22,9 +22,10 @@ test('an invitation is answered once, carries texts of its own key only, and wha
   expect(await reza.ask('POST /secret/create', { peer_id: sara.user.id, pub: pubs[1] })).toMatchObject({ existed: true, chat: { id } })
   expect((await sara.send(id, secret('x'))).error).toContain('پذیرفته نشده')
   expect((await sara.ask(`POST /secret/${id}/accept`, { pub: pubs[1] })).status).toBe(409)
-  const ready = sara.hears('secret:ready')
+  const ready = sara.hears('secret:ready'), elsewhere = reza.hears('secret:ready')
   await reza.ask(`POST /secret/${id}/accept`, { pub: pubs[1] })
   expect(await ready).toMatchObject({ my_pub: pubs[0], peer_pub: pubs[1], state: 'ready' })
+  expect(await elsewhere, 'their other devices hear of it too').toMatchObject({ id, state: 'ready', initiator: false })
   expect((await reza.ask(`POST /secret/${id}/accept`, { pub: pubs[0] })).status).toBe(409)
 
   expect(await reza.ask(`POST /secret/${id}/accept`, { pub: pubs[1] }), 'the same device asks again').toMatchObject({ status: 200, chat: { state: 'ready' } })

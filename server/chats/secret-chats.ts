@@ -55,7 +55,8 @@ api.post('/secret/:id/accept', async c => {
   if (secret.state !== 'pending' || secret.initiator === me.id) throw new Refusal('این دعوت روی دستگاهِ دیگری پاسخ داده شده', 409)
   secret.pubs[me.id] = pub
   secret.state = 'ready'
-  tell(secret.initiator, 'secret:ready', seenBy(secret.initiator, chat))
+  // Also to one's own other devices: refused there as an old invitation, it would take along what the two have written.
+  for (const one of membersOf(chat)) tell(one, 'secret:ready', seenBy(one, chat))
   return c.json({ chat: seenBy(me.id, chat) })
 })
 

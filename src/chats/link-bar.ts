@@ -3,7 +3,7 @@ import { $ } from '../core/dom'
 import { connBarHeld, showBar } from '../core/frame/bars'
 import { html } from '../core/markup'
 import { syncInhousePush } from '../core/frame/push'
-import { altOrigins, API_ORIGIN, API_ORIGINS, pickApiOrigin, reachableAltOrigin } from '../core/net/origins'
+import { API_ORIGIN, pickApiOrigin, reachableAltOrigin } from '../core/net/origins'
 import { NATIVE } from '../core/shell'
 import { S, signedIn } from '../core/state'
 
@@ -56,7 +56,6 @@ async function findWay(): Promise<void> {
   const over = (): boolean => S.socket !== link || !!link?.connected
   if (!link || over() || connBarHeld()) return
   if (NATIVE) {
-    API_ORIGINS.push(...altOrigins().filter(origin => !API_ORIGINS.includes(origin)))
     const before = API_ORIGIN
     await pickApiOrigin()
     // Notices are fetched there too, once the app is left.

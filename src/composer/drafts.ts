@@ -22,12 +22,16 @@ interface Leaving {
 
 const leaving = new Map<string, Leaving>()
 
+/** What a full device didn't take: it is kept as long as this page. */
+const unkept = new Map<string, string>()
+
 /** What belongs into the field. */
-export function draftOf(key: string): string { return deviceMemory.get(key) ?? '' }
+export function draftOf(key: string): string { return unkept.get(key) ?? deviceMemory.get(key) ?? '' }
 
 export function keepDraft(key: string, words: string): void {
-  if (words.trim()) deviceMemory.set(key, words)
-  else deviceMemory.del(key)
+  unkept.delete(key)
+  if (!words.trim()) deviceMemory.del(key)
+  else if (!deviceMemory.set(key, words)) unkept.set(key, words)
 }
 
 /** A text has left the field for the queue; the field is empty now. */

@@ -18,7 +18,11 @@ export function showComposerBlocked(on: boolean): void {
   const bar = $('#composerBlocked'), row = $('#composer')
   if (!bar || !row) return
   if (on) {
-    for (const recorder of [app.voiceRec, app.videoRec]) recorder.cancel()
+    // What was recorded waits there until they are unblocked.
+    for (const recorder of [app.voiceRec, app.videoRec]) {
+      if (recorder.elapsed()) recorder.leave(true)
+      else recorder.cancel()
+    }
     app._composer?.closePicker()
   }
   bar.hidden = !on

@@ -27,7 +27,7 @@ function infoMarkup(chat: Chat): Markup {
 
 export function headMarkup(chat: Chat): Markup {
   const calls = chat.type === 'private' && !!chat.peer_id && !app.isSecretChat(chat)
-  return html`<header id="chatHead"${app.isSecretChat(chat) && html` class="secret"`}><button class="icon-button" id="chBack" aria-label="بازگشت">${I.back}</button>${infoMarkup(chat)}${calls && html`
+  return html`<header id="chatHead" class="chat-head${app.isSecretChat(chat) && ' secret'}"><button class="icon-button" id="chBack" aria-label="بازگشت">${I.back}</button>${infoMarkup(chat)}${calls && html`
     <button class="icon-button" id="chVideo" aria-label="تماس تصویری">${I.video}</button><button class="icon-button" id="chCall" aria-label="تماس صوتی">${I.phone}</button>`}
     <button class="icon-button" id="chMore" aria-label="گزینه‌های بیشتر" aria-haspopup="menu">${MI.more}</button></header>`
 }

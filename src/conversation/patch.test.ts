@@ -44,6 +44,20 @@ test('a changed message is drawn again with its words, its place in the run and 
   expect($('.text', row(second))!.textContent).toContain('نو')
 })
 
+test('a film that moves in a quote keeps nothing from being drawn again', () => {
+  const reply = said({ sender_id: ME, text: 'پیش' })
+  draw(reply)
+  const film = document.createElement('video'), quote = document.createElement('button')
+  Object.defineProperty(film, 'paused', { value: false })
+  quote.append(film)
+  $('.bubble', row(reply))!.prepend(quote)
+  // As it was while the message waited.
+  row(reply).dataset.id = '-5'
+  reply.text = 'پس'
+  rerenderMsg(reply)
+  expect([row(reply).dataset.id, $('.text', row(reply))!.textContent]).toEqual([String(reply.id), expect.stringContaining('پس')])
+})
+
 test('a note goes on playing while its ticks and reactions change', () => {
   const note = said({ sender_id: ME, type: 'voice', text: 'کپشن', file_path: '/uploads/n.webm' })
   draw(note)

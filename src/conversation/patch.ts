@@ -45,10 +45,10 @@ export function rerenderMsg(message: Message): void {
   })
 }
 
-/** A film that stands for a picture moves by itself, and its place changes once it is sent. */
+/** Only notes are players: a film that stands for a picture moves by itself, also in a quote. */
 function playing(row: HTMLElement, id: number): boolean {
   return (S._npId === id && S._npAudio?.paused === false)
-    || $$<HTMLMediaElement>('audio, :not(.media) > video', row).some(({ paused }) => !paused)
+    || $$<HTMLMediaElement>('audio, .vnote > video', row).some(({ paused }) => !paused)
 }
 
 /** Everything but the player takes the new look, so that it goes on playing. */

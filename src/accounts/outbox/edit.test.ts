@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { app } from '../../core/app'
 import { offWipe } from '../../core/net/offline'
 import { S } from '../../core/state'
-import { group, keyRoutes, me } from '../chat.fixture'
+import { group, keyRoutes, me, threadOf } from '../chat.fixture'
 import { E2EE } from '../keys/e2ee'
 import { e2eeEditText, e2eeForward } from './edit'
 import { outboxFlush } from './outbox'
@@ -63,9 +63,24 @@ test('a new caption leaves the picture openable; one without its key here stays 
 
 test('a refused edit says so, and the message says again what it said', async () => {
   S.messages = [{ ...text }]
+  // Its new words still stand in the field.
+  S.editMsg = S.messages[0]!
   answers = [{ error: 'خیلی دیر است' }, { error: 'x' }]
   expect([await e2eeEditText(group, S.messages[0]!, 'x'), toastText(), S.messages[0]!.text]).toEqual([false, 'خیلی دیر است', 'سلام'])
   expect([await e2eeEditText(group, S.messages[0]!, 'x'), toastText(), await outboxAll()]).toEqual([false, 'ویرایش نشد', []])
+  S.editMsg = null
+})
+
+test('the words of an edit that is refused once the link is back stay as a message of their own', async () => {
+  Object.assign(app, threadOf(S), { scrollToBottom: vi.fn() })
+  Object.assign(S, { messages: [{ ...text }], activeChat: group, socket: { connected: false } })
+  await e2eeEditText(group, S.messages[0]!, 'درود')
+  Object.assign(S, { socket: { connected: true } })
+  answers = [{ error: 'پیام پیدا نشد' }]
+  await outboxFlush()
+  await vi.waitFor(async () => expect(await outboxAll()).toMatchObject([{ preview: 'درود', failed: 'پیام پیدا نشد' }]))
+  expect((await outboxAll())[0]!.edits).toBeUndefined()
+  await vi.waitFor(() => expect(S.messages).toMatchObject([{ id: 8, text: 'سلام' }, { text: 'درود', failed: 'پیام پیدا نشد' }]))
 })
 
 test('an edit without a network waits on the device, is shown at once and goes sealed; the newest one wins', async () => {

@@ -165,11 +165,15 @@ async function outboxSent({ cid }: OutboxItem, { message }: SendAck): Promise<vo
   }, DRAWN_MS)
 }
 
-/** A refused message stays with the reason, until its writer sends it again or removes it. A refused change of one is over. */
+/** The new words of a refused change stand in the field while the message is still being edited; a file's caption can't be sent alone. */
+const isOver = ({ type, edits }: OutboxItem): boolean => !!edits && (type !== 'text' || S.editMsg?.id === edits.id)
+
+/** A refused message stays with the reason, until its writer sends it again or removes it; so do the words of a refused change. */
 export async function outboxFail(cid: string, why: string): Promise<void> {
-  const item = await changeWaiting(cid, waiting => waiting && (waiting.edits ? null : { ...waiting, failed: why, tried: false }))
-  if (item?.edits) showWords(item.edits.id, item.edits.before)
-  else markBubble(pendingBubble(cid), why)
+  const item = await changeWaiting(cid, waiting => waiting && (isOver(waiting) ? null : { ...waiting, edits: undefined, failed: why, tried: false }))
+  if (!item?.edits) return markBubble(pendingBubble(cid), why)
+  showWords(item.edits.id, item.edits.before)
+  void renderPendingBubbles()
 }
 
 export async function sendAgain(cid: string): Promise<void> {

@@ -78,3 +78,12 @@ test('a refused message offers another try', async () => {
   await vi.waitFor(() => expect(S.messages[0]!.failed).toBe(''))
   expect((await outboxAll())[0]!.failed).toBeUndefined()
 })
+
+test('where one may no longer write, refused words can at least be copied', async () => {
+  field().remove()
+  await outboxAdd({ chat_id: 3, type: 'text', cid: 'a' }, 'حرف')
+  await vi.waitFor(() => expect(S.messages).toHaveLength(1))
+  await outboxFail('a', 'نشد')
+  pendingMenu(S.messages[0]!)
+  expect($$('.ctx-row').map(each => each.textContent)).toEqual(['ارسالِ دوباره', 'کپی', 'حذف'])
+})

@@ -13,11 +13,11 @@ export async function openFile(sealed: SealedFile, type: string): Promise<Blob> 
 
 async function run(task: FileTask, size: number): Promise<SealedUpload | Blob> {
   const answer = size > SMALL && 'Worker' in globalThis ? await askWorker(task) : null
-  if (answer?.failure) throw answer.failure
+  if (answer?.failure) throw new Error(answer.failure)
   return answer?.done ?? runFileTask(task)
 }
 
-interface Answer { done?: SealedUpload | Blob; failure?: Error }
+interface Answer { done?: SealedUpload | Blob; failure?: string }
 
 /** Null when it doesn't start: then the page does the work itself. */
 async function askWorker(task: FileTask): Promise<Answer | null> {

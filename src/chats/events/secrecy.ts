@@ -29,9 +29,10 @@ export async function invited(chat: SecretChat): Promise<void> {
   if (yes && waits()) void app.acceptSecretChat(chat.id)
 }
 
+/** By the other side, or by ourselves on another device. */
 export async function accepted(chat: SecretChat): Promise<void> {
   await app.keepSecretChat(chat)
-  toast('چتِ مخفی پذیرفته شد 🔒')
+  if (chat.initiator !== false) toast('چتِ مخفی پذیرفته شد 🔒')
   if (S.activeChat?.id === chat.id) void app.openChat(chat.id)
   else patchChat(chat.id)
 }

@@ -58,5 +58,6 @@ test('a recording whose chat is gone waits in its speaker’s own notes', async 
   Object.assign(app, { refreshChats: async () => {} })
   Object.assign(S, { chats: [{ id: 9, type: 'saved' }], chatsAt: 0 })
   await page.keepLostNotes()
+  expect(document.querySelector('.toast')?.textContent).toContain('ذخیره\u200Cشده')
   await vi.waitFor(async () => expect((await openPage(7)).noteIn(9)).toMatchObject({ id: 'lost', duration: 2 }))
 })

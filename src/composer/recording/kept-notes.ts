@@ -3,6 +3,7 @@ import { app } from '../../core/app'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { ck, namesBelow, offDel } from '../../core/net/offline'
 import { S } from '../../core/state'
+import { toast } from '../../core/ui/toast'
 import { NOTES } from '../upload/kept-files'
 import { lockJob, lockLater } from '../upload/upload-jobs'
 
@@ -77,5 +78,9 @@ export async function keepLostNotes(): Promise<void> {
   if (lost().length) await app.refreshChats()
   // Nobody else has these words: they wait in their speaker's own notes.
   const own = S.chats.find(({ type }) => type === 'saved')
-  if (S.chatsAt === 0 && !S.bootOffline && own) for (const note of lost()) void keepNote({ ...note, chatId: own.id })
+  if (S.chatsAt !== 0 || S.bootOffline || !own) return
+  for (const note of lost()) {
+    void keepNote({ ...note, chatId: own.id })
+    toast('پیامِ ضبط‌شده‌ات در «پیام‌های ذخیره‌شده» است')
+  }
 }

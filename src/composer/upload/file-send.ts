@@ -24,11 +24,14 @@ const SAY = {
   cancelled: 'آپلود لغو شد',
   failed: `آپلود ناموفق بود${AGAIN}`,
   refused: (reason: string) => `ارسال نشد: ${reason}${AGAIN}`,
+  heavy: `شاید این فایل برای حافظهٔ این گوشی بزرگ باشد${AGAIN}`,
   noAnswer: `ارسال نشد — جوابی از سرور نیامد؛ برای تلاش دوباره بزنید ↻`,
   slowmode: (seconds: number) => `حالت آهسته — ${faNum(seconds)} ثانیهٔ دیگر خودکار فرستاده می‌شود`,
   rate: (seconds: number) => `پیام‌ها زیاد شد — ${faNum(seconds)} ثانیهٔ دیگر خودکار فرستاده می‌شود`,
   elsewhere: (title?: string) => `ارسالِ فایل${title ? ` به «${title}»` : ''} ناموفق بود — در همان گفتگو برای تلاش دوباره بزن ↻`,
 }
+/** Smaller files fit into every phone's memory, four times over. */
+const HEAVY = 16 * 1_048_576
 /** After this the server surely takes it. */
 const SPARE_MS = 300
 /** Between a broken attempt and the next one; longer each time. A link that comes back is quicker. */
@@ -81,6 +84,8 @@ export async function sendFile(file: File, extra: FileExtra = {}, chat: Chat | n
 
 /** A saved send goes on. False when it can't, now or ever; `unlock` lets go of what keeps other tabs away from it. */
 export function resumeFile(file: File, chat: Chat, job: UploadJob, unlock: () => void): boolean {
+  // The app has died of it twice: now it waits for its sender.
+  if ((job.deaths ?? 0) > 1) job.refused ??= SAY.heavy
   const send = accept(file, job.extra, chat, {}, { job, unlock })
   if (!send) return false
   // What was refused waits for the user.
@@ -197,7 +202,7 @@ async function attempt(send: Send, signal: AbortSignal): Promise<void> {
 class NoKeys extends Error {}
 
 async function bringUp(send: Send, signal: AbortSignal): Promise<SendPayload> {
-  const { chat, job: { cid, extra, secret }, upload } = send, { msg } = upload
+  const { chat, job: { cid, extra }, upload } = send, { msg } = upload
   await checkReadable(send.file)
   if (msg.type === 'image' && !send.ready) {
     send.ready = await downscaleImage(send.file)
@@ -218,11 +223,22 @@ async function bringUp(send: Send, signal: AbortSignal): Promise<SendPayload> {
   if (!app.E2EE_REQUIRED(chat)) return openPayload(outgoing)
   const readers = await app.e2eeChatRecipients(chat)
   if (!readers) throw new NoKeys()
-  send.sealed ??= await app.sealFile(file, secret)
+  send.sealed ??= await seal(send, file)
   // A film may take an hour to go up: whoever has come into the group meanwhile gets its key too.
   const payload = await sealedPayload(outgoing, send.sealed, async () => await app.e2eeChatRecipients(chat) ?? readers)
   delete send.sealed
   return payload
+}
+
+async function seal(send: Send, file: File): Promise<SealedFile> {
+  const { job } = send
+  if (file.size < HEAVY) return app.sealFile(file, job.secret)
+  job.deaths = (job.deaths ?? 0) + 1
+  await upJobSave(job)
+  try { return await app.sealFile(file, job.secret) } finally {
+    delete job.deaths
+    if (!isOver(send)) await upJobSave(job)
+  }
 }
 
 /** Once for each file: a later try may find it counted already. */

@@ -3,6 +3,8 @@ import { serverNow } from '../../core/clock'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { ck, namesBelow, offDel } from '../../core/net/offline'
 import { app } from '../../core/app'
+import { MEDIA_CACHE } from '../../core/pure/db'
+import { toast } from '../../core/ui/toast'
 
 const PATH = 'upfile/'
 /** Recordings that wait to be sent, by their id. */
@@ -18,8 +20,18 @@ export function keepFile(file: File): string {
   if (known) return known
   const id = app.newCid()
   unsent.set(file, id)
-  void snapPut(PATH + id, file)
+  void write(PATH + id, file)
   return id
+}
+
+/** On a full phone what can be fetched again makes room for what nobody else has. */
+async function write(place: string, file: File): Promise<void> {
+  if (await snapPut(place, file) !== null) return
+  try {
+    const media = await caches.open(MEDIA_CACHE)
+    for (const one of await media.keys()) await media.delete(one, { ignoreVary: true })
+  } catch { /* no cache here */ }
+  if (await snapPut(place, file) === null) toast('روی گوشی جا نیست — تا ارسال نشده، برنامه را نبند')
 }
 
 /** The file is being sent: from now on its job looks after the bytes. */

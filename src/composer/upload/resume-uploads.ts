@@ -2,6 +2,7 @@
 import { app } from '../../core/app'
 import { randomBytes } from '../../core/pure/bytes'
 import { S, signedIn } from '../../core/state'
+import { toast } from '../../core/ui/toast'
 import { keepLostNotes, findNotes } from '../recording/kept-notes'
 import { showNoteHere } from '../recording/show-note'
 import { resumeFile } from './file-send'
@@ -67,8 +68,22 @@ async function goOn(tempId: number, unlock: () => void): Promise<void> {
   // However old it is: cuts last for weeks, and phones' clocks leap.
   if (job && file && chat && resumeFile(file, chat, job, unlock)) return
   // A list from this device, or none at all, doesn't tell that the chat is gone.
-  if (job && !chat && S.chatsAt === 0 && !S.bootOffline) await upJobDel(job)
+  if (job && !chat && S.chatsAt === 0 && !S.bootOffline) {
+    if (file && await keepInNotes(file, job, unlock)) return
+    await upJobDel(job)
+  }
   unlock()
+}
+
+/** Nobody else may have it: it waits for a tap in its sender's own notes. What was sealed for the others doesn't serve there. */
+async function keepInNotes(file: File, job: UploadJob, unlock: () => void): Promise<boolean> {
+  const notes = S.chats.find(({ type }) => type === 'saved')
+  if (!notes) return false
+  Object.assign(job, { chatId: notes.id, cid: app.newCid(), replyTo: null, rq: null, sent: undefined, album: undefined, refused: 'گفتگویش دیگر نیست — برای نگه داشتن بزنید ↻' })
+  delete job.extra.view_ttl
+  await upJobSave(job)
+  toast('فایلی که فرستاده نشد در «پیام‌های ذخیره‌شده» است')
+  return resumeFile(file, notes, job, unlock)
 }
 
 async function fileOf({ bytes, file, name, mime }: UploadJob): Promise<File | undefined> {

@@ -45,6 +45,8 @@ export interface UploadJob {
   sent?: SendPayload
   /** There was room for it in the month's volume. */
   fits?: boolean
+  /** Sealings that never came back: the app has died of them. */
+  deaths?: number
   /** The refusal that waits for the user. */
   refused?: string
   /** Files sent together go up one after another. */
