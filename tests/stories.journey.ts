@@ -45,6 +45,7 @@ test('stories play one after the other, then the next person\'s; what was seen s
   await expect(viewer.getByText('چای یا قهوه؟')).toBeVisible()
   // By itself, once its time is over.
   await expect(who(page)).toHaveText('رضا کریمی', { timeout: 10_000 })
+  await expect(page.locator('.sv-page')).toHaveCount(1)
   await page.touchscreen.tap(300, 700)
   await expect(viewer.locator('video')).toHaveJSProperty('paused', false)
   await viewer.getByRole('button', { name: 'توقف/پخش' }).tap()
@@ -64,6 +65,26 @@ test('stories play one after the other, then the next person\'s; what was seen s
   await touch([[x + 30, y + 30]])
   await peek.getByRole('button', { name: 'بی‌صدا کردنِ استوری‌ها' }).tap()
   await expect(page.locator('#storiesBar > :last-child')).toHaveAccessibleName('استوریِ رضا کریمی')
+})
+
+test('a film under which an answer was begun goes on at a tap, and plays when it is opened again', async ({ browser, server }) => {
+  const page = await sara(browser, server), viewer = page.getByRole('dialog', { name: 'استوری', exact: true })
+  const film = viewer.locator('video'), field = viewer.getByPlaceholder(/^پاسخ به/)
+  const open = async (): Promise<void> => {
+    await circle(page, 'رضا کریمی').tap()
+    await expect(who(page)).toHaveText('رضا کریمی')
+    await page.touchscreen.tap(300, 700)
+    await expect(film).toHaveJSProperty('paused', false)
+  }
+  await open()
+  await field.fill('کجاست')
+  await field.blur()
+  await expect(film).toHaveJSProperty('paused', true)
+  await viewer.getByRole('button', { name: 'توقف/پخش' }).tap()
+  await expect(film).toHaveJSProperty('paused', false)
+  await page.goBack()
+  await expect(viewer).toHaveCount(0)
+  await open()
 })
 
 test('a list that opened without a network gets its stories with the link', async ({ browser, server }) => {

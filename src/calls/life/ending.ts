@@ -24,10 +24,13 @@ function endSound(): void {
  * The end that was said last. A link that breaks may have been dead already, and the server would keep us in that call:
  * so it is the first thing that waits for the next one, before any new dial.
  */
-let said: { room: string | null } | undefined
+let said: { end: { room: string | null }; until: number } | undefined
+/** By then the server has noticed a dead link. Later, a group may be ringing us again into the same call. */
+const GROUP_MS = 60_000
 export function repeatEnd(): void {
-  // Without a room it would end whatever call there is by now.
-  if (said && (said.room || !inCall())) S.socket?.emit('call:end', said)
+  const { end, until = 0 } = said ?? {}
+  // Without a room it would end whatever call there is by now; a group may have taken us in again.
+  if (end && performance.now() < until && (end.room ? end.room !== Call.room : !inCall())) S.socket?.emit('call:end', end)
   said = undefined
 }
 
@@ -43,8 +46,7 @@ function endCall(how: How = 'hang up'): void {
     steps.reportUsage(true)
     const { peer: to, room, sid } = Call, end = { to, room, sid }
     S.socket?.emit('call:end', end)
-    // A group may ring us again into the same call: that ring must not end.
-    said = isGroupCall() ? undefined : end
+    said = { end, until: isGroupCall() ? performance.now() + GROUP_MS : Infinity }
     if (Call.t0 || ending?.log !== undefined) writeCallLine(ending?.log)
   }
   cleanupCall(note)

@@ -10,7 +10,7 @@ import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
 import { S, type User } from '../../core/state'
 import { Sound } from '../../core/sound/sound'
-import { Call, callState, join, steps, type CallPeer, type CallSteps } from '../call'
+import { Call, callState, isGroupCall, join, steps, type CallPeer, type CallSteps } from '../call'
 
 // The media, the screen and the server are played here; what is tried is who ends in which call, and what the others hear of it.
 type Answer = (answer: unknown) => void
@@ -195,7 +195,11 @@ test('both dial at once: ours gives way, and theirs is asked for again', async (
   expect([callState(), names().slice(-2)]).toEqual(['idle', ['call:decline', 'call:decline']])
 })
 
-test.each([['a dial', dial, null], ['a call', async () => { await ringOut(); accepted() }, 'r1']])('%s that was ended on a dead line ends on the next one, before a new dial goes out', async (_, begin, room) => {
+test.each([
+  ['a dial', dial, null],
+  ['a call', async () => { await ringOut(); accepted() }, 'r1'],
+  ['a group’s call', async () => { await answerRing(); hearCall('joined', { room: 'r1', members: [reza, { id: 3, name: 'مینا' }] } as object) }, 'r1'],
+])('%s that was ended on a dead line ends on the next one, before a new dial goes out', async (_, begin, room) => {
   await begin()
   steps.endCall()
   link.connected = false
@@ -212,6 +216,18 @@ test('a ring is refused with words while no server answers: they wait in the cha
   document.querySelector<HTMLElement>('[data-words]')!.click()
   await settled()
   expect(app.e2eeSendTyped).toHaveBeenCalledWith(chat, 'text', 'الان نمی‌تونم صحبت کنم.')
+})
+
+test('taken into a group while our link was down: once two are left it is a call of two', async () => {
+  hearCall('incoming', { from: reza, room: 'r1', group: true } as object)
+  void steps.acceptCall()
+  prompt.allow()
+  await settled()
+  link.id = 'two'
+  linkBack()
+  answer('call:resume', { room: 'r1', members: [reza, { id: 3, name: 'مینا' }], ringing: [] })
+  hearCall('member-left', { room: 'r1', user: 3 } as object)
+  expect(isGroupCall()).toBe(false)
 })
 
 test('the link comes back', async () => {

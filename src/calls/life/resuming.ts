@@ -85,6 +85,8 @@ export function turnIntoVideo(video?: boolean): void {
 
 function reconcile({ members = [], ringing = [], video }: Resumed): void {
   Call.sid = S.socket?.id ?? null
+  // The word that we were taken in may have died with the old link.
+  Call.invite = null
   const ids = new Set(members.map(({ id }) => Number(id)))
   for (const peer of Call.peers.values()) if (!ids.has(peer.id)) steps.dropPeer(peer)
   for (const member of members) takeIn(member, member.gcall ?? Call.peers.get(Number(member.id))?.modern ?? true)

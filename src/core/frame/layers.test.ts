@@ -15,6 +15,15 @@ beforeEach(() => {
   forgetAnnounced()
 })
 
+test('an update prompt that a call hides keeps nobody from going back', () => {
+  put('update', 'upd-modal')
+  put('sheet', 'sheet-overlay')
+  expect(closeTopLayer()).toBe(false)
+  document.documentElement.classList.add('call-up')
+  expect(closeTopLayer()).toBe(true)
+  document.documentElement.classList.remove('call-up')
+})
+
 test('one press closes one layer, the uppermost first', () => {
   announce({ layers: [
     { place: 'viewer', close: overlay('#lightbox') }, { place: 'page', close: overlay('.profile-screen') },

@@ -28,7 +28,8 @@ const CORE_LAYERS: readonly Layer[] = [
 /** What covers the whole screen: whatever is open behind it is out of reach. */
 export function screenCovered(): 'lock' | 'gate' | false {
   if ($('#lockScreen')) return 'lock'
-  return !!$('.gate-ov, .upd-modal, .boot-fail, #maintScreen') && 'gate'
+  // A call hides the update prompt.
+  return !!$('.gate-ov, :root:not(.call-up) .upd-modal, .boot-fail, #maintScreen') && 'gate'
 }
 
 /** True when something was closed. */

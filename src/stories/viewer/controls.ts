@@ -1,7 +1,7 @@
 // Every button, chip and field on a story's page, and the keys.
 import type { StoryElement } from '../types'
 import type { Playing } from './playing'
-import { applyPause, replyFocused } from './pausing'
+import { applyPause, replyFocused, replyWaits } from './pausing'
 import { setSound } from './sound'
 import { keepReplyDraft } from './reply-drafts'
 import { steps } from '../steps'
@@ -15,7 +15,7 @@ const KEYBOARD_GOES_MS = 500
 
 const BUTTONS: Record<string, (viewer: Playing, button: HTMLElement) => unknown> = {
   close: viewer => viewer.close(),
-  pause: viewer => hold(viewer, !viewer.userPaused),
+  pause: toggle,
   sound: viewer => setSound(viewer, !viewer.soundOn),
   who: viewer => toPerson(viewer, viewer.group().user.id),
   more: (viewer, button) => steps.storyMenu(viewer, button),
@@ -40,6 +40,12 @@ const ELEMENTS: { [Kind in StoryElement['t']]?: (viewer: Playing, element: Extra
 function hold(viewer: Playing, on: boolean): void {
   viewer.userPaused = on
   applyPause(viewer)
+}
+
+function toggle(viewer: Playing): void {
+  const goesOn = viewer.userPaused || replyWaits(viewer)
+  viewer.wrote = false
+  hold(viewer, !goesOn)
 }
 
 function toPerson(viewer: Playing, id: number): void {
@@ -67,7 +73,11 @@ export function wireControls(viewer: Playing): void {
     if (element) void ELEMENTS[element.t]?.(viewer, element as never, at, tapped)
   })
   root.addEventListener('input', ({ target }) => {
-    if ((target as Element).id === 'svReply') keepReplyDraft(viewer.story().id, (target as HTMLInputElement).value)
+    if ((target as Element).id !== 'svReply') return
+    keepReplyDraft(viewer.story().id, (target as HTMLInputElement).value)
+    viewer.wrote = true
+    // At once: a button that changes its face under the finger is never tapped.
+    applyPause(viewer)
   })
   root.addEventListener('submit', event => {
     event.preventDefault()
@@ -94,7 +104,7 @@ function onKey(viewer: Playing, event: KeyboardEvent): void {
   else if (event.key === (IS_EN ? 'ArrowLeft' : 'ArrowRight')) viewer.step(-1)
   else if (event.key === ' ' && !at.closest('button, [role="button"]')) {
     event.preventDefault()
-    hold(viewer, !viewer.userPaused)
+    toggle(viewer)
   } else if (event.key === 'Enter' && at.matches('.se-q')) (at as HTMLElement).click()
 }
 

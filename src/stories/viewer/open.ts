@@ -35,7 +35,7 @@ function openStoryViewer(groups: StoryGroup[], at = 0, options: ViewerOptions = 
   const viewer: Playing = {
     root, groups, options: { ...options }, calm: reducedMotion(), gi, idx: firstOf(group, options.focus), page, token: 0,
     soundOn: soundWanted(), hinted: false, closed: false, bar: null, patience: undefined,
-    held: false, userPaused: false, busy: 0, dragging: false, loading: false, turn: null,
+    held: false, wrote: false, userPaused: false, busy: 0, dragging: false, loading: false, turn: null,
     group: () => groups[viewer.gi]!,
     story: () => groups[viewer.gi]!.stories[viewer.idx]!,
     own: () => groups[viewer.gi]?.user.id === S.me?.id,
@@ -71,6 +71,7 @@ function firstOf(group: StoryGroup, focus?: number): number {
 function show(viewer: Playing): void {
   if (viewer.closed) return
   viewer.token++
+  viewer.wrote = false
   clearInterval(viewer.patience)
   stopBar(viewer)
   const group = viewer.groups[viewer.gi]

@@ -6,8 +6,8 @@ import { nodes } from '../../core/markup'
 
 export function replyFocused({ root }: Playing): boolean { return root.contains(document.activeElement) && !!document.activeElement?.matches('#svReply') }
 
-/** Words that haven't been sent: the story doesn't go on and take them along. */
-function replyWaits({ page }: Playing): boolean { return !!$<HTMLInputElement>('#svReply', page)?.value.trim() }
+/** Words written since the story came: it doesn't go on and take them along. Earlier ones hold nothing, or a film would never begin. */
+export function replyWaits({ page, wrote }: Playing): boolean { return wrote && !!$<HTMLInputElement>('#svReply', page)?.value.trim() }
 
 /** Held by anything but its own loading. */
 export function isHeld(viewer: Playing): boolean {
@@ -20,7 +20,7 @@ export function applyPause(viewer: Playing): void {
   if (viewer.closed || !viewer.root.isConnected) return
   const held = isHeld(viewer), { root, page, bar, loading } = viewer
   root.classList.toggle('sv-held', viewer.held)
-  const button = $('[data-do="pause"]', page), shows = viewer.userPaused ? 'play' : 'pause'
+  const button = $('[data-do="pause"]', page), shows = viewer.userPaused || replyWaits(viewer) ? 'play' : 'pause'
   // Drawn anew between the finger's coming and going, it would never be tapped.
   if (button && (button.dataset.shows ?? 'pause') !== shows) {
     button.dataset.shows = shows

@@ -27,6 +27,8 @@ export interface Playing extends Viewer {
   // What else holds the story, beside `userPaused`.
   /** A finger lies on it. */
   held: boolean
+  /** An answer was written since the story came, and its reader hasn't let it go on. */
+  wrote: boolean
   /** It is being pulled up or down. */
   dragging: boolean
   loading: boolean
