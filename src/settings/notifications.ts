@@ -1,7 +1,7 @@
 // The switch for this device's notifications.
 import { deviceMemory } from '../core/device'
 import { notifBlockedSheet } from '../core/frame/notif-gate'
-import { initNativePush, pushOff, pushTurnOff, setupPush, syncInhousePush } from '../core/frame/push'
+import { initNativePush, pushOff, pushTurnOff, setupPush, syncInhousePush, turningOff } from '../core/frame/push'
 import { PHONE_BRIDGE, plugin } from '../core/shell'
 import { S } from '../core/state'
 import { toast } from '../core/ui/toast'
@@ -13,12 +13,10 @@ export function notificationsOn(): boolean {
   return onPhone() ? !!S._nativePushOn : 'Notification' in globalThis && Notification.permission === 'granted'
 }
 
-let turningOff = Promise.resolve()
-
 export async function toggleNotifications(redraw: () => void): Promise<void> {
   if (notificationsOn()) {
     // From now on nothing is shown. Neither a push service that is out of reach nor a silent server holds up the switch.
-    turningOff = pushTurnOff()
+    void pushTurnOff()
     toast('اعلان‌ها روی این دستگاه خاموش شد 🔕')
     return redraw()
   }

@@ -25,16 +25,18 @@ export async function answerPage(event: FetchEvent): Promise<Response> {
     event.waitUntil(files)
     if (await Promise.race([files, pause(NEW_FILES)])) return soon
   }
-  return await heldPage(new URL(event.request.url).pathname)
+  // Caches that don't open are no reason to throw the server's answer away.
+  const held = (path: string): Promise<Response | undefined> => heldPage(path).catch(() => undefined)
+  return await held(new URL(event.request.url).pathname)
     ?? soon ?? await Promise.race([answer, pause(NO_COPY)])
-    ?? await heldPage('/') ?? offlinePage()
+    ?? await held('/') ?? offlinePage()
 }
 
 /** A built file's copy is as good as the server's; anything else is asked for first. */
 export async function answerFile(event: FetchEvent, order: 'copy first' | 'network first'): Promise<Response> {
   const { request } = event
   const copy = async (): Promise<Response | undefined> => {
-    const file = await heldFile(request)
+    const file = await heldFile(request).catch(() => undefined)
     return file && rangeOf(file, request.headers.get('range'))
   }
   const held = order === 'copy first' ? await copy() : undefined

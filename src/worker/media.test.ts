@@ -42,7 +42,10 @@ test('in the shell a file is loaded once, whatever its token', async () => {
 
   vi.mocked(fetch).mockRejectedValue(new TypeError('no network'))
   expect(await ask('http://localhost/uploads/other.mp4')).toBe('504 ')
-  await writeKeyStore({ apiOrigin: undefined, authTok: undefined })
+  // Another address of the server has answered since.
+  await writeKeyStore({ apiOrigin: 'https://b.vesk.test', apiOrigins: [ORIGIN, 'https://b.vesk.test'] })
+  expect(await ask('http://localhost/uploads/v.mp4')).toBe('200 0123456789')
+  await writeKeyStore({ apiOrigin: undefined, apiOrigins: undefined, authTok: undefined })
 })
 
 test.each([

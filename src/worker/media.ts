@@ -6,7 +6,7 @@ import { storable } from './stored'
 const BUDGET = 400 * 1_048_576
 const TRIM_EVERY = 60_000
 
-const fromShell = (key: string): Promise<string | undefined> => readKeyStore<string>(key).catch(() => undefined)
+const fromShell = <T = string>(key: string): Promise<T | undefined> => readKeyStore<T>(key).catch(() => undefined)
 
 /** The server's address of a file, with today's token in place of any older one: a media element can't send a header. */
 export function tokenAddress(origin: string, { pathname, search }: URL, token: string): string {
@@ -37,7 +37,10 @@ export async function answerMedia(event: FetchEvent): Promise<Response> {
   const origin = await fromShell('apiOrigin')
   const key = origin ? origin + url.pathname : request.url
   const stored = async (): Promise<Response | undefined> => {
-    const whole = await caches.match(key, { ignoreVary: true })
+    const at = (address: string): Promise<Response | undefined> => caches.match(address, { ignoreVary: true }).catch(() => undefined)
+    let whole = await at(key)
+    // Each start takes the address that answers first: what came by another one is here all the same.
+    if (!whole && origin) for (const other of await fromShell<string[]>('apiOrigins') ?? []) whole ??= await at(other + url.pathname)
     return whole && rangeOf(whole, request.headers.get('range'))
   }
 

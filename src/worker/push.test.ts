@@ -85,7 +85,7 @@ test('a ring becomes a missed call in place, or goes when it was answered elsewh
 
 test.each([
   [{ chat_id: 9 }, { message: 'openChat', value: 9, address: '/?chat=9' }],
-  [{ chat_id: '9' }, { message: 'openChat', value: 9, address: '/?chat=9' }],
+  [{ chat_id: '9', svc_order: '0', go: '' }, { message: 'openChat', value: 9, address: '/?chat=9' }],
   [{ go: 'pro', chat_id: 9 }, { message: 'openPro', value: 1, address: '/?go=pro' }],
   [{ svc_order: 4, chat_id: 9 }, { message: 'openSvcOrder', value: 4, address: '/?svc_order=4' }],
   [{ go: 'support' }, { message: 'openSection', value: 'support', address: '/?section=support' }],

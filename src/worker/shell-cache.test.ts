@@ -53,6 +53,14 @@ test('a half-installed release leaves the older one to open the app, and takes o
   expect(await stored.keys()).toEqual(['messenger-unit'])
 })
 
+test('caches that don\'t open leave the server\'s answers as they are', async () => {
+  serveAll()
+  const broken = (): Promise<never> => Promise.reject(new DOMException('broken', 'UnknownError'))
+  vi.stubGlobal('caches', { open: broken, match: broken, keys: broken })
+  expect(await (await answerPage(asking('/'))).text()).toBe(PAGE)
+  expect(await (await answerFile(asking('/assets/app-1.js'), 'copy first')).text()).toBe('/assets/app-1.js')
+})
+
 test('an update whose line breaks before all of it is here leaves the older release to open the app', async () => {
   await oldRelease()
   serveAll()

@@ -23,7 +23,7 @@ export const APP_LINK: RegExp = /^#(?:join=[\w-]+|u=\w{3,32}|@\w{3,32}(?:\/\d{1,
 const PENDING = 'pendingInvite'
 /** Who is rewarded when a newcomer pays for the first time: people come by a link, and sign up days later from the home screen. */
 export const REFERRAL = 'referral'
-export const referralHere = (): string | undefined => /#ref=(\w{2,32})/.exec(location.href)?.[1]
+export const referralHere = (address = location.href): string | undefined => /#ref=(\w{2,32})/.exec(address)?.[1]
 const invited = (): string | undefined => /^#join=([\w-]+)/.exec(location.hash)?.[1]
 
 /** At page load: the sign-in screens replace the address, which would lose the invite. */

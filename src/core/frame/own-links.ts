@@ -1,12 +1,14 @@
 // Links into this app: those the shell was opened with, and those tapped inside messages.
+import { deviceMemory } from '../device'
 import { API_ORIGINS, PUBLIC_HOST } from '../net/origins'
 import { shell } from '../shell'
-import { APP_LINK, handleInviteHash } from './links'
+import { APP_LINK, handleInviteHash, REFERRAL, referralHere } from './links'
 
 /** Takes the link that opened the shell, if one did. */
 export function takeShellLink(): void {
   const link = shell('linkTake')
-  const hash = link && hashOf(link)
+  const referral = link && referralHere(link), hash = link && hashOf(link)
+  if (referral) deviceMemory.set(REFERRAL, referral)
   if (hash) follow(hash)
 }
 

@@ -12,7 +12,7 @@ const { $ } = await import('../dom')
 const { setApiOrigin, setAuthToken } = await import('../net/origins')
 const { S } = await import('../state')
 const { startGates } = await import('./notif-gate')
-const { initNativePush, pushTurnOff, syncInhousePush } = await import('./push')
+const push = await import('./push'), { initNativePush, pushTurnOff, syncInhousePush } = push
 const { correctLater } = await import('./server-settings')
 
 const requests = vi.fn(async (_address: string, _options: RequestInit) => Response.json({}))
@@ -60,6 +60,22 @@ test('a start never asks; switched off, the phone stays off until the switch ask
   await pushTurnOff()
   expect(asked().at(-1)).toBe('/api/push/fcm/unregister')
   expect(await initNativePush()).toBe(false)
+})
+
+test('switched off on a dead line, the phone is taken off the server by the next start', async () => {
+  shellSim.setNotifications('granted')
+  await initNativePush()
+  await vi.waitFor(() => expect(asked()).toEqual(['/api/push/fcm/register']))
+  const token = S._fcmToken
+  requests.mockRejectedValueOnce(new TypeError('no network'))
+  await pushTurnOff()
+  S._fcmToken = undefined
+  for (let start = 0; start < 2; start++) {
+    push.rePush()
+    await push.turningOff
+  }
+  expect(asked().slice(1)).toEqual(['/api/push/fcm/unregister', '/api/push/fcm/unregister'])
+  expect(requests.mock.calls.at(-1)![1].body).toBe(JSON.stringify({ token }))
 })
 
 test('the shell\'s poller runs with this login, and stops for a guest', () => {

@@ -84,23 +84,42 @@ export async function dropPush(): Promise<string | undefined> {
   return endpoint
 }
 
-async function forgetPush(endpoint: string | undefined): Promise<void> {
-  await Promise.allSettled([
-    endpoint && post('/push/unsubscribe', { endpoint }),
-    S._fcmToken && post('/push/fcm/unregister', { token: S._fcmToken }),
-  ])
-}
+/** What the server may still know of this device while pushes are off. */
+const LEFT_KEY = 'push_off_left'
+/** It may still be on its way when they are switched on again. */
+export let turningOff: Promise<void> = Promise.resolve()
 
-export async function pushTurnOff(): Promise<void> {
+export function pushTurnOff(): Promise<void> {
   deviceMemory.set(OFF_KEY, '1')
   S._nativePushOn = false
   syncInhousePush()
-  await forgetPush(await dropPush())
+  return turningOff = takeOff()
+}
+
+/** Cut short by a dying link or a killed app, it is done again with the next link or start. */
+async function takeOff(): Promise<void> {
+  const left = deviceMemory.json<{ endpoint?: string; token?: string }>(LEFT_KEY) ?? {}
+  if (S._fcmToken) left.token = S._fcmToken
+  deviceMemory.setJson(LEFT_KEY, left)
+  const endpoint = await dropPush()
+  if (endpoint) left.endpoint = endpoint
+  deviceMemory.setJson(LEFT_KEY, left)
+  try {
+    await Promise.all([
+      left.endpoint && post('/push/unsubscribe', { endpoint: left.endpoint }),
+      left.token && post('/push/fcm/unregister', { token: left.token }),
+    ])
+    deviceMemory.del(LEFT_KEY)
+  } catch { registerLater() }
 }
 
 /** Registers at each start and sign-in, and at once where the server has dropped what it can't tie to the current login. */
 export function rePush(): void {
   if (!signedIn()) return
+  if (pushOff()) {
+    if (deviceMemory.get(LEFT_KEY)) void pushTurnOff()
+    return
+  }
   void setupPush()
   void initNativePush()
 }

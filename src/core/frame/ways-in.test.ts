@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { announce, forgetAnnounced } from '../announce'
 import { app } from '../app'
+import { deviceMemory } from '../device'
 import { S } from '../state'
 import { openOwnLinks, takeShellLink } from './own-links'
 import { takePageFiles } from './page-files'
@@ -47,6 +48,12 @@ test.each([
   vi.stubGlobal('VeskApp', { linkTake: () => link })
   takeShellLink()
   expect(location.hash).toBe(hash)
+})
+
+test('whoever invited somebody is remembered also when the link opens the shell', () => {
+  vi.stubGlobal('VeskApp', { linkTake: () => 'https://any.example/#ref=sara' })
+  takeShellLink()
+  expect([location.hash, deviceMemory.get('referral')]).toEqual(['', 'sara'])
 })
 
 test('a notification that was tapped while the page still started leads to its place once the first screen stands', async () => {

@@ -7,7 +7,7 @@ import { signedIn } from '../state'
 import { showMaintenance } from '../ui/maintenance'
 import { awaited } from './awaited'
 import { leaveEndedSession } from './ended-session'
-import { API_ORIGIN, authToken, srv } from './origins'
+import { API_ORIGIN, authToken, pickApiOrigin, srv } from './origins'
 import { netFail, netOk } from './status'
 import { THIN_LINE } from './thin-line'
 
@@ -122,6 +122,8 @@ async function read(answer: Response, moved: () => void): Promise<unknown> {
 }
 
 function noAnswer(late: boolean, slow: boolean, sent: boolean): ApiError {
+  // Only the realtime link looks for another address, and a guest has none.
+  if (NATIVE && !signedIn()) void pickApiOrigin()
   if (late) return new ApiError(slow ? SAY.latePurchase : SAY.late, { timeout: true, offline: false })
   netFail()
   return new ApiError(SAY.unreached, { offline: true, sent, timeout: false })

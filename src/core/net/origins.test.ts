@@ -6,6 +6,7 @@ vi.hoisted(() => { Object.assign(globalThis, { __VESK_NATIVE__: { origins: ['htt
 import { deviceMemory } from '../device'
 import { readKeyStore } from '../pure/db'
 import { S } from '../state'
+import { api } from './api'
 import { wireMediaAddresses } from './media-address'
 import {
   API_ORIGIN, PUBLIC_ORIGIN, altOrigins, clearAuthToken, pickApiOrigin, reachableAltOrigin, rememberOrigins, savedOrigins, setApiOrigin,
@@ -106,4 +107,13 @@ test('a medium with a bare path is sent to the server once, before its own handl
   fail('/uploads/a.jpg')
   fail('/icons/a.png')
   expect(ownHandler).toHaveBeenCalledTimes(3)
+})
+
+test('a guest whose address was blocked meanwhile gets through by another one at the next tap', async () => {
+  S.guest = true
+  server.mockImplementation(address => address.startsWith('https://two') ? Promise.resolve(Response.json({})) : Promise.reject(new TypeError('blocked')))
+  await expect(api('/login', { method: 'POST' })).rejects.toThrow('اتصال')
+  await vi.waitFor(() => expect(API_ORIGIN).toBe('https://two.example'))
+  await api('/login', { method: 'POST' })
+  S.guest = false
 })

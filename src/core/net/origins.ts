@@ -37,7 +37,7 @@ export function altOrigins(): string[] {
 }
 
 const shellOrigins = nativeConfig().origins ?? []
-/** The candidates; the realtime link adds to them while the app runs. */
+/** The candidates; each search adds what the server has named meanwhile. */
 export const API_ORIGINS: string[] = shellOrigins.length ? [...new Set([...shellOrigins, ...savedOrigins()])] : ['']
 /** The one that has answered last: others may be blocked here. */
 const lastToAnswer = (): string => API_ORIGINS.find(origin => origin === deviceMemory.get(ANSWERED)) ?? API_ORIGINS[0] ?? ''
@@ -48,6 +48,7 @@ export function setApiOrigin(origin: string): void { API_ORIGIN = origin }
 /** Takes the first candidate that answers; when none does, as in an outage, the one that did before it. */
 export async function pickApiOrigin(): Promise<void> {
   if (!NATIVE) return setApiOrigin('')
+  API_ORIGINS.push(...altOrigins().filter(origin => !API_ORIGINS.includes(origin)))
   const answered = await firstToAnswer(API_ORIGINS, {}, answer => answer.ok)
   if (answered) deviceMemory.set(ANSWERED, answered)
   setApiOrigin(answered ?? lastToAnswer())
@@ -91,7 +92,7 @@ export function clearAuthToken(): void { deviceMemory.del(TOKEN) }
 /** Tells the background worker where media are and with which token: their elements can't send headers. */
 export function mirrorNativeToSW(): void {
   if (!NATIVE) return
-  writeKeyStore({ apiOrigin: API_ORIGIN, authTok: authToken() }).catch(reason => console.warn('[net] key database', reason))
+  writeKeyStore({ apiOrigin: API_ORIGIN, apiOrigins: API_ORIGINS, authTok: authToken() }).catch(reason => console.warn('[net] key database', reason))
 }
 
 /** The address of a path on the server, for markup and raw requests. */

@@ -1,5 +1,6 @@
 // What is here of a file that is still coming. It lies on the device too, so that a download goes on where it broke, also after the app was killed.
 // Among the worker's stored media: they have their budget, and go when somebody signs out.
+import { API_ORIGIN, API_ORIGINS } from '../../core/net/origins'
 import { MEDIA_CACHE } from '../../core/pure/db'
 
 /** A file that comes faster is never written in parts. */
@@ -18,8 +19,8 @@ export class ComingFile {
   private constructor(private readonly address: string, private readonly cache: Cache | undefined) {}
 
   static async at(url: string): Promise<ComingFile> {
-    // The shell's token changes, the file never does.
-    const address = new URL(url, location.href).href.replace(/[?#].*/, '')
+    // The shell's token and the server's address change, the file never does.
+    const address = new URL(url, location.href).href.replace(API_ORIGIN, API_ORIGINS[0]!).replace(/[?#].*/, '')
     const file = new ComingFile(address, await (async () => caches.open(MEDIA_CACHE))().catch(() => undefined /* no storage here */))
     await file.findParts().catch(() => { /* what was found serves */ })
     return file
