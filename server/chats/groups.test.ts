@@ -180,6 +180,16 @@ test('a channel\'s people may come into the group where it is talked about, othe
   expect(await member.ask(`POST /chats/${talk.id}/join`)).toMatchObject({ status: 200, chat_id: talk.id })
 })
 
+test('who reacts to a channel\'s post is known to its managers only', async () => {
+  const { id } = await makes('channel')
+  await owner.ask(`POST /chats/${id}/members`, { user_id: stranger.user.id })
+  const post = (await owner.send(id, { text: 'خبر' })).message!.id, heard = [stranger, admin].map(who => who.hears('reaction:updated'))
+  await member.emit('reaction:set', { id: post, emoji: '❤️' })
+  expect(await Promise.all(heard)).toMatchObject([{ reactions: [{ emoji: '❤️', user_id: 0 }] }, { reactions: [{ user_id: member.user.id }] }])
+  expect(JSON.stringify((await stranger.thread(id)).at(-1)!.reactions)).toBe('[{"emoji":"❤️","user_id":0}]')
+  expect((await member.thread(id)).at(-1)!.reactions).toMatchObject([{ user_id: member.user.id }])
+})
+
 test('a group begins for newcomers where they came in, and hears that they are there', async () => {
   const { id } = await makes('group')
   const there = new Promise(resolve => { member.link.on('presence', ({ user_id, online }) => { if (user_id === stranger.user.id) resolve(online) }) })

@@ -70,7 +70,7 @@ on('reaction:set', { id, emoji: maybe(text(40)), made_at: maybe(whole()) }, (lin
   needNoBlock(chat, me)
   const { [me.id]: _, ...others } = message.reactions ?? {}
   choose(message, me, 'reaction', { reactions: emoji ? { ...others, [me.id]: emoji } : others }, made_at)
-  tell(readersOf(chat, message), 'reaction:updated', { id, chat_id: chat.id, reactions: reactionsOf(message) })
+  for (const reader of readersOf(chat, message)) tell(reader, 'reaction:updated', { id, chat_id: chat.id, reactions: reactionsOf(chat, reader, message) })
 })
 
 on('poll:vote', { message_id: id, option_ids: listOf(whole(1, 10), 10), made_at: maybe(whole()) }, (link, { message_id, option_ids, made_at }) => {

@@ -1,7 +1,7 @@
 // A message as one reader gets it: with their own key and nobody else's, and with ticks only on what they wrote.
 import type { Message, Poll } from '../../src/conversation/types'
 import { accountOf } from '../accounts/accounts'
-import { membersOf, othersIn, sees, type Chat } from './chats'
+import { manages, membersOf, othersIn, sees, type Chat } from './chats'
 import { messageOf, type StoredMessage, type StoredPoll } from './message-records'
 import { storyOf } from '../stories/records'
 
@@ -15,8 +15,13 @@ function pollFor(reader: number, { question, options, multiple, votes }: StoredP
   }
 }
 
-export function reactionsOf(message: StoredMessage): NonNullable<Message['reactions']> {
-  return Object.entries(message.reactions ?? {}).map(([id, emoji]) => ({ emoji, user_id: Number(id), display_name: nameOf(Number(id)) }))
+/** A channel's people see the channel, not each other; its managers know who is in it. */
+export function reactionsOf(chat: Chat, reader: number, message: StoredMessage): NonNullable<Message['reactions']> {
+  const seesAll = chat.type !== 'channel' || manages(chat, accountOf(reader)!)
+  return Object.entries(message.reactions ?? {}).map(([key, emoji]) => {
+    const id = Number(key)
+    return seesAll || id === reader ? { emoji, user_id: id, display_name: nameOf(id) } : { emoji, user_id: 0 }
+  })
 }
 
 function quoteFor(reader: number, chat: Chat, message: StoredMessage): Partial<Message> {
@@ -83,7 +88,7 @@ export function viewFor(chat: Chat, reader: number): (message: StoredMessage) =>
       ...forward && { forward_from: forward.name, forward_from_id: forward.id, forward_from_type: forward.type },
       ...message.view_ttl && { viewed_at: viewedAt(reader, message) },
       ...message.pinned_at && { pinned: true },
-      ...reactions && { reactions: reactionsOf(message) },
+      ...reactions && { reactions: reactionsOf(chat, reader, message) },
       ...poll && { poll: pollFor(reader, poll) },
     }
   }

@@ -1,4 +1,5 @@
 // The packs that staff make for everybody.
+import { createHash } from 'node:crypto'
 import { accountOf, admin } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
 import { bodyOf, flag, id, idIn, listOf, matching, oneOf, telling, text } from '../ground/checks'
@@ -10,13 +11,8 @@ import { allPacks, isPickable, stickers, type Pack } from './stickers'
 
 const FULL = 120
 
-/** Each picture of a pack has a number of its own for as long as the server runs. */
-const numbers = new Map<string, number>()
-const numberOf = (pack: Pack, path: string): number => {
-  const name = `${pack.id} ${path}`
-  if (!numbers.has(name)) numbers.set(name, numbers.size + 1)
-  return numbers.get(name)!
-}
+/** Each picture of a pack has a number of its own. It comes out of its name, so that it is the same after a restart. */
+const numberOf = ({ id: pack }: Pack, path: string): number => createHash('sha256').update(`${pack} ${path}`).digest().readUIntBE(0, 6)
 
 api.get('/admin/stickers', c => {
   admin(c)

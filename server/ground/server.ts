@@ -85,7 +85,9 @@ export async function start(options: Partial<typeof here>, prepare?: () => Promi
   await saveState()
   // Demo accounts have known passwords, so nobody outside this machine may reach them.
   const server = await new Promise<Server>((resolve, reject) => {
-    const listening = serve({ fetch: join().fetch, port: here.port, hostname: '127.0.0.1' }, () => resolve(listening as Server))
+    // A film may take an hour on a thin line; the page gives up what stands still.
+    const serverOptions = { requestTimeout: 0, headersTimeout: 60_000 }
+    const listening = serve({ fetch: join().fetch, port: here.port, hostname: '127.0.0.1', serverOptions }, () => resolve(listening as Server))
     listening.once('error', reject)
   })
   here.port = (server.address() as AddressInfo).port

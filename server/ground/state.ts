@@ -110,7 +110,10 @@ async function saveAfter(before: Promise<void>): Promise<void> {
     waiting = [...told, ...waiting]
     throw error
   }
-  for (const work of told) work()
+  for (const work of told) {
+    // One that fails takes nobody else's news along.
+    try { work() } catch (error) { console.error('[state] after a save:', error) }
+  }
 }
 
 /** Saves what changes outside a request or an event. */

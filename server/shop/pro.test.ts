@@ -57,6 +57,14 @@ test('whom to give a month to is found by name, number or phone; by phone only f
   expect(await by()).toEqual([1, 1, 1])
 })
 
+test('a hidden photo stays hidden from whoever wants to give a month', async () => {
+  const [ali, shy] = [await customer('ali'), await customer('shy')], hide = 'nobody'
+  accountOf(shy.user.id)!.avatar = '/uploads/shy.jpg'
+  await ask('PATCH /me/privacy', { as: shy, body: { phone_visibility: hide, last_seen_visibility: hide, profile_photo_visibility: hide, bio_visibility: hide, forward_visibility: hide } })
+  expect((await ask(`GET /pro/peer/${shy.user.id}`, { as: ali })).body).toMatchObject({ user: { avatar: '' } })
+  expect((await ask('GET /pro/gift/find?q=shy', { as: ali })).body).toMatchObject({ users: [{ avatar: '' }] })
+})
+
 test('nobody is offered what they would be refused: a second trial, or days that raise nothing', async () => {
   await set({ pro_enabled: '1', pro_plans: JSON.stringify([{ days: 7, price: 0 }, { days: 30, price: 100_000 }]) })
   const omid = await customer('omid', 100_000), offered = async (): Promise<number[]> => (await status(omid)).plans.map(({ i }) => i)

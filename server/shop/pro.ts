@@ -2,6 +2,7 @@
 import { foldDigits } from '../../src/core/text'
 import { accountOf, everybody, onWipe, signedIn, type Account } from '../accounts/accounts'
 import { isFoundByPhone } from '../accounts/people'
+import { cardOf } from '../accounts/privacy'
 import { net } from '../accounts/whereabouts'
 import { api, Refusal } from '../ground/api'
 import { bodyOf, id, idIn, whole } from '../ground/checks'
@@ -160,19 +161,18 @@ api.post('/pro/buy', async c => {
 /** Days wouldn't raise a volume that staff have set by hand. */
 const gains = (person: Account): boolean => memberOf(person).own_mb === undefined
 const mayGet = (person: Account | undefined, me: Account): person is Account => !!person && !person.closed && person.id !== me.id && gains(person) && isOn('pro_enabled') && isOn('pro_gift_on')
-const shown = ({ id: userId, display_name, username, avatar }: Account): object => ({ id: userId, display_name, username, avatar })
 
 api.get('/pro/peer/:id', c => {
   const { me } = signedIn(c), person = accountOf(idIn(c))
   if (!person) throw new Refusal('یافت نشد', 404)
-  return c.json({ on: isOn('pro_enabled') || isOn('pro_preview'), pro: isActive(memberOf(person)), gift: mayGet(person, me), user: shown(person) })
+  return c.json({ on: isOn('pro_enabled') || isOn('pro_preview'), pro: isActive(memberOf(person)), gift: mayGet(person, me), user: cardOf(me.id, person) })
 })
 
 api.get('/pro/gift/find', c => {
   const { me } = signedIn(c), sought = (c.req.query('q') ?? '').trim().replace(/^@/, '').toLowerCase()
   if (!sought) return c.json({ users: [] })
   const found = everybody().filter(person => person.id !== me.id && (person.username.toLowerCase() === sought || String(person.public_id) === foldDigits(sought) || isFoundByPhone(me.id, person, sought)))
-  return c.json({ users: found.slice(0, 5).map(person => ({ ...shown(person), pro: isActive(memberOf(person)), ok: mayGet(person, me) })) })
+  return c.json({ users: found.slice(0, 5).map(person => ({ ...cardOf(me.id, person), pro: isActive(memberOf(person)), ok: mayGet(person, me) })) })
 })
 
 api.post('/pro/gift', async c => {

@@ -17,6 +17,7 @@ const element: Check<StoryElement> = value => {
   if (typeof given !== 'object' || !given || JSON.stringify(given).length > 2000) throw wrong()
   if (given.t === 'poll' && !(Array.isArray(given.o) && given.o.length === 2 && given.o.every(option => typeof option === 'string' && option.trim()))) throw wrong()
   if (given.t === 'link' && !/^https?:\/\//i.test(given.url)) throw wrong()
+  if (given.t === 'img' && typeof given.p !== 'string') throw wrong()
   return given
 }
 

@@ -23,6 +23,8 @@ export interface StoredStory {
   /** By element, then by person. */
   votes: Record<number, Record<number, 0 | 1>>
   answers: StoredAnswer[]
+  /** The highest number given. That of a deleted answer never comes again: its deletion may be repeated. */
+  last_answer?: number
 }
 
 export interface StoredHighlight { id: number; title: string; cover: string; bg: string; stories: number[] }
@@ -58,7 +60,8 @@ export function addStory(given: NewStory): StoredStory {
 }
 
 export function addAnswer(story: StoredStory, answer: Omit<StoredAnswer, 'id'>): void {
-  story.answers.push({ ...answer, id: (story.answers.at(-1)?.id ?? 0) + 1 })
+  story.last_answer = Math.max(story.last_answer ?? 0, story.answers.at(-1)?.id ?? 0) + 1
+  story.answers.push({ ...answer, id: story.last_answer })
 }
 
 function awaitEnd(story: StoredStory): void {

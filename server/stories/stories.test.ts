@@ -73,6 +73,7 @@ test('only an administrator publishes for everybody, and everybody is told', asy
 test.each([
   ['a file of somebody else', async () => ({ file_path: await upload(mina) })],
   ['a layer of somebody else', async () => ({ elements: [{ t: 'img', x: 0.5, y: 0.5, w: 1, h: 1, p: await upload(mina) }] })],
+  ['a layer whose path is a list', async () => ({ elements: [{ t: 'img', x: 0.5, y: 0.5, w: 1, h: 1, p: [await upload(sara)] }] })],
   ['two polls', () => ({ elements: [POLL, POLL] })],
   ['a poll with one option', () => ({ elements: [{ ...POLL, o: ['آره'] }] })],
   ['a link that runs a script', () => ({ elements: [{ t: 'link', x: 0.5, y: 0.5, url: 'javascript:alert(1)', label: 'x' }] })],
@@ -118,6 +119,10 @@ test('votes and answers go by an element\'s place, once a person; only the owner
   }
   await sara.ask(`DELETE /stories/${id}/answers/${answers[0]!.id}`)
   expect((await groups(sara))[0]!.stories[0]!.answer_count).toBe(0)
+  // Its yes got lost, and somebody else has answered meanwhile.
+  await mina.ask(`POST /stories/${id}/answer`, { el: 2, ...ANSWER })
+  await sara.ask(`DELETE /stories/${id}/answers/${answers[0]!.id}`)
+  expect((await groups(sara))[0]!.stories[0]!.answer_count).toBe(1)
 })
 
 test('a story ends after a day, also over a restart; a highlight keeps it for the same people until it lets go', async () => {
