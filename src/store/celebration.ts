@@ -1,17 +1,13 @@
-// The card that says something good has happened, and what follows a purchase.
-import { app } from '../core/app'
+// The card that says something good has happened.
 import { deviceMemory } from '../core/device'
 import { $ } from '../core/dom'
 import { fmtToman } from '../core/format'
-import { switchTab } from '../core/frame/dock'
-import { flowOn } from '../core/frame/startup-cards'
 import { element, html, type Markup } from '../core/markup'
 import { api } from '../core/net/api'
 import { haptic } from '../core/shell'
 import { S } from '../core/state'
 import { SET_IC } from '../core/ui/icons'
 import './celebration.css'
-import { homeCoach } from './home/coach'
 
 export interface Celebration {
   title?: string
@@ -51,18 +47,6 @@ export function rewardPopup({ title = 'هدیه‌ات فعال شد!', sub, ico
 
 export function giftBurst(title?: string, line = 'اکانت تست رایگان آماده‌ست 🎉', icon?: Markup): void {
   void rewardPopup({ title, sub: line, icon, passive: true, ms: 2200 })
-}
-
-const CODE_PAUSE_MS = 1500
-
-/** Takes a buyer home, where the fresh home finds the new service: the card, then the way to the switch, then once the recovery code. */
-export async function afterPurchase(card: Celebration): Promise<void> {
-  // The purchase took long, and the buyer is writing to somebody or fills in something else by now.
-  if (S.area === 'chat' || $('.sheet-overlay')) return rewardPopup({ ...card, passive: true })
-  const askForCode = flowOn('rc_buy') && !deviceMemory.get('rc_after_buy') && deviceMemory.set('rc_after_buy', '1')
-  switchTab('home')
-  await rewardPopup(card)
-  homeCoach(() => { if (askForCode) setTimeout(() => void app.maybeAskRecoveryCode(), CODE_PAUSE_MS) })
 }
 
 interface Entry { kind: string; amount: number; created_at: number }

@@ -7,12 +7,11 @@ import { freshenBalance, watchBalance } from './fresh-balance'
 import { renderShopHome } from './home/home'
 import { shop } from './late-shop'
 import { storeIcon } from './plans/shelf-icon'
-import { claimTestAccount } from './plans/test-account'
 import { offerPendingRenew } from './services/pending-renewal'
 import { openSection } from './sections'
 
 const store = {
-  giftBurst, rewardPopup, storeIcon, claimTestAccount,
+  giftBurst, rewardPopup, storeIcon,
   renewSheet: shop.task('renewSheet'), configListSheet: shop.task('configListSheet'), loadWallet: shop.task('loadWallet'), offerPendingRenew, topupStart: shop.task('topupStart'),
   connectAppsSheet: shop.task('connectAppsSheet'), connectGuideSheet: shop.task('connectGuideSheet'),
   ticketThreadSheet: shop.task('ticketThreadSheet'), referralSheet: shop.task('referralSheet'), clientAppsSheet: shop.task('clientAppsSheet'), resellerRequestSheet: shop.task('resellerRequestSheet'),

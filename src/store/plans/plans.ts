@@ -1,5 +1,4 @@
 // A shelf of VPN plans: the ready ones, the free test, and a size of one's own.
-import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { faMoney, faNum } from '../../core/format'
 import { sectionMaintained } from '../../core/frame/sections'
@@ -11,6 +10,7 @@ import { builderHtml, wireBuilder } from './builder'
 import { buyPreview } from './checkout'
 import type { Plan, ServiceKind } from '../records'
 import { storeIcon } from './shelf-icon'
+import { claimTestAccount } from './test-account'
 
 const MARKS = { seller: '🔥', value: '💎', fresh: '✨', cheap: '🏷️' }
 
@@ -39,7 +39,7 @@ export function renderStore(kind: ServiceKind): void {
     ${builder && html`<div class="section-head"><h2>ساخت سفارشی</h2></div>${builder}`}`)
   body.onclick = ({ target }) => {
     const { plan, test: claim } = (target as Element).closest<HTMLElement>('[data-plan], [data-test]')?.dataset ?? {}
-    if (claim !== undefined) return void app.claimTestAccount()
+    if (claim !== undefined) return void claimTestAccount()
     const { id, title, description, gb, days } = shown.find(one => one.id === Number(plan)) ?? {}
     if (id) buyPreview({ plan_id: id, title: title!, description, service_type: kind, gb: gb!, days: days! })
   }

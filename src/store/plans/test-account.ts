@@ -5,7 +5,7 @@ import { needNet } from '../../core/net/status'
 import { S } from '../../core/state'
 import { SET_IC } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
-import { afterPurchase } from '../celebration'
+import { afterPurchase } from './after-purchase'
 import { claimTest } from '../records'
 import { forgetEmptyList } from '../services/new-service'
 
