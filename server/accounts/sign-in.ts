@@ -44,6 +44,12 @@ api.post('/register', async c => {
   })
   const given = { ...body, display_name: body.display_name.trim() }
   checked(given)
+  // Asked for again, because the answer got lost: only the same person knows all of this, and nobody has entered since.
+  const same = byUsername(given.username)
+  if (same && !same.proof && seconds() - same.created_at < 3600 && same.phone === given.phone && same.display_name === given.display_name && await knowsPassword(same, given)) {
+    needOpen(same)
+    return c.json({ user: ownRecord(same), token: beginSession(c, same.id) })
+  }
   if (byPublicName(given.username)) throw nameTaken()
   const account = addAccount({
     username: given.username, display_name: given.display_name, phone: given.phone, referral: given.referral ?? '',

@@ -59,8 +59,10 @@ api.post('/admin/2fa/setup', c => {
 
 for (const on of [true, false]) {
   api.post(`/admin/2fa/${on ? 'enable' : 'disable'}`, async c => {
-    const me = admin(c)
+    const me = admin(c), factor = me.second_factor
     const { code } = await bodyOf(c, { code: sixDigits })
+    // Asked for again because the answer got lost: this code has done it already.
+    if (on ? factor?.on && codeAt(factor.secret, factor.used) === code : !factor) return done(c)
     takeCode(me, code)
     if (on) me.second_factor!.on = true
     else delete me.second_factor

@@ -1,4 +1,5 @@
 // What staff set for the paid tier, and who has it.
+import { normSearch } from '../../src/core/text'
 import { admin, everybody, type Account } from '../accounts/accounts'
 import { api } from '../ground/api'
 import { bodyOf, oneOf } from '../ground/checks'
@@ -75,8 +76,8 @@ function listed({ person, member }: ReturnType<typeof subscribers>[number]): obj
 api.get('/admin/pro/subscribers', c => {
   admin(c)
   const tab = c.req.query('f') ?? 'active', fits = Object.hasOwn(TABS, tab) ? TABS[tab as keyof typeof TABS] : isActive
-  const sought = (c.req.query('q') ?? '').trim().replace(/^@/, '').toLowerCase(), all = subscribers()
-  const found = all.filter(({ person, member }) => fits(member) && `${person.display_name} ${person.username}`.toLowerCase().includes(sought))
+  const sought = normSearch((c.req.query('q') ?? '').trim().replace(/^@/, '')), all = subscribers()
+  const found = all.filter(({ person, member }) => fits(member) && normSearch(`${person.display_name} ${person.username}`).includes(sought))
   const recent = all.flatMap(({ person, member }) => member.history.map(period => ({ ...names(person), ...period }))).sort((one, other) => other.created_at - one.created_at)
   return c.json({
     counts: counts(), users: found.sort((one, other) => other.member.until - one.member.until).slice(0, MOST_LISTED).map(listed),

@@ -64,10 +64,12 @@ function change(me: Account, service: StoredService, planId: number, expect?: nu
 api.post('/services/:id/renew', async c => {
   const me = buyer(c)
   const { service } = myService(c)
-  const { mode, gb = 0, days = 0, plan_id = 0, order_key, expect } = await bodyOf(c, {
-    mode: oneOf('renew', 'add', 'switch'), gb: maybe(whole()), days: maybe(whole()), plan_id: maybe(id), ...purchase,
+  const { mode, gb = 0, days = 0, plan_id = 0, from, order_key, expect } = await bodyOf(c, {
+    mode: oneOf('renew', 'add', 'switch'), gb: maybe(whole()), days: maybe(whole()), plan_id: maybe(id), from: maybe(whole()), ...purchase,
   })
   return c.json(await once(me, order_key, () => {
+    // It went on by itself, or from another device, while this was on its way.
+    if (from !== undefined && Math.abs((service.expiry_at ?? 0) - from) > 3600) throw new Refusal('این سرویس در این میان تمدید شده — ببین چقدر داری', 409)
     if (!clientOf(service.id) || service.status === 'refunded' || service.status === 'deleted') throw new Refusal('این سرویس دیگر تمدید نمی‌شود — یک سرویسِ تازه بگیر', 409)
     if (service.is_test && mode !== 'switch') throw new Refusal('اکانتِ تست تمدید نمی‌شود — یک پلن بگیر', 409)
     if (mode === 'renew') renew(me, service, 'renew', expect)

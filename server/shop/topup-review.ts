@@ -12,7 +12,7 @@ import { note, toman } from '../staff/log'
 import { isNumber, isSwitch, staffSettings } from '../staff/settings'
 import { deposit, onDeposit } from './coins'
 import { enter } from './ledger'
-import { allTopups, isOpen, MOST, waiting, type Topup } from './topups'
+import { allTopups, isOpen, isSameTransaction, MOST, waiting, type Topup } from './topups'
 
 declareSettings({ receipt_autoapprove: '0', receipt_autoapprove_min: '15', receipt_autoapprove_max: '0' })
 const WEEK_MINUTES = 7 * 24 * 60
@@ -82,7 +82,8 @@ believeOldReceipts()
 
 onDeposit.push(({ cur, address, amount, txid }) => {
   const topup = allTopups().find(one => isOpen(one) && one.crypto_cur === cur && one.crypto_addr === address && one.crypto_amount === amount)
-  if (!topup || !isOn('crypto_autodetect')) return
+  // Staff may have credited it by hand before it counted.
+  if (!topup || !isOn('crypto_autodetect') || allTopups().some(one => one !== topup && one.status === 'approved' && isSameTransaction(one, txid))) return
   topup.txid = txid
   review(topup, { approve: true }, { label: 'تشخیصِ خودکار', action: 'wallet.topup_auto' })
 })

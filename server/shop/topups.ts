@@ -117,7 +117,7 @@ async function pictureOf(file: File): Promise<File> {
 }
 
 /** One payment fills one wallet once, however its hexadecimal digits are written. */
-const isSameTransaction = (topup: Topup, txid: string): boolean => topup.txid?.toLowerCase() === txid.toLowerCase()
+export const isSameTransaction = (topup: Topup, txid: string): boolean => topup.txid?.toLowerCase() === txid.toLowerCase()
 
 api.post('/wallet/topup/:id/receipt', async c => {
   const { me } = myTopup(c)

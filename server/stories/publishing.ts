@@ -40,7 +40,10 @@ api.post('/stories', async c => {
 })
 
 api.delete('/stories/:id', c => {
-  forgetStory(askedStory(c, 'own').story)
+  const { me, story } = askedStory(c, 'own')
+  // Whoever deletes a picture doesn't want it on show as a cover either.
+  for (const highlight of highlightsOf(me.id)) if (highlight.cover === story.file_path) highlight.cover = ''
+  forgetStory(story)
   return done(c)
 })
 

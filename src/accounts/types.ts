@@ -74,8 +74,8 @@ export interface OutboxItem {
   /** The words as typed, for the waiting bubble; never sent. */
   preview: string
   type: MessageType
-  /** The stored message whose words this changes, and what it said before. */
-  edits?: { id: number; before: string }
+  /** The stored message whose words this changes, and what it said before; `fleeting` when it destroys itself, and its words with it. */
+  edits?: { id: number; before: string; fleeting?: boolean }
   /** The refusal's words; absent while it may still be sent. */
   failed?: string
   /** It has left this device at least once, so the server may have it though no answer came. */

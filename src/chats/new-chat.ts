@@ -108,8 +108,8 @@ async function create(type: Kind, form: HTMLFormElement, cid: string): Promise<v
     // Whoever has closed the sheet meanwhile finds the new chat in the list.
     const waiting = form.isConnected, here = stillHere()
     if (waiting) closeSheet()
-    await refreshChats()
     listChat(answer.chat)
+    void refreshChats()
     if (!waiting || !here()) return
     const { id, invite_code } = answer.chat
     void app.openChat(id)

@@ -17,7 +17,8 @@ export async function openPersonChat(userId: number, found?: () => void): Promis
   const here = stillHere()
   const { chat } = await api<{ chat: Chat }>('/chats/private', { method: 'POST', body: { user_id: userId } })
   found?.()
-  await refreshChats()
+  // Its row is enough to open it: on a dying line the whole list may take long.
   listChat(chat)
+  void refreshChats()
   if (here()) void app.openChat(chat.id)
 }

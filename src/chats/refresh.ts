@@ -65,7 +65,7 @@ async function loadChats(): Promise<void> {
   if (!signedIn()) return
   const reader = S.me!.id, link = S.socket?.id
   arrivals = []
-  const answer = serverList()
+  const answer = serverList(reader)
   // In a shutdown the server stays silent for long: what the device has stands there meanwhile.
   if (S.chatsState !== 'ok') {
     fromDevice = showCopy(reader).catch(() => false /* damaged: as if there were none */)
@@ -153,24 +153,30 @@ function takeRole(): void {
 }
 
 /** Nothing when it can't be had. */
-async function serverList(): Promise<Chat[] | undefined> {
+async function serverList(reader: number): Promise<Chat[] | undefined> {
   try {
     const began = performance.now(), chats = (await api<{ chats: Chat[] }>('/chats')).chats.filter(lasts)
     took = performance.now() - began
+    // Somebody else may have signed in meanwhile: this list isn't theirs.
+    if (S.me?.id !== reader) return undefined
     keep(chats)
-    void snapPut('/chats', kept)
+    store()
     return chats
   } catch { return undefined /* the device copy stands in */ }
 }
 
 /** The list as the server sent it: the previews on screen are opened, and what is sealed stays sealed on the device. */
-let kept: Chat[] = []
+let kept: Chat[] = [], keptFor: number | undefined
 const ownRecord = (chat: Chat): Chat => {
   const read = S.readSent.get(chat.id) ?? 0, { last_message: last, last_read_message_id: known = 0 } = chat
   // The server may not have heard of this page's reading when it answered.
   return { ...chat, last_message: last && { ...last }, ...read > known && { last_read_message_id: read, ...(last?.id ?? 0) <= read && { unread: 0 } } }
 }
-function keep(chats: readonly Chat[]): void { kept = chats.map(ownRecord) }
+function keep(chats: readonly Chat[]): void {
+  kept = chats.map(ownRecord)
+  keptFor = S.me?.id
+}
+function store(): void { if (S.me?.id === keptFor) void snapPut('/chats', kept) }
 
 let saving: ReturnType<typeof setTimeout> | undefined
 const SAVE_MS = 400
@@ -181,7 +187,7 @@ function changeKept(id: number, fields: Partial<Chat>): void {
   Object.assign(chat, fields)
   saving ??= setTimeout(() => {
     saving = undefined
-    void snapPut('/chats', kept)
+    store()
   }, SAVE_MS)
 }
 
@@ -194,7 +200,7 @@ export function dropChat(id: number): void {
   dropped.add(id)
   S.chats = S.chats.filter(lasts)
   kept = kept.filter(lasts)
-  void snapPut('/chats', kept)
+  store()
   renderChatList()
 }
 

@@ -3,7 +3,7 @@ import { arrived, changed } from './arrived'
 import { catchUp, linkChanged, lookAtLatest } from './history/catch-up'
 import { deleteMessages } from './deletions'
 import { ask, confirmedByList, heldOf } from './history/device'
-import { showChat, tryAgainToOpen } from './history/view'
+import { openAll, showChat, tryAgainToOpen } from './history/view'
 import { markRead } from './read-receipts'
 import { openTestChat, said } from './rows/rows.fixture'
 import { appendMsg } from './thread'
@@ -249,4 +249,22 @@ test('what was read and has destroyed itself without a network doesn’t come ba
   server = [server[0]!, { ...server[1]!, expires_at: now + 60 }, inChat(theirs(32))]
   await ask(chatId())
   expect(thread()).toBe('2 32')
+})
+
+test('what is being opened for somebody else isn\'t shown half open', async () => {
+  server = [inChat(theirs(2, { enc: 1, text: 'sealed' }))]
+  offer({ e2eeDecryptMessages: async messages => {
+    await new Promise(resolve => { setTimeout(resolve, 30) })
+    for (const message of messages as Message[]) Object.assign(message, { text: 'سلام', _enc: true, _dec: true })
+    return messages
+  } })
+  void openAll(chatId(), await ask(chatId()))
+  await showChat(chatId())
+  expect($('#msg-2')!.textContent).toContain('سلام')
+})
+
+test('looking for old messages says nothing of those that are yet to come', async () => {
+  server = [inChat(theirs(2)), inChat(theirs(3))]
+  await ask(chatId(), { before: Number.MAX_SAFE_INTEGER })
+  expect((await heldOf(chatId())).thread.whole).toEqual([[0, 3]])
 })

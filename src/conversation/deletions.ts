@@ -38,6 +38,8 @@ export async function deleteMessages(chat_id: number, ids: readonly number[], fo
   const kept = await change(waiting => [...waiting.filter(({ id }) => !ids.includes(id)), ...deletions])
   // Without storage the link itself holds them, as long as this page lives.
   if (S.socket?.connected || !kept) deletions.forEach(emit)
+  // A change that still waits would be refused, and bring the deleted words back as a message of their own.
+  for (const { cid, edits } of await app.outboxAll()) if (edits && ids.includes(edits.id)) await app.outboxDrop(cid)
   again()
 }
 

@@ -79,3 +79,10 @@ test('a bubble whose message has come keeps its row; one that others overtook gi
   expect(whole()).toBe('# 1 2 8 -6')
   expect(bubble!.id).toBe('msg-8')
 })
+
+test('when all that stood there goes as something new comes, no card of an empty chat stays above it', () => {
+  const [old, fresh] = numbered(2)
+  bringTo([old!])
+  bringTo([fresh!])
+  expect([$('.chat-empty'), lines()]).toEqual([null, '# 2'])
+})

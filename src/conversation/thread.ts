@@ -161,7 +161,8 @@ export function bringTo(stored: readonly Message[]): void {
   const here = new Set(now.map(({ id }) => id)), gone = [...old.values()].filter(({ id }) => !here.has(id))
   const added = now.filter(({ id }) => !old.has(id)), next = [...stored, ...unsent]
   const atEnd = isAtBottom(NEAR_END_PX), height = added.length > 1 ? box.offsetHeight : 0
-  if (first || !next.length || gone.length > MANY || gone.some(message => rowOf(message)?.closest('.album'))) {
+  // When every row goes, the card of an empty chat would come and stay above the new ones.
+  if (first || !next.length || gone.length > MANY || gone.length === S.messages.length || gone.some(message => rowOf(message)?.closest('.album'))) {
     S.messages = next
     renderMessages({ hold: !first })
   } else drawDifference(next, gone, difference)

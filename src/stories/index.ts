@@ -41,7 +41,7 @@ announce({
   onChat: () => { $<HTMLElement & { _close?(): void }>('#storyViewer.open')?._close?.() },
   layers: [
     { place: 'menu', close: overlay('.spk') },
-    { place: 'viewer', close: overlay('#storyCreator') },
     { place: 'viewer', close: overlay('#storyViewer.open') },
+    { place: 'viewer', close: overlay('#storyCreator') },
   ],
 })

@@ -71,15 +71,16 @@ test('a refused edit says so, and the message says again what it said', async ()
   S.editMsg = null
 })
 
-test('the words of an edit that is refused once the link is back stay as a message of their own', async () => {
+test.each([[{}, 1], [{ expires_at: 9 }, 0]])('the words of an edit that is refused once the link is back stay as a message of their own, unless it had destroyed itself: %j', async (fields, left) => {
   Object.assign(app, threadOf(S), { scrollToBottom: vi.fn() })
-  Object.assign(S, { messages: [{ ...text }], activeChat: group, socket: { connected: false } })
+  Object.assign(S, { messages: [{ ...text, ...fields }], activeChat: group, socket: { connected: false } })
   await e2eeEditText(group, S.messages[0]!, 'درود')
   Object.assign(S, { socket: { connected: true } })
   answers = [{ error: 'پیام پیدا نشد' }]
   await outboxFlush()
-  await vi.waitFor(async () => expect(await outboxAll()).toMatchObject([{ preview: 'درود', failed: 'پیام پیدا نشد' }]))
-  expect((await outboxAll())[0]!.edits).toBeUndefined()
+  await vi.waitFor(async () => expect((await outboxAll()).filter(({ edits }) => !edits)).toHaveLength(left))
+  if (!left) return expect(await outboxAll()).toEqual([])
+  expect(await outboxAll()).toMatchObject([{ preview: 'درود', failed: 'پیام پیدا نشد', payload: { type: 'text' } }])
   await vi.waitFor(() => expect(S.messages).toMatchObject([{ id: 8, text: 'سلام' }, { text: 'درود', failed: 'پیام پیدا نشد' }]))
 })
 

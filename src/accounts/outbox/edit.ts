@@ -46,11 +46,11 @@ async function refusedAtOnce(edit: OutboxItem): Promise<boolean> {
 }
 
 /** The newest change of a message takes the place of one that still waits. */
-async function queueEdit(chat: Chat, { id, text: before, type }: Message, text: string, words: string): Promise<OutboxItem | null> {
+async function queueEdit(chat: Chat, { id, text: before, type, expires_at }: Message, text: string, words: string): Promise<OutboxItem | null> {
   const sealedLater = unsealed(chat, words)
   const earlier = (await outboxAll()).filter(item => item.edits?.id === id)
-  const edits = { id, before: earlier[0]?.edits?.before ?? before }
-  const edit = await outboxAdd({ chat_id: chat.id, cid: newCid(), ...!sealedLater && { text } }, text, type, { unsealed: sealedLater, edits })
+  const edits = { id, before: earlier[0]?.edits?.before ?? before, ...expires_at && { fleeting: true } }
+  const edit = await outboxAdd({ chat_id: chat.id, type, cid: newCid(), ...!sealedLater && { text } }, text, type, { unsealed: sealedLater, edits })
   if (edit) for (const { cid } of earlier) await outboxDrop(cid)
   return edit
 }

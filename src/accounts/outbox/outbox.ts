@@ -166,7 +166,7 @@ async function outboxSent({ cid }: OutboxItem, { message }: SendAck): Promise<vo
 }
 
 /** The new words of a refused change stand in the field while the message is still being edited; a file's caption can't be sent alone. */
-const isOver = ({ type, edits }: OutboxItem): boolean => !!edits && (type !== 'text' || S.editMsg?.id === edits.id)
+const isOver = ({ type, edits }: OutboxItem): boolean => !!edits && (!!edits.fleeting || type !== 'text' || S.editMsg?.id === edits.id)
 
 /** A refused message stays with the reason, until its writer sends it again or removes it; so do the words of a refused change. */
 export async function outboxFail(cid: string, why: string): Promise<void> {

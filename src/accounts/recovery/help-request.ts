@@ -1,6 +1,7 @@
 // A request for a new password that staff approve: sent, and followed until it is decided.
 import { app } from '../../core/app'
 import { deviceMemory } from '../../core/device'
+import { $ } from '../../core/dom'
 import { api, ApiError } from '../../core/net/api'
 import { signedIn } from '../../core/state'
 import { toast } from '../../core/ui/toast'
@@ -51,7 +52,8 @@ export async function pwHelpCheck(): Promise<HelpState> {
     if (status === 'done' && box) {
       const code = await pwHelpOpen(pending.priv, box)
       if (!code) return 'bad'
-      if (signedIn()) pwHelpForget()
+      // Whoever waits for it on this very screen wants it for another of their accounts.
+      if (signedIn() && !$('.recovery')) pwHelpForget()
       else {
         // The request stays until the code was used: an app that is closed now comes back to this screen.
         await app.renderAuth('forgot', { code, username: username || pending.username })

@@ -9,12 +9,14 @@ import { startGates } from '../../core/frame/notif-gate'
 import { rePush } from '../../core/frame/push'
 import { takeShared } from '../../core/frame/share-in'
 import { resumeUploads } from '../../core/frame/start'
+import { element, html } from '../../core/markup'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { LOGOUT_PENDING } from '../../core/net/ended-session'
 import { offDel } from '../../core/net/offline'
 import { authToken, setAuthToken } from '../../core/net/origins'
 import { ACCOUNTS } from '../../core/net/roster'
 import { S, signedIn, type User } from '../../core/state'
+import { holdFocus } from '../../core/ui/layer'
 import { toast } from '../../core/ui/toast'
 import { e2eeSetup } from '../keys/account-key'
 import { pwHelpForget, pwHelpPending } from '../recovery/help-ticket'
@@ -71,6 +73,7 @@ function beSignedIn(user: User): void {
 /** This page is full of the other account's things, so a fresh one starts; before that the key, which needs the password. */
 async function replaceAccount(user: User, username: string, password: string): Promise<void> {
   S.socket?.disconnect()
+  coverPage()
   // From here on the login is the new one's: another tab, or the next start of an app that is killed now, may have to open from this copy.
   S.me = user
   // On a full phone none is better than the other account's.
@@ -80,6 +83,17 @@ async function replaceAccount(user: User, username: string, password: string): P
     await e2eeSetup(password)
     await upgradeAuth(username, password)
   } finally { location.reload() }
+}
+
+/** Whoever has left the sign-in screen would write on in the other account's chats, in the new one's name. */
+function coverPage(): void {
+  let cover = $('.auth-overlay')
+  if (!cover) {
+    cover = element(html`<div class="auth-overlay" tabindex="-1"><span class="spinner"></span></div>`)
+    document.body.append(cover)
+    holdFocus(cover, cover)
+  }
+  Object.assign(cover, { onclick: null, _back: () => { /* the new page comes by itself */ } })
 }
 
 /** The copy from which the app opens without a network still says "guest". */

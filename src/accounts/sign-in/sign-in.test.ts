@@ -69,17 +69,14 @@ test('a guest registers, with one request however often it is tapped, and goes o
   expect(requireAuth('buy', () => 'at once')).toBe('at once')
 })
 
-test.each<[string, { user: typeof sara } | number, string]>([
-  ['whose first answer got lost is let in', { user: sara }, ''],
-  ['whose name somebody else has reads that', 403, 'refused 409'],
-])('a newcomer %s', async (_, login, sentence) => {
-  fakeServer({ '/register': 409, '/auth/params': {}, '/login': login })
+test('a newcomer whose name somebody else has reads that, and never gets into that account, though the passwords are the same', async () => {
+  fakeServer({ '/register': 409, '/auth/params': {}, '/login': { user: sara } })
   authSheet('account')
   fill(RIGHT)
   $<HTMLInputElement>('#a3_terms')!.checked = true
   send()
-  await vi.waitFor(() => expect(sentence ? said() : S.me).toEqual(sentence || sara))
-  expect(S.guest).toBe(!!sentence)
+  await vi.waitFor(() => expect(said()).toBe('refused 409'))
+  expect(S.guest).toBe(true)
 })
 
 test('what another app had shared with a guest is offered once they are signed in', async () => {

@@ -3,6 +3,7 @@ import { app } from '../../core/app'
 import { deviceMemory } from '../../core/device'
 import { REFERRAL, referralHere } from '../../core/frame/links'
 import { $, $$ } from '../../core/dom'
+import { askServer, correctLater } from '../../core/frame/server-settings'
 import { wordsOf } from '../../core/failures'
 import { element, html, type Markup } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
@@ -162,6 +163,8 @@ async function submit(form: HTMLFormElement, button: HTMLButtonElement, side: Si
     try {
       entry = await (side === 'login' ? login(form, username, password) : register(form, username, password))
     } catch (failure) {
+      // The browser may hold the new login though its answer was cut off: then the page begins anew as the new one's.
+      if (signedIn() && failure instanceof ApiError && !failure.status) correctLater(askServer())
       const secondStep = $('[data-second-step]', form)
       if (failure instanceof ApiError && failure.need2fa && secondStep?.hidden) {
         secondStep.hidden = false
@@ -202,15 +205,9 @@ async function login(form: HTMLElement, username: string, password: string): Pro
 
 async function register(form: HTMLElement, username: string, password: string): Promise<Entry> {
   const referral = referralHere() ?? deviceMemory.get(REFERRAL) ?? ''
-  try {
-    const entry = await api<Entry>('/register', { method: 'POST', body: {
-      username, password, display_name: valueOf(form, 'a3_name').trim(), phone: combineCC('a3_cc', 'a3_phone'), referral,
-    } })
-    deviceMemory.del(REFERRAL)
-    return entry
-  } catch (failure) {
-    if (!(failure instanceof ApiError) || failure.status !== 409) throw failure
-    // The name may be taken by this very person, when the first answer got lost on the way.
-    return api<Entry>('/login', { method: 'POST', body: await loginBody(username, password) }).catch(() => { throw failure })
-  }
+  const entry = await api<Entry>('/register', { method: 'POST', body: {
+    username, password, display_name: valueOf(form, 'a3_name').trim(), phone: combineCC('a3_cc', 'a3_phone'), referral,
+  } })
+  deviceMemory.del(REFERRAL)
+  return entry
 }

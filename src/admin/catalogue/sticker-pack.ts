@@ -3,9 +3,10 @@ import { $, $$ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
+import { changesOf } from '../../core/pure/card-editing'
 import { I } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
-import { admDrop, admErr, admField, admLoad, admRe, admRemove, admSave, admSec, admSrv, admSwitch, admSwOn, admSwSet, failedWords, tellAdmin, UPLOAD_MS } from '../kit'
+import { admDrop, admErr, admField, admLoad, admRe, admRemove, admSave, admSec, admSrv, admSwitch, admSwOn, admSwSet, failedWords, overOthers, readFirst, tellAdmin, UPLOAD_MS } from '../kit'
 
 export interface StickerPack { id: number; title: string; kind: string; is_default: boolean; hidden: boolean; stickers: { id: number; file_path: string }[] }
 
@@ -27,7 +28,9 @@ export function admPickFiles(accept: string, picked: (files: File[]) => void): v
   picker.click()
 }
 
-async function upload(id: number, files: File[], button: HTMLButtonElement): Promise<void> {
+type Looks = Pick<StickerPack, 'title' | 'is_default' | 'hidden'>
+
+async function upload(id: number, files: File[], button: HTMLButtonElement, changes: () => Partial<Looks>): Promise<void> {
   let added = 0, refused = 0, dropped = 0, last = ''
   button.disabled = true
   try {
@@ -45,10 +48,10 @@ async function upload(id: number, files: File[], button: HTMLButtonElement): Pro
   if (last) toast(last)
   button.disabled = false
   // What is typed meanwhile goes along.
-  if (button.isConnected) await admRe(() => adminStickerPackSheet(id, { title: $<HTMLInputElement>('#spName')!.value, is_default: admSwOn('spAll'), hidden: admSwOn('spHide') }))
+  if (button.isConnected) await admRe(() => adminStickerPackSheet(id, changes()))
 }
 
-export function adminStickerPackSheet(id: number, typed?: Pick<StickerPack, 'title' | 'is_default' | 'hidden'>): Promise<unknown> {
+export function adminStickerPackSheet(id: number, typed?: Partial<Looks>): Promise<unknown> {
   const read = async (): Promise<StickerPack> => {
     const pack = (await api<{ packs?: StickerPack[] }>('/admin/stickers')).packs?.find(one => one.id === id)
     if (!pack) throw admErr('این پک دیگر نیست')
@@ -69,17 +72,20 @@ export function adminStickerPackSheet(id: number, typed?: Pick<StickerPack, 'tit
       onMount: panel => {
         const button = $<HTMLButtonElement>('.adm-primary', panel)!, add = $<HTMLButtonElement>('[data-add]', panel)!, remove = $<HTMLButtonElement>('[data-delete]', panel)!
         const name = $<HTMLInputElement>('#spName', panel)!
+        const first: Looks = { title, is_default, hidden }, others = overOthers(first, { title: 'نام', is_default: 'پیش‌فرض برای همه', hidden: 'پنهان' })
+        const changes = (): Partial<Looks> => changesOf(first, { title: name.value.trim(), is_default: admSwOn('spAll'), hidden: admSwOn('spHide') })
         // After the kit has noted how the form stood, so that they still count as changes.
         if (typed) setTimeout(() => {
-          name.value = typed.title
-          admSwSet($('#spAll', panel), typed.is_default)
-          admSwSet($('#spHide', panel), typed.hidden)
+          name.value = typed.title ?? title
+          admSwSet($('#spAll', panel), typed.is_default ?? is_default)
+          admSwSet($('#spHide', panel), typed.hidden ?? hidden)
         })
-        button.onclick = () => void admSave(button, () => {
+        button.onclick = () => void admSave(button, async () => {
           if (!name.value.trim()) throw admErr('نامِ پک را بنویس')
-          return api(`/admin/sticker-packs/${id}`, { method: 'PATCH', body: { title: name.value.trim(), is_default: admSwOn('spAll'), hidden: admSwOn('spHide') } })
+          const now = await readFirst(read)
+          return api(`/admin/sticker-packs/${id}`, { method: 'PATCH', body: others.lay(changes(), { title: now.title, is_default: now.is_default, hidden: now.hidden }) })
         }, { ok: 'پک ذخیره شد ✅' })
-        add.onclick = () => admPickFiles(ACCEPT[kind] ?? PICTURES, files => void upload(id, files, add))
+        add.onclick = () => admPickFiles(ACCEPT[kind] ?? PICTURES, files => void upload(id, files, add, changes))
         for (const drop of $$<HTMLButtonElement>('[data-drop]', panel)) drop.onclick = async () => {
           if (drop.disabled) return
           drop.disabled = true

@@ -10,7 +10,9 @@ import type { Person } from './records'
 type Candidate = Pick<AdminUserEntry, 'id' | 'display_name' | 'username' | 'role'>
 
 export function resellerConfigSheet(user: Person): unknown {
-  const people = async (): Promise<Candidate[]> => S.adminUsers?.length ? S.adminUsers : (await api<{ users: Candidate[] }>('/admin/users')).users
+  // A list from before the parent became a reseller would take them away with the next save.
+  const knowsParent = (list: readonly Candidate[]): boolean => !user.parent_id || list.some(({ id, role }) => id === user.parent_id && role === 'reseller')
+  const people = async (): Promise<Candidate[]> => S.adminUsers?.length && knowsParent(S.adminUsers) ? S.adminUsers : (await api<{ users: Candidate[] }>('/admin/users')).users
   const from = { discount: String(user.reseller_discount ?? ''), parent_id: String(user.parent_id ?? '') }
   return admLoad(`تنظیمِ نماینده — ${admName(user)}`, people, found => ({
     body: html`<section class="card adm-form">${admNum('arDisc', user.reseller_discount, { label: 'تخفیفِ اختصاصی', unit: '٪', ph: 'خالی = پیش‌فرضِ سیستم' })}${

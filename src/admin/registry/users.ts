@@ -59,8 +59,8 @@ function sought({ q, filt, found }: NonNullable<typeof S.admUsersUi>): AdminUser
   return S.adminUsers?.filter(user => keeps(user) && isSought(user))
 }
 
-/** `view` is the console's page; `renew` reads and draws it anew. */
-export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => void): void {
+/** `view` is the console's page; `renew` reads and draws it anew, `read` brings the people if nobody does already. */
+export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => void, read?: () => void): void {
   const ui = S.admUsersUi ??= { q: '', filt: 'all' }
   ui.found = undefined
   fill(pane, paneMarkup(ui.q))
@@ -83,7 +83,10 @@ export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => v
     drawBar()
     if (ui.filt === 'deleted') return void openTool('paintDeleted', ui.q, view)
     const kept = sought(ui)
-    if (!kept) return fill(list, admSkel())
+    if (!kept) {
+      fill(list, admSkel())
+      return read?.()
+    }
     $('#admUserCount', pane)!.textContent = `کاربران (${faNum(kept.length)})`
     shown = kept.slice(0, MOST_ROWS)
     fill(list, shown.length ? html`<div class="rows">${shown.map(user => adminUserRow(user, chosen?.has(user.id)))}</div>` : html`<p class="adm-none">کاربری پیدا نشد</p>`)

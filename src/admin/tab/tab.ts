@@ -58,8 +58,9 @@ function readPeople(): Promise<void> {
     S.adminUsers = users
     $('#admUserList')?.dispatchEvent(new Event('adm-people'))
   }, () => {
-    const list = !S.adminUsers && $('#admUserList')
-    if (!list) return
+    const list = $('#admUserList')
+    // A search may have found people meanwhile.
+    if (S.adminUsers || !list || !$('.adm-skel', list)) return
     fill(list, admFailHtml())
     $('[data-retry]', list)!.onclick = () => {
       fill(list, admSkel())
@@ -78,7 +79,7 @@ export function renderAdminSeg(view: HTMLElement): void {
     if (chosen) chip.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }
   if (S.adminSeg === 'users') {
-    renderUsers(pane, view, () => renderAdminTab(view))
+    renderUsers(pane, view, () => renderAdminTab(view), () => void readPeople())
     if (!S.adminUsers) void readPeople()
   } else if (S.adminSeg === 'dash') drawDash(pane)
   else fill(pane, tileGrid(ADMIN_CATS[S.adminSeg!]))

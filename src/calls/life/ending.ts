@@ -96,6 +96,7 @@ export function goneMeanwhile(elsewhere: boolean): void {
 /** The last few calls that ended here: what is still said of them isn't meant for the next one. */
 const over: string[] = []
 export function isOver(room: string): boolean { return over.includes(room) }
+export function notOurs(room: string): void { over.splice(0, over.length, room, ...over.slice(0, 7)) }
 
 function cleanupCall(note = ''): void {
   Sound.stopAllLoops()
@@ -106,7 +107,7 @@ function cleanupCall(note = ''): void {
   for (const peer of Call.peers.values()) steps.dropPeer(peer)
   Call.notif?.close()
   const screen = $('#callUI'), inFront = steps.callFront() && !document.documentElement.classList.contains('in-pip')
-  if (Call.room) over.splice(0, over.length, Call.room, ...over.slice(0, 7))
+  if (Call.room) notOurs(Call.room)
   dropNote()
   resetCall()
   document.documentElement.classList.remove('call-up')

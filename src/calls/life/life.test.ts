@@ -218,6 +218,13 @@ test('a ring is refused with words while no server answers: they wait in the cha
   expect(app.e2eeSendTyped).toHaveBeenCalledWith(chat, 'text', 'الان نمی‌تونم صحبت کنم.')
 })
 
+test('who rang while we dialled gives up: our dial goes on', async () => {
+  await dial()
+  hearCall('incoming', { from: { id: 3, name: 'مینا' }, room: 'r9' } as object)
+  hearCall('ended', { room: 'r9' } as object)
+  expect(callState()).toBe('dialling')
+})
+
 test('taken into a group while our link was down: once two are left it is a call of two', async () => {
   hearCall('incoming', { from: reza, room: 'r1', group: true } as object)
   void steps.acceptCall()

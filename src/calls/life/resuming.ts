@@ -57,10 +57,16 @@ function resumeCall(): void {
 function foundDial(answer: Resumed | null): boolean {
   // Another reconnect got there first.
   if (Call.room) return false
-  if (!answer || answer.gone) {
+  // A dial from before, given up on the dead line: the server still rings that person, who may have answered.
+  const found = [...answer?.members ?? [], ...answer?.ringing ?? []]
+  const another = found.length > 0 && !found.some(({ id }) => Number(id) === Number(Call.peer))
+  if (another) S.socket?.emit('call:end', { room: answer!.room })
+  if (!answer || answer.gone || another) {
     Sound.stopAllLoops()
     Sound.play('end')
     steps.cleanupCall('تماس برقرار نشد')
+    // They may have dialled us at the same moment.
+    S.socket?.emit('call:sync')
     return false
   }
   Call.room = answer.room ?? null

@@ -7,7 +7,9 @@ const BROKEN = new Set<string>(['disconnected', 'failed'])
 /** The call whose microphone is being asked for. */
 let reviving = -1
 
-const mediaLost = (): boolean => !!Call.local?.getTracks().some(({ readyState }) => readyState === 'ended')
+/** A microphone that found no input on its way to another output isn't there at all. */
+const mediaLost = (): boolean => !!Call.local && !Call.routing
+  && (!Call.local.getAudioTracks().length || Call.local.getTracks().some(({ readyState }) => readyState === 'ended'))
 
 async function reviveCall(): Promise<void> {
   const { local, gen } = Call
@@ -16,7 +18,10 @@ async function reviveCall(): Promise<void> {
     reviving = gen
     try {
       await steps.reacquireLocal()
-      if (Call.gen === gen) steps.setCallNote('')
+      if (Call.gen === gen) {
+        steps.setCallNote('')
+        steps.updateMuteBtn()
+      }
     } catch {
       if (Call.gen === gen) steps.setCallNote('برای برگشتِ صدا اینجا را بزن', () => void reviveCall())
     } finally { if (reviving === gen) reviving = -1 }

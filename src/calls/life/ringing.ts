@@ -1,4 +1,5 @@
 // A call that rings here, until somebody answers it, refuses it, or it is over.
+import { notOurs } from './ending'
 import { Sound } from '../../core/sound/sound'
 import { outside } from '../../core/i18n/lang'
 import { S } from '../../core/state'
@@ -10,8 +11,12 @@ export interface Ring { from?: Person; video?: boolean; room?: string; group?: b
 let declined: string | null = null
 
 export function ringsHere({ from, video, room, group, gcall, members }: Ring): void {
-  // While there is a call, it can only be a repeat.
-  if (!from || inCall()) return
+  if (!from) return
+  if (inCall()) {
+    // Somebody else rings while we dial: the end of their ring isn't the end of our call.
+    if (room && room !== Call.room) notOurs(room)
+    return
+  }
   if (room && room === declined && !group) return void S.socket?.emit('call:decline', { to: from.id, room })
   Object.assign(Call, { peer: Number(from.id), peerInfo: from, video: !!video, caller: false, room: room ?? null, invite: { group: !!group, gcall: !!gcall, members: members ?? [] } })
   steps.renderCallUI('incoming')

@@ -26,7 +26,9 @@ export async function invited(chat: SecretChat): Promise<void> {
     body: `${chat.peer?.display_name || 'یک نفر'} می‌خواهد یک چت مخفی با شما شروع کند. پیام‌های چت مخفی فقط روی همین دستگاه باز می‌شوند و روی سرور خوانا نیستند. «بعداً» یعنی دعوت در فهرست گفتگوها می‌ماند.`,
   })
   if (asking === chat.id) asking = undefined
-  if (yes && waits()) void app.acceptSecretChat(chat.id)
+  if (!yes) return
+  if (waits()) void app.acceptSecretChat(chat.id)
+  else if (S.secret?.has(chat.id)) toast('این دعوت روی دستگاهِ دیگری پاسخ داده شده')
 }
 
 /** By the other side, or by ourselves on another device. */

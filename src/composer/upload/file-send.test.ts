@@ -297,11 +297,12 @@ test('a file that never gets through holds up the others only for a while', asyn
 })
 
 test('on a full phone what can be fetched again makes room for a file that waits', async () => {
-  const media = new Set(['/uploads/seen.jpg'])
-  vi.stubGlobal('caches', { open: async () => ({ keys: async () => [...media], delete: async (one: string) => media.delete(one) }) })
+  const media = new Set(['/uploads/older.jpg', '/uploads/newer.jpg'])
+  const match = async (): Promise<Response> => new Response('', { headers: { 'content-length': '9000' } })
+  vi.stubGlobal('caches', { open: async () => ({ keys: async () => [...media], match, delete: async (one: string) => media.delete(one) }) })
   const take = IDBObjectStore.prototype.put
   const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, value: unknown, key?: IDBValidKey) {
-    if (media.size && String(key).includes('upfile/')) throw new DOMException('full', 'QuotaExceededError')
+    if (media.size > 1 && String(key).includes('upfile/')) throw new DOMException('full', 'QuotaExceededError')
     return take.call(this, value, key)
   })
   upload.mockImplementation(() => new Promise(() => { /* no answer */ }))
@@ -312,7 +313,7 @@ test('on a full phone what can be fetched again makes room for a file that waits
   killApp()
   const next = await openPage()
   await next.resume()
-  expect(next.bubbles()).toHaveLength(1)
+  expect([next.bubbles().length, [...media]]).toEqual([1, ['/uploads/newer.jpg']])
 })
 
 test('a film of which the app has died twice waits for a tap', async () => {

@@ -59,6 +59,8 @@ async function resume(tempId: number): Promise<void> {
 async function goOn(tempId: number, unlock: () => void): Promise<void> {
   // Read again: the tab that had it before may just have finished it.
   const job = await readJob(tempId), file = job && await fileOf(job)
+  // Another tab may have begun the chat since this one's list was read.
+  if (job && S.chatsAt === 0 && !S.chats.some(({ id }) => id === job.chatId)) await app.refreshChats()
   const chat = S.chats.find(({ id }) => id === job?.chatId)
   if (job && !job.secret) {
     // From an earlier version.

@@ -141,7 +141,8 @@ function rangeOf(place: Place, list: readonly Message[], more: boolean | undefin
   const end = Math.max(top, last)
   const begin = list.length < PAGE ? 0 : first
   if (!place) return [begin, end, true]
-  if ('before' in place) return [begin, place.before - 1, false]
+  // A search begins at the largest number there is: of what is yet to be written nothing is known.
+  if ('before' in place) return [begin, Math.min(place.before - 1, end), false]
   if ('after' in place) return [place.after + 1, more ? last : Math.max(end, place.after), !more]
   return list.length ? [first, more === false ? end : last, more === false] : [place.around, place.around, false]
 }

@@ -94,8 +94,12 @@ async function draw(mine: View | undefined): Promise<void> {
   expireNext(mine)
 }
 
+/** By chat, what is just being opened: whoever took it meanwhile would get it half open. */
+const underway = new Map<number, Promise<unknown>>()
+
 /** The words of these records. Those that were opened before aren't opened again. */
 export async function openAll(chatId: number, records: readonly Message[]): Promise<Message[]> {
+  while (underway.has(chatId)) await underway.get(chatId)
   const known = opened.get(chatId) ?? new Map<number, { record: Message; message: Message }>()
   opened.delete(chatId)
   opened.set(chatId, known)
@@ -110,7 +114,11 @@ export async function openAll(chatId: number, records: readonly Message[]): Prom
     known.set(record.id, { record, message })
     return message
   })
-  if (sealed.length) await app.e2eeDecryptMessages(sealed)
+  if (sealed.length) {
+    const work = app.e2eeDecryptMessages(sealed).finally(() => underway.delete(chatId))
+    underway.set(chatId, work.catch(() => { /* its own caller hears of it */ }))
+    await work
+  }
   return messages
 }
 

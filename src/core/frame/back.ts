@@ -37,9 +37,9 @@ export function initBackButton(): void {
   try {
     // A reloaded page finds its own entries.
     if (!(history.state as { vesk?: 1 } | null)?.vesk) {
-      const { href, pathname, search } = location
+      const { href, pathname } = location
       // The entry below keeps no link, or Back would open it a second time.
-      history.replaceState({ veskRoot: 1 }, '', pathname + search)
+      history.replaceState({ veskRoot: 1 }, '', pathname)
       history.pushState({ vesk: 1 }, '', href)
     }
   } catch { return /* a browser that refuses history changes keeps its own Back */ }

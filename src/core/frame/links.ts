@@ -140,8 +140,10 @@ async function openInvite(code: string): Promise<void> {
 const kindOf = (chat: Chat): string => chat.type === 'channel' ? 'کانال' : 'گروه'
 
 async function openJoined(id: number, post?: number): Promise<void> {
-  await app.refreshChats()
-  await app.openChat(id, post)
+  const here = place()
+  if (!S.chats.some(chat => chat.id === id)) await app.refreshChats()
+  // The list may take long; whoever has gone on to something else stays there.
+  if (place().every((part, at) => part === here[at])) await app.openChat(id, post)
 }
 
 interface Joining {

@@ -39,10 +39,11 @@ export class Choice {
 
   /** The card as it is now; answers what has moved under its buyer. */
   take(fresh: ServiceCard): string {
-    const { price, count } = this, same = fresh.options.find(({ id }) => id === this.option?.id)
+    const { price, count, option } = this, same = fresh.options.find(({ id }) => id === this.option?.id)
     this.card = fresh
     this.change(!same || same.soldout ? firstOn(fresh.options) : same)
     if (!same || same.soldout) return 'این گزینه تمام شد'
+    if (same.title !== option?.title || same.sub !== option.sub) return 'این گزینه عوض شده — اگر موافقی دوباره بزن'
     if (this.count !== count) return `فقط ${faNum(mostOf(same))} عدد مانده`
     return same.usd > 0 && this.price !== price ? NEW_RATE : ''
   }

@@ -36,7 +36,9 @@ const HOME_MS = 500
 /** By the newest catalogue; null when it isn't sold any more. */
 function priceOf({ plan_id, service_type, gb, days }: CheckoutOrder): number | null {
   const { plans = [], pricing, is_reseller } = S.storeData ?? {}
-  return plan_id ? plans.find(({ id }) => id === plan_id)?.price ?? null : calcPrice(pricing, service_type, gb, days, is_reseller)
+  // Staff may have put another size under its number.
+  const same = plans.find(one => one.id === plan_id && one.service_type === service_type && one.gb === gb && one.days === days)
+  return plan_id ? same?.price ?? null : calcPrice(pricing, service_type, gb, days, is_reseller)
 }
 
 export function buyPreview(order: CheckoutOrder): void {

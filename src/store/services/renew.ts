@@ -55,7 +55,7 @@ function till(renewal: Renewal, choice: () => { request: RenewalChoice; price: n
   return {
     sale: () => {
       const { request, price } = choice()
-      return { seed: seedOf(renewal, request), name: `تمدیدِ «${serviceName(service)}»`, price, path: `/services/${id}/renew`, body: request }
+      return { seed: seedOf(renewal, request), name: `تمدیدِ «${serviceName(service)}»`, price, path: `/services/${id}/renew`, body: { ...request, from: service.expiry_at ?? 0 } }
     },
     draw,
     // Renewed by itself, on another phone, or by staff: what would start from zero now isn't what stood on the sheet.
@@ -160,7 +160,11 @@ function switchScreen(renewal: Renewal, before?: RenewalChoice): void {
   const isOwn = (plan: Plan): boolean => plan.service_type === kind && plan.gb === gb && plan.days === days
   let chosen = plans.find(plan => plan.id === before?.plan_id) ?? plans.find(isOwn) ?? plans[0]!
   if (!plans.length) return toast('پلنی برای تغییر نیست')
-  const priceOf = (id: number): number | null => renewal.catalog.plans.find(plan => plan.id === id)?.price ?? null
+  /** Staff may have put another size under its number. */
+  const priceOf = (id: number): number | null => {
+    const shown = plans.find(plan => plan.id === id)!, now = renewal.catalog.plans.find(plan => plan.id === id)
+    return now && (['service_type', 'gb', 'days'] as const).every(key => now[key] === shown[key]) ? now.price : null
+  }
   const row = (plan: Plan): Markup => html`<button class="row" data-plan="${plan.id}"><span class="row-body"><span class="row-title">${sizeText(plan.gb, plan.days)}</span>${
     isOwn(plan) && html`<span class="row-line">پلنِ فعلیِ تو</span>`}</span><span class="row-end"></span></button>`
   sheet(html`${backTo('پلنِ دیگر')}

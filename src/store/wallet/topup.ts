@@ -91,7 +91,8 @@ function amountSheet(info: PayInfo, abroad: boolean, missing: number): void {
           S.walletPending = undefined
           const [open] = await openTopups()
           if (!panel.isConnected) return
-          if (open) return isTaken ? openTopupSheet(open, amount) : await topupReceiptSheet(open)
+          // Only what was just asked for is gone on with; another request is explained first.
+          if (open) return isTaken || open.has_receipt || open.amount !== amount ? openTopupSheet(open, amount) : await topupReceiptSheet(open)
         }
         error.textContent = wordsOf(failure)
         // What it was refused for may have changed since it was read: the next sheet offers what there is.

@@ -52,6 +52,12 @@ export function wireGestures(viewer: Playing, stage: HTMLElement): void {
     if (!press.mode) {
       if (Math.abs(dx) < DECIDES_PX && Math.abs(dy) < DECIDES_PX) return
       clearTimeout(holding)
+      // The story has ended under the finger and turns by itself: a second turn would leave that page lying over everything.
+      if (viewer.turn) {
+        press = null
+        viewer.held = false
+        return
+      }
       stage.setPointerCapture(press.id)
       press.mode = Math.abs(dx) > Math.abs(dy) ? 'sideways' : 'upright'
       if (press.mode === 'sideways') {

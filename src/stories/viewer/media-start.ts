@@ -100,6 +100,8 @@ function startVideo(viewer: Playing, video: HTMLVideoElement, ready: Ready): voi
       applyPause(viewer)
     }, AGAIN_MS)
   }
+  // Drawn ahead, or at an earlier try, it may have failed before anybody listened.
+  if (video.error) video.load()
   if (!isHeld(viewer)) void play(viewer, video, current)
 }
 
