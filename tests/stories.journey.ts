@@ -22,6 +22,15 @@ const who = (page: Page) => page.locator('.sv-page:not([inert]) .sv-who b')
 const bar = (page: Page): Promise<number> => page.evaluate(() => document.querySelector('.sv-page')!.getAnimations({ subtree: true })
   .reduce((most, one) => Math.max(most, one.playState === 'idle' ? 0 : Number(one.currentTime)), 0))
 
+/** On to Reza's film. His photo before it is passed over when another journey has seen it. */
+async function toFilm(page: Page, timeout = 5000): Promise<void> {
+  const film = page.locator('.sv-page video')
+  await expect(who(page)).toHaveText('رضا کریمی', { timeout })
+  await expect(page.locator('.sv-page')).toHaveCount(1)
+  if (!await film.count()) await page.touchscreen.tap(300, 700)
+  await expect(film).toHaveJSProperty('paused', false)
+}
+
 /** A finger; `path` in pixels of the window. It stays down unless the last step lifts it. */
 async function finger(page: Page): Promise<(path: [number, number][], lifts?: boolean) => Promise<void>> {
   const cdp = await page.context().newCDPSession(page)
@@ -44,10 +53,7 @@ test('stories play one after the other, then the next person\'s; what was seen s
   await page.touchscreen.tap(300, 700)
   await expect(viewer.getByText('چای یا قهوه؟')).toBeVisible()
   // By itself, once its time is over.
-  await expect(who(page)).toHaveText('رضا کریمی', { timeout: 10_000 })
-  await expect(page.locator('.sv-page')).toHaveCount(1)
-  await page.touchscreen.tap(300, 700)
-  await expect(viewer.locator('video')).toHaveJSProperty('paused', false)
+  await toFilm(page, 10_000)
   await viewer.getByRole('button', { name: 'توقف/پخش' }).tap()
   await expect(viewer.locator('video')).toHaveJSProperty('paused', true)
   await page.goBack()
@@ -72,9 +78,7 @@ test('a film under which an answer was begun goes on at a tap, and plays when it
   const film = viewer.locator('video'), field = viewer.getByPlaceholder(/^پاسخ به/)
   const open = async (): Promise<void> => {
     await circle(page, 'رضا کریمی').tap()
-    await expect(who(page)).toHaveText('رضا کریمی')
-    await page.touchscreen.tap(300, 700)
-    await expect(film).toHaveJSProperty('paused', false)
+    await toFilm(page)
   }
   await open()
   await field.fill('کجاست')
