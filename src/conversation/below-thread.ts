@@ -8,9 +8,8 @@ import { deviceMemory } from '../core/device'
 import { $ } from '../core/dom'
 import { html, type Markup } from '../core/markup'
 import { S } from '../core/state'
-import { copyText } from '../core/ui/clipboard'
+import { copyToast } from '../core/ui/copy-toast'
 import { I } from '../core/ui/icons'
-import { toast } from '../core/ui/toast'
 
 /** Only the role in the chat counts, whatever somebody is in the service. */
 export function canPost(chat: Chat): boolean {
@@ -50,7 +49,7 @@ export function wireBelow(chat: Chat): void {
   whileBusy('#scAccept', () => app.acceptSecretChat(chat.id))
   whileBusy('#scReject', () => rejectInviteFlow(chat))
   whileBusy('#clUnblock', () => blockFlow(chat.peer_id!, chat.title, false))
-  whileBusy('#clDraft', async () => toast(await copyText(wordsLeft(chat)) ? 'کپی شد' : 'کپی نشد'))
+  whileBusy('#clDraft', () => copyToast(wordsLeft(chat)))
   whileBusy('#clMute', async () => {
     await setChatMute(chat, chat.muted ? 0 : 'forever', `کانال ${chat.muted ? 'صدادار' : 'بی‌صدا'} شد`)
   })

@@ -14,7 +14,7 @@ import { api } from '../core/net/api'
 import { PUBLIC_ORIGIN } from '../core/net/origins'
 import { untilGone } from '../core/net/until-gone'
 import { S } from '../core/state'
-import { copyText } from '../core/ui/clipboard'
+import { copyToast } from '../core/ui/copy-toast'
 import { guard } from '../core/ui/guard'
 import { MI } from '../core/ui/icons'
 import { showCtx, type ContextMenuItem, type MenuAnchor } from '../core/ui/menu'
@@ -45,13 +45,13 @@ function rowsOf(message: Message, chat: Chat): Row[] {
   const sealable = !_enc || (app.E2EE_MEDIA_TYPES.has(type) ? _encFile : isReadable(message))
   return [
     [canWrite(), 'پاسخ', () => app.setReply(message), '', MI.reply],
-    [WORDED.has(type) && text?.trim() && isReadable(message), 'کپی', () => void copy(text, 'کپی شد'), '', MI.copy],
+    [WORDED.has(type) && text?.trim() && isReadable(message), 'کپی', () => void copyToast(text, 'کپی شد'), '', MI.copy],
     [mine && WORDED.has(type) && sealable && canWrite(), type === 'text' ? 'ویرایش' : 'ویرایش توضیح', () => app.setEdit(message), '', MI.edit],
     [!secret && pinned, 'برداشتن سنجاق', () => void unpinMessage(message, chat), '', MI.unpin],
     [!secret && !pinned, 'سنجاق', () => pinMessage(message, chat), '', MI.pin],
     [!secret, 'فوروارد', () => forwardSheet(message), '', MI.forward],
     [!secret && (chat.type === 'group' || chat.type === 'channel') && chat.username, 'کپی لینک',
-      () => void copy(`${PUBLIC_ORIGIN()}/#@${chat.username}/${id}`, 'لینکِ پیام کپی شد'), '', MI.copy],
+      () => void copyToast(`${PUBLIC_ORIGIN()}/#@${chat.username}/${id}`, 'لینکِ پیام کپی شد'), '', MI.copy],
     [mine && chat.type === 'group' && read, 'دیده‌شده توسط…', () => void readersSheet(message), '', MI.select],
     [type === 'sticker' && !_encFile, 'استیکر و پکِ آن', () => void app.stickerInfoSheet(id), '', MI.star],
     [app.isGifMsg(message) && (!_enc || _encFile), 'ذخیره در «گیف‌های من»', () => void app.saveGifFromMsg(message), '', MI.star],
@@ -68,8 +68,6 @@ function oneTimeRows(message: Message): Row[] {
     [true, 'همین حالا پاک کن', () => void burn(message.id), 'danger', MI.fire],
   ]
 }
-
-async function copy(text: string, done: string): Promise<void> { toast(await copyText(text) ? done : 'کپی نشد') }
 
 async function star(id: number): Promise<void> {
   if (await guard(() => api(`/messages/${id}/star`, { method: 'POST', body: {} }), 'انجام نشد')) toast('ستاره‌دار شد')

@@ -4,7 +4,7 @@ import { haptic } from './shell'
 test.each<[what: string, impact: () => unknown, vibrates: number[]]>([
   ['the phone ticks by itself', async () => { /* felt */ }, []],
   ['a plugin that tells nothing', () => undefined, []],
-  ['one that fails: the web view vibrates', () => { throw new Error('not implemented') }, [12, 22]],
+  ['one that fails: the web view vibrates', () => { throw new Error('no motor') }, [12, 22]],
 ])('%s', async (_, impact, vibrates) => {
   const asked = vi.fn(impact), vibrate = vi.fn()
   vi.stubGlobal('VeskPhone', { native: true, plugins: { Haptics: { impact: asked } } })

@@ -16,7 +16,7 @@ import { S } from '../core/state'
 import { msgFontSize } from '../core/text-size'
 import { avatarHtml } from '../core/ui/avatar'
 import { busyButton } from '../core/ui/busy'
-import { copyText } from '../core/ui/clipboard'
+import { copyToast } from '../core/ui/copy-toast'
 import { I, icon, SET_IC } from '../core/ui/icons'
 import { showCtx } from '../core/ui/menu'
 import { uiConfirm } from '../core/ui/questions'
@@ -119,8 +119,8 @@ const DO: Record<string, (redraw: () => void, which: string, pressed: HTMLButton
   flip: redraw => { toggleTheme(); redraw() },
   theme: (redraw, name) => { setTheme(name); redraw() },
   themes: redraw => themeSheet(redraw),
-  username: () => copy(`@${S.me!.username}`, 'نام کاربری کپی شد ✅'),
-  number: () => copy(`#${publicNumber()}`, 'شناسه کپی شد ✅'),
+  username: () => copyToast(`@${S.me!.username}`, 'نام کاربری کپی شد ✅'),
+  number: () => copyToast(`#${publicNumber()}`, 'شناسه کپی شد ✅'),
   version: changelogPopup,
   invite: () => app.referralSheet(),
   mirror: () => app.mirrorSheet(),
@@ -181,8 +181,6 @@ function themeCards(): Markup {
   })
   return html`<div class="theme-cards">${cards}<button class="theme-card" data-do="themes"><span class="theme-swatch all">${SET_IC.palette}</span>همه</button></div>`
 }
-
-async function copy(text: string, done: string): Promise<void> { toast(await copyText(text) ? done : 'کپی نشد') }
 
 /** Both under their own names, so that each finds the way back. */
 function chooseLanguage(): void {

@@ -3,10 +3,9 @@ import { app } from '../../core/app'
 import { deviceMemory } from '../../core/device'
 import { $ } from '../../core/dom'
 import { S } from '../../core/state'
-import { copyText } from '../../core/ui/clipboard'
+import { copyToast } from '../../core/ui/copy-toast'
 import { MI } from '../../core/ui/icons'
 import { showCtx, type ContextMenuItem, type MenuAnchor } from '../../core/ui/menu'
-import { toast } from '../../core/ui/toast'
 import { _inflight } from './delivery'
 import { sendAgain, takeBack } from './outbox'
 import type { Message } from '../../conversation/types'
@@ -25,7 +24,7 @@ export function pendingMenu(message: Message, anchor?: MenuAnchor): void {
   if (message.type === 'text' && message.text) {
     rows.push(field() ? ['✏️ برگرداندن به نوار نوشتن', () => void remove().then(taken => { if (taken) giveBack(message) })]
       // Where one may no longer write.
-      : ['کپی', () => void copyText(message.text!).then(done => toast(done ? 'کپی شد' : 'کپی نشد')), '', MI.copy])
+      : ['کپی', () => void copyToast(message.text!), '', MI.copy])
   }
   rows.push([message.failed ? 'حذف' : 'لغوِ ارسال', () => void remove(), 'danger', MI.trash])
   showCtx(rows, null, anchor)

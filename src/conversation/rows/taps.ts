@@ -4,7 +4,7 @@ import { app } from '../../core/app'
 import { openByUsername } from '../../core/frame/links'
 import { api } from '../../core/net/api'
 import { S, type User } from '../../core/state'
-import { copyText } from '../../core/ui/clipboard'
+import { copyToast } from '../../core/ui/copy-toast'
 import { guard } from '../../core/ui/guard'
 import { uiConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
@@ -15,7 +15,7 @@ import { vote } from './voting'
 type Tap = (part: HTMLElement, message: Message) => unknown
 
 const TAPS: readonly [part: string, tap: Tap][] = [
-  ['code, pre', async part => toast(await copyText(part.textContent) ? 'کپی شد' : 'کپی نشد')],
+  ['code, pre', part => copyToast(part.textContent)],
   ['.mention', part => openByUsername(part.textContent)],
   ['.spoiler', reveal],
   ['.fail-dot', (part, message) => {

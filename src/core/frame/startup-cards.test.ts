@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { StartFlow } from '../config'
 import { S } from '../state'
+import { element, html } from '../markup'
 
 let queue: typeof import('./startup-cards')['NUDGE']
 let ran: string[]
@@ -46,26 +47,17 @@ test('cards take turns, wait while something is open, and stop after two', () =>
   expect(ran).toEqual(['renew', 'reward'])
 })
 
-test('a card waits for whoever is writing', () => {
-  const field = document.createElement('textarea')
-  document.body.append(field)
-  field.focus()
+test.each([
+  ['whoever is writing', html`<textarea></textarea>`],
+  ['a photo that fills the screen', html`<div id="lightbox" aria-modal="true"></div>`],
+])('a card waits for %s', (_, busy) => {
+  const open = element(busy)
+  document.body.append(open)
+  open.focus()
   queue.add(5, 'install', card('install'))
   vi.advanceTimersByTime(60_000)
   expect(ran).toEqual([])
-  field.remove()
-  vi.advanceTimersByTime(900)
-  expect(ran).toEqual(['install'])
-})
-
-test('a card doesn\'t open under a photo that fills the screen', () => {
-  const viewer = Object.assign(document.createElement('div'), { id: 'lightbox' })
-  viewer.setAttribute('aria-modal', 'true')
-  document.body.append(viewer)
-  queue.add(5, 'install', card('install'))
-  vi.advanceTimersByTime(60_000)
-  expect(ran).toEqual([])
-  viewer.remove()
+  open.remove()
   vi.advanceTimersByTime(900)
   expect(ran).toEqual(['install'])
 })

@@ -10,7 +10,7 @@ import { saidNo } from '../../core/net/purchases'
 import { S } from '../../core/state'
 import { askBalance } from '../../core/ui/balance'
 import { busyButton } from '../../core/ui/busy'
-import { copyText } from '../../core/ui/clipboard'
+import { copyToast } from '../../core/ui/copy-toast'
 import { whenGone } from '../../core/ui/layer'
 import { payButton } from '../../core/ui/pay-button'
 import { uiConfirm } from '../../core/ui/questions'
@@ -70,7 +70,7 @@ export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
       const button = (target as Element).closest<HTMLButtonElement>('button')
       if (!button || !order) return
       const { copy } = button.dataset
-      if (copy) void copyText(copy).then(copied => toast(copied ? 'کپی شد ✅' : 'کپی نشد'))
+      if (copy) void copyToast(copy)
       else if (button.matches('[data-all]')) void app.myServiceOrdersSheet()
       else if (button.matches('[data-again]')) {
         closeSheet()

@@ -16,7 +16,7 @@ import { S } from '../../core/state'
 import { I, icon, SET_IC } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
 import { cachedPaint } from '../cached-paint'
-import { copyToast } from '../copy-toast'
+import { copyToast } from '../../core/ui/copy-toast'
 import { innerPage } from '../inner-page'
 import { toggleQR } from '../qr-toggle'
 

@@ -8,7 +8,7 @@ import { apkPublicUrl } from '../../core/net/package-link'
 import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
 import { sheet } from '../../core/ui/sheet'
-import { copyToast } from '../copy-toast'
+import { copyToast } from '../../core/ui/copy-toast'
 
 const name = (): Markup => html`<bdi>${S.appName || 'Vesk'}</bdi>`
 const latin = (words: string): Markup => html`<b class="ltr">${words}</b>`

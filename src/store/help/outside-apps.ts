@@ -9,7 +9,7 @@ import { copyText } from '../../core/ui/clipboard'
 import { I } from '../../core/ui/icons'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
-import { copyToast } from '../copy-toast'
+import { copyToast } from '../../core/ui/copy-toast'
 import './guide.css'
 
 export interface OutsideApp {

@@ -14,7 +14,7 @@ import { I, icon } from '../../core/ui/icons'
 import { sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { cachedPaint } from '../cached-paint'
-import { copyToast } from '../copy-toast'
+import { copyToast } from '../../core/ui/copy-toast'
 import { shareToChatPicker } from '../services/share-to-chat'
 import { staying } from '../../core/staying'
 

@@ -6,7 +6,7 @@ import { I } from '../../core/ui/icons'
 import { sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { wordsLine } from '../../core/ui/words-line'
-import { copyToast } from '../copy-toast'
+import { copyToast } from '../../core/ui/copy-toast'
 import { toggleQR } from '../qr-toggle'
 import type { ServiceLinks } from '../records'
 

@@ -6,7 +6,7 @@ import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
 import { sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
-import { copyToast } from '../copy-toast'
+import { copyToast } from '../../core/ui/copy-toast'
 import type { Service } from '../records'
 import { shareToChatPicker } from './share-to-chat'
 

@@ -1,6 +1,7 @@
-import { copyText } from '../core/ui/clipboard'
-import { toast } from '../core/ui/toast'
+import { copyText } from './clipboard'
+import { toast } from './toast'
 
+/** Copies a text and tells how it went. */
 export async function copyToast(text: string, done = 'کپی شد ✅'): Promise<void> {
   toast(await copyText(text) ? done : 'کپی نشد')
 }
