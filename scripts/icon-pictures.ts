@@ -2,6 +2,7 @@
 //   node --import tsx scripts/icon-pictures.ts      CHROMIUM names the browser when it lies elsewhere.
 import { readFileSync, writeFileSync } from 'node:fs'
 import { chromium } from '@playwright/test'
+import { CHROMIUM } from '../tests/helpers/chromium'
 
 /** Phones cut the corners themselves, so the pictures fill their square. */
 const mark = readFileSync('public/icons/icon.svg', 'utf8').replace(/ rx="\d+"/, '')
@@ -21,7 +22,7 @@ function favicon(png: Buffer, size: number): Buffer {
 }
 
 async function main(): Promise<void> {
-  const browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' })
+  const browser = await chromium.launch({ executablePath: CHROMIUM })
   const page = await browser.newPage()
   const draw = async (picture: string, size: number): Promise<Buffer> => {
     await page.setViewportSize({ width: size, height: size })

@@ -121,6 +121,10 @@ test('a call goes on beside the chats: as a bar, and as a small picture', async 
   await sara.page.mouse.move(at.x - 100, at.y - 200, { steps: 8 })
   await sara.page.mouse.up()
   expect((await small.boundingBox())!.y).toBeLessThan(at.y - 100)
+  // The phone is turned: its red button stays within reach.
+  await sara.page.setViewportSize({ width: 844, height: 390 })
+  await expect(small).toBeInViewport({ ratio: 1 })
+  await sara.page.setViewportSize({ width: 390, height: 844 })
   await small.click({ position: { x: 20, y: 40 } })
   await expect(sara.page.locator('#callUI')).toBeVisible()
   await sara.page.locator('#cMin').click()

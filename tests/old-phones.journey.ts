@@ -81,6 +81,9 @@ for (const version of Object.keys(OLD_BROWSERS)) {
       const picker = page.waitForEvent('filechooser')
       await tap(page, 'button', 'گالری')
       await (await picker).setFiles({ name: 'صفحه.png', mimeType: 'image/png', buffer: await page.screenshot() })
+      // As an iPhone's keyboard leaves it.
+      await page.evaluate(() => { document.getElementById('mcOv')!.style.height = '360px' })
+      await tap(page, '#mcOv textarea')
       await tap(page, '#mcOv [aria-label="ارسال"]')
       await expect(ben.page.getByAltText('عکس')).toBeVisible()
 

@@ -39,36 +39,30 @@ async function attach(page: Page, tile: string): Promise<void> {
 
 const mishap = (page: Page, data: object) => page.request.post('/_control/mishaps', { data })
 const forward = (page: Page, seconds: number) => page.request.post('/_control/clock', { data: { ms: seconds * 1000 } })
-const shot = (page: Page, name: string) => process.env.SHOTS ? page.waitForTimeout(400).then(() => page.screenshot({ path: `${process.env.SHOTS}/${name}.png` })) : undefined
 
 test('a sticker is picked, and who gets it finds its pack, keeps it and answers from it', async ({ browser, server }) => {
   test.slow()
   const [ann, ben] = await talking(browser, server)
   await button(ann.page, 'ایموجی و استیکر').click()
-  await shot(ann.page, 'emoji')
   await ann.page.getByRole('tab', { name: 'استیکر' }).click()
   await ann.page.locator('[data-section="p1"] .st').first().click()
   await expect(thread(ben.page).locator('.sticker-picture')).toHaveCount(1)
   await expect(ann.page.locator('[data-section="recent"]')).toHaveCount(0)
-  await shot(ann.page, 'stickers')
   await ann.page.locator('[data-pack="2"][data-on]').click()
   await expect(ann.page.locator('[data-section="p2"]')).toBeVisible()
   await ann.page.locator('[data-section="p2"] .st').first().click()
   await ann.page.getByRole('tab', { name: 'گیف' }).click()
-  await shot(ann.page, 'gifs')
   await ann.page.locator('.gif').first().click()
   await expect(thread(ben.page)).toHaveCount(4)
   await ann.page.getByRole('tab', { name: 'استیکر' }).click()
   await button(ann.page, 'مدیریتِ پک‌ها').click()
   await ann.page.waitForTimeout(300)
-  await shot(ann.page, 'packs')
   await button(ann.page, 'پایین').first().click()
   await expect(ann.page.locator('.pack-rows .row-title').first()).toHaveText('چایخانه')
 
   await ben.page.locator('.sticker-picture').nth(1).click()
   await expect(ben.page.getByRole('heading', { name: 'چایخانه' })).toBeVisible()
   await ben.page.waitForTimeout(300)
-  await shot(ben.page, 'sticker')
   await button(ben.page, '⭐ ذخیره در «استیکرهای من»').click()
   await expect(button(ben.page, '✓ در «استیکرهای من» هست')).toBeDisabled()
   await ben.page.locator('.pack-grid .st').nth(2).click()
@@ -76,7 +70,6 @@ test('a sticker is picked, and who gets it finds its pack, keeps it and answers 
   await button(ben.page, 'ایموجی و استیکر').click()
   await ben.page.getByRole('tab', { name: 'استیکر' }).click()
   await expect(ben.page.locator('[data-section="mine"] .st')).toHaveCount(1)
-  await shot(ben.page, 'mine')
 })
 
 test('a film put aside as a GIF moves in the panel, in the chat and in the viewer', async ({ browser, server }) => {
@@ -91,11 +84,8 @@ test('a film put aside as a GIF moves in the panel, in the chat and in the viewe
   await moves(ann.page, '.gif')
   await ann.page.locator('.gif', { has: ann.page.locator('video') }).click()
   for (const { page } of [ann, ben]) await moves(page, '#messages .media[data-media]')
-  await shot(ann.page, 'film-sent')
-  await shot(ben.page, 'film-received')
   await ben.page.locator('.media-open').click()
   await moves(ben.page, '#lightbox')
-  await shot(ben.page, 'film-viewed')
 })
 
 test('a poll of three counts each of them once, through double taps and lost answers', async ({ browser, server }) => {
@@ -111,7 +101,6 @@ test('a poll of three counts each of them once, through double taps and lost ans
   await ann.page.getByLabel('سؤال').fill('جمعه کجا بریم؟')
   await ann.page.getByLabel('گزینه ۱').fill('توچال')
   await ann.page.getByLabel('گزینه ۲').fill('دربند')
-  await shot(ann.page, 'poll')
   await mishap(ann.page, { path: 'message:send', kind: 'mute', times: 1 })
   await button(ann.page, 'ارسال نظرسنجی').dblclick()
   for (const { page } of people) await expect(page.locator('.poll')).toHaveCount(1)
@@ -128,7 +117,6 @@ test('a poll of three counts each of them once, through double taps and lost ans
     await expect(option(page, 'دربند')).toContainText('۲')
     await expect(option(page, 'توچال')).toContainText('۱')
   }
-  await shot(cem.page, 'voted')
 })
 
 test('a scheduled text goes once, though its first answer got lost and its writer has left; one that vanishes does so everywhere', async ({ browser, server }) => {
@@ -136,7 +124,6 @@ test('a scheduled text goes once, though its first answer got lost and its write
   const [ann, ben, chat] = await talking(browser, server)
   await field(ann.page).fill('تولدت مبارک')
   await attach(ann.page, 'زمان‌بندی')
-  await shot(ann.page, 'schedule')
   await mishap(ann.page, { path: `/api/chats/${chat}/scheduled`, method: 'POST', kind: 'mute', times: 1 })
   // Some browsers ask again by themselves.
   await expect(async () => {
@@ -144,11 +131,9 @@ test('a scheduled text goes once, though its first answer got lost and its write
     await expect(ann.page.locator('#schedBar')).toContainText('۱ پیام', { timeout: 3000 })
   }).toPass()
   await expect(field(ann.page)).toHaveValue('')
-  await shot(ann.page, 'bar')
   await ann.page.locator('#schedBar').click()
   await expect(ann.page.locator('.sched-rows')).toContainText('تولدت مبارک')
   await ann.page.waitForTimeout(300)
-  await shot(ann.page, 'scheduled')
   await ann.page.close()
   await forward(ben.page, 3700)
   await expect(thread(ben.page)).toHaveText([/سلام/, /تولدت مبارک/])
@@ -164,7 +149,6 @@ test('a scheduled text goes once, though its first answer got lost and its write
   }
   await attach(phone, 'خودسوز')
   await phone.getByLabel('متن پیام').fill('کدِ در ۴۴۱۲ است')
-  await shot(phone, 'vanishing')
   await phone.getByRole('radio', { name: '۱ دقیقه' }).click()
   await phone.locator('.sheet-go').click()
   for (const page of [phone, tablet, ben.page]) await expect(thread(page)).toHaveCount(3)
@@ -188,13 +172,11 @@ test('who joins a group after a text was scheduled reads it; what can’t go at 
   await open(ben.page, id)
   await forward(ann.page, 3700)
   await expect(thread(ben.page)).toContainText('ساعتِ هفت، دربند')
-  await shot(ben.page, 'joined later')
 
   await schedule('برگشت با من')
   await post(`/chats/${id}/leave`, {})
   await forward(ann.page, 3700)
   await expect(ann.page.locator('.toast')).toContainText('متنش در «پیام‌های ذخیره‌شده» است')
-  await shot(ann.page, 'comes back')
   const saved = ann.page.locator('.chat-row, [data-chat]', { hasText: 'پیام‌های ذخیره‌شده' })
   await expect(saved).toContainText('برگشت با من')
 })
@@ -207,7 +189,6 @@ test('a place and a person are passed on', async ({ browser, server }) => {
   await attach(ann.page, 'موقعیت')
   await expect(thread(ann.page)).toContainText('35.7, 51.4')
   await button(ann.page, 'پیوست').click()
-  await shot(ann.page, 'attach')
   await ann.page.keyboard.press('Escape')
   await attach(ann.page, 'مخاطب')
   await expect(ann.page.locator('.toast')).toContainText('هیچ‌کدام از مخاطبینت هنوز در Vesk نیست')

@@ -12,10 +12,10 @@ const contacts = table('contacts', () => ({
   books: {} as Record<number, Entry[]>,
 }))
 
-/** "0912…", "+98 912…" and "0098912…" are one number. */
+/** "0912…", "912…", "+98 912…" and "0098912…" are one number. */
 function plainNumber(phone: string): string {
   const digits = phone.replace(/[۰-۹٠-٩]/g, digit => String(digit.charCodeAt(0) & 15)).replace(/[^\d+]/g, '')
-  const number = digits.replace(/^00/, '+').replace(/^0/, '+98')
+  const number = digits.replace(/^00/, '+').replace(/^(?:\+?98)?0?(?=9\d{9}$)/, '+98').replace(/^0/, '+98')
   return number.startsWith('+') ? number : `+${number}`
 }
 

@@ -1,4 +1,5 @@
 // @vitest-environment node
+import { randomBytes } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { KG } from '../../src/accounts/keys/key-guard'
 import { mintIdentity, publicHalf } from '../../src/accounts/keys/identity-key'
@@ -13,7 +14,7 @@ test('an account gets one first key, and a new one only from whoever knows the p
   const [first, second] = await Promise.all([mintIdentity(), mintIdentity()])
   const v1 = await sealUnderPassword(first.jwk, PASSWORD)
   expect((await ask('GET /e2ee/me', { as: person })).body).toEqual({ old: [] })
-  expect((await ask('POST /e2ee/keys', { as: person, body: { pub: 'AAAA', priv_wrapped: v1 } })).status).toBe(400)
+  for (const pub of ['AAAA', randomBytes(91).toString('base64')]) expect((await ask('POST /e2ee/keys', { as: person, body: { pub, priv_wrapped: v1 } })).status).toBe(400)
   expect((await ask('POST /e2ee/keys', { as: person, body: { pub: first.pub, priv_wrapped: v1 } })).status).toBe(204)
   expect((await ask('POST /e2ee/keys', { as: person, body: { pub: second.pub, priv_wrapped: v1 } })).status).toBe(409)
 

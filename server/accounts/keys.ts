@@ -1,4 +1,5 @@
 // The account keys: public halves for everybody who writes to somebody, private halves only as sealed by their owner.
+import { createPublicKey } from 'node:crypto'
 import { accountOf, signedIn } from './accounts'
 import { api, done, Refusal } from '../ground/api'
 import { attempt } from '../ground/attempts'
@@ -52,8 +53,14 @@ const sealed = (members: string[], version?: number): Check<string> => value => 
 }
 const sealedV1 = sealed(['s', 'i', 'c'])
 export const sealedV2 = sealed(['i', 'c'], 2)
-/** A P-256 public key with its frame. */
-const publicKey = base64(91)
+/** A P-256 public key with its frame. For one that no device can read, everybody would try to seal again without end. */
+const publicKey: Check<string> = value => {
+  const pub = base64(91)(value)
+  try {
+    if (createPublicKey({ key: Buffer.from(pub, 'base64'), format: 'der', type: 'spki' }).asymmetricKeyDetails?.namedCurve === 'prime256v1') return pub
+  } catch { /* not a key: refused below */ }
+  throw new Refusal('کلیدِ پیام‌هایت کامل نرسید — دوباره امتحان کن')
+}
 
 api.get('/e2ee/me', c => {
   const { pub, v1, v2, old } = keyOf(signedIn(c).me.id)

@@ -14,7 +14,7 @@ beforeAll(async () => {
 
 test('contacts are found under every way of writing a number, and no number is kept', async () => {
   const found = { user: { username: 'reza', display_name: 'رضا' } }
-  for (const phone of ['09125551234', '+98 912 555-1234', '00989125551234', '۰۹۱۲۵۵۵۱۲۳۴']) {
+  for (const phone of ['09125551234', '9125551234', '+98 (0)912 555 1234', '+98 912 555-1234', '00989125551234', '۰۹۱۲۵۵۵۱۲۳۴']) {
     expect(await sara.ask('POST /contacts', { name: 'رضا کوه', phone })).toMatchObject({ contact: found })
   }
   const cards = 'BEGIN:VCARD\r\nVERSION:3.0\r\nFN:Dr. A\\, B\r\nitem1.TEL;type=CELL:(0912)\r\n  777 0000\r\nTEL:0912 777 1111\r\nEND:VCARD\r\nBEGIN:VCARD\r\nFN:No number\r\nEND:VCARD'

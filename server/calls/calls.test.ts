@@ -4,7 +4,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { Someone } from '../chats/chat.fixture'
 import '../chats'
 import '.'
-import { ask, connect, restart, trialServer } from '../ground/trial'
+import { ask, connect, PASSWORD, restart, trialServer } from '../ground/trial'
 
 trialServer()
 
@@ -220,4 +220,32 @@ test('what the metering says reaches both; a volume that is used up ends the cal
   expect(await sara.hears('ended')).toMatchObject({ reason: 'limit', self: true })
   expect(await reza.hears('ended')).toMatchObject({ reason: 'limit', self: false })
   expect(reza.events).not.toContain('limit-warn')
+})
+
+test('a device that was woken by a ring hears that another one has taken it', async () => {
+  for (const link of [reza.link, people[1]!.link]) await link.timeout(5000).emitWithAck('client:away', { away: true })
+  const { room } = await sara.say<{ room: string }>('invite', { to: id(reza), video: false })
+  await reza.hears('incoming')
+  reza.link.emit('client:away', { away: false })
+  await reza.say('accept', { to: id(sara), room })
+  const { pushes } = (await ask<{ pushes: { user_id: number; payload: object }[] }>('GET /_control/pushes')).body
+  expect(pushes.filter(one => one.user_id === id(reza)).map(one => one.payload)).toMatchObject([{ call: true }, { call_end: 'taken' }])
+})
+
+test('a phone that comes back late leaves the place alone that its owner has taken on another device', async () => {
+  const room = await inCall(sara, reza)
+  await sara.say('add', { to: id(mina), room })
+  await mina.hears('incoming')
+  await mina.say('accept', { to: id(sara), room })
+  mina.link.disconnect()
+  await reza.hears('member-away')
+  await clock(60_000)
+  await reza.hears('member-left')
+  const { token } = (await ask<{ token: string }>('POST /login', { body: { username: mina.who.user.username, password: PASSWORD } })).body
+  const laptop = await Page.of(mina.who, { token, caps: ['gcall'], dev: 'laptop' })
+  await sara.say('add', { to: id(mina), room })
+  await laptop.hears('incoming')
+  await laptop.say('accept', { to: id(sara), room })
+  await mina.who.ask('POST /call/leave', { room })
+  expect(await laptop.say('resume', { room, ringing: false })).toHaveProperty('members')
 })

@@ -60,7 +60,7 @@ on('call:resume', { room, ringing: flag }, (link, { room, ringing }) => {
   if (call?.ringing[me]) return { room: call.id, stillRinging: true }
   const same = member && (member.link === link.id || member.dev === link.data.dev)
   if (!call || !same) return { gone: true, elsewhere: !!member || (ringing && !!room && wasTaken(room, me)) }
-  Object.assign(member, { link: link.id, away: false })
+  Object.assign(member, { link: link.id, session: link.data.session, away: false })
   // Also when nobody had noticed that the link was down: what was sent to it is lost.
   tellMembers(call, 'call:member-back', () => ({ user: me }), me)
   // The cut that ends for one ends for the others too, if a little later.
@@ -78,8 +78,8 @@ onConnect(link => link.on('disconnect', () => {
 
 // A page that closes in the middle of a call, or the shell when its app is removed.
 api.post('/call/leave', async c => {
-  const { me } = signedIn(c), call = roomOf((await bodyOf(c, { room })).room)
-  if (call?.members[me.id]) leave(call, me.id)
+  const { me, login } = signedIn(c), call = roomOf((await bodyOf(c, { room })).room)
+  if (call?.members[me.id]?.session === login.id) leave(call, me.id)
   return done(c)
 })
 

@@ -5,7 +5,7 @@ import { cardOf } from '../accounts/privacy'
 import { privateChat } from '../chats/chats'
 import { later, now } from '../ground/clock'
 import { push } from '../ground/push'
-import { tell, tellPage, type Link } from '../ground/realtime'
+import { inFront, tell, tellPage, type Link } from '../ground/realtime'
 import { onLoad, table } from '../ground/state'
 
 /** Most people in one call. */
@@ -20,6 +20,8 @@ export interface Member {
   link: string
   /** Tells the same page coming back from another one. */
   dev: string
+  /** Their login: a device that comes back late frees only its own place. */
+  session: string
   /** Their app can take part in a call of more than two. */
   gcall: boolean
   /** Their link is down. */
@@ -41,7 +43,7 @@ export interface Room {
   answered: boolean
   members: Record<number, Member>
   /** Who is being rung, and by whom. `group`: into a call that others have begun. */
-  ringing: Record<number, { by: number; at: number; group: boolean }>
+  ringing: Record<number, { by: number; at: number; group: boolean; woken?: boolean }>
 }
 
 const calls = table('calls', () => ({ rooms: {} as Record<string, Room> }))
@@ -60,8 +62,8 @@ export function isEngaged(userId: number): boolean {
   return !!member && !hasLapsed(member)
 }
 
-export function asMember({ id: link, data: { dev, caps } }: Link): Member {
-  return { link, dev, gcall: caps.includes('gcall'), away: false, muted: false }
+export function asMember({ id: link, data: { dev, caps, session } }: Link): Member {
+  return { link, dev, session, gcall: caps.includes('gcall'), away: false, muted: false }
 }
 
 export interface CallUser { id: number; name: string; avatar: string | null }
@@ -83,7 +85,7 @@ export function openRoom(link: Link, video: boolean): Room {
 /** Rings all of somebody's devices; who isn't looking is woken. */
 export function ring(room: Room, to: number, by: number): void {
   const group = room.answered
-  room.ringing[to] = { by, at: now(), group }
+  room.ringing[to] = { by, at: now(), group, woken: !inFront(to) }
   sendRing(room, to)
   const words = group ? 'دعوت به تماس گروهی' : room.video ? '📹 تماس تصویری ورودی' : '📞 تماس صوتی ورودی'
   push(to, { call: true, from_id: by, tag: `ring-${room.id}`, title: callUser(to, by).name, body: words })
@@ -111,9 +113,9 @@ export function wasTaken(room: string, userId: number): boolean { return !!taken
 
 /** The ring is over for this person. `by` is their link that has answered or declined. */
 export function ringDone(room: Room, to: number, by?: string): void {
-  const caller = room.ringing[to]!.by
+  const { by: caller, woken } = room.ringing[to]!
   delete room.ringing[to]
-  push(to, { tag: `ring-${room.id}`, ...by ? { call_end: 'taken' } : { call_end: 'missed', chat_id: privateChat(to, caller)?.id, title: callUser(to, caller).name } })
+  push(to, { tag: `ring-${room.id}`, ...by ? { call_end: 'taken' } : { call_end: 'missed', chat_id: privateChat(to, caller)?.id, title: callUser(to, caller).name } }, woken)
   if (!by) return tell(to, 'call:ended', { room: room.id })
   tell(to, 'call:taken', { room: room.id }, [by])
   taken.set(room.id, (taken.get(room.id) ?? new Set()).add(to))

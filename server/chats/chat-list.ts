@@ -8,6 +8,7 @@ import { askedChat, beginPrivateChat, chatsOf, manages, membersOf, peerIn, saved
 import { placeAfter, threadOf, type StoredMessage } from './message-records'
 import { viewFor } from './message-view'
 import { personFor, type Person } from '../accounts/people'
+import { cardOf } from '../accounts/privacy'
 
 function lastFor(chat: Chat, mine: Member, userId: number): StoredMessage | undefined {
   const thread = threadOf(chat.id)
@@ -89,6 +90,7 @@ function memberRows(chat: Chat, me: Account): MemberRow[] {
 
 api.get('/chats/:id', c => {
   const { me, chat } = askedChat(c)
-  return c.json({ chat: detailFor(chat, me), members: memberRows(chat, me) })
+  const removed = chat.removed.flatMap(id => accountOf(id) ?? []).filter(({ closed }) => !closed)
+  return c.json({ chat: detailFor(chat, me), members: memberRows(chat, me), ...manages(chat, me) && { removed: removed.map(one => cardOf(me.id, one)) } })
 })
 

@@ -3,7 +3,7 @@ import { onClose, type Account } from '../accounts/accounts'
 import { api, done, Refusal } from '../ground/api'
 import { bodyOf, flag, maybe, whole, type Check } from '../ground/checks'
 import { now } from '../ground/clock'
-import { allChats, askedChat, chatsOf, FOREVER, forgetChat, manages, membersOf, othersIn, type Chat } from './chats'
+import { allChats, askedChat, chatsOf, dropMember, FOREVER, forgetChat, manages, membersOf, othersIn, type Chat } from './chats'
 import { eraseMessages, newestId, threadOf } from './message-records'
 import { dropFiles } from '../ground/files'
 import { tell } from '../ground/realtime'
@@ -78,7 +78,7 @@ function heirOf(chat: Chat, leaving: number): number | undefined {
 
 function depart(chat: Chat, who: Account, heir?: number): void {
   if (heir) chat.members[heir]!.role = 'owner'
-  delete chat.members[who.id]
+  dropMember(chat, who.id)
   if (chat.type === 'group') serviceLine(chat, who, { k: 'leave' })
 }
 

@@ -10,6 +10,8 @@ import { table } from '../ground/state'
 export type Role = 'owner' | 'admin' | 'member'
 
 export interface Member {
+  /** Written while they were out of the chat, so never sealed for them. */
+  away?: [after: number, upto: number][]
   role: Role
   /** Milliseconds: who has been here longest takes over. */
   joined: number
@@ -39,6 +41,8 @@ export interface SecretState {
 }
 
 export interface Chat {
+  /** Who has gone, with what they could read: it is theirs again when they come back. */
+  gone?: Record<number, { from: number; at: number; away: [after: number, upto: number][] }>
   id: number
   type: 'private' | 'group' | 'channel' | 'saved'
   title: string
@@ -99,12 +103,21 @@ export function newChat(type: Chat['type'], people: Record<number, Role>, more: 
   return chats.list[chat.id] = chat
 }
 
-/** Whoever comes into a sealed chat couldn't open what was written before, so it begins here for them. */
+/** Whoever comes into a sealed chat couldn't open what was written without them: it begins here for newcomers, and goes on for who comes back. */
 export function addMember(chat: Chat, userId: number, role: Role = 'member'): void {
-  const newest = newestId(chat.id)
-  chat.members[userId] = { role, joined: now(), read: newest, delivered: newest, from: isSealed(chat) ? newest : 0, muted_until: 0 }
+  const newest = newestId(chat.id), before = chat.gone?.[userId]
+  chat.members[userId] = {
+    role, joined: now(), read: newest, delivered: newest, muted_until: 0, from: before?.from ?? (isSealed(chat) ? newest : 0),
+    ...before && { away: [...before.away, [before.at, newest]] },
+  }
   chat.requests = chat.requests.filter(id => id !== userId)
   chat.removed = chat.removed.filter(id => id !== userId)
+}
+
+export function dropMember(chat: Chat, userId: number): void {
+  const { from, away = [] } = chat.members[userId]!
+  if (isSealed(chat)) (chat.gone ??= {})[userId] = { from, away, at: newestId(chat.id) }
+  delete chat.members[userId]
 }
 
 export function privateChat(one: number, other: number): Chat | undefined {
@@ -155,7 +168,7 @@ export function needManager(chat: Chat, who: Account): void {
 
 /** Whether a message is still there for somebody. */
 export function sees(mine: Member, userId: number, message: StoredMessage): boolean {
-  return message.id > mine.from && !message.hidden?.includes(userId)
+  return message.id > mine.from && !message.hidden?.includes(userId) && !mine.away?.some(([after, upto]) => message.id > after && message.id <= upto)
 }
 
 /** Everybody with whom somebody shares more than a channel. */

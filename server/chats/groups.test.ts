@@ -201,3 +201,18 @@ test('a group begins for newcomers where they came in, and hears that they are t
   expect(seen.map(message => message.type)).toEqual(['service', 'text'])
   expect(await stranger.row(id)).toMatchObject({ unread: 1 })
 })
+
+test('whoever comes back reads what they could read before, and not what was written without them', async () => {
+  const { id } = await makes('group'), write = (words: string, ...readers: Someone[]): Promise<unknown> => owner.send(id, sealed(words, owner, ...readers))
+  await write('با تو', member)
+  const [kept] = (await member.thread(id)).filter(({ type }) => type === 'text')
+  await owner.ask(`DELETE /chats/${id}/members/${member.user.id}`)
+  await write('بی تو')
+  const { removed } = await owner.ask<{ removed: { id: number }[] }>(`GET /chats/${id}`)
+  expect([removed.map(one => one.id), await admin.ask(`GET /chats/${id}`)]).toEqual([[member.user.id], expect.objectContaining({ removed: expect.anything() as unknown })])
+  await owner.ask(`POST /chats/${id}/members`, { user_id: member.user.id })
+  await write('دوباره با تو', member)
+  const texts = (await member.thread(id)).filter(({ type }) => type === 'text')
+  expect([texts.length, texts[0]!.id]).toEqual([2, kept!.id])
+  expect(await member.ask(`GET /chats/${id}`)).not.toHaveProperty('removed')
+})

@@ -3,7 +3,7 @@ import { accountOf, signedIn, type Account } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
 import { bodyOf, flag, id, idIn, oneOf } from '../ground/checks'
 import { seconds } from '../ground/clock'
-import { addMember, allChats, byPublicName, chatOf, membersOf, type Chat } from './chats'
+import { addMember, allChats, byPublicName, chatOf, dropMember, membersOf, type Chat } from './chats'
 import { managedChat } from './groups'
 import { threadOf } from './message-records'
 import { tellPresence } from '../accounts/presence'
@@ -103,7 +103,7 @@ api.delete('/chats/:id/members/:user', c => {
   // Asked for again, because the answer got lost.
   if (managedChat(c).chat.removed.includes(idIn(c, 'user'))) return done(c)
   const { me, chat, person } = inferior(c)
-  delete chat.members[person.id]
+  dropMember(chat, person.id)
   chat.removed.push(person.id)
   note(c, 'chat.member_removed', { user: me, target: person.username, text: `${person.display_name} را از «${chat.title}» حذف کرد` })
   if (chat.type === 'group') serviceLine(chat, me, { k: 'remove', whom: person })

@@ -43,7 +43,8 @@ function deliver(chat: Chat, message: NewMessage): void {
 }
 
 const wait = (one: Scheduled): void => { later(one.send_at * 1000 - now(), () => send(one)) }
-onLoad.push(() => Object.values(scheduled.list).forEach(wait))
+// Those that are due together go in their order.
+onLoad.push(() => Object.values(scheduled.list).sort((one, other) => one.send_at - other.send_at).forEach(wait))
 
 api.get('/chats/:id/scheduled', c => {
   const { me, chat } = askedChat(c)

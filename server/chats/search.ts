@@ -28,7 +28,7 @@ api.get('/search', c => {
     files: open.filter(({ message }) => message.type === 'file' && has(message.file_name)).slice(0, MOST)
       .map(({ chat, message: { id, chat_id, file_name = '', file_size } }) => ({ id, chat_id, chat_title: chat.title, file_name, file_size })),
     users: searchPeople(me.id, sought).map(person => cardOf(me.id, person)),
-    chats: allChats().filter(chat => (chat.type === 'group' || chat.type === 'channel') && (chat.is_public || chat.members[me.id]) && (has(chat.title) || has(chat.username)))
+    chats: allChats().filter(chat => (chat.type === 'group' || chat.type === 'channel') && (chat.is_public || chat.members[me.id]) && (has(chat.title) || normSearch(chat.username).includes(sought.replace(/^@/, ''))))
       .slice(0, MOST).map(({ id, title, avatar, type, members }) => ({ id, title, avatar, type, joined: !!members[me.id] })),
   }
   return c.json(found)

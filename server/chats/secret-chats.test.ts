@@ -62,8 +62,8 @@ test('an invitation is answered once, carries texts of its own key only, and wha
   // A place and a person are words too.
   for (const type of ['location', 'contact']) expect((await sara.send(id, { ...secret('x'), type })).message).toMatchObject({ type, enc: 1 })
 
-  const gone = reza.hears('secret:gone')
+  const gone = reza.hears('secret:gone'), ownDevices = sara.hears('chat:removed')
   await sara.ask(`POST /secret/${id}/reject`)
-  expect(await gone).toEqual({ id })
+  expect([await gone, await ownDevices]).toEqual([{ id }, { chat_id: id, reason: 'left' }])
   expect(await reza.ask('GET /secret')).toMatchObject({ chats: [] })
 })

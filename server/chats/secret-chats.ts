@@ -66,6 +66,8 @@ api.post('/secret/:id/reject', c => {
   eraseMessages(threadOf(chat.id))
   forgetChat(chat)
   tell(others, 'secret:gone', { id: chat.id })
+  // One's own other devices still show it.
+  tell(me.id, 'chat:removed', { chat_id: chat.id, reason: 'left' })
   return done(c)
 })
 

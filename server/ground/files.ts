@@ -46,13 +46,13 @@ function newAddress(name: string): string {
   return randomBytes(18).toString('base64url') + (/^\.[a-z0-9]{1,8}$/.exec(extname(name).toLowerCase())?.[0] ?? '')
 }
 
-export async function storeFile(owner: number, file: File): Promise<UploadedFile> {
+export async function storeFile(owner: number, file: File, upload?: string): Promise<UploadedFile> {
   refuseTooBig(file.size)
   const name = plainName(file.name)
   const address = newAddress(name)
   await mkdir(folder(), { recursive: true })
   await writeFile(join(folder(), address), file.stream(), ON_DISK)
-  files[address] = { owner, name, size: file.size, at: seconds() }
+  files[address] = { owner, name, size: file.size, at: seconds(), ...upload && { upload } }
   return answer(address)
 }
 
@@ -103,10 +103,15 @@ export const mayUpload: ((owner: number, bytes: number) => void)[] = []
 /** Told once they are here. */
 export const onUploaded: ((owner: number, bytes: number) => void)[] = []
 
+const uploadId = matching(/^[a-z0-9]{8,32}$/)
+const finished = (upload: string): string | undefined => Object.keys(files).find(address => files[address]!.upload === upload)
+
 api.post('/upload', async c => {
-  const { me } = signedIn(c), file = await fileIn(c)
+  const { me } = signedIn(c), file = await fileIn(c), { id } = await c.req.parseBody()
+  const upload = id === undefined ? undefined : `${me.id}-${uploadId(id)}`, before = upload && finished(upload)
+  if (before) return c.json(answer(before))
   for (const asked of mayUpload) asked(me.id, file.size)
-  const stored = await storeFile(me.id, file)
+  const stored = await storeFile(me.id, file, upload)
   for (const told of onUploaded) told(me.id, file.size)
   return c.json(stored)
 })
@@ -114,9 +119,7 @@ api.post('/upload', async c => {
 // Large files come in parts, several at once, and go on from what is here after the link was cut.
 
 const PART = 2 * 2 ** 20
-const uploadId = matching(/^[a-z0-9]{8,32}$/)
 const partsOf = (upload: string): string => join(here.data, 'parts', upload)
-const finished = (upload: string): string | undefined => Object.keys(files).find(address => files[address]!.upload === upload)
 
 async function received(upload: string): Promise<number[]> {
   const names = await readdir(partsOf(upload)).catch((): string[] => [/* nothing has come yet */])

@@ -79,6 +79,8 @@ async function answer({ event, shape, work }: Handler, link: Link, values: unkno
     if (answer) acknowledge?.(answer)
   } catch (error) {
     if (!(error instanceof Refusal)) console.error(`[link] ${event}:`, error)
+    // Done, but not on the disk yet. A no would be wrong; without an answer it is asked for again.
+    if ((error as NodeJS.ErrnoException).syscall) return
     acknowledge?.(error instanceof Refusal ? error.answer : { error: 'سرور به مشکل خورد — دوباره تلاش کن' })
   }
 }

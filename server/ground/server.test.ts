@@ -1,12 +1,13 @@
 // @vitest-environment node
 import { get } from 'node:http'
-import { mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { brotliCompressSync } from 'node:zlib'
 import { afterEach, expect, test } from 'vitest'
 import { accountOf } from '../accounts/accounts'
 import { here } from './here'
+import { start } from './server'
 import { ask, connect, newcomer, origin, restart, trialServer, type Newcomer } from './trial'
 
 trialServer()
@@ -124,4 +125,10 @@ test('what cannot be a request is refused without a stack of errors', async () =
     expect((await fetch(`${origin()}/api/login`, { method: 'POST', body })).status).toBe(400)
   }
   expect((await ask('POST /login', { body: { username: 'x'.repeat(3 * 2 ** 20) } })).status).toBe(413)
+})
+
+test('a second start on the same port leaves the first one’s records alone', async () => {
+  const file = join(here.data, 'records.jsonl'), before = (await stat(file)).ino
+  await expect(start({ port: here.port })).rejects.toThrow('EADDRINUSE')
+  expect((await stat(file)).ino).toBe(before)
 })

@@ -46,8 +46,9 @@ export function downPanels(): string[] { return panels.list.filter(panel => pane
 
 /** Where a new service goes: to the plan's own panel, else to the first that sells its kind. */
 export function panelFor(kind: Kind, bound?: number | null): number {
-  const fits = panels.list.find(panel => bound ? panel.id === bound && panel.active : panel.active && !panel.manual_only && [kind, 'both'].includes(panel.service_type))
-  if (!fits) throw new Refusal('فعلاً سروری برای این سرویس باز نیست — کمی بعد دوباره امتحان کن', 409)
+  // One that staff have deleted binds nothing any more.
+  const fits = panels.list.find(({ id }) => id === bound) ?? panels.list.find(panel => panel.active && !panel.manual_only && [kind, 'both'].includes(panel.service_type))
+  if (!fits?.active) throw new Refusal('فعلاً سروری برای این سرویس باز نیست — کمی بعد دوباره امتحان کن', 409)
   return fits.id
 }
 

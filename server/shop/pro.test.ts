@@ -11,8 +11,9 @@ trialServer()
 
 interface Status { pro: { active: boolean; days_left: number }; media: { used: number; left: number }; plans: { i: number }[]; tiers: object }
 const status = async (as: Newcomer): Promise<Status> => (await ask<Status>('GET /pro/status', { as })).body
-const upload = (as: Newcomer, bytes: number): ReturnType<typeof ask<{ error?: string }>> => {
+const upload = (as: Newcomer, bytes: number, id?: string): ReturnType<typeof ask<{ error?: string; file_path?: string }>> => {
   const body = new FormData()
+  if (id) body.append('id', id)
   body.append('file', new File([new Uint8Array(bytes)], 'a.bin'))
   return ask('POST /upload', { as, body })
 }
@@ -37,7 +38,9 @@ test('days are paid once, for oneself and for a friend, at the price that was sh
 test('the month\'s volume refuses what is too large, lets a smaller file go, and starts over', async () => {
   await set({ pro_enabled: '1', pro_media_on: '1', quota_free_mb: '1' })
   const reza = await customer('reza')
-  expect((await upload(reza, 700_000)).status).toBe(200)
+  // The first answer got lost.
+  const [first, again] = [await upload(reza, 700_000, 'photo123'), await upload(reza, 700_000, 'photo123')]
+  expect([again.status, again.body.file_path, (await status(reza)).media.used]).toEqual([200, first.body.file_path, 700_000])
   expect((await upload(reza, 700_000)).body.error).toContain('حجمِ این ماه')
   expect((await upload(reza, 100_000)).status).toBe(200)
   await pass(32 * DAY)

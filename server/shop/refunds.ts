@@ -1,7 +1,7 @@
 // Giving back the price of a service: the money returns to its owner's wallet, and the service ends.
 import { accountOf, admin } from '../accounts/accounts'
 import { api, Refusal } from '../ground/api'
-import { bodyOf, fields, idIn, maybe, whole } from '../ground/checks'
+import { bodyOf, idIn, maybe, whole } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { push } from '../ground/push'
 import { tell } from '../ground/realtime'
@@ -9,7 +9,7 @@ import { note, toman } from '../staff/log'
 import { REPEAT_S } from '../staff/repeats'
 import { enter, entriesOf } from './ledger'
 import { clientOf, panelReady } from './panel'
-import { allServices, type StoredService } from './services'
+import { allServices, needAsSeen, seen, type StoredService } from './services'
 
 const isRefundable = ({ status, price }: StoredService): boolean => price > 0 && status !== 'refunded' && status !== 'deleted'
 
@@ -31,7 +31,7 @@ api.get('/admin/services/find', c => {
 
 api.post('/admin/services/:id/refund', async c => {
   admin(c)
-  const number = idIn(c), { amount, from } = await bodyOf(c, { amount: maybe(whole(1)), from: maybe(fields({ price: whole(), expiry_at: maybe(whole()) })) })
+  const number = idIn(c), { amount, from } = await bodyOf(c, { amount: maybe(whole(1)), from: seen })
   await panelReady()
   const service = allServices().find(({ id }) => id === number), owner = service && accountOf(service.user_id)
   if (!service || !owner) throw new Refusal('سرویس پیدا نشد', 404)
@@ -40,8 +40,7 @@ api.post('/admin/services/:id/refund', async c => {
   if (service.status === 'refunded' && last && seconds() - last.created_at < REPEAT_S && (amount ?? service.price) === last.amount) return c.json({ amount: last.amount })
   if (service.status === 'refunded') throw new Refusal('این سرویس قبلاً بازگردانده شده', 409)
   if (!isRefundable(service)) throw new Refusal('این سرویس قابلِ بازگشت نیست', 409)
-  // Renewed since staff looked: they would end what has just been paid for, and give back less than that.
-  if (from && (from.price !== service.price || (from.expiry_at ?? null) !== service.expiry_at)) throw new Refusal('این سرویس همین حالا عوض شد — برگرد و مقدارِ تازه را ببین', 409)
+  needAsSeen(service, from)
   const sum = amount ?? service.price
   if (sum > service.price) throw new Refusal('مبلغ باید بیشتر از صفر و حداکثر برابرِ مبلغِ خرید باشد')
   enter(owner, 'refund', sum, service.email)

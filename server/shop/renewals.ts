@@ -24,14 +24,14 @@ function pay(me: Account, service: StoredService, price: number, { expect, ...sa
 
 /** The same plan from zero. The price is what the renewal sheet shows: cut down to whole thousands. */
 function renew(me: Account, service: StoredService, how: 'renew' | 'auto', expect?: number): void {
-  const { service_type, gb } = service
-  const days = service.days || 30
+  const { service_type } = service, { gb, days: bought } = service.plan ?? service
+  const days = bought || 30
   const plan = plansFor(me).find(one => one.service_type === service_type && one.gb === gb && one.days === days)
   if (!plan && !gb) throw new Refusal('این پلن دیگر فروخته نمی‌شود — پلنِ دیگری انتخاب کن', 409)
   const full = plan?.price ?? customPrice(service_type, gb, days, me)
   const price = Math.min(full, Math.floor(Math.round(full * (1 - pricing().renew.discount_pct / 100)) / 1000) * 1000)
   pay(me, service, price, { how, title: plan?.title ?? sizeName(gb, days), plan_id: plan?.id, expect })
-  Object.assign(service, { days, price })
+  Object.assign(service, { gb, days, price })
   begin(service)
 }
 
@@ -43,6 +43,7 @@ function add(me: Account, service: StoredService, gb: number, days: number, expe
   const price = customPrice(service.service_type, gb, days, me)
   pay(me, service, price, { how: 'add', title: sizeName(gb, days), expect })
   const client = clientOf(service.id)!
+  service.plan ??= { gb: service.gb, days: service.days }
   service.gb += gb
   client.limit += gb * GB
   service.price += price

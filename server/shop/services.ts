@@ -1,7 +1,7 @@
 // The VPN services that people own: reading them, switching them off, a fresh link.
 import { onClose, onWipe, signedIn, type Account } from '../accounts/accounts'
 import { api, control, done, Refusal, site, type Asked } from '../ground/api'
-import { bodyOf, flag, id, idIn, maybe, oneOf, whole } from '../ground/checks'
+import { bodyOf, fields, flag, id, idIn, maybe, oneOf, whole } from '../ground/checks'
 import { now, seconds } from '../ground/clock'
 import { here } from '../ground/here'
 import { bySubscription, checkRoom, clientOf, dropClient, GB, grant, newLinks, panelReady, type PanelClient } from './panel'
@@ -24,6 +24,8 @@ export interface StoredService {
   /** 0 is without end. */
   days: number
   price: number
+  /** What a renewal buys, where more was added since: that belongs to this time only. */
+  plan?: { gb: number; days: number } | undefined
   expiry_at: number | null
   created_at: number
   is_test: boolean
@@ -57,6 +59,13 @@ onWipe.push(owner => {
   services.list = services.list.filter(({ user_id }) => user_id !== owner.id)
 })
 
+/** What staff saw of a service before they end it. */
+export const seen = maybe(fields({ price: whole(), expiry_at: maybe(whole()) }))
+/** Renewed since then: they would end what has just been paid for. */
+export function needAsSeen({ price, expiry_at }: StoredService, from?: { price: number; expiry_at?: number | undefined }): void {
+  if (from && (from.price !== price || (from.expiry_at ?? null) !== expiry_at)) throw new Refusal('این سرویس همین حالا عوض شد — برگرد و مقدارِ تازه را ببین', 409)
+}
+
 export type Size = Pick<StoredService, 'service_type' | 'gb' | 'days' | 'price'> & { panel_id?: number }
 
 const isTaken = (name: string): boolean => services.list.some(service => service.email.toLowerCase() === name.toLowerCase())
@@ -85,6 +94,7 @@ export const onNewEnd: ((service: StoredService) => void)[] = []
 /** Volume and time start from zero. */
 export function begin(service: StoredService): void {
   grant(service.id, service.gb, service.days)
+  delete service.plan
   service.status = 'active'
   setEnd(service, service.days ? seconds() + service.days * 86_400 : null)
 }

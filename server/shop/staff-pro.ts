@@ -36,7 +36,7 @@ function grant(person: Account, days: number, actor: string): { silent: boolean 
 
 api.post('/admin/users/:id/pro', async c => {
   const me = admin(c), person = personIn(c)
-  const { action, days = 0, key } = await bodyOf(c, { action: oneOf('grant', 'revoke'), days: maybe(whole(1, 3650)), key: maybe(text(100, 8)) })
+  const { action, days = 0, key, from } = await bodyOf(c, { from: maybe(whole()), action: oneOf('grant', 'revoke'), days: maybe(whole(1, 3650)), key: maybe(text(100, 8)) })
   if (action === 'grant') {
     if (!days || !key) throw new Refusal('تعداد روز را بین ۱ تا ۳۶۵۰ وارد کن')
     return c.json(await once(me, key, () => {
@@ -46,6 +46,8 @@ api.post('/admin/users/:id/pro', async c => {
   }
   const member = memberOf(person)
   if (!isActive(member)) return c.json({ silent: true })
+  // Days that were bought since staff looked.
+  if (from !== undefined && from !== member.until) throw new Refusal('این اشتراک همین حالا عوض شد — پرونده را دوباره باز کن', 409)
   member.until = seconds()
   member.history.push({ source: 'revoke', days: 0, price: 0, actor: me.display_name, created_at: seconds() })
   note(c, 'pro.revoke', { user: person, target: person.username, text: 'اشتراکِ پروِ او لغو شد' })

@@ -5,10 +5,11 @@ import { bodyOf, fields, flag, idIn, maybe, telling, whole } from '../ground/che
 import { seconds } from '../ground/clock'
 import { note } from '../staff/log'
 import { REPEAT_S } from '../staff/repeats'
+import { allEntries } from './ledger'
 import { clientOf, GB, newLinks, panelReady, type PanelClient } from './panel'
 import { isDown, MAIN_PANEL, panels, type Panel } from './panels'
 import { once, repeatKey } from './purchases'
-import { allServices, endService, linksOf, setEnd, type StoredService } from './services'
+import { allServices, endService, linksOf, needAsSeen, seen, setEnd, type StoredService } from './services'
 import { allLinks } from './share-links'
 
 function serviceIn(c: Asked): { me: Account; service: StoredService } {
@@ -53,14 +54,19 @@ api.get('/admin/services/:id/live', async c => {
   }
 })
 
+/** Its money went back, and nobody has paid for it since. Switched off it stays ended: its owner could switch anything else on again. */
+const isPaidBack = ({ status, price, user_id, email }: StoredService): boolean =>
+  status === 'refunded' || (!price && allEntries().some(entry => entry.kind === 'refund' && entry.user_id === user_id && entry.note === email))
+
 api.post('/admin/services/:id/toggle', async c => {
   const { service } = serviceIn(c), { enable } = await bodyOf(c, { enable: flag })
   await ready(service)
   const client = onPanel(service)
   if (enable && service.expiry_at && service.expiry_at <= seconds()) throw new Refusal('زمانِ این سرویس تمام شده — اول تمدیدش کن', 409)
   client.enabled = enable
-  if (service.status === 'refunded') service.price = 0
-  service.status = enable ? 'active' : 'disabled'
+  const off = isPaidBack(service) ? 'refunded' : 'disabled'
+  if (enable && service.status === 'refunded') service.price = 0
+  service.status = enable ? 'active' : off
   log(c, 'toggle', service, enable ? 'روشن شد' : 'خاموش شد')
   return done(c)
 })
@@ -84,6 +90,7 @@ function extend(service: StoredService, days: number, gb: number): void {
   if (gb && !service.gb) throw new Refusal('حجمِ این سرویس نامحدود است — «تنظیمِ دقیق» را بزن', 409)
   const from = Math.max(service.expiry_at ?? 0, seconds())
   if (!days && service.expiry_at && service.expiry_at <= seconds()) throw new Refusal('زمانِ این سرویس تمام شده — روز هم اضافه کن', 409)
+  service.plan ??= { gb: service.gb, days: service.days }
   service.gb += gb
   client.limit += gb * GB
   service.days += days
@@ -117,7 +124,7 @@ api.post('/admin/services/:id/edit', async c => {
   if (from && !asWanted && (from.gb !== service.gb || from.days !== service.days || (from.expiry_at ?? null) !== service.expiry_at)) {
     throw new Refusal('این سرویس همین حالا عوض شد — برگرد و مقدارِ تازه را ببین', 409)
   }
-  Object.assign(service, { gb, days })
+  Object.assign(service, { gb, days, plan: undefined })
   client.limit = gb * GB
   if (reset_traffic) client.used = 0
   setEnd(service, days ? seconds() + days * DAY : null)
@@ -143,9 +150,10 @@ api.post('/admin/services/:id/rotate', async c => {
 })
 
 api.post('/admin/services/:id/delete', async c => {
-  const { service } = serviceIn(c)
+  const { service } = serviceIn(c), { from } = await bodyOf(c, { from: seen })
   await ready(service)
   if (service.status !== 'deleted') {
+    needAsSeen(service, from)
     endService(service)
     log(c, 'delete', service, 'حذف شد')
   }

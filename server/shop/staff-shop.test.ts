@@ -66,6 +66,11 @@ test('a new service goes to a panel that sells its kind, and to none when all ar
   expect([await buy('national'), await buy('regular')]).toEqual([200, 409])
   expect(await status(`DELETE /admin/panels/${id}`)).toBe(409)
   await ask('PATCH /admin/panels/1', { as: boss, body: { ...panel, name: 'اصلی', service_type: 'both', type: '3x-ui' } })
+  // A plan that was bound to a panel which is gone goes wherever others do.
+  const gone = (await ask<{ id: number }>('POST /admin/panels', { as: boss, body: { ...panel, name: 'موقت' } })).body.id
+  const bound = await ask<{ id: number }>('POST /admin/plans', { as: boss, body: { ...plan, price: 1000, panel_id: String(gone) } })
+  expect(await status(`DELETE /admin/panels/${gone}`)).toBe(204)
+  expect((await order(sara, { plan_id: bound.body.id })).status).toBe(200)
 })
 
 test('a service made by hand costs nothing and stands among its owner’s', async () => {

@@ -25,6 +25,7 @@ test('a ticket belongs to its owner and the staff; a repeat is the same one, and
   expect((await ask<{ tickets: object[] }>('GET /tickets', { as: sara })).body.tickets).toMatchObject([{ id, status: 'open', last_admin: true, last_body: 'درست شد' }])
   for (let tap = 0; tap < 2; tap++) await ask(`POST /tickets/${id}/reply`, { as: sara, body: { body: 'ممنون' } })
   expect((await ask<Thread>(`GET /tickets/${id}`, { as: sara })).body.messages.map(({ body }) => body)).toEqual(['وصل نمی‌شوم', 'درست شد', 'ممنون'])
+  expect((await ask(`POST /tickets/${id}/close`, { as: boss, body: { seen: 2 } })).status, 'words that nobody has read').toBe(409)
   await ask(`POST /tickets/${id}/close`, { as: sara })
   expect((await ask(`POST /tickets/${id}/reply`, { as: sara, body: { body: 'باز هم' } })).status).toBe(409)
   await pass(600)

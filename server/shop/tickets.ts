@@ -1,7 +1,7 @@
 // Questions to support. Each is a conversation between its owner and the staff.
 import { accountOf, admin, everybody, onWipe, signedIn, type Account } from '../accounts/accounts'
 import { api, control, done, Refusal, type Asked } from '../ground/api'
-import { bodyOf, id, idIn, listOf, maybe, text } from '../ground/checks'
+import { bodyOf, id, idIn, listOf, maybe, text, whole } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { fileAt } from '../ground/files'
 import { push } from '../ground/push'
@@ -109,8 +109,10 @@ api.post('/tickets/:id/reply', async c => {
   return done(c)
 })
 
-api.post('/tickets/:id/close', c => {
-  ticketIn(c).ticket.status = 'closed'
+api.post('/tickets/:id/close', async c => {
+  const { me, ticket } = ticketIn(c), { seen = Infinity } = await bodyOf(c, { seen: maybe(whole()) })
+  if (ticket.status === 'open' && ticket.messages.slice(seen).some(({ author }) => author !== me.id)) throw new Refusal('پیامِ تازه‌ای رسید — اول آن را ببین', 409)
+  ticket.status = 'closed'
   return done(c)
 })
 

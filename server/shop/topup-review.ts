@@ -61,9 +61,10 @@ api.get('/admin/topups', c => {
 api.post('/admin/topups/:id/review', async c => {
   const me = admin(c)
   const number = idIn(c)
-  const { approve, force, reason } = await bodyOf(c, { approve: flag, force: maybe(flag), reason: maybe(text(120)) })
+  const { approve, force, reason, receipt } = await bodyOf(c, { approve: flag, force: maybe(flag), reason: maybe(text(120)), receipt: value => value === undefined ? undefined : text(300)(value) })
   const topup = waiting(allTopups().find(one => one.id === number))
   if (approve && !force && !topup.receipt_path && !topup.txid) throw new Refusal('no_receipt', 409)
+  if (!approve && receipt !== undefined && receipt !== (topup.receipt_path ?? topup.txid ?? '')) throw new Refusal('رسیدِ تازه‌ای همین حالا رسید — برگرد و ببینش', 409)
   review(topup, { approve, reason }, { label: me.display_name, c })
   return done(c)
 })

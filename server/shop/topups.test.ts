@@ -41,6 +41,7 @@ test('a card top-up: one open at a time, a picture as proof, staff decide once',
   expect((await review({ approve: true })).body.error).toBe('no_receipt')
   expect((await send(sara, first.id, 'receipt', PNG)).status).toBe(204)
   expect((await newest(sara)).has_receipt).toBe(1)
+  expect((await review({ approve: false, reason: 'واریز نشده', receipt: '' })).body.error, 'it came after staff had looked').toContain('رسیدِ تازه')
 
   const queue = async (status: string): Promise<unknown[]> => (await ask<{ topups: unknown[] }>(`GET /admin/topups?status=${status}`, { as: boss })).body.topups
   expect(await queue('pending')).toMatchObject([{ username: 'reza' }, { username: 'sara', receipt_path: expect.stringMatching(/^\/uploads\//) as string, pay_rial: first.pay_rial }])

@@ -1,6 +1,7 @@
 // Copies of the records, and the two files for a move to another server. Those hold every secret: whoever takes them proves again who they are.
 import { mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import build from '../../package.json' with { type: 'json' }
 import { admin, type Account } from '../accounts/accounts'
 import { knowsPassword } from '../accounts/password'
 import { loginOf, type Session } from '../accounts/sessions'
@@ -81,7 +82,7 @@ const staff = (c: Asked): { me: Account; login: Session } => ({ me: admin(c), lo
 api.get('/admin/move', async c => {
   const { me, login } = staff(c), [newest] = await backups(), left = leftOf(login)
   return c.json({
-    ...newest && { db: { size: newest.size, at: newest.at }, bundle: { version: '2.0.2', size: newest.size, at: newest.at } },
+    ...newest && { db: { size: newest.size, at: newest.at }, bundle: { version: build.version, size: newest.size, at: newest.at } },
     need: me.second_factor?.on ? 'code' : 'password', unlocked: left > 0, unlocked_s: left, ttl_min: TTL_MIN,
   })
 })

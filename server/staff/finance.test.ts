@@ -40,7 +40,11 @@ test('a service is found by number or name and refunded once, at most for its pr
   expect((await refund()).body.error).toContain('قبلاً')
   expect(balanceOf(sara)).toBe(150_000 - paid)
   expect(await find('SARA_VIP')).toMatchObject({ refundable: false, refunded: true })
-  expect((await ask(`POST /services/${id}/toggle`, { as: sara, body: { enable: true } })).status).toBe(409)
+  // Another admin's list is older, or somebody taps it on by mistake and takes that back.
+  for (const taps of [[], [false], [true, false]]) {
+    for (const enable of taps) expect((await ask(`POST /admin/services/${id}/toggle`, { as: boss, body: { enable } })).status).toBe(204)
+    expect((await ask(`POST /services/${id}/toggle`, { as: sara, body: { enable: true } })).status).toBe(409)
+  }
 
   const { period, totals, daily, top_plans } = (await ask<Record<string, object>>('GET /admin/finance?range=today', { as: boss })).body
   expect(period).toMatchObject({ sales: paid - 50_000, refunds: 50_000, orders: 1, buyers: 1, services_sold: 1, tests: 0 })

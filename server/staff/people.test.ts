@@ -109,6 +109,8 @@ test('a service: renewed once for one key, its figures replaced only as they wer
   expect((await staff(`GET /admin/services/${id}/live`)).body).toMatchObject({ live: null, err: expect.stringContaining('پاسخ نمی‌دهد') as string })
   expect(await deed('delete')).toBe(502)
   await panel({})
+  // Renewed since staff looked.
+  expect(await deed('delete', { from: { price: 1, expiry_at } })).toBe(409)
   expect([await deed('delete'), await deed('delete')]).toEqual([204, 204])
   expect(await owned(buyer)).toEqual([])
 })
@@ -120,6 +122,7 @@ test('days of the paid tier are granted once, and are told only while it is on',
   expect((await grant()).body).toMatchObject({ duplicate: true })
   const limits = async (): Promise<object> => (await ask<{ limits: object }>(`GET /admin/users/${user.id}/detail`, { as: boss })).body.limits
   expect(await limits()).toMatchObject({ on: false, pro: { active: true }, history: [{ source: 'admin', days: 30, actor: 'boss' }] })
+  expect((await staff(`POST /admin/users/${user.id}/pro`, { action: 'revoke', from: 1 })).status).toBe(409)
   await staff(`POST /admin/users/${user.id}/pro`, { action: 'revoke' })
   expect(await limits()).toMatchObject({ pro: { active: false }, history: [{ source: 'revoke' }, { source: 'admin' }] })
 })

@@ -5,6 +5,7 @@ import { KG } from '../../src/accounts/keys/key-guard'
 import { importPrivate, openSealedText } from '../../src/core/pure/open-sealed'
 import type { Chat } from '../../src/chats/types'
 import type { Message } from '../../src/conversation/types'
+import { byUsername } from '../accounts/accounts'
 import '../chats'
 import { ask, origin, restart, trialServer, type Newcomer } from '../ground/trial'
 import { DEMO_PASSWORD, populate } from './world'
@@ -41,4 +42,13 @@ test('Sara\'s password opens every message and file of the demo world, which the
   expect([...kinds].sort()).toEqual(['call', 'contact', 'file', 'image', 'location', 'poll', 'service', 'sticker', 'text', 'video', 'videonote', 'voice'])
   expect(words).toContain('دلتنگی')
   expect(JSON.stringify((await ask('GET /_control/records')).body)).not.toContain('دلتنگی')
+})
+
+test('the server starts also when somebody of the demo world has another name or is gone', async () => {
+  for (const [name, days] of [['admin', 0], ['alex', 2]] as const) {
+    byUsername(name)!.username = 'other'
+    await ask('POST /_control/clock', { body: { ms: days * 86_400_000 } })
+    await populate()
+    byUsername('other')!.username = name
+  }
 })

@@ -25,7 +25,9 @@ const PEOPLE: Pick<Account, 'username' | 'display_name' | 'phone' | 'role' | 'bi
 ]
 
 export async function populate(): Promise<void> {
-  if (!byUsername(PEOPLE[0]!.username)) await addPeople()
+  if (!PEOPLE.some(({ username }) => byUsername(username))) await addPeople()
+  // Somebody has another name now, or is gone: the world stays as its people have left it.
+  if (!PEOPLE.every(({ username }) => byUsername(username))) return
   if (!allChats().length) await fillChats()
   await fillStore()
   await fillStories()

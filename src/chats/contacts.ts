@@ -10,6 +10,7 @@ import { $ } from '../core/dom'
 import { wordsOf } from '../core/failures'
 import { faNum } from '../core/format'
 import { html, nodes, type Markup } from '../core/markup'
+import { whileSilent } from '../core/net/copies'
 import { S } from '../core/state'
 import { busyButton } from '../core/ui/busy'
 import { guardTap } from '../core/ui/guard'
@@ -30,7 +31,13 @@ export async function openContactsSheet(): Promise<void> {
 async function fillList(place: HTMLElement): Promise<void> {
   let content: Markup
   try {
-    const { contacts, at } = await loadContacts()
+    let shown = false
+    const { contacts, at } = await whileSilent(loadContacts(), () => {
+      shown = !!S.contacts?.length
+      if (shown) place.replaceChildren(nodes(listMarkup(S.contacts!)))
+    })
+    // The copy says the same: rows must not move under the finger.
+    if (shown && at) return
     content = html`${at > 0 && html`<p class="contacts-age">${staleChip(at)}</p>`}${listMarkup(contacts)}`
   } catch (failure) { content = failedState(wordsOf(failure, 'اینترنت را بررسی کن و دوباره بزن.')) }
   place.replaceChildren(nodes(content))

@@ -230,8 +230,20 @@ export async function listMessage(message: Message, news: boolean): Promise<void
   const others = S.chats.filter(one => one !== chat), pinned = (one: Chat): boolean => !!one.chat_pinned || one.id === S.officialId
   const at = pinned(chat) ? S.chats.indexOf(chat) : others.findIndex(one => !pinned(one))
   S.chats = at < 0 ? [...others, chat] : [...others.slice(0, at), chat, ...others.slice(at)]
-  if (S.tab === 'chats') renderChatList()
-  renderNav()
+  drawSoon()
+}
+
+let drawing: ReturnType<typeof setTimeout> | undefined, drawTook = 0
+
+/** What comes together is drawn together, and most of the time is left to whoever is typing. */
+function drawSoon(): void {
+  drawing ??= setTimeout(() => {
+    drawing = undefined
+    const began = performance.now()
+    if (S.tab === 'chats') renderChatList()
+    renderNav()
+    drawTook = performance.now() - began
+  }, Math.min(4 * drawTook, 1000))
 }
 
 function failed(): void {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { openPreviews } from './sealed-previews'
+import { e2eeDecryptPreviews, openPreviews } from './sealed-previews'
 import { app } from '../core/app'
 import { S } from '../core/state'
 
@@ -20,6 +20,11 @@ test('the list opens with the key, without a word from the server, and what no k
   await openPreviews()
   expect(readable()).toEqual([undefined, undefined])
   S.e2eeReady = true
+  // Each new list would try in vain again.
+  await openPreviews()
+  const tries = vi.spyOn(app.E2EE, 'decrypt')
+  await e2eeDecryptPreviews(S.chats)
+  expect(tries).not.toHaveBeenCalled()
   for (const [key, shown] of [['new', ['سلام', undefined]], ['old', ['سلام', 'پارسال']]] as const) {
     keys.add(key)
     await openPreviews()

@@ -3,6 +3,7 @@ import type { Chat } from './types'
 import type { Message } from '../conversation/types'
 import { renderChatList } from './list'
 import { app } from '../core/app'
+import { inBatches } from '../core/batches'
 import { S } from '../core/state'
 
 type Opened = Pick<Message, 'text' | 'file_name' | '_dec'>
@@ -10,16 +11,24 @@ type Opened = Pick<Message, 'text' | 'file_name' | '_dec'>
 /** By chat, the last preview that was opened. Every new message reloads the whole list, and most previews are the same as before. */
 const opened = new Map<number, { sealed: string; words: Opened }>()
 
+/** Sealed for keys that aren't here: tried again only once there is another one. */
+let shut = new Set<string>()
+
 /** Opens the previews on screen with a key that this device has just got, without asking the server. */
 export async function openPreviews(): Promise<void> {
+  shut = new Set()
   await e2eeDecryptPreviews(S.chats)
   renderChatList()
 }
 
 /** Writes the opened words into the records. A preview without its key stays sealed, so that a later key can open it. */
 export async function e2eeDecryptPreviews(chats: Chat[]): Promise<void> {
-  await Promise.all(chats.map(async ({ id, last_message: message }) => {
+  // A try from before a new key says nothing about that one.
+  const closed = shut
+  await inBatches(chats, async ({ id, last_message: message }) => {
     if (!message?.enc || message._dec || !message.text) return
+    const seal = message.enc_key ?? message.text
+    if (closed.has(seal)) return
     const known = opened.get(id)
     if (known?.sealed === message.text) return void Object.assign(message, known.words)
     const secret = S.secret?.get(id)
@@ -30,8 +39,8 @@ export async function e2eeDecryptPreviews(chats: Chat[]): Promise<void> {
       const words = wordsOf(message, body)
       opened.set(id, { sealed: message.text, words })
       Object.assign(message, words)
-    } catch { /* the row says only of what kind it is */ }
-  }))
+    } catch { closed.add(seal) /* the row says only of what kind it is */ }
+  })
 }
 
 function wordsOf({ type, file_name }: Message, body: string): Opened {

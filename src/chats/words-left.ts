@@ -7,6 +7,8 @@ import { toast } from '../core/ui/toast'
 
 /** Words that can't arrive any more are still their writer's, and stand only in their chat. */
 export async function hasWords(id: number): Promise<boolean> {
+  // The new words of a message that is being edited lie in no draft.
+  if (S.editMsg && S.activeChat?.id === id) return true
   return !!deviceMemory.get(app.draftKeyOf(id))?.trim() || (await app.outboxAll()).some(({ chat_id }) => chat_id === id)
 }
 

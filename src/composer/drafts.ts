@@ -1,4 +1,5 @@
 // What was written and not sent yet, kept on this device by account and chat: no reload and no refusal loses a word.
+import type { Message } from '../conversation/types'
 import { deviceMemory } from '../core/device'
 import { S } from '../core/state'
 
@@ -57,4 +58,12 @@ function comeBack(written: string, returned: number, text: string): { all: strin
   const before = written.slice(0, returned), after = written.slice(returned)
   const back = before ? `${before}\n${text}` : text
   return { all: after.trim() ? `${back}${after.startsWith('\n') ? '' : '\n'}${after}` : back, end: back.length }
+}
+
+/** By message, new words that were neither saved nor given up: Back, a swipe or another chat comes easily. In memory only, for those of secret chats too. */
+export const rewritten = new Map<number, string>()
+
+export function keepRewritten({ id, text = '' }: Message, words = text): void {
+  if (words === text) rewritten.delete(id)
+  else rewritten.set(id, words)
 }

@@ -11,7 +11,12 @@ export function chatMembersAll(chatId: number, anew = false): Promise<User[]> {
   if (!anew && known && Date.now() - known.at < FRESH_MS) return known.members
   const members = api<{ members?: User[] }>(`/chats/${chatId}`).then(answer => answer.members ?? [])
   read.set(chatId, { at: Date.now(), members })
-  members.catch(() => { if (read.get(chatId)?.members === members) read.delete(chatId) })
+  members.catch(() => {
+    if (read.get(chatId)?.members !== members) return
+    // An older list still names nearly everybody.
+    if (known) read.set(chatId, { ...known, at: 0 })
+    else read.delete(chatId)
+  })
   return members
 }
 

@@ -7,7 +7,7 @@ import { Sound } from '../core/sound/sound'
 import { S } from '../core/state'
 import { toast } from '../core/ui/toast'
 import { clearEdit, clearReply, setReply } from './bars'
-import { draftKeyOf, draftOf, landed, letGo } from './drafts'
+import { draftKeyOf, draftOf, landed, letGo, rewritten } from './drafts'
 import { composerOf, redraw, type Composer } from './field'
 import { mentionClose } from './mentions'
 
@@ -86,9 +86,11 @@ async function saveEdit({ chat, field, button }: Composer, message: Message, tex
       saving.delete(id)
       button.ariaBusy = null
     })
+    if (saved && rewritten.get(id)?.trim() === text) rewritten.delete(id)
     // Refused, left, or written on meanwhile.
     if (!saved || S.editMsg?.id !== id || field.value.trim() !== text) return
   }
+  rewritten.delete(id)
   clearEdit()
   editEndedAt = performance.now()
   app._composer?.closePicker()

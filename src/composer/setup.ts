@@ -5,7 +5,7 @@ import { deviceMemory } from '../core/device'
 import { $ } from '../core/dom'
 import { loadInTurn } from '../core/late'
 import { S } from '../core/state'
-import { draftKeyOf, draftOf, keepDraft } from './drafts'
+import { draftKeyOf, draftOf, keepDraft, keepRewritten } from './drafts'
 import { redraw, showComposer, type Composer } from './field'
 import { attachSheet, sheets } from './attach/late-sheets'
 import { mentionAuto, mentionClose, mentionKey, wireMentions } from './mentions'
@@ -48,7 +48,8 @@ function wireField(composer: Composer): void {
   const { chat, draftKey, field } = composer
   field.oninput = () => {
     redraw(composer)
-    if (!S.editMsg) keepDraft(draftKey, field.value)
+    if (S.editMsg) keepRewritten(S.editMsg, field.value)
+    else keepDraft(draftKey, field.value)
     throttledTyping()
     void mentionAuto(chat, field)
   }

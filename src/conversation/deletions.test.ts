@@ -15,7 +15,7 @@ beforeEach(async () => {
   S.me = { id: 1 } as User
   await offWipe(1)
   emit.mockClear()
-  offer({ outboxAll: async () => [{ cid: 'e', edits: { id: 4 } }] as OutboxItem[], outboxDrop: dropped })
+  offer({ outboxAll: async () => [{ cid: 'e', edits: { id: 4 }, payload: {} }] as OutboxItem[], outboxDrop: dropped })
   dropped.mockClear()
 })
 
@@ -55,4 +55,15 @@ test('a device that can store nothing leaves them to the link', async () => {
   link(false)
   await deleteMessages(3, [7], false)
   expect(sent()).toBe('7')
+})
+
+test('what is still being passed on is deleted once its copy has gone', async () => {
+  let waiting = [{ cid: 'f', payload: { forward_src_id: 4 } }] as OutboxItem[]
+  offer({ outboxAll: async () => waiting })
+  link(true)
+  await deleteMessages(3, [4, 5], true)
+  expect(sent()).toBe('5 for all')
+  waiting = []
+  await sendDeletions()
+  expect(sent()).toContain('4 for all')
 })

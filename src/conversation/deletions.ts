@@ -31,13 +31,19 @@ function emit(deletion: Deletion): void {
   S.socket?.emit('message:delete', { id, for_everyone }, (answer?: { error?: string }) => { if (answer?.error) looked = looked.then(() => refused(deletion)) })
 }
 
+/** What is still being passed on stays at the server until its copies are there: afterwards they would be refused, and its file be gone. */
+async function emitAll(deletions: readonly Deletion[]): Promise<void> {
+  const copied = new Set((await app.outboxAll()).flatMap(({ failed, payload }) => failed ? [] : [payload.forward_of ?? payload.forward_src_id]))
+  for (const deletion of deletions) if (!copied.has(deletion.id)) emit(deletion)
+}
+
 export async function deleteMessages(chat_id: number, ids: readonly number[], for_everyone: boolean): Promise<void> {
   hide(ids)
   void listNewest(chat_id)
   const deletions = ids.map((id): Deletion => ({ id, chat_id, for_everyone }))
   const kept = await change(waiting => [...waiting.filter(({ id }) => !ids.includes(id)), ...deletions])
   // Without storage the link itself holds them, as long as this page lives.
-  if (S.socket?.connected || !kept) deletions.forEach(emit)
+  if (S.socket?.connected || !kept) await emitAll(deletions)
   // A change that still waits would be refused, and bring the deleted words back as a message of their own.
   for (const { cid, edits } of await app.outboxAll()) if (edits && ids.includes(edits.id)) await app.outboxDrop(cid)
   again()
@@ -111,7 +117,7 @@ export async function sendDeletions(): Promise<void> {
     return waiting.length ? due : undefined
   })
   if (givenUp.length) showAgain(givenUp)
-  due.forEach(emit)
+  await emitAll(due)
   if (due.length) again()
 }
 

@@ -1,6 +1,7 @@
 // Tells the others how far the open chat has been read, and only while somebody looks at it.
 import { readableUpTo } from './history/shown'
 import { isAtBottom } from './place'
+import { renameDays } from './rows/days'
 import { secretRead } from './secret-timer'
 import { newestStoredId } from './window'
 import type { Chat } from '../chats/types'
@@ -58,5 +59,6 @@ export function markRead({ all = false } = {}): void {
 
 /** The reader is back. Further up in the thread its end still counts as unread. */
 export function readOnReturn(): void {
+  renameDays()
   if (S.activeChat?.id === readLater && readerLooking() && isAtBottom(NEAR_END_PX)) markRead()
 }

@@ -7,6 +7,7 @@ import { keepFocus, removeMsgNode, rerenderMsg } from './patch'
 import { holdPlace, isAtBottom, noteEnd, rowsBox, scrollToBottom, threadBox } from './place'
 import { markRead } from './read-receipts'
 import { bindRows } from './rows/bind'
+import { renameDays } from './rows/days'
 import { playEntrance } from './rows/entrance'
 import { albumJoins, neighboursOf, runPlace, setRunPlace } from './rows/runs'
 import { threadMarkup } from './rows/thread-markup'
@@ -85,6 +86,7 @@ function drawInto(box: HTMLElement, from: number, to: number): void {
     else place = line
   }
   insertRows(rows, place)
+  renameDays()
 
   if (above) setRunPlace(rowOf(above), runPlace(above, neighboursOf(messages, from - 1)))
   // Its sender's name may have moved up to the new rows.

@@ -20,14 +20,14 @@ test('a killed app finds its latest words, key and lock, and nothing that was ta
   const killed = disk()
   deviceMemory.set('lock:7', 'on')
   deviceMemory.setJson('e2ee_priv_7', { d: 'key' })
-  deviceMemory.set('push_off', '1')
+  for (const key of ['push_off', 'referral', 'pendingInvite']) deviceMemory.set(key, '1')
   deviceMemory.set('sounds', 'off')
   for (const key of ['draft:7:1', 'vesk_tok', 'lock:8']) deviceMemory.del(key)
   expect(JSON.stringify(await offGet('kv', 'latest')), 'what is taken away leaves no copy').not.toMatch(/فرستاده|ended/)
   for (let starts = 0; starts < 2; starts++) {
     killed()
     await restoreLatest()
-    expect(deviceMemory.keys().filter(key => key !== 'latest').sort()).toEqual(['e2ee_priv_7', 'lock:7', 'push_off'])
+    expect(deviceMemory.keys().filter(key => key !== 'latest').sort()).toEqual(['e2ee_priv_7', 'lock:7', 'pendingInvite', 'push_off', 'referral'])
     expect(deviceMemory.get('lock:7')).toBe('on')
   }
 

@@ -15,6 +15,7 @@ import { downloadFile } from './saving/save-document'
 import { saveSharedItem } from './saving/save-media'
 import { observeMedia } from './viewing/lazy-media'
 import { whenNear } from './viewing/near-screen'
+import { inTurn } from './viewing/turns'
 import type { OneTimeView } from './viewing/one-time-viewer'
 
 const viewers = late(() => import('./viewers'))
@@ -23,7 +24,7 @@ const media = {
   // playing
   setupVoicePlayer, setupVnote, isVoiceHeard, keepPlayer, mountNowPlaying, stopChatAudio, stopOtherNotes,
   // viewing
-  observeMedia, whenNear, openGallery: viewers.task('openGallery'), openMediaList: viewers.task('openMediaList'), openPhotoViewer: viewers.task('openPhotoViewer'), openOneTime: viewers.task('openOneTime'),
+  observeMedia, whenNear, inTurn, openGallery: viewers.task('openGallery'), openMediaList: viewers.task('openMediaList'), openPhotoViewer: viewers.task('openPhotoViewer'), openOneTime: viewers.task('openOneTime'),
   // saving
   saveToDevice, saveBlob, downloadFile, downloadWithProgress, saveSharedItem, mimeFor,
 }
@@ -36,7 +37,8 @@ declare module '../core/app' {
 }
 offer(media)
 
-announce({ late: () => Promise.all([loadDownloads(), viewers.load()]), layers: [
+// The chat that a notice leads to would open beneath the photo, and count as read.
+announce({ late: () => Promise.all([loadDownloads(), viewers.load()]), onChat: overlay('#lightbox'), layers: [
   { place: 'cover', close: () => !!app._otOpen && ($('#otX')?.click(), true) },
   // A photo opened from a sheet lies above it.
   { place: 'sheet', close: overlay('.sheet-overlay ~ #lightbox') },

@@ -2,7 +2,8 @@ import { $$ } from '../core/dom'
 import { faNum } from '../core/format'
 import { html } from '../core/markup'
 import { api } from '../core/net/api'
-import { S, type User } from '../core/state'
+import type { User } from '../core/state'
+import { staying } from '../core/staying'
 import { avatarHtml } from '../core/ui/avatar'
 import { busyButton } from '../core/ui/busy'
 import { closeSheet, sheet } from '../core/ui/sheet'
@@ -13,8 +14,9 @@ type Blocked = Pick<User, 'id' | 'display_name' | 'username' | 'avatar'>
 
 /** The people whom somebody has blocked. */
 export async function blocksSheet(): Promise<void> {
+  const stays = staying('blocks')
   const answer = await orToast(api<{ blocks: Blocked[] }>('/blocks'))
-  if (!answer || S.tab !== 'profile') return
+  if (!answer || !stays()) return
   const { blocks } = answer
   sheet(html`<h2>کاربران مسدودشده (${faNum(blocks.length)})</h2>
     ${blocks.length === 0 && html`<p class="muted">کسی را مسدود نکرده‌اید</p>`}

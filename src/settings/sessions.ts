@@ -5,7 +5,7 @@ import { faNum, listTime } from '../core/format'
 import { rePush } from '../core/frame/push'
 import { html } from '../core/markup'
 import { api } from '../core/net/api'
-import { S } from '../core/state'
+import { staying } from '../core/staying'
 import { busyButton } from '../core/ui/busy'
 import { SET_IC } from '../core/ui/icons'
 import { closeSheet, sheet } from '../core/ui/sheet'
@@ -21,8 +21,9 @@ interface LoginSession {
 }
 
 export async function sessionsSheet(): Promise<void> {
+  const stays = staying('sessions')
   const answer = await orToast(api<{ sessions: LoginSession[] }>('/sessions'))
-  if (!answer || S.tab !== 'profile') return
+  if (!answer || !stays()) return
   const { sessions } = answer
   sheet(html`<h2>نشست‌های فعال (${faNum(sessions.length)})</h2>
     <ul class="sheet-rows sessions">${sessions.map(({ device, current, ip, last_active }) => html`<li class="row">${SET_IC.phone}

@@ -4,7 +4,7 @@ import { $$ } from '../core/dom'
 import { faNum, listTime } from '../core/format'
 import { html } from '../core/markup'
 import { api } from '../core/net/api'
-import { S } from '../core/state'
+import { staying } from '../core/staying'
 import { busyButton } from '../core/ui/busy'
 import { I } from '../core/ui/icons'
 import { closeSheet, sheet } from '../core/ui/sheet'
@@ -16,12 +16,13 @@ type Starred = Message & { chat_title?: string }
 
 /** The messages that somebody has marked with a star, in all chats. */
 export async function starredSheet(): Promise<void> {
+  const stays = staying('starred')
   const answer = await orToast(api<{ starred: Starred[] }>('/starred').then(async ({ starred }) => app.e2eeDecryptMessages(starred)))
-  if (!answer || S.tab !== 'profile') return
+  if (!answer || !stays()) return
   sheet(html`<h2>پیام‌های ستاره‌دار (${faNum(answer.length)})</h2>
     ${answer.length === 0 && html`<p class="muted">پیام ستاره‌داری ندارید — روی پیام نگه دارید و «ستاره‌دار کردن» را بزنید</p>`}
     <ul class="sheet-rows">${answer.map((message, at) => html`<li class="row">
-      <button class="row-body" data-open="${at}"><span class="row-title one-line" dir="auto" translate="${message.text ? 'no' : 'yes'}">${wordsLine(app.previewPlain(message.text) || message.file_name || app.previewText(message))}</span>
+      <button class="row-body" data-open="${at}"><span class="row-title one-line" dir="auto" translate="${message.text ? 'no' : 'yes'}">${wordsLine((!/^(contact|location|call)$/.test(message.type) && app.previewPlain(message.text)) || message.file_name || app.previewText(message))}</span>
         <span class="row-line one-line">${message.sender_name !== message.chat_title && html`<bdi>${message.sender_name}</bdi> · `}<bdi>${message.chat_title || 'چت خصوصی'}</bdi> · ${listTime(message.created_at)}</span></button>
       <button class="icon-button muted" data-drop="${message.id}" aria-label="برداشتنِ ستاره">${I.x}</button></li>`)}</ul>`, panel => {
     for (const row of $$('[data-open]', panel)) row.onclick = () => {

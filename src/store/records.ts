@@ -3,7 +3,6 @@ import { serverNow } from '../core/clock'
 import { api } from '../core/net/api'
 import { cachedGet } from '../core/net/copies'
 import { ck, offGet, offPut } from '../core/net/offline'
-import { saidNo } from '../core/net/purchases'
 import type { ServiceCard } from '../services/types'
 
 export type ServiceKind = 'regular' | 'national'
@@ -27,6 +26,8 @@ export interface Service {
   is_test?: boolean
   auto_renew?: boolean
   gb_left?: number
+  /** What a renewal buys, where more was added since. */
+  plan?: { gb: number; days: number }
 }
 
 /** The links with which a service is connected; the device keeps them for when the server is out of reach. */
@@ -130,11 +131,12 @@ export async function readService(id: number): Promise<ServiceAnswer> {
   return answer
 }
 
-/** One whose answer was lost may have been made all the same. */
+/** One whose answer was lost may have been made all the same; browsers then ask again by themselves, and are refused because of it. The list knows. */
 export async function claimTest(): Promise<TestClaim> {
   try { return await api<TestClaim>('/test-account/claim', { method: 'POST' }) } catch (failure) {
-    if (saidNo(failure) || (await readTestAccount().catch(() => undefined))?.can_claim !== false) throw failure
-    return {}
+    const made = await api<ServiceList>('/services').then(({ services }) => services.find(one => one.is_test && isAlive(one)), () => undefined)
+    if (!made) throw failure
+    return { service_id: made.id }
   }
 }
 

@@ -17,9 +17,10 @@ export async function answerPage(event: FetchEvent): Promise<Response> {
   // Also when the copy was quicker: on some lines it always is.
   event.waitUntil(heal(Promise.race([answer, pause(NO_COPY)])))
   const soon = await Promise.race([answer, pause(PATIENCE)])
-  // What a gateway says of a server that is down is no page of the app.
-  if (soon && soon.status < 500) {
-    if (!soon.ok) return soon
+  // A redirection is the browser's to follow.
+  if (soon?.type === 'opaqueredirect') return soon
+  // What gateways, filters and captive networks say is no page of the app.
+  if (soon?.ok) {
     // The page itself isn't kept here: the copy is replaced as a whole, page and files together, by the next worker.
     const files = bringFiles(soon.clone())
     event.waitUntil(files)

@@ -72,3 +72,10 @@ test.each([['QuotaExceededError', 1], ['NetworkError', 3]])('after %s %d of the 
   expect(await ask('http://localhost/uploads/new.jpg')).toBe('200 0123456789')
   expect(await cache.keys()).toHaveLength(stay)
 })
+
+test('a page in a photo’s place isn’t kept as the photo', async () => {
+  const answers = [new Response('<h1>Log in</h1>', { headers: { 'Content-Type': 'text/html' } }), new Response('photo')]
+  vi.stubGlobal('fetch', async () => answers.shift())
+  await ask('http://localhost/uploads/a.jpg')
+  expect(await ask('http://localhost/uploads/a.jpg')).toBe('200 photo')
+})

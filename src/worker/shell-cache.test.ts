@@ -162,3 +162,16 @@ test('built files come from the device without asking; a part is never kept', as
   await answerFile(asking('/gifs/cat.mp4'), 'copy first')
   expect(await stored.match('/gifs/cat.mp4')).toBeUndefined()
 })
+
+test('what a filter or a captive network says is never kept as the app, nor shown in its place', async () => {
+  const portal = (): Response => new Response('<h1>Log in</h1>', { headers: { 'Content-Type': 'text/html' } })
+  for (const path of ['/', ...filesNamedBy(PAGE)]) server[path] = portal
+  await addMissing()
+  expect(await isWhole()).toBe(false)
+  serveAll()
+  await addMissing()
+  for (const foreign of [portal, () => new Response('Forbidden', { status: 403 })]) {
+    server['/'] = foreign
+    expect(await (await answerPage(asking('/'))).text()).toBe(PAGE)
+  }
+})

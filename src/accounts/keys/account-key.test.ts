@@ -178,7 +178,7 @@ test.each([
 test('an account from before makes no fresh key', async () => {
   const asked = fakeServer({ '/auth/params': { salt, ver: 1 } })
   expect(await startFreshKey('password')).toContain('دوباره وارد شو')
-  expect(asked).toHaveLength(1)
+  expect(sentTo(asked, '/e2ee/rotate')).toEqual([])
 })
 
 test('the sheet says why nothing opened, once for a double tap, and closes when it did', async () => {

@@ -150,3 +150,11 @@ test('eight older keys are kept, each once, the newest first', async () => {
   expect(stored<JsonWebKey[]>('e2ee_old_7').map(jwk => jwk.d)).toEqual(order)
   expect([await E2EE.addOld({ kty: 'EC' }, 7), await E2EE.addOld(keys[0], null)]).toEqual([false, false])
 })
+
+test('a key that comes by another way keeps the one that lay here', async () => {
+  await E2EE.adoptPriv(identity.jwk, identity.pub, 7)
+  await restart()
+  const fresh = await E2EE.mintIdentity()
+  await E2EE.adoptPriv(fresh.jwk, fresh.pub, 7)
+  expect(await E2EE.decrypt(message.body, message.payload)).toBe(message.text)
+})

@@ -5,7 +5,7 @@ import { E2EE } from './e2ee'
 import { e2kForget } from './key-answers'
 import { KG } from './key-guard'
 import { keyOpened } from './key-opened'
-import { authParams } from '../sign-in/login-proof'
+import { authParams, ownName } from '../sign-in/login-proof'
 import { sealChecked } from './seal-checked'
 import type { AccountCopies } from './unlock'
 
@@ -24,8 +24,7 @@ const SAY = {
  */
 export async function startFreshKey(password: string): Promise<string> {
   if (!signedIn() || !KG.supported || !E2EE.supported()) return SAY.unsupported
-  const { id, username } = S.me!
-  const params = await authParams(username)
+  const { id } = S.me!, params = await authParams(await ownName())
   if (!params) return SAY.unreached
   // Without a proof the server can't check the password; signing in again gives the account one.
   if (!params.salt || (params.ver ?? 1) < 2) return SAY.signInAgain

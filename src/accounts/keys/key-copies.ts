@@ -8,7 +8,12 @@ const retiredName = (uid: number): string => `e2ee_retired_${uid}`
 const olderName = (uid: number): string => `e2ee_old_${uid}`
 
 export function currentCopy(uid: number): JsonWebKey | null { return deviceMemory.json<JsonWebKey>(currentName(uid)) }
-export function keepCurrentCopy(uid: number, jwk: JsonWebKey): void { deviceMemory.setJson(currentName(uid), jwk) }
+/** An earlier key that still lies there goes on opening its messages. */
+export function keepCurrentCopy(uid: number, jwk: JsonWebKey): void {
+  const earlier = currentCopy(uid)
+  if (earlier?.d && earlier.d !== jwk.d) keepOlderCopy(uid, earlier)
+  deviceMemory.setJson(currentName(uid), jwk)
+}
 
 function olderList(uid: number): JsonWebKey[] {
   const list = deviceMemory.json<JsonWebKey[]>(olderName(uid))

@@ -10,12 +10,12 @@ import { E2EE } from './e2ee'
 import { keyToSeal } from './key-events'
 import { KG } from './key-guard'
 import { sealChecked } from './seal-checked'
-import { loginBody, sureAuthParams } from '../sign-in/login-proof'
+import { loginBody, ownName, sureAuthParams } from '../sign-in/login-proof'
 
 export async function leaveCopy(password: string): Promise<void> {
-  const { username } = S.me!
+  const username = await ownName()
   await proveIt(username, password)
-  const { salt, ver = 1 } = await sureAuthParams(username)
+  const { salt } = await sureAuthParams(username)
   const key = await keyToSeal()
   if (!key) throw new Explained('کلید روی این دستگاه باز نیست')
   if (!salt) {
@@ -24,7 +24,7 @@ export async function leaveCopy(password: string): Promise<void> {
   }
   const { authProof, kek } = await KG.fromPassword(password, salt)
   const wrapped = await sealChecked(kek, key)
-  await api('/auth/upgrade', { method: 'POST', body: ver < 2 ? { auth: authProof, wrapped } : { wrapped } })
+  await api('/auth/upgrade', { method: 'POST', body: { auth: authProof, wrapped } })
 }
 
 /** A copy under a mistyped password would open nowhere, and only a sign-in tells whether it is the account's. */

@@ -6,7 +6,7 @@ import { E2EE } from './e2ee'
 import { e2eeEvent } from './key-events'
 import { KG } from './key-guard'
 import { keyOpened, showOpened } from './key-opened'
-import { authParams } from '../sign-in/login-proof'
+import { authParams, ownName } from '../sign-in/login-proof'
 import { sealChecked } from './seal-checked'
 
 /** A copy that an earlier password or recovery code still opens. */
@@ -24,7 +24,7 @@ const tried = (opening: Promise<JsonWebKey>): Promise<JsonWebKey | null> => open
 export async function unlockWithPassword(password: string, accepted = false): Promise<Unlocked> {
   if (!signedIn() || !KG.supported) return 'bad'
   const { id, username } = S.me!
-  const params = await authParams(username)
+  const params = await authParams(accepted ? username : await ownName())
   if (!params) return 'offline'
   let account: AccountCopies
   try { account = await api<AccountCopies>('/e2ee/me') } catch { return 'offline' }

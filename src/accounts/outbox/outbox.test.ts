@@ -146,7 +146,10 @@ test('a message on its way can’t be taken back', async () => {
 })
 
 test('taken back after a try that nobody answered: it isn’t sent again, and what had landed is deleted', async () => {
-  const tab = await openTab(server)
+  const tab = await openTab(server), answering = fetch
+  // Others have filled the newest page since.
+  vi.stubGlobal('fetch', (...asked: Parameters<typeof fetch>) => String(asked[0]).endsWith('/messages')
+    ? Promise.resolve(Response.json({ messages: [{ id: 900, sender_id: 2, created_at: Date.now() / 1000 }] })) : answering(...asked))
   const [cid] = await say(tab, 'نه')
   server.fates = ['answer lost']
   await tab.connect()
@@ -235,4 +238,11 @@ test('on a full phone messages still go out, and none comes back', async () => {
   await tab.connect()
   expect(await opened(tab)).toEqual(['فقط در صفحه'])
   expect(await tab.app.outboxAll()).toEqual([])
+
+  const [cid] = await say(tab, 'نه')
+  server.fates = ['answer lost']
+  await tab.connect()
+  expect(await takeBack(cid!)).toBe(true)
+  await settled()
+  expect(server.deleted[0]).toBe(102)
 })

@@ -196,14 +196,14 @@ export async function takeBack(cid: string): Promise<boolean> {
     return false
   }
   void renderOfflineBar(isOffline())
-  if (item.tried) void withdraw(cid, item.chat_id)
+  if (item.tried) void withdraw(cid, item.chat_id, item.at)
   return true
 }
 
 /** What nobody answered may have arrived all the same: then it is deleted there. */
-export async function withdraw(cid: string, chatId: number): Promise<void> {
+export async function withdraw(cid: string, chatId: number, written?: number): Promise<void> {
   takenBack.add(cid)
-  await rememberWithdrawn(cid, chatId)
+  await rememberWithdrawn(cid, chatId, written)
   await deleteWithdrawn()
 }
 

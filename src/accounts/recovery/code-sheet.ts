@@ -59,7 +59,7 @@ async function make(panel: HTMLElement, button: HTMLButtonElement): Promise<void
   await busyButton(button, 'در حالِ ساختن…', async () => {
     try { showCode(await rcMake()) } catch (failure) {
       // Whoever goes on relying on the earlier code may be left with none.
-      const unsure = S._rc?.has !== false && failure instanceof ApiError && (failure.timeout || failure.sent)
+      const unsure = S._rc?.has !== false && failure instanceof ApiError && (failure.timeout || failure.sent || (failure.status ?? 0) >= 500)
       say(unsure ? UNSURE : wordsOf(failure))
     }
   })

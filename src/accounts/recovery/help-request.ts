@@ -16,7 +16,7 @@ export async function askForHelp(username: string, phone: string, note: string):
     arrived(pwHelpPending())
   } catch (failure) {
     // Without an answer the request may have arrived, and only the new ticket opens what comes back.
-    if (!(failure instanceof ApiError && (failure.timeout || failure.sent))) {
+    if (!(failure instanceof ApiError && (failure.timeout || failure.sent || (failure.status ?? 0) >= 500))) {
       if (earlier) deviceMemory.set(PW_HELP, earlier)
       else pwHelpForget()
     }

@@ -78,9 +78,10 @@ test('a request waits for fourteen days; one that was refused leaves the earlier
   expect(pwHelpPending()).toBeNull()
 })
 
-test('a request without an answer counts as sent only once the server knows it, and asked again it is the same one', async () => {
+test.each([undefined, 504])('a request without an answer of the server (%s) counts as sent only once the server knows it, and asked again it is the same one', async silence => {
+  localStorage.clear()
   let cut = true
-  const asked = fakeServer({ '/password/help': () => cut ? undefined : {}, '/password/help/status': () => ({ status: cut ? 'unknown' : 'open' }) })
+  const asked = fakeServer({ '/password/help': () => cut ? silence : {}, '/password/help/status': () => ({ status: cut ? 'unknown' : 'open' }) })
   await expect(askForHelp('sara', '0912', '')).rejects.toThrow()
   await pwHelpCheck()
   expect([!!pwHelpPending(), helpAsked()]).toEqual([true, null])

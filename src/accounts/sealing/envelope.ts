@@ -1,8 +1,8 @@
 // Sealing and opening: a text once under a fresh content key, that key once for each reader.
+import { inBatches } from '../../core/batches'
 import { randomBytes, toBase64, utf8 } from '../../core/pure/bytes'
 import { CURVE, importPublic, openContentKey, openSealedText, type SealedBody, type WrappedContentKey } from '../../core/pure/open-sealed'
 import { sealWith } from '../keys/aes'
-import { inBatches } from './batches'
 import { privateKeys } from '../keys/custody'
 import { kidOf } from '../keys/public-keys'
 import type { RecipientKey, SealedEnvelope } from '../types'

@@ -1,9 +1,9 @@
 // Opens sealed messages where they enter the app, so that everything behind it sees plain words.
+import { inBatches } from '../../core/batches'
 import { outside } from '../../core/i18n/lang'
 import { safeNum } from '../../core/safe'
 import { S } from '../../core/state'
 import { e2eeAskRetry } from './ask-retry'
-import { inBatches } from './batches'
 import { E2EE } from '../keys/e2ee'
 import { E2EE_MEDIA_TYPES, thField, validWaveform } from './media-fields'
 import { e2eeMediaAdopt, e2eeMediaCached } from './sealed-media'

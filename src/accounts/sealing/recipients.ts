@@ -1,7 +1,7 @@
 // Whose keys a chat's messages are sealed for.
+import { inBatches } from '../../core/batches'
 import { ApiError } from '../../core/net/api'
 import { S } from '../../core/state'
-import { inBatches } from './batches'
 import { E2EE } from '../keys/e2ee'
 import { e2kApi, e2kGet, e2kImport } from '../keys/key-answers'
 import type { Chat } from '../../chats/types'

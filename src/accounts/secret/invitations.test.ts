@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { publicHalfAt, SECRET } from './keys'
 import { rejectSecretChat } from './invitations'
-import { rejectedHere } from './rejected'
+import { rejectedHere, rejectForBoth } from './rejected'
 import { app } from '../../core/app'
 import { S, type User } from '../../core/state'
 
@@ -13,4 +13,11 @@ test('a secret chat that is deleted leaves this device at once, though the serve
   void rejectSecretChat(5)
   await vi.waitFor(async () => expect([await publicHalfAt(5), await rejectedHere()]).toEqual([undefined, [5]]))
   expect(app.dropChat).toHaveBeenCalledWith(5)
+})
+
+test('on a full phone too the server goes on being told', async () => {
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('no network')))
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => { throw new DOMException('full', 'QuotaExceededError') })
+  await rejectForBoth(6)
+  expect(await rejectedHere()).toContain(6)
 })

@@ -6,12 +6,15 @@ import { S } from '../../core/state'
 
 const WAIT_MS = 6000
 
-export async function rejectedHere(): Promise<number[]> { return await offGet<number[]>('kv', ck('secret:rejected')) ?? [] }
+/** What a full device didn't take holds as long as this page. */
+const unkept = new Set<number>()
+
+export async function rejectedHere(): Promise<number[]> { return [...await offGet<number[]>('kv', ck('secret:rejected')) ?? [], ...unkept] }
 
 const change = (next: (ids: number[]) => number[]): Promise<boolean> => offChange<number[]>('kv', ck('secret:rejected'), ids => next(ids ?? []))
 
 export async function rejectForBoth(chatId: number): Promise<void> {
-  await change(ids => [...new Set([...ids, chatId])])
+  if (!await change(ids => [...new Set([...ids, chatId])])) unkept.add(chatId)
   await tellServer(chatId)
 }
 
@@ -36,5 +39,6 @@ async function tellServer(chatId: number): Promise<void> {
     // "It isn't there any more" is an answer too.
     if (!(failure instanceof ApiError && failure.status === 404)) return again()
   }
+  unkept.delete(chatId)
   await change(ids => ids.filter(id => id !== chatId))
 }

@@ -37,7 +37,7 @@ test('nothing is sent when the key could not be sealed', async () => {
   vi.spyOn(KG, 'unwrap').mockResolvedValue({ d: 'another' })
   const asked = fakeServer({ '/auth/params': { salt, ver: 2 }, '/e2ee/me': { pub }, '/me/password': {} })
   await expect(changePassword('old one', 'new password')).rejects.toThrow('بستنِ دوبارهٔ کلید ناموفق بود')
-  expect(asked.map(({ path }) => path)).toEqual(['/auth/params?u=sara', '/e2ee/me'])
+  expect(asked.map(({ path }) => path)).toEqual(['/config', '/auth/params?u=sara', '/e2ee/me'])
 })
 
 test('an account from before sends the passwords alone; a closed device then opens its key', async () => {
@@ -79,4 +79,9 @@ test('a change whose answer got lost counts as made, at once or with the next tr
   await expect(changePassword('old one', 'slow link')).rejects.toThrow()
   reachable = true
   await changePassword('old one', 'slow link')
+})
+
+test('as long as nobody knows which password is in force, nobody is told that the old one is', async () => {
+  fakeServer({ '/auth/params': {}, '/me/password': undefined })
+  await expect(changePassword('old one', 'new password')).rejects.toThrow('معلوم نشد')
 })

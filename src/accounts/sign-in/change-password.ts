@@ -1,12 +1,13 @@
 import { Explained } from '../../core/failures'
 import { rePush } from '../../core/frame/push'
 import { api, ApiError } from '../../core/net/api'
+import { saidNo } from '../../core/net/purchases'
 import { S } from '../../core/state'
 import { e2eeSetup } from '../keys/account-key'
 import { E2EE } from '../keys/e2ee'
 import { keyToSeal } from '../keys/key-events'
 import { KG } from '../keys/key-guard'
-import { sureAuthParams, upgradeAuth } from './login-proof'
+import { ownName, sureAuthParams, upgradeAuth } from './login-proof'
 import { sealChecked } from '../keys/seal-checked'
 import { openKeyWith, unlockWithPassword } from '../keys/unlock'
 
@@ -22,7 +23,10 @@ export async function changePassword(current: string, password: string): Promise
     unsure ||= failure instanceof ApiError && (!failure.status || failure.status >= 500)
     if (!unsure) throw failure
     // Where only the answer got lost, the new password is in force already and can be changed into itself.
-    await change(password, { ...proofs, ...proofs.auth && { cur_auth: proofs.auth } }).catch(() => { throw failure })
+    await change(password, { ...proofs, ...proofs.auth && { cur_auth: proofs.auth } }).catch((second: unknown) => {
+      // Only a refusal says that the earlier one still holds.
+      throw saidNo(second) ? failure : new Explained('معلوم نشد رمزت عوض شد یا نه — اینترنت را چک کن و دوباره بزن')
+    })
   }
   unsure = false
   // The server drops the pushes of every login that it can't tie to the new password.
@@ -41,7 +45,7 @@ interface Proofs { cur_auth?: string; auth?: string; wrapped?: string }
 
 async function proofsOf(current: string, password: string): Promise<Proofs> {
   if (!KG.supported) return {}
-  const { salt } = await sureAuthParams(S.me!.username)
+  const { salt } = await sureAuthParams(await ownName())
   if (!salt) return {}
   const proofs: Proofs = {}
   const mustSeal = E2EE.ready()

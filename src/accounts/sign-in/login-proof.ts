@@ -1,4 +1,5 @@
 // How a password signs somebody in without ever leaving the device.
+import type { AppConfig } from '../../core/config'
 import { Explained } from '../../core/failures'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
@@ -24,6 +25,15 @@ export async function authParams(username: string): Promise<AuthParams | null> {
   try {
     return await api<AuthParams>(`/auth/params?u=${encodeURIComponent(cleanUsername(username))}`)
   } catch { return null /* the caller decides whether to ask again */ }
+}
+
+const NAME_MS = 4000
+
+/** Another device may have changed the name while this one heard nothing, and the salt goes by it. */
+export async function ownName(): Promise<string> {
+  const now = await api<AppConfig>('/config', { timeout: NAME_MS }).then(({ me }) => me, () => undefined)
+  if (now && S.me?.id === now.id) S.me.username = now.username
+  return S.me!.username
 }
 
 const UNREACHED = 'اتصال برقرار نشد — دوباره تلاش کن'

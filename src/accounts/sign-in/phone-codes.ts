@@ -24,3 +24,9 @@ export function combineCC(ccId: string, phoneId: string): string {
   const number = typed(phoneId).replace(/^0+/, '')
   return number && `+${typed(ccId) || '98'}${number}`
 }
+
+/** The same for whoever may have typed the country's code too. */
+export function wholeNumber(ccId: string, phoneId: string): string {
+  const given = foldDigits((document.getElementById(phoneId) as HTMLInputElement | null)?.value ?? '').trim()
+  return /^(\+|00)/.test(given) ? `+${typed(phoneId).replace(/^0+/, '').replace(/^980(?=9\d{9}$)/, '98')}` : combineCC(ccId, phoneId).replace(/^\+98(?=989\d{9}$)/, '+')
+}

@@ -154,3 +154,14 @@ test('another account starts a page of its own, after its key had the password',
   expect(wanted).not.toHaveBeenCalled()
   S.socket = null
 })
+
+test.each([
+  ['912 123 4567', '+989121234567'], ['+98 912 123 4567', '+989121234567'], ['00989121234567', '+989121234567'], ['989121234567', '+989121234567'], ['+49 151 2345678', '+491512345678'],
+])('the number %s is registered as %s', async (typed, sent) => {
+  const asked = fakeServer({ '/register': { user: sara, token: 't' }, '/auth/params': {} })
+  authSheet('account')
+  fill({ ...RIGHT, a3_phone: typed })
+  $<HTMLInputElement>('#a3_terms')!.checked = true
+  send()
+  await vi.waitFor(() => expect(asked.find(({ path }) => path === '/register')?.body.phone).toBe(sent))
+})

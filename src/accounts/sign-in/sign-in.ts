@@ -16,7 +16,7 @@ import { usernameHint } from '../../core/ui/username-hint'
 import { greetNewcomer } from '../recovery/late-room'
 import { cleanUsername, loginBody } from './login-proof'
 import { passwordField, wirePasswordFields } from './password-field'
-import { ccOptionsShort, combineCC } from './phone-codes'
+import { ccOptionsShort, combineCC, wholeNumber } from './phone-codes'
 import { closeAuthSheet, enterAccount, type Entry } from './session'
 import { termsSheet } from './terms'
 
@@ -206,7 +206,7 @@ async function login(form: HTMLElement, username: string, password: string): Pro
 async function register(form: HTMLElement, username: string, password: string): Promise<Entry> {
   const referral = referralHere() ?? deviceMemory.get(REFERRAL) ?? ''
   const entry = await api<Entry>('/register', { method: 'POST', body: {
-    username, password, display_name: valueOf(form, 'a3_name').trim(), phone: combineCC('a3_cc', 'a3_phone'), referral,
+    username, password, display_name: valueOf(form, 'a3_name').trim(), phone: wholeNumber('a3_cc', 'a3_phone'), referral,
   } })
   deviceMemory.del(REFERRAL)
   return entry

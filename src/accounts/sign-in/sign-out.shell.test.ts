@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 // The page learns at load whether it runs in a shell.
 await import('../../../shell/shell')
 const { deviceMemory } = await import('../../core/device')
+const { offGet, offPut } = await import('../../core/net/offline')
 const { authToken, setApiOrigin, setAuthToken } = await import('../../core/net/origins')
 const { ACCOUNTS } = await import('../../core/net/roster')
 const { S } = await import('../../core/state')
@@ -23,4 +24,14 @@ test('the login has left the phone before the server is asked, which still learn
   expect(asked).toEqual(['/api/push/fcm/unregister', '/api/logout'].map(path => [path, 'Bearer login-1', '', '']))
   // Without a cookie there is nothing for the next start to take back.
   expect(deviceMemory.get('logout_pending')).toBeNull()
+})
+
+test('killed while the copies go, the phone no longer starts as this account', async () => {
+  await offPut('kv', 'boot:config', { v: { me: { id: 1 } } })
+  for (let n = 0; n < 50; n++) await offPut('kv', `u1:sealed:${n}`, 'words')
+  const leaving = signOutHere()
+  while (await offGet('kv', 'u1:sealed:0')) { /* it takes its time */ }
+  expect(await offGet('kv', 'boot:config')).toBeNull()
+  await leaving
+  expect(await offGet('kv', 'u1:sealed:49')).toBeNull()
 })

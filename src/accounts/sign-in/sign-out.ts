@@ -44,8 +44,9 @@ export async function signOutHere(): Promise<void> {
 }
 
 async function removeCopies(uid: number): Promise<void> {
-  await offWipe(uid)
+  // First what a start without a network opens from: killed from here on, the app must not come up as this account.
   await offDel('kv', 'boot:config')
+  await offWipe(uid)
   if ('caches' in globalThis) await quietly(caches.delete(MEDIA_CACHE))
   // Drafts from before they had accounts, and marks of uploads, can't be told apart.
   const own = new RegExp(`^(up:|draft:\\d+$|(draft|typed|queued|mentions):${uid}(:|$))`)

@@ -72,6 +72,8 @@ export function adminAppUiSheet(): Promise<unknown> {
           admNum('uiFile', ui.upload_max_mb || 150, { label: 'سقفِ حجمِ فایل', unit: 'مگ', hint: '۱۰ تا ۵۰۰' })}</div></section>
         ${admSec('درهای صفحهٔ پشتیبانی', 'نام و زیرنویسِ هر در؛ خالی = متنِ پیش‌فرض.')}${doorsHtml(ui.support_tiles)}`
     },
+    stored: ({ ui = {} }) => ({ home_tiles: JSON.stringify(ui.home_tiles ?? null), support_tiles: JSON.stringify(ui.support_tiles ?? []) }),
+    names: { home_tiles: 'دکمه‌های میان‌بر', support_tiles: 'درهای پشتیبانی' },
     values: ({ app_name = S.appName }) => ({
       app_name: text('uiName').trim() || app_name, home_tiles: chosenTiles(), hero_title: text('uiHero'), hero_sub: text('uiSub'), default_theme: text('uiTheme'), default_wallpaper: text('uiWall'),
       install_prompt: admB('uiInstall'), group_max_members: admNumStr('uiGroup'), upload_max_mb: admNumStr('uiFile'), support_tiles: doors(),

@@ -111,6 +111,14 @@ test('two admins in the download links: a link that the other has just put right
   expect([await save(), posted()]).toEqual([expect.stringContaining('مدیرِ دیگری هم این‌ها را عوض کرده: برنامه‌ها'), []])
 })
 
+test('two admins in the notes on a release: lines that the other has just written stay', async () => {
+  answers({ '/config': { version: '2.0.1', changelog: ['a'] } })
+  await adminVersionSheet()
+  answers({ '/config': { version: '2.0.1', changelog: ['a', 'b'] } })
+  type('#vsLog [data-f="t"]', 'c')
+  expect([await save(), posted()]).toEqual([expect.stringContaining('مدیرِ دیگری هم'), []])
+})
+
 test('two admins in the messages at the start: a card that the other has just switched off stays off', async () => {
   const flow = (reward: boolean): Record<string, unknown> => ({ '/admin/start-flow': { flow: { max: 2, delay: 1, gap: 1, items: { reward: { on: reward } } }, defaults: {}, gates: {} } })
   answers(flow(true))

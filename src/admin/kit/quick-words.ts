@@ -3,7 +3,7 @@ import { html, type Markup } from '../../core/markup'
 
 /** Stands after the field with this id. */
 export function admQuick(id: string, words: readonly string[]): Markup {
-  return html`<div class="adm-quick">${words.map(text => html`<button type="button" class="chip" data-quick="${id}">${text}</button>`)}</div>`
+  return html`<div class="adm-quick">${words.map(text => html`<button type="button" class="chip" translate="no" data-quick="${id}">${text}</button>`)}</div>`
 }
 
 /** A second tap takes the words out again. It counts as typing. */

@@ -23,7 +23,7 @@ export function admTopupRejectSheet(topup: AdminTopup): void {
         const reason = [$('#tuWhy', panel)!.dataset.v, $<HTMLInputElement>('#tuMore', panel)!.value.trim()].filter(Boolean).join(' — ').slice(0, MOST)
         if (!reason) throw admErr('یک دلیل انتخاب کن یا بنویس')
         let said = 'درخواست رد شد'
-        try { await api(`/admin/topups/${topup.id}/review`, { method: 'POST', body: { approve: false, reason } }) } catch (failure) {
+        try { await api(`/admin/topups/${topup.id}/review`, { method: 'POST', body: { approve: false, reason, receipt: topup.receipt_path ?? topup.txid ?? '' } }) } catch (failure) {
           if (!wasReviewed(failure)) throw failure
           said = WAS_REVIEWED
         }

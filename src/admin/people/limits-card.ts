@@ -60,7 +60,7 @@ async function revoke({ user, limits }: AdminUserDetail, button: HTMLButtonEleme
   if (!await uiConfirm(`اشتراکِ پروِ این کاربر همین الان لغو شود؟ ${told} (پولی برنمی‌گردد — برای بازگشتِ وجه از «شارژ / کسر» استفاده کن)`, { danger: true })) return
   await busyButton(button, '', async () => {
     try {
-      const { silent } = await api<{ silent?: boolean }>(`/admin/users/${user.id}/pro`, { method: 'POST', body: { action: 'revoke' } })
+      const { silent } = await api<{ silent?: boolean }>(`/admin/users/${user.id}/pro`, { method: 'POST', body: { action: 'revoke', from: limits!.pro.until } })
       toast(silent ? 'پرو لغو شد (اعلانی نرفت)' : 'پرو لغو شد')
     } catch (failure) { return tellAdmin(failure) }
     refreshFile(user.id)

@@ -1,8 +1,7 @@
 // Names for requests that must land once: the server knows a repeat by them.
 import { deviceMemory } from '../../core/device'
-import { ApiError } from '../../core/net/api'
+import { saidNo } from '../../core/net/purchases'
 import { S } from '../../core/state'
-import { outcomeOpen } from '../kit'
 
 const newKey = (kind: string): string => kind + Date.now().toString(36) + Array.from(crypto.getRandomValues(new Uint8Array(6)), byte => (byte % 36).toString(36)).join('')
 
@@ -29,8 +28,8 @@ export async function landOnce<Answer extends object>(purpose: string, ask: (key
   change(waiting => { asked = waiting[purpose] ??= fresh })
   const answered = (): void => change(waiting => { delete waiting[purpose] })
   try { answer = await ask(asked.key) } catch (failure) {
-    // A refusal is an answer too.
-    if (failure instanceof ApiError && failure.status && !outcomeOpen(failure)) answered()
+    // A refusal is an answer too. A server in trouble, a filter's page or an ended login don't say that it hasn't landed.
+    if (saidNo(failure)) answered()
     throw failure
   }
   answered()

@@ -74,7 +74,8 @@ function wire(panel: HTMLElement, { service, live }: Answer, refresh: () => void
   }
   const asked = async (deed: string, question: Parameters<typeof admDanger>[0], done: string, after = refresh): Promise<void> => {
     if (!await admDanger(question)) return
-    await tell(deed)
+    // What its owner has renewed since isn't ended.
+    await tell(deed, deed === 'delete' ? { from: { price: service.price, expiry_at: service.expiry_at } } : {})
     toast(done)
     after()
   }

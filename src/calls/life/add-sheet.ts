@@ -7,7 +7,7 @@ import { S } from '../../core/state'
 import { normSearch } from '../../core/text'
 import { avatarHtml } from '../../core/ui/avatar'
 import { I } from '../../core/ui/icons'
-import { closeSheet, sheet } from '../../core/ui/sheet'
+import { sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { bridge, Call, CALL_MAX, join, nameOf, steps, type Person } from '../call'
 
@@ -29,7 +29,8 @@ function openAddToCall(): void {
   const people = candidates()
   sheet(html`<div class="add-head"><h2>افزودن به تماس</h2><button class="icon-button" data-close aria-label="بستن">${I.x}</button></div>
     <label class="search">${I.search}<input type="search" placeholder="جستجو…" aria-label="جستجو"></label><div class="sheet-rows add-list"></div>`, panel => {
-    Object.assign(panel.parentElement!, { id: 'callAddOv' }).dataset.theme = 'dark'
+    const overlay = Object.assign(panel.parentElement!, { id: 'callAddOv' })
+    overlay.dataset.theme = 'dark'
     const list = $('.add-list', panel)!, search = $<HTMLInputElement>('input', panel)!
     const draw = (): void => {
       const wanted = normSearch(search.value)
@@ -39,16 +40,16 @@ function openAddToCall(): void {
         : html`<p class="empty-text">کسی پیدا نشد — فقط کسانی که با آن‌ها گفتگو داری</p>`)
     }
     search.oninput = draw
-    $('[data-close]', panel)!.onclick = closeSheet
+    $('[data-close]', panel)!.onclick = () => overlay.remove()
     list.onclick = event => {
       const row = (event.target as Element).closest<HTMLElement>('[data-person]')
       const person = people.find(({ id }) => id === Number(row?.dataset.person))
       if (!person) return
-      closeSheet()
+      overlay.remove()
       void steps.addToCall(person)
     }
     draw()
-  })
+  }, true)
 }
 
 join({ openAddToCall })

@@ -6,7 +6,7 @@ import { tellFailure } from '../../core/failures'
 import { html } from '../../core/markup'
 import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
-import { closeSheet, sheet } from '../../core/ui/sheet'
+import { sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { Call, join, steps } from '../call'
 
@@ -24,7 +24,7 @@ function declineWithMessage(): void {
     overlay.dataset.theme = 'dark'
     const send = (text: string): void => {
       if (!text.trim()) return
-      closeSheet()
+      overlay.remove()
       if (Call.gen === gen && Call.status === 'incoming') steps.declineCall()
       void write(peer, text.trim())
     }
@@ -33,7 +33,7 @@ function declineWithMessage(): void {
       event.preventDefault()
       send($<HTMLInputElement>('input', panel)!.value)
     }
-  })
+  }, true)
 }
 
 async function write(userId: number, text: string): Promise<void> {

@@ -89,8 +89,8 @@ export function goneMeanwhile(elsewhere: boolean): void {
     writeCallLine()
     cleanupCall(rang ? 'تماس از دست رفت' : 'تماس در مدتِ قطعیِ اتصال تمام شد')
   }
-  // A newer one may have rung meanwhile.
-  if (rang) S.socket?.emit('call:sync')
+  // A newer one may have rung meanwhile: whoever was cut off is often dialled again at once.
+  S.socket?.emit('call:sync')
 }
 
 /** The last few calls that ended here: what is still said of them isn't meant for the next one. */

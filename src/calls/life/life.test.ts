@@ -8,8 +8,10 @@ import { linkBack, linkLost } from './resuming'
 import type { SendPayload } from '../../accounts/types'
 import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
+import { html } from '../../core/markup'
 import { S, type User } from '../../core/state'
 import { Sound } from '../../core/sound/sound'
+import { closeSheet, sheet } from '../../core/ui/sheet'
 import { Call, callState, isGroupCall, join, steps, type CallPeer, type CallSteps } from '../call'
 
 // The media, the screen and the server are played here; what is tried is who ends in which call, and what the others hear of it.
@@ -212,9 +214,13 @@ test('a ring is refused with words while no server answers: they wait in the cha
   link.connected = false
   app.e2eeSendTyped = vi.fn(async () => true)
   hearCall('incoming', { from: reza, room: 'r5' } as object)
+  // Somebody was writing when it rang.
+  sheet(html`<textarea></textarea>`)
   steps.declineWithMessage()
   document.querySelector<HTMLElement>('[data-words]')!.click()
   await settled()
+  expect(document.querySelector('.sheet textarea')).not.toBeNull()
+  closeSheet()
   expect(app.e2eeSendTyped).toHaveBeenCalledWith(chat, 'text', 'الان نمی‌تونم صحبت کنم.')
 })
 
@@ -303,4 +309,14 @@ test('a dial that waited for the link needs no resume, until the next link break
   linkBack()
   answer('call:resume', { gone: true })
   expect([callState(), said(), lines()]).toEqual(['idle', 'تماس برقرار نشد', []])
+})
+
+test('cut off in a call: a new ring is asked for once the old call is known to be over', async () => {
+  await ringOut()
+  accepted()
+  steps.markConnected()
+  link.id = 'two'
+  linkBack()
+  answer('call:resume', { gone: true })
+  expect([callState(), names().at(-1)]).toEqual(['idle', 'call:sync'])
 })

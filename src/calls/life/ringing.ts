@@ -1,6 +1,7 @@
 // A call that rings here, until somebody answers it, refuses it, or it is over.
 import { notOurs } from './ending'
 import { Sound } from '../../core/sound/sound'
+import { systemNotice } from '../../core/frame/system-notice'
 import { outside } from '../../core/i18n/lang'
 import { S } from '../../core/state'
 import { Call, inCall, join, RING_MS, steps, type Person } from '../call'
@@ -23,20 +24,12 @@ export function ringsHere({ from, video, room, group, gcall, members }: Ring): v
   Sound.startLoop('ringIn')
   // For a link that never comes back to say that the ring is over.
   Call.ringTimer = setTimeout(() => { if (Call.status === 'incoming') steps.cleanupCall('تماس از دست رفت') }, RING_MS + 20_000)
-  Call.notif = systemNotice(from)
+  Call.notif = noticeOf(from)
 }
 
-function systemNotice({ id, name }: Person): Notification | null {
-  if (!('Notification' in globalThis) || Notification.permission !== 'granted' || document.hasFocus()) return null
+function noticeOf({ id, name }: Person): Notification | null {
   const body = Call.invite?.group ? 'دعوت به تماس گروهی' : Call.video ? '📹 تماس تصویری ورودی' : '📞 تماس صوتی ورودی'
-  try {
-    const notice = new Notification(name, { body: outside.words(body), tag: `call-${id}`, icon: '/icons/icon-192.png' })
-    notice.onclick = () => {
-      focus()
-      notice.close()
-    }
-    return notice
-  } catch { return null /* phones have only the background worker's notices */ }
+  return systemNotice(name, outside.words(body), `call-${id}`)
 }
 
 /** Another device of ours has answered or declined; this one had perhaps just asked for its microphone. */

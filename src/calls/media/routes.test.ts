@@ -79,3 +79,12 @@ test('the sound follows a headset, a muted call stays muted, and an input that w
   await steps.switchRoute()
   expect([mic().input, Call.route, open().length]).toEqual(['default', 'speaker', 1])
 })
+
+test('while the sound moves to another output, a new link still finds a place for our voice', async () => {
+  inputs = ['speaker', 'earpiece']
+  steps.useLocalMedia(await steps.getLocalMedia(false))
+  const devices = navigator.mediaDevices, opening = devices.getUserMedia, places: number[] = []
+  devices.getUserMedia = async wanted => { places.push(Call.local!.getAudioTracks().length); return opening(wanted) }
+  try { await steps.switchRoute() } finally { devices.getUserMedia = opening }
+  expect(places).toEqual([1])
+})

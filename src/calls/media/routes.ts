@@ -29,26 +29,21 @@ export function preferredRoute(routes: Routes, loud: boolean): string {
 
 /** Moves the stream's microphone to an input; `ok` is false when it had to be the default one. Fails when there is none at all. */
 export async function openRoute(stream: MediaStream, deviceId: string): Promise<{ track: MediaStreamTrack; ok: boolean }> {
-  const [old] = stream.getAudioTracks()
-  let enabled = old?.enabled ?? !Call.muted
-  // Older phones have one microphone for one app: it is released first.
-  if (old) {
-    stream.removeTrack(old)
-    old.stop()
-  }
+  // Older phones have one microphone for one app: it is released first. It keeps its place: a link that is built meanwhile needs one for the voice.
+  for (const old of stream.getAudioTracks()) old.stop()
   let opened: MediaStream, ok = true
   try { opened = await navigator.mediaDevices.getUserMedia({ audio: { deviceId: { exact: deviceId } } }) } catch {
     ok = false
     opened = await navigator.mediaDevices.getUserMedia({ audio: true })
   }
   const track = opened.getAudioTracks()[0]!
-  // One that was asked for at the same moment came first: muting would reach only one of the two.
-  for (const other of stream.getAudioTracks()) {
-    enabled &&= other.enabled
+  // Also one that was asked for at the same moment: muting would reach only one of the two.
+  const before = stream.getAudioTracks()
+  track.enabled = before.length ? before.every(({ enabled }) => enabled) : !Call.muted
+  for (const other of before) {
     stream.removeTrack(other)
     other.stop()
   }
-  track.enabled = enabled
   stream.addTrack(track)
   return { track, ok }
 }

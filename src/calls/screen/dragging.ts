@@ -1,4 +1,6 @@
 // A small picture that a finger moves about. It stays where it is let go.
+import { $$ } from '../../core/dom'
+
 const TAP_PX = 5, EDGE_PX = 4
 
 /** The sides are physical: a place on the screen is the same in every language. */
@@ -8,6 +10,15 @@ const PLACE = ['left', 'top', 'right', 'bottom'] as const
 const fillsScreen = ({ width, height }: DOMRect): boolean => width >= innerWidth * 0.8 && height >= innerHeight * 0.6
 
 const within = (at: number, size: number, room: number): string => `${Math.max(EDGE_PX, Math.min(at, room - size - EDGE_PX))}px`
+
+/** Turned or made smaller, the window may have left it outside: then it goes back to where it began. */
+export function backInside(element: HTMLElement): void {
+  if (!element.style.left) return
+  const { left, top, width, height } = element.getBoundingClientRect()
+  if (left + width / 2 < innerWidth && top + height / 2 < innerHeight) return
+  for (const side of PLACE) element.style.removeProperty(side)
+}
+addEventListener('resize', () => $$('#callPip, #localMedia, #remoteMedia').forEach(backInside))
 
 export function makeDraggable(element: HTMLElement, onTap?: () => void, onMoved?: () => void): void {
   let from: { x: number; y: number; box: DOMRect } | undefined, moved = false

@@ -14,7 +14,7 @@ function toggleMute(): void {
 }
 
 function updateMuteBtn(): void {
-  const muted = !!Call.local && !Call.local.getAudioTracks()[0]?.enabled
+  const track = Call.local?.getAudioTracks()[0], muted = !!Call.local && !(track?.enabled && track.readyState === 'live')
   $('#callUI [data-self] .tile-name > .icon')?.toggleAttribute('hidden', !muted)
   setButton($('#cMute'), muted, muted ? CI.micOff : CI.mic)
   for (const button of $$('#cbarMute')) {

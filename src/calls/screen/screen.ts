@@ -42,7 +42,7 @@ function interrupt(): void {
   if (app._composer?.pickerOpen()) app._composer.closePicker()
   for (const recorder of [app.voiceRec, app.videoRec]) if (recorder.active) recorder.yield()
   app.stopOtherNotes()
-  for (const film of $$<HTMLVideoElement>('#lightbox video')) film.pause()
+  for (const film of $$<HTMLVideoElement>('#lightbox video, #mcOv video')) film.pause()
 }
 
 /** What plays moves to its new place: a new element would blank the picture and break the sound. */

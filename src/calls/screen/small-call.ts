@@ -1,6 +1,6 @@
 // A call beside the rest of the app: a small window with a picture, or a bar where there is none. Its sound comes from the hidden screen.
 import './small-call.css'
-import { makeDraggable } from './dragging'
+import { backInside, makeDraggable } from './dragging'
 import { CI } from './icons'
 import { focusPeer, peerShowsVideo, play } from './people'
 import { $ } from '../../core/dom'
@@ -82,6 +82,7 @@ function openWindow(): HTMLElement {
   }
   keepSecondTap(small)
   document.body.append(small)
+  backInside(small)
   return small
 }
 

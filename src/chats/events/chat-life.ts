@@ -25,6 +25,12 @@ export async function added({ title, type }: Pick<Chat, 'title' | 'type'>): Prom
 }
 
 export async function removed({ chat_id, reason }: { chat_id: number; reason: string }): Promise<void> {
+  // Deleted on another device of one's own: its key, its words and what waits there leave this one too.
+  if (reason === 'left' && app.isSecret(chat_id)) {
+    if (S.activeChat?.id === chat_id) app.closeChat()
+    await app.forgetSecretChat(chat_id)
+    return void refreshChats()
+  }
   if (S.activeChat?.id === chat_id) {
     // Whoever left it on another device knows.
     if (reason !== 'left') toast(reason === 'removed' ? 'مدیرِ گفتگو شما را از آن حذف کرد' : 'این گفتگو حذف شد')

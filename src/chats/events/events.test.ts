@@ -159,3 +159,20 @@ test('an invitation to a secret chat waits until the open sheet is done with: so
   await vi.waitFor(() => expect($('.sheet')!.textContent).toContain('دعوت به چت مخفی'), 3000)
   closeSheet()
 })
+
+test.each([['a message is being rewritten', true], ['nothing is being written', false]])('a group that is taken away while %s: its thread stays = %s', async (_, stays) => {
+  open(3)
+  Object.assign(S, { editMsg: stays ? message(1) : null })
+  Object.assign(app, { closeChat: note('closed'), closeProfileOverlay: () => {}, draftKeyOf: String, outboxAll: async () => [], isSecret: () => false })
+  await server('chat:removed', { chat_id: 3, reason: 'removed' })
+  expect(done.includes('closed')).toBe(!stays)
+  S.editMsg = null
+})
+
+test('a secret chat that was deleted on another device of one’s own leaves this one with its key, whatever was being written', async () => {
+  open(3)
+  S.secret = new Map([[3, {} as never]])
+  Object.assign(app, { closeChat: note('closed'), forgetSecretChat: note('forgotten'), isSecret: (id: number) => S.secret!.has(id) })
+  await server('chat:removed', { chat_id: 3, reason: 'left' })
+  expect([done, $('.toast')]).toEqual([['closed', 'forgotten 3'], null])
+})

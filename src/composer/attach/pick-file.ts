@@ -14,6 +14,7 @@ export function pickFile(accept: string, picked: ((file: File) => void) | ((file
     field.remove()
     if (files.length) (picked as (choice: File | File[]) => void)(multiple ? files : files[0]!)
   }
+  field.oncancel = () => field.remove()
   document.body.append(field)
   field.click()
 }

@@ -2,7 +2,7 @@
 import { $ } from '../../core/dom'
 import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
-import { beginOpening } from '../../core/opening'
+import { staying } from '../../core/staying'
 import { mediaPath } from '../../core/safe'
 import { S } from '../../core/state'
 import { guard, guardTap } from '../../core/ui/guard'
@@ -20,10 +20,10 @@ interface Found { pack: (StickerPack & { installed: boolean }) | null; saved: bo
 export async function stickerInfoSheet(messageId: number): Promise<void> {
   const message = S.messages.find(({ id }) => id === messageId), path = message?.file_path
   if (!message || !path || message._encFile) return
-  const opening = beginOpening('sticker')
+  const stays = staying('sticker')
   await guard(async () => {
     const found = await api<Found>(`/stickers/lookup?path=${encodeURIComponent(path)}`)
-    if (!opening.over && S.activeChat?.id === message.chat_id) show(path, found)
+    if (stays() && S.activeChat?.id === message.chat_id) show(path, found)
   }, 'اطلاعاتِ استیکر دریافت نشد')
 }
 

@@ -9,6 +9,7 @@ import { composerOf, type Composer } from '../field'
 import { sendFile } from '../upload/file-send'
 import { mediaRefused } from '../media-gates'
 import { tellWhileBusy } from '../typing'
+import { stayAwake } from './awake'
 import { dropNote, keepNote, noteSent, type Note } from './kept-notes'
 import { waitInChat } from './show-note'
 import { isRecording, letGo, rest, voiceRec } from './recorders'
@@ -108,6 +109,7 @@ class VoiceRecording {
     recorder.ondataavailable = ({ data }) => { if (data.size) this.pieces.push(data) }
     recorder.onstop = () => this.outcome ? this.tearDown() : this.interrupted()
     this.live = { press, microphone, recorder, stopListening: followLoudness(microphone, loudness => this.heard(loudness)) }
+    stayAwake(true)
     this.since = performance.now()
     this.clock = setInterval(() => this.tick(), CLOCK_MS)
     document.addEventListener('visibilitychange', this.away)
@@ -185,6 +187,8 @@ class VoiceRecording {
   private leave(): void { this.finish(this.seconds < REC_MIN_S ? 'cancel' : 'wait') }
 
   private yield(): void {
+    // Who is called must not hear what was never sent.
+    this.player?.audio.pause()
     if (this.outcome || this.ended) return
     if (this.seconds < REC_MIN_S) return this.finish('cancel')
     this.lock()
@@ -210,6 +214,7 @@ class VoiceRecording {
   }
 
   private rested(): void {
+    stayAwake(false)
     this.recordedMs = this.seconds * 1000
     this.since = null
     Object.assign(voiceRec, { recording: false, kept: true })
@@ -222,6 +227,7 @@ class VoiceRecording {
     this.forgetPlayer()
     app.stopOtherNotes()
     try { this.live?.recorder.resume() } catch { return this.look() /* it stays paused */ }
+    stayAwake(true)
     this.since = performance.now()
     Object.assign(voiceRec, { recording: true, kept: false })
     tellWhileBusy()
@@ -302,6 +308,7 @@ class VoiceRecording {
   private tearDown(): void {
     if (this.over) return
     this.over = true
+    stayAwake(false)
     clearInterval(this.clock)
     this.live?.stopListening()
     document.removeEventListener('visibilitychange', this.away)

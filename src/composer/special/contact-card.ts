@@ -3,17 +3,23 @@ import type { Chat, Contact } from '../../chats/types'
 import { app } from '../../core/app'
 import { html } from '../../core/markup'
 import { cachedGet } from '../../core/net/copies'
-import { beginOpening } from '../../core/opening'
+import { S } from '../../core/state'
+import { staying } from '../../core/staying'
 import { avatarHtml } from '../../core/ui/avatar'
 import { guard } from '../../core/ui/guard'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 
+const PATIENCE_MS = 2000
+
 export async function sendContactCard(chat: Chat): Promise<void> {
-  const opening = beginOpening('contact card')
+  const stays = staying('contact card')
   await guard(async () => {
-    const { d } = await cachedGet<{ contacts?: Contact[] }>('/contacts')
-    if (!opening.over) choose(chat, d.contacts ?? [])
+    const asked = cachedGet<{ contacts?: Contact[] }>('/contacts').then(({ d }) => d.contacts ?? [])
+    // In a shutdown nobody waits for an answer about people who are known here.
+    const known = new Promise<Contact[]>(resolve => { if (S.contacts?.length) setTimeout(resolve, PATIENCE_MS, S.contacts) })
+    const contacts = await Promise.race([asked, known])
+    if (stays() && S.activeChat?.id === chat.id) choose(chat, contacts)
   })
 }
 

@@ -21,3 +21,14 @@ test('a message that waits on the server stands in the bar, though the answer to
   await vi.waitFor(() => expect($('#schedBar')?.textContent).toContain('۱ پیام'))
   expect($('.sheet .form-error')!.textContent).toBeTruthy()
 })
+
+test('a tap beside the sheet asks before it takes away what was written there', async () => {
+  scheduleSheet({ id: 4, type: 'channel' } as Chat, 'فردا')
+  $<HTMLTextAreaElement>('.sheet textarea')!.value = 'فردا ساعت هشت'
+  $('.sheet-overlay')!.click()
+  expect([!!$('.ui-confirm'), $<HTMLTextAreaElement>('.sheet textarea')?.value]).toEqual([true, 'فردا ساعت هشت'])
+  $('.ui-confirm')!.remove()
+  $<HTMLTextAreaElement>('.sheet textarea')!.value = 'فردا'
+  $('.sheet-overlay')!.click()
+  await vi.waitFor(() => expect($('.sheet')).toBeNull())
+})

@@ -4,6 +4,7 @@ import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { html } from '../../core/markup'
 import { closeSheet, sheet } from '../../core/ui/sheet'
+import { askBeforeLeaving } from './ask-before-leaving'
 import { draftKeyOf, draftOf, keepDraft } from '../drafts'
 import { composerOf, write } from '../field'
 import '../../core/ui/sheet-parts.css'
@@ -19,6 +20,7 @@ export function selfDestructSheet(chat: Chat, words = ''): void {
       html`<button role="radio" aria-checked="${String(!at)}" data-seconds="${seconds}">${label}</button>`)}</div></div>
     <p class="fine">پیام پس از این مدت برای همه حذف می‌شود.</p>
     <button class="button main wide sheet-go">ارسال</button>`, panel => {
+    askBeforeLeaving(panel)
     let ttl: number = TIMES[0][0]
     const choices = $$('[data-seconds]', panel)
     for (const choice of choices) {

@@ -192,7 +192,7 @@ test('words written before a file arrive before it, those after it wait; taken b
   await sent
   expect(emitted).toHaveLength(1)
   page.first().remove()
-  expect(page.app.withdraw).toHaveBeenCalledWith(emitted[0]!.cid, 3)
+  expect(page.app.withdraw).toHaveBeenCalledWith(emitted[0]!.cid, 3, expect.any(Number))
 })
 
 test('a broken link costs no second sealing, and the file goes on by itself under the same name at the server', async () => {

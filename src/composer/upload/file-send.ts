@@ -13,6 +13,7 @@ import { downscaleImage, makeThumb } from '../attach/image-work'
 import { videoDurOf } from '../attach/media-facts'
 import { TEXT_ONLY } from '../media-gates'
 import { tellWhileBusy } from '../typing'
+import { keptFile } from './kept-files'
 import { UploadError } from './upload-failure'
 import { fileRefusal } from './upload-limit'
 import { lockJob, upJobDel, upJobSave, type FileExtra, type UploadJob } from './upload-jobs'
@@ -203,7 +204,13 @@ class NoKeys extends Error {}
 
 async function bringUp(send: Send, signal: AbortSignal): Promise<SendPayload> {
   const { chat, job: { cid, extra }, upload } = send, { msg } = upload
-  await checkReadable(send.file)
+  await checkReadable(send.file).catch(async (gone: unknown) => {
+    // On a full phone what was just sent is soon deleted from the gallery: then the copy here goes.
+    const { bytes, name, mime } = send.job, kept = bytes && await keptFile(bytes)
+    if (!kept) throw gone
+    if (send.ready === send.file) delete send.ready
+    send.file = new File([kept], name || 'file', { type: mime || kept.type })
+  })
   if (msg.type === 'image' && !send.ready) {
     send.ready = await downscaleImage(send.file)
     Object.assign(msg, { file_size: send.ready.size, thumb: await makeThumb(send.ready) })
@@ -311,11 +318,11 @@ function takeBack(send: Send): void {
 }
 
 function remove(send: Send): void {
-  const { tempId, chatId, cid, sent, refused } = send.job
+  const { tempId, chatId, cid, at, sent, refused } = send.job
   // Words that were refused with it go with it.
   if (refused) delete send.job.caption
   // An attempt that nobody answered may have reached the server.
-  if (sent && !refused) void app.withdraw(cid, chatId)
+  if (sent && !refused) void app.withdraw(cid, chatId, at)
   settle(send)
   app.removeMsgNode(tempId)
 }

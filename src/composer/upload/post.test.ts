@@ -5,6 +5,7 @@ import { giveUpStill, post, type Answer } from './post'
 class Request {
   static last: Request
   upload: { onprogress?: (event: object) => void } = {}
+  onload?: () => void
   onabort?: () => void
   onloadend?: () => void
   open(): void { Request.last = this }
@@ -40,15 +41,27 @@ test('a slow upload may take its time; one that stands still is a broken link', 
   expect(state).toEqual({ answer: null })
 })
 
-test('the app is connected anew: what moved just now goes on, what stands still is given up', async () => {
+test('the app is connected anew: what still leaves over a dying line goes on, what stands still is given up', async () => {
   const state = sent()
-  await vi.advanceTimersByTimeAsync(4000)
+  await vi.advanceTimersByTimeAsync(12_000)
   giveUpStill()
-  await vi.advanceTimersByTimeAsync(2000)
+  Request.last.progress()
+  await vi.advanceTimersByTimeAsync(12_000)
   expect(state).toEqual({})
   giveUpStill()
-  await vi.advanceTimersByTimeAsync(0)
+  await vi.advanceTimersByTimeAsync(4000)
   expect(state).toEqual({ answer: null })
+})
+
+test('a page in the server’s place says only that the way is broken', async () => {
+  const said = (status: number, responseText: string): Promise<Answer | null> => {
+    const answer = post('/api/upload', new Blob(), SIZE, {})
+    Object.assign(Request.last, { status, responseText })
+    Request.last.onload!()
+    return answer
+  }
+  for (const status of [200, 403]) expect(await said(status, '<html>Log in</html>')).toBeNull()
+  for (const [status, words] of [[403, '{"error":"x"}'], [413, '<h1>Too large</h1>']] as const) expect(await said(status, words)).toEqual({ status, text: words })
 })
 
 test('taken back is no broken link', async () => {

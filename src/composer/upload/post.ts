@@ -6,8 +6,8 @@ import { cancelled } from './upload-failure'
 const SILENCE_MS = 20_000
 /** What was handed to the phone leaves it unseen: so many bytes at most. */
 const UNSEEN = 512 * 1024
-/** When the app is connected anew, what stands still for so long went down with the old link. */
-const STILL_MS = 5000
+/** When the app is connected anew, what stands still for so long went down with the old link. What the phone has buffered counts as sent, and gets a thin line's time on top. */
+const STILL_MS = 5000, TAKEN_AT_ONCE = 128 * 1024
 
 /** Each ends one request that stands still. */
 const running = new Set<() => void>()
@@ -31,12 +31,16 @@ export function post(path: string, body: FormData | Blob, size: number, { header
       clearTimeout(silence)
       silence = setTimeout(stop, SILENCE_MS + Math.min(size, UNSEEN) / THIN_LINE)
     }
-    const still = (): void => { if (performance.now() - movedAt > STILL_MS) stop() }
+    const still = (): void => {
+      const last = movedAt, until = last + STILL_MS + Math.min(size, TAKEN_AT_ONCE) / THIN_LINE
+      setTimeout(() => { if (movedAt === last) stop() }, until - performance.now())
+    }
     request.upload.onprogress = ({ lengthComputable, loaded, total }) => {
       moved()
       if (lengthComputable) onProgress?.(loaded / total * 100)
     }
-    request.onload = () => resolve({ status: request.status, text: request.responseText })
+    // The server answers with records. A page comes from a filter or a proxy, and says only that the way is broken; but "too large" stays so.
+    request.onload = () => resolve(request.status !== 413 && /^\s*</.test(request.responseText) ? null : { status: request.status, text: request.responseText })
     request.onerror = () => resolve(null)
     request.onabort = () => { if (signal?.aborted) reject(cancelled()); else resolve(null) }
     request.onloadend = () => {

@@ -2,6 +2,7 @@
 import { deviceMemory } from '../../core/device'
 import { randomBytes, toLetters } from '../../core/pure/bytes'
 import { api, clientHeaders, type ApiError, type ApiOptions } from '../../core/net/api'
+import { saidNo } from '../../core/net/purchases'
 import { post } from './post'
 import { cancelled, mayPassLater, reasonIn, UploadError } from './upload-failure'
 import type { OnProgress, UploadedFile } from './upload'
@@ -91,7 +92,6 @@ async function sendChunk(bytes: Blob, place: string, signal: AbortSignal): Promi
 async function ask<T>(path: string, options?: ApiOptions): Promise<T> {
   const request = (): Promise<T> => api<T>(path, options)
   try { return await request().catch(request) } catch (failure) {
-    const { message, status } = failure as ApiError
-    throw new UploadError(message, !status || mayPassLater(status))
+    throw new UploadError((failure as ApiError).message, !saidNo(failure))
   }
 }

@@ -2,7 +2,7 @@
 import { $ } from '../../core/dom'
 import { authToken } from '../../core/net/origins'
 import { post, type Answer } from './post'
-import { uploadChunked } from './upload-chunks'
+import { newUploadId, uploadChunked } from './upload-chunks'
 import { cancelled, mayPassLater, reasonIn, UploadError } from './upload-failure'
 
 /** The server's answer to a finished upload. */
@@ -26,7 +26,7 @@ export async function uploadWithProgress(
   }
   if (signal?.aborted) throw cancelled()
   try {
-    return await (file.size > WHOLE_MAX ? uploadChunked(file, name, { onProgress: report, signal, id }) : uploadWhole(file, name, report, signal))
+    return await (file.size > WHOLE_MAX ? uploadChunked(file, name, { onProgress: report, signal, id }) : uploadWhole(file, name, report, signal, id))
   } finally { showBar(0) }
 }
 
@@ -36,8 +36,10 @@ function showBar(percent: number): void {
   if (bar) bar.style.width = `${percent}%`
 }
 
-async function uploadWhole(file: Blob, name: string, onProgress: OnProgress, signal?: AbortSignal): Promise<UploadedFile> {
+async function uploadWhole(file: Blob, name: string, onProgress: OnProgress, signal?: AbortSignal, id = newUploadId()): Promise<UploadedFile> {
   const form = new FormData()
+  // Sent again after a lost answer it is the same upload, and counts once.
+  form.append('id', id)
   form.append('file', file, name)
   const token = authToken()
   const send = (): Promise<Answer | null> => post('/api/upload', form, file.size, {

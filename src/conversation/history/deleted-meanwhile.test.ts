@@ -19,3 +19,15 @@ test('what the server no longer has leaves the device; what lies in a gap or has
   await dropDeleted()
   expect(purged).toEqual([[7, [3]], [7, [13]]])
 })
+
+test('a phone that keeps more than the server compares at once asks in several goes', async () => {
+  const list = Array.from({ length: 1200 }, (_, at) => ({ id: 2 * at + 1, chat_id: 9 }) as Message)
+  await offPut('msgs', 9, { uid: 1, list, whole: list.map(({ id }) => [id, id]) })
+  const sizes: number[] = []
+  vi.stubGlobal('fetch', async (_: string, { body }: { body: string }) => {
+    sizes.push((JSON.parse(body) as { kept: object[] }).kept.length)
+    return Response.json({ differ: [] })
+  })
+  await dropDeleted()
+  expect([sizes.length, Math.max(...sizes)]).toEqual([2, 1000])
+})

@@ -88,3 +88,9 @@ export function soundThread(record: unknown, uid: number): Thread {
   const ranges = (whole as Range[]).filter(range => Array.isArray(range) && range.every(Number.isSafeInteger) && range[0] <= range[1])
   return { list: sorted, whole: ranges.reduce<readonly Range[]>(join, []) }
 }
+
+const NO_QUOTE = { reply_to: null, reply_sender: '', reply_text: '', reply_type: '', reply_enc: 0, reply_key: '' } as const satisfies Partial<Message>
+
+/** An answer to a message that is gone no longer says what that one said. */
+export const without = (ids: readonly number[]) => (message: Message): Message | null =>
+  ids.includes(message.id) ? null : ids.includes(message.reply_to ?? 0) ? { ...message, ...NO_QUOTE } : message

@@ -2,7 +2,7 @@
 import type { Message } from '../types'
 import { isAlive } from './alive'
 import { ask, heldOf, learned, PAGE, whenLearned } from './device'
-import { placeOf, rangeAt } from './known'
+import { placeOf, rangeAt, without } from './known'
 import { deleting, show, view, type View } from './shown'
 import { isReadable } from '../message-rules'
 import { bringTo } from '../thread'
@@ -19,7 +19,7 @@ const CHATS_IN_MEMORY = 20
 /** The search over all chats reads these: the newest messages of each chat that was opened. */
 const TAIL = 60
 
-/** Nothing is there yet, and that isn't known to be all. */
+/** The device has nothing of a chat that isn't empty. */
 function isUnknown({ chatId, held: { thread: { list }, sure } }: View): boolean {
   return !list.length && !sure.length && !!S.chats.find(({ id }) => id === chatId)?.last_message
 }
@@ -107,7 +107,7 @@ export async function openAll(chatId: number, records: readonly Message[]): Prom
   const sealed: Message[] = []
   const messages = records.map(record => {
     const before = known.get(record.id)
-    if (before?.record === record) return before.message
+    if (before?.record === record && !before.message.changing) return before.message
     const kept = before && withNewFields(before, record), message = kept ?? withOwnPoll(record)
     if (kept) app.e2eePollApply(kept)
     else if (record.enc || record.reply_enc) sealed.push(message)
@@ -138,6 +138,8 @@ const OPENED = ['text', 'file_name', 'file_path', 'w', 'h', 'waveform', 'thumb']
 
 /** The opened message with its new ticks, reactions and votes; nothing when its words have changed. */
 function withNewFields({ record: old, message }: { record: Message; message: Message }, record: Message): Message | undefined {
+  // It shows the words of an edit that still waits; the record has those in force.
+  if (message.changing) return undefined
   const sameWords = old.text === record.text && old.enc_key === record.enc_key && old.enc === record.enc
   const sameQuote = old.reply_text === record.reply_text && old.reply_key === record.reply_key
   if (!sameWords || !sameQuote) return undefined
@@ -162,7 +164,7 @@ function expireNext({ chatId, held }: View): void {
     // The server has yet to hear that they were read: it would bring them back for as long again.
     const unheard = S.socket?.connected && !isOffline() ? [] : over.filter(({ sender_id }) => sender_id !== S.me?.id)
     if (unheard.length) void app.deleteMessages(chatId, unheard.map(({ id }) => id), false)
-    void learned(chatId, message => isAlive(message) ? message : null)
+    void learned(chatId, without(over.map(({ id }) => id)))
   }
   const next = ends.filter(isAlive).reduce((soonest, { expires_at }) => Math.min(soonest, expires_at!), Infinity)
   const ms = (next - serverNow()) * 1000

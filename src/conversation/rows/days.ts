@@ -2,6 +2,7 @@
 import type { Message } from '../types'
 import { IS_EN, LOCALE } from '../../core/build'
 import { serverNow } from '../../core/clock'
+import { $$ } from '../../core/dom'
 import { dateOf, fmtDate, fmtFullDate } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
@@ -20,6 +21,9 @@ export function daySepLabel(unixSeconds: number): string {
 export function daySepHtml(unixSeconds: number): Markup {
   return html`<div class="day-line" data-day="${unixSeconds}"><span>${daySepLabel(unixSeconds)}</span></div>`
 }
+
+/** The thread may stay open past midnight. */
+export function renameDays(): void { for (const line of $$('.day-line')) line.firstElementChild!.textContent = daySepLabel(Number(line.dataset.day)) }
 
 export const UNREAD_SEP: Markup = html`<div id="unreadSep" role="separator">پیام‌های خوانده‌نشده</div>`
 

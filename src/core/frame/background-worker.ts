@@ -28,7 +28,8 @@ export function startBackgroundWorker(): void {
 /** Only behind the person's back, and once a tab: on a flaky network two builds could otherwise take turns for ever. */
 function takeNewBuild(): void {
   const reload = (): void => {
-    if (document.hidden && !halfDone() && !tabMemory.get(RELOADED) && tabMemory.set(RELOADED, '1')) location.reload()
+    // The phone's camera and its list of files hide the page too, and what is chosen there comes back to this one.
+    if (document.hidden && !$('#filePicker') && !halfDone() && !tabMemory.get(RELOADED) && tabMemory.set(RELOADED, '1')) location.reload()
   }
   document.addEventListener('visibilitychange', reload)
   reload()

@@ -4,6 +4,7 @@ import { deviceMemory } from '../device'
 import { $ } from '../dom'
 import { S } from '../state'
 import { maybeAskContacts } from './contacts-prompt'
+import { closeTopLayer } from './layers'
 
 const DAY = 86_400_000
 const NEXT = 'contacts_prompt_next'
@@ -59,4 +60,14 @@ test.each([
   maybeAskContacts()
   expect(card()).toBeNull()
   expect(deviceMemory.get(NEXT)).toBeNull()
+})
+
+test('it never lies on a chat’s field, and Back closes it first', () => {
+  S.activeChat = { id: 1 } as typeof S.activeChat
+  maybeAskContacts()
+  expect([card(), deviceMemory.get(NEXT)]).toEqual([null, null])
+  S.activeChat = null
+  vi.advanceTimersByTime(12_000)
+  expect(card()).not.toBeNull()
+  expect([closeTopLayer(), card()]).toEqual([true, null])
 })

@@ -18,7 +18,8 @@ export function maybeAskContacts(): void {
   if (S.guest || !app.syncDeviceContacts || !flowOn('contacts')) return
   if (!NATIVE && !IS_IOS && !app.contactsPickerSupported()) return
   if (deviceMemory.get('contacts_synced') || Date.now() < (Number(deviceMemory.get('contacts_prompt_next')) || 0)) return
-  if ($('.notif-ask, .upd-modal')) {
+  // In a chat it would lie on the field.
+  if (S.activeChat || $('.notif-ask, .upd-modal, .sheet-overlay')) {
     retry = setTimeout(maybeAskContacts, 12_000)
     return
   }

@@ -23,6 +23,7 @@ const CORE_LAYERS: readonly Layer[] = [
   { place: 'sheet', close: overlay('.sheet-overlay ~ #ctxOverlay') },
   { place: 'sheet', close: overlay('.sheet-overlay') },
   { place: 'menu', close: overlay('#ctxOverlay') },
+  { place: 'work', close: overlay('.notif-ask') },
 ]
 
 /** What covers the whole screen: whatever is open behind it is out of reach. */

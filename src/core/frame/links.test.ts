@@ -6,7 +6,7 @@ import { $ } from '../dom'
 import { html } from '../markup'
 import { S } from '../state'
 import { sheet } from '../ui/sheet'
-import { APP_LINK, handleInviteHash, keepInvite, openByUsername, restoreInvite } from './links'
+import { APP_LINK, followKeptInvite, handleInviteHash, keepInvite, openByUsername, restoreInvite } from './links'
 
 let answers: Record<string, object>
 const asked: string[] = []
@@ -182,4 +182,21 @@ test('a link that can\'t be looked up for want of a network isn\'t called wrong'
   expect($('.toast')?.textContent, 'there may be a person of that name').not.toBe('یافت نشد')
   await follow('#@news')
   expect($('.toast')?.textContent).toBe('یافت نشد')
+})
+
+test('a link to a person that a guest has tapped opens once they have an account', async () => {
+  S.guest = true
+  await follow('#u=sara')
+  Object.assign(S, { guest: false })
+  answers = { '/users/search?q=sara': { users: [{ id: 6, username: 'sara' }] } }
+  followKeptInvite()
+  await vi.waitFor(() => expect(opened).toHaveBeenCalledWith('user', 6))
+})
+
+test('a channel whose answer takes long doesn’t take away the sheet that was opened meanwhile', async () => {
+  answers = { '/chats/username/news': { chat: { ...GROUP, type: 'channel', username: 'news' } } }
+  const following = follow('#@news')
+  sheet(html`<input>`)
+  await following
+  expect($('.sheet input')).not.toBeNull()
 })

@@ -48,7 +48,12 @@ export function followKeptInvite(): void {
   if ($('.sheet-overlay') || atWork()) return
   restoreInvite()
   void handleInviteHash()
+  afterSignIn?.()
+  afterSignIn = undefined
 }
+
+/** What a guest has tapped opens once they have an account. */
+let afterSignIn: (() => void) | undefined
 
 /** Opens what the address's hash names, and takes it out of the address, so that the same link works again. */
 export async function handleInviteHash(): Promise<void> {
@@ -74,10 +79,11 @@ export async function openByUsername(name: string): Promise<void> {
 
 /** Opens what a name leads to. Without a network that happens once the link is back, for whoever hasn't gone on to something else. */
 async function openFound(find: () => Promise<() => unknown>): Promise<void> {
-  const opening = beginOpening('link'), here = place(), { socket } = S, link = socket?.id
+  const opening = beginOpening('link'), here = place(), before = $('.sheet-overlay'), { socket } = S, link = socket?.id
   let open: () => unknown
   try { open = await find() } catch (failure) {
     if (opening.over) return
+    if (!signedIn()) afterSignIn = () => void openFound(find)
     if (saidNo(failure)) return toast('یافت نشد')
     const again = (): void => { if (!opening.over && !atWork() && place().every((part, at) => part === here[at])) void openFound(find) }
     // The link came back while the request was still hanging.
@@ -86,7 +92,8 @@ async function openFound(find: () => Promise<() => unknown>): Promise<void> {
     if (!needNet()) tellFailure(failure)
     return
   }
-  if (!opening.over) await open()
+  // It would take away what somebody has begun to fill in.
+  if (!opening.over && ($('.sheet-overlay') ?? before) === before) await open()
 }
 
 const place = (): unknown[] => [S.tab, S.activeChat?.id, $('.sheet-overlay, .profile-screen')]

@@ -3,10 +3,16 @@ import { app } from '../app'
 import { $ } from '../dom'
 import { S } from '../state'
 
+/** A new file would take the place of what is being written there. */
+const WRITING = '.sheet-overlay, #mcOv'
+
 export function takePageFiles(): void {
   document.addEventListener('paste', event => {
     const files = [...event.clipboardData?.files ?? []]
-    if (!S.activeChat || $('.sheet-overlay') || !files.length) return
+    if (!S.activeChat || $(WRITING) || !files.length) return
+    // Cells of a table bring a picture of themselves along; a copied picture comes as one.
+    const page = event.clipboardData?.getData?.('text/html')
+    if (page && !page.includes('<img')) return
     event.preventDefault()
     send(files)
   })
@@ -22,7 +28,7 @@ export function takePageFiles(): void {
     // Without this the browser would leave the app and show the file.
     event.preventDefault()
     markDrop(false)
-    if (S.activeChat) send(files)
+    if (S.activeChat && !$(WRITING)) send(files)
   })
 }
 

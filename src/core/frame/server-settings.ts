@@ -1,5 +1,5 @@
 // The server's settings. Where the app was opened from their copy, they are read until the server has answered once.
-import { announce, tell } from '../announce'
+import { announce, announcedNamed, tell } from '../announce'
 import { app } from '../app'
 import type { AppConfig } from '../config'
 import { deviceMemory } from '../device'
@@ -10,7 +10,9 @@ import { pickApiOrigin, rememberOrigins } from '../net/origins'
 import { netFail, onNet } from '../net/status'
 import { GUEST_ME, S } from '../state'
 import { repaintWallet } from '../ui/balance'
+import { halfDone } from './background-worker'
 import { renderNav } from './dock'
+import { sectionMaintained } from './sections'
 
 const LOGOUT_MS = 4000
 /** A slow server isn't a missing network. One that stays silent for this long is to whoever waits. */
@@ -81,6 +83,9 @@ async function takeLate(config: AppConfig, asked: number): Promise<void> {
   repaintWallet()
   renderNav()
   tell('onConfig', config)
+  // Until now nothing counted as closed.
+  const key = S.area === 'chat' ? 'chat' : announcedNamed('sections', S.tab)?.maintained?.[0]
+  if (key && sectionMaintained(key) && !halfDone()) app.switchTab(S.area === 'chat' ? 'chat' : S.tab)
 }
 
 const list = <T>(value: T[] | undefined): T[] => Array.isArray(value) ? value : []

@@ -97,4 +97,9 @@ test('files go to the open chat, words stay with the browser', () => {
   expect(give('paste', [])).toBe(true)
   expect([give('paste', [file]), give('drop', [file, file])]).toEqual([false, false])
   expect(opened).toEqual(['file', '2 files'])
+  // One is being given its caption.
+  const writing = document.body.appendChild(Object.assign(document.createElement('div'), { id: 'mcOv' }))
+  expect([give('paste', [file]), give('drop', [file])]).toEqual([true, false])
+  writing.remove()
+  expect(opened).toHaveLength(2)
 })

@@ -1,4 +1,5 @@
 // The English on this device. Who reads Persian has none, so the background worker sees in it how its notices should speak.
+import { isPage } from '../pure/foreign-page'
 import { Phrases } from './phrases'
 
 export const ENGLISH_CACHE = 'vesk-english'
@@ -20,7 +21,7 @@ export async function bringEnglish(address: string): Promise<Phrases> {
   const held = await read(await cache?.match(address))
   if (held) return held
   const answer = await fetch(address)
-  if (!answer.ok) throw new Error(`English: ${answer.status}`)
+  if (!answer.ok || isPage(answer)) throw new Error(`English: ${answer.status}`)
   const words = await answer.text()
   try {
     const older = await cache?.keys() ?? []

@@ -62,8 +62,11 @@ export async function namesBelow(path: string): Promise<string[]> {
 /** Removes one account's records, and every stored thread. */
 export async function offWipe(userId: number): Promise<void> {
   for (const store of ['kv', 'msgs'] as const) {
-    for (const key of await offKeys(store) ?? []) {
-      if (typeof key !== 'string' || key.startsWith(`u${userId}:`)) await offDel(store, key)
-    }
+    // In one go: of a thousand steps a killed app would leave the rest for good.
+    await offTx(store, 'readwrite', records => {
+      // Threads lie under numbers, which come before all texts.
+      records.delete(IDBKeyRange.upperBound('', true))
+      return records.delete(IDBKeyRange.bound(`u${userId}:`, `u${userId};`, false, true))
+    })
   }
 }

@@ -9,7 +9,7 @@ import { S } from '../state'
 import { api } from './api'
 import { wireMediaAddresses } from './media-address'
 import {
-  API_ORIGIN, PUBLIC_ORIGIN, altOrigins, clearAuthToken, pickApiOrigin, reachableAltOrigin, rememberOrigins, savedOrigins, setApiOrigin,
+  API_ORIGIN, PUBLIC_ORIGIN, altOrigins, authToken, clearAuthToken, pickApiOrigin, reachableAltOrigin, rememberOrigins, savedOrigins, setApiOrigin,
   setAuthToken, srv,
 } from './origins'
 
@@ -116,4 +116,14 @@ test('a guest whose address was blocked meanwhile gets through by another one at
   await vi.waitFor(() => expect(API_ORIGIN).toBe('https://two.example'))
   await api('/login', { method: 'POST' })
   S.guest = false
+})
+
+test('a full phone stays signed in as long as the app runs, and never as the account before', () => {
+  setAuthToken('older')
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => { throw new DOMException('full', 'QuotaExceededError') })
+  setAuthToken('new')
+  expect([authToken(), deviceMemory.get('vesk_tok')]).toEqual(['new', null])
+  full.mockRestore()
+  clearAuthToken()
+  expect(authToken()).toBe('')
 })

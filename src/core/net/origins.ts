@@ -78,16 +78,23 @@ async function firstToAnswer(origins: string[], request: RequestInit, counts: (a
   }
 }
 
+/** A full phone holds it as long as this page. */
+let unkept = ''
 /** The session's token inside the shell; a browser's session rides on the server's cookie. */
-export function authToken(): string { return NATIVE ? deviceMemory.get(TOKEN) ?? '' : '' }
+export function authToken(): string { return NATIVE ? unkept || (deviceMemory.get(TOKEN) ?? '') : '' }
 
 export function setAuthToken(token: string): void {
   if (!NATIVE || !token) return
-  deviceMemory.set(TOKEN, token)
+  unkept = deviceMemory.set(TOKEN, token) ? '' : token
+  // Else the next start would be the earlier account's.
+  if (unkept) deviceMemory.del(TOKEN)
   mirrorNativeToSW()
 }
 
-export function clearAuthToken(): void { deviceMemory.del(TOKEN) }
+export function clearAuthToken(): void {
+  unkept = ''
+  deviceMemory.del(TOKEN)
+}
 
 /** Tells the background worker where media are and with which token: their elements can't send headers. */
 export function mirrorNativeToSW(): void {

@@ -1,4 +1,4 @@
-// The one bottom sheet. A new sheet takes the old one's place; there is no stack.
+// The bottom sheet. A new one takes the old one's place; only a call's own lies above it.
 import { $ } from '../dom'
 import { element, html, type Markup } from '../markup'
 import { hastyTaps, holdFocus } from './layer'
@@ -9,21 +9,23 @@ export interface SheetOverlay extends HTMLElement {
   _back?: () => void
 }
 
-/** Opens the sheet; `onMount` wires its controls. */
-export function sheet(content: Markup, onMount?: (panel: HTMLElement) => void): void {
-  closeSheet()
+/** Opens the sheet; `onMount` wires its controls. `above`: a call's own, which leaves what is being written beneath it. */
+export function sheet(content: Markup, onMount?: (panel: HTMLElement) => void, above = false): void {
+  if (!above) closeSheet()
   const overlay = element<SheetOverlay>(html`<div class="sheet-overlay"><div class="sheet" role="dialog" aria-modal="true" tabindex="-1"><div class="grab"></div>${content}</div></div>`)
   const panel = overlay.firstElementChild as HTMLElement
   const title = $('h1, h2, h3', panel)
-  if (title) panel.setAttribute('aria-labelledby', title.id ||= 'sheetTitle')
-  overlay.onclick = event => { if (event.target === overlay) closeSheet() }
+  if (title) panel.setAttribute('aria-labelledby', title.id ||= above ? 'callSheetTitle' : 'sheetTitle')
+  overlay.onclick = event => { if (event.target === overlay) overlay.remove() }
   const hasty = hastyTaps()
-  let pressed = false
-  overlay.addEventListener('pointerdown', () => { pressed = true }, true)
+  let pressed: EventTarget | null = null
+  overlay.addEventListener('pointerdown', ({ target }) => { pressed = target }, true)
   overlay.addEventListener('click', event => {
+    // Words selected with the mouse past the sheet's edge end in a click on the backdrop.
+    const selected = pressed !== overlay && event.target === overlay
     // The second half of the double tap that opened the sheet, or a finger that was down before it and leaves now.
     // A click by the keyboard has no `detail`.
-    if (!event.detail || (pressed && !hasty(event))) return
+    if (!event.detail || (pressed && !selected && !hasty(event))) return
     event.preventDefault()
     event.stopImmediatePropagation()
   }, true)

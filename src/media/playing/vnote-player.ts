@@ -128,6 +128,8 @@ async function play(video: HTMLVideoElement): Promise<void> {
 
 function tapped(box: HTMLElement, video: HTMLVideoElement): void {
   if (isShut(noteOf(box))) return toast(UNREADABLE)
+  // It is on its way.
+  if (box.classList.contains('loading')) return
   if (!video.src) return void load(box).then(() => { if (!video.src) toast(NOT_PLAYED) })
   if (!sounds(video)) return void start(box)
   video.pause()

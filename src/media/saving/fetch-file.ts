@@ -2,6 +2,7 @@
 import { ComingFile } from './coming-file'
 import { Explained } from '../../core/failures'
 import { srv } from '../../core/net/origins'
+import { isPage } from '../../core/pure/foreign-page'
 import type { OnProgress } from '../../composer/upload/upload'
 
 const AGAIN_MS = 900, SILENCE_MS = 20_000
@@ -39,6 +40,8 @@ async function bring(file: ComingFile, url: string, onProgress?: OnProgress, sig
     // An uploaded file never changes: its rest always fits.
     const answer = await fetch(url, { signal: request.signal, ...file.size > 0 && { headers: { Range: `bytes=${file.size}-` } } })
     const { status, headers } = answer
+    // Neither the file nor its rest: what is here already stays.
+    if (answer.ok && isPage(answer)) throw new Explained(SAY.refused)
     // The whole file once more, or nothing after what is here.
     if (status === 200 || status === 416) file.restart()
     if (!answer.ok) throw new Explained(SAY.refused)

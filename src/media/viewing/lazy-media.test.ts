@@ -115,3 +115,20 @@ test('a photo that stands loaded is not loaded again: neither the one just sent,
   }
   thread.remove()
 })
+
+test('photos leave room on the line for everything else, and those on the device wait for none', async () => {
+  const asked: string[] = [], answer: (() => void)[] = []
+  vi.stubGlobal('fetch', (url: string) => {
+    asked.push(url)
+    return new Promise(resolve => { answer.push(() => resolve(new Response('bytes'))) })
+  })
+  vi.stubGlobal('caches', { match: async (url: string) => url.endsWith('/29.jpg') ? new Response('bytes') : undefined })
+  const messages = Array.from({ length: 10 }, (_, at) => photo(at + 20))
+  openChatWith(...messages)
+  for (const message of messages) void hydrateMedia(placeOf(message))
+  await vi.waitFor(() => expect(asked).toHaveLength(4))
+  expect(asked.at(-1)).toBe('/uploads/29.jpg')
+  answer[0]!()
+  await vi.waitFor(() => expect(asked).toHaveLength(5))
+  expect(asked.at(-1), 'what was scrolled to last').toBe('/uploads/28.jpg')
+})

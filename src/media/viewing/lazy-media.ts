@@ -8,6 +8,7 @@ import { I } from '../../core/ui/icons'
 import { setXfer, xferRing } from '../../core/ui/ring'
 import { downloadWithProgress } from '../saving/download'
 import { whenNear } from './near-screen'
+import { inTurn } from './turns'
 import './lazy-media.css'
 
 type Media = HTMLImageElement | HTMLVideoElement
@@ -77,9 +78,11 @@ function load(media: Media, url: string): void {
 /** The row may have been drawn again since the file was asked for. */
 const progressOf = (id: number) => (percent: number): void => setXfer($(`#msg-${id} .media`), percent)
 
+const kindOf = (media: Media): 'photo' | 'film' => media instanceof HTMLVideoElement ? 'film' : 'photo'
+
 async function openSealed(place: HTMLElement, media: Media, message: Message): Promise<void> {
   try {
-    const url = await app.e2eeMediaUrl(message, progressOf(message.id))
+    const url = app.e2eeMediaCached(message) ?? await inTurn(kindOf(media), message.file_path!, () => app.e2eeMediaUrl(message, progressOf(message.id)))
     // From now on the message names the opened file; a new drawing of its row knows the picture by that.
     place.dataset.src = url
     load(media, url)
@@ -111,7 +114,7 @@ const coming = new Map<string, Promise<void>>()
 
 async function loadPlain(place: HTMLElement, media: Media, path: string, id: number): Promise<void> {
   if (!app._plainMedia.has(path)) {
-    const download = coming.get(path) ?? downloadWithProgress(path, progressOf(id)).then(file => app.plainMediaPut(path, file)).finally(() => coming.delete(path))
+    const download = coming.get(path) ?? inTurn(kindOf(media), path, () => downloadWithProgress(path, progressOf(id))).then(file => app.plainMediaPut(path, file)).finally(() => coming.delete(path))
     coming.set(path, download)
     try { await download } catch { return offerRetry(place) }
   }

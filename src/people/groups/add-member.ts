@@ -10,11 +10,14 @@ import { toast } from '../../core/ui/toast'
 import { askedSheet } from './asked-sheet'
 import { readPageAgain } from './page-again'
 
-/** Takes in somebody from the user's contacts. */
-export function addMemberFlow(chat: Chat, members: readonly Pick<User, 'id'>[]): Promise<void> {
+type Person = Pick<User, 'id' | 'display_name' | 'avatar'>
+
+/** Takes in somebody from the user's contacts, or one who was removed: nobody else can let them in again. */
+export function addMemberFlow(chat: Chat, members: readonly Pick<User, 'id'>[], removed: readonly Person[] = []): Promise<void> {
   const inside = new Set(members.map(({ id }) => id))
   return askedSheet('افزودن عضو', () => api<{ contacts: Contact[] }>('/contacts'), ({ contacts }) => {
-    const people = contacts.flatMap(({ user }) => user && !inside.has(user.id) ? user : [])
+    const known = new Map([...removed, ...contacts.flatMap(({ user }): Person[] => user ? [user] : [])].map(person => [person.id, person]))
+    const people = [...known.values()].filter(({ id }) => !inside.has(id))
     if (!people.length) {
       toast('مخاطب عضو‌نشده‌ای ندارید')
       return undefined

@@ -58,7 +58,7 @@ export function hydrateSharedTiles(body: HTMLElement, items: readonly Message[])
     const item = items.find(({ id }) => id === Number(place.dataset.item))!
     place.removeAttribute('data-coming')
     if (item.type === 'video') return place.prepend(element(html`<video src="${sourceOf(item)}#t=0.1" preload="metadata" muted playsinline tabindex="-1"></video>`))
-    return app.e2eeMediaUrl(item).then(url => {
+    return app.inTurn('photo', item.file_path!, () => app.e2eeMediaUrl(item)).then(url => {
       if (place.isConnected) place.prepend(element(html`<img src="${url}" alt="" decoding="async">`))
     }, () => { /* the tile stays empty; a tap tries again in the viewer */ })
   }, 200)

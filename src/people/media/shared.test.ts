@@ -64,7 +64,7 @@ test('a link opens apart from this page; where there is none, a tap does nothing
 test('a sealed picture is opened when its tile comes near, a sealed film never, and what has no key is shown locked', async () => {
   const near: HTMLElement[] = [], opened: number[] = []
   Object.assign(app, {
-    e2eeMediaCached: () => null,
+    e2eeMediaCached: () => null, inTurn: (_kind: string, _path: string, load: () => Promise<string>) => load(),
     e2eeMediaUrl: async ({ id }: Message) => { opened.push(id); return 'blob:a' },
     whenNear: (load: (place: HTMLElement) => unknown) => (place: HTMLElement) => { near.push(place); void load(place) },
   })

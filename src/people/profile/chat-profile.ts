@@ -33,7 +33,7 @@ export function openChatProfile(chatId: number): void {
   const listed = (): Chat | undefined => S.chats.find(({ id }) => id === chatId)
   // One record for the page's whole life: what managers change is written into it.
   const chat: Chat = { id: chatId, type: 'group', title: '', ...listed() }
-  let members: Member[] | undefined
+  let members: Member[] | undefined, removed: Member[] | undefined
   let copiedAt: number | undefined
 
   const share = (): void => shareLink(`${PUBLIC_ORIGIN()}/#join=${chat.invite_code}`, `لینک دعوت ${chat.title}`)
@@ -52,7 +52,7 @@ export function openChatProfile(chatId: number): void {
         draw()
       },
       cpLink: share,
-      cpAdd: () => addMemberFlow(chat, members ?? []),
+      cpAdd: () => addMemberFlow(chat, members ?? [], removed),
       cpSettings: () => groupSettingsSheet(chat),
       cpRequests: () => requestsFlow(chat),
       cpStats: () => statsFlow(chat),
@@ -73,13 +73,14 @@ export function openChatProfile(chatId: number): void {
   }
   const read = async (): Promise<void> => {
     try {
-      await swr<{ chat: Chat; members?: Member[] }>(`/chats/${chatId}`, (answer, { stale, at }) => {
+      await swr<{ chat: Chat; members?: Member[]; removed?: Member[] }>(`/chats/${chatId}`, (answer, { stale, at }) => {
         // A page that reads again knows better than the copy.
         if (stale && copiedAt !== undefined) return
         copiedAt = stale ? at : 0
         // The link isn't sent to who no longer manages the chat, nor a group that was unlinked.
         Object.assign(chat, { invite_code: '', discussion_chat_id: 0 }, answer.chat)
         members = answer.members ?? []
+        removed = answer.removed
         draw()
       })
     } catch (failure) {

@@ -9,7 +9,7 @@ import { S } from '../../core/state'
 import { I, icon } from '../../core/ui/icons'
 import { payButton, payFoot } from '../../core/ui/pay-button'
 import { sheet } from '../../core/ui/sheet'
-import { instantOf } from '../../core/pure/shop-rules'
+import { fieldsOf, instantOf } from '../../core/pure/shop-rules'
 import type { ServiceCard, ServiceOption } from '../types'
 import { cardHead, findCard, lostWords, rereadCards, wireCardHead } from './card-parts'
 import { formMarkup, wireForm } from './card-form'
@@ -61,13 +61,17 @@ export function drawBuySheet(panel: HTMLElement, card: ServiceCard): void {
   $('[data-pay]', panel)!.textContent = choice.option ? 'پرداخت از کیف‌پول' : 'فعلاً ناموجود'
 }
 
+/** Staff may change a card while somebody fills it in: a question that isn't there can't be answered. */
+export const OTHER_FORM = 'فرمِ این خدمت عوض شده — یک بارِ دیگر ببینش'
+export const sameForm = (one: ServiceCard, other: ServiceCard): boolean => JSON.stringify(fieldsOf(one)) === JSON.stringify(fieldsOf(other))
+
 export function buySheet(card: ServiceCard, preselected?: string): void {
   const { id, title } = card, choice = new Choice(card, preselected)
 
   sheet(buyMarkup(card), panel => {
     wireCardHead(panel)
     const options = $('[data-options]', panel)!
-    let drawn = ''
+    let drawn = '', isOther = false
     const say = (words: string): void => { $('.form-error', panel)!.textContent = words }
     const form = wireForm(panel, card, () => {
       say('')
@@ -102,8 +106,12 @@ export function buySheet(card: ServiceCard, preselected?: string): void {
         if (!fresh) throw new Explained('این خدمت دیگر فروخته نمی‌شود — فروشگاه را دوباره باز کن')
         const moved = choice.take(fresh)
         if (moved) throw new Explained(moved)
+        isOther = !sameForm(fresh, card)
+        if (isOther) throw new Explained(OTHER_FORM)
       },
       refused: failure => {
+        // What was typed is there again.
+        if (isOther && panel.isConnected) buySheet(findCard(id)!, choice.option?.id)
         if (!(failure instanceof ApiError) || form.mark(failure.data.field, failure.message)) return undefined
         return failure.status === 409 ? choice.refused(failure.data) : lostWords(failure)
       },

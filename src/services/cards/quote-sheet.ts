@@ -8,11 +8,13 @@ import { needNet } from '../../core/net/status'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { SET_IC } from '../../core/ui/icons'
+import { flowOf } from '../../core/pure/shop-rules'
 import { sheet } from '../../core/ui/sheet'
+import { toast } from '../../core/ui/toast'
 import type { ServiceCard, ServiceOrder } from '../types'
-import { optionName, picks } from './buy-sheet'
+import { optionName, OTHER_FORM, picks, sameForm } from './buy-sheet'
 import { formMarkup, wireForm } from './card-form'
-import { cardHead, lostWords, wireCardHead } from './card-parts'
+import { cardHead, findCard, lostWords, rereadCards, wireCardHead } from './card-parts'
 import { orderLanded } from './landed'
 import { requestService } from './request'
 
@@ -57,7 +59,13 @@ export function quoteSheet(card: ServiceCard, preselected?: string): void {
         tried = true
         if (!panel.isConnected) return tellFailure(failure)
         error.textContent = lostWords(failure) ?? wordsOf(failure)
-        if (failure instanceof ApiError) form.mark(failure.data.field, failure.message)
+        if (!(failure instanceof ApiError) || !failure.data.field) return
+        form.mark(failure.data.field, failure.message)
+        await rereadCards().catch(() => { /* the words stand there */ })
+        const fresh = findCard(card.id)
+        if (!panel.isConnected || !fresh || flowOf(fresh) !== 'quote' || sameForm(fresh, card)) return
+        quoteSheet(fresh, option?.id)
+        toast(OTHER_FORM)
       }
     }
     send.onclick = () => {

@@ -5,7 +5,7 @@ import { wordsOf } from '../../core/failures'
 import { faNum, fmtDate, fmtToman } from '../../core/format'
 import { switchTab } from '../../core/frame/dock'
 import { fill, html, type Markup } from '../../core/markup'
-import { api } from '../../core/net/api'
+import { cachedGet } from '../../core/net/copies'
 import { saidNo } from '../../core/net/purchases'
 import { S } from '../../core/state'
 import { icon, SET_IC } from '../../core/ui/icons'
@@ -41,7 +41,8 @@ export function ordersSheet(): void {
       }
     }
     const read = async (): Promise<void> => {
-      try { ({ orders } = await api<{ orders: ServiceOrder[] }>('/shop/service-orders')) } catch (failure) {
+      let at: number
+      try { ({ d: { orders }, at } = await cachedGet<{ orders: ServiceOrder[] }>('/shop/service-orders')) } catch (failure) {
         if (!orders.length) fill(list, html`<p class="empty">${wordsOf(failure)}</p>`)
         if (!saidNo(failure)) setTimeout(() => { if (list.isConnected) void read() }, AGAIN_MS)
         return
@@ -50,6 +51,8 @@ export function ordersSheet(): void {
       const due = orders.filter(({ status }) => status === 'quoted').length
       fill(list, orders.length ? html`${due > 0 && html`<p class="store-note warn">${icon('bell-ring')}<span>${faNum(due)} قیمتِ اعلام‌شده منتظرِ پرداختِ توست</span></p>`}<div class="sheet-rows order-rows">${orders.map(row)}</div>`
         : emptyState({ icon: SET_IC.box, title: 'هنوز سفارشی نداری', line: 'از «خدمات» یکی انتخاب کن', action: html`<button class="button soft" data-shelf>دیدنِ خدمات</button>` }))
+      // From the device: the server may know more.
+      if (at) setTimeout(() => { if (list.isConnected) void read() }, AGAIN_MS)
     }
     list.addEventListener('news', () => void read())
     void read()

@@ -58,6 +58,7 @@ test('the list of orders comes by itself once the link is back, and stays throug
   const lost = new ApiError('', { offline: true }), orders = [{ id: 5, item_title: 'کارت', option_title: '', qty: 1, status: 'pending', price: 1, created_at: 1 }]
   vi.mocked(api).mockRejectedValueOnce(lost).mockResolvedValueOnce({ orders }).mockRejectedValueOnce(lost)
   ordersSheet()
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBeGreaterThan(0))
   await vi.advanceTimersByTimeAsync(5000)
   expect($('[data-order="5"]')).not.toBeNull()
   $('[data-all-orders]')!.dispatchEvent(new Event('news'))

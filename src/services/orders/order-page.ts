@@ -26,6 +26,7 @@ const readOrder = async (id: number): Promise<ServiceOrder> => (await api<{ orde
 
 const AGAIN_MS = 5000
 
+const copyOf = (id: number): string => `/shop/service-orders/${id}`
 /** A half-written message about an order: its sheet may be left, and the app killed. */
 const draftOf = (id: number): string => `/shop/service-orders/${id}#draft`
 
@@ -34,7 +35,7 @@ export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
   if (S.guest) return app.requireAuth('buy', () => openOrder(id))
   sheet(html`<div data-order-page="${id}">${skeletonRows(4)}</div>`, panel => {
     const page = $('[data-order-page]', panel)!
-    let order = record, isLate = false
+    let order = record, isLate = false, isRead = false
     const draw = (fresh: ServiceOrder): void => {
       order = fresh
       const written = $<HTMLTextAreaElement>('textarea', page)?.value ?? words
@@ -48,6 +49,8 @@ export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
     const read = async (): Promise<void> => {
       try {
         const fresh = await readOrder(id)
+        isRead = true
+        if (page.isConnected) void snapPut(copyOf(id), fresh)
         // Nothing is drawn anew under a message that is being written or a payment under way, nor for nothing.
         if (!page.isConnected || $('.is-busy', page) || JSON.stringify(fresh) === JSON.stringify(order)) return
         isLate = !!$<HTMLTextAreaElement>('textarea:focus', page)?.value
@@ -63,6 +66,10 @@ export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
     link?.on('connect', onLink)
     whenGone(panel.parentElement!, () => link?.off('connect', onLink))
     if (record) draw(record)
+    // What was delivered is wanted in a shutdown too.
+    void snapGet<ServiceOrder>(copyOf(id)).then(copy => {
+      if (copy && page.isConnected && !isRead && (!order || (order.status === copy.v.status && !order.delivery && !!copy.v.delivery))) draw(copy.v)
+    })
     page.addEventListener('news', () => void read())
     // What came under a half-written message; a button that is being tapped stays until then.
     page.addEventListener('focusout', () => { if (isLate) setTimeout(() => { if (page.isConnected) void read() }, 500) })

@@ -32,8 +32,9 @@ let refusal = ''
 let next: ReturnType<typeof setTimeout> | undefined
 
 /** Without a network nothing could be fetched, and the prompt would only be in the way. */
-const taken = (): boolean =>
-  !!S.bootOffline || isOffline() || !!$('#lockScreen') || screenBusy() || halfDone() || performance.now() - wroteAt < WRITING_MS
+const taken = (): boolean => isOffline()
+  // Whose very settings are refused gets no further without the newer build.
+  || (!$('.boot-fail') && ((!refusal && !!S.bootOffline) || !!$('#lockScreen') || screenBusy() || halfDone() || performance.now() - wroteAt < WRITING_MS))
 
 /** Waits for as long as it takes. */
 export function offerUpdateWhenFree(): void {

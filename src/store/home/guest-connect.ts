@@ -1,4 +1,5 @@
 import { app } from '../../core/app'
+import { $ } from '../../core/dom'
 import { tellFailure, wordsOf } from '../../core/failures'
 import { S } from '../../core/state'
 import { SET_IC } from '../../core/ui/icons'
@@ -9,11 +10,12 @@ import { claimTest, isAlive, readTestAccount, type ServiceLinks, type TestClaim 
 import { hasEngine, held } from './switch-state'
 
 /** From a new account to a running tunnel in one go: claims the free test account and connects it, or hands over its link where no tunnel can run. */
-export async function connectAsGuest(refresh: () => Promise<void>, repaint: () => void): Promise<void> {
+export async function connectNewcomer(refresh: () => Promise<void>, repaint: () => void): Promise<void> {
   if (S.guest) return
   // Asked again when the answer got lost: a newcomer would be told to buy.
-  const offer = await readTestAccount().catch(readTestAccount).catch(() => null)
-  if (!offer?.can_claim) return refresh()
+  const [offer] = await Promise.all([readTestAccount().catch(readTestAccount).catch(() => null), refresh()])
+  // Whoever comes back to a service of their own connects with that, not with a few free megabytes.
+  if (!offer?.can_claim || held.services?.some(service => isAlive(service) && !service.is_test)) return
   toast('اکانتِ تستت در حال ساخت است… 🎁')
   held.fetching = true
   repaint()
@@ -47,6 +49,6 @@ async function connectTest(serviceId: number, links: () => Promise<ServiceLinks>
 async function handOver(links: () => Promise<ServiceLinks>, celebrated: Promise<void>): Promise<void> {
   const [made] = await Promise.all([links().catch(() => null), celebrated])
   const link = made?.sub_url || made?.links[0]
-  // Without it the globe hands it over.
-  if (link && S.tab === 'home') await app.connectAppsSheet(link, { pick: true })
+  // Without it the globe hands it over. An invitation, or what was just shared into the app, isn't taken away for it.
+  if (link && S.tab === 'home' && !$('.sheet-overlay')) await app.connectAppsSheet(link, { pick: true })
 }

@@ -1,7 +1,7 @@
 // What the home's switch knows, and the one meaning that follows from it.
 import { app, type App } from '../../core/app'
 import { S } from '../../core/state'
-import { isAlive, isDead, type Service, type ServiceLive } from '../records'
+import { hasEnded, isAlive, isDead, type Service, type ServiceLive } from '../records'
 
 export type SwitchState = 'guest' | 'empty' | 'exhausted' | 'idle' | 'connecting' | 'connected'
 export type Tunnel = ReturnType<NonNullable<App['VPN']>['read']>
@@ -11,6 +11,8 @@ const blank = {
   state: 'idle' as SwitchState,
   /** In the server's order; null while nobody knows. */
   services: null as Service[] | null,
+  /** When the server said so, by its clock. */
+  at: 0,
   /** Neither the server nor this device had the list. */
   unread: false,
   activeId: 0,
@@ -48,13 +50,20 @@ export function decide(): void {
   held.state = look === 'idle' ? otherwise : look
 }
 
+/** Old answers don't say how much is left. */
+export const hasVolume = ({ gb, gb_left }: Service): boolean => !gb || gb_left === undefined || gb_left > 0
+
+/** Its end has passed on this phone alone: the server would have renewed it, or called it ended. In a shutdown nobody hears which before the tunnel is up. */
+export const mayGoOn = (service: Service): boolean => service.status === 'active' && !!service.auto_renew && hasEnded(service)
+
 function meaning(): SwitchState {
   if (!held.services) return 'idle'
-  const alive = held.services.filter(isAlive)
+  const alive = held.services.filter(service => isAlive(service) || mayGoOn(service))
   if (!alive.length) {
     if (!activeService()) held.activeId = held.services[0]?.id ?? 0
     return held.services.length ? 'exhausted' : 'empty'
   }
   if (!alive.some(service => service.id === held.activeId)) held.activeId = alive[0]!.id
-  return isDead(activeService()!, liveFigures()) ? 'exhausted' : 'idle'
+  const service = activeService()!
+  return isDead(service, liveFigures()) && !mayGoOn(service) ? 'exhausted' : 'idle'
 }

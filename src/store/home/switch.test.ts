@@ -5,10 +5,11 @@ import { $ } from '../../core/dom'
 import { Explained } from '../../core/failures'
 import { element, html } from '../../core/markup'
 import { api } from '../../core/net/api'
-import { snapGet } from '../../core/net/copies'
+import { snapGet, snapPut } from '../../core/net/copies'
 import { GUEST_ME, S } from '../../core/state'
 import { connectLinks } from './connect-links'
 import { savedLinks, saveLinks, type Service, type ServiceLive } from '../records'
+import { forgetUsage } from '../services/usage'
 import { HOME } from './switch'
 
 vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
@@ -76,6 +77,8 @@ test.each<[string, Service[], ServiceLive | null, string]>([
   ['the volume is used up', [service(1)], live({ used: 10 * GB }), 'exhausted'],
   ['refunded, and one that works', [service(1, { status: 'refunded' }), service(2)], live(), 'idle'],
   ['only one that was paid back', [service(1, { status: 'refunded' })], null, 'empty'],
+  ['past its end, though it renews itself: in a shutdown nobody hears', [service(1, { expiry_at: NOW - 3600, auto_renew: true })], null, 'idle'],
+  ['ended by the server, though it renewed itself once', [service(1, { status: 'expired', expiry_at: NOW - 3600, auto_renew: true })], null, 'exhausted'],
 ])('%s', async (_, services, figures, state) => {
   await home(services, figures)
   expect([HOME.state, $('.power')!.dataset.state]).toEqual([state, state])
@@ -311,4 +314,53 @@ test('without a tunnel engine a tap copies the subscription link; without a link
   $('.globe')!.click()
   await settled()
   expect([copied.mock.calls.length, $('.toast')!.textContent]).toEqual([1, 'لینک اتصال این سرویس در دسترس نیست'])
+})
+
+test('what was used up makes room for the service that was bought since, in a list as under a tunnel', async () => {
+  localStorage.setItem('vesk_svc', '1')
+  const used = service(1, { gb_left: 0 })
+  answers['/services/1'] = { service: used, live: live({ used: 10 * GB }) }
+  await home([service(2), used])
+  expect([HOME.state, pill()]).toEqual(['idle', expect.stringContaining('no2')])
+
+  localStorage.clear()
+  S.me = { ...S.me!, id: ++me }
+  engine('connected')
+  await home([used])
+  await home([service(2), used])
+  expect(pill()).toContain('no1')
+  $('.globe')!.click()
+  await settled()
+  expect([HOME.state, pill()]).toEqual(['idle', expect.stringContaining('no2')])
+})
+
+test('who comes back to a service of their own isn’t given a free test instead', async () => {
+  const { connect } = engine()
+  app.authSheet = (_, signedIn) => { S.guest = false; signedIn!() }
+  Object.assign(answers, { '/test-account': { can_claim: true }, '/test-account/claim': { service_id: 3, links: ['vless://a'] }, '/services': { services: [service(1)] }, '/services/1': { live: live() } })
+  S.guest = true
+  await home()
+  $('.globe')!.click()
+  await settled()
+  expect([connect.mock.calls, pill()]).toEqual([[], expect.stringContaining('no1')])
+})
+
+test('renewed on another page, also when the line dies after that: the home has heard of it', async () => {
+  await home([service(1)], live({ used: 10 * GB }))
+  expect(HOME.state).toBe('exhausted')
+  answers = {}
+  await snapPut('/services', { services: [service(1, { gb_left: 10 })] })
+  forgetUsage(1)
+  await home()
+  expect(HOME.state).toBe('idle')
+})
+
+test('a tunnel engine that shows up late is followed all the same', async () => {
+  const phone = engine(), watch = vi.fn(() => () => { /* over */ })
+  Object.assign(app.VPN, { supported: () => false, watch })
+  await home([service(1)])
+  expect(watch).not.toHaveBeenCalled()
+  Object.assign(app.VPN, { supported: () => true })
+  await vi.waitFor(() => expect(watch).toHaveBeenCalled(), 3000)
+  expect(phone.connect).not.toHaveBeenCalled()
 })

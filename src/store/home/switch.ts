@@ -14,12 +14,12 @@ import { busyButton } from '../../core/ui/busy'
 import { copyTextLater } from '../../core/ui/clipboard'
 import { toast } from '../../core/ui/toast'
 import { connectLinks, ServiceEnded } from './connect-links'
-import { connectAsGuest } from './guest-connect'
+import { connectNewcomer } from './guest-connect'
 import { shop } from '../late-shop'
-import { readCatalog, readService, type ServiceList } from '../records'
+import { isAlive, isDead, readCatalog, readService, type ServiceList } from '../records'
 import { servicesSheet } from './switch-drawer'
 import { paint, paintPill, switchHtml } from './switch-face'
-import { activeService, decide, hasEngine, held, tunnel, type Tunnel } from './switch-state'
+import { activeService, decide, hasEngine, hasVolume, held, liveFigures, tunnel, type Tunnel } from './switch-state'
 
 const CHOICE = 'vesk_svc', ASKED_FOR_NOTICES = 'notif_before_connect'
 const DOUBLE_TAP_MS = 280
@@ -64,7 +64,7 @@ const DOES: Record<string, (button: HTMLButtonElement) => void> = {
   services: openSheet,
   retry: () => void refresh(),
   store: () => switchTab('store'),
-  configs: () => switchTab('myconfigs'),
+  configs: toConfigs,
   renew: button => {
     const service = activeService()
     if (service) void busyButton(button, '', () => app.renewSheet(service.id, service.service_type ?? 'regular', service))
@@ -86,11 +86,13 @@ let stopFollowing = (): void => { /* nothing followed yet */ }
 /** Follows the tunnel while the switch is on screen, and its figures while it carries traffic. */
 function follow(): void {
   stopFollowing()
-  if (!hasEngine()) return
-  const stopWatching = app.VPN!.watch(now => { if (onScreen()) repaint(now) })
+  const engine = hasEngine()
+  const stopWatching = engine ? app.VPN!.watch(now => { if (onScreen()) repaint(now) }) : () => { /* none yet */ }
   let connected = 0
   const ticker = setInterval(() => {
     if (!onScreen()) return stopFollowing()
+    // A shell's engine may show up late.
+    if (!engine && hasEngine()) return follow()
     if (held.state === 'connected' && ++connected % TICKS_TO_RELOAD === 0) void loadLive()
   }, TICK_MS)
   stopFollowing = () => { clearInterval(ticker); stopWatching() }
@@ -126,14 +128,19 @@ async function refresh(): Promise<void> {
   const { owner } = held
   let measured = 0
   try {
-    await swr<ServiceList>('/services', ({ services }, { stale }) => {
-      if (held.owner !== owner || (stale && held.services)) return
+    await swr<ServiceList>('/services', ({ services }, { stale, at }) => {
+      // Another page may have read a newer list.
+      if (held.owner !== owner || (stale && held.services && at <= held.at)) return
+      held.at = at
       // What was paid back can't be renewed: its owner needs a new one.
       held.services = services.filter(({ status }) => status !== 'refunded')
       held.unread = false
       const chosen = Number(deviceMemory.get(CHOICE))
+      const place = services.findIndex(({ id, status }) => id === chosen && status === 'active')
+      // What is used up makes room for the one that was bought since: the newest come first.
+      const isReplaced = place >= 0 && !hasVolume(services[place]!) && services.slice(0, place).some(one => isAlive(one) && hasVolume(one))
       // A running tunnel keeps its service, though a newer one was bought.
-      held.activeId = services.some(({ id, status }) => id === chosen && status === 'active') ? chosen : tunnel()?.state ? held.activeId : 0
+      held.activeId = place >= 0 && !isReplaced ? chosen : tunnel()?.state ? held.activeId : 0
       repaint()
       if (held.activeId && held.activeId !== measured) void loadCard()
       measured = held.activeId
@@ -174,7 +181,7 @@ async function loadLive(): Promise<void> {
   if (held.activeId !== id || held.owner !== owner) return
   const known = held.live?.id === id ? held.live.figures : null
   held.live = { id, figures: answer ? answer.live : known }
-  if (answer?.service) held.services = held.services!.map(service => service.id === id ? { ...service, ...answer.service, id } : service)
+  if (answer?.service && held.services) held.services = held.services.map(service => service.id === id ? { ...service, ...answer.service, id } : service)
   repaint()
 }
 
@@ -202,6 +209,12 @@ async function select(id: number): Promise<void> {
   await loadCard()
 }
 
+/** What doesn't run isn't among the running ones there. */
+function toConfigs(): void {
+  if (held.state === 'exhausted') S.cfgFilter = 'all'
+  switchTab('myconfigs')
+}
+
 function openSheet(): void { servicesSheet(id => void select(id)) }
 
 /** However often it was tapped before the services were known, that is one wish, and done as soon as they are. */
@@ -209,12 +222,16 @@ let tappedEarly = false
 
 async function tap(): Promise<void> {
   if (held.fetching) return
-  if (held.state === 'guest') return app.authSheet('account', () => void connectAsGuest(refresh, repaint))
-  if (held.state === 'exhausted' && activeService()?.status === 'disabled') return switchTab('myconfigs')
+  if (held.state === 'guest') return app.authSheet('account', () => void connectNewcomer(refresh, repaint))
+  if (held.state === 'exhausted' && activeService()?.status === 'disabled') return toConfigs()
   if (held.state === 'empty' || held.state === 'exhausted') return switchTab('store')
   if (held.state === 'connecting' || tunnel()?.state) {
     app.VPN!.disconnect()
-    return repaint()
+    const service = activeService()
+    // What the tunnel has used up makes room for the one that was bought since.
+    if (service && isDead(service, liveFigures())) held.activeId = 0
+    repaint()
+    return service?.id === held.activeId ? undefined : loadCard()
   }
   if (!held.services) {
     tappedEarly = true

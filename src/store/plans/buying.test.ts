@@ -12,6 +12,7 @@ import { closeSheet } from '../../core/ui/sheet'
 import { buyPreview, type CheckoutOrder } from './checkout'
 import { calcPrice } from './prices'
 import type { Pricing, StoreCatalog } from '../records'
+import { claimTestAccount } from './test-account'
 import { storeIcon } from './shelf-icon'
 import { chosenShelf, storeShelves } from './shelves'
 import { drawStore, renderShopStore } from './store-page'
@@ -175,8 +176,10 @@ test('without a network a tap says what needs one, and tries nothing', async () 
   expect([callsTo('/plans'), callsTo('/orders')]).toEqual([[], []])
 })
 
-test('a list from before the first purchase no longer says that there is nothing', async () => {
-  await snapPut('/services', { services: [] })
+test.each([
+  ['nothing', []], ['a test that has ended', [{ id: 1, is_test: true, status: 'expired' }]], ['one that is used up', [{ id: 1, status: 'active', gb: 1, gb_left: 0 }]],
+])('a list from before a purchase, with %s in it, no longer tells its buyer to buy', async (_, services) => {
+  await snapPut('/services', { services })
   openOrder().click()
   await vi.waitFor(async () => expect(await snapGet('/services')).toBeNull())
 })
@@ -246,4 +249,13 @@ test('icons: a drawing for the usual signs, the sign itself for others, pictures
   expect(storeIcon('🛡️').text).toContain('i-shield')
   expect(storeIcon('<b>').text).toContain('&lt;b&gt;')
   expect(storeIcon('/uploads/../api/x').text).toBe('')
+})
+
+test.each([
+  ['was made all the same', [{ id: 5, is_test: true, status: 'active' }], 'هدیه‌ات فعال شد!'], ['is refused', [], 'اکانتِ تستت را قبلاً گرفته‌ای'],
+])('browsers ask again by themselves: a free account that %s', async (_, services, said) => {
+  answers['/test-account/claim'] = () => { throw new ApiError('اکانتِ تستت را قبلاً گرفته‌ای', { status: 409, data: { error: 'اکانتِ تستت را قبلاً گرفته‌ای' } }) }
+  answers['/services'] = () => ({ services })
+  await claimTestAccount()
+  await vi.waitFor(() => expect(document.body.textContent).toContain(said))
 })

@@ -148,7 +148,11 @@ async function toggle(id: number, on: boolean, button: HTMLButtonElement): Promi
     try {
       await change(id, 'toggle', { enable: !on }, ({ live }) => live?.enable === !on)
       forgetUsage(id)
-      if (on) endTunnelOf(id)
+      if (on) {
+        endTunnelOf(id)
+        // Its card stays in sight, with the way to switch it on again.
+        S.cfgFilter = 'all'
+      }
       toast(on ? 'غیرفعال شد' : 'فعال شد')
       if (button.isConnected) switchTab('myconfigs')
     } catch (failure) { tellFailure(failure) }

@@ -1,11 +1,13 @@
 import { snapGet } from '../../core/net/copies'
 import { ck, offDel } from '../../core/net/offline'
-import { held } from '../home/switch-state'
-import type { ServiceList } from '../records'
+import { hasVolume, held, mayGoOn } from '../home/switch-state'
+import { isAlive, type Service, type ServiceList } from '../records'
 
-/** Before something is bought: should the link or the app die over it, no old list tells its buyer that they own nothing and should buy. */
+const works = (service: Service): boolean => mayGoOn(service) || (isAlive(service) && hasVolume(service))
+
+/** Before something is bought: should the link or the app die over it, no old list tells its buyer that they own nothing that works and should buy. */
 export async function forgetEmptyList(): Promise<void> {
-  if (!held.services?.length) held.services = null
+  if (!held.services?.some(works)) held.services = null
   const copy = await snapGet<ServiceList>('/services')
-  if (!copy?.v.services.length) await offDel('kv', ck('/services'))
+  if (!copy?.v.services.some(works)) await offDel('kv', ck('/services'))
 }

@@ -17,8 +17,10 @@ import { plansToSwitch, remainingOf, renewalPrice, type Renewal } from './renewa
 import { staying } from '../../core/staying'
 import { forgetUsage } from './usage'
 
-const renewalOf = (service: Service, kind: ServiceKind, catalog: StoreCatalog): Renewal =>
-  ({ id: service.id, kind, service, gb: service.gb || 0, days: service.days || 30, catalog })
+function renewalOf(service: Service, kind: ServiceKind, catalog: StoreCatalog): Renewal {
+  const { gb, days } = service.plan ?? service
+  return { id: service.id, kind, service, gb: gb || 0, days: days || 30, catalog }
+}
 
 /** What the same plan costs today, which may be more or less than was paid for it; null when it isn't sold again. */
 export async function renewalCost(service: Service): Promise<number | null> {
@@ -65,7 +67,7 @@ function till(renewal: Renewal, choice: () => { request: RenewalChoice; price: n
       const now = services?.find(one => one.id === id)
       isOther = !!now && Math.abs((now.expiry_at ?? 0) - (service.expiry_at ?? 0)) > HOUR
       if (!isOther) return
-      Object.assign(renewal, { service: now, kind: now!.service_type ?? kind, gb: now!.gb || 0, days: now!.days || 30 })
+      Object.assign(renewal, renewalOf(now!, now!.service_type ?? kind, catalog))
       throw new Explained('این سرویس در این میان تمدید شده — ببین چقدر داری')
     },
     // Whoever has closed the sheet meanwhile only hears of it.

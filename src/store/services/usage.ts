@@ -1,4 +1,5 @@
 import { S } from '../../core/state'
+import { held } from '../home/switch-state'
 import { readService, type ServiceLive } from '../records'
 
 /** What a service's panel says, for the gauges of a list: asked once. A lost connection doesn't count as an answer. */
@@ -9,7 +10,10 @@ export async function usageOf(id: number): Promise<ServiceLive | null> {
 }
 
 /** Renewed, or switched off or on: what was read of it no longer holds. */
-export function forgetUsage(id: number): void { delete S.homeUsage?.[id] }
+export function forgetUsage(id: number): void {
+  delete S.homeUsage?.[id]
+  if (held.live?.id === id) held.live = null
+}
 
 declare module '../../core/state' {
   interface State {

@@ -31,8 +31,21 @@ let timer: ReturnType<typeof setTimeout> | undefined
 /** The open tickets hear what became of theirs, with the thread if it was read. */
 const open = new Map<number, (thread?: Thread) => unknown>()
 
+/** Whose list a full device didn't take back: until it does, this page's counts. */
+let unkept = ''
+/** What this page has had of them: in the device's list only the others are news then. */
+const had = new Set<string>()
+
 async function change(edit: (replies: Reply[]) => Reply[], place = ck('replies')): Promise<void> {
-  if (!await offChange<Reply[]>('kv', place, (stored = []) => replies = edit(stored))) replies = edit(replies)
+  let read = false
+  const kept = await offChange<Reply[]>('kv', place, (stored = []) => {
+    read = true
+    replies = edit(unkept === place ? [...replies, ...stored.filter(({ key }) => !had.has(key))] : stored)
+    for (const { key } of replies) had.add(key)
+    return replies
+  })
+  if (read) unkept = kept ? '' : place
+  else replies = edit(replies)
 }
 const mark = (reply: Reply, news: Partial<Reply>, place: string): Promise<void> =>
   change(all => all.map(one => one.key === reply.key ? { ...one, ...news } : one), place)

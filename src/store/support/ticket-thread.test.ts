@@ -1,14 +1,26 @@
 import { expect, test, vi } from 'vitest'
+import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { api } from '../../core/net/api'
 import { snapPut } from '../../core/net/copies'
 import { ck, offPut } from '../../core/net/offline'
 import { GUEST_ME, S } from '../../core/state'
+import { closeSheet } from '../../core/ui/sheet'
 import { addReply, repliesTo } from './replies'
 import { ticketThreadSheet } from './ticket-thread'
 
 vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
 vi.stubGlobal('ResizeObserver', class { observe(): void { /* no layout here */ } disconnect(): void { /* no layout here */ } })
+
+test('on a full phone a reply goes out all the same', async () => {
+  Object.assign(S, { me: { ...GUEST_ME, id: 7, role: 'user' }, guest: false })
+  const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => { throw new DOMException('full', 'QuotaExceededError') })
+  const asked: unknown[] = []
+  vi.mocked(api).mockImplementation(async (path, { body } = {}) => { asked.push([path, body]); return { ticket: {}, messages: [] } })
+  await addReply({ ticket: 9, staff: false, body: 'هنوز وصل نمی‌شوم', images: [], had: 0 })
+  await vi.waitFor(() => expect(asked).toContainEqual(['/tickets/9/reply', expect.objectContaining({ body: 'هنوز وصل نمی‌شوم' })]))
+  full.mockRestore()
+})
 
 test('opened after the app was killed, with a server that answers nothing: the talk is there, and the reply that still waits', async () => {
   Object.assign(S, { me: { ...GUEST_ME, id: 7, role: 'user' }, guest: false, area: 'shop', tab: 'support' })
@@ -30,4 +42,20 @@ test('a ticket that was closed meanwhile keeps what was written for it', async (
   $('[data-back]')!.click()
   await new Promise(resolve => { setTimeout(resolve) })
   expect(repliesTo(6)).toHaveLength(1)
+})
+
+test('photos chosen for a reply are there when its sheet is opened again', async () => {
+  vi.mocked(api).mockReturnValue(new Promise(() => { /* packets vanish */ }))
+  await snapPut('tk/8', { ticket: { subject: 'پرداخت', status: 'open' }, messages: [{ body: 'نرسید', created_at: 1 }] })
+  Object.assign(app, { pickFile: (_: string, take: (file: File) => void) => take(new File(['jpg'], 'a.jpg')) })
+  app.uploadWithProgress = async () => ({ file_path: '/uploads/a.jpg', file_name: '', file_size: 3 })
+  closeSheet()
+  void ticketThreadSheet(8)
+  await vi.waitFor(() => expect($('[data-add-photo]')).not.toBeNull())
+  $('[data-add-photo]')!.click()
+  await vi.waitFor(() => expect($('.preview img')).not.toBeNull())
+  closeSheet()
+  await vi.waitFor(() => expect($('.preview img')).toBeNull())
+  void ticketThreadSheet(8)
+  await vi.waitFor(() => expect($('.preview img')?.getAttribute('src')).toBe('/uploads/a.jpg'))
 })

@@ -46,7 +46,7 @@ export async function ticketThreadSheet(id: number, closed?: () => unknown, owne
   try { thread = fresh ?? copy?.v ?? (await cachedGet<Thread>(path, place)).d } catch {
     return stays() ? toast(isOffline() ? 'این تیکت آفلاین در دسترس نیست' : 'یافت نشد') : undefined
   }
-  const draft = await snapGet<string>(draftOf(id))
+  const draft = await snapGet<string>(draftOf(id)), chosen = await snapGet<string[]>(photosOf(id))
   if (!stays()) return
   const { subject, status, service } = thread.ticket, over = status === 'closed'
   sheet(html`<div class="ticket-head"><h2 class="one-line"><bdi>${subject}</bdi></h2><span class="tag ${!over && 'good'}">${over ? 'بسته' : 'باز'}</span>${
@@ -106,7 +106,7 @@ export async function ticketThreadSheet(id: number, closed?: () => unknown, owne
     if (copy) void tryToLook()
     const watch = setInterval(() => { if (!document.hidden) void tryToLook() }, LOOK_AGAIN_MS)
     whenGone(panel.parentElement!, () => clearInterval(watch))
-    write = wireReply(panel, id, draft?.v, async (body, images) => {
+    write = wireReply(panel, id, { body: draft?.v ?? '', images: chosen?.v ?? [] }, async (body, images) => {
       await addReply({ ticket: id, staff: owner !== S.me?.id, body, images, had: sure ? thread.messages.length : undefined })
       draw()
     })
@@ -114,7 +114,11 @@ export async function ticketThreadSheet(id: number, closed?: () => unknown, owne
     end.onclick = async () => {
       if (!await uiConfirm('تیکت بسته شود؟')) return
       await busyButton(end, '', async () => {
-        try { await api(`${path}/close`, { method: 'POST', body: {} }) } catch (failure) { return tellFailure(failure, 'خطا') }
+        // Nobody answers a closed one: newer words than these keep it open.
+        try { await api(`${path}/close`, { method: 'POST', body: { seen: thread.messages.length } }) } catch (failure) {
+          void tryToLook()
+          return tellFailure(failure, 'خطا')
+        }
         if (panel.isConnected) closeSheet()
         toast('بسته شد')
         closed?.()
@@ -124,18 +128,24 @@ export async function ticketThreadSheet(id: number, closed?: () => unknown, owne
 }
 
 /** A half-written reply: its sheet may be left and opened again, and the app killed. */
-const draftOf = (id: number): string => `/tickets/${id}#draft`
+const draftOf = (id: number): string => `/tickets/${id}#draft`, photosOf = (id: number): string => `/tickets/${id}#photos`
 
 /** Gives the way to bring a refused reply back into the form. */
-function wireReply(panel: HTMLElement, id: number, draft = '', send: (body: string, images: string[]) => Promise<void>): (reply: Reply) => void {
+function wireReply(panel: HTMLElement, id: number, draft: Pick<Reply, 'body' | 'images'>, send: (body: string, images: string[]) => Promise<void>): (reply: Pick<Reply, 'body' | 'images'>) => void {
   const form = $<HTMLFormElement>('.talk-write', panel)!, field = $<HTMLTextAreaElement>('textarea', form)!, photos = wireTicketAttach(form)
   const button = $<HTMLButtonElement>('.button.main', form)!
-  const write = (words: string): void => {
-    field.value = words
-    void snapPut(draftOf(id), words)
+  const keep = (): void => {
+    // A photo that arrives after its form has gone must not change what the next one holds.
+    if (!form.isConnected) return
+    void snapPut(draftOf(id), field.value)
+    void snapPut(photosOf(id), [...photos.paths])
   }
-  field.value = draft
-  field.oninput = () => write(field.value)
+  const write = ({ body, images }: Pick<Reply, 'body' | 'images'>): void => {
+    field.value = [field.value, body].filter(Boolean).join('\n')
+    photos.add(images)
+  }
+  write(draft)
+  form.oninput = keep
   form.onsubmit = event => {
     event.preventDefault()
     const body = field.value.trim()
@@ -143,12 +153,15 @@ function wireReply(panel: HTMLElement, id: number, draft = '', send: (body: stri
     if (!body && !photos.paths.length) return
     void busyButton(button, 'ارسال', async () => {
       await send(body, [...photos.paths])
-      write('')
+      field.value = ''
       photos.clear()
+      // Also when the sheet was closed meanwhile.
+      void snapPut(draftOf(id), '')
+      void snapPut(photosOf(id), [])
     })
   }
-  return ({ body, images }) => {
-    write([field.value, body].filter(Boolean).join('\n'))
-    photos.add(images)
+  return reply => {
+    write(reply)
+    keep()
   }
 }

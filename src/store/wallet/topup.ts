@@ -1,5 +1,6 @@
 // Filling the wallet, first step: how much, and paid how.
 import { app } from '../../core/app'
+import { serverNow } from '../../core/clock'
 import { $, $$ } from '../../core/dom'
 import { wordsOf } from '../../core/failures'
 import { faMoney, fmtRial, fmtToman } from '../../core/format'
@@ -18,6 +19,8 @@ import { openTopups, reloadWallet } from './topup-requests'
 import { tuSteps } from './topup-steps'
 import { leastTopup, presetsOf, rialFor, rialOf, tomanOf, tomanShort } from './topup-sums'
 import { listedTopup, quickPayInfo, readPayInfo, type Coin, type CreatedTopup, type PayInfo } from './wallet-records'
+
+const JUST_NOW = 60
 
 /** Opens with the Toman that are missing filled in, or leads to the request that is still open. */
 export async function topupStart(missing = 0): Promise<void> {
@@ -91,8 +94,9 @@ function amountSheet(info: PayInfo, abroad: boolean, missing: number): void {
           S.walletPending = undefined
           const [open] = await openTopups()
           if (!panel.isConnected) return
-          // Only what was just asked for is gone on with; another request is explained first.
-          if (open) return isTaken || open.has_receipt || open.amount !== amount ? openTopupSheet(open, amount) : await topupReceiptSheet(open)
+          // Only what was just asked for is gone on with; another request is explained first. Browsers repeat a broken request by themselves, and the second is refused because of the first.
+          const isOther = isTaken && !!open && (serverNow() - open.created_at > JUST_NOW || (open.crypto_cur ?? '') !== coin)
+          if (open) return isOther || open.has_receipt || open.amount !== amount ? openTopupSheet(open, amount) : await topupReceiptSheet(open)
         }
         error.textContent = wordsOf(failure)
         // What it was refused for may have changed since it was read: the next sheet offers what there is.

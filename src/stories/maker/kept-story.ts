@@ -50,7 +50,8 @@ export async function leftStory(): Promise<Prepared | undefined> {
     }))
   }
   if (!kept) return undefined
-  if (serverNow() * 1000 - kept.at < EXPIRES_MS) return kept.v
+  // One that surely never arrived goes however old it is: a cut may last for weeks.
+  if (!kept.v.path || serverNow() * 1000 - kept.at < EXPIRES_MS) return kept.v
   forgetStory()
   return undefined
 }

@@ -32,7 +32,7 @@ export function editText(maker: Maker, at = -1): void {
   const editor = element<Editor>(html`<div class="sx-edit"><div class="sx-top"><button id="sxAlign" class="sx-tool" aria-label="چینشِ متن"></button>
       <button id="sxBox" class="sx-tool" aria-label="کادرِ پشتِ متن"></button><button id="sxeDone" class="sx-done">تمام</button></div>
     <div class="sx-fonts">${FONTS.map(([font, name]) => html`<button class="f-${font}" data-font="${font}">${name}</button>`)}</div>
-    <div class="se" dir="auto"><span contenteditable="plaintext-only" role="textbox" aria-multiline="true" aria-label="متن" spellcheck="false"></span></div>
+    <div class="se" dir="auto"><span contenteditable="plaintext-only" translate="no" role="textbox" aria-multiline="true" aria-label="متن" spellcheck="false"></span></div>
     ${sizeHtml('اندازهٔ متن', 16, 64, text.size)}${storyColorsHtml(text.color)}</div>`)
   const holder = $('.se', editor)!, words = $('span', holder)!, align = $('#sxAlign', editor)!, box = $('#sxBox', editor)!, fonts = $$('[data-font]', editor)
   words.textContent = text.text

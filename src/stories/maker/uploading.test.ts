@@ -9,6 +9,7 @@ import { $, $$ } from '../../core/dom'
 import { Explained } from '../../core/failures'
 import { fill, html } from '../../core/markup'
 import { ApiError } from '../../core/net/api'
+import { ck, offPut } from '../../core/net/offline'
 import { netFail, netOk } from '../../core/net/status'
 import { S } from '../../core/state'
 
@@ -76,15 +77,27 @@ test.each<[first: Answer, after: number]>([['lost', 1], ['never arrived', 1], ['
   published = []
   answers = [first, 'published']
   await storyJob({ type: 'image', file: picture, elements: [], audience: 'all' })(() => { /* nobody looks */ }).catch(() => { /* killed */ })
+  const next = await openAgain()
+  expect([published.length, !!next.storyUp()?.failed]).toEqual([after, !after])
+})
+
+async function openAgain(): Promise<typeof steps> {
   vi.resetModules()
-  const next = (await import('../steps')).steps, { S } = await import('../../core/state')
-  S.me = { id: 1 } as never;
-  (await import('../../core/app')).offer({ outboxFlush: async () => undefined })
+  const next = (await import('../steps')).steps, { S } = await import('../../core/state'), { app, offer } = await import('../../core/app')
+  S.me = { id: 1 } as never
+  offer({ outboxFlush: async () => undefined, uploadWithProgress: app.uploadWithProgress ?? (async () => ({ file_path: '/uploads/1', file_name: '', file_size: 0 })) })
   await import('./uploading')
   next.loadStoriesBar = async () => undefined
   next.storyUpPaint()
   await new Promise(resolve => { setTimeout(resolve, 50) })
-  expect([published.length, !!next.storyUp()?.failed]).toEqual([after, !after])
+  return next
+}
+
+test('a story that never arrived is still published after a cut of two days', async () => {
+  answers = ['published']
+  await offPut('kv', ck('story-up'), { v: { type: 'image', file: picture, elements: [], audience: 'all' }, at: Date.now() - 2 * 86_400_000 })
+  await openAgain()
+  expect(published).toHaveLength(1)
 })
 
 test.each<[why: string, times: number, failure: Error]>([
