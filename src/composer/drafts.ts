@@ -63,7 +63,7 @@ function comeBack(written: string, returned: number, text: string): { all: strin
 /** By message, new words that were neither saved nor given up: Back, a swipe or another chat comes easily. In memory only, for those of secret chats too. */
 export const rewritten = new Map<number, string>()
 
-export function keepRewritten({ id, text = '' }: Message, words = text): void {
+export function keepRewritten({ id, text }: Message, words = text): void {
   if (words === text) rewritten.delete(id)
   else rewritten.set(id, words)
 }

@@ -120,10 +120,11 @@ test('a guest whose address was blocked meanwhile gets through by another one at
 
 test('a full phone stays signed in as long as the app runs, and never as the account before', () => {
   setAuthToken('older')
-  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => { throw new DOMException('full', 'QuotaExceededError') })
+  const { localStorage: store } = globalThis
+  vi.stubGlobal('localStorage', { getItem: (key: string) => store.getItem(key), removeItem: (key: string) => store.removeItem(key), setItem: () => { throw new DOMException('full', 'QuotaExceededError') } })
   setAuthToken('new')
   expect([authToken(), deviceMemory.get('vesk_tok')]).toEqual(['new', null])
-  full.mockRestore()
+  vi.stubGlobal('localStorage', store)
   clearAuthToken()
   expect(authToken()).toBe('')
 })
