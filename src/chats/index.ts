@@ -5,6 +5,7 @@ import { chatIcon, isSecretChat, userStatusText } from './chat'
 import { leaveChatFlow } from './chat-actions'
 import { refreshContacts } from './contact-list'
 import { newPeople } from './late-people'
+import { rowMenu } from './late-row-menu'
 import { connectSocket, emitAck } from './link'
 import { patchChat, renderChatList } from './list'
 import { mentionOf, mentionsMe, setMention } from './mentions'
@@ -27,7 +28,7 @@ declare module '../core/app' { interface App extends Offered {} }
 offer(chats)
 
 announce({
-  late: newPeople.load,
+  late: () => Promise.all([newPeople.load(), rowMenu.load()]),
   sections: { chats: { draw: renderChatsTab, anyArea: true } },
   onStart: showWaiting,
   onLink: showWaiting,

@@ -1,5 +1,6 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { Chat } from './types'
+import { rowMenu } from './late-row-menu'
 import { renderChatList } from './list'
 import { renderChatsTab } from './tab'
 import { app } from '../core/app'
@@ -12,6 +13,9 @@ view.id = 'mainView'
 document.body.append(view)
 // happy-dom lays nothing out.
 Object.defineProperty(HTMLElement.prototype, 'offsetWidth', { get: () => 400, configurable: true })
+
+// It comes after the first screen.
+beforeAll(() => rowMenu.load())
 
 let asked: string[]
 let chats: Chat[]
@@ -106,12 +110,12 @@ test('what changes under a finger is drawn when the row is back', async () => {
 test('held still a row opens its menu, once, and neither the lift nor what follows it is a tap', async () => {
   const row = rowOf(MINE)
   touch(row, 'start')
-  vi.advanceTimersByTime(400)
+  await vi.advanceTimersByTimeAsync(400)
   // Android's own long press.
   const system = new MouseEvent('contextmenu', { bubbles: true, cancelable: true })
   row.dispatchEvent(system)
   const opened = $('#ctxOverlay')
-  vi.advanceTimersByTime(300)
+  await vi.advanceTimersByTimeAsync(300)
   expect([system.defaultPrevented, opened === $('#ctxOverlay'), menu().length]).toEqual([true, true, 7])
   expect(touch(row, 'end').defaultPrevented).toBe(true)
   const tap = (): boolean => row.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
@@ -122,19 +126,19 @@ test('held still a row opens its menu, once, and neither the lift nor what follo
   expect(openChat).toHaveBeenCalledOnce()
 })
 
-test.each([['scrolling', 0, 20], ['lifting', 0, 0]])('%s ends the long press', (what, across, down) => {
+test.each([['scrolling', 0, 20], ['lifting', 0, 0]])('%s ends the long press', async (what, across, down) => {
   const row = rowOf(MINE)
   touch(row, 'start')
   touch(row, what === 'lifting' ? 'end' : 'move', 100 + across, 100 + down)
-  vi.advanceTimersByTime(1000)
+  await vi.advanceTimersByTimeAsync(1000)
   expect(menu()).toEqual([])
 })
 
-test('a row that is drawn anew under a finger opens no menu after the lift', () => {
+test('a row that is drawn anew under a finger opens no menu after the lift', async () => {
   const row = rowOf(MINE)
   touch(row, 'start')
   row.remove()
   touch(row, 'end')
-  vi.advanceTimersByTime(1000)
+  await vi.advanceTimersByTimeAsync(1000)
   expect(menu()).toEqual([])
 })

@@ -3,12 +3,14 @@ import type { Chat } from './types'
 import { archiveChat, isArchiving } from './chat-actions'
 import { isSecretChat } from './chat'
 import { renderChatList } from './list'
-import { chatListMenu } from './row-menu'
+import { rowMenu } from './late-row-menu'
 import './row-gestures.css'
 import { element, html } from '../core/markup'
 import { S } from '../core/state'
 import { guard } from '../core/ui/guard'
 import { SET_IC } from '../core/ui/icons'
+
+const chatListMenu = rowMenu.task('chatListMenu')
 
 const LONG_PRESS_MS = 550, STILL_PX = 10
 const SWIPE_FROM_PX = 14, FLATNESS = 1.6, COMMIT = .3, FARTHEST = .6, SETTLE_MS = 230
@@ -42,7 +44,7 @@ export function wireRowGestures(list: HTMLElement): void {
     event.preventDefault()
     // Android's own long press comes before ours, and must not open a second menu.
     if (finger) press()
-    else if (!justNow()) chatListMenu(Number(row.dataset.chat))
+    else if (!justNow()) void chatListMenu(Number(row.dataset.chat))
   })
   list.addEventListener('click', event => {
     // A click by the keyboard (`detail` 0) always counts.
@@ -68,7 +70,7 @@ function press(): void {
   clearTimeout(finger.timer)
   finger.pressed = true
   gestureAt = performance.now()
-  chatListMenu(finger.id)
+  void chatListMenu(finger.id)
 }
 
 /** The chat, if it can go into the archive or come back. */

@@ -39,7 +39,7 @@ const conversation = {
   // moving in it
   jumpToMsg, jumpToLatest, gotoMsg, scrollInto, scrollToBottom, isAtBottom, setScrollBadge,
   // what is done with messages
-  msgMenu: menus.task('msgMenu'), reactorsSheet: menus.task('reactorsSheet'), deleteMessages, sendDeletions, exitSelect, loadPins, openChatSearch, chatSearchSheet, closeChatSearch,
+  msgMenu: menus.task('msgMenu'), reactorsSheet: menus.task('reactorsSheet'), forwardManySheet: menus.task('forwardManySheet'), deleteMessages, sendDeletions, exitSelect, loadPins, openChatSearch, chatSearchSheet, closeChatSearch,
   // the chat as a whole
   chatHeaderMenu: menus.task('chatHeaderMenu'), setChatMute, clearHistoryFlow, blockFlow, deleteSecretFlow, secretTtlChanged, secretRead, syncSecureFlag,
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Message } from './types'
+import { forwardManySheet } from './forward'
 import { bulkCopy, enterSelect, exitSelect, toggleSelect } from './selection'
 import { bindRows } from './rows/bind'
 import { openTestChat, said } from './rows/rows.fixture'
@@ -76,6 +77,7 @@ test('copies are in the order of the thread; what has no words to copy gives its
 test('a refused message holds up no other, and the sum is true', async () => {
   const messages = draw(said(), said({ type: 'poll', poll: { question: '', options: [], my_votes: [], total_voters: 0, multiple: false } }), said())
   e2eeForward.mockImplementation(async (_, message: Message) => message.type === 'poll' ? 'نظرسنجی قابل فوروارد نیست' : '')
+  offer({ forwardManySheet: async (...given) => forwardManySheet(...given) })
   enterSelect()
   for (const { id } of messages.toReversed()) toggleSelect(id)
   $('[data-do="forward"]')!.click()

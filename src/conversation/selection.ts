@@ -1,7 +1,6 @@
 // Choosing several messages of the open chat, and what is then done with all of them.
 import type { Message } from './types'
 import { confirmDeleteMsgs } from './delete-messages'
-import { forwardManySheet } from './forward'
 import { coverHead, uncoverHead } from './head-cover'
 import { canWrite, isMine, isReadable, managesChat } from './message-rules'
 import { threadBox } from './place'
@@ -159,7 +158,7 @@ function replyToOne(): void {
 
 export function bulkForward(): void {
   const messages = selectedMsgs()
-  if (messages.length) forwardManySheet(messages, exitSelect)
+  if (messages.length) void app.forwardManySheet(messages, exitSelect)
 }
 
 export async function bulkDelete(): Promise<void> {

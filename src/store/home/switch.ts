@@ -14,7 +14,6 @@ import { busyButton } from '../../core/ui/busy'
 import { copyTextLater } from '../../core/ui/clipboard'
 import { toast } from '../../core/ui/toast'
 import { connectLinks, ServiceEnded } from './connect-links'
-import { connectNewcomer } from './guest-connect'
 import { shop } from '../late-shop'
 import { isAlive, isDead, readCatalog, readService, type ServiceList } from '../records'
 import { servicesSheet } from './switch-drawer'
@@ -222,7 +221,7 @@ let tappedEarly = false
 
 async function tap(): Promise<void> {
   if (held.fetching) return
-  if (held.state === 'guest') return app.authSheet('account', () => void connectNewcomer(refresh, repaint))
+  if (held.state === 'guest') return app.authSheet('account', () => void greet())
   if (held.state === 'exhausted' && activeService()?.status === 'disabled') return toConfigs()
   if (held.state === 'empty' || held.state === 'exhausted') return switchTab('store')
   if (held.state === 'connecting' || tunnel()?.state) {
@@ -242,6 +241,11 @@ async function tap(): Promise<void> {
   const service = activeService()
   if (!service) return switchTab('store')
   return hasEngine() ? connect(service.id, service.note) : copyConfig(service.id)
+}
+
+/** Somebody has just signed in by the globe. Their own services show whatever becomes of a new one. */
+async function greet(): Promise<void> {
+  try { await (await shop.load()).connectNewcomer(refresh, repaint) } catch { await refresh() }
 }
 
 async function connect(serviceId: number, name = ''): Promise<void> {

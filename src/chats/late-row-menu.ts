@@ -1,0 +1,3 @@
+import { late } from '../core/late'
+
+export const rowMenu = late(() => import('./row-menu'))
