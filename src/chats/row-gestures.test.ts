@@ -114,6 +114,7 @@ test('held still a row opens its menu, once, and neither the lift nor what follo
   // Android's own long press.
   const system = new MouseEvent('contextmenu', { bubbles: true, cancelable: true })
   row.dispatchEvent(system)
+  await vi.advanceTimersByTimeAsync(0)
   const opened = $('#ctxOverlay')
   await vi.advanceTimersByTimeAsync(300)
   expect([system.defaultPrevented, opened === $('#ctxOverlay'), menu().length]).toEqual([true, true, 7])
