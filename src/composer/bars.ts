@@ -84,6 +84,7 @@ export function setEdit(message: Message): void {
   const open = composerOf()
   if (!open) return
   clearReply()
+  clearEdit()
   S.editMsg = message
   const name = KINDS[message.type]?.name
   showBar(message, {

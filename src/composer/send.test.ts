@@ -163,6 +163,7 @@ test('the new words of a message that was deleted meanwhile stay in the field', 
   setEdit(stored)
   type('تازه')
   S.messages = []
+  setEdit({ ...stored, id: stored.id + 1 })
   clearEdit()
   expect(field().value).toBe('پیش‌نویس\nتازه')
 })
