@@ -81,6 +81,17 @@ test('a change whose answer got lost counts as made, at once or with the next tr
   await changePassword('old one', 'slow link')
 })
 
+test('a change that the browser itself has sent twice counts as made', async () => {
+  let inForce = ''
+  const asked = fakeServer({ '/auth/params': {}, '/me/password': () => {
+    const { current, password } = asked.at(-1)!.body as Record<string, string>
+    if (current === inForce) return {}
+    inForce = password!
+    return 403
+  } })
+  await changePassword('old one', 'new password')
+})
+
 test('as long as nobody knows which password is in force, nobody is told that the old one is', async () => {
   fakeServer({ '/auth/params': {}, '/me/password': undefined })
   await expect(changePassword('old one', 'new password')).rejects.toThrow('معلوم نشد')

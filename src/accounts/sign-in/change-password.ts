@@ -21,7 +21,8 @@ export async function changePassword(current: string, password: string): Promise
   const change = (current: string, more = proofs): Promise<unknown> => api('/me/password', { method: 'POST', body: { current, password, ...more } })
   try { await change(current) } catch (failure) {
     unsure ||= failure instanceof ApiError && (!failure.status || failure.status >= 500)
-    if (!unsure) throw failure
+    // Over a connection that breaks, browsers send it once more by themselves: then "wrong" is the answer to that.
+    if (!unsure && (failure as ApiError).status !== 403) throw failure
     // Where only the answer got lost, the new password is in force already and can be changed into itself.
     await change(password, { ...proofs, ...proofs.auth && { cur_auth: proofs.auth } }).catch((second: unknown) => {
       // Only a refusal says that the earlier one still holds.

@@ -2,6 +2,7 @@ import { app } from '../app'
 import { APP_VERSION } from '../build'
 import { learnClock } from '../clock'
 import { Explained } from '../failures'
+import { isPage } from '../pure/foreign-page'
 import { NATIVE, shellJson } from '../shell'
 import { signedIn } from '../state'
 import { showMaintenance } from '../ui/maintenance'
@@ -96,8 +97,9 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
   awaited.answers++
   try {
     // Otherwise the browser holds a second request for the same thing until a hanging first one ends.
-    const answer = await fetch(`${API_ORIGIN}/api${path}`, { cache: 'no-store', method, headers, body: words, signal: wait.signal })
-      .catch(() => { throw noAnswer(wait.signal.aborted, slow, sent) })
+    const answer = await fetch(`${API_ORIGIN}/api${path}`, { cache: 'no-store', method, headers, body: words, signal: wait.signal }).catch(() => undefined)
+    // The server speaks JSON: a filter's or a captive network's page means that nobody got through.
+    if (!answer || (answer.status < 404 && isPage(answer))) throw noAnswer(wait.signal.aborted, slow, sent)
     netOk()
     const content = answer.status === 204 ? {} : await read(answer, moved).catch(() => undefined)
     if (!answer.ok) refused(answer.status, content, new Headers(options.headers).has('Authorization'))

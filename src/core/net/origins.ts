@@ -1,6 +1,7 @@
 // Where the server is: the page's own origin in a browser, the first of several that answers inside the shell.
 import { deviceMemory } from '../device'
 import { writeKeyStore } from '../pure/db'
+import { isPage } from '../pure/foreign-page'
 import { NATIVE, nativeConfig } from '../shell'
 import { S } from '../state'
 
@@ -49,7 +50,7 @@ export function setApiOrigin(origin: string): void { API_ORIGIN = origin }
 export async function pickApiOrigin(): Promise<void> {
   if (!NATIVE) return setApiOrigin('')
   API_ORIGINS.push(...altOrigins().filter(origin => !API_ORIGINS.includes(origin)))
-  const answered = await firstToAnswer(API_ORIGINS, {}, answer => answer.ok)
+  const answered = await firstToAnswer(API_ORIGINS, {}, answer => answer.ok && !isPage(answer))
   if (answered) deviceMemory.set(ANSWERED, answered)
   setApiOrigin(answered ?? lastToAnswer())
   mirrorNativeToSW()
