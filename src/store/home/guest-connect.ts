@@ -13,9 +13,16 @@ import { hasEngine, held } from './switch-state'
 export async function connectNewcomer(refresh: () => Promise<void>, repaint: () => void): Promise<void> {
   if (S.guest) return
   // Asked again when the answer got lost: a newcomer would be told to buy.
-  const [offer] = await Promise.all([readTestAccount().catch(readTestAccount).catch(() => null), refresh()])
+  const offered = readTestAccount().catch(readTestAccount).catch(() => null)
+  repaint()
+  held.fetching = 'offer'
+  await refresh()
   // Whoever comes back to a service of their own connects with that, not with a few free megabytes.
-  if (!offer?.can_claim || held.services?.some(service => isAlive(service) && !service.is_test)) return
+  const owns = held.services?.some(service => isAlive(service) && !service.is_test)
+  if (owns || !(await offered)?.can_claim) {
+    held.fetching = false
+    return repaint()
+  }
   toast('اکانتِ تستت در حال ساخت است… 🎁')
   held.fetching = true
   repaint()

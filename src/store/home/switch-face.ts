@@ -84,7 +84,7 @@ const WORDS: Record<SwitchState, (now: Tunnel | undefined) => Words> = {
     return { status, third: html`<b>${S.ui?.hero_title || title}</b><span>${S.ui?.hero_sub || line}</span>` }
   },
   // Nobody is told to buy while a test account is being made.
-  empty: () => held.fetching ? { status: 'چند لحظه…', second: 'اکانتِ تستت در حال ساخت است', card: quotaSkeleton() } : ({ status: 'خرید سرویس', second: 'برای وصل شدن یک سرویس لازم داری', card: emptyCard() }),
+  empty: () => held.fetching ? { status: 'چند لحظه…', second: held.fetching === 'offer' ? undefined : 'اکانتِ تستت در حال ساخت است', card: quotaSkeleton() } : ({ status: 'خرید سرویس', second: 'برای وصل شدن یک سرویس لازم داری', card: emptyCard() }),
   exhausted: () => {
     const service = activeService()
     const live = liveFigures()
@@ -126,7 +126,7 @@ export function paint(root: HTMLElement, given?: Tunnel): void {
   }
   const tone = canRun && engine && now ? app.vpnStatusLine(now).tone ?? '' : ''
   if (power.dataset.tone !== tone) power.dataset.tone = tone
-  power.classList.toggle('is-fetching', held.fetching)
+  power.classList.toggle('is-fetching', !!held.fetching)
   if (state !== 'connected' && state !== 'connecting') lastName = lastFlag = ''
 
   const words = canRun && !engine ? linkWords() : WORDS[state](now)

@@ -21,8 +21,8 @@ const blank = {
   /** What renewing a service costs today, in Toman; null for what isn't sold again. */
   renewal: null as { id: number; price: number | null } | null,
   copiedAt: 0,
-  /** A link is on its way to the clipboard, or a test account is being made. */
-  fetching: false,
+  /** A link is on its way to the clipboard, or a test account is being made; "offer" while nobody knows yet whether there is one. */
+  fetching: false as boolean | 'offer',
 }
 
 /** Outlives the screen: the home opens with what was last known. */

@@ -277,6 +277,18 @@ test('a test account whose answer got lost is connected all the same', async () 
   expect($('.rw-ov')).not.toBeNull()
 })
 
+test('a newcomer isn’t told to buy while it is still open whether there is a test account', async () => {
+  let refuse!: (answer: object) => void
+  app.authSheet = (_, signedIn) => { S.guest = false; signedIn!() }
+  Object.assign(answers, { '/services': { services: [] }, '/test-account': new Promise<object>(resolve => { refuse = resolve }) })
+  S.guest = true
+  await home()
+  $('.globe')!.click()
+  await vi.waitFor(() => expect($('.power-status')!.textContent).toBe('چند لحظه…'))
+  refuse({ can_claim: false })
+  await vi.waitFor(() => expect($('.power-status')!.textContent).toBe('خرید سرویس'))
+})
+
 test('another service is picked: the tunnel stops first, and late figures of the old one count for nothing', async () => {
   const phone = engine('connected')
   let answerLate!: (answer: object) => void
