@@ -100,6 +100,17 @@ test('an edit without a network waits on the device, is shown at once and goes s
   expect([emitted.length, (await opened(emitted[0]!)).text, await outboxAll()]).toEqual([1, 'درودها', []])
 })
 
+test('an edit that was overruled by a newer one from another device leaves the screen to that one', async () => {
+  Object.assign(S, { messages: [{ ...text }], activeChat: group, socket: { connected: false } })
+  const newer = { ...text, text: 'تازه‌تر' }
+  app.changed = async (_, change) => { if (change(newer) !== newer) S.messages = [newer] }
+  await e2eeEditText(group, S.messages[0]!, 'درود')
+  await vi.waitFor(() => expect(S.messages[0]!.text).toBe('درود'))
+  Object.assign(S, { socket: { connected: true } })
+  await outboxFlush()
+  expect(S.messages).toEqual([newer])
+})
+
 test('a sealed message is sealed again for its new readers, its file staying where it is; the server copies an open one', async () => {
   for (const message of [photo, text, { ...text, _enc: false }]) expect(await e2eeForward(3, message)).toBe('')
   await outboxFlush()

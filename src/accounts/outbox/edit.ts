@@ -3,7 +3,7 @@ import { app } from '../../core/app'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 import { linked, newCid } from './delivery'
-import { outboxAdd, outboxFail, outboxFlush, sendWaiting } from './outbox'
+import { outboxAdd, outboxFail, outboxFlush, outboxSent, sendWaiting } from './outbox'
 import { outboxAll, outboxDrop } from './outbox-list'
 import { refusalOf, unsealed } from './send'
 import { E2EE_MEDIA_TYPES, thField, wfField } from '../sealing/media-fields'
@@ -35,7 +35,7 @@ export async function e2eeEditText(chat: Chat, message: Message, text: string): 
 
 async function refusedAtOnce(edit: OutboxItem): Promise<boolean> {
   const outcome = await sendWaiting(edit)
-  if (outcome?.ok) await outboxDrop(edit.cid)
+  if (outcome?.ok) await outboxSent(edit, outcome.res)
   else if (outcome?.retry) void outboxFlush()
   else if (outcome) {
     await outboxFail(edit.cid, outcome.error)

@@ -155,8 +155,10 @@ function sealInTime({ chat, words }: NonNullable<OutboxItem['unsealed']>): Promi
   })
 }
 
-async function outboxSent({ cid }: OutboxItem, { message }: SendAck): Promise<void> {
+export async function outboxSent({ cid, chat_id, edits }: OutboxItem, { message }: SendAck): Promise<void> {
   await outboxDrop(cid)
+  // A newer change from another device may hold: its words came while these still stood over them.
+  if (edits) return app.changed(chat_id, stored => stored.id === edits.id ? { ...stored } : stored)
   if (message) return app.arrived(message, cid)
   // The echo brought it, and its handler draws it. Or it has destroyed itself since, and nothing takes its bubble's place.
   setTimeout(() => {
