@@ -44,6 +44,7 @@ test('what cannot be used is among the ended, whatever its record says; offline 
   await vi.waitFor(() => expect(names()).toBe('name_1 name_4'))
   $('[data-filter="expired"]', view)!.click()
   expect(names()).toBe('name_2 name_3')
+  expect($$('[data-renew]', view), 'what is only switched off isn’t paid for again').toHaveLength(1)
   answers = {}
   renderMyConfigs(view)
   await vi.waitFor(() => expect($('.stale-chip', view)).toBeTruthy())

@@ -25,11 +25,13 @@ function daysText(service: Service): string {
 export function serviceCardHtml(service: Service): Markup {
   const { id, gb, service_type = 'regular' } = service
   const alive = isAlive(service), refunded = service.status === 'refunded'
+  // Its panel switches it on again: nobody should pay for that.
+  const isOff = service.status === 'disabled' && !hasEnded(service)
   return html`<article class="service${!alive && ' is-over'}" data-service="${id}" data-kind="${service_type}">
     <div class="service-head"><svg class="service-ring"${refunded && html` data-filled="1"`} viewBox="0 0 44 27" aria-hidden="true"><path d="${ARC}"/><path class="fill" d="${ARC}" stroke-dasharray="${ARC_LENGTH}" stroke-dashoffset="${ARC_LENGTH}"/></svg>
       <span class="row-body"><button class="row-title one-line" data-open aria-expanded="false"><bdi>${serviceName(service)}</bdi></button>
         <span class="row-line">${service_type === 'national' ? 'نت ملی' : html`<span class="ltr">VIP</span>`} · ${volumeText(gb)} · ${daysText(service)}</span></span>
-      ${alive ? html`<i class="service-dot" role="img" aria-label="فعال"></i>` : !refunded && html`<button class="button soft small" data-renew>تمدید</button>`}${I.chevron}</div>
+      ${alive ? html`<i class="service-dot" role="img" aria-label="فعال"></i>` : isOff ? html`<span class="tag">غیرفعال</span>` : !refunded && html`<button class="button soft small" data-renew>تمدید</button>`}${I.chevron}</div>
     <div class="service-panel" hidden></div></article>`
 }
 
