@@ -47,7 +47,7 @@ api.post('/admin/users/:id/pro', async c => {
   const member = memberOf(person)
   if (!isActive(member)) return c.json({ silent: true })
   // Days that were bought since staff looked.
-  if (from !== undefined && from !== member.until) throw new Refusal('این اشتراک همین حالا عوض شد — پرونده را دوباره باز کن', 409)
+  if (from !== undefined && from !== member.until) throw new Refusal('این اشتراک همین حالا عوض شد — ببین و اگر باز می‌خواهی دوباره بزن', 409)
   member.until = seconds()
   member.history.push({ source: 'revoke', days: 0, price: 0, actor: me.display_name, created_at: seconds() })
   note(c, 'pro.revoke', { user: person, target: person.username, text: 'اشتراکِ پروِ او لغو شد' })

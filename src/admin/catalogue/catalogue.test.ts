@@ -61,12 +61,19 @@ test('nothing is saved without the picture that is still on its way', async () =
 
 test('two people in one plan: what only one of them changed stays, and the same field is told before it is written over', async () => {
   const plan = { id: 7, title: 'ماهانه', gb: 20, days: 30, price: 80_000, panel_id: 4, active: 1, rev: 2 }
-  answers({ '/admin/plans': { plans: [{ ...plan, title: 'یک‌ماهه', price: 90_000, active: 0, rev: 5 }] } })
+  answers({ '/admin/plans': { plans: [{ ...plan, title: 'یک‌ماهه', price: 90_000, active: 0, rev: 5 }], panels: [PANEL] } })
   planFormSheet(plan, [PANEL])
   type('#plT', 'سی‌روزه')
   type('#plDays', '31')
   expect(await save()).toContain('اسم پلن («یک‌ماهه»)')
   expect([await save(), sent()]).toEqual(['saved', [['/admin/plans/7', expect.objectContaining({ title: 'سی‌روزه', days: 31, price: 90_000, panel_id: '4', active: false, rev: 5 })]]])
+})
+
+test('a plan whose panel was deleted while its form stood open goes wherever others do', async () => {
+  const plan = { id: 7, title: 'ماهانه', gb: 20, days: 30, price: 80_000, panel_id: 4, active: 1, rev: 2 }
+  answers({ '/admin/plans': { plans: [plan], panels: [] } })
+  planFormSheet(plan, [PANEL])
+  expect([await save(), sent()]).toEqual(['saved', [['/admin/plans/7', expect.objectContaining({ panel_id: 'auto' })]]])
 })
 
 test('quick moves of plans are saved one after the other; a knob that failed flips back', async () => {

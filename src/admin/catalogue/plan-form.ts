@@ -81,9 +81,10 @@ export function planFormSheet(given: AdminPlan | undefined, panels: readonly Vpn
       const store = async (): Promise<unknown> => {
         const form = values()
         if (!id) return api('/admin/plans', { method: 'POST', body: form })
-        const now = (await readFirst(() => api<PlansAnswer>('/admin/plans'))).plans.find(one => one.id === id)
+        const { plans, panels: left } = await readFirst(() => api<PlansAnswer>('/admin/plans')), now = plans.find(one => one.id === id)
         if (!now) throw admErr('این پلن دیگر نیست')
-        const body = others.lay(changesOf(first, form), formOf(now))
+        // A panel that was deleted meanwhile binds nothing any more, and can't be saved again.
+        const body = others.lay(changesOf(first, form), formOf(left.some(one => one.id === now.panel_id) ? now : { ...now, panel_id: null }))
         await api(`/admin/plans/${id}`, { method: 'PATCH', body: { ...body, rev: now.rev } })
         others.saw(body)
         return true

@@ -103,6 +103,16 @@ test('a renewal whose answer never came leads back to the service, and the next 
   expect(said()).toContain('قبلاً ثبت شده بود')
 })
 
+test('a deletion that is refused, for its owner has just renewed the service, shows the new figures', async () => {
+  server['/admin/services/3/live'] = { service: SERVICE, live: null }
+  await adminServiceSheet(3)
+  server['/admin/services/3/live'] = { service: { ...SERVICE, gb: 50 }, live: null }
+  server['/admin/services/3/delete'] = new ApiError('عوض شد', { status: 409, data: { error: 'عوض شد' } })
+  await tap('[data-deed="delete"]')
+  await reply(true)
+  expect([said(), $('.adm-svc-h')!.textContent]).toEqual(['انجام نشد: عوض شد', expect.stringContaining('۵۰ گیگ')])
+})
+
 test('exact figures: only the switch means "no limit", and the server hears what they replace', async () => {
   server['/admin/services/3/live'] = { service: SERVICE, live: null }
   await adminServiceSheet(3)

@@ -3,7 +3,7 @@ import { serverNow } from '../../core/clock'
 import { $ } from '../../core/dom'
 import { faNum, fmtFullDate } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
-import { api } from '../../core/net/api'
+import { api, type ApiError } from '../../core/net/api'
 import { busyButton } from '../../core/ui/busy'
 import { icon } from '../../core/ui/icons'
 import { renderQR } from '../../core/ui/qr'
@@ -101,8 +101,8 @@ function wire(panel: HTMLElement, { service, live }: Answer, refresh: () => void
     void busyButton(button, '', async () => {
       try { await deeds[deed]!() } catch (failure) {
         tellAdmin(failure)
-        // What became of it stands in the file.
-        if (outcomeOpen(failure)) refresh()
+        // What became of it stands in the file, and so does what its owner has done to it meanwhile.
+        if (outcomeOpen(failure) || (failure as Partial<ApiError>).status === 409) refresh()
       }
     })
   }
