@@ -6,7 +6,7 @@ import { cancelled } from './upload-failure'
 const SILENCE_MS = 20_000
 /** What was handed to the phone leaves it unseen: so many bytes at most. */
 const UNSEEN = 512 * 1024
-/** When the app is connected anew, what stands still for so long went down with the old link. What the phone has buffered counts as sent, and gets a thin line's time on top. */
+/** When the app is connected anew, what stands still for so long went down with the old link. What the phone has buffered counts as sent, and gets twice a thin line's time on top: after the break the app asks for much else. */
 const STILL_MS = 5000, TAKEN_AT_ONCE = 128 * 1024
 
 /** Each ends one request that stands still. */
@@ -32,7 +32,7 @@ export function post(path: string, body: FormData | Blob, size: number, { header
       silence = setTimeout(stop, SILENCE_MS + Math.min(size, UNSEEN) / THIN_LINE)
     }
     const still = (): void => {
-      const last = movedAt, until = last + STILL_MS + Math.min(size, TAKEN_AT_ONCE) / THIN_LINE
+      const last = movedAt, until = last + STILL_MS + 2 * Math.min(size, TAKEN_AT_ONCE) / THIN_LINE
       setTimeout(() => { if (movedAt === last) stop() }, until - performance.now())
     }
     request.upload.onprogress = ({ lengthComputable, loaded, total }) => {
