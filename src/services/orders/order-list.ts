@@ -5,7 +5,7 @@ import { wordsOf } from '../../core/failures'
 import { faNum, fmtDate, fmtToman } from '../../core/format'
 import { switchTab } from '../../core/frame/dock'
 import { fill, html, type Markup } from '../../core/markup'
-import { cachedGet } from '../../core/net/copies'
+import { swr } from '../../core/net/copies'
 import { saidNo } from '../../core/net/purchases'
 import { S } from '../../core/state'
 import { icon, SET_IC } from '../../core/ui/icons'
@@ -14,7 +14,7 @@ import { emptyState, skeletonRows } from '../../core/ui/states'
 import { icOf } from '../cards/card-parts'
 import { toneOf } from '../../core/pure/shop-rules'
 import type { ServiceOrder } from '../types'
-import { openOrder } from './order-page'
+import { ALL_ORDERS, openOrder } from './order-page'
 import { optionLine, statusTag } from './order-parts'
 
 const AGAIN_MS = 5000
@@ -40,19 +40,29 @@ export function ordersSheet(): void {
         switchTab('store')
       }
     }
-    const read = async (): Promise<void> => {
-      let at: number
-      try { ({ d: { orders }, at } = await cachedGet<{ orders: ServiceOrder[] }>('/shop/service-orders')) } catch (failure) {
-        if (!orders.length) fill(list, html`<p class="empty">${wordsOf(failure)}</p>`)
-        if (!saidNo(failure)) setTimeout(() => { if (list.isConnected) void read() }, AGAIN_MS)
-        return
-      }
-      if (!list.isConnected) return
+    const show = (): void => {
       const due = orders.filter(({ status }) => status === 'quoted').length
       fill(list, orders.length ? html`${due > 0 && html`<p class="store-note warn">${icon('bell-ring')}<span>${faNum(due)} قیمتِ اعلام‌شده منتظرِ پرداختِ توست</span></p>`}<div class="sheet-rows order-rows">${orders.map(row)}</div>`
         : emptyState({ icon: SET_IC.box, title: 'هنوز سفارشی نداری', line: 'از «خدمات» یکی انتخاب کن', action: html`<button class="button soft" data-shelf>دیدنِ خدمات</button>` }))
-      // From the device: the server may know more.
-      if (at) setTimeout(() => { if (list.isConnected) void read() }, AGAIN_MS)
+    }
+    let shown = ''
+    const read = async (): Promise<void> => {
+      let isFresh = false, refused = false
+      try {
+        await swr<{ orders: ServiceOrder[] }>(ALL_ORDERS, ({ orders: known }, { stale }) => {
+          isFresh = !stale
+          const now = JSON.stringify(known)
+          // An old copy takes nothing newer away, and no row is drawn anew under a finger for nothing.
+          if (!list.isConnected || now === shown || (stale && shown)) return
+          shown = now
+          orders = known
+          show()
+        })
+      } catch (failure) {
+        refused = saidNo(failure)
+        if (!orders.length) fill(list, html`<p class="empty">${wordsOf(failure)}</p>`)
+      }
+      if (!isFresh && !refused) setTimeout(() => { if (list.isConnected) void read() }, AGAIN_MS)
     }
     list.addEventListener('news', () => void read())
     void read()

@@ -60,9 +60,11 @@ test('the list of orders comes by itself once the link is back, and stays throug
   ordersSheet()
   await vi.waitFor(() => expect(vi.getTimerCount()).toBeGreaterThan(0))
   await vi.advanceTimersByTimeAsync(5000)
-  expect($('[data-order="5"]')).not.toBeNull()
+  await vi.waitFor(() => expect($('[data-order="5"]')).not.toBeNull())
+  const asked = vi.mocked(api).mock.calls.length
   $('[data-all-orders]')!.dispatchEvent(new Event('news'))
-  await vi.advanceTimersByTimeAsync(0)
+  await vi.waitFor(() => expect(api).toHaveBeenCalledTimes(asked + 1))
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBeGreaterThan(0))
   expect($('[data-order="5"]')).not.toBeNull()
   closeSheet()
   vi.useRealTimers()
@@ -86,6 +88,14 @@ test('a half-written message about an order is there again after the app was kil
   answer({ order: { ...order, status: 'done', delivery: 'ABC-1' } })
   await vi.waitFor(() => expect($('.goods')?.textContent).toContain('ABC-1'))
   expect(field().value).toBe('کد را')
+
+  // Its buyer has never opened the list of all orders.
+  vi.mocked(api).mockReset().mockReturnValue(new Promise(() => { /* silence */ }))
+  ordersSheet()
+  await vi.waitFor(() => expect($('[data-order="4"]')).not.toBeNull())
+  $('[data-order="4"]')!.click()
+  expect($('.goods')?.textContent).toContain('ABC-1')
+  closeSheet()
 })
 
 test('a price that changed under the tap is shown, and the next tap pays that one', async () => {

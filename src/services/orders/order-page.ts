@@ -1,11 +1,13 @@
 // One order: how far it is, what was delivered, a price to pay, and the talk about it.
 import { app } from '../../core/app'
+import { serverNow } from '../../core/clock'
 import { $ } from '../../core/dom'
 import { Explained, tellFailure, wordsOf } from '../../core/failures'
 import { faMoney, fmtToman } from '../../core/format'
 import { fill, html } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
-import { snapGet, snapPut } from '../../core/net/copies'
+import { snapGet, snapPut, type Snapshot } from '../../core/net/copies'
+import { ck, offChange } from '../../core/net/offline'
 import { saidNo } from '../../core/net/purchases'
 import { S } from '../../core/state'
 import { askBalance } from '../../core/ui/balance'
@@ -26,9 +28,19 @@ const readOrder = async (id: number): Promise<ServiceOrder> => (await api<{ orde
 
 const AGAIN_MS = 5000
 
-const copyOf = (id: number): string => `/shop/service-orders/${id}`
+export const ALL_ORDERS = '/shop/service-orders'
+const copyOf = (id: number): string => `${ALL_ORDERS}/${id}`
 /** A half-written message about an order: its sheet may be left, and the app killed. */
 const draftOf = (id: number): string => `/shop/service-orders/${id}#draft`
+
+/** What was delivered is wanted in a shutdown too, and looked for in the list of all orders, which its buyer may never have opened. */
+function keep(order: ServiceOrder): void {
+  void snapPut(copyOf(order.id), order)
+  void offChange<Snapshot<{ orders: ServiceOrder[] }>>('kv', ck(ALL_ORDERS), copy => {
+    const orders = copy?.v.orders ?? [], isNew = !orders.some(({ id }) => id === order.id)
+    return { at: serverNow() * 1000, v: { orders: isNew ? [order, ...orders] : orders.map(one => one.id === order.id ? order : one) } }
+  })
+}
 
 /** Draws the record at once, then what the server has. `words` wait to be sent about it. */
 export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
@@ -50,7 +62,7 @@ export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
       try {
         const fresh = await readOrder(id)
         isRead = true
-        if (page.isConnected) void snapPut(copyOf(id), fresh)
+        if (page.isConnected) keep(fresh)
         // Nothing is drawn anew under a message that is being written or a payment under way, nor for nothing.
         if (!page.isConnected || $('.is-busy', page) || JSON.stringify(fresh) === JSON.stringify(order)) return
         isLate = !!$<HTMLTextAreaElement>('textarea:focus', page)?.value
@@ -66,7 +78,6 @@ export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
     link?.on('connect', onLink)
     whenGone(panel.parentElement!, () => link?.off('connect', onLink))
     if (record) draw(record)
-    // What was delivered is wanted in a shutdown too.
     void snapGet<ServiceOrder>(copyOf(id)).then(copy => {
       if (copy && page.isConnected && !isRead && (!order || (order.status === copy.v.status && !order.delivery && !!copy.v.delivery))) draw(copy.v)
     })
