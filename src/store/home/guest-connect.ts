@@ -15,21 +15,21 @@ export async function connectNewcomer(refresh: () => Promise<void>, repaint: () 
   // Asked again when the answer got lost: a newcomer would be told to buy.
   const offered = readTestAccount().catch(readTestAccount).catch(() => null)
   repaint()
-  held.fetching = 'offer'
+  held.fetching = 'سرویس‌هایت بررسی می‌شود'
   await refresh()
   // Whoever comes back to a service of their own connects with that, not with a few free megabytes.
   const owns = held.services?.some(service => isAlive(service) && !service.is_test)
   if (owns || !(await offered)?.can_claim) {
-    held.fetching = false
+    held.fetching = ''
     return repaint()
   }
   toast('اکانتِ تستت در حال ساخت است… 🎁')
-  held.fetching = true
+  held.fetching = 'اکانتِ تستت در حال ساخت است'
   repaint()
   let claim: TestClaim = {}, refusal: unknown
   try { claim = await claimTest() } catch (failure) { refusal = failure }
   await refresh()
-  held.fetching = false
+  held.fetching = ''
   repaint()
   // Browsers repeat a request whose connection broke, and the second one is told that there is an account already: the list knows.
   const id = claim.service_id ?? held.services?.find(service => service.is_test && isAlive(service))?.id

@@ -84,7 +84,7 @@ const WORDS: Record<SwitchState, (now: Tunnel | undefined) => Words> = {
     return { status, third: html`<b>${S.ui?.hero_title || title}</b><span>${S.ui?.hero_sub || line}</span>` }
   },
   // Nobody is told to buy while a test account is being made.
-  empty: () => held.fetching ? { status: 'چند لحظه…', second: held.fetching === 'offer' ? undefined : 'اکانتِ تستت در حال ساخت است', card: quotaSkeleton() } : ({ status: 'خرید سرویس', second: 'برای وصل شدن یک سرویس لازم داری', card: emptyCard() }),
+  empty: () => held.fetching ? { status: 'چند لحظه…', second: held.fetching, card: quotaSkeleton() } : ({ status: 'خرید سرویس', second: 'برای وصل شدن یک سرویس لازم داری', card: emptyCard() }),
   exhausted: () => {
     const service = activeService()
     const live = liveFigures()

@@ -21,8 +21,8 @@ const blank = {
   /** What renewing a service costs today, in Toman; null for what isn't sold again. */
   renewal: null as { id: number; price: number | null } | null,
   copiedAt: 0,
-  /** A link is on its way to the clipboard, or a test account is being made; "offer" while nobody knows yet whether there is one. */
-  fetching: false as boolean | 'offer',
+  /** A link is on its way to the clipboard, or a test account is being made: in words, for who has no service yet. */
+  fetching: '',
 }
 
 /** Outlives the screen: the home opens with what was last known. */

@@ -278,7 +278,7 @@ function tellEnd(words: string): void {
 
 /** Hands over the link for an outside VPN app. */
 async function copyConfig(id: number): Promise<void> {
-  held.fetching = true
+  held.fetching = 'link'
   repaint()
   try {
     const link = connectLinks(id).then(({ sub_url, links }) => sub_url || links[0] || Promise.reject(new Error('no link')))
@@ -293,7 +293,7 @@ async function copyConfig(id: number): Promise<void> {
     if (failure instanceof ServiceEnded) tellEnd(failure.message)
     else toast('لینک اتصال این سرویس در دسترس نیست')
   } finally {
-    held.fetching = false
+    held.fetching = ''
     repaint()
   }
 }
