@@ -3,6 +3,7 @@ import type { Message } from '../../conversation/types'
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { element, html } from '../../core/markup'
+import { S } from '../../core/state'
 import { xferRing } from '../../core/ui/ring'
 import { hydrateMedia, observeMedia } from './lazy-media'
 import { locked, openChatWith, photo, sealed } from './viewing.fixture'
@@ -37,7 +38,9 @@ test('a file is fetched once for all its places, and the kept copy serves the ne
   expect(picture(places[1]!).getAttribute('src')).toBe('blob:/uploads/1.jpg')
 })
 
-test('a sealed file that did not come waits for a tap, which opens no gallery', async () => {
+test.each(['a tap, which opens no gallery', 'the next link'])('a sealed file that did not come waits for %s', async what => {
+  let linked!: () => void
+  S.socket = { once: (_event: string, listener: () => void) => { linked = listener } } as unknown as typeof S.socket
   const message = photo(1, sealed)
   const { opening } = openChatWith(message)
   const place = placeOf(message), tapped = vi.fn()
@@ -47,7 +50,9 @@ test('a sealed file that did not come waits for a tap, which opens no gallery', 
   await settled()
   expect(picture(place).hasAttribute('src')).toBe(false)
   opening.clear()
-  $('.xf-btn', place)!.click()
+  if (what === 'the next link') linked()
+  else $('.xf-btn', place)!.click()
+  expect(place.textContent).not.toContain('دانلود نشد')
   opening.get(1)!.done('blob:opened')
   await settled()
   expect(picture(place).getAttribute('src')).toBe('blob:opened')

@@ -98,15 +98,19 @@ function offerRetry(place: HTMLElement): void {
   setXfer(place, 0)
   button.replaceChildren(nodes(I.retry))
   button.setAttribute('aria-label', 'تلاش دوباره')
-  const words = element(html`<span class="media-again">دانلود نشد — دوباره بزن</span>`)
-  ring.after(words)
-  button.onclick = event => {
-    event.stopPropagation()
-    button.onclick = null
-    words.remove()
+  ring.after(element(html`<span class="media-again">دانلود نشد — دوباره بزن</span>`))
+  const again = (): void => {
+    if (started.has(place)) return
+    $('.media-again', place)!.remove()
     button.replaceChildren(nodes(I.dl))
     void hydrateMedia(place)
   }
+  button.onclick = event => {
+    event.stopPropagation()
+    again()
+  }
+  // Once the link is back nobody has to tap each of them.
+  S.socket?.once('connect', again)
 }
 
 /** By path: one download serves every place that shows the file. */
