@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { scheduleSheet } from './schedule'
+import { draftKeyOf, draftOf } from '../drafts'
 import { offer } from '../../core/app'
 import { $ } from '../../core/dom'
 import { html, nodes } from '../../core/markup'
@@ -20,6 +21,11 @@ test('a message that waits on the server stands in the bar, though the answer to
   $('.sheet .sheet-go')!.click()
   await vi.waitFor(() => expect($('#schedBar')?.textContent).toContain('۱ پیام'))
   expect($('.sheet .form-error')!.textContent).toBeTruthy()
+
+  $<HTMLTextAreaElement>('.sheet textarea')!.value = 'فردا ساعت هشت'
+  $('.sheet .sheet-go')!.click()
+  $('.sheet-overlay')!.click()
+  await vi.waitFor(() => expect(draftOf(draftKeyOf(4)), 'nobody else has the words').toBe('فردا ساعت هشت'))
 })
 
 test('a tap beside the sheet asks before it takes away what was written there', async () => {

@@ -12,7 +12,7 @@ import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { askBeforeLeaving } from './ask-before-leaving'
 import { loadScheduledBar } from './scheduled-bar'
-import { takeOver } from './vanishing'
+import { giveBack, takeOver } from './vanishing'
 import '../../core/ui/sheet-parts.css'
 
 const MINUTE = 60_000
@@ -53,13 +53,16 @@ export function scheduleSheet(chat: Chat, words = ''): void {
       const text = $<HTMLTextAreaElement>('textarea', panel)!.value.trim()
       problem.textContent = text ? '' : 'متن پیام خالی است'
       if (text) void busyButton(save, 'زمان‌بندی…', async () => {
+        // Nobody has the words any more when the sheet was left meanwhile.
+        const failed = (): void => { if (!panel.isConnected) giveBack(chat, words, text) }
         const sealed = await app.e2eeSeal(chat, text)
-        if (!sealed) return
+        if (!sealed) return failed()
         const send_at = chosen()
         // Who comes into the group until then gets its key from this device.
         if ('keys' in sealed) app.rememberReaders(sealed.keys, chat.id, Date.now() + ((send_at ?? 0) - serverNow()) * 1000)
         try { await api(`/chats/${chat.id}/scheduled`, { method: 'POST', body: { ...sealed, send_at, cid } }) } catch (failure) {
           tellIn(problem, failure)
+          failed()
           // It may wait there all the same: whoever gives up here sees it in the bar.
           void loadScheduledBar(chat)
           return

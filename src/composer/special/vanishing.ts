@@ -3,6 +3,7 @@ import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { html } from '../../core/markup'
+import { S } from '../../core/state'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { askBeforeLeaving } from './ask-before-leaving'
 import { draftKeyOf, draftOf, keepDraft } from '../drafts'
@@ -48,4 +49,12 @@ export function takeOver(chat: Chat, words: string): void {
   // The chat may have been left meanwhile.
   if (draftOf(draft) === words) keepDraft(draft, '')
   if (open && words.trim() && open.field.value === words) write(open.field, '')
+}
+
+/** What a sheet took over as `words` and could not send as `text` goes on in the composer. */
+export function giveBack(chat: Chat, words: string, text: string): void {
+  takeOver(chat, words)
+  const open = composerOf(chat.id), draft = draftKeyOf(chat.id), all = [draftOf(draft), text].filter(Boolean).join('\n')
+  keepDraft(draft, all)
+  if (open && !S.editMsg) write(open.field, all)
 }
