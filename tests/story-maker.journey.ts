@@ -117,7 +117,7 @@ test('a photo with words, pen, filter, poll and link is one upload and one story
   await turn('')
 
   let uploads = 0, asked = 0
-  page.on('request', request => { if (request.url().endsWith('/api/upload')) uploads++ })
+  page.on('request', request => { if (request.url().includes('/api/upload?')) uploads++ })
   await page.route('**/api/stories', async route => {
     if (route.request().method() === 'POST' && !asked++) {
       await route.fetch()

@@ -107,7 +107,7 @@ const uploadId = matching(/^[a-z0-9]{8,32}$/)
 const finished = (upload: string): string | undefined => Object.keys(files).find(address => files[address]!.upload === upload)
 
 api.post('/upload', async c => {
-  const { me } = signedIn(c), file = await fileIn(c), { id } = await c.req.parseBody()
+  const { me } = signedIn(c), file = await fileIn(c), id = c.req.query('id')
   const upload = id === undefined ? undefined : `${me.id}-${uploadId(id)}`, before = upload && finished(upload)
   if (before) return c.json(answer(before))
   for (const asked of mayUpload) asked(me.id, file.size)

@@ -13,9 +13,8 @@ interface Status { pro: { active: boolean; days_left: number }; media: { used: n
 const status = async (as: Newcomer): Promise<Status> => (await ask<Status>('GET /pro/status', { as })).body
 const upload = (as: Newcomer, bytes: number, id?: string): ReturnType<typeof ask<{ error?: string; file_path?: string }>> => {
   const body = new FormData()
-  if (id) body.append('id', id)
   body.append('file', new File([new Uint8Array(bytes)], 'a.bin'))
-  return ask('POST /upload', { as, body })
+  return ask(`POST /upload${id ? `?id=${id}` : ''}`, { as, body })
 }
 
 test('days are paid once, for oneself and for a friend, at the price that was shown; they are added to the end', async () => {

@@ -41,6 +41,8 @@ export async function e2eeDecryptPreviews(chats: Chat[]): Promise<void> {
       Object.assign(message, words)
     } catch { closed.add(seal) /* the row says only of what kind it is */ }
   })
+  // A key has come meanwhile, when these rows stood in no list yet.
+  if (closed !== shut) await e2eeDecryptPreviews(chats)
 }
 
 function wordsOf({ type, file_name }: Message, body: string): Opened {

@@ -1,5 +1,6 @@
 // What the shop's screens read: the user's services, what is left of them, the plans on sale.
 import { serverNow } from '../core/clock'
+import { deviceMemory } from '../core/device'
 import { api } from '../core/net/api'
 import { cachedGet } from '../core/net/copies'
 import { ck, offGet, offPut } from '../core/net/offline'
@@ -124,10 +125,14 @@ export function readCatalog(): Promise<{ d: StoreCatalog; at: number }> { return
 export function liveCatalog(): Promise<StoreCatalog> { return api<StoreCatalog>('/plans') }
 export function readTestAccount(): Promise<TestAccountInfo> { return api<TestAccountInfo>('/test-account') }
 
+export const renewsKey = (id: number): string => `renews:${id}`
+
 /** Always from the server: what is left is never shown from a copy. The links stay on this device, for when the server is out of reach. */
 export async function readService(id: number): Promise<ServiceAnswer> {
   const answer = await api<ServiceAnswer>(`/services/${id}`)
   if (answer.live) void saveLinks(id, answer.live)
+  // The list doesn't say it everywhere, and in a shutdown the globe goes by it.
+  deviceMemory.set(renewsKey(id), answer.service?.auto_renew ? '1' : '')
   return answer
 }
 

@@ -14,7 +14,7 @@ beforeEach(async () => {
   Object.assign(S, { me, e2eeReady: true })
 })
 
-test('only what was sealed lately is sealed again, and only for whom it was written', async () => {
+test('only what this device has sealed lately is sealed again, and only for whom it was written', async () => {
   const [reader, stranger] = [await E2EE.mintIdentity(), await E2EE.mintIdentity()]
   const seal = async (): Promise<{ own: string; body: string }> => {
     const sealed = await E2EE.encryptFor('سلام', await Promise.all([[me.id, identity.pub], [9, stranger.pub]].map(async ([userId, pub]) =>
@@ -36,10 +36,8 @@ test('only what was sealed lately is sealed again, and only for whom it was writ
 
   // The server gives each of them today's date.
   const item = { message_id: 1, user_id: 9, pub: reader.pub, own: mine.own, created_at: Date.now() / 1000 }
-  const refused = [{ ...item, own: message.payload, created_at: item.created_at - 4 * 86_400 }, { ...item, own: old.own }, { ...item, user_id: 13 }, { ...item, pub: undefined }]
-  const pages = [[...refused, ...Array.from({ length: 196 }, () => item)],
-    // Sealed on another device, or here before a sign-out.
-    [{ ...item, own: message.payload }]]
+  const refused = [{ ...item, own: message.payload }, { ...item, own: old.own }, { ...item, user_id: 13 }, { ...item, pub: undefined }]
+  const pages = [[...refused, ...Array.from({ length: 196 }, () => item)], [item]]
   const asked = fakeServer({ '/e2ee/retry': () => ({ items: pages.shift() ?? [] }), '/e2ee/rewrap': {} })
   await Promise.all([e2eeHeal(), e2eeHeal()])
 

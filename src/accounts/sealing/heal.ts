@@ -1,17 +1,14 @@
 // Seals this user's recent messages again for readers whose key has changed: the same content key, wrapped anew.
 import { app } from '../../core/app'
 import { inBatches } from '../../core/batches'
-import { serverNow } from '../../core/clock'
 import { api, type ApiError } from '../../core/net/api'
 import { S, signedIn } from '../../core/state'
-import { askAgain, HEALED_MS } from './ask-retry'
+import { askAgain } from './ask-retry'
 import { E2EE } from '../keys/e2ee'
 import { forgetOldReaders, sealedHereFor } from './sealed-here'
 
 /** `own` is the user's own copy of the message's content key. */
-interface HealItem { message_id: number; user_id: number; pub?: string; own?: string; created_at?: number }
-
-const isYoung = (at = 0): boolean => (serverNow() - at) * 1000 <= HEALED_MS
+interface HealItem { message_id: number; user_id: number; pub?: string; own?: string }
 
 const PAGE = 200
 const MOST_PAGES = 5
@@ -43,9 +40,9 @@ export async function e2eeHeal(): Promise<void> {
 /** True when there may be more. */
 async function healPage(): Promise<boolean> {
   const { items = [] } = await api<{ items?: HealItem[] }>('/e2ee/retry')
-  const rewrapped = (await inBatches(items, async ({ message_id, user_id, own, pub, created_at }) => {
+  const rewrapped = (await inBatches(items, async ({ message_id, user_id, own, pub }) => {
     try {
-      return own && pub && (await sealedHereFor(own, user_id) ?? isYoung(created_at)) ? { message_id, user_id, ...await E2EE.rewrapFor(own, pub) } : null
+      return own && pub && await sealedHereFor(own, user_id) ? { message_id, user_id, ...await E2EE.rewrapFor(own, pub) } : null
     } catch { return null /* nothing that this device has sealed */ }
   })).filter(item => item !== null)
   if (!rewrapped.length) return false

@@ -22,14 +22,14 @@ export function rememberReaders(keys: readonly RecipientKey[] = [], chatId?: num
   if (own) void offPut('kv', nameOf(own.payload, dayOf(at)), { at, ...!inGroup && { readers: keys.map(key => key.user_id) } } satisfies Sealed)
 }
 
-/** Whether a message is young by this device's clock and meant for this reader; nothing when another device has sealed it, or this one before a sign-out. */
-export async function sealedHereFor(own: string, userId: number): Promise<boolean | undefined> {
+/** Whether a message is the user's own, young by this device's clock, and meant for this reader. */
+export async function sealedHereFor(own: string, userId: number): Promise<boolean> {
   // The phone may have been ahead then.
   for (let day = today() + 1; day >= today() - HEALED_MS / DAY; day--) {
     const found = await offGet<Sealed>('kv', nameOf(own, day))
     if (found) return Date.now() - found.at <= HEALED_MS && (found.readers?.includes(userId) ?? true)
   }
-  return undefined
+  return false
 }
 
 export async function forgetOldReaders(): Promise<void> {

@@ -38,11 +38,10 @@ function showBar(percent: number): void {
 
 async function uploadWhole(file: Blob, name: string, onProgress: OnProgress, signal?: AbortSignal, id = newUploadId()): Promise<UploadedFile> {
   const form = new FormData()
-  // Sent again after a lost answer it is the same upload, and counts once.
-  form.append('id', id)
   form.append('file', file, name)
   const token = authToken()
-  const send = (): Promise<Answer | null> => post('/api/upload', form, file.size, {
+  // Sent again after a lost answer it is the same upload, and counts once.
+  const send = (): Promise<Answer | null> => post(`/api/upload?id=${id}`, form, file.size, {
     onProgress, signal, ...token && { headers: new Headers({ Authorization: `Bearer ${token}` }) },
   })
   // Often only the one connection has died; whatever waits for this file keeps its place.

@@ -101,7 +101,7 @@ function offerRetry(place: HTMLElement): void {
   ring.after(element(html`<span class="media-again">دانلود نشد — دوباره بزن</span>`))
   const again = (): void => {
     if (started.has(place)) return
-    $('.media-again', place)!.remove()
+    $('.media-again', place)?.remove()
     button.replaceChildren(nodes(I.dl))
     void hydrateMedia(place)
   }

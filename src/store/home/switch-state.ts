@@ -1,7 +1,8 @@
 // What the home's switch knows, and the one meaning that follows from it.
 import { app, type App } from '../../core/app'
+import { deviceMemory } from '../../core/device'
 import { S } from '../../core/state'
-import { hasEnded, isAlive, isDead, type Service, type ServiceLive } from '../records'
+import { hasEnded, isAlive, isDead, renewsKey, type Service, type ServiceLive } from '../records'
 
 export type SwitchState = 'guest' | 'empty' | 'exhausted' | 'idle' | 'connecting' | 'connected'
 export type Tunnel = ReturnType<NonNullable<App['VPN']>['read']>
@@ -54,7 +55,7 @@ export function decide(): void {
 export const hasVolume = ({ gb, gb_left }: Service): boolean => !gb || gb_left === undefined || gb_left > 0
 
 /** Its end has passed on this phone alone: the server would have renewed it, or called it ended. In a shutdown nobody hears which before the tunnel is up. */
-export const mayGoOn = (service: Service): boolean => service.status === 'active' && !!service.auto_renew && hasEnded(service)
+export const mayGoOn = (service: Service): boolean => service.status === 'active' && (service.auto_renew ?? !!deviceMemory.get(renewsKey(service.id))) && hasEnded(service)
 
 function meaning(): SwitchState {
   if (!held.services) return 'idle'
@@ -63,7 +64,7 @@ function meaning(): SwitchState {
     if (!activeService()) held.activeId = held.services[0]?.id ?? 0
     return held.services.length ? 'exhausted' : 'empty'
   }
-  if (!alive.some(service => service.id === held.activeId)) held.activeId = alive[0]!.id
+  if (!alive.some(service => service.id === held.activeId)) held.activeId = (alive.find(isAlive) ?? alive[0]!).id
   const service = activeService()!
   return isDead(service, liveFigures()) && !mayGoOn(service) ? 'exhausted' : 'idle'
 }

@@ -8,7 +8,7 @@ import { api } from '../../core/net/api'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { GUEST_ME, S } from '../../core/state'
 import { connectLinks } from './connect-links'
-import { savedLinks, saveLinks, type Service, type ServiceLive } from '../records'
+import { readService, savedLinks, saveLinks, type Service, type ServiceLive } from '../records'
 import { forgetUsage } from '../services/usage'
 import { HOME } from './switch'
 
@@ -375,4 +375,14 @@ test('a tunnel engine that shows up late is followed all the same', async () => 
   Object.assign(app.VPN, { supported: () => true })
   await vi.waitFor(() => expect(watch).toHaveBeenCalled(), 3000)
   expect(phone.connect).not.toHaveBeenCalled()
+})
+
+test('in a shutdown the globe remembers which service renews itself, though the list doesn’t say it', async () => {
+  const ended = service(1, { expiry_at: NOW - 3600 })
+  answers['/services/1'] = { service: { ...ended, auto_renew: true }, live: live() }
+  await readService(1)
+  answers = {}
+  await snapPut('/services', { services: [ended] })
+  await home()
+  expect(HOME.state).toBe('idle')
 })
