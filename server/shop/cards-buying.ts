@@ -4,7 +4,7 @@ import type { ServiceCard } from '../../src/services/types'
 import { byUsername, everybody, signedIn, type Account } from '../accounts/accounts'
 import { beginPrivateChat } from '../chats/chats'
 import { api, Refusal, type Asked } from '../ground/api'
-import { bodyOf, idIn, maybe, text, whole, type Check } from '../ground/checks'
+import { bodyOf, idIn, maybe, telling, text, whole, type Check } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { isOn, setting } from '../ground/settings'
 import { cardOf, changeStock, served } from './cards'
@@ -132,7 +132,7 @@ api.post('/shop/service-orders/:id/cancel', c => {
 })
 
 api.post('/shop/service-orders/:id/note', async c => {
-  const order = myOrder(c), words = (await bodyOf(c, { text: text(500) })).text.trim()
+  const order = myOrder(c), words = (await bodyOf(c, { text: telling('پیام خیلی طولانی است', text(500)) })).text.trim()
   if (!words) throw new Refusal('متنِ پیام خالی است')
   const last = order.notes.filter(note => !note.private).at(-1)
   if (last?.admin !== false || last.text !== words || seconds() - last.at > REPEAT_S) {

@@ -71,6 +71,9 @@ test('the server alone makes the price', async () => {
   expect(await spent({ plan_id: special })).toBe(50_000)
   expect(await spent({ plan_id: hidden })).toContain('فروخته نمی‌شود')
   expect((await ask<{ plans: { id: number; price: number }[] }>('GET /plans', { as: kaveh })).body.plans.find(plan => plan.id === plan_id)!.price).toBe(71_550)
+  // Half a Toman goes the way that the page rounds it.
+  await set({ price_regular_gb: 86, price_regular_day: 0, reseller_discount_pct: 7 })
+  expect(await spent({ service_type: 'regular', gb: 25, days: 15, expect: 2000 })).toBe(2000)
   await set({ reg_enabled: 0, reg_msg: 'فردا برمی‌گردیم' })
   expect(await spent({ plan_id })).toBe('فردا برمی‌گردیم')
   await set({ reg_enabled: 1, price_regular_gb: 0, price_regular_day: 0 })

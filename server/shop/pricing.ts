@@ -36,9 +36,12 @@ export function isReseller(account: Account | undefined): boolean { return accou
 /** A reseller's share in percent: their own where staff have set one. */
 export function shareOf(account: Account | undefined): number { return account?.reseller_discount ?? amount('reseller_discount_pct') }
 
+/** To the Toman what the page shows: 1 - 0.07 is a little less than 0.93, and half a Toman would go the other way. */
+export const less = (price: number, percent: number): number => Math.round(price * (100 - percent) / 100)
+
 /** A reseller's share comes off, for everybody else the price stays. */
 export function forBuyer(price: number, buyer: Account | undefined): number {
-  return isReseller(buyer) ? Math.round(price * (1 - shareOf(buyer) / 100)) : price
+  return isReseller(buyer) ? less(price, shareOf(buyer)) : price
 }
 
 export function customPrice(kind: Kind, gb: number, days: number, buyer: Account): number {

@@ -6,7 +6,7 @@ import { later, seconds } from '../ground/clock'
 import { enter } from './ledger'
 import { clientOf, GB, panelReady } from './panel'
 import { planFor, plansFor } from './plans'
-import { customPrice, payable, pricing, sizeName } from './pricing'
+import { customPrice, less, payable, pricing, sizeName } from './pricing'
 import { asShown, buyer, once, purchase } from './purchases'
 import { recordSale, type Sale } from './sales'
 import { allServices, begin, myService, onNewEnd, setEnd, type StoredService } from './services'
@@ -29,7 +29,7 @@ function renew(me: Account, service: StoredService, how: 'renew' | 'auto', expec
   const plan = plansFor(me).find(one => one.service_type === service_type && one.gb === gb && one.days === days)
   if (!plan && !gb) throw new Refusal('این پلن دیگر فروخته نمی‌شود — پلنِ دیگری انتخاب کن', 409)
   const full = plan?.price ?? customPrice(service_type, gb, days, me)
-  const price = Math.min(full, Math.floor(Math.round(full * (1 - pricing().renew.discount_pct / 100)) / 1000) * 1000)
+  const price = Math.min(full, Math.floor(less(full, pricing().renew.discount_pct) / 1000) * 1000)
   pay(me, service, price, { how, title: plan?.title ?? sizeName(gb, days), plan_id: plan?.id, expect })
   Object.assign(service, { gb, days, price })
   begin(service)

@@ -20,6 +20,7 @@ test('a ticket belongs to its owner and the staff; a repeat is the same one, and
   }
   expect((await ask('GET /admin/tickets', { as: sara })).status).toBe(403)
   expect((await ask('POST /tickets', { as: reza, body: { ...body, images: ['/uploads/foreign.png'] } })).status).toBe(400)
+  expect((await ask('POST /tickets', { as: reza, body: { ...body, body: 'گزارش '.repeat(1000) } })).body).toMatchObject({ error: 'پیام خیلی طولانی است' })
 
   await ask(`POST /tickets/${id}/reply`, { as: boss, body: { body: 'درست شد' } })
   expect((await ask<{ tickets: object[] }>('GET /tickets', { as: sara })).body.tickets).toMatchObject([{ id, status: 'open', last_admin: true, last_body: 'درست شد' }])

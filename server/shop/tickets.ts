@@ -1,7 +1,7 @@
 // Questions to support. Each is a conversation between its owner and the staff.
 import { accountOf, admin, everybody, onWipe, signedIn, type Account } from '../accounts/accounts'
 import { api, control, done, Refusal, type Asked } from '../ground/api'
-import { bodyOf, id, idIn, listOf, maybe, text, whole } from '../ground/checks'
+import { bodyOf, id, idIn, listOf, maybe, telling, text, whole } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { fileAt } from '../ground/files'
 import { push } from '../ground/push'
@@ -53,7 +53,7 @@ function ticketIn(c: Asked): { me: Account; ticket: Ticket } {
   return { me, ticket }
 }
 
-const WORDS = { body: text(4000), images: maybe(listOf(text(200, 1), 6)) }
+const WORDS = { body: telling('پیام خیلی طولانی است', text(4000)), images: maybe(listOf(text(200, 1), 6)) }
 
 /** Only pictures that the writer has uploaded. */
 function checkWords(me: Account, { body, images = [] }: { body: string; images?: string[] | undefined }): Pick<Words, 'body' | 'images'> {
@@ -79,7 +79,7 @@ api.get('/tickets/:id', c => {
   const { ticket } = ticketIn(c), owner = accountOf(ticket.user_id)
   const service = owner && servicesOf(owner).find(one => one.id === ticket.service_id)
   return c.json({
-    ticket: { id: ticket.id, subject: ticket.subject, status: ticket.status, ...service && { service: { label: service.note, type: service.service_type, gb: service.gb } } },
+    ticket: { id: ticket.id, subject: ticket.subject, status: ticket.status, ...service && { service: { label: service.note || service.email, type: service.service_type, gb: service.gb } } },
     messages: ticket.messages.map(({ author, from_admin, body, images, created_at }) => ({ from_admin, name: accountOf(author)?.display_name ?? '', body, images, created_at })),
   })
 })

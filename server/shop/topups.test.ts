@@ -103,7 +103,7 @@ test('coins count once enough blocks lie over them, and only the exact sum', asy
   const { list } = (await ask<{ topups: { list: { id: number; txid: string }[] } }>('GET /_control/records')).body.topups
   const { txid } = list.find(topup => topup.id === first.id)!
   const next = (await pay(exact)).body
-  for (const used of [txid, txid.toUpperCase()]) expect((await send(exact, next.id, 'txid', used)).status).toBe(409)
+  for (const used of [txid, txid.toUpperCase(), `https://scan.example/tx/${txid}`]) expect((await send(exact, next.id, 'txid', used)).status).toBe(409)
   expect((await send(wrong, second.id, 'txid', txid)).status).toBe(409)
 })
 

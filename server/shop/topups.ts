@@ -116,8 +116,10 @@ async function pictureOf(file: File): Promise<File> {
   return new File([file], `receipt.${ending}`)
 }
 
+/** Wallets share a payment as a link that holds its digits. */
+const digitsOf = (txid: string): string => (/[\da-f]{64}/i.exec(txid)?.[0] ?? txid).toLowerCase()
 /** One payment fills one wallet once, however its hexadecimal digits are written. */
-export const isSameTransaction = (topup: Topup, txid: string): boolean => topup.txid?.toLowerCase() === txid.toLowerCase()
+export const isSameTransaction = (topup: Topup, txid: string): boolean => !!topup.txid && digitsOf(topup.txid) === digitsOf(txid)
 
 api.post('/wallet/topup/:id/receipt', async c => {
   const { me } = myTopup(c)

@@ -4,7 +4,7 @@ import { ticketThreadSheet } from './ticket-thread'
 import { isUnread, markSeen, type Ticket } from './tickets'
 import { openGuide, questionsOf, SUPPORT_TOPICS, supportTiles } from './topics'
 import './support.css'
-import { $ } from '../../core/dom'
+import { $, $$ } from '../../core/dom'
 import { faNum, listTime } from '../../core/format'
 import { guestGateView } from '../../core/frame/notices'
 import { fill, html, type Markup } from '../../core/markup'
@@ -38,8 +38,15 @@ export async function renderSupport(view: HTMLElement): Promise<void> {
   const here = (): boolean => body.isConnected && S.tab === 'support'
   const paint = (): void => { if (answer && here()) paintSupport(body, answer, faq, read) }
   const read = async (): Promise<void> => {
-    try { await cachedPaint<Answer>('/tickets', found => { answer = found; paint() }) } catch (failure) {
-      if (here()) unreadState($('[data-way]', body) ?? body, failure, 'تیکت‌هایت هنوز ذخیره نشده‌اند', read)
+    try {
+      await cachedPaint<Answer>('/tickets', found => {
+        // Drawn anew for nothing, the page would move under who reads it.
+        if (JSON.stringify(found) === JSON.stringify(answer)) return
+        answer = found
+        paint()
+      })
+    } catch (failure) {
+      if (here() && !answer) unreadState($('[data-way]', body) ?? body, failure, 'تیکت‌هایت هنوز ذخیره نشده‌اند', read)
     }
   }
   const kept = (await snapGet<ShopInfo>('/shop/info'))?.v.faq
@@ -81,11 +88,13 @@ function paintSupport(body: HTMLElement, { tickets }: Answer, faq: readonly Ques
   const open = tickets.filter(({ status }) => status === 'open'), closed = tickets.filter(({ status }) => status !== 'open')
   const way = open.length ? html`${open.map(ticketCard)}` : html`<div class="topics">${supportTiles().map(({ key, icon: art, line, title }) =>
     html`<button class="tile" data-topic="${key}" data-title="${title}">${art === 'plug' ? icon('plug') : iconOf(art, I) ?? I.spark}<b>${title}</b><small class="muted">${line}</small></button>`)}</div>`
+  const questionOf = (faq: HTMLElement): string => $('summary', faq)!.textContent!, read = $$('.faq[open]', body).map(questionOf)
   fill(body, html`${way}${mostAsked(open.length ? 'شاید جوابت همین‌جا باشد' : 'بیشترین سؤال‌ها', faq)}
     ${heading(open.length ? 'هنوز جوابت را نگرفتی؟' : 'جوابت را پیدا نکردی؟')}
     ${write()}
     ${closed.length > 0 && html`<button class="button bare wide" data-do="closed">تیکت‌های بسته (${faNum(closed.length)})</button>`}`)
-  $('.faq', body)?.setAttribute('open', '')
+  const questions = $$('.faq', body), opened = questions.filter(one => read.includes(questionOf(one)))
+  for (const one of opened.length ? opened : questions.slice(0, 1)) one.setAttribute('open', '')
   const doing: Record<string, () => unknown> = {
     guide: openGuide, new: () => newTicketSheet(redraw), feedback: feedbackSheet, closed: () => closedTicketsSheet(closed, redraw),
   }

@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
-import { api } from '../../core/net/api'
+import { api, ApiError } from '../../core/net/api'
 import { snapPut } from '../../core/net/copies'
 import { ck, offPut } from '../../core/net/offline'
 import { GUEST_ME, S } from '../../core/state'
 import { closeSheet } from '../../core/ui/sheet'
-import { addReply, repliesTo } from './replies'
+import { addReply, dropReply, repliesTo } from './replies'
 import { ticketThreadSheet } from './ticket-thread'
 
 vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
@@ -20,6 +20,22 @@ test('on a full phone a reply goes out all the same', async () => {
   await addReply({ ticket: 9, staff: false, body: 'هنوز وصل نمی‌شوم', images: [], had: 0 })
   await vi.waitFor(() => expect(asked).toContainEqual(['/tickets/9/reply', expect.objectContaining({ body: 'هنوز وصل نمی‌شوم' })]))
   full.mockRestore()
+})
+
+test('what is being read or copied stays in place while a waiting reply is tried again', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  vi.mocked(api).mockRejectedValue(new ApiError('اتصال به سرور برقرار نشد', { offline: true }))
+  await snapPut('tk/10', { ticket: { subject: 'اتصال', status: 'open' }, messages: [{ body: 'کد را بفرست', created_at: 1 }] })
+  await addReply({ ticket: 10, staff: false, body: 'بله', images: [], had: 1 })
+  void ticketThreadSheet(10)
+  await vi.waitFor(() => expect($$('.talk .text')).toHaveLength(2))
+  const words = $('.talk .text')!, asked = vi.mocked(api).mock.calls.length
+  await vi.advanceTimersByTimeAsync(5000)
+  await vi.waitFor(() => expect(vi.mocked(api).mock.calls.length).toBeGreaterThan(asked))
+  expect(words.isConnected).toBe(true)
+  vi.useRealTimers()
+  closeSheet()
+  await dropReply(repliesTo(10)[0]!.key)
 })
 
 test('opened after the app was killed, with a server that answers nothing: the talk is there, and the reply that still waits', async () => {

@@ -57,8 +57,13 @@ export async function ticketThreadSheet(id: number, closed?: () => unknown, owne
       : html`<form class="stay talk-write"><label class="field-box"><textarea name="body" rows="2" dir="auto" placeholder="پاسخ…" aria-label="پاسخ"></textarea></label>${ticketAttachHtml()}<button class="button main">${I.send}ارسال</button></form>`}`, panel => {
     panel.classList.add('thread')
     const talk = $('.talk', panel)!, toEnd = (): void => { talk.scrollTop = talk.scrollHeight }
+    let drawn = ''
     const draw = (): void => {
-      fill(talk, html`${thread.messages.map(bubble)}${repliesTo(id).map(waitingBubble(over))}`)
+      const words = html`${thread.messages.map(bubble)}${repliesTo(id).map(waitingBubble(over))}`
+      // A waiting reply is tried again and again: who reads or copies older words meanwhile keeps their place.
+      if (words.text === drawn) return
+      fill(talk, words)
+      drawn = words.text
       toEnd()
     }
     draw()
