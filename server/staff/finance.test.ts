@@ -123,3 +123,22 @@ test('what waits for staff leaves news out, and counts nothing twice', async () 
   expect(await total()).toBe(before + 1)
   await expect.poll(() => news).toEqual([true, false])
 })
+
+test('one word means one number, on the dashboard, in the reports and in the table to take along', async () => {
+  const boss = await staff('auditor'), rich = await customer('rich', 10_000_000)
+  await order(rich, { plan_id: monthly().id })
+  await ask('POST /admin/manual-config', { as: boss, body: { user: '@rich', panel_id: '1', service_type: 'regular', gb: 1, days: 1, note: '' } })
+  // Not a day later, and in the week before by the calendar.
+  await pass(7 * 86_400 - 300)
+  await set({ pro_enabled: 1, pro_sale_on: 1, pro_plans: [{ days: 30, price: 99_000 }] })
+  expect((await ask('POST /pro/buy', { as: rich, body: { plan: 0, days: 30, price: 99_000, order_key: 'pro-of-the-rich' } })).status).toBe(200)
+
+  const read = async (path: string): Promise<Record<string, never>> => (await ask<Record<string, never>>(`GET /admin/${path}`, { as: boss })).body
+  const { kpis } = await read('overview') as unknown as { kpis: Record<string, number> }, all = await read('sales') as unknown as Record<string, number>
+  const [week, ever] = await Promise.all(['7d', 'all'].map(async range => (await read(`finance?range=${range}`) as unknown as { period: Record<string, number> }).period))
+  expect([kpis.revenue_7d, all.revenue_7d]).toEqual([week!.sales, week!.sales])
+  expect([all.revenue_purchases, all.configs_sold, all.configs_active]).toEqual([ever!.sales, ever!.services_sold, kpis.configs_active])
+  expect(ever!.services_sold, 'a gift isn’t sold').toBeLessThanOrEqual(ever!.orders!)
+  const { body: table } = await ask<string>('GET /admin/export/sales', { as: boss })
+  expect(table.trim().split('\r\n').slice(1).reduce((sum, row) => sum + Number(row.split(',').at(-1)), 0)).toBe(ever!.sales)
+})

@@ -6,12 +6,12 @@ import { seconds } from '../ground/clock'
 import { allEntries, type Entry } from '../shop/ledger'
 import { isReseller } from '../shop/pricing'
 import { resellersUnder } from '../shop/resellers'
-import { allSales } from '../shop/sales'
-import { allServices } from '../shop/services'
+import { allSales, type Sale } from '../shop/sales'
+import { allServices, connects } from '../shop/services'
 import { allTopups } from '../shop/topups'
 import { needs } from './needs'
 import { note } from './log'
-import { daily, dayOf, revenue } from './overview'
+import { daily, dayBegan, dayOf, revenue } from './overview'
 
 const DAY = 86_400, BEST = 10
 /** More bars than this can't be told apart. */
@@ -19,12 +19,6 @@ const MOST_BARS = 60
 
 const sum = <T>(list: readonly T[], of: (one: T) => number): number => list.reduce((total, one) => total + of(one), 0)
 
-/** The first second of a day in Iran, so many days ago. */
-function dayBegan(ago: number): number {
-  const time = new Intl.DateTimeFormat('en-GB', { timeZone: 'Asia/Tehran', timeStyle: 'medium' }).format(seconds() * 1000)
-  const [hours, minutes, rest] = time.split(':').map(Number) as [number, number, number]
-  return seconds() - hours * 3600 - minutes * 60 - rest - ago * DAY
-}
 const PERIODS: Record<'today' | 'yesterday' | '7d' | '30d' | 'all', () => [from: number, to: number]> = {
   'today': () => [dayBegan(0), Infinity],
   'yesterday': () => [dayBegan(1), dayBegan(0)],
@@ -51,6 +45,8 @@ function best<T, Row>(list: readonly T[], key: (one: T) => string | number, row:
 }
 
 const isPurchase = ({ kind }: Entry): boolean => kind === 'purchase'
+/** Gifts of the staff aren't sold, nor are free tests. */
+const isNew = ({ how }: Sale): boolean => how === 'new'
 const isPaid = ({ status }: { status: string }): boolean => status === 'approved'
 
 api.get('/admin/finance', c => {
@@ -62,7 +58,7 @@ api.get('/admin/finance', c => {
   return c.json({
     period: {
       sales: revenue(from, to), orders: purchases.length, buyers: new Set(purchases.map(({ user_id }) => user_id)).size, new_users: within(everybody()).length,
-      services_sold: services.filter(({ from_test }) => !from_test).length, tests: services.filter(({ from_test }) => from_test).length,
+      services_sold: within(allSales()).filter(isNew).length, tests: services.filter(({ from_test }) => from_test).length,
       topups: sum(topups, ({ amount }) => amount), topup_count: topups.length, refunds: sum(entries.filter(({ kind }) => kind === 'refund'), ({ amount }) => amount),
     },
     totals: {
@@ -96,11 +92,11 @@ api.get('/admin/analytics', c => {
 
 api.get('/admin/sales', c => {
   admin(c)
-  const since = (days: number): number => seconds() - days * DAY, sold = allServices().filter(({ from_test }) => !from_test)
+  const sold = allSales().filter(isNew)
   return c.json({
-    revenue_purchases: revenue(0), revenue_topups: sum(allTopups().filter(isPaid), ({ amount }) => amount), revenue_7d: revenue(since(7)), revenue_30d: revenue(since(30)),
-    wallet_total: sum(everybody(), ({ wallet_balance }) => wallet_balance), configs_sold: sold.length, configs_active: sold.filter(({ status }) => status === 'active').length,
-    configs_7d: sold.filter(({ created_at }) => created_at >= since(7)).length, resellers: everybody().filter(isReseller).length, daily: daily(14),
+    revenue_purchases: revenue(0), revenue_topups: sum(allTopups().filter(isPaid), ({ amount }) => amount), revenue_7d: revenue(dayBegan(6)), revenue_30d: revenue(dayBegan(29)),
+    wallet_total: sum(everybody(), ({ wallet_balance }) => wallet_balance), configs_sold: sold.length, configs_active: allServices().filter(connects).length,
+    configs_7d: sold.filter(({ created_at }) => created_at >= dayBegan(6)).length, resellers: everybody().filter(isReseller).length, daily: daily(14),
   })
 })
 
@@ -113,8 +109,9 @@ const cell = (value: Cell = ''): string => typeof value === 'number' ? String(va
 const nameOf = (id: number): string => accountOf(id)?.username ?? ''
 
 const TABLES: Record<'sales' | 'topups' | 'users', () => Cell[][]> = {
-  sales: () => [['شماره', 'زمان', 'کاربر', 'پلن', 'نوع', 'سرویس', 'مبلغ (تومان)'],
-    ...allSales().map(({ id, created_at, user_id, title, how, service_id, price }) => [id, moment(created_at), nameOf(user_id), title, how, service_id, price])],
+  // Whatever the totals count, so that both come to the same sum.
+  sales: () => [['زمان', 'کاربر', 'نوع', 'بابت', 'مبلغ (تومان)'],
+    ...allEntries().filter(({ kind }) => kind === 'purchase' || kind === 'refund').map(entry => [moment(entry.created_at), nameOf(entry.user_id), isPurchase(entry) ? 'خرید' : 'بازگشتِ وجه', entry.note, -entry.amount])],
   topups: () => [['شماره', 'زمان', 'کاربر', 'مبلغ (تومان)', 'واریز (ریال)', 'روش', 'وضعیت', 'زمان بررسی', 'بررسی‌کننده'],
     ...allTopups().map(({ id, created_at, user_id, amount, pay_rial, method, status, reviewed_at, reviewer_label }) =>
       [id, moment(created_at), nameOf(user_id), amount, pay_rial, method, status, moment(reviewed_at), reviewer_label])],

@@ -27,6 +27,13 @@ const DAY = 86_400
 /** Days begin when they do in Iran. */
 export const dayOf = (unixSeconds: number): string => new Intl.DateTimeFormat('en-CA', { timeZone: 'Asia/Tehran' }).format(unixSeconds * 1000)
 
+/** The first second of a day in Iran, so many days ago. */
+export function dayBegan(ago: number): number {
+  const time = new Intl.DateTimeFormat('en-GB', { timeZone: 'Asia/Tehran', timeStyle: 'medium' }).format(seconds() * 1000)
+  const [hours, minutes, rest] = time.split(':').map(Number) as [number, number, number]
+  return seconds() - hours * 3600 - minutes * 60 - rest - ago * DAY
+}
+
 /** What was taken for goods, less what was given back. */
 export function revenue(from: number, to = Infinity): number {
   return allEntries().reduce((sum, { kind, amount: toman, created_at }) =>
@@ -66,7 +73,7 @@ api.get('/admin/overview', c => {
   return c.json({
     counts: needs(), daily: byDay, health: health(),
     kpis: {
-      revenue_today: byDay.find(({ d }) => d === today)?.v ?? 0, revenue_7d: revenue(seconds() - 7 * DAY), online: onlineNow().length, users: everybody().length,
+      revenue_today: byDay.find(({ d }) => d === today)?.v ?? 0, revenue_7d: revenue(dayBegan(6)), online: onlineNow().length, users: everybody().length,
       msgs_today: allMessages().filter(({ created_at }) => dayOf(created_at) === today).length, configs_active: allServices().filter(connects).length,
     },
   })
