@@ -1,5 +1,5 @@
 // Resellers: how one becomes one, what they see of their business, and many configurations at once.
-import { accountOf, admin, everybody, signedIn, type Account } from '../accounts/accounts'
+import { accountOf, admin, everybody, onClose, signedIn, type Account } from '../accounts/accounts'
 import { api, control, done, Refusal, type Asked } from '../ground/api'
 import { bodyOf, flag, id, idIn, maybe, oneOf, text, whole } from '../ground/checks'
 import { seconds } from '../ground/clock'
@@ -21,6 +21,8 @@ import { setRole } from '../staff/people'
 
 interface Application { status: 'pending' | 'approved' | 'rejected'; note: string; at: number }
 const applications = table('reseller_requests', (): Record<number, Application> => ({}))
+// Nobody could decide on it any more, and it would wait for staff for ever.
+onClose.push(({ id: userId }) => { delete applications[userId] })
 
 api.get('/reseller/request', c => {
   const { me } = signedIn(c), request = applications[me.id]

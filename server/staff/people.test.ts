@@ -130,7 +130,9 @@ test('days of the paid tier are granted once, and are told only while it is on',
 test('a closed account is nameless and out, its books stay until they are wiped on purpose', async () => {
   const gone = await customer('gone', 30_000), friend = await newcomer('friend'), { id } = gone.user
   await ask('POST /chats/private', { as: friend, body: { user_id: id } })
+  await ask('POST /reseller/request', { as: gone, body: { note: '' } })
   expect((await staff(`DELETE /admin/users/${id}`)).status).toBe(204)
+  expect((await ask('GET /admin/reseller-requests', { as: boss })).body, 'nobody could decide on it').toEqual({ requests: [] })
   expect((await ask('GET /wallet', { as: gone })).status).toBe(401)
   expect((await ask(`GET /users/${id}`, { as: friend })).body).toMatchObject({ user: { display_name: 'حسابِ حذف‌شده', avatar: '', bio: '' } })
   const closed = async (): Promise<object[]> => (await ask<{ users: object[] }>('GET /admin/users/deleted', { as: boss })).body.users
