@@ -25,7 +25,7 @@ export function admSettingsTarget(target?: string): string {
 
 export function admAuditRow({ id, action, target, actor, at, ip }: AuditEntry): Markup {
   const label = auditLabel(action), what = action === 'admin.settings' ? admSettingsTarget(target) : target
-  return html`<div class="row adm-deed" data-id="${id}" data-find="${[label, what, actor].filter(Boolean).join(' ').toLowerCase()}"><span class="row-body"><b>${label}</b><small>${
+  return html`<div class="row adm-deed" data-id="${id}" data-find="${[label, what, actor && `@${actor}`].filter(Boolean).join(' ').toLowerCase()}"><span class="row-body"><b>${label}</b><small>${
     actor ? html`<span class="ltr">@${actor}</span>` : 'سیستم'}${what && html` <span class="adm-to">→</span> <bdi>${wordsLine(what)}</bdi>`}</small></span><small class="adm-deed-at">${admAgo(at)}${ip && html`<span class="ltr">${ip}</span>`}</small></div>`
 }
 

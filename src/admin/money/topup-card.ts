@@ -26,7 +26,7 @@ export function topupCard(topup: AdminTopup, status: TopupStatus, auto: AutoAppr
   const { id, amount, txid, receipt_text: words, receipt_path: receipt, reviewer_label: reviewer, created_at: at, reviewed_at: reviewed } = topup
   const due = at + auto.min * MINUTE, isPending = status === 'pending'
   return admQueueCard({
-    user: { ...topup, id: topup.user_id }, attrs: html` data-topup="${id}" data-find="${topup.display_name} ${topup.username}"`,
+    user: { ...topup, id: topup.user_id }, attrs: html` data-topup="${id}" data-find="${topup.display_name} @${topup.username}"`,
     time: admAgo(at) + (reviewed ? ` · بررسی: ${admAgo(reviewed)}` : ''), amount: fmtToman(amount),
     lines: [
       payment(topup),

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { $, $$ } from '../../core/dom'
+import { ApiError } from '../../core/net/api'
 import { answer, refusal, reply, reset, said, sent, server, settle, tap, trouble, type } from './money.fixture'
 import { admAaText } from './topup-card'
 import type { AdminTopup } from './topup-records'
@@ -48,6 +49,18 @@ test('approving asks once, takes the card out in its place and counts anew', asy
   await reply(true)
   await settle(400)
   expect([said(), $('.adm-none')!.textContent, $('.adm-sum')!.textContent]).toEqual(['این درخواست قبلاً بررسی شده بود', 'درخواستی منتظر نیست 🎉', 'درخواستی منتظر نیست 🎉'])
+})
+
+test('when nobody knows whether an approval arrived, the queue is read again and tells', async () => {
+  await open([topup(1), topup(2)])
+  server['/admin/topups/1/review'] = () => {
+    server['/admin/topups?status=pending'] = { topups: [topup(2)] }
+    return new ApiError('دیر', { timeout: true })
+  }
+  await tap('[data-topup="1"] [data-approve]')
+  await reply(true)
+  await settle()
+  expect([said()?.includes('وضعیت را بررسی کن'), card(1), !!card(2), $('.adm-sum')!.textContent]).toEqual([true, null, true, '۱ درخواست منتظر · جمعاً ۵۰٬۰۰۰ تومان'])
 })
 
 test('whoever has worked off the list sees who has come since', async () => {
@@ -103,8 +116,10 @@ test('the other tabs count what waits too, and are searched in place', async () 
   server['/admin/topups?status=approved'] = { topups: [topup(8, { reviewer_label: 'نیلوفر', reviewed_at: NOW }), topup(9)] }
   await open([topup(1)], 'approved')
   expect([$('.adm-sum')!.textContent, $('[data-approve]')]).toEqual(['۱ درخواست منتظر · جمعاً ۵۰٬۰۰۰ تومان', null])
-  await type('#tuFind', ' USER_9 ')
-  expect([card(8)!.hidden, card(9)!.hidden]).toEqual([true, false])
+  for (const words of [' USER_9 ', '@user_9']) {
+    await type('#tuFind', words)
+    expect([card(8)!.hidden, card(9)!.hidden]).toEqual([true, false])
+  }
   await adminTopupsSheet(new Event('click'))
   expect($('#tuTabs')!.dataset.v).toBe('pending')
 })

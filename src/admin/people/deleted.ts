@@ -50,7 +50,7 @@ export async function paintDeleted(words: string, view: HTMLElement): Promise<vo
     return
   }
   if (!place.isConnected) return
-  const sought = normSearch(words.trim()), found = users.filter(({ username, display_name }) => normSearch(username).includes(sought) || normSearch(display_name).includes(sought))
+  const sought = normSearch(words.trim()), found = users.filter(({ username, display_name }) => normSearch(`@${username}`).includes(sought) || normSearch(display_name).includes(sought))
   $('#admUserCount', view)!.textContent = `حذف‌شده (${faNum(found.length)})`
   fill(place, found.length ? html`<div class="rows">${found.map(row)}</div>` : html`<p class="adm-none">حسابِ حذف‌شده‌ای نیست</p>`)
   place.onclick = ({ target }) => {

@@ -31,7 +31,7 @@ export function adminTicketsSheet(tab?: string): unknown {
           const sought = normSearch(search.value.trim())
           $$('.adm-ticket', list).forEach((element, at) => {
             const { subject, display_name, username } = shown[at]!
-            element.hidden = !normSearch(`${subject} ${display_name} ${username}`).includes(sought)
+            element.hidden = !normSearch(`${subject} ${display_name} @${username}`).includes(sought)
           })
         }
         const show = (view: View): void => {
