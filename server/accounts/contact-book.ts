@@ -1,5 +1,6 @@
 // Address books. Of a number only a keyed hash is kept, so what this server holds is no list of phone numbers.
 import { createHmac, randomBytes } from 'node:crypto'
+import { foldDigits } from '../../src/core/text'
 import { everybody, type Account } from './accounts'
 import { Refusal } from '../ground/api'
 import { table } from '../ground/state'
@@ -12,10 +13,15 @@ const contacts = table('contacts', () => ({
   books: {} as Record<number, Entry[]>,
 }))
 
-/** "0912…", "912…", "+98 912…" and "0098912…" are one number. */
+/** "+" and digits, out of what somebody typed: "0912…", "912…", "+98 912…", "98 0912…" and "0098912…" are one number. */
+export function phoneNumber(typed: string): string {
+  // A number copied from elsewhere brings along signs that nobody sees.
+  return foldDigits(typed).replace(/[\s\p{P}\p{Cf}]/gu, '').replace(/^00/, '+').replace(/^(?:\+?98)?0?(?=9\d{9}$)/, '+98')
+}
+
+/** The same for whatever else stands in address books. */
 function plainNumber(phone: string): string {
-  const digits = phone.replace(/[۰-۹٠-٩]/g, digit => String(digit.charCodeAt(0) & 15)).replace(/[^\d+]/g, '')
-  const number = digits.replace(/^00/, '+').replace(/^(?:\+?98)?0?(?=9\d{9}$)/, '+98').replace(/^0/, '+98')
+  const number = phoneNumber(foldDigits(phone).replace(/[^\d+]/g, '')).replace(/^0/, '+98')
   return number.startsWith('+') ? number : `+${number}`
 }
 
@@ -38,7 +44,8 @@ export function addContacts(owner: number, given: { name: string; phone: string 
   const book = new Map((contacts.books[owner] ?? []).map(entry => [entry.number, entry]))
   let taken = 0, last: Entry | undefined
   for (const { name, phone } of given) {
-    if (plainNumber(phone).length < 6) continue
+    // Half a number, or a short one for information: nobody could have an account with it.
+    if (!/^\+\d{7,18}$/.test(plainNumber(phone))) continue
     last = { name: name.trim(), number: hashOf(phone) }
     if (!book.has(last.number) && book.size >= MOST) throw new Refusal('دفترچهٔ مخاطبین پر است')
     book.set(last.number, last)

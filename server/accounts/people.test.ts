@@ -14,9 +14,11 @@ beforeAll(async () => {
 
 test('contacts are found under every way of writing a number, and no number is kept', async () => {
   const found = { user: { username: 'reza', display_name: 'رضا' } }
-  for (const phone of ['09125551234', '9125551234', '+98 (0)912 555 1234', '+98 912 555-1234', '00989125551234', '۰۹۱۲۵۵۵۱۲۳۴']) {
+  for (const phone of ['09125551234', '9125551234', '+98 (0)912 555 1234', '+98 912 555-1234', '00989125551234', '98 0912 555 1234', '۰۹۱۲۵۵۵۱۲۳۴', '\u202A+98 912 555 1234\u202C']) {
+    expect(await reza.ask('PATCH /me', { display_name: 'رضا', bio: 'کوه', phone })).toMatchObject({ user: { phone: '+989125551234' } })
     expect(await sara.ask('POST /contacts', { name: 'رضا کوه', phone })).toMatchObject({ contact: found })
   }
+  expect((await sara.ask('POST /contacts', { name: 'نیمه', phone: '0912' })).status).toBe(400)
   const cards = 'BEGIN:VCARD\r\nVERSION:3.0\r\nFN:Dr. A\\, B\r\nitem1.TEL;type=CELL:(0912)\r\n  777 0000\r\nTEL:0912 777 1111\r\nEND:VCARD\r\nBEGIN:VCARD\r\nFN:No number\r\nEND:VCARD'
   const { key } = await sara.ask<{ key: string }>('GET /contacts/sync-key')
   expect((await ask(`POST /contacts/vcf/${key}`, { body: new TextEncoder().encode(cards) })).body).toEqual({ synced: 2, matched: 1 })

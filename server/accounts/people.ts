@@ -1,7 +1,8 @@
 // People as others see them, and what everybody changes about themselves.
 import type { User } from '../../src/core/state'
-import { foldDigits, normSearch } from '../../src/core/text'
+import { normSearch } from '../../src/core/text'
 import { accountOf, byUsername, everybody, nameTaken, onClose, ownRecord, signedIn, type Account } from './accounts'
+import { phoneNumber } from './contact-book'
 import { api, done, Refusal } from '../ground/api'
 import { bodyOf, idIn, matching, maybe, text } from '../ground/checks'
 import { byPublicName } from '../chats/chats'
@@ -44,11 +45,6 @@ api.get('/users/search', c => {
 })
 
 api.get('/users/:id', c => c.json({ user: personFor(signedIn(c).me.id, person(idIn(c))) }))
-
-/** "+" and digits, out of what somebody typed. */
-export function phoneNumber(typed: string): string {
-  return foldDigits(typed).replace(/[\s-]/g, '').replace(/^(?:0098|98|0)?(?=9\d{9}$)/, '+98')
-}
 
 /** Whoever may not see somebody's number doesn't find them by it either. */
 export function isFoundByPhone(viewer: number, person: Account, typed: string): boolean {

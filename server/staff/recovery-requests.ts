@@ -1,7 +1,7 @@
 // Who has lost both the password and the recovery code, with what helps staff to tell whether it is really them.
 import { admin } from '../accounts/accounts'
 import { accountFor, decideHelp, requests, type HelpRequest } from '../accounts/password-help'
-import { phoneNumber } from '../accounts/people'
+import { phoneNumber } from '../accounts/contact-book'
 import { api, Refusal } from '../ground/api'
 import { bodyOf, flag, idIn } from '../ground/checks'
 import { servicesOf } from '../shop/services'

@@ -25,8 +25,9 @@ export function combineCC(ccId: string, phoneId: string): string {
   return number && `+${typed(ccId) || '98'}${number}`
 }
 
-/** The same for whoever may have typed the country's code too. */
+/** The same for whoever may have typed the country's code too, even with the zero that belongs to numbers without one. */
 export function wholeNumber(ccId: string, phoneId: string): string {
-  const given = foldDigits((document.getElementById(phoneId) as HTMLInputElement | null)?.value ?? '').trim()
-  return /^(\+|00)/.test(given) ? `+${typed(phoneId).replace(/^0+/, '').replace(/^980(?=9\d{9}$)/, '98')}` : combineCC(ccId, phoneId).replace(/^\+98(?=989\d{9}$)/, '+')
+  // A number copied from an address book brings along signs that nobody sees.
+  const given = foldDigits((document.getElementById(phoneId) as HTMLInputElement | null)?.value ?? '').replace(/[^\d+]/g, '')
+  return (/^(\+|00)/.test(given) ? `+${typed(phoneId).replace(/^0+/, '')}` : combineCC(ccId, phoneId)).replace(/^\+98(?:98)?0?(?=9\d{9}$)/, '+98')
 }
