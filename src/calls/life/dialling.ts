@@ -6,7 +6,7 @@ import { app } from '../../core/app'
 import { S } from '../../core/state'
 import { Sound } from '../../core/sound/sound'
 import { toast } from '../../core/ui/toast'
-import { Call, inCall, join, RING_MS, steps, type Person } from '../call'
+import { Call, inCall, join, RING_MS, sendCallState, steps, type Person } from '../call'
 
 /** What the server says of a dial. */
 interface Dialled { room?: string; offline?: boolean; error?: string; who?: string }
@@ -110,6 +110,8 @@ export function answered({ from, room, gcall, intl, vkbps }: Answered): void {
   const peer = steps.callPeer(Call.peerInfo!, { modern: !!gcall })
   steps.ensurePc(peer)
   steps.kickPeer(peer)
+  // Whoever muted themselves while it rang told nobody: there was nobody yet.
+  if (Call.muted) sendCallState()
 }
 
 /** A dial that still waits for the link never goes out. */

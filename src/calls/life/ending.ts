@@ -98,6 +98,13 @@ const over: string[] = []
 export function isOver(room: string): boolean { return over.includes(room) }
 export function notOurs(room: string): void { over.splice(0, over.length, room, ...over.slice(0, 7)) }
 
+/** Somebody has rung while there was a call, and may still wait for an answer. */
+let rangMeanwhile = false
+export function heardLater(room: string): void {
+  notOurs(room)
+  rangMeanwhile = true
+}
+
 function cleanupCall(note = ''): void {
   Sound.stopAllLoops()
   stopTimers()
@@ -123,6 +130,8 @@ function cleanupCall(note = ''): void {
   $('#callAddOv')?.remove()
   steps.syncCallFront()
   steps.syncNativeCall()
+  if (rangMeanwhile) S.socket?.emit('call:sync')
+  rangMeanwhile = false
 }
 
 join({ endCall, cleanupCall })

@@ -7,6 +7,8 @@ const api = vi.hoisted(() => vi.fn(async () => ({})))
 vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api }))
 
 const lines: SendPayload[] = []
+// A page that is dead writes nothing any more.
+vi.spyOn(globalThis, 'setInterval').mockReturnValue(0 as never)
 
 /** A page that has just been opened. What the one before has left is still there, except for its lock. */
 async function start(): Promise<typeof import('./killed') & typeof import('../call') & typeof import('./answering')> {

@@ -210,6 +210,33 @@ test.each([
   expect(link.sendBuffer).toMatchObject([{ data: ['call:end', { room }] }, { data: ['call:invite', {}] }])
 })
 
+test('somebody without a chat yet is rung as soon as there is one, however long the list of chats takes', async () => {
+  Object.assign(S, { chats: [] })
+  Object.assign(app, { isSecretChat: () => false, listChat: (made: Chat) => { S.chats = [made] }, refreshChats: () => new Promise(() => { /* a thin line */ }) })
+  vi.stubGlobal('fetch', async () => Response.json({ chat }))
+  await dial()
+  await vi.waitFor(() => expect(names()).toEqual(['call:invite']))
+  steps.endCall()
+  expect(lines()).toEqual([['voice-missed-cancelled', null]])
+})
+
+test('whoever rang while our own dial came to nothing rings now', async () => {
+  await dial()
+  hearCall('incoming', { from: { id: 3, name: 'مینا' }, room: 'r9' } as object)
+  answer('call:invite', { error: 'busy' })
+  expect(names().at(-1)).toBe('call:sync')
+  hearCall('incoming', { from: { id: 3, name: 'مینا' }, room: 'r9' } as object)
+  steps.declineCall()
+  expect(names().slice(-2), 'and is asked for once').toEqual(['call:sync', 'call:decline'])
+})
+
+test('whoever muted themselves while it rang says so once there is somebody to tell', async () => {
+  await ringOut()
+  Call.muted = true
+  accepted()
+  expect(sent.at(-1)).toMatchObject({ event: 'call:state', payload: { muted: true } })
+})
+
 test('a ring is refused with words while no server answers: they wait in the chat that is here', async () => {
   link.connected = false
   app.e2eeSendTyped = vi.fn(async () => true)

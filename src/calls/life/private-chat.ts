@@ -11,7 +11,9 @@ export function dmWith(peerId: number): Chat | undefined {
 /** Fails with words for people. */
 export async function ensurePrivateChat(userId: number): Promise<Chat> {
   const { chat } = await api<{ chat: Chat }>('/chats/private', { method: 'POST', body: { user_id: Number(userId) } })
-  await app.refreshChats()
+  // Its row is enough to ring and to write: on a thin line the whole list may take minutes.
+  app.listChat(chat)
+  void app.refreshChats()
   return S.chats.find(({ id }) => id === chat.id) ?? chat
 }
 

@@ -1,5 +1,5 @@
 // A call that rings here, until somebody answers it, refuses it, or it is over.
-import { notOurs } from './ending'
+import { heardLater } from './ending'
 import { Sound } from '../../core/sound/sound'
 import { systemNotice } from '../../core/frame/system-notice'
 import { outside } from '../../core/i18n/lang'
@@ -15,7 +15,7 @@ export function ringsHere({ from, video, room, group, gcall, members }: Ring): v
   if (!from) return
   if (inCall()) {
     // Somebody else rings while we dial: the end of their ring isn't the end of our call.
-    if (room && room !== Call.room) notOurs(room)
+    if (room && room !== Call.room) heardLater(room)
     return
   }
   if (room && room === declined && !group) return void S.socket?.emit('call:decline', { to: from.id, room })
