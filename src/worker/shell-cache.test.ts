@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { answerFile, answerPage } from './app-files'
 import { MemoryCaches } from './caches.fixture'
 import { filesNamedBy } from './named-files'
-import { addMissing, dropOlderReleases, isWhole } from './shell-cache'
+import { addMissing, dropOlderReleases, install, isWhole } from './shell-cache'
 
 const PAGE = '<link rel="icon" href="/icons/icon.svg"><link rel="stylesheet" href="/assets/app-1.css"><script type="module" src="/assets/app-1.js"></script>'
 const server: Record<string, (() => Response | Promise<Response>) | undefined> = {}
@@ -108,6 +108,26 @@ test.each([
   await vi.advanceTimersByTimeAsync(within)
   vi.useRealTimers()
   expect(await (await page).text()).toBe(PAGE)
+})
+
+test('a first visit takes over with what opens the app, though the rest never comes; an update waits for the rest', async () => {
+  serveAll()
+  server['/icons/icon.svg'] = silence
+  const self = { registration: { active: null as object | null } }
+  vi.stubGlobal('self', self)
+  const installed = async (): Promise<boolean> => {
+    const done = vi.fn()
+    vi.useFakeTimers()
+    void install().then(done)
+    await vi.advanceTimersByTimeAsync(60_000)
+    vi.useRealTimers()
+    return done.mock.calls.length > 0
+  }
+  expect(await installed()).toBe(true)
+  server['/'] = undefined
+  expect(await (await answerPage(asking('/'))).text()).toBe(PAGE)
+  self.registration.active = {}
+  expect(await installed()).toBe(false)
 })
 
 test('on a good line a new release opens at once', async () => {
