@@ -4,7 +4,7 @@ import { GUEST_ME, S, type User } from '../state'
 import { ApiError, api, apiFetch } from './api'
 import { wordsOf } from '../failures'
 import { sessionBegan } from './ended-session'
-import { srv } from './origins'
+import { setApiOrigin, srv } from './origins'
 import { isOffline, netOk } from './status'
 
 const server = vi.fn<(address: string, options?: RequestInit) => Promise<Response>>()
@@ -81,6 +81,18 @@ test.each([
   expect(isOffline()).toBe(false)
 })
 
+test('the server is found at another address: what is read comes from there at once, what may have been done isn\'t done again', async () => {
+  server.mockImplementation((address, options) => address.startsWith('https://open.example') ? Promise.resolve(Response.json({ here: true })) : silent(address, options))
+  vi.useFakeTimers()
+  const read = api('/chats'), change = api('/orders', { method: 'POST' }).catch((reason: unknown) => reason)
+  setApiOrigin('https://open.example')
+  expect(await read).toEqual({ here: true })
+  setApiOrigin('')
+  await vi.runAllTimersAsync()
+  expect(await change).toMatchObject({ timeout: true })
+  expect(server.mock.calls.map(([address]) => address)).toEqual(['/api/chats', '/api/orders', 'https://open.example/api/chats'])
+})
+
 test('a long answer over a thin line takes the time it needs; one that stops coming is given up', async () => {
   vi.useFakeTimers()
   const pieces = (texts: string[]) => async (_address: string, options?: RequestInit): Promise<Response> => new Response(new ReadableStream<Uint8Array>({
@@ -131,10 +143,10 @@ test('an ended session reloads the page once, not in a loop; its callers hear a 
   const first = await failure()
   const later = await failure()
   expect([first.status, wordsOf(first), wordsOf(later)]).toEqual([401, '', expect.stringContaining('دوباره وارد شو')])
-  expect(reload).toHaveBeenCalledOnce()
+  await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce())
   sessionBegan()
   await failure()
-  expect(reload).toHaveBeenCalledTimes(2)
+  await vi.waitFor(() => expect(reload).toHaveBeenCalledTimes(2))
 })
 
 test('maintenance covers the screen once, with the server’s words and nothing else', async () => {

@@ -86,7 +86,7 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
   const words = asJson ? JSON.stringify(body) : body
   /** What a thin line needs for the request itself. */
   const leaving = typeof words === 'string' ? words.length / THIN_LINE : 0
-  const slow = SLOW_PATHS.test(path), sent = method !== 'GET' && navigator.onLine
+  const slow = SLOW_PATHS.test(path), isRead = method === 'GET', sent = !isRead && navigator.onLine
   const wait = new AbortController()
   let limit: ReturnType<typeof setTimeout> | undefined
   const moved = (): void => {
@@ -94,10 +94,14 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
     limit = setTimeout(() => wait.abort(), (options.timeout ?? (slow ? SLOW_WAIT_MS : WAIT_MS)) + leaving)
   }
   moved()
+  const address = API_ORIGIN, leave = (): void => wait.abort()
+  if (isRead) awaited.reads.add(leave)
   awaited.answers++
   try {
     // Otherwise the browser holds a second request for the same thing until a hanging first one ends.
-    const answer = await fetch(`${API_ORIGIN}/api${path}`, { cache: 'no-store', method, headers, body: words, signal: wait.signal }).catch(() => undefined)
+    const answer = await fetch(`${address}/api${path}`, { cache: 'no-store', method, headers, body: words, signal: wait.signal }).catch(() => undefined)
+    awaited.reads.delete(leave)
+    if (!answer && isRead && address !== API_ORIGIN) return await api(path, options)
     // The server speaks JSON: a filter's or a captive network's page means that nobody got through.
     if (!answer || (answer.status < 404 && isPage(answer))) throw noAnswer(wait.signal.aborted, slow, sent)
     netOk()

@@ -4,6 +4,7 @@ import { writeKeyStore } from '../pure/db'
 import { isPage } from '../pure/foreign-page'
 import { NATIVE, nativeConfig } from '../shell'
 import { S } from '../state'
+import { awaited } from './awaited'
 
 const TOKEN = 'vesk_tok'
 const ORIGINS = 'vesk_origins'
@@ -44,7 +45,12 @@ export const API_ORIGINS: string[] = shellOrigins.length ? [...new Set([...shell
 const lastToAnswer = (): string => API_ORIGINS.find(origin => origin === deviceMemory.get(ANSWERED)) ?? API_ORIGINS[0] ?? ''
 /** The origin in use; empty is the page's own. */
 export let API_ORIGIN: string = lastToAnswer()
-export function setApiOrigin(origin: string): void { API_ORIGIN = origin }
+/** What was asked where nothing gets through is asked again here. */
+export function setApiOrigin(origin: string): void {
+  if (origin === API_ORIGIN) return
+  API_ORIGIN = origin
+  for (const leave of awaited.reads) leave()
+}
 
 /** Takes the first candidate that answers; when none does, as in an outage, the one that did before it. */
 export async function pickApiOrigin(): Promise<void> {
