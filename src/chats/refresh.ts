@@ -138,18 +138,23 @@ async function publish(found: Chat[], at: number): Promise<void> {
   S.chats = chats
   S.chatsState = 'ok'
   S.chatsAt = at
-  takeRole()
+  // Another answer follows and knows better.
+  if (!again) takeNews(S.chats.find(({ id }) => id === S.activeChat?.id))
   if (S.tab === 'chats') renderChatList()
   renderNav()
 }
 
-/** Nobody is told that they were made a manager, or are none any more. */
-function takeRole(): void {
-  const open = S.activeChat, listed = S.chats.find(({ id }) => id === open?.id)
-  if (!open || !listed || open.my_role === listed.my_role) return
-  open.my_role = listed.my_role
+/** What has become of the open chat: whoever was away has missed it, and nobody is told that they were made a manager, or are none any more. */
+export function takeNews(told?: Partial<Chat>): void {
+  const open = S.activeChat
+  if (!open || !told) return
+  const { title, avatar, members_can_post, my_role } = { ...open, ...told }
+  const looks = open.title !== title || open.avatar !== avatar
+  const rights = my_role !== open.my_role ? open.type === 'channel' || !members_can_post : my_role === 'member' && !open.members_can_post !== !members_can_post
+  Object.assign(open, { title, avatar, members_can_post, my_role })
   // The field under the thread goes or comes.
-  if (listed.type === 'channel' || !listed.members_can_post) void app.openChat(open.id)
+  if (rights) void app.openChat(open.id)
+  else if (looks) app.drawChatHead()
 }
 
 /** Nothing when it can't be had. */

@@ -1,7 +1,7 @@
 // What happens to a chat as a whole.
 import type { Chat } from '../types'
 import { patchChat } from '../list'
-import { outdateChats, refreshChats } from '../refresh'
+import { outdateChats, refreshChats, takeNews } from '../refresh'
 import { hasWords } from '../words-left'
 import { app } from '../../core/app'
 import { S } from '../../core/state'
@@ -10,13 +10,9 @@ import { toast } from '../../core/ui/toast'
 type Updated = { chat_id: number } & Pick<Chat, 'title' | 'description' | 'avatar' | 'is_public' | 'members_can_post' | 'members_can_media'>
 
 export function updated({ chat_id, ...fields }: Updated): void {
-  const open = S.activeChat?.id === chat_id ? S.activeChat : undefined
-  // Members may no longer write here, or may again: the field under the thread goes or comes.
-  const other = open?.my_role === 'member' && fields.members_can_post !== undefined && !open.members_can_post !== !fields.members_can_post
   outdateChats()
+  if (S.activeChat?.id === chat_id) takeNews(fields)
   patchChat(chat_id, fields)
-  if (other) void app.openChat(chat_id)
-  else if (open) app.drawChatHead()
 }
 
 export async function added({ title, type }: Pick<Chat, 'title' | 'type'>): Promise<void> {

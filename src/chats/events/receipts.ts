@@ -2,7 +2,7 @@
 import type { Message } from '../../conversation/types'
 import { patchChat } from '../list'
 import { mentionOf, setMention } from '../mentions'
-import { outdateChats, refreshChats } from '../refresh'
+import { changeChat, outdateChats, refreshChats } from '../refresh'
 import { app } from '../../core/app'
 import { renderNav } from '../../core/frame/dock'
 import { S } from '../../core/state'
@@ -44,6 +44,6 @@ export function readElsewhere({ chat_id, message_id }: { chat_id: number; messag
 
 export function markedElsewhere({ chat_id, on }: { chat_id: number; on: boolean }): void {
   outdateChats()
-  patchChat(chat_id, { marked_unread: on ? 1 : 0 })
+  changeChat(chat_id, { marked_unread: on ? 1 : 0 })
   renderNav()
 }
