@@ -11,6 +11,7 @@ test.each([
   ['digits of either kind', '۱ عضو', '1 member'],
   ['a number', '۱٬۲۰۰ دنبال‌کننده · عمومی', '1,200 subscribers · public'],
   ['a decimal', '1٫5 مگابایت', '1.5 MB'],
+  ['a date and its time, both in English already', 'December 27, 2026، 08:38 PM', 'December 27, 2026, 08:38 PM'],
   ['a name, with its half-space', 'فوروارد از علی‌رضا', 'Forwarded from علی‌رضا'],
   ['two names beside each other', 'سارا احمدی \u2068رضا کریمی\u2069 را به گروه اضافه کرد', 'سارا احمدی added رضا کریمی to the group'],
   ['a reason in its own words', 'ارسال نشد: اتصال به سرور برقرار نشد — برای گزینه‌ها بزن', 'Not sent: Couldn’t connect to the server — tap for options'],

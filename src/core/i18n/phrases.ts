@@ -48,7 +48,7 @@ export class Phrases {
     if (!/[\u0600-\u06FF]/.test(text)) return text.trim() === '←' ? '→' : undefined
     const folded = fold(text), found = this.whole.get(folded) ?? this.byPattern(text.trim(), folded) ?? this.inParts(text)
     if (found !== undefined) return found.replace(/(\d)٫(\d)/g, '$1.$2').replace(/«([^«»]*)»/g, '“$1”')
-    return PERSIAN.test(text) ? undefined : foldDigits(text.trim()).replace('٫', '.')
+    return PERSIAN.test(text) ? undefined : foldDigits(text.trim()).replace('٫', '.').replace('،', ',')
   }
 
   /** A notice of several lines, a line such as «5 GB · 3 days left»: what isn't known in them may be a name. */

@@ -14,7 +14,7 @@ let root: HTMLElement, viewer: Viewer, field: HTMLInputElement
 let sent: SendPayload[], outcomes: SendOutcome[]
 
 beforeEach(() => {
-  root = element(html`<div><input id="svReply" value="چه خوب!"></div>`)
+  root = element(html`<div><form class="sv-reply"><input id="svReply" value="چه خوب!"><button></button></form></div>`)
   document.body.replaceChildren(root)
   field = $<HTMLInputElement>('input', root)!
   viewer = { root, page: root, busy: 0, closed: false, own: () => false, group: () => ({ user: { id: 7 } }), story: () => story, applyPause: () => undefined } as unknown as Viewer
@@ -31,7 +31,10 @@ const told = (): string | undefined => $('.toast, .sv-sent')?.textContent
 test('a reply whose answer was lost keeps its words and goes again as the same message; the next one is a new one', async () => {
   outcomes = [{ retry: true }, { ok: true, res: {} }, { ok: true, res: {} }]
   keepReplyDraft(5, field.value)
-  await steps.sendReply(viewer)
+  const sending = steps.sendReply(viewer), busy = (): boolean => $('button', root)!.matches('[aria-busy="true"]')
+  expect(busy(), 'on a slow link one sees that it is on its way').toBe(true)
+  await sending
+  expect(busy()).toBe(false)
   expect([field.value, told()]).toEqual(['چه خوب!', 'ارسال نشد'])
   // A killed app's next page finds them too.
   vi.resetModules()

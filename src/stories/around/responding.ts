@@ -15,10 +15,15 @@ import { toast } from '../../core/ui/toast'
 /** What is on its way: a double tap sends it once. */
 const leaving = new Set<string>()
 
-async function sendOnce(what: string, work: () => Promise<void>): Promise<void> {
+/** Over a bad link it takes a while: what was tapped shows that it is on its way. */
+async function sendOnce(what: string, work: () => Promise<void>, tapped?: Element | null): Promise<void> {
   if (leaving.has(what)) return
   leaving.add(what)
-  try { await work() } finally { leaving.delete(what) }
+  tapped?.setAttribute('aria-busy', 'true')
+  try { await work() } finally {
+    leaving.delete(what)
+    tapped?.removeAttribute('aria-busy')
+  }
 }
 
 /** Shows which reaction is given, if that story is still on screen. */
@@ -64,7 +69,7 @@ async function sendReply(viewer: Viewer): Promise<void> {
       field.blur()
     }
     storySent(viewer.root, 'ارسال شد')
-  }))
+  }), $('.sv-reply > :last-child', viewer.page))
 }
 
 async function vote(viewer: Viewer, at: number, choice: 0 | 1): Promise<void> {
@@ -76,7 +81,7 @@ async function vote(viewer: Viewer, at: number, choice: 0 | 1): Promise<void> {
     if (!redrawElement(viewer, story, at)) return
     haptic()
     burst(viewer.page, '🗳️')
-  }))
+  }), $(`[data-el="${at}"] [data-choice="${choice}"]`, viewer.page))
 }
 
 async function cast({ id }: Story, el: number, choice: 0 | 1): Promise<Record<number, PollTally>> {
