@@ -1,8 +1,13 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { loadInTurn } from './late'
+import { app } from './app'
+import { $ } from './dom'
+import { late, loadInTurn } from './late'
 import { awaited } from './net/awaited'
 
-afterEach(() => { vi.useRealTimers() })
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
 
 test('rooms come one after the other, and neither a lost nor an unanswered one keeps the rest away', async () => {
   vi.useFakeTimers()
@@ -29,4 +34,22 @@ test('on a first visit a room that nobody asked for leaves the line to what some
   awaited.answers = 0
   await vi.advanceTimersByTimeAsync(1000)
   expect(room).toHaveBeenCalledOnce()
+})
+
+test.each([
+  ['is there by now, though this browser never asks for it again', true, 1], ['still can’t be had', false, 0],
+])('a room whose script %s: new pages opened: %s', async (_what, there, pages) => {
+  Object.assign(app, { inCall: () => false, voiceRec: {}, videoRec: {}, _uploads: new Map() })
+  const renew = vi.spyOn(location, 'replace').mockReset().mockReturnValue()
+  const asked = vi.fn(async () => new Response('', { status: there ? 200 : 504 }))
+  vi.stubGlobal('fetch', asked)
+  const place = document.body.appendChild(document.createElement('main'))
+  const room = late(() => Promise.reject(new TypeError('Failed to fetch dynamically imported module: https://vesk.test/assets/room.js')))
+  room.into(place, () => { /* never here */ })
+  await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(1))
+  $('[data-retry]', place)!.click()
+  await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(2))
+  await new Promise(resolve => { setTimeout(resolve) })
+  expect(asked).toHaveBeenCalledWith('https://vesk.test/assets/room.js')
+  expect(renew).toHaveBeenCalledTimes(pages)
 })

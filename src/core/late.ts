@@ -1,5 +1,7 @@
 // A room of the app that is loaded after the first screen: whoever needs it sooner waits for it, and hears when it can't come.
+import { tabMemory } from './device'
 import { $ } from './dom'
+import { halfDone } from './frame/background-worker'
 import { navHere, navSame } from './frame/nav-stack'
 import { fill, type Markup } from './markup'
 import { awaited } from './net/awaited'
@@ -29,9 +31,10 @@ export function late<Room extends object>(bring: () => Promise<Room>): Late<Room
   const into: Late<Room>['into'] = (place, draw, skeleton = skeletonRows(4)) => {
     if (here) return void draw(here)
     fill(place, skeleton)
-    load().then(room => { if (place.isConnected) draw(room) }, () => {
+    load().then(room => { if (place.isConnected) draw(room) }, reason => {
       fill(place, failedState())
       $('[data-retry]', place)!.onclick = () => into(place, draw, skeleton)
+      void unstick(reason, load)
     })
   }
   return {
@@ -40,10 +43,22 @@ export function late<Room extends object>(bring: () => Promise<Room>): Late<Room
     task: name => async (...given) => {
       const from = navHere()
       let room: Room
-      try { room = await load() } catch { return toast('باز نشد — اینترنت را بررسی کن و دوباره بزن') }
+      try { room = await load() } catch (reason) {
+        void unstick(reason, load)
+        return toast('باز نشد — اینترنت را بررسی کن و دوباره بزن')
+      }
       if (navSame(navHere(), from)) await (room[name] as (...given: unknown[]) => unknown)(...given)
     },
   }
+}
+
+const RENEWED = 'page_renewed'
+
+/** Old browsers never ask again for a script that once didn't come. If it is there by now and still doesn't load, only a new page opens the room. */
+async function unstick(reason: unknown, load: () => Promise<unknown>): Promise<void> {
+  const script = /http\S+/.exec(String(reason))?.[0]
+  if (!script || !(await fetch(script).catch(() => undefined))?.ok) return
+  load().catch(() => { if (!halfDone() && tabMemory.get(RENEWED) !== script && tabMemory.set(RENEWED, script)) location.replace(`/?go=${navHere().tab}`) })
 }
 
 /** So long a room keeps the next one waiting at most: a dead line gives no answer at all. */
