@@ -1,6 +1,6 @@
 // Who is signed in where. A browser holds its login in a cookie that no script can read, the Android shell as a token.
 import { createHash, randomBytes } from 'node:crypto'
-import { deleteCookie, getCookie, setCookie } from 'hono/cookie'
+import { getCookie, setCookie } from 'hono/cookie'
 import { addressOf, type Asked } from '../ground/api'
 import { seconds } from '../ground/clock'
 import { comesFrom } from '../ground/cross-origin'
@@ -73,14 +73,13 @@ export function beginSession(c: Asked, userId: number): string {
   return from === 'own page' ? 'cookie' : token
 }
 
+/** Its browser keeps the cookie, which opens nothing any more: an answer that takes it away may come late, and would take the next login's. */
 export function endSession(session: Session): void {
   if (!sessions[session.id]) return
   delete sessions[session.id]
   saveSoon()
   for (const told of onSessionEnd) told(session)
 }
-
-export function forgetCookie(c: Asked): void { deleteCookie(c, cookieName(), { path: '/' }) }
 
 export function sessionsOf(userId: number): Session[] {
   return Object.values(sessions).filter(session => session.user_id === userId).sort((a, b) => b.last_active - a.last_active)

@@ -79,9 +79,11 @@ test('a page of ours holds its login in a cookie that no script and no other sit
   expect((await ask('DELETE /sessions/others', { headers: { Cookie, ...own } })).status).toBe(204)
   expect((await ask('DELETE /sessions/others', { headers: { Cookie, Origin: 'https://elsewhere.example' } })).status).toBe(401)
   expect((await ask('GET /sessions', { as: answer.body })).status).toBe(401)
-  expect((await ask('POST /logout', { headers: { Cookie, ...own } })).status).toBe(204)
-  expect((await ask('GET /config', { headers: { Cookie } })).body).not.toHaveProperty('me')
-  expect((await ask('POST /logout', { headers: { Cookie, ...own } })).status).toBe(204)
+  const ended = [await ask('POST /logout', { headers: { Cookie, ...own } }), await ask('GET /config', { headers: { Cookie } }), await ask('POST /logout', { headers: { Cookie, ...own } })]
+  expect(ended.map(({ status }) => status)).toEqual([204, 200, 204])
+  expect(ended[1]!.body).not.toHaveProperty('me')
+  // Such an answer may arrive after the next sign-in's.
+  expect(ended.map(({ headers }) => headers.get('Set-Cookie'))).toEqual([null, null, null])
 })
 
 test('a browser that signs in anew keeps its former login until the new one is used: the answer may get lost', async () => {

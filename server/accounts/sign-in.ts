@@ -8,7 +8,7 @@ import { base64, bodyOf, matching, maybe, text } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { keyOf, resealed, sealedV2 } from './keys'
 import { credential, knowsPassword } from './password'
-import { beginSession, endSession, endSessionsOf, forgetCookie, loginOf, sessionsOf } from './sessions'
+import { beginSession, endSession, endSessionsOf, loginOf, sessionsOf } from './sessions'
 import { table } from '../ground/state'
 import { note } from '../staff/log'
 import { secondStep, sixDigits } from './two-factor'
@@ -99,7 +99,6 @@ api.post('/auth/upgrade', async c => {
 api.post('/logout', c => {
   const login = loginOf(c)
   if (login) endSession(login)
-  forgetCookie(c)
   return done(c)
 })
 

@@ -1,5 +1,4 @@
 // What the client reads first: the service's settings and who is signed in.
-import { getCookie } from 'hono/cookie'
 import type { MiddlewareHandler } from 'hono'
 import type { AppConfig, StartFlow } from '../../src/core/config'
 import build from '../../package.json' with { type: 'json' }
@@ -7,7 +6,6 @@ import { asker, ownRecord } from '../accounts/accounts'
 import { api, control, done, Refusal, type Web } from './api'
 import { olderThan } from './builds'
 import { vapidKey } from './push'
-import { cookieName, forgetCookie } from '../accounts/sessions'
 import { amount, change, commaList, isOn, json, knownSetting, lines, setting } from './settings'
 
 export function newestBuild(): string { return setting('client_build') || build.version }
@@ -42,8 +40,6 @@ function ui(): AppConfig['ui'] {
 
 api.get('/config', c => {
   const me = asker(c)
-  // A login that was ended elsewhere starts as a guest; its cookie is of no more use.
-  if (!me && getCookie(c, cookieName())) forgetCookie(c)
   c.header('Cache-Control', 'no-store')
   return c.json({
     ...me && { me: { ...ownRecord(me), wallpaper: me.wallpaper ?? (defaultWallpaper() || null) } },

@@ -124,6 +124,16 @@ test('a setup without a network is repeated with its password once there is a li
   expect(await E2EE.unlockV1(priv_wrapped as string, 'new password')).toEqual(await E2EE.exportPriv())
 })
 
+test('a single lost answer keeps a new phone from its messages for seconds, not for a minute', async () => {
+  S.socket = { connected: true, once: vi.fn(), off: vi.fn() } as never
+  let lost = true
+  fakeServer({ '/e2ee/me': () => lost ? undefined : { pub: identity.pub, priv_wrapped: older.sealed } })
+  await e2eeSetup(older.password)
+  expect(S.e2eeReady).toBe(false)
+  lost = false
+  await vi.waitFor(() => expect(S.e2eeReady).toBe(true), 8000)
+})
+
 test('an answer that comes after the sign-out changes nothing', async () => {
   fakeServer({ '/e2ee/me': () => { S.me = GUEST_ME; S.guest = true; return account } })
   await e2eeSetup()

@@ -11,7 +11,8 @@ import { rcRefresh } from '../recovery/recovery-code'
 import { unlockWithPassword } from './unlock'
 
 const TOLD = 'e2ee_locked_told'
-const AGAIN_MS = 60_000
+/** While the link holds only an answer got lost; otherwise the next connection comes first, as a rule. */
+const AGAIN_MS = 4000, WITHOUT_LINK_MS = 60_000
 
 /** `password` is the one just accepted at a sign-in or registration. */
 export async function e2eeSetup(password?: string): Promise<void> {
@@ -58,14 +59,14 @@ async function unlockOrAsk(id: number, password?: string): Promise<void> {
 
 let forgetRetry = (): void => {}
 
-/** A new account without its key gets no messages, so the setup is repeated with the next connection, or in a minute. */
+/** A new account without its key gets no messages, and a new phone can't read any: the setup is repeated soon. */
 function retryLater(id: number, password?: string): void {
   const link = S.socket
   const again = (): void => {
     forgetRetry()
     if (S.me?.id === id && !E2EE.ready()) void e2eeSetup(password)
   }
-  const timer = setTimeout(again, AGAIN_MS)
+  const timer = setTimeout(again, link?.connected ? AGAIN_MS : WITHOUT_LINK_MS)
   link?.once('connect', again)
   forgetRetry = () => {
     clearTimeout(timer)

@@ -32,11 +32,13 @@ export async function enterAccount({ user, token = '' }: Entry, username: string
   saveCredential(username, password)
   if (replaces) return replaceAccount(user, username, password)
   onAuthed(user, then)
-  await e2eeSetup(password)
-  void upgradeAuth(username, password)
+  // On a bad line this takes long, and nobody waits for it.
+  const key = e2eeSetup(password)
   followKeptInvite()
   // What another app has shared with a guest waits for an account.
   if (!$('.sheet-overlay')) void takeShared()
+  await key
+  void upgradeAuth(username, password)
 }
 
 /** The signed-in user everywhere in the running app; `then` is what a guest was about to do. */

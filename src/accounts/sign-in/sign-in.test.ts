@@ -51,11 +51,12 @@ test('a guest registers, with one request however often it is tapped, and goes o
   requireAuth('buy', wanted)
   // By an invitation that was opened days ago.
   deviceMemory.set('referral', 'reza')
-  // The way over the other side keeps what was wanted.
+  // The way over the other side keeps what was wanted, and what was typed.
+  fill(RIGHT)
   $('[data-side="login"]')!.click()
+  expect($<HTMLInputElement>('#a3_user')!.value).toBe('@sara')
   $('[data-side="register"]')!.click()
   expect($$('.auth-overlay')).toHaveLength(1)
-  fill(RIGHT)
   $<HTMLInputElement>('#a3_terms')!.checked = true
   send()
   send()
@@ -156,7 +157,8 @@ test('another account starts a page of its own, after its key had the password',
 })
 
 test.each([
-  ['912 123 4567', '+989121234567'], ['+98 912 123 4567', '+989121234567'], ['00989121234567', '+989121234567'], ['989121234567', '+989121234567'], ['+49 151 2345678', '+491512345678'],
+  ['912 123 4567', '+989121234567'], ['+98 912 123 4567', '+989121234567'], ['00989121234567', '+989121234567'], ['989121234567', '+989121234567'],
+  ['98 0912 123 4567', '+989121234567'], ['+98 (0)912 123 4567', '+989121234567'], ['\u202A+49 151 2345678\u202C', '+491512345678'],
 ])('the number %s is registered as %s', async (typed, sent) => {
   const asked = fakeServer({ '/register': { user: sara, token: 't' }, '/auth/params': {} })
   authSheet('account')

@@ -27,6 +27,8 @@ export interface AuthOptions {
   swap?: boolean
   /** The administrators' door of the download page: opens where everybody else has to install the app. */
   admin?: boolean
+  /** What was typed on the other side, by field. */
+  typed?: Record<string, string>
 }
 type Side = 'login' | 'register'
 
@@ -61,6 +63,8 @@ export function authSheet(reason: string, callback?: () => void, mode?: string, 
   document.body.append(layer)
   for (const old of before) old.remove()
   const form = $<HTMLFormElement>('form', layer)!
+  const fields = $$<HTMLInputElement>('input, select', form)
+  for (const field of fields) field.value = options.typed?.[field.id] ?? field.value
   holdFocus(layer, form)
   setTimeout(() => {
     // Whoever is quicker is typing already.
@@ -72,7 +76,10 @@ export function authSheet(reason: string, callback?: () => void, mode?: string, 
     if (!pressed) return
     const other = pressed.dataset.side
     if ('close' in pressed.dataset) closeAuthSheet()
-    else if (other && other !== side) authSheet(reason, callback, other, { ...options, note: undefined, swap: true })
+    else if (other && other !== side) {
+      const typed = Object.fromEntries(fields.map(({ id, value }) => [id, value]))
+      authSheet(reason, callback, other, { ...options, note: undefined, swap: true, typed: { ...options.typed, ...typed } })
+    }
     else if ('forgot' in pressed.dataset) void app.renderAuth('forgot')
     else if ('terms' in pressed.dataset) termsSheet()
   }

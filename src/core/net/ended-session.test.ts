@@ -1,7 +1,22 @@
 import { expect, test, vi } from 'vitest'
 import { $ } from '../dom'
-import { S } from '../state'
+import { GUEST_ME, S, type User } from '../state'
 import { leaveEndedSession, sayWhySignedOut } from './ended-session'
+import { offGet, offPut } from './offline'
+
+test.each([
+  ['nobody, when the one in the copy was signed out from elsewhere', 5, undefined],
+  ['somebody else who has signed in since', 6, { id: 6 }],
+])('the next start, though it may have no network, opens with %s', async (_who, id, me) => {
+  const reload = vi.spyOn(location, 'reload').mockImplementation(() => undefined)
+  S.me = { id: 5 } as User
+  await offPut('kv', 'boot:config', { v: { app_name: 'وسک', me: { id } }, at: 1 })
+  leaveEndedSession()
+  await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce())
+  expect(await offGet('kv', 'boot:config')).toEqual({ v: { app_name: 'وسک', me }, at: 1 })
+  S.me = GUEST_ME
+  sessionStorage.clear()
+})
 
 test('whose login ended elsewhere reads so once, as a guest', () => {
   vi.spyOn(location, 'reload').mockImplementation(() => undefined)

@@ -1,7 +1,10 @@
 import { app } from '../app'
+import type { AppConfig } from '../config'
 import { tabMemory } from '../device'
 import { S } from '../state'
 import { toast } from '../ui/toast'
+import type { Snapshot } from './copies'
+import { offChange } from './offline'
 
 /** While it is there the next start ends the login on the server and shows nobody signed in until that has worked. */
 export const LOGOUT_PENDING = 'logout_pending'
@@ -17,8 +20,14 @@ const HOUR = 3_600_000
 export function leaveEndedSession(): boolean {
   if (Date.now() - Number(tabMemory.get(LEFT_AT)) < HOUR || !tabMemory.set(LEFT_AT, String(Date.now()))) return false
   tabMemory.set(UNTOLD, '1')
-  location.reload()
+  void forgetWhoLeaves().then(() => location.reload())
   return true
+}
+
+/** On a slow line, or without one, the next start opens from the copy. Whoever has taken the phone must find nobody in it. */
+function forgetWhoLeaves(): Promise<boolean> {
+  return offChange<Snapshot<AppConfig>>('kv', 'boot:config', copy =>
+    copy?.v.me && copy.v.me.id === S.me?.id ? { ...copy, v: { ...copy.v, me: undefined } } : undefined)
 }
 
 /** Whoever was signed out from elsewhere, or by staff, reads why they are a guest now; once. */
