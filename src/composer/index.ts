@@ -26,13 +26,13 @@ import { scheduledWent, showScheduled } from './special/waiting'
 import { typingLabel } from './typing'
 import { uploadWithProgress } from './upload/upload'
 import { applyUploadMax } from './upload/upload-limit'
-import { _uploads, drawUpload, restoreUploads, retryNetUploads, uploadArrived, uploadMenu } from './upload/uploads'
+import { _uploads, drawUpload, dropCaption, restoreUploads, retryNetUploads, uploadArrived, uploadMenu } from './upload/uploads'
 
 const composer = {
   setupComposer, setReply, setEdit, clearReply, clearEdit, draftKeyOf, keepDraft, chatMembersAll, typingLabel,
   // files
   confirmMedia, confirmMediaBatch, mediaRefused, sendFile, applyUploadMax,
-  pickFile, downscaleImage, _uploads, drawUpload, restoreUploads, retryNetUploads, uploadArrived, uploadMenu, resumeUploadJobs, upJobVoiceMeta,
+  pickFile, downscaleImage, _uploads, drawUpload, dropCaption, restoreUploads, retryNetUploads, uploadArrived, uploadMenu, resumeUploadJobs, upJobVoiceMeta,
   uploadWithProgress,
   // stickers and animated pictures
   isGifMsg, saveGifFromMsg: picks.task('saveGifFromMsg'), stickerInfoSheet: picks.task('stickerInfoSheet'),

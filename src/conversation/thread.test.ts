@@ -63,6 +63,12 @@ test.each<[string, (all: Message[]) => Message[], string]>([
   expect(whole()).toBe(shown)
 })
 
+test('what waits stands in the order in which it was sent, whichever is brought back first', () => {
+  bringTo(numbered(2))
+  for (const [id, created_at] of [[-7, 1_760_000_020], [-8, 1_760_000_020], [-6, 1_760_000_010], [-9, 1_760_000_030]] as const) appendMsg(said({ id, pending: true, created_at }))
+  expect([lines(), S.messages.map(({ id }) => id)]).toEqual(['# 1 2 -6 -7 -8 -9', [1, 2, -6, -7, -8, -9]])
+})
+
 test('a catch-up redraws what changed and leaves the other rows alone', () => {
   bringTo(numbered(4))
   const rows = $$('.msg')

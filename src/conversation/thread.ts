@@ -105,12 +105,14 @@ function takeAway(message: Message): void {
   block?.remove()
 }
 
-/** Adds an unsent bubble at the end of the open thread. */
+/** Adds an unsent bubble to the open thread. Words and files that wait are brought back separately, and stand in the order in which they were sent. */
 export function appendMsg(message: Message): void {
   if (!rowsBox() || !S.activeChat || S.messages.some(({ id }) => id === message.id)) return
   if (!S.messages.length) rowsBox()!.replaceChildren()
-  S.messages = [...S.messages, message]
-  drawStretch(S.messages.length - 1, S.messages.length)
+  let at = S.messages.length
+  while (at && isUnsent(S.messages[at - 1]!) && S.messages[at - 1]!.created_at > message.created_at) at--
+  S.messages = [...S.messages.slice(0, at), message, ...S.messages.slice(at)]
+  drawStretch(at, at + 1)
   comeIn([message])
 }
 

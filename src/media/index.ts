@@ -8,7 +8,7 @@ import { keepPlayer, mountNowPlaying, stopChatAudio } from './playing/now-playin
 import { stopOtherNotes } from './playing/sounding'
 import { setupVnote } from './playing/vnote-player'
 import { setupVoicePlayer } from './playing/voice-player'
-import { downloadWithProgress, loadDownloads } from './saving/download'
+import { downloadWithProgress, keepSent, loadDownloads } from './saving/download'
 import { mimeFor } from './saving/file-types'
 import { saveBlob, saveToDevice } from './saving/save'
 import { downloadFile } from './saving/save-document'
@@ -26,7 +26,7 @@ const media = {
   // viewing
   observeMedia, whenNear, inTurn, openGallery: viewers.task('openGallery'), openMediaList: viewers.task('openMediaList'), openPhotoViewer: viewers.task('openPhotoViewer'), openOneTime: viewers.task('openOneTime'),
   // saving
-  saveToDevice, saveBlob, downloadFile, downloadWithProgress, saveSharedItem, mimeFor,
+  saveToDevice, saveBlob, downloadFile, downloadWithProgress, keepSent, saveSharedItem, mimeFor,
 }
 type Offered = typeof media
 declare module '../core/app' {

@@ -190,6 +190,7 @@ export async function takeBack(cid: string): Promise<boolean> {
     toast(SAY.leaving)
     return false
   }
+  if (app.dropCaption(cid)) return true
   takenBack.add(cid)
   const item = await changeWaiting(cid, () => null)
   if (!item) {

@@ -58,8 +58,15 @@ export function bubbleOf({ tempId, chatId, at, extra, replyTo, rq, cid, shape }:
   }
 }
 
-export function showAtEnd(msg: Message): void {
+/** The file, and below an album its words: they wait there under the name that they will have in the queue. */
+export function show(msg: Message, { caption, tempId }: UploadJob): void {
   app.appendMsg(msg)
+  const { chat_id, sender_id, sender_name, created_at } = msg
+  if (caption) app.appendMsg({ id: tempId * 2, pending: true, type: 'text', chat_id, sender_id, sender_name, created_at, ...caption })
+}
+
+export function showAtEnd(msg: Message, job: UploadJob): void {
+  show(msg, job)
   clearReply()
   app.clearUnreadSep()
   app.scrollToBottom(true)

@@ -30,6 +30,7 @@ export async function checkReadable(file: File): Promise<void> {
 export async function sealedPayload({ file, msg, extra, cid, onProgress, signal }: Outgoing, sealed: SealedFile, readersNow: () => Promise<Recipients>): Promise<SendPayload> {
   const size = msg.type === 'image' || msg.type === 'video' ? mediaDimsOf(urlOf(file), msg.type).finally(() => dropUrl(file)) : null
   const { file_path } = await uploadWithProgress(sealed.bytes, onProgress, signal, 'enc.bin', sealed.uploadId)
+  if (!extra.view_ttl) void app.keepSent(file_path, sealed.bytes)
   const [w, h] = await size ?? []
   const { body, keys } = await app.E2EE.encryptFor(describe({ fk: sealed.fk, fiv: sealed.fiv, cap: extra.text ?? '', name: file.name }, {
     ...w && h && { w, h }, ...app.wfField(extra.waveform), ...app.thField(msg.thumb),

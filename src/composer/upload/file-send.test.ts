@@ -226,7 +226,7 @@ test('an album goes up one by one in its order, one of it is taken back, and its
   upload.mockImplementation(() => new Promise(resolve => { arrive.push(() => resolve({ file_path: '/uploads/x' })) }))
   const files = ['a', 'b', 'c'].map((name, at) => page.send(letter(name), {}, { album: -1, ...at === 2 && { caption: 'سفر' } }))
   await soon(() => expect(arrive).toHaveLength(1))
-  expect(page.S.messages.map(message => message.file_name)).toEqual(['a', 'b', 'c'])
+  expect(page.S.messages.map(message => message.file_name || message.text), 'its words are in sight while it waits').toEqual(['a', 'b', 'c', 'سفر'])
   expect([...page.uploads._uploads.values()].every(({ firstUntil }) => firstUntil > Date.now()), 'later words wait for all of it').toBe(true)
   ;[...page.uploads._uploads.values()][1]!.cancel!()
   expect(arrive).toHaveLength(1)
@@ -237,6 +237,33 @@ test('an album goes up one by one in its order, one of it is taken back, and its
   await Promise.all(files)
   expect(namesOf(emitted)).toEqual(['a', 'c'])
   await soon(() => expect(page.app.e2eeSendTyped).toHaveBeenCalledWith(group, 'text', 'سفر', expect.anything()))
+})
+
+test('words taken back while their album still goes up stay here', async () => {
+  const page = await openPage()
+  let finish = (): void => { /* not begun */ }
+  upload.mockImplementation(() => new Promise(resolve => { finish = () => resolve({ file_path: '/uploads/x' }) }))
+  const sent = page.send(letter(), {}, { album: -1, caption: 'سفر' })
+  await soon(() => expect(upload).toHaveBeenCalled())
+  const { cid } = page.S.messages.at(-1)!
+  expect([page.uploads.dropCaption(cid!), page.uploads.dropCaption(cid!)]).toEqual([true, false])
+  finish()
+  await sent
+  await soon(() => expect(held.size).toBe(0))
+  expect(page.app.e2eeSendTyped).not.toHaveBeenCalled()
+})
+
+test('many files of one chat go up two by two, the oldest first: a thin line gets some through before it breaks', async () => {
+  const page = await openPage(), arrive: (() => void)[] = []
+  upload.mockImplementation(() => new Promise(resolve => { arrive.push(() => resolve({ file_path: '/uploads/x' })) }))
+  for (const name of ['a', 'b', 'c', 'd']) void page.send(letter(name))
+  const begun = (): unknown[] => upload.mock.calls.map(([file]) => (file as File).name)
+  await new Promise(resolve => { setTimeout(resolve, 600) })
+  expect(begun()).toEqual(['a', 'b'])
+  arrive[1]!()
+  await soon(() => expect(begun()).toEqual(['a', 'b', 'c']))
+  arrive[0]!()
+  await soon(() => expect(begun()).toEqual(['a', 'b', 'c', 'd']))
 })
 
 test('an album’s words wait with it while its reader has no key yet', async () => {

@@ -41,6 +41,8 @@ const PAUSE_MS = 5000
 const MOST_BREAKS = 3
 /** How long the screen waits for a slow device to have the file. */
 const KEPT_MS = 5000
+/** So many files of one chat go up side by side. */
+const AT_ONCE = 2
 /** How often it looks whether what was sent before it has gone. */
 const LOOK_MS = 250
 /** The stored message has taken over the bubble's picture by then. */
@@ -77,7 +79,7 @@ export async function sendFile(file: File, extra: FileExtra = {}, chat: Chat | n
   if (!send) return
   send.shown = Promise.race([send.kept, new Promise(resolve => { setTimeout(resolve, KEPT_MS) })]).then(() => {
     const { msg } = send.upload
-    if (!isOver(send) && S.activeChat?.id === chat.id && !S.messages.includes(msg)) showAtEnd(msg)
+    if (!isOver(send) && S.activeChat?.id === chat.id && !S.messages.includes(msg)) showAtEnd(msg, send.job)
   })
   void start(send)
   await send.shown
@@ -108,7 +110,7 @@ function accept(
   const job = saved?.job ?? newJob(file, extra, chat, options)
   const msg = bubbleOf(job, file, type)
   const upload: Upload = {
-    chatId: chat.id, msg, at: job.at, kind: type,
+    chatId: chat.id, job, msg, at: job.at, kind: type,
     // Words written after an album don't fall between its pictures and its films.
     firstUntil: firstUntil(job.album ? 'image' : type), pct: 0, failed: '', netFail: false, stuck: !!job.refused, sending: false, turnedAt: 0, cancel: null,
     retry: () => void start(send), remove: () => remove(send),
@@ -169,11 +171,17 @@ async function waitsForWords({ chatId, at }: Upload): Promise<boolean> {
   return !!S.socket?.connected && (await app.outboxAll()).some(words => words.chat_id === chatId && words.at < at && !words.failed)
 }
 
+/** Its message leaves after theirs anyway. Were all to go up at once, a thin line would break before any of them is whole, and leave nothing to the page's own requests. */
+function isFarBehind({ chatId, at }: Upload): boolean {
+  return [..._uploads.values()].filter(one => one.chatId === chatId && one.at < at && !one.failed && !one.job.sent).length >= AT_ONCE
+}
+
 async function attempt(send: Send, signal: AbortSignal): Promise<void> {
   const { job, upload } = send
   try {
     await send.kept
     await send.shown
+    while (!job.sent && !isOver(send) && isFarBehind(upload)) await aMoment()
     if (isOver(send)) return
     if (job.refused) {
       delete job.refused
@@ -249,12 +257,13 @@ async function seal(send: Send, file: File): Promise<SealedFile> {
 }
 
 /** Once for each file: a later try may find it counted already. */
-async function checkVolume({ job }: Send, bytes: number): Promise<void> {
+async function checkVolume(send: Send, bytes: number): Promise<void> {
+  const { job } = send
   if (job.fits) return
   const refusal = await app.volumeRefusal(bytes)
   if (refusal) throw new UploadError(refusal)
   job.fits = true
-  await upJobSave(job)
+  if (!isOver(send)) await upJobSave(job)
 }
 
 async function deliver(send: Send, payload: SendPayload): Promise<void> {
@@ -318,9 +327,12 @@ function takeBack(send: Send): void {
 }
 
 function remove(send: Send): void {
-  const { tempId, chatId, cid, at, sent, refused } = send.job
+  const { tempId, chatId, cid, at, sent, refused, caption } = send.job
   // Words that were refused with it go with it.
-  if (refused) delete send.job.caption
+  if (refused && caption) {
+    delete send.job.caption
+    app.removeMsgNode(tempId * 2)
+  }
   // An attempt that nobody answered may have reached the server.
   if (sent && !refused) void app.withdraw(cid, chatId, at)
   settle(send)

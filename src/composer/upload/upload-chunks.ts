@@ -1,23 +1,17 @@
 // A large file goes up in pieces, several at once. What the server holds already isn't sent again, not even after a restart.
 import { deviceMemory } from '../../core/device'
-import { randomBytes, toLetters } from '../../core/pure/bytes'
 import { api, clientHeaders, type ApiError, type ApiOptions } from '../../core/net/api'
 import { saidNo } from '../../core/net/purchases'
 import { post } from './post'
 import { cancelled, mayPassLater, reasonIn, UploadError } from './upload-failure'
-import type { OnProgress, UploadedFile } from './upload'
+import { newUploadId, type OnProgress, type UploadedFile } from './upload'
 
 /** Another size needs new upload ids: the pieces of a saved upload would be taken for others. */
 const CHUNK = 2 * 1_048_576
 const AT_ONCE = 4
-const RETRIES = 4, PAUSE_MS = 1200
+const RETRIES = 4, PAUSE_MS = 1200, LOOK_MS = 100
 
 const SAY = { refused: 'آپلود ناموفق بود', unreached: 'آپلود ناموفق بود — اتصال را بررسی کنید' }
-
-/** Names an upload at the server while its pieces arrive. */
-export function newUploadId(): string {
-  return toLetters(randomBytes(16))
-}
 
 export interface ChunkedOptions { onProgress: OnProgress; signal?: AbortSignal | undefined; id?: string | undefined }
 
@@ -53,7 +47,9 @@ async function sendMissing(file: Blob, total: number, id: string, onProgress: On
   const held = new Set((await ask<{ received?: number[] }>(`/upload/status?id=${id}`)).received)
   const missing = Array.from({ length: total }, (_, index) => index).filter(index => !held.has(index))
   let done = total - missing.length
-  const report = (): void => onProgress(done / total * 100)
+  /** How much of each piece has left: over a thin line one takes minutes. */
+  const parts = new Map<number, number>()
+  const report = (): void => onProgress([...parts.values()].reduce((sum, part) => sum + part, done) / total * 100)
   if (done) report()
 
   const stop = new AbortController()
@@ -61,7 +57,11 @@ async function sendMissing(file: Blob, total: number, id: string, onProgress: On
   signal?.addEventListener('abort', () => stop.abort(), { signal: stop.signal })
   const worker = async (): Promise<void> => {
     for (let index = missing.shift(); index !== undefined; index = missing.shift()) {
-      await sendChunk(file.slice(index * CHUNK, (index + 1) * CHUNK), `id=${id}&index=${index}`, stop.signal)
+      await sendChunk(file.slice(index * CHUNK, (index + 1) * CHUNK), `id=${id}&index=${index}`, stop.signal, percent => {
+        parts.set(index!, percent / 100)
+        report()
+      })
+      parts.delete(index)
       done++
       report()
     }
@@ -76,11 +76,17 @@ async function sendMissing(file: Blob, total: number, id: string, onProgress: On
   }
 }
 
-async function sendChunk(bytes: Blob, place: string, signal: AbortSignal): Promise<void> {
+/** Pieces on their way, and how many may be. On a line that keeps breaking four at once would all be lost half-way, each time: after a break they go singly, and together again once enough have got through. */
+let going = 0, room = AT_ONCE
+
+async function sendChunk(bytes: Blob, place: string, signal: AbortSignal, onProgress: OnProgress): Promise<void> {
   for (let tries = 1; ; tries++) {
+    while (going + 1 > room && !signal.aborted) await new Promise(resolve => { setTimeout(resolve, LOOK_MS) })
     if (signal.aborted) throw cancelled()
     const headers = clientHeaders({ 'Content-Type': 'application/octet-stream' })
-    const answer = await post(`/api/upload/chunk?${place}`, bytes, bytes.size, { headers, signal })
+    going++
+    const answer = await post(`/api/upload/chunk?${place}`, bytes, bytes.size, { headers, signal, onProgress }).finally(() => { going-- })
+    room = answer ? Math.min(AT_ONCE, room + .25) : 1
     if (answer && answer.status < 300) return
     if (answer && answer.status >= 400 && !mayPassLater(answer.status)) throw new UploadError(reasonIn(answer.text) ?? SAY.refused)
     if (tries > RETRIES) throw new UploadError(SAY.unreached, true)

@@ -17,7 +17,9 @@ let sent: string[]
 /** What becomes of the next requests for a chunk: a status, or no answer. */
 let fates: (number | 'lost')[]
 
-beforeEach(() => {
+beforeEach(async () => {
+  // The page loads it when a large file is sent.
+  await import('./upload-chunks')
   held = new Map()
   sent = []
   fates = []
@@ -60,6 +62,21 @@ test('a large film goes on with what the server lacks, after a lost link and in 
   expect(await settled(uploadWithProgress(film, percent => percents.push(percent)))).toMatchObject({ file_path: `/uploads/${id}`, file_size: 5 })
   expect(sent.toSorted()).toEqual(['0 2097152', '1 2097152', '2 2097152', '3 2097152', '4 1'])
   expect([percents, deviceMemory.get(MARKER)]).toEqual([[20, 40, 60, 80, 100], null])
+})
+
+test('a film arrives over a line that breaks before two pieces at once are whole', async () => {
+  const line = sendPiece.getMockImplementation()!, together = new Set<{ lost: boolean }>(), percents: number[] = []
+  sendPiece.mockImplementation(async (...asked) => {
+    const piece = { lost: false }
+    together.add(piece)
+    if (together.size > 1) for (const one of together) one.lost = true
+    await new Promise(resolve => { setTimeout(resolve, 20_000) })
+    asked[3].onProgress!(50)
+    together.delete(piece)
+    return piece.lost ? null : line(...asked)
+  })
+  expect(await settled(uploadWithProgress(film, percent => percents.push(percent)))).toMatchObject({ file_size: 5 })
+  expect(percents.slice(-4), 'the ring moves while a piece is on its way').toEqual([70, 80, 90, 100])
 })
 
 test.each([[1, 'one answer'], [2, 'two']])('what the server has of a film doesn’t go again when it isn’t heard at first: %i lost', async lost => {

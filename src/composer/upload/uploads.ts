@@ -8,11 +8,14 @@ import { S } from '../../core/state'
 import { I, MI } from '../../core/ui/icons'
 import { showCtx, type ContextMenuItem, type MenuAnchor } from '../../core/ui/menu'
 import { setXfer, xferCaption, xferSending } from '../../core/ui/ring'
+import { show } from './file-bubble'
 import { giveUpStill } from './post'
+import { upJobSave, type UploadJob } from './upload-jobs'
 
 /** One file on its way. */
 export interface Upload {
   chatId: number
+  job: UploadJob
   msg: Message
   kind: Message['type']
   /** When it was first sent, in milliseconds. */
@@ -93,9 +96,9 @@ export function turnUpload(upload: Upload, change: Partial<Upload>): void {
 export function restoreUploads(): void {
   if (!S.activeChat || !_uploads.size || !$('#messages')) return
   const shown = new Set(S.messages.flatMap(({ id, client_id }) => [id, client_id]))
-  for (const { chatId, msg, failed, netFail, retry } of _uploads.values()) {
+  for (const { chatId, job, msg, failed, netFail, retry } of _uploads.values()) {
     if (chatId !== S.activeChat.id || shown.has(msg.id) || msg.upCid && shown.has(msg.upCid)) continue
-    app.appendMsg(msg)
+    show(msg, job)
     if (failed && netFail && S.socket?.connected) retry()
   }
 }
@@ -119,6 +122,15 @@ export function uploadArrived(cid: string): void {
 /** A link that is back often breaks once more at first. */
 const STEADY_MS = 1500
 onNet(offline => { if (!offline) setTimeout(retryNetUploads, STEADY_MS) })
+
+/** Takes back an album's words while they still wait for it. */
+export function dropCaption(cid: string): boolean {
+  const job = [..._uploads.values()].find(one => one.job.caption?.cid === cid)?.job
+  if (!job) return false
+  delete job.caption
+  void upJobSave(job)
+  return true
+}
 
 /** What can be done with a message whose file isn't at the server. */
 export function uploadMenu(message: Message, anchor?: MenuAnchor): void {

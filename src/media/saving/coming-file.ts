@@ -1,12 +1,20 @@
 // What is here of a file that is still coming. It lies on the device too, so that a download goes on where it broke, also after the app was killed.
 // Among the worker's stored media: they have their budget, and go when somebody signs out.
-import { API_ORIGIN, API_ORIGINS } from '../../core/net/origins'
+import { API_ORIGIN, API_ORIGINS, srv } from '../../core/net/origins'
 import { MEDIA_CACHE } from '../../core/pure/db'
 
 /** A file that comes faster is never written in parts. */
 const WRITE_EVERY_MS = 10_000
 
+/** The shell's token and the server's address change, the file never does. */
+const addressOf = (url: string): string => new URL(url, location.href).href.replace(API_ORIGIN, API_ORIGINS[0]!).replace(/[?#].*/, '')
+
 const answerOf = (file: Blob): Response => new Response(file, { headers: { 'Content-Type': file.type, 'Content-Length': String(file.size) } })
+
+/** What has just gone up needn't come down again for its sender, and is there without a network. */
+export async function keepSent(path: string, file: Blob): Promise<void> {
+  try { await (await caches.open(MEDIA_CACHE)).put(addressOf(srv(path)), answerOf(file)) } catch { /* no room or no storage: it can be fetched */ }
+}
 
 export class ComingFile {
   size = 0
@@ -19,9 +27,7 @@ export class ComingFile {
   private constructor(private readonly address: string, private readonly cache: Cache | undefined) {}
 
   static async at(url: string): Promise<ComingFile> {
-    // The shell's token and the server's address change, the file never does.
-    const address = new URL(url, location.href).href.replace(API_ORIGIN, API_ORIGINS[0]!).replace(/[?#].*/, '')
-    const file = new ComingFile(address, await (async () => caches.open(MEDIA_CACHE))().catch(() => undefined /* no storage here */))
+    const file = new ComingFile(addressOf(url), await (async () => caches.open(MEDIA_CACHE))().catch(() => undefined /* no storage here */))
     await file.findParts().catch(() => { /* what was found serves */ })
     return file
   }

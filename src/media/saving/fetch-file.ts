@@ -8,6 +8,8 @@ import type { OnProgress } from '../../composer/upload/upload'
 const AGAIN_MS = 900, SILENCE_MS = 20_000
 const SAY = { refused: 'دانلود ناموفق بود', broken: 'اتصال قطع شد — دوباره امتحان کن' }
 
+export { keepSent } from './coming-file'
+
 /** `url` is a path on the server or a whole address. It is given up once tries bring nothing new for a while; whoever asks again finds what had come. */
 export async function fetchFile(url: string, onProgress?: OnProgress, signal?: AbortSignal): Promise<Blob> {
   const file = await ComingFile.at(srv(url))
