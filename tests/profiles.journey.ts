@@ -49,8 +49,11 @@ test('who is blocked sees no more of a person, and it is undone where it was don
   await ann.page.locator('#chInfo').click()
   await expect(profile(ann.page)).toContainText('آنلاین')
   await button(ann.page, 'مسدود کردنِ کاربر').click()
+  // The line is gone again once the server has said yes.
+  await ann.page.route('**/api/users/*', route => route.abort())
   await ann.page.getByRole('button', { name: 'مسدود کن' }).click()
   await expect(button(ann.page, 'رفع مسدودی')).toBeVisible()
+  await ann.page.unroute('**/api/users/*')
 
   await ben.page.evaluate(id => vesk.app.openUserProfile(id), ann.id)
   await expect(profile(ben.page)).toContainText('آخرین بازدید مخفی')

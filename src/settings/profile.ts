@@ -16,6 +16,7 @@ import { S } from '../core/state'
 import { msgFontSize } from '../core/text-size'
 import { avatarHtml } from '../core/ui/avatar'
 import { busyButton } from '../core/ui/busy'
+import { callGoesOn } from '../core/ui/call-goes-on'
 import { copyToast } from '../core/ui/copy-toast'
 import { I, icon, SET_IC } from '../core/ui/icons'
 import { showCtx } from '../core/ui/menu'
@@ -185,6 +186,7 @@ function themeCards(): Markup {
 /** Both under their own names, so that each finds the way back. */
 function chooseLanguage(): void {
   const choose = (lang: string) => async (): Promise<void> => {
+    if (callGoesOn()) return
     try { await (await import('../core/i18n/translator')).setLang(lang) } catch { toast('باز نشد — اینترنت را بررسی کن و دوباره بزن') }
   }
   showCtx([['فارسی', choose('fa'), '', SET_IC.globe], ['English (partial)', choose('en'), '', SET_IC.globe]])
@@ -197,6 +199,7 @@ function toggleSounds(redraw: () => void): void {
 }
 
 async function signOut(row: HTMLButtonElement): Promise<void> {
+  if (callGoesOn()) return
   const unsent = (await Promise.all(announcedAs('unsent').map(async count => count()))).reduce((sum, count) => sum + count, 0)
   if (!await uiConfirm(unsent ? `${faNum(unsent)} پیام یا تغییرت هنوز به سرور نرسیده و با خروج از دست می‌رود. از حساب خارج می‌شوی؟` : 'از حساب خارج می‌شوی؟')) return
   await busyButton(row, 'در حال خروج…', async () => {

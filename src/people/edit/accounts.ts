@@ -8,6 +8,7 @@ import { ACCOUNTS } from '../../core/net/roster'
 import { NATIVE } from '../../core/shell'
 import { S } from '../../core/state'
 import { avatarHtml } from '../../core/ui/avatar'
+import { callGoesOn } from '../../core/ui/call-goes-on'
 import { I, SET_IC } from '../../core/ui/icons'
 import { uiConfirm } from '../../core/ui/questions'
 import { closeSheet, sheet } from '../../core/ui/sheet'
@@ -60,6 +61,7 @@ function forget(uid: number): void {
 
 /** What this account has sent off goes out only while it is the one in use. What was refused waits for its writer anyway. */
 async function mayLeave(): Promise<boolean> {
+  if (callGoesOn()) return false
   const words = (await app.outboxAll()).filter(({ failed }) => !failed), files = [...app._uploads.values()].filter(({ netFail, stuck }) => netFail || !stuck)
   const unsent = words.length + files.length
   return !unsent || uiConfirm(`${faNum(unsent)} پیامت هنوز فرستاده نشده و تا به این حساب برنگردی فرستاده نمی‌شود. حساب را عوض می‌کنی؟`)

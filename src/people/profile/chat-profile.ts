@@ -115,11 +115,13 @@ function moreMenu(chat: Chat, button: HTMLElement, { share, leave }: { share: ()
 
 /** The group in which a channel's people talk; who isn't in it joins. */
 async function openTalk(talk: number, isGone: () => unknown): Promise<void> {
-  // Whoever is in it already is refused, and goes there all the same.
-  const answer = await api<{ requested?: boolean }>(`/chats/${talk}/join`, { method: 'POST' }).catch(() => undefined)
+  let refused: unknown
+  const answer = await api<{ requested?: boolean }>(`/chats/${talk}/join`, { method: 'POST' }).catch((failure: unknown) => { refused = failure })
   if (answer?.requested) return toast('📥 درخواست عضویت ارسال شد — منتظر تأیید مدیر')
   await app.refreshChats()
   if (isGone()) return
+  // Whoever is in it already is refused too, and goes there all the same.
+  if (refused && !S.chats.some(({ id }) => id === talk)) throw refused
   closeProfileOverlay()
   await app.openChat(talk)
 }

@@ -53,7 +53,14 @@ export function openUserProfile(userId: number, chatId?: number | null, found?: 
       },
       pfName: async () => toast(await copyText(`@${person!.username}`) ? 'نام کاربری کپی شد ✅' : 'کپی نشد'),
       pfQr: () => showProfileQR(person!.username, person!.display_name, false),
-      pfBlock: async () => { if (await app.blockFlow(userId, person!.display_name, !person!.blocked_by_me)) await read() },
+      pfBlock: async () => {
+        const block = !person!.blocked_by_me
+        if (!await app.blockFlow(userId, person!.display_name, block)) return
+        // The line may be gone again before the page is read anew.
+        person = { ...person!, blocked_by_me: block }
+        draw()
+        await read()
+      },
       pfClear: async () => { if (await app.clearHistoryFlow(chat()!, 'پاک شد')) closeProfileOverlay() },
     },
   })
