@@ -6,6 +6,7 @@ import type { LinkElement, PollElement, QuestionElement, StoryElement } from '..
 import { SV_IC } from '../icons'
 import { STORY_Q_BGS, storyNowLabel } from '../page/elements'
 import { $, $$ } from '../../core/dom'
+import { outside } from '../../core/i18n/lang'
 import { html, type Markup } from '../../core/markup'
 import { httpUrl } from '../../core/safe'
 import { _mi, icon } from '../../core/ui/icons'
@@ -82,7 +83,7 @@ function linkSheet(maker: Maker, old?: LinkElement): void {
 
 function pollSheet(maker: Maker, old?: PollElement): void {
   if (!old && maker.els.some(({ t }) => t === 'poll')) return onlyOne('یک نظرسنجی در هر استوری')
-  const [first, second] = old?.o ?? ['آره', 'نه']
+  const [first, second] = old?.o ?? ['آره', 'نه'].map(outside.words) as [string, string]
   const option = (name: string, label: string, value: string): Markup =>
     html`<label class="field"><span class="field-label">${label}</span><span class="field-box"><input name="${name}" maxlength="28" dir="auto" value="${value}"></span></label>`
   sheet(html`<h2>نظرسنجی</h2><form class="story-form"><label class="field"><span class="field-label">سؤال</span><span class="field-box"><input name="q" maxlength="90" dir="auto" placeholder="مثلاً: کدام بهتر است؟" value="${old?.q}"></span></label>
@@ -108,7 +109,7 @@ function questionSheet(maker: Maker, old?: QuestionElement): void {
       c = at
       press(colours, colour)
     }
-    form(panel, ({ q }) => keep<QuestionElement>(maker, old, { t: 'question', q: q!.value.trim() || 'از من بپرس', c }))
+    form(panel, ({ q }) => keep<QuestionElement>(maker, old, { t: 'question', q: q!.value.trim() || outside.words('از من بپرس'), c }))
   })
 }
 
