@@ -77,7 +77,7 @@ test('a top-up without a receipt is approved only by a second yes, and once; a r
   await staff.waitForTimeout(400)
   await question.getByRole('button', { name: 'بدونِ رسید تأیید کن' }).dblclick()
   await expect(mina.locator('.balance-figure').first()).toHaveText('۱۰۰,۰۰۰ تومان')
-  expect(asked).toEqual([false, false, true].map(force => ({ approve: true, force })))
+  expect(asked).toEqual([false, false, true].map(force => ({ approve: true, force, key: expect.any(String) as unknown })))
 
   await mina.request.post('/api/wallet/topup', { data: { amount: 70_000, method: 'card' } })
   await staff.getByRole('button', { name: 'بستن' }).click()

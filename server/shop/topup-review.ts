@@ -12,6 +12,7 @@ import { note, toman } from '../staff/log'
 import { isNumber, isSwitch, staffSettings } from '../staff/settings'
 import { deposit, onDeposit } from './coins'
 import { enter } from './ledger'
+import { once, repeatKey } from './purchases'
 import { allTopups, isOpen, isSameTransaction, MOST, waiting, type Topup } from './topups'
 
 declareSettings({ receipt_autoapprove: '0', receipt_autoapprove_min: '15', receipt_autoapprove_max: '0' })
@@ -61,11 +62,16 @@ api.get('/admin/topups', c => {
 api.post('/admin/topups/:id/review', async c => {
   const me = admin(c)
   const number = idIn(c)
-  const { approve, force, reason, receipt } = await bodyOf(c, { approve: flag, force: maybe(flag), reason: maybe(text(120)), receipt: value => value === undefined ? undefined : text(300)(value) })
-  const topup = waiting(allTopups().find(one => one.id === number))
-  if (approve && !force && !topup.receipt_path && !topup.txid) throw new Refusal('no_receipt', 409)
-  if (!approve && receipt !== undefined && receipt !== (topup.receipt_path ?? topup.txid ?? '')) throw new Refusal('رسیدِ تازه‌ای همین حالا رسید — برگرد و ببینش', 409)
-  review(topup, { approve, reason }, { label: me.display_name, c })
+  const { approve, force, reason, receipt, key } = await bodyOf(c, {
+    approve: flag, force: maybe(flag), reason: maybe(text(120)), receipt: value => value === undefined ? undefined : text(300)(value), key: repeatKey,
+  })
+  await once(me, `topup:${number}:${key}`, () => {
+    const topup = waiting(allTopups().find(one => one.id === number))
+    if (approve && !force && !topup.receipt_path && !topup.txid) throw new Refusal('no_receipt', 409)
+    if (!approve && receipt !== undefined && receipt !== (topup.receipt_path ?? topup.txid ?? '')) throw new Refusal('رسیدِ تازه‌ای همین حالا رسید — برگرد و ببینش', 409)
+    review(topup, { approve, reason }, { label: me.display_name, c })
+    return {}
+  })
   return done(c)
 })
 

@@ -48,7 +48,8 @@ test('a card top-up: one open at a time, a picture as proof, staff decide once',
 
   const link = await connect(sara)
   const told = new Promise(resolve => link.once('wallet:updated', resolve))
-  expect((await review({ approve: true, force: false })).status).toBe(204)
+  // The second time its answer had got lost: that is nobody else's decision.
+  for (let time = 0; time < 2; time++) expect((await review({ approve: true, force: false, key: 'one-decision' })).status).toBe(204)
   expect(await told).toEqual({ amount: 50_000 })
   expect((await review({ approve: true })).body.error).toContain('قبلاً بررسی')
   expect([await queue('pending'), await queue('approved')]).toMatchObject([[{ username: 'reza' }], [{ username: 'sara', reviewer_label: 'boss' }]])

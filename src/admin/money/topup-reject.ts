@@ -1,10 +1,9 @@
 import { $ } from '../../core/dom'
 import { fmtToman } from '../../core/format'
 import { html } from '../../core/markup'
-import { api } from '../../core/net/api'
 import { admErr, admField, admName, admPick, admSave, admSheet } from '../kit'
 import { refreshAdminNeed } from '../tab/badge'
-import { WAS_REVIEWED, wasReviewed, type AdminTopup } from './topup-records'
+import { decideTopup, WAS_REVIEWED, wasReviewed, type AdminTopup } from './topup-records'
 
 export const ADM_TU_REASONS = ['رسید نامعتبر است', 'مبلغ واریز نشده', 'رسید تکراری است', 'مبلغ با رسید نمی‌خواند'] as const
 const MOST = 120
@@ -23,7 +22,7 @@ export function admTopupRejectSheet(topup: AdminTopup): void {
         const reason = [$('#tuWhy', panel)!.dataset.v, $<HTMLInputElement>('#tuMore', panel)!.value.trim()].filter(Boolean).join(' — ').slice(0, MOST)
         if (!reason) throw admErr('یک دلیل انتخاب کن یا بنویس')
         let said = 'درخواست رد شد'
-        try { await api(`/admin/topups/${topup.id}/review`, { method: 'POST', body: { approve: false, reason, receipt: topup.receipt_path ?? topup.txid ?? '' } }) } catch (failure) {
+        try { await decideTopup(topup.id, { approve: false, reason, receipt: topup.receipt_path ?? topup.txid ?? '' }) } catch (failure) {
           if (!wasReviewed(failure)) throw failure
           said = WAS_REVIEWED
         }

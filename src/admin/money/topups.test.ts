@@ -26,7 +26,8 @@ const open = async (pending: AdminTopup[], status?: string): Promise<void> => {
   await adminTopupsSheet(status)
 }
 const card = (id: number): HTMLElement | null => $(`[data-topup="${id}"]`)
-const reviews = (): unknown[] => sent.filter(([path]) => path.endsWith('/review')).map(([, body]) => body)
+/** Without the name under which each is asked for. */
+const reviews = (): unknown[] => sent.filter(([path]) => path.endsWith('/review')).map(([, body]) => ({ ...body as object, key: undefined }))
 
 test('approving asks once, takes the card out in its place and counts anew', async () => {
   await open([topup(1), topup(2)])
@@ -51,16 +52,17 @@ test('approving asks once, takes the card out in its place and counts anew', asy
   expect([said(), $('.adm-none')!.textContent, $('.adm-sum')!.textContent]).toEqual(['این درخواست قبلاً بررسی شده بود', 'درخواستی منتظر نیست 🎉', 'درخواستی منتظر نیست 🎉'])
 })
 
-test('when nobody knows whether an approval arrived, the queue is read again and tells', async () => {
+test('an approval without an answer is asked for again under the same name, by itself and by the next tap', async () => {
   await open([topup(1), topup(2)])
-  server['/admin/topups/1/review'] = () => {
-    server['/admin/topups?status=pending'] = { topups: [topup(2)] }
-    return new ApiError('دیر', { timeout: true })
+  server['/admin/topups/1/review'] = () => sent.length < 3 ? new ApiError('دیر', { timeout: true }) : undefined
+  for (const words of ['وضعیت را بررسی کن', 'اضافه شد']) {
+    await tap('[data-topup="1"] [data-approve]')
+    await reply(true)
+    expect(said()).toContain(words)
   }
-  await tap('[data-topup="1"] [data-approve]')
-  await reply(true)
-  await settle()
-  expect([said()?.includes('وضعیت را بررسی کن'), card(1), !!card(2), $('.adm-sum')!.textContent]).toEqual([true, null, true, '۱ درخواست منتظر · جمعاً ۵۰٬۰۰۰ تومان'])
+  expect([sent.length, new Set(sent.map(([, body]) => (body as { key: string }).key)).size]).toEqual([3, 1])
+  await settle(400)
+  expect([card(1), !!card(2)]).toEqual([null, true])
 })
 
 test('whoever has worked off the list sees who has come since', async () => {

@@ -7,13 +7,13 @@ import { busyButton } from '../../core/ui/busy'
 import { uiConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
 import {
-  admAskDiscard, admCollapse, admEmptyIfNone, admFaGroup, admIsDirty, admLoad, admName, admOpen, admRe, admSeg, admSegSet, admSrv, outcomeOpen, tellAdmin, type AdminSheetSpec, type KitOverlay,
+  admAskDiscard, admCollapse, admEmptyIfNone, admFaGroup, admIsDirty, admLoad, admName, admOpen, admRe, admSeg, admSegSet, admSrv, tellAdmin, type AdminSheetSpec, type KitOverlay,
 } from '../kit'
 import { refreshAdminNeed } from '../tab/badge'
 import { autoApprovalFold, autoApprovalOf, wireAutoApproval } from './auto-approval'
 import { filterRows, searchField } from './local-filter'
 import { admAaText, topupCard } from './topup-card'
-import { WAS_REVIEWED, wasReviewed, type AdminTopup, type TopupList, type TopupStatus } from './topup-records'
+import { decideTopup, WAS_REVIEWED, wasReviewed, type AdminTopup, type TopupList, type TopupStatus } from './topup-records'
 import { admTopupRejectSheet } from './topup-reject'
 
 const TABS = [['pending', 'منتظر'], ['approved', 'تأییدشده'], ['rejected', 'ردشده']] as const
@@ -67,7 +67,7 @@ export function admTopupsView(status: TopupStatus, { topups = [], autoapprove }:
         const topup = pending.get(Number(button.closest<HTMLElement>('[data-topup]')!.dataset.topup))
         if (!topup) return
         if ('reject' in button.dataset) void admOpen(() => admTopupRejectSheet(topup))
-        else void approve(topup, button, () => leave(topup), () => { if (overlay.isConnected && !admIsDirty(overlay)) void admRe(() => adminTopupsSheet()) })
+        else void approve(topup, button, () => leave(topup))
       })
     },
   }
@@ -100,7 +100,7 @@ function countDown(overlay: KitOverlay): void {
 /** Requests that are being asked about or approved. */
 const underWay = new Set<number>()
 
-async function approve(topup: AdminTopup, button: HTMLButtonElement, leave: () => void, readAgain: () => void): Promise<void> {
+async function approve(topup: AdminTopup, button: HTMLButtonElement, leave: () => void): Promise<void> {
   if (underWay.has(topup.id)) return
   underWay.add(topup.id)
   const sum = admFaGroup(topup.amount), name = admName(topup)
@@ -111,12 +111,7 @@ async function approve(topup: AdminTopup, button: HTMLButtonElement, leave: () =
     toast(`${sum} تومان به کیف‌پول ${name} اضافه شد ✅`)
     void refreshAdminNeed()
   } catch (failure) {
-    if (!wasReviewed(failure)) {
-      tellAdmin(failure, 'تأیید نشد')
-      // Still standing here it would look unpaid, and somebody might fill the wallet by hand as well.
-      if (outcomeOpen(failure)) readAgain()
-      return
-    }
+    if (!wasReviewed(failure)) return tellAdmin(failure, 'تأیید نشد')
     leave()
     toast(WAS_REVIEWED)
     void refreshAdminNeed()
@@ -127,7 +122,7 @@ async function approve(topup: AdminTopup, button: HTMLButtonElement, leave: () =
 async function review(topup: AdminTopup, button: HTMLButtonElement, force = false): Promise<boolean> {
   let failure: unknown
   await busyButton(button, '', async () => {
-    await api(`/admin/topups/${topup.id}/review`, { method: 'POST', body: { approve: true, force } }).catch((reason: unknown) => { failure = reason })
+    await decideTopup(topup.id, { approve: true, force }).catch((reason: unknown) => { failure = reason })
   })
   if (!failure) return true
   if (force || !(failure instanceof Error) || failure.message !== 'no_receipt') throw failure
