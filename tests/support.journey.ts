@@ -105,6 +105,15 @@ test('a reply is in the ticket once, though its answer is lost and support answe
     .toEqual(['وصل نمی‌شوم', 'بله', 'درست شد؟', 'بله', 'ممنون'])
 })
 
+test('a pasted link widens neither its ticket nor the page', async ({ context, page }) => {
+  await signUp(context)
+  await context.request.post('/api/tickets', { data: { subject: 'این لینک کار نمی‌کند '.repeat(5).trim(), body: `vless://${'a'.repeat(300)}` } })
+  await page.goto('/?go=support')
+  const card = page.locator('.ticket-card')
+  await expect(card).toBeVisible()
+  expect(await card.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0)
+})
+
 test('an alert leaves the head of an open tool free', async ({ browser, context, page, server }) => {
   await context.request.post('/api/login', { data: { username: 'admin', password: 'vesk-demo' } })
   await installApp(page)
