@@ -24,7 +24,7 @@ export function storyPeek({ user, stories, muted }: StoryGroup): void {
   ]
   const peek = element<HTMLElement & { _close?: () => void }>(html`<div class="spk" role="dialog" aria-modal="true" aria-label="پیش‌نمایشِ استوری" tabindex="-1">
     <button class="spk-card" data-at="0" aria-label="دیدنِ استوری">${storyMedia(story, { muted: true, loop: true })}
-      <span class="spk-head">${avatarHtml({ title: user.display_name, avatar: user.avatar })}<span><bdi>${user.display_name}</bdi><small>${storyAgo(story.created_at)}</small></span></span></button>
+      <span class="spk-head">${avatarHtml({ title: user.display_name, avatar: user.avatar })}<span><bdi class="one-line">${user.display_name}</bdi><small>${storyAgo(story.created_at)}</small></span></span></button>
     <div class="ctx">${choices.map(({ label, icon }, at) => html`<button class="ctx-row" data-at="${at}">${icon}${label}</button>`)}</div></div>`)
   const close = peek._close = () => {
     peek.classList.add('leaving')
