@@ -49,8 +49,11 @@ function describe(needed: object, welcome: object): string {
 
 export async function openPayload({ file, msg, extra, cid, onProgress, signal }: Outgoing): Promise<SendPayload> {
   const stored = await uploadWithProgress(file, onProgress, signal, file.name, cid)
-  // The stored message shows what lies here already.
-  if (msg.file_path) app.plainMediaPut(stored.file_path, file)
+  // The stored message shows what lies here already, after a restart too.
+  if (msg.file_path) {
+    app.plainMediaPut(stored.file_path, file)
+    void app.keepSent(stored.file_path, file)
+  }
   return {
     chat_id: msg.chat_id, type: msg.type, ...stored, thumb: msg.thumb ?? null, reply_to: msg.reply_to ?? null, temp_id: msg.id, ...extra, cid,
   }

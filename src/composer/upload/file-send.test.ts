@@ -282,7 +282,11 @@ test('a link that breaks under an album’s first file holds back the others: th
   upload.mockRejectedValueOnce(new (await import('./upload-failure')).UploadError('x', true))
   for (const name of ['a', 'b', 'c']) void page.send(letter(name), {}, { album: -1 })
   await soon(() => expect(page.first().failed).toBeTruthy())
+  const waiting = [...page.uploads._uploads.values()]
+  // The cut has lasted for hours.
+  for (const upload of waiting) upload.firstUntil = 0
   page.uploads.retryNetUploads()
+  expect(waiting.every(({ firstUntil }) => firstUntil > Date.now()), 'words written after it don’t fall between its pictures').toBe(true)
   await soon(() => expect(namesOf(emitted)).toEqual(['a', 'b', 'c']))
 })
 

@@ -107,10 +107,11 @@ export function restoreUploads(): void {
 export function retryNetUploads(): void {
   giveUpStill()
   for (const upload of [..._uploads.values()]) {
-    if (!upload.failed || !upload.netFail) continue
-    // What was written after it without a link begins to leave now too.
-    upload.firstUntil = Math.max(upload.firstUntil, firstUntil(upload.kind))
-    upload.retry()
+    const { failed, netFail, job, kind } = upload
+    if (failed && !netFail) continue
+    // What was written after it without a link begins to leave now too. Of an album only the first file has failed.
+    upload.firstUntil = Math.max(upload.firstUntil, firstUntil(job.album ? 'image' : kind))
+    if (failed) upload.retry()
   }
 }
 
