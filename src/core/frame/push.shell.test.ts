@@ -78,6 +78,16 @@ test('switched off on a dead line, the phone is taken off the server by the next
   expect(requests.mock.calls.at(-1)![1].body).toBe(JSON.stringify({ token }))
 })
 
+test('a registration that gets lost while the link stands is made again: the next link may be hours away', async () => {
+  shellSim.setNotifications('granted')
+  requests.mockRejectedValueOnce(new TypeError('cut'))
+  vi.useFakeTimers()
+  await initNativePush()
+  await vi.advanceTimersByTimeAsync(600_000)
+  vi.useRealTimers()
+  expect(asked()).toEqual(['/api/push/fcm/register', '/api/push/fcm/register'])
+})
+
 test('the shell\'s poller runs with this login, and stops for a guest', () => {
   syncInhousePush()
   expect(shellSim.calls.at(-1)?.values).toEqual([true, 'https://a.example', 'login-1'])

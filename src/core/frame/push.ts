@@ -30,8 +30,15 @@ export async function setupPush(): Promise<void> {
   } catch { registerLater() }
 }
 
-/** The push service or the server was out of reach: the next link may come by a better way. */
-function registerLater(): void { S.socket?.off('connect', rePush).once('connect', rePush) }
+const AGAIN_MS = 300_000
+let again: ReturnType<typeof setTimeout> | undefined
+
+/** The push service or the server was out of reach: the next link may come by a better way. But this one may last for hours. */
+function registerLater(): void {
+  S.socket?.off('connect', rePush).once('connect', rePush)
+  clearTimeout(again)
+  again = setTimeout(rePush, AGAIN_MS)
+}
 
 /** Registers the phone; true when its push service took the registration. Only an interactive call asks for permission. */
 export async function initNativePush(interactive = false): Promise<boolean> {
