@@ -42,7 +42,7 @@ interface Bar { sign: Markup; title: Markup; line: string; close: string; onClos
 
 function showBar(message: Message, { sign, title, line, close, onClose }: Bar): void {
   const bar = $('#replyPrev')!
-  bar.replaceChildren(nodes(html`${sign}<button class="reply-to" aria-label="رفتن به پیام">${composerQuote(message).media}<span><b class="one-line">${title
+  bar.replaceChildren(nodes(html`${sign}<button class="reply-to" aria-label="رفتن به پیام">${composerQuote(message).media}<span><b class="first-words">${title
     }</b><span class="one-line" dir="auto">${wordsLine(line)}</span></span></button><button class="icon-button muted" aria-label="${close}">${I.x}</button>`))
   bar.hidden = false
   const [toMessage, end] = bar.querySelectorAll('button')

@@ -87,6 +87,19 @@ test.each([0, 1, 3])('missed messages are known to be missing: nothing after the
   expect(emitted.pop()).toBe(9)
 })
 
+test.each([[3, 3], [80, 0]])('of %i missed messages the button to the end counts those of which none is missing: %i', async (missed, counted) => {
+  server = [inChat(theirs(2))]
+  await ask(chatId())
+  await showChat(chatId())
+  S.scrollUnread = 0
+  link(false)
+  link(true)
+  for (let id = 3; id < 3 + missed; id++) server.push(inChat(theirs(id)))
+  await ask(chatId())
+  await vi.waitFor(() => expect(S.messages.at(-1)!.id).toBe(2 + missed))
+  expect(S.scrollUnread).toBe(counted)
+})
+
 test('a stored chat stands there without the server; its answer takes away what was deleted and keeps what came meanwhile', async () => {
   server = [2, 3, 4].map(id => inChat(theirs(id, { enc: 1 })))
   await ask(chatId())

@@ -215,7 +215,8 @@ function followNews(added: readonly Message[], last: number, atEnd: boolean, gro
     return setScrollBadge(0)
   }
   noteEnd()
-  setScrollBadge((S.scrollUnread ?? 0) + below.filter(({ sender_id, type }) => sender_id !== S.me?.id && type !== 'service').length)
+  // With some still missing before them nobody knows how many there are.
+  if (!gapsShown().some(([above]) => above === last)) setScrollBadge((S.scrollUnread ?? 0) + below.filter(({ sender_id, type }) => sender_id !== S.me?.id && type !== 'service').length)
   syncJumpButton()
 }
 

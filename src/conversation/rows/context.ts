@@ -46,7 +46,7 @@ export function quote({ reply_to, reply_sender, reply_type, reply_text }: Messag
 
 export function forwardLine({ forward_from, forward_from_id, forward_from_type }: Message): Markup | null {
   if (!forward_from) return null
-  const words = html`${MI.forward}<span class="one-line">فوروارد از <bdi translate="no">${forward_from}</bdi></span>`
+  const words = html`${MI.forward}<span class="first-words">فوروارد از <bdi translate="no">${forward_from}</bdi></span>`
   return forward_from_id
     ? html`<button class="forward" data-fwd-id="${forward_from_id}" data-fwd-type="${forward_from_type || 'user'}">${words}</button>`
     : html`<div class="forward">${words}</div>`
