@@ -54,7 +54,7 @@ api.post('/admin/plans/reorder', async c => {
 })
 
 api.patch('/admin/plans/:id', async c => {
-  const plan = planIn(c), given = await c.req.json<object>().catch(() => ({}))
+  const plan = planIn(c), given = await c.req.json<object | null>().catch(() => null) ?? {}
   // The list's knob sends nothing else.
   if (Object.keys(given).join() === 'active') plan.active = (await bodyOf(c, { active: flag })).active ? 1 : 0
   else {

@@ -28,7 +28,7 @@ onSetting.banner_text = text => {
 
 api.post('/admin/app-icons', async c => {
   admin(c)
-  const { app_icons: icons } = await c.req.json<{ app_icons?: Record<string, unknown> }>()
+  const { app_icons: icons } = await bodyOf(c, { app_icons: value => value as Record<string, unknown> | undefined })
   const fits = icons && typeof icons === 'object' && Object.entries(icons).every(([key, icon]) => /^[a-z0-9]{1,60}$/.test(key) && typeof icon === 'string' && icon.length <= 300)
   if (!fits) throw new Refusal('این درخواست درست نرسید — دوباره امتحان کن')
   change({ app_icons: JSON.stringify(icons) })

@@ -7,8 +7,10 @@ import '../chats'
 import { api } from '../ground/api'
 import { ask, newcomer, trialServer } from '../ground/trial'
 import '../shop'
+import { monthly } from '../shop/shop.fixture'
 import '../stories'
 import '.'
+import { staff } from './staff.fixture'
 
 trialServer()
 
@@ -23,4 +25,16 @@ test('whatever is for staff refuses customers and guests, whatever they send alo
     if (String(statuses) !== '403,401') open.push(`${what}: ${String(statuses)}`)
   }
   expect(open).toEqual([])
+})
+
+test('nonsense from staff is refused in words, and nothing breaks over it', async () => {
+  monthly()
+  const boss = await staff('boss'), broken: string[] = []
+  for (const what of routes.filter(route => !route.startsWith('GET'))) {
+    for (const body of [null, [], { ids: 'x', card: null }]) {
+      const { status } = await ask(what, { as: boss, body })
+      if (status === 500) broken.push(`${what} ${JSON.stringify(body)}`)
+    }
+  }
+  expect(broken).toEqual([])
 })
