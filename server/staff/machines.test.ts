@@ -1,5 +1,7 @@
 // @vitest-environment node
 import { beforeAll, expect, test } from 'vitest'
+import { codeAt } from '../accounts/two-factor'
+import { now } from '../ground/clock'
 import { ask, newcomer, PASSWORD, trialServer, type Newcomer } from '../ground/trial'
 import '../shop'
 import '../chats'
@@ -77,4 +79,11 @@ test('the files that hold everything ask for the password again, for a while', a
   expect([await take(), await post('/move/unlock', { password: 'wrong' }), await post('/move/unlock', { password: PASSWORD }), await take()]).toEqual([403, 403, 200, 200])
   await pass(601)
   expect(await take()).toBe(403)
+
+  const { secret } = (await ask<{ secret: string }>('POST /admin/2fa/setup', { as: boss })).body, code = (): string => codeAt(secret, Math.floor(now() / 30_000))
+  expect(await post('/2fa/enable', { code: code() })).toBe(204)
+  await pass(60)
+  // The second time its answer had got lost.
+  const same = { code: code() }
+  expect([await post('/move/unlock', same), await post('/move/unlock', same), await take()]).toEqual([200, 200, 200])
 })
