@@ -16,7 +16,8 @@ const WHOLE_MAX = 8 * 1_048_576
 
 const SAY = { failed: 'آپلود ناموفق بود', cut: 'پاسخ آپلود ناقص رسید — دوباره تلاش کن' }
 
-const chunks = late(() => import('./upload-chunks'))
+/** For large files. */
+export const chunks = late(() => import('./upload-chunks'))
 
 /** Names an upload at the server while its pieces arrive. */
 export function newUploadId(): string { return toLetters(randomBytes(16)) }
