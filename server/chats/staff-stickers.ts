@@ -55,18 +55,24 @@ const SECONDS = 4, DRAWN = ['smile', 'tea', 'cat', 'melon']
 interface Job { title: string; began: number; pack?: Pack }
 const jobs = new Map<string, Job>()
 
+const fails = ({ title }: Job): boolean => title.includes('broken')
 const passed = ({ began }: Job): number => Math.floor((now() - began) / 1000)
 /** Whether anybody watches it or not. */
 function finish(job: Job): void {
-  if (passed(job) >= SECONDS && !job.title.includes('broken')) job.pack ??= addPack({ title: job.title, kind: 'sticker', files: DRAWN.map(name => `/stickers/${name}.svg`) })
+  if (passed(job) >= SECONDS && !fails(job)) job.pack ??= addPack({ title: job.title, kind: 'sticker', files: DRAWN.map(name => `/stickers/${name}.svg`) })
 }
 
 api.post('/admin/sticker-packs/import', async c => {
-  admin(c)
+  const me = admin(c)
   const { url } = await bodyOf(c, { url: telling('این لینکِ پکِ استیکرِ تلگرام نیست', matching(/^(https?:\/\/)?[\w.]+\/addstickers\/\w{1,64}\/?$/)) }), title = /(\w+)\/?$/.exec(url)![1]!
-  const job = `${jobs.size + 1}`
-  jobs.set(job, { title, began: now() })
-  return c.json({ job })
+  return c.json(doneLately(me, { url }, () => {
+    const job = `${jobs.size + 1}`
+    jobs.set(job, { title, began: now() })
+    return { job }
+  }, ({ job }) => {
+    const before = jobs.get(job)!
+    return !fails(before) && (!before.pack || !!stickers.packs[before.pack.id])
+  }))
 })
 
 api.get('/admin/sticker-packs/import/:job', c => {
@@ -75,7 +81,7 @@ api.get('/admin/sticker-packs/import/:job', c => {
   if (!job) throw new Refusal('یافت نشد', 404)
   const done = passed(job), { title } = job
   if (done < SECONDS) return c.json({ state: 'running', title, done, total: done && SECONDS })
-  if (title.includes('broken')) return c.json({ state: 'error', error: 'این پک پیدا نشد' })
+  if (fails(job)) return c.json({ state: 'error', error: 'این پک پیدا نشد' })
   finish(job)
   return c.json({ state: 'done', title, added: DRAWN.length, skipped: 0 })
 })

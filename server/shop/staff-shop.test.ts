@@ -132,7 +132,9 @@ test('a pack is filled up to its cap, offered to everybody, and hidden again', a
   await ask(`PATCH /admin/sticker-packs/${pack.id}`, { as: boss, body: { title: 'گربه‌ها', is_default: true, hidden: true } })
   expect(await panelOf()).not.toContain('گربه‌ها')
 
-  const { body: { job } } = await ask<{ job: string }>('POST /admin/sticker-packs/import', { as: boss, body: { url: 'https://t.example/addstickers/Cats' } })
+  const bring = (): Promise<{ body: { job: string } }> => ask<{ job: string }>('POST /admin/sticker-packs/import', { as: boss, body: { url: 'https://t.example/addstickers/Cats' } })
+  await bring()
+  const { body: { job } } = await bring()
   const look = async (): Promise<unknown> => (await ask(`GET /admin/sticker-packs/import/${job}`, { as: boss })).body.state
   const fetched = async (): Promise<number> => (await ask<{ packs: { title: string }[] }>('GET /admin/stickers', { as: boss })).body.packs.filter(({ title }) => title === 'Cats').length
   expect(await look()).toBe('running')
