@@ -36,6 +36,20 @@ test('on a first visit a room that nobody asked for leaves the line to what some
   expect(room).toHaveBeenCalledOnce()
 })
 
+test('whoever waits for a room on a dead line is told so, and finds it with the next try once it has come', async () => {
+  vi.useFakeTimers()
+  const place = document.body.appendChild(document.createElement('main')), draw = vi.fn()
+  let come = (_room: object): void => {}
+  late(() => new Promise<object>(resolve => { come = resolve })).into(place, draw)
+  await vi.advanceTimersByTimeAsync(19_000)
+  expect($('[data-retry]', place)).toBeNull()
+  await vi.advanceTimersByTimeAsync(1000)
+  come({})
+  $('[data-retry]', place)!.click()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(draw).toHaveBeenCalledOnce()
+})
+
 test.each([
   ['is there by now, though this browser never asks for it again', true, 1], ['still can’t be had', false, 0],
 ])('a room whose script %s: new pages opened: %s', async (_what, there, pages) => {

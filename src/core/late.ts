@@ -22,16 +22,20 @@ export interface Late<Room> {
   task<Name extends Names<Room, Task>>(name: Name): (...given: Room[Name] extends (...given: infer Given) => unknown ? Given : never) => Promise<void>
 }
 
+/** On a dead line a request never fails by itself. What comes later is there for the next try. */
+const SILENT_MS = 20_000
+
 export function late<Room extends object>(bring: () => Promise<Room>): Late<Room> {
   let here: Room | undefined, coming: Promise<Room> | undefined
   const load = (): Promise<Room> => coming ??= bring().then(room => here = room, (reason: unknown) => {
     coming = undefined
     throw reason
   })
+  const inTime = (): Promise<Room> => Promise.race([load(), new Promise<never>((_, giveUp) => { setTimeout(giveUp, SILENT_MS) })])
   const into: Late<Room>['into'] = (place, draw, skeleton = skeletonRows(4)) => {
     if (here) return void draw(here)
     fill(place, skeleton)
-    load().then(room => { if (place.isConnected) draw(room) }, reason => {
+    inTime().then(room => { if (place.isConnected) draw(room) }, reason => {
       fill(place, failedState())
       $('[data-retry]', place)!.onclick = () => into(place, draw, skeleton)
       void unstick(reason, load)
@@ -43,7 +47,7 @@ export function late<Room extends object>(bring: () => Promise<Room>): Late<Room
     task: name => async (...given) => {
       const from = navHere()
       let room: Room
-      try { room = await load() } catch (reason) {
+      try { room = await inTime() } catch (reason) {
         void unstick(reason, load)
         return toast('باز نشد — اینترنت را بررسی کن و دوباره بزن')
       }
