@@ -222,6 +222,8 @@ export function closeChat(): void {
   app._composer = null
   view?.classList.remove('open')
   S.activeChat = null
+  // Its row isn't that of the open chat any more, and the next list may take long.
+  if (closed) app.patchChat(closed)
   // A round video has no bar, so it ends with its chat.
   if (S._npAudio && !S._npAudio.paused) app.mountNowPlaying()
   else app.stopChatAudio()
