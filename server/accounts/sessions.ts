@@ -18,6 +18,8 @@ export interface Session {
   last_active: number
   /** The same browser's former login. It ends once this one is used: the answer that brings the cookie may get lost. */
   replaces?: string
+  /** Nobody has come with it yet. If the answer that brought it got lost, nobody ever will. */
+  unused?: true
 }
 
 const sessions = table('sessions', (): Record<string, Session> => ({}))
@@ -40,6 +42,7 @@ export function sessionOf(token: string | undefined): Session | undefined {
   }
   const former = session.replaces && sessions[session.replaces]
   delete session.replaces
+  delete session.unused
   if (former) endSession(former)
   if (seconds() - session.last_active >= 60) {
     session.last_active = seconds()
@@ -68,7 +71,7 @@ export function beginSession(c: Asked, userId: number): string {
   const token = randomBytes(32).toString('base64url')
   const id = createHash('sha256').update(token).digest('hex')
   const at = seconds()
-  sessions[id] = { id, user_id: userId, device: (c.req.header('User-Agent') ?? '').slice(0, 300), ip: addressOf(c), began: at, last_active: at, ...before && { replaces: before.id } }
+  sessions[id] = { id, user_id: userId, device: (c.req.header('User-Agent') ?? '').slice(0, 300), ip: addressOf(c), began: at, last_active: at, unused: true, ...before && { replaces: before.id } }
   if (from !== 'elsewhere') setCookie(c, cookieName(), token, { httpOnly: true, sameSite: 'Strict', path: '/', maxAge: UNUSED_FOR })
   return from === 'own page' ? 'cookie' : token
 }

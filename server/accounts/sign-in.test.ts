@@ -99,6 +99,23 @@ test('a browser that signs in anew keeps its former login until the new one is u
   expect([await works(lost), await works(second), await works(first)]).toEqual([false, true, false])
 })
 
+test('registering twice at once, as over a line that breaks, makes one account and lets its owner in', async () => {
+  const body = { username: 'hasty', password: PASSWORD, display_name: 'عجول', phone: '+989120000001' }
+  const both = await Promise.all([1, 2].map(() => ask<Newcomer>('POST /register', { body })))
+  expect(both.map(({ status }) => status)).toEqual([200, 200])
+  expect(both[0]!.body.user.id).toBe(both[1]!.body.user.id)
+  expect((await ask('POST /register', { body: { ...body, phone: '+989120000002' } })).status).toBe(409)
+})
+
+test('a sign-in whose answer got lost is no second device', async () => {
+  await newcomer('once')
+  const devices = async (): Promise<object[]> => (await ask<{ sessions: object[] }>('GET /sessions', { as: phone })).body.sessions
+  const [lost, phone] = [(await login('once', { password: PASSWORD })).body, (await login('once', { password: PASSWORD })).body]
+  expect(await devices()).toHaveLength(1)
+  await ask('GET /config', { as: lost })
+  expect(await devices()).toHaveLength(2)
+})
+
 test('a new password ends the other logins with their pages, and copies under the old one stop counting', async () => {
   const here = await settled('shirin')
   const there = (await login('shirin', { password: PASSWORD })).body

@@ -44,6 +44,8 @@ api.post('/register', async c => {
   })
   const given = { ...body, display_name: body.display_name.trim() }
   checked(given)
+  // First: nothing is waited for between the look for the name and taking it, or a repeated request would find its own name taken.
+  const secret = await credential(given)
   // Asked for again, because the answer got lost: only the same person knows all of this, and nobody has entered since.
   const same = byUsername(given.username)
   if (same && !same.proof && seconds() - same.created_at < 3600 && same.phone === given.phone && same.display_name === given.display_name && await knowsPassword(same, given)) {
@@ -53,7 +55,7 @@ api.post('/register', async c => {
   if (byPublicName(given.username)) throw nameTaken()
   const account = addAccount({
     username: given.username, display_name: given.display_name, phone: given.phone, referral: given.referral ?? '',
-    salt: randomBytes(16).toString('base64'), ...await credential(given),
+    salt: randomBytes(16).toString('base64'), ...secret,
   })
   for (const told of onSignUp) told(account)
   note(c, 'auth.register', { by: account, user: account, text: 'حساب ساخت' })
@@ -120,7 +122,7 @@ api.post('/me/password', async c => {
 
 api.get('/sessions', c => {
   const { me, login } = signedIn(c)
-  return c.json({ sessions: sessionsOf(me.id).map(({ id, device, ip, last_active }) => ({ device, ip, last_active, current: id === login.id })) })
+  return c.json({ sessions: sessionsOf(me.id).filter(({ unused }) => !unused).map(({ id, device, ip, last_active }) => ({ device, ip, last_active, current: id === login.id })) })
 })
 
 api.delete('/sessions/others', c => {

@@ -1,4 +1,5 @@
 import { api } from '../../core/net/api'
+import { askTwice } from '../../core/net/ask-twice'
 import { app } from '../../core/app'
 import { Explained } from '../../core/failures'
 import { S, signedIn } from '../../core/state'
@@ -18,7 +19,7 @@ const REPLACED = 'کلیدِ رمزنگاریِ حسابت روی دستگاهِ
 /** The account's key, for sealing a copy. One that was replaced elsewhere would take the place of the new one's only copy. */
 export async function keyToSeal(password?: string): Promise<JsonWebKey | null> {
   if (!E2EE.ready()) return null
-  const holds = await E2EE.holdsAccountKey(api)
+  const holds = await E2EE.holdsAccountKey((path, options) => askTwice(() => api(path, options)))
   if (holds === null) throw new Explained('به سرور نرسیدیم — اینترنت را چک کن و دوباره بزن')
   if (!holds) await takeNewKey(password)
   return E2EE.exportPriv()

@@ -1,12 +1,13 @@
 // Opens the account's key on this device from the sealed copies on the server.
 import { api } from '../../core/net/api'
+import { askTwice } from '../../core/net/ask-twice'
 import { S, signedIn } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 import { E2EE } from './e2ee'
 import { e2eeEvent } from './key-events'
 import { KG } from './key-guard'
 import { keyOpened, showOpened } from './key-opened'
-import { authParams, ownName } from '../sign-in/login-proof'
+import { ownName, sureAuthParams, type AuthParams } from '../sign-in/login-proof'
 import { sealChecked } from './seal-checked'
 
 /** A copy that an earlier password or recovery code still opens. */
@@ -24,10 +25,11 @@ const tried = (opening: Promise<JsonWebKey>): Promise<JsonWebKey | null> => open
 export async function unlockWithPassword(password: string, accepted = false): Promise<Unlocked> {
   if (!signedIn() || !KG.supported) return 'bad'
   const { id, username } = S.me!
-  const params = await authParams(accepted ? username : await ownName())
-  if (!params) return 'offline'
-  let account: AccountCopies
-  try { account = await api<AccountCopies>('/e2ee/me') } catch { return 'offline' }
+  let params: AuthParams, account: AccountCopies
+  try {
+    params = await sureAuthParams(accepted ? username : await ownName())
+    account = await askTwice(() => api<AccountCopies>('/e2ee/me'))
+  } catch { return 'offline' }
   if (!account.priv_v2 && !account.priv_wrapped && !account.old?.length) return 'nobackup'
 
   // Accounts from before the proof have no salt, only copies straight under the password.

@@ -1,6 +1,7 @@
 // A new password with a code. Whatever can fail on this device comes first: only the last request changes anything.
 import { Explained } from '../../core/failures'
 import { api, ApiError } from '../../core/net/api'
+import { askTwice } from '../../core/net/ask-twice'
 import { E2EE } from '../keys/e2ee'
 import { KG } from '../keys/key-guard'
 import { sealChecked } from '../keys/seal-checked'
@@ -27,9 +28,9 @@ export type Recovered = 'opened' | 'locked' | 'done'
 
 async function prepare(username: string, code: string, password: string): Promise<Ready> {
   if (!KG.supported) throw new Explained('این دستگاه از بازیابی پشتیبانی نمی‌کند')
-  const { salt } = await api<{ salt: string }>('/password/recover/begin', { method: 'POST', body: { username } })
+  const { salt } = await askTwice(() => api<{ salt: string }>('/password/recover/begin', { method: 'POST', body: { username } }))
   const { auth: rc_auth, kek: codeKey } = await KG.fromCode(code, salt)
-  const { kdf_salt, blob, pub, kind } = await api<Checked>('/password/recover/verify', { method: 'POST', body: { username, rc_auth } })
+  const { kdf_salt, blob, pub, kind } = await askTwice(() => api<Checked>('/password/recover/verify', { method: 'POST', body: { username, rc_auth } }))
   const { authProof: auth_proof, kek } = await KG.fromPassword(password, kdf_salt)
   const ready = { username, password, rc_auth, auth_proof, wrapped_v2: '', pub, kind }
   if (!blob) return ready

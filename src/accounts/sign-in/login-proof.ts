@@ -2,6 +2,7 @@
 import type { AppConfig } from '../../core/config'
 import { Explained } from '../../core/failures'
 import { api } from '../../core/net/api'
+import { askTwice } from '../../core/net/ask-twice'
 import { S } from '../../core/state'
 import { foldDigits } from '../../core/text'
 import { keyToSeal } from '../keys/key-events'
@@ -20,12 +21,10 @@ export interface AuthParams {
   ver?: number
 }
 
+const askParams = (username: string): Promise<AuthParams> => api(`/auth/params?u=${encodeURIComponent(cleanUsername(username))}`)
+
 /** Null for any failure: then nobody knows what the account has. */
-export async function authParams(username: string): Promise<AuthParams | null> {
-  try {
-    return await api<AuthParams>(`/auth/params?u=${encodeURIComponent(cleanUsername(username))}`)
-  } catch { return null /* the caller decides whether to ask again */ }
-}
+export function authParams(username: string): Promise<AuthParams | null> { return askParams(username).catch(() => null) }
 
 const NAME_MS = 4000
 
@@ -39,16 +38,11 @@ export async function ownName(): Promise<string> {
 const UNREACHED = 'اتصال برقرار نشد — دوباره تلاش کن'
 
 /**
- * Asks twice, because a filtered network drops single requests. No answer never counts as "no salt":
- * the password itself would go out, and with it the server could open the account's sealed key.
+ * No answer never counts as "no salt": the password itself would go out, and with it the server could open the account's
+ * sealed key.
  */
-export async function sureAuthParams(username: string): Promise<AuthParams> {
-  const first = await authParams(username)
-  if (first) return first
-  await new Promise(resolve => { setTimeout(resolve, 900) })
-  const second = await authParams(username)
-  if (!second) throw new Explained(UNREACHED)
-  return second
+export function sureAuthParams(username: string): Promise<AuthParams> {
+  return askTwice(() => askParams(username)).catch(() => { throw new Explained(UNREACHED) })
 }
 
 export interface LoginBody { username: string; code?: string; auth?: string; password?: string }

@@ -70,6 +70,18 @@ test('a guest registers, with one request however often it is tapped, and goes o
   expect(requireAuth('buy', () => 'at once')).toBe('at once')
 })
 
+test.each(['register', 'login'] as const)('where every second answer gets lost, one tap is enough to %s', async side => {
+  let asked = 0
+  const lossy = (answer: object) => () => ++asked % 2 ? answer : undefined
+  fakeServer({ '/auth/params': lossy({}), '/login': lossy({ user: sara }), '/register': lossy({ user: sara }) })
+  asked = side === 'register' ? 1 : 0
+  authSheet('account', undefined, side)
+  fill(side === 'login' ? { a3_user: 'sara', a3_pass: 'long enough' } : RIGHT)
+  $<HTMLInputElement>('#a3_terms')?.click()
+  send()
+  await vi.waitFor(() => expect(S.me).toEqual(sara), 3000)
+})
+
 test('a newcomer whose name somebody else has reads that, and never gets into that account, though the passwords are the same', async () => {
   fakeServer({ '/register': 409, '/auth/params': {}, '/login': { user: sara } })
   authSheet('account')

@@ -7,6 +7,7 @@ import { askServer, correctLater } from '../../core/frame/server-settings'
 import { wordsOf } from '../../core/failures'
 import { element, html, type Markup } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
+import { askTwice } from '../../core/net/ask-twice'
 import { S, signedIn } from '../../core/state'
 import { foldDigits, usernameOk } from '../../core/text'
 import { busyButton } from '../../core/ui/busy'
@@ -206,15 +207,16 @@ function loginFault(form: HTMLElement, username: string, password: string): stri
 }
 
 async function login(form: HTMLElement, username: string, password: string): Promise<Entry> {
-  const code = secondStepCode(form)
-  return api('/login', { method: 'POST', body: await loginBody(username, password, code === undefined ? {} : { code }) })
+  const code = secondStepCode(form), body = await loginBody(username, password, code === undefined ? {} : { code })
+  const enter = (): Promise<Entry> => api('/login', { method: 'POST', body })
+  // A code works once.
+  return code === undefined ? askTwice(enter) : enter()
 }
 
 async function register(form: HTMLElement, username: string, password: string): Promise<Entry> {
   const referral = referralHere() ?? deviceMemory.get(REFERRAL) ?? ''
-  const entry = await api<Entry>('/register', { method: 'POST', body: {
-    username, password, display_name: valueOf(form, 'a3_name').trim(), phone: wholeNumber('a3_cc', 'a3_phone'), referral,
-  } })
+  const body = { username, password, display_name: valueOf(form, 'a3_name').trim(), phone: wholeNumber('a3_cc', 'a3_phone'), referral }
+  const entry = await askTwice(() => api<Entry>('/register', { method: 'POST', body }))
   deviceMemory.del(REFERRAL)
   return entry
 }
