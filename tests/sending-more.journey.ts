@@ -128,8 +128,9 @@ test('a scheduled text goes once, though its first answer got lost and its write
   // Some browsers ask again by themselves.
   await expect(async () => {
     if (await ann.page.locator('.sheet-go').isVisible()) await ann.page.locator('.sheet-go').click()
-    await expect(ann.page.locator('#schedBar')).toContainText('۱ پیام', { timeout: 3000 })
+    await expect(ann.page.locator('.sheet')).toHaveCount(0, { timeout: 3000 })
   }).toPass()
+  await expect(ann.page.locator('#schedBar')).toContainText('۱ پیام')
   await expect(field(ann.page)).toHaveValue('')
   await ann.page.locator('#schedBar').click()
   await expect(ann.page.locator('.sched-rows')).toContainText('تولدت مبارک')

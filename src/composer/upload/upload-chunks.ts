@@ -58,8 +58,9 @@ async function sendMissing(file: Blob, total: number, id: string, onProgress: On
   const worker = async (): Promise<void> => {
     for (let index = missing.shift(); index !== undefined; index = missing.shift()) {
       await sendChunk(file.slice(index * CHUNK, (index + 1) * CHUNK), `id=${id}&index=${index}`, stop.signal, percent => {
+        const before = parts.get(index!) ?? 0
         parts.set(index!, percent / 100)
-        report()
+        if (percent / 100 !== before) report()
       })
       parts.delete(index)
       done++
@@ -87,6 +88,8 @@ async function sendChunk(bytes: Blob, place: string, signal: AbortSignal, onProg
     going++
     const answer = await post(`/api/upload/chunk?${place}`, bytes, bytes.size, { headers, signal, onProgress }).finally(() => { going-- })
     room = answer ? Math.min(AT_ONCE, room + .25) : 1
+    // What had left of it is lost.
+    if (!answer) onProgress(0)
     if (answer && answer.status < 300) return
     if (answer && answer.status >= 400 && !mayPassLater(answer.status)) throw new UploadError(reasonIn(answer.text) ?? SAY.refused)
     if (tries > RETRIES) throw new UploadError(SAY.unreached, true)
