@@ -44,6 +44,8 @@ export async function leaveChatFlow({ id, type, my_role }: Chat): Promise<boolea
   let answer: { new_owner?: number; deleted?: boolean } | undefined
   if (!await guard(async () => { answer = await untilGone(tell(id, 'leave')) as typeof answer }, 'انجام نشد')) return false
   if (S.activeChat?.id === id) app.closeChat()
+  // Whoever leaves gives up what they had begun to write there.
+  app.keepDraft(app.draftKeyOf(id), '')
   void refreshChats()
   toast(answer?.new_owner ? `از ${kind} خارج شدید — مالکیت سپرده شد`
     : answer?.deleted ? `${kind} حذف شد — عضوِ دیگری نداشت` : `از ${kind} خارج شدید`)

@@ -214,6 +214,23 @@ test('refused words whose chat is gone go into their writer’s notes', async ()
   expect(sent.mock.calls).toEqual([[expect.objectContaining({ id: 3 }), 'text', 'سلام', { cid: 'a-kept' }]])
 })
 
+test('so does what was half written for a group that its writer was taken out of; what a private chat holds stays there', async () => {
+  const sent = vi.fn(async () => true), keepDraft = vi.fn((draft: string) => deviceMemory.del(draft))
+  Object.assign(app, { e2eeSendTyped: sent, keepDraft, sealedLen: (text: string) => text.length, E2EE_BODY_MAX: 12_000, outboxAll: async () => [], draftKeyOf: (id: number) => `draft:${id}` })
+  for (const id of [7, 8]) deviceMemory.set(`draft:${id}`, 'نیمه')
+  const notes = { id: 3, type: 'saved' }
+  answers = [list({ id: 7, type: 'group' }, { id: 8, type: 'private' }, notes), list(notes)]
+  S.activeChat = { id: 7 } as Chat
+  await refreshChats()
+  await refreshChats()
+  expect(sent, 'in its open thread it can still be copied').not.toHaveBeenCalled()
+  S.activeChat = null
+  await refreshChats()
+  await vi.waitFor(() => expect(keepDraft.mock.calls).toEqual([['draft:7', '']]))
+  expect(sent.mock.calls).toEqual([[expect.objectContaining(notes), 'text', 'نیمه']])
+  deviceMemory.del('draft:8')
+})
+
 test('so do those that are refused only after the list has come without their chat', async () => {
   let queue: object[] = [{ cid: 'a', chat_id: 7, type: 'text', payload: {}, preview: 'سلام' }]
   const dropped = vi.fn(async () => { queue = []; return true })
