@@ -90,8 +90,8 @@ api.get('/admin/move', async c => {
 api.post('/admin/move/unlock', async c => {
   const { me, login } = staff(c)
   const { code, ...given } = await bodyOf(c, { code: maybe(sixDigits), auth: maybe(base64(32)), password: maybe(text(200)) })
-  // Asked for again because the answer got lost: a code is taken only once.
-  if (leftOf(login)) return c.json({ ttl_min: leftOf(login) / 60 })
+  // Asked for again because the answer got lost: a code is taken only once. In the last minute it is asked for to go on.
+  if (leftOf(login) > 60) return c.json({ ttl_min: leftOf(login) / 60 })
   const right = attempt({ [`move:${me.id}`]: 10 })
   if (me.second_factor?.on) {
     if (!code) throw new Refusal('کدِ دومرحله‌ای را بزن', 403)

@@ -86,4 +86,9 @@ test('the files that hold everything ask for the password again, for a while', a
   // The second time its answer had got lost.
   const same = { code: code() }
   expect([await post('/move/unlock', same), await post('/move/unlock', same), await take()]).toEqual([200, 200, 200])
+  // Given shortly before the end it counts from then on.
+  await pass(590)
+  expect(await post('/move/unlock', { code: code() })).toBe(200)
+  await pass(20)
+  expect(await take()).toBe(200)
 })

@@ -68,6 +68,7 @@ async function loadChats(): Promise<void> {
   if (!signedIn()) return
   const reader = S.me!.id, link = S.socket?.id
   arrivals = []
+  named = []
   const answer = serverList(reader)
   // In a shutdown the server stays silent for long: what the device has stands there meanwhile.
   if (S.chatsState !== 'ok') {
@@ -87,9 +88,11 @@ async function loadChats(): Promise<void> {
   failures = 0
   const before = S.chats
   await publish(chats, 0)
+  for (const chat of named.splice(0).filter(lasts)) listChat(chat)
+  const listed = S.chats
   for (const arrival of arrivals.splice(0)) await listMessage(...arrival)
   void leaveIfGone(chats)
-  rescue.load().then(({ rescueWords }) => rescueWords(before, chats), () => { /* after the next list */ })
+  rescue.load().then(({ rescueWords }) => rescueWords(before, listed), () => { /* after the next list */ })
   void app.keepListedKeys(S.chats)
   // What was asked before this link began knows nothing of the break, and each link asks anew.
   if (!link || S.socket?.id !== link) return
@@ -112,9 +115,13 @@ async function leaveIfGone(chats: readonly Chat[]): Promise<void> {
   toast('این گفتگو دیگر در دسترس نیست')
 }
 
+/** Chats begun since the list was asked for: its answer may lack them. */
+let named: Chat[] = []
+
 /** A chat that the server has just named can be opened, though the list itself got lost on the way. */
 export function listChat(chat: Chat): void {
   if (S.chats.some(({ id }) => id === chat.id)) return
+  named.push(chat)
   S.chats = [chat, ...S.chats]
   renderChatList()
 }

@@ -8,7 +8,7 @@ import { toast } from '../core/ui/toast'
 /** Groups and channels that a list had and a later one hadn't. */
 const gone = new Map<number, Chat>()
 
-/** `before` is the list until now, `chats` the server's newest. */
+/** `before` is the list until now, `chats` the newest one. */
 export async function rescueWords(before: readonly Chat[], chats: readonly Chat[]): Promise<void> {
   for (const chat of before) if (chat.type === 'group' || chat.type === 'channel') gone.set(chat.id, chat)
   for (const { id } of chats) gone.delete(id)

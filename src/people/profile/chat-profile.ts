@@ -120,7 +120,7 @@ async function openTalk(talk: number, isGone: () => unknown): Promise<void> {
   if (answer?.requested) return toast('📥 درخواست عضویت ارسال شد — منتظر تأیید مدیر')
   await app.refreshChats()
   if (isGone()) return
-  // Whoever is in it already is refused too, and goes there all the same.
+  // Whoever is in it already goes there without an answer too.
   if (refused && !S.chats.some(({ id }) => id === talk)) throw refused
   closeProfileOverlay()
   await app.openChat(talk)
