@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Chat } from './types'
 import type { Message } from '../conversation/types'
+import { updated } from './events/chat-life'
 import { delivered } from './events/receipts'
 import { chatsKnown, dropChat, listChat, listMessage, refreshChats, refreshChatsSoon } from './refresh'
 import { markChatRead } from './row-actions'
@@ -257,6 +258,23 @@ test('so do those that are refused only after the list has come without their ch
   queue = [{ ...queue[0], failed: 'گفتگو پیدا نشد' }]
   await showWaiting()
   await vi.waitFor(() => expect(dropped).toHaveBeenCalledOnce())
+})
+
+test('what can’t be taken there doesn’t have the whole list come again with every message', async () => {
+  Object.assign(app, { outboxAll: async () => [{ cid: 'a', chat_id: 7, type: 'sticker', payload: {}, preview: '', failed: 'گفتگو پیدا نشد' }] })
+  answers = [() => new Promise(resolve => { setTimeout(() => resolve(Response.json({ chats: [{ id: 1 }] })), 40) })]
+  await refreshChats()
+  for (let change = 0; change < 3; change++) await showWaiting()
+  expect(asked).toBe(1)
+})
+
+test('whoever renamed the open group reads its new name above it', () => {
+  const drawChatHead = vi.fn()
+  Object.assign(app, { drawChatHead })
+  S.activeChat = { id: 7, type: 'group', title: 'تازه' } as Chat
+  updated({ chat_id: 7, title: 'تازه' } as never)
+  expect(drawChatHead).toHaveBeenCalled()
+  S.activeChat = null
 })
 
 test.each<[what: string, was: Partial<Chat>, is: Partial<Chat>, opened: number, drawn: number]>([

@@ -24,7 +24,7 @@ import { recorders } from './round-button'
 import { setupComposer } from './setup'
 import { scheduledWent, showScheduled } from './special/waiting'
 import { typingLabel } from './typing'
-import { chunks, uploadWithProgress } from './upload/upload'
+import { uploadWithProgress } from './upload/upload'
 import { applyUploadMax } from './upload/upload-limit'
 import { _uploads, drawUpload, dropCaption, restoreUploads, retryNetUploads, uploadArrived, uploadMenu } from './upload/uploads'
 
@@ -49,7 +49,6 @@ declare module '../core/app' {
 offer(composer)
 
 announce({
-  late: chunks.load,
   layers: [{ place: 'cover', close: overlay('#mcOv') }, { place: 'work', close: leaveRecording }],
   onChat: chat => {
     void showNote(chat)

@@ -148,7 +148,7 @@ function leaveScreen(): void {
   app.videoRec.leave()
   if (S.selectMode) app.exitSelect()
   $('#ctxOverlay')?.remove()
-  app.closeChatSearch()
+  app.closeChatSearch?.()
 }
 
 const LOADING: Markup = html`<p class="thread-loading" role="status"><span class="pulse"></span>در حال بارگذاری…</p>`

@@ -5,7 +5,7 @@ import { coverHead, uncoverHead } from './head-cover'
 import { jumpToMsg } from './paging'
 import { clearSearchMarks, markSearchHit } from './search-marks'
 import type { Chat } from '../chats/types'
-import { app } from '../core/app'
+import { app, offer } from '../core/app'
 import { $ } from '../core/dom'
 import { tellFailure } from '../core/failures'
 import { faNum } from '../core/format'
@@ -172,3 +172,5 @@ function drawCount(mine: Search): void {
   $<HTMLButtonElement>('#csUp')!.disabled = !query || (at >= hits.length - 1 && !more)
   $<HTMLButtonElement>('#csDown')!.disabled = at <= 0
 }
+
+offer({ closeChatSearch, forgetHits })

@@ -18,7 +18,7 @@ import './selection.css'
 const rowOf = (id: number): HTMLElement | null => document.getElementById(`msg-${id}`)
 
 export function enterSelect(id?: number): void {
-  app.closeChatSearch()
+  app.closeChatSearch?.()
   S.selectMode = true
   S.selected = new Set()
   app._composer?.closePicker()

@@ -3,6 +3,7 @@ import { app } from './app'
 import { $ } from './dom'
 import { late, loadInTurn } from './late'
 import { awaited } from './net/awaited'
+import { S } from './state'
 
 afterEach(() => {
   vi.useRealTimers()
@@ -29,6 +30,8 @@ test('on a first visit a room that nobody asked for leaves the line to what some
   const room = vi.fn(() => Promise.resolve())
   awaited.answers = 1
   void loadInTurn([room])
+  // It takes over before it has the rooms.
+  vi.stubGlobal('navigator', { serviceWorker: { controller: {} } })
   await vi.advanceTimersByTimeAsync(30_000)
   expect(room).not.toHaveBeenCalled()
   awaited.answers = 0
@@ -36,7 +39,7 @@ test('on a first visit a room that nobody asked for leaves the line to what some
   expect(room).toHaveBeenCalledOnce()
 })
 
-test('whoever waits for a room on a dead line is told so, and finds it with the next try once it has come', async () => {
+test.each(['with the next try', 'by itself'])('whoever waits for a room on a thin line is told so, and finds it %s once it has come', async how => {
   vi.useFakeTimers()
   const place = document.body.appendChild(document.createElement('main')), draw = vi.fn()
   let come = (_room: object): void => {}
@@ -45,7 +48,7 @@ test('whoever waits for a room on a dead line is told so, and finds it with the 
   expect($('[data-retry]', place)).toBeNull()
   await vi.advanceTimersByTimeAsync(1000)
   come({})
-  $('[data-retry]', place)!.click()
+  if (how === 'with the next try') $('[data-retry]', place)!.click()
   await vi.advanceTimersByTimeAsync(0)
   expect(draw).toHaveBeenCalledOnce()
 })
@@ -54,6 +57,7 @@ test.each([
   ['is there by now, though this browser never asks for it again', true, 1], ['still can’t be had', false, 0],
 ])('a room whose script %s: new pages opened: %s', async (_what, there, pages) => {
   Object.assign(app, { inCall: () => false, voiceRec: {}, videoRec: {}, _uploads: new Map() })
+  Object.assign(S, { area: 'chat', tab: 'chats' })
   const renew = vi.spyOn(location, 'replace').mockReset().mockReturnValue()
   const asked = vi.fn(async () => new Response('', { status: there ? 200 : 504 }))
   vi.stubGlobal('fetch', asked)
@@ -65,5 +69,5 @@ test.each([
   await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(2))
   await new Promise(resolve => { setTimeout(resolve) })
   expect(asked).toHaveBeenCalledWith('https://vesk.test/assets/room.js')
-  expect(renew).toHaveBeenCalledTimes(pages)
+  expect(renew.mock.calls).toEqual(Array(pages).fill(['/?go=chat']))
 })

@@ -37,7 +37,10 @@ export function late<Room extends object>(bring: () => Promise<Room>): Late<Room
     fill(place, skeleton)
     inTime().then(room => { if (place.isConnected) draw(room) }, reason => {
       fill(place, failedState())
-      $('[data-retry]', place)!.onclick = () => into(place, draw, skeleton)
+      const retry = $('[data-retry]', place)!, again = (): void => into(place, draw, skeleton)
+      retry.onclick = again
+      // A thin line may still bring it.
+      coming?.then(() => { if (retry.isConnected) again() }, () => { /* the button is there */ })
       void unstick(reason, load)
     })
   }
@@ -62,7 +65,10 @@ const RENEWED = 'page_renewed'
 async function unstick(reason: unknown, load: () => Promise<unknown>): Promise<void> {
   const script = /http\S+/.exec(String(reason))?.[0]
   if (!script || !(await fetch(script).catch(() => undefined))?.ok) return
-  load().catch(() => { if (!halfDone() && tabMemory.get(RENEWED) !== script && tabMemory.set(RENEWED, script)) location.replace(`/?go=${navHere().tab}`) })
+  load().catch(() => {
+    const { area, tab } = navHere()
+    if (!halfDone() && tabMemory.get(RENEWED) !== script && tabMemory.set(RENEWED, script)) location.replace(`/?go=${area === 'chat' ? area : tab}`)
+  })
 }
 
 /** So long a room keeps the next one waiting at most: a dead line gives no answer at all. */
@@ -79,9 +85,12 @@ export async function loadInTurn(rooms: readonly (() => Promise<unknown>)[]): Pr
   }
 }
 
-/** A thin line would keep a chat back for the sake of a sheet. Once the background worker is here, the files come from the device. */
+/** The background worker that a first visit brings takes over before it has the rooms. */
+const fromDevice = !!navigator.serviceWorker?.controller
+
+/** A thin line would keep a chat back for the sake of a sheet. */
 async function quietLine(): Promise<void> {
-  while (awaited.answers && !navigator.serviceWorker?.controller) await new Promise(resolve => { setTimeout(resolve, 100) })
+  while (awaited.answers && !fromDevice) await new Promise(resolve => { setTimeout(resolve, 100) })
 }
 
 function idleMoment(): Promise<unknown> {

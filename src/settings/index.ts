@@ -18,7 +18,7 @@ declare module '../core/app' { interface App extends Offered {} }
 offer(settings)
 
 announce({
-  sections: { profile: { draw: page.page('renderProfileTab') } },
+  sections: { profile: { draw: page.page('renderProfileTab'), linked: true } },
   late: page.load,
   onStart: () => applyMsgFontSize(msgFontSize()),
 })

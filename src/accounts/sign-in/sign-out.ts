@@ -19,7 +19,7 @@ const WAIT_MS = 4000
 export async function signOutHere(): Promise<void> {
   const uid = S.me?.id ?? 0
   const token = authToken()
-  // Only the server can take a browser's cookie back, and it may be out of reach.
+  // Only the server can end the login behind a browser's cookie, and it may be out of reach.
   if (!NATIVE) deviceMemory.set(LOGOUT_PENDING, '1')
   S.socket?.disconnect()
   // A push service that can't be reached holds up nothing here.

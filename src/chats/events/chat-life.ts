@@ -13,6 +13,8 @@ export function updated({ chat_id, ...fields }: Updated): void {
   outdateChats()
   if (S.activeChat?.id === chat_id) takeNews(fields)
   patchChat(chat_id, fields)
+  // Whoever changed it has the new name in the record already, but not yet on the screen.
+  if (S.activeChat?.id === chat_id) app.drawChatHead()
 }
 
 export async function added({ title, type }: Pick<Chat, 'title' | 'type'>): Promise<void> {

@@ -260,10 +260,14 @@ test('many files of one chat go up two by two, the oldest first: a thin line get
   const begun = (): unknown[] => upload.mock.calls.map(([file]) => (file as File).name)
   await new Promise(resolve => { setTimeout(resolve, 600) })
   expect(begun()).toEqual(['a', 'b'])
+  // Texts wait for it.
+  void page.send(letter('note'), { type: 'voice' })
+  await soon(() => expect(begun()).toEqual(['a', 'b', 'note']))
+  arrive.pop()!()
   arrive[1]!()
-  await soon(() => expect(begun()).toEqual(['a', 'b', 'c']))
+  await soon(() => expect(begun()).toEqual(['a', 'b', 'note', 'c']))
   arrive[0]!()
-  await soon(() => expect(begun()).toEqual(['a', 'b', 'c', 'd']))
+  await soon(() => expect(begun()).toEqual(['a', 'b', 'note', 'c', 'd']))
 })
 
 test('an album’s words wait with it while its reader has no key yet', async () => {

@@ -173,7 +173,7 @@ async function waitsForWords({ chatId, at }: Upload): Promise<boolean> {
 
 /** Its message leaves after theirs anyway. Were all to go up at once, a thin line would break before any of them is whole, and leave nothing to the page's own requests. */
 function isFarBehind({ chatId, at }: Upload): boolean {
-  return [..._uploads.values()].filter(one => one.chatId === chatId && one.at < at && !one.failed && !one.job.sent).length >= AT_ONCE
+  return [..._uploads.values()].filter(one => one.chatId === chatId && one.at < at && !one.failed && !one.stuck && !one.job.sent).length >= AT_ONCE
 }
 
 async function attempt(send: Send, signal: AbortSignal): Promise<void> {
@@ -181,7 +181,8 @@ async function attempt(send: Send, signal: AbortSignal): Promise<void> {
   try {
     await send.kept
     await send.shown
-    while (!job.sent && !isOver(send) && isFarBehind(upload)) await aMoment()
+    // Later texts wait for a recording until it is up, so it goes at once.
+    while (!job.sent && upload.firstUntil < Infinity && !isOver(send) && isFarBehind(upload)) await aMoment()
     if (isOver(send)) return
     if (job.refused) {
       delete job.refused

@@ -1,10 +1,11 @@
 // A large file goes up in pieces, several at once. What the server holds already isn't sent again, not even after a restart.
 import { deviceMemory } from '../../core/device'
+import { randomBytes, toLetters } from '../../core/pure/bytes'
 import { api, clientHeaders, type ApiError, type ApiOptions } from '../../core/net/api'
 import { saidNo } from '../../core/net/purchases'
 import { post } from './post'
 import { cancelled, mayPassLater, reasonIn, UploadError } from './upload-failure'
-import { newUploadId, type OnProgress, type UploadedFile } from './upload'
+import type { OnProgress, UploadedFile } from './upload'
 
 /** Another size needs new upload ids: the pieces of a saved upload would be taken for others. */
 const CHUNK = 2 * 1_048_576
@@ -12,6 +13,9 @@ const AT_ONCE = 4
 const RETRIES = 4, PAUSE_MS = 1200, LOOK_MS = 100
 
 const SAY = { refused: 'آپلود ناموفق بود', unreached: 'آپلود ناموفق بود — اتصال را بررسی کنید' }
+
+/** Names an upload at the server while its pieces arrive. */
+export function newUploadId(): string { return toLetters(randomBytes(16)) }
 
 export interface ChunkedOptions { onProgress: OnProgress; signal?: AbortSignal | undefined; id?: string | undefined }
 

@@ -17,9 +17,7 @@ let sent: string[]
 /** What becomes of the next requests for a chunk: a status, or no answer. */
 let fates: (number | 'lost')[]
 
-beforeEach(async () => {
-  // The page loads it when a large file is sent.
-  await import('./upload-chunks')
+beforeEach(() => {
   held = new Map()
   sent = []
   fates = []

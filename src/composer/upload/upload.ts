@@ -1,9 +1,8 @@
 // The way of a file's bytes to the server.
 import { $ } from '../../core/dom'
-import { late } from '../../core/late'
 import { authToken } from '../../core/net/origins'
-import { randomBytes, toLetters } from '../../core/pure/bytes'
 import { post, type Answer } from './post'
+import { newUploadId, uploadChunked } from './upload-chunks'
 import { cancelled, mayPassLater, reasonIn, UploadError } from './upload-failure'
 
 /** The server's answer to a finished upload. */
@@ -16,12 +15,6 @@ const WHOLE_MAX = 8 * 1_048_576
 
 const SAY = { failed: 'آپلود ناموفق بود', cut: 'پاسخ آپلود ناقص رسید — دوباره تلاش کن' }
 
-/** For large files. */
-export const chunks = late(() => import('./upload-chunks'))
-
-/** Names an upload at the server while its pieces arrive. */
-export function newUploadId(): string { return toLetters(randomBytes(16)) }
-
 /** Fails with an `UploadError`. `id` names the upload at the server: with the same one, a later try goes on where this one ends. */
 export async function uploadWithProgress(
   file: Blob, onProgress?: OnProgress, signal?: AbortSignal, filename?: string, id?: string,
@@ -33,9 +26,7 @@ export async function uploadWithProgress(
   }
   if (signal?.aborted) throw cancelled()
   try {
-    if (file.size <= WHOLE_MAX) return await uploadWhole(file, name, report, signal, id)
-    const { uploadChunked } = await chunks.load().catch(() => { throw new UploadError(SAY.failed, true) })
-    return await uploadChunked(file, name, { onProgress: report, signal, id })
+    return await (file.size > WHOLE_MAX ? uploadChunked(file, name, { onProgress: report, signal, id }) : uploadWhole(file, name, report, signal, id))
   } finally { showBar(0) }
 }
 

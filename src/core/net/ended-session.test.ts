@@ -2,7 +2,12 @@ import { expect, test, vi } from 'vitest'
 import { $ } from '../dom'
 import { GUEST_ME, S, type User } from '../state'
 import { leaveEndedSession, sayWhySignedOut } from './ended-session'
-import { offGet, offPut } from './offline'
+import { offChange, offGet, offPut } from './offline'
+
+vi.mock('./offline', async original => {
+  const real = await original<typeof import('./offline')>()
+  return { ...real, offChange: vi.fn(real.offChange) }
+})
 
 test.each([
   ['nobody, when the one in the copy was signed out from elsewhere', 5, undefined],
@@ -29,4 +34,17 @@ test('whose login ended elsewhere reads so once, as a guest', () => {
   $('.toast')!.remove()
   sayWhySignedOut()
   expect($('.toast')).toBeNull()
+})
+
+test('a database that never answers keeps nobody’s account open', async () => {
+  // Earlier tests' pages are gone by then.
+  await new Promise(resolve => { setTimeout(resolve, 50) })
+  const reload = vi.spyOn(location, 'reload').mockReset().mockImplementation(() => undefined)
+  vi.mocked(offChange).mockReturnValueOnce(new Promise(() => { /* never */ }))
+  sessionStorage.clear()
+  vi.useFakeTimers()
+  leaveEndedSession()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(reload).toHaveBeenCalledOnce()
+  vi.useRealTimers()
 })

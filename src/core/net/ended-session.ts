@@ -12,6 +12,8 @@ export const LOGOUT_PENDING = 'logout_pending'
 const LEFT_AT = 'session_left_at'
 const UNTOLD = 'session_end_untold'
 const HOUR = 3_600_000
+/** A film that is being written holds the copy up, and some databases never answer. */
+const COPY_MS = 1000
 
 /**
  * Reloads the page, which then starts without the ended session.
@@ -20,7 +22,7 @@ const HOUR = 3_600_000
 export function leaveEndedSession(): boolean {
   if (Date.now() - Number(tabMemory.get(LEFT_AT)) < HOUR || !tabMemory.set(LEFT_AT, String(Date.now()))) return false
   tabMemory.set(UNTOLD, '1')
-  void forgetWhoLeaves().then(() => location.reload())
+  void Promise.race([forgetWhoLeaves(), new Promise(resolve => { setTimeout(resolve, COPY_MS) })]).then(() => location.reload())
   return true
 }
 

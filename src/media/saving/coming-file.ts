@@ -11,8 +11,12 @@ const addressOf = (url: string): string => new URL(url, location.href).href.repl
 
 const answerOf = (file: Blob): Response => new Response(file, { headers: { 'Content-Type': file.type, 'Content-Length': String(file.size) } })
 
+/** Larger ones would push out others' pictures, which in a cut nobody can fetch again. */
+const SENT_MOST = 16 * 1_048_576
+
 /** What has just gone up needn't come down again for its sender, and is there without a network. */
 export async function keepSent(path: string, file: Blob): Promise<void> {
+  if (file.size > SENT_MOST) return
   try { await (await caches.open(MEDIA_CACHE)).put(addressOf(srv(path)), answerOf(file)) } catch { /* no room or no storage: it can be fetched */ }
 }
 

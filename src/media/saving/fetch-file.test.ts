@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { fetchFile } from './fetch-file'
+import { fetchFile, keepSent } from './fetch-file'
 
 const BYTES = Uint8Array.from({ length: 10 }, (_, at) => at)
 
@@ -60,4 +60,9 @@ test('a download goes on where the link broke, and after a kill where it was las
   expect([asked, file.type]).toEqual([[null, 'bytes=2-', 'bytes=5-'], 'video/mp4'])
   expect(new Uint8Array(await file.arrayBuffer())).toEqual(BYTES)
   expect([...stored.keys()]).toEqual([`${location.origin}/uploads/film.mp4`])
+})
+
+test('what was sent lies here, but a film doesn’t push out others’ pictures', async () => {
+  for (const [name, size] of [['photo', 1], ['film', 17]] as const) await keepSent(`/uploads/${name}`, { size: size * 1_048_576, type: 'x' } as Blob)
+  expect([...stored.keys()].map(place => place.split('/').at(-1))).toEqual(['photo'])
 })
