@@ -121,7 +121,8 @@ test('a new password ends the other logins with their pages, and copies under th
   const there = (await login('shirin', { password: PASSWORD })).body
   const page = await connect(there)
   const cut = new Promise(resolve => page.once('disconnect', resolve))
-  expect((await ask('POST /me/password', { as: here, body: { current: 'wrong', password: 'another one' } })).status).toBe(403)
+  // Six mistakes: the page asks twice each time.
+  for (let times = 0; times < 12; times++) expect((await ask('POST /me/password', { as: here, body: { current: 'wrong', password: 'another one' } })).status).toBe(403)
   expect((await ask('POST /me/password', { as: here, body: { current: PASSWORD, password: 'another one' } })).status).toBe(204)
   expect(await cut).toBe('io server disconnect')
   expect((await ask('GET /e2ee/me', { as: there })).status).toBe(401)

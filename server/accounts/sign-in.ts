@@ -110,7 +110,8 @@ api.post('/me/password', async c => {
     current: text(1000), password: text(1000), cur_auth: maybe(proof), auth: maybe(proof), wrapped: maybe(sealedV2),
   })
   if (password.length < 8) throw new Refusal('رمز جدید حداقل ۸ کاراکتر')
-  const right = attempt({ [`password:${me.id}`]: 10 })
+  // After a no the page asks once more, whether the new one is in force already: each mistake counts twice.
+  const right = attempt({ [`new-password:${me.id}`]: 20 })
   if (!await knowsPassword(me, cur_auth && me.proof ? { auth: cur_auth } : { password: current })) throw new Refusal('رمز فعلی درست نیست', 403)
   right()
   Object.assign(me, await credential(auth ? { auth } : { password }))

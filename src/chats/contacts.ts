@@ -29,9 +29,8 @@ export async function openContactsSheet(): Promise<void> {
 }
 
 async function fillList(place: HTMLElement): Promise<void> {
-  let content: Markup
+  let content: Markup, shown = false
   try {
-    let shown = false
     const { contacts, at } = await whileSilent(loadContacts(), () => {
       shown = !!S.contacts?.length
       if (shown) place.replaceChildren(nodes(listMarkup(S.contacts!)))
@@ -39,7 +38,11 @@ async function fillList(place: HTMLElement): Promise<void> {
     // The copy says the same: rows must not move under the finger.
     if (shown && at) return
     content = html`${at > 0 && html`<p class="contacts-age">${staleChip(at)}</p>`}${listMarkup(contacts)}`
-  } catch (failure) { content = failedState(wordsOf(failure, 'اینترنت را بررسی کن و دوباره بزن.')) }
+  } catch (failure) {
+    // Those known so far stay.
+    if (shown) return
+    content = failedState(wordsOf(failure, 'اینترنت را بررسی کن و دوباره بزن.'))
+  }
   place.replaceChildren(nodes(content))
 }
 

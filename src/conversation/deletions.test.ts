@@ -53,8 +53,9 @@ test('what was deleted without a network goes out with each connection, however 
 test('a device that can store nothing leaves them to the link', async () => {
   vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => { throw new DOMException('full', 'QuotaExceededError') })
   link(false)
+  offer({ outboxAll: async () => [{ cid: 'f', payload: { forward_src_id: 7 } }] as OutboxItem[] })
   await deleteMessages(3, [7], false)
-  expect(sent()).toBe('7')
+  expect(sent(), 'nothing else would remember it until its copy has gone').toBe('7')
 })
 
 test('what is still being passed on is deleted once its copy has gone', async () => {
@@ -63,6 +64,8 @@ test('what is still being passed on is deleted once its copy has gone', async ()
   link(true)
   await deleteMessages(3, [4, 5], true)
   expect(sent()).toBe('5 for all')
+  // Slow mode holds copies back for hours.
+  for (let times = 0; times < 451; times++) await sendDeletions()
   waiting = []
   await sendDeletions()
   expect(sent()).toContain('4 for all')

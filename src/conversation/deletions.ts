@@ -32,9 +32,8 @@ function emit(deletion: Deletion): void {
 }
 
 /** What is still being passed on stays at the server until its copies are there: afterwards they would be refused, and its file be gone. */
-async function emitAll(deletions: readonly Deletion[]): Promise<void> {
-  const copied = new Set((await app.outboxAll()).flatMap(({ failed, payload }) => failed ? [] : [payload.forward_of ?? payload.forward_src_id]))
-  for (const deletion of deletions) if (!copied.has(deletion.id)) emit(deletion)
+async function beingCopied(): Promise<ReadonlySet<number | undefined>> {
+  return new Set((await app.outboxAll()).flatMap(({ failed, payload }) => failed ? [] : [payload.forward_of ?? payload.forward_src_id]))
 }
 
 export async function deleteMessages(chat_id: number, ids: readonly number[], for_everyone: boolean): Promise<void> {
@@ -43,7 +42,8 @@ export async function deleteMessages(chat_id: number, ids: readonly number[], fo
   const deletions = ids.map((id): Deletion => ({ id, chat_id, for_everyone }))
   const kept = await change(waiting => [...waiting.filter(({ id }) => !ids.includes(id)), ...deletions])
   // Without storage the link itself holds them, as long as this page lives.
-  if (S.socket?.connected || !kept) await emitAll(deletions)
+  const copied = kept ? await beingCopied() : undefined
+  if (S.socket?.connected || !kept) for (const deletion of deletions) if (!copied?.has(deletion.id)) emit(deletion)
   // A change that still waits would be refused, and bring the deleted words back as a message of their own.
   for (const { cid, edits } of await app.outboxAll()) if (edits && ids.includes(edits.id)) await app.outboxDrop(cid)
   again()
@@ -110,14 +110,16 @@ function again(): void {
 
 /** On each connection, those that no answer has come for. */
 export async function sendDeletions(): Promise<void> {
+  const copied = await beingCopied()
   let due: Deletion[] = [], givenUp: number[] = []
   await change(waiting => {
-    due = waiting.map(deletion => ({ ...deletion, tries: (deletion.tries ?? 0) + 1 })).filter(({ tries }) => tries <= MOST_TRIES)
+    due = waiting.map((deletion): Deletion => copied.has(deletion.id) ? deletion : { ...deletion, tries: (deletion.tries ?? 0) + 1 })
+      .filter(({ tries = 0 }) => tries <= MOST_TRIES)
     givenUp = waiting.map(({ id }) => id).filter(id => !due.some(deletion => deletion.id === id))
     return waiting.length ? due : undefined
   })
   if (givenUp.length) showAgain(givenUp)
-  await emitAll(due)
+  for (const deletion of due) if (!copied.has(deletion.id)) emit(deletion)
   if (due.length) again()
 }
 

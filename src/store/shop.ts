@@ -2,7 +2,6 @@
 import './store.css'
 import './wallet/wallet.css'
 
-export { connectNewcomer } from './home/guest-connect'
 export { connectGuideSheet, renderGuide } from './help/guide'
 export { FAQ_DEFAULT, GUIDE_STEPS } from '../core/words/guide'
 export { renderMyConfigs } from './services/my-configs'

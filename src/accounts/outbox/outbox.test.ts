@@ -160,6 +160,30 @@ test('taken back after a try that nobody answered: it isn’t sent again, and wh
   expect([server.emitted.length, server.deleted[0]]).toEqual([1, 101])
 })
 
+test('a long look for what was taken back goes on where the line broke', async () => {
+  const tab = await openTab(server), answering = fetch, read: string[] = []
+  let breaks = true
+  vi.stubGlobal('fetch', (...asked: Parameters<typeof fetch>) => {
+    const page = /\/messages(.*)/.exec(String(asked[0]))?.[1]
+    if (page === undefined || asked[1]?.method === 'DELETE') return answering(...asked)
+    read.push(page)
+    const before = Number(page.split('=')[1] ?? 1000)
+    if (before === 800 && breaks) return Promise.reject(new TypeError('reset'))
+    return Promise.resolve(Response.json({ messages: before > 700 ? [{ id: before - 100, sender_id: 2, created_at: Date.now() / 1000 }] : [] }))
+  })
+  const [cid] = await say(tab, 'نه')
+  server.fates = ['answer lost']
+  await tab.connect()
+  const { takeBack } = await import('./outbox')
+  await takeBack(cid!)
+  await vi.waitFor(() => expect(read.at(-1)).toBe('?before=800'))
+  await settled()
+  read.length = 0
+  breaks = false
+  await tab.connect()
+  await vi.waitFor(() => expect(read.slice(0, 3)).toEqual(['', '?before=800', '?before=700']))
+})
+
 test('slow mode holds back its own chat, a refusal nobody, the rate limit everybody', async () => {
   const tab = await openTab(server)
   const other = { ...group, id: 4 } as Chat

@@ -32,14 +32,21 @@ export async function rememberWithdrawn(cid: string, chat_id: number, written = 
   if (!await offChange<Withdrawn[]>('kv', ck('withdrawn'), (list = []) => [...list, one])) unkept.push(one)
 }
 
+/** How far back each look has come: begun anew after every lost request, a long one would never end. */
+const reached = new Map<string, number>()
+
 /** Many may have written since: page by page, back to when it was sent. */
 async function landedAs(cid: string, chatId: number, since: number): Promise<Message | undefined> {
   for (let before = 0; ;) {
     const { messages } = await api<{ messages: Message[] }>(`/chats/${chatId}/messages${before ? `?before=${before}` : ''}`)
     const landed = messages.find(message => message.client_id === cid && message.sender_id === S.me?.id)
     const [oldest] = messages
-    if (landed || !oldest || oldest.created_at < since || oldest.id === before) return landed
-    before = oldest.id
+    if (landed || !oldest || oldest.created_at < since || oldest.id === before) {
+      reached.delete(cid)
+      return landed
+    }
+    before = Math.min(oldest.id, reached.get(cid) ?? oldest.id)
+    reached.set(cid, before)
   }
 }
 

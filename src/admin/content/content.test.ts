@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { $, $$ } from '../../core/dom'
-import { api } from '../../core/net/api'
+import { api, ApiError } from '../../core/net/api'
 import { S } from '../../core/state'
 import { FAQ_DEFAULT } from '../../core/words/guide'
 import { save, settle, type } from '../kit/kit.fixture'
@@ -117,6 +117,21 @@ test('two admins in the notes on a release: lines that the other has just writte
   answers({ '/config': { version: '2.0.1', changelog: ['a', 'b'] } })
   type('#vsLog [data-f="t"]', 'c')
   expect([await save(), posted()]).toEqual([expect.stringContaining('مدیرِ دیگری هم'), []])
+})
+
+test('what one has saved oneself, though the answer got lost, isn’t taken for another admin’s', async () => {
+  answers({ '/config': { version: '2.0.1', changelog: ['a'] } })
+  await adminVersionSheet()
+  type('#vsLog [data-f="t"]', 'b')
+  const answered = server.getMockImplementation()!
+  server.mockImplementation(async (path, options) => {
+    if (options?.method === 'POST') throw new ApiError('دیر', { timeout: true })
+    return answered(path, options)
+  })
+  await save()
+  answers({ '/config': { version: '2.0.1', changelog: ['b'] } })
+  type('#vsLog [data-f="t"]', 'c')
+  expect(await save()).toBe('saved')
 })
 
 test('two admins in the messages at the start: a card that the other has just switched off stays off', async () => {

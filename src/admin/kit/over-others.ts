@@ -15,14 +15,18 @@ export interface Overlay<T> {
 }
 
 export function overOthers<T extends object>(first: T, names: Partial<Record<keyof T, string>>): Overlay<T> {
-  let seen = first
+  let seen = first, sent: Partial<T> = {}
   const saw = (now: T): void => { seen = now }
   return {
     saw,
     lay: (changes, now) => {
-      const both = clashesOf(changes, seen, now)
+      // What an earlier try has written, though its answer got lost, is nobody else's.
+      const both = clashesOf(changes, seen, now).filter(key => JSON.stringify(now[key]) !== JSON.stringify(sent[key]))
       saw(now)
-      if (!both.length) return { ...now, ...changes }
+      if (!both.length) {
+        sent = changes
+        return { ...now, ...changes }
+      }
       const theirs = both.map(key => {
         const value = now[key], words = typeof value === 'number' ? faDecimal(value) : typeof value === 'string' && !isKey(value) ? value : ''
         return `${names[key] ?? key}${words && ` («${words.length > 40 ? `${words.slice(0, 40)}…` : words}»)`}`

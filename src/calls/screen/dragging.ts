@@ -18,7 +18,7 @@ export function backInside(element: HTMLElement): void {
   if (left + width / 2 < innerWidth && top + height / 2 < innerHeight) return
   for (const side of PLACE) element.style.removeProperty(side)
 }
-addEventListener('resize', () => $$('#callPip, #localMedia, #remoteMedia').forEach(backInside))
+addEventListener('resize', () => $$('#localMedia, #remoteMedia').forEach(backInside))
 
 export function makeDraggable(element: HTMLElement, onTap?: () => void, onMoved?: () => void): void {
   let from: { x: number; y: number; box: DOMRect } | undefined, moved = false

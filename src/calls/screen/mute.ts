@@ -2,11 +2,13 @@ import { CI } from './icons'
 import { setButton } from './buttons'
 import { $, $$ } from '../../core/dom'
 import { fill } from '../../core/markup'
-import { Call, join, sendCallState } from '../call'
+import { Call, join, sendCallState, steps } from '../call'
 
 function toggleMute(): void {
   const track = Call.local?.getAudioTracks()[0]
   if (!track) return
+  // One that is gone shows as off: whoever taps it wants it back.
+  if (track.readyState === 'ended' && !Call.routing) return void steps.reviveCall()
   track.enabled = !track.enabled
   Call.muted = !track.enabled
   updateMuteBtn()

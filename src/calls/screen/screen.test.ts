@@ -167,3 +167,26 @@ test('a camera that was refused leaves a voice call, and others hear of it', asy
   await vi.advanceTimersByTimeAsync(0)
   expect([text('#callNote'), Call.camBusy, said.mock.calls]).toEqual(['دوربین باز نشد', false, [['call:state', { muted: false, cam: false, video: false }]]])
 })
+
+test('who taps a microphone that the phone has ended gets it back, and isn’t muted', () => {
+  const ended = Object.assign(track('audio'), { readyState: 'ended' })
+  Object.assign(Call, people(peer(reza)), { local: stream(ended), muted: false })
+  const revive = vi.fn(async () => { /* asked for */ })
+  join({ reviveCall: revive })
+  steps.toggleMute()
+  expect([Call.muted, revive.mock.calls.length]).toEqual([false, 1])
+})
+
+test('the small window comes back from under the keyboard to where it was put', () => {
+  Object.assign(Call, people(peer(reza)), { video: true, t0: 1, pipPos: { left: '8px', top: '500px' } })
+  steps.renderCallUI('connected')
+  steps.minimizeCall()
+  const small = $('#callPip')!, height = innerHeight
+  small.getBoundingClientRect = () => ({ left: 8, top: parseInt(small.style.top) || 0, width: 90, height: 160 }) as DOMRect
+  const turn = (to: number): string => {
+    Object.assign(globalThis, { innerHeight: to })
+    dispatchEvent(new Event('resize'))
+    return small.style.top
+  }
+  expect([turn(300), turn(height)]).toEqual(['', '500px'])
+})

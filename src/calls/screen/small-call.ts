@@ -3,7 +3,7 @@ import './small-call.css'
 import { backInside, makeDraggable } from './dragging'
 import { CI } from './icons'
 import { focusPeer, peerShowsVideo, play } from './people'
-import { $ } from '../../core/dom'
+import { $, $$ } from '../../core/dom'
 import { fmtDur } from '../../core/format'
 import { element, fill, html, type Markup } from '../../core/markup'
 import { keepSecondTap } from '../../core/ui/layer'
@@ -66,12 +66,18 @@ function showWindow({ stream }: CallPeer): void {
   play(picture)
 }
 
+/** Where a finger has left it; where it began as long as that lies outside, as under a keyboard. */
+function putInPlace(small: HTMLElement): void {
+  if (Call.pipPos) Object.assign(small.style, Call.pipPos, { right: 'auto', bottom: 'auto' })
+  backInside(small)
+}
+addEventListener('resize', () => $$('#callPip').forEach(putInPlace))
+
 function openWindow(): HTMLElement {
   const small = element(html`<div id="callPip" role="button" tabindex="0"><video id="pipVid" playsinline autoplay></video>
     <span id="pipTimer" dir="auto" translate="yes">${time()}</span><button id="pipEnd" class="icon-button end" aria-label="پایان تماس">${CI.end}</button></div>`)
   // The attribute does nothing on an element that was made by a script.
   $<HTMLVideoElement>('video', small)!.muted = true
-  if (Call.pipPos) Object.assign(small.style, Call.pipPos, { right: 'auto', bottom: 'auto' })
   makeDraggable(small, restoreCall, () => { Call.pipPos = { left: small.style.left, top: small.style.top } })
   small.onkeydown = ({ key, target }) => { if (key === 'Enter' && target === small) restoreCall() }
   const end = $('#pipEnd', small)!
@@ -82,7 +88,7 @@ function openWindow(): HTMLElement {
   }
   keepSecondTap(small)
   document.body.append(small)
-  backInside(small)
+  putInPlace(small)
   return small
 }
 

@@ -305,7 +305,8 @@ function stopped(send: Send, why: string, waits: WaitsFor): void {
   const stuck = waits === 'refused' || send.breaks >= MOST_BREAKS
   turnUpload(upload, { failed: why, netFail: waits === 'link', stuck, sending: false, cancel: null })
   toast(document.getElementById(`msg-${job.tempId}`) ? why : SAY.elsewhere(S.chats.find(({ id }) => id === chat.id)?.title))
-  if (waits === 'link') send.again = setTimeout(() => { if (S.socket?.connected) void start(send) }, PAUSE_MS * send.breaks)
+  // Each try may cost its sender the whole file once more.
+  if (waits === 'link') send.again = setTimeout(() => { if (S.socket?.connected) void start(send) }, PAUSE_MS * send.breaks ** 2)
   if (stuck) send.pass?.()
   if (waits !== 'refused') return
   job.refused = why

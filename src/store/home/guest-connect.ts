@@ -7,7 +7,7 @@ import { toast } from '../../core/ui/toast'
 import { rewardPopup } from '../celebration'
 import { connectLinks } from './connect-links'
 import { claimTest, isAlive, readTestAccount, type ServiceLinks, type TestClaim } from '../records'
-import { hasEngine, held } from './switch-state'
+import { CHECKING, hasEngine, held } from './switch-state'
 
 /** From a new account to a running tunnel in one go: claims the free test account and connects it, or hands over its link where no tunnel can run. */
 export async function connectNewcomer(refresh: () => Promise<void>, repaint: () => void): Promise<void> {
@@ -15,7 +15,7 @@ export async function connectNewcomer(refresh: () => Promise<void>, repaint: () 
   // Asked again when the answer got lost: a newcomer would be told to buy.
   const offered = readTestAccount().catch(readTestAccount).catch(() => null)
   repaint()
-  held.fetching = 'سرویس‌هایت بررسی می‌شود'
+  held.fetching = CHECKING
   await refresh()
   // Whoever comes back to a service of their own connects with that, not with a few free megabytes.
   const owns = held.services?.some(service => isAlive(service) && !service.is_test)

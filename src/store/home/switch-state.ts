@@ -26,6 +26,9 @@ const blank = {
   fetching: '',
 }
 
+/** What a newcomer reads while it is open whether a free test account waits. */
+export const CHECKING = 'سرویس‌هایت بررسی می‌شود'
+
 /** Outlives the screen: the home opens with what was last known. */
 export const held = { ...blank, owner: 0 }
 

@@ -357,6 +357,26 @@ test('who comes back to a service of their own isn’t given a free test instead
   expect([connect.mock.calls, pill()]).toEqual([[], expect.stringContaining('no1')])
 })
 
+test('who signs in by the globe and taps it again is connected, though nobody says yet whether a free test waits', async () => {
+  const { connect } = engine()
+  app.authSheet = (_, signedIn) => { S.guest = false; signedIn!() }
+  Object.assign(answers, { '/test-account': new Promise(() => { /* a dead line */ }), '/services': { services: [service(1, { is_test: true })] }, '/services/1': { live: live() } })
+  S.guest = true
+  await home()
+  $('.globe')!.click()
+  await settled()
+  $('.globe')!.click()
+  await vi.waitFor(() => expect(connect).toHaveBeenCalledOnce())
+})
+
+test('figures that no longer hold leave the service’s own record, not a page that loads for ever', async () => {
+  await home([service(1)])
+  answers = {}
+  forgetUsage(1)
+  await home()
+  expect($('.under-globe .skeleton, .under-globe [aria-busy]')).toBeNull()
+})
+
 test('renewed on another page, also when the line dies after that: the home has heard of it', async () => {
   await home([service(1)], live({ used: 10 * GB }))
   expect(HOME.state).toBe('exhausted')

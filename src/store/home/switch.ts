@@ -14,11 +14,12 @@ import { busyButton } from '../../core/ui/busy'
 import { copyTextLater } from '../../core/ui/clipboard'
 import { toast } from '../../core/ui/toast'
 import { connectLinks, ServiceEnded } from './connect-links'
+import { connectNewcomer } from './guest-connect'
 import { shop } from '../late-shop'
 import { isAlive, isDead, readCatalog, readService, type ServiceList } from '../records'
 import { servicesSheet } from './switch-drawer'
 import { paint, paintPill, switchHtml } from './switch-face'
-import { activeService, decide, hasEngine, hasVolume, held, liveFigures, tunnel, type Tunnel } from './switch-state'
+import { activeService, CHECKING, decide, hasEngine, hasVolume, held, liveFigures, tunnel, type Tunnel } from './switch-state'
 
 const CHOICE = 'vesk_svc', ASKED_FOR_NOTICES = 'notif_before_connect'
 const DOUBLE_TAP_MS = 280
@@ -220,8 +221,9 @@ function openSheet(): void { servicesSheet(id => void select(id)) }
 let tappedEarly = false
 
 async function tap(): Promise<void> {
-  if (held.fetching) return
-  if (held.state === 'guest') return app.authSheet('account', () => void greet())
+  // What is found out for newcomers holds up nobody who has a service.
+  if (held.fetching && (held.fetching !== CHECKING || held.state === 'empty')) return
+  if (held.state === 'guest') return app.authSheet('account', () => void connectNewcomer(refresh, repaint))
   if (held.state === 'exhausted' && activeService()?.status === 'disabled') return toConfigs()
   if (held.state === 'empty' || held.state === 'exhausted') return switchTab('store')
   if (held.state === 'connecting' || tunnel()?.state) {
@@ -241,11 +243,6 @@ async function tap(): Promise<void> {
   const service = activeService()
   if (!service) return switchTab('store')
   return hasEngine() ? connect(service.id, service.note) : copyConfig(service.id)
-}
-
-/** Somebody has just signed in by the globe. Their own services show whatever becomes of a new one. */
-async function greet(): Promise<void> {
-  try { await (await shop.load()).connectNewcomer(refresh, repaint) } catch { await refresh() }
 }
 
 async function connect(serviceId: number, name = ''): Promise<void> {

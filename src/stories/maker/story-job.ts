@@ -1,6 +1,7 @@
 // The way of a finished story to the server. What has arrived once isn't sent again, however often the job has to run.
 import { forgetStory, keepStory } from './kept-story'
 import type { Audience, Story, StoryElement, StoryGroup, StoryJob } from '../types'
+import type { UploadError } from '../../composer/upload/upload-failure'
 import { app } from '../../core/app'
 import { api, ApiError } from '../../core/net/api'
 import { S } from '../../core/state'
@@ -22,15 +23,23 @@ export interface Prepared {
 /** `unsure`: the server may have published it already. */
 export function storyJob(story: Prepared, unsure = false): StoryJob {
   const { type, file, layer, elements, audience } = story, share = layer ? 0.92 : 0.97
+  const upload = async (part: File, told?: (percent: number) => void): Promise<string> => {
+    try { return (await app.uploadWithProgress(part, told)).file_path } catch (failure) {
+      // Refused for want of volume it would otherwise go out by itself next month.
+      story.refused = (failure as Partial<UploadError>).net === false
+      void keepStory(story)
+      throw failure
+    }
+  }
   return async progress => {
     await keepStory(story)
     if (!story.path) {
-      story.path = (await app.uploadWithProgress(file, percent => progress(percent * share))).file_path
+      story.path = await upload(file, percent => progress(percent * share))
       // Known before it can be published: otherwise a killed app would publish it twice.
       await keepStory(story)
     }
     const { path } = story
-    if (layer) story.layerPath ??= (await app.uploadWithProgress(layer)).file_path
+    if (layer) story.layerPath ??= await upload(layer)
     progress(97)
     if (unsure && await isPublished(path)) return forgetStory()
     const { layerPath } = story

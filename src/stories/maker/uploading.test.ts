@@ -100,6 +100,15 @@ test('a story that never arrived is still published after a cut of two days', as
   expect(published).toHaveLength(1)
 })
 
+test('a story whose file was refused, for want of volume perhaps, doesn’t go by itself next month', async () => {
+  answers = ['published']
+  offer({ uploadWithProgress: async () => { throw Object.assign(new Explained('حجمت تمام شده'), { net: false }) } })
+  await storyJob({ type: 'image', file: picture, elements: [], audience: 'all' })(() => { /* nobody looks */ }).catch(() => { /* closed */ })
+  offer({ uploadWithProgress: async () => ({ file_path: '/uploads/1', file_name: '', file_size: 0 }) })
+  const next = await openAgain()
+  expect([published.length, !!next.storyUp()?.failed]).toEqual([0, true])
+})
+
 test.each<[why: string, times: number, failure: Error]>([
   ['the upload broke', 1, Object.assign(new Explained('cut'), { net: true })], ['the file was refused', 0, Object.assign(new Explained('no'), { net: false })],
   ['a gateway answered', 1, new ApiError('gateway', { status: 502 })], ['the story was refused', 0, new ApiError('no', { status: 400 })],
