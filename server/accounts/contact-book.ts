@@ -27,11 +27,12 @@ function plainNumber(phone: string): string {
 
 const hashOf = (phone: string): string => createHmac('sha256', contacts.secret).update(plainNumber(phone)).digest('base64')
 
-/** Whether somebody has a person in their address book. */
-export function hasContact(owner: number, person: Account): boolean {
+/** Tells of each owner whether they have a person in their address book. */
+export function inBooks(person: Account): (owner: number) => boolean {
   const number = hashOf(person.phone)
-  return !!contacts.books[owner]?.some(entry => entry.number === number)
+  return owner => !!contacts.books[owner]?.some(entry => entry.number === number)
 }
+export function hasContact(owner: number, person: Account): boolean { return inBooks(person)(owner) }
 
 export function peopleByNumber(): Map<string, Account> { return new Map(everybody().map(person => [hashOf(person.phone), person])) }
 

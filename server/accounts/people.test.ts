@@ -36,9 +36,11 @@ test('people see of each other what each of them allows; a block hides the rest 
   await reza.ask('POST /contacts', { name: 'سارا', phone: sara.user.phone })
   expect(await seen()).toMatchObject({ user: { phone: '+989125551234' } })
   const everybody = { phone_visibility: 'nobody', profile_photo_visibility: 'everybody', bio_visibility: 'everybody', forward_visibility: 'everybody' }
-  const chat = await sara.chatWith(reza), gone = sara.hears('presence')
+  const byNumber = await Someone.called('by_number')
+  await byNumber.ask('POST /contacts', { name: 'رضا', phone: '0912 555 1234' })
+  const chat = await sara.chatWith(reza), gone = sara.hears('presence'), goneThere = byNumber.hears('presence')
   await reza.ask('PATCH /me/privacy', { ...everybody, last_seen_visibility: 'nobody' })
-  expect(await gone).toEqual({ user_id: reza.user.id, online: false, last_seen: 0 })
+  for (const told of [gone, goneThere]) expect(await told).toEqual({ user_id: reza.user.id, online: false, last_seen: 0 })
   expect(await seen()).toMatchObject({ user: { last_seen: 0, last_seen_hidden: true } })
   expect(await sara.ask('GET /online')).toMatchObject({ online: [sara.user.id] })
   expect(await sara.row(chat)).toMatchObject({ peer_last_seen: 0, peer_last_seen_hidden: true })

@@ -1,12 +1,11 @@
 // Who is there, who is writing, and what has arrived and been read.
-import { accountOf, everybody, signedIn } from './accounts'
-import { hasContact } from './contact-book'
+import { accountOf, signedIn } from './accounts'
 import { api } from '../ground/api'
 import { fields, id, listOf, maybe, oneOf } from '../ground/checks'
 import { acquainted, chatOf, myChat, othersIn, peerIn, type Chat } from '../chats/chats'
 import { contactsOf } from './contacts'
 import { messageOf, newestId, placeAfter, threadOf } from '../chats/message-records'
-import { blocks, maySee } from './privacy'
+import { blocks, knowing, maySee } from './privacy'
 import { burnRead } from '../chats/secret-chats'
 import { on, onConnect, onlineNow, tell } from '../ground/realtime'
 
@@ -19,8 +18,7 @@ api.get('/online', c => {
 })
 
 export function tellPresence(who: number, online: boolean): void {
-  const known = new Set(acquainted(who)), person = accountOf(who)!
-  const viewers = everybody().map(({ id }) => id).filter(id => id !== who && (known.has(id) || hasContact(id, person)) && shows(who, id))
+  const viewers = knowing(accountOf(who)!).filter(id => shows(who, id))
   tell(viewers, 'presence', { user_id: who, online, last_seen: accountOf(who)!.last_seen })
 }
 

@@ -3,8 +3,8 @@ import { accountOf, signedIn, type Account } from './accounts'
 import { api, done, Refusal } from '../ground/api'
 import { bodyOf, id, idIn, oneOf } from '../ground/checks'
 import { acquainted } from '../chats/chats'
-import { hasContact } from './contact-book'
-import { tell } from '../ground/realtime'
+import { hasContact, inBooks } from './contact-book'
+import { onlineNow, tell } from '../ground/realtime'
 import { privacy, USUAL, type Field } from './privacy-choices'
 import { note } from '../staff/log'
 
@@ -25,6 +25,12 @@ export function cardOf(viewer: number, person: Account): Card {
   return { id, display_name, username, avatar: maySee(viewer, person, 'profile_photo_visibility') ? avatar : '' }
 }
 
+/** Whoever is there now and knows somebody, from a chat or by their number. */
+export function knowing(person: Account): number[] {
+  const known = new Set(acquainted(person.id)), hasThem = inBooks(person)
+  return onlineNow().filter(id => id !== person.id && (known.has(id) || hasThem(id)))
+}
+
 /** From now on they don't see who comes and goes, so what they saw last must not stay. */
 function vanish(who: number, viewers: number | number[]): void { tell(viewers, 'presence', { user_id: who, online: false, last_seen: 0 }) }
 
@@ -36,7 +42,7 @@ api.patch('/me/privacy', async c => {
     phone_visibility: audience, last_seen_visibility: audience, profile_photo_visibility: audience, bio_visibility: audience, forward_visibility: audience,
   })
   const sees = (viewer: number): boolean => maySee(viewer, me, 'last_seen_visibility')
-  const before = acquainted(me.id).filter(sees)
+  const before = knowing(me).filter(sees)
   privacy.choices[me.id] = user
   note(c, 'privacy.update', { user: me, text: 'تنظیماتِ حریم خصوصی‌اش را عوض کرد' })
   vanish(me.id, before.filter(viewer => !sees(viewer)))
@@ -55,7 +61,7 @@ api.post('/blocks', async c => {
   if (!blocks(me.id, user_id)) {
     (privacy.blocks[me.id] ??= []).push(user_id)
     note(c, 'user.block', { user: me, target: person.username, text: `${person.display_name} را مسدود کرد` })
-    if (acquainted(me.id).includes(user_id)) vanish(me.id, user_id)
+    if (knowing(me).includes(user_id)) vanish(me.id, user_id)
   }
   return done(c)
 })

@@ -105,6 +105,9 @@ test('registering twice at once, as over a line that breaks, makes one account a
   expect(both.map(({ status }) => status)).toEqual([200, 200])
   expect(both[0]!.body.user.id).toBe(both[1]!.body.user.id)
   expect((await ask('POST /register', { body: { ...body, phone: '+989120000002' } })).status).toBe(409)
+  // A cut may last for hours.
+  await ask('POST /_control/clock', { body: { ms: 2 * 3_600_000 } })
+  expect(await ask('POST /register', { body })).toMatchObject({ status: 200, body: { user: { id: both[0]!.body.user.id } } })
 })
 
 test('a sign-in whose answer got lost is no second device', async () => {

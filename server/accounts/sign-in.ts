@@ -38,6 +38,12 @@ function checked(given: { username: string; password: string; display_name: stri
   if (wrong) throw new Refusal(wrong)
 }
 
+/** The answer that would have let them in has never arrived, however long ago that was. */
+function neverEntered(userId: number): boolean {
+  const logins = sessionsOf(userId)
+  return logins.length > 0 && logins.every(({ unused }) => unused)
+}
+
 api.post('/register', async c => {
   const body = await bodyOf(c, {
     username: text(100), password: text(1000), display_name: text(64), phone: text(40), referral: maybe(matching(/^\w{2,32}$/)),
@@ -48,7 +54,7 @@ api.post('/register', async c => {
   const secret = await credential(given)
   // Asked for again, because the answer got lost: only the same person knows all of this, and nobody has entered since.
   const same = byUsername(given.username)
-  if (same && !same.proof && seconds() - same.created_at < 3600 && same.phone === given.phone && same.display_name === given.display_name && await knowsPassword(same, given)) {
+  if (same && !same.proof && (seconds() - same.created_at < 3600 || neverEntered(same.id)) && same.phone === given.phone && same.display_name === given.display_name && await knowsPassword(same, given)) {
     needOpen(same)
     return c.json({ user: ownRecord(same), token: beginSession(c, same.id) })
   }

@@ -53,9 +53,15 @@ test('what was deleted without a network goes out with each connection, however 
 test('a device that can store nothing leaves them to the link', async () => {
   vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => { throw new DOMException('full', 'QuotaExceededError') })
   link(false)
-  offer({ outboxAll: async () => [{ cid: 'f', payload: { forward_src_id: 7 } }] as OutboxItem[] })
-  await deleteMessages(3, [7], false)
-  expect(sent(), 'nothing else would remember it until its copy has gone').toBe('7')
+  let waiting = [{ cid: 'f', payload: { forward_src_id: 7 } }] as OutboxItem[]
+  offer({ outboxAll: async () => waiting })
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  await deleteMessages(3, [6, 7], false)
+  expect(sent(), 'one that is still being passed on').toBe('6')
+  waiting = []
+  await vi.advanceTimersByTimeAsync(8000)
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(sent()).toContain('7'))
 })
 
 test('what is still being passed on is deleted once its copy has gone', async () => {

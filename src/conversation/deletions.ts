@@ -42,8 +42,10 @@ export async function deleteMessages(chat_id: number, ids: readonly number[], fo
   const deletions = ids.map((id): Deletion => ({ id, chat_id, for_everyone }))
   const kept = await change(waiting => [...waiting.filter(({ id }) => !ids.includes(id)), ...deletions])
   // Without storage the link itself holds them, as long as this page lives.
-  const copied = kept ? await beingCopied() : undefined
-  if (S.socket?.connected || !kept) for (const deletion of deletions) if (!copied?.has(deletion.id)) emit(deletion)
+  const copied = await beingCopied(), later = ids.filter(id => copied.has(id))
+  if (S.socket?.connected || !kept) for (const deletion of deletions) if (!copied.has(deletion.id)) emit(deletion)
+  // Nothing else remembers these until their copies have gone.
+  if (!kept && later.length) setTimeout(() => void deleteMessages(chat_id, later, for_everyone), TOLD_WITHIN_MS)
   // A change that still waits would be refused, and bring the deleted words back as a message of their own.
   for (const { cid, edits } of await app.outboxAll()) if (edits && ids.includes(edits.id)) await app.outboxDrop(cid)
   again()

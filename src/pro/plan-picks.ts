@@ -6,7 +6,10 @@ import { html, type Markup } from '../core/markup'
 
 const MONTH = 30, LONG = 60
 
-export function firstChoice(plans: readonly ProPlan[]): ProPlan | undefined { return plans.find(({ tag }) => tag) ?? plans[0] }
+/** `before` was chosen on a sheet that had to be drawn anew. */
+export function firstChoice(plans: readonly ProPlan[], before?: ProPlan): ProPlan | undefined {
+  return plans.find(({ i, days }) => i === before?.i && days === before.days) ?? plans.find(({ tag }) => tag) ?? plans[0]
+}
 
 export function planPicks(plans: readonly ProPlan[], chosen: ProPlan | undefined, labelledBy: string): Markup {
   return html`<div class="picks" role="radiogroup" aria-labelledby="${labelledBy}">${plans.map(plan => {

@@ -55,3 +55,17 @@ test.each([
   expect([!!$(same), asked.includes('buy') || asked.includes('gift')]).toEqual([true, false])
   closeSheet()
 })
+
+test('a plan whose price has changed under the tap stays the chosen one', async () => {
+  const sold = (price: number): object => ({ on: true, sale: true, plans: [{ i: 0, days: 30, price: 5, tag: 'محبوب' }, { i: 1, days: 90, price }] })
+  const answers: Record<string, object> = { status: sold(12), wallet: { balance: 100 } }
+  vi.stubGlobal('fetch', async (address: string) => Response.json(answers[address.split('/').at(-1)!] ?? {}))
+  Object.assign(S, { me: { ...GUEST_ME, id: 8, role: 'user', wallet_balance: 100 }, guest: false })
+  await openProPage()
+  $('[data-plan="1"]')!.click()
+  answers.status = sold(15)
+  $('[data-pay]')!.click()
+  await vi.waitFor(() => expect($('[data-plan="1"]')!.textContent).toContain('۱۵'))
+  expect($('[data-plan="1"]')!.getAttribute('aria-checked')).toBe('true')
+  closeSheet()
+})

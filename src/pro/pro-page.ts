@@ -5,7 +5,7 @@ import { refreshProSlot } from './card'
 import { openProGift } from './gift'
 import { firstChoice, planPicks, wirePicks } from './plan-picks'
 import { proBar } from '../core/ui/volume-bar'
-import { callsCount, leftNow, loadProStatus, PLANS_CHANGED, proMB, proRaises, proRemember, proTierLine, proTierOn, samePlans, statusIn, statusToShow, type ProStatus } from './status'
+import { callsCount, leftNow, loadProStatus, PLANS_CHANGED, proMB, proRaises, proRemember, proTierLine, proTierOn, samePlans, statusIn, statusToShow, type ProPlan, type ProStatus } from './status'
 import { $ } from '../core/dom'
 import { Explained } from '../core/failures'
 import { faNum, fmtBytes, fmtFullDate, fmtToman, fmtWallet } from '../core/format'
@@ -23,7 +23,7 @@ export type Reason = 'media' | 'call'
 const PRO_NO_GAIN = 'سقفِ حسابت را پشتیبانی تعیین کرده — پرو چیزی را برایت عوض نمی‌کند. سؤالی داری؟ از پشتیبانی بپرس.'
 const FREE_WORDS = 'پیامِ متنی برای همه رایگان است'
 
-export async function openProPage(reason?: Reason, given?: ProStatus): Promise<void> {
+export async function openProPage(reason?: Reason, given?: ProStatus, before?: ProPlan): Promise<void> {
   if (!signedIn()) return
   const stays = staying('pro')
   const status = given ?? await statusToShow()
@@ -31,7 +31,7 @@ export async function openProPage(reason?: Reason, given?: ProStatus): Promise<v
   if (!status) return needNet() ? undefined : toast('باز نشد — اینترنت را بررسی کن و دوباره بزن')
   if (!status.on) return toast('این بخش فعلاً فعال نیست')
   if (status.exempt) return proAbroadPage(status)
-  proPage(status, reason)
+  proPage(status, reason, before)
 }
 
 const part = (title: string, id = ''): Markup => html`<h3 class="sheet-part" ${id && html`id="${id}"`}>${title}</h3>`
@@ -111,8 +111,8 @@ function wireGift(panel: HTMLElement): void {
   if (door) door.onclick = () => { closeSheet(); void openProGift() }
 }
 
-function proPage(given: ProStatus, reason?: Reason): void {
-  let status = given, chosen = firstChoice(status.plans ?? [])
+function proPage(given: ProStatus, reason?: Reason, before?: ProPlan): void {
+  let status = given, chosen = firstChoice(status.plans ?? [], before)
   const { pro, plans = [], no_gain, remind_days = 0 } = status, active = !!pro?.active
   const line = active ? `تا ${fmtFullDate(pro?.until ?? 0)} · ${faNum(pro?.days_left ?? 0)} روز مانده`
     : proTierOn(status) ? `برای روزهای قطعی: حجمِ بیشتر برای ${callsCount(status) ? 'فایل و تماس با خارج از ایران' : 'فرستادنِ فایل'}` : proTierLine(status)
@@ -142,7 +142,7 @@ function proPage(given: ProStatus, reason?: Reason): void {
         status = statusIn(failure) ?? status
         if (!panel.isConnected || samePlans(status.plans, plans)) return
         closeSheet()
-        void openProPage(reason, status)
+        void openProPage(reason, status, chosen)
       },
       busy: 'در حال خرید…', deed: 'خرید اشتراک',
       paid: ({ again, status: fresh }) => {

@@ -69,6 +69,22 @@ test('two people in one plan: what only one of them changed stays, and the same 
   expect([await save(), sent()]).toEqual(['saved', [['/admin/plans/7', expect.objectContaining({ title: 'سی‌روزه', days: 31, price: 90_000, panel_id: '4', active: false, rev: 5 })]]])
 })
 
+test('a price that was put right after a lost answer is saved, too', async () => {
+  const plan = { id: 7, title: 'ماهانه', gb: 20, days: 30, price: 80_000, panel_id: 4, active: 1, rev: 2 }
+  answers({ '/admin/plans': { plans: [plan], panels: [PANEL] } })
+  planFormSheet(plan, [PANEL])
+  const answered = server.getMockImplementation()!
+  server.mockImplementation(async (path, options) => {
+    if (options?.method) throw new ApiError('دیر', { timeout: true })
+    return answered(path, options)
+  })
+  type('#plPrice', '8000')
+  await save()
+  answers({ '/admin/plans': { plans: [{ ...plan, price: 8000, rev: 3 }], panels: [PANEL] } })
+  type('#plPrice', '80000')
+  expect([await save(), sent()]).toEqual(['saved', [['/admin/plans/7', expect.objectContaining({ price: 80_000, rev: 3 })]]])
+})
+
 test('a plan whose panel was deleted while its form stood open goes wherever others do', async () => {
   const plan = { id: 7, title: 'ماهانه', gb: 20, days: 30, price: 80_000, panel_id: 4, active: 1, rev: 2 }
   answers({ '/admin/plans': { plans: [plan], panels: [] } })

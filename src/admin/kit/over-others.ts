@@ -1,5 +1,5 @@
 // Two members of staff in one record: each saves only what they have changed.
-import { clashesOf } from '../../core/pure/card-editing'
+import { clashesOf, same } from '../../core/pure/card-editing'
 import { faDecimal } from './digits'
 import { admErr } from './save'
 
@@ -19,9 +19,11 @@ export function overOthers<T extends object>(first: T, names: Partial<Record<key
   const saw = (now: T): void => { seen = now }
   return {
     saw,
-    lay: (changes, now) => {
-      // What an earlier try has written, though its answer got lost, is nobody else's.
-      const both = clashesOf(changes, seen, now).filter(key => JSON.stringify(now[key]) !== JSON.stringify(sent[key]))
+    lay: (touched, now) => {
+      // What an earlier try has written, though its answer got lost, is nobody else's. Put back in the form since, it is a change too.
+      const isOwn = (key: keyof T): boolean => key in sent && same(now[key], sent[key])
+      const changes = { ...Object.fromEntries(Object.entries(first).filter(([key]) => isOwn(key as keyof T))) as Partial<T>, ...touched }
+      const both = clashesOf(changes, seen, now).filter(key => !isOwn(key))
       saw(now)
       if (!both.length) {
         sent = changes

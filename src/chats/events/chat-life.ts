@@ -1,6 +1,6 @@
 // What happens to a chat as a whole.
 import type { Chat } from '../types'
-import { patchChat } from '../list'
+import { patchChat, renderChatList } from '../list'
 import { outdateChats, refreshChats, takeNews } from '../refresh'
 import { hasWords } from '../words-left'
 import { app } from '../../core/app'
@@ -29,6 +29,9 @@ export async function removed({ chat_id, reason }: { chat_id: number; reason: st
     await app.forgetSecretChat(chat_id)
     return void refreshChats()
   }
+  // Whoever writes to the same person now begins anew, however long the list takes.
+  S.chats = S.chats.filter(({ id, type }) => id !== chat_id || type !== 'private')
+  renderChatList()
   if (S.activeChat?.id === chat_id) {
     // Whoever left it on another device knows.
     if (reason !== 'left') toast(reason === 'removed' ? 'مدیرِ گفتگو شما را از آن حذف کرد' : 'این گفتگو حذف شد')

@@ -55,6 +55,15 @@ test.each<[string, Partial<Message>, { receipt: boolean; sound: boolean; banner:
   expect([done, !!$('.ia-notif.show')]).toEqual([sound ? ['sound received'] : [], banner])
 })
 
+test('a private chat that was deleted is gone before the next list: whoever writes to the same person begins anew', async () => {
+  let come!: (list: Response) => void
+  vi.stubGlobal('fetch', () => new Promise(resolve => { come = resolve }))
+  app.isSecret = () => false
+  await server('chat:removed', { chat_id: 5, reason: 'deleted' })
+  expect(S.chats.map(({ id }) => id)).toEqual([3, 4])
+  come(Response.json({ chats: S.chats }))
+})
+
 test('who joins the open group is counted at once', async () => {
   open(3)
   app.lookAtMembers = async (chat, anew) => { note('members')(chat, anew) }

@@ -353,6 +353,18 @@ test('on a full phone what can be fetched again makes room for a file that waits
   expect([next.bubbles().length, [...media]]).toEqual([1, ['/uploads/newer.jpg']])
 })
 
+test('what couldn’t make room for a film anyway stays: in a cut nothing of it comes again', async () => {
+  const media = new Set(['/uploads/a.jpg', '/uploads/b.jpg'])
+  const match = async (): Promise<Response> => new Response('', { headers: { 'content-length': '2' } })
+  vi.stubGlobal('caches', { open: async () => ({ keys: async () => [...media], match, delete: async (one: string) => media.delete(one) }) })
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => { throw new DOMException('full', 'QuotaExceededError') })
+  const page = await openPage()
+  void page.send(letter())
+  await soon(() => expect(upload).toHaveBeenCalled())
+  expect(media.size).toBe(2)
+  vi.mocked(IDBObjectStore.prototype.put).mockRestore()
+})
+
 test('a film of which the app has died twice waits for a tap', async () => {
   const film = new File([new Uint8Array(17 * 1_048_576)], 'film')
   for (const again of [false, true]) {

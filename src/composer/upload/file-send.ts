@@ -36,7 +36,7 @@ const HEAVY = 16 * 1_048_576
 /** After this the server surely takes it. */
 const SPARE_MS = 300
 /** Between a broken attempt and the next one; longer each time. A link that comes back is quicker. */
-const PAUSE_MS = 5000
+const PAUSE_MS = 5000, LONGEST_PAUSE_MS = 120_000
 /** After so many in a row that got no further, the files behind it go first. */
 const MOST_BREAKS = 3
 /** How long the screen waits for a slow device to have the file. */
@@ -172,8 +172,8 @@ async function waitsForWords({ chatId, at }: Upload): Promise<boolean> {
 }
 
 /** Its message leaves after theirs anyway. Were all to go up at once, a thin line would break before any of them is whole, and leave nothing to the page's own requests. */
-function isFarBehind({ chatId, at }: Upload): boolean {
-  return [..._uploads.values()].filter(one => one.chatId === chatId && one.at < at && !one.failed && !one.stuck && !one.job.sent).length >= AT_ONCE
+function isFarBehind({ chatId, at, stuck }: Upload): boolean {
+  return [..._uploads.values()].filter(one => one.chatId === chatId && one.at < at && !one.failed && (stuck || !one.stuck) && !one.job.sent).length >= AT_ONCE
 }
 
 async function attempt(send: Send, signal: AbortSignal): Promise<void> {
@@ -306,7 +306,7 @@ function stopped(send: Send, why: string, waits: WaitsFor): void {
   turnUpload(upload, { failed: why, netFail: waits === 'link', stuck, sending: false, cancel: null })
   toast(document.getElementById(`msg-${job.tempId}`) ? why : SAY.elsewhere(S.chats.find(({ id }) => id === chat.id)?.title))
   // Each try may cost its sender the whole file once more.
-  if (waits === 'link') send.again = setTimeout(() => { if (S.socket?.connected) void start(send) }, PAUSE_MS * send.breaks ** 2)
+  if (waits === 'link') send.again = setTimeout(() => { if (S.socket?.connected) void start(send) }, Math.min(PAUSE_MS * send.breaks ** 2, LONGEST_PAUSE_MS))
   if (stuck) send.pass?.()
   if (waits !== 'refused') return
   job.refused = why

@@ -29,15 +29,15 @@ async function write(place: string, file: File): Promise<void> {
   if (await snapPut(place, file) !== null) return
   try {
     const media = await caches.open(MEDIA_CACHE)
-    // The oldest first, and no more than it takes: in a cut nothing comes again.
-    let freed = 0
+    // The oldest first, and no more than it takes: in a cut nothing comes again. Where all of it isn't enough, it stays.
+    const oldest: Request[] = []
+    let room = 0
     for (const one of await media.keys()) {
-      freed += Number((await media.match(one, { ignoreVary: true }))?.headers.get('content-length')) || 0
-      await media.delete(one, { ignoreVary: true })
-      if (freed < file.size) continue
-      if (await snapPut(place, file) !== null) return
-      freed = 0
+      if (room >= file.size) break
+      oldest.push(one)
+      room += Number((await media.match(one, { ignoreVary: true }))?.headers.get('content-length')) || 0
     }
+    if (room >= file.size) for (const one of oldest) await media.delete(one, { ignoreVary: true })
   } catch { /* no cache here */ }
   if (await snapPut(place, file) === null) toast('روی گوشی جا نیست — تا ارسال نشده، برنامه را نبند')
 }

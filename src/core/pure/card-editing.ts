@@ -52,7 +52,7 @@ export function wrongCard({ title, fields = [], fee_usd, rate }: { title: string
 }
 
 /** Absent and empty are one. */
-const same = (one: unknown, other: unknown): boolean => JSON.stringify(one ?? '') === JSON.stringify(other ?? '')
+export const same = (one: unknown, other: unknown): boolean => JSON.stringify(one ?? '') === JSON.stringify(other ?? '')
 
 /** The fields that were changed between two readings of a form. */
 export function changesOf<T extends object>(before: T, after: T): Partial<T> {

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { Message } from '../../conversation/types'
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
+import { API_ORIGINS } from '../../core/net/origins'
 import { element, html } from '../../core/markup'
 import { S } from '../../core/state'
 import { xferRing } from '../../core/ui/ring'
@@ -127,7 +128,8 @@ test('photos leave room on the line for everything else, and those on the device
     asked.push(url)
     return new Promise(resolve => { answer.push(() => resolve(new Response('bytes'))) })
   })
-  vi.stubGlobal('caches', { match: async (url: string) => url.endsWith('/29.jpg') ? new Response('bytes') : undefined })
+  vi.stubGlobal('caches', { match: async (url: string) => url === 'https://earlier.test/uploads/29.jpg' ? new Response('bytes') : undefined })
+  API_ORIGINS.push('https://earlier.test')
   const messages = Array.from({ length: 10 }, (_, at) => photo(at + 20))
   openChatWith(...messages)
   for (const message of messages) void hydrateMedia(placeOf(message))

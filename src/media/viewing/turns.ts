@@ -1,5 +1,5 @@
 // Pictures wait for one another: over a thin line they would hold all of the browser's few connections, and nothing else would get through.
-import { srv } from '../../core/net/origins'
+import { API_ORIGIN, API_ORIGINS, srv } from '../../core/net/origins'
 
 /** A long film must not keep photos waiting. */
 const AT_ONCE = { photo: 3, film: 2 }
@@ -8,7 +8,12 @@ const waiting: Record<keyof typeof AT_ONCE, (() => void)[]> = { photo: [], film:
 
 const isStored = async (path: string): Promise<boolean> => {
   // Without the shell's token; parts of a file lie beside it with a query of their own.
-  try { return !!await caches.match(srv(path).replace(/[?#].*/, ''), { ignoreVary: true }) } catch { return false /* a browser that keeps nothing */ }
+  const address = srv(path).replace(/[?#].*/, '')
+  try {
+    // What came by another of the server's addresses is here all the same.
+    for (const origin of API_ORIGINS) if (await caches.match(address.replace(API_ORIGIN, origin), { ignoreVary: true })) return true
+  } catch { /* a browser that keeps nothing */ }
+  return false
 }
 
 /** A place that is drawn again joins the download that runs already. */

@@ -39,3 +39,23 @@ test('a name that was changed on another device stays when only the bio is writt
   $<HTMLFormElement>('.sheet form')!.requestSubmit()
   await vi.waitFor(() => expect(asked).toEqual([{ display_name: 'سارا کریمی', bio: 'کوه' }]))
 })
+
+test('a name that was put back after a lost answer is sent, too', async () => {
+  const asked: unknown[] = [], me = { id: 7, display_name: 'علی', username: 'ali', phone: '+98912', bio: '' } as User
+  S.me = { ...me }
+  vi.stubGlobal('fetch', async (path: string, { method, body }: RequestInit) => {
+    if (method !== 'PATCH') return Response.json(path.endsWith('/config') ? { me } : {})
+    Object.assign(me, JSON.parse(body as string))
+    if (asked.push(me.display_name) === 1) throw new TypeError('reset')
+    return Response.json({ user: me })
+  })
+  openEditProfile()
+  const name = $<HTMLInputElement>('.sheet [name=name]')!
+  for (const [at, written] of ['علیرضا', 'علی'].entries()) {
+    name.value = written
+    $<HTMLFormElement>('.sheet form')!.requestSubmit()
+    await vi.waitFor(() => expect(asked).toHaveLength(at + 1))
+    await vi.waitFor(() => expect($('.sheet .button.main[aria-busy="true"], .sheet .button.main:disabled')).toBeNull())
+  }
+  expect(asked).toEqual(['علیرضا', 'علی'])
+})

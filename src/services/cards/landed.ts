@@ -21,8 +21,8 @@ export async function orderLanded(panel: HTMLElement, card: ServiceCard, option:
   const show = (): void => void (made ? app.openServiceOrder(made.id, made, correction) : app.myServiceOrdersSheet())
   if (again && !correction) toast(isQuote ? 'این درخواست قبلاً ثبت شده بود' : 'این سفارش قبلاً ثبت شده بود')
   const title = isQuote ? 'درخواستت ثبت شد!' : made?.status === 'done' ? 'تحویل شد!' : 'سفارشت ثبت شد!'
-  // Its buyer has gone on to something else, perhaps half written by now.
-  if (!watched || $('.sheet-overlay')) return toast(title, { onTap: show })
+  // Its buyer has gone on to something else, perhaps half written by now. A correction stands nowhere else any more.
+  if ((!watched && !correction) || $('.sheet-overlay')) return toast(title, { onTap: show })
   if (again || correction) return show()
   const item = !option ? card.title : option.title.includes(card.title) ? option.title : `${card.title} · ${option.title}`
   await app.rewardPopup({

@@ -33,6 +33,16 @@ test('a room that the server no longer has makes the page look for the newer bui
   await vi.waitFor(() => expect(S.clientBuild).toBe('9.1'))
 })
 
+test('whoever asks for an update while the app is asking hears the same answer', async () => {
+  let answer!: (given: Response) => void
+  const asked = vi.fn(() => new Promise<Response>(resolve => { answer = resolve }))
+  vi.stubGlobal('fetch', asked)
+  const both = [lookForUpdate(), lookForUpdate()]
+  answer(Response.json({}))
+  await Promise.all(both)
+  expect([asked.mock.calls.length, $('.toast')!.textContent]).toEqual([1, expect.stringContaining('آخرین نسخه را داری')])
+})
+
 test('whoever asks for an update hears that there is none, but not of a server that nobody has reached', async () => {
   S.clientBuild = ''
   vi.stubGlobal('fetch', vi.fn<typeof fetch>().mockRejectedValueOnce(new TypeError('no network')).mockResolvedValueOnce(Response.json({})))

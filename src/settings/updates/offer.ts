@@ -60,13 +60,18 @@ function closedHere(): boolean {
   return [key, ...key === 'store' ? ['vpn', 'services'] : []].some(one => !!one && sectionMaintained(one))
 }
 
-let askAt = 0, asking = false
+let askAt = 0, asking: Promise<boolean> | undefined
 
 /** Outside `api`: a question that fails while the radio wakes up must not mark the whole app as offline. */
 async function askForNews(atOnce = false): Promise<boolean> {
+  // Whoever asks meanwhile hears what that question finds.
+  if (asking) return asking
   // A start from the device's copy has its own way to the server's settings.
-  if (asking || S.bootOffline || document.hidden || !navigator.onLine || (!atOnce && Date.now() < askAt)) return false
-  asking = true
+  if (S.bootOffline || document.hidden || !navigator.onLine || (!atOnce && Date.now() < askAt)) return false
+  return asking = readNews().finally(() => { asking = undefined })
+}
+
+async function readNews(): Promise<boolean> {
   askAt = Date.now() + ASK_EVERY_MS
   const patience = new AbortController()
   const limit = setTimeout(() => patience.abort(), ANSWER_MS)
@@ -86,7 +91,6 @@ async function askForNews(atOnce = false): Promise<boolean> {
     return false
   } finally {
     clearTimeout(limit)
-    asking = false
   }
 }
 

@@ -26,6 +26,9 @@ const blank = {
   fetching: '',
 }
 
+/** Where the device keeps whose tunnel runs: a page that was ended meanwhile finds it running, but not whose it is. */
+export const RUNS = 'vesk_svc_runs'
+
 /** What a newcomer reads while it is open whether a free test account waits. */
 export const CHECKING = 'سرویس‌هایت بررسی می‌شود'
 

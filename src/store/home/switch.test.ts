@@ -11,6 +11,7 @@ import { connectLinks } from './connect-links'
 import { readService, savedLinks, saveLinks, type Service, type ServiceLive } from '../records'
 import { forgetUsage } from '../services/usage'
 import { HOME } from './switch'
+import { endTunnelOf, held } from './switch-state'
 
 vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
 vi.mock('../../core/frame/notif-gate', () => ({ maybeAskNotif: vi.fn(async () => { /* granted */ }) }))
@@ -355,6 +356,20 @@ test('who comes back to a service of their own isn’t given a free test instead
   $('.globe')!.click()
   await settled()
   expect([connect.mock.calls, pill()]).toEqual([[], expect.stringContaining('no1')])
+})
+
+test('a page that was ended under a running tunnel still knows whose it is: changing another service leaves it alone', async () => {
+  const phone = engine()
+  await home([service(1)])
+  $('.globe')!.click()
+  await vi.waitFor(() => expect(phone.connect).toHaveBeenCalled())
+  Object.assign(held, { activeId: 0, services: null, at: 0 })
+  phone.phase = 'connected'
+  await home([service(2), service(1)])
+  endTunnelOf(2)
+  expect(phone.disconnect).not.toHaveBeenCalled()
+  endTunnelOf(1)
+  expect(phone.disconnect).toHaveBeenCalledOnce()
 })
 
 test('who signs in by the globe and taps it again is connected, though nobody says yet whether a free test waits', async () => {

@@ -19,7 +19,7 @@ import { shop } from '../late-shop'
 import { isAlive, isDead, readCatalog, readService, type ServiceList } from '../records'
 import { servicesSheet } from './switch-drawer'
 import { paint, paintPill, switchHtml } from './switch-face'
-import { activeService, CHECKING, decide, hasEngine, hasVolume, held, liveFigures, tunnel, type Tunnel } from './switch-state'
+import { activeService, CHECKING, decide, hasEngine, hasVolume, held, liveFigures, RUNS, tunnel, type Tunnel } from './switch-state'
 
 const CHOICE = 'vesk_svc', ASKED_FOR_NOTICES = 'notif_before_connect'
 const DOUBLE_TAP_MS = 280
@@ -140,7 +140,7 @@ async function refresh(): Promise<void> {
       // What is used up makes room for the one that was bought since: the newest come first.
       const isReplaced = place >= 0 && !hasVolume(services[place]!) && services.slice(0, place).some(one => isAlive(one) && hasVolume(one))
       // A running tunnel keeps its service, though a newer one was bought.
-      held.activeId = place >= 0 && !isReplaced ? chosen : tunnel()?.state ? held.activeId : 0
+      held.activeId = place >= 0 && !isReplaced ? chosen : tunnel()?.state ? held.activeId || Number(deviceMemory.get(RUNS)) : 0
       repaint()
       if (held.activeId && held.activeId !== measured) void loadCard()
       measured = held.activeId
@@ -246,6 +246,7 @@ async function tap(): Promise<void> {
 }
 
 async function connect(serviceId: number, name = ''): Promise<void> {
+  deviceMemory.set(RUNS, String(serviceId))
   if (!deviceMemory.get(ASKED_FOR_NOTICES)) {
     deviceMemory.set(ASKED_FOR_NOTICES, '1')
     maybeAskNotif().catch(() => { /* the tunnel does without notices */ })

@@ -41,7 +41,7 @@ const waitingBubble = (over: boolean) => ({ key, body, images, refused }: Reply)
 export async function ticketThreadSheet(id: number, closed?: () => unknown, owner = S.me?.id, fresh?: Thread): Promise<void> {
   const stays = staying('ticket'), path = `/tickets/${id}`, place = copyOf(id), bubble = bubbleFor(owner)
   // A silent server keeps nobody waiting for what is on the device; the newest words follow.
-  const copy = fresh ? undefined : await snapGet<Thread>(place)
+  const copy = fresh ? undefined : await snapGet<Thread>(place) ?? await snapGet<Thread>(path) /* where builds until December 2026 kept it */
   let thread: Thread, sure = !copy
   try { thread = fresh ?? copy?.v ?? (await cachedGet<Thread>(path, place)).d } catch {
     return stays() ? toast(isOffline() ? 'این تیکت آفلاین در دسترس نیست' : 'یافت نشد') : undefined
