@@ -1,5 +1,6 @@
 // Deleting what a sheet is about.
-import { api, ApiError } from '../../core/net/api'
+import { api } from '../../core/net/api'
+import { untilGone } from '../../core/net/until-gone'
 import { toast } from '../../core/ui/toast'
 import { admSnap } from './guard'
 import { admDanger } from './pieces'
@@ -8,11 +9,7 @@ import { admBack, admClose } from './stack'
 import { ADM, type KitOverlay } from './state'
 
 /** What is gone already, by a request whose answer got lost or by somebody else, is as good as deleted. */
-export async function admDrop(path: string): Promise<void> {
-  try { await insist(() => api(path, { method: 'DELETE' })) } catch (failure) {
-    if (!(failure instanceof ApiError && failure.status === 404)) throw failure
-  }
-}
+export async function admDrop(path: string): Promise<void> { await untilGone(insist(() => api(path, { method: 'DELETE' }))) }
 
 /** Asks first; afterwards leaves the sheet with whatever was typed into it. */
 export async function admRemove(button: HTMLButtonElement, path: string, question: Parameters<typeof admDanger>[0], gone: string): Promise<void> {

@@ -121,4 +121,6 @@ export function admOrderSync(host: Element): void {
   if (!list) return
   $('[data-ls-add]', list)!.hidden = rows.length >= (Number(list.dataset.max) || MOST_ROWS)
   $('.adm-list-empty', list)!.hidden = rows.length > 0
+  // What is kept for a killed page follows: otherwise a deleted row comes back at the next opening.
+  if (list.isConnected) list.dispatchEvent(new Event('input', { bubbles: true }))
 }

@@ -51,4 +51,8 @@ test('so do the rows of a list, those that were added too', () => {
   kill()
   openList()
   expect(questions()).toEqual(['یک', 'دو'])
+  $('[data-li]:last-child [data-ls-del]')!.click()
+  kill()
+  openList()
+  expect(questions(), 'and a deleted one stays away').toEqual(['یک'])
 })

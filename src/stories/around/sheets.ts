@@ -2,7 +2,8 @@
 import { $ } from '../../core/dom'
 import { tellFailure } from '../../core/failures'
 import { fill, html, type Markup, type Part } from '../../core/markup'
-import { api, ApiError } from '../../core/net/api'
+import { api } from '../../core/net/api'
+import { untilGone } from '../../core/net/until-gone'
 import { busyButton } from '../../core/ui/busy'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { failedState, skeletonRows } from '../../core/ui/states'
@@ -60,8 +61,4 @@ export async function fillFrom<Answer>(place: HTMLElement, path: string, draw: (
 }
 
 /** What is gone already, by a request whose answer got lost or on another device, is as good as deleted. */
-export async function erase(path: string): Promise<void> {
-  try { await api(path, { method: 'DELETE' }) } catch (failure) {
-    if (!(failure instanceof ApiError && failure.status === 404)) throw failure
-  }
-}
+export async function erase(path: string): Promise<void> { await untilGone(api(path, { method: 'DELETE' })) }

@@ -27,4 +27,10 @@ test('a story for close friends leaves without a network once this device knows 
   publish()
   await vi.waitFor(() => expect(published).toHaveBeenCalledTimes(2))
   expect([published.mock.calls, sheet.mock.calls.length]).toEqual([[['close'], ['close']], 1])
+
+  // Emptied on another device: nobody would see it.
+  vi.stubGlobal('fetch', async () => Response.json({ users: [] }))
+  publish()
+  await vi.waitFor(() => expect(sheet).toHaveBeenCalledTimes(2))
+  expect(published).toHaveBeenCalledTimes(2)
 })

@@ -9,7 +9,7 @@ import { steps } from '../steps'
 import { STORY_LIVE_T } from '../page/elements'
 import { STORY_BGS } from '../page/safe-looks'
 import { $, $$ } from '../../core/dom'
-import { cachedGet, snapGet } from '../../core/net/copies'
+import { cachedGet, snapGet, whileSilent } from '../../core/net/copies'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { uiConfirm } from '../../core/ui/questions'
@@ -17,10 +17,12 @@ import { toast } from '../../core/ui/toast'
 
 interface Friends { users?: unknown[] }
 
-/** Whether there are close friends at all. What this device knows needn't be waited for: the story can leave without a network too. */
-async function hasCloseFriends(): Promise<boolean> {
-  const path = '/stories/close-friends', asked = cachedGet<Friends>(path).catch(() => undefined /* their sheet tells it */), copy = await snapGet<Friends>(path)
-  return !!(copy?.v.users?.length || (await asked)?.d.users?.length)
+/** Whether there are close friends at all. Before a silent server what this device knows counts: the story can leave without a network too. */
+function hasCloseFriends(): Promise<boolean> {
+  const path = '/stories/close-friends', asked = cachedGet<Friends>(path).then(({ d }) => !!d.users?.length, () => false /* their sheet tells it */)
+  return new Promise(resolve => {
+    void whileSilent(asked, async () => { if ((await snapGet<Friends>(path))?.v.users?.length) resolve(true) }).then(resolve)
+  })
 }
 
 export function wirePublishing(maker: Maker): void {
