@@ -55,8 +55,12 @@ api.post('/password/help', async c => {
     push: maybe(fields({ web: waking })),
   })
   attempt({ [`help:${addressOf(c)}`]: 20 }, 60)
-  // Asked for again, because the answer got lost.
-  if (given.ticket_hash && requests().some(({ ticket_hash }) => ticket_hash === given.ticket_hash)) return done(c)
+  // Asked for again, because the answer got lost. What was corrected since then holds.
+  const before = given.ticket_hash && requests().find(({ ticket_hash }) => ticket_hash === given.ticket_hash)
+  if (before) {
+    if (before.status === 'open') Object.assign(before, { phone: given.phone, note: given.note })
+    return done(c)
+  }
   askHelp({ ...given, web: push?.web })
   alertStaff('بازیابی رمز', `@${given.username} رمزش را گم کرده`)
   return done(c)

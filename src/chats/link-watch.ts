@@ -1,7 +1,7 @@
 // A link can be dead and still look alive. The platform would take most of a minute to notice.
 import type { RealtimeLink } from './types'
 import { API_ORIGIN } from '../core/net/origins'
-import { netOk } from '../core/net/status'
+import { isOffline, netOk } from '../core/net/status'
 import { THIN_LINE } from '../core/net/thin-line'
 
 const LOOK_MS = 2500
@@ -9,6 +9,8 @@ const LOOK_MS = 2500
 const QUIET_MS = 5000
 /** … and without one the link is given up. A new connection may get through. */
 const ANSWER_MS = 10_000
+/** Requests that go on getting lost aren't forgiven each time: all that waits for a network would be asked for anew without end. */
+const FORGIVEN_MS = 60_000
 
 let heardAt = 0
 export function heardSince(time: number): boolean { return heardAt > time }
@@ -31,10 +33,12 @@ let looking: ReturnType<typeof setInterval> | undefined
 export function watchLink(link: RealtimeLink): void {
   clearInterval(looking)
   const { engine } = link.io
-  let askedAt = fullUntil = 0, lookedAt = heardAt = Date.now()
+  let askedAt = fullUntil = 0, forgivenAt = 0, lookedAt = heardAt = Date.now()
   engine.on('packet', () => {
     heardAt = Date.now()
+    if (!isOffline() || heardAt - forgivenAt < FORGIVEN_MS) return
     // Whatever request got lost before, there is a network.
+    forgivenAt = heardAt
     netOk()
   })
   looking = setInterval(() => {

@@ -229,6 +229,9 @@ export function changeChat(id: number, fields: Partial<Chat>): void {
 /** The messages that have come since the list was asked for: its answer knows nothing of them, and the next one may never be here. */
 let arrivals: [message: Message, news: boolean][] = []
 
+/** Deleted before the list has come: it isn't put into its row again. */
+export function forgetArrival(id: number): void { arrivals = arrivals.filter(([message]) => message.id !== id) }
+
 /** A message that came over the link stands in its chat's row at once; the server's list corrects it. Call it before the message is opened. */
 export async function listMessage(message: Message, news: boolean): Promise<void> {
   arrivals.push([{ ...message }, news])

@@ -7,7 +7,7 @@ import { gapsShown } from './history/shown'
 import { leaveChatView, showChat } from './history/view'
 import { headMarkup, updateChatStatus, wireHead } from './header'
 import { syncJumpButton } from './jump-button'
-import { fetchMessage, jumpToMsg } from './paging'
+import { fetchMessage, JUMP, jumpToMsg } from './paging'
 import { isAtBottom, noteEnd, rowsBox, scrollToBottom, threadBox } from './place'
 import { markRead } from './read-receipts'
 import { channelViewsTick } from './rows/channel-views'
@@ -109,11 +109,11 @@ async function bringHistory(chat: Chat, wanted: number, asked: boolean, opening:
   else if (isAtBottom()) markRead()
 }
 
-/** Tells whether the reader has left the thread alone since. */
+/** Tells whether the reader has left the thread alone since, and hasn't gone to a message by a search, a pin or a button. */
 function untouched(): () => boolean {
-  const box = threadBox()!, ended = new AbortController()
+  const box = threadBox()!, ended = new AbortController(), jump = beginOpening(JUMP)
   for (const kind of ['wheel', 'touchmove', 'keydown', 'pointerdown']) box.addEventListener(kind, () => ended.abort(), { passive: true, signal: ended.signal })
-  return () => !ended.signal.aborted && box.isConnected
+  return () => !ended.signal.aborted && !jump.over && box.isConnected
 }
 
 function showNothingStored(): void {

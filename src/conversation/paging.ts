@@ -29,7 +29,7 @@ async function withSign<T>(work: Promise<T>): Promise<T> {
   }
 }
 
-const JUMP = 'jump in the thread'
+export const JUMP = 'jump in the thread'
 /** Whoever has gone on to the end isn't pulled away by a late answer. */
 export function endJump(): void { endOpening(JUMP) }
 

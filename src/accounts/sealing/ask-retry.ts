@@ -24,7 +24,12 @@ function ask(): void {
   void e2eeCheckIdentity()
   api('/e2ee/retry', { method: 'POST', body: { ids: [...asked].slice(-MOST_IDS) } })
     // Nothing else would ask for these before the next start.
-    .catch(({ status }: ApiError) => { if (!status) asking = setTimeout(ask, AGAIN_MS) })
+    .catch(({ status }: ApiError) => {
+      if (status) return
+      // Several may have hung at once; one request names them all.
+      clearTimeout(asking)
+      asking = setTimeout(ask, AGAIN_MS)
+    })
 }
 
 /** The message has been sealed again, and may be asked for once more if that doesn't open either. */

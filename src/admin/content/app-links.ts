@@ -2,7 +2,7 @@
 import { $ } from '../../core/dom'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
-import { admDiff, admErr, admList, admListVal, admLoad, admSave, admSaveSettings, admSec, overOthers, readFirst, type ListRow, type ServerSettings } from '../kit'
+import { admChanges, admErr, admList, admListVal, admLoad, admSave, admSaveSettings, admSec, overOthers, readFirst, type ListRow, type ServerSettings } from '../kit'
 
 interface Link { name?: string; url?: string; icon?: string }
 type Links = Partial<Record<string, Link[]>>
@@ -94,7 +94,7 @@ export function adminAppsSheet(): Promise<unknown> {
       foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`,
       onMount: panel => {
         const drawn = { app_links: admLinksPayload(read('dlApps')), tutorials: admLinksPayload(read('dlFilms')) }
-        const button = $<HTMLButtonElement>('.adm-primary', panel)!, others = overOthers(stored(info), { app_links: 'برنامه‌ها', tutorials: 'آموزش‌ها' })
+        const tried = new Set<string>(), button = $<HTMLButtonElement>('.adm-primary', panel)!, others = overOthers(stored(info), { app_links: 'برنامه‌ها', tutorials: 'آموزش‌ها' })
         button.onclick = () => void admSave(button, async () => {
           const appsNow = read('dlApps'), filmsNow = read('dlFilms')
           for (const { name, url } of [...appsNow, ...filmsNow]) {
@@ -102,10 +102,11 @@ export function adminAppsSheet(): Promise<unknown> {
             if (!isHttps(url) && !known.has(url)) throw admErr(`این لینک باید با https:// شروع شود: ${url}`)
           }
           const newIcons = JSON.stringify(placeIcons(appsNow, icons)) !== JSON.stringify(icons)
-          const changed: Record<string, string> = admDiff(drawn, { app_links: admLinksPayload(appsNow), tutorials: admLinksPayload(filmsNow) })
+          const changed: Record<string, string> = admChanges(drawn, { app_links: admLinksPayload(appsNow), tutorials: admLinksPayload(filmsNow) }, tried)
           if (!newIcons && !Object.keys(changed).length) return
           const now = await readFirst(readInfo)
           others.lay(changed, stored(now))
+          for (const key of Object.keys(changed)) tried.add(key)
           if (changed.app_links && Object.values(apps).some(Boolean)) Object.assign(changed, { app_android: '', app_ios: '', app_windows: '', app_mac: '' })
           if (Object.keys(changed).length) await admSaveSettings(changed)
           if (newIcons) await api('/admin/app-icons', { method: 'POST', body: { app_icons: placeIcons(appsNow, now.app_icons ?? {}) } })

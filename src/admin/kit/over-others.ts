@@ -15,18 +15,20 @@ export interface Overlay<T> {
 }
 
 export function overOthers<T extends object>(first: T, names: Partial<Record<keyof T, string>>): Overlay<T> {
-  let seen = first, sent: Partial<T> = {}
+  let seen = first
+  const sent: Partial<T>[] = []
   const saw = (now: T): void => { seen = now }
   return {
     saw,
     lay: (touched, now) => {
-      // What an earlier try has written, though its answer got lost, is nobody else's. Put back in the form since, it is a change too.
-      const isOwn = (key: keyof T): boolean => key in sent && same(now[key], sent[key])
-      const changes = { ...Object.fromEntries(Object.entries(first).filter(([key]) => isOwn(key as keyof T))) as Partial<T>, ...touched }
+      // What earlier tries have written, though their answers got lost, is nobody else's. Put back in the form since, it is a change too.
+      const isOwn = (key: keyof T): boolean => sent.some(one => key in one && same(now[key], one[key]))
+      const own = sent.flatMap(one => Object.keys(one) as (keyof T)[]).filter(isOwn)
+      const changes = { ...Object.fromEntries(own.map(key => [key, first[key]])) as Partial<T>, ...touched }
       const both = clashesOf(changes, seen, now).filter(key => !isOwn(key))
       saw(now)
       if (!both.length) {
-        sent = changes
+        sent.push(changes)
         return { ...now, ...changes }
       }
       const theirs = both.map(key => {

@@ -120,6 +120,12 @@ export type ServerSettings = Record<string, string>
 /** Only the settings in it change. */
 export function admSaveSettings(settings: ServerSettings): Promise<unknown> { return api('/admin/settings', { method: 'POST', body: settings }) }
 
+/** What a form changes. `tried` was sent before and may have landed though its answer got lost: it is sent also when it was put back. */
+export function admChanges<Value>(drawn: Record<string, unknown>, typed: Record<string, Value>, tried: ReadonlySet<string>): Record<string, Value> {
+  const touched = admDiff(drawn, typed)
+  return Object.fromEntries(Object.entries(typed).filter(([key]) => key in touched || tried.has(key)))
+}
+
 /** What has changed. */
 export function admDiff<Value>(before: Record<string, unknown>, now: Record<string, Value>): Record<string, Value> {
   const text = (value: unknown): string => value == null ? '' : String(value as string)

@@ -4,7 +4,7 @@ import { html, type Markup } from '../../core/markup'
 import { ADM_SET_LB } from './setting-words'
 import { admLoad } from './frame'
 import { overOthers } from './over-others'
-import { admDiff, admSave, admSaveSettings, readFirst, type ServerSettings } from './save'
+import { admChanges, admDiff, admSave, admSaveSettings, readFirst, type ServerSettings } from './save'
 
 export interface SettingsTool<Data> {
   title: string
@@ -34,13 +34,14 @@ export function settingsSheet<Data>({ title, read, draw, mount, values, stored, 
     words: title, body: draw(data), foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`,
     onMount: panel => {
       mount?.(panel, data)
-      const drawn = values(data), button = $<HTMLButtonElement>('.adm-primary', panel)!, first = stored?.(data), others = first && overOthers(first, { ...ADM_SET_LB, ...names })
+      const drawn = values(data), tried = new Set<string>(), button = $<HTMLButtonElement>('.adm-primary', panel)!, first = stored?.(data), others = first && overOthers(first, { ...ADM_SET_LB, ...names })
       button.onclick = () => void admSave(button, async () => {
         check?.(drawn)
-        const changed = admDiff(drawn, values(data))
+        const changed = admChanges(drawn, values(data), tried)
         // A part that can't be read this time counts as it was.
         const now = first && Object.keys(changed).length ? { ...first, ...stored!(await readFirst(read)) } : drawn, laid = others ? others.lay(changed, now) : changed
         if (ask && !await ask(changed, now)) return false
+        for (const key of Object.keys(changed)) tried.add(key)
         if (Object.keys(changed).length) await admSaveSettings(pack ? admDiff(pack(now), pack(laid)) : changed)
         await saved?.(changed)
         return true

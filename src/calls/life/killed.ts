@@ -40,8 +40,11 @@ export async function endKilledCall(): Promise<void> {
   const name = place(), left = await offGet<Left>('kv', name)
   if (left && !note) await locks?.request(name, { ifAvailable: true }, async lock => {
     if (!lock) return
-    // It has its own way through a bad line, and is written once however often it is sent.
-    if (left.line) void sendCallLine(left.line)
+    // It has its own way through a bad line. Queued once: its caller may write on after it, or take it back.
+    if (left.line) {
+      void sendCallLine(left.line)
+      await offPut('kv', name, { room: left.room } satisfies Left)
+    }
     try { await api('/call/leave', { method: 'POST', body: { room: left.room } }) } catch { return /* the next link tries again */ }
     await offDel('kv', name)
   })

@@ -8,7 +8,12 @@ function toggleMute(): void {
   const track = Call.local?.getAudioTracks()[0]
   if (!track) return
   // One that is gone shows as off: whoever taps it wants it back.
-  if (track.readyState === 'ended' && !Call.routing) return void steps.reviveCall()
+  if (track.readyState === 'ended' && !Call.routing) {
+    track.enabled = true
+    Call.muted = false
+    sendCallState()
+    return void steps.reviveCall()
+  }
   track.enabled = !track.enabled
   Call.muted = !track.enabled
   updateMuteBtn()

@@ -1,7 +1,7 @@
 // What happens to a chat as a whole.
 import type { Chat } from '../types'
-import { patchChat, renderChatList } from '../list'
-import { outdateChats, refreshChats, takeNews } from '../refresh'
+import { patchChat } from '../list'
+import { dropChat, outdateChats, refreshChats, takeNews } from '../refresh'
 import { hasWords } from '../words-left'
 import { app } from '../../core/app'
 import { S } from '../../core/state'
@@ -30,8 +30,7 @@ export async function removed({ chat_id, reason }: { chat_id: number; reason: st
     return void refreshChats()
   }
   // Whoever writes to the same person now begins anew, however long the list takes.
-  S.chats = S.chats.filter(({ id, type }) => id !== chat_id || type !== 'private')
-  renderChatList()
+  if (S.chats.some(({ id, type }) => id === chat_id && type === 'private')) dropChat(chat_id)
   if (S.activeChat?.id === chat_id) {
     // Whoever left it on another device knows.
     if (reason !== 'left') toast(reason === 'removed' ? 'مدیرِ گفتگو شما را از آن حذف کرد' : 'این گفتگو حذف شد')

@@ -1,6 +1,6 @@
 // What happens to a message that is there already.
 import type { Message, Poll, Reaction } from '../../conversation/types'
-import { refreshChats } from '../refresh'
+import { forgetArrival, refreshChats } from '../refresh'
 import { app } from '../../core/app'
 import { $$ } from '../../core/dom'
 import { S } from '../../core/state'
@@ -31,6 +31,7 @@ export function mediaReady({ id, chat_id, file_path, file_size }: Place & Pick<M
 }
 
 export function deleted({ id, chat_id }: Place): void {
+  forgetArrival(id)
   void app.purgeMessages(chat_id, [id])
   void refreshChats()
 }

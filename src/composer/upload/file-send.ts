@@ -102,7 +102,9 @@ function accept(
   file: File, extra: FileExtra, chat: Chat, options: SendOptions, saved?: { job: UploadJob; unlock: () => void },
 ): Send | null {
   const refusal = fileRefusal(file) ?? (app.isSecretChat(chat) ? TEXT_ONLY : null)
-  if (refusal) {
+  // The limit was lowered since: it waits in its chat, with the reason.
+  if (refusal && saved) saved.job.refused ??= refusal
+  else if (refusal) {
     toast(refusal)
     return null
   }
@@ -305,8 +307,8 @@ function stopped(send: Send, why: string, waits: WaitsFor): void {
   const stuck = waits === 'refused' || send.breaks >= MOST_BREAKS
   turnUpload(upload, { failed: why, netFail: waits === 'link', stuck, sending: false, cancel: null })
   toast(document.getElementById(`msg-${job.tempId}`) ? why : SAY.elsewhere(S.chats.find(({ id }) => id === chat.id)?.title))
-  // Each try may cost its sender the whole file once more.
-  if (waits === 'link') send.again = setTimeout(() => { if (S.socket?.connected) void start(send) }, Math.min(PAUSE_MS * send.breaks ** 2, LONGEST_PAUSE_MS))
+  // Until it is up, each try may cost its sender the whole file once more.
+  if (waits === 'link') send.again = setTimeout(() => { if (S.socket?.connected) void start(send) }, Math.min(PAUSE_MS * (job.sent ? send.breaks : send.breaks ** 2), LONGEST_PAUSE_MS))
   if (stuck) send.pass?.()
   if (waits !== 'refused') return
   job.refused = why

@@ -74,8 +74,8 @@ export async function buy({ seed, name, price, parts, path, body, balance }: Sal
 
   const fresh: Purchase = { key: newKey(), name, price, ...parts && { parts }, at: Date.now(), open: true, since, had: 0 }
   const shared = sharedKey([seed, body, price], wallet.balance, since)
-  // What costs nothing moves no money, and what this page has shown as bought is meant anew.
-  const first = price > 0 && !shownHere.has(shared) ? shared : fresh.key
+  // What costs nothing moves no money, what this page has shown as bought is meant anew, and a reseller's two phones sell the same to two customers.
+  const first = price > 0 && S.me!.role !== 'reseller' && !shownHere.has(shared) ? shared : fresh.key
   let mine = fresh, joins = false
   await change(purchases => {
     const last = purchases[seed] ?? shown

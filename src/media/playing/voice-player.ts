@@ -18,8 +18,8 @@ import { lengthOf, setVoiceSpeed, stopOtherNotes } from './sounding'
 import './players.css'
 
 const players = new WeakMap<HTMLElement, HTMLAudioElement>()
-/** By message id, whose file is on its way. */
-const fetching = new Set<number>()
+/** By message id, whose file is on its way: the ring that says so. */
+const fetching = new Map<number, Element>()
 /** By message id, whose file this browser couldn't play as it is. */
 const refused = new Set<number>()
 
@@ -42,6 +42,8 @@ export function setupVoicePlayer(box: HTMLElement): void {
   if (wave) wireWave(box, wave)
   if (track) track.onclick = event => void seek(box, 1 - partAt(track, event))
   draw(box)
+  const ring = fetching.get(id)
+  if (ring) $('.play', box)!.append(ring)
 }
 
 /** The note that was asked for last; files come in any order. */
@@ -80,9 +82,9 @@ async function playerOf(box: HTMLElement): Promise<HTMLAudioElement | undefined>
 
 async function fetchFor(box: HTMLElement, id: number): Promise<string | undefined> {
   const ring = element(html`<svg class="play-ring" viewBox="0 0 50 50" aria-hidden="true"><circle class="xf-fg" cx="25" cy="25" r="23" stroke-dasharray="${XF_C}" stroke-dashoffset="${XF_C}"/></svg>`)
-  fetching.add(id)
+  fetching.set(id, ring)
   $('.play', box)!.append(ring)
-  try { return await audible(await noteFile(box, percent => setXfer(box, percent)), refused.has(id)) } catch (failure) {
+  try { return await audible(await noteFile(box, percent => setXfer(boxOf(id), percent)), refused.has(id)) } catch (failure) {
     tellFailure(failure, NOT_PLAYED)
     return undefined
   } finally {

@@ -68,8 +68,9 @@ async function spend({ id, view_ttl = 0 }: Message): Promise<number> {
       if ((status === 404 || status === 410) && unheard.delete(id)) return view_ttl
       if (!sent && !timeout && status < 500) throw failure
       unheard.add(id)
-      if (performance.now() - began > ASKED_MS || document.hidden) throw failure
       await new Promise(resolve => { setTimeout(resolve, AGAIN_MS) })
+      // Whoever has left meanwhile would miss it.
+      if (performance.now() - began > ASKED_MS || document.hidden) throw failure
     }
   }
 }

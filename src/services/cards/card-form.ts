@@ -9,11 +9,15 @@ import type { CardField, ServiceCard, ServiceOrder } from '../types'
 type Values = Record<string, string>
 const placeOf = ({ id }: ServiceCard, who = S.me?.id ?? 0): string => `typed:${who}:card:${id}`
 
+/** How long a guest's words wait for them: later somebody else may hold the phone. */
+const GUESTS_MS = 3_600_000
+
 function savedValues(card: ServiceCard): Values {
-  const place = placeOf(card), guests = placeOf(card, 0), begun = deviceMemory.get(guests)
+  const place = placeOf(card), guests = placeOf(card, 0), begun = deviceMemory.json<Values>(guests)
+  const isFresh = Date.now() - Number(begun?._at) < GUESTS_MS
   // What a guest began goes on after signing in.
-  if (begun && place !== guests) {
-    deviceMemory.set(place, begun)
+  if (begun && !(isFresh && place === guests)) {
+    if (isFresh) deviceMemory.setJson(place, begun)
     deviceMemory.del(guests)
   }
   return deviceMemory.json<Values>(place) ?? {}
@@ -73,7 +77,7 @@ export function wireForm(panel: HTMLElement, card: ServiceCard, changed: () => v
   const form = $('[data-form]', panel)!, fields = boxesOf(card), values = savedValues(card)
   const place = (id: unknown): HTMLElement | undefined => $$('[data-field]', form).find(({ dataset }) => dataset.field === id)
   const keep = (id: string, value: string): void => {
-    values[id] = value
+    Object.assign(values, { [id]: value, _at: String(Date.now()) })
     deviceMemory.setJson(placeOf(card), values)
     say(id, '')
     changed()

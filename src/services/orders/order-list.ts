@@ -45,7 +45,7 @@ export function ordersSheet(): void {
       fill(list, orders.length ? html`${due > 0 && html`<p class="store-note warn">${icon('bell-ring')}<span>${faNum(due)} قیمتِ اعلام‌شده منتظرِ پرداختِ توست</span></p>`}<div class="sheet-rows order-rows">${orders.map(row)}</div>`
         : emptyState({ icon: SET_IC.box, title: 'هنوز سفارشی نداری', line: 'از «خدمات» یکی انتخاب کن', action: html`<button class="button soft" data-shelf>دیدنِ خدمات</button>` }))
     }
-    let shown = ''
+    let shown = '', again: ReturnType<typeof setTimeout> | undefined
     const read = async (): Promise<void> => {
       let isFresh = false, refused = false
       try {
@@ -62,7 +62,8 @@ export function ordersSheet(): void {
         refused = saidNo(failure)
         if (!orders.length) fill(list, html`<p class="empty">${wordsOf(failure)}</p>`)
       }
-      if (!isFresh && !refused) setTimeout(() => { if (list.isConnected) void read() }, AGAIN_MS)
+      clearTimeout(again)
+      if (!isFresh && !refused) again = setTimeout(() => { if (list.isConnected) void read() }, AGAIN_MS)
     }
     list.addEventListener('news', () => void read())
     void read()

@@ -47,7 +47,7 @@ export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
   if (S.guest) return app.requireAuth('buy', () => openOrder(id))
   sheet(html`<div data-order-page="${id}">${skeletonRows(4)}</div>`, panel => {
     const page = $('[data-order-page]', panel)!
-    let order = record, isLate = false, isRead = false
+    let order = record, isLate = false, isRead = false, again: ReturnType<typeof setTimeout> | undefined
     const draw = (fresh: ServiceOrder): void => {
       order = fresh
       const written = $<HTMLTextAreaElement>('textarea', page)?.value ?? words
@@ -70,7 +70,8 @@ export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
       } catch (failure) {
         if (!order) fill(page, html`<p class="empty">${wordsOf(failure)}</p>`)
         // What was delivered comes with this answer only.
-        if (!saidNo(failure)) setTimeout(() => { if (page.isConnected) void read() }, AGAIN_MS)
+        clearTimeout(again)
+        if (!saidNo(failure)) again = setTimeout(() => { if (page.isConnected) void read() }, AGAIN_MS)
       }
     }
     // News are missed while the link is down.

@@ -41,8 +41,8 @@ export async function renderReseller(view: HTMLElement): Promise<void> {
       if (kept && services && !isDrawn()) draw(body, kept.v, services.v.services, services.at)
     })
     if (!summary.at) balanceIs(summary.d.balance)
-    // The same copy again would only fold what has been opened.
-    if (body.isConnected && !(list.at && isDrawn())) draw(body, summary.d, list.d.services, list.at)
+    // What has been opened meanwhile stays open, and nothing moves under a finger.
+    if (body.isConnected && !(isDrawn() && (list.at || $('.service-panel[data-state]:not([hidden])', body)))) draw(body, summary.d, list.d.services, list.at)
   } catch (failure) {
     if (!body.isConnected) return
     fill(body, html`<div class="empty"><span class="empty-art">${SET_IC.reseller}</span><h3>${wordsOf(failure, 'بارگذاری نشد')}</h3><p>اگر اینترنتت وصل است و باز هم این را می‌بینی، به پشتیبانی بگو.</p><button class="button soft" data-retry>دوباره</button></div>`)

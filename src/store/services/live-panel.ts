@@ -1,6 +1,6 @@
 // What unfolds under a service's card: its live figures, its links for other apps, its management.
 import { app } from '../../core/app'
-import { $ } from '../../core/dom'
+import { $, $$ } from '../../core/dom'
 import { tellFailure, wordsOf } from '../../core/failures'
 import { faNum } from '../../core/format'
 import { switchTab } from '../../core/frame/dock'
@@ -45,17 +45,25 @@ export async function loadServiceLive(id: number, kind: ServiceKind): Promise<vo
   fill(box, html`<p class="panel-wait" role="status"><span class="spinner"></span>در حال دریافت اطلاعات زنده…</p>`)
   const shown = await whileSilent(read(id, kind), async () => {
     const copy = await linksCopy(id)
-    if (copy && box.dataset.state === 'loading') draw(box, { id, kind, links: copy.v, at: copy.at })
+    if (!copy || box.dataset.state !== 'loading') return
+    draw(box, { id, kind, links: copy.v, at: copy.at })
+    // The answer under way would draw, and keep, what was before a change.
+    holdChanges(box, true)
   })
   if (shown.links) {
     box.dataset.state = 'loaded'
     // The same links again would only close an open code.
     if (shown.live || !$('.store-note', box)) draw(box, shown as Shown)
+    else holdChanges(box, false)
     return
   }
   // The next tap tries again.
   delete box.dataset.state
   fill(box, shown.reason ? html`<p class="panel-wait">${shown.reason}</p>` : offlineEmpty('برای دریافتِ کانفیگ یک‌بار آنلاین باز کن'))
+}
+
+function holdChanges(box: HTMLElement, held: boolean): void {
+  for (const control of $$<HTMLButtonElement>('[data-auto], [data-do="toggle"], [data-do="rotate"]', box)) control.disabled = held
 }
 
 /** Without links when neither the server nor this device has any. */

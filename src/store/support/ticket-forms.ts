@@ -31,6 +31,7 @@ function keepDraft(form: HTMLFormElement, key: string, draft: Draft | undefined,
     if (!form.isConnected) return
     // What is on its way isn't what stands here any more.
     endOpening(key)
+    if ($('.main.is-busy', form)) $('.form-error', form)!.textContent = 'عوضش کردی — دوباره «ارسال» را بزن'
     void snapPut(key, { ...Object.fromEntries(fields.map(name => [name, (form.elements.namedItem(name) as HTMLInputElement | null)?.value ?? ''])), images: [...photos] })
   }
 }
@@ -59,8 +60,8 @@ function wireForm(panel: HTMLElement, label: string, key: string, draft: Draft =
       since ??= serverNow()
       try {
         const id = await sendUntilThere(key, words, since, again, () => { error.textContent = 'منتظرِ اینترنت — خودش فرستاده می‌شود' })
-        error.textContent = ''
         if (!id) return
+        error.textContent = ''
         if (!panel.isConnected) return ticketSent(id)
         closeSheet()
         sent(id)
