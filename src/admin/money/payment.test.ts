@@ -43,6 +43,23 @@ test('the card: sixteen digits or none, and nobody changes it by accident', asyn
   expect(S.payInfo).toBeUndefined()
 })
 
+test('a card that was put back after a lost answer is sent, too', async () => {
+  server['/pay/info'] = { card: '6037000011112222' }
+  await adminPaySheet()
+  await type('#payCard', '۵۰۴۱ ۷۲۱۰ ۳۳۳۳ ۴۴۴۴')
+  server['/admin/settings'] = () => new ApiError('دیر', { timeout: true })
+  await save()
+  await reply(true)
+  await settle()
+  server['/pay/info'] = { card: '5041721033334444' }
+  server['/admin/settings'] = {}
+  await type('#payCard', '۶۰۳۷ ۰۰۰۰ ۱۱۱۱ ۲۲۲۲')
+  await save()
+  await reply(true)
+  await settle()
+  expect(sent.at(-1)![1]).toEqual({ payment_card: '6037000011112222' })
+})
+
 test('an unchanged card asks nothing; an emptied one asks gravely', async () => {
   server['/pay/info'] = { card: '6037000011112222' }
   await adminPaySheet()

@@ -37,6 +37,9 @@ test('an app that is killed in a call loses its small values, but neither the ca
   await (await start()).endKilledCall()
   expect(api).toHaveBeenCalledWith('/call/leave', { method: 'POST', body: { room: 'r1' } })
   expect(lines).toMatchObject([{ chat_id: 7, cid: 'call-r1' }])
+  // The next look frees the place; the line waits in its chat already, or was taken back there.
+  await (await start()).endKilledCall()
+  expect([lines.length, api.mock.calls.length]).toEqual([1, 2])
 })
 
 test('a tab that crashed in a call: the other one ends it as soon as it is looked at', async () => {

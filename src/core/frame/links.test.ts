@@ -90,9 +90,7 @@ test('an invitation that is tapped without a network opens once the link is back
   link.emit('connect')
   arrive(Response.json({ chat: GROUP }))
   await first
-  answers = { '/invite/abc': { chat: GROUP } }
-  link.emit('connect')
-  await vi.waitFor(() => expect($('.sheet [data-join]')).not.toBeNull())
+  expect($('.sheet [data-join]'), 'whichever answer comes first opens it').not.toBeNull()
   S.socket = null
 })
 

@@ -9,7 +9,7 @@ import { html, type Markup } from '../markup'
 import { api } from '../net/api'
 import { saidNo } from '../net/purchases'
 import { needNet } from '../net/status'
-import { beginOpening } from '../opening'
+import { beginOpening, endOpening } from '../opening'
 import { S, signedIn, type User } from '../state'
 import { avatarHtml } from '../ui/avatar'
 import { busyButton } from '../ui/busy'
@@ -77,8 +77,12 @@ export async function openByUsername(name: string): Promise<void> {
   }) ?? await publicChat(wanted))
 }
 
+/** The invitation that somebody waits for. A new link asks for it once more, and whichever answer comes first opens it. */
+let awaitedInvite = ''
+
 /** Opens what a name leads to. Without a network that happens once the link is back, for whoever hasn't gone on to something else. */
 async function openFound(find: () => Promise<() => unknown>): Promise<void> {
+  awaitedInvite = ''
   const opening = beginOpening('link'), here = place(), before = $('.sheet-overlay'), { socket } = S, link = socket?.id
   let open: () => unknown
   try { open = await find() } catch (failure) {
@@ -123,6 +127,7 @@ async function openInvite(code: string): Promise<void> {
   if (!signedIn()) return toast('برای عضویت، اول ثبت‌نام کن — لینک دعوت نگه داشته شد')
   // A request from before the link is back may hang for long, or fail.
   S.socket?.once('connect', followKeptInvite)
+  awaitedInvite = code
   const opening = beginOpening('link'), before = $('.sheet-overlay')
   let chat: Chat | undefined
   try {
@@ -132,8 +137,11 @@ async function openInvite(code: string): Promise<void> {
     if (!opening.over) toast((error as Error).message)
     return
   }
-  // It is kept for later when it was asked for anew meanwhile, or would take away what somebody has begun to fill in.
-  if (!chat || opening.over || ($('.sheet-overlay') ?? before) !== before) return
+  // It is kept for later when something else was tapped meanwhile, or it would take away what somebody has begun to fill in.
+  if (!chat || awaitedInvite !== code || ($('.sheet-overlay') ?? before) !== before) return
+  awaitedInvite = ''
+  // The other request has nothing more to say.
+  endOpening('link')
   deviceMemory.del(PENDING)
   if (chat.joined) return openJoined(chat.id)
   joinSheet(chat, {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { $ } from '../../core/dom'
 import { element, html } from '../../core/markup'
 import { GUEST_ME, S } from '../../core/state'
@@ -22,4 +22,12 @@ test('what a guest began to type is there after signing in and after the app was
   expect(words).toBe('یک سرور')
   form.forget()
   expect(open(7).words).toBe('')
+
+  // Hours later somebody else may hold the phone.
+  const late = open(0).field
+  late.value = 'رمزِ من'
+  late.dispatchEvent(new Event('input', { bubbles: true }))
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 3_600_000 })
+  expect([open(7).words, open(0).words]).toEqual(['', ''])
+  vi.useRealTimers()
 })

@@ -26,14 +26,18 @@ export function storyHold(element: HTMLElement, held: () => void): void {
   })
 }
 
-/** The finger lifts over what the hold has opened: some browsers take that for a tap on it. */
+/** So late a slow phone may still call it a tap. */
+const LATE_MS = 1000
+
+/** The finger lifts over what the hold has opened, and browsers take that for a tap on it. Whatever is pressed next is meant. */
 function swallowTap(): void {
   const lifted = new AbortController(), { signal } = lifted
   addEventListener('click', event => {
     event.preventDefault()
     event.stopImmediatePropagation()
   }, { capture: true, signal })
-  for (const end of ['pointerup', 'pointercancel'] as const) addEventListener(end, () => setTimeout(() => lifted.abort(), 50), { capture: true, signal })
+  for (const next of ['pointerdown', 'keydown'] as const) addEventListener(next, () => lifted.abort(), { capture: true, signal })
+  for (const end of ['pointerup', 'pointercancel'] as const) addEventListener(end, () => setTimeout(() => lifted.abort(), LATE_MS), { capture: true, signal })
 }
 
 /** Where a menu about the element opens. */
