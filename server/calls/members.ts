@@ -4,7 +4,7 @@ import { api, control, done } from '../ground/api'
 import { bodyOf, flag, id, maybe, text, whole } from '../ground/checks'
 import { on, onConnect, tellPage, type Link } from '../ground/realtime'
 import { memberFor, room } from './answering'
-import { awaitBack, callOf, callUser, endCall, hasLapsed, holdPlace, inRoom, leave, roomOf, rungIn, stopRinging, tellMembers, wasTaken, type Member, type Room } from './rooms'
+import { awaitBack, callOf, callUser, endCall, holdPlace, inRoom, leave, roomOf, rungIn, stopRinging, tellMembers, wasTaken, type Member, type Room } from './rooms'
 
 /** The call that goes on over this very link. A page that has come back says so first, by "call:resume". */
 function mine(link: Link): { call: Room; member: Member } | undefined {
@@ -63,8 +63,8 @@ on('call:resume', { room, ringing: flag }, (link, { room, ringing }) => {
   Object.assign(member, { link: link.id, session: link.data.session, away: false })
   // Also when nobody had noticed that the link was down: what was sent to it is lost.
   tellMembers(call, 'call:member-back', () => ({ user: me }), me)
-  // Whose minute ran out while nobody had a link gets another: the cut may end for them a little later.
-  for (const id of inRoom(call)) if (hasLapsed(call.members[id]!)) awaitBack(call, id)
+  // The cut that ends for one ends for the others too, if a little later.
+  for (const id of inRoom(call)) if (call.members[id]!.away) awaitBack(call, id)
   return {
     room: call.id, stillRinging: !call.answered, video: call.video,
     members: inRoom(call).filter(id => id !== me).map(id => memberFor(call, me, id)), ringing: rungIn(call).map(id => callUser(me, id)),

@@ -35,8 +35,8 @@ export async function enterAccount({ user, token = '' }: Entry, username: string
   // On a bad line this takes long, and nobody waits for it.
   const key = e2eeSetup(password)
   followKeptInvite()
-  // What another app has shared with a guest waits for an account; if they were about to do something else, until the next start.
-  if (!then && !$('.sheet-overlay')) void takeShared()
+  // What another app has shared with a guest waits for an account.
+  if (!$('.sheet-overlay')) void takeShared()
   await key
   void upgradeAuth(username, password)
 }

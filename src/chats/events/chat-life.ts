@@ -1,6 +1,6 @@
 // What happens to a chat as a whole.
 import type { Chat } from '../types'
-import { patchChat } from '../list'
+import { patchChat, renderChatList } from '../list'
 import { dropChat, outdateChats, refreshChats, takeNews } from '../refresh'
 import { hasWords } from '../words-left'
 import { app } from '../../core/app'
@@ -30,7 +30,14 @@ export async function removed({ chat_id, reason }: { chat_id: number; reason: st
     return void refreshChats()
   }
   // Whoever writes to the same person now begins anew, however long the list takes.
-  if (S.chats.some(({ id, type }) => id === chat_id && type === 'private')) dropChat(chat_id)
+  if (S.chats.some(({ id, type }) => id === chat_id && type === 'private')) {
+    if (reason === 'deleted') dropChat(chat_id)
+    else {
+      // Only taken from one's own list: with the next message it comes back, as the same chat.
+      S.chats = S.chats.filter(({ id }) => id !== chat_id)
+      renderChatList()
+    }
+  }
   if (S.activeChat?.id === chat_id) {
     // Whoever left it on another device knows.
     if (reason !== 'left') toast(reason === 'removed' ? 'مدیرِ گفتگو شما را از آن حذف کرد' : 'این گفتگو حذف شد')

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { serverEvents } from '.'
 import type { Message } from '../../conversation/types'
 import { mentionOf, setMention } from '../mentions'
+import { refreshChats } from '../refresh'
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { html } from '../../core/markup'
@@ -62,6 +63,16 @@ test('a private chat that was deleted is gone before the next list: whoever writ
   await server('chat:removed', { chat_id: 5, reason: 'deleted' })
   expect(S.chats.map(({ id }) => id)).toEqual([3, 4])
   come(Response.json({ chats: S.chats }))
+})
+
+test('one that was only taken from one’s own list comes back as the same chat', async () => {
+  app.isSecret = () => false
+  S.chats = [...S.chats, { id: 6, type: 'private', title: 'مینا', peer_id: 9 }]
+  const all = S.chats
+  await server('chat:removed', { chat_id: 6, reason: 'left' })
+  vi.stubGlobal('fetch', async () => Response.json({ chats: all }))
+  await refreshChats()
+  expect(S.chats.map(({ id }) => id)).toContain(6)
 })
 
 test('who joins the open group is counted at once', async () => {

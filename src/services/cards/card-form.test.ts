@@ -23,11 +23,11 @@ test('what a guest began to type is there after signing in and after the app was
   form.forget()
   expect(open(7).words).toBe('')
 
-  // Hours later somebody else may hold the phone.
+  // Later somebody else may hold the phone.
   const late = open(0).field
   late.value = 'رمزِ من'
   late.dispatchEvent(new Event('input', { bubbles: true }))
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 3_600_000 })
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 4 * 86_400_000 })
   expect([open(7).words, open(0).words]).toEqual(['', ''])
   vi.useRealTimers()
 })

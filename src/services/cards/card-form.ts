@@ -9,8 +9,8 @@ import type { CardField, ServiceCard, ServiceOrder } from '../types'
 type Values = Record<string, string>
 const placeOf = ({ id }: ServiceCard, who = S.me?.id ?? 0): string => `typed:${who}:card:${id}`
 
-/** How long a guest's words wait for them: later somebody else may hold the phone. */
-const GUESTS_MS = 3_600_000
+/** How long a guest's words wait for them: a cut may last for days, but weeks later somebody else may hold the phone. */
+const GUESTS_MS = 3 * 86_400_000
 
 function savedValues(card: ServiceCard): Values {
   const place = placeOf(card), guests = placeOf(card, 0), begun = deviceMemory.json<Values>(guests)
