@@ -22,8 +22,16 @@ export function daySepHtml(unixSeconds: number): Markup {
   return html`<div class="day-line" data-day="${unixSeconds}"><span>${daySepLabel(unixSeconds)}</span></div>`
 }
 
+/** The day on which the lines were named last. */
+let namedOn = 0
+
 /** The thread may stay open past midnight. */
-export function renameDays(): void { for (const line of $$('.day-line')) line.firstElementChild!.textContent = daySepLabel(Number(line.dataset.day)) }
+export function renameDays(): void {
+  const today = midnight(serverNow())
+  if (today === namedOn) return
+  namedOn = today
+  for (const line of $$('.day-line')) line.firstElementChild!.textContent = daySepLabel(Number(line.dataset.day))
+}
 
 export const UNREAD_SEP: Markup = html`<div id="unreadSep" role="separator">پیام‌های خوانده‌نشده</div>`
 
