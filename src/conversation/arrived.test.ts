@@ -87,6 +87,16 @@ test.each([0, 1, 3])('missed messages are known to be missing: nothing after the
   expect(emitted.pop()).toBe(9)
 })
 
+test('the first message in an open chat that was empty is read as it comes', async () => {
+  fill($('.thread-rows')!, html`<p class="thread-loading"></p>`)
+  S.chats[0]!.last_read_message_id = 0
+  await ask(chatId())
+  await showChat(chatId())
+  expect($('.chat-empty')).not.toBeNull()
+  await arrived(inChat(theirs(9)))
+  expect(emitted).toEqual([9])
+})
+
 test.each([[3, 3], [80, 0]])('of %i missed messages the button to the end counts those of which none is missing: %i', async (missed, counted) => {
   server = [inChat(theirs(2))]
   await ask(chatId())

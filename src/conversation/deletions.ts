@@ -74,7 +74,7 @@ export async function hideDeleted(): Promise<void> {
 async function listNewest(chatId: number): Promise<void> {
   const { live, thread: { list } } = await heldOf(chatId)
   // The row is the witness of what was missed: with a link it may only name what is surely the newest.
-  if (S.socket?.connected && !live) return
+  if (S.socket?.connected && live === undefined) return
   if (!deleting.has(S.chats.find(({ id }) => id === chatId)?.last_message?.id ?? 0)) return
   const newest = list.filter(({ id }) => !deleting.has(id)).pop()
   app.changeChat(chatId, { last_message: newest ? { ...newest } : null })

@@ -34,7 +34,7 @@ export async function dropMessage(id: number): Promise<void> {
 }
 
 export async function newestKnown(chatId: number): Promise<number> {
-  const { live, thread: { list } } = await heldOf(chatId)
+  const { live = 0, thread: { list } } = await heldOf(chatId)
   return Math.max(live, list[list.length - 1]?.id ?? 0)
 }
 

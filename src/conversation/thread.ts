@@ -151,12 +151,11 @@ function differenceOf(before: readonly Message[], stored: readonly Message[]): D
 
 /**
  * Makes the stored messages of the thread these, with the unsent ones below. Only what differs is drawn, and the reader
- * keeps their place; at the end they go along, unless more has come than half a screen holds.
+ * keeps their place; at the end they go along, unless more has come than half a screen holds. What a chat opens with isn't news.
  */
-export function bringTo(stored: readonly Message[]): void {
+export function bringTo(stored: readonly Message[], { opening = false } = {}): void {
   const box = rowsBox()
   if (!box || !S.activeChat) return
-  const first = !storedCount()
   landBubbles(stored)
   const before = S.messages.slice(0, storedCount()), unsent = S.messages.slice(storedCount())
   const difference = differenceOf(before, stored), { old, now } = difference
@@ -166,12 +165,12 @@ export function bringTo(stored: readonly Message[]): void {
   const added = now.filter(({ id }) => !old.has(id)), next = [...stored, ...unsent]
   const atEnd = isAtBottom(NEAR_END_PX), height = added.length > 1 ? box.offsetHeight : 0
   // When every row goes, the card of an empty chat would come and stay above the new ones.
-  if (first || !next.length || gone.length > MANY || gone.length === S.messages.length || gone.some(message => rowOf(message)?.closest('.album'))) {
+  if (opening || !next.length || gone.length > MANY || gone.length === S.messages.length || gone.some(message => rowOf(message)?.closest('.album'))) {
     S.messages = next
-    renderMessages({ hold: !first })
+    renderMessages({ hold: !opening })
   } else drawDifference(next, gone, difference)
   drawGaps()
-  if (!first) followNews(added, newestStoredId(before.slice(-1)), atEnd, height && box.offsetHeight - height)
+  if (!opening) followNews(added, newestStoredId(before.slice(-1)), atEnd, height && box.offsetHeight - height)
 }
 
 function drawDifference(next: Message[], gone: readonly Message[], { from, to, old, now }: Difference): void {

@@ -30,7 +30,7 @@ export async function catchUp({ anew = false } = {}): Promise<boolean> {
   const over = (): boolean => mine !== run || !chat || S.activeChat?.id !== chat.id
   if (!chat) return false
   const held = await heldOf(chat.id)
-  if ((anew || !held.live || held.live < (chat.last_message?.id ?? 0)) && !await untilAnswered(() => ask(chat.id), over)) return false
+  if ((anew || held.live === undefined || held.live < (chat.last_message?.id ?? 0)) && !await untilAnswered(() => ask(chat.id), over)) return false
   for (let pages = 0; pages < BRIDGE_PAGES; pages++) {
     // What has just come may still be on its way to the screen.
     await redraw()
@@ -85,7 +85,7 @@ export async function lookAtLatest(chats: readonly Chat[]): Promise<void> {
       // What waits unread must be here before the network goes again.
       if (!thread.list.length && (!chat.unread || chat.muted)) continue
       // Secret messages destroy themselves, so the newest one says nothing of those before it.
-      if (app.isSecretChat(chat) ? live : !newest || await confirmedByList(chat.id, newest)) continue
+      if (app.isSecretChat(chat) ? live !== undefined : !newest || await confirmedByList(chat.id, newest)) continue
       findMention(chat, await openAll(chat.id, await ask(chat.id)))
     }
     if (compared !== link) await dropDeleted()

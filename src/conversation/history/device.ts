@@ -14,8 +14,8 @@ export const PAGE = 50
 
 export interface Held {
   thread: Thread
-  /** Up to this message the link has told everything since it began; 0 when nobody knows what is missing at the end. */
-  live: number
+  /** Up to this message the link has told everything since it began, 0 in an empty chat; nothing when nobody knows what is missing at the end. */
+  live: number | undefined
   /** The first message that came over this link, when it came before any page. */
   began: number
   /** What the server has confirmed since the link began: no edit or deletion was missed there. */
@@ -44,7 +44,7 @@ export function heldOf(chatId: number): Promise<Held> {
   }
   const known = chats.get(chatId)
   if (known) return known.ready
-  const held: Held = { thread: NOTHING, live: 0, began: Infinity, sure: [], asking: new Set(), mortal: false, unwritten: [], writing: false }
+  const held: Held = { thread: NOTHING, live: undefined, began: Infinity, sure: [], asking: new Set(), mortal: false, unwritten: [], writing: false }
   const ready = offGet('msgs', chatId).then(record => {
     held.thread = soundThread(record, uid)
     held.mortal = held.thread.list.some(ends)
@@ -102,11 +102,11 @@ export async function keepArrived(message: Message, answer: boolean): Promise<vo
   const held = await heldOf(chat_id)
   // Only while the link has told everything does a message prove that nothing lies between it and the one before.
   const sameLink = link === links && S.socket?.connected
-  const from = held.live && sameLink ? Math.min(held.live + 1, id) : id
+  const { live } = held, from = live !== undefined && sameLink ? Math.min(live + 1, id) : id
   if (sameLink) {
-    if (!held.live) held.began = id
+    if (live === undefined) held.began = id
     // A send is repeated until an answer comes, so that may tell of a message from before the link.
-    if (held.live || !answer) held.live = Math.max(held.live, id)
+    if (live !== undefined || !answer) held.live = Math.max(live ?? 0, id)
   }
   await learned(chat_id, { from, to: id, list: [sealed] })
 }
@@ -126,7 +126,7 @@ export async function ask(chatId: number, place?: Place): Promise<Message[]> {
     const [from, to, reachesEnd] = rangeOf(place, list, more, top)
     if (link === links && S.socket?.connected) {
       held.sure = join(held.sure, [from, to])
-      if (reachesEnd) held.live = Math.max(held.live, to)
+      if (reachesEnd) held.live = Math.max(held.live ?? 0, to)
     }
     held.asking.delete(later)
     await learned(chatId, { from, to, list }, ticksOf(list), ...later)
@@ -166,14 +166,14 @@ function reachedUpTo(me: number, read: number, delivered: number): Fact {
 /** A link has begun or ended: what the one before has told says nothing of what comes now. */
 export function doubtAll(): void {
   links++
-  for (const { held } of chats.values()) Object.assign(held, { live: 0, began: Infinity, sure: [] })
+  for (const { held } of chats.values()) Object.assign(held, { live: undefined, began: Infinity, sure: [] })
 }
 
 /** The server's list names a chat's newest message. True when the device has missed nothing before it. */
 export async function confirmedByList(chatId: number, newest: number): Promise<boolean> {
   const held = await heldOf(chatId), { list, whole } = held.thread
   const top = list[list.length - 1]?.id
-  if (!held.live) {
+  if (held.live === undefined) {
     // What only the answer to a send has brought says nothing of what stands before it.
     const known = top === newest && (rangeAt(whole, newest)?.[0] ?? 0) < held.began
     if (known && S.socket?.connected) held.live = newest
@@ -181,7 +181,7 @@ export async function confirmedByList(chatId: number, newest: number): Promise<b
   }
   // The list knows what the link hasn't told.
   if (newest > held.live) {
-    held.live = 0
+    held.live = undefined
     return false
   }
   const [from = 0] = rangeAt(whole, held.live) ?? []

@@ -14,6 +14,8 @@ export interface View {
   /** The same, opened. */
   messages: readonly Message[]
   whole: readonly Range[]
+  /** Something is known of the chat and stands there, if only that it is empty: whatever comes now is news. */
+  begun?: boolean
   /** A key has come: what is drawn may open now. */
   unlocked?: boolean
 }

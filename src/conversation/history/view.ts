@@ -90,7 +90,9 @@ async function draw(mine: View | undefined): Promise<void> {
   mine.messages = messages
   mine.whole = whole;
   (S.msgCache ??= new Map()).set(mine.chatId, messages.slice(-TAIL))
-  bringTo(messages)
+  const opening = !mine.begun
+  mine.begun ||= !!messages.length || !!mine.held.sure.length
+  bringTo(messages, { opening })
   expireNext(mine)
 }
 
