@@ -31,7 +31,7 @@ export const helpWay: Way = {
       <label class="field"><span class="field-label">شماره موبایلی که با آن ثبت‌نام کردی</span>
         <span class="field-box">${icon('smartphone')}<input id="rh_phone" class="ltr" type="tel" inputmode="tel" autocomplete="tel" placeholder="09123456789"></span></label>
       <label class="field"><span class="field-label">توضیح (اختیاری) — مثلاً آخرین مبلغی که پرداخت کردی</span>
-        <span class="field-box"><textarea id="rh_note" rows="2" maxlength="1000" dir="auto"></textarea></span></label></div>`,
+        <span class="field-box"><textarea id="rh_note" rows="2" maxlength="1000" dir="auto" placeholder=" "></textarea></span></label></div>`,
   draw: pane => {
     const pending = helpAsked()
     $('[data-waiting]', pane)!.hidden = !pending

@@ -31,18 +31,22 @@ beforeEach(() => {
 })
 afterEach(() => { for (const layer of $$('.auth-overlay')) layer.remove() })
 
-test.each<[Partial<typeof RIGHT>, string]>([
+test.each<[Partial<typeof RIGHT>, string, field?: string]>([
   [{ a3_name: '  ' }, 'نام نمایشی را وارد کن'],
   [{ a3_user: 'سارا' }, 'نام کاربری باید انگلیسی باشد — مثلاً: tavo_1234'],
   [{ a3_pass: '1234567' }, 'رمز عبور حداقل ۸ کاراکتر'],
   [{ a3_phone: '000' }, 'شمارهٔ موبایل را وارد کن'],
-  [{}, 'برای ثبت‌نام باید قوانین و حریمِ خصوصی را بپذیری'],
-])('registering with %j stops before the server', (wrong, sentence) => {
+  [{}, 'برای ثبت‌نام باید قوانین و حریمِ خصوصی را بپذیری', 'a3_terms'],
+])('registering with %j stops before the server, and marks that field until it is changed', (wrong, sentence, field = Object.keys(wrong)[0]) => {
   const asked = fakeServer({})
   authSheet('account')
   fill({ ...RIGHT, ...wrong })
   send()
   expect([said(), asked]).toEqual([sentence, []])
+  const marked = (): string[] => $$('.is-bad input').map(({ id }) => id)
+  expect(marked()).toEqual([field])
+  $(`#${field}`)!.dispatchEvent(new Event('input', { bubbles: true }))
+  expect(marked().filter(id => id !== 'a3_user')).toEqual([])
 })
 
 test('a guest registers, with one request however often it is tapped, and goes on with what they wanted', async () => {

@@ -14,12 +14,11 @@ import { busyButton } from '../../core/ui/busy'
 import { I, icon } from '../../core/ui/icons'
 import { holdFocus } from '../../core/ui/layer'
 import { usernameHint } from '../../core/ui/username-hint'
-import { greetNewcomer } from '../recovery/late-room'
+import { greetNewcomer, recovery } from '../recovery/late-room'
 import { cleanUsername, loginBody } from './login-proof'
 import { passwordField, wirePasswordFields } from './password-field'
 import { ccOptionsShort, combineCC, wholeNumber } from './phone-codes'
 import { closeAuthSheet, enterAccount, type Entry } from './session'
-import { termsSheet } from './terms'
 
 export interface AuthOptions {
   /** A good message shown at once, for example after a new password was set. */
@@ -82,12 +81,13 @@ export function authSheet(reason: string, callback?: () => void, mode?: string, 
       authSheet(reason, callback, other, { ...options, note: undefined, swap: true, typed: { ...options.typed, ...typed } })
     }
     else if ('forgot' in pressed.dataset) void app.renderAuth('forgot')
-    else if ('terms' in pressed.dataset) termsSheet()
+    else if ('terms' in pressed.dataset) void recovery.task('termsSheet')()
   }
   wirePasswordFields(form)
   if (side === 'register') adviseWhileTyping(form)
 
   const button = $<HTMLButtonElement>('.button.main', form)!
+  form.oninput = ({ target }) => boxOf(target as Element).classList.remove('is-bad')
   form.onsubmit = event => {
     event.preventDefault()
     if (!button.disabled) void submit(form, button, side, callback)
@@ -133,10 +133,11 @@ function registerFields(): Markup {
     ${usernameField('register')}${passwordField('a3_pass', 'رمز عبور', 'new')}
     <div class="field"><label class="field-label" for="a3_phone">شمارهٔ موبایل</label>
       <span class="field-box ltr">${icon('smartphone')}<select id="a3_cc" aria-label="کد کشور">${ccOptionsShort()}</select><input id="a3_phone" type="tel" inputmode="tel" autocomplete="tel-national" placeholder="9123456789"></span>
-      <span class="field-hint">${I.lock}فقط برای وقتی که رمزت را فراموش کنی — به کسی نشان داده نمی‌شود</span></div>
+      <span class="field-hint">${I.lock}برای وقتی که رمزت را فراموش کنی. مخاطبینت هم آن را می‌بینند؛ در تنظیمات ← حریم خصوصی عوض می‌شود</span></div>
     <label class="check"><input type="checkbox" id="a3_terms"><span><button type="button" class="terms-link" data-terms>قوانین و حریمِ خصوصی</button> را می‌پذیرم</span></label>`
 }
 
+const boxOf = (field: Element): Element => field.closest('.field-box, .check')!
 const valueOf = (form: HTMLElement, field: string): string => $<HTMLInputElement>(`#${field}`, form)!.value
 
 function adviseWhileTyping(form: HTMLElement): void {
@@ -162,9 +163,9 @@ async function submit(form: HTMLFormElement, button: HTMLButtonElement, side: Si
   }
   const username = cleanUsername(valueOf(form, 'a3_user'))
   const password = valueOf(form, 'a3_pass')
-  const wrong = side === 'login' ? loginFault(form, username, password) : registerFault(form, username, password)
-  say(wrong || '')
-  if (wrong) return
+  const [wrong, field] = (side === 'login' ? loginFault : registerFault)(form, username, password)
+  say(wrong)
+  if (wrong) return boxOf($(`#${field}`, form)!).classList.add('is-bad')
 
   await busyButton(button, SUBMIT[side], async () => {
     let entry: Entry
@@ -186,13 +187,15 @@ async function submit(form: HTMLFormElement, button: HTMLButtonElement, side: Si
   })
 }
 
-/** The first thing that is missing, in words. */
-function registerFault(form: HTMLElement, username: string, password: string): string | false {
-  return !valueOf(form, 'a3_name').trim() ? 'نام نمایشی را وارد کن'
-    : !usernameOk(username) ? usernameHint(username)
-    : password.length < 8 ? 'رمز عبور حداقل ۸ کاراکتر'
-    : !combineCC('a3_cc', 'a3_phone') ? 'شمارهٔ موبایل را وارد کن'
-    : !$<HTMLInputElement>('#a3_terms', form)!.checked && 'برای ثبت‌نام باید قوانین و حریمِ خصوصی را بپذیری'
+/** The first thing that is missing, in words, and its field. */
+type Fault = [words: string, field?: string]
+
+function registerFault(form: HTMLElement, username: string, password: string): Fault {
+  return !valueOf(form, 'a3_name').trim() ? ['نام نمایشی را وارد کن', 'a3_name']
+    : !usernameOk(username) ? [usernameHint(username), 'a3_user']
+    : password.length < 8 ? ['رمز عبور حداقل ۸ کاراکتر', 'a3_pass']
+    : !combineCC('a3_cc', 'a3_phone') ? ['شمارهٔ موبایل را وارد کن', 'a3_phone']
+    : !$<HTMLInputElement>('#a3_terms', form)!.checked ? ['برای ثبت‌نام باید قوانین و حریمِ خصوصی را بپذیری', 'a3_terms'] : ['']
 }
 
 /** The six digits, once the server has asked for them. */
@@ -200,10 +203,10 @@ function secondStepCode(form: HTMLElement): string | undefined {
   return $('[data-second-step]', form)!.hidden ? undefined : foldDigits(valueOf(form, 'a3_code')).replace(/\D/g, '')
 }
 
-function loginFault(form: HTMLElement, username: string, password: string): string | false {
-  if (!username || !password) return 'نام کاربری و رمز را وارد کن'
+function loginFault(form: HTMLElement, username: string, password: string): Fault {
+  if (!username || !password) return ['نام کاربری و رمز را وارد کن', username ? 'a3_pass' : 'a3_user']
   const code = secondStepCode(form)
-  return code !== undefined && code.length < 6 && 'کدِ شش‌رقمی را وارد کن'
+  return code !== undefined && code.length < 6 ? ['کدِ شش‌رقمی را وارد کن', 'a3_code'] : ['']
 }
 
 async function login(form: HTMLElement, username: string, password: string): Promise<Entry> {

@@ -16,7 +16,7 @@ const TIMES = [[10, '۱۰ ثانیه'], [60, '۱ دقیقه'], [3600, '۱ ساع
 /** `words` are those that stand in the composer. */
 export function selfDestructSheet(chat: Chat, words = ''): void {
   sheet(html`<h2>پیام خودسوز</h2>
-    <label class="field"><span class="field-label">متن پیام</span><span class="field-box"><textarea rows="2" dir="auto">${words}</textarea></span></label>
+    <label class="field"><span class="field-label">متن پیام</span><span class="field-box"><textarea rows="2" dir="auto" placeholder=" ">${words}</textarea></span></label>
     <div class="field"><span class="field-label" id="burnAfter">حذف خودکار بعد از</span><div class="choices burn-times" role="radiogroup" aria-labelledby="burnAfter">${TIMES.map(([seconds, label], at) =>
       html`<button role="radio" aria-checked="${String(!at)}" data-seconds="${seconds}">${label}</button>`)}</div></div>
     <p class="fine">پیام پس از این مدت برای همه حذف می‌شود.</p>

@@ -71,7 +71,7 @@ export function linkFrom(typed: string, words: string): Pick<LinkElement, 'url' 
 function linkSheet(maker: Maker, old?: LinkElement): void {
   sheet(html`<h2>لینک</h2><form class="story-form"><label class="field"><span class="field-label">آدرس</span><span class="field-box"><input name="url" dir="ltr" inputmode="url" autocapitalize="off" placeholder="https://…" value="${old?.url}"></span>
       <span class="field-hint" role="alert"></span></label>
-    <label class="field"><span class="field-label">متنِ روی استیکر (اختیاری)</span><span class="field-box"><input name="label" maxlength="40" dir="auto" value="${old?.label}"></span></label>
+    <label class="field"><span class="field-label">متنِ روی استیکر (اختیاری)</span><span class="field-box"><input name="label" maxlength="40" dir="auto" placeholder=" " value="${old?.label}"></span></label>
     <button class="button main wide">${old ? 'ذخیره' : 'افزودن'}</button></form>`, panel => form(panel, ({ url, label }) => {
     const link = linkFrom(url!.value, label!.value)
     url!.closest('.field')!.classList.toggle('is-bad', !link)
@@ -85,7 +85,7 @@ function pollSheet(maker: Maker, old?: PollElement): void {
   if (!old && maker.els.some(({ t }) => t === 'poll')) return onlyOne('یک نظرسنجی در هر استوری')
   const [first, second] = old?.o ?? ['آره', 'نه'].map(outside.words) as [string, string]
   const option = (name: string, label: string, value: string): Markup =>
-    html`<label class="field"><span class="field-label">${label}</span><span class="field-box"><input name="${name}" maxlength="28" dir="auto" value="${value}"></span></label>`
+    html`<label class="field"><span class="field-label">${label}</span><span class="field-box"><input name="${name}" maxlength="28" dir="auto" placeholder=" " value="${value}"></span></label>`
   sheet(html`<h2>نظرسنجی</h2><form class="story-form"><label class="field"><span class="field-label">سؤال</span><span class="field-box"><input name="q" maxlength="90" dir="auto" placeholder="مثلاً: کدام بهتر است؟" value="${old?.q}"></span></label>
     <div class="two-fields">${option('first', 'گزینهٔ ۱', first)}${option('second', 'گزینهٔ ۲', second)}</div>
     <p class="form-error" role="alert"></p><button class="button main wide">${old ? 'ذخیره' : 'افزودن'}</button></form>`, panel => form(panel, fields => {
