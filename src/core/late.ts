@@ -5,6 +5,7 @@ import { halfDone } from './frame/background-worker'
 import { navHere, navSame } from './frame/nav-stack'
 import { fill, type Markup } from './markup'
 import { awaited } from './net/awaited'
+import { beginAtHeading } from './ui/layer'
 import { failedState, skeletonRows } from './ui/states'
 import { toast } from './ui/toast'
 
@@ -46,7 +47,10 @@ export function late<Room extends object>(bring: () => Promise<Room>): Late<Room
   }
   return {
     load, into,
-    page: name => view => into(view, room => (room[name] as (view: HTMLElement) => unknown)(view)),
+    page: name => view => into(view, room => {
+      (room[name] as (view: HTMLElement) => unknown)(view)
+      beginAtHeading(view)
+    }),
     task: name => async (...given) => {
       const from = navHere()
       let room: Room

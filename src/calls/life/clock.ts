@@ -1,7 +1,6 @@
 // The call's timers: how long it may ring and connect, and how long it has lasted.
 import { $ } from '../../core/dom'
 import { fmtDur } from '../../core/format'
-import { fill, html } from '../../core/markup'
 import { Sound } from '../../core/sound/sound'
 import { Call, CONNECT_MS, join, RING_MS, steps } from '../call'
 
@@ -50,8 +49,8 @@ function showLive(): void {
   const screen = $('#callUI')
   screen?.classList.add('live')
   $('.call-photo', screen ?? undefined)?.classList.remove('calling')
-  const [status, camera] = [$('#callStatusText'), $<HTMLButtonElement>('#cVideo')]
-  if (status) fill(status, html`<span id="callTimer" class="ltr" role="timer"></span>`)
+  const camera = $<HTMLButtonElement>('#cVideo')
+  $('#callStatusText')?.replaceChildren()
   if (camera) camera.disabled = false
   showTime()
   steps.syncPeerView()

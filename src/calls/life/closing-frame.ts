@@ -11,7 +11,7 @@ export function showCallEnded(screen: HTMLElement, text: string): void {
     media.pause()
     media.srcObject = null
   }
-  for (const open of $$('.call-routes, .call-alert, #callSignal, #localMedia', screen)) open.remove()
+  for (const open of $$('.call-routes, .call-alert, #callSignal, #callTimer, #localMedia', screen)) open.remove()
   for (const tile of $$('.has-video', screen)) tile.classList.remove('has-video')
   $('.call-photo', screen)?.classList.remove('calling')
   const put = (place: string, words: string): void => { $(place, screen)?.replaceChildren(words) }

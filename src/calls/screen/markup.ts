@@ -33,8 +33,8 @@ const top = (): Markup => html`<div class="call-top">
 
 function status(): Markup {
   const words = !rings() && Call.stText || WORDS[Call.status]()
-  return html`<p id="callStatus" role="status"><span id="callSignal" class="call-signal" role="img" aria-label="کیفیت اتصال"><i></i><i></i><i></i><i></i></span><span id="callStatusText">${
-    Call.t0 ? html`<span id="callTimer" class="ltr" role="timer">${fmtDur(Math.floor(lasted()))}</span>` : words}</span></p>`
+  return html`<p id="callStatus"><span id="callSignal" class="call-signal" role="img" aria-label="کیفیت اتصال"><i></i><i></i><i></i><i></i></span><span id="callStatusText" role="status">${
+    !Call.t0 && words}</span><span id="callTimer" class="ltr" role="timer">${Call.t0 && fmtDur(Math.floor(lasted()))}</span></p>`
 }
 
 const note = html`<div class="call-line"><p id="callNote" aria-live="polite"></p></div>`
@@ -85,7 +85,7 @@ function pair(): Markup {
   const peer = focusPeer(), person = awaited ?? peer?.info ?? Call.peerInfo
   return html`${glow(person)}${theirs(peer?.id ?? Call.peer ?? 0, html`id="remoteMedia"`)}${!rings() && top()}
     <div class="call-who"><div class="call-photo${(!Call.t0 || awaited) && ' calling'}">${face(person)}</div><h2 class="call-name"><bdi>${nameOf(person)}</bdi></h2>
-      ${invitation()}${awaited ? html`<p id="callStatus" role="status"><span id="callStatusText">${RINGING}</span></p>` : status()}
+      ${invitation()}${awaited ? html`<p id="callStatus"><span id="callStatusText" role="status">${RINGING}</span></p>` : status()}
       <p id="callPeerSt" aria-live="polite"></p>${note}</div>
     ${Call.video && !rings() && ownPicture}${controls()}`
 }

@@ -56,6 +56,24 @@ test.each<[string, Partial<Message>, { receipt: boolean; sound: boolean; banner:
   expect([done, !!$('.ia-notif.show')]).toEqual([sound ? ['sound received'] : [], banner])
 })
 
+test('whoever listens hears who wrote what, but not from a muted chat, above the lock or into a call', async () => {
+  const heard = document.body.appendChild(Object.assign(document.createElement('p'), { id: 'heard' }))
+  const lock = Object.assign(document.createElement('div'), { id: 'lockScreen' })
+  const say = async (text: string, fields: Partial<Message> = {}): Promise<unknown> => server('message:new', { message: message(9, { text, ...fields }) })
+  open(3)
+  await say('یک')
+  expect(heard.textContent).toBe('دوستان، رضا: یک')
+  await say('دو', { chat_id: 5 })
+  document.body.append(lock)
+  await say('سه')
+  lock.remove()
+  app.inCall = () => true
+  await say('چهار')
+  expect(heard.textContent).toBe('دوستان، رضا: یک')
+  app.inCall = () => false
+  heard.remove()
+})
+
 test('a private chat that was deleted is gone before the next list: whoever writes to the same person begins anew', async () => {
   let come!: (list: Response) => void
   vi.stubGlobal('fetch', () => new Promise(resolve => { come = resolve }))

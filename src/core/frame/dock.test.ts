@@ -19,13 +19,29 @@ beforeEach(() => {
 
 const words = (): string => $('#mainView')!.textContent
 
-test('the badge counts what is neither muted nor archived', () => {
+test('the badge counts what is neither muted nor archived, and leaves its button under whoever listens', () => {
   S.chats = [{ unread: 3, muted: 1 }, { unread: 2, archived: 1 }, { unread: 4 }] as typeof S.chats
   renderNav()
-  expect($('#nav .badge')!.textContent).toBe('۴')
+  const badge = $('#nav .badge')!
+  expect([badge.textContent, badge.hidden]).toEqual(['۴', false])
   S.chats.pop()
   renderNav()
-  expect($('#nav .badge')).toBeNull()
+  expect([badge.isConnected, badge.hidden]).toEqual([true, true])
+})
+
+test('a section begins at its heading, unless something in it or beside it has the focus', async () => {
+  announce({ sections: {
+    wallet: { draw: view => view.append(document.createElement('h1')) },
+    support: { draw: view => { view.append(document.createElement('h1'), document.createElement('input')); $('input', view)!.focus() } },
+  } })
+  const opened = async (tab: string): Promise<string> => {
+    switchTab(tab)
+    await Promise.resolve()
+    return document.activeElement!.localName
+  }
+  expect([await opened('wallet'), await opened('support'), await opened('store')]).toEqual(['h1', 'input', 'main'])
+  $('#nav [data-tab="wallet"]')!.focus()
+  expect(await opened('wallet')).toBe('button')
 })
 
 test.each([['user', 4, true, 'home'], ['admin', 5, false, 'store']])('a hidden store, for role %s', (role, items, even, opened) => {

@@ -7,7 +7,7 @@ import { faNum } from '../format'
 import { element, html, nodes, type Markup } from '../markup'
 import { S } from '../state'
 import { I } from '../ui/icons'
-import { keepSecondTap } from '../ui/layer'
+import { beginAtHeading, keepSecondTap } from '../ui/layer'
 import { applyAnnouncement } from './announcement'
 import { navHere, navNote } from './nav-stack'
 import { guestGateView, renderMaintenance } from './notices'
@@ -26,13 +26,18 @@ export function renderNav(): void {
   const items = DOCK.filter(([tab]) => !sectionHidden(tab))
   dock.classList.toggle('even', items.length % 2 === 0)
   const drawing = html`${items.map(([tab, label, icon]) => html`<button data-tab="${tab}" class="${tab === 'home' && 'center '}${tab === active && 'active'}"${
-    tab === active && html` aria-current="page"`}>${icon}${label}${tab === 'chat' && unread > 0 && html`<span class="badge">${faNum(unread)}</span>`}</button>`)}`
-  // Drawn at every message that comes in, so it mostly stays as it is.
+    tab === active && html` aria-current="page"`}>${icon}<span class="one-line">${label}</span>${tab === 'chat' && html`<span class="badge" hidden></span>`}</button>`)}`
+  // Drawn at every message that comes in, so it mostly stays as it is: whoever listens may be in the middle of it.
   if (drawing.text !== drawn.get(dock)) {
     const focused = dock.contains(document.activeElement) && (document.activeElement as HTMLElement).dataset.tab
     dock.replaceChildren(nodes(drawing))
     drawn.set(dock, drawing.text)
     if (focused) $(`[data-tab="${focused}"]`, dock)?.focus({ preventScroll: true })
+  }
+  const badge = $('.badge', dock)
+  if (badge) {
+    badge.hidden = !unread
+    badge.textContent = faNum(unread)
   }
   dock.onclick = event => {
     const tab = (event.target as Element).closest<HTMLElement>('[data-tab]')?.dataset.tab
@@ -110,6 +115,8 @@ function freshView(): HTMLElement {
   const view = element(html`<main id="mainView" class="view"></main>`)
   keepSecondTap(view)
   $('#mainView')!.replaceWith(view)
+  // By then it is drawn.
+  queueMicrotask(() => beginAtHeading(view))
   return view
 }
 

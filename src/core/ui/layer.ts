@@ -1,5 +1,5 @@
 // What lies over the screen keeps the keyboard's focus while it is there, and gives it back whichever way it goes.
-import { $$ } from '../dom'
+import { $, $$ } from '../dom'
 
 /** Runs `then` once the element has left the page, whoever took it away. */
 export function whenGone(layer: Element, then: () => void): void {
@@ -18,6 +18,15 @@ let held: Held[] = []
 const focused = (): HTMLElement | null => {
   const at = document.activeElement
   return at instanceof HTMLElement && at !== document.body ? at : null
+}
+
+/** A screen that has taken another's place begins at its heading, unless something on it has the focus: whoever listens hears where they are. */
+export function beginAtHeading(screen: HTMLElement): void {
+  const at = focused()
+  if (at && at !== screen) return
+  const heading = $('h1', screen) ?? screen
+  heading.tabIndex = -1
+  heading.focus({ preventScroll: true })
 }
 
 const DOUBLE_TAP_MS = 350, SAME_PLACE_PX = 24
