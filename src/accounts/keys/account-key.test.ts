@@ -3,9 +3,10 @@ import { tell } from '../../core/announce'
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { element, html } from '../../core/markup'
+import { api } from '../../core/net/api'
 import { GUEST_ME, S, type User } from '../../core/state'
 import { closeSheet } from '../../core/ui/sheet'
-import { e2eeSetup } from './account-key'
+import { e2eeSetup, upgradeAccount } from './account-key'
 import { E2EE } from './e2ee'
 import { startFreshKey } from './fresh-key'
 import { e2eeCheckIdentity } from './key-events'
@@ -117,7 +118,7 @@ test('a setup without a network is repeated with its password once there is a li
   fakeServer({})
   await e2eeSetup('new password')
   expect([S.e2eeReady, $('.relog-bar')]).toEqual([false, null])
-  const asked = fakeServer({ '/e2ee/me': {}, '/e2ee/keys': {} })
+  const asked = fakeServer({ '/e2ee/me': {}, '/e2ee/keys': {}, '/auth/params': {} })
   connected()
   await vi.waitFor(() => expect(S.e2eeReady).toBe(true))
   const { priv_wrapped } = sentTo(asked, '/e2ee/keys')[0]!
@@ -132,6 +133,44 @@ test('a single lost answer keeps a new phone from its messages for seconds, not 
   expect(S.e2eeReady).toBe(false)
   lost = false
   await vi.waitFor(() => expect(S.e2eeReady).toBe(true), 8000)
+})
+
+test.each([
+  ['the key\'s answer is lost', '/e2ee/keys', undefined], ['the upgrade is refused', '/auth/upgrade', 503], ['the upgrade comes too late for a proof', '/auth/upgrade', 403],
+])('a newcomer\'s next phone opens the key however the digits are typed there, though %s', async (_case, path, failure) => {
+  S.socket = { connected: true, once: vi.fn(), off: vi.fn() } as never
+  /** What the server keeps of it. */
+  const record: Record<string, unknown> = {}, proven: unknown[] = []
+  let failures = path === '/auth/upgrade' && failure === 503 ? 3 : 1
+  const asked = fakeServer({
+    '/auth/params': () => ({ salt, ver: proven.length ? 2 : 1 }), '/e2ee/me': () => record, '/e2ee/event': {}, '/e2ee/recovery-code': {},
+    '/e2ee/keys': () => {
+      Object.assign(record, asked.at(-1)!.body)
+      return path === '/e2ee/keys' && failures-- > 0 ? undefined : {}
+    },
+    '/auth/upgrade': () => {
+      if (path === '/auth/upgrade' && failures-- > 0) return failure
+      const { auth, wrapped } = asked.at(-1)!.body
+      if (auth) proven.push(auth)
+      if (wrapped) record.priv_v2 = wrapped
+      return {}
+    },
+  })
+  await e2eeSetup('گذرواژهٔ بلند ۱۲')
+  await upgradeAccount('گذرواژهٔ بلند ۱۲')
+  await vi.waitFor(() => expect(record.priv_v2).toBeDefined(), 20_000)
+  await E2EE.reset()
+  localStorage.clear()
+  expect(await unlockWithPassword('گذرواژهٔ بلند 12')).toBe('ok')
+}, 30_000)
+
+test('a key that was only ever sealed under Persian digits opens with others', async () => {
+  await E2EE.adoptPriv(identity.jwk, identity.pub, 7)
+  const asked = fakeServer({ '/e2ee/keys': {} })
+  await E2EE.rewrap('رمز ۱۲', api)
+  await E2EE.reset()
+  fakeServer({ '/auth/params': { salt }, '/e2ee/me': { pub: identity.pub, priv_wrapped: asked[0]!.body.wrapped_only }, '/e2ee/event': {} })
+  expect(await unlockWithPassword('رمز 12')).toBe('ok')
 })
 
 test('an answer that comes after the sign-out changes nothing', async () => {

@@ -9,6 +9,7 @@ import { keyOpened } from './key-opened'
 import { showCopyBar, showRelogBar, syncRelogStrip } from './relog-bar'
 import { rcRefresh } from '../recovery/recovery-code'
 import { unlockWithPassword } from './unlock'
+import { upgradeAuth } from '../sign-in/login-proof'
 
 const TOLD = 'e2ee_locked_told'
 /** While the link holds only an answer got lost; otherwise the next connection comes first, as a rule. */
@@ -57,16 +58,28 @@ async function unlockOrAsk(id: number, password?: string): Promise<void> {
   e2eeEvent('locked')
 }
 
+/**
+ * What a sign-in leaves on the server for this person's next phone. After this start nobody knows the password any more,
+ * so it is tried until it has landed, ever more rarely.
+ */
+export async function upgradeAccount(password: string, pause = AGAIN_MS): Promise<void> {
+  const { id, username } = S.me!
+  if (!await upgradeAuth(username, password) && S.me?.id === id) retryLater(id, password, pause)
+}
+
 let forgetRetry = (): void => {}
 
 /** A new account without its key gets no messages, and a new phone can't read any: the setup is repeated soon. */
-function retryLater(id: number, password?: string): void {
+function retryLater(id: number, password?: string, pause = AGAIN_MS): void {
+  forgetRetry()
   const link = S.socket
-  const again = (): void => {
+  const again = async (): Promise<void> => {
     forgetRetry()
-    if (S.me?.id === id && !E2EE.ready()) void e2eeSetup(password)
+    if (S.me?.id !== id) return
+    if (!E2EE.ready()) await e2eeSetup(password)
+    if (password) await upgradeAccount(password, pause * 2)
   }
-  const timer = setTimeout(again, link?.connected ? AGAIN_MS : WITHOUT_LINK_MS)
+  const timer = setTimeout(again, link?.connected ? pause : WITHOUT_LINK_MS)
   link?.once('connect', again)
   forgetRetry = () => {
     clearTimeout(timer)

@@ -34,11 +34,10 @@ export async function unlockWithPassword(password: string, accepted = false): Pr
 
   // Accounts from before the proof have no salt, only copies straight under the password.
   const derived = params.salt ? await KG.fromPassword(password, params.salt).catch(() => null) : null
-  const open = async (v2?: string | null, v1?: string | null): Promise<JsonWebKey | null> =>
-    derived && v2 && await tried(KG.unwrap(derived.kek, v2)) || (v1 ? tried(E2EE.unlockV1(v1, password)) : null)
-  const folded = KG.norm(password)
-  const current = await open(account.priv_v2, account.priv_wrapped)
-    ?? (account.priv_wrapped && folded !== password ? await tried(E2EE.unlockV1(account.priv_wrapped, folded)) : null)
+  const open = async (v2?: string | null, v1?: string | null, typed = password): Promise<JsonWebKey | null> =>
+    derived && v2 && await tried(KG.unwrap(derived.kek, v2)) || (v1 ? tried(E2EE.unlockV1(v1, typed)) : null)
+  let current = await open(account.priv_v2)
+  for (const typed of spellings(password)) current ??= await open(null, account.priv_wrapped, typed)
   const { key, earlier } = await withEarlier(id, account, current, copy => open(copy.v2, copy.v1))
 
   if (S.me?.id !== id) return 'offline'
@@ -47,6 +46,12 @@ export async function unlockWithPassword(password: string, accepted = false): Pr
   if (accepted && derived) await renewCopy(key, derived, params.ver, !account.priv_v2)
   keyOpened()
   return 'ok'
+}
+
+/** The older copy is sealed under the password as it was typed then, perhaps on another keyboard. */
+function spellings(password: string): Set<string> {
+  const folded = KG.norm(password)
+  return new Set([password, folded, folded.replace(/\d/g, digit => '۰۱۲۳۴۵۶۷۸۹'[Number(digit)]!)])
 }
 
 /** The current key if it is there or among the earlier copies; keys that the account has replaced stay here for their messages. */

@@ -7,7 +7,7 @@ import { E2EE } from '../keys/e2ee'
 import { KG } from '../keys/key-guard'
 import { fakeServer } from '../keys/server.fixture'
 
-vi.mock('../keys/account-key', () => ({ e2eeSetup: vi.fn() }))
+vi.mock('../keys/account-key', async original => ({ ...await original<object>(), e2eeSetup: vi.fn() }))
 
 const salt = KG.b64(new Uint8Array(16))
 const { pub, jwk } = await E2EE.mintIdentity()

@@ -3,11 +3,11 @@ import { rePush } from '../../core/frame/push'
 import { api, ApiError } from '../../core/net/api'
 import { saidNo } from '../../core/net/purchases'
 import { S } from '../../core/state'
-import { e2eeSetup } from '../keys/account-key'
+import { e2eeSetup, upgradeAccount } from '../keys/account-key'
 import { E2EE } from '../keys/e2ee'
 import { keyToSeal } from '../keys/key-events'
 import { KG } from '../keys/key-guard'
-import { ownName, sureAuthParams, upgradeAuth } from './login-proof'
+import { ownName, sureAuthParams } from './login-proof'
 import { sealChecked } from '../keys/seal-checked'
 import { openKeyWith, unlockWithPassword } from '../keys/unlock'
 
@@ -34,7 +34,7 @@ export async function changePassword(current: string, password: string): Promise
   rePush()
   if (!wasOpen || S.e2eeReady === false) {
     // Its copy may not have come in time to be sealed anew: then the earlier password alone opens it.
-    if (!E2EE.ready() && await unlockWithPassword(current) === 'ok') await upgradeAuth(S.me!.username, password)
+    if (!E2EE.ready() && await unlockWithPassword(current) === 'ok') await upgradeAccount(password)
     await e2eeSetup()
   }
 }

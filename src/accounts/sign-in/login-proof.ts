@@ -58,18 +58,30 @@ export async function loginBody(username: string, password: string, extra?: { co
   } catch { return { ...body, password } /* a device that can't derive after all */ }
 }
 
-/** Moves an older account to the proof and leaves the server a sealed copy of its key, while the password is at hand. */
-export async function upgradeAuth(username: string, password: string): Promise<void> {
+/**
+ * Moves an older account to the proof and leaves the server a sealed copy of its key, while the password is at hand.
+ * False when that hasn't landed and can still be tried.
+ */
+export async function upgradeAuth(username: string, password: string): Promise<boolean> {
   try {
-    if (!KG.supported || !S.me) return
-    const params = await authParams(username)
-    if (!params?.salt) return
+    if (!KG.supported || !S.me) return true
+    const params = await sureAuthParams(username)
+    if (!params.salt) return true
     const record = await api<{ priv_v2?: string }>('/e2ee/me').catch(() => undefined)
     const lacksCopy = !record?.priv_v2
-    if ((params.ver ?? 1) >= 2 && !lacksCopy) return
+    if ((params.ver ?? 1) >= 2 && !lacksCopy) return true
     const { authProof, kek } = await KG.fromPassword(password, params.salt)
     const key = lacksCopy ? await keyToSeal(password) : null
     const wrapped = key ? await sealChecked(kek, key) : ''
-    await api('/auth/upgrade', { method: 'POST', body: { auth: authProof, wrapped } })
-  } catch (reason) { console.warn('[auth] upgrade: the next sign-in tries again', reason) }
+    const send = (body: object): Promise<unknown> => askTwice(() => api('/auth/upgrade', { method: 'POST', body }))
+    await send({ auth: authProof, wrapped }).catch((failure: { status?: number }) => {
+      // Some time after the sign-in the server takes a first proof no longer, the copy it still takes.
+      if (failure.status !== 403 || params.ver === 2 || !wrapped) throw failure
+      return send({ wrapped })
+    })
+    return true
+  } catch (reason) {
+    console.warn('[auth] upgrade:', reason)
+    return false
+  }
 }

@@ -18,9 +18,8 @@ import { ACCOUNTS } from '../../core/net/roster'
 import { S, signedIn, type User } from '../../core/state'
 import { holdFocus } from '../../core/ui/layer'
 import { toast } from '../../core/ui/toast'
-import { e2eeSetup } from '../keys/account-key'
+import { e2eeSetup, upgradeAccount } from '../keys/account-key'
 import { pwHelpForget, pwHelpPending } from '../recovery/help-ticket'
-import { upgradeAuth } from './login-proof'
 
 /** The server's answer to a sign-in or a registration. */
 export interface Entry { user: User; token?: string }
@@ -30,7 +29,7 @@ export async function enterAccount({ user, token = '' }: Entry, username: string
   const replaces = signedIn() && S.me!.id !== user.id
   setAuthToken(token)
   saveCredential(username, password)
-  if (replaces) return replaceAccount(user, username, password)
+  if (replaces) return replaceAccount(user, password)
   onAuthed(user, then)
   // On a bad line this takes long, and nobody waits for it.
   const key = e2eeSetup(password)
@@ -38,7 +37,7 @@ export async function enterAccount({ user, token = '' }: Entry, username: string
   // What another app has shared with a guest waits for an account.
   if (!$('.sheet-overlay')) void takeShared()
   await key
-  void upgradeAuth(username, password)
+  void upgradeAccount(password)
 }
 
 /** The signed-in user everywhere in the running app; `then` is what a guest was about to do. */
@@ -73,7 +72,7 @@ function beSignedIn(user: User): void {
 }
 
 /** This page is full of the other account's things, so a fresh one starts; before that the key, which needs the password. */
-async function replaceAccount(user: User, username: string, password: string): Promise<void> {
+async function replaceAccount(user: User, password: string): Promise<void> {
   S.socket?.disconnect()
   coverPage()
   // From here on the login is the new one's: another tab, or the next start of an app that is killed now, may have to open from this copy.
@@ -83,7 +82,7 @@ async function replaceAccount(user: User, username: string, password: string): P
   beSignedIn(user)
   try {
     await e2eeSetup(password)
-    await upgradeAuth(username, password)
+    await upgradeAccount(password)
   } finally { location.reload() }
 }
 

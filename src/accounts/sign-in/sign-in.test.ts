@@ -8,11 +8,11 @@ import { ACCOUNTS } from '../../core/net/roster'
 import { GUEST_ME, S, type User } from '../../core/state'
 import { closeSheet } from '../../core/ui/sheet'
 import type { Chat } from '../../chats/types'
-import { e2eeSetup } from '../keys/account-key'
+import { e2eeSetup, upgradeAccount } from '../keys/account-key'
 import { fakeServer } from '../keys/server.fixture'
 import { authSheet, requireAuth } from './sign-in'
 
-vi.mock('../keys/account-key', () => ({ e2eeSetup: vi.fn() }))
+vi.mock('../keys/account-key', () => ({ e2eeSetup: vi.fn(), upgradeAccount: vi.fn() }))
 
 const sara = { id: 7, username: 'sara', display_name: 'سارا', role: 'user' } as User
 const fill = (fields: Record<string, string>): void => {
@@ -160,6 +160,7 @@ test('another account starts a page of its own, after its key had the password',
     const copy = await offGet<{ v: AppConfig }>('kv', 'boot:config')
     steps.push(`key of ${S.me!.id}`, `a start would open ${copy!.v.me!.id}`)
   })
+  vi.mocked(upgradeAccount).mockImplementationOnce(async () => { steps.push('upgrade') })
   vi.spyOn(location, 'reload').mockImplementation(() => { steps.push('reload') })
   await offPut('kv', 'boot:config', { v: { me: { id: 1 } } })
   fakeServer({ '/auth/params': () => { steps.push('params'); return {} }, '/login': { user: sara } })
@@ -167,7 +168,7 @@ test('another account starts a page of its own, after its key had the password',
   authSheet('account', wanted, 'login')
   fill({ a3_user: 'sara', a3_pass: 'secret' })
   send()
-  await vi.waitFor(() => expect(steps).toEqual(['params', 'link', 'key of 7', 'a start would open 7', 'params', 'reload']))
+  await vi.waitFor(() => expect(steps).toEqual(['params', 'link', 'key of 7', 'a start would open 7', 'upgrade', 'reload']))
   expect(wanted).not.toHaveBeenCalled()
   S.socket = null
 })
