@@ -157,7 +157,7 @@ export type How = 'hang up' | 'no answer' | 'declined' | 'no dial' | 'no media' 
 export const ENDINGS: Record<How, Partial<Record<CallState, Ending>>> = {
   'hang up': {
     dialling: { note: 'تماس لغو شد', log: '-cancelled' }, 'ringing out': { note: 'تماس لغو شد', log: '-cancelled' },
-    connecting: { note: 'تماس لغو شد', log: '-cancelled' }, answering: { note: 'تماس پایان یافت' },
+    connecting: { note: 'تماس لغو شد', log: '-failed' }, answering: { note: 'تماس پایان یافت' },
   },
   'no answer': { 'ringing out': { note: 'پاسخی داده نشد', log: '' } },
   declined: { 'ringing out': { note: 'تماس رد شد', log: '-declined' }, dialling: { note: 'تماس رد شد', log: '-declined' } },

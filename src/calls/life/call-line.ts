@@ -3,16 +3,20 @@ import { lasted } from './clock'
 import { dmWith } from './private-chat'
 import type { SendPayload } from '../../accounts/types'
 import { app } from '../../core/app'
-import { Call } from '../call'
+import { Call, callState } from '../call'
 
-/** `missed` is what follows the word for a call that never connected, such as "-declined". */
+/**
+ * `missed` is what follows the word for a call that never connected, such as "-declined".
+ * One that was answered has failed, whoever ended it: nobody missed it.
+ */
 export function callLine(missed = ''): SendPayload | undefined {
   const chat = Call.caller && Call.logPeer ? dmWith(Call.logPeer) : undefined
   if (!chat) return undefined
   const kind = Call.video || Call.hadVideo ? 'video' : 'voice', duration = lasted() || null
+  const how = callState() === 'connecting' ? '-failed' : missed
   // However many pages write it, a call has one line.
   const cid = Call.room ? `call-${Call.room}` : app.newCid()
-  return { chat_id: chat.id, type: 'call', text: duration ? kind : `${kind}-missed${missed}`, duration, cid }
+  return { chat_id: chat.id, type: 'call', text: duration ? kind : `${kind}-missed${how}`, duration, cid }
 }
 
 /** It holds no words to seal. */

@@ -71,7 +71,8 @@ export function ended({ reason = '', self }: Ended): void {
   const { peer, peerInfo } = Call
   const note = reason === 'limit'
     ? self ? 'حجمِ این ماهت تمام شد — پرو بگیر یا از خانواده‌ات بخواه برایت هدیه بخرند' : 'حجمِ این ماهِ طرفِ مقابل تمام شد'
-    : REASONS[reason] ?? (Call.status === 'incoming' ? 'تماس از دست رفت' : Call.t0 ? withDuration() : Call.caller ? 'پاسخی داده نشد' : 'تماس پایان یافت')
+    : REASONS[reason] ?? (Call.status === 'incoming' ? 'تماس از دست رفت' : Call.t0 ? withDuration()
+      : callState() === 'connecting' ? 'اتصال برقرار نشد' : Call.caller ? 'پاسخی داده نشد' : 'تماس پایان یافت')
   writeCallLine()
   cleanupCall(note)
   if (reason !== 'limit') return

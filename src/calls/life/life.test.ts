@@ -107,6 +107,8 @@ test.each<[string, () => unknown, () => unknown, string, unknown[]]>([
   ['the server never answers the dial', dial, () => vi.advanceTimersByTime(55_000), 'تماس برقرار نشد', [['voice-missed-failed', null]]],
   ['the server refuses the dial', dial, () => answer('call:invite', { error: 'busy' }), 'کاربر در تماس دیگری است', []],
   ['answered, but no sound comes', async () => { await ringOut(); accepted() }, () => vi.advanceTimersByTime(35_000), 'اتصال برقرار نشد', [['voice-missed-failed', null]]],
+  ['answered, and they hang up before any sound', async () => { await ringOut(); accepted() }, () => hearCall('ended', { room: 'r1' }), 'اتصال برقرار نشد', [['voice-missed-failed', null]]],
+  ['answered, and we hang up before any sound', async () => { await ringOut(); accepted() }, () => steps.endCall(), 'تماس لغو شد', [['voice-missed-failed', null]]],
   ['they hang up', async () => { await ringOut(); accepted(); steps.markConnected(); vi.advanceTimersByTime(65_000) }, () => hearCall('ended', { room: 'r1' }), 'تماس پایان یافت — ۱:۰۵', [['voice', 65]]],
   ['we hang up, with the phone’s clock set back', async () => { await ringOut(); accepted(); steps.markConnected(); vi.advanceTimersByTime(5000); vi.setSystemTime(0) }, () => steps.endCall(), 'تماس پایان یافت — ۰:۰۵', [['voice', 5]]],
   ['a ring that is over', () => hearCall('incoming', { from: reza, room: 'r1' } as object), () => hearCall('ended', { room: 'r1' }), 'تماس از دست رفت', []],

@@ -48,7 +48,7 @@ export function callBody(message: Message): Markup {
   const look = `file call${red ? ' missed' : ''}`
   if (S.activeChat?.type !== 'private') return html`<div class="${look}">${card}</div>`
   const spoken = [title, line].filter(Boolean).join('، ')
-  return html`<button class="${look}" data-callvideo="${video ? 1 : 0}" aria-label="${line === CALL_AGAIN ? spoken : `${spoken} — ${CALL_AGAIN}`}">${card}<span class="call-again">${I.phone}</span></button>`
+  return html`<button class="${look}" data-callvideo="${video ? 1 : 0}" aria-label="${line === CALL_AGAIN ? spoken : `${spoken} — ${CALL_AGAIN}`}">${card}<span class="call-again">${video ? I.video : I.phone}</span></button>`
 }
 
 /** None when the record carries no poll: then its words are shown. */
