@@ -15,6 +15,8 @@ export interface Account {
   display_name: string
   /** "+" and digits. */
   phone: string
+  /** Since when, if not from the start. */
+  phone_since?: number
   role: Role
   avatar: string
   bio: string
@@ -55,8 +57,8 @@ export function byUsername(username: string): Account | undefined {
   return everybody().find(account => account.username.toLowerCase() === name)
 }
 
-/** Called with each person who signs up, before they are answered. */
-export const onSignUp: ((account: Account) => void)[] = []
+/** Called with each person who signs up, and with the address they come from, before they are answered. */
+export const onSignUp: ((account: Account, from: string) => void)[] = []
 
 /** Called with each account that staff close, and later with each one that they wipe: every room puts away its own. */
 export const onClose: ((account: Account) => void)[] = []
@@ -75,7 +77,7 @@ export function addAccount(given: NewAccount): Account {
   }
 }
 
-export type OwnRecord = Omit<Account, 'created_at' | 'referral' | 'salt' | 'password' | 'proof' | 'second_factor' | 'banned' | 'closed' | 'reseller_discount' | 'parent_id'> & PrivacyChoices
+export type OwnRecord = Omit<Account, 'phone_since' | 'created_at' | 'referral' | 'salt' | 'password' | 'proof' | 'second_factor' | 'banned' | 'closed' | 'reseller_discount' | 'parent_id'> & PrivacyChoices
 
 /** A person's record as they see it themselves; never a hash, a salt or a key. */
 export function ownRecord(account: Account): OwnRecord {

@@ -2,6 +2,7 @@
 import { createHmac, randomBytes } from 'node:crypto'
 import { foldDigits } from '../../src/core/text'
 import { everybody, type Account } from './accounts'
+import { byBelief, holdsNumber } from './number-holder'
 import { Refusal } from '../ground/api'
 import { table } from '../ground/state'
 
@@ -30,11 +31,12 @@ const hashOf = (phone: string): string => createHmac('sha256', contacts.secret).
 /** Tells of each owner whether they have a person in their address book. */
 export function inBooks(person: Account): (owner: number) => boolean {
   const number = hashOf(person.phone)
-  return owner => !!contacts.books[owner]?.some(entry => entry.number === number)
+  let isTheirs: boolean | undefined
+  return owner => !!contacts.books[owner]?.some(entry => entry.number === number) && (isTheirs ??= holdsNumber(person))
 }
 export function hasContact(owner: number, person: Account): boolean { return inBooks(person)(owner) }
 
-export function peopleByNumber(): Map<string, Account> { return new Map(everybody().map(person => [hashOf(person.phone), person])) }
+export function peopleByNumber(): Map<string, Account> { return new Map(byBelief(everybody()).map(person => [hashOf(person.phone), person])) }
 
 export function bookOf(owner: number): Entry[] { return contacts.books[owner] ?? [] }
 

@@ -3,6 +3,7 @@ import type { User } from '../../src/core/state'
 import { normSearch } from '../../src/core/text'
 import { accountOf, byUsername, everybody, nameTaken, onClose, ownRecord, signedIn, type Account } from './accounts'
 import { phoneNumber } from './contact-book'
+import { holderOf, holdsNumber } from './number-holder'
 import { api, done, Refusal } from '../ground/api'
 import { bodyOf, idIn, matching, maybe, text } from '../ground/checks'
 import { byPublicName } from '../chats/chats'
@@ -18,7 +19,7 @@ export function personFor(viewer: number, person: Account): Person {
   const seen = maySee(viewer, person, 'last_seen_visibility')
   return {
     ...cardOf(viewer, person), public_id: person.public_id, role: person.role,
-    ...maySee(viewer, person, 'phone_visibility') && { phone: person.phone },
+    ...maySee(viewer, person, 'phone_visibility') && (viewer === person.id || holdsNumber(person)) && { phone: person.phone },
     bio: maySee(viewer, person, 'bio_visibility') ? person.bio : '',
     last_seen: seen ? person.last_seen : 0, last_seen_hidden: !seen, blocked_by_me: blocks(viewer, person.id),
   }
@@ -48,7 +49,7 @@ api.get('/users/:id', c => c.json({ user: personFor(signedIn(c).me.id, person(id
 
 /** Whoever may not see somebody's number doesn't find them by it either. */
 export function isFoundByPhone(viewer: number, person: Account, typed: string): boolean {
-  return phoneNumber(typed) === person.phone && maySee(viewer, person, 'phone_visibility')
+  return holderOf(phoneNumber(typed)) === person && maySee(viewer, person, 'phone_visibility')
 }
 
 /** What somebody changes on one device stands on their others too. */
@@ -68,7 +69,7 @@ api.patch('/me', async c => {
     : !/^\+\d{7,18}$/.test(phone) && 'شمارهٔ موبایل درست نیست'
   if (wrong) throw new Refusal(wrong)
   if ((byUsername(username) ?? me) !== me || byPublicName(username)) throw nameTaken()
-  Object.assign(me, { display_name, bio: given.bio.trim(), username, phone })
+  Object.assign(me, { display_name, bio: given.bio.trim(), username, phone, ...phone !== me.phone && { phone_since: seconds() } })
   tellOwn(me)
   return c.json({ user: ownRecord(me) })
 })

@@ -110,6 +110,25 @@ test('registering twice at once, as over a line that breaks, makes one account a
   expect(await ask('POST /register', { body })).toMatchObject({ status: 200, body: { user: { id: both[0]!.body.user.id } } })
 })
 
+test('registering once more tells no more about a password than signing in does', async () => {
+  const body = { username: 'guessed', password: PASSWORD, display_name: 'x', phone: '+989120000003' }
+  await ask('POST /register', { body })
+  const tries = await Promise.all(Array.from({ length: 25 }, (_, at) => ask('POST /register', { body: { ...body, password: `a guess ${at}` } })))
+  expect(tries.filter(({ status }) => status === 429)).toHaveLength(5)
+  expect((await ask('POST /register', { body })).status).toBe(429)
+  expect((await login('guessed', { password: PASSWORD })).status).toBe(429)
+})
+
+test('one address makes so many accounts an hour', async () => {
+  await ask('POST /_control/settings', { body: { signups_per_hour: 3 } })
+  const register = async (at: number): Promise<number> => (await ask('POST /register', { body: { username: `crowd${at}`, password: PASSWORD, display_name: 'x', phone: '+989120000004' } })).status
+  await ask('POST /_control/clock', { body: { ms: 3_600_000 } })
+  expect(await Promise.all([1, 2, 3, 4, 5].map(register))).toEqual([200, 200, 200, 429, 429])
+  await ask('POST /_control/clock', { body: { ms: 3_600_000 } })
+  expect(await register(6)).toBe(200)
+  await ask('POST /_control/settings', { body: { signups_per_hour: '' } })
+})
+
 test('a sign-in whose answer got lost is no second device', async () => {
   await newcomer('once')
   const devices = async (): Promise<object[]> => (await ask<{ sessions: object[] }>('GET /sessions', { as: phone })).body.sessions

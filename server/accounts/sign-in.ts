@@ -1,11 +1,13 @@
 // Registering, signing in and out, and what a person does with their own logins.
 import { createHmac, randomBytes } from 'node:crypto'
 import { addAccount, byUsername, nameTaken, needOpen, onSignUp, ownRecord, signedIn } from './accounts'
-import { addressOf, api, done, Refusal } from '../ground/api'
-import { attempt } from '../ground/attempts'
+import { addressOf, api, done, Refusal, type Asked } from '../ground/api'
+import { attempt, perAddress } from '../ground/attempts'
 import { byPublicName } from '../chats/chats'
 import { base64, bodyOf, matching, maybe, text } from '../ground/checks'
 import { seconds } from '../ground/clock'
+import { declareSettings } from '../ground/settings'
+import { phoneNumber } from './contact-book'
 import { keyOf, resealed, sealedV2 } from './keys'
 import { credential, knowsPassword } from './password'
 import { beginSession, endSession, endSessionsOf, loginOf, sessionsOf } from './sessions'
@@ -44,36 +46,47 @@ function neverEntered(userId: number): boolean {
   return logins.length > 0 && logins.every(({ unused }) => unused)
 }
 
+/** Counts one more try at somebody's password. */
+function guess(c: Asked, name: string): () => void {
+  const from = addressOf(c)
+  return attempt({ [`login:${from}:${name.toLowerCase()}`]: 20, [`login:${from}`]: 200 })
+}
+
+declareSettings({ signups_per_hour: '' })
+
 api.post('/register', async c => {
   const body = await bodyOf(c, {
     username: text(100), password: text(1000), display_name: text(64), phone: text(40), referral: maybe(matching(/^\w{2,32}$/)),
   })
-  const given = { ...body, display_name: body.display_name.trim() }
+  const given = { ...body, display_name: body.display_name.trim(), phone: phoneNumber(body.phone) }, from = addressOf(c)
   checked(given)
+  attempt({ [`register:${from}`]: perAddress('signups_per_hour', 200) }, 60, 'در این یک ساعت از این اینترنت حساب‌های زیادی ساخته شده — کمی بعد، یا با اینترنتِ دیگری، دوباره امتحان کن')
   // First: nothing is waited for between the look for the name and taking it, or a repeated request would find its own name taken.
   const secret = await credential(given)
   // Asked for again, because the answer got lost: only the same person knows all of this, and nobody has entered since.
   const same = byUsername(given.username)
-  if (same && !same.proof && (seconds() - same.created_at < 3600 || neverEntered(same.id)) && same.phone === given.phone && same.display_name === given.display_name && await knowsPassword(same, given)) {
-    needOpen(same)
-    return c.json({ user: ownRecord(same), token: beginSession(c, same.id) })
+  if (same && !same.proof && (seconds() - same.created_at < 3600 || neverEntered(same.id)) && same.phone === given.phone && same.display_name === given.display_name) {
+    const right = guess(c, given.username)
+    if (await knowsPassword(same, given)) {
+      right()
+      needOpen(same)
+      return c.json({ user: ownRecord(same), token: beginSession(c, same.id) })
+    }
   }
   if (byPublicName(given.username)) throw nameTaken()
   const account = addAccount({
     username: given.username, display_name: given.display_name, phone: given.phone, referral: given.referral ?? '',
     salt: randomBytes(16).toString('base64'), ...secret,
   })
-  for (const told of onSignUp) told(account)
+  for (const told of onSignUp) told(account, from)
   note(c, 'auth.register', { by: account, user: account, text: 'حساب ساخت' })
   return c.json({ user: ownRecord(account), token: beginSession(c, account.id) })
 })
 
 api.post('/login', async c => {
   const { code, ...given } = await bodyOf(c, { username: text(100), auth: maybe(proof), password: maybe(typed), code: maybe(sixDigits) })
-  const name = given.username.toLowerCase()
-  const from = addressOf(c)
-  const right = attempt({ [`login:${from}:${name}`]: 20, [`login:${from}`]: 200 })
-  const account = byUsername(name)
+  const right = guess(c, given.username)
+  const account = byUsername(given.username)
   // Not 401: to a page that is signed in, that would say that its own login has ended.
   if (!await knowsPassword(account, given) || !account) {
     if (account) note(c, 'auth.login_failed', { user: account, text: 'با رمزِ اشتباه خواست وارد شود' })

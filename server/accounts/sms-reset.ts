@@ -1,7 +1,6 @@
 // A new password through a code sent to the phone. It restores the login and nothing else.
 import { randomInt } from 'node:crypto'
 import { foldDigits } from '../../src/core/text'
-import { everybody, type Account } from './accounts'
 import { addressOf, api, control, done, Refusal } from '../ground/api'
 import { attempt } from '../ground/attempts'
 import { bodyOf, text } from '../ground/checks'
@@ -10,17 +9,13 @@ import { here } from '../ground/here'
 import { keyOf, resealed } from './keys'
 import { credential, knowsPassword } from './password'
 import { phoneNumber } from './contact-book'
+import { holderOf } from './number-holder'
 import { endSessionsOf } from './sessions'
 import { isOn } from '../ground/settings'
 import { note } from '../staff/log'
 
 const sent = new Map<string, { code: string; until: number; used?: true }>()
 const WORKS_FOR_MS = 10 * 60_000
-
-/** Several accounts may have one number; the one in use is meant. */
-function accountWith(phone: string): Account | undefined {
-  return everybody().filter(account => account.phone === phone).sort((a, b) => b.last_seen - a.last_seen)[0]
-}
 
 function open(): void { if (!isOn('otp_enabled')) throw new Refusal('بازیابی با پیامک خاموش است', 403) }
 
@@ -30,7 +25,7 @@ api.post('/password/forgot', async c => {
   const phone = phoneNumber((await bodyOf(c, { phone: text(40) })).phone)
   if (!/^\+\d{7,18}$/.test(phone)) throw new Refusal('شمارهٔ موبایل درست نیست')
   attempt({ [`sms:${phone}`]: 5, [`sms:${addressOf(c)}`]: 30 }, 60)
-  if (!accountWith(phone)) return done(c)
+  if (!holderOf(phone)) return done(c)
   const code = String(randomInt(100_000)).padStart(5, '0')
   sent.set(phone, { code, until: now() + WORKS_FOR_MS })
   // No phone network here: whoever runs this server reads it.
@@ -44,7 +39,7 @@ api.post('/password/reset', async c => {
   const phone = phoneNumber(given.phone)
   if (given.password.length < 8) throw new Refusal('رمز جدید حداقل ۸ کاراکتر')
   const right = attempt({ [`sms code:${phone}`]: 5 }, 60)
-  const account = accountWith(phone), last = sent.get(phone)
+  const account = holderOf(phone), last = sent.get(phone)
   if (!account || !last || last.until <= now() || last.code !== foldDigits(given.code).trim()) throw new Refusal('کد پیامکی درست نیست', 403)
   // Once used, a code only confirms what it did: the answer may have got lost.
   if (last.used && !await knowsPassword(account, given)) throw new Refusal('کد پیامکی درست نیست', 403)

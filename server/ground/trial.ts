@@ -53,8 +53,11 @@ export async function ask<T = Record<string, unknown>>(what: string, { as, body,
 export interface Newcomer { token: string; user: OwnRecord }
 export const PASSWORD = 'correct horse 12'
 
+let people = 0
+
 export async function newcomer(username: string): Promise<Newcomer> {
-  return (await ask<Newcomer>('POST /register', { body: { username, password: PASSWORD, display_name: username, phone: '+989121234567' } })).body
+  const phone = `+98912${1_000_000 + ++people}`
+  return (await ask<Newcomer>('POST /register', { body: { username, password: PASSWORD, display_name: username, phone } })).body
 }
 
 /** A connected page of somebody; rejects with the server's refusal. */

@@ -1,29 +1,38 @@
 // Gifts of money: one for signing up, one for whoever brought a friend who then pays.
 import { byUsername, everybody, onSignUp, signedIn, type Account } from '../accounts/accounts'
 import { api } from '../ground/api'
+import { attempt, perAddress } from '../ground/attempts'
 import { enter, onEntry } from './ledger'
 import { tell } from '../ground/realtime'
 import { amount, declareSettings, setting } from '../ground/settings'
 import { table } from '../ground/state'
 
-declareSettings({ referral_reward: '0', referral_msg: '' })
+declareSettings({ referral_reward: '0', referral_msg: '', bonuses_per_day: '' })
 
 /** What each invited person brought their inviter, once they had paid for the first time. */
 const brought = table('referrals', (): Record<number, number> => ({}))
 
 export const codeOf = (account: Account): string => String(account.public_id)
 
-onSignUp.push(account => {
+onSignUp.push((account, from) => {
   // Invitations out of the address book carry the inviter's username.
   const named = inviterOf(account) ? undefined : byUsername(account.referral)
   if (named) account.referral = codeOf(named)
   const bonus = amount('signup_bonus')
-  if (bonus) enter(account, 'signup', bonus)
+  if (bonus && isLeft(from)) enter(account, 'signup', bonus)
 })
 
-onEntry.push((account, { kind, amount: moved }) => {
-  // What a code or a free period makes cost nothing isn't paid for.
-  if (!moved || !account.referral || account.id in brought || (kind !== 'topup' && kind !== 'purchase')) return
+/** Whoever makes accounts by the dozen does it for the gift. They still come in: behind the same address sit other people. */
+function isLeft(from: string): boolean {
+  try {
+    attempt({ [`bonus:${from}`]: perAddress('bonuses_per_day', 20) }, 24 * 60)
+    return true
+  } catch { return false }
+}
+
+// Money comes into a wallet by top-ups or as a gift, and given money pays no reward, whatever is bought from it. So the first top-up counts.
+onEntry.push((account, { kind }) => {
+  if (kind !== 'topup' || !account.referral || account.id in brought) return
   const inviter = inviterOf(account)
   const reward = inviter ? amount('referral_reward') : 0
   brought[account.id] = reward

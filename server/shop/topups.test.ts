@@ -4,7 +4,7 @@ import { accountOf } from '../accounts/accounts'
 import { fileAt } from '../ground/files'
 import '.'
 import { addDiscount } from './discounts'
-import { balanceOf, customer, monthly, order, pass, set } from './shop.fixture'
+import { balanceOf, customer, DAY, monthly, order, pass, set } from './shop.fixture'
 import type { ListedTopup } from './topups'
 import { ask, connect, restart, trialServer, type Answer, type Newcomer } from '../ground/trial'
 
@@ -117,6 +117,8 @@ test('an inviter is paid when the friend first pays, not at sign-up, and only on
   expect((await ask('GET /referral', { as: host })).body).toMatchObject({ count: 1, earned: 0, invitees: [{ username: 'friend', reward: 0 }] })
   addDiscount({ code: 'FREE', kind: 'percent', value: 100 })
   await order(friend, { plan_id: monthly().id, code: 'FREE' })
+  // Nor is it paid for what somebody buys from a gift.
+  expect((await order(friend, { plan_id: monthly({ price: 5000 }).id })).status).toBe(200)
   expect(balanceOf(host)).toBe(5000)
   for (const _ of [1, 2]) {
     await request(friend, { amount: 100_000 })
@@ -128,4 +130,15 @@ test('an inviter is paid when the friend first pays, not at sign-up, and only on
   await ask('POST /register', { body: { username: 'friend2', password: 'correct horse 12', display_name: 'Friend', phone: '+989120000001', referral: 'Host' } })
   expect((await ask('GET /referral', { as: host })).body).toMatchObject({ count: 2 })
   expect((await ask('GET /reports', { as: host })).body).toMatchObject({ transactions: [{ kind: 'referral', amount: 20_000 }, { kind: 'signup' }] })
+})
+
+test('the gift for signing up goes to so many people a day behind one address; the others come in without', async () => {
+  await set({ signup_bonus: 5000, bonuses_per_day: 2 })
+  await pass(DAY)
+  const gifts = []
+  for (const name of ['first', 'second', 'third']) gifts.push((await customer(name)).user.wallet_balance)
+  expect(gifts).toEqual([5000, 5000, 0])
+  await pass(DAY)
+  expect((await customer('next_day')).user.wallet_balance).toBe(5000)
+  await set({ signup_bonus: 0, bonuses_per_day: '' })
 })

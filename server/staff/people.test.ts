@@ -154,8 +154,8 @@ test('support writes into the private chat, once for a repeated request', async 
 })
 
 test('a forgotten password: staff see whether the number fits, never the number itself, and get the code again after a lost answer', async () => {
-  await newcomer('lost')
-  await ask('POST /password/help', { body: { username: '@lost', phone: '0912 123 4567', note: 'آخرین خرید ۲۰ گیگ' } })
+  const { user: { phone } } = await newcomer('lost')
+  await ask('POST /password/help', { body: { username: '@lost', phone: phone.replace('+98', '0'), note: 'آخرین خرید ۲۰ گیگ' } })
   await ask('POST /password/help', { body: { username: 'nobody_here', phone: '0912', note: '' } })
   const { requests } = (await ask<{ requests: { id: number }[] }>('GET /admin/recovery-requests', { as: boss })).body
   expect(requests).toMatchObject([{ username: 'lost', phone_matches: true, no_account: false, auto: false }, { username: 'nobody_here', no_account: true }])
