@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { dayKey, faMoney, fmtBytes, fmtDur, fmtSize, fmtTime, fmtToman, fmtUptime, fmtWallet, lastSeenText, listTime } from './format'
+import { dayKey, faMoney, faNum, fmtBytes, fmtDur, fmtSize, fmtTime, fmtToman, fmtUptime, fmtWallet, lastSeenText, listTime } from './format'
 import { GUEST_ME, S } from './state'
 
 const NOW = new Date(2025, 5, 18, 10, 30)   // a Wednesday, by the clock of whoever runs this
@@ -13,9 +13,10 @@ test.each([
   [fmtSize(1_572_864), '۱٫۵ مگابایت'],
   [fmtSize(10), '۱ کیلوبایت'],
   [fmtBytes(1023), '۱۰۲۳ بایت'],
-  [fmtBytes(1_572_864), '۱.۵ مگابایت'],
+  [fmtBytes(1_572_864), '۱٫۵ مگابایت'],
   [fmtBytes('52428800'), '۵۰ مگابایت'],
-  [fmtBytes(1.25 * 2 ** 30), '۱.۲۵ گیگابایت'],
+  [fmtBytes(1.25 * 2 ** 30), '۱٫۲۵ گیگابایت'],
+  [faNum('2.0.2'), '۲.۰.۲'],
   [fmtDur(65.4), '۱:۰۵'],
   [fmtDur(59.6), '۱:۰۰'],
   [fmtDur(), '۰:۰۰'],

@@ -3,16 +3,17 @@ import { IS_EN, LOCALE } from './build'
 import { serverNow } from './clock'
 import { S } from './state'
 
-export function faNum(value: unknown): string {
-  const text = String(value)
-  return IS_EN ? text : text.replace(/[0-9]/g, digit => String.fromCharCode(0x06F0 + Number(digit)))
+/** A number gets Persian's decimal mark, because a point looks like its zero; a text, such as a version, keeps its points. `places` always show. */
+export function faNum(value: unknown, places?: number): string {
+  const isNumber = typeof value === 'number', text = isNumber && places !== undefined ? value.toFixed(places) : String(value)
+  return IS_EN ? text : (isNumber ? text.replace('.', '٫') : text).replace(/[0-9]/g, digit => String.fromCharCode(0x06F0 + Number(digit)))
 }
 
 const KIB = 1024, MIB = 1_048_576, GIB = 1_073_741_824
 
 /** A file's size. */
 export function fmtSize(bytes: number): string {
-  if (bytes > MIB) return `${faNum(String(Math.round(bytes / MIB * 10) / 10)).replace('.', '٫')} مگابایت`
+  if (bytes > MIB) return `${faNum(Math.round(bytes / MIB * 10) / 10)} مگابایت`
   return `${faNum(Math.max(1, Math.round((bytes || 0) / KIB)))} کیلوبایت`
 }
 

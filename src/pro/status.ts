@@ -122,7 +122,7 @@ export function leftNow({ media }: ProStatus): number | undefined {
 }
 
 export function proMB(megabytes = 0): string {
-  return megabytes >= 1024 ? `${faNum(String(Math.round(megabytes / 102.4) / 10))} گیگابایت` : `${faNum(megabytes)} مگابایت`
+  return megabytes >= 1024 ? `${faNum(Math.round(megabytes / 102.4) / 10)} گیگابایت` : `${faNum(megabytes)} مگابایت`
 }
 
 export function proMeterText({ on, used = 0, limit }: Volume = {}): string {

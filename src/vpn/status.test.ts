@@ -17,7 +17,7 @@ it('traffic flows while servers change and on a weak link', () => {
 })
 
 it.each([
-  [0, '۰ B'], [1023, '۱۰۲۳ B'], [1536, '۱.۵ KB'], [104_857_600, '۱۰۰ MB'], [1_073_741_824, '۱.۰ GB'], [-5, '۰ B'], [NaN, '۰ B'],
+  [0, '۰ B'], [1023, '۱۰۲۳ B'], [1536, '۱٫۵ KB'], [104_857_600, '۱۰۰ MB'], [1_073_741_824, '۱٫۰ GB'], [-5, '۰ B'], [NaN, '۰ B'],
 ])('%d bytes', (bytes, words) => expect(vpnBytes(bytes).join(' ')).toBe(words))
 
 it.each([

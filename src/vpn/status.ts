@@ -41,7 +41,7 @@ export function vpnBytes(bytes: number): [figure: string, unit: string] {
   const amount = Math.max(0, Number(bytes) || 0)
   const [unit, size] = UNITS.find(([, least]) => amount >= least) ?? ['B', 1]
   const figure = amount / size
-  return [faNum(unit === 'B' || figure >= 100 ? Math.round(figure) : figure.toFixed(1)), unit]
+  return [faNum(figure, unit === 'B' || figure >= 100 ? 0 : 1), unit]
 }
 
 /** Where tunnels come out. Any other code shows no flag rather than perhaps a wrong one. */

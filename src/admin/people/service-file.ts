@@ -19,7 +19,7 @@ const STATUS: Record<string, [label: string, tone: string] | undefined> = { acti
 
 const GIB = 2 ** 30, DAY = 86_400
 /** Small volumes show a tenth. */
-const gib = (bytes: number): string => faNum(bytes > 0 && bytes < 10 * GIB ? (bytes / GIB).toFixed(1) : Math.round(bytes / GIB))
+const gib = (bytes: number): string => faNum(bytes / GIB, bytes > 0 && bytes < 10 * GIB ? 1 : 0)
 
 function end({ expiryTime, enable }: ServiceLive): Markup {
   const days = Math.ceil((expiryTime / 1000 - serverNow()) / DAY)

@@ -31,7 +31,7 @@ export function fmtViews(count: number): string {
   if (count < 1000) return faNum(count)
   const [unit, sign] = count < 1_000_000 ? [1000, 'K'] : [1_000_000, 'M']
   const value = count / unit
-  return faNum(value >= 10 ? Math.round(value) : Math.round(value * 10) / 10).replace('.', '٫') + sign
+  return faNum(value >= 10 ? Math.round(value) : Math.round(value * 10) / 10) + sign
 }
 
 /** What the stamp holds. It is drawn twice: in the corner, and unseen at the words' end to keep the corner free. */

@@ -29,7 +29,7 @@ export function setXfer(node: Element | null | undefined, pct: number): void {
 /** How much of an upload is up. */
 export function xferCap(pct: number, total: number): string {
   const done = total * percent(pct) / 100
-  const mebibytes = (bytes: number): string => faNum((bytes / MIB).toFixed(1)).replace('.', '٫')
+  const mebibytes = (bytes: number): string => faNum(bytes / MIB, 1)
   const kibibytes = (bytes: number): string => faNum(Math.max(1, Math.round(bytes / KIB)))
   return total >= MIB ? `${mebibytes(done)} از ${mebibytes(total)} مگابایت` : `${kibibytes(done)} از ${kibibytes(total)} کیلوبایت`
 }

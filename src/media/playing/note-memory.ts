@@ -16,7 +16,7 @@ export function voiceSpeed(): number {
 
 export function nextSpeed(): number { return SPEEDS[(SPEEDS.findIndex(speed => speed === voiceSpeed()) + 1) % SPEEDS.length]! }
 
-export function speedLabel(speed: number): string { return `${faNum(speed).replace('.', '٫')}×` }
+export function speedLabel(speed: number): string { return `${faNum(speed)}×` }
 
 function heard(): number[] {
   const ids = deviceMemory.json<unknown>(HEARD_KEY)

@@ -45,7 +45,7 @@ function thisDevice(): Platform {
 
 /** One decimal at most: ۴۴٫۵ مگابایت. */
 export function sizeText(bytes: number | undefined): string {
-  return bytes ? `${faNum(String(Math.floor(bytes / MB * 10 + 0.5) / 10)).replace('.', '٫')} مگابایت` : ''
+  return bytes ? `${faNum(Math.floor(bytes / MB * 10 + 0.5) / 10)} مگابایت` : ''
 }
 
 /** Android's own number where it is too old for the app. */

@@ -1,4 +1,5 @@
 // The half-round gauges that say what is left of a service.
+import { serverNow } from '../../core/clock'
 import { faNum } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { liveDaysLeft, quotaOf, runsLow, type Quota, type Service, type ServiceLive } from '../records'
@@ -21,8 +22,8 @@ export interface Gauge {
   label: string
   /** What stands at the arc's far end. */
   end: string
-  /** A tick for each day, in place of a band. */
-  days?: { total: number; on: number }
+  /** A tick for each day or hour, in place of a band. */
+  ticks?: { total: number; on: number }
 }
 
 const band = (fraction: number): Markup => html`${[0, 0.25, 0.5, 0.75, 1].map(part => tick('scale', part, 51, 55))}<path class="track" d="${ARC}"/>${
@@ -30,19 +31,19 @@ const band = (fraction: number): Markup => html`${[0, 0.25, 0.5, 0.75, 1].map(pa
   fraction > 0 && html`<path class="fill" d="${ARC}" stroke-dasharray="${ARC_LENGTH.toFixed(1)} ${ARC_LENGTH.toFixed(1)}" stroke-dashoffset="${
     (ARC_LENGTH * (1 - fraction)).toFixed(1)}"/>`}`
 
-const dayTicks = ({ total, on }: { total: number; on: number }): Markup =>
-  html`${Array.from({ length: total }, (_, day) => tick(day < on ? 'day on' : 'day', total > 1 ? day / (total - 1) : 0, 49, 39))}`
+const timeTicks = ({ total, on }: { total: number; on: number }): Markup =>
+  html`${Array.from({ length: total }, (_, at) => tick(at < on ? 'day on' : 'day', total > 1 ? at / (total - 1) : 0, 49, 39))}`
 
-export function gaugeCell({ frac, num, label, end, days }: Gauge): Markup {
+export function gaugeCell({ frac, num, label, end, ticks }: Gauge): Markup {
   const fraction = Math.min(1, Math.max(0, frac ?? 0))
   const [x, y] = at(fraction, RADIUS)
-  return html`<div class="gauge"><svg viewBox="0 0 140 64" role="img" aria-label="${num} ${label}">${days ? dayTicks(days) : band(fraction)}
-    ${frac !== null && html`<circle class="knob" cx="${x}" cy="${y}" r="${days ? 4.5 : 5.5}"/>`}
+  return html`<div class="gauge"><svg viewBox="0 0 140 64" role="img" aria-label="${num} ${label}">${ticks ? timeTicks(ticks) : band(fraction)}
+    ${frac !== null && html`<circle class="knob" cx="${x}" cy="${y}" r="${ticks ? 4.5 : 5.5}"/>`}
     <text class="figure" x="70" y="41">${num}</text><text x="70" y="55">${label}</text><text x="114" y="68">${faNum(0)}</text><text x="26" y="68">${end}</text></svg></div>`
 }
 
 /** Gigabytes as people read them: a decimal only where it matters. */
-export function gbText(gb: number): string { return faNum(gb.toFixed(gb < 10 ? 1 : 0)) }
+export function gbText(gb: number): string { return faNum(gb, gb < 10 ? 1 : 0) }
 
 /** What is left of the volume; of an unknown quota nothing is claimed. */
 export function volumeGauge(quota: Quota | null, end: string): Markup {
@@ -52,13 +53,18 @@ export function volumeGauge(quota: Quota | null, end: string): Markup {
   return left > 0 ? gaugeCell({ frac, num: gbText(left), label: 'گیگ مانده', end }) : gaugeCell({ frac, num: '—', label: 'حجم تمام شد', end })
 }
 
-/** `left` is null for a service without end. */
-export function dayGauge({ days }: Pick<Service, 'days'>, left: number | null): Markup {
-  const total = Math.min(60, Math.max(1, Math.round(days || 30)))
+const HOUR = 3600, MOST_TICKS = 60
+
+/** What is left until `end`, in Unix seconds; null or 0 is without one. The scale has days, and hours where days would make none. */
+export function timeGauge({ days, created_at }: Pick<Service, 'days' | 'created_at'>, end: number | null): Markup {
+  const bought = Math.max(1, Math.round(days || 30)), inHours = !!end && bought * 24 <= MOST_TICKS, unit = inHours ? HOUR : 24 * HOUR
+  // A free test may be given for a few hours.
+  const total = Math.min(MOST_TICKS, inHours ? Math.min(bought * 24, Math.ceil((end - created_at) / unit)) : bought)
+  const left = end ? Math.max(0, Math.ceil((end - serverNow()) / unit)) : null
   const on = Math.min(total, left ?? total)
-  const gauge = { frac: on ? (on - 1) / Math.max(1, total - 1) : 0, end: faNum(total), days: { total, on } }
+  const gauge = { frac: on ? (on - 1) / Math.max(1, total - 1) : 0, end: faNum(total), ticks: { total, on } }
   if (left === null) return gaugeCell({ ...gauge, num: '∞', label: 'بدون انقضا' })
-  return left ? gaugeCell({ ...gauge, num: faNum(left), label: 'روز مانده' }) : gaugeCell({ ...gauge, num: '—', label: 'زمان تمام شد' })
+  return left ? gaugeCell({ ...gauge, num: faNum(left), label: inHours ? 'ساعت مانده' : 'روز مانده' }) : gaugeCell({ ...gauge, num: '—', label: 'زمان تمام شد' })
 }
 
 /** Both gauges of one service as its panel reports it. */
@@ -68,5 +74,5 @@ export function svcGaugesHtml(live: ServiceLive, service: Service): Markup {
   // Old answers don't say whether it is on.
   const off = live.enable === false
   return html`<div class="${(off || runsLow(quota, left, service)) && 'is-low'}">${off && html`<p class="gauges-off">این سرویس غیرفعال است</p>`}
-    <div class="gauges">${volumeGauge(quota, faNum(Math.round(quota.total)))}${dayGauge(service, left)}</div></div>`
+    <div class="gauges">${volumeGauge(quota, faNum(Math.round(quota.total)))}${timeGauge(service, live.expiryTime / 1000)}</div></div>`
 }

@@ -3,9 +3,9 @@ import { faMoney, faNum, fmtDate, fmtToman } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
-import { dayGauge, volumeGauge } from './gauges'
-import { daysLeft, quotaOf, runsLow, type Service, type ServiceLive } from '../records'
-import { held } from './switch-state'
+import { timeGauge, volumeGauge } from './gauges'
+import { daysLeft, isDead, quotaOf, runsLow, type Service, type ServiceLive } from '../records'
+import { held, mayGoOn } from './switch-state'
 
 const configs = (look: string, label = 'کانفیگ‌های من'): Markup => html`<button class="button ${look}" data-do="configs">${I.shield}${label}</button>`
 const renew = (look: string, label = 'تمدید'): Markup => html`<button class="button ${look}" data-do="renew">${I.renew}${label}</button>`
@@ -17,8 +17,11 @@ function packageName(service: Service, total: number): string {
   return total && service.days ? `بستهٔ ${totalText(total)} گیگِ ${faNum(service.days)} روزه` : service.note || 'سرویسِ فعال'
 }
 
-function stateTag({ status }: Service, low: boolean): Markup {
-  if (status === 'disabled') return html`<span class="tag">غیرفعال</span>`
+const overTag = html`<span class="tag bad">تمام شد</span>`
+
+function stateTag(service: Service, live: ServiceLive | null, low: boolean): Markup {
+  if (service.status === 'disabled') return html`<span class="tag">غیرفعال</span>`
+  if (isDead(service, live) && !mayGoOn(service)) return overTag
   return low ? html`<span class="tag warn">رو به اتمام</span>` : html`<span class="tag good">فعال</span>`
 }
 
@@ -30,9 +33,9 @@ export function quotaHtml(service: Service, live: ServiceLive | null): Markup {
   const low = runsLow(quota ?? { total: 0, left: null, fraction: 1 }, days, service)
   const price = held.renewal?.id === service.id && held.renewal.price
   return html`<section class="card quota${low && ' is-low'}">
-    <div class="quota-head"><b class="one-line" dir="auto" translate="yes">${packageName(service, total)}</b>${stateTag(service, low)}${
+    <div class="quota-head"><b class="one-line" dir="auto" translate="yes">${packageName(service, total)}</b>${stateTag(service, live, low)}${
       service.expiry_at && html`<time>تا ${fmtDate(service.expiry_at)}</time>`}</div>
-    <div class="gauges">${volumeGauge(quota, total ? totalText(total) : '∞')}${dayGauge(service, days)}</div>
+    <div class="gauges">${volumeGauge(quota, total ? totalText(total) : '∞')}${timeGauge(service, service.expiry_at)}</div>
     <div class="buttons">${low ? html`${renew('main', `تمدید${price ? ` — ${fmtToman(price)}` : ''}`)}${configs('', 'کانفیگ‌ها')}` : html`${configs('soft')}${renew('')}`}</div>
   </section>`
 }
@@ -52,7 +55,7 @@ export function quotaSkeleton(): Markup {
 /** No service to connect with: why, and the next step. */
 export function noServiceHtml({ title, line, ended, button }: { title: string; line: string; ended?: boolean; button: Markup }): Markup {
   return html`<section class="card quota">
-    <div class="quota-head"><b>${title}</b>${ended && html`<span class="tag bad">تمام شد</span>`}${
+    <div class="quota-head"><b>${title}</b>${ended && overTag}${
       S.cheapestPlan && html`<span class="from">از ${faMoney(S.cheapestPlan)} تومان</span>`}</div>
     <p>${line}</p>
     <div class="buttons">${button}<button class="button" data-do="configs">کانفیگ‌های من</button></div>

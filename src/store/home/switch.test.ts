@@ -83,6 +83,8 @@ test.each<[string, Service[], ServiceLive | null, string]>([
 ])('%s', async (_, services, figures, state) => {
   await home(services, figures)
   expect([HOME.state, $('.power')!.dataset.state]).toEqual([state, state])
+  // The card under the globe says the same.
+  expect($('.quota .tag')?.textContent === 'تمام شد').toBe(state === 'exhausted')
 })
 
 test.each<[string, Service[], boolean]>([
@@ -126,7 +128,7 @@ test('a service that is switched off is not sold again: the tap leads to where i
   expect(S.tab).toBe('myconfigs')
 })
 
-test.each([[0.04, 'حجمی نمانده'], [9.96, '۱۰.۰ گیگ'], [10.2, '۱۰ گیگ']])('%f gigabytes left', async (left, words) => {
+test.each([[0.04, 'حجمی نمانده'], [9.96, '۱۰٫۰ گیگ'], [10.2, '۱۰ گیگ']])('%f gigabytes left', async (left, words) => {
   await home([service(1)], live({ totalGB: 20 * GB, used: (20 - left) * GB }))
   expect(pill()).toBe(`no1${words}`)
 })
@@ -141,7 +143,7 @@ test('the remembered service is acted on while it works; a dead one stays rememb
 
 test('offline: services and links from the device, no figure of old', async () => {
   await home([service(1)], live({ used: 3 * GB }))
-  expect($('.quota')!.textContent).toContain('۷.۰')
+  expect($('.quota')!.textContent).toContain('۷٫۰')
   expect((await snapGet<{ services: Service[] }>('/services'))!.v.services).toHaveLength(1)
   answers = {}
   me = S.me!.id
@@ -301,7 +303,7 @@ test('another service is picked: the tunnel stops first, and late figures of the
   await settled()
   answerLate({ service: service(1), live: live({ used: 9 * GB }) })
   await settled()
-  expect([pill(), localStorage.getItem('vesk_svc')]).toEqual(['no2۶.۰ گیگ', '2'])
+  expect([pill(), localStorage.getItem('vesk_svc')]).toEqual(['no2۶٫۰ گیگ', '2'])
 })
 
 test('picking the service that is already chosen leaves its tunnel up', async () => {

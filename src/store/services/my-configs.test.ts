@@ -153,7 +153,7 @@ test('a newer list from the server leaves an opened panel open', async () => {
 })
 
 test.each([
-  [{ used: 14.75 }, '۵.۳ گیگ · بدون انقضا'], [{ used: 7.4, days: 3 }, '۱۳ گیگ و ۳ روز مانده'], [{ used: 20, days: 3 }, 'حجم تمام شد · ۳ روز'], [{ total: 0, used: 3 }, 'حجم نامحدود · بدون انقضا'],
+  [{ used: 14.75 }, '۵٫۳ گیگ · بدون انقضا'], [{ used: 7.4, days: 3 }, '۱۳ گیگ و ۳ روز مانده'], [{ used: 20, days: 3 }, 'حجم تمام شد · ۳ روز'], [{ total: 0, used: 3 }, 'حجم نامحدود · بدون انقضا'],
 ])('what is left of %j', ({ total = 20, used, days }: { total?: number; used: number; days?: number }, words) => {
   expect(leftText(live({ totalGB: total * 2 ** 30, used: used * 2 ** 30, expiryTime: days ? Date.now() + days * 86_400_000 - 1000 : 0 }))).toBe(words)
 })

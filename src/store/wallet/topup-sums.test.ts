@@ -13,5 +13,5 @@ test('Rial and Toman', () => {
   expect(rialFor(25_000, { min_topup: 30_000 })).toBe(300_000)
   expect(presetsOf({ min_topup: 60_000, topup_presets: [] })).toEqual([100_000, 200_000, 500_000])
   expect(presetsOf({ topup_presets: [5000, 70_000] })).toEqual([70_000])
-  expect([1_500_000, 1_000_000, 1_050_000, 200_000, 12_500].map(tomanShort)).toEqual(['۱.۵ میلیون', '۱ میلیون', '۱۰۵۰ هزار', '۲۰۰ هزار', '۱۲,۵۰۰'])
+  expect([1_500_000, 1_000_000, 1_050_000, 200_000, 12_500].map(tomanShort)).toEqual(['۱٫۵ میلیون', '۱ میلیون', '۱۰۵۰ هزار', '۲۰۰ هزار', '۱۲,۵۰۰'])
 })
