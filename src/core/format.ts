@@ -38,8 +38,9 @@ export function fmtUptime(seconds: number): string {
   return hours ? `${faNum(hours)}س ${faNum(minutes)}د` : `${faNum(minutes)} دقیقه`
 }
 
+/** Between Persian words a sign would stand behind its number. */
 export function faMoney(value: unknown): string {
-  return faNum(Math.round(Number(value) || 0).toLocaleString('en-US'))
+  return faNum(Math.round(Number(value) || 0).toLocaleString('en-US')).replace('-', '\u200E−')
 }
 export function fmtToman(value: unknown): string { return `${faMoney(value)} تومان` }
 export function fmtRial(value: unknown): string { return `${faMoney(value)} ریال` }

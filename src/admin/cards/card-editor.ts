@@ -101,13 +101,16 @@ function editorForm(card: StoredCard, catalogue: Catalogue, drawings: Drawings):
     const order = (): string[] => $$('[data-options] > [data-option]', panel).map(({ dataset }) => dataset.option!)
     const onScreen = (): StoredCard => ({ ...card, ...readForm(panel), options: inOrder(card.options, order()) })
     const firstOrder = order().join()
+    let moved = false
 
     /** Changes only what was changed here. */
     const store = async (): Promise<StoredCard> => {
       const form = readForm(panel), wrong = wrongCard(form)
       if (wrong) throw admErr(wrong)
-      const now = cardIn(await readFirst(readCatalogue), card.id), laid = others.lay(changesOf<Partial<StoredCard>>(first, form), now)
-      const saved = await saveCard(order().join() === firstOrder ? laid : { ...laid, options: inOrder(now.options, order()) })
+      const now = cardIn(await readFirst(readCatalogue), card.id)
+      // An order that was sent before may have landed though its answer got lost: put back, it is sent too.
+      moved ||= order().join() !== firstOrder
+      const saved = await others.save(changesOf<Partial<StoredCard>>(first, form), now, laid => saveCard(moved ? { ...laid, options: inOrder(now.options, order()) } : laid))
       others.saw(saved)
       return saved
     }

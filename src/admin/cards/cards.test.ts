@@ -102,7 +102,7 @@ test('hiding a card changes nothing else in it; a card that is gone does not com
   expect(saved()).toMatchObject([{ card: { title: 'نامِ تازه', on: false } }])
   card = { ...FIRST, id: 'other' }
   await tap('[data-card="a"] .adm-sw')
-  expect([saved().length, $('[data-card="a"] .adm-sw')!.getAttribute('aria-checked'), $('.toast')!.textContent]).toEqual([1, 'false', 'انجام نشد: این کارت دیگر نیست'])
+  expect([saved().length, $('[data-card="a"]'), !!$('[data-card="other"]'), $('.toast')!.textContent]).toEqual([1, null, true, 'انجام نشد: این کارت دیگر نیست'])
 })
 
 test.each<[string, () => void, string | object]>([

@@ -7,7 +7,7 @@ import { maskCode } from '../../core/pure/card-editing'
 import { busyButton } from '../../core/ui/busy'
 import { uiConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
-import { admAgo, admDanger, admErr, admField, admLoad, admRe, admSave, admSec, admSelect, tellAdmin, type AdminSheetSpec } from '../kit'
+import { admAgo, admDanger, admErr, admField, admLoad, admRenew, admSave, admSec, admSelect, tellAdmin, type AdminSheetSpec } from '../kit'
 import { landOnce } from '../people/request-keys'
 import { typed } from './typed'
 
@@ -35,28 +35,18 @@ function poolBody({ codes, recent, variants, variant_label }: Pool, { title = ''
       line(code, [status === 'burned' ? 'سوخته' : 'فروخته', !!order_id && `سفارشِ #${faNum(order_id)}`, variant, admAgo(sold_at)]))}</div>`}`
 }
 
-/** `written` was being added when the sheet was drawn anew. */
-export async function codesSheet(item: string, option: string, written?: { codes: string; variant: string }): Promise<void> {
+export async function codesSheet(item: string, option: string): Promise<void> {
   const post = <T>(path: string, body: object): Promise<T> => api<T>(`/admin/svc-codes/${path}`, { method: 'POST', body })
-  /** From the server, in place; half-written codes stay. */
-  const redraw = (keep = true): void => {
-    const now = { codes: $<HTMLTextAreaElement>('#poolCodes')?.value ?? '', variant: typed('poolVariant') }
-    void admRe(() => codesSheet(item, option, keep ? now : undefined))
-  }
-
   await admLoad('موجودیِ کدها', () => api<Pool>(`/admin/svc-codes?item=${encodeURIComponent(item)}&option=${encodeURIComponent(option)}`), pool => {
     const mine = pool.options.find(({ id }) => id === option), title = mine?.title ?? '', count = pool.codes.length
-    const onMount: AdminSheetSpec<Pool>['onMount'] = (panel, overlay) => {
+    const onMount: AdminSheetSpec<Pool>['onMount'] = panel => {
       const add = $<HTMLButtonElement>('[data-add]', panel)!, show = $('[data-show]', panel), clear = $<HTMLButtonElement>('[data-clear]', panel)
-      add.onclick = async () => {
-        const added = await admSave(add, () => {
-          const codes = $<HTMLTextAreaElement>('#poolCodes', panel)!.value
-          if (!codes.trim()) throw admErr('دست‌کم یک کد بنویس — هر کد در یک خط')
-          const variant = typed('poolVariant')
-          return landOnce(`codes:${item}:${option}:${variant}:${codes}`, key => post<{ added: number; dup: number }>('add', { item, option, variant, codes, key }))
-        }, { busy: 'در حال افزودن…', back: false, ok: ({ added, dup }) => `${faNum(added)} کد اضافه شد${dup ? ` · ${faNum(dup)} تکراری کنار گذاشته شد` : ''} ✅` })
-        if (added && overlay.isConnected) redraw(false)
-      }
+      add.onclick = () => void admSave(add, () => {
+        const codes = $<HTMLTextAreaElement>('#poolCodes', panel)!.value
+        if (!codes.trim()) throw admErr('دست‌کم یک کد بنویس — هر کد در یک خط')
+        const variant = typed('poolVariant')
+        return landOnce(`codes:${item}:${option}:${variant}:${codes}`, key => post<{ added: number; dup: number }>('add', { item, option, variant, codes, key }))
+      }, { busy: 'در حال افزودن…', then: admRenew, ok: ({ added, dup }) => `${faNum(added)} کد اضافه شد${dup ? ` · ${faNum(dup)} تکراری کنار گذاشته شد` : ''} ✅` })
       if (show) show.onclick = () => {
         const whole = show.getAttribute('aria-pressed') !== 'true'
         show.setAttribute('aria-pressed', String(whole))
@@ -67,7 +57,7 @@ export async function codesSheet(item: string, option: string, written?: { codes
       const run = (button: HTMLButtonElement, work: () => Promise<string>): void => void busyButton(button, '', async () => {
         try {
           toast(await work())
-          if (overlay.isConnected) redraw()
+          await admRenew()
         } catch (failure) { tellAdmin(failure, 'پاک نشد') }
       })
       for (const button of $$<HTMLButtonElement>('[data-delete]', panel)) button.onclick = async () => {
@@ -84,10 +74,4 @@ export async function codesSheet(item: string, option: string, written?: { codes
     }
     return { title: `کدهای «${title}»`, body: poolBody(pool, mine ?? {}), onMount }
   }, { reopen: () => codesSheet(item, option) })
-
-  // After the form was taken for unchanged: leaving still asks about them.
-  const [codes, variant] = [$<HTMLTextAreaElement>('#poolCodes'), $<HTMLSelectElement>('#poolVariant')]
-  if (!written || !codes) return
-  codes.value = written.codes
-  if (variant) variant.value = written.variant
 }

@@ -79,7 +79,7 @@ function editorForm(card: StoredCard, option: StoredOption, isNew: boolean, cata
   const onMount: AdminSheetSpec<unknown>['onMount'] = (panel, overlay) => {
     const first = readForm(kind), others = overOthers(option, NAMES), save = $<HTMLButtonElement>('.adm-primary', panel)!
     /** What is left as the admin has seen it; null without a limit. */
-    let seenLeft = catalogue.stock[card.id]?.[option.id] ?? null, toldGone = false
+    let seenLeft = catalogue.stock[card.id]?.[option.id] ?? null, countsLeft = false, toldGone = false
 
     const draw = (): void => {
       if (kind === 'quote') return
@@ -98,16 +98,18 @@ function editorForm(card: StoredCard, option: StoredOption, isNew: boolean, cata
       const form = readForm(kind), reason = wrong(kind, form)
       if (reason) throw admErr(reason)
       const left = kind !== 'quote' && admSwOn('optLimited') ? whole('optLeft') : null
-      const stock = kind !== 'quote' && left !== seenLeft ? { stock: { [option.id]: { from: seenLeft, to: left } } } : {}
+      // Sent before, it may have landed though the answer got lost: put back, it is sent too.
+      countsLeft ||= kind !== 'quote' && left !== seenLeft
+      const stock = countsLeft ? { stock: { [option.id]: { from: seenLeft, to: left } } } : {}
       const now = cardIn(await readFirst(readCatalogue), card.id), same = now.options.find(({ id }) => id === option.id)
       if (!same && !isNew && !toldGone) {
         toldGone = true
         throw admErr('مدیرِ دیگری این گزینه را حذف کرده. می‌خواهی برگردد؟ دوباره بزن')
       }
       if (!same && now.options.length >= MOST_OPTIONS) throw admErr(`حداکثر ${faNum(MOST_OPTIONS)} گزینه`)
-      const mine = same ? others.lay(changesOf(first, form), same) : { ...option, ...form }
+      const write = (mine: StoredOption): Promise<StoredCard> => saveCard({ ...now, options: same ? now.options.map(one => one === same ? mine : one) : [...now.options, mine] }, stock)
       try {
-        return await saveCard({ ...now, options: same ? now.options.map(one => one === same ? mine : one) : [...now.options, mine] }, stock)
+        return await (same ? others.save(changesOf(first, form), same, write) : write({ ...option, ...form }))
       } catch (failure) {
         const counts = failure instanceof ApiError ? failure.data.stock as Record<string, number | null> | undefined : undefined
         // The refusal has told it: the next save starts from there.

@@ -32,7 +32,7 @@ function settingsForm(catalogue: Catalogue): AdminSheetSpec<unknown> {
         if (fee === null || fee > MOST_FEE) throw admErr('کارمزد باید عددی بینِ ۰ تا ۱٬۰۰۰ دلار باشد')
         if (days < 1 || days > MOST_DAYS) throw admErr('مهلتِ پرداخت باید بینِ ۱ تا ۳۰ روز باشد')
         const changes = changesOf(first, { fee_usd: fee, quote_days: days, enabled: admSwOn('shopOn') })
-        return api('/admin/svc-settings', { method: 'POST', body: others.lay(changes, settingsIn(await readFirst(readCatalogue))) })
+        return others.save(changes, settingsIn(await readFirst(readCatalogue)), body => api('/admin/svc-settings', { method: 'POST', body }))
       }, { ok: 'تنظیمات ذخیره شد ✅' })
     },
   }

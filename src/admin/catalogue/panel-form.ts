@@ -56,7 +56,7 @@ function storing(known?: VpnPanel): () => Promise<unknown> {
   return async () => {
     const { form, secrets } = values(known), { panels } = await readFirst(() => api<{ panels: VpnPanel[] }>('/admin/panels')), now = panels.find(({ id }) => id === known.id)
     if (!now) throw admErr('این پنل دیگر نیست')
-    return api(`/admin/panels/${known.id}`, { method: 'PATCH', body: { ...others.lay(changesOf(first, form), formOf(now)), ...secrets } })
+    return others.save(changesOf(first, form), formOf(now), body => api(`/admin/panels/${known.id}`, { method: 'PATCH', body: { ...body, ...secrets } }))
   }
 }
 

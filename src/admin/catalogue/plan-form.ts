@@ -84,10 +84,8 @@ export function planFormSheet(given: AdminPlan | undefined, panels: readonly Vpn
         const { plans, panels: left } = await readFirst(() => api<PlansAnswer>('/admin/plans')), now = plans.find(one => one.id === id)
         if (!now) throw admErr('این پلن دیگر نیست')
         // A panel that was deleted meanwhile binds nothing any more, and can't be saved again.
-        const body = others.lay(changesOf(first, form), formOf(left.some(one => one.id === now.panel_id) ? now : { ...now, panel_id: null }))
-        await api(`/admin/plans/${id}`, { method: 'PATCH', body: { ...body, rev: now.rev } })
-        others.saw(body)
-        return true
+        return others.save(changesOf(first, form), formOf(left.some(one => one.id === now.panel_id) ? now : { ...now, panel_id: null }), body =>
+          api(`/admin/plans/${id}`, { method: 'PATCH', body: { ...body, rev: now.rev } }))
       }
       button.onclick = () => void admSave(button, store, { ok: id ? 'پلن ذخیره شد ✅' : 'پلن ساخته شد ✅' })
       if (!id) return

@@ -64,7 +64,8 @@ function form(pricing: Pricing = {}): Pick<AdminSheetSpec, 'body' | 'foot'> & { 
       const button = $<HTMLButtonElement>('.adm-primary', panel)!, first = ratesIn(pricing), others = overOthers<ServerSettings>(first, NAMES)
       button.onclick = () => void admSave(button, async () => {
         const changes = changesOf(first, values())
-        return api('/admin/pricing', { method: 'POST', body: others.lay(changes, ratesIn((await readFirst(() => api<PlansAnswer>('/admin/plans'))).pricing)) })
+        const now = ratesIn((await readFirst(() => api<PlansAnswer>('/admin/plans'))).pricing)
+        return others.save(changes, now, body => api('/admin/pricing', { method: 'POST', body }))
       }, { ok: 'قیمت‌ها ذخیره شد ✅' })
     },
   }

@@ -6,7 +6,7 @@ import { api } from '../../core/net/api'
 import { changesOf } from '../../core/pure/card-editing'
 import { I } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
-import { admDrop, admErr, admField, admLoad, admRe, admRemove, admSave, admSec, admSrv, admSwitch, admSwOn, admSwSet, failedWords, overOthers, readFirst, tellAdmin, UPLOAD_MS } from '../kit'
+import { admDrop, admErr, admField, admLoad, admRemove, admRenew, admSave, admSec, admSrv, admSwitch, admSwOn, failedWords, overOthers, readFirst, tellAdmin, UPLOAD_MS } from '../kit'
 
 export interface StickerPack { id: number; title: string; kind: string; is_default: boolean; hidden: boolean; stickers: { id: number; file_path: string }[] }
 
@@ -28,9 +28,7 @@ export function admPickFiles(accept: string, picked: (files: File[]) => void): v
   picker.click()
 }
 
-type Looks = Pick<StickerPack, 'title' | 'is_default' | 'hidden'>
-
-async function upload(id: number, files: File[], button: HTMLButtonElement, changes: () => Partial<Looks>): Promise<void> {
+async function upload(id: number, files: File[], button: HTMLButtonElement): Promise<void> {
   let added = 0, refused = 0, dropped = 0, last = ''
   button.disabled = true
   try {
@@ -47,11 +45,10 @@ async function upload(id: number, files: File[], button: HTMLButtonElement, chan
   } catch (failure) { last = added ? `${faNum(added)} فایل اضافه شد — ${failedWords(failure, 'بقیه نشد')}` : failedWords(failure, 'آپلود نشد') }
   if (last) toast(last)
   button.disabled = false
-  // What is typed meanwhile goes along.
-  if (button.isConnected) await admRe(() => adminStickerPackSheet(id, changes()))
+  if (button.isConnected) await admRenew()
 }
 
-export function adminStickerPackSheet(id: number, typed?: Partial<Looks>): Promise<unknown> {
+export function adminStickerPackSheet(id: number): Promise<unknown> {
   const read = async (): Promise<StickerPack> => {
     const pack = (await api<{ packs?: StickerPack[] }>('/admin/stickers')).packs?.find(one => one.id === id)
     if (!pack) throw admErr('این پک دیگر نیست')
@@ -72,20 +69,13 @@ export function adminStickerPackSheet(id: number, typed?: Partial<Looks>): Promi
       onMount: panel => {
         const button = $<HTMLButtonElement>('.adm-primary', panel)!, add = $<HTMLButtonElement>('[data-add]', panel)!, remove = $<HTMLButtonElement>('[data-delete]', panel)!
         const name = $<HTMLInputElement>('#spName', panel)!
-        const first: Looks = { title, is_default, hidden }, others = overOthers(first, { title: 'نام', is_default: 'پیش‌فرض برای همه', hidden: 'پنهان' })
-        const changes = (): Partial<Looks> => changesOf(first, { title: name.value.trim(), is_default: admSwOn('spAll'), hidden: admSwOn('spHide') })
-        // After the kit has noted how the form stood, so that they still count as changes.
-        if (typed) setTimeout(() => {
-          name.value = typed.title ?? title
-          admSwSet($('#spAll', panel), typed.is_default ?? is_default)
-          admSwSet($('#spHide', panel), typed.hidden ?? hidden)
-        })
+        const first = { title, is_default, hidden }, others = overOthers(first, { title: 'نام', is_default: 'پیش‌فرض برای همه', hidden: 'پنهان' })
         button.onclick = () => void admSave(button, async () => {
           if (!name.value.trim()) throw admErr('نامِ پک را بنویس')
-          const now = await readFirst(read)
-          return api(`/admin/sticker-packs/${id}`, { method: 'PATCH', body: others.lay(changes(), { title: now.title, is_default: now.is_default, hidden: now.hidden }) })
+          const now = await readFirst(read), changes = changesOf(first, { title: name.value.trim(), is_default: admSwOn('spAll'), hidden: admSwOn('spHide') })
+          return others.save(changes, { title: now.title, is_default: now.is_default, hidden: now.hidden }, body => api(`/admin/sticker-packs/${id}`, { method: 'PATCH', body }))
         }, { ok: 'پک ذخیره شد ✅' })
-        add.onclick = () => admPickFiles(ACCEPT[kind] ?? PICTURES, files => void upload(id, files, add, changes))
+        add.onclick = () => admPickFiles(ACCEPT[kind] ?? PICTURES, files => void upload(id, files, add))
         for (const drop of $$<HTMLButtonElement>('[data-drop]', panel)) drop.onclick = async () => {
           if (drop.disabled) return
           drop.disabled = true

@@ -5,7 +5,7 @@ import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { I } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
-import { admErr, admField, admLoad, admMoveBtns, admOpen, admRe, admSave, admSec, admSeg, admSegVal, admSrv, insist, longCall, orderSender, tellAdmin, whyFailed } from '../kit'
+import { admErr, admField, admLoad, admMoveBtns, admOpen, admRenew, admSave, admSec, admSeg, admSegVal, admSrv, insist, longCall, orderSender, tellAdmin, whyFailed } from '../kit'
 import { adminStickerPackSheet, admStkKind, type StickerPack } from './sticker-pack'
 
 interface OwnSticker { id: number; username: string; file_path: string; shared: boolean }
@@ -46,7 +46,7 @@ async function follow(job: string, line: HTMLElement, button: HTMLButtonElement)
       return
     }
     toast(`«${title}» با ${faNum(added)} استیکر اضافه شد ✅${skipped ? ` (${faNum(skipped)} متحرکِ Lottie جا ماند)` : ''}`)
-    if (line.isConnected) await admRe(adminStickersSheet)
+    if (line.isConnected) await admRenew()
     return
   }
 }

@@ -29,7 +29,12 @@ const isOn = (id: string): string => admSwOn(id) ? '1' : '0'
 const shelves = (): { key: string; title: string; sub: string; icon: string }[] =>
   $$('#sfShelves > [data-shelf]').map(({ dataset: { shelf: key = '' } }) => ({ key, title: text(`sf_${key}_t`), sub: text(`sf_${key}_s`), icon: text(`sf_${key}_i`) }))
 
-const shelvesIn = ({ sections }: Front): ServerSettings => ({ store_sections: JSON.stringify(sections.map(({ key, title = '', sub = '', icon = '' }) => ({ key, title: title.trim(), sub: sub.trim(), icon: icon.trim() }))) })
+const SWITCHES: Record<string, string | undefined> = { regular: 'reg_enabled', national: 'nat_enabled', services: 'services_enabled' }
+const stored = ({ sections, default_tab, reg_msg = '', nat_msg = '', custom_order, support_user = '' }: Front): ServerSettings => ({
+  store_default_tab: default_tab || (sections[0]?.key ?? 'regular'), reg_msg, nat_msg, custom_order_enabled: custom_order === false ? '0' : '1', store_support_user: support_user,
+  store_sections: JSON.stringify(sections.map(({ key, title = '', sub = '', icon = '' }) => ({ key, title: title.trim(), sub: sub.trim(), icon: icon.trim() }))),
+  ...Object.fromEntries(sections.flatMap(({ key, on }) => SWITCHES[key] ? [[SWITCHES[key], on ? '1' : '0']] : [])),
+})
 const values = (): ServerSettings => ({
   store_default_tab: $('#sfTab')!.dataset.v ?? '', store_sections: JSON.stringify(shelves()), reg_enabled: isOn('sf_regular'), nat_enabled: isOn('sf_national'), services_enabled: isOn('sf_services'),
   reg_msg: text('sfReg'), nat_msg: text('sfNat'), custom_order_enabled: isOn('sfCustom'), store_support_user: text('sfUser').replace(/^@/, ''),
@@ -43,16 +48,16 @@ const TOOLS = [
 
 export function adminStoreSheet(): Promise<unknown> {
   return settingsSheet<Front>({
-    title: 'ویترین فروشگاه', ok: 'ویترینِ فروشگاه ذخیره شد ✅', reopen: adminStoreSheet, values, stored: shelvesIn,
+    title: 'ویترین فروشگاه', ok: 'ویترینِ فروشگاه ذخیره شد ✅', reopen: adminStoreSheet, values, stored,
     read: async () => Object.assign({}, ...await Promise.all([api<object>('/plans'), api<object>('/admin/store')])) as Front,
-    draw: front => {
-      const { sections, default_tab, services = [], support_user } = front
+    draw: (front, now) => {
+      const { sections, services = [] } = front
       return html`<p class="adm-note">ترتیب و نامِ بخش‌ها همان است که مشتری بالای فروشگاه می‌بیند. تو به‌عنوان مدیر همیشه همه را می‌بینی، بخشِ خاموش با برچسبِ «خاموش».</p>
-        <section class="card">${admPick('sfTab', sections.map(({ key, title }) => [key, nameOf(key, title)]), default_tab || (sections[0]?.key ?? 'regular'), { label: 'وقتی فروشگاه باز می‌شود، کدام بخش؟' })}</section>
+        <section class="card">${admPick('sfTab', sections.map(({ key, title }) => [key, nameOf(key, title)]), now.store_default_tab, { label: 'وقتی فروشگاه باز می‌شود، کدام بخش؟' })}</section>
         ${admSec('بخش‌ها')}<div class="adm-list-l" id="sfShelves">${sections.map((one, place) => shelf(one, place, sections.length, front))}</div>
         ${admSec('کارت‌ها')}<div class="rows">${TOOLS.filter(([tool]) => hasTool(tool)).map(([tool, sign, title, line]) =>
           admLinkRow(html`data-child="${tool}"`, sign, title, tool === 'adminSvcCardsSheet' ? `${faNum(services.length)} کارت — ${line}` : line))}</div>
-        <section class="card">${admField('sfUser', '«ثبت درخواست» خدمات به پیامِ کدام حساب برود؟', support_user, { ltr: true, max: 40, ph: 'username', hint: 'خالی = اولین مدیر.' })}</section>`
+        <section class="card">${admField('sfUser', '«ثبت درخواست» خدمات به پیامِ کدام حساب برود؟', now.store_support_user, { ltr: true, max: 40, ph: 'username', hint: 'خالی = اولین مدیر.' })}</section>`
     },
     mount: panel => {
       panel.addEventListener('input', ({ target }) => {

@@ -2,7 +2,7 @@
 import { $ } from '../../core/dom'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
-import { admChanges, admErr, admList, admListVal, admLoad, admSave, admSaveSettings, admSec, overOthers, readFirst, type ListRow, type ServerSettings } from '../kit'
+import { admErr, admList, admListVal, admLoad, admSave, admSec, readFirst, settingsWriter, type ListRow, type ServerSettings } from '../kit'
 
 interface Link { name?: string; url?: string; icon?: string }
 type Links = Partial<Record<string, Link[]>>
@@ -66,7 +66,9 @@ const platform = { k: 'p', label: 'پلتفرم', kind: 'seg', items: ADM_PLATS 
 const lastPlatform = (rows: ListRow[]): ListRow => ({ p: rows.at(-1)?.p ?? 'android' })
 
 const readInfo = (): Promise<ShopInfo> => api<ShopInfo>('/shop/info')
-const stored = ({ app_links, tutorials, apps }: ShopInfo): ServerSettings => ({ app_links: admLinksPayload(admLinksRows(app_links, apps)), tutorials: admLinksPayload(admLinksRows(tutorials)) })
+const singles = (apps: ShopInfo['apps'] = {}): ServerSettings => Object.fromEntries(ADM_PLATS.map(([p]) => [`app_${p}`, apps[p] ?? '']))
+const stored = ({ app_links, tutorials, apps }: ShopInfo): ServerSettings =>
+  ({ app_links: admLinksPayload(admLinksRows(app_links, apps)), tutorials: admLinksPayload(admLinksRows(tutorials)), ...singles(apps) })
 
 export function adminAppsSheet(): Promise<unknown> {
   return admLoad('دانلود اپ‌ها', readInfo, info => {
@@ -93,24 +95,30 @@ export function adminAppsSheet(): Promise<unknown> {
         })}`,
       foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`,
       onMount: panel => {
-        const drawn = { app_links: admLinksPayload(read('dlApps')), tutorials: admLinksPayload(read('dlFilms')) }
-        const tried = new Set<string>(), button = $<HTMLButtonElement>('.adm-primary', panel)!, others = overOthers(stored(info), { app_links: 'برنامه‌ها', tutorials: 'آموزش‌ها' })
-        button.onclick = () => void admSave(button, async () => {
-          const appsNow = read('dlApps'), filmsNow = read('dlFilms')
-          for (const { name, url } of [...appsNow, ...filmsNow]) {
-            if (!url) throw admErr(`لینکِ «${name || 'ردیفِ بی‌نام'}» خالی است`)
-            if (!isHttps(url) && !known.has(url)) throw admErr(`این لینک باید با https:// شروع شود: ${url}`)
-          }
-          const newIcons = JSON.stringify(placeIcons(appsNow, icons)) !== JSON.stringify(icons)
-          const changed: Record<string, string> = admChanges(drawn, { app_links: admLinksPayload(appsNow), tutorials: admLinksPayload(filmsNow) }, tried)
-          if (!newIcons && !Object.keys(changed).length) return
-          const now = await readFirst(readInfo)
-          others.lay(changed, stored(now))
-          for (const key of Object.keys(changed)) tried.add(key)
-          if (changed.app_links && Object.values(apps).some(Boolean)) Object.assign(changed, { app_android: '', app_ios: '', app_windows: '', app_mac: '' })
-          if (Object.keys(changed).length) await admSaveSettings(changed)
-          if (newIcons) await api('/admin/app-icons', { method: 'POST', body: { app_icons: placeIcons(appsNow, now.app_icons ?? {}) } })
-        }, { ok: 'دانلودِ اپ‌ها ذخیره شد ✅' })
+        const first = stored(info), button = $<HTMLButtonElement>('.adm-primary', panel)!
+        const write = settingsWriter(info, {
+          read: readInfo, stored, names: { app_links: 'برنامه‌ها', tutorials: 'آموزش‌ها' },
+          values: () => {
+            const rows = read('dlApps')
+            placeIcons(rows, icons)
+            return { app_links: admLinksPayload(rows), tutorials: admLinksPayload(read('dlFilms')) }
+          },
+          // The old single addresses stand among the links: left where they were, they would come back.
+          pack: all => all.app_links === first.app_links ? all : { ...all, ...singles() },
+          check: () => {
+            for (const { name, url } of [...read('dlApps'), ...read('dlFilms')]) {
+              if (!url) throw admErr(`لینکِ «${name || 'ردیفِ بی‌نام'}» خالی است`)
+              if (!isHttps(url) && !known.has(url)) throw admErr(`این لینک باید با https:// شروع شود: ${url}`)
+            }
+          },
+          saved: async () => {
+            const rows = read('dlApps')
+            if (JSON.stringify(placeIcons(rows, icons)) === JSON.stringify(icons)) return
+            const now = await readFirst(readInfo)
+            await api('/admin/app-icons', { method: 'POST', body: { app_icons: placeIcons(rows, now.app_icons ?? {}) } })
+          },
+        })
+        button.onclick = () => void admSave(button, write, { ok: 'دانلودِ اپ‌ها ذخیره شد ✅' })
       },
     }
   }, { reopen: adminAppsSheet })

@@ -1,6 +1,6 @@
 // What every app takes from the service: its name, its shortcuts, its look, its limits.
 import { app } from '../../core/app'
-import type { AppConfig } from '../../core/config'
+import type { AppConfig, UiSettings } from '../../core/config'
 import { $, $$ } from '../../core/dom'
 import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
@@ -28,20 +28,31 @@ const ordered = <Item>(items: readonly Item[], key: (item: Item) => string, orde
 const row = (key: string, at: number, count: number, head: Markup, content?: Markup): Markup =>
   html`<div class="adm-li" data-li data-key="${key}"><div class="adm-li-h">${head}${admMoveBtns(at, count)}</div>${content}</div>`
 
-function tilesHtml(stored: unknown): Markup {
-  const chosen = Array.isArray(stored) ? stored as unknown[] : undefined, keys = ordered(Object.keys(HOME_TILES), key => key, chosen ?? [])
+/** Those that are shown; without a list it is all of them. */
+const tilesIn = ({ home_tiles: chosen }: UiSettings): string[] => Array.isArray(chosen) ? chosen.filter(key => Object.hasOwn(HOME_TILES, key as string)) as string[] : Object.keys(HOME_TILES)
+
+function tilesHtml(ui: UiSettings): Markup {
+  const chosen = tilesIn(ui), keys = ordered(Object.keys(HOME_TILES), key => key, chosen)
   return html`<div class="adm-list-l" id="uiTiles">${keys.map((key, at) => {
     const [label, sub] = HOME_TILES[key]!
-    return row(key, at, keys.length, admSwitch('', !chosen || chosen.includes(key), { label, ...sub && { sub } }))
+    return row(key, at, keys.length, admSwitch('', chosen.includes(key), { label, ...sub && { sub } }))
   })}</div>`
 }
 
-function doorsHtml(stored: unknown): Markup {
-  const records = Array.isArray(stored) ? stored as Partial<Door>[] : [], doors = ordered(SUPPORT_TILES, ([key]) => key, records.map(({ k }) => k))
-  return html`<div class="adm-list-l" id="uiDoors">${doors.map(([key, , line], at) => {
-    const { t = '', sub = '', hidden = false } = records.find(({ k }) => k === key) ?? {}, id = `uiDoor${at}`
-    return row(key, at, doors.length, html`<b>${key}</b>`, html`${admSwitch('', !hidden, { label: 'نشان داده شود', mini: true })}<div class="adm-two">${
-      admField(`${id}t`, 'نام', t, { max: 40, ph: key })}${admField(`${id}s`, 'زیرنویس', sub, { max: 60, ph: line })}</div>`)
+function doorsIn({ support_tiles: stored }: UiSettings): Door[] {
+  const records = Array.isArray(stored) ? stored as Partial<Door>[] : []
+  return ordered(SUPPORT_TILES, ([key]) => key, records.map(({ k }) => k)).map(([k]) => {
+    const { t = '', sub = '', hidden = false } = records.find(one => one.k === k) ?? {}
+    return { k, t, sub, hidden }
+  })
+}
+
+function doorsHtml(ui: UiSettings): Markup {
+  const all = doorsIn(ui)
+  return html`<div class="adm-list-l" id="uiDoors">${all.map(({ k, t, sub, hidden }, at) => {
+    const id = `uiDoor${at}`, line = SUPPORT_TILES.find(([key]) => key === k)?.[2] ?? ''
+    return row(k, at, all.length, html`<b>${k}</b>`, html`${admSwitch('', !hidden, { label: 'نشان داده شود', mini: true })}<div class="adm-two">${
+      admField(`${id}t`, 'نام', t, { max: 40, ph: k })}${admField(`${id}s`, 'زیرنویس', sub, { max: 60, ph: line })}</div>`)
   })}</div>`
 }
 
@@ -56,24 +67,30 @@ const doors = (): string => JSON.stringify(rows('uiDoors').map((row): Door => {
 export function adminAppUiSheet(): Promise<unknown> {
   return settingsSheet({
     title: 'اپ و بخش‌ها', ok: 'اپ و بخش‌ها ذخیره شد ✅', reopen: adminAppUiSheet, read: () => api<AppConfig>('/config'),
-    draw: ({ app_name = S.appName, ui = {} }) => {
+    draw: ({ ui = {} }, now) => {
       const walls = Object.keys(app.WALLPAPERS).map(key => key.replace('preset:', '')), themes = Object.entries(app.THEMES)
       return html`<p class="adm-note">هر چیزی که اینجا خالی بماند، همان رفتارِ همیشگیِ اپ را دارد.</p>
-        <section class="card adm-form">${admField('uiName', 'نام پیام‌رسان', app_name, { max: 40, ph: 'Vesk' })}</section>
-        ${admSec('دکمه‌های میان‌برِ صفحهٔ اصلی')}${tilesHtml(ui.home_tiles)}
-        ${admSec('متنِ صفحهٔ اصلی برای مهمان')}<section class="card adm-form">${admField('uiHero', 'تیتر', ui.hero_title, { max: 80, ph: 'اینترنتِ آزاد، با یک لمس' })}${
-          admField('uiSub', 'زیرنویس', ui.hero_sub, { max: 160, ph: 'ثبت‌نام چند ثانیه است — بعدش مستقیم وصل می‌شوی' })}</section>
-        ${admSec('ظاهر')}<section class="card adm-form">${admSelect('uiTheme', [['', 'پیش‌فرضِ اپ (شنیِ گرم)'], ...themes.map(([key, { icon, label }]) => [key, `${icon} ${label}`] as const)], ui.default_theme,
+        <section class="card adm-form">${admField('uiName', 'نام پیام‌رسان', now.app_name, { max: 40, ph: 'Vesk' })}</section>
+        ${admSec('دکمه‌های میان‌برِ صفحهٔ اصلی')}${tilesHtml(ui)}
+        ${admSec('متنِ صفحهٔ اصلی برای مهمان')}<section class="card adm-form">${admField('uiHero', 'تیتر', now.hero_title, { max: 80, ph: 'اینترنتِ آزاد، با یک لمس' })}${
+          admField('uiSub', 'زیرنویس', now.hero_sub, { max: 160, ph: 'ثبت‌نام چند ثانیه است — بعدش مستقیم وصل می‌شوی' })}</section>
+        ${admSec('ظاهر')}<section class="card adm-form">${admSelect('uiTheme', [['', 'پیش‌فرضِ اپ (شنیِ گرم)'], ...themes.map(([key, { icon, label }]) => [key, `${icon} ${label}`] as const)], now.default_theme,
           { label: 'تمِ پیش‌فرض', hint: 'برای کسی که خودش تمی انتخاب نکرده.' })}${
-          admSelect('uiWall', [['none', 'بدونِ پس‌زمینه (رنگِ تم)'], ...walls.map(key => [key, WALL_NAMES[key] ?? key] as const)], (ui.default_wallpaper ?? 'doodlelav').replace('preset:', ''),
+          admSelect('uiWall', [['none', 'بدونِ پس‌زمینه (رنگِ تم)'], ...walls.map(key => [key, WALL_NAMES[key] ?? key] as const)], now.default_wallpaper,
             { label: 'پس‌زمینهٔ پیش‌فرضِ گفتگو', hint: 'برای همهٔ کسانی که خودشان پس‌زمینه‌ای انتخاب نکرده‌اند — در همهٔ اپ‌ها، همین حالا.' })}${
-          admSwitch('uiInstall', ui.install_prompt !== false, { label: 'پیشنهادِ «نصبِ اپ» در مرورگر' })}</section>
-        ${admSec('محدودیت‌ها')}<section class="card adm-form"><div class="adm-two">${admNum('uiGroup', ui.group_max || 500, { label: 'سقفِ اعضای گروه', unit: 'نفر', hint: '۲ تا ۱۰۰۰' })}${
-          admNum('uiFile', ui.upload_max_mb || 150, { label: 'سقفِ حجمِ فایل', unit: 'مگ', hint: '۱۰ تا ۵۰۰' })}</div></section>
-        ${admSec('درهای صفحهٔ پشتیبانی', 'نام و زیرنویسِ هر در؛ خالی = متنِ پیش‌فرض.')}${doorsHtml(ui.support_tiles)}`
+          admSwitch('uiInstall', now.install_prompt === '1', { label: 'پیشنهادِ «نصبِ اپ» در مرورگر' })}</section>
+        ${admSec('محدودیت‌ها')}<section class="card adm-form"><div class="adm-two">${admNum('uiGroup', now.group_max_members, { label: 'سقفِ اعضای گروه', unit: 'نفر', hint: '۲ تا ۱۰۰۰' })}${
+          admNum('uiFile', now.upload_max_mb, { label: 'سقفِ حجمِ فایل', unit: 'مگ', hint: '۱۰ تا ۵۰۰' })}</div></section>
+        ${admSec('درهای صفحهٔ پشتیبانی', 'نام و زیرنویسِ هر در؛ خالی = متنِ پیش‌فرض.')}${doorsHtml(ui)}`
     },
-    stored: ({ ui = {} }) => ({ home_tiles: JSON.stringify(ui.home_tiles ?? null), support_tiles: JSON.stringify(ui.support_tiles ?? []) }),
-    names: { home_tiles: 'دکمه‌های میان‌بر', support_tiles: 'درهای پشتیبانی' },
+    stored: ({ app_name = S.appName ?? '', ui = {} }) => ({
+      app_name, home_tiles: JSON.stringify(tilesIn(ui)), hero_title: ui.hero_title ?? '', hero_sub: ui.hero_sub ?? '', default_theme: ui.default_theme ?? '', install_prompt: ui.install_prompt === false ? '0' : '1',
+      default_wallpaper: (ui.default_wallpaper ?? 'doodlelav').replace('preset:', ''), group_max_members: String(ui.group_max || 500), upload_max_mb: String(ui.upload_max_mb || 150), support_tiles: JSON.stringify(doorsIn(ui)),
+    }),
+    names: {
+      home_tiles: 'دکمه‌های میان‌بر', support_tiles: 'درهای پشتیبانی', hero_title: 'تیتر', hero_sub: 'زیرنویسِ تیتر', default_theme: 'تمِ پیش‌فرض', default_wallpaper: 'پس‌زمینهٔ گفتگو', install_prompt: 'پیشنهادِ نصب',
+      group_max_members: 'سقفِ اعضای گروه', upload_max_mb: 'سقفِ حجمِ فایل',
+    },
     values: ({ app_name = S.appName }) => ({
       app_name: text('uiName').trim() || app_name, home_tiles: chosenTiles(), hero_title: text('uiHero'), hero_sub: text('uiSub'), default_theme: text('uiTheme'), default_wallpaper: text('uiWall'),
       install_prompt: admB('uiInstall'), group_max_members: admNumStr('uiGroup'), upload_max_mb: admNumStr('uiFile'), support_tiles: doors(),

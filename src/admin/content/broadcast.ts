@@ -7,7 +7,7 @@ import { beginOpening } from '../../core/opening'
 import { S } from '../../core/state'
 import { icon } from '../../core/ui/icons'
 import { uiConfirm } from '../../core/ui/questions'
-import { admErr, admFaGroup, admField, admLoad, admPick, admRe, admSave, admSec, admSwitch, admSwOn, longCall } from '../kit'
+import { admErr, admFaGroup, admField, admLoad, admPick, admRenew, admSave, admSec, admSwitch, admSwOn, longCall } from '../kit'
 import { landOnce } from '../people/request-keys'
 
 type Audience = 'all' | 'active' | 'inactive' | 'never'
@@ -36,7 +36,7 @@ function draw({ reachable = 0, counts = {}, history = [] }: Audiences): Markup {
       admField('bcB', 'متنِ اعلان', '', { max: 400, area: true, rows: 4, ph: 'مثلاً: سرویسِ جدید اضافه شد! همین حالا ببین 🚀' })}</section>
     ${admSec('روی گوشی این‌طور دیده می‌شود')}<div class="adm-phone" aria-hidden="true"><div class="adm-push"><div><img src="/icons/icon-192.png" alt="">${S.appName || 'Vesk'} · الان</div><b id="bcPt" dir="auto"></b><p id="bcPb" dir="auto"></p></div></div>
     <section class="card adm-switches">${admSwitch('bcImp', false, { label: 'مهم است', sub: 'به کسانی که تبلیغات را خاموش کرده‌اند هم برسد' })}</section>
-    <div id="bcPast">${pastHtml(history)}</div>`
+    ${pastHtml(history)}`
 }
 
 export function adminAnnounceSheet(): Promise<unknown> {
@@ -83,19 +83,9 @@ function wire(panel: HTMLElement, _: unknown, { counts = {} }: Audiences): void 
     if (count === undefined) throw admErr('تعدادِ گیرنده‌ها شمرده نشد — دوباره بزن')
     const question = channel ? `این پیام در کانالِ رسمی منتشر شود؟ ${faNum(count)} عضو آن را می‌بینند.` : `این اعلان برای ${faNum(count)} نفر فرستاده شود؟ بعد از ارسال برنمی‌گردد.`
     if (!await uiConfirm(question, { ok: 'بفرست', danger: false })) return false
-    const send = (key: string): Promise<{ sent?: number; targeted?: number }> => longCall('/admin/broadcast', { method: 'POST', body: { ...message, key } })
-    try { return await landOnce(`broadcast:${JSON.stringify(message)}`, send) } catch (failure) {
-      void showHistory(panel)
-      throw failure
-    }
+    return landOnce(`broadcast:${JSON.stringify(message)}`, key => longCall<{ sent?: number; targeted?: number }>('/admin/broadcast', { method: 'POST', body: { ...message, key } }))
   }, {
     busy: 'در حال ارسال…', fail: 'نرفت', ok: ({ sent = 0, targeted = 0, duplicate }) => `${duplicate ? 'همان بارِ قبل رفته بود — دوباره فرستاده نشد. ' : ''}رسید به ${faNum(sent)} از ${faNum(targeted)} نفر ✅`,
-    then: () => admRe(adminAnnounceSheet),
+    then: admRenew,
   })
-}
-
-/** Whether it went after all stands in the list of those that did; the form stays as it is. */
-async function showHistory(panel: HTMLElement): Promise<void> {
-  const read = await api<Audiences>('/admin/broadcast/audiences').catch(() => undefined)
-  if (read) fill($('#bcPast', panel)!, pastHtml(read.history))
 }

@@ -4,36 +4,29 @@ import { api } from '../../core/net/api'
 import type { AppConfig } from '../../core/config'
 import { $ } from '../../core/dom'
 import { S } from '../../core/state'
-import { admB, admErr, admField, admSec, admSwitch, admSwOn, settingsSheet } from '../kit'
+import { admB, admErr, admField, admSec, admSwitch, admSwOn, settingsSheet, type ServerSettings } from '../kit'
 
-const LINKS = [['gtWin', 'ویندوز (۶۴ بیتی)', 'desktop_windows'], ['gtWin32', 'ویندوز (۳۲ بیتی)', 'desktop_windows32'], ['gtMac', 'مک', 'desktop_mac']] as const
+const GATES = [['install_android', 'اندروید', 'فقط با اپِ اندروید'], ['install_ios', 'آیفون', 'فقط بعد از «افزودن به صفحهٔ اصلی»'], ['install_desktop', 'ویندوز و مک', 'فقط با اپِ دسکتاپ']] as const
+const LINKS = [['desktop_windows', 'ویندوز (۶۴ بیتی)'], ['desktop_windows32', 'ویندوز (۳۲ بیتی)'], ['desktop_mac', 'مک']] as const
 
-const links = (): string[] => LINKS.map(([id]) => $<HTMLInputElement>(`#${id}`)!.value.trim())
+const link = (key: string): string => $<HTMLInputElement>(`#gt_${key}`)!.value.trim()
+/** By the server's own names for them. */
+const settings = (gate: (key: typeof GATES[number][0]) => '0' | '1', address: (key: typeof LINKS[number][0]) => string): ServerSettings =>
+  Object.fromEntries([...GATES.map(([key]) => [`gate_${key}`, gate(key)]), ...LINKS.map(([key]) => [`app_${key}`, address(key)])])
 
 export function adminGatesSheet(): Promise<unknown> {
   return settingsSheet<AppConfig>({
     title: 'نصب اجباری اپ', ok: 'نصبِ اجباری ذخیره شد ✅', reopen: adminGatesSheet, read: () => api<AppConfig>('/config'),
     draw: ({ gates = {} }) => html`<p class="adm-note">فقط برای کسی که از مرورگر باز می‌کند: می‌تواند بگردد، ولی با ثبت‌نام، ورود یا هر کارِ دیگر صفحهٔ دانلودِ اپ (بسته به دستگاهش) می‌آید. مدیر همیشه معاف است.</p>
-      <section class="card adm-switches">${admSwitch('gtAnd', gates.install_android !== false, { label: 'اندروید', sub: 'فقط با اپِ اندروید' })}${
-        admSwitch('gtIos', gates.install_ios !== false, { label: 'آیفون', sub: 'فقط بعد از «افزودن به صفحهٔ اصلی»' })}${
-        admSwitch('gtDesk', gates.install_desktop !== false, { label: 'ویندوز و مک', sub: 'فقط با اپِ دسکتاپ' })}</section>
+      <section class="card adm-switches">${GATES.map(([key, label, sub]) => admSwitch(`gt_${key}`, gates[key] !== false, { label, sub }))}</section>
       ${admSec('لینکِ اپِ دسکتاپ', 'تا لینک یک پلتفرم خالی است، آن پلتفرم آزاد است.')}<section class="card adm-form">${
-        LINKS.map(([id, label, field]) => admField(id, label, gates[field], { ltr: true, max: 300, ph: 'https://…', mode: 'url' }))}</section>
+        LINKS.map(([key, label]) => admField(`gt_${key}`, label, gates[key], { ltr: true, max: 300, ph: 'https://…', mode: 'url' }))}</section>
       ${admSec('اعلان‌ها')}<section class="card adm-locked"><b>🔒 اعلان‌ها همیشه اجباری است</b><p>بعد از ورود، تا اعلان را روشن نکند جلو نمی‌رود — اندروید، آیفون، ویندوز و مک.</p></section>`,
-    values: () => {
-      const [windows, windows32, mac] = links() as [string, string, string]
-      return {
-        gate_install_android: admB('gtAnd'), gate_install_ios: admB('gtIos'), gate_install_desktop: admB('gtDesk'),
-        app_desktop_windows: windows, app_desktop_windows32: windows32, app_desktop_mac: mac,
-      }
-    },
-    check: () => { if (links().some(link => link && !/^https:\/\/\S+$/i.test(link))) throw admErr('لینک باید با https:// شروع شود') },
+    values: () => settings(key => admB(`gt_${key}`), link), stored: ({ gates = {} }) => settings(key => gates[key] === false ? '0' : '1', key => gates[key] ?? ''),
+    names: { gate_install_desktop: 'نصب اجباری ویندوز و مک', ...Object.fromEntries(LINKS.map(([key, label]) => [`app_${key}`, `لینکِ ${label}`])) },
+    check: () => { if (LINKS.some(([key]) => link(key) && !/^https:\/\/\S+$/i.test(link(key)))) throw admErr('لینک باید با https:// شروع شود') },
     saved: () => {
-      const [windows, windows32, mac] = links() as [string, string, string]
-      S.gates = {
-        ...S.gates, install_android: admSwOn('gtAnd'), install_ios: admSwOn('gtIos'), install_desktop: admSwOn('gtDesk'),
-        desktop_windows: windows, desktop_windows32: windows32, desktop_mac: mac,
-      }
+      S.gates = { ...S.gates, ...Object.fromEntries([...GATES.map(([key]) => [key, admSwOn(`gt_${key}`)]), ...LINKS.map(([key]) => [key, link(key)])]) }
     },
   })
 }

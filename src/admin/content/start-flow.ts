@@ -70,9 +70,13 @@ function flowNow(): StartFlow {
   }
 }
 
-/** Each message counts by itself, so that two who change different ones both have their way. */
-const parts = ({ items, ...queue }: StartFlow): Record<string, unknown> => ({ ...queue, ...items })
-const NAMES = { order: 'ترتیبِ صف', max: 'تعدادِ کارت‌ها', delay: 'صبر تا اولی', gap: 'فاصلهٔ دو کارت', ...Object.fromEntries(Object.entries(SF_TXT).map(([key, [title]]) => [key, title])) }
+const gatesIn = (gates: Record<string, unknown>): Record<Gate, boolean> => Object.fromEntries(GATES.map(([key]) => [key, !!gates[key]])) as Record<Gate, boolean>
+/** Each message and each gate counts by itself, so that two who change different ones both have their way. */
+const parts = ({ items, ...queue }: StartFlow, gates: Gates): Record<string, unknown> => ({ ...queue, ...items, ...gatesIn(gates) })
+const NAMES = {
+  order: 'ترتیبِ صف', max: 'تعدادِ کارت‌ها', delay: 'صبر تا اولی', gap: 'فاصلهٔ دو کارت',
+  ...Object.fromEntries([...Object.entries(SF_TXT).map(([key, [title]]) => [key, title]), ...GATES.map(([key, title]) => [key, title])]) as Record<string, string>,
+}
 
 const read = (): Promise<Answer> => api<Answer>('/admin/start-flow')
 
@@ -80,7 +84,7 @@ export function adminStartFlowSheet(): Promise<unknown> {
   return admLoad('ترتیبِ پیام‌های شروع', read, ({ flow, gates, defaults }) => ({
     body: draw(flow, gates), foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`,
     onMount: panel => {
-      const body = $('.adm-sh-b', panel)!, button = $<HTMLButtonElement>('.adm-primary', panel)!, others = overOthers(parts(flow), NAMES)
+      const body = $('.adm-sh-b', panel)!, button = $<HTMLButtonElement>('.adm-primary', panel)!, first = parts(flow, gates), others = overOthers(first, NAMES)
       panel.addEventListener('adm-order', () => $$('[data-place]', panel).forEach((place, at) => { place.textContent = faNum(at + 1) }))
       body.addEventListener('click', ({ target }) => {
         if (!(target as Element).closest('#sfReset')) return
@@ -88,9 +92,9 @@ export function adminStartFlowSheet(): Promise<unknown> {
         toast('پیش‌فرض‌ها گذاشته شد — برای ثابت شدن «ذخیره» را بزن')
       })
       button.onclick = () => void admSave(button, async () => {
-        const changed = Object.fromEntries(Object.entries(gatesNow()).filter(([key, on]) => on !== !!gates[key as Gate]))
-        const mine = changesOf(parts(flow), parts(flowNow())), { order, max, delay, gap, ...items } = others.lay(mine, parts((await readFirst(read)).flow))
-        await api('/admin/start-flow', { method: 'POST', body: { flow: { order, max, delay, gap, items }, gates: changed } })
+        const mine = changesOf(first, parts(flowNow(), gatesNow())), held = await readFirst(read), now = parts(held.flow, held.gates)
+        await others.save(mine, now, ({ order, max, delay, gap, install_android, install_ios, install_desktop, ...items }) =>
+          api('/admin/start-flow', { method: 'POST', body: { flow: { order, max, delay, gap, items }, gates: changesOf(gatesIn(now), gatesIn({ install_android, install_ios, install_desktop })) } }))
         await takeUi()
       })
     },

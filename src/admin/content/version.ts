@@ -33,7 +33,8 @@ export function adminVersionSheet(): Promise<unknown> {
       })}${admField('vsBuy', 'پایین‌ترین نسخه‌ای که می‌تواند خرید کند', min_buy_build, {
         ltr: true, max: 20, ph: 'مثلاً 1.9.110', hint: 'خالی = بدونِ محدودیت. اتصال، کانفیگ‌ها و شارژِ کیف‌پول برای همه باز می‌ماند — فقط خرید و تمدید بسته می‌شود. بعد از اطمینان از سلامتِ نسخه بالا ببر، نه هم‌زمان با انتشار.',
       })}</section>`,
-    stored: ({ changelog = [] }) => ({ changelog: changelog.join('\n') }),
+    stored: ({ version = '', changelog = [], min_app_build = '', min_buy_build = '' }) => ({ app_version: version, changelog: changelog.join('\n'), min_app_build, min_buy_build }),
+    names: { min_app_build: 'پایین‌ترین نسخهٔ اپ' },
     values: () => ({ app_version: build('vsNo'), changelog: admListVal('vsLog').map(({ t }) => t as string).join('\n'), min_app_build: build('vsMin'), min_buy_build: build('vsBuy') }),
     ask: sureOf,
     check: () => {

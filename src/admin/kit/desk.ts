@@ -54,8 +54,12 @@ export function wireDesk(): void {
     }
   }, true)
 
+  let above: KitOverlay | null = null
   new MutationObserver(() => {
     admTagChild()
+    // What the tool has changed shows on the page beneath as well.
+    if (above?._adm && above !== openSheet()) $('#admPane')?.dispatchEvent(new Event('adm-left'))
+    above = openSheet()
     if (!opened || openSheet()) return
     opened = ''
     markOpened()

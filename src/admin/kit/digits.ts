@@ -1,6 +1,6 @@
 // Numbers as staff type and read them.
 import { serverNow } from '../../core/clock'
-import { faNum, fmtDate } from '../../core/format'
+import { faMoney, faNum, fmtDate } from '../../core/format'
 import { foldDigits } from '../../core/text'
 
 /** Any value as text with ASCII digits. */
@@ -15,7 +15,7 @@ export function admInt(value: unknown): number {
 }
 
 export function admFaGroup(value: unknown): string {
-  return faNum(Math.round(Number(value) || 0).toLocaleString('en-US')).replaceAll(',', '٬')
+  return faMoney(value).replaceAll(',', '٬')
 }
 
 /** As people write it, with the Persian point. */

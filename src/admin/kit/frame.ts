@@ -3,13 +3,15 @@ import { announce } from '../../core/announce'
 import { $, $$ } from '../../core/dom'
 import { fill, html, NOTHING, nodes, type Markup } from '../../core/markup'
 import { onNet } from '../../core/net/status'
+import { beginOpening } from '../../core/opening'
 import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
 import { sheet } from '../../core/ui/sheet'
 import { failedState } from '../../core/ui/states'
 import { besideList } from './desk'
 import { admSnap } from './guard'
-import { admLeave } from './stack'
+import { carried, markOld } from './renewing'
+import { admLeave, admRe } from './stack'
 import { ADM, arrive, openSheet, type KitOverlay } from './state'
 import { keepWords } from './unfinished'
 import { admWire } from './wiring'
@@ -84,17 +86,33 @@ function mount(wire: () => void): void {
 
 /**
  * Opens a tool that reads the server first. It stands at once; a form is drawn only from what was really read,
- * so nothing can be saved over settings that never came.
+ * so nothing can be saved over settings that never came. `read` is what was read for it already.
  */
 export async function admLoad<Data>(
   title: string, loader: () => Data | Promise<Data>, render: (data: Data, overlay: KitOverlay) => Omit<AdminSheetSpec<Data>, 'reopen'> | void,
-  { reopen = () => admLoad(title, loader, render) }: { reopen?: () => unknown } = {},
+  { reopen = () => admLoad(title, loader, render), read }: { reopen?: () => unknown; read?: { data: Data } } = {},
 ): Promise<Data | null> {
   const opened = admSheet({ title, body: admSkel(), guard: false, reopen })
   if (!opened) return null
   const overlay = opened, panel = overlay.firstElementChild as HTMLElement, scroll = ADM.scroll
   ADM.scroll = 0
   const body = $('.adm-sh-b', panel)!, foot = $('.adm-sh-f', panel)!
+
+  // What is shown once and never again, such as a code, is marked `data-once`.
+  overlay._renew = async () => {
+    const opening = beginOpening('console renewal')
+    let data: Data
+    try { data = await loader() } catch {
+      if (!opening.over) markOld(body, () => overlay._renew!())
+      return undefined
+    }
+    const putBack = carried(overlay)
+    if (opening.over || !overlay.isConnected || !putBack || overlay._sent || $('[data-once]', body)) return undefined
+    void admRe(() => admLoad(title, loader, render, { reopen, read: { data } }))
+    const drawn = openSheet()!
+    putBack(drawn)
+    return drawn
+  }
 
   const fail = (): null => {
     if (!overlay.isConnected) return null
@@ -109,7 +127,9 @@ export async function admLoad<Data>(
     foot.hidden = true
     overlay._guard = false
     let data: Data, spec: Omit<AdminSheetSpec<Data>, 'reopen'>
-    try { data = await loader() } catch { return fail() }
+    const renewed = !!read
+    try { data = read ? read.data : await loader() } catch { return fail() }
+    read = undefined
     if (!overlay.isConnected) return null
     try {
       spec = render(data, overlay) ?? {}
@@ -125,7 +145,7 @@ export async function admLoad<Data>(
     mount(() => spec.onMount?.(panel, overlay, data))
     if (scroll) body.scrollTop = scroll
     admSnap(overlay)
-    if (spec.words) keepWords(overlay, spec.words)
+    if (spec.words) keepWords(overlay, spec.words, renewed)
     return data
   }
   return run()

@@ -1,8 +1,11 @@
-// What is done right in a list: moving its rows, and switching one on or off.
+// What is done right in a list: moving its rows, switching one on or off, and deeds without a form.
 import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
+import { busyButton } from '../../core/ui/busy'
+import { toast } from '../../core/ui/toast'
 import { admUndoToast } from './pieces'
-import { insist, tellAdmin } from './save'
+import { admRenew } from './renewing'
+import { insist, tellAdmin, whyFailed } from './save'
 import { admSwSet } from './values'
 
 /** Facts beside each other; each keeps its own direction. */
@@ -16,6 +19,14 @@ export function orderSender(path: string): (ids: readonly (number | string)[]) =
   return ids => {
     return sending = sending.then(() => insist(() => api(path, { method: 'POST', body: { ids } }))).catch((failure: unknown) => tellAdmin(failure, 'ترتیب ذخیره نشد'))
   }
+}
+
+/** One run of a tap at a time; the work answers false when the person changed their mind. Whatever else came of it shows in the state afterwards. */
+export function admAct(button: HTMLButtonElement, work: () => Promise<unknown>): void {
+  void busyButton(button, '', async () => {
+    try { if (await work() === false) return } catch (failure) { toast(whyFailed(failure) || 'انجام نشد') }
+    await admRenew()
+  })
 }
 
 /** A knob that works at once: it flips back when that failed, and offers the way back when it worked. */

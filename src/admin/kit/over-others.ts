@@ -1,15 +1,20 @@
 // Two members of staff in one record: each saves only what they have changed.
-import { clashesOf, same } from '../../core/pure/card-editing'
+import { changesOf, clashesOf, same } from '../../core/pure/card-editing'
 import { faDecimal } from './digits'
-import { admErr } from './save'
+import { admErr, outcomeOpen } from './save'
+import { openSheet } from './state'
 
 /** What a choice or a list is kept as says nothing to people. */
 const isKey = (value: string): boolean => /^([a-z]+|\d+|[[{].*)$/s.test(value)
 
 /** Lays one's own changes over a record as it is now. */
 export interface Overlay<T> {
+  /** Something was sent before: a form that is back at what it was drawn with may still have that to put right. */
+  readonly wrote: boolean
   /** Says once what somebody else has written in the same places; after that one's own words count. */
   lay(changes: Partial<T>, now: T): T
+  /** The same, and sends it. What is sent may land though its answer gets lost. */
+  save<Answer>(changes: Partial<T>, now: T, send: (laid: T) => Promise<Answer>): Promise<Answer>
   /** This is how it was seen last. */
   saw(now: T): void
 }
@@ -18,24 +23,31 @@ export function overOthers<T extends object>(first: T, names: Partial<Record<key
   let seen = first
   const sent: Partial<T>[] = []
   const saw = (now: T): void => { seen = now }
+
+  function lay(touched: Partial<T>, now: T): T {
+    // What earlier tries have written, though their answers got lost, is nobody else's. Put back in the form since, it is a change too.
+    const isOwn = (key: keyof T): boolean => sent.some(one => key in one && same(now[key], one[key]))
+    const own = sent.flatMap(one => Object.keys(one) as (keyof T)[]).filter(isOwn)
+    const changes = { ...Object.fromEntries(own.map(key => [key, first[key]])) as Partial<T>, ...touched }
+    const both = clashesOf(changes, seen, now).filter(key => !isOwn(key))
+    saw(now)
+    if (!both.length) return { ...now, ...changes }
+    const theirs = both.map(key => {
+      const value = now[key], words = typeof value === 'number' ? faDecimal(value) : typeof value === 'string' && !isKey(value) ? value : ''
+      return `${names[key] ?? key}${words && ` («${words.length > 40 ? `${words.slice(0, 40)}…` : words}»)`}`
+    })
+    throw admErr(`در این فاصله مدیرِ دیگری هم این‌ها را عوض کرده: ${theirs.join('، ')}. نوشتهٔ خودت را می‌خواهی؟ دوباره بزن`)
+  }
+
   return {
-    saw,
-    lay: (touched, now) => {
-      // What earlier tries have written, though their answers got lost, is nobody else's. Put back in the form since, it is a change too.
-      const isOwn = (key: keyof T): boolean => sent.some(one => key in one && same(now[key], one[key]))
-      const own = sent.flatMap(one => Object.keys(one) as (keyof T)[]).filter(isOwn)
-      const changes = { ...Object.fromEntries(own.map(key => [key, first[key]])) as Partial<T>, ...touched }
-      const both = clashesOf(changes, seen, now).filter(key => !isOwn(key))
-      saw(now)
-      if (!both.length) {
-        sent.push(changes)
-        return { ...now, ...changes }
+    get wrote() { return sent.length > 0 }, lay, saw,
+    async save(touched, now, send) {
+      const laid = lay(touched, now), sheet = openSheet()
+      sent.push(changesOf(now, laid))
+      try { return await send(laid) } catch (failure) {
+        if (sheet) sheet._sent = outcomeOpen(failure)
+        throw failure
       }
-      const theirs = both.map(key => {
-        const value = now[key], words = typeof value === 'number' ? faDecimal(value) : typeof value === 'string' && !isKey(value) ? value : ''
-        return `${names[key] ?? key}${words && ` («${words.length > 40 ? `${words.slice(0, 40)}…` : words}»)`}`
-      })
-      throw admErr(`در این فاصله مدیرِ دیگری هم این‌ها را عوض کرده: ${theirs.join('، ')}. نوشتهٔ خودت را می‌خواهی؟ دوباره بزن`)
     },
   }
 }

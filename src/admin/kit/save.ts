@@ -1,15 +1,16 @@
 // Saving: one run a tap, the truth about how it went, and nothing typed is lost by a failure.
-import { $ } from '../../core/dom'
+import { $, $$ } from '../../core/dom'
 import { Explained, wordsOf } from '../../core/failures'
 import { api, ApiError, type ApiOptions } from '../../core/net/api'
 import { busyButton } from '../../core/ui/busy'
 import type { ConfirmOverlay } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
 import { addTyped } from './chips'
-import { admDirtySnapshot, admSnap } from './guard'
+import { admIsDirty, noteForm } from './guard'
+import { forgetWords } from './left-words'
+import { admRenew } from './renewing'
 import { admBack, admClose, admLeave } from './stack'
 import { ADM, type KitOverlay } from './state'
-import { forgetWords } from './left-words'
 
 /** For the reason that a save gives for not being done. */
 export function admErr(message: string): Error { return new Explained(message) }
@@ -44,10 +45,12 @@ export function failedWords(failure: unknown, failed = 'انجام نشد'): str
   return why && !outcomeOpen(failure) ? `${failed}: ${why}` : why
 }
 
-/** For actions without a foot. */
+/** For actions without a foot. What was refused, or may have landed after all, shows in the state itself: that is read anew. */
 export function tellAdmin(failure: unknown, failed?: string): void {
   const words = failedWords(failure, failed)
   if (words) toast(words)
+  const neverLeft = failure instanceof ApiError && failure.offline && !failure.sent
+  if (!neverLeft) void admRenew()
 }
 
 export interface SaveOptions<Result> {
@@ -66,7 +69,7 @@ export async function admSave<Result>(
 ): Promise<Result | false | undefined> {
   if (!button || button.classList.contains('is-busy')) return undefined
   const overlay = button.closest<KitOverlay>('.sheet-overlay')
-  const line = [button.closest('[data-err-scope]'), button.closest('.adm-sh-f'), overlay].map(place => place && $('.adm-err', place)).find(Boolean)
+  let line = [button.closest('[data-err-scope]'), button.closest('.adm-sh-f'), overlay].map(place => place && $('.adm-err', place)).find(Boolean)
   const say = (words: string, open = false): void => {
     if (!line) return
     line.textContent = words
@@ -81,10 +84,15 @@ export async function admSave<Result>(
     }
     addTyped(overlay)
   }
-  const asked = admDirtySnapshot(overlay?.firstElementChild)
+  const count = overlay && noteForm(overlay)
   let result: Result | false | undefined, failure: unknown, failed = false
   await busyButton(button, options.busy ?? 'در حال ذخیره…', async () => {
     try { result = await work() } catch (reason) { [failure, failed] = [reason, true] }
+    // Whether it was done after all, the state beside it tells.
+    if (!outcomeOpen(failure) || !overlay?.isConnected) return
+    const place = $$('.adm-err', overlay).indexOf(line!)
+    const drawn = await admRenew()
+    if (drawn) line = $$('.adm-err', drawn)[place]
   })
   if (failed) {
     const words = failedWords(failure, options.fail ?? 'ذخیره نشد')
@@ -95,7 +103,7 @@ export async function admSave<Result>(
   }
   if (result === false) return false
 
-  if (overlay?.isConnected) admSnap(overlay)
+  count?.()
   forgetWords(overlay)
   const { ok = 'ذخیره شد ✅' } = options, said = typeof ok === 'function' ? ok(result as Result) : ok
   if (said) toast(said)
@@ -105,10 +113,8 @@ export async function admSave<Result>(
   if (options.then) await options.then(result as Result)
   else if (options.back !== false) {
     // What was typed while it saved isn't saved.
-    if (admDirtySnapshot(overlay.firstElementChild) !== asked) {
-      overlay._snap = asked
-      await admLeave(overlay, 'back')
-    } else if (ADM.stack.length) admBack()
+    if (admIsDirty(overlay)) await admLeave(overlay, 'back')
+    else if (ADM.stack.length) admBack()
     else admClose()
   }
   return result
@@ -119,12 +125,6 @@ export type ServerSettings = Record<string, string>
 
 /** Only the settings in it change. */
 export function admSaveSettings(settings: ServerSettings): Promise<unknown> { return api('/admin/settings', { method: 'POST', body: settings }) }
-
-/** What a form changes. `tried` was sent before and may have landed though its answer got lost: it is sent also when it was put back. */
-export function admChanges<Value>(drawn: Record<string, unknown>, typed: Record<string, Value>, tried: ReadonlySet<string>): Record<string, Value> {
-  const touched = admDiff(drawn, typed)
-  return Object.fromEntries(Object.entries(typed).filter(([key]) => key in touched || tried.has(key)))
-}
 
 /** What has changed. */
 export function admDiff<Value>(before: Record<string, unknown>, now: Record<string, Value>): Record<string, Value> {

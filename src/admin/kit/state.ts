@@ -8,6 +8,10 @@ export interface KitOverlay extends SheetOverlay {
   _adm?: true
   /** How Back brings this sheet back, read anew. */
   _reopen?: (() => unknown) | null
+  /** What it has sent may still land: only this drawing knows how to put that right. */
+  _sent?: boolean
+  /** Reads it anew and draws it in its place; answers the new drawing, if there is one. */
+  _renew?: () => Promise<KitOverlay | undefined>
   /** Asks before changes are lost. */
   _guard?: boolean
   /** The form as it was when it was drawn or saved. */

@@ -16,8 +16,8 @@ const listsOf = (overlay: Element): Written[] => $$('.adm-list', overlay).map(({
   id, get value() { return JSON.stringify(admListVal(id)) }, set value(rows) { admListFill(id, JSON.parse(rows)) },
 }))
 
-/** Once the form is drawn. `form` names it, and whom or what it is about. */
-export function keepWords(overlay: KitOverlay, form: string): void {
+/** Once the form is drawn. `form` names it, and whom or what it is about. Who `has` seen the words all along isn't told of them. */
+export function keepWords(overlay: KitOverlay, form: string, has = false): void {
   const written = (): Written[] => [...fieldsOf(overlay), ...listsOf(overlay)]
   const drawn = Object.fromEntries(written().map(({ id, value }) => [id, value])), left = leftIn(form)
   overlay._words = form
@@ -28,5 +28,5 @@ export function keepWords(overlay: KitOverlay, form: string): void {
   const back = written().filter(({ id, value }) => left[id]?.[0] === value)
   for (const one of back) one.value = left[one.id]![1]
   for (const { id } of back) $(`#${CSS.escape(id)}`, overlay)!.dispatchEvent(new Event('input', { bubbles: true }))
-  if (back.length) toast('نوشتهٔ ناتمامت برگشت')
+  if (back.length && !has) toast('نوشتهٔ ناتمامت برگشت')
 }

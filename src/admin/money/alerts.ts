@@ -4,7 +4,7 @@ import { dayKey, faNum, fmtFullDate, fmtTime } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
-import { admLoad, admOpen, admRe, admSave, openSheet } from '../kit'
+import { admLoad, admOpen, admRe, admRenew, admSave, openSheet } from '../kit'
 import { refreshAdminNeed, updateAdminBadge } from '../tab/badge'
 
 export interface SystemAlert { kind: string; who?: string; text: string; created_at: number; seen: boolean; user_id?: number }
@@ -64,7 +64,7 @@ export function adminAlertsSheet(wanted?: unknown): Promise<unknown> {
           void refreshAdminNeed()
           return true
         }, { busy: '…', fail: 'انجام نشد', ok: '', back: false }).then(done => {
-          if (done && overlay.isConnected) void admRe(() => adminAlertsSheet(kind))
+          if (done && overlay.isConnected) void admRenew()
         })
       },
     }

@@ -2,7 +2,8 @@
 import { $ } from '../../core/dom'
 import { faNum, fmtToman } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
-import { admDiff, admFold, admMoney, admMoneyVal, admNum, admNumVal, admSave, admSaveSettings, admSwitch, admSwOn, type ServerSettings } from '../kit'
+import { api } from '../../core/net/api'
+import { admDanger, admFaGroup, admFold, admMoney, admMoneyVal, admNum, admNumVal, admRenew, admSave, admSwitch, admSwOn, readFirst, settingsWriter, type ServerSettings } from '../kit'
 import type { AutoApproval, TopupList } from './topup-records'
 
 const USUAL_MINUTES = 15
@@ -22,16 +23,24 @@ export function autoApprovalFold(auto: AutoApproval): Markup {
 }
 
 const settingsOf = ({ on, min, max }: AutoApproval): ServerSettings => ({ receipt_autoapprove: on ? '1' : '0', receipt_autoapprove_min: String(min), receipt_autoapprove_max: String(max) })
+const typed = (): AutoApproval => ({ on: admSwOn('aaOn'), min: Math.floor(admNumVal('aaMin') ?? 0) || USUAL_MINUTES, max: admMoneyVal('aaMax') })
 
-/** `auto` takes what was saved. */
+/** Receipts that wait already are credited within a minute, and for good. */
+async function sureOf({ receipt_autoapprove: on, receipt_autoapprove_min: min, receipt_autoapprove_max: max }: ServerSettings): Promise<boolean> {
+  if (on !== '1') return true
+  const { n, sum } = await readFirst(() => api<{ n: number; sum: number }>(`/admin/topups/due?min=${min}&max=${max}`))
+  return !n || admDanger({
+    title: `${faNum(n)} رسید ندیده تأیید شود؟`, ok: 'تأیید شوند',
+    body: `با این تنظیم، ${faNum(n)} رسیدی که الان منتظر است تا یک دقیقهٔ دیگر خودکار تأیید می‌شود: جمعاً ${admFaGroup(sum)} تومان به کیف‌پولِ مشتری‌ها می‌رود و برنمی‌گردد.`,
+  })
+}
+
 export function wireAutoApproval(panel: HTMLElement, auto: AutoApproval): void {
-  const button = $<HTMLButtonElement>('[data-save-auto]', panel)!, state = $('#aaFold > summary > span', panel)!
-  button.onclick = () => void admSave(button, async () => {
-    const now: AutoApproval = { on: admSwOn('aaOn'), min: Math.floor(admNumVal('aaMin') ?? 0) || USUAL_MINUTES, max: admMoneyVal('aaMax') }
-    const changed = admDiff(settingsOf(auto), settingsOf(now))
-    if (Object.keys(changed).length) await admSaveSettings(changed)
-    Object.assign(auto, now)
-    state.textContent = inWords(auto)
-    state.classList.toggle('on', auto.on)
-  }, { ok: 'تأییدِ خودکار ذخیره شد ✅', back: false })
+  const button = $<HTMLButtonElement>('[data-save-auto]', panel)!
+  const write = settingsWriter(auto, {
+    read: async () => autoApprovalOf((await api<TopupList>('/admin/topups?status=pending')).autoapprove),
+    values: () => settingsOf(typed()), stored: settingsOf, names: { receipt_autoapprove: 'تأییدِ خودکار', receipt_autoapprove_min: 'زمانِ تأییدِ خودکار', receipt_autoapprove_max: 'سقفِ تأییدِ خودکار' },
+    ask: (changes, now) => !Object.keys(changes).length || sureOf({ ...now, ...changes }),
+  })
+  button.onclick = () => void admSave(button, write, { ok: 'تأییدِ خودکار ذخیره شد ✅', then: admRenew })
 }

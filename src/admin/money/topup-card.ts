@@ -27,12 +27,13 @@ export function topupCard(topup: AdminTopup, status: TopupStatus, auto: AutoAppr
   const due = at + auto.min * MINUTE, isPending = status === 'pending'
   return admQueueCard({
     user: { ...topup, id: topup.user_id }, attrs: html` data-topup="${id}" data-find="${topup.display_name} @${topup.username}"`,
-    time: admAgo(at) + (reviewed ? ` · بررسی: ${admAgo(reviewed)}` : ''), amount: fmtToman(amount),
+    time: admAgo(at), amount: fmtToman(amount),
     lines: [
       payment(topup),
       txid && html`<span class="ltr one-line adm-txid">${txid}</span>${admCopyBtn(txid)}`,
       words && html`<span>رسید: <bdi>${words}</bdi></span>`,
       reviewer && html`<span>${status === 'rejected' ? '✕ رد' : '✔ تأیید'} توسطِ <bdi>${reviewer}</bdi></span>`,
+      !!reviewed && html`<span class="muted">بررسی: ${admAgo(reviewed)}</span>`,
       !receipt && !byCoin(topup) && html`<span class="muted">بدونِ عکسِ رسید</span>`,
       isPending && auto.on && receipt && html`<span class="adm-due warn" data-due="${due}">${admAaText(due)}</span>`,
     ],

@@ -126,8 +126,15 @@ test('the other tabs count what waits too, and are searched in place', async () 
   expect($('#tuTabs')!.dataset.v).toBe('pending')
 })
 
-test('automatic approval: an empty time is the usual one, and the closed head says what holds', async () => {
+test('automatic approval: an empty time is the usual one, the closed head says what holds, and what waits already is asked about', async () => {
   await open([])
+  const auto = { on: true, min: 15, max: 0 }, waiting = { n: 0, sum: 0 }
+  server['/admin/topups?status=pending'] = { autoapprove: auto }
+  server['/admin/settings'] = () => {
+    const { receipt_autoapprove: on, receipt_autoapprove_min: min } = sent.at(-1)![1] as Record<string, string>
+    Object.assign(auto, on && { on: on === '1' }, min && { min: Number(min) })
+  }
+  for (const min of [15, 40]) server[`/admin/topups/due?min=${min}&max=0`] = waiting
   for (const minutes of ['۴۰', '']) {
     await type('#aaMin', minutes)
     await tap('[data-save-auto]')
@@ -136,4 +143,11 @@ test('automatic approval: an empty time is the usual one, and the closed head sa
   await tap('#aaOn')
   await tap('[data-save-auto]')
   expect([$('#aaFold summary > span')!.textContent, $('#aaFold summary > .on')]).toEqual(['خاموش', null])
+
+  Object.assign(waiting, { n: 43, sum: 8_057_000 })
+  for (const yes of [false, true]) {
+    if (!yes) await tap('#aaOn')
+    await tap('[data-save-auto]')
+    expect([await reply(yes), auto.on]).toEqual([expect.stringMatching(/۴۳ رسید[^]*۸٬۰۵۷٬۰۰۰ تومان/), yes])
+  }
 })

@@ -7,7 +7,7 @@ import { busyButton } from '../../core/ui/busy'
 import { uiConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
 import {
-  admAskDiscard, admCollapse, admEmptyIfNone, admFaGroup, admIsDirty, admLoad, admName, admOpen, admRe, admSeg, admSegSet, admSrv, tellAdmin, type AdminSheetSpec, type KitOverlay,
+  admAskDiscard, admCollapse, admEmptyIfNone, admFaGroup, admIsDirty, admLoad, admName, admOpen, admRe, admRenew, admSeg, admSegSet, admSrv, tellAdmin, type AdminSheetSpec, type KitOverlay,
 } from '../kit'
 import { refreshAdminNeed } from '../tab/badge'
 import { autoApprovalFold, autoApprovalOf, wireAutoApproval } from './auto-approval'
@@ -55,7 +55,8 @@ export function admTopupsView(status: TopupStatus, { topups = [], autoapprove }:
         fill($('.adm-sum', panel)!, html`${summary(pending)}`)
         admCollapse($(`[data-topup="${topup.id}"]`, list), () => {
           admEmptyIfNone(list, NOTHING_WAITS)
-          if (!pending.size) void lookForMore(overlay)
+          // Others may have come since the list was read.
+          if (!pending.size) void admRenew()
         })
       }
       // A tap tries it again at full size.
@@ -71,12 +72,6 @@ export function admTopupsView(status: TopupStatus, { topups = [], autoapprove }:
       })
     },
   }
-}
-
-/** Others may have come since the list was read. */
-async function lookForMore(overlay: KitOverlay): Promise<void> {
-  const { topups = [] } = await read('pending').catch((): TopupList => ({ /* the next opening reads it */ }))
-  if (topups.length && overlay.isConnected && !admIsDirty(overlay)) void admRe(() => adminTopupsSheet())
 }
 
 function wireTabs(panel: HTMLElement, overlay: KitOverlay, status: TopupStatus): void {

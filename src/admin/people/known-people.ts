@@ -1,15 +1,32 @@
-// What stands on screen learns what a deed has changed: the list of people, and the file of the one it concerns.
-import { $ } from '../../core/dom'
+// What stands on screen learns what a deed has changed, or what was just read: the lists of people, and the file of the one it concerns.
+import { $, $$ } from '../../core/dom'
+import { element } from '../../core/markup'
 import { S } from '../../core/state'
-import { admRe, openSheet, openTool } from '../kit'
+import { admRenew, openSheet } from '../kit'
+import { adminUserRow } from '../registry/person-row'
+import { foundPeople } from '../registry/search'
 import type { AdminUserEntry } from '../types'
+import type { AdminUserDetail } from './records'
 
 const redraw = (): void => { $('#admUserList')?.dispatchEvent(new Event('adm-people')) }
 
-/** The list and what a search in it has found are two readings. */
-export function admPatchUser(id: number, change: Partial<AdminUserEntry>): void {
-  for (const list of [S.adminUsers, S.admUsersUi?.found?.users]) Object.assign(list?.find(user => user.id === id) ?? {}, change)
+/** The list, what a search in it has found, and what the search over everything has found are three readings. */
+export function admPatchUser(id: number, given: Partial<AdminUserEntry>): void {
+  const change = Object.fromEntries(Object.entries(given).filter(([, value]) => value !== undefined))
+  const known = [S.adminUsers, S.admUsersUi?.found?.users, foundPeople()].flatMap(list => list?.find(user => user.id === id) ?? [])
+  if (known.every(user => Object.entries(change).every(([key, value]) => user[key as keyof AdminUserEntry] === value))) return
+  for (const user of known) Object.assign(user, change)
+  for (const row of $$(`#admResults [data-uid="${id}"]`)) row.replaceChildren(...element(adminUserRow(known.at(-1)!)).childNodes)
   redraw()
+}
+
+/** Their file was read: their row says the same. */
+export function learnUser({ user, online, limits, client = {}, push: { fcm = 0, web = 0 } = {} }: AdminUserDetail): void {
+  const { id, display_name, username, avatar, phone, role, status } = user, { kind = '', version = '', notif = '', net = '' } = client
+  admPatchUser(id, {
+    display_name, username, avatar, phone, role, status: status as AdminUserEntry['status'], online, kind, version, notif: notif as AdminUserEntry['notif'], net, has_push: fcm + web > 0,
+    ...limits && { pro_until: limits.pro.active ? limits.pro.until! : 0 },
+  })
 }
 
 export function forgetUser(id: number): void {
@@ -21,10 +38,10 @@ export function forgetUser(id: number): void {
 
 /** Reads a person's file anew if it is the one on screen: also for what ends after one has gone back to it. */
 export function refreshFile(id: number): void {
-  if (openSheet()?.dataset.uid === String(id)) void admRe(() => openTool('adminUserSheet', { id }))
+  if (openSheet()?.dataset.uid === String(id)) void admRenew()
 }
 
 /** The same for a service's. */
 export function refreshService(id: number): void {
-  if (openSheet()?.dataset.svc === String(id)) void admRe(() => openTool('adminServiceSheet', id))
+  if (openSheet()?.dataset.svc === String(id)) void admRenew()
 }

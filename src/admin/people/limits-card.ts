@@ -2,7 +2,7 @@
 import { faNum, fmtBytes, fmtFullDate, fmtToman, listTime } from '../../core/format'
 import { $$ } from '../../core/dom'
 import { html, type Markup } from '../../core/markup'
-import { api, type ApiError } from '../../core/net/api'
+import { api } from '../../core/net/api'
 import { busyButton } from '../../core/ui/busy'
 import { I, icon } from '../../core/ui/icons'
 import { uiConfirm } from '../../core/ui/questions'
@@ -62,12 +62,8 @@ async function revoke({ user, limits }: AdminUserDetail, button: HTMLButtonEleme
     try {
       const { silent } = await api<{ silent?: boolean }>(`/admin/users/${user.id}/pro`, { method: 'POST', body: { action: 'revoke', from: limits!.pro.until } })
       toast(silent ? 'پرو لغو شد (اعلانی نرفت)' : 'پرو لغو شد')
-    } catch (failure) {
-      tellAdmin(failure)
-      // Days that were bought meanwhile stand in the file.
-      if ((failure as Partial<ApiError>).status !== 409) return
-    }
-    refreshFile(user.id)
+      refreshFile(user.id)
+    } catch (failure) { tellAdmin(failure) }
   })
 }
 

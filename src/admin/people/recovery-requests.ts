@@ -45,8 +45,8 @@ const isolated = (name: string): string => `\u2066@${name}\u2069`
 
 function codeBox(name: string, code: string, delivered?: boolean): Markup {
   const shown = html`<div class="adm-code"><b class="ltr">${code}</b>${admCopyBtn(code)}</div>`
-  return delivered ? html`<div class="adm-goods"><b>✅ تأیید شد — رمزِ موقت خودکار به گوشیِ ${name} فرستاده شد</b><p>لازم نیست کاری بکنی. اگر زنگ زد و به دستش نرسیده بود، این رمزِ موقت را بخوان:</p>${admFold('نمایشِ رمزِ موقت', shown)}</div>`
-    : html`<div class="adm-goods"><b>رمزِ موقت صادر شد</b>${shown}<p>این رمزِ موقت را به کاربر برسان؛ در «رمزم یادم نیست ← رمز موقت / کد دارم» واردش می‌کند. فقط یک بار کار می‌کند.</p></div>`
+  return delivered ? html`<div class="adm-goods" data-once><b>✅ تأیید شد — رمزِ موقت خودکار به گوشیِ ${name} فرستاده شد</b><p>لازم نیست کاری بکنی. اگر زنگ زد و به دستش نرسیده بود، این رمزِ موقت را بخوان:</p>${admFold('نمایشِ رمزِ موقت', shown)}</div>`
+    : html`<div class="adm-goods" data-once><b>رمزِ موقت صادر شد</b>${shown}<p>این رمزِ موقت را به کاربر برسان؛ در «رمزم یادم نیست ← رمز موقت / کد دارم» واردش می‌کند. فقط یک بار کار می‌کند.</p></div>`
 }
 
 async function act(deed: string, { id, username, auto }: Request, button: HTMLButtonElement, element: HTMLElement): Promise<void> {

@@ -3,9 +3,11 @@ import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
+import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 import { admAgo, admDanger, admEmptyIfNone, admFold, admLoad, admQueueCard, admUndoToast, tellAdmin } from '../kit'
 import { refreshAdminNeed } from '../tab/badge'
+import { admPatchUser } from './known-people'
 import { finish, onDeed, settle } from './queue'
 
 interface Report {
@@ -67,6 +69,8 @@ async function act(deed: string, report: Report, button: HTMLButtonElement, elem
     ? admDanger({ title: `${name} مسدود شود؟`, body: 'از همهٔ دستگاه‌هایش بیرون می‌رود و دیگر نمی‌تواند وارد شود. بعداً از پرونده‌اش برمی‌گردد.', ok: 'مسدود کن' })
     : admDanger({ title: `پیامِ ${name} حذف شود؟`, body: 'برای همه پاک می‌شود و برنمی‌گردد. گزارش هم بسته می‌شود.', ok: 'حذف پیام' }))
   if (sure) await settle(button, () => resolve(report.id, deed), () => {
+    const banned = isBan && S.adminUsers?.find(({ username }) => username === report.target_user)
+    if (banned) admPatchUser(banned.id, { status: 'banned' })
     toast(isBan ? `${name} مسدود شد ✅` : `پیامِ ${name} حذف شد ✅`)
     finish(element, NONE)
   })

@@ -3,13 +3,14 @@ import { serverNow } from '../../core/clock'
 import { $ } from '../../core/dom'
 import { faNum, fmtFullDate } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
-import { api, type ApiError } from '../../core/net/api'
+import { api } from '../../core/net/api'
 import { busyButton } from '../../core/ui/busy'
 import { icon } from '../../core/ui/icons'
 import { renderQR } from '../../core/ui/qr'
 import { toast } from '../../core/ui/toast'
 import type { Service, ServiceLive } from '../../store/records'
-import { ADM, admBack, admClose, admDanger, admLoad, admOpen, admRe, admSec, admUndoToast, openSheet, outcomeOpen, tellAdmin } from '../kit'
+import { ADM, admBack, admClose, admDanger, admLoad, admOpen, admSec, admUndoToast, tellAdmin } from '../kit'
+import { refreshService } from './known-people'
 import { facts, serviceFacts } from './facts'
 import { adminEditServiceSheet, adminSvcRefundSheet, adminSvcRenewSheet } from './service-forms'
 
@@ -56,7 +57,7 @@ export function adminServiceSheet(id: number, gone?: () => unknown): unknown {
     overlay.dataset.svc = String(id)
     return {
       title: `سرویسِ ${answer.service.email}`, guard: false, body: body(answer),
-      onMount: panel => wire(panel, answer, () => { if (openSheet()?.dataset.svc === String(id)) void admRe(reopen) }, gone),
+      onMount: panel => wire(panel, answer, () => refreshService(id), gone),
     }
   }, { reopen })
 }
@@ -99,11 +100,7 @@ function wire(panel: HTMLElement, { service, live }: Answer, refresh: () => void
     if (!button) return
     if (children[deed]) return void admOpen(children[deed])
     void busyButton(button, '', async () => {
-      try { await deeds[deed]!() } catch (failure) {
-        tellAdmin(failure)
-        // What became of it stands in the file, and so does what its owner has done to it meanwhile.
-        if (outcomeOpen(failure) || (failure as Partial<ApiError>).status === 409) refresh()
-      }
+      try { await deeds[deed]!() } catch (failure) { tellAdmin(failure) }
     })
   }
   const qr = $('[data-qr]', panel)

@@ -9,7 +9,7 @@ import { I, icon } from '../../core/ui/icons'
 import { ADM, admCopyBtn, admLoad, admName, admOpen, admSeg, openTool, type AdminSheetSpec } from '../kit'
 import { adminUserActivity } from '../registry/activity-tab'
 import { admUserBan } from './account-deeds'
-import { refreshFile } from './known-people'
+import { learnUser, refreshFile } from './known-people'
 import { adminUserMenu } from './more-menu'
 import type { AdminUserDetail, Person } from './records'
 import { admMessageSheet } from './message-sheet'
@@ -25,6 +25,7 @@ export function adminUserSheet(user: { id?: number } | undefined): unknown {
   if (!(id > 0)) return undefined
   return admLoad('پروندهٔ کاربر', () => api<AdminUserDetail>(`/admin/users/${id}/detail`), (detail, overlay) => {
     overlay.dataset.uid = String(id)
+    learnUser(detail)
     return admUserView(detail)
   }, { reopen: () => adminUserSheet({ id }) })
 }

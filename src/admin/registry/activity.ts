@@ -70,6 +70,14 @@ function logReader(panel: HTMLElement, path: string, filter: Filter): () => void
     return filtered ? 'چیزی با این فیلتر پیدا نشد' : 'هنوز فعالیتی ثبت نشده'
   }
 
+  const offerMore = (words: string): void => {
+    fill(end, html`<button type="button" class="button soft">${words}</button>`)
+    end.firstElementChild!.addEventListener('click', () => {
+      unasked = 0
+      void more()
+    })
+  }
+
   async function more(): Promise<void> {
     if (reading || done || !panel.isConnected) return
     const mine = reading = {}, isOver = (): boolean => reading !== mine || !panel.isConnected
@@ -78,9 +86,7 @@ function logReader(panel: HTMLElement, path: string, filter: Filter): () => void
     try { page = await api<ActivityPage>(path + queryOf(filter, next)) } catch (failure) {
       if (isOver()) return
       reading = undefined
-      fill(end, html`<button type="button" class="button soft">${wordsOf(failure, 'خطا')} — دوباره</button>`)
-      end.firstElementChild!.addEventListener('click', () => void more())
-      return
+      return offerMore(`${wordsOf(failure, 'خطا')} — دوباره`)
     }
     if (isOver()) return
     reading = undefined
@@ -89,12 +95,13 @@ function logReader(panel: HTMLElement, path: string, filter: Filter): () => void
     done = !next
     end.textContent = ending()
     if (page.keep_days) retention($('.adm-keep', panel)!, page.keep_days, startOver)
-    if (!done && unasked++ < MOST_UNASKED) requestAnimationFrame(readAhead)
+    if (done) return
+    if (unasked++ < MOST_UNASKED) requestAnimationFrame(readAhead)
+    else if (isNear()) offerMore('در قدیمی‌تر‌ها هم بگرد')
   }
 
-  function readAhead(): void {
-    if (end.getBoundingClientRect().top < body.getBoundingClientRect().bottom + AHEAD_PX) void more()
-  }
+  const isNear = (): boolean => end.getBoundingClientRect().top < body.getBoundingClientRect().bottom + AHEAD_PX
+  function readAhead(): void { if (isNear()) void more() }
 
   function startOver(): void {
     reading = next = undefined

@@ -1,15 +1,16 @@
 // One search over tools, people and services. While it holds words, what it finds takes the page's place.
-import { $ } from '../../core/dom'
+import { $, $$ } from '../../core/dom'
 import { faNum } from '../../core/format'
-import { fill, html, NOTHING, type Markup } from '../../core/markup'
+import { element, fill, html, NOTHING, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { beginOpening, type Opening } from '../../core/opening'
 import { S } from '../../core/state'
 import { icon } from '../../core/ui/icons'
 import { admName, markOpened, openTool, type AnyUser } from '../kit'
+import { admFetchHome } from '../tab/badge'
 import type { AdminUserEntry } from '../types'
 import { admSvcQ, admToolHits, admUserQ } from './finding'
-import { admBusy, admIcon, admOpenTool, admRowHtml } from './opening'
+import { admBusy, admIcon, admOpenTool, admRowHtml, admTool } from './opening'
 import { personMatcher } from './person-match'
 import { adminUserRow } from './person-row'
 
@@ -20,12 +21,25 @@ const ADM_SVC_STATE: Record<string, string | undefined> = {
 }
 const PAUSE_MS = 300, MOST_PEOPLE = 5
 let pause: ReturnType<typeof setTimeout> | undefined, people: AdminUserEntry[] = []
+/** Who was found last. */
+export const foundPeople = (): readonly AdminUserEntry[] => people
 
 const block = (title: string, content: Markup): Markup => html`<div class="section-head"><h2>${title}</h2></div>${content}`
 
 function serviceRow({ id, email, status, user }: FoundService): Markup {
   return html`<div class="rows"><button type="button" class="row adm-tool" data-service="${id}" data-opens="service-${id}"><span class="mark-box">${admIcon('box')}</span><span class="row-body"><span class="row-title"><span class="ltr">${email}</span></span><span class="row-line"><bdi dir="rtl">سرویس ${
     faNum(id)}</bdi> · <bdi dir="rtl">${admName(user)}</bdi> · <bdi dir="rtl">${ADM_SVC_STATE[status] ?? status}</bdi></span></span>${icon('chevron-right')}</button></div>`
+}
+
+/** Reads what waits at the tools that were found and whether they are switched on. The rows stay, and with them the keyboard's place. */
+export async function freshenTools(): Promise<void> {
+  const results = $('#admResults')
+  if (!results || results.hidden) return
+  const home = await admFetchHome()
+  for (const row of $$('[data-tool]', results)) {
+    const tool = home && admTool(row.dataset.tool!)
+    if (tool && !row.matches(':active')) row.replaceChildren(...element(admRowHtml(tool, home)).childNodes)
+  }
 }
 
 /** Takes all that stands in the box, at every change. */
@@ -38,11 +52,12 @@ export function admSearch(text: string): void {
   results.hidden = !words
   if (!words) return fill(results, NOTHING)
 
-  const tools = admToolHits(words), user = admUserQ(words), service = admSvcQ(words), seeksPeople = user.length > 1 || /^\d$/.test(user)
+  const had = $('[data-tool]', results), tools = admToolHits(words), user = admUserQ(words), service = admSvcQ(words), seeksPeople = user.length > 1 || /^\d$/.test(user)
   fill(results, html`${tools.length > 0 && block('بخش‌ها', html`<div class="rows">${tools.map(tool => admRowHtml(tool, S.adminHome))}</div>`)}
     <div data-people>${seeksPeople && block('کاربران', html`<p class="adm-note" role="status">در حال جستجو…</p>`)}</div><div data-found-service></div>
     <p class="adm-none" role="status" hidden>چیزی پیدا نشد. اسم، یوزرنیم، شماره موبایل یا اسم یک بخش را بنویس.</p>`)
   markOpened(results)
+  if (tools.length && !had) void freshenTools()
 
   const lookups = [...seeksPeople ? [() => findPeople(user, results, search)] : [], ...service ? [() => findService(service, results, search)] : []]
   let waiting = lookups.length, found = tools.length

@@ -59,7 +59,15 @@ function sought({ q, filt, found }: NonNullable<typeof S.admUsersUi>): AdminUser
   return S.adminUsers?.filter(user => keeps(user) && isSought(user))
 }
 
-/** `view` is the console's page; `renew` reads and draws it anew, `read` brings the people if nobody does already. */
+/** All who stand out, such as staff, are listed however many there are. Of the others only the newest: how many there are in all is known without them. */
+const LISTED_WHOLE = ['online', 'pro', 'admin', 'reseller', 'banned']
+function countOf(kept: number, { q, filt }: NonNullable<typeof S.admUsersUi>): string {
+  const listed = S.adminUsers?.length ?? 0, all = S.adminOverview?.kpis?.users ?? 0
+  if (q || listed < LIST_FULL || all <= listed || LISTED_WHOLE.includes(filt)) return faNum(kept)
+  return filt === 'all' ? faNum(all) : `دست‌کم ${faNum(kept)}`
+}
+
+/** `view` is the console's page; `renew` reads and draws it anew, `read` brings the people unless that has just been done. */
 export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => void, read?: () => void): void {
   const ui = S.admUsersUi ??= { q: '', filt: 'all' }
   ui.found = undefined
@@ -87,7 +95,7 @@ export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => v
       fill(list, admSkel())
       return read?.()
     }
-    $('#admUserCount', pane)!.textContent = `کاربران (${faNum(kept.length)})`
+    $('#admUserCount', pane)!.textContent = `کاربران (${countOf(kept.length, ui)})`
     shown = kept.slice(0, MOST_ROWS)
     fill(list, shown.length ? html`<div class="rows">${shown.map(user => adminUserRow(user, chosen?.has(user.id)))}</div>` : html`<p class="adm-none">کاربری پیدا نشد</p>`)
     markOpened(list)
@@ -110,13 +118,17 @@ export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => v
     ui.q = search.value.trim()
     find()
   }
+  search.onfocus = () => read?.()
   $('#admUserFilt', pane)!.onclick = ({ target }) => {
     const key = (target as Element).closest<HTMLElement>('[data-k]')?.dataset.k
     if (!key) return
     ui.filt = key
     draw()
+    read?.()
   }
-  list.addEventListener('adm-people', draw)
+  // Under a finger a row stays what it is: its tap would be lost.
+  const redraw = (): void => { if (list.matches(':active')) setTimeout(redraw, PAUSE_MS); else draw() }
+  list.addEventListener('adm-people', redraw)
   choose.onclick = () => {
     chosen = chosen ? undefined : new Set()
     draw()

@@ -6,7 +6,7 @@ import { api } from '../../core/net/api'
 import { NATIVE } from '../../core/shell'
 import { SET_IC, I } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
-import { admAgo, admErr, admLoad, admRe, admSave, admSec, longCall } from '../kit'
+import { admAgo, admErr, admLoad, admRenew, admSave, admSec, longCall } from '../kit'
 import { admMoveHtml, admMoveWire, ONLY_IN_BROWSER, startDownload, type MoveState } from './move'
 
 interface Outside { enabled?: boolean; last_snapshot?: { at: number; ok: boolean } }
@@ -32,12 +32,12 @@ export function adminBackupsSheet(): Promise<unknown> {
       ${admMoveHtml(move)}`,
     foot: html`<button type="button" class="button main adm-primary">${SET_IC.backup}ساخت پشتیبان</button>`,
     onMount: panel => {
-      const button = $<HTMLButtonElement>('.adm-primary', panel)!, send = $<HTMLButtonElement>('[data-outside]', panel)!, again = (): unknown => admRe(adminBackupsSheet)
-      button.onclick = () => void admSave(button, () => longCall('/admin/backups', { method: 'POST' }), { busy: 'در حال ساخت…', fail: 'ساخته نشد', ok: 'پشتیبان ساخته شد ✅', then: again })
+      const button = $<HTMLButtonElement>('.adm-primary', panel)!, send = $<HTMLButtonElement>('[data-outside]', panel)!
+      button.onclick = () => void admSave(button, () => longCall('/admin/backups', { method: 'POST' }), { busy: 'در حال ساخت…', fail: 'ساخته نشد', ok: 'پشتیبان ساخته شد ✅', then: admRenew })
       send.onclick = () => void admSave(send, async () => {
         const { ok, error } = await longCall<{ ok?: boolean; error?: string }>('/admin/backups/supabase', { method: 'POST' })
         if (ok === false) throw admErr(error || 'ناموفق')
-      }, { busy: 'در حال ارسال…', fail: 'نرفت', ok: 'به پشتیبانِ بیرونی رفت ✅', then: again })
+      }, { busy: 'در حال ارسال…', fail: 'نرفت', ok: 'به پشتیبانِ بیرونی رفت ✅', then: admRenew })
       for (const download of $$('[data-file]', panel)) download.onclick = () => {
         if (NATIVE) toast(ONLY_IN_BROWSER())
         else startDownload(`/api/admin/backups/${encodeURIComponent(download.dataset.file!)}`)

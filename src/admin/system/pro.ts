@@ -54,14 +54,15 @@ function warnings(settings: ServerSettings): Markup {
   return html`${words.filter(Boolean).map(text => html`<p class="adm-warn warn adm-after">${text}</p>`)}`
 }
 
+const kbpsIn = ({ intl_video_kbps, defaults }: Calls): string => intl_video_kbps || String(defaults?.intl_video_kbps ?? USUAL_KBPS)
+
 function advanced({ settings, geo_loaded, calls }: Pro): Markup {
-  const kbps = calls?.intl_video_kbps || String(calls?.defaults?.intl_video_kbps ?? USUAL_KBPS)
   return html`${admField('net_gateway_ips', 'آدرس‌های درگاه خارج', settings.net_gateway_ips, { ltr: true, max: 300, ph: '10.8.0.0/24', hint: 'آدرس یا بازه، با ویرگول جدا. هر کس از این‌ها بیاید «خارج از ایران» حساب می‌شود، حتی اگر آدرسِ اولش ایرانی باشد.' })}${
     geo_loaded === false && html`<p class="adm-warn bad">فهرستِ آی‌پی‌های ایران روی سرور بارگذاری نشد — فعلاً همه «داخل» حساب می‌شوند.</p>`}${
     calls && html`${admSec('تماس با بیرون از ایران', 'برای روزهای قطعی؛ به تماسِ داخلی دست نمی‌خورد.')}${
       admField('turn_gateway', 'درِ TURNِ درگاهِ خارج', calls.turn_gateway, { ltr: true, max: 120, ph: 'gateway.example:3478', hint: 'هنگامِ قطعی، کسی که خارج است به TURNِ داخلِ ایران نمی‌رسد؛ درگاهِ خارج همین پورت را به سرور می‌رساند. این در فقط به کاربرانِ خارج داده می‌شود. خالی = خاموش.' })}${
       calls.turn_ready === false && html`<p class="adm-warn bad">رمزِ TURN (turn_secret) روی سرور ست نشده — این در به هیچ‌کس داده نمی‌شود.</p>`}${
-      admNum('intl_video_kbps', kbps, { label: 'سقفِ تصویرِ تماسِ دونفره با خارج', unit: 'کیلوبیت', unlimitedLabel: 'بی‌سقف', hint: 'این تصویر از تونل می‌گذرد؛ سقف، تصویر را سبک و صدا را بی‌وقفه نگه می‌دارد. پیش‌فرض ۴۰۰، بین ۵۰ تا ۴۰۰۰.' })}`}
+      admNum('intl_video_kbps', kbpsIn(calls), { label: 'سقفِ تصویرِ تماسِ دونفره با خارج', unit: 'کیلوبیت', unlimitedLabel: 'بی‌سقف', hint: 'این تصویر از تونل می‌گذرد؛ سقف، تصویر را سبک و صدا را بی‌وقفه نگه می‌دارد. پیش‌فرض ۴۰۰، بین ۵۰ تا ۴۰۰۰.' })}`}
     ${admSec('صفر کردنِ مصرفِ همه')}<div class="buttons"><button type="button" class="button no" data-reset="media">فایلِ این ماه</button><button type="button" class="button no" data-reset="calls">تماسِ این ماه</button></div>`
 }
 
@@ -103,8 +104,9 @@ function values({ calls }: Pro): ServerSettings {
 }
 
 /** The lists as the form writes them; everything else is kept as it is sent. */
-const kept = ({ settings }: Pro): ServerSettings => ({
+const kept = ({ settings, calls }: Pro): ServerSettings => ({
   ...settings, pro_plans: JSON.stringify(stored(settings).map(({ label = '', days, price, tag = '' }) => ({ label, days, price, tag }))), pro_perks: perksIn(settings).join('\n'),
+  ...calls && { turn_gateway: calls.turn_gateway ?? '', intl_video_kbps: kbpsIn(calls) },
 })
 
 function check(withCalls: boolean): void {

@@ -2,10 +2,9 @@
 import { $ } from '../../core/dom'
 import { fill, html, NOTHING, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
-import { busyButton } from '../../core/ui/busy'
 import { uiConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
-import { admSec, whyFailed } from '../kit'
+import { admAct, admSec } from '../kit'
 import type { ServerTunnelStatus } from './tunnel-words'
 
 interface TransparentStatus { active?: boolean | string; keep?: string; exit_ip?: string; family_only?: boolean }
@@ -29,7 +28,23 @@ function controls(on: boolean, family: boolean, kept: boolean): Markup {
 
 const ASK = 'حالتِ شفاف روشن شود؟:\n\nهمهٔ ترافیکِ خودِ سرور از تونلِ پولی (سفید) رد می‌شود — برای اعلان‌ها و ربات لازم نیست. ورودِ کاربران و SSH از تونل رد نمی‌شود و اگر تونل بیفتد خودکار برمی‌گردد.'
 
-/** Reads the state anew and offers what fits it. */
+const DEEDS: Record<string, () => Promise<unknown>> = {
+  on: async () => {
+    if (!await uiConfirm(ASK, { ok: 'روشن کن', danger: false })) return false
+    const { exit_ip } = await api<{ exit_ip?: string }>('/admin/transparent/on', { method: 'POST' })
+    toast(`روشن شد — آی‌پیِ خروجی: ${exit_ip || '?'}`)
+  },
+  keep: async () => {
+    await api('/admin/transparent/keep', { method: 'POST' })
+    toast('تثبیت شد ✅')
+  },
+  off: async () => {
+    await api('/admin/transparent/off', { method: 'POST' })
+    toast('خاموش شد')
+  },
+}
+
+/** Reads the state and offers what fits it. */
 export async function refreshTransparent(panel: HTMLElement, tunnel: ServerTunnelStatus): Promise<void> {
   const state = $('#tpState', panel)!, place = $('#tpAct', panel)!
   state.textContent = 'در حال بررسی…'
@@ -44,28 +59,8 @@ export async function refreshTransparent(panel: HTMLElement, tunnel: ServerTunne
   fill(state, on ? html`روشن · آی‌پیِ خروجی <span class="ltr">${now.exit_ip || '?'}</span>${kept && ' · تثبیت‌شده'}` : html`خاموش (حالتِ عادی)`)
   fill(place, controls(on, !!(now.family_only || tunnel.family_only), kept))
 
-  const WORK: Record<string, () => Promise<void>> = {
-    on: async () => {
-      if (!await uiConfirm(ASK, { ok: 'روشن کن', danger: false })) return
-      const { exit_ip } = await api<{ exit_ip?: string }>('/admin/transparent/on', { method: 'POST' })
-      toast(`روشن شد — آی‌پیِ خروجی: ${exit_ip || '?'}`)
-    },
-    keep: async () => {
-      await api('/admin/transparent/keep', { method: 'POST' })
-      toast('تثبیت شد ✅')
-    },
-    off: async () => {
-      await api('/admin/transparent/off', { method: 'POST' })
-      toast('خاموش شد')
-    },
-  }
   place.onclick = ({ target }) => {
     const button = (target as Element).closest<HTMLButtonElement>('[data-tp]')
-    if (button) void busyButton(button, '', async () => {
-      try {
-        await WORK[button.dataset.tp!]!()
-        if (place.isConnected) void refreshTransparent(panel, tunnel)
-      } catch (failure) { toast(whyFailed(failure) || 'انجام نشد') }
-    })
+    if (button) admAct(button, DEEDS[button.dataset.tp!]!)
   }
 }

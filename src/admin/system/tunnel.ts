@@ -3,19 +3,13 @@ import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
-import { busyButton } from '../../core/ui/busy'
 import { I } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
-import { admAgo, admDanger, admErr, admFacts, admField, admFold, admLoad, admRe, admSave, admSec, admSwitch, admSwSet, longCall, outcomeOpen, tellAdmin, whyFailed } from '../kit'
+import { admAct, admAgo, admDanger, admErr, admFacts, admField, admFold, admLoad, admRenew, admSave, admSec, admSwitch, admSwSet, longCall, tellAdmin } from '../kit'
 import { refreshTransparent, transparentHtml } from './transparent'
 import { detailOf, GRADE, guardLine, guardNote, pickOf, testWords, type ServerTunnelStatus, type TunnelPick } from './tunnel-words'
 
 const POLL_MS = 3000
-
-/** One run of a tap at a time, with its reason when it failed. */
-export const act = (button: HTMLButtonElement, work: () => Promise<unknown>): void => void busyButton(button, '', async () => {
-  try { await work() } catch (failure) { toast(whyFailed(failure) || 'انجام نشد') }
-})
 
 function rowsHtml({ rows }: TunnelPick, { active, running }: ServerTunnelStatus): Markup {
   if (!rows.length) return html`<p class="adm-none">هنوز کانفیگی اضافه نشده</p>`
@@ -65,88 +59,68 @@ export function adminTunnelSheet(): Promise<unknown> {
 }
 
 function wire(panel: HTMLElement, status: ServerTunnelStatus, pick: TunnelPick): void {
-  const place = $('#tnTest', panel)!, follow = testFollower(panel, status)
-  /** Only from this drawing: a redraw of the sheet takes it off the page. */
-  const again = (): unknown => place.isConnected && admRe(adminTunnelSheet)
-  wireTaps(panel, again, async () => {
-    await api('/admin/tunnel/pick-test', { method: 'POST' })
-    toast('آزمایش شروع شد — حدودِ یک دقیقه برای هر کانفیگ')
-    fill(place, testHtml({ ...pick, test: { running: true, done: 0, total: pick.rows.length } }, status))
-    void follow()
-  })
-  wireAdding(panel, again)
+  wireTaps(panel, status)
+  wireAdding(panel)
   wireSwitches(panel, status)
   void refreshTransparent(panel, status)
-  if (pick.test?.running) void follow()
+  if (pick.test?.running) void followTest(panel, status)
 }
 
-/** What shows how a test of all configs goes on, until it is over. */
-function testFollower(panel: HTMLElement, status: ServerTunnelStatus): () => Promise<void> {
+/** Shows how a test of all configs goes on, until it is over or the sheet is drawn anew. */
+async function followTest(panel: HTMLElement, status: ServerTunnelStatus): Promise<void> {
   const place = $('#tnTest', panel)!
-  let following = false
-  return async () => {
-    if (following) return
-    following = true
-    for (;;) {
-      await new Promise(resolve => { setTimeout(resolve, POLL_MS) })
-      if (!place.isConnected) return
-      const now = (await api<{ pick?: TunnelPick }>('/admin/tunnel/pick').catch(() => undefined))?.pick
-      if (!now) continue
-      if (!place.isConnected) return
-      fill(place, testHtml(now, status))
-      fill($('#tnRows', panel)!, rowsHtml(now, status))
-      fill($('#tnHistory', panel)!, historyHtml(now))
-      if (now.test?.running) continue
-      following = false
-      return toast('آزمایشِ همهٔ کانفیگ‌ها تمام شد ✅')
-    }
+  for (;;) {
+    await new Promise(resolve => { setTimeout(resolve, POLL_MS) })
+    if (!place.isConnected) return
+    const now = (await api<{ pick?: TunnelPick }>('/admin/tunnel/pick').catch(() => undefined))?.pick
+    if (!now) continue
+    if (!place.isConnected) return
+    fill(place, testHtml(now, status))
+    fill($('#tnRows', panel)!, rowsHtml(now, status))
+    fill($('#tnHistory', panel)!, historyHtml(now))
+    if (!now.test?.running) return toast('آزمایشِ همهٔ کانفیگ‌ها تمام شد ✅')
   }
 }
 
-/** `name` is the config on whose row the button stands. */
-type Deed = (name: string, again: () => unknown) => Promise<unknown>
-
-/** What a tap does, by the mark of its button. */
-const DEEDS: Record<string, Deed> = {
-  start: async (name, again) => {
-    try { await longCall('/admin/tunnel/start', { method: 'POST', body: { name } }) } catch (failure) {
-      // The state tells whether it is on after all.
-      if (outcomeOpen(failure)) again()
-      throw failure
-    }
-    toast('تونل با این کانفیگ روشن شد ✅')
-    again()
+/** What a tap does, by the mark of its button; `name` is the config on whose row it stands. */
+const DEEDS: Record<string, (name: string, status: ServerTunnelStatus) => Promise<unknown>> = {
+  test: async () => {
+    await api('/admin/tunnel/pick-test', { method: 'POST' })
+    toast('آزمایش شروع شد — حدودِ یک دقیقه برای هر کانفیگ')
   },
-  delete: async (name, again) => {
-    if (!await admDanger({ title: `کانفیگِ «${name}» حذف شود؟`, body: 'از فهرستِ تونل پاک می‌شود و برنمی‌گردد.', ok: 'حذف' })) return
+  start: async name => {
+    await longCall('/admin/tunnel/start', { method: 'POST', body: { name } })
+    toast('تونل با این کانفیگ روشن شد ✅')
+  },
+  delete: async (name, { running, active }) => {
+    const inUse = running && name === active
+    if (!await admDanger({ title: `کانفیگِ «${name}» حذف شود؟`, body: `از فهرستِ تونل پاک می‌شود و برنمی‌گردد.${inUse ? ' تونل الان با همین کار می‌کند و با حذفش خاموش می‌شود: سرور دیگر به اینترنتِ جهانی وصل نمی‌ماند.' : ''}`, ok: 'حذف' })) return false
     await api('/admin/tunnel/delete', { method: 'POST', body: { name } })
     toast('حذف شد')
-    again()
   },
-  stop: async (_, again) => {
-    if (!await admDanger({ title: 'تونل خاموش شود؟', body: 'سرور دیگر از راهِ سرورِ سفید به اینترنتِ جهانی وصل نمی‌شود.', ok: 'خاموش کن' })) return
+  stop: async () => {
+    if (!await admDanger({ title: 'تونل خاموش شود؟', body: 'سرور دیگر از راهِ سرورِ سفید به اینترنتِ جهانی وصل نمی‌شود.', ok: 'خاموش کن' })) return false
     await api('/admin/tunnel/stop', { method: 'POST' })
     toast('تونل خاموش شد')
-    again()
   },
 }
 
-function wireTaps(panel: HTMLElement, again: () => unknown, test: Deed): void {
+function wireTaps(panel: HTMLElement, status: ServerTunnelStatus): void {
   $('.adm-sh-b', panel)!.addEventListener('click', ({ target }) => {
-    for (const [mark, work] of Object.entries<Deed>({ test, ...DEEDS })) {
+    for (const [mark, work] of Object.entries(DEEDS)) {
       const button = (target as Element).closest<HTMLButtonElement>(`[data-${mark}]`)
-      if (button && !button.disabled) return act(button, () => work(button.closest<HTMLElement>('[data-config]')?.dataset.config ?? '', again))
+      if (button && !button.disabled) return admAct(button, () => work(button.closest<HTMLElement>('[data-config]')?.dataset.config ?? '', status))
     }
   })
 }
 
-function wireAdding(panel: HTMLElement, again: () => unknown): void {
+function wireAdding(panel: HTMLElement): void {
   const add = $<HTMLButtonElement>('[data-add]', panel)!
   add.onclick = () => void admSave(add, () => {
     const [name, link] = ['tnName', 'tnLink'].map(id => $<HTMLInputElement>(`#${id}`, panel)!.value.trim())
     if (!name || !link) throw admErr('نام و لینک را بنویس')
     return longCall('/admin/tunnel/add', { method: 'POST', body: { name, link } })
-  }, { busy: 'در حال آزمایش…', fail: 'اضافه نشد', ok: 'کانفیگ اضافه و آزمایش شد ✅', then: again })
+  }, { busy: 'در حال آزمایش…', fail: 'اضافه نشد', ok: 'کانفیگ اضافه و آزمایش شد ✅', then: admRenew })
 }
 
 function wireSwitches(panel: HTMLElement, status: ServerTunnelStatus): void {
@@ -154,7 +128,10 @@ function wireSwitches(panel: HTMLElement, status: ServerTunnelStatus): void {
   const onSwitch = (id: string, work: (on: boolean) => Promise<boolean>): void => $(`#${id}`, panel)!.addEventListener('adm-change', async event => {
     const knob = event.currentTarget as HTMLButtonElement, { on } = (event as CustomEvent<{ on: boolean }>).detail
     knob.disabled = true
-    try { if (!await work(on)) admSwSet(knob, !on) } catch (failure) {
+    try {
+      if (await work(on)) await admRenew()
+      else admSwSet(knob, !on)
+    } catch (failure) {
       admSwSet(knob, !on)
       tellAdmin(failure)
     }
@@ -171,9 +148,8 @@ function wireSwitches(panel: HTMLElement, status: ServerTunnelStatus): void {
       toast('اول تونل را روشن کن')
       return false
     }
-    status.family_only = (await api<{ family_only?: boolean }>('/admin/tunnel/frpc', { method: 'POST', body: { on } })).family_only
+    await api('/admin/tunnel/frpc', { method: 'POST', body: { on } })
     toast(on ? 'تونلِ پیام‌رسان از این مسیر می‌رود ✅ — حالتِ فقط‌خانواده روشن شد' : 'تونلِ پیام‌رسان مستقیم شد')
-    void refreshTransparent(panel, status)
     return true
   })
 }

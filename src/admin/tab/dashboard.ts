@@ -25,12 +25,13 @@ export function adminSparkPoints(daily: AdminOverview['daily'] = []): string {
 const NEEDS = [
   ['topups', 'aTopups', 'receipt', 'درخواست شارژ', 'green'], ['tickets', 'aTickets', 'ticket', 'تیکت باز', 'blue'],
   ['reports', 'aReports', 'flag', 'گزارش تخلف', 'pink'], ['resellers', 'aResReq', 'reseller', 'درخواست نمایندگی', 'violet'],
-  ['services', 'aSvcOrders', 'box', 'سفارشِ خدمات', 'orange'],
+  ['services', 'aSvcOrders', 'box', 'سفارشِ خدمات', 'orange'], ['recovery', 'aRecovery', 'key', 'بازیابیِ رمز', 'gold'],
+  ['panels_down', 'aPanels', 'server', 'پنلِ قطع', 'red'], ['alerts', 'aAlerts', 'bell', 'هشدارِ دیده‌نشده', 'slate'],
 ] as const
 
 function needsHtml(counts: AdminOverview['counts'] = {}): Markup {
   const waiting = NEEDS.filter(([queue]) => (counts[queue] ?? 0) > 0)
-  if (!waiting.length) return html`<section class="card adm-clear"><span class="mark-box green">${I.check}</span><b>همهٔ کارها رسیدگی شده</b></section>`
+  if (!waiting.length) return counts.total ? html`<p class="card adm-clear">${faNum(counts.total)} کار منتظر است</p>` : html`<section class="card adm-clear"><span class="mark-box green">${I.check}</span><b>همهٔ کارها رسیدگی شده</b></section>`
   return html`<div class="rows adm-need">${waiting.map(([queue, tool, sign, label, tone]) =>
     html`<button type="button" class="row" data-tool="${tool}" data-opens="${tool}"><span class="mark-box ${tone}">${admIcon(sign)}</span><span class="row-body row-title">${label}</span><span class="tag ${tone}">${faNum(counts[queue]!)}</span>${icon('chevron-right')}</button>`)}</div>`
 }

@@ -6,7 +6,7 @@ import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
 import { admFailHtml, admSkel, hasTool, longCall, markOpened, openTool } from '../kit'
 import { admBusy, admOpenTool } from '../registry/opening'
-import { admPaneClick, admSearch } from '../registry/search'
+import { admPaneClick, admSearch, freshenTools } from '../registry/search'
 import { renderUsers } from '../registry/users'
 import type { AdminOverview, AdminUserEntry } from '../types'
 import { updateAdminBadge } from './badge'
@@ -47,15 +47,18 @@ export function renderAdminTab(view: HTMLElement): void {
   wireAdminDash(pane)
   renderAdminSeg(view)
   updateAdminBadge()
-  const first = watch(view)
-  if (S.adminSeg === 'users') void readPeople()
-  else void first.then(() => { if (view.isConnected) void readPeople() })
+  void watch(view).then(() => { if (view.isConnected) void readPeople(OLD_MS) })
 }
 
-let people: Promise<void> | undefined
-function readPeople(): Promise<void> {
+/** Somebody who has come since is looked for in vain. */
+const OLD_MS = 60_000
+let people: Promise<void> | undefined, readAt = 0
+/** Unless they were read a moment ago: on a thin line that takes long. */
+function readPeople(fresh = 0): Promise<void> {
+  if (S.adminUsers && Date.now() - readAt < fresh) return Promise.resolve()
   return people ??= longCall<{ users: AdminUserEntry[] }>('/admin/users').then(({ users }) => {
     S.adminUsers = users
+    readAt = Date.now()
     $('#admUserList')?.dispatchEvent(new Event('adm-people'))
   }, () => {
     const list = $('#admUserList')
@@ -79,8 +82,8 @@ export function renderAdminSeg(view: HTMLElement): void {
     if (chosen) chip.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }
   if (S.adminSeg === 'users') {
-    renderUsers(pane, view, () => renderAdminTab(view), () => void readPeople())
-    if (!S.adminUsers) void readPeople()
+    renderUsers(pane, view, () => renderAdminTab(view), () => void readPeople(OLD_MS))
+    void readPeople()
   } else if (S.adminSeg === 'dash') drawDash(pane)
   else fill(pane, tileGrid(ADMIN_CATS[S.adminSeg!]))
   markOpened(pane)
@@ -125,6 +128,11 @@ function watch(view: HTMLElement): Promise<void> {
     const pane = $('#admPane', view)
     if (S.adminSeg === 'dash' && pane?.isConnected) drawDash(pane)
   }
+  const look = (): void => {
+    if (!reading) void read()
+    void freshenTools()
+  }
+  $('#admPane', view)!.addEventListener('adm-left', look)
   const timer = setInterval(() => {
     if (S.tab !== 'admin' || !$('#admPane', view)) {
       clearInterval(timer)
@@ -132,7 +140,7 @@ function watch(view: HTMLElement): Promise<void> {
       return
     }
     // Nobody looks, and the line may be paid by the megabyte.
-    if (!reading && !document.hidden) void read()
+    if (!document.hidden) look()
   }, POLL_MS)
   S.adminTimer = timer
   return read()
