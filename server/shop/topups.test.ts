@@ -6,6 +6,7 @@ import '.'
 import { addDiscount } from './discounts'
 import { balanceOf, customer, DAY, monthly, order, pass, set } from './shop.fixture'
 import type { ListedTopup } from './topups'
+import { staff } from '../staff/staff.fixture'
 import { ask, connect, restart, trialServer, type Answer, type Newcomer } from '../ground/trial'
 
 trialServer()
@@ -76,6 +77,9 @@ test('a receipt that nobody looks at is believed in time, up to a sum', async ()
   await request(unproved)
   await pass(10 * 60)
   expect(balanceOf(small)).toBe(0)
+  // Staff are told what other settings would do at once.
+  const boss = await staff('cashier'), due = async (min: number, max: number): Promise<unknown> => (await ask(`GET /admin/topups/due?min=${min}&max=${max}`, { as: boss })).body
+  expect([await due(5, 0), await due(5, 100_000), await due(15, 0)]).toEqual([{ n: 2, sum: 250_000 }, { n: 1, sum: 50_000 }, { n: 0, sum: 0 }])
   await pass(6 * 60)
   await expect.poll(() => balanceOf(small)).toBe(50_000)
   expect([balanceOf(large), balanceOf(unproved)]).toEqual([0, 0])

@@ -56,7 +56,7 @@ function body(catalogue: Catalogue, drawings: Drawings): Markup {
     <div class="rows">${admLinkRow(html`data-orders`, SET_IC.inbox, 'سفارش‌های خدمات', 'صفِ تحویل، استعلامِ قیمت، رد و بازگشتِ پول')}${admLinkRow(html`data-settings`, SET_IC.gear, 'تنظیماتِ فروشگاهِ خدمات',
       [enabled === false ? 'خاموش' : 'روشن', `کارمزد ${faDecimal(fee_usd)} دلار`, `نرخ ${rate ? admFaGroup(rate) : 'تعیین نشده'}`, `مهلتِ پرداختِ استعلام ${faNum(quote_days || 3)} روز`].join(' · '))}</div>
     ${admSec(`کارت‌ها (${faNum(cards.length)})`, 'ترتیبِ این فهرست همان ترتیبِ فروشگاه است. روی هر کارت بزن تا همه‌چیزش را ویرایش کنی؛ کلید = نمایش در فروشگاه.')}
-    <div class="adm-find" data-noguard><label class="search">${I.search}<input type="search" maxlength="40" autocomplete="off" placeholder="جست‌وجوی کارت…" aria-label="جست‌وجوی کارت"></label>${
+    <div class="adm-find" data-noguard><label class="search">${I.search}<input id="cardFind" type="search" maxlength="40" autocomplete="off" placeholder="جست‌وجوی کارت…" aria-label="جست‌وجوی کارت"></label>${
       categories.length > 1 && html`<div class="chips">${['', ...categories].map(name => html`<button type="button" class="chip" data-only="${name}" aria-pressed="${String(!name)}">${name || 'همه'}</button>`)}</div>`}</div>
     ${cards.length ? html`<div class="rows" data-cards>${cards.map((card, place) => row(card, place, catalogue, drawings))}</div>` : html`<p class="adm-none" data-cards>هنوز کارتی نیست — «＋ کارتِ جدید» را بزن</p>`}`
 }

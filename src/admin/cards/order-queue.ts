@@ -109,9 +109,8 @@ async function begin(id: number, load: () => Promise<void>): Promise<void> {
   try {
     await api(`/admin/service-orders/${id}/progress`, { method: 'POST', body: {} })
     toast('مشتری می‌بیند که کارش شروع شده ✅')
+    await load()
   } catch (failure) { tellAdmin(failure) }
-  // What became of it, or what somebody else has done, stands in the queue.
-  await load()
 }
 
 /** Opened anew it starts on `tab`, of one card if `item` names it; `keep` returns to what was on screen. */

@@ -5,7 +5,7 @@ import { faNum, fmtDate, fmtToman } from '../../core/format'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { I } from '../../core/ui/icons'
-import { admErr, admFacts, admField, admFlip, admLoad, admMoney, admMoneyVal, admNum, admNumVal, admOpen, admPick, admRemove, admSave, admSeg, admSheet, admSwitch, admSwOn } from '../kit'
+import { admErr, admFacts, admField, admFlip, admLoad, admMoney, admMoneyVal, admNum, admNumVal, admOpen, admPick, admRemove, admSave, admSeg, admSheet, admSwitch, admSwOn, type AdminSheetSpec } from '../kit'
 
 interface Code {
   id: number; code: string; kind: 'percent' | 'fixed'; value: number; used_count?: number; max_uses?: number; expires_at?: number; per_user_once?: unknown; active: unknown
@@ -55,12 +55,21 @@ export function adminDiscountsSheet(): Promise<unknown> {
   }), { reopen: adminDiscountsSheet })
 }
 
-export function admDiscountSheet(code: Code): void {
+export function admDiscountSheet({ id, code: title }: Pick<Code, 'id' | 'code'>): Promise<unknown> {
+  const read = async (): Promise<Code> => {
+    const code = (await api<{ codes?: Code[] }>('/admin/discounts')).codes?.find(one => one.id === id)
+    if (!code) throw admErr('این کد دیگر نیست')
+    return code
+  }
+  return admLoad(`کد ${title}`, read, codeForm, { reopen: () => admDiscountSheet({ id, code: title }) })
+}
+
+function codeForm(code: Code): AdminSheetSpec<Code> {
   const { id, used_count = 0, max_uses, expires_at, per_user_once, active } = code
   const rows = [['تخفیف', admDcVal(code)], ['استفاده', max_uses ? `${faNum(used_count)} از ${faNum(max_uses)} بار` : `${faNum(used_count)} بار`],
     ['اعتبار', expires_at ? `تا ${admDcDate(expires_at)}` : 'همیشه'], ['هر نفر', per_user_once ? 'فقط یک بار' : 'بدونِ محدودیت']]
-  admSheet({
-    title: `کد ${code.code}`, guard: false, reopen: () => admDiscountSheet(code),
+  return {
+    guard: false,
     body: html`<section class="card"><dl class="adm-kv">${rows.map(([label, value]) => html`<div><dt>${label}</dt><dd>${value}</dd></div>`)}</dl></section>
       <section class="card adm-switches">${admSwitch('', active, { label: 'فعال', sub: 'خاموش = کد دیگر پذیرفته نمی‌شود' })}</section>
       <section class="adm-danger"><h3>حذف کد</h3><p>برنمی‌گردد. اگر فقط نمی‌خواهی کار کند، «فعال» را خاموش کن.</p><button type="button" class="button" data-delete>حذف کد</button></section>`,
@@ -69,7 +78,7 @@ export function admDiscountSheet(code: Code): void {
       const button = $<HTMLButtonElement>('[data-delete]', panel)!
       button.onclick = () => void admRemove(button, `/admin/discounts/${id}`, { title: `کد ${code.code} حذف شود؟`, body: 'دیگر کار نمی‌کند و از فهرست پاک می‌شود.', ok: 'حذف کد' }, `کد ${code.code} حذف شد`)
     },
-  })
+  }
 }
 
 const DAYS = [['7', '۷ روز'], ['30', '۳۰ روز'], ['0', 'همیشه'], ['own', 'دلخواه…']] as const

@@ -7,7 +7,7 @@ import { iconOf, I, SET_IC } from '../../core/ui/icons'
 import { uiConfirm } from '../../core/ui/questions'
 import { busyButton } from '../../core/ui/busy'
 import { toast } from '../../core/ui/toast'
-import { admClose, admDanger, admErr, admFaGroup, admField, admMoney, admMoneyVal, admSave, admSeg, admSegVal, admSheet, admSnap, tellAdmin } from '../kit'
+import { admClose, admDanger, admErr, admFaGroup, admField, admMoney, admMoneyVal, admSave, admSeg, admSegVal, admSheet, admSnap, outcomeOpen, tellAdmin } from '../kit'
 import { landOnce } from './request-keys'
 
 interface Deed { key: string; icon: string; title: string; line: string; danger?: boolean; ask?: string; body?: string }
@@ -43,7 +43,7 @@ async function messageGiven(people: string): Promise<object | false> {
   return await uiConfirm(`این پیام برای ${people} فرستاده شود؟`, { ok: 'بفرست', danger: false }) && { text }
 }
 
-/** `done` runs after it has worked. */
+/** `done` runs after it has worked, and when it may have. */
 export function adminBulkSheet(ids: readonly number[], done?: () => unknown): void {
   const people = `${faNum(ids.length)} کاربر`
   const send = (action: string, given: object = {}): Promise<Report> =>
@@ -74,7 +74,11 @@ export function adminBulkSheet(ids: readonly number[], done?: () => unknown): vo
         fill(form, html``)
         const sure = await (danger ? admDanger({ title: `${people} ${question}`, body, ok: 'انجام بده' }) : uiConfirm(`${people} ${question}:\n\n${body}`, { ok: 'انجام بده', danger: false }))
         if (sure) await busyButton(row, '', async () => {
-          try { report(panel, await send(deed)) } catch (failure) { tellAdmin(failure) }
+          try { report(panel, await send(deed)) } catch (failure) {
+            tellAdmin(failure)
+            // Whom it has reached after all, the list beneath tells.
+            if (outcomeOpen(failure)) done?.()
+          }
         })
       }
       $('.adm-more', panel)!.onclick = ({ target }) => {

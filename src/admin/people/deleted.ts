@@ -30,7 +30,10 @@ async function purge({ id, username, footprint = {} }: Closed, button: HTMLButto
     : `این حساب سابقهٔ مالی دارد: ${faNum(wallet_tx)} تراکنشِ کیف‌پول، ${faNum(services)} سرویس و ${faNum(topups)} درخواستِ شارژ. با حذف، این‌ها هم پاک می‌شوند و گزارش‌های فروش عوض می‌شوند. برنمی‌گردد.`
   if (!await admDanger({ title: `حسابِ @${username} برای همیشه پاک شود؟`, body, ok: 'برای همیشه پاک کن' })) return
   await busyButton(button, '…', async () => {
-    try { await api(`/admin/users/${id}/purge`, { method: 'POST', body: clean ? {} : { confirm_financial: true } }) } catch (failure) { return tellAdmin(failure, 'حذف نشد') }
+    try { await api(`/admin/users/${id}/purge`, { method: 'POST', body: clean ? {} : { confirm_financial: true } }) } catch (failure) {
+      tellAdmin(failure, 'حذف نشد')
+      return again()
+    }
     toast(`حسابِ @${username} برای همیشه پاک شد`)
     again()
   })

@@ -219,7 +219,7 @@ test('many at once: what failed is tried again under the same name, and the repo
   await tap('[data-deed="ban"]')
   await reply(true)
   expect(sent[0]![1]).toEqual(sent[1]![1])
-  expect([said(), $('.sheet-overlay'), done.mock.calls.length]).toEqual([expect.stringContaining('(۱ کاربر · ۱ رد شد)'), null, 1])
+  expect([said(), $('.sheet-overlay'), done.mock.calls.length]).toEqual([expect.stringContaining('(۱ کاربر · ۱ رد شد)'), null, 2])
 })
 
 test('a code that reached the phone stays folded away; without an account there is nothing to approve', async () => {

@@ -17,13 +17,13 @@ const row = (ticket: Ticket): Markup => html`<div class="row adm-ticket"><div cl
   admUserLink({ ...ticket, id: ticket.user_id })}</span></div><span class="adm-ticket-end"><small>${admAgo(ticket.last_at)}</small><span class="tag ${ticket.status === 'open' && 'good'}">${ticket.status === 'open' ? 'باز' : 'بسته'}</span></span></div>`
 
 export function adminTicketsSheet(tab?: string): unknown {
-  const first: View = tab === 'closed' ? 'closed' : 'open', reopen = (): unknown => adminTicketsSheet(tab)
-  return admLoad('تیکت‌ها', () => api<{ tickets: Ticket[] }>('/admin/tickets'), ({ tickets }, overlay) => {
-    const of = (view: View): Ticket[] => tickets.filter(({ status }) => (status === 'open') === (view === 'open'))
+  let view: View = tab === 'closed' ? 'closed' : 'open'
+  return admLoad('تیکت‌ها', () => api<{ tickets: Ticket[] }>('/admin/tickets'), ({ tickets }) => {
+    const of = (which: View): Ticket[] => tickets.filter(({ status }) => (status === 'open') === (which === 'open'))
     return {
       guard: false,
-      body: html`<div class="adm-views">${admSeg('tkTabs', [['open', `باز (${faNum(of('open').length)})`], ['closed', `بسته (${faNum(of('closed').length)})`]], first, { noguard: true })}
-        <label class="search" data-noguard>${I.search}<input type="search" autocomplete="off" enterkeyhint="search" placeholder="جستجو در تیکت‌ها" aria-label="جستجو در تیکت‌ها"></label></div><div data-list></div>`,
+      body: html`<div class="adm-views">${admSeg('tkTabs', [['open', `باز (${faNum(of('open').length)})`], ['closed', `بسته (${faNum(of('closed').length)})`]], view, { noguard: true })}
+        <label class="search" data-noguard>${I.search}<input id="tkFind" type="search" autocomplete="off" enterkeyhint="search" placeholder="جستجو در تیکت‌ها" aria-label="جستجو در تیکت‌ها"></label></div><div data-list></div>`,
       onMount: panel => {
         const list = $('[data-list]', panel)!, search = $<HTMLInputElement>('input', panel)!
         let shown: Ticket[] = []
@@ -34,23 +34,22 @@ export function adminTicketsSheet(tab?: string): unknown {
             element.hidden = !normSearch(`${subject} ${display_name} @${username}`).includes(sought)
           })
         }
-        const show = (view: View): void => {
+        const show = (): void => {
           shown = of(view)
           fill(list, shown.length ? html`<div class="rows">${shown.map(row)}</div>` : html`<p class="adm-none">${EMPTY[view]}</p>`)
           filter()
         }
         search.oninput = filter
         $('#tkTabs', panel)!.addEventListener('adm-change', event => {
-          const { v } = (event as CustomEvent<{ v: View }>).detail
-          overlay._reopen = () => adminTicketsSheet(v)
-          show(v)
+          view = (event as CustomEvent<{ v: View }>).detail.v
+          show()
         })
         list.onclick = ({ target }) => {
           const tapped = (target as Element).closest<HTMLElement>('[data-ticket]')?.dataset.ticket, ticket = tickets.find(({ id }) => id === Number(tapped))
           if (ticket) openTicket(ticket.id, ticket.user_id)
         }
-        show(first)
+        show()
       },
     }
-  }, { reopen })
+  }, { reopen: () => adminTicketsSheet(view) })
 }

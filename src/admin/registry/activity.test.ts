@@ -59,12 +59,12 @@ test('another kind drops what is still on its way; a failed page is asked for ag
   expect([paths().at(-1), end()]).toEqual(['/admin/users/3/activity?kind=money', 'چیزی با این فیلتر پیدا نشد'])
 })
 
-test('a search that finds nothing reads thirty pages more, then waits for a scroll', async () => {
+test('a search that finds nothing reads thirty pages more, then offers to go on', async () => {
   vi.mocked(api).mockResolvedValue({ items: [], next: 5 })
   adminActivitySheet()
   await passes(2000)
   expect(api).toHaveBeenCalledTimes(31)
-  $('.adm-sh-b')!.dispatchEvent(new Event('scroll'))
+  $('.adm-log-end button')!.click()
   await passes(2000)
   expect(api).toHaveBeenCalledTimes(62)
 })

@@ -64,6 +64,17 @@ test('a search asks the server only when the list is cut off, and drops the answ
   expect(api).toHaveBeenLastCalledWith(`/admin/users?q=${encodeURIComponent('گذشته')}`)
 })
 
+test('of more people than are listed the number is true all the same', () => {
+  S.adminOverview = { kpis: { users: 600 } }
+  show(people(504, id => ({ role: id > 502 ? 'admin' : 'user' })))
+  const counts = ['all', 'android', 'admin'].map(filter => {
+    tap(`#admUserFilt [data-k="${filter}"]`)
+    return count()
+  })
+  expect(counts).toEqual(['کاربران (۶۰۰)', 'کاربران (دست‌کم ۵۰۴)', 'کاربران (۲)'])
+  delete S.adminOverview
+})
+
 test.each([
   ['nonotif', [{ notif: '' }, { notif: '', has_push: false }, { notif: 'ask' }, { notif: 'on' }], [2, 3]],
   ['pro', [{ pro_until: 1 }, { pro_until: Date.now() }, {}], [2]],

@@ -6,7 +6,7 @@ import { api } from '../../core/net/api'
 import { SET_IC } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
 import {
-  admB, admDanger, admErr, admFaGroup, admField, admFold, admLinkRow, admList, admListVal, admNum, admNumStr, admNumVal, admOpen, admSec, admSwitch, settingsSheet, tellAdmin, type ServerSettings,
+  admB, admDanger, admErr, admFaGroup, admField, admFold, admLinkRow, admList, admListVal, admNum, admNumStr, admNumVal, admOpen, admRenew, admSec, admSwitch, settingsSheet, tellAdmin, type ServerSettings,
 } from '../kit'
 import { adminProSubsSheet } from './pro-subscribers'
 import { admTurnGwOk } from './turn-door'
@@ -132,6 +132,7 @@ async function reset(button: HTMLButtonElement): Promise<void> {
   try {
     const { rows = 0 } = await api<{ rows?: number }>('/admin/pro/reset-usage', { method: 'POST', body: { what } })
     toast(`صفر شد ✅ (${faNum(rows)} ردیف)`)
+    void admRenew()
   } catch (failure) { tellAdmin(failure) }
   button.disabled = false
 }

@@ -16,8 +16,10 @@ function code(): string {
 const field = admField('faCode', 'کدِ ۶ رقمیِ برنامه', '', { ltr: true, max: 8, mode: 'numeric', ph: '------', attrs: html`autocomplete="one-time-code"` })
 
 export function admin2FASheet(): Promise<unknown> {
+  let made: Setup | undefined
+  // Read again, the key that an app has taken already stays.
   const read = async (): Promise<Setup | undefined> =>
-    (await api<{ enabled: boolean }>('/admin/2fa/status')).enabled ? undefined : api<Setup>('/admin/2fa/setup', { method: 'POST' })
+    (await api<{ enabled: boolean }>('/admin/2fa/status')).enabled ? undefined : made ??= await api<Setup>('/admin/2fa/setup', { method: 'POST' })
   return admLoad('ورود دومرحله‌ای', read, setup => ({
     body: setup ? html`<p class="adm-note">این QR را در برنامهٔ تأیید (مثل Google Authenticator یا Aegis) اسکن کن، یا کلید را دستی وارد کن. بعد کدِ ۶ رقمی را بنویس.</p>
         <section class="card adm-form"><div data-qr></div><dl class="adm-kv"><div><dt>کلیدِ دستی</dt><dd><span class="ltr adm-key">${setup.secret}</span>${admCopyBtn(setup.secret)}</dd></div></dl>${field}</section>`

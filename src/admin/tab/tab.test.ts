@@ -39,6 +39,14 @@ const view = (): HTMLElement => $('main')!
 const text = (given?: AdminOverview): string => element(html`<div>${adminDashHtml(given)}</div>`).textContent
 const asked = (path: string): number => vi.mocked(api).mock.calls.filter(([one]) => one === path).length
 
+test('work is called done only when nothing waits; what waits is named', () => {
+  expect(text({ counts: { total: 0 } })).toContain('همهٔ کارها رسیدگی شده')
+  for (const [counts, words] of [[{ recovery: 3, total: 3 }, 'بازیابیِ رمز۳'], [{ total: 2 }, '۲ کار منتظر است']] as const) {
+    expect(text({ counts })).toContain(words)
+    expect(text({ counts })).not.toContain('همهٔ کارها')
+  }
+})
+
 test('what the server leaves out counts as nothing, and no disk is no full disk', () => {
   expect(text()).toMatch(/همهٔ کارها رسیدگی شده(?!.*دیسک)/)
   expect(text({ kpis: { revenue_7d: 0 } })).not.toContain('۷ روز')
