@@ -5,7 +5,7 @@ import { halfDone } from './frame/background-worker'
 import { navHere, navSame } from './frame/nav-stack'
 import { fill, type Markup } from './markup'
 import { awaited } from './net/awaited'
-import { beginAtHeading } from './ui/layer'
+import { beginAtHeading } from './ui/focus'
 import { failedState, skeletonRows } from './ui/states'
 import { toast } from './ui/toast'
 

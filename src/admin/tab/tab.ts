@@ -78,7 +78,6 @@ export function renderAdminSeg(view: HTMLElement): void {
   for (const chip of $$('#admSegs [data-k]', view)) {
     const chosen = chip.dataset.k === S.adminSeg
     chip.setAttribute('aria-selected', String(chosen))
-    chip.setAttribute('aria-pressed', String(chosen))
     if (chosen) chip.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }
   if (S.adminSeg === 'users') {

@@ -12,6 +12,7 @@ import { Sound } from '../../core/sound/sound'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 import { Call, callState, ENDINGS, inCall, isGroupCall, join, resetCall, steps, type How } from '../call'
+import { callHasFocus, returnFocus } from '../focus'
 
 const withDuration = (): string => `تماس پایان یافت — ${fmtDur(Math.floor(lasted()))}`
 
@@ -114,7 +115,7 @@ function cleanupCall(note = ''): void {
   stopStream(Call.local)
   for (const peer of Call.peers.values()) steps.dropPeer(peer)
   Call.notif?.close()
-  const screen = $('#callUI'), inFront = steps.callFront() && !document.documentElement.classList.contains('in-pip')
+  const focused = callHasFocus(), screen = $('#callUI'), inFront = steps.callFront() && !document.documentElement.classList.contains('in-pip')
   if (Call.room) notOurs(Call.room)
   dropNote()
   resetCall()
@@ -130,6 +131,7 @@ function cleanupCall(note = ''): void {
   steps.setCallBarH(false)
   $('#callAddOv')?.remove()
   steps.syncCallFront()
+  if (focused) returnFocus()
   steps.syncNativeCall()
   if (rangMeanwhile) S.socket?.emit('call:sync')
   rangMeanwhile = false

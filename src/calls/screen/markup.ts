@@ -34,7 +34,7 @@ const top = (): Markup => html`<div class="call-top">
 function status(): Markup {
   const words = !rings() && Call.stText || WORDS[Call.status]()
   return html`<p id="callStatus"><span id="callSignal" class="call-signal" role="img" aria-label="کیفیت اتصال"><i></i><i></i><i></i><i></i></span><span id="callStatusText" role="status">${
-    !Call.t0 && words}</span><span id="callTimer" class="ltr" role="timer">${Call.t0 && fmtDur(Math.floor(lasted()))}</span></p>`
+    !Call.t0 && words}</span><span id="callTimer" class="ltr" role="timer">${!!Call.t0 && fmtDur(Math.floor(lasted()))}</span></p>`
 }
 
 const note = html`<div class="call-line"><p id="callNote" aria-live="polite"></p></div>`

@@ -49,7 +49,7 @@ test.each<[string, Partial<CallRecord>, Parameters<typeof steps.renderCallUI>[0]
 test('a group that rings says who is in it, the caller last; when all have left, whoever is still rung stands there', () => {
   Object.assign(Call, { peer: 2, peerInfo: reza, invite: { group: true, members: [reza, mina, arash] } })
   steps.renderCallUI('incoming')
-  expect(text('.call-invite')).toBe('دعوت به تماس گروهی با مینا، آرش، رضا')
+  expect([text('.call-invite'), text('#callStatus')]).toEqual(['دعوت به تماس گروهی با مینا، آرش، رضا', 'تماس صوتی ورودی'])
   Object.assign(Call, { invite: null, t0: 1, ringing: new Map([[3, mina]]) })
   steps.renderCallUI('connected')
   expect([text('.call-name'), text('#callStatus'), !!$('.call-photo.calling')]).toEqual(['مینا', 'در حال زنگ زدن…', true])

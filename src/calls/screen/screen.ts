@@ -12,6 +12,7 @@ import { element, html, nodes } from '../../core/markup'
 import { keepSecondTap } from '../../core/ui/layer'
 import { showSelf } from '../media/capture'
 import { Call, camOn, join, steps, type CallStatus } from '../call'
+import { noteFocus } from '../focus'
 
 const BUTTONS: Record<string, () => unknown> = {
   cAccept: () => steps.acceptCall(), cDecline: () => steps.declineCall(), cQuick: () => steps.declineWithMessage(), cEnd: () => steps.endCall(),
@@ -31,6 +32,7 @@ function openScreen(): HTMLElement {
   }, true)
   keepSecondTap(screen)
   document.body.append(screen)
+  noteFocus()
   interrupt()
   screen.focus({ preventScroll: true })
   return screen

@@ -8,6 +8,7 @@ import { fmtDur } from '../../core/format'
 import { element, fill, html, type Markup } from '../../core/markup'
 import { keepSecondTap } from '../../core/ui/layer'
 import { bridge, Call, callLabel, isGroupCall, join, nameOf, steps, type CallPeer } from '../call'
+import { noteFocus, returnFocus } from '../focus'
 import { lasted } from '../life/clock'
 
 function minimizeCall(): void {
@@ -20,9 +21,11 @@ function minimizeCall(): void {
   steps.syncCallFront()
   steps.syncNativeCall()
   renderPip()
+  returnFocus()
 }
 
 function restoreCall(): void {
+  noteFocus()
   clear()
   setCallBarH(false)
   const screen = $('#callUI:not(.ended)')

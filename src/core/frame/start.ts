@@ -69,7 +69,7 @@ export function startApp(): void {
 }
 
 function buildFrame(): void {
-  appRoot.replaceChildren(nodes(html`<div class="side"><div id="annBar"></div><main id="mainView" class="view"></main><nav id="nav" class="bottomnav" aria-label="بخش‌ها"></nav></div><section id="chatView"></section>`))
+  appRoot.replaceChildren(nodes(html`<div class="side"><div id="annBar"></div><main id="mainView" class="view"></main><nav id="nav" class="bottomnav" aria-label="بخش‌ها"></nav></div><section id="chatView" tabindex="-1"></section>`))
 }
 
 /** What a killed app left half-sent belongs to chats, so these come first; a silent server's list would come too late. */

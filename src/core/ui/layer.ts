@@ -1,5 +1,6 @@
 // What lies over the screen keeps the keyboard's focus while it is there, and gives it back whichever way it goes.
-import { $, $$ } from '../dom'
+import { focused, giveBack } from './focus'
+import { $$ } from '../dom'
 
 /** Runs `then` once the element has left the page, whoever took it away. */
 export function whenGone(layer: Element, then: () => void): void {
@@ -14,20 +15,6 @@ export function whenGone(layer: Element, then: () => void): void {
 
 interface Held { layer: HTMLElement; before: HTMLElement | null }
 let held: Held[] = []
-
-const focused = (): HTMLElement | null => {
-  const at = document.activeElement
-  return at instanceof HTMLElement && at !== document.body ? at : null
-}
-
-/** A screen that has taken another's place begins at its heading, unless something on it has the focus: whoever listens hears where they are. */
-export function beginAtHeading(screen: HTMLElement): void {
-  const at = focused()
-  if (at && at !== screen) return
-  const heading = $('h1', screen) ?? screen
-  heading.tabIndex = -1
-  heading.focus({ preventScroll: true })
-}
 
 const DOUBLE_TAP_MS = 350, SAME_PLACE_PX = 24
 
@@ -63,10 +50,16 @@ export function hastyTaps(): (tap: MouseEvent) => boolean {
   return ({ clientX, clientY, timeStamp }) => timeStamp - opened < HASTY_MS && (opened - time > CALLED_MS || Math.hypot(clientX - x, clientY - y) < SAME_PLACE_PX)
 }
 
+let newlyFocused: HTMLElement | undefined
+addEventListener('focusin', ({ target }) => { newlyFocused = target as HTMLElement }, true)
+
+/** Where the focus is; a button that is busy until its layer has come has lost it, and will want it back. */
+export function placeOfFocus(): HTMLElement | null { return focused() ?? (newlyFocused?.matches(':disabled') ? newlyFocused : null) }
+
 /** Moves the focus to `first` and keeps the Tab key inside the layer until it has left the page. */
 export function holdFocus(layer: HTMLElement, first: HTMLElement): void {
   // A layer that takes another's place gives the focus back to where that one had it from.
-  const before = focused() ?? held.find(other => !other.layer.isConnected)?.before ?? null
+  const before = placeOfFocus() ?? held.find(other => !other.layer.isConnected)?.before ?? null
   if (!held.length) document.addEventListener('keydown', keepInside)
   held.push({ layer, before })
   keepSecondTap(layer)
@@ -74,7 +67,7 @@ export function holdFocus(layer: HTMLElement, first: HTMLElement): void {
   whenGone(layer, () => {
     held = held.filter(other => other.layer !== layer)
     if (!held.length) document.removeEventListener('keydown', keepInside)
-    if (!focused() && before?.isConnected) before.focus({ preventScroll: true })
+    giveBack(before)
   })
 }
 

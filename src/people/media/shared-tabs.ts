@@ -26,11 +26,7 @@ export async function buildSharedTabs(layer: HTMLElement, chatId: number): Promi
     SHARED_TABS[kind]} <small>${faNum(counts[kind])}</small></button>`)}</div><div class="sh-body" role="tabpanel"></div>`)
   const body = $('.sh-body', place)!
   const choose = (chosen: string): void => {
-    for (const tab of $$('[data-kind]', place)) {
-      const on = String(tab.dataset.kind === chosen)
-      tab.setAttribute('aria-selected', on)
-      tab.setAttribute('aria-pressed', on)
-    }
+    for (const tab of $$('[data-kind]', place)) tab.setAttribute('aria-selected', String(tab.dataset.kind === chosen))
     void loadKind(body, chosen as SharedKind, chatId)
   }
   $('.sh-tabs', place)!.onclick = ({ target }) => {

@@ -68,7 +68,7 @@ export function profileOverlay({ about, title, alone, taps, again }: PageContent
 
 /** One of the round buttons below a name. */
 export function pfActionBtn(id: string, sign: Markup, label: string, kind = ''): Markup {
-  return html`<button class="pf-action ${kind}" id="${id}">${sign}${label}</button>`
+  return html`<button class="pf-action ${kind}" id="${id}">${sign}<span class="one-line">${label}</span></button>`
 }
 
 /** A fact: the value is what one reads, its kind stands below. */

@@ -14,7 +14,7 @@ import { HOME } from './switch'
 
 export function renderShopHome(view: HTMLElement): void {
   const me = S.me!
-  fill(view, html`<div class="home">${S.guest ? guestBar() : ownBar(me)}<div class="home-switch"></div>${homeTilesHtml(me, extraTile(me))}</div>`)
+  fill(view, html`<div class="home"><h1 class="spoken">خانه</h1>${S.guest ? guestBar() : ownBar(me)}<div class="home-switch"></div>${homeTilesHtml(me, extraTile(me))}</div>`)
   view.onclick = ({ target }) => {
     const { tab, open } = (target as Element).closest<HTMLElement>('[data-tab], [data-open]')?.dataset ?? {}
     if (tab) switchTab(tab)
@@ -48,7 +48,7 @@ function ownBar({ display_name, username, avatar }: User): Markup {
   const person = html`${avatarHtml({ title: display_name, avatar })}<span class="person-words"><small>خوش آمدید</small><b class="one-line"><bdi>${display_name || username}</bdi></b></span>`
   return html`<header class="home-bar">
     <button class="person" data-open="accounts">${person}</button>
-    ${themeButton()}<button class="wallet-chip" data-tab="wallet" aria-label="کیف پول">${I.wallet}<span id="hbWalletBal">${faWallet()}</span></button></header>`
+    ${themeButton()}<button class="wallet-chip" data-tab="wallet" >${I.wallet}<span class="spoken">کیف پول</span><span id="hbWalletBal">${faWallet()}</span></button></header>`
 }
 
 /** The last shortcut is the one that fits the person. */
