@@ -38,7 +38,7 @@ test('without the server the service and its link are still there, the balance i
   await page.reload()
   await expect(page.locator('.service-pill')).toHaveText('اکانت تست')
   await expect(page.locator('#hbWalletBal')).toHaveText('—')
-  await expect(page.locator('.quota')).toContainText('روز مانده')
+  await expect(page.locator('.quota')).toContainText('ساعت مانده')
   await page.getByRole('button', { name: 'اتصال' }).click()
   await expect(page.locator('.power-status')).toHaveText('کپی شد')
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(sub_url)

@@ -4,6 +4,7 @@ import { deviceMemory } from '../core/device'
 import { api } from '../core/net/api'
 import { cachedGet } from '../core/net/copies'
 import { ck, offGet, offPut } from '../core/net/offline'
+import { S } from '../core/state'
 import type { ServiceCard } from '../services/types'
 
 export type ServiceKind = 'regular' | 'national'
@@ -123,7 +124,8 @@ export function readServices(): Promise<{ d: ServiceList; at: number }> { return
 export function readCatalog(): Promise<{ d: StoreCatalog; at: number }> { return cachedGet<StoreCatalog>('/plans') }
 /** Always from the server: nobody pays a price of yesterday. */
 export function liveCatalog(): Promise<StoreCatalog> { return api<StoreCatalog>('/plans') }
-export function readTestAccount(): Promise<TestAccountInfo> { return api<TestAccountInfo>('/test-account') }
+/** Whoever asks, the store knows it from its first drawing on. */
+export async function readTestAccount(): Promise<TestAccountInfo> { return S.testInfo = await api<TestAccountInfo>('/test-account') }
 
 export const renewsKey = (id: number): string => `renews:${id}`
 

@@ -2,11 +2,13 @@ import { beforeEach, expect, test } from 'vitest'
 import { deviceMemory } from '../device'
 import { $ } from '../dom'
 import { S } from '../state'
-import { applyAnnouncement } from './announcement'
+import { applyAnnouncement, keepAnnouncement } from './announcement'
 
 const bar = (): HTMLElement => $('#annBar')!
+/** On the next screen. */
 const say = (text: string): string => {
   S.announce = { text, kind: 'warn' }
+  S.tab = S.tab === 'home' ? 'store' : 'home'
   applyAnnouncement()
   return bar().textContent
 }
@@ -29,4 +31,16 @@ test('not over the chats, and never in place of the call to open locked messages
   S.area = 'shop'
   bar().append(Object.assign(document.createElement('div'), { className: 'relog-bar', textContent: 'locked' }))
   expect(say('فردا')).toBe('locked')
+})
+
+test('newer words push nothing down: they wait for the next screen, and open with the next start', () => {
+  say('امشب')
+  keepAnnouncement({ text: 'فردا', kind: 'info' })
+  // The dock is drawn anew with each message that comes in.
+  applyAnnouncement()
+  expect(bar().textContent).toBe('امشب')
+  delete S.announce
+  bar().replaceWith(Object.assign(document.createElement('div'), { id: 'annBar' }))
+  applyAnnouncement()
+  expect(bar().textContent).toBe('فردا')
 })

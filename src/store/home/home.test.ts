@@ -5,10 +5,23 @@ import { element, html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { GUEST_ME, S } from '../../core/state'
 import { checkRewardCelebration } from '../celebration'
-import { homeTilesHtml } from './home'
+import { homeTilesHtml, renderShopHome } from './home'
 
 vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
+vi.mock('./switch', () => ({ HOME: { mount: vi.fn() } }))
 beforeEach(() => { S.guest = false })
+
+test('where the wallet was taken away, no balance leads to it', () => {
+  vi.mocked(api).mockResolvedValue({})
+  S.me = { ...GUEST_ME, id: 1, role: 'user' }
+  const leads = [[], ['wallet']].map(hidden => {
+    S.hiddenSections = hidden
+    const view = element(html`<main></main>`)
+    renderShopHome(view)
+    return !!$('[data-tab="wallet"]', view)
+  })
+  expect(leads).toEqual([true, false])
+})
 
 test.each([
   ['user', undefined, 'download support extra'], ['user', ['support', 'wallet', 'constructor', 7, 'download'], 'support download'], ['user', [], ''], ['admin', [], 'extra'],

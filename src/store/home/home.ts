@@ -3,10 +3,11 @@ import { announcedNamed } from '../../core/announce'
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { faWallet } from '../../core/format'
-import { applyAnnouncement } from '../../core/frame/announcement'
+import { keepAnnouncement } from '../../core/frame/announcement'
 import { switchTab } from '../../core/frame/dock'
-import { shopInfo } from '../../core/frame/shop-info'
+import { sectionHidden } from '../../core/frame/sections'
 import { fill, html, type Markup } from '../../core/markup'
+import { cachedGet } from '../../core/net/copies'
 import { S, type State, type User } from '../../core/state'
 import { avatarHtml } from '../../core/ui/avatar'
 import { I, SET_IC, icon } from '../../core/ui/icons'
@@ -48,7 +49,7 @@ function ownBar({ display_name, username, avatar }: User): Markup {
   const person = html`${avatarHtml({ title: display_name, avatar })}<span class="person-words"><small>خوش آمدید</small><b class="one-line"><bdi>${display_name || username}</bdi></b></span>`
   return html`<header class="home-bar">
     <button class="person" data-open="accounts">${person}</button>
-    ${themeButton()}<button class="wallet-chip" data-tab="wallet" >${I.wallet}<span class="spoken">کیف پول</span><span id="hbWalletBal">${faWallet()}</span></button></header>`
+    ${themeButton()}${!sectionHidden('wallet') && html`<button class="wallet-chip" data-tab="wallet">${I.wallet}<span class="spoken">کیف پول</span><span id="hbWalletBal">${faWallet()}</span></button>`}</header>`
 }
 
 /** The last shortcut is the one that fits the person. */
@@ -88,9 +89,8 @@ interface ShopInfo {
 }
 
 async function readShopInfo(): Promise<void> {
-  const info = await shopInfo<ShopInfo>()
-  S.announce = info.banner ?? null
-  applyAnnouncement()
+  const { d: info } = await cachedGet<ShopInfo>('/shop/info')
+  keepAnnouncement(info.banner)
   if (info.guide_steps?.length) S.guideSteps = info.guide_steps
   S.tutorials = info.tutorials ?? {}
   S.resellerPerks = info.reseller_perks ?? []

@@ -1,4 +1,5 @@
 // The drawer in which the user picks the service that the switch acts on.
+import './switch-drawer.css'
 import { app } from '../../core/app'
 import { faNum } from '../../core/format'
 import { switchTab } from '../../core/frame/dock'

@@ -297,7 +297,7 @@ test('another service is picked: the tunnel stops first, and late figures of the
   let answerLate!: (answer: object) => void
   answers['/services/1'] = new Promise<object>(resolve => { answerLate = resolve })
   await home([service(1), service(2)], live({ used: 4 * GB }))
-  HOME.openSheet()
+  await HOME.openSheet()
   $('[data-pick="2"]')!.click()
   expect(phone.disconnect).toHaveBeenCalledOnce()
   await settled()
@@ -309,7 +309,7 @@ test('another service is picked: the tunnel stops first, and late figures of the
 test('picking the service that is already chosen leaves its tunnel up', async () => {
   const phone = engine('connected')
   await home([service(1), service(2)])
-  HOME.openSheet()
+  await HOME.openSheet()
   $('[data-pick="1"]')!.click()
   expect([phone.disconnect.mock.calls.length, $('.sheet')]).toEqual([0, null])
 })

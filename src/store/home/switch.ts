@@ -16,8 +16,7 @@ import { toast } from '../../core/ui/toast'
 import { connectLinks, ServiceEnded } from './connect-links'
 import { connectNewcomer } from './guest-connect'
 import { shop } from '../late-shop'
-import { isAlive, isDead, readCatalog, readService, type ServiceList } from '../records'
-import { servicesSheet } from './switch-drawer'
+import { isAlive, isDead, readCatalog, readService, readTestAccount, type ServiceList } from '../records'
 import { paint, paintPill, switchHtml } from './switch-face'
 import { activeService, CHECKING, decide, hasEngine, hasVolume, held, liveFigures, RUNS, tunnel, type Tunnel } from './switch-state'
 
@@ -61,7 +60,7 @@ function mount(view: HTMLElement): void {
 
 const DOES: Record<string, (button: HTMLButtonElement) => void> = {
   tap: () => void tap(),
-  services: openSheet,
+  services: () => void openSheet(),
   retry: () => void refresh(),
   store: () => switchTab('store'),
   configs: toConfigs,
@@ -154,6 +153,8 @@ async function refresh(): Promise<void> {
     repaint()
   }
   void loadCheapest()
+  // The store then begins with the free test.
+  if (held.state === 'empty' && !S.testInfo) readTestAccount().catch(() => { /* it asks itself */ })
 }
 
 /** What is left, and what the renewal costs that the card then calls for: its sums come with their room. */
@@ -215,7 +216,7 @@ function toConfigs(): void {
   switchTab('myconfigs')
 }
 
-function openSheet(): void { servicesSheet(id => void select(id)) }
+function openSheet(): Promise<void> { return shop.task('servicesSheet')(id => void select(id)) }
 
 /** However often it was tapped before the services were known, that is one wish, and done as soon as they are. */
 let tappedEarly = false

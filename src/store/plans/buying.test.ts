@@ -234,7 +234,7 @@ test('the store from the device: its age shows only when the server stays silent
     return $('[data-shown="volume"]', view)!.textContent
   })
   expect(volumes).toEqual(['۱۵ گیگ', '۲۲ گیگ', '۲۲ گیگ', '۱۵ گیگ'])
-  // The offer of a test account comes late and draws the shelf anew.
+  // News from the server draws the shelf anew.
   drawStore()
   expect($('[data-shown="volume"]', view)!.textContent).toBe('۱۵ گیگ')
 
@@ -242,6 +242,27 @@ test('the store from the device: its age shows only when the server stays silent
   renderShopStore(view)
   await settled()
   expect($('.stale-chip', view)).toBeNull()
+  view.remove()
+})
+
+test('a free test that is heard of late moves no plan; the next time it stands first. Notes from staff are over everything', async () => {
+  await snapPut('/shop/info', { notes: ['<b>', 'b', 'c', 'd'] })
+  let offer: (info: object) => void
+  answers['/test-account'] = () => new Promise(resolve => { offer = resolve })
+  const view = document.body.appendChild(Object.assign(document.createElement('main'), { id: 'mainView' }))
+  const open = async (): Promise<HTMLElement> => {
+    renderShopStore(view)
+    return vi.waitFor(() => $('[data-plan]', view)!.parentElement!)
+  }
+  const plans = await open(), before = [...plans.children]
+  offer!({ enabled: true, can_claim: true, mb: 200, hours: 24 })
+  await vi.waitFor(() => expect($('[data-test]', view)).toBeTruthy())
+  expect([...plans.children]).toEqual(before)
+  expect(plans.compareDocumentPosition($('[data-test]', view)!)).toBe(Node.DOCUMENT_POSITION_FOLLOWING)
+
+  expect((await open()).firstElementChild!.matches('[data-test]')).toBe(true)
+  expect($$('#storeNotes li', view).map(note => note.textContent)).toEqual(['<b>', 'b', 'c', 'd'])
+  expect($('#storeNotes summary', view)!.textContent).toBe('۲ نکتهٔ دیگر')
   view.remove()
 })
 
