@@ -1,6 +1,6 @@
 import { basename } from 'node:path'
 import { defineConfig } from '@playwright/test'
-import { CHROMIUM } from './tests/helpers/chromium'
+import { LAUNCH_ARGS, QUICK_CHROMIUM } from './tests/helpers/chromium'
 
 const OUT = process.env.OUT ||= '.dist-test'
 
@@ -13,7 +13,6 @@ export default defineConfig({
     viewport: { width: 390, height: 844 }, locale: 'fa-IR', timezoneId: 'Asia/Tehran',
     permissions: ['camera', 'microphone', 'notifications'],
     trace: 'retain-on-failure',
-    launchOptions: { executablePath: CHROMIUM, args: [
-      '--use-fake-device-for-media-stream', '--allow-loopback-in-peer-connection', '--disable-features=WebRtcHideLocalIpsWithMdns'] },
+    launchOptions: { executablePath: QUICK_CHROMIUM, args: LAUNCH_ARGS },
   },
 })

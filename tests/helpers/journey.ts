@@ -1,5 +1,6 @@
 // What every journey stands on: `test` with a server of its own, which is up again whenever a journey begins.
-import { test as base, type Locator, type Page } from '@playwright/test'
+import { test as base, type Browser, type Locator, type Page } from '@playwright/test'
+import { CHROMIUM, LAUNCH_ARGS } from './chromium'
 import { OwnServer } from './server'
 
 export { expect } from '@playwright/test'
@@ -7,11 +8,25 @@ export { expect } from '@playwright/test'
 /** People tap at most once in this time; the app takes what comes sooner for the second half of a double tap. */
 const BETWEEN_TAPS_MS = 360
 
+/** The quick browser says that they are forbidden, whatever a journey allows. Those that look at real ones begin with `test.use(REAL_NOTIFICATIONS)`. */
+function allowNotifications(browsers: Browser): void {
+  const open = browsers.newContext
+  browsers.newContext = async function (this: Browser, options) {
+    const context = await open.call(this, options)
+    if (options?.permissions?.includes('notifications') ?? true) {
+      await context.addInitScript(() => { Object.defineProperty(Notification, 'permission', { get: () => 'granted' }) })
+    }
+    return context
+  }
+}
+export const REAL_NOTIFICATIONS = { launchOptions: { executablePath: CHROMIUM, args: LAUNCH_ARGS } }
+
 export const test = base.extend<{ serverUp: void }, { server: OwnServer; unhurried: void }>({
-  unhurried: [async ({ browser }, use) => {
+  unhurried: [async ({ browser, launchOptions }, use) => {
     const context = await browser.newContext(), page = await context.newPage()
     const pages = Object.getPrototypeOf(page) as Page, locators = Object.getPrototypeOf(page.locator('html')) as Locator
     await context.close()
+    if (launchOptions.executablePath !== CHROMIUM) allowNotifications(Object.getPrototypeOf(browser) as Browser)
     const reload = pages.reload
     // A loaded page isn't the app yet, and nobody taps before something is there.
     pages.reload = async function (this: Page, options) {
