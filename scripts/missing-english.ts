@@ -13,6 +13,8 @@ const ATTRIBUTE = /\s(?:placeholder|title|aria-label|alt)="([^"]*)"/g
 const VALUE = '\uE000'
 /** Where a name in an element of its own begins and ends. */
 const NAME = '\uE003'
+/** The same for bold words. */
+const BOLD = '\uE004'
 const SAMPLES = ['12', 'Zed', 'گروه', 'آیفون', '\u2068Zed\u2069']
 /** Values that come in words. */
 const IN_WORDS: Record<string, string> = { icon: '<i>', staleChip: '<i>', chatIcon: '<i>', avatarHtml: '<i>', _mi: '<i>', faNum: '12', faMoney: '12', fmtDur: '1:12', fmtToman: '12 تومان', fmtRial: '12 ریال', fmtSize: '12 مگابایت', fmtBytes: '12 مگابایت' }
@@ -25,7 +27,7 @@ const persian = (text: string): boolean => /[\u0620-\u064A\u067E-\u06D3]{2}/.tes
 const phrases = new Phrases(readFileSync('src/core/i18n/english.txt', 'utf8'))
 
 function known(text: string): boolean {
-  const words = text.replaceAll(NAME, '').replace(/\s+/g, ' ').trim()
+  const words = text.replace(/[\uE003\uE004]/g, '').replace(/\s+/g, ' ').trim()
   const whole = (one: string): boolean => !persian(phrases.trPhrase(one) ?? one)
   if (whole(words)) return true
   const values = words.split(VALUE).length - 1
@@ -33,14 +35,15 @@ function known(text: string): boolean {
     let at = 0
     if (whole(words.replaceAll(VALUE, () => SAMPLES[Math.floor(way / SAMPLES.length ** at++) % SAMPLES.length]!))) return true
   }
-  // While the name isn't there yet, its sentence is translated piece by piece.
-  return text.includes(NAME) && text.split(NAME).every(whole)
+  // Else its pieces are translated one by one.
+  const pieces = text.split(text.includes(BOLD) ? BOLD : NAME)
+  return pieces.length > 1 && pieces.every(known)
 }
 
 /** The texts and translated attributes of a piece of markup. */
 function textsOf(markup: string): string[] {
-  // A name in an element of its own belongs to its sentence.
-  const joined = markup.replace(/<bdi[^>]*>([^<]*)<\/bdi>|<(?:span|b) class="ltr[^>]*>([^<]*)<\/(?:span|b)>/g, `${NAME}$1$2${NAME}`)
+  // A name or bold words in an element of their own belong to their sentence.
+  const joined = markup.replace(/<bdi[^>]*>([^<]*)<\/bdi>|<(?:span|b) class="ltr[^>]*>([^<]*)<\/(?:span|b)>/g, `${NAME}$1$2${NAME}`).replace(/<b>([^<]*)<\/b>/g, `${BOLD}$1${BOLD}`)
   return [...[...markup.matchAll(ATTRIBUTE)].map(([, value]) => value!), ...joined.replace(/<[^>]*>/g, '\n\n').split(/\n\n|\*\*/)]
 }
 
@@ -73,7 +76,7 @@ class Source {
   private note(at: number, texts: string[]): void {
     if (this.file.startsWith('server') && !this.told.some(({ start, end }) => start < at && at < end)) return
     for (const text of texts) {
-      if (!known(text) && !MEANT.includes(text)) this.missing.set(text.replaceAll(VALUE, '{}').replaceAll(NAME, '').replace(/\s+/g, ' ').trim(), this.code.slice(0, at).split('\n').length)
+      if (!known(text) && !MEANT.includes(text)) this.missing.set(text.replaceAll(VALUE, '{}').replace(/[\uE003\uE004]/g, '').replace(/\s+/g, ' ').trim(), this.code.slice(0, at).split('\n').length)
     }
   }
 

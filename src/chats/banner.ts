@@ -21,7 +21,7 @@ let about: Message | undefined
 
 /** How the message's chat is called in a notice. */
 export function noticeTitle({ chat_id, sender_name }: Message): string {
-  return S.chats.find(chat => chat.id === chat_id)?.title || sender_name || 'پیام جدید'
+  return S.chats.find(chat => chat.id === chat_id)?.title || sender_name || outside.words('پیام جدید')
 }
 
 /** What a notice says of the message: in a group also who wrote. */

@@ -1,5 +1,6 @@
 // How a message reads in one line, wherever it isn't drawn as a bubble. All of these give plain text.
 import type { Message } from '../conversation/types'
+import { IS_EN } from '../core/build'
 import { fmtDur } from '../core/format'
 import { S } from '../core/state'
 import { isAudioFile } from '../core/ui/file-kind'
@@ -69,6 +70,8 @@ function callLine({ text, duration, sender_id: caller }: Message): string {
   if (token.endsWith('-declined')) return `${sign} تماس رد شد`
   if (token.endsWith('-failed')) return `${sign} تماس ناموفق`
   if (token.endsWith('-cancelled') && caller === S.me?.id) return `${sign} تماس لغو شد`
+  // Only who was called can have missed it.
+  if (IS_EN && caller === S.me?.id) return `${sign} No answer`
   return `${sign} ${video ? 'تماس تصویری بی‌پاسخ' : 'تماس بی‌پاسخ'}`
 }
 

@@ -10,6 +10,7 @@ import { readersSheet } from './readers'
 import { reportSheet } from './report'
 import { enterSelect, toggleSelect } from './selection'
 import { app } from '../core/app'
+import { IS_EN } from '../core/build'
 import { api } from '../core/net/api'
 import { PUBLIC_ORIGIN } from '../core/net/origins'
 import { untilGone } from '../core/net/until-gone'
@@ -77,6 +78,6 @@ async function burn(id: number): Promise<void> {
   try {
     await untilGone(api(`/messages/${id}/burn`, { method: 'POST' }))
     void dropMessage(id)
-    toast('پاک شد')
-  } catch { toast('پاک نشد') }
+    toast(IS_EN ? 'Deleted' : 'پاک شد')
+  } catch { toast(IS_EN ? 'Couldn’t delete' : 'پاک نشد') }
 }

@@ -54,7 +54,7 @@ const formatter = (options: Intl.DateTimeFormatOptions): (date: Date) => string 
   let format: Intl.DateTimeFormat | undefined
   return date => (format ??= new Intl.DateTimeFormat(LOCALE, options)).format(date)
 }
-const hourMinute = formatter({ hour: '2-digit', minute: '2-digit' })
+const hourMinute = formatter({ hour: IS_EN ? 'numeric' : '2-digit', minute: '2-digit' })
 /** In Persian's own order: older phones put the month first. */
 const dayFirst = (options: Intl.DateTimeFormatOptions): (date: Date) => string => {
   let format: Intl.DateTimeFormat | undefined

@@ -4,6 +4,7 @@ import './pro.css'
 import { refreshProSlot } from './card'
 import { openProGift } from './gift'
 import { firstChoice, planPicks, wirePicks } from './plan-picks'
+import { IS_EN } from '../core/build'
 import { proBar } from '../core/ui/volume-bar'
 import { callsCount, leftNow, loadProStatus, PLANS_CHANGED, proMB, proRaises, proRemember, proTierLine, proTierOn, samePlans, statusIn, statusToShow, type ProPlan, type ProStatus } from './status'
 import { $ } from '../core/dom'
@@ -92,7 +93,7 @@ function giftDoor({ gift }: ProStatus, title = 'پرو برای خانواده',
   return gift?.on ? html`<button class="door" data-gift><span class="mark-box pink">${I.gift}</span><span><b>${title}</b><small>${line}</small></span>${icon('chevron-right')}</button>` : NOTHING
 }
 
-const SOURCES: Record<string, string> = { wallet: 'خرید', admin: 'هدیه', gift: '🎁 هدیه', revoke: 'لغو' }
+const SOURCES: Record<string, string> = { wallet: IS_EN ? 'Purchase' : 'خرید', admin: 'هدیه', gift: '🎁 هدیه', revoke: IS_EN ? 'Canceled' : 'لغو' }
 
 function past(title: string, rows: Markup[]): Markup { return rows.length ? html`${part(title)}<ul class="past">${rows}</ul>` : NOTHING }
 

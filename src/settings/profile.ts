@@ -61,7 +61,7 @@ const accountRows = (): Row[] => [
   { label: 'صداهای برنامه', icon: SET_IC.speaker, on: Sound.enabled(), press: toggleSounds },
 ]
 const deviceRows = (): Row[] => [
-  { label: 'قفل برنامه', icon: SET_IC.lock, value: isLockOn() ? 'فعال' : 'غیرفعال', press: appLockSheet },
+  { label: 'قفل برنامه', icon: SET_IC.lock, value: isLockOn() ? IS_EN ? 'On' : 'فعال' : IS_EN ? 'Off' : 'غیرفعال', press: appLockSheet },
   { label: 'حریم خصوصی', icon: SET_IC.privacy, press: privacySheet },
   { label: 'کاربران مسدودشده', icon: SET_IC.ban, press: (_redraw, row) => busyButton(row, 'کاربران مسدودشده', blocksSheet) },
   { label: 'دستگاه‌های فعال', icon: SET_IC.device, press: (_redraw, row) => busyButton(row, 'دستگاه‌های فعال', sessionsSheet) },

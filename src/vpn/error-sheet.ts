@@ -2,6 +2,7 @@
 import { APP_VERSION } from '../core/build'
 import { $ } from '../core/dom'
 import { faNum } from '../core/format'
+import { outside } from '../core/i18n/lang'
 import { html, type Markup } from '../core/markup'
 import { copyText } from '../core/ui/clipboard'
 import { sheet } from '../core/ui/sheet'
@@ -23,7 +24,7 @@ export function vpnErrorSheet(message = ''): void {
     </div>
     <div class="buttons sheet-buttons"><button class="button main" data-copy>کپی برای پشتیبانی</button></div>`, panel => {
     $('[data-copy]', panel)!.onclick = async () => {
-      const copied = await copyText(JSON.stringify({ msg: message, ...found, app: APP_VERSION }))
+      const copied = await copyText(JSON.stringify({ msg: outside.words(message), ...found, app: APP_VERSION }))
       toast(copied ? 'کپی شد — برای پشتیبانی بفرست' : 'کپی نشد')
     }
   })

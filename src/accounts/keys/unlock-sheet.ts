@@ -1,5 +1,6 @@
 // The sheets behind the bars: the password, the recovery code, or a fresh start.
 import { app } from '../../core/app'
+import { IS_EN } from '../../core/build'
 import { $ } from '../../core/dom'
 import { wordsOf } from '../../core/failures'
 import { html, type Markup } from '../../core/markup'
@@ -57,6 +58,9 @@ function secretSheet(title: string, words: Markup, field: Markup, button: { labe
   })
 }
 
+/** Elsewhere the same word opens things. */
+const UNLOCK = IS_EN ? 'Unlock' : 'باز کن'
+
 const passwordField = (label: string): Markup => html`<label class="field"><span class="field-label">${label}</span>
   <span class="field-box">${I.lock}<input class="ltr" type="password" autocomplete="current-password"></span></label>`
 
@@ -66,7 +70,7 @@ export function unlockSheet(): void {
   secretSheet('باز کردنِ پیام‌ها',
     open ? html`<p class="muted">رمز یا کدِ بازیابیِ قبلی‌ات را بزن تا پیام‌های قدیمی‌ات هم باز شوند.</p>`
       : html`<p class="muted">این دستگاه هنوز پیام‌هایت را باز نکرده — نه قدیمی‌ها و نه تازه‌ها. رمزت را بزن تا باز شوند. فرستادنِ پیام همین حالا هم کار می‌کند.</p>`,
-    passwordField('رمز عبور'), { label: 'باز کن' },
+    passwordField('رمز عبور'), { label: UNLOCK },
     async ({ typed, say, busy, done }) => {
       if (!typed) return say(EMPTY)
       await busy(async () => {
@@ -101,7 +105,7 @@ function codeSheet(): void {
   secretSheet('کدِ بازیابی', html`<p class="muted">همان کدی که موقعِ ساختنش ذخیره کردی — از روی عکس یا فایل.</p>`,
     html`<label class="field"><span class="field-label">کد</span>
       <span class="field-box">${I.lock}<input class="ltr" style="text-transform:uppercase" autocapitalize="characters" autocomplete="off" spellcheck="false" placeholder="XXXX-XXXX-XXXX-XXXX"></span></label>`,
-    { label: 'باز کن' },
+    { label: UNLOCK },
     ({ typed, say, busy, done }) => busy(async () => {
       const outcome = await openWithCode(typed)
       if (outcome === 'ok' || (outcome === 'old' && E2EE.ready())) done(OPENED)

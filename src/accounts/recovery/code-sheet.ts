@@ -2,6 +2,7 @@
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { wordsOf } from '../../core/failures'
+import { outside } from '../../core/i18n/lang'
 import { html, nodes } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
 import { S } from '../../core/state'
@@ -116,7 +117,7 @@ export function rcShowCode(out: HTMLElement, code: string, error: HTMLElement | 
     },
     file: async () => {
       try {
-        const told = await app.saveToDevice(new Blob([FILE(code)], { type: 'text/plain;charset=utf-8' }), 'vesk-recovery.txt')
+        const told = await app.saveToDevice(new Blob([outside.words(FILE(code))], { type: 'text/plain;charset=utf-8' }), 'vesk-recovery.txt')
         // Nothing is told when the user thought better of it.
         if (!told) return
         toast(told)

@@ -3,6 +3,7 @@ import { dmWith, ensurePrivateChat } from './private-chat'
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { tellFailure } from '../../core/failures'
+import { outside } from '../../core/i18n/lang'
 import { html } from '../../core/markup'
 import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
@@ -17,7 +18,7 @@ function declineWithMessage(): void {
   const { peer, gen } = Call
   if (!peer) return
   sheet(html`<h2>رد تماس با پیام</h2>
-    <div class="sheet-rows">${CALL_QUICK.map(words => html`<button class="row" data-words="${words}">${words}</button>`)}</div>
+    <div class="sheet-rows">${CALL_QUICK.map(outside.words).map(words => html`<button class="row" data-words="${words}">${words}</button>`)}</div>
     <form class="reply-own"><div class="field-box"><input dir="auto" placeholder="پیامِ دیگر…" aria-label="پیامِ دیگر" enterkeyhint="send"></div><button class="button main">${I.send}ارسال</button></form>`, panel => {
     const overlay = panel.parentElement!
     overlay.classList.add('call-reply')

@@ -2,6 +2,7 @@
 import { callButton } from './buttons'
 import { CI, micOffLines } from './icons'
 import { focusPeer, sinkSupported } from './people'
+import { IS_EN } from '../../core/build'
 import { fmtDur } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
@@ -40,10 +41,10 @@ function status(): Markup {
 const note = html`<div class="call-line"><p id="callNote" aria-live="polite"></p></div>`
 
 function controls(): Markup {
-  if (rings()) return html`<div class="call-controls c2">${callButton('cDecline', 'رد تماس', CI.end, 'end')}${callButton('cAccept', 'پاسخ', CI.accept, 'accept')}</div>
+  if (rings()) return html`<div class="call-controls c2">${callButton('cDecline', 'رد تماس', CI.end, 'end')}${callButton('cAccept', IS_EN ? 'Answer' : 'پاسخ', CI.accept, 'accept')}</div>
     <button id="cQuick" class="button">${MI.chat}رد با پیام</button>`
   const buttons = [
-    ...Call.video ? [callButton('cFlip', 'چرخش', CI.flip), callButton('cCam', 'دوربین', CI.cam)] : [callButton('cVideo', 'تصویری', CI.cam)],
+    ...Call.video ? [callButton('cFlip', IS_EN ? 'Flip' : 'چرخش', CI.flip), callButton('cCam', 'دوربین', CI.cam)] : [callButton('cVideo', 'تصویری', CI.cam)],
     ...sinkSupported || steps.routeChoice() ? [callButton('cSpk', 'بلندگو', CI.speaker)] : [],
     callButton('cMute', 'بی‌صدا', CI.mic), callButton('cEnd', showsGroup() ? 'خروج' : 'پایان', CI.end, 'end'),
   ]

@@ -1,5 +1,6 @@
 // Finds the English of a whole Persian text. `english.txt` has a phrase and its English on each line, with a tab between them:
 //   {1} stands for a name, which stays as it is; {1#} for a number; {1=} for words that have an English of their own.
+//   {1|day|days} in the English is its noun or verb, after a 1 and after any other number.
 // Of the phrases with these the first that fits wins, so the more special one stands above. A third column says "name" where
 // the app itself gives one: only these are translated where people's names stand.
 import { foldDigits } from '../text'
@@ -15,6 +16,8 @@ const NUMBER = '[+−-]?[\\d۰-۹.,٬٫:/]+'
 
 /** Half-spaces are left out often, and the server writes digits of both kinds. Latin words may be set apart. */
 const fold = (text: string): string => foldDigits(text.replace(/[\u200C\u2066\u2069]/g, '').replace(/\s+/g, ' ').trim())
+
+const latinSigns = (text: string): string => text.replace(/(\d)٫(\d)/g, '$1.$2').replace(/(\d)٪/g, '$1%')
 
 /** A Persian name is set apart: it must not turn the English sentence round. */
 const apart = (name: string): string => PERSIAN.test(name) && !name.startsWith('\u2068') ? `\u2068${name}\u2069` : name
@@ -47,8 +50,8 @@ export class Phrases {
   trPhrase(text: string): string | undefined {
     if (!/[\u0600-\u06FF]/.test(text)) return text.trim() === '←' ? '→' : undefined
     const folded = fold(text), found = this.whole.get(folded) ?? this.byPattern(text.trim(), folded) ?? this.inParts(text)
-    if (found !== undefined) return found.replace(/(\d)٫(\d)/g, '$1.$2').replace(/«([^«»]*)»/g, '“$1”')
-    return PERSIAN.test(text) ? undefined : foldDigits(text.trim()).replace('٫', '.').replace('،', ',')
+    if (found !== undefined) return latinSigns(found).replace(/«([^«»]*)»/g, '“$1”')
+    return PERSIAN.test(text) ? undefined : latinSigns(foldDigits(text.trim())).replace('،', ',')
   }
 
   /** A notice of several lines, a line such as «5 GB · 3 days left»: what isn't known in them may be a name. */
@@ -63,8 +66,9 @@ export class Phrases {
     for (const pattern of this.patterns) {
       if (!folded.includes(pattern.sign)) continue
       const values = (pattern.shape ??= shapeOf(pattern.persian)).exec(text)?.groups
-      if (values) return pattern.english.replace(/\{(\d)\}/g, (_, hole: string) => {
+      if (values) return pattern.english.replace(/\{(\d)(?:\|(.*?)\|(.*?))?\}/g, (_, hole: string, one = '', more?: string) => {
         const { [`name${hole}`]: name, [`number${hole}`]: number, [`words${hole}`]: words = '' } = values
+        if (more !== undefined) return foldDigits(number ?? '') === '1' ? one : more
         return name ? apart(name) : number ? foldDigits(number).replace('٬', ',') : this.trPhrase(words) ?? words
       })
     }

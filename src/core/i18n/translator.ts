@@ -17,7 +17,10 @@ export async function applyLanguage(): Promise<void> {
   const root = document.documentElement
   root.lang = 'en'
   root.dir = document.body.dir = 'ltr'
-  outside.words = text => phrases?.trPhrase(text) ?? text
+  outside.words = text => {
+    const english = phrases?.trPhrase(text)
+    return english === undefined ? text : text.replace(text.trim(), () => english)
+  }
   const fresh = bringEnglish(address).then(learn, reason => console.warn('[english]', reason))
   const held = await heldEnglish()
   if (held) phrases ??= held
@@ -47,7 +50,7 @@ function walk(node: Node): void {
   const texts = document.createTreeWalker(node, NodeFilter.SHOW_TEXT), found = node instanceof Text ? [node] : []
   while (texts.nextNode()) found.push(texts.currentNode as Text)
   // A sentence may have been put together anew meanwhile.
-  for (const text of found) if (text.parentElement && /[\u0600-\u06FF←]/.test(text.data) && !sentence(text)) words(text)
+  for (const text of found) if (text.parentElement && /[\u0600-\u06FF←]/.test(text.data) && !sentence(text) && !(text.parentElement.matches('b') && sentence(text.parentElement))) words(text)
 }
 
 /** "yes" for the app's own words, "no" for people's, and nothing where a name stands, which the app may have given. */
@@ -59,31 +62,35 @@ function speaker(text: Text): string | null {
 function words(text: Text): void {
   const { data } = text, own = speaker(text)
   if (own === 'no' || (!own && !phrases?.isGivenName(data))) return
-  const english = phrases?.trPhrase(data)
-  if (english !== undefined) text.data = data.replace(data.trim(), () => english)
+  const english = outside.words(data)
+  if (english !== data) text.data = english
 }
 
-const isPart = (node: Node | null): node is Text | Element => node instanceof Text || (node instanceof Element && node.matches('bdi, .ltr') && !node.childElementCount)
+const isPart = (node: Node | null): node is Text | Element => node instanceof Text || (node instanceof Element && node.matches('bdi, .ltr, b') && !node.querySelector(':not(bdi)'))
 
-/** A text with a name in an element of its own: in English the name may stand elsewhere in it. False for any other. */
-function sentence(text: Text): boolean {
-  let first: Text | Element = text
+/** A text with names or bold words in elements of their own: in English they may stand elsewhere in it. False for any other. */
+function sentence(first: Text | Element): boolean {
   while (isPart(first.previousSibling)) first = first.previousSibling
   const run: (Text | Element)[] = []
   for (let part: Node | null = first; isPart(part); part = part.nextSibling) run.push(part)
-  const names = run.filter(part => part instanceof Element), persian = run.map(part => part.textContent).join('')
-  let rest = names.length && text.data.trim() && speaker(text) === 'yes' ? phrases?.trPhrase(persian)?.replace(/[\u2068\u2069]/g, '') : undefined
-  if (rest === undefined) return false
+  const own = run.filter(part => part instanceof Text && part.data.trim()) as Text[], persian = run.map(part => part.textContent).join('')
+  let rest = own.length < run.length && own[0] && speaker(own[0]) === 'yes' ? phrases?.trPhrase(persian)?.replace(/[\u2068\u2069]/g, '') : undefined
+  // Where one piece has no English, each stands for itself.
+  if (rest === undefined || own.some(({ data }) => /[\u0620-\u06D3]/.test(data) && rest!.includes(data.trim()))) return false
+  const said = run.filter(part => part instanceof Element).map(part => ({ part, words: rest!.includes(part.textContent) || !part.matches('b') ? part.textContent : outside.words(part.textContent) }))
   const parts: (string | Element)[] = [/^\s*/.exec(persian)![0]]
-  for (const name of names.sort((one, other) => rest!.indexOf(one.textContent) - rest!.indexOf(other.textContent))) {
-    const at = rest.indexOf(name.textContent)
-    if (at < 0) return false
-    parts.push(rest.slice(0, at), name)
-    rest = rest.slice(at + name.textContent.length)
+  for (const { part, words } of said.sort((one, other) => rest!.indexOf(one.words) - rest!.indexOf(other.words))) {
+    const at = rest.indexOf(words)
+    if (at >= 0) {
+      parts.push(rest.slice(0, at), part)
+      rest = rest.slice(at + words.length)
+    // English may do without the bold words, but never without a name.
+    } else if (!part.matches('b')) return false
   }
   const place = document.createComment('')
   first.before(place)
   run.forEach(part => part.remove())
+  for (const { part, words } of said) if (part.textContent !== words) part.textContent = words
   place.replaceWith(...parts, rest + /\s*$/.exec(persian)![0])
   return true
 }

@@ -1,4 +1,5 @@
 import type { Chat } from '../../chats/types'
+import { IS_EN } from '../../core/build'
 import { faMoney } from '../../core/format'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
@@ -13,7 +14,7 @@ interface Stats {
   top_senders: { display_name: string; n: number }[]
 }
 
-const FIGURES = [['members', 'عضو'], ['joined_7d', 'عضو جدید (۷ روز)'], ['messages_7d', 'پیام (۷ روز)'], ['pending_requests', 'درخواست در انتظار']] as const
+const FIGURES = [['members', IS_EN ? 'Members' : 'عضو'], ['joined_7d', 'عضو جدید (۷ روز)'], ['messages_7d', 'پیام (۷ روز)'], ['pending_requests', 'درخواست در انتظار']] as const
 
 export function statsFlow({ id, title }: Chat): Promise<void> {
   return askedSheet(html`آمار <bdi>${title}</bdi>`, () => api<Stats>(`/chats/${id}/stats`), stats => ({

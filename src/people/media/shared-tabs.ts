@@ -2,6 +2,7 @@
 import { renderSharedCat } from './shared-kinds'
 import type { Message } from '../../conversation/types'
 import { app } from '../../core/app'
+import { IS_EN } from '../../core/build'
 import { $, $$ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { fill, html, type Markup } from '../../core/markup'
@@ -10,7 +11,7 @@ import { beginOpening } from '../../core/opening'
 import './shared.css'
 
 export const SHARED_TABS = {
-  media: 'رسانه', files: 'فایل‌ها', music: 'موسیقی', voice: 'صدا', links: 'پیوندها', gifs: 'گیف',
+  media: 'رسانه', files: 'فایل‌ها', music: 'موسیقی', voice: IS_EN ? 'Voice' : 'صدا', links: 'پیوندها', gifs: 'گیف',
 } as const
 export type SharedKind = keyof typeof SHARED_TABS
 

@@ -4,6 +4,7 @@ import { deviceMemory } from '../../core/device'
 import { $ } from '../../core/dom'
 import { tellFailure, wordsOf } from '../../core/failures'
 import { faNum } from '../../core/format'
+import { outside } from '../../core/i18n/lang'
 import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { needNet } from '../../core/net/status'
@@ -20,7 +21,7 @@ const EARLIER = ['سلام، درخواستِ «', 'سلام، خدمتی']
 /** Takes the place of an earlier request's first line; what its writer added stays. */
 export function withRequest(draft: string, request: string): string {
   if (!draft.trim()) return request
-  if (draft.startsWith(request) || !EARLIER.some(line => draft.startsWith(line))) return draft
+  if (draft.startsWith(request) || !EARLIER.some(line => draft.startsWith(line) || draft.startsWith(outside.words(line)))) return draft
   return [request, ...draft.split('\n').slice(1)].join('\n')
 }
 
@@ -33,7 +34,7 @@ export function requestService(card: ServiceCard | undefined, button: HTMLButton
     try {
       const { chat_id, text } = await api<{ chat_id: number; text: string }>('/shop/service-request', { method: 'POST', body: { id: card?.id ?? 'other' } })
       const draft = app.draftKeyOf(chat_id)
-      app.keepDraft(draft, withRequest(deviceMemory.get(draft) ?? '', text))
+      app.keepDraft(draft, withRequest(deviceMemory.get(draft) ?? '', outside.words(text)))
       await app.refreshChats()
       if (!stays()) return
       closeSheet()

@@ -1,4 +1,5 @@
 // The pieces of an order's page.
+import { IS_EN } from '../../core/build'
 import { serverNow } from '../../core/clock'
 import { faMoney, faNum, fmtDate, fmtTime, fmtToman, fmtWallet } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
@@ -9,11 +10,13 @@ import { goodsRows, isQuote, stOf, toneOf } from '../../core/pure/shop-rules'
 import type { OrderStatus, ServiceOrder } from '../types'
 
 const DAY = 86_400
+/** On a button the same word means that one pays. */
+const PAID = IS_EN ? 'Payment' : 'پرداخت'
 
 export function optionLine({ option_title, qty }: ServiceOrder): string { return `${option_title}${qty > 1 ? ` ×${faNum(qty)}` : ''}` }
 export function statusTag(order: ServiceOrder): Markup {
   const { label, tone } = stOf(order)
-  return html`<span class="tag ${tone}">${label}</span>`
+  return html`<span class="tag ${tone}">${IS_EN && order.status === 'declined' ? 'Not done' : label}</span>`
 }
 
 const note = (sign: Markup, words: string, line?: string, tone = ''): Markup =>
@@ -22,8 +25,8 @@ const note = (sign: Markup, words: string, line?: string, tone = ''): Markup =>
 function timeline(order: ServiceOrder): Markup | undefined {
   const { status, created_at, quoted_at, paid_at = created_at, progress_at, done_at, auto } = order, quoted = isQuote(order)
   const steps: [name: string, at?: number][] = quoted
-    ? [['ثبتِ درخواست', created_at], ['اعلامِ قیمت', quoted_at], ['پرداخت', order.paid_at], ['در حال انجام', progress_at], ['تحویل', done_at]]
-    : auto ? [['پرداخت', paid_at], ['تحویلِ فوری', done_at]] : [['ثبت و پرداخت', paid_at], ['در حال انجام', progress_at], ['تحویل', done_at]]
+    ? [['ثبتِ درخواست', created_at], ['اعلامِ قیمت', quoted_at], [PAID, order.paid_at], ['در حال انجام', progress_at], ['تحویل', done_at]]
+    : auto ? [[PAID, paid_at], ['تحویلِ فوری', done_at]] : [['ثبت و پرداخت', paid_at], ['در حال انجام', progress_at], ['تحویل', done_at]]
   const places: OrderStatus[] = quoted ? ['quote_wait', 'quoted', 'pending', 'progress'] : ['pending', 'progress']
   const now = status === 'done' ? steps.length : places.indexOf(status)
   if (now < 0) return undefined

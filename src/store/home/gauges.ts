@@ -1,4 +1,5 @@
 // The half-round gauges that say what is left of a service.
+import { IS_EN } from '../../core/build'
 import { serverNow } from '../../core/clock'
 import { faNum } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
@@ -64,7 +65,9 @@ export function timeGauge({ days, created_at }: Pick<Service, 'days' | 'created_
   const on = Math.min(total, left ?? total)
   const gauge = { frac: on ? (on - 1) / Math.max(1, total - 1) : 0, end: faNum(total), ticks: { total, on } }
   if (left === null) return gaugeCell({ ...gauge, num: '∞', label: 'بدون انقضا' })
-  return left ? gaugeCell({ ...gauge, num: faNum(left), label: inHours ? 'ساعت مانده' : 'روز مانده' }) : gaugeCell({ ...gauge, num: '—', label: 'زمان تمام شد' })
+  if (!left) return gaugeCell({ ...gauge, num: '—', label: 'زمان تمام شد' })
+  const label = IS_EN && left === 1 ? `${inHours ? 'hour' : 'day'} left` : inHours ? 'ساعت مانده' : 'روز مانده'
+  return gaugeCell({ ...gauge, num: faNum(left), label })
 }
 
 /** Both gauges of one service as its panel reports it. */

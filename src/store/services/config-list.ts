@@ -9,6 +9,7 @@ import { wordsLine } from '../../core/ui/words-line'
 import { copyToast } from '../../core/ui/copy-toast'
 import { toggleQR } from '../qr-toggle'
 import type { ServiceLinks } from '../records'
+import { outside } from '../../core/i18n/lang'
 
 interface Row { name: string; address: string; protocol: string; subscription?: true }
 
@@ -18,12 +19,12 @@ function nameOf(link: string, place: number): string {
   // Those of the oldest kind carry it inside.
   const inside = /^vmess:\/\/([\w+/=-]+)$/i.exec(link)?.[1]
   try { name = inside ? (JSON.parse(fromUtf8(fromBase64Url(inside))) as { ps?: string }).ps ?? '' : decodeURIComponent(raw) } catch { /* the text as it is */ }
-  return name || `کانفیگ ${faNum(place + 1)}`
+  return name || outside.words(`کانفیگ ${faNum(place + 1)}`)
 }
 
 export function configRows({ sub_url, links }: Pick<ServiceLinks, 'sub_url' | 'links'>): Row[] {
   const rows: Row[] = links.map((address, place) => ({ name: nameOf(address, place), address, protocol: /^([a-z0-9]+):\/\//i.exec(address)?.[1]?.toUpperCase() ?? '' }))
-  return sub_url ? [{ name: 'لینک اشتراک (همه با هم)', address: sub_url, protocol: '', subscription: true }, ...rows] : rows
+  return sub_url ? [{ name: outside.words('لینک اشتراک (همه با هم)'), address: sub_url, protocol: '', subscription: true }, ...rows] : rows
 }
 
 export function configListSheet(from: Pick<ServiceLinks, 'sub_url' | 'links'>, title = 'کانفیگ‌های تکی'): void {

@@ -1,6 +1,7 @@
 // The receipt of a service.
 import { $ } from '../../core/dom'
 import { faNum, fmtToman } from '../../core/format'
+import { outside } from '../../core/i18n/lang'
 import { html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
@@ -18,10 +19,10 @@ const priceOf = ({ price }: Service): string => typeof price === 'number' ? fmtT
 export function invoiceText(service: Service): string {
   const { id, note, gb, days, created_at } = service
   const { display_name = '', username = '' } = S.me ?? {}
-  return [
+  return outside.words([
     `فاکتور ${S.appName} #${id}`, `خریدار: ${display_name} (@${username})`, `سرویس: ${note || '—'} · ${kindOf(service)}`,
     `حجم: ${gb ? `${faNum(gb)} گیگ` : 'نامحدود'} · مدت: ${faNum(days || 0)} روز`, `مبلغ: ${priceOf(service)}`, `تاریخ: ${dateOf(created_at)}`,
-  ].join('\n')
+  ].join('\n'))
 }
 
 export function invoiceSheet(service: Service | undefined): void {

@@ -8,6 +8,7 @@ import { serverNow } from '../../core/clock'
 import { $ } from '../../core/dom'
 import { wordsOf } from '../../core/failures'
 import { faNum } from '../../core/format'
+import { outside } from '../../core/i18n/lang'
 import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { snapGet, snapPut } from '../../core/net/copies'
@@ -123,7 +124,7 @@ export async function feedbackSheet(): Promise<void> {
     ${ticketAttachHtml()}<p class="form-error" role="alert"></p><button class="button main wide">ارسال</button></form>`, panel => {
     wireForm(panel, '', key, draft?.v, images => {
       const body = valueOf(panel, 'body').trim()
-      return body.length < 5 && !images.length ? 'لطفاً کمی بیشتر توضیح بده' : { subject: '💡 انتقاد و پیشنهاد', body, images: [...images] }
+      return body.length < 5 && !images.length ? 'لطفاً کمی بیشتر توضیح بده' : { subject: outside.words('💡 انتقاد و پیشنهاد'), body, images: [...images] }
     }, () => toast('ممنون! پیامت ثبت شد ✅'))
   })
 }

@@ -4,6 +4,7 @@ import { addReply, dropReply, followReplies, repliesTo, type Reply } from './rep
 import { copyOf, markSeen, type Thread, type TicketWords } from './tickets'
 import './support.css'
 import { app } from '../../core/app'
+import { IS_EN } from '../../core/build'
 import { $ } from '../../core/dom'
 import { tellFailure } from '../../core/failures'
 import { faNum, listTime } from '../../core/format'
@@ -79,7 +80,7 @@ export async function ticketThreadSheet(id: number, closed?: () => unknown, owne
       if (back && !write) void copyText(back.body).then(async copied => {
         toast(copied ? 'کپی شد ✅' : 'کپی نشد')
         // Else it would count as unsent for ever.
-        if (await uiConfirm('این پاسخ از اینجا پاک شود؟', { ok: 'پاک کن' })) await dropReply(back.key).then(draw)
+        if (await uiConfirm('این پاسخ از اینجا پاک شود؟', { ok: IS_EN ? 'Remove' : 'پاک کن' })) await dropReply(back.key).then(draw)
       })
       else if (back) {
         write!(back)

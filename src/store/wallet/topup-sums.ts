@@ -1,4 +1,5 @@
 // Sums of a top-up: people type Rial, as their bank does, and the wallet counts Toman.
+import { IS_EN } from '../../core/build'
 import { faMoney, faNum } from '../../core/format'
 import { foldDigits } from '../../core/text'
 import type { PayInfo } from './wallet-records'
@@ -25,6 +26,7 @@ export function presetsOf(info: PayInfo): number[] {
 
 /** A round sum as it is spoken. */
 export function tomanShort(toman: number): string {
+  if (IS_EN) return faMoney(toman)
   if (toman >= 1e6 && toman % 1e5 === 0) return `${faNum(toman / 1e6)} میلیون`
   return toman >= 1000 && toman % 1000 === 0 ? `${faNum(toman / 1000)} هزار` : faMoney(toman)
 }

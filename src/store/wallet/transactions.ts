@@ -1,3 +1,4 @@
+import { IS_EN } from '../../core/build'
 import { faMoney, fmtToman, listTime } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { I, icon, SET_IC } from '../../core/ui/icons'
@@ -5,8 +6,8 @@ import type { Transaction } from './wallet-records'
 
 /** By kind: its name, and its mark in the wallet. */
 const KINDS = new Map<string, [label: string, art: Markup, tone: string]>([
-  ['topup', ['شارژ کیف پول', icon('arrow-down-left'), 'good']],
-  ['purchase', ['خرید سرویس', icon('shopping-bag'), 'violet']],
+  ['topup', [IS_EN ? 'Wallet top-up' : 'شارژ کیف پول', icon('arrow-down-left'), 'good']],
+  ['purchase', [IS_EN ? 'Service purchase' : 'خرید سرویس', icon('shopping-bag'), 'violet']],
   ['adjust', ['تنظیم توسط مدیر', SET_IC.wrench, 'blue']],
   ['refund', ['بازگشت وجه', SET_IC.undo, 'good']],
   ['referral', ['پاداش معرفی', icon('users-round'), 'good']],

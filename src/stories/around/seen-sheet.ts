@@ -5,6 +5,7 @@ import { answerRows, choiceOf, viewRows, voteRows, type StoryAnswer, type StoryV
 import { join } from '../steps'
 import { redrawElement } from '../viewer/page'
 import { app } from '../../core/app'
+import { IS_EN } from '../../core/build'
 import { $ } from '../../core/dom'
 import { tellFailure } from '../../core/failures'
 import { faNum } from '../../core/format'
@@ -18,6 +19,9 @@ import './seen-sheet.css'
 
 const CLOSES_PX = 90
 
+/** In English these words begin in lower case after a number, and one of them asks for an answer. */
+const [VIEWS, REACTIONS, VOTES, ANSWERS] = IS_EN ? ['Views', 'Reactions', 'Votes', 'Answers'] as const : ['بازدید', 'واکنش', 'رأی', 'پاسخ'] as const
+
 /** What the server has told; a list is missing until it has come. */
 interface Seen { views?: StoryView[]; answers?: StoryAnswer[] }
 interface Tab { key: SeenTab; label: string; count?: number | undefined; draw: () => Markup | undefined }
@@ -26,11 +30,11 @@ function tabsOf({ elements = [], view_count, answer_count }: Story, { views, ans
   const at = elements.findIndex(one => one?.t === 'poll'), poll = elements[at]
   const reacted = views?.filter(({ emoji }) => emoji), voters = views?.filter(view => choiceOf(view, at) !== undefined)
   return [
-    { key: 'views', label: 'بازدید', count: views?.length ?? view_count, draw: () => views && viewRows(views, 'هنوز کسی ندیده') },
-    { key: 'reacts', label: 'واکنش', count: reacted?.length, draw: () => reacted && viewRows(reacted, 'هنوز واکنشی نیامده') },
-    ...poll?.t === 'poll' ? [{ key: 'votes' as const, label: 'رأی', count: voters?.length, draw: () => voters && voteRows(voters, at, poll) }] : [],
+    { key: 'views', label: VIEWS, count: views?.length ?? view_count, draw: () => views && viewRows(views, 'هنوز کسی ندیده') },
+    { key: 'reacts', label: REACTIONS, count: reacted?.length, draw: () => reacted && viewRows(reacted, 'هنوز واکنشی نیامده') },
+    ...poll?.t === 'poll' ? [{ key: 'votes' as const, label: VOTES, count: voters?.length, draw: () => voters && voteRows(voters, at, poll) }] : [],
     ...elements.some(one => one?.t === 'question')
-      ? [{ key: 'answers' as const, label: 'پاسخ', count: answers?.length ?? answer_count, draw: () => answers && answerRows(answers) }] : [],
+      ? [{ key: 'answers' as const, label: ANSWERS, count: answers?.length ?? answer_count, draw: () => answers && answerRows(answers) }] : [],
   ]
 }
 

@@ -1,5 +1,7 @@
 // Photo filters. The screen shows them by CSS; the finished picture gets the same sums, as not every web view has filters on a canvas.
 
+import { IS_EN } from '../../core/build'
+
 type Operation = 'brightness' | 'contrast' | 'saturate'
 
 export interface StoryFilter {
@@ -11,7 +13,7 @@ export interface StoryFilter {
 
 /** In the order of swiping. */
 export const STORY_FILTERS: readonly StoryFilter[] = [
-  { name: 'عادی', ops: [] },
+  { name: IS_EN ? 'Original' : 'عادی', ops: [] },
   { name: 'گرم', ops: [['brightness', 1.04], ['saturate', 1.2], ['contrast', 1.04]], tint: ['#ff9b42', 0.32] },
   { name: 'سرد', ops: [['brightness', 1.03], ['saturate', 0.95], ['contrast', 1.05]], tint: ['#3d8bff', 0.3] },
   { name: 'سیاه‌وسفید', ops: [['saturate', 0], ['contrast', 1.15], ['brightness', 1.02]] },

@@ -8,6 +8,7 @@ import { saveSheet } from '../sheets'
 import { storyAgo } from '../../page/words'
 import { $, $$ } from '../../../core/dom'
 import { faNum } from '../../../core/format'
+import { outside } from '../../../core/i18n/lang'
 import { html } from '../../../core/markup'
 import { api } from '../../../core/net/api'
 import { toast } from '../../../core/ui/toast'
@@ -48,7 +49,7 @@ function nameSheet(stories: readonly Story[], onDone?: () => void): void {
     title: 'نام و کاور', button: 'ساختن',
     body: html`${nameField('نامِ هایلایت')}<div class="field"><span class="field-label">کاور</span><div class="cover-box"></div></div>`,
     save: async () => {
-      await make({ title: $<HTMLInputElement>('input', form)!.value.trim() || 'هایلایت', story_ids: stories.map(({ id }) => id), cover })
+      await make({ title: $<HTMLInputElement>('input', form)!.value.trim() || outside.words('هایلایت'), story_ids: stories.map(({ id }) => id), cover })
       onDone?.()
       return 'هایلایت ساخته شد ⭐'
     },
