@@ -25,7 +25,7 @@ type Reviewer = { label: string } & ({ c: Asked } | { action: string })
 
 function review(topup: Topup, { approve, reason = '' }: Decision, by: Reviewer): void {
   const { user_id, amount } = topup, target = `${approve ? '' : 'رد '}${toman(amount)}`, owner = accountOf(user_id)
-  Object.assign(topup, { status: approve ? 'approved' : 'rejected', reviewed_at: seconds(), reviewer_label: by.label })
+  Object.assign(topup, { status: approve ? 'approved' : 'rejected', reviewed_at: seconds(), reviewer_label: by.label, ...reason && { reason } })
   saveSoon()
   if (!owner) return
   if (approve) {

@@ -55,6 +55,10 @@ test('a card top-up: one open at a time, a picture as proof, staff decide once',
   expect((await review({ approve: true })).body.error).toContain('قبلاً بررسی')
   expect([await queue('pending'), await queue('approved')]).toMatchObject([[{ username: 'reza' }], [{ username: 'sara', reviewer_label: 'boss' }]])
   expect((await ask('GET /wallet', { as: sara })).body).toMatchObject({ balance: 50_000, topups: [{ status: 'approved' }], transactions: [{ kind: 'topup', amount: 50_000, balance_after: 50_000 }] })
+
+  const { id } = await newest(reza)
+  await ask(`POST /admin/topups/${id}/review`, { as: boss, body: { approve: false, reason: 'واریز نشده' } })
+  expect(await newest(reza), 'who has paid must learn of it').toMatchObject({ status: 'rejected', reason: 'واریز نشده' })
 })
 
 test('closing a request removes its receipt and makes room for a new one', async () => {

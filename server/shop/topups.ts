@@ -31,6 +31,8 @@ export interface Topup {
   created_at: number
   reviewed_at?: number
   reviewer_label?: string
+  /** Why it was refused, in words for its owner. */
+  reason?: string
 }
 
 declareSettings({ payment_card: '', payment_card_name: '', min_topup: '10000', topup_presets: '' })
@@ -50,12 +52,12 @@ export const isOpen = (topup: Topup): boolean => topup.status === 'pending'
 export function allTopups(): readonly Topup[] { return topups.list }
 
 /** As its owner sees it. */
-export interface ListedTopup extends Pick<Topup, 'id' | 'amount' | 'pay_rial' | 'method' | 'crypto_cur' | 'crypto_net' | 'crypto_addr' | 'crypto_amount' | 'status' | 'created_at'> {
+export interface ListedTopup extends Pick<Topup, 'id' | 'amount' | 'pay_rial' | 'method' | 'crypto_cur' | 'crypto_net' | 'crypto_addr' | 'crypto_amount' | 'status' | 'created_at' | 'reviewed_at' | 'reason'> {
   has_receipt: 0 | 1
 }
 function listed(topup: Topup): ListedTopup {
-  const { id, amount, pay_rial, method, crypto_cur, crypto_net, crypto_addr, crypto_amount, status, created_at } = topup
-  return { id, amount, pay_rial, method, crypto_cur, crypto_net, crypto_addr, crypto_amount, status, created_at, has_receipt: topup.receipt_path || topup.txid ? 1 : 0 }
+  const { id, amount, pay_rial, method, crypto_cur, crypto_net, crypto_addr, crypto_amount, status, created_at, reviewed_at, reason } = topup
+  return { id, amount, pay_rial, method, crypto_cur, crypto_net, crypto_addr, crypto_amount, status, created_at, reviewed_at, reason, has_receipt: topup.receipt_path || topup.txid ? 1 : 0 }
 }
 
 /** Newest first. */

@@ -96,12 +96,13 @@ async function placeToWrite(): Promise<{ key: string; draft?: Draft | undefined;
   return { ...place, waits: free.length < places.length }
 }
 
-export async function newTicketSheet(redraw?: () => unknown): Promise<void> {
+/** `subject` is what it begins with, unless one was typed already. */
+export async function newTicketSheet(redraw?: () => unknown, subject = ''): Promise<void> {
   const stays = staying('ticket')
   const [services, { key, draft, waits }] = await Promise.all([ownServices(), placeToWrite()])
   if (!stays()) return
   sheet(html`<h2>تیکت جدید</h2>${waits && html`<p class="sheet-lead">تیکتِ قبلی‌ات منتظرِ اینترنت است و خودش فرستاده می‌شود.</p>`}<form class="sheet-form" novalidate>
-    <label class="field"><span class="field-label">موضوع</span><span class="field-box"><input name="subject" maxlength="120" dir="auto" autocomplete="off" placeholder="مثلاً: مشکل اتصال"></span></label>
+    <label class="field"><span class="field-label">موضوع</span><span class="field-box"><input name="subject" maxlength="120" dir="auto" autocomplete="off" placeholder="مثلاً: مشکل اتصال" value="${draft?.subject || subject}"></span></label>
     ${services.length > 0 && serviceChoice(services)}
     <label class="field"><span class="field-label">متن پیام</span><span class="field-box"><textarea name="body" rows="4" dir="auto" placeholder="مشکل یا سؤال خود را بنویسید…"></textarea></span></label>
     ${ticketAttachHtml()}<p class="form-error" role="alert"></p><button class="button main wide">ارسال تیکت</button></form>`, panel => {

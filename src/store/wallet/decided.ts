@@ -1,12 +1,15 @@
 // A top-up is decided, or closed in another tab, while its sheet is open: it learns of that, and asks for no transfer any more.
 import { $ } from '../../core/dom'
 import { fmtToman } from '../../core/format'
+import { outside } from '../../core/i18n/lang'
 import { html } from '../../core/markup'
 import { S } from '../../core/state'
 import { askBalance } from '../../core/ui/balance'
 import { I, SET_IC } from '../../core/ui/icons'
 import { closeSheet, sheet } from '../../core/ui/sheet'
+import { newTicketSheet } from '../support/ticket-forms'
 import { reloadWallet } from './topup-requests'
+import { refusedWords } from './transactions'
 import { isOpen, readWallet, type TopupRequest } from './wallet-records'
 
 const POLL_MS = 8000
@@ -14,7 +17,7 @@ const POLL_MS = 8000
 type Decision = 'approved' | 'rejected' | 'closed'
 
 /** Asks again and again until `place` is gone, and at once when money has moved. There is one look-out at a time. */
-export function whenDecided(id: number, place: HTMLElement, then: (decision: Decision) => void): void {
+export function whenDecided(id: number, place: HTMLElement, then: (decision: Decision, reason?: string) => void): void {
   clearTimeout(S._cpPoll)
   let over = false, wasOpen = false
   const look = async (): Promise<void> => {
@@ -29,7 +32,7 @@ export function whenDecided(id: number, place: HTMLElement, then: (decision: Dec
     over = true
     S.walletPending = answer.topups.filter(isOpen)
     balanceIs(answer.balance)
-    then(found ? found.status as Decision : 'closed')
+    then(found ? found.status as Decision : 'closed', found ? found.reason : undefined)
   }
   const wait = (): void => {
     clearTimeout(S._cpPoll)
@@ -44,11 +47,15 @@ const TITLES: Record<Decision, string> = { approved: 'این شارژ تأیید
 
 /** Once it is decided, the sheet says so in place of what it asked for. */
 export function followTopup({ id, amount }: TopupRequest, panel: HTMLElement): void {
-  whenDecided(id, panel, decision => {
-    const isApproved = decision === 'approved'
+  whenDecided(id, panel, (decision, reason) => {
+    const isApproved = decision === 'approved', isRefused = decision === 'rejected'
     sheet(html`<div class="renew-head"><span class="empty-art">${isApproved ? I.check : SET_IC.receipt}</span><h2>${TITLES[decision]}</h2>
-        <p>${isApproved ? html`${fmtToman(amount)} به کیف‌پولت اضافه شد` : 'اگر واریز کرده‌ای، به پشتیبانی پیام بده'}</p></div>
-      <button class="button main wide" data-close>باشه</button>`, done => { $('[data-close]', done)!.onclick = closeSheet })
+        <p>${isApproved ? html`${fmtToman(amount)} به کیف‌پولت اضافه شد` : html`${reason && html`<b><bdi translate="yes">${reason}</bdi></b><br>`}اگر واریز کرده‌ای، به پشتیبانی پیام بده`}</p></div>
+      ${isRefused && html`<button class="button main wide" data-ask>پیام به پشتیبانی</button>`}<button class="button wide ${!isRefused && 'main'}" data-close>باشه</button>`, done => {
+      $('[data-close]', done)!.onclick = closeSheet
+      const ask = $('[data-ask]', done)
+      if (ask) ask.onclick = () => void newTicketSheet(undefined, outside.words(refusedWords(amount)))
+    })
     reloadWallet()
   })
 }

@@ -23,6 +23,9 @@ export interface TopupRequest {
   status: 'pending' | 'approved' | 'rejected'
   has_receipt: 0 | 1
   created_at: number
+  reviewed_at?: number
+  /** Why it was refused. */
+  reason?: string
   /** Only the answer to a new request names the card. */
   card?: string
   card_name?: string

@@ -72,6 +72,18 @@ test('a request that was just made stays in the list when the link dies, whateve
   expect($('.request')!.textContent).toContain('منتظرِ رسیدِ واریزت')
 })
 
+test('a refused top-up stands in the history, with the reason and a way to support; an old one is old news', async () => {
+  const now = Date.now() / 1000, refused = { ...card, status: 'rejected' as const, reason: 'مبلغ واریز نشده' }
+  wallet.topups = [{ ...refused, id: 6, created_at: now - 60 * 86_400 }, { ...refused, created_at: now - 20 * 86_400, reviewed_at: now - 100 }]
+  wallet.transactions = [50, 200].map(ago => ({ kind: 'purchase', amount: -1, balance_after: ago, created_at: now - ago }))
+  renderWallet($('main')!)
+  await vi.waitFor(() => expect($$('.transactions .row')).toHaveLength(3))
+  const row = $$('.transactions .row')[1]!
+  expect(row.textContent!.replace(/\s+/g, ' ')).toMatch(/شارژ ۲۰,۰۰۰ تومان رد شد.* · مبلغ واریز نشده ?پشتیبانی/)
+  row.click()
+  await vi.waitFor(() => expect($<HTMLInputElement>('[name="subject"]')!.value).toBe('شارژ ۲۰,۰۰۰ تومان رد شد'))
+})
+
 test('an older answer never replaces a newer one', async () => {
   renderWallet($('main')!)
   await loadWallet()
@@ -198,10 +210,11 @@ test.each([['approved', 'این شارژ تأیید شد'], ['rejected', 'این
   repaintWallet()
   await vi.waitFor(() => expect(callsTo('GET /wallet')).toHaveLength(1))
   expect($('.sheet')!.textContent).toContain('۲۰۰,۴۱۷')
-  wallet = { balance: 120_000, topups: status === 'closed' ? [] : [{ ...card, status }] }
+  wallet = { balance: 120_000, topups: status === 'closed' ? [] : [{ ...card, status, ...status === 'rejected' && { reason: 'مبلغ واریز نشده' } }] }
   repaintWallet()
   await vi.waitFor(() => expect($('.sheet h2')!.textContent).toBe(says))
   expect($('.sheet')!.textContent).not.toContain('۲۰۰,۴۱۷')
+  expect($('.sheet')!.textContent!.includes('مبلغ واریز نشده')).toBe(status === 'rejected')
 })
 
 test('coins that have arrived end the waiting; a closed sheet asks no more', async () => {
