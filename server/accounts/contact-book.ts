@@ -40,7 +40,7 @@ export function peopleByNumber(): Map<string, Account> { return new Map(byBelief
 
 export function bookOf(owner: number): Entry[] { return contacts.books[owner] ?? [] }
 
-const MOST = 10_000
+export const MOST_CONTACTS = 10_000
 
 /** Takes contacts into a book; a number that is there already gets the new name. Gives the last one taken. */
 export function addContacts(owner: number, given: { name: string; phone: string }[]): { taken: number; last?: Entry } {
@@ -50,7 +50,7 @@ export function addContacts(owner: number, given: { name: string; phone: string 
     // Half a number, or a short one for information: nobody could have an account with it.
     if (!/^\+\d{7,18}$/.test(plainNumber(phone))) continue
     last = { name: name.trim(), number: hashOf(phone) }
-    if (!book.has(last.number) && book.size >= MOST) throw new Refusal('دفترچهٔ مخاطبین پر است')
+    if (!book.has(last.number) && book.size >= MOST_CONTACTS) throw new Refusal('دفترچهٔ مخاطبین پر است')
     book.set(last.number, last)
     taken++
   }

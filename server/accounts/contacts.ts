@@ -2,10 +2,11 @@
 import { randomBytes } from 'node:crypto'
 import type { Contact } from '../../src/chats/types'
 import { signedIn } from './accounts'
-import { api, Refusal } from '../ground/api'
+import { api, Refusal, type Asked } from '../ground/api'
 import { bodyOf, fields, listOf, text, type Check } from '../ground/checks'
 import { addContacts, bookOf, peopleByNumber, type Entry } from './contact-book'
 import { cardOf } from './privacy'
+import { readCards } from './vcards'
 import { table } from '../ground/state'
 
 /** The personal addresses to which phones send their address books: whose they are, by their key. */
@@ -49,25 +50,17 @@ api.get('/contacts/sync-key', c => {
   return c.json({ key })
 })
 
-function readCards(cards: string): { name: string; phone: string }[] {
-  // A long line goes on in the next one, which then begins with a blank.
-  return cards.replace(/\r?\n[ \t]/g, '').split(/^BEGIN:VCARD\s*$/im).flatMap(card => {
-    const name = /^(?:[\w-]+\.)?FN[^:\r\n]*:(.*)$/im.exec(card)?.[1]?.replace(/\\(.)/g, '$1') ?? ''
-    return [...card.matchAll(/^(?:[\w-]+\.)?TEL[^:\r\n]*:(?:tel:)?(.*)$/gim)].map(([, phone]) => ({ name: name.slice(0, 200), phone: phone!.slice(0, 60) }))
-  })
-}
-
-async function takeCards(owner: number, cards: string): Promise<{ synced: number; matched: number }> {
-  const given = readCards(cards)
+async function takeCards(owner: number, c: Asked): Promise<Response> {
+  const given = c.req.raw.body ? await readCards(c.req.raw.body) : []
   if (!given.length) throw new Refusal('در این فایل مخاطبی با شماره پیدا نشد')
   const { taken } = addContacts(owner, given)
-  return { synced: taken, matched: contactsOf(owner).filter(contact => contact.user).length }
+  return c.json({ synced: taken, matched: contactsOf(owner).filter(contact => contact.user).length })
 }
 
-api.post('/contacts/vcf', async c => c.json(await takeCards(signedIn(c).me.id, await c.req.text())))
+api.post('/contacts/vcf', async c => takeCards(signedIn(c).me.id, c))
 api.post('/contacts/vcf/:key', async c => {
   const key = c.req.param('key')
   const owner = Object.hasOwn(addresses, key) && addresses[key]
   if (!owner) throw new Refusal('این نشانی دیگر کار نمی‌کند', 404)
-  return c.json(await takeCards(owner, await c.req.text()))
+  return takeCards(owner, c)
 })

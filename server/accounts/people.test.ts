@@ -3,6 +3,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { Someone } from '../chats/chat.fixture'
 import '../chats'
 import { ask, trialServer } from '../ground/trial'
+import { readCards } from './vcards'
 
 trialServer()
 
@@ -94,4 +95,18 @@ test('a name belongs to one person or one public chat', async () => {
   expect(await reza.ask('GET /chats/username/KOOH')).toMatchObject({ chat: { id, joined: false } })
   expect(await name('')).toEqual({ status: 200, username: '' })
   expect((await reza.ask('GET /chats/username/kooh')).status).toBe(404)
+})
+
+test('an address book is read in whatever pieces it comes, and not beyond what a book holds', async () => {
+  const photo = `PHOTO;ENCODING=b:${`${'A'.repeat(70)}\r\n `.repeat(50)}`
+  const file = new TextEncoder().encode(`BEGIN:VCARD\r\nTEL:0912 111 0001\r\nFN:سارا\r\n  احمدی\r\n${photo}\r\nitem1.TEL;type=pref:0912 1\r\n 11 0002\r\nEND:VCARD\r\n${'TEL:1\n'.repeat(20_000)}`)
+  for (const size of [1, 7, file.length]) {
+    const pieces = size === 1 ? file.slice(0, 5000) : file
+    const cards = await readCards(new ReadableStream({ start: flow => {
+      for (let at = 0; at < pieces.length; at += size) flow.enqueue(pieces.slice(at, at + size))
+      flow.close()
+    } }))
+    expect(cards.slice(0, 2)).toEqual(['0912 111 0001', '0912 111 0002'].map(phone => ({ name: 'سارا احمدی', phone })))
+    expect(cards.length).toBeLessThanOrEqual(10_000)
+  }
 })

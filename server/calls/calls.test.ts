@@ -68,6 +68,13 @@ test('a ring is answered once, on one device; signals pass between members only'
   expect([sara.events, reza.events]).toEqual([['accepted', 'ended'], ['incoming', 'signal']])
 })
 
+test('a call that nobody has made isn\'t found, whatever it is called', async () => {
+  for (const event of ['accept', 'decline', 'add', 'end', 'resume']) {
+    const { error } = await sara.say<{ error?: string }>(event, { to: id(reza), room: '__proto__', ringing: false })
+    expect([undefined, 'not-in-call']).toContain(error)
+  }
+})
+
 test('whom one may ring', async () => {
   const stranger = await Page.of(await Someone.called(`omid${count}`))
   expect(await stranger.say('invite', { to: id(reza), video: false })).toEqual({ error: 'forbidden' })

@@ -1,7 +1,7 @@
 // What goes on between the members of a call, and what happens when their links drop and come back.
 import { signedIn } from '../accounts/accounts'
 import { api, control, done } from '../ground/api'
-import { bodyOf, flag, id, maybe, text, whole } from '../ground/checks'
+import { bodyOf, flag, id, maybe, sizeOf, text, whole } from '../ground/checks'
 import { on, onConnect, tellPage, type Link } from '../ground/realtime'
 import { memberFor, room } from './answering'
 import { awaitBack, callOf, callUser, endCall, holdPlace, inRoom, leave, roomOf, rungIn, stopRinging, tellMembers, wasTaken, type Member, type Room } from './rooms'
@@ -15,7 +15,7 @@ function mine(link: Link): { call: Room; member: Member } | undefined {
 /** Descriptions and candidates of a link; nobody here reads them. */
 const MOST_LETTERS = 200_000
 const signal = (value: unknown): object => {
-  if (typeof value !== 'object' || value === null || JSON.stringify(value).length > MOST_LETTERS) return {}
+  if (typeof value !== 'object' || value === null || sizeOf(value) > MOST_LETTERS) return {}
   const { sdp, candidate, videoUpgrade } = value as Record<string, unknown>
   return { ...sdp !== undefined && { sdp }, ...candidate !== undefined && { candidate }, ...videoUpgrade === true && { videoUpgrade } }
 }
@@ -43,7 +43,7 @@ on('call:usage', { room, bytes: whole(), peers: byPerson }, (link, { peers }) =>
   const { call, member } = mine(link) ?? {}
   if (!call || !member) return
   const { moved: before = {} } = member
-  member.moved = Object.fromEntries(inRoom(call).map(id => [id, Number(peers[id]) || 0]))
+  member.moved = Object.fromEntries(inRoom(call).map(id => [id, typeof peers[id] === 'number' ? peers[id] : 0]))
   for (const id of inRoom(call)) if (call.members[id]!.away && member.moved[id]! > (before[id] ?? 0)) awaitBack(call, id)
 })
 

@@ -49,7 +49,7 @@ export interface Room {
 const calls = table('calls', () => ({ rooms: {} as Record<string, Room> }))
 
 const allRooms = (): Room[] => Object.values(calls.rooms)
-export function roomOf(id?: string): Room | undefined { return id ? calls.rooms[id] : undefined }
+export function roomOf(id = ''): Room | undefined { return Object.hasOwn(calls.rooms, id) ? calls.rooms[id] : undefined }
 export function callOf(userId: number): Room | undefined { return allRooms().find(room => room.members[userId]) }
 export function ringsOf(userId: number): Room[] { return allRooms().filter(room => room.ringing[userId]) }
 export const inRoom = (room: Room): number[] => Object.keys(room.members).map(Number)

@@ -1,7 +1,7 @@
 // Groups and channels: making them and what their managers set.
 import { byUsername, nameTaken, signedIn, type Account } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
-import { bodyOf, flag, id, maybe, oneOf, text, type Check } from '../ground/checks'
+import { bodyOf, flag, formOf, id, maybe, oneOf, text, type Check } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { detailFor } from './chat-list'
 import { askedChat, byPublicName, chatOf, chatsOf, manages, membersOf, needManager, newChat, newInvite, type Chat, type Mine } from './chats'
@@ -59,7 +59,7 @@ export function managedChat(c: Asked): Mine & { me: Account } {
 
 api.patch('/chats/:id', async c => {
   const { me, chat } = managedChat(c)
-  const form = await c.req.parseBody()
+  const form = await formOf(c)
   const before = { ...chat }
   const changes: Partial<Chat> = {
     ...typeof form.title === 'string' && { title: titleIn(form.title) },

@@ -2,7 +2,7 @@
 import { normSearch } from '../../src/core/text'
 import { api, Refusal } from '../ground/api'
 import { signedIn } from '../accounts/accounts'
-import { bodyOf, fields, id, listOf, whole } from '../ground/checks'
+import { bodyOf, fields, id, listOf, whole, wrong } from '../ground/checks'
 import { askedChat, chatOf, isSealed, sees, type Member } from './chats'
 import { placeAfter, threadOf, type StoredMessage } from './message-records'
 import { viewFor } from './message-view'
@@ -47,7 +47,9 @@ const kept = fields({ chat_id: id, from: whole(), to: whole(), count: whole() })
 /** A device tells how many messages it keeps between two places. Where there are fewer by now it hears which ones. */
 api.post('/messages/compare', async c => {
   const { me } = signedIn(c)
-  const asked = (await bodyOf(c, { kept: listOf(kept, 2000) })).kept
+  const asked = (await bodyOf(c, { kept: listOf(kept, 2000) })).kept.sort((one, other) => one.chat_id - other.chat_id || one.from - other.from)
+  // No message is looked at twice, or one request would read a long chat two thousand times.
+  if (asked.some(({ chat_id, from }, at) => chat_id === asked[at - 1]?.chat_id && from <= asked[at - 1]!.to)) wrong()
   return c.json({ differ: asked.flatMap(({ chat_id, from, to, count }) => {
     const thread = threadOf(chat_id), mine = chatOf(chat_id)?.members[me.id]
     if (!mine) return []

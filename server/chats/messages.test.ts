@@ -129,6 +129,7 @@ test('a device that was away hears which of its messages are gone, only from its
   const differ = async (who: Someone): Promise<unknown> => (await who.ask<{ differ: { ids: number[] }[] }>('POST /messages/compare', { kept })).differ.map(one => one.ids)
   expect([await reza.ask('POST /messages/compare', { kept: [{ ...kept[0], count: 2 }] }), await differ(reza), await differ(sara), await differ(await Someone.called('hamid'))])
     .toEqual([{ status: 200, differ: [] }, [[from, to]], [[from, third, to]], []])
+  expect((await reza.ask('POST /messages/compare', { kept: [{ ...kept[0], from: third }, ...kept] })).status, 'nothing is looked at twice').toBe(400)
 })
 
 test('ticks turn when another member has received and read, never by one\'s own reading', async () => {

@@ -2,7 +2,7 @@
 import { createHash } from 'node:crypto'
 import { accountOf, admin } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
-import { bodyOf, flag, id, idIn, listOf, matching, oneOf, telling, text } from '../ground/checks'
+import { bodyOf, flag, filesIn, id, idIn, listOf, matching, oneOf, telling, text } from '../ground/checks'
 import { now } from '../ground/clock'
 import { dropFiles, holds, storeFile } from '../ground/files'
 import { note } from '../staff/log'
@@ -105,9 +105,9 @@ async function isIn({ files }: Pack, file: File): Promise<boolean> {
 }
 
 api.post('/admin/sticker-packs/:id/items', async c => {
-  const pack = packIn(c), me = admin(c), given = (await c.req.parseBody({ all: true })).files
+  const pack = packIn(c), me = admin(c), given = await filesIn(c, 'files')
   let added = 0, refused = 0, dropped = 0
-  for (const file of [given].flat()) {
+  for (const file of given) {
     if (!(file instanceof File) || !await isPickable(file)) refused++
     // It came before, with an answer that got lost.
     else if (await isIn(pack, file)) added++

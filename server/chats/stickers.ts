@@ -1,7 +1,7 @@
 // Sticker packs, and what people have put aside for themselves.
 import { signedIn } from '../accounts/accounts'
 import { api, done, Refusal } from '../ground/api'
-import { bodyOf, flag, id, idIn, listOf, oneOf, text } from '../ground/checks'
+import { bodyOf, flag, formOf, id, idIn, listOf, oneOf, text } from '../ground/checks'
 import { dropFiles, fileAt, fileIn, storeFile } from '../ground/files'
 import { table } from '../ground/state'
 
@@ -101,7 +101,7 @@ api.post('/stickers/mine', async c => {
   const { me } = signedIn(c)
   const file = await fileIn(c)
   if (!await isPickable(file)) throw new Refusal('این فایل عکس یا ویدیوی سالمی نیست')
-  const as = kind((await c.req.parseBody()).kind)
+  const as = kind((await formOf(c)).kind)
   putAside(me.id, (await storeFile(me.id, file)).file_path, as)
   return done(c)
 })

@@ -6,7 +6,7 @@ export type Check<T> = (value: unknown) => T
 export type Shape = Record<string, Check<unknown>>
 export type Read<S extends Shape> = { [Field in keyof S]: ReturnType<S[Field]> }
 
-function wrong(): never { throw new Refusal('این درخواست درست نرسید — دوباره امتحان کن') }
+export function wrong(): never { throw new Refusal('این درخواست درست نرسید — دوباره امتحان کن') }
 
 /** Half an emoji, as careless cutting leaves it, can't be written into an address: it becomes the sign for a lost letter. */
 export const text = (most: number, least = 0): Check<string> => value =>
@@ -52,16 +52,32 @@ export const fields = <S extends Shape>(shape: S): Check<Read<S>> => value => {
   return read as Read<S>
 }
 
+/** How long something of whatever shape is as JSON. What is nested without end has none. */
+export function sizeOf(value: unknown): number {
+  try { return JSON.stringify(value).length } catch { return Infinity /* the stack is too small for it */ }
+}
+
 const BASE64 = /^(?:[A-Za-z0-9+/]{4})*(?:[A-Za-z0-9+/]{2}==|[A-Za-z0-9+/]{3}=)?$/
 export const base64 = (bytes: number): Check<string> => value =>
-  typeof value === 'string' && BASE64.test(value) && Buffer.byteLength(value, 'base64') === bytes ? value : wrong()
+  typeof value === 'string' && value.length === Math.ceil(bytes / 3) * 4 && BASE64.test(value) && Buffer.byteLength(value, 'base64') === bytes ? value : wrong()
+
+/** Whatever a request calls itself: longer ones are files. */
+const MOST_WORDS = 2_000_000
 
 /** The JSON body of a request; none counts as an empty one. */
 export async function bodyOf<S extends Shape>(c: Asked, shape: S): Promise<Read<S>> {
   const words = await c.req.text()
+  if (words.length > MOST_WORDS) wrong()
   let body: unknown
   try { body = words ? JSON.parse(words) : {} } catch { return wrong() /* not JSON */ }
   return fields(shape)(body)
+}
+
+/** The fields of a form. What isn't one, or has broken on its way, is refused like any other wrong request. */
+export function formOf(c: Asked): Promise<Record<string, string | File>> { return c.req.parseBody().catch(wrong) }
+/** All files in one field of a form. */
+export async function filesIn(c: Asked, field: string): Promise<(string | File)[]> {
+  return [(await c.req.parseBody({ all: true }).catch(wrong))[field] ?? []].flat()
 }
 
 /** A record's number out of the path, such as ":id". */

@@ -12,6 +12,14 @@ export function now(): number { return Date.now() + ahead }
 /** Seconds, as records and answers carry them. */
 export function seconds(): number { return Math.floor(now() / 1000) }
 
+const formats = new Map<string, Intl.DateTimeFormat>()
+/** A moment as it is in Iran. The formats are kept: to make one takes a hundred times as long as to use it. */
+export function inIran(ms: number, locale: string, options: Intl.DateTimeFormatOptions): string {
+  const name = locale + JSON.stringify(options), format = formats.get(name) ?? new Intl.DateTimeFormat(locale, { timeZone: 'Asia/Tehran', ...options })
+  formats.set(name, format)
+  return format.format(ms)
+}
+
 /** Longer waits than this overflow the platform's timers. */
 const LONGEST = 2 ** 31 - 1
 

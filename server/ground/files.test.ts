@@ -56,7 +56,8 @@ test('a large file goes on where it was cut, and is not sent again when only the
   const held = async (as = person): Promise<unknown> => (await ask('GET /upload/status?id=abcdefgh12345678', { as })).body
   const finalize = (): ReturnType<typeof ask<UploadedFile>> =>
     ask<UploadedFile>('POST /upload/finalize', { as: person, body: { id: 'abcdefgh12345678', total: 3, name: 'clip.webm' } })
-  await Promise.all([send(2), send(0)])
+  // One of them comes a second time while the first is still being written.
+  expect((await Promise.all([2, 0, 0, 0].map(send))).map(({ status }) => status)).toEqual([200, 200, 200, 200])
   expect(await held()).toEqual({ received: [0, 2] })
   expect(await held(await newcomer('other'))).toEqual({ received: [] })
   expect((await finalize()).status).toBe(409)

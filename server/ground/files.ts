@@ -6,7 +6,7 @@ import { extname, join } from 'node:path'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { signedIn } from '../accounts/accounts'
 import { api, Refusal, site, type Asked } from './api'
-import { bodyOf, matching, text, whole } from './checks'
+import { bodyOf, formOf, matching, text, whole } from './checks'
 import { later, seconds } from './clock'
 import { here } from './here'
 import { loginOf, sessionOf } from '../accounts/sessions'
@@ -93,7 +93,7 @@ onLoad.push(() => {
 
 /** The file in one field of a form. */
 export async function fileIn(c: Asked, field = 'file'): Promise<File> {
-  const file = (await c.req.parseBody())[field]
+  const file = (await formOf(c))[field]
   if (!(file instanceof File)) throw new Refusal('فایلی نرسید')
   return file
 }
@@ -139,11 +139,16 @@ api.post('/upload/chunk', async c => {
   for (const asked of mayUpload) asked(me.id, index * PART + 1)
   const bytes = new Uint8Array(await c.req.arrayBuffer())
   if (!bytes.length || bytes.length > PART) throw new Refusal('این تکه از فایل درست نیست')
-  const place = partsOf(upload)
+  const place = partsOf(upload), coming = join(place, `${index}.${randomBytes(6).toString('hex')}`)
   if (await mkdir(place, { recursive: true })) later(7 * 86_400_000, () => rmSync(place, { recursive: true, force: true }))
-  // A part counts only once all of it is here.
-  await writeFile(join(place, `${index}.new`), bytes, ON_DISK)
-  await rename(join(place, `${index}.new`), join(place, String(index)))
+  try {
+    // A part counts only once all of it is here, and the same one may come twice at once.
+    await writeFile(coming, bytes, ON_DISK)
+    await rename(coming, join(place, String(index)))
+  } catch (error) {
+    // The first one was enough: by now the file is whole, and its parts are gone.
+    if (!finished(upload)) throw error
+  }
   return c.json({ ok: true })
 })
 

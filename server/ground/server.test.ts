@@ -60,6 +60,15 @@ test('text travels compressed, from copies where the build has laid them; parts 
   expect([await encoding('GET /config'), await encoding('GET /auth/params?u=short')]).toEqual(['br', null])
 })
 
+test('what is broken or far too long is refused, and nobody else waits for it', async () => {
+  const person = await newcomer('clumsy'), long = { username: '['.repeat(60_000) }
+  const form = (body: string, type = 'multipart/form-data; boundary=x'): Promise<{ status: number }> =>
+    ask('POST /upload', { as: person, body: new TextEncoder().encode(body), headers: { 'Content-Type': type } })
+  expect([await form('--x\r\nbroken'), await form('--x--', 'multipart/form-data'), await form('')]).toMatchObject([{ status: 400 }, { status: 400 }, { status: 400 }])
+  expect([await ask('POST /login', { body: long }), await ask('POST /login', { as: person, body: long })]).toMatchObject([{ status: 401 }, { status: 400 }])
+  expect((await ask('POST /login', { as: person, body: new Uint8Array(3e6).fill(91), headers: { 'Content-Type': 'multipart/form-data' } })).status).toBe(400)
+})
+
 test('settings reach the configuration; a closed app lets only admins in', async () => {
   const boss = await newcomer('chief')
   accountOf(boss.user.id)!.role = 'admin'

@@ -7,6 +7,7 @@ import { Hono, type Context, type MiddlewareHandler } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { allRecords, loadState, saveState } from './state'
 import { api, control, Refusal, site, type Web } from './api'
+import { asker } from '../accounts/accounts'
 import { compressed } from './compressed'
 import { maintenance, updateFirst } from './config'
 import { comesFrom, crossOrigin, onShellHost } from './cross-origin'
@@ -22,11 +23,20 @@ function tooBig(c: Context): never {
   c.header('Connection', 'close')
   throw new Refusal('حجمِ درخواست بیش از حد مجاز است', 413)
 }
-const files = bodyLimit({ maxSize: 64 * MIB, onError: tooBig })
-const words = bodyLimit({ maxSize: 2 * MIB, onError: tooBig })
-const limits: MiddlewareHandler<Web> = (c, next) =>
-  // Address books bring their photos along.
-  (c.req.header('Content-Type')?.startsWith('multipart/') || c.req.path.startsWith('/api/contacts/vcf') ? files : words)(c, next)
+/** What comes in keeps everybody else waiting while it is taken apart. Larger files come in parts; staff send many pictures at once. */
+const [words, files, manyFiles] = [2, 16, 64].map(most => bodyLimit({ maxSize: most * MIB, onError: tooBig })) as [Limit, Limit, Limit]
+const MOST_OF_GUESTS = 50_000
+
+type Limit = MiddlewareHandler<Web>
+const limits: Limit = (c, next) => {
+  // Address books bring their photos along. They are read as they come, and a phone may send its own without being signed in.
+  const isBook = c.req.path.startsWith('/api/contacts/vcf')
+  const limit = isBook || c.req.path.startsWith('/api/admin/') ? manyFiles : c.req.header('Content-Type')?.startsWith('multipart/') ? files : words
+  return limit(c, async () => {
+    if (!isBook && (await c.req.arrayBuffer()).byteLength > MOST_OF_GUESTS && !asker(c)) throw new Refusal('برای این کار وارد حسابت شو', 401)
+    await next()
+  })
+}
 
 /** Nobody hears of a change that could still be lost. */
 const savedFirst: MiddlewareHandler<Web> = async (c, next) => {

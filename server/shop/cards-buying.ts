@@ -4,7 +4,7 @@ import type { ServiceCard } from '../../src/services/types'
 import { byUsername, everybody, signedIn, type Account } from '../accounts/accounts'
 import { beginPrivateChat } from '../chats/chats'
 import { api, Refusal, type Asked } from '../ground/api'
-import { bodyOf, idIn, maybe, telling, text, whole, type Check } from '../ground/checks'
+import { bodyOf, idIn, maybe, telling, text, whole, wrong, type Check } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { isOn, setting } from '../ground/settings'
 import { cardOf, changeStock, served } from './cards'
@@ -18,7 +18,7 @@ import { REPEAT_S } from '../staff/repeats'
 
 /** What was typed into a form, by the fields' ids. */
 const answers: Check<Record<string, string>> = value => {
-  if (typeof value !== 'object' || !value || Array.isArray(value)) throw new Refusal('این درخواست درست نرسید — دوباره امتحان کن')
+  if (typeof value !== 'object' || !value || Array.isArray(value) || Object.keys(value).length > 100) wrong()
   return Object.fromEntries(Object.entries(value).map(([field, typed]) => [field, text(1000)(typed)]))
 }
 const wish = { id: text(40, 1), option: text(40), fields: maybe(answers), info: maybe(text(600)), order_key: purchase.order_key }

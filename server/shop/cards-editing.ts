@@ -16,7 +16,7 @@ import { once, repeatKey } from './purchases'
 const MOST_CARDS = 60, MOST_FEE = 1000
 staffSettings({ svc_fee_usd: isNumber(0, MOST_FEE) })
 
-const dollars = (most: number): Check<number> => value => {
+export const dollars = (most: number): Check<number> => value => {
   if (typeof value !== 'number' || !(value >= 0 && value <= most)) throw new Refusal('مبلغِ دلاری درست نیست')
   return value
 }

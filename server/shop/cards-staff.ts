@@ -10,6 +10,7 @@ import { setting } from '../ground/settings'
 import { note, toman } from '../staff/log'
 import { cardOf, quoteDays } from './cards'
 import { undoOrder } from './cards-buying'
+import { dollars } from './cards-editing'
 import { codesOfOrder, readyCodes, sellCodes, type StoredCode } from './cards-codes'
 import { allOrders, orderOf, tellOrder, waitsForStaff, watchQuote, type StoredOrder } from './cards-orders'
 import { coinRates } from './coins'
@@ -153,12 +154,12 @@ api.post('/admin/service-orders/:id/decline', async c => {
 })
 
 api.post('/admin/service-orders/:id/quote', async c => {
-  const order = orderIn(c), { note: words, price, usd, was } = await bodyOf(c, { note: text(500), price: maybe(whole(1000)), usd: maybe(Number), was: maybe(whole()) })
+  const order = orderIn(c), { note: words, price, usd, was } = await bodyOf(c, { note: text(500), price: maybe(whole(1000)), usd: maybe(dollars(100_000)), was: maybe(whole()) })
   mustBe(order, FROM.quoted)
   let named = price ?? 0
   if (price === undefined) {
-    if (!(usd! > 0 && usd! <= 100_000)) throw new Refusal('قیمتِ دلاری را بنویس')
-    named = unitPrice(cardOf(order.item_id) ?? {}, { usd: usd! }, shop())
+    if (!usd) throw new Refusal('قیمتِ دلاری را بنویس')
+    named = unitPrice(cardOf(order.item_id) ?? {}, { usd }, shop())
     if (!named) throw new Refusal('نرخِ دلار تعیین نشده — به تومان بنویس', 409)
   }
   if (order.status === 'quoted' && order.price === named && order.quote_note === words.trim()) return c.json({ price: named })

@@ -6,7 +6,7 @@ import { cardOf } from '../accounts/privacy'
 import { net } from '../accounts/whereabouts'
 import { api, Refusal } from '../ground/api'
 import { bodyOf, id, idIn, whole } from '../ground/checks'
-import { now, seconds } from '../ground/clock'
+import { inIran, now, seconds } from '../ground/clock'
 import { mayUpload, onUploaded } from '../ground/files'
 import { push } from '../ground/push'
 import { tell } from '../ground/realtime'
@@ -43,7 +43,7 @@ export const memberOf = ({ id: userId }: Pick<Account, 'id'>): Member => members
 onWipe.push(({ id: userId }) => { delete members[userId] })
 
 const DAY = 86_400, MB = 2 ** 20
-export const solar = (at: number, part: Intl.DateTimeFormatOptions): string => new Intl.DateTimeFormat('fa-IR-u-ca-persian', { timeZone: 'Asia/Tehran', ...part }).format(at)
+export const solar = (at: number, part: Intl.DateTimeFormatOptions): string => inIran(at, 'fa-IR-u-ca-persian', part)
 const monthNow = (): string => solar(now(), { year: 'numeric', month: 'numeric' })
 
 /** Days until the solar month is over. */

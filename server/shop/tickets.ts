@@ -86,7 +86,7 @@ api.get('/tickets/:id', c => {
 
 api.post('/tickets', async c => {
   const { me } = signedIn(c)
-  const { subject, service_id, ...given } = await bodyOf(c, { subject: text(120), service_id: maybe(value => value === '' ? undefined : id(Number(value))), ...WORDS })
+  const { subject, service_id, ...given } = await bodyOf(c, { subject: text(120), service_id: maybe(value => value === '' ? undefined : id(Number(text(20)(value)))), ...WORDS })
   if (!subject.trim()) throw new Refusal('موضوع را بنویس')
   const words = checkWords(me, given)
   if (service_id && !servicesOf(me).some(service => service.id === service_id)) throw new Refusal('این سرویس پیدا نشد')

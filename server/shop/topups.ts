@@ -2,7 +2,7 @@
 import { randomInt } from 'node:crypto'
 import { onWipe, signedIn, type Account } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
-import { bodyOf, idIn, maybe, oneOf, text, whole } from '../ground/checks'
+import { bodyOf, formOf, idIn, maybe, oneOf, text, whole } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { COINS, coinWallets, quote, type Coin } from './coins'
 import { dropFiles, storeFile } from '../ground/files'
@@ -125,7 +125,7 @@ export const isSameTransaction = (topup: Topup, txid: string): boolean => !!topu
 
 api.post('/wallet/topup/:id/receipt', async c => {
   const { me } = myTopup(c)
-  const { receipt, receipt_text, txid } = await c.req.parseBody()
+  const { receipt, receipt_text, txid } = await formOf(c)
   if (receipt instanceof File) {
     const { file_path } = await storeFile(me.id, await pictureOf(receipt))
     // Staff may have decided while the picture came in.

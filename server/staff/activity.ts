@@ -4,7 +4,7 @@ import { normSearch } from '../../src/core/text'
 import { accountOf, admin, onWipe } from '../accounts/accounts'
 import { api, done, type Asked } from '../ground/api'
 import { bodyOf, idIn, maybe, oneOf, text, whole } from '../ground/checks'
-import { later, seconds } from '../ground/clock'
+import { inIran, later, seconds } from '../ground/clock'
 import { amount, change, declareSettings } from '../ground/settings'
 import { onLoad, saveSoon } from '../ground/state'
 import { deeds, note, type Deed } from './log'
@@ -65,12 +65,12 @@ function page(c: Asked): Response {
   return c.json({ items, next, keep_days: amount('activity_keep_days') })
 }
 
-const moment = new Intl.DateTimeFormat('fa-IR-u-ca-persian', { timeZone: 'Asia/Tehran', year: 'numeric', month: '2-digit', day: '2-digit', hour: '2-digit', minute: '2-digit' })
+const MOMENT = { year: 'numeric', month: '2-digit', day: '2-digit', hour: '2-digit', minute: '2-digit' } as const
 
 function asText(c: Asked): Response {
   admin(c)
   const lines = [...asked(c)].map(({ entry: { at, text: words, device, ip, by, sys, user } }) => [
-    moment.format(at * 1000), [user && `${user.display_name} (@${user.username})`, words].filter(Boolean).join(' '),
+    inIran(at * 1000, 'fa-IR-u-ca-persian', MOMENT), [user && `${user.display_name} (@${user.username})`, words].filter(Boolean).join(' '),
     device, ip && `IP ${ip}`, by && `توسطِ مدیر @${by.username}`, sys && 'خودکار',
   ].filter(Boolean).join(' · '))
   return c.text(lines.join('\n'))

@@ -19,16 +19,17 @@ const folder = (): string => join(here.data, 'backups'), KEPT = 10, TWICE_A_DAY 
 async function backups(): Promise<{ name: string; size: number; at: number }[]> {
   const names = await readdir(folder()).catch((): string[] => [/* none was made yet */])
   const found = await Promise.all(names.filter(name => name.startsWith('vesk-')).map(async name => {
-    const { size, mtimeMs } = await stat(join(folder(), name))
-    return { name, size, at: Math.floor(mtimeMs / 1000) }
+    // One that another request has just deleted counts no longer.
+    const about = await stat(join(folder(), name)).catch(() => undefined)
+    return about ? [{ name, size: about.size, at: Math.floor(about.mtimeMs / 1000) }] : []
   }))
-  return found.sort((one, other) => other.name.localeCompare(one.name))
+  return found.flat().sort((one, other) => other.name.localeCompare(one.name))
 }
 
 async function backUp(): Promise<void> {
   await mkdir(folder(), { recursive: true, mode: 0o700 })
   await writeFile(join(folder(), `vesk-${new Date(now()).toISOString().replace(/[:.]/g, '-')}.json`), JSON.stringify(allRecords()), { mode: 0o600 })
-  for (const { name } of (await backups()).slice(KEPT)) await rm(join(folder(), name))
+  for (const { name } of (await backups()).slice(KEPT)) await rm(join(folder(), name), { force: true })
 }
 function daily(): void {
   later(TWICE_A_DAY, daily)
@@ -60,10 +61,10 @@ api.post('/admin/backups/supabase', c => {
 
 /** Only what stands in the list: a name never leads to another place. */
 async function send(c: Asked, name: string | undefined, as = name): Promise<Response> {
-  const known = (await backups()).find(one => one.name === name)
-  if (!known) throw new Refusal('این پشتیبان دیگر نیست', 404)
+  const known = (await backups()).find(one => one.name === name), copy = known && await readFile(join(folder(), known.name)).catch(() => undefined)
+  if (!copy) throw new Refusal('این پشتیبان دیگر نیست', 404)
   note(c, 'admin.backup_download', { target: as! })
-  return c.body(new Uint8Array(await readFile(join(folder(), known.name))), 200, {
+  return c.body(new Uint8Array(copy), 200, {
     'Content-Type': 'application/octet-stream', 'Content-Disposition': `attachment; filename="${as}"`, 'Cache-Control': 'no-store',
   })
 }

@@ -2,7 +2,7 @@
 import { accountOf, admin, everybody, type Account } from '../accounts/accounts'
 import { api } from '../ground/api'
 import { oneOf } from '../ground/checks'
-import { seconds } from '../ground/clock'
+import { inIran, seconds } from '../ground/clock'
 import { allEntries, type Entry } from '../shop/ledger'
 import { isReseller } from '../shop/pricing'
 import { resellersUnder } from '../shop/resellers'
@@ -27,13 +27,13 @@ const PERIODS: Record<'today' | 'yesterday' | '7d' | '30d' | 'all', () => [from:
   'all': () => [0, Infinity],
 }
 
-const inWords = new Intl.DateTimeFormat('fa-IR', { timeZone: 'Asia/Tehran', day: 'numeric', month: 'long' })
+const inWords = (unixSeconds: number): string => inIran(unixSeconds * 1000, 'fa-IR', { day: 'numeric', month: 'long' })
 
 /** Each day of the period; none when nothing was sold. */
 function bars(from: number, to: number): { d: string; v: number }[] {
   const sold = new Map(daily(Infinity).map(({ d, v }) => [d, v])), began = Math.max(from, allEntries()[0]?.created_at ?? seconds())
   const bars: { d: string; v: number }[] = []
-  for (let at = Math.min(to - 1, seconds()); dayOf(at) >= dayOf(began) && bars.length < MOST_BARS; at -= DAY) bars.unshift({ d: inWords.format(at * 1000), v: sold.get(dayOf(at)) ?? 0 })
+  for (let at = Math.min(to - 1, seconds()); dayOf(at) >= dayOf(began) && bars.length < MOST_BARS; at -= DAY) bars.unshift({ d: inWords(at), v: sold.get(dayOf(at)) ?? 0 })
   return bars.some(({ v }) => v) ? bars : []
 }
 
@@ -101,7 +101,7 @@ api.get('/admin/sales', c => {
 })
 
 /** As spreadsheets sort it. */
-const moment = (unixSeconds?: number): string => unixSeconds ? new Intl.DateTimeFormat('sv-SE', { timeZone: 'Asia/Tehran', dateStyle: 'short', timeStyle: 'short' }).format(unixSeconds * 1000) : ''
+const moment = (unixSeconds?: number): string => unixSeconds ? inIran(unixSeconds * 1000, 'sv-SE', { dateStyle: 'short', timeStyle: 'short' }) : ''
 
 type Cell = string | number | undefined
 /** A text that a spreadsheet would take for a formula begins with an apostrophe. */

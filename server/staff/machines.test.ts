@@ -69,6 +69,12 @@ test('a bot’s token goes in and never comes out', async () => {
   expect(JSON.stringify([await get('/tg'), await get('/audit'), (await ask('GET /_control/records')).body])).not.toContain('AA-secret')
 })
 
+test('backups are made and listed while others delete the oldest ones', async () => {
+  const work = Array.from({ length: 40 }, (_, at) => ask(`${at % 2 ? 'GET' : 'POST'} /admin/backups`, { as: boss }))
+  expect(new Set((await Promise.all(work)).map(({ status }) => status))).toEqual(new Set([200, 204]))
+  expect((await get<{ backups: object[] }>('/backups')).backups.length).toBeLessThanOrEqual(10)
+})
+
 test('the files that hold everything ask for the password again, for a while', async () => {
   expect(await post('/backups')).toBe(204)
   const [{ name }] = (await get<{ backups: [{ name: string }] }>('/backups')).backups

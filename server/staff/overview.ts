@@ -6,7 +6,7 @@ import { clientState } from '../accounts/client-state'
 import { allMessages } from '../chats/message-records'
 import { api, control, done } from '../ground/api'
 import { bodyOf, maybe, whole } from '../ground/checks'
-import { later, seconds } from '../ground/clock'
+import { inIran, later, now, seconds } from '../ground/clock'
 import { newestBuild } from '../ground/config'
 import { here } from '../ground/here'
 import { canWake, push } from '../ground/push'
@@ -25,11 +25,11 @@ staffSettings({ upd_nudge_daily: isSwitch })
 
 const DAY = 86_400
 /** Days begin when they do in Iran. */
-export const dayOf = (unixSeconds: number): string => new Intl.DateTimeFormat('en-CA', { timeZone: 'Asia/Tehran' }).format(unixSeconds * 1000)
+export const dayOf = (unixSeconds: number): string => inIran(unixSeconds * 1000, 'en-CA', {})
 
 /** The first second of a day in Iran, so many days ago. */
 export function dayBegan(ago: number): number {
-  const time = new Intl.DateTimeFormat('en-GB', { timeZone: 'Asia/Tehran', timeStyle: 'medium' }).format(seconds() * 1000)
+  const time = inIran(now(), 'en-GB', { timeStyle: 'medium' })
   const [hours, minutes, rest] = time.split(':').map(Number) as [number, number, number]
   return seconds() - hours * 3600 - minutes * 60 - rest - ago * DAY
 }
@@ -69,12 +69,12 @@ control.post('/machine', async c => {
 
 api.get('/admin/overview', c => {
   admin(c)
-  const today = dayOf(seconds()), byDay = daily(14)
+  const today = dayOf(seconds()), began = dayBegan(0), byDay = daily(14)
   return c.json({
     counts: needs(), daily: byDay, health: health(),
     kpis: {
       revenue_today: byDay.find(({ d }) => d === today)?.v ?? 0, revenue_7d: revenue(dayBegan(6)), online: onlineNow().length, users: everybody().length,
-      msgs_today: allMessages().filter(({ created_at }) => dayOf(created_at) === today).length, configs_active: allServices().filter(connects).length,
+      msgs_today: allMessages().filter(({ created_at }) => created_at >= began).length, configs_active: allServices().filter(connects).length,
     },
   })
 })
@@ -117,7 +117,7 @@ const release = table('release', () => ({ build: '', at: 0 }))
 function remind(): void {
   later(HOUR_MS, remind)
   if (release.build !== newestBuild()) Object.assign(release, { build: newestBuild(), at: seconds() })
-  const hour = Number(new Intl.DateTimeFormat('en-GB', { timeZone: 'Asia/Tehran', hour: '2-digit' }).format(seconds() * 1000))
+  const hour = Number(inIran(now(), 'en-GB', { hour: '2-digit' }))
   if (isOn('upd_nudge_daily') && hour === EVENING && seconds() - release.at < THREE_WEEKS) tellOutdated()
   saveSoon()
 }

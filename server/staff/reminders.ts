@@ -1,7 +1,7 @@
 // What the service itself tells people of their VPN: before it runs out, and after it ended. Never at night, and never too often.
 import { admin, everybody, type Account } from '../accounts/accounts'
 import { api } from '../ground/api'
-import { later, seconds } from '../ground/clock'
+import { inIran, later, now, seconds } from '../ground/clock'
 import { push } from '../ground/push'
 import { amount, commaList, declareSettings, isOn, setting } from '../ground/settings'
 import { saveSoon, table } from '../ground/state'
@@ -43,7 +43,7 @@ interface Told {
 }
 const told = table('reminded', (): Record<number, Told> => ({}))
 
-const tehran = (options: Intl.DateTimeFormatOptions): string => new Intl.DateTimeFormat('en-CA', { timeZone: 'Asia/Tehran', ...options }).format(seconds() * 1000)
+const tehran = (options: Intl.DateTimeFormatOptions): string => inIran(now(), 'en-CA', options)
 
 function isQuiet(): boolean {
   const hour = Number(tehran({ hour: '2-digit', hourCycle: 'h23' })), from = amount('notif_quiet_from'), to = amount('notif_quiet_to')

@@ -2,7 +2,7 @@
 import type { StoryElement } from '../../src/stories/types'
 import { accountOf, everybody, signedIn } from '../accounts/accounts'
 import { api, done, Refusal } from '../ground/api'
-import { bodyOf, flag, listOf, maybe, oneOf, text, type Check } from '../ground/checks'
+import { bodyOf, flag, listOf, maybe, oneOf, sizeOf, text, type Check } from '../ground/checks'
 import { fileAt } from '../ground/files'
 import { push } from '../ground/push'
 import { askedStory, maySeeStory } from './audience'
@@ -14,7 +14,7 @@ const wrong = (): Refusal => new Refusal('این استوری درست ساخت�
 /** Stored as it came. What votes and answers refer to must be whole. */
 const element: Check<StoryElement> = value => {
   const given = value as StoryElement | null
-  if (typeof given !== 'object' || !given || JSON.stringify(given).length > 2000) throw wrong()
+  if (typeof given !== 'object' || !given || sizeOf(given) > 2000) throw wrong()
   if (given.t === 'poll' && !(Array.isArray(given.o) && given.o.length === 2 && given.o.every(option => typeof option === 'string' && option.trim()))) throw wrong()
   if (given.t === 'link' && !/^https?:\/\//i.test(given.url)) throw wrong()
   if (given.t === 'img' && typeof given.p !== 'string') throw wrong()

@@ -82,6 +82,11 @@ test.each([
   expect(await groups(sara)).toEqual([])
 })
 
+test('an element that is nested without end is refused like any other wrong one', async () => {
+  const body = `{"file_path":"${await upload(sara)}","type":"image","audience":"all","elements":[${'['.repeat(20_000)}${']'.repeat(20_000)}]}`
+  expect((await sara.ask('POST /stories', new TextEncoder().encode(body))).status).toBe(400)
+})
+
 test('the row: one\'s own first, then the unseen, then the seen, and the muted last', async () => {
   for (const friend of [reza, mina]) await friend.send(await friend.chatWith(sara), sealed('hi', sara, friend))
   await stranger.send(await stranger.chatWith(sara), sealed('hi', sara, stranger))
