@@ -11,8 +11,8 @@ import { I, SET_IC } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
 import type { StoredCard, StoredOption } from '../../services/types'
 import {
-  admBack, admDanger, admErr, admFaGroup, admField, admFold, admIsDirty, admLinkRow, admLoad, admMoney, admMoneyVal, admMoveBtns, admNum, admNumVal, admOpen, admPick, admQuick, admRe, admSave, admSec, admSeg,
-  admSegVal, admSnap, admSwitch, admSwOn, admTones, admUndoToast, faDecimal, iconField, openTool, overOthers, readFirst, tellAdmin, wireIconField, type AdminSheetSpec,
+  admBack, admDanger, admErr, admFaGroup, admField, admFold, admIsDirty, admLinkRow, admLoad, admMoney, admMoneyVal, admMoveBtns, admNum, admNumVal, admOpen, admPick, admQuick, admRenew, admSave, admSec, admSeg,
+  admSegVal, admSnap, admSwitch, admSwOn, admTones, admUndoToast, faDecimal, iconField, overOthers, readFirst, tellAdmin, wireIconField, type AdminSheetSpec,
 } from '../kit'
 import { addCard, cardIn, codesLeft, figuresOf, readCatalogue, saveCard, servedNow, type Catalogue } from './catalogue'
 import { formRows, readFormRows, wireFormRows } from './form-rows'
@@ -169,7 +169,7 @@ async function remove({ id, title }: StoredCard, leave: () => void): Promise<voi
   leave()
   admUndoToast(`«${title}» حذف شد`, async () => {
     await saveCard(gone.card, { at: gone.at, stock: gone.stock })
-    if ($('.adm-sheet [data-cards]')) void admRe(() => openTool('adminSvcCardsSheet'))
+    void admRenew()
   })
 }
 

@@ -100,6 +100,8 @@ export async function admLoad<Data>(
 
   // What is shown once and never again, such as a code, is marked `data-once`.
   overlay._renew = async () => {
+    const mayGo = (): boolean => overlay.isConnected && !overlay._sent && !$('[data-once]', body)
+    if (!mayGo()) return undefined
     const opening = beginOpening('console renewal')
     let data: Data
     try { data = await loader() } catch {
@@ -107,7 +109,7 @@ export async function admLoad<Data>(
       return undefined
     }
     const putBack = carried(overlay)
-    if (opening.over || !overlay.isConnected || !putBack || overlay._sent || $('[data-once]', body)) return undefined
+    if (opening.over || !putBack || !mayGo()) return undefined
     void admRe(() => admLoad(title, loader, render, { reopen, read: { data } }))
     const drawn = openSheet()!
     putBack(drawn)

@@ -44,6 +44,8 @@ export async function admFlip(knob: HTMLButtonElement, isOn: boolean, { save, dr
     admUndoToast(said(isOn), async () => {
       await insist(() => save(!isOn))
       show(!isOn)
+      // The list may have been drawn anew while the way back stood there.
+      if (!knob.isConnected) void admRenew()
     })
   } catch (failure) {
     admSwSet(knob, !isOn)

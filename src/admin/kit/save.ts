@@ -88,17 +88,18 @@ export async function admSave<Result>(
   let result: Result | false | undefined, failure: unknown, failed = false
   await busyButton(button, options.busy ?? 'در حال ذخیره…', async () => {
     try { result = await work() } catch (reason) { [failure, failed] = [reason, true] }
-    // Whether it was done after all, the state beside it tells.
-    if (!outcomeOpen(failure) || !overlay?.isConnected) return
-    const place = $$('.adm-err', overlay).indexOf(line!)
-    const drawn = await admRenew()
-    if (drawn) line = $$('.adm-err', drawn)[place]
   })
   if (failed) {
-    const words = failedWords(failure, options.fail ?? 'ذخیره نشد')
+    const words = failedWords(failure, options.fail ?? 'ذخیره نشد'), open = outcomeOpen(failure)
     if (!words) return undefined
-    if (line?.isConnected && !line.closest('.adm-sh-f[hidden]')) say(words, outcomeOpen(failure))
-    else toast(words)
+    if (!line?.isConnected || line.closest('.adm-sh-f[hidden]')) toast(words)
+    else say(words, open)
+    // Whether it was done after all, the state beside the words tells.
+    const place = $$('.adm-err', overlay ?? document).indexOf(line!), drawn = open && overlay?.isConnected && await admRenew()
+    if (drawn) {
+      line = $$('.adm-err', drawn)[place]
+      say(words, open)
+    }
     return undefined
   }
   if (result === false) return false

@@ -24,6 +24,8 @@ export interface SettingsForm<Data> {
   saved?: (changes: ServerSettings) => unknown
 }
 
+/** Whoever has waited for a lost answer waits no longer than this for another one. */
+const LOOK_MS = 5000
 const isEmpty = (settings: ServerSettings): boolean => !Object.keys(settings).length
 
 /** What saves a form that was drawn from `data`, as often as it is wanted; false when the person changed their mind. */
@@ -36,7 +38,9 @@ export function settingsWriter<Data>(data: Data, { read, values, stored, names, 
     if (isEmpty(changes)) return
     try { await admSaveSettings(changes) } catch (failure) {
       // Whether it has landed though its answer got lost stands in the settings themselves.
-      const there = outcomeOpen(failure) && await held().then(now => isEmpty(admDiff(pack(now), changes)), () => false)
+      const there = outcomeOpen(failure) && await Promise.race([
+        held().then(now => isEmpty(admDiff(pack(now), changes)), () => false), new Promise<false>(resolve => { setTimeout(resolve, LOOK_MS, false) }),
+      ])
       if (!there) throw failure
     }
   }

@@ -225,11 +225,15 @@ test('many at once: what failed is tried again under the same name, and the repo
 test('a code that reached the phone stays folded away; without an account there is nothing to approve', async () => {
   const request = { id: 1, user_id: 7, username: 'sara', display_name: 'سارا', created_at: 1, no_account: false, phone_matches: true, auto: true, phone_claimed: '0912', services: 0, last_topup: null, note: '' }
   server['/admin/recovery-requests'] = { requests: [request, { ...request, id: 2, no_account: true }] }
-  server['/admin/recovery-requests/1'] = { code: 'ABCD', delivered: true }
   await adminRecoverySheet()
   expect($$('[data-id="2"] [data-deed]').map(({ textContent }) => textContent)).toEqual(['بستنِ درخواست'])
-  await tap('[data-deed="approve"]')
-  await reply(true)
+  // Its answer gets lost: only from the same card can the code still be asked for.
+  server['/admin/recovery-requests'] = { requests: [] }
+  for (const given of [late, { code: 'ABCD', delivered: true }]) {
+    server['/admin/recovery-requests/1'] = given
+    await tap('[data-deed="approve"]')
+    await reply(true)
+  }
   expect([$('[data-id="1"] details')!.textContent, $('[data-id="1"] details')!.hasAttribute('open')]).toEqual([expect.stringContaining('ABCD'), false])
 })
 

@@ -54,6 +54,8 @@ async function act(deed: string, { id, username, auto }: Request, button: HTMLBu
   const what = auto ? 'رمزِ موقت خودکار روی گوشی‌اش می‌آید و خودش رمزِ تازه را می‌سازد' : 'رمزِ موقتی صادر می‌شود که باید خودت به او برسانی'
   const sure = await (approve ? uiConfirm(`درخواستِ ${name} تأیید شود؟\n\n${what} — فقط اگر مطمئنی صاحبِ حساب است.`, { ok: 'تأیید', danger: false })
     : admDanger({ title: `درخواستِ ${name} رد شود؟`, body: 'درخواست بسته می‌شود.', ok: 'رد کن' }))
+  // The code comes with the answer: got lost, it is asked for again from this card.
+  if (sure && approve) element.dataset.once = ''
   if (sure) await settle(button, () => insist(() => api<Decision>(`/admin/recovery-requests/${id}`, { method: 'POST', body: { approve } })), ({ code, delivered }) => {
     if (approve && code) return fill($('.adm-q-acts', element)!, codeBox(name, code, delivered))
     toast(approve ? 'تأیید شد' : `درخواستِ ${name} رد شد`)

@@ -66,12 +66,12 @@ test('a search asks the server only when the list is cut off, and drops the answ
 
 test('of more people than are listed the number is true all the same', () => {
   S.adminOverview = { kpis: { users: 600 } }
-  show(people(504, id => ({ role: id > 502 ? 'admin' : 'user' })))
-  const counts = ['all', 'android', 'admin'].map(filter => {
+  show(people(504, id => ({ role: id > 502 ? 'admin' : 'user', kind: id > 500 ? 'android-app' : 'pwa' })))
+  const counts = [count(), ...['android', 'admin'].map(filter => {
     tap(`#admUserFilt [data-k="${filter}"]`)
     return count()
-  })
-  expect(counts).toEqual(['کاربران (۶۰۰)', 'کاربران (دست‌کم ۵۰۴)', 'کاربران (۲)'])
+  })]
+  expect(counts).toEqual(['کاربران (۶۰۰)', 'کاربران (دست‌کم ۴)', 'کاربران (۲)'])
   delete S.adminOverview
 })
 
