@@ -1,22 +1,18 @@
 // What stands on screen learns what a deed has changed, or what was just read: the lists of people, and the file of the one it concerns.
-import { $, $$ } from '../../core/dom'
-import { element } from '../../core/markup'
+import { $ } from '../../core/dom'
 import { S } from '../../core/state'
 import { admRenew, openSheet } from '../kit'
-import { adminUserRow } from '../registry/person-row'
-import { foundPeople } from '../registry/search'
 import type { AdminUserEntry } from '../types'
 import type { AdminUserDetail } from './records'
 
 const redraw = (): void => { $('#admUserList')?.dispatchEvent(new Event('adm-people')) }
 
-/** The list, what a search in it has found, and what the search over everything has found are three readings. */
+/** The list and what a search in it has found are two readings. */
 export function admPatchUser(id: number, given: Partial<AdminUserEntry>): void {
   const change = Object.fromEntries(Object.entries(given).filter(([, value]) => value !== undefined))
-  const known = [S.adminUsers, S.admUsersUi?.found?.users, foundPeople()].flatMap(list => list?.find(user => user.id === id) ?? [])
+  const known = [S.adminUsers, S.admUsersUi?.found?.users].flatMap(list => list?.find(user => user.id === id) ?? [])
   if (known.every(user => Object.entries(change).every(([key, value]) => user[key as keyof AdminUserEntry] === value))) return
   for (const user of known) Object.assign(user, change)
-  for (const row of $$(`#admResults [data-uid="${id}"]`)) row.replaceChildren(...element(adminUserRow(known.at(-1)!)).childNodes)
   redraw()
 }
 

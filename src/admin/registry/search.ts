@@ -21,8 +21,14 @@ const ADM_SVC_STATE: Record<string, string | undefined> = {
 }
 const PAUSE_MS = 300, MOST_PEOPLE = 5
 let pause: ReturnType<typeof setTimeout> | undefined, people: AdminUserEntry[] = []
-/** Who was found last. */
-export const foundPeople = (): readonly AdminUserEntry[] => people
+/** Asks once more who and what the words in the box mean. */
+let ask = (): void => { /* nothing was sought yet */ }
+
+/** A tool was left: what it has changed shows in what was found, too. */
+export function freshenFound(): void {
+  const results = $('#admResults')
+  if (results && !results.hidden) ask()
+}
 
 const block = (title: string, content: Markup): Markup => html`<div class="section-head"><h2>${title}</h2></div>${content}`
 
@@ -63,6 +69,7 @@ export function admSearch(text: string): void {
   let waiting = lookups.length, found = tools.length
   const conclude = (): void => { $('.adm-none', results)!.hidden = waiting > 0 || found > 0 }
   conclude()
+  ask = () => { for (const lookup of lookups) void lookup() }
   if (waiting) pause = setTimeout(() => {
     for (const lookup of lookups) void lookup().then(count => {
       if (search.over) return
@@ -77,7 +84,7 @@ export function admSearch(text: string): void {
 async function findPeople(words: string, results: HTMLElement, search: Opening): Promise<number> {
   const place = $('[data-people]', results)!
   const users = await api<{ users: AdminUserEntry[] }>(`/admin/users?q=${encodeURIComponent(words)}`).then(answer => answer.users, () => undefined)
-  if (search.over) return 0
+  if (search.over || (!users && $('.adm-user', place))) return 0
   // Without an answer those whom the console has read already are better than nobody.
   people = (users ?? (S.adminUsers ?? []).filter(personMatcher(words))).slice(0, MOST_PEOPLE)
   const rows = people.length > 0 && html`<div class="rows">${people.map(user => adminUserRow(user))}</div>`

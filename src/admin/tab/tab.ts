@@ -6,7 +6,7 @@ import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
 import { admFailHtml, admSkel, hasTool, longCall, markOpened, openTool } from '../kit'
 import { admBusy, admOpenTool } from '../registry/opening'
-import { admPaneClick, admSearch, freshenTools } from '../registry/search'
+import { admPaneClick, admSearch, freshenFound, freshenTools } from '../registry/search'
 import { renderUsers } from '../registry/users'
 import type { AdminOverview, AdminUserEntry } from '../types'
 import { updateAdminBadge } from './badge'
@@ -131,7 +131,10 @@ function watch(view: HTMLElement): Promise<void> {
     if (!reading) void read()
     void freshenTools()
   }
-  $('#admPane', view)!.addEventListener('adm-left', look)
+  $('#admPane', view)!.addEventListener('adm-left', () => {
+    look()
+    freshenFound()
+  })
   const timer = setInterval(() => {
     if (S.tab !== 'admin' || !$('#admPane', view)) {
       clearInterval(timer)
