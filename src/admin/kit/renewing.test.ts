@@ -26,10 +26,11 @@ test('after a lost answer the sheet shows what holds, and keeps what is typed an
   await open()
   fold().open = true
   type('#link', 'vless://')
+  $('#link')!.focus()
   on = false
   tellAdmin(lost)
   await settle()
-  expect([admB('state'), link(), fold().open]).toEqual(['0', 'vless://', true])
+  expect([admB('state'), link(), fold().open, document.activeElement!.id]).toEqual(['0', 'vless://', true, 'link'])
 
   on = true
   await admSave($<HTMLButtonElement>('[data-add]'), async () => { throw lost }, { back: false })

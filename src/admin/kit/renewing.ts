@@ -2,6 +2,7 @@
 import { $, $$ } from '../../core/dom'
 import { element, html } from '../../core/markup'
 import { busyButton } from '../../core/ui/busy'
+import { placeOfFocus } from '../../core/ui/layer'
 import { changedIn } from './guard'
 import { openSheet, type KitOverlay } from './state'
 
@@ -11,14 +12,14 @@ export async function admRenew(): Promise<KitOverlay | undefined> { return openS
 type Field = HTMLInputElement | HTMLTextAreaElement
 const FIELDS = 'input:not([type="file"]), textarea, select', CHOICES = '.adm-sw, .adm-seg, .adm-pick, .adm-tones'
 
-/** Puts what was typed, chosen and unfolded into the next drawing. Nothing when there is more in the form than can be put back: it stays as it is then. */
+/** Puts what was typed, chosen and unfolded into the next drawing, and the keyboard where it was. Nothing when there is more in the form than can be put back: it stays as it is then. */
 export function carried(overlay: KitOverlay): ((next: KitOverlay) => void) | undefined {
   // The switches of a list aren't typed: they show what holds.
   const chosen = overlay._guard ? changedIn(overlay) : []
   if (!chosen?.every(control => control.id && control.matches(`${FIELDS}, ${CHOICES}`))) return undefined
   const typed = $$<Field>('input[id]:not([type="file"]), textarea[id]', overlay).filter(({ value, defaultValue }) => value !== defaultValue)
   const held = [...new Set<HTMLElement>([...typed, ...chosen])].map(control => [control.id, control.dataset.v ?? (control as Field).value] as const)
-  const folds = $$<HTMLDetailsElement>('details', overlay).map(({ open }) => open)
+  const at = placeOfFocus()?.id, folds = $$<HTMLDetailsElement>('details', overlay).map(({ open }) => open)
   return next => {
     $$<HTMLDetailsElement>('details', next).forEach((fold, at) => { fold.open ||= !!folds[at] })
     for (const [id, value] of held) {
@@ -28,6 +29,7 @@ export function carried(overlay: KitOverlay): ((next: KitOverlay) => void) | und
         for (const kind of ['input', 'change']) control.dispatchEvent(new Event(kind, { bubbles: true }))
       } else if (control && control.dataset.v !== value) (control.matches('.adm-sw') ? control : $(`[data-k="${CSS.escape(value)}"]`, control))?.click()
     }
+    if (at) $(`#${CSS.escape(at)}`, next)?.focus({ preventScroll: true })
   }
 }
 
