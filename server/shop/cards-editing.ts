@@ -1,6 +1,7 @@
 // The shelf of service cards as staff set it up: cards with their options, what is left, ready codes, the shop's own settings.
 import { randomBytes } from 'node:crypto'
 import { fieldsOf, TONES } from '../../src/core/pure/shop-rules'
+import type { CardField, StoredCard, StoredOption } from '../../src/services/types'
 import { admin } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
 import { bodyOf, fields, flag, idIn, listOf, maybe, oneOf, telling, text, whole, type Check, type Read } from '../ground/checks'
@@ -21,13 +22,16 @@ export const dollars = (most: number): Check<number> => value => {
   return value
 }
 
+/** Every field by its name: one that isn't read here would be lost while staff read that it was saved. */
+type All<T> = Record<keyof T, Check<unknown>>
+
 const option = fields({
   id: text(40, 1), on: maybe(flag), title: text(60), sub: maybe(text(80)), badge: maybe(text(16)), usd: maybe(dollars(100_000)), toman: maybe(whole()),
   qmin: maybe(whole(1, 100)), qmax: maybe(whole(1, 100)), empty: maybe(oneOf('manual', 'soldout')),
-})
+} satisfies All<StoredOption>)
 const field = fields({
   id: text(40, 1), label: text(60), type: text(20, 1), required: flag, ph: maybe(text(80)), help: maybe(text(140)), choices: maybe(listOf(text(600, 1), 12)),
-})
+} satisfies All<CardField>)
 /** Without a label nobody would know what to write there. */
 const form: Check<ReturnType<typeof field>[]> = value => listOf(field, 6)(value).filter(({ label }) => label.trim())
 const card = fields({
@@ -36,7 +40,7 @@ const card = fields({
   category: maybe(text(30)), kind: oneOf('activate', 'account', 'code', 'quote', 'service'), mode: oneOf('buy', 'both', 'chat', 'quote'),
   note: maybe(text(80)), guide: maybe(text(1500)), memo: maybe(text(2000)), on: flag, fee_usd: maybe(dollars(MOST_FEE)), rate: maybe(whole()), round: maybe(whole()),
   options: listOf(option, 12), fields: maybe(form), ask: maybe(text(200)), rev: maybe(whole()),
-})
+} satisfies All<StoredCard>)
 
 const count = telling('موجودی حداکثر یک میلیون است', whole(0, 1_000_000)), limit: Check<number | null> = value => value === null ? null : count(value)
 const step = fields({ from: limit, to: limit })

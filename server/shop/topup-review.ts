@@ -23,7 +23,11 @@ interface Decision { approve: boolean; reason?: string | undefined }
 /** Who decided: a member of staff by a request, or the server itself under an action's name. */
 type Reviewer = { label: string } & ({ c: Asked } | { action: string })
 
+/** The money would reach nobody. Somebody may have paid all the same, so it waits for staff. */
+const isOfClosed = ({ user_id }: Topup): boolean => !!accountOf(user_id)?.closed
+
 function review(topup: Topup, { approve, reason = '' }: Decision, by: Reviewer): void {
+  if (approve && isOfClosed(topup)) throw new Refusal('این حساب حذف شده و پول به کسی نمی‌رسد — فقط می‌شود درخواست را رد کرد', 409)
   const { user_id, amount } = topup, target = `${approve ? '' : 'رد '}${toman(amount)}`, owner = accountOf(user_id)
   Object.assign(topup, { status: approve ? 'approved' : 'rejected', reviewed_at: seconds(), reviewer_label: by.label, ...reason && { reason } })
   saveSoon()
@@ -78,7 +82,7 @@ api.post('/admin/topups/:id/review', async c => {
 /** Receipts that nobody has looked at in so many minutes, up to a sum; 0 is any. */
 function overdue(minutes: number, most: number): Topup[] {
   const before = seconds() - minutes * 60
-  return allTopups().filter(topup => isOpen(topup) && topup.receipt_path && topup.created_at <= before && topup.amount <= (most || Infinity))
+  return allTopups().filter(topup => isOpen(topup) && !isOfClosed(topup) && topup.receipt_path && topup.created_at <= before && topup.amount <= (most || Infinity))
 }
 
 /** Each minute they are believed, where staff want that. */
@@ -101,7 +105,7 @@ onDeposit.push(({ cur, address, amount, txid }) => {
   // Staff may have credited it by hand before it counted.
   if (!topup || !isOn('crypto_autodetect') || allTopups().some(one => one !== topup && one.status === 'approved' && isSameTransaction(one, txid))) return
   topup.txid = txid
-  review(topup, { approve: true }, { label: 'تشخیصِ خودکار', action: 'wallet.topup_auto' })
+  if (!isOfClosed(topup)) review(topup, { approve: true }, { label: 'تشخیصِ خودکار', action: 'wallet.topup_auto' })
 })
 
 const newest = (number: number | undefined): Topup => waiting(allTopups().findLast(topup => number ? topup.id === number : isOpen(topup)))

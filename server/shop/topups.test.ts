@@ -89,6 +89,20 @@ test('a receipt that nobody looks at is believed in time, up to a sum', async ()
   expect([balanceOf(large), balanceOf(unproved)]).toEqual([0, 0])
 })
 
+test('money for a closed account reaches nobody: neither staff nor the clock nor the chain can approve it, only staff refuse it', async () => {
+  await set({ receipt_autoapprove: 1, receipt_autoapprove_min: 15, receipt_autoapprove_max: 0, usd_toman: 100_000, crypto_wallets: [{ cur: 'USDT', net: 'BEP20', address: '0xabc', enabled: 1 }] })
+  const boss = await staff('treasurer'), [byCard, byCoin] = [await customer('by_card'), await customer('by_coin')]
+  const card = (await request(byCard)).body.id, coin = (await request(byCoin, { method: 'crypto', cur: 'USDT' })).body.id
+  await send(byCard, card, 'receipt', PNG)
+  for (const { user } of [byCard, byCoin]) await ask(`DELETE /admin/users/${user.id}`, { as: boss })
+  await ask('POST /_control/topups/deposit', { body: { id: coin } })
+  await pass(20 * 60)
+  const decide = async (id: number, approve: boolean): Promise<number> => (await ask(`POST /admin/topups/${id}/review`, { as: boss, body: { approve } })).status
+  for (const id of [card, coin]) expect([await decide(id, true), await decide(id, false)]).toEqual([409, 204])
+  expect([byCard, byCoin].map(balanceOf)).toEqual([0, 0])
+  await set({ receipt_autoapprove: 0, usd_toman: 0, crypto_wallets: [] })
+})
+
 test('coins count once enough blocks lie over them, and only the exact sum', async () => {
   const [exact, wrong] = [await customer('exact'), await customer('wrong')]
   const pay = (who: Newcomer): Promise<Answer<Created>> => request(who, { method: 'crypto', cur: 'USDT' })

@@ -28,7 +28,10 @@ export function unitPrice(card: Pick<StoredCard, 'rate' | 'fee_usd' | 'round'>, 
   return total(pricing, { fixed: toman, usd, fee: pricing.fee, price: 0 }, 1)
 }
 
-function servedOption(card: StoredCard, option: StoredOption, shop: ShopFigures): ServiceOption | undefined {
+/** Every field by its name: a new one that isn't served yet is an error here. */
+type Whole<T> = { [Field in keyof Required<T>]: T[Field] }
+
+function servedOption(card: StoredCard, option: StoredOption, shop: ShopFigures): Whole<ServiceOption> | undefined {
   const { id, title, sub, badge, toman = 0, qmin = 1, qmax = 1, empty } = option
   const price = unitPrice(card, option, shop)
   if (option.on === false || !title.trim() || !price) return undefined
@@ -37,16 +40,16 @@ function servedOption(card: StoredCard, option: StoredOption, shop: ShopFigures)
   const left = limits.length ? Math.min(...limits) : undefined, fixed = Math.max(0, toman)
   return {
     id, title, sub, badge, fixed, usd: fixed ? 0 : option.usd ?? 0, fee: fixed ? 0 : pricingOf(card, shop).fee, qmin, qmax, price,
-    left, soldout: left !== undefined && left < qmin, instant: ready > 0, ...readyFor && { instant_for: readyFor },
+    left, soldout: left !== undefined && left < qmin, instant: ready > 0, instant_for: readyFor,
   }
 }
 
-export function servedCard(card: StoredCard, shop: ShopFigures): ServiceCard {
+export function servedCard(card: StoredCard, shop: ShopFigures): Whole<ServiceCard> {
   const { id, title, desc, long, icon, tone, tag, tag_color, category, kind, note, fields, ask, options } = card
   const isQuote = kind === 'quote', mode = isQuote ? 'quote' : card.mode, { fx, round } = pricingOf(card, shop)
   return {
     id, title, desc, long, icon, tone, tag, tag_color, category, kind, note, fields, ask, mode, fx, round,
     options: isQuote || mode === 'chat' ? [] : options.flatMap(option => servedOption(card, option, shop) ?? []),
-    ...isQuote && { quote_options: options.filter(({ on }) => on !== false).map(({ id, title, sub, badge }) => ({ id, title, sub, badge })) },
+    quote_options: isQuote ? options.filter(({ on }) => on !== false).map(({ id, title, sub, badge }) => ({ id, title, sub, badge })) : undefined,
   }
 }
