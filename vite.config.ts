@@ -28,6 +28,18 @@ function contentPolicy(): Plugin {
   }
 }
 
+/** A page with a policy of its own looks for its files only once the scripts before them have run. On a slow line that is a way to the server and back. */
+function earlyFiles(): Plugin {
+  return {
+    name: 'early-files', apply: 'build',
+    transformIndexHtml: { order: 'post', handler: page => {
+      const script = /<script type="module"[^>]* src="(\/assets\/[^"]+)"/.exec(page)?.[1], style = /<link rel="stylesheet"[^>]* href="(\/assets\/[^"]+)"/.exec(page)?.[1]
+      return script && style ? page.replace('<script src="/start-check.js">',
+        `<link rel="preload" as="style" crossorigin href="${style}">\n  <link rel="modulepreload" crossorigin href="${script}">\n  $&`) : page
+    } },
+  }
+}
+
 /** What a first visit must not load: large folders, what only older iPhones or the staff need, and files that the page itself never reads. */
 const ON_DEMAND = /^\/(stickers|gifs|wallpapers)\/|^\/assets\/libopus-|^\/assets\/(desktop-(install|guide)|console)-|^\/(desktop-install(-en)?\.html|ota\.json|favicon\.ico|icons\/icon-1024\.png)$|\.txt$/
 
@@ -75,7 +87,7 @@ export default defineConfig({
     outDir: OUT, emptyOutDir: true, target: FLOOR, modulePreload: { polyfill: false },
     rolldownOptions: { input: ['index.html', 'desktop-install.html', 'desktop-install-en.html'] },
   },
-  plugins: [contentPolicy(), spareRooms(), backgroundWorker()],
+  plugins: [contentPolicy(), earlyFiles(), spareRooms(), backgroundWorker()],
   server: {
     headers: { 'Content-Security-Policy': policy(true) },
     proxy: Object.fromEntries(['/api', '/uploads', '/socket.io', '/shell.js', '/app.apk'].map(path =>

@@ -48,6 +48,18 @@
 
   function broken() { say('Vesk باز نشد', 'اشکال از خودِ برنامه است، نه از اینترنتت. دوباره تلاش کن؛ اگر باز نشد، مرورگرِ گوشی را به‌روز کن.') }
 
+  // On a first visit the settings come beside the script. Later the app itself asks, and says which build it is.
+  try {
+    if (!navigator.serviceWorker.controller && !window.__VESK_NATIVE__ && !localStorage.getItem('logout_pending')) {
+      var settings = document.createElement('link')
+      settings.rel = 'preload'
+      settings.setAttribute('as', 'fetch')
+      settings.crossOrigin = 'anonymous'
+      settings.href = '/api/config'
+      document.head.appendChild(settings)
+    }
+  } catch (_) { /* the app asks by itself */ }
+
   // Once the app's script has run to its end, the app speaks for itself.
   document.addEventListener('load', function (event) { if (event.target.type === 'module') evaluated = true }, true)
   window.addEventListener('vesk:broken', broken)

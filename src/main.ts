@@ -2,18 +2,9 @@
 import './core/floor'
 import './core/ui/tokens.css'
 import './core/ui/pieces.css'
-import './chats/chat-list.css'
-import './conversation/conversation.css'
-import './composer/composer.css'
 import './store/home/home.css'
-import './accounts/sign-in/sign-in.css'
 
-import './accounts'
-import './chats'
-import './people'
-import './conversation'
-import './composer'
-import './media'
+import { bringMessenger, leadsToMessenger } from './messenger-soon'
 import './settings'
 import './store'
 import './services'
@@ -33,11 +24,12 @@ import { listenToWorker } from './core/frame/destinations'
 import { markStandalone } from './core/frame/platform'
 import { loadInTurn } from './core/late'
 import { wireMediaAddresses } from './core/net/media-address'
+import { NATIVE } from './core/shell'
 import { mountIcons } from './core/ui/sprite'
 
 const ENGLISH_PATIENCE = 4000
 /** A line that has brought the app so soon has room for the letters too. */
-const QUICK_LINE_MS = 4000
+const QUICK_LINE_MS = 1500
 const fonts = (): Promise<unknown> => import('./core/ui/fonts.css')
 
 // From the device they come before anything is drawn.
@@ -53,12 +45,14 @@ const language = IS_EN ? Promise.race([
 ]) : Promise.resolve()
 // A database that never opens holds up nobody for long.
 const latest = Promise.race([restoreLatest(), new Promise(resolve => { setTimeout(resolve, 1000) })])
+// From the device it comes beside the first screen. Over the line it comes after that, unless somebody is on the way to a chat.
+if (navigator.serviceWorker?.controller || NATIVE || leadsToMessenger()) void bringMessenger()
 // `start-check.js` has told already when this browser is too old.
 if (!document.documentElement.dataset.cannotStart) void Promise.all([language, latest]).then(init).then(bringTheRest)
 
 /** What the first screen does without, in an order that keeps a thin line free for what people look at. */
 async function bringTheRest(): Promise<void> {
-  await loadInTurn([...announcedAs('soon'), fonts])
+  await loadInTurn([bringMessenger, ...announcedAs('soon'), fonts])
   startBackgroundWorker()
   await loadInTurn(announcedAs('late'))
 }

@@ -68,12 +68,29 @@ export function announcedNamed<Kind extends 'sections' | 'destinations'>(kind: K
 
 type Moment = 'onBoot' | 'onStart' | 'onConfig' | 'onLink' | 'onSection' | 'onChat'
 
+/** The latest news of each moment, and how many had announced something by then. */
+const told = new Map<Moment, { news: unknown[]; heard: number }>()
+
 /** Tells everybody who asked for this moment; a failure of one of them stops nobody else. */
 export function tell<Kind extends Moment>(moment: Kind, ...news: Parameters<NonNullable<Announcement[Kind]>>): void {
-  for (const answer of announcedAs(moment) as ((...news: unknown[]) => unknown)[]) {
-    void (async () => { await answer(...news) })().catch(reason => console.error(`[${moment}]`, reason))
+  told.set(moment, { news, heard: 0 })
+  tellMissed(moment)
+}
+
+/** Who has come after a moment hears of it now. */
+export function tellMissed(...moments: Moment[]): void {
+  for (const moment of moments.length ? moments : told.keys()) {
+    const { news, heard } = told.get(moment)!
+    told.set(moment, { news, heard: announced.length })
+    for (const part of announced.slice(heard)) {
+      const answer = part[moment] as ((...news: unknown[]) => unknown) | undefined
+      void (async () => { await answer?.(...news) })().catch(reason => console.error(`[${moment}]`, reason))
+    }
   }
 }
 
 /** For tests: nobody has announced anything. */
-export function forgetAnnounced(): void { announced.length = 0 }
+export function forgetAnnounced(): void {
+  announced.length = 0
+  told.clear()
+}

@@ -15,6 +15,8 @@ type Task = (...given: never[]) => unknown
 export interface Late<Room> {
   /** Fails when its files are neither here nor reachable; the next call tries again. */
   load: () => Promise<Room>
+  /** Tries until it has come. */
+  bring: () => Promise<Room>
   /** Draws a place with it: a skeleton until it has come, a way to try again if it can't. */
   into(place: HTMLElement, draw: (room: Room) => unknown, skeleton?: Markup): void
   /** One of its sections. */
@@ -25,10 +27,16 @@ export interface Late<Room> {
 
 /** On a dead line a request never fails by itself. What comes later is there for the next try. */
 const SILENT_MS = 20_000
+const AGAIN_MS = 3000
 
-export function late<Room extends object>(bring: () => Promise<Room>): Late<Room> {
+let before: (() => Promise<unknown>) | undefined
+
+/** A room may call everybody, so this one comes before all others. */
+export function roomsWaitFor(first: { load: () => Promise<unknown> }): void { before = first.load }
+
+export function late<Room extends object>(open: () => Promise<Room>): Late<Room> {
   let here: Room | undefined, coming: Promise<Room> | undefined
-  const load = (): Promise<Room> => coming ??= bring().then(room => here = room, (reason: unknown) => {
+  const load = (): Promise<Room> => coming ??= (before && before !== load ? before().then(open) : open()).then(room => here = room, (reason: unknown) => {
     coming = undefined
     throw reason
   })
@@ -45,8 +53,16 @@ export function late<Room extends object>(bring: () => Promise<Room>): Late<Room
       void unstick(reason, load)
     })
   }
+  const bring = async (): Promise<Room> => {
+    for (;;) {
+      try { return await load() } catch (reason) {
+        await unstick(reason, load)
+        await new Promise(resolve => { setTimeout(resolve, AGAIN_MS) })
+      }
+    }
+  }
   return {
-    load, into,
+    load, bring, into,
     page: name => view => into(view, room => {
       (room[name] as (view: HTMLElement) => unknown)(view)
       beginAtHeading(view)

@@ -55,6 +55,13 @@ export function followKeptInvite(): void {
 /** What a guest has tapped opens once they have an account. */
 let afterSignIn: (() => void) | undefined
 
+/** What a link leads to belongs to the messenger. */
+export async function followLink(): Promise<void> {
+  if (!APP_LINK.test(location.hash)) return
+  await app.messenger()
+  await handleInviteHash()
+}
+
 /** Opens what the address's hash names, and takes it out of the address, so that the same link works again. */
 export async function handleInviteHash(): Promise<void> {
   const user = /^#u=(\w{3,32})$/.exec(location.hash)?.[1]

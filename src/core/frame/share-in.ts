@@ -70,6 +70,7 @@ async function offerShared(shared: SharedItems): Promise<void> {
     if (!skipped) toast('چیزی برای ارسال پیدا نشد')
     return
   }
+  await app.messenger()
   if (!S.chats.length) await app.chatsKnown()
   shareTargetSheet(files, text)
 }

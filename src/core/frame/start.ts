@@ -13,7 +13,7 @@ import { renderOfflineBar } from './bars'
 import { enterShopArea, renderNav } from './dock'
 import { wireDockHiding } from './keyboard'
 import { closeTopLayer } from './layers'
-import { handleInviteHash, restoreInvite } from './links'
+import { followLink, restoreInvite } from './links'
 import { NAV } from './nav-stack'
 import { followOtherTabs } from './other-tabs'
 import { openOwnLinks, takeShellLink } from './own-links'
@@ -57,9 +57,9 @@ export function startApp(): void {
   once('read on return', () => addEventListener('focus', () => app.readOnReturn()))
 
   restoreInvite()
-  void handleInviteHash()
+  void followLink()
   once('links', () => {
-    addEventListener('hashchange', () => void handleInviteHash())
+    addEventListener('hashchange', () => void followLink())
     addEventListener('vesk:link', takeShellLink)
     addEventListener('vesk:share', () => void takeShared())
     openOwnLinks()
