@@ -17,12 +17,10 @@ export function followNewBuilds(): void {
   if (!NATIVE && workers?.controller) workers.addEventListener('controllerchange', takeNewBuild, { once: true })
 }
 
-/** It copies the whole app to the device: on a thin line the first screen would wait for that. */
+/** It copies the whole app to the device: on a thin line the first screen would wait for that. Each start of the page makes the browser look for a newer one. */
 export function startBackgroundWorker(): void {
   void workers?.ready.then(({ active }) => { if (!workers.controller) active?.postMessage({ type: 'claim' }) })
-  workers?.register(ownScript('/sw.js'))
-    .then(registration => registration.update())
-    .catch(reason => console.warn('[worker]', reason))
+  workers?.register(ownScript('/sw.js')).catch(reason => console.warn('[worker]', reason))
 }
 
 /** Only behind the person's back, and once a tab: on a flaky network two builds could otherwise take turns for ever. */
