@@ -1,6 +1,7 @@
 // How fast the app is, in numbers that hold on any machine: sizes, and ratios inside one run.
 import { buildPage } from '../scripts/build'
 import { chatList } from './chat-list'
+import { firstVisit } from './first-visit'
 import { offlineStart } from './offline-start'
 import { silentServer } from './silent-server'
 import { linksPerSecond } from './share-links'
@@ -13,14 +14,16 @@ buildPage(OUT, 'production')
 
 interface Row { what: string; most?: number; least?: number; unit: string; measure: (out: string) => number | Promise<number> }
 const ROWS: Row[] = [
-  { what: 'script and styles before the first screen, gzipped', most: 200, unit: ' kB', measure: firstScreenSize },
+  { what: 'script and styles before the first screen, gzipped', most: 110, unit: ' kB', measure: firstScreenSize },
+  { what: 'first visit at 400 kbit/s, the processor slowed four times: the first words', most: 1.6, unit: ' s', measure: async out => (await firstVisit(out)).words },
+  { what: 'the same: the home can be used', most: 3.5, unit: ' s', measure: async out => (await firstVisit(out)).home },
   { what: 'drawing the list of 1,000 chats, against its markup put in bare', most: 1.5, unit: '×', measure: chatList },
   { what: 'drawing a thread page of 60 messages, against its markup put in bare', most: 1.5, unit: '×', measure: threadPage },
   { what: 'a live message in a thread of 5,000, against one in a thread of 50', most: 1.3, unit: '×', measure: liveMessage },
   { what: 'opening 200 sealed messages, against the bare cryptography', most: 1.25, unit: '×', measure: sealedMessages },
   { what: 'start from the device copy, offline, against an empty page', most: 3, unit: '×', measure: offlineStart },
   { what: 'with a silent server: start, list, a stored chat, an answer queued', most: 2, unit: ' s', measure: out => silentServer(out) },
-  { what: 'the same with the processor slowed six times', most: 6, unit: ' s', measure: out => silentServer(out, 6) },
+  { what: 'the same with the processor slowed six times', most: 5, unit: ' s', measure: out => silentServer(out, 6) },
   { what: 'VPN share links that become a configuration, in a second', least: 20_000, unit: '', measure: linksPerSecond },
 ]
 

@@ -10,7 +10,11 @@ const arrived = new Promise<void>(resolve => { there = resolve })
 
 const messenger = late(async () => {
   // What it offers takes the place of what stands below.
-  await import('./messenger')
+  await import('./messenger').catch((reason: unknown) => {
+    // It has come, and this browser can't run it.
+    if (!/import|preload/i.test(String(reason))) dispatchEvent(new Event('vesk:broken'))
+    throw reason
+  })
   tellMissed()
   there()
   return app as App

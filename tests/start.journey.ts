@@ -45,7 +45,7 @@ test('a first visit that reaches no configuration says so, and its button tries 
   await page.unroute('**/api/config')
   await page.getByRole('button', { name: 'تلاشِ دوباره' }).click()
   await expect(page.locator('.boot-fail')).toHaveCount(0)
-  await expect(page.locator('#app')).not.toBeEmpty()
+  await expect(page.locator('#nav')).toBeVisible()
   await context.close()
 })
 
@@ -56,14 +56,10 @@ test('a first visit over a slow link says that the app is on its way', async ({ 
   const arrived = new Promise<void>(resolve => { arrive = resolve })
   await page.route(/\/assets\/index-.*\.js$/, async route => { await arrived; await route.continue() })
   await page.goto('/', { waitUntil: 'commit' })
-  const says = (): Promise<[string, string]> => page.locator('#app').evaluate(app => {
-    const { content, opacity } = getComputedStyle(app, '::after')
-    return [content, opacity]
-  })
-  await expect.poll(says).toEqual([expect.stringContaining('دارد بار می‌شود'), '1'])
+  await expect(page.getByText('در حال باز شدن…')).toBeVisible()
   arrive()
   await expect(page.locator('#nav')).toBeVisible()
-  expect((await says())[0]).toBe('none')
+  await expect(page.getByText('در حال باز شدن…')).toHaveCount(0)
   await context.close()
 })
 

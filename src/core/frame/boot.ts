@@ -35,7 +35,7 @@ export async function init(): Promise<void> {
     tell('onBoot')
     if (signedIn() && app.showInstallGate()) return
     startApp()
-    otaReady()
+    if (NATIVE) void app.messenger().then(otaReady)
     if (signedIn()) app.e2eeSetup().catch(reason => console.error('[boot] key', reason))
     startGates()
   } catch (reason) {
