@@ -38,7 +38,7 @@ export function renderNav(): void {
   const badge = $('.badge', dock)
   if (badge) {
     badge.hidden = !unread
-    badge.textContent = faNum(unread)
+    badge.textContent = unread ? faNum(unread) : ''
   }
   dock.onclick = event => {
     const tab = (event.target as Element).closest<HTMLElement>('[data-tab]')?.dataset.tab
