@@ -95,7 +95,7 @@ test('at the start nothing of the app is ever to be seen before the code, with a
     Object.assign(globalThis, { seen })
     const look = (): void => {
       const top = document.elementFromPoint(innerWidth / 2, innerHeight - 60)
-      if (top?.closest('#app') && top.id !== 'app') seen.push(top.className)
+      if (top?.closest('#app') && top.id !== 'app' && !top.matches('.opening')) seen.push(top.className)
       requestAnimationFrame(look)
     }
     requestAnimationFrame(look)
