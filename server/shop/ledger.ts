@@ -2,6 +2,7 @@
 import { onWipe, type Account } from '../accounts/accounts'
 import { Refusal } from '../ground/api'
 import { seconds } from '../ground/clock'
+import { tell } from '../ground/realtime'
 import { table } from '../ground/state'
 
 export interface Entry {
@@ -28,6 +29,8 @@ export function enter(account: Account, kind: Entry['kind'], amount: number, not
   account.wallet_balance += amount
   const entry = { user_id: account.id, kind, note, amount, balance_after: account.wallet_balance, created_at: at }
   ledger.entries.push(entry)
+  // Its owner's other devices learn of what was bought on this one.
+  if (kind === 'purchase') tell(account.id, 'wallet:updated', { amount: 0 })
   for (const told of onEntry) told(account, entry)
 }
 

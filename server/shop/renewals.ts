@@ -10,7 +10,6 @@ import { customPrice, less, payable, pricing, sizeName } from './pricing'
 import { asShown, buyer, once, purchase } from './purchases'
 import { recordSale, type Sale } from './sales'
 import { allServices, begin, myService, onNewEnd, setEnd, type StoredService } from './services'
-import { tell } from '../ground/realtime'
 import { onLoad, saveSoon } from '../ground/state'
 import { note } from '../staff/log'
 
@@ -91,7 +90,6 @@ async function end(service: StoredService): Promise<void> {
       await panelReady()
       if (isOver()) {
         renew(owner, service, 'auto')
-        tell(owner.id, 'wallet:updated', { amount: 0 })
         note(undefined, 'vpn.autorenew', { user: owner, target: service.email, text: `سرویسِ ${service.email} خودکار تمدید شد` })
       }
     }

@@ -41,6 +41,7 @@ announce({
   // Opened from the copy, the app learns the balance only now.
   onConfig: offerPendingRenew,
   onSection: freshenBalance,
+  events: { 'wallet:updated': async () => (await shop.load()).freshenServices() },
   destinations: { openSection },
   onStart: () => NUDGE.add(3, 'reward', checkRewardCelebration),
 })

@@ -13,6 +13,7 @@ import { emptyState, staleChip } from '../../core/ui/states'
 import { cachedPaint } from '../cached-paint'
 import { innerPage } from '../inner-page'
 import { unreadState } from '../unread'
+import { HOME } from '../home/switch'
 import { isAlive, type Service, type ServiceList } from '../records'
 import { serviceCardHtml, wireServiceCards } from './service-card'
 import { storeSkeleton } from '../plans/shelf-icon'
@@ -42,6 +43,12 @@ export function renderMyConfigs(view: HTMLElement): void {
     const shown = !offline && S.tab === 'myconfigs' && $('#cfgAge .stale-chip, #cfgList .offline-empty') && $('#mainView')
     if (shown) void load(shown)
   }))
+}
+
+/** Something was bought or paid back, perhaps on another device. */
+export function freshenServices(): void {
+  if (S.tab === 'home') void HOME.refresh()
+  else if (S.tab === 'myconfigs') void load($('#mainView')!)
 }
 
 async function load(view: HTMLElement): Promise<void> {
