@@ -4,6 +4,7 @@ import './wallet/wallet.css'
 
 export { connectGuideSheet, renderGuide } from './help/guide'
 export { FAQ_DEFAULT, GUIDE_STEPS } from '../core/words/guide'
+export { connectNewcomer } from './home/guest-connect'
 export { servicesSheet } from './home/switch-drawer'
 export { freshenServices, renderMyConfigs } from './services/my-configs'
 export { connectAppsSheet } from './help/outside-apps'

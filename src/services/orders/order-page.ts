@@ -50,13 +50,15 @@ export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
     let order = record, isLate = false, isRead = false, again: ReturnType<typeof setTimeout> | undefined
     const draw = (fresh: ServiceOrder): void => {
       order = fresh
-      const written = $<HTMLTextAreaElement>('textarea', page)?.value ?? words
+      const before = $<HTMLTextAreaElement>('textarea', page), written = before?.value ?? words, place = before?.getBoundingClientRect().top
       fill(page, orderMarkup(fresh, !!findCard(fresh.item_id)))
       const field = $<HTMLTextAreaElement>('textarea', page)!, line = words && $('.talk-none', page)
       field.value = written
       if (line) line.textContent = 'با اطلاعاتِ قبلی ثبت شده بود. اصلاحت اینجا آماده است؛ فقط «بفرست» را بزن.'
       if (!written) void snapGet<string>(draftOf(id)).then(draft => { field.value ||= draft?.v ?? '' })
       if (fresh.status === 'quoted') wirePrice($('[data-price-box]', page)!, fresh, draw)
+      // What came above a half-written message doesn't push it away.
+      if (written && place !== undefined) panel.scrollTop += field.getBoundingClientRect().top - place
     }
     const read = async (): Promise<void> => {
       try {

@@ -74,6 +74,11 @@ export function endedCard(service: Service | undefined): Markup {
     : noServiceHtml({ ended: true, title: 'این سرویس تمام شده', line: 'تمدیدش کن یا سرویسِ دیگری بگیر.', button: renew('main', 'تمدید سرویس') })
 }
 
+export function elsewhereCard(): Markup {
+  return html`<section class="card quota"><div class="quota-head"><b>سرویسِ این اتصال در این حساب نیست</b></div><p>قطعش کنی، سرویسِ همین حساب اینجا می‌آید.</p>
+    <div class="buttons">${configs('soft')}</div></section>`
+}
+
 /** Neither the server nor this device could say which services there are. */
 export function unreadCard(): Markup {
   return html`<section class="card quota"><div class="quota-head"><b>بارگذاری نشد</b></div><p>اینترنت را بررسی کن و دوباره بزن.</p>

@@ -9,9 +9,9 @@ import { I, icon } from '../../core/ui/icons'
 import { wordsLine } from '../../core/ui/words-line'
 import { gbText } from './gauges'
 import { globeHtml } from './globe'
-import { emptyCard, endedCard, quotaHtml, quotaSkeleton, unreadCard } from './quota-card'
+import { elsewhereCard, emptyCard, endedCard, quotaHtml, quotaSkeleton, unreadCard } from './quota-card'
 import { quotaOf, serviceName } from '../records'
-import { activeService, hasEngine, held, liveFigures, tunnel, type SwitchState, type Tunnel } from './switch-state'
+import { activeService, hasEngine, held, liveFigures, runsElsewhere, tunnel, type SwitchState, type Tunnel } from './switch-state'
 
 /** How long the switch says that the link was copied. */
 const COPIED_MS = 4000
@@ -54,6 +54,7 @@ function cfgFlag(now: Tunnel | undefined): string { return lastFlag = app.countr
 
 function card(): Markup {
   if (S.guest) return NOTHING
+  if (runsElsewhere()) return elsewhereCard()
   const service = activeService()
   if (held.services && !service) return emptyCard()
   const live = liveFigures()
@@ -153,7 +154,7 @@ export function paintPill(root: HTMLElement): void {
     return write(pill, html`<span class="skeleton" style="width: 132px; height: 14px"></span>`)
   }
   const service = activeService()
-  const shown = !S.guest && service && held.services!.some(({ status: is }) => is === 'active')
+  const shown = !S.guest && service && !runsElsewhere() && held.services!.some(({ status: is }) => is === 'active')
   set(pill, 'hidden', !shown)
   if (!shown) return
   const live = liveFigures()

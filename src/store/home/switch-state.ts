@@ -45,6 +45,12 @@ export function activeService(): Service | undefined { return held.services?.fin
 /** The service's links are dead from now on: a tunnel over them leads nowhere, and would keep the phone's network. */
 export function endTunnelOf(id: number): void { if (held.activeId === id && tunnel()?.state) app.VPN.disconnect() }
 
+/** A running tunnel outlives a change of account: its service is another one's then, or gone. */
+export function runsElsewhere(): boolean {
+  const runs = Number(deviceMemory.get(RUNS))
+  return !!runs && !!tunnel()?.state && !!held.services && !held.services.some(({ id }) => id === runs)
+}
+
 /** Undefined while they are on their way, null when they could not be had. */
 export function liveFigures(): ServiceLive | null | undefined { return held.live?.id === held.activeId ? held.live.figures : undefined }
 

@@ -120,6 +120,16 @@ test('an app that was in the background while its service renewed itself connect
   } finally { vi.useRealTimers() }
 })
 
+test('after a change of account nobody reads their own service under a tunnel that runs on the other one’s', async () => {
+  engine('connected')
+  localStorage.setItem('vesk_svc_runs', '7')
+  await home([service(1, { status: 'expired' })])
+  expect([$('.quota')!.textContent, pill()]).toEqual([expect.stringContaining('در این حساب نیست'), ''])
+  $('.globe')!.click()
+  expect($('.quota')!.textContent).toContain('تمام شد')
+  localStorage.removeItem('vesk_svc_runs')
+})
+
 test('a service that is switched off is not sold again: the tap leads to where it is switched on', async () => {
   announce({ sections: { myconfigs: { draw: vi.fn() } } })
   await home([service(1, { status: 'disabled' })])

@@ -14,7 +14,6 @@ import { busyButton } from '../../core/ui/busy'
 import { copyTextLater } from '../../core/ui/clipboard'
 import { toast } from '../../core/ui/toast'
 import { connectLinks, ServiceEnded } from './connect-links'
-import { connectNewcomer } from './guest-connect'
 import { shop } from '../late-shop'
 import { isAlive, isDead, readCatalog, readService, readTestAccount, type ServiceList } from '../records'
 import { paint, paintPill, switchHtml } from './switch-face'
@@ -224,7 +223,7 @@ let tappedEarly = false
 async function tap(): Promise<void> {
   // What is found out for newcomers holds up nobody who has a service.
   if (held.fetching && (held.fetching !== CHECKING || held.state === 'empty')) return
-  if (held.state === 'guest') return app.authSheet('account', () => void connectNewcomer(refresh, repaint))
+  if (held.state === 'guest') return app.authSheet('account', () => void shop.task('connectNewcomer')(refresh, repaint))
   if (held.state === 'exhausted' && activeService()?.status === 'disabled') return toConfigs()
   if (held.state === 'empty' || held.state === 'exhausted') return switchTab('store')
   if (held.state === 'connecting' || tunnel()?.state) {
