@@ -100,7 +100,7 @@ export async function admLoad<Data>(
 
   // What is shown once and never again, such as a code, is marked `data-once`.
   overlay._renew = async () => {
-    const mayGo = (): boolean => overlay.isConnected && !overlay._sent && !$('[data-once]', body)
+    const mayGo = (): boolean => overlay.isConnected && !overlay._sent && !overlay._leaving && !$('[data-once]', body)
     if (!mayGo()) return undefined
     const opening = beginOpening('console renewal')
     let data: Data
