@@ -56,6 +56,12 @@ test('stories play one after the other, then the next person\'s; what was seen s
   await toFilm(page, 10_000)
   await viewer.getByRole('button', { name: 'توقف/پخش' }).tap()
   await expect(viewer.locator('video')).toHaveJSProperty('paused', true)
+  // It stands still from story to story, and a film that is reached so shows its first picture.
+  await page.touchscreen.tap(60, 700)
+  await expect(viewer.locator('video')).toHaveCount(0)
+  await page.touchscreen.tap(300, 700)
+  await expect(viewer.locator('video')).toBeVisible()
+  await expect(viewer.locator('video')).toHaveJSProperty('paused', true)
   await page.goBack()
   await expect(viewer).toHaveCount(0)
   await expect(circle(page, 'مینا تهرانی')).not.toHaveClass(/unseen/)

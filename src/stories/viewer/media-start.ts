@@ -22,7 +22,7 @@ export function startMedia(viewer: Playing, seen: () => void): void {
   const ready: Ready = good => {
     if (viewer.closed || viewer.token !== token) return
     clearInterval(viewer.patience)
-    setLoading(viewer, false)
+    viewer.loading = false
     page.classList.toggle('broken', !good)
     if (!good) runBar(viewer, BROKEN_MS, () => viewer.step(1))
     else if (story.type !== 'video') runBar(viewer, STORY_MS, () => viewer.step(1))
@@ -31,20 +31,12 @@ export function startMedia(viewer: Playing, seen: () => void): void {
     if (story.type !== 'video') preloadAhead(viewer)
   }
   page.classList.remove('broken')
-  setLoading(viewer, story.type !== 'text')
+  viewer.loading = story.type !== 'text'
   const video = $<HTMLVideoElement>('#svVid', page)
   if (story.type === 'text') return ready(true)
   waitFor(viewer, PATIENCE_MS, ready)
   if (video) return startVideo(viewer, video, ready)
   void storyImgReady(story.file_path).then(ready)
-}
-
-function setLoading(viewer: Playing, loading: boolean): void {
-  viewer.loading = loading
-  // The picture that a video has reached, or that a turn has shown, stays in sight.
-  const shown = ($<HTMLVideoElement>('#svVid', viewer.page)?.readyState ?? 0) >= HTMLMediaElement.HAVE_CURRENT_DATA
-  viewer.page.classList.toggle('loading', loading && !shown)
-  viewer.page.classList.toggle('buffering', loading && shown)
 }
 
 /** Counts only the time in which nothing but loading holds the story: a paused video isn't a broken one. */
@@ -62,6 +54,8 @@ function startVideo(viewer: Playing, video: HTMLVideoElement, ready: Ready): voi
   let begun = false, brokeOff = false, reached = 0
   video.muted = !viewer.soundOn
   if (video.currentTime > 0) video.currentTime = 0
+  // Reached while the story stands still, it shows its first picture.
+  video.onloadeddata = () => { if (current()) applyPause(viewer) }
   video.onplaying = () => {
     if (!current()) return
     const length = Number.isFinite(video.duration) && video.duration > 0 ? video.duration * 1000 : UNKNOWN_LENGTH_MS
@@ -74,12 +68,12 @@ function startVideo(viewer: Playing, video: HTMLVideoElement, ready: Ready): voi
     clearInterval(viewer.patience)
     brokeOff = false
     if (viewer.bar) viewer.bar.currentTime = Math.min(length, video.currentTime * 1000)
-    setLoading(viewer, false)
+    viewer.loading = false
     applyPause(viewer)
   }
   video.onwaiting = () => {
     if (!current() || !begun) return
-    setLoading(viewer, true)
+    viewer.loading = true
     applyPause(viewer)
   }
   video.onended = () => { if (current()) viewer.step(1) }
@@ -91,7 +85,7 @@ function startVideo(viewer: Playing, video: HTMLVideoElement, ready: Ready): voi
     // The link broke in the middle, or the story is gone: it goes on from there, or is passed over in the end.
     if (!brokeOff) waitFor(viewer, BROKEN_OFF_MS, ready)
     brokeOff = true
-    setLoading(viewer, true)
+    viewer.loading = true
     applyPause(viewer)
     setTimeout(() => {
       if (!current() || !viewer.loading) return

@@ -28,6 +28,10 @@ export function applyPause(viewer: Playing): void {
   }
   // A video must play to load, so its loading doesn't stop it.
   const video = $<HTMLVideoElement>('#svVid', page)
+  // The picture that a video has reached, or that a turn has shown, stays in sight.
+  const shown = !!video && video.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA
+  page.classList.toggle('loading', loading && !shown)
+  page.classList.toggle('buffering', loading && shown && !held)
   if (video && held) video.pause()
   else if (video?.paused && !video.ended) video.play().catch(() => { /* the story's own start deals with a refusal */ })
   if (!bar || bar.playState === 'finished') return
