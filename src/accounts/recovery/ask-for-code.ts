@@ -19,7 +19,7 @@ const next = (): string => `rc_ask_next:${S.me!.id}`
 const putOff = (days: number): void => { deviceMemory.set(next(), String(Date.now() + days * DAY)) }
 
 /** Something else wants the eye. */
-const busy = (): boolean => screenBusy() || screenBusy(['coach', 'rw-ov', 'ui-confirm', 'ctxOverlay', 'lockScreen'])
+const busy = (): boolean => screenBusy() || screenBusy(['coach', 'rw-ov', 'ui-confirm', 'lockScreen'])
 
 let again: ReturnType<typeof setTimeout> | undefined
 

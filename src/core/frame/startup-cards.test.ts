@@ -49,6 +49,7 @@ test('cards take turns, wait while something is open, and stop after two', () =>
 
 test.each([
   ['whoever is writing', html`<textarea></textarea>`],
+  ['an open menu', html`<div id="ctxOverlay"></div>`],
   ['a photo that fills the screen', html`<div id="lightbox" aria-modal="true"></div>`],
 ])('a card waits for %s', (_, busy) => {
   const open = element(busy)

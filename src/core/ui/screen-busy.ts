@@ -1,7 +1,7 @@
 import { $$ } from '../dom'
 
 /** Layers that hold back whatever would open by itself. A call counts while it is minimised too. */
-const HOLDING = ['onboard-overlay', 'upd-modal', 'sheet-overlay', 'auth-overlay', 'boot-fail', 'notif-ask', 'callUI', 'gate-ov']
+const HOLDING = ['onboard-overlay', 'upd-modal', 'sheet-overlay', 'auth-overlay', 'boot-fail', 'notif-ask', 'callUI', 'gate-ov', 'ctxOverlay']
 
 const seen = (layer: HTMLElement): boolean => layer.getClientRects().length > 0 && getComputedStyle(layer).visibility !== 'hidden'
 

@@ -8,6 +8,7 @@ import { wirePublishing } from './publishing'
 import { changeSticker, stickerSheet } from './stickers'
 import { editText } from './text-editor'
 import { SV_IC } from '../icons'
+import { boxLines } from '../page/boxes'
 import { storyElHtml } from '../page/elements'
 import { STORY_BGS } from '../page/safe-looks'
 import { join } from '../steps'
@@ -48,6 +49,7 @@ function openStoryCreator(file?: File, { everyone = false }: { everyone?: boolea
     root, frame, file, ground, els: [], strokes: [], bg: 0, filter: 0, fit: 'cover',
     drawEls: () => {
       fill(elements, html`${maker.els.map((one, at) => storyElHtml(one, at, { live: true }))}`)
+      boxLines($$('.se-text', elements))
       if (hint) hint.hidden = maker.els.length + maker.strokes.length > 0
     },
     flash: words => {

@@ -7,6 +7,7 @@ import { spot } from './maker'
 import { linkFrom } from './stickers'
 import { addPoint, type StoryStroke } from './strokes'
 import { tidyWords } from './text-editor'
+import { standalone } from './words'
 import type { StoryElement } from '../types'
 
 const place = { x: 0.5, y: 0.5, s: 1, r: 0 }
@@ -59,6 +60,14 @@ test.each<[typed: string, words: string, link: ReturnType<typeof linkFrom>]>([
 ])('a link typed as "%s" with the words "%s"', (typed, words, link) => { expect(linkFrom(typed, words)).toEqual(link) })
 
 test.each([[' \n\n ', ''], ['یک\n\n\n\n\nدو', 'یک\n\nدو'], ['آ'.repeat(300), 'آ'.repeat(220)]])('the words %j are stored as %j', (typed, stored) => { expect(tidyWords(typed)).toBe(stored) })
+
+test.each([
+  ['فیلم The Rings: Two', 'The Rings:', '\u061CThe Rings:\u200E'], ['with رضا، سارا', 'with رضا،', 'with رضا،\u061C'],
+  ['پلاک 12-14', '12-14', '\u061C12-14'], ['یک:\nTwo', 'یک:\n', 'یک:'],
+])('of the words %j the line %j keeps its order', (words, line, painted) => {
+  const from = words.indexOf(line)
+  expect(standalone(words, from, from + line.length)).toBe(painted)
+})
 
 test('a long stroke keeps its first point and the newest ones', () => {
   const stroke: StoryStroke = { color: '#ffffff', size: 8, mode: 'pen', pts: [] }

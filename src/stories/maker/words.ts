@@ -1,11 +1,10 @@
 // Paints a text, an emoji or a clock into the finished picture just as the browser has laid it out on the screen:
 // the same lines, boxes, colours and shadows, read from its style, so that the looks are written down only once.
 import type { StoryElement } from '../types'
+import { boxLines } from '../page/boxes'
 import { storyElHtml } from '../page/elements'
 import { $$ } from '../../core/dom'
 import { element } from '../../core/markup'
-
-interface Line { text: string; left: number; right: number; top: number; bottom: number }
 
 export function paintWords(canvas: CanvasRenderingContext2D, words: StoryElement, layer: HTMLElement, width: number, height: number): void {
   // Neither turned nor scaled, a copy can be measured.
@@ -14,7 +13,13 @@ export function paintWords(canvas: CanvasRenderingContext2D, words: StoryElement
   layer.append(copy)
   const frame = layer.getBoundingClientRect(), scale = width / frame.width, size = words.s ?? 1, turn = (words.r ?? 0) * Math.PI / 180
   const middle = { x: frame.left + frame.width / 2, y: frame.top + frame.height / 2 }
-  const holders = words.t === 'text' ? $$('span', copy) : [copy], look = getComputedStyle(holders[0]!)
+  let holders = [copy], boxes = holders
+  if (words.t === 'text') {
+    boxLines([copy])
+    holders = $$('span', copy)
+    boxes = $$('i', copy)
+  }
+  const look = getComputedStyle(holders[0]!)
 
   canvas.save()
   canvas.translate(words.x * width, words.y * height)
@@ -25,16 +30,18 @@ export function paintWords(canvas: CanvasRenderingContext2D, words: StoryElement
   canvas.direction = look.direction as CanvasDirection
   canvas.textAlign = 'center'
   if ('letterSpacing' in canvas) canvas.letterSpacing = look.letterSpacing === 'normal' ? '0px' : look.letterSpacing
-  const lines = holders.flatMap(holder => holder.firstChild ? linesOf(holder.firstChild as Text) : []), shadows = shadowsOf(look)
+  const shadows = shadowsOf(look)
+  const lines = holders.flatMap(holder => holder.firstChild ? textLines(holder.firstChild as Text) : [])
   // Each line with its box, for the next one's box lies over it.
-  for (const box of holders.flatMap(holder => [...holder.getClientRects()])) {
-    const line = lines.find(({ top, bottom }) => box.top < (top + bottom) / 2 && (top + bottom) / 2 < box.bottom)
+  for (const box of boxes) {
+    const place = box.getBoundingClientRect(), { backgroundColor, borderTopLeftRadius } = getComputedStyle(box)
+    const line = lines.find(({ middle }) => place.top < middle && middle < place.bottom)
     if (!line) continue
-    canvas.fillStyle = look.backgroundColor
-    roundBox(canvas, box, parseFloat(look.borderTopLeftRadius))
+    canvas.fillStyle = backgroundColor
+    roundBox(canvas, place, parseFloat(borderTopLeftRadius))
     canvas.fillStyle = look.color
     const baseline = line.top + canvas.measureText(line.text).fontBoundingBoxAscent
-    const write = (): void => canvas.fillText(line.text, (line.left + line.right) / 2, baseline)
+    const write = (): void => canvas.fillText(line.text, (place.left + place.right) / 2, baseline)
     for (const { colour, x, y, blur } of shadows) {
       // A canvas neither turns nor scales its shadows.
       canvas.shadowColor = colour
@@ -50,25 +57,27 @@ export function paintWords(canvas: CanvasRenderingContext2D, words: StoryElement
   copy.remove()
 }
 
-/** The lines as the browser broke them. */
-function linesOf(text: Text): Line[] {
-  const range = document.createRange(), lines: Line[] = []
-  for (const [at, sign] of text.data.split('').entries()) {
+/** The words of each line, as the browser broke them. */
+function textLines(text: Text): { text: string; top: number; middle: number }[] {
+  const range = document.createRange(), lines: { from: number; to: number; top: number; middle: number }[] = []
+  for (let at = 0; at < text.length; at++) {
     range.setStart(text, at)
     range.setEnd(text, at + 1)
-    const [place] = range.getClientRects(), line = lines.at(-1)
-    if (line && (!place || Math.abs(place.top - line.top) < place.height / 2)) {
-      line.text += sign
-      if (!place?.width) continue
-      line.left = Math.min(line.left, place.left)
-      line.right = Math.max(line.right, place.right)
-    } else if (place) {
-      const { left, right, top, bottom } = place
-      lines.push({ text: sign, left, right, top, bottom })
-    }
+    // The first of a line stands at the end of the last one too, says WebKit.
+    const place = [...range.getClientRects()].pop(), line = lines.at(-1)
+    if (line && (!place || Math.abs(place.top - line.top) < place.height / 2)) line.to = at + 1
+    else if (place) lines.push({ from: at, to: at + 1, top: place.top, middle: (place.top + place.bottom) / 2 })
   }
-  return lines.map(line => ({ ...line, text: line.text.replace(/\s+/g, ' ').trim() })).filter(({ text: words }) => words)
+  return lines.filter(({ from, to }) => text.data.slice(from, to).trim()).map(({ from, to, ...line }) => ({ ...line, text: standalone(text.data, from, to) }))
 }
+
+/** A line painted by itself would turn its first and last signs and figures: they follow the letters beside them, which may stand in another line. */
+export function standalone(text: string, from: number, to: number): string {
+  const words = text.slice(from, to), end = from + words.trimEnd().length
+  const [before = ''] = /\p{L}(?=[^\p{L}\n]*$)/u.exec(text.slice(0, from)) ?? [], [, after = ''] = /^[^\p{L}\n]*(\p{L})/u.exec(text.slice(end)) ?? []
+  return way(before) + words.replace(/\s+/g, ' ').trim() + way(after)
+}
+const way = (letter: string): string => letter && (/[\u0590-\u08FF]/.test(letter) ? '\u061C' : '\u200E')
 
 /** The lowest first. */
 function shadowsOf({ textShadow, filter }: CSSStyleDeclaration): { colour: string; x: number; y: number; blur: number }[] {

@@ -57,7 +57,7 @@ async function openLink(viewer: Playing, given: unknown): Promise<void> {
   const url = httpUrl(given)
   if (!url) return
   hold(viewer, true)
-  if (await uiConfirm(`باز شود؟\n${url}`, { ok: 'باز کن', danger: false })) open(url, '_blank', 'noopener')
+  if (await uiConfirm(`باز شود؟\n\u2066${url}\u2069`, { ok: 'باز کن', danger: false })) open(url, '_blank', 'noopener')
   hold(viewer, false)
 }
 

@@ -2,11 +2,12 @@
 import type { Story, StoryGroup, Viewer } from '../types'
 import { replyDraft } from './reply-drafts'
 import { SV_IC } from '../icons'
+import { boxLines } from '../page/boxes'
 import { storyElHtml } from '../page/elements'
 import { storyMedia } from '../page/media'
 import { storyAgo } from '../page/words'
 import { faNum } from '../../core/format'
-import { $ } from '../../core/dom'
+import { $, $$ } from '../../core/dom'
 import { element, fill, html, nodes, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 import { avatarHtml } from '../../core/ui/avatar'
@@ -20,12 +21,13 @@ type Seen = Pick<Viewer, 'options'> & { soundOn: boolean }
 /** An element of its own for a person's stories; it is drawn when its story is known. */
 export function newPage(): HTMLElement { return element(html`<div class="sv-page"></div>`) }
 
-/** Draws a story, unless the page shows it already: then it stays, without a flash. */
+/** Draws a story onto a page that is on the screen, unless it is there already: then it stays, without a flash. */
 export function drawPage(page: HTMLElement, viewer: Seen, group: StoryGroup, at: number): void {
   const story = group.stories[at]!
   if (page.dataset.sid === String(story.id)) return
   page.dataset.sid = String(story.id)
   fill(page, pageHtml(viewer, group, at))
+  boxLines($$('.se-text', page))
 }
 
 function pageHtml(viewer: Seen, group: StoryGroup, at: number): Markup {

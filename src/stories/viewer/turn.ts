@@ -22,6 +22,7 @@ export function cubeStart(viewer: Playing, way: Turn['way'], gi: number): void {
   if (group?.stories.length) {
     next = { page: newPage(), gi, idx: startIdx(group) }
     const story = group.stories[next.idx]!, incoming = next.page
+    viewer.page.after(incoming)
     drawPage(incoming, viewer, group, next.idx)
     incoming.inert = true
     warm(story)
@@ -30,7 +31,6 @@ export function cubeStart(viewer: Playing, way: Turn['way'], gi: number): void {
       void storyImgReady(story.file_path).then(good => { if (good) incoming.classList.remove('loading') })
     }
     incoming.hidden = viewer.calm
-    viewer.page.after(incoming)
   }
   for (const side of [page, next?.page]) side?.classList.add('turning')
   viewer.turn = { way, next, width, part: 0 }
