@@ -50,7 +50,7 @@ const accounts = {
   secretVerifySheet: secretSheets.task('secretVerifySheet'), secretTtlSheet: secretSheets.task('secretTtlSheet'),
   // sealing
   E2EE, E2EE_REQUIRED, E2EE_BODY_MAX, sealedLen, validWaveform, wfField, thField, e2eeSeal, e2eeChatRecipients, peerHasNoKey, noKeysText, rememberReaders, sealFile,
-  askKeysAnew, e2kForget, keepKeys, keepListedKeys, e2eeHealSoon, e2eeRekeyed,
+  askKeysAnew, e2kForget, keepListedKeys, e2eeHealSoon, e2eeRekeyed,
   // sending
   e2eeSendText, e2eeSendTyped, newCid, emitSend, sendErrText, sentEcho, outboxAdd, outboxAll, outboxDrop, outboxFlush, sentAt, withdraw,
   renderPendingBubbles, pendingMenu, e2eeEditText, e2eeForward,

@@ -11,7 +11,6 @@ const isStaff = (): boolean => !S.guest && S.me?.role === 'admin'
 const staff = {
   /** The alerts of one kind, or all. */
   adminAlertsSheet: room.task('adminAlertsSheet'),
-  updateAdminBadge: async () => { if (isStaff()) (await room.load()).updateAdminBadge() },
   /** Reads anew how much waits for the staff. */
   refreshAdminNeed: async () => { if (isStaff()) await (await room.load()).refreshAdminNeed() },
 }
@@ -25,7 +24,7 @@ announce({
   onSection: tab => {
     appRoot.classList.toggle('area-admin', tab === 'admin' && isStaff())
     if (tab !== 'home' || !isStaff()) return
-    void staff.updateAdminBadge()
+    void room.load().then(({ updateAdminBadge }) => updateAdminBadge())
     void staff.refreshAdminNeed()
   },
 })

@@ -8,7 +8,7 @@ let room: typeof import('./room') | undefined
 const calls = late(async () => room = await import('./room'))
 
 const offered = {
-  startCall: calls.task('startCall'), restoreCall: calls.task('restoreCall'),
+  startCall: calls.task('startCall'),
   /** A call exists, ringing or connected. */
   inCall: (): boolean => !!room?.inCall(),
   /** The call screen is in front. */

@@ -36,4 +36,3 @@ if (S.socket?.connected) void endKilledCall()
 
 export { hearCall, inCall, leaveCallScreen, linkBack, linkLost, steps }
 export const startCall: typeof steps.startCall = (...dial) => steps.startCall(...dial)
-export const restoreCall = (): void => steps.restoreCall()

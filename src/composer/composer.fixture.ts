@@ -54,7 +54,7 @@ export function slowQueue(): Queue {
     e2eeEditText: vi.fn().mockResolvedValue(true), e2eeMediaCached: () => null, thField: () => ({}),
     appendMsg: (message: Message) => { S.messages.push(message) },
     removeMsgNode: (id: number) => { S.messages = S.messages.filter(message => message.id !== id) },
-    clearUnreadSep: vi.fn(), scrollToBottom: vi.fn(), jumpToLatest: vi.fn(), gotoMsg: vi.fn(), patchChat: vi.fn(),
+    clearUnreadSep: vi.fn(), scrollToBottom: vi.fn(), gotoMsg: vi.fn(), patchChat: vi.fn(),
     previewText: () => 'در یک خط', previewPlain: (text: string) => text,
   })
   return {

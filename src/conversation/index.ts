@@ -10,8 +10,7 @@ import { blockFlow, clearHistoryFlow, setChatMute } from './chat-flows'
 import { leaveChat } from './leave-chat'
 import { deleteMessages, deletionsWaiting, hideDeleted, sendDeletions } from './deletions'
 import { drawChatHead, updateChatStatus } from './header'
-import { setScrollBadge } from './jump-button'
-import { jumpToLatest, reloadActiveChat } from './newest'
+import { reloadActiveChat } from './newest'
 import { closeChat, lookAtMembers, openChat } from './open-chat'
 import { jumpToMsg } from './paging'
 import { removeMsgNode, rerenderMsg } from './patch'
@@ -36,7 +35,7 @@ const conversation = {
   arrived, changed, renderMessages, appendMsg, rerenderMsg, removeMsgNode, dropMessage, purgeMessages, forgetChatHistory, reloadActiveChat, lookAtLatest, linkChanged, tryAgainToOpen,
   markRead, readOnReturn, clearUnreadSep, _mediaDims, daySepLabel,
   // moving in it
-  jumpToMsg, jumpToLatest, gotoMsg, scrollInto, scrollToBottom, isAtBottom, setScrollBadge,
+  jumpToMsg, gotoMsg, scrollInto, scrollToBottom, isAtBottom,
   // what is done with messages
   msgMenu: menus.task('msgMenu'), reactorsSheet: menus.task('reactorsSheet'), forwardManySheet: menus.task('forwardManySheet'), deleteMessages, sendDeletions, exitSelect, loadPins,
   openChatSearch: menus.task('openChatSearch'), chatSearchSheet: menus.task('chatSearchSheet'),

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { dayKey, faMoney, faNum, fmtBytes, fmtDur, fmtSize, fmtTime, fmtToman, fmtUptime, fmtWallet, lastSeenText, listTime } from './format'
+import { dayKey, faMoney, faNum, fmtBytes, fmtDur, fmtSize, fmtTime, fmtToman, fmtWallet, lastSeenText, listTime } from './format'
 import { GUEST_ME, S } from './state'
 
 const NOW = new Date(2025, 5, 18, 10, 30)   // a Wednesday, by the clock of whoever runs this
@@ -20,9 +20,6 @@ test.each([
   [fmtDur(65.4), '۱:۰۵'],
   [fmtDur(59.6), '۱:۰۰'],
   [fmtDur(), '۰:۰۰'],
-  [fmtUptime(90_061), '۱ر ۱س'],
-  [fmtUptime(3660), '۱س ۱د'],
-  [fmtUptime(59), '۰ دقیقه'],
   [faMoney('x'), '۰'],
   [fmtToman(1_234_567.6), '۱,۲۳۴,۵۶۸ تومان'],
 ])('%s', (text, expected) => { expect(text).toBe(expected) })

@@ -31,13 +31,6 @@ export function fmtDur(seconds?: number | null): string {
   return faNum(`${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`)
 }
 
-export function fmtUptime(seconds: number): string {
-  const whole = Math.floor(seconds || 0)
-  const days = Math.floor(whole / 86_400), hours = Math.floor(whole % 86_400 / 3600), minutes = Math.floor(whole % 3600 / 60)
-  if (days) return `${faNum(days)}ر ${faNum(hours)}س`
-  return hours ? `${faNum(hours)}س ${faNum(minutes)}د` : `${faNum(minutes)} دقیقه`
-}
-
 /** Between Persian words a sign would stand behind its number. */
 export function faMoney(value: unknown): string {
   return faNum(Math.round(Number(value) || 0).toLocaleString('en-US')).replace('-', '\u200E−')

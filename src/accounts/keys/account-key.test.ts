@@ -13,7 +13,7 @@ import { e2eeCheckIdentity } from './key-events'
 import { KG } from './key-guard'
 import { syncRelogStrip } from './relog-bar'
 import { fakeServer } from './server.fixture'
-import { unlockWithCode, unlockWithPassword } from './unlock'
+import { openWithCode, unlockWithPassword } from './unlock'
 import { unlockSheet } from './unlock-sheet'
 import vectors from './vectors.json'
 import type { Chat } from '../../chats/types'
@@ -106,9 +106,9 @@ test.each([
 test('a recovery code opens the key; an earlier one only what was sealed then', async () => {
   const earlier = { pub: earlierKey.pub, rc: await KG.wrap((await KG.fromCode('OLD2', code.salt)).kek, earlierKey.jwk), rc_salt: code.salt }
   fakeServer({ '/e2ee/me': { ...account, old: [earlier] }, '/e2ee/recovery-code': { blob: code.sealed, salt: code.salt }, '/e2ee/event': {} })
-  expect(await unlockWithCode('old2')).toBe(false)
+  expect(await openWithCode('old2')).not.toBe('ok')
   expect([E2EE.hasOld(), toasted()]).toEqual([true, 'با این کدِ قبلی، پیام‌های قدیمی‌ات باز شدند'])
-  expect(await unlockWithCode(code.typed[1]!)).toBe(true)
+  expect(await openWithCode(code.typed[1]!)).toBe('ok')
   expect(S.e2eeReady).toBe(true)
 })
 

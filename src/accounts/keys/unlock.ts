@@ -97,9 +97,6 @@ export async function openKeyWith(password: string, salt: string): Promise<JsonW
   } catch { return null /* the caller goes on without the key */ }
 }
 
-/** True when the account's key opened. */
-export async function unlockWithCode(code: string): Promise<boolean> { return await openWithCode(code) === 'ok' }
-
 export async function openWithCode(code: string): Promise<Unlocked> {
   if (!signedIn() || !KG.supported) return 'bad'
   const { id } = S.me!

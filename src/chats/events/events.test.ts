@@ -33,7 +33,7 @@ beforeEach(() => {
   })
   Object.assign(app, {
     sentEcho: note('echo'), uploadArrived: () => { /* nothing goes up */ }, outboxDrop: async () => false, appendMsg: note('append'), rerenderMsg: note('redraw'),
-    scrollToBottom: note('scroll'), markRead: note('read'), setScrollBadge: note('badge'), jumpToLatest: note('latest'), 
+    scrollToBottom: note('scroll'), markRead: note('read'),
     arrived: async () => {}, changed: async () => {}, updateChatStatus: () => {}, purgeMessages: note('purge'), e2eePollApply: () => {},
     e2eeDecryptMessages: async (list: Message[]) => { for (const one of list) Object.assign(one, { text: 'ببین @sara', _dec: true }) },
   })

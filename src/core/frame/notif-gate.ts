@@ -56,7 +56,7 @@ async function followPermission(): Promise<void> {
   if (gate && state === 'on') rePush()
 }
 
-export function maybeAskNotif(_asked?: unknown): Promise<void> { return runNotifGate() }
+export function maybeAskNotif(): Promise<void> { return runNotifGate() }
 
 export function showNotifGate(state: Exclude<NotifState, 'on' | ''>): void {
   const shown = $('#notifGate')
