@@ -29,11 +29,13 @@ function way(): Markup {
       <a class="button main wide" href="${APK_URL()}" download="vesk.apk" data-get>⬇️ دانلودِ اپِ اندروید</a>
       ${steps(html`دکمهٔ بالا را بزن تا فایلِ نصب دانلود شود.`, html`فایلِ دانلودشده را باز کن و <b>نصب</b> را بزن.`, html`از آیکونِ اپ روی صفحهٔ اصلی وارد شو.`)}`
   }
-  return html`<h2 id="installTitle">نصبِ <bdi>${S.appName || 'اپ'}</bdi> روی صفحهٔ اصلی</h2>
-    <p>برای تجربهٔ بهتر، تمام‌صفحه و دسترسی سریع، اپ را روی صفحهٔ اصلیِ گوشی نصب کن.</p>
+  const name = html`<bdi>${S.appName || 'اپ'}</bdi>`
+  return html`${IS_IOS
+      ? html`<h2 id="installTitle">نصبِ ${name} روی صفحهٔ اصلی</h2><p>برای تجربهٔ بهتر، تمام‌صفحه و دسترسی سریع، اپ را روی صفحهٔ اصلیِ گوشی نصب کن.</p>`
+      : html`<h2 id="installTitle">نصبِ ${name} روی این کامپیوتر</h2><p>تا پنجرهٔ خودش را داشته باشد و همیشه دمِ دستت باشد.</p>`}
     ${IS_IOS
       ? steps(html`<b>منوی اشتراک‌گذاری</b> مرورگر (آیکون ⬆️) را باز کن.`, html`گزینهٔ <b>Add to Home Screen / افزودن به صفحه اصلی</b> را بزن.`, html`بعد از نصب، فقط از آیکونِ روی صفحهٔ اصلی وارد شو.`)
-      : steps(html`<b>منوی مرورگر (⋮)</b> را باز کن.`, html`گزینهٔ <b>نصب برنامه / Add to Home screen</b> را بزن.`, html`بعد از نصب، از آیکونِ اپ وارد شو.`)}
+      : steps(html`<b>منوی مرورگر (⋮)</b> را باز کن.`, html`گزینهٔ <b>نصب / Install</b> را بزن.`, html`بعد از نصب، از آیکونِ اپ وارد شو.`)}
     ${canInstall() && html`<button class="button main wide" data-install>نصب خودکار</button>`}
     <button class="button wide ${!canInstall() && 'main'}" data-close>متوجه شدم</button>`
 }

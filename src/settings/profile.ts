@@ -201,7 +201,7 @@ function toggleSounds(redraw: () => void): void {
 async function signOut(row: HTMLButtonElement): Promise<void> {
   if (callGoesOn()) return
   const unsent = (await Promise.all(announcedAs('unsent').map(async count => count()))).reduce((sum, count) => sum + count, 0)
-  if (!await uiConfirm(unsent ? `${faNum(unsent)} پیام یا تغییرت هنوز به سرور نرسیده و با خروج از دست می‌رود. از حساب خارج می‌شوی؟` : 'از حساب خارج می‌شوی؟')) return
+  if (!await uiConfirm(unsent ? `${faNum(unsent)} پیام یا تغییرت هنوز به سرور نرسیده و با خروج از دست می‌رود. از حساب خارج می‌شوی؟` : 'از حساب خارج می‌شوی؟', { ok: IS_EN ? 'Log out' : 'خروج' })) return
   await busyButton(row, 'در حال خروج…', async () => {
     await app.signOutHere()
     location.reload()

@@ -1,6 +1,7 @@
 // The newest version, what it brings, and how old an app may be.
 import type { AppConfig } from '../../core/config'
 import { $ } from '../../core/dom'
+import { faNum } from '../../core/format'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
@@ -12,7 +13,7 @@ function sureOf({ min_app_build: least, min_buy_build: buying }: ServerSettings)
   if (!isAhead(least) && !isAhead(buying)) return true
   return admDanger({
     title: isAhead(least) ? 'اپ برای همه بسته شود؟' : 'خرید برای همه بسته شود؟', ok: 'ببند',
-    body: `نسخهٔ ${isAhead(least) ? least! : buying!} هنوز بیرون نیامده؛ تازه‌ترین نسخه ${S.clientBuild!} است. تا آن نسخه نیاید، هیچ مشتری‌ای نمی‌تواند ${isAhead(least) ? 'وارد شود' : 'خرید کند'}.`,
+    body: `نسخهٔ ${faNum(isAhead(least) ? least : buying)} هنوز بیرون نیامده؛ تازه‌ترین نسخه ${faNum(S.clientBuild)} است. تا آن نسخه نیاید، هیچ مشتری‌ای نمی‌تواند ${isAhead(least) ? 'وارد شود' : 'خرید کند'}.`,
   })
 }
 
@@ -27,7 +28,7 @@ export function adminVersionSheet(): Promise<unknown> {
       ${admSec('چه چیزهایی عوض شده؟', 'هر ردیف یک تغییر — کوتاه و از زبانِ کاربر. داخلِ همان پیامِ به‌روزرسانی نشان داده می‌شود.')}${admList('vsLog', {
         rows: changelog.map(t => ({ t })), one: true, max: 30, add: '＋ تغییرِ تازه', empty: 'هنوز تغییری ننوشته‌ای', fields: [{ k: 't', label: 'تغییر', max: 200, ph: 'مثلاً: تماسِ تصویری پایدارتر شد' }],
       })}
-      ${admSec('به‌روزرسانی')}<section class="card adm-locked"><b>🔒 به‌روزرسانی همیشه اجباری است</b><p>تا نسخهٔ <bdi>${client_build || S.clientBuild || '—'}</bdi> نصب نشود، اپ باز نمی‌شود — در همهٔ دستگاه‌ها، بدونِ دکمهٔ «بعداً» یا بستن.</p></section>
+      ${admSec('به‌روزرسانی')}<section class="card adm-locked"><b>🔒 به‌روزرسانی همیشه اجباری است</b><p>تا نسخهٔ ${faNum(client_build || S.clientBuild || '—')} نصب نشود، اپ باز نمی‌شود — در همهٔ دستگاه‌ها، بدونِ دکمهٔ «بعداً» یا بستن.</p></section>
       <section class="card adm-form">${admField('vsMin', 'پایین‌ترین نسخه‌ای که اصلاً کار می‌کند', min_app_build, {
         ltr: true, max: 20, ph: 'مثلاً 2.0.0', hint: 'نسخه‌های پایین‌تر هیچ کاری نمی‌توانند بکنند (چت، فروشگاه، کانفیگ‌ها) و فقط صفحهٔ «به‌روز کن» را می‌بینند. خالی = خاموش. مدیرها و لینکِ اشتراکِ وی‌پی‌ان هیچ‌وقت بسته نمی‌شوند.',
       })}${admField('vsBuy', 'پایین‌ترین نسخه‌ای که می‌تواند خرید کند', min_buy_build, {

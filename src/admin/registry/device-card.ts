@@ -13,13 +13,13 @@ export interface DeviceDetail {
   user?: { last_seen?: number }
 }
 
-interface Tile { label: string; value: string; ltr?: boolean; line?: string | false | undefined; tone?: string | false | undefined }
+interface Tile { label: string; value: string; line?: string | false | undefined; tone?: string | false | undefined }
 
 function versionTile({ version, at }: NonNullable<DeviceDetail['client']>): Tile {
   const old = !!version && !!S.clientBuild && version !== S.clientBuild
   return {
-    label: 'نسخهٔ اپ', value: version || '—', ltr: !!version, tone: old && 'warn',
-    line: old ? `به‌روز نیست (آخرین: ${S.clientBuild})` : !!at && `گزارش: ${listTime(at)}`,
+    label: 'نسخهٔ اپ', value: version ? faNum(version) : '—', tone: old && 'warn',
+    line: old ? `به‌روز نیست (آخرین: ${faNum(S.clientBuild)})` : !!at && `گزارش: ${listTime(at)}`,
   }
 }
 
@@ -38,5 +38,5 @@ export function adminUserDeviceHtml({ client = {}, push: { fcm = 0, web = 0 } = 
       line: client.net === 'abroad' ? '🌍 از شبکهٔ خارج از ایران' : !!client.net && '🇮🇷 از شبکهٔ ایران',
     },
   ]
-  return html`${admSec('اپ و دستگاه')}<section class="card adm-device">${tiles.map(({ label, value, ltr, line, tone }) => html`<span class="${tone}">${label}<b class="${ltr && 'ltr'}">${value}</b>${line}</span>`)}</section>`
+  return html`${admSec('اپ و دستگاه')}<section class="card adm-device">${tiles.map(({ label, value, line, tone }) => html`<span class="${tone}">${label}<b>${value}</b>${line}</span>`)}</section>`
 }

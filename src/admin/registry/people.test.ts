@@ -131,10 +131,10 @@ test('the card about a device tells an old build from one that never reported', 
   S.clientBuild = '2.0.2'
   expect(tiles({})).toEqual(['پلتفرمگزارش ندادهاپِ قدیمی یا هنوز باز نکرده', 'نسخهٔ اپ—', 'اعلان‌ها❔ اعلان نامشخصهیچ مسیرِ اعلانی ثبت نشده', 'آخرین بازدید—'])
   expect(tiles({ client: { kind: 'android-app', sdk: 34, version: '2.0.1', notif: 'on', net: 'ir', at: 5 }, push: { fcm: 2, web: 0 }, online: true, user: { last_seen: 5 } })).toEqual([
-    'پلتفرم🤖 اپ اندرویداندروید API ۳۴', 'نسخهٔ اپ2.0.1به‌روز نیست (آخرین: 2.0.2)', 'اعلان‌ها🔔 اعلان روشناپ ×۲', 'آخرین بازدید● آنلاین🇮🇷 از شبکهٔ ایران',
+    'پلتفرم🤖 اپ اندرویداندروید API ۳۴', 'نسخهٔ اپ۲.۰.۱به‌روز نیست (آخرین: ۲.۰.۲)', 'اعلان‌ها🔔 اعلان روشناپ ×۲', 'آخرین بازدید● آنلاین🇮🇷 از شبکهٔ ایران',
   ])
   S.clientBuild = ''
-  expect(tiles({ client: { version: '2.0.1' } })[1]).toBe('نسخهٔ اپ2.0.1')
+  expect(tiles({ client: { version: '2.0.1' } })[1]).toBe('نسخهٔ اپ۲.۰.۱')
 })
 
 test('the search over everything asks after a pause, shows only what answers the last words, and opens what is tapped', async () => {

@@ -24,9 +24,9 @@ const share = (part: number, whole: number): number => whole ? Math.round(part *
 
 function panel({ seen, total_users, latest = APP_VERSION, on_latest, versions, online, vpn_on, vpn_starting, push_reach, outdated_reachable, nudge_daily }: ClientsSummary): Markup {
   return html`<div class="adm-kpis three"><span class="live"><b>${faNum(vpn_on)}</b>الان به VPN وصل‌اند</span><span><b>${faNum(online)}</b>اپ بازشان است</span><span><b>${
-    faNum(share(on_latest, seen))}٪</b>روی نسخهٔ <bdi>${latest}</bdi></span></div>
+    faNum(share(on_latest, seen))}٪</b>روی نسخهٔ ${faNum(latest)}</span></div>
     ${vpn_starting > 0 && html`<p>${faNum(vpn_starting)} نفر در حال اتصال‌اند</p>`}
-    ${versions.length ? versions.slice(0, MOST_VERSIONS).map(({ version, platform, n }) => html`<div class="version${version === latest && ' current'}"><span class="ltr">${version}</span><span class="muted">${
+    ${versions.length ? versions.slice(0, MOST_VERSIONS).map(({ version, platform, n }) => html`<div class="version${version === latest && ' current'}"><span>${faNum(version)}</span><span class="muted">${
       PLATFORMS[platform] ?? 'وب'}</span><span class="meter"><span style="width: ${seen ? Math.max(4, share(n, seen)) : 0}%"></span></span><span>${faNum(n)}</span></div>`) : html`<p>هنوز گزارشی نرسیده</p>`}
     <p>${admFaGroup(seen)} از ${admFaGroup(total_users)} کاربر نسخه‌شان را گزارش کرده‌اند · ${admFaGroup(push_reach)} نفر اشتراکِ نوتیفیکیشن دارند</p>
     ${outdated_reachable > 0 ? html`<button type="button" class="button soft wide" data-tell${busy === 'telling' && html` disabled`}>${busy === 'telling' ? 'در حال ارسال…' : `به ${faNum(outdated_reachable)} نفرِ قابل‌دسترس بگو بروزرسانی کنند`}</button>`

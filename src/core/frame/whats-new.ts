@@ -1,4 +1,5 @@
 import { $ } from '../dom'
+import { faNum } from '../format'
 import { element, html } from '../markup'
 import { S } from '../state'
 import { I, SET_IC } from '../ui/icons'
@@ -13,7 +14,7 @@ export function changelogPopup(): void {
       <button class="icon-button" data-close aria-label="بستن">${I.x}</button>
       <span class="empty-art">${SET_IC.box}</span>
       <h2 id="whatsNewTitle">نسخهٔ جدید رسید!</h2>
-      <p>${S.version && `نسخهٔ ${S.version} — `}این‌ها رو بهتر کردیم:</p>
+      <p>${S.version && `نسخهٔ ${faNum(S.version)} — `}این‌ها رو بهتر کردیم:</p>
       <ul>${S.changelog.map(line => html`<li>${I.bolt}<span dir="auto">${line}</span></li>`)}</ul>
       <button class="button main wide" data-close>عالیه، ادامه می‌دم</button>
     </div></div>`)

@@ -59,7 +59,7 @@ type Part = Markup | string
 
 function offerOf(platform: Platform, bits: number, size: string): Offer {
   const name = S.appName || 'Vesk'
-  if (platform === 'android') return { link: apkPublicUrl(), meta: `نسخهٔ ${S.clientBuild || APP_VERSION}${size && ` · ${size}`}`, note: html`نسخهٔ رسمی <bdi>${name}</bdi>، مستقیم از سرور خودمان.` }
+  if (platform === 'android') return { link: apkPublicUrl(), meta: `نسخهٔ ${faNum(S.clientBuild || APP_VERSION)}${size && ` · ${size}`}`, note: html`نسخهٔ رسمی <bdi>${name}</bdi>، مستقیم از سرور خودمان.` }
   if (platform === 'ios') return { link: PUBLIC_ORIGIN(), meta: 'وب‌اپ — بدونِ اپ‌استور، از Safari', note: html`در Safari: دکمهٔ اشتراک ← <b class="ltr">Add to Home Screen</b>.` }
   const link = httpUrl(platform === 'mac' ? S.gates?.desktop_mac : bits === 64 ? S.gates?.desktop_windows : S.gates?.desktop_windows32) ?? ''
   const meta = platform === 'mac' ? 'macOS 12 به بعد · Apple Silicon و Intel' : `ویندوز ۱۰ و ۱۱ · ${faNum(bits)} بیتی`
@@ -94,7 +94,7 @@ function drawPlatform(body: HTMLElement, platform: Platform, bits: number): void
   const tag = update ? html`<span class="tag good">نسخهٔ تازه</span>` : html`<span class="tag">${here ? 'نصب شده' : platform === 'ios' ? 'بدونِ اپ‌استور' : link ? 'آخرین نسخه' : 'به‌زودی'}</span>`
   const off = (words: string): Markup => html`<button class="button main wide" disabled>${words}</button>`
   const get = old ? off('این گوشی پشتیبانی نمی‌شود')
-    : update ? html`<button class="button main wide" data-do="update">به‌روزرسانی به <span class="ltr">${S.clientBuild}</span></button>`
+    : update ? html`<button class="button main wide" data-do="update">به‌روزرسانی به ${faNum(S.clientBuild)}</button>`
     : platform === 'ios' ? here ? off('روی همین گوشی نصب است') : html`<button class="button main wide" data-do="ios">نصب روی آیفون</button>`
     : !link ? off('به‌زودی')
     : platform === 'android' ? html`<a class="button main wide" href="${APK_URL()}" download="vesk.apk" data-do="get">${I.dl}دانلود</a>`
