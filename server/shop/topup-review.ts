@@ -1,7 +1,7 @@
 // Decisions on top-ups: by staff, by the clock where nobody has looked at a receipt, or because the coins have come.
 import { accountOf, admin } from '../accounts/accounts'
 import { api, control, done, Refusal, type Asked } from '../ground/api'
-import { bodyOf, flag, id, idIn, maybe, oneOf, text, whole } from '../ground/checks'
+import { bodyOf, flag, id, idIn, maybe, oneOf, text } from '../ground/checks'
 import { later, seconds } from '../ground/clock'
 import { push } from '../ground/push'
 import { tell } from '../ground/realtime'
@@ -79,26 +79,16 @@ api.post('/admin/topups/:id/review', async c => {
   return done(c)
 })
 
-/** Receipts that nobody has looked at in so many minutes, up to a sum; 0 is any. */
-function overdue(minutes: number, most: number): Topup[] {
-  const before = seconds() - minutes * 60
-  return allTopups().filter(topup => isOpen(topup) && !isOfClosed(topup) && topup.receipt_path && topup.created_at <= before && topup.amount <= (most || Infinity))
-}
-
-/** Each minute they are believed, where staff want that. */
+/** Each minute, receipts that nobody has looked at in time are believed, where staff want that; a highest sum of 0 is any. */
 function believeOldReceipts(): void {
   later(60_000, believeOldReceipts)
   if (!isOn('receipt_autoapprove')) return
-  for (const topup of overdue(settingOf('receipt_autoapprove_min'), settingOf('receipt_autoapprove_max'))) review(topup, { approve: true }, { label: 'تأییدِ خودکار', action: 'wallet.topup_autoapprove' })
+  const before = seconds() - settingOf('receipt_autoapprove_min') * 60, most = settingOf('receipt_autoapprove_max') || Infinity
+  for (const topup of allTopups()) {
+    if (isOpen(topup) && !isOfClosed(topup) && topup.receipt_path && topup.created_at <= before && topup.amount <= most) review(topup, { approve: true }, { label: 'تأییدِ خودکار', action: 'wallet.topup_autoapprove' })
+  }
 }
 believeOldReceipts()
-
-// What other settings would approve at once.
-api.get('/admin/topups/due', c => {
-  admin(c)
-  const found = overdue(whole(1)(Number(c.req.query('min'))), whole(0)(Number(c.req.query('max'))))
-  return c.json({ n: found.length, sum: found.reduce((total, { amount }) => total + amount, 0) })
-})
 
 onDeposit.push(({ cur, address, amount, txid }) => {
   const topup = allTopups().find(one => isOpen(one) && one.crypto_cur === cur && one.crypto_addr === address && one.crypto_amount === amount)

@@ -81,9 +81,6 @@ test('a receipt that nobody looks at is believed in time, up to a sum', async ()
   await request(unproved)
   await pass(10 * 60)
   expect(balanceOf(small)).toBe(0)
-  // Staff are told what other settings would do at once.
-  const boss = await staff('cashier'), due = async (min: number, max: number): Promise<unknown> => (await ask(`GET /admin/topups/due?min=${min}&max=${max}`, { as: boss })).body
-  expect([await due(5, 0), await due(5, 100_000), await due(15, 0)]).toEqual([{ n: 2, sum: 250_000 }, { n: 1, sum: 50_000 }, { n: 0, sum: 0 }])
   await pass(6 * 60)
   await expect.poll(() => balanceOf(small)).toBe(50_000)
   expect([balanceOf(large), balanceOf(unproved)]).toEqual([0, 0])

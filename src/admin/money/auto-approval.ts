@@ -1,10 +1,11 @@
 // Receipts that nobody looks at in time are believed: when, and up to which sum.
+import { serverNow } from '../../core/clock'
 import { $ } from '../../core/dom'
 import { faNum, fmtToman } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
-import { admDanger, admFaGroup, admFold, admMoney, admMoneyVal, admNum, admNumVal, admRenew, admSave, admSwitch, admSwOn, readFirst, settingsWriter, type ServerSettings } from '../kit'
-import type { AutoApproval, TopupList } from './topup-records'
+import { admDanger, admFaGroup, admFold, admMoney, admMoneyVal, admNum, admNumVal, admRenew, admSave, admSwitch, admSwOn, settingsWriter, type ServerSettings } from '../kit'
+import type { AdminTopup, AutoApproval, TopupList } from './topup-records'
 
 const USUAL_MINUTES = 15
 
@@ -26,21 +27,26 @@ const settingsOf = ({ on, min, max }: AutoApproval): ServerSettings => ({ receip
 const typed = (): AutoApproval => ({ on: admSwOn('aaOn'), min: Math.floor(admNumVal('aaMin') ?? 0) || USUAL_MINUTES, max: admMoneyVal('aaMax') })
 
 /** Receipts that wait already are credited within a minute, and for good. */
-async function sureOf({ receipt_autoapprove: on, receipt_autoapprove_min: min, receipt_autoapprove_max: max }: ServerSettings): Promise<boolean> {
-  if (on !== '1') return true
-  const { n, sum } = await readFirst(() => api<{ n: number; sum: number }>(`/admin/topups/due?min=${min}&max=${max}`))
-  return !n || admDanger({
-    title: `${faNum(n)} رسید ندیده تأیید شود؟`, ok: 'تأیید شوند',
-    body: `با این تنظیم، ${faNum(n)} رسیدی که الان منتظر است تا یک دقیقهٔ دیگر خودکار تأیید می‌شود: جمعاً ${admFaGroup(sum)} تومان به کیف‌پولِ مشتری‌ها می‌رود و برنمی‌گردد.`,
+function sureOf({ receipt_autoapprove: on, receipt_autoapprove_min: min, receipt_autoapprove_max: max }: ServerSettings, waiting: readonly AdminTopup[]): boolean | Promise<boolean> {
+  const before = serverNow() - Number(min) * 60, most = Number(max) || Infinity
+  const due = waiting.filter(({ receipt_path, created_at, amount }) => receipt_path && created_at <= before && amount <= most)
+  return on !== '1' || !due.length || admDanger({
+    title: `${faNum(due.length)} رسید ندیده تأیید شود؟`, ok: 'تأیید شوند',
+    body: `با این تنظیم، ${faNum(due.length)} رسیدی که الان منتظر است تا یک دقیقهٔ دیگر خودکار تأیید می‌شود: جمعاً ${admFaGroup(due.reduce((sum, { amount }) => sum + amount, 0))} تومان به کیف‌پولِ مشتری‌ها می‌رود و برنمی‌گردد.`,
   })
 }
 
 export function wireAutoApproval(panel: HTMLElement, auto: AutoApproval): void {
   const button = $<HTMLButtonElement>('[data-save-auto]', panel)!
+  let waiting: readonly AdminTopup[] = []
   const write = settingsWriter(auto, {
-    read: async () => autoApprovalOf((await api<TopupList>('/admin/topups?status=pending')).autoapprove),
+    read: async () => {
+      const { topups = [], autoapprove } = await api<TopupList>('/admin/topups?status=pending')
+      waiting = topups
+      return autoApprovalOf(autoapprove)
+    },
     values: () => settingsOf(typed()), stored: settingsOf, names: { receipt_autoapprove: 'تأییدِ خودکار', receipt_autoapprove_min: 'زمانِ تأییدِ خودکار', receipt_autoapprove_max: 'سقفِ تأییدِ خودکار' },
-    ask: (changes, now) => !Object.keys(changes).length || sureOf({ ...now, ...changes }),
+    ask: (changes, now) => !Object.keys(changes).length || sureOf({ ...now, ...changes }, waiting),
   })
   button.onclick = () => void admSave(button, write, { ok: 'تأییدِ خودکار ذخیره شد ✅', then: admRenew })
 }

@@ -128,13 +128,12 @@ test('the other tabs count what waits too, and are searched in place', async () 
 
 test('automatic approval: an empty time is the usual one, the closed head says what holds, and what waits already is asked about', async () => {
   await open([])
-  const auto = { on: true, min: 15, max: 0 }, waiting = { n: 0, sum: 0 }
-  server['/admin/topups?status=pending'] = { autoapprove: auto }
+  const auto = { on: true, min: 15, max: 0 }, topups: AdminTopup[] = []
+  server['/admin/topups?status=pending'] = { topups, autoapprove: auto }
   server['/admin/settings'] = () => {
     const { receipt_autoapprove: on, receipt_autoapprove_min: min } = sent.at(-1)![1] as Record<string, string>
     Object.assign(auto, on && { on: on === '1' }, min && { min: Number(min) })
   }
-  for (const min of [15, 40]) server[`/admin/topups/due?min=${min}&max=0`] = waiting
   for (const minutes of ['۴۰', '']) {
     await type('#aaMin', minutes)
     await tap('[data-save-auto]')
@@ -144,10 +143,12 @@ test('automatic approval: an empty time is the usual one, the closed head says w
   await tap('[data-save-auto]')
   expect([$('#aaFold summary > span')!.textContent, $('#aaFold summary > .on')]).toEqual(['خاموش', null])
 
-  Object.assign(waiting, { n: 43, sum: 8_057_000 })
+  // Without a receipt, or too young, they wait on.
+  const old = { created_at: NOW - 15 * 60 }
+  topups.push(topup(1, old), topup(2, { ...old, amount: 8_007_000 }), topup(3, { ...old, receipt_path: undefined }), topup(4))
   for (const yes of [false, true]) {
     if (!yes) await tap('#aaOn')
     await tap('[data-save-auto]')
-    expect([await reply(yes), auto.on]).toEqual([expect.stringMatching(/۴۳ رسید[^]*۸٬۰۵۷٬۰۰۰ تومان/), yes])
+    expect([await reply(yes), auto.on]).toEqual([expect.stringMatching(/۲ رسید[^]*۸٬۰۵۷٬۰۰۰ تومان/), yes])
   }
 })
