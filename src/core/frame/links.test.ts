@@ -47,11 +47,14 @@ test.each([
 
 test('an invite opened by a guest is kept over sign-in, and a double tap joins once', async () => {
   S.guest = true
+  app.authSheet = vi.fn()
   history.replaceState(null, '', '/#join=abc')
   keepInvite()
   await handleInviteHash()
   expect(asked).toEqual([])
   expect($('.toast')?.textContent).toBe('برای عضویت، اول ثبت‌نام کن — لینک دعوت نگه داشته شد')
+  $('.toast')!.click()
+  expect(app.authSheet).toHaveBeenCalledOnce()
 
   S.guest = false
   restoreInvite()

@@ -3,7 +3,7 @@ import type { Chat } from '../../chats/types'
 import { app } from '../app'
 import { deviceMemory } from '../device'
 import { $ } from '../dom'
-import { tellFailure } from '../failures'
+import { wordsOf } from '../failures'
 import { faNum } from '../format'
 import { html, type Markup } from '../markup'
 import { api } from '../net/api'
@@ -84,6 +84,9 @@ export async function openByUsername(name: string): Promise<void> {
   }) ?? await publicChat(wanted))
 }
 
+/** For a guest the notice leads to an account, and on from there to what they came for. */
+function tellVisitor(words: string): void { toast(words, signedIn() ? {} : { onTap: () => app.authSheet('chat') }) }
+
 /** The invitation that somebody waits for. A new link asks for it once more, and whichever answer comes first opens it. */
 let awaitedInvite = ''
 
@@ -100,7 +103,8 @@ async function openFound(find: () => Promise<() => unknown>): Promise<void> {
     // The link came back while the request was still hanging.
     if (socket?.connected && socket.id !== link) return again()
     socket?.once('connect', again)
-    if (!needNet()) tellFailure(failure)
+    const words = needNet() ? '' : wordsOf(failure)
+    if (words) tellVisitor(words)
     return
   }
   // It would take away what somebody has begun to fill in.
@@ -131,7 +135,7 @@ async function publicChat(name: string, post?: number): Promise<() => unknown> {
 
 async function openInvite(code: string): Promise<void> {
   deviceMemory.set(PENDING, code)
-  if (!signedIn()) return toast('برای عضویت، اول ثبت‌نام کن — لینک دعوت نگه داشته شد')
+  if (!signedIn()) return tellVisitor('برای عضویت، اول ثبت‌نام کن — لینک دعوت نگه داشته شد')
   // A request from before the link is back may hang for long, or fail.
   S.socket?.once('connect', followKeptInvite)
   awaitedInvite = code
