@@ -49,3 +49,31 @@ for (const [key, press] of Object.entries({
     expect(await page.evaluate('vesk.S.tab')).toBe('home')
   })
 }
+
+test.describe('at a desk', () => {
+  test.use({ viewport: { width: 1280, height: 800 } })
+
+  test('a long sheet stands beside its page, which stays alive; a mouse’s menu leaves the screen clear', async ({ page }) => {
+    await page.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
+    await page.request.post('/api/login', { data: { username: 'sara', password: 'vesk-demo' } })
+    await page.goto('/')
+    await page.locator('#nav [data-tab="store"]').click()
+    const plans = page.locator('.plan[data-plan]'), sheet = page.getByRole('dialog'), bought = sheet.locator('.bought .row-title')
+    await plans.nth(0).click()
+    await expect(bought).toBeVisible()
+    const first = await bought.textContent()
+    await plans.nth(1).click()
+    await expect(bought).not.toHaveText(first!)
+    await page.keyboard.press('Escape')
+    await expect(sheet).toHaveCount(0)
+    await expect(plans.nth(1)).toBeFocused()
+    await plans.nth(1).click()
+    await expect(sheet).toBeVisible()
+    await page.locator('#nav [data-tab="chat"]').click()
+    await expect(sheet).toHaveCount(0)
+
+    await page.locator('[data-chat]').first().click({ button: 'right' })
+    await expect(page.getByRole('menu')).toBeVisible()
+    expect(await page.locator('#ctxOverlay').evaluate(layer => [getComputedStyle(layer).backdropFilter, getComputedStyle(layer).backgroundColor])).toEqual(['none', 'rgba(0, 0, 0, 0)'])
+  })
+})

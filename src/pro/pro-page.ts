@@ -5,6 +5,7 @@ import { refreshProSlot } from './card'
 import { openProGift } from './gift'
 import { firstChoice, planPicks, wirePicks } from './plan-picks'
 import { IS_EN } from '../core/build'
+import { longSheet } from '../core/ui/long-sheet'
 import { proBar } from '../core/ui/volume-bar'
 import { callsCount, leftNow, loadProStatus, PLANS_CHANGED, proMB, proRaises, proRemember, proTierLine, proTierOn, samePlans, statusIn, statusToShow, type ProPlan, type ProStatus } from './status'
 import { $ } from '../core/dom'
@@ -15,7 +16,7 @@ import { needNet } from '../core/net/status'
 import { signedIn } from '../core/state'
 import { I, icon } from '../core/ui/icons'
 import { payButton, payFoot } from '../core/ui/pay-button'
-import { closeSheet, sheet } from '../core/ui/sheet'
+import { closeSheet } from '../core/ui/sheet'
 import { toast } from '../core/ui/toast'
 import { staying } from '../core/staying'
 
@@ -118,7 +119,7 @@ function proPage(given: ProStatus, reason?: Reason, before?: ProPlan): void {
   const line = active ? `تا ${fmtFullDate(pro?.until ?? 0)} · ${faNum(pro?.days_left ?? 0)} روز مانده`
     : proTierOn(status) ? `برای روزهای قطعی: حجمِ بیشتر برای ${callsCount(status) ? 'فایل و تماس با خارج از ایران' : 'فرستادنِ فایل'}` : proTierLine(status)
   const fixed = !!status.tiers?.fixed?.media && !no_gain
-  sheet(html`${hero(active ? 'فعال' : '', 'اشتراک پرو', line)}${whyBox(status, reason)}${useOf(status)}${part('رایگان در برابرِ پرو')}${versus(status)}
+  longSheet(html`${hero(active ? 'فعال' : '', 'اشتراک پرو', line)}${whyBox(status, reason)}${useOf(status)}${part('رایگان در برابرِ پرو')}${versus(status)}
     ${fixed && html`<p class="fine">سقفِ حجمِ حسابت را پشتیبانی جدا تعیین کرده و با پرو عوض نمی‌شود.</p>`}${perksOf(status)}${counting(status)}
     ${plans.length ? html`${part(active ? 'تمدیدِ اشتراک' : 'انتخابِ پلن', 'proPlans')}${planPicks(plans, chosen, 'proPlans')}
       <p class="wallet-line"><span>موجودیِ کیف پول</span><b data-balance>${fmtWallet()}</b></p>${payFoot()}
@@ -163,7 +164,7 @@ function proPage(given: ProStatus, reason?: Reason, before?: ProPlan): void {
 export function proAbroadPage(status: ProStatus): void {
   const { pro, gift } = status
   const until = pro?.active ? ` · پروِ حسابت تا ${fmtFullDate(pro.until ?? 0)} فعال است` : ''
-  sheet(html`${hero(pro?.active ? 'فعال' : '🌍 خارج از ایران', 'در خارج از ایران به پرو نیاز نداری', `تا وقتی از بیرونِ ایران وصلی، فرستادنِ فایل و تماس برایت هیچ سقفی ندارد${until}.`)}
+  longSheet(html`${hero(pro?.active ? 'فعال' : '🌍 خارج از ایران', 'در خارج از ایران به پرو نیاز نداری', `تا وقتی از بیرونِ ایران وصلی، فرستادنِ فایل و تماس برایت هیچ سقفی ندارد${until}.`)}
     ${gift?.on ? giftDoor(status, 'برای خانواده‌ات در ایران پرو بخر', 'از کیف‌پولِ خودت — همان لحظه برایشان فعال می‌شود و خبردار می‌شوند') : html`<p class="fine">هدیهٔ پرو فعلاً فعال نیست.</p>`}
     ${part('پرو برای کسی که در ایران است')}${versus(status, true)}${perksOf(status)}
     <p class="fine">${callsCount(status) && 'تماسِ تو با خانواده‌ات در ایران فقط از حجمِ ماهانهٔ آن‌ها کم می‌شود، نه از تو. '}${FREE_WORDS}.</p>${giftsSent(status)}`, wireGift)

@@ -42,6 +42,8 @@ function build(panel: HTMLElement, field: HTMLTextAreaElement, chat: Chat): void
     $('input', emoji)!.focus()
   }
   wireDeleting($('[data-delete]', panel)!, () => backspace(field))
+  // At a desk it lies over the thread: whoever clicks there wants to see it.
+  $('#messages')?.addEventListener('pointerdown', () => { if (getComputedStyle(panel).position === 'absolute') app._composer?.closePicker() })
 }
 
 function setMode(panel: HTMLElement, chat: Chat, wanted?: string | null): void {

@@ -36,11 +36,16 @@ export function keepSecondTap(layer: HTMLElement): void {
 }
 
 /** Where and when the newest tap began. */
-let newest = { x: 0, y: 0, time: -Infinity }
-addEventListener('pointerdown', ({ clientX: x, clientY: y, timeStamp: time }) => { newest = { x, y, time } }, true)
+let newest = { x: 0, y: 0, time: -Infinity, mouse: false }
+addEventListener('pointerdown', ({ clientX: x, clientY: y, timeStamp: time, pointerType }) => { newest = { x, y, time, mouse: pointerType === 'mouse' } }, true)
 
 /** What a tap calls up is there within this time; what comes later comes unexpected. */
 const CALLED_MS = 1000
+/** Where a mouse has called up what opens now, if this is a desk. */
+export function mousePlace(): { x: number; y: number } | null {
+  return newest.mouse && performance.now() - newest.time < CALLED_MS && matchMedia('(min-width: 900px)').matches ? newest : null
+}
+
 /** Shorter than a sheet takes to rise. */
 const HASTY_MS = 280
 

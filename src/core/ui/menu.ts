@@ -4,7 +4,7 @@ import { element, html, type Markup } from '../markup'
 import { haptic } from '../shell'
 import { Sound } from '../sound/sound'
 import { bumpEmoji, REACTION_SET } from './emoji'
-import { holdFocus, keepSecondTap } from './layer'
+import { holdFocus, keepSecondTap, mousePlace } from './layer'
 import { ownReaction, setReaction } from './reactions'
 
 export type ContextMenuItem = readonly [label: string, action: () => void, extraClass?: '' | 'danger', icon?: Markup]
@@ -18,6 +18,7 @@ const MARGIN = 8
 
 /** Opens the menu. With `msgId` it is a stored message's own and gets the quick reactions; `head` says what any other menu is about. */
 export function showCtx(items: readonly ContextMenuItem[], msgId?: number | null, anchor?: MenuAnchor | null, head?: Markup): void {
+  anchor ??= mousePlace()
   $('#ctxOverlay')?.remove()
   const overlay = element(html`<div id="ctxOverlay"><div class="ctx" role="menu" tabindex="-1">${head}${msgId && reactionStrip(msgId)}${
     items.map(([label, , extra, icon], at) => html`<button class="ctx-row ${extra}" role="menuitem" data-at="${at}">${icon}${label}</button>`)}</div></div>`)
@@ -34,6 +35,7 @@ export function showCtx(items: readonly ContextMenuItem[], msgId?: number | null
     panel.style.left = `${left}px`
     panel.style.top = `${top}px`
     if (anchor.touch) haptic()
+    else overlay.classList.add('by-mouse')
   } else overlay.classList.add('centred')
   // Taking the focus from a field would fold the phone's keyboard and move everything under the finger.
   if (!anchor?.touch || !document.activeElement?.matches('input, textarea')) holdFocus(overlay, panel)

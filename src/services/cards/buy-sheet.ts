@@ -7,8 +7,8 @@ import { fill, html, type Markup } from '../../core/markup'
 import { ApiError } from '../../core/net/api'
 import { S } from '../../core/state'
 import { I, icon } from '../../core/ui/icons'
+import { longSheet } from '../../core/ui/long-sheet'
 import { payButton, payFoot } from '../../core/ui/pay-button'
-import { sheet } from '../../core/ui/sheet'
 import { fieldsOf, instantOf } from '../../core/pure/shop-rules'
 import type { ServiceCard, ServiceOption } from '../types'
 import { cardHead, findCard, lostWords, rereadCards, wireCardHead } from './card-parts'
@@ -68,7 +68,7 @@ export const sameForm = (one: ServiceCard, other: ServiceCard): boolean => JSON.
 export function buySheet(card: ServiceCard, preselected?: string): void {
   const { id, title } = card, choice = new Choice(card, preselected)
 
-  sheet(buyMarkup(card), panel => {
+  longSheet(buyMarkup(card), panel => {
     wireCardHead(panel)
     const options = $('[data-options]', panel)!
     let drawn = '', isOther = false

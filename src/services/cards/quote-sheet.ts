@@ -9,7 +9,7 @@ import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { SET_IC } from '../../core/ui/icons'
 import { flowOf } from '../../core/pure/shop-rules'
-import { sheet } from '../../core/ui/sheet'
+import { longSheet } from '../../core/ui/long-sheet'
 import { toast } from '../../core/ui/toast'
 import type { ServiceCard, ServiceOrder } from '../types'
 import { optionName, OTHER_FORM, picks, sameForm } from './buy-sheet'
@@ -32,7 +32,7 @@ export function quoteMarkup(card: ServiceCard, option?: { id: string }, typed?: 
 export function quoteSheet(card: ServiceCard, preselected?: string): void {
   const options = card.quote_options ?? []
   let option = options.find(({ id }) => id === preselected) ?? (options.length === 1 ? options[0] : undefined)
-  sheet(quoteMarkup(card, option), panel => {
+  longSheet(quoteMarkup(card, option), panel => {
     wireCardHead(panel)
     const error = $('.form-error', panel)!, send = $<HTMLButtonElement>('[data-send]', panel)!, ask = $<HTMLButtonElement>('[data-ask]', panel)!
     const form = wireForm(panel, card, () => { error.textContent = '' })

@@ -11,7 +11,8 @@ import { needNet } from '../../core/net/status'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { SET_IC } from '../../core/ui/icons'
-import { closeSheet, sheet } from '../../core/ui/sheet'
+import { longSheet } from '../../core/ui/long-sheet'
+import { closeSheet } from '../../core/ui/sheet'
 import { staying } from '../../core/staying'
 import type { ServiceCard } from '../types'
 import { cardHead, wireCardHead } from './card-parts'
@@ -55,7 +56,7 @@ export function requestMarkup(card: ServiceCard): Markup {
 }
 
 export function requestSheet(card: ServiceCard): void {
-  sheet(requestMarkup(card), panel => {
+  longSheet(requestMarkup(card), panel => {
     wireCardHead(panel)
     const button = $<HTMLButtonElement>('[data-request]', panel)!
     button.onclick = () => requestService(card, button)

@@ -9,7 +9,8 @@ import { swr } from '../../core/net/copies'
 import { saidNo } from '../../core/net/purchases'
 import { S } from '../../core/state'
 import { icon, SET_IC } from '../../core/ui/icons'
-import { closeSheet, sheet } from '../../core/ui/sheet'
+import { longSheet } from '../../core/ui/long-sheet'
+import { closeSheet } from '../../core/ui/sheet'
 import { emptyState, skeletonRows } from '../../core/ui/states'
 import { icOf } from '../cards/card-parts'
 import { toneOf } from '../../core/pure/shop-rules'
@@ -27,7 +28,7 @@ function row(order: ServiceOrder): Markup {
 
 export function ordersSheet(): void {
   if (S.guest) return app.requireAuth('buy', ordersSheet)
-  sheet(html`<h2>سفارش‌های من</h2><div data-all-orders>${skeletonRows(4)}</div>`, panel => {
+  longSheet(html`<h2>سفارش‌های من</h2><div data-all-orders>${skeletonRows(4)}</div>`, panel => {
     const list = $('[data-all-orders]', panel)!
     let orders: ServiceOrder[] = []
     list.onclick = ({ target }) => {

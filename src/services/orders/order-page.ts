@@ -14,9 +14,10 @@ import { askBalance } from '../../core/ui/balance'
 import { busyButton } from '../../core/ui/busy'
 import { copyToast } from '../../core/ui/copy-toast'
 import { whenGone } from '../../core/ui/layer'
+import { longSheet } from '../../core/ui/long-sheet'
 import { payButton } from '../../core/ui/pay-button'
 import { uiConfirm } from '../../core/ui/questions'
-import { closeSheet, sheet } from '../../core/ui/sheet'
+import { closeSheet } from '../../core/ui/sheet'
 import { skeletonRows } from '../../core/ui/states'
 import { toast } from '../../core/ui/toast'
 import { findCard, lostWords } from '../cards/card-parts'
@@ -45,7 +46,7 @@ function keep(order: ServiceOrder): void {
 /** Draws the record at once, then what the server has. `words` wait to be sent about it. */
 export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
   if (S.guest) return app.requireAuth('buy', () => openOrder(id))
-  sheet(html`<div data-order-page="${id}">${skeletonRows(4)}</div>`, panel => {
+  longSheet(html`<div data-order-page="${id}">${skeletonRows(4)}</div>`, panel => {
     const page = $('[data-order-page]', panel)!
     let order = record, isLate = false, isRead = false, again: ReturnType<typeof setTimeout> | undefined
     const draw = (fresh: ServiceOrder): void => {

@@ -11,8 +11,9 @@ import { S } from '../../core/state'
 import { foldDigits } from '../../core/text'
 import { busyButton } from '../../core/ui/busy'
 import { I } from '../../core/ui/icons'
+import { longSheet } from '../../core/ui/long-sheet'
 import { payButton, payFoot } from '../../core/ui/pay-button'
-import { closeSheet, sheet } from '../../core/ui/sheet'
+import { closeSheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { afterPurchase } from './after-purchase'
 import { homeCoach } from '../home/coach'
@@ -46,7 +47,7 @@ export function buyPreview(order: CheckoutOrder): void {
   const { plan_id, title, description, service_type, gb, days } = order
   const goods = plan_id ? { plan_id } : { service_type, gb, days }
   const line = (label: string, value: string): ReturnType<typeof html> => html`<div><dt>${label}</dt><dd>${value}</dd></div>`
-  sheet(html`<h2>تأیید سفارش</h2>
+  longSheet(html`<h2>تأیید سفارش</h2>
     ${title && html`<div class="row bought"><span class="mark-box ${service_type === 'national' ? 'green' : 'violet'}">${I.config}</span>
       <span class="row-body"><bdi class="row-title" translate="yes">${title}</bdi>${description && html`<span class="row-line">${description}</span>`}</span></div>`}
     <dl class="bill">${line('سرویس', shelfTitle(service_type))}${line('حجم', volumeText(gb))}${line('مدت', days > 0 ? `${faNum(days)} روز` : 'بدونِ انقضا')}

@@ -14,7 +14,8 @@ import { api } from '../../core/net/api'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { endOpening } from '../../core/opening'
 import { busyButton } from '../../core/ui/busy'
-import { closeSheet, sheet } from '../../core/ui/sheet'
+import { longSheet } from '../../core/ui/long-sheet'
+import { closeSheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { staying } from '../../core/staying'
 
@@ -101,7 +102,7 @@ export async function newTicketSheet(redraw?: () => unknown, subject = ''): Prom
   const stays = staying('ticket')
   const [services, { key, draft, waits }] = await Promise.all([ownServices(), placeToWrite()])
   if (!stays()) return
-  sheet(html`<h2>تیکت جدید</h2>${waits && html`<p class="sheet-lead">تیکتِ قبلی‌ات منتظرِ اینترنت است و خودش فرستاده می‌شود.</p>`}<form class="sheet-form" novalidate>
+  longSheet(html`<h2>تیکت جدید</h2>${waits && html`<p class="sheet-lead">تیکتِ قبلی‌ات منتظرِ اینترنت است و خودش فرستاده می‌شود.</p>`}<form class="sheet-form" novalidate>
     <label class="field"><span class="field-label">موضوع</span><span class="field-box"><input name="subject" maxlength="120" dir="auto" autocomplete="off" placeholder="مثلاً: مشکل اتصال" value="${draft?.subject || subject}"></span></label>
     ${services.length > 0 && serviceChoice(services)}
     <label class="field"><span class="field-label">متن پیام</span><span class="field-box"><textarea name="body" rows="4" dir="auto" placeholder="مشکل یا سؤال خود را بنویسید…"></textarea></span></label>
@@ -120,7 +121,7 @@ export async function newTicketSheet(redraw?: () => unknown, subject = ''): Prom
 export async function feedbackSheet(): Promise<void> {
   const stays = staying('feedback'), key = FEEDBACK, draft = await snapGet<Draft>(key)
   if (!stays()) return
-  sheet(html`<h2>انتقاد و پیشنهاد</h2><p class="sheet-lead">نظرت برامون مهمه — هر انتقاد یا پیشنهادی داری بنویس تا اپ رو بهتر کنیم.</p><form class="sheet-form" novalidate>
+  longSheet(html`<h2>انتقاد و پیشنهاد</h2><p class="sheet-lead">نظرت برامون مهمه — هر انتقاد یا پیشنهادی داری بنویس تا اپ رو بهتر کنیم.</p><form class="sheet-form" novalidate>
     <label class="field"><span class="field-label">پیام شما</span><span class="field-box"><textarea name="body" rows="4" dir="auto" placeholder="پیشنهاد یا انتقادت رو بنویس…"></textarea></span></label>
     ${ticketAttachHtml()}<p class="form-error" role="alert"></p><button class="button main wide">ارسال</button></form>`, panel => {
     wireForm(panel, '', key, draft?.v, images => {

@@ -18,8 +18,9 @@ import { busyButton } from '../../core/ui/busy'
 import { copyText } from '../../core/ui/clipboard'
 import { I, icon, SET_IC } from '../../core/ui/icons'
 import { whenGone } from '../../core/ui/layer'
+import { longSheet } from '../../core/ui/long-sheet'
 import { uiConfirm } from '../../core/ui/questions'
-import { closeSheet, sheet } from '../../core/ui/sheet'
+import { closeSheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { staying } from '../../core/staying'
 
@@ -50,7 +51,7 @@ export async function ticketThreadSheet(id: number, closed?: () => unknown, owne
   const draft = await snapGet<string>(draftOf(id)), chosen = await snapGet<string[]>(photosOf(id))
   if (!stays()) return
   const { subject, status, service } = thread.ticket, over = status === 'closed'
-  sheet(html`<div class="ticket-head"><h2 class="one-line"><bdi>${subject}</bdi></h2><span class="tag ${!over && 'good'}">${over ? 'بسته' : 'باز'}</span>${
+  longSheet(html`<div class="ticket-head"><h2 class="one-line"><bdi>${subject}</bdi></h2><span class="tag ${!over && 'good'}">${over ? 'بسته' : 'باز'}</span>${
     !over && html`<button class="button small" data-close-ticket>بستنِ تیکت</button>`}</div>
     ${service && html`<p class="ticket-about">${icon('shield')}<span>سرویس مرتبط: <b><bdi>${service.label}</bdi></b> · <bdi>${service.type === 'national' ? 'نت ملی' : 'VIP'}</bdi>${service.gb ? ` · ${faNum(service.gb)} گیگ` : ''}</span></p>`}
     <div class="talk" id="tkThread" role="log"></div>

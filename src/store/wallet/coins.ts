@@ -6,7 +6,8 @@ import { api } from '../../core/net/api'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { I } from '../../core/ui/icons'
-import { closeSheet, sheet } from '../../core/ui/sheet'
+import { longSheet } from '../../core/ui/long-sheet'
+import { closeSheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { copyToast } from '../../core/ui/copy-toast'
 import { toggleQR } from '../qr-toggle'
@@ -18,7 +19,7 @@ const QR_PX = 190, READ_MS = 1400
 
 export function cryptoPaySheet({ id, crypto_cur = 'USDT', crypto_net = '', crypto_addr = '', crypto_amount = '' }: TopupRequest): void {
   const detects = S.payInfo?.crypto_autodetect !== false
-  sheet(html`<h2>پرداخت با ${crypto_cur}</h2>
+  longSheet(html`<h2>پرداخت با ${crypto_cur}</h2>
     <p class="sheet-lead">${detects
       ? html`دقیقاً این مقدار را به آدرس زیر بفرست. به‌محض دریافت، <b>به‌صورت خودکار</b> تأیید و کیف پولت شارژ می‌شود.`
       : html`دقیقاً این مقدار را به آدرس زیر بفرست، بعد <b>کدِ تراکنش (TXID)</b> را پایین ثبت کن — مدیر بررسی می‌کند و کیف پولت شارژ می‌شود.`}</p>

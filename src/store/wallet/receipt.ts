@@ -11,7 +11,8 @@ import { busyButton } from '../../core/ui/busy'
 import { dropUrl, urlOf } from '../../core/ui/file-address'
 import { I, SET_IC } from '../../core/ui/icons'
 import { whenGone } from '../../core/ui/layer'
-import { closeSheet, sheet } from '../../core/ui/sheet'
+import { longSheet } from '../../core/ui/long-sheet'
+import { closeSheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { rewardPopup } from '../celebration'
 import { cryptoPaySheet } from './coins'
@@ -43,7 +44,7 @@ const numbered = (number: number, title: string): Markup => html`<h3 class="pay-
 
 function transferSheet(request: TopupRequest, card: string, holder?: string): void {
   const { id, amount, pay_rial, has_receipt } = request
-  sheet(html`${tuSteps(2)}
+  longSheet(html`${tuSteps(2)}
     ${numbered(1, 'دقیقاً این مبلغ را کارت‌به‌کارت کن')}
     <div class="pay-box"><span class="pay-words"><b class="pay-figure"><span class="ltr">${faMoney(pay_rial)}</span> <small>ریال</small></b><small>= ${fmtToman(amount)} شارژ</small></span>
       <button class="button small soft" data-copy="sum">${I.copy}کپیِ مبلغ</button></div>

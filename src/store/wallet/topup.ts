@@ -11,7 +11,7 @@ import { needNet } from '../../core/net/status'
 import { S, signedIn } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { I } from '../../core/ui/icons'
-import { sheet } from '../../core/ui/sheet'
+import { longSheet } from '../../core/ui/long-sheet'
 import { topupReceiptSheet } from './receipt'
 import { staying } from '../../core/staying'
 import { openTopupSheet } from './topup-open'
@@ -50,7 +50,7 @@ function waysToPay({ crypto_wallets: wallets = [] }: PayInfo, abroad: boolean): 
 function amountSheet(info: PayInfo, abroad: boolean, missing: number): void {
   const least = leastTopup(info)
   let coin: Coin | '' = (abroad && info.crypto_wallets?.[0]?.cur) || ''
-  sheet(html`${tuSteps(1)}<h2>چقدر شارژ کنیم؟</h2>
+  longSheet(html`${tuSteps(1)}<h2>چقدر شارژ کنیم؟</h2>
     <div class="topup-presets">${presetsOf(info).map(toman => html`<button class="button" data-rial="${toman * 10}"><span><b>${tomanShort(toman)}</b> تومان</span><small>${fmtRial(toman * 10)}</small></button>`)}</div>
     <div class="field"><label class="field-label" for="topupRial">یا مبلغِ دلخواه — به <b>ریال</b>، همان عددی که کارت‌به‌کارت می‌کنی</label>
       <span class="field-box"><input id="topupRial" inputmode="numeric" autocomplete="off" maxlength="16" placeholder="حداقل ${fmtRial(least * 10)}" value="${missing > 0 && faMoney(rialFor(missing, info))}"></span>
