@@ -1,6 +1,6 @@
 // A sheet with much to read or fill in. At a desk it stands in the empty pane beside its page, and the page stays alive.
 import './long-sheet.css'
-import { $, appRoot } from '../dom'
+import { $ } from '../dom'
 import { element, html, type Markup } from '../markup'
 import { I } from './icons'
 import { whenGone } from './layer'
@@ -15,8 +15,8 @@ export function longSheet(content: Markup, onMount: (panel: HTMLElement) => void
 
 /** On a phone, or with a chat in the pane, it stays a sheet like any other; the console has its own way. */
 function standBeside(panel: HTMLElement): void {
-  const overlay = panel.parentElement as SheetOverlay, page = $('#mainView', appRoot), pane = $('#chatView:empty', appRoot)
-  if (!page || !pane || appRoot.classList.contains('area-admin') || !matchMedia('(min-width: 900px)').matches) return
+  const overlay = panel.parentElement as SheetOverlay, page = $('#app:not(.area-admin) #mainView'), pane = $('#chatView:empty')
+  if (!page || !pane || !matchMedia('(min-width: 900px)').matches) return
   overlay.dataset.beside = ''
   // The keyboard may go from the sheet to the page and back.
   panel.removeAttribute('aria-modal')
