@@ -3,7 +3,7 @@ import type { AppConfig } from '../../core/config'
 import { Explained } from '../../core/failures'
 import { api } from '../../core/net/api'
 import { askTwice } from '../../core/net/ask-twice'
-import { S } from '../../core/state'
+import { S, signedIn } from '../../core/state'
 import { foldDigits } from '../../core/text'
 import { keyToSeal } from '../keys/key-events'
 import { KG } from '../keys/key-guard'
@@ -64,7 +64,7 @@ export async function loginBody(username: string, password: string, extra?: { co
  */
 export async function upgradeAuth(username: string, password: string): Promise<boolean> {
   try {
-    if (!KG.supported || !S.me) return true
+    if (!KG.supported || !signedIn()) return true
     const params = await sureAuthParams(username)
     if (!params.salt) return true
     const record = await api<{ priv_v2?: string }>('/e2ee/me').catch(() => undefined)
