@@ -51,10 +51,15 @@ export async function renderSupport(view: HTMLElement): Promise<void> {
   }
   const kept = (await snapGet<ShopInfo>('/shop/info'))?.v.faq
   if (kept?.length) faq = kept
-  // Whoever can't reach the server needs these the most.
-  fill(body, html`<div data-way>${skeletonRows(3)}</div>${mostAsked('بیشترین سؤال‌ها', faq)}${heading('جوابت را پیدا نکردی؟')}${write()}`)
+  // Whoever can't reach the server needs these the most, and for most people they stay as they are.
+  fill(body, html`<div data-way>${topics()}</div>${mostAsked('بیشترین سؤال‌ها', faq)}${heading('جوابت را پیدا نکردی؟')}${write()}`)
+  $('.faq', body)?.setAttribute('open', '')
   const early: Record<string, () => unknown> = { guide: openGuide, new: () => newTicketSheet(read), feedback: feedbackSheet }
-  body.onclick = ({ target }) => { early[(target as Element).closest<HTMLElement>('[data-do]')?.dataset.do ?? '']?.() }
+  body.onclick = ({ target }) => {
+    const { do: what = '', topic, title } = (target as Element).closest('button')?.dataset ?? {}
+    if (topic) supportTopicSheet(topic, faq, read, title)
+    else early[what]?.()
+  }
   clearInterval(watch)
   watch = setInterval(() => {
     if (!here()) clearInterval(watch)
@@ -84,10 +89,12 @@ const mostAsked = (title: string, faq: readonly Question[]): Markup => html`${he
 
 const write = (): Markup => html`<div class="buttons"><button class="button soft" data-do="new">${icon('message-circle-plus')}تیکت جدید</button><button class="button raised" data-do="feedback">انتقاد و پیشنهاد</button></div>`
 
+const topics = (): Markup => html`<div class="topics">${supportTiles().map(({ key, icon: art, line, title }) =>
+  html`<button class="tile" data-topic="${key}" data-title="${title}">${art === 'plug' ? icon('plug') : iconOf(art, I) ?? I.spark}<b>${title}</b><small class="muted">${line}</small></button>`)}</div>`
+
 function paintSupport(body: HTMLElement, { tickets }: Answer, faq: readonly Question[], redraw: () => unknown): void {
   const open = tickets.filter(({ status }) => status === 'open'), closed = tickets.filter(({ status }) => status !== 'open')
-  const way = open.length ? html`${open.map(ticketCard)}` : html`<div class="topics">${supportTiles().map(({ key, icon: art, line, title }) =>
-    html`<button class="tile" data-topic="${key}" data-title="${title}">${art === 'plug' ? icon('plug') : iconOf(art, I) ?? I.spark}<b>${title}</b><small class="muted">${line}</small></button>`)}</div>`
+  const way = open.length ? html`${open.map(ticketCard)}` : topics()
   const questionOf = (faq: HTMLElement): string => $('summary', faq)!.textContent!, read = $$('.faq[open]', body).map(questionOf)
   fill(body, html`${way}${mostAsked(open.length ? 'شاید جوابت همین‌جا باشد' : 'بیشترین سؤال‌ها', faq)}
     ${heading(open.length ? 'هنوز جوابت را نگرفتی؟' : 'جوابت را پیدا نکردی؟')}
