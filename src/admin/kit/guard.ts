@@ -26,8 +26,8 @@ export function changedIn(overlay: KitOverlay): HTMLElement[] | undefined {
 }
 
 /** Notes how the form stands now. Once that is saved, calling the answer makes it count as unchanged; what was typed since doesn't. */
-export function noteForm(overlay: KitOverlay): () => void {
-  const snap = admDirtySnapshot(overlay.firstElementChild), fields = $$<HTMLInputElement | HTMLTextAreaElement>('input:not([type="file"]), textarea', overlay), words = fields.map(({ value }) => value)
+export function noteForm(overlay: KitOverlay, form: Element = overlay): () => void {
+  const snap = admDirtySnapshot(overlay.firstElementChild), fields = $$<HTMLInputElement | HTMLTextAreaElement>('input:not([type="file"]), textarea', form), words = fields.map(({ value }) => value)
   return () => {
     overlay._snap = snap
     fields.forEach((field, at) => { field.defaultValue = words[at]! })

@@ -39,6 +39,13 @@ test('after a lost answer the sheet shows what holds, and keeps what is typed an
   expect([link(), fold().open]).toEqual(['', true])
 })
 
+test('in a list of forms, saving one keeps what is typed in the others', async () => {
+  await open(false, html`<section data-err-scope><button type="button" data-other></button></section>`)
+  type('#link', 'vless://')
+  await admSave($<HTMLButtonElement>('[data-other]'), () => true, { then: admRenew })
+  expect(link()).toBe('vless://')
+})
+
 test('what can’t be read anew says that it may have passed, until it can', async () => {
   await open()
   reachable = on = false

@@ -32,7 +32,7 @@ export async function insist<Answer>(send: () => Promise<Answer>): Promise<Answe
 }
 /** Reads what a save needs to know before it sends anything: when that fails, nothing is in doubt. */
 export async function readFirst<Answer>(read: () => Promise<Answer>): Promise<Answer> {
-  try { return await read() } catch (failure) { throw failure instanceof ApiError && outcomeOpen(failure) ? admErr(failure.message) : failure }
+  try { return await read() } catch (failure) { throw outcomeOpen(failure) ? admErr('سرور جواب نداد') : failure }
 }
 const LATE = 'سرور دیر جواب داد — قبل از تلاش دوباره، وضعیت را بررسی کن'
 
@@ -84,7 +84,8 @@ export async function admSave<Result>(
     }
     addTyped(overlay)
   }
-  const count = overlay && noteForm(overlay)
+  // In a list each form is saved by itself.
+  const count = overlay && noteForm(overlay, overlay._guard ? overlay : button.closest('[data-err-scope], .adm-sh-f') ?? overlay)
   let result: Result | false | undefined, failure: unknown, failed = false
   await busyButton(button, options.busy ?? 'در حال ذخیره…', async () => {
     try { result = await work() } catch (reason) { [failure, failed] = [reason, true] }

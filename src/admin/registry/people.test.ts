@@ -44,11 +44,15 @@ const rows = (): number[] => $$('.adm-user').map(row => Number(row.dataset.uid))
 const tap = (selector: string): void => $(selector)!.click()
 const count = (): string => $('#admUserCount')!.textContent
 
-test('a search asks the server only when the list is cut off, and drops the answer to words that have changed', async () => {
+test('a search asks the server only for whom the list may lack: when it is cut off, or holds nobody like that; it drops the answer to words that have changed', async () => {
   show(people(499))
   type('#admUserFind input', '#12')
   await vi.advanceTimersByTimeAsync(500)
   expect([rows(), vi.mocked(api).mock.calls.length]).toEqual([[12], 0])
+  vi.mocked(api).mockResolvedValueOnce({ users: [person(700)] })
+  type('#admUserFind input', 'همین حالا آمد')
+  await vi.advanceTimersByTimeAsync(500)
+  expect(rows()).toEqual([700])
 
   show(people(500))
   let late: (found: object) => void

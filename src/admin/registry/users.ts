@@ -106,7 +106,8 @@ export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => v
     draw()
     clearTimeout(pause)
     const words = ui.q
-    if (!words || (S.adminUsers?.length ?? LIST_FULL) < LIST_FULL) return
+    // Whom the whole list doesn't hold may have come since it was read.
+    if (!words || (shown.length && (S.adminUsers?.length ?? LIST_FULL) < LIST_FULL)) return
     pause = setTimeout(() => void api<{ users: AdminUserEntry[] }>(`/admin/users?q=${encodeURIComponent(words)}`).then(({ users }) => {
       if (words !== ui.q || !list.isConnected) return
       ui.found = { words, users }
