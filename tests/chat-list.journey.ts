@@ -32,12 +32,12 @@ test('an outage shows, ends, and what was missed comes after it', async ({ brows
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
   const chat = await chatOf(ann, ben)
   await say(ann.page, chat, 'یک')
-  const [strip, row] = [ben.page.locator('#connBar'), ben.page.locator(`[data-chat="${chat}"]`)]
+  const [strip, row] = [ben.page.locator('.conn-bar'), ben.page.locator(`[data-chat="${chat}"]`)]
   await expect(row).toContainText('یک')
 
   await ben.page.context().setOffline(true)
   await ben.page.evaluate(() => { vesk.S.socket!.io.engine.close() })
-  await expect(strip).toContainText('اتصال قطع شد')
+  await expect(strip).toContainText('بدون اینترنت')
   await say(ann.page, chat, 'دو')
   await ben.page.evaluate(() => vesk.app.refreshChats())
   await expect(ben.page.locator('#chatsAge')).toContainText('آخرین به‌روزرسانی')

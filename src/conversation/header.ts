@@ -5,6 +5,7 @@ import { app } from '../core/app'
 import { IS_EN } from '../core/build'
 import { $ } from '../core/dom'
 import { faNum, lastSeenText } from '../core/format'
+import { networkNews } from '../core/frame/bars'
 import { element, html, nodes, type Markup } from '../core/markup'
 import { S } from '../core/state'
 import { avatarHtml } from '../core/ui/avatar'
@@ -73,12 +74,25 @@ function statusOf(chat: Chat): Markup {
 
 let shown = ''
 
+/** As long as there is trouble with the network it stands here, in the longest wording that fits. */
+function sayNews(line: HTMLElement, wordings: string[]): void {
+  const said = wordings.join()
+  if (shown === said && line.hasChildNodes()) return
+  shown = said
+  for (const words of wordings) {
+    line.replaceChildren(element(html`<span class="network-news" translate="no">${words}</span>`))
+    if (line.scrollWidth <= line.clientWidth) return
+  }
+}
+
 export function updateChatStatus(): void {
   const chat = S.activeChat, line = $('#chStatus')
   if (!chat || !line) return
   const avatar = $('#chInfo .avatar')!, dot = $('.online', avatar)
   if (!isOnline(chat)) dot?.remove()
   else if (!dot) avatar.append(element(html`<i class="online"></i>`))
+  const news = app.typingLabel(chat) ? [] : networkNews()
+  if (news.length) return sayNews(line, news)
   const status = statusOf(chat)
   // Drawn anew, the moving dots would start over at each typing event.
   if (line.hasChildNodes() && status.text === shown) return

@@ -1,40 +1,120 @@
-// What is said at the top edge about the network: none, or messages still on their way. It lies over the screens and moves nothing.
+// What is said about the network: none, a lost link, or messages still on their way. A thin line at the top edge stands for it over
+// every screen. The words stand where there is room for them, in the titles of the sections and in the open chat's status line:
+// they cover nothing and move nothing, and stay as long as they are true.
 import { app } from '../app'
 import { $ } from '../dom'
 import { faNum } from '../format'
-import { element, html, type Markup } from '../markup'
+import { outside } from '../i18n/lang'
+import { element, html } from '../markup'
+import { isOffline, onNet } from '../net/status'
 import { NATIVE } from '../shell'
 import { signedIn } from '../state'
+import { hear } from '../ui/hear'
 
 /** Online, a message this young is simply being sent. */
 const WAITING_MS = 4000
+/** A shorter trouble isn't worth a word. */
+export const UNSEEN_MS = 1000
+/** A link that comes and goes must not make the words flicker. */
+export const STAYS_MS = 1400
 
-/** Draws, updates or removes the notice. */
+const OFFLINE = '📴 بدون اینترنت'
+/** Each as the wide titles say it, and the narrow ones. */
+const LINK = {
+  lost: ['اتصال قطع شد — در حال اتصال مجدد…', 'در حال اتصال مجدد…'],
+  unreached: ['اتصال به سرور برقرار نمی‌شود — دوباره تلاش می‌کنیم…', 'سرور در دسترس نیست'],
+  back: ['✅ اتصال برقرار شد', '✅ اتصال برقرار شد'],
+} as const
+
+interface News {
+  bar: 'offBar' | 'connBar'
+  tone: 'off' | 'warn' | 'ok'
+  wide: string
+  narrow: string
+  /** For where not even that fits. */
+  brief?: string[]
+}
+
+let offline = false, waiting = 0
+let link: keyof typeof LINK | undefined
+let shown: News | undefined
+
+/** What there is to say, from the longest wording on. */
+export function networkNews(): string[] { return shown ? [shown.wide, shown.narrow, ...shown.brief ?? []].map(words => outside.words(words)) : [] }
+
+export function followNet(): void {
+  let soon: ReturnType<typeof setTimeout> | undefined
+  onNet(gone => {
+    clearTimeout(soon)
+    soon = setTimeout(() => void renderOfflineBar(isOffline()), gone ? UNSEEN_MS : 0)
+  })
+}
+
+/** How the realtime link is; nothing when that is no news. */
+export function sayLink(state?: keyof typeof LINK): void {
+  if (link === state) return
+  link = state
+  draw()
+  void renderOfflineBar(offline)
+}
+
+/** Counts the waiting messages anew. */
 export async function renderOfflineBar(off: boolean): Promise<void> {
-  const waiting = await waitingMessages(off)
-  // Looked up only now: two drawings may overlap.
-  const bar = $('#offBar')
-  if (!off && !waiting) return bar?.remove()
-  showBar('offBar', 'off', off
-    ? html`📴 بدون اینترنت${waiting > 0 && ` · ${faNum(waiting)} پیام در صف`}`
-    : html`<span class="spinner"></span>در حال ارسالِ ${faNum(waiting)} پیامِ در صف…`)
+  offline = off
+  const queued = signedIn() ? await app.outboxAll().catch(() => []) : []
+  // Only now: two countings may overlap.
+  waiting = queued.filter(item => !item.failed && (offline || cut() || Date.now() - item.at > WAITING_MS)).length
+  draw()
 }
 
-/** Its words fade after a while and leave a line at the edge; the same words drawn again don't come back. */
-export function showBar(id: 'offBar' | 'connBar', kind: string, words: Markup): HTMLElement {
-  const bar = $(`#${id}`) ?? element(html`<div id="${id}" role="status"></div>`)
-  const said = element(html`<span class="conn-words">${words}</span>`)
-  bar.className = `conn-bar ${kind}`
-  if (bar.dataset.said !== said.textContent) bar.replaceChildren(said)
-  bar.dataset.said = said.textContent
-  if (!bar.isConnected) document.body.append(bar)
-  return bar
+const cut = (): boolean => !!link && link !== 'back'
+
+function news(): News | undefined {
+  const and = (words: string, queue: string): string => waiting > 0 ? `${words} · ${queue}` : words
+  const queue = `${faNum(waiting)} پیام در صف`, count = `${faNum(waiting)} در صف`, shortest = waiting > 0 ? `📴 ${count}` : '📴'
+  if (offline) {
+    const words = and(OFFLINE, queue), bare = 'بدون اینترنت'
+    return { bar: 'offBar', tone: 'off', wide: words, narrow: words, brief: [and(bare, queue), and(bare, count), shortest] }
+  }
+  if (link) {
+    const [wide, narrow] = LINK[link], again = 'در حال اتصال…'
+    // Good news only for who has seen the bad.
+    if (!cut()) return shown && { bar: 'connBar', tone: 'ok', wide, narrow }
+    return { bar: 'connBar', tone: 'warn', wide: and(wide, queue), narrow: and(narrow, queue), brief: [and(again, queue), and(again, count), shortest] }
+  }
+  const sending = `در حال ارسالِ ${faNum(waiting)} پیامِ در صف…`
+  return waiting > 0 ? { bar: 'offBar', tone: 'off', wide: sending, narrow: sending } : undefined
 }
 
-async function waitingMessages(off: boolean): Promise<number> {
-  if (!signedIn()) return 0
-  const queued = await app.outboxAll().catch(() => [])
-  return queued.filter(item => !item.failed && (off || Date.now() - item.at > WAITING_MS)).length
+let heard: string | undefined
+let stays = false
+
+function draw(): void {
+  const next = news()
+  if (next?.wide === shown?.wide) return
+  if (next?.tone !== shown?.tone) {
+    if (stays) return
+    stays = true
+    setTimeout(() => {
+      stays = false
+      draw()
+    }, STAYS_MS)
+  }
+  shown = next
+  const line = $('.conn-bar') ?? element(html`<div><span class="spoken"></span></div>`), { style, dataset } = document.documentElement
+  if (shown) {
+    Object.assign(line, { id: shown.bar, className: `conn-bar ${shown.tone}` }).firstElementChild!.textContent = shown.wide
+    if (!line.isConnected) document.body.append(line)
+  } else line.remove()
+  dataset.network = shown?.tone ?? ''
+  const [wide, narrow] = networkNews().map(words => JSON.stringify(words))
+  style.setProperty('--network-news', wide ?? 'none')
+  style.setProperty('--network-news-narrow', narrow ?? 'none')
+  app.updateChatStatus()
+  // Not each message that is queued or sent.
+  const state = offline ? OFFLINE : link && LINK[link][0]
+  if (state && state !== heard && !app.inCall()) hear(outside.words(state))
+  heard = state
 }
 
 const VPN_BUSY_PHASES = ['measuring', 'connecting', 'switching']

@@ -78,7 +78,7 @@ test('without an answer the copy opens the app at once, and a late answer correc
   expect(S).toMatchObject({ me: { id: 5 }, bootOffline: true })
   // A slow server is no missing network; a silent one is.
   expect(document.querySelector('#offBar')).toBeNull()
-  await vi.advanceTimersByTimeAsync(4000)
+  await vi.advanceTimersByTimeAsync(5000)
   expect(document.querySelector('#offBar')!.textContent).toBe('📴 بدون اینترنت')
 
   answer(Response.json({ ...CONFIG, client_build: '2.0.4', hidden_sections: ['store'] }))

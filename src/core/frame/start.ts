@@ -4,12 +4,12 @@ import { app } from '../app'
 import { appRoot } from '../dom'
 import { html, nodes } from '../markup'
 import { sayWhySignedOut } from '../net/ended-session'
-import { isOffline, onNet } from '../net/status'
+import { isOffline } from '../net/status'
 import { once } from '../once'
 import { S, signedIn } from '../state'
 import { startAvatarDecorator } from '../ui/avatar'
 import { initBackButton } from './back'
-import { renderOfflineBar } from './bars'
+import { followNet, renderOfflineBar } from './bars'
 import { enterShopArea, renderNav } from './dock'
 import { wireDockHiding } from './keyboard'
 import { closeTopLayer } from './layers'
@@ -26,7 +26,7 @@ export function startApp(): void {
   // Before any chat is drawn: a secret chat's messages never go the ordinary way.
   inBackground('secret chats', app.loadSecretChats())
   tell('onStart')
-  once('offline strip', () => onNet(offline => void renderOfflineBar(offline)))
+  once('offline strip', followNet)
   void renderOfflineBar(isOffline())
   inBackground('lasting storage', navigator.storage?.persist?.())
   app.connectSocket()
