@@ -24,11 +24,11 @@ function tooBig(c: Context): never {
   throw new Refusal('حجمِ درخواست بیش از حد مجاز است', 413)
 }
 /** What comes in keeps everybody else waiting while it is taken apart. Larger files come in parts; staff send many pictures at once. */
-const [words, files, manyFiles] = [2, 16, 64].map(most => bodyLimit({ maxSize: most * MIB, onError: tooBig })) as [Limit, Limit, Limit]
+const upTo = (most: number): MiddlewareHandler => bodyLimit({ maxSize: most * MIB, onError: tooBig })
+const words = upTo(2), files = upTo(16), manyFiles = upTo(64)
+/** Bytes. Who isn't signed in has nothing long to say. */
 const MOST_OF_GUESTS = 50_000
-
-type Limit = MiddlewareHandler<Web>
-const limits: Limit = (c, next) => {
+const limits: MiddlewareHandler<Web> = (c, next) => {
   // Address books bring their photos along. They are read as they come, and a phone may send its own without being signed in.
   const isBook = c.req.path.startsWith('/api/contacts/vcf')
   const limit = isBook || c.req.path.startsWith('/api/admin/') ? manyFiles : c.req.header('Content-Type')?.startsWith('multipart/') ? files : words
