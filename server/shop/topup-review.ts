@@ -57,7 +57,7 @@ api.get('/admin/topups', c => {
   return c.json({
     topups: (status === 'pending' ? found : found.slice(0, MOST_REVIEWED)).map(topup => {
       const { username, display_name } = accountOf(topup.user_id) ?? {}
-      return { ...topup, username, display_name }
+      return { ...topup, username, display_name, closed: isOfClosed(topup) }
     }),
     autoapprove: { on: isOn('receipt_autoapprove'), min: settingOf('receipt_autoapprove_min'), max: settingOf('receipt_autoapprove_max') },
   })

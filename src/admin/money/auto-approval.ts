@@ -29,7 +29,7 @@ const typed = (): AutoApproval => ({ on: admSwOn('aaOn'), min: Math.floor(admNum
 /** Receipts that wait already are credited within a minute, and for good. */
 function sureOf({ receipt_autoapprove: on, receipt_autoapprove_min: min, receipt_autoapprove_max: max }: ServerSettings, waiting: readonly AdminTopup[]): boolean | Promise<boolean> {
   const before = serverNow() - Number(min) * 60, most = Number(max) || Infinity
-  const due = waiting.filter(({ receipt_path, created_at, amount }) => receipt_path && created_at <= before && amount <= most)
+  const due = waiting.filter(({ receipt_path, created_at, amount, closed }) => receipt_path && !closed && created_at <= before && amount <= most)
   return on !== '1' || !due.length || admDanger({
     title: `${faNum(due.length)} رسید ندیده تأیید شود؟`, ok: 'تأیید شوند',
     body: `با این تنظیم، ${faNum(due.length)} رسیدی که الان منتظر است تا یک دقیقهٔ دیگر خودکار تأیید می‌شود: جمعاً ${admFaGroup(due.reduce((sum, { amount }) => sum + amount, 0))} تومان به کیف‌پولِ مشتری‌ها می‌رود و برنمی‌گردد.`,

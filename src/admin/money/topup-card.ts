@@ -35,9 +35,9 @@ export function topupCard(topup: AdminTopup, status: TopupStatus, auto: AutoAppr
       reviewer && html`<span>${status === 'rejected' ? '✕ رد' : '✔ تأیید'} توسطِ <bdi>${reviewer}</bdi></span>`,
       !!reviewed && html`<span class="muted">بررسی: ${admAgo(reviewed)}</span>`,
       !receipt && !byCoin(topup) && html`<span class="muted">بدونِ عکسِ رسید</span>`,
-      isPending && auto.on && receipt && html`<span class="adm-due warn" data-due="${due}">${admAaText(due)}</span>`,
+      isPending && auto.on && receipt && !topup.closed && html`<span class="adm-due warn" data-due="${due}">${admAaText(due)}</span>`,
     ],
     media: !!receipt && html`<button type="button" class="adm-receipt" data-receipt="${receipt}" aria-label="دیدنِ رسید" title="دیدنِ رسید"><img src="${admSrv(receipt)}" alt="" loading="lazy">${I.search}</button>`,
-    ...isPending && { actions: html`<button type="button" class="button soft" data-approve>تأیید و شارژ</button><button type="button" class="button no" data-reject>رد</button>` },
+    ...isPending && { actions: html`${!topup.closed && html`<button type="button" class="button soft" data-approve>تأیید و شارژ</button>`}<button type="button" class="button no" data-reject>رد</button>` },
   })
 }

@@ -10,6 +10,8 @@ export interface AdminTopup {
   user_id: number
   username?: string
   display_name?: string
+  /** The account is gone: nobody would get the money. */
+  closed?: boolean
   /** Toman. */
   amount: number
   /** The exact sum that the customer was told to transfer. */

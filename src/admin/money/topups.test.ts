@@ -104,11 +104,13 @@ test('a refusal needs a reason; when another was first, nobody reads “rejected
 })
 
 test('a card says what the statement is searched for, and when the server decides', async () => {
-  await open([topup(1, { created_at: NOW - 14 * 60 }), topup(2, { receipt_path: undefined, pay_rial: undefined }), topup(3, { method: 'crypto', crypto_cur: 'TON', txid: '0xabc', receipt_path: undefined })])
+  await open([topup(1, { created_at: NOW - 14 * 60 }), topup(2, { receipt_path: undefined, pay_rial: undefined }), topup(3, { method: 'crypto', crypto_cur: 'TON', txid: '0xabc', receipt_path: undefined }), topup(4, { closed: true })])
   expect(card(1)!.querySelector('[data-adm-copy]')!.getAttribute('data-adm-copy')).toBe('500123')
   expect(card(1)!.textContent).toContain('⏳ تأییدِ خودکار همین حالا')
   expect([card(2)!.textContent!.includes('۰ ریال'), card(2)!.querySelector('[data-adm-copy]'), card(2)!.textContent!.includes('بدونِ عکسِ رسید'), card(2)!.querySelector('[data-due]')]).toEqual([true, null, true, null])
   expect([card(3)!.textContent!.includes('₮ رمزارز · TON'), card(3)!.textContent!.includes('بدونِ عکسِ رسید')]).toEqual([true, false])
+  // Nobody would get the money, so nobody can approve it.
+  expect(['[data-due]', '[data-approve]', '[data-reject]'].map(one => !!card(4)!.querySelector(one))).toEqual([false, false, true])
   expect(admAaText(NOW + 61)).toBe('⏳ تأییدِ خودکار تا حدود ۲ دقیقهٔ دیگر')
   $('img', card(1)!)!.dispatchEvent(new Event('error'))
   expect($('.adm-receipt', card(1)!)!.textContent).toBe('عکس باز نشد')
@@ -143,9 +145,9 @@ test('automatic approval: an empty time is the usual one, the closed head says w
   await tap('[data-save-auto]')
   expect([$('#aaFold summary > span')!.textContent, $('#aaFold summary > .on')]).toEqual(['خاموش', null])
 
-  // Without a receipt, or too young, they wait on.
+  // Without a receipt, too young, or of an account that is closed, they wait on.
   const old = { created_at: NOW - 15 * 60 }
-  topups.push(topup(1, old), topup(2, { ...old, amount: 8_007_000 }), topup(3, { ...old, receipt_path: undefined }), topup(4))
+  topups.push(topup(1, old), topup(2, { ...old, amount: 8_007_000 }), topup(3, { ...old, receipt_path: undefined }), topup(4), topup(5, { ...old, closed: true }))
   for (const yes of [false, true]) {
     if (!yes) await tap('#aaOn')
     await tap('[data-save-auto]')
