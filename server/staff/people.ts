@@ -126,9 +126,7 @@ api.post('/admin/users/:id/reseller', async c => {
   const before: Terms = { discount: person.reseller_discount, parent_id: person.parent_id }
   const same = (one: Terms, other: Terms): boolean => one.discount === other.discount && one.parent_id === other.parent_id
   if (same(before, now)) return done(c)
-  if (from && !same(before, from)) {
-    throw new Refusal('مدیرِ دیگری همین حالا این تنظیم را عوض کرد — برگرد و دوباره باز کن', 409, { now: { reseller_discount: before.discount ?? null, parent_id: before.parent_id ?? null } })
-  }
+  if (from && !same(before, from)) throw new Refusal('مدیرِ دیگری همین حالا این تنظیم را عوض کرد — برگرد و دوباره باز کن', 409)
   if (now.parent_id) checkParent(person, accountOf(now.parent_id))
   Object.assign(person, { reseller_discount: now.discount, parent_id: now.parent_id })
   refresh(person)

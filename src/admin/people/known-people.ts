@@ -1,5 +1,6 @@
 // What stands on screen learns what a deed has changed, or what was just read: the lists of people, and the file of the one it concerns.
 import { $ } from '../../core/dom'
+import { api } from '../../core/net/api'
 import { S } from '../../core/state'
 import { admRenew, openSheet } from '../kit'
 import type { AdminUserEntry } from '../types'
@@ -16,8 +17,14 @@ export function admPatchUser(id: number, given: Partial<AdminUserEntry>): void {
   redraw()
 }
 
-/** Their file was read: their row says the same. */
-export function learnUser({ user, online, limits, client = {}, push: { fcm = 0, web = 0 } = {} }: AdminUserDetail): void {
+/** Reads somebody's file; their row says the same from then on. */
+export async function readPerson(id: number): Promise<AdminUserDetail> {
+  const detail = await api<AdminUserDetail>(`/admin/users/${id}/detail`)
+  learnUser(detail)
+  return detail
+}
+
+function learnUser({ user, online, limits, client = {}, push: { fcm = 0, web = 0 } = {} }: AdminUserDetail): void {
   const { id, display_name, username, avatar, phone, role, status } = user, { kind = '', version = '', notif = '', net = '' } = client
   admPatchUser(id, {
     display_name, username, avatar, phone, role, status: status as AdminUserEntry['status'], online, kind, version, notif: notif as AdminUserEntry['notif'], net, has_push: fcm + web > 0,

@@ -3,8 +3,9 @@ import { $$ } from '../../core/dom'
 import { html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 import { SET_IC } from '../../core/ui/icons'
-import { admBack, admName, admOpen, admSheet } from '../kit'
+import { admBack, admLoad, admName, admOpen } from '../kit'
 import { admUserBan, changeRole, deleteAccount, signOutEverywhere } from './account-deeds'
+import { readPerson } from './known-people'
 import { admResetPassSheet } from './password-sheet'
 import type { Person } from './records'
 import { resellerConfigSheet } from './reseller-sheet'
@@ -31,12 +32,12 @@ function rowsFor(user: Person): (Row | false)[] {
 
 const button = ({ title, line, sign, danger }: Row): Markup => html`<button type="button" class="row ${danger && 'danger'}">${sign}<span class="row-body"><span class="row-title">${title}</span><span class="row-line">${line}</span></span>${SET_IC.chev}</button>`
 
-export function adminUserMenu(user?: Person): void {
-  if (!user) return
-  const rows = rowsFor(user).filter(row => !!row), grave = rows.filter(({ danger }) => danger), plain = rows.filter(({ danger }) => !danger)
-  admSheet({
-    title: `بیشتر — ${admName(user)}`, guard: false, reopen: () => adminUserMenu(user),
-    body: html`<div class="rows adm-more">${plain.map(button)}</div>${grave.length > 0 && html`<div class="rows adm-more">${grave.map(button)}</div>`}`,
-    onMount: panel => $$<HTMLButtonElement>('.adm-more > .row', panel).forEach((element, at) => { element.onclick = () => void [...plain, ...grave][at]!.act(element) }),
-  })
+export function adminUserMenu(user: Person): unknown {
+  return admLoad(`بیشتر — ${admName(user)}`, async () => (await readPerson(user.id)).user, now => {
+    const rows = rowsFor(now).filter(row => !!row), grave = rows.filter(({ danger }) => danger), plain = rows.filter(({ danger }) => !danger)
+    return {
+      guard: false, body: html`<div class="rows adm-more">${plain.map(button)}</div>${grave.length > 0 && html`<div class="rows adm-more">${grave.map(button)}</div>`}`,
+      onMount: panel => $$<HTMLButtonElement>('.adm-more > .row', panel).forEach((element, at) => { element.onclick = () => void [...plain, ...grave][at]!.act(element) }),
+    }
+  }, { read: { data: user } })
 }

@@ -48,8 +48,18 @@ test.each([
   expect($$('.adm-more .row-title').map(({ textContent }) => textContent).join('، ')).toBe(rows)
 })
 
+test('after a lost answer the menu offers what fits the account now', async () => {
+  server['/admin/users/7/status'] = late
+  server['/admin/users/7/detail'] = detail({ status: 'banned' })
+  adminUserMenu(SARA)
+  $$('.adm-more .row')[3]!.click()
+  await settle()
+  expect([$('.adm-more')!.textContent!.includes('رفع مسدودی'), said()]).toEqual([true, expect.stringContaining('وضعیت را بررسی کن')])
+})
+
 test('a wallet sheet keeps its name for the request until it has landed, and sends nothing without a yes', async () => {
   server['/admin/users/7/wallet'] = late
+  server['/admin/users/7/detail'] = detail({ wallet_balance: 6000 })
   adminWalletSheet(SARA)
   await save()
   expect([trouble(), $('.ui-confirm')]).toEqual(['انجام نشد: مبلغ را بنویس', null])
@@ -59,7 +69,7 @@ test('a wallet sheet keeps its name for the request until it has landed, and sen
   expect([await reply(false), sent]).toEqual(['۵٬۰۰۰ تومان از کیف‌پول سارا کم شود؟', []])
   await save()
   await reply(true)
-  expect(trouble()).toMatch(/^سرور دیر جواب داد/)
+  expect([trouble(), $('.adm-note')!.textContent]).toEqual([expect.stringMatching(/^سرور دیر جواب داد/), expect.stringContaining('۶,۰۰۰')])
   server['/admin/users/7/wallet'] = { balance: 0, duplicate: true }
   await save()
   await reply(true)

@@ -1,7 +1,7 @@
 // A reseller's own terms: their share, and who stands above them.
 import { $ } from '../../core/dom'
 import { html } from '../../core/markup'
-import { api, ApiError } from '../../core/net/api'
+import { api } from '../../core/net/api'
 import { S } from '../../core/state'
 import { admErr, admLoad, admName, admNum, admNumVal, admSave, admSelect } from '../kit'
 import type { AdminUserEntry } from '../types'
@@ -21,17 +21,11 @@ export function resellerConfigSheet(user: Person): unknown {
     foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`,
     onMount: panel => {
       const save = $<HTMLButtonElement>('.adm-primary', panel)!
-      save.onclick = () => void admSave(save, async () => {
+      save.onclick = () => void admSave(save, () => {
         const share = admNumVal('arDisc')
         if (share !== null && share > 100) throw admErr('تخفیف حداکثر ۱۰۰ درصد است')
         const terms = { discount: share === null ? '' : String(Math.floor(share)), parent_id: $<HTMLSelectElement>('#arParent', panel)!.value }
-        // The menu beneath works from this record.
-        const learn = (now: Partial<Person>): unknown => Object.assign(user, now)
-        try { await api(`/admin/users/${user.id}/reseller`, { method: 'POST', body: { ...terms, from } }) } catch (failure) {
-          if (failure instanceof ApiError && failure.data.now) learn(failure.data.now)
-          throw failure
-        }
-        learn({ reseller_discount: share, parent_id: Number(terms.parent_id) || null })
+        return api(`/admin/users/${user.id}/reseller`, { method: 'POST', body: { ...terms, from } })
       }, { ok: 'تنظیمِ نماینده ذخیره شد ✅' })
     },
   }), { reopen: () => resellerConfigSheet(user) })

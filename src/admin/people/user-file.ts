@@ -2,14 +2,13 @@
 import { $ } from '../../core/dom'
 import { faMoney, faNum, fmtFullDate, listTime } from '../../core/format'
 import { fill, html, type Markup } from '../../core/markup'
-import { api } from '../../core/net/api'
 import { S } from '../../core/state'
 import { avatarHtml } from '../../core/ui/avatar'
 import { I, icon } from '../../core/ui/icons'
 import { ADM, admCopyBtn, admLoad, admName, admOpen, admSeg, openTool, type AdminSheetSpec } from '../kit'
 import { adminUserActivity } from '../registry/activity-tab'
 import { admUserBan } from './account-deeds'
-import { learnUser, refreshFile } from './known-people'
+import { readPerson, refreshFile } from './known-people'
 import { adminUserMenu } from './more-menu'
 import type { AdminUserDetail, Person } from './records'
 import { admMessageSheet } from './message-sheet'
@@ -23,9 +22,8 @@ const STATUS: Record<string, [label: string, tone: string] | undefined> = { acti
 export function adminUserSheet(user: { id?: number } | undefined): unknown {
   const id = Number(user?.id)
   if (!(id > 0)) return undefined
-  return admLoad('پروندهٔ کاربر', () => api<AdminUserDetail>(`/admin/users/${id}/detail`), (detail, overlay) => {
+  return admLoad('پروندهٔ کاربر', () => readPerson(id), (detail, overlay) => {
     overlay.dataset.uid = String(id)
-    learnUser(detail)
     return admUserView(detail)
   }, { reopen: () => adminUserSheet({ id }) })
 }

@@ -4,17 +4,16 @@ import { fmtToman } from '../../core/format'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { uiConfirm } from '../../core/ui/questions'
-import { admErr, admFaGroup, admField, admMoney, admMoneyVal, admName, admSave, admSeg, admSegVal, admSheet } from '../kit'
-import { refreshFile } from './known-people'
+import { admErr, admFaGroup, admField, admLoad, admMoney, admMoneyVal, admName, admSave, admSeg, admSegVal } from '../kit'
+import { readPerson, refreshFile } from './known-people'
 import type { Person } from './records'
 import { landOnce } from './request-keys'
 
-export function adminWalletSheet(user: Person): void {
+export function adminWalletSheet(user: Person): unknown {
   const name = admName(user)
-  admSheet({
-    title: `کیف‌پولِ ${name}`, reopen: () => adminWalletSheet(user),
-    body: html`${user.wallet_balance !== undefined && html`<p class="adm-note">موجودیِ فعلی: <b>${fmtToman(user.wallet_balance)}</b></p>`}<section class="card adm-form">${
-      admSeg('awDir', [['in', '➕ شارژ'], ['out', '➖ کسر']], 'in', { noguard: true })}${admMoney('awAmt', 0, { label: 'مبلغ' })}${admField('awNote', 'توضیح (اختیاری)', '', { ph: 'بابتِ…', max: 120, attrs: html`dir="auto"` })}</section>`,
+  return admLoad(`کیف‌پولِ ${name}`, async () => (await readPerson(user.id)).user, ({ wallet_balance: balance }) => ({
+    body: html`${balance !== undefined && html`<p class="adm-note">موجودیِ فعلی: <b>${fmtToman(balance)}</b></p>`}<section class="card adm-form">${
+      admSeg('awDir', [['in', '➕ شارژ'], ['out', '➖ کسر']], 'in')}${admMoney('awAmt', 0, { label: 'مبلغ' })}${admField('awNote', 'توضیح (اختیاری)', '', { ph: 'بابتِ…', max: 120, attrs: html`dir="auto"` })}</section>`,
     foot: html`<button type="button" class="button main adm-primary">شارژِ کیف‌پول</button>`,
     onMount: panel => {
       const save = $<HTMLButtonElement>('.adm-primary', panel)!
@@ -29,5 +28,5 @@ export function adminWalletSheet(user: Person): void {
         return sure && landOnce(`wallet:${user.id}`, key => api<{ balance: number }>(`/admin/users/${user.id}/wallet`, { method: 'POST', body: { amount: out ? -amount : amount, note, key } }), 'aw')
       }, { busy: 'در حال اعمال…', fail: 'انجام نشد', ok: ({ balance, duplicate }) => `${duplicate ? 'همان بارِ قبل انجام شده بود — چیزی جابه‌جا نشد.' : 'انجام شد ✅'} موجودی: ${fmtToman(balance)}` }).then(done => { if (done) refreshFile(user.id) })
     },
-  })
+  }), { read: { data: user } })
 }
