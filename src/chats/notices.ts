@@ -15,7 +15,7 @@ export function notify(message: Message): void {
   // Calls have notices of their own.
   if (message.type === 'call' || isChatMuted(message.chat_id)) return
   const words = previewText(message)
-  systemNotice(noticeTitle(message), isQuoted(message) ? words : outside.words(words), `chat-${message.chat_id}`, () => app.openChat(message.chat_id))
+  systemNotice(outside.name(noticeTitle(message)), isQuoted(message) ? words : outside.words(words), `chat-${message.chat_id}`, () => app.openChat(message.chat_id))
 }
 
 /** Tells that somebody has named the user, even in a muted chat; not while they look at that chat. */

@@ -21,6 +21,7 @@ test.each([
   ['a line of parts, one of them a name', 'نت ملی · khaneh · 2 روز مانده', 'National · khaneh · 2 days left'],
   ['a notice without its sign', 'لینکِ دعوت کپی شد', 'Invite link copied'],
   ['a notice whose sign stood in the middle', 'کپی شد  — حالا جایی امن نگهش دار', 'Copied — now keep it somewhere safe'],
+  ['a sign before words that have none', '🔥 یک بار دیده می‌شود، بعد پاک', '🔥 Viewed once, then gone'],
   ['the way of a path', '←', '→'],
   ['words that nobody has translated', 'ذخیره کنید لطفاً', undefined],
 ])('%s', (_, persian, expected) => expect(english(persian)).toBe(expected))

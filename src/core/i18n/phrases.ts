@@ -8,8 +8,8 @@ import { foldDigits } from '../text'
 interface Pattern { persian: string; english: string; /** Its longest piece: what lacks it can't fit. */ sign: string; shape?: RegExp }
 
 const HOLE = /\{(\d)([#=]?)\}/
-/** What parts of a text stand between, from the widest on. */
-const BETWEEN = [/(\n)/, /((?:^|\s)·(?:\s|$))/, /((?:^|\s)—(?:\s|$))/, /(، )/, /(: )/]
+/** What parts of a text stand between, from the widest on, or after. */
+const BETWEEN = [/^(\p{Extended_Pictographic}\uFE0F? )/u, /(\n)/, /((?:^|\s)·(?:\s|$))/, /((?:^|\s)—(?:\s|$))/, /(، )/, /(: )/]
 const PERSIAN = /[\u0620-\u064A\u067E-\u06D3]/
 const SIGN = /^\p{Extended_Pictographic}\uFE0F? | \p{Extended_Pictographic}\uFE0F?$| ✅/u
 const NUMBER = '[+−-]?[\\d۰-۹.,٬٫:/]+'

@@ -26,10 +26,10 @@ test('the app\'s words turn English, now and later; what people wrote and what t
   expect([icon.querySelector('bdi'), icon.firstElementChild!.tagName.toLowerCase()]).toEqual([name, 'svg'])
 
   const steps = document.createElement('ul')
-  steps.append(nodes(html`<li><b>منوی مرورگر (⋮)</b> را باز کن.</li><li><b>پشتیبانی:</b> سلام سارا</li>`))
+  steps.append(nodes(html`<li><b>منوی مرورگر (⋮)</b> را باز کن.</li><li><b>پشتیبانی:</b> سلام «سارا»</li>`))
   document.body.append(steps)
   await vi.waitFor(() => expect(steps.textContent).not.toContain('پشتیبانی'))
-  expect([...steps.children].map(row => [row.textContent, row.querySelector('b')!.textContent])).toEqual([['Open the browser menu (⋮).', 'browser menu (⋮)'], ['Support: سلام سارا', 'Support:']])
+  expect([...steps.children].map(row => [row.textContent, row.querySelector('b')!.textContent])).toEqual([['Open the browser menu (⋮).', 'browser menu (⋮)'], ['Support: سلام «سارا»', 'Support:']])
 
   const button = later.querySelector('button')!
   expect(button.ariaLabel ?? button.getAttribute('aria-label')).toBe('Close')

@@ -21,6 +21,7 @@ export async function applyLanguage(): Promise<void> {
     const english = phrases?.trPhrase(text)
     return english === undefined ? text : text.replace(text.trim(), () => english)
   }
+  outside.name = text => phrases?.isGivenName(text) ? outside.words(text) : text
   const fresh = bringEnglish(address).then(learn, reason => console.warn('[english]', reason))
   const held = await heldEnglish()
   if (held) phrases ??= held
@@ -74,12 +75,14 @@ function sentence(first: Text | Element): boolean {
   const run: (Text | Element)[] = []
   for (let part: Node | null = first; isPart(part); part = part.nextSibling) run.push(part)
   const own = run.filter(part => part instanceof Text && part.data.trim()) as Text[], persian = run.map(part => part.textContent).join('')
-  let rest = own.length < run.length && own[0] && speaker(own[0]) === 'yes' ? phrases?.trPhrase(persian)?.replace(/[\u2068\u2069]/g, '') : undefined
-  // Where one piece has no English, each stands for itself.
-  if (rest === undefined || own.some(({ data }) => /[\u0620-\u06D3]/.test(data) && rest!.includes(data.trim()))) return false
-  const said = run.filter(part => part instanceof Element).map(part => ({ part, words: rest!.includes(part.textContent) || !part.matches('b') ? part.textContent : outside.words(part.textContent) }))
+  const english = own.length < run.length && own[0] && speaker(own[0]) === 'yes' ? phrases?.trPhrase(persian) : undefined
+  const elements = run.filter(part => part instanceof Element)
+  // Where one piece has no English, each stands for itself. Names are set apart, or have an element.
+  if (!english || /[\u0620-\u06D3]/.test(elements.reduce((left, { textContent }) => left.replace(textContent, ''), english.replace(/\u2068[^\u2069]*\u2069/g, '')))) return false
+  let rest = english.replace(/[\u2068\u2069]/g, '')
+  const said = elements.map(part => ({ part, words: rest.includes(part.textContent) || !part.matches('b') ? part.textContent : outside.words(part.textContent) }))
   const parts: (string | Element)[] = [/^\s*/.exec(persian)![0]]
-  for (const { part, words } of said.sort((one, other) => rest!.indexOf(one.words) - rest!.indexOf(other.words))) {
+  for (const { part, words } of said.sort((one, other) => rest.indexOf(one.words) - rest.indexOf(other.words))) {
     const at = rest.indexOf(words)
     if (at >= 0) {
       parts.push(rest.slice(0, at), part)

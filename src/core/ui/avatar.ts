@@ -1,4 +1,5 @@
 import { $$ } from '../dom'
+import { outside } from '../i18n/lang'
 import { html, type Markup } from '../markup'
 import { once } from '../once'
 import { safeMedia } from '../safe'
@@ -17,7 +18,7 @@ export function avaHash(text?: string | null): number {
 
 /** The first letter of a name on its colour, under the photo if there is one. `data-ava` says that it has its colour. */
 export function avatarHtml({ title, avatar }: { title?: string | null; avatar?: string | null }, online = false): Markup {
-  const [letter = '؟'] = (title ?? '').trim()
+  const [letter = '؟'] = outside.name((title ?? '').trim())
   const photo = safeMedia(avatar)
   return html`<span class="avatar" data-ava="1" style="background: ${AVA_GRADS[avaHash(title)]}"><span aria-hidden="true">${letter}</span>${
     photo && html`<img src="${photo}" alt="" loading="lazy" decoding="async">`}${online && html`<i class="online"></i>`}</span>`
