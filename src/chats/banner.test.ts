@@ -42,6 +42,25 @@ test('it goes by itself, and a tap opens the chat', () => {
   expect([shows(), openChat.mock.calls]).toEqual([false, [[3]]])
 })
 
+test('one message after the other doesn\'t keep it, who wrote in a group is named, and under a finger it stays what it is', () => {
+  S.chats = [{ id: 3, type: 'group', title: 'دوستان' }, { id: 4, type: 'private', title: 'مینا' }]
+  const say = (text: string, chat_id = 3): void => inAppNotify({ ...message, text, chat_id, sender_name: 'رضا' })
+  for (let second = 0; second < 4; second++) {
+    say(String(second))
+    vi.advanceTimersByTime(1000)
+  }
+  expect([shows(), banner().textContent]).toEqual([true, 'ددوستانرضا: 3'])
+  vi.advanceTimersByTime(500)
+  expect(shows()).toBe(false)
+
+  say('بیا', 4)
+  banner().dispatchEvent(new PointerEvent('pointerdown'))
+  say('کجایی؟')
+  banner().dispatchEvent(new PointerEvent('pointerup'))
+  banner().click()
+  expect(openChat).toHaveBeenCalledWith(4)
+})
+
 test.each([[64, 0, true], [-65, 0, false], [5, 40, true]])('a drag by %i and %i pixels: it stays %s, and nothing opens', (across, down, stays) => {
   inAppNotify(message)
   drag(across, down)

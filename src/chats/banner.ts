@@ -13,6 +13,7 @@ import { wordsLine } from '../core/ui/words-line'
 const SHOWN_MS = 4500, LOOKED_AT_MS = 3500, LEAVING_MS = 260
 /** In pixels: where a touch becomes a drag to the side, and where letting go throws the banner out. */
 const SIDEWAYS = 6, FAR = 64
+const BELOW_HEAD = 6
 /** A tapping finger moves less than this. */
 const STILL = 8
 
@@ -24,20 +25,32 @@ export function noticeTitle({ chat_id, sender_name }: Message): string {
   return S.chats.find(chat => chat.id === chat_id)?.title || sender_name || outside.words('پیام جدید')
 }
 
-/** What a notice says of the message: in a group also who wrote. */
+/** Who wrote, where the chat's name doesn't tell. */
+const author = ({ chat_id, sender_name }: Message): string | undefined => S.chats.find(chat => chat.id === chat_id)?.type === 'group' ? sender_name : undefined
+const line = (message: Message): string => isQuoted(message) ? previewText(message) : outside.words(previewText(message))
+
+/** What a notice says of the message. */
 export function noticeWords(message: Message): string {
-  const { chat_id: id, sender_name: name } = message, words = isQuoted(message) ? previewText(message) : outside.words(previewText(message))
-  return name && S.chats.find(chat => chat.id === id)?.type === 'group' ? `${name}: ${words}` : words
+  const name = author(message)
+  return name ? `${name}: ${line(message)}` : line(message)
 }
 
 export function inAppNotify(message: Message): void {
   // On a locked phone strangers would read the message, and in a call the banner would lie on the buttons.
   if (isChatMuted(message.chat_id) || $('#lockScreen') || app.callFront()) return
   const banner = $('#inAppNotif') ?? makeBanner()
-  const title = noticeTitle(message)
+  // Under a finger it stays what it is.
+  if (banner.classList.contains('held')) return
+  const title = noticeTitle(message), name = author(message)
   about = message
-  banner.replaceChildren(nodes(html`${avatarHtml({ title })}<span class="row-body"><bdi class="row-title one-line">${title}</bdi><span class="row-line first-words" dir="auto" translate="${isQuoted(message) ? 'no' : 'yes'}">${wordsLine(previewText(message))}</span></span>`))
+  banner.replaceChildren(nodes(html`${avatarHtml({ title })}<span class="row-body"><bdi class="row-title one-line">${title}</bdi><span class="row-line first-words" dir="auto" translate="no">${
+    name && html`<b><bdi>${name}</bdi>:</b> `}${wordsLine(line(message))}</span></span>`))
   place(banner)
+  // One message after the other would keep it there for ever.
+  if (hideTimer && banner.classList.contains('show')) return
+  // The way back and the call buttons stay free.
+  const head = $('#chatView.open > .chat-head, .is-inner')?.getBoundingClientRect().bottom ?? 0
+  banner.style.top = head > 0 ? `${head + BELOW_HEAD}px` : ''
   banner.classList.add('show')
   hideIn(SHOWN_MS)
 }
@@ -45,10 +58,18 @@ export function inAppNotify(message: Message): void {
 /** Hides the banner once its chat is open, whichever way the user went there. */
 export function dropNotice(chatId: number): void { if (about?.chat_id === chatId) hide() }
 
-function hide(): void { $('#inAppNotif')?.classList.remove('show') }
+function hide(): void {
+  stay()
+  $('#inAppNotif')?.classList.remove('show')
+}
+
+function stay(): void {
+  clearTimeout(hideTimer)
+  hideTimer = undefined
+}
 
 function hideIn(ms: number): void {
-  clearTimeout(hideTimer)
+  stay()
   hideTimer = setTimeout(hide, ms)
 }
 
@@ -64,7 +85,8 @@ function makeBanner(): HTMLElement {
     sideways = false
     tap = true
     banner.setPointerCapture(event.pointerId)
-    clearTimeout(hideTimer)
+    banner.classList.add('held')
+    stay()
     place(banner, '', '', 'none')
   }
   banner.onpointermove = ({ clientX, clientY }) => {
@@ -77,6 +99,7 @@ function makeBanner(): HTMLElement {
   const released = ({ clientX, type }: PointerEvent): void => {
     const across = clientX - (from?.x ?? clientX)
     from = undefined
+    banner.classList.remove('held')
     if (sideways && Math.abs(across) > FAR && type === 'pointerup') return throwOut(banner, Math.sign(across))
     place(banner, '', '', 'transform .2s')
     hideIn(LOOKED_AT_MS)
@@ -86,7 +109,6 @@ function makeBanner(): HTMLElement {
   // Not in `released`: the Enter key clicks without any pointer.
   banner.onclick = () => {
     if (!tap) return void (tap = true)
-    clearTimeout(hideTimer)
     hide()
     void app.openChat(about!.chat_id)
   }

@@ -124,6 +124,16 @@ test.each<[string, object, string, boolean]>([
   expect($('#chatChips')!.hidden).toBe(!chips)
 })
 
+test('while somebody searches the stories and the filters fold away, but for one that was chosen', () => {
+  const folded = (words: string): unknown[] => {
+    search(words)
+    return ['#storiesBar', '#chatChips'].map(place => $(place)!.hidden)
+  }
+  expect([folded('چ'), folded('')]).toEqual([[true, true], [false, false]])
+  $('[data-filter="groups"]')!.click()
+  expect(folded('چ')).toEqual([true, false])
+})
+
 test('the search asks the server from two letters on, and merges what this device has opened', async () => {
   vi.useFakeTimers()
   const asked: string[] = []

@@ -37,7 +37,9 @@ export function renderChatList(): void {
   draw($('#chatsBelow')!, below)
   draw($('#chatsAge')!, S.chatsAt ? staleChip(S.chatsAt) : NOTHING)
   drawArchiveCount()
-  $('#chatChips')!.hidden = below === FIRST_RUN
+  // Between the field and the keyboard there is room for little else than what was found. A chosen filter holds for that, too.
+  $('#storiesBar')!.hidden = !!query
+  $('#chatChips')!.hidden = below === FIRST_RUN || (!!query && S.chatFilter === 'all')
 }
 
 /** Writes into the chat's record in the list and into the open chat's own, then redraws its row. */

@@ -9,6 +9,7 @@ import { stopTyping } from './people'
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { renderOfflineBar } from '../../core/frame/bars'
+import { outside } from '../../core/i18n/lang'
 import { isOffline } from '../../core/net/status'
 import { Sound } from '../../core/sound/sound'
 import { S } from '../../core/state'
@@ -36,7 +37,7 @@ export async function newMessage({ message }: { message: Message }): Promise<voi
   if (news && words._dec && type === 'group' && mentionsMe(words.text)) showMention(chatId, words.sender_name, id)
   await drawn
   // Not for strangers in front of a locked phone, nor over somebody's voice.
-  if (news && !document.hidden && !isChatMuted(chatId) && !$('#lockScreen') && !app.inCall()) hear(`${noticeTitle(words)}، ${noticeWords(words)}`)
+  if (news && !document.hidden && !isChatMuted(chatId) && !$('#lockScreen') && !app.inCall()) hear(`${outside.name(noticeTitle(words))}، ${noticeWords(words)}`)
   // Only now: while the message was being opened, another chat may have been.
   if (S.activeChat?.id === chatId) {
     app.updateChatStatus()
