@@ -44,10 +44,11 @@ export function overOthers<T extends object>(first: T, names: Partial<Record<key
     async save(touched, now, send) {
       const laid = lay(touched, now), sheet = openSheet()
       sent.push(changesOf(now, laid))
+      let mayLand = false
       try { return await send(laid) } catch (failure) {
-        if (sheet) sheet._sent = outcomeOpen(failure)
+        mayLand = outcomeOpen(failure)
         throw failure
-      }
+      } finally { if (sheet) sheet._sent = mayLand }
     },
   }
 }

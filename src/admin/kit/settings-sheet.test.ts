@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { $, $$ } from '../../core/dom'
 import { html } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
-import { admB, admField, admSave, admSwitch, settingsSheet, type ServerSettings } from '.'
+import { admB, admField, admRenew, admSave, admSwitch, settingsSheet, type ServerSettings } from '.'
 import { save, settle, type } from './kit.fixture'
 
 vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
@@ -82,6 +82,20 @@ test('whether a save without an answer has landed, the settings themselves tell;
   loses = undefined
   type('#words', 'ب')
   expect([await save(), held.words]).toEqual(['saved', 'ب'])
+})
+
+test('a save that lands after a lost one lets the form follow others again', async () => {
+  await open()
+  type('#words', 'ب')
+  loses = 'request'
+  for (let time = 0; time < 2; time++) {
+    $('[data-try]')!.click()
+    await settle()
+    loses = undefined
+  }
+  held.words = 'از دیگری'
+  await admRenew()
+  expect($<HTMLInputElement>('#words')!.value).toBe('از دیگری')
 })
 
 test('of two who change the same value the second is told, once', async () => {
