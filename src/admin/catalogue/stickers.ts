@@ -84,9 +84,9 @@ export function adminStickersSheet(): Promise<unknown> {
     guard: false,
     body: html`<p class="adm-note">پکِ «پیش‌فرض» در پنلِ همه هست (هر کس بخواهد برش می‌دارد)؛ بقیه زیرِ «پک‌های پیشنهادی» می‌مانند. ترتیبِ این فهرست = ترتیبِ پنل.</p>
       ${packs.length ? html`<div class="rows" data-packs>${packs.map((pack, place) => packRow(pack, place, packs.length))}</div>` : html`<p class="adm-none">هنوز پکی نساخته‌ای</p>`}
-      ${admSec('پکِ تازه')}<section class="card adm-form" data-noguard data-err-scope>${admField('skName', 'نامِ پک', '', { max: 60, ph: 'مثلاً: گربه‌های بامزه' })}${
+      ${admSec('پکِ تازه')}<section class="card adm-form" data-err-scope>${admField('skName', 'نامِ پک', '', { max: 60, ph: 'مثلاً: گربه‌های بامزه' })}${
         admSeg('skKind', [['sticker', 'پکِ استیکر'], ['gif', 'مجموعهٔ گیف']], 'sticker')}<button type="button" class="button soft wide" data-make>${I.plus}ساختِ پک</button><p class="adm-err" role="alert" hidden></p></section>
-      ${admSec('وارد کردنِ پک از تلگرام', 'لینکِ پکِ استیکرِ تلگرام را بگذار؛ همهٔ استیکرهایش با رباتِ سرویس در یک پکِ تازه می‌آید، ویدیویی‌ها هم. متحرک‌های Lottie (‎.tgs) هنوز نه.')}<section class="card adm-form" data-noguard>${
+      ${admSec('وارد کردنِ پک از تلگرام', 'لینکِ پکِ استیکرِ تلگرام را بگذار؛ همهٔ استیکرهایش با رباتِ سرویس در یک پکِ تازه می‌آید، ویدیویی‌ها هم. متحرک‌های Lottie (‎.tgs) هنوز نه.')}<section class="card adm-form">${
         admField('skUrl', 'لینکِ پک', '', { ltr: true, max: 120, mode: 'url', ph: 'https://t.me/addstickers/…' })}<button type="button" class="button soft wide" data-bring>وارد کن</button><p id="skJob" class="adm-result" role="status" hidden></p></section>
       ${admSec('استیکرهای کاربران', 'روی هر استیکر بزن تا برای همه عمومی یا دوباره خصوصی شود.')}${users.length ? html`<div class="adm-pics">${users.map(({ id, username, file_path, shared }) =>
         html`<button type="button" data-own="${id}" aria-pressed="${String(shared)}" aria-label="استیکرِ @${username}"><img src="${admSrv(file_path)}" alt="" loading="lazy"><i>${shared ? '✓' : '+'}</i></button>`)}</div>` : html`<p class="adm-none">استیکری از کاربران نیست</p>`}`,

@@ -29,7 +29,7 @@ export function changedIn(overlay: KitOverlay): HTMLElement[] | undefined {
 export function noteForm(overlay: KitOverlay, form: Element = overlay): () => void {
   const snap = admDirtySnapshot(overlay.firstElementChild), fields = $$<HTMLInputElement | HTMLTextAreaElement>('input:not([type="file"]), textarea', form), words = fields.map(({ value }) => value)
   return () => {
-    overlay._snap = snap
+    if (form === overlay) overlay._snap = snap
     fields.forEach((field, at) => { field.defaultValue = words[at]! })
   }
 }

@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest'
 import { $, $$ } from '../../core/dom'
 import { html } from '../../core/markup'
 import { ApiError } from '../../core/net/api'
-import { admB, admField, admFold, admLoad, admRenew, admSave, admSwitch, openSheet, tellAdmin } from '.'
+import { admB, admField, admFold, admLoad, admRenew, admSave, admSeg, admSwitch, openSheet, tellAdmin } from '.'
 import { settle, type } from './kit.fixture'
 
 let on = true, reachable = true
@@ -39,11 +39,13 @@ test('after a lost answer the sheet shows what holds, and keeps what is typed an
   expect([link(), fold().open]).toEqual(['', true])
 })
 
-test('in a list of forms, saving one keeps what is typed in the others', async () => {
-  await open(false, html`<section data-err-scope><button type="button" data-other></button></section>`)
+test('in a list of forms, saving one keeps what is typed and chosen in the others; the list’s own switches show what holds', async () => {
+  await open(false, html`<section data-err-scope><button type="button" data-other></button></section><section data-err-scope>${admSeg('kind', [['sticker', ''], ['gif', '']], 'sticker')}</section>`)
   type('#link', 'vless://')
+  $('#kind [data-k="gif"]')!.click()
+  $('#state')!.click()
   await admSave($<HTMLButtonElement>('[data-other]'), () => true, { then: admRenew })
-  expect(link()).toBe('vless://')
+  expect([link(), $('#kind')!.dataset.v, admB('state')]).toEqual(['vless://', 'gif', '1'])
 })
 
 test('what can’t be read anew says that it may have passed, until it can', async () => {

@@ -14,8 +14,9 @@ const FIELDS = 'input:not([type="file"]), textarea, select', CHOICES = '.adm-sw,
 
 /** Puts what was typed, chosen and unfolded into the next drawing, and the keyboard where it was. Nothing when there is more in the form than can be put back: it stays as it is then. */
 export function carried(overlay: KitOverlay): ((next: KitOverlay) => void) | undefined {
+  const changed = changedIn(overlay)
   // The switches of a list aren't typed: they show what holds.
-  const chosen = overlay._guard ? changedIn(overlay) : []
+  const chosen = overlay._guard ? changed : changed?.filter(control => control.matches('.adm-seg, .adm-pick, select[id]')) ?? []
   if (!chosen?.every(control => control.id && control.matches(`${FIELDS}, ${CHOICES}`))) return undefined
   const typed = $$<Field>('input[id]:not([type="file"]), textarea[id]', overlay).filter(({ value, defaultValue }) => value !== defaultValue)
   const held = [...new Set<HTMLElement>([...typed, ...chosen])].map(control => [control.id, control.dataset.v ?? (control as Field).value] as const)
