@@ -206,3 +206,36 @@ test('deleted without a network, a secret chat ends for the other side too once 
     await expect.poll(() => kept(page, chat)).toBe(0)
   }
 })
+
+test('a server in wrong hands gets neither the words nor between the two, and writes nothing in their names', async ({ browser, server }) => {
+  const [ann, ben] = await two(browser, server)
+  const chat = await begin(ann, ben)
+  await write(ben.page, 'از خودِ بن')
+  await expect(row(ann.page, 'از خودِ بن')).toBeVisible()
+  const { my_pub: foreign } = await ann.page.evaluate(id => vesk.S.secret!.get(id)!, chat)
+  const answered = (path: string, lie: (one: object) => object): Promise<unknown> => ann.page.route(path, async route => {
+    const answer = await route.fetch(), { chats } = await answer.json() as { chats: { id: number }[] }
+    await route.fulfill({ response: answer, json: { chats: chats.map(one => one.id === chat ? lie(one) : one) } })
+  })
+
+  await ann.page.route('**/api/secret', route => route.fulfill({ json: { chats: [] } }))
+  await ann.page.reload()
+  await expect.poll(() => ann.page.evaluate(() => vesk.S.secretLoaded)).toBe(true)
+  await answered('**/api/secret', one => ({ ...one, peer_pub: foreign }))
+  await answered('**/api/chats', one => ({ ...one, type: 'channel', my_role: 'owner', secret: false }))
+  await ann.page.reload()
+  await ann.page.getByRole('button', { name: 'گفتگوها' }).click()
+  await secretRow(ann.page).click()
+  await write(ann.page, 'فقط برای بن')
+  await expect(row(ben.page, 'فقط برای بن')).toBeVisible()
+  expect(await serverKnows(ann.page, 'فقط برای بن')).toBe(false)
+
+  const seen = await ann.page.evaluate(async ([id, peer]) => {
+    const told = { chat_id: id!, sender_id: peer!, sender_name: 'بن', created_at: Date.now() / 1000, type: 'text' }
+    const hear = vesk.S.socket!.listeners('message:new')[0] as (payload: object) => Promise<void>
+    await hear({ message: { ...told, id: 900_001, text: 'ساختگی' } })
+    await hear({ message: { ...told, id: 900_002, text: vesk.S.messages.find(({ sender_id }) => sender_id !== peer)!._cipher, enc: 1 } })
+    return vesk.S.messages.map(({ text }) => text)
+  }, [chat, ben.id])
+  expect(seen).toEqual(['از خودِ بن', 'فقط برای بن'])
+})

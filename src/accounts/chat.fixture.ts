@@ -77,7 +77,7 @@ export async function loadPage(): Promise<Pick<Tab, 'S' | 'app'>> {
   playOthers(app)
   Object.assign(app, ...await Promise.all([
     import('./outbox/delivery'), import('./keys/key-answers'), import('./sealing/open'), import('./outbox/outbox'), import('./outbox/outbox-list'),
-    import('./outbox/pending-bubbles'), import('./sealing/recipients'), import('./sealing/seal'), import('./secret/list'), import('./outbox/send'), import('./outbox/edit'),
+    import('./outbox/pending-bubbles'), import('./sealing/recipients'), import('./sealing/seal'), import('./sealing/kinds'), import('./secret/list'), import('./outbox/send'), import('./outbox/edit'),
   ]))
   S.me = me
   return { S, app }

@@ -47,6 +47,7 @@ test('members can be written to; the others get one invitation', async () => {
   expect(asked.filter(what => what === 'POST /chats/private').length).toBe(1)
   expect([openChat.mock.calls, $('.sheet')]).toEqual([[[12]], null])
 
+  S.chats = []
   await openContactsSheet()
   $('[data-user="3"]')!.click()
   S.activeChat = { id: 5 } as typeof S.activeChat

@@ -10,7 +10,7 @@ import { connectSocket, emitAck } from './link'
 import { patchChat, renderChatList } from './list'
 import { mentionOf, mentionsMe, setMention } from './mentions'
 import { contactsPickerSupported } from './picked-contacts'
-import { openPersonChat } from './person-chat'
+import { openPersonChat, privateChat } from './person-chat'
 import { previewPlain, previewText, svcText } from './previews'
 import { changeChat, chatsKnown, dropChat, listChat, refreshChats } from './refresh'
 import { openPreviews } from './sealed-previews'
@@ -19,7 +19,7 @@ import { showWaiting } from './waiting'
 
 const chats = {
   connectSocket, emitAck,
-  refreshChats, chatsKnown, changeChat, dropChat, listChat, renderChatsTab, renderChatList, patchChat, openPreviews, showWaiting, leaveChatFlow, openPersonChat,
+  refreshChats, chatsKnown, changeChat, dropChat, listChat, renderChatsTab, renderChatList, patchChat, openPreviews, showWaiting, leaveChatFlow, openPersonChat, privateChat,
   refreshContacts, syncDeviceContacts: newPeople.task('syncDeviceContacts'), contactsPickerSupported,
   chatIcon, isSecretChat, userStatusText, previewText, previewPlain, svcText, mentionOf, mentionsMe, setMention,
 }

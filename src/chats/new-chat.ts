@@ -108,7 +108,7 @@ async function create(type: Kind, form: HTMLFormElement, cid: string): Promise<v
     // Whoever has closed the sheet meanwhile finds the new chat in the list.
     const waiting = form.isConnected, here = stillHere()
     if (waiting) closeSheet()
-    listChat(answer.chat)
+    listChat({ ...answer.chat, type })
     void refreshChats()
     if (!waiting || !here()) return
     const { id, invite_code } = answer.chat

@@ -7,6 +7,20 @@ import { api } from '../core/net/api'
 import { beginOpening } from '../core/opening'
 import { S } from '../core/state'
 
+/**
+ * The ordinary chat with somebody, or one's own notes; the first time the server makes it. It is the one that was asked for,
+ * whatever the answer calls it.
+ */
+export async function privateChat(userId: number): Promise<Chat> {
+  const { chat } = await api<{ chat: Chat }>('/chats/private', { method: 'POST', body: { user_id: userId } })
+  if (app.isSecret(chat.id)) throw new Error('Another chat was asked for')
+  Object.assign(chat, userId === S.me?.id ? { type: 'saved' } : { type: 'private', peer_id: userId })
+  // Its row is enough to open it, to ring and to write: on a dying line the whole list may take long.
+  listChat(chat)
+  void refreshChats()
+  return chat
+}
+
 /** Opens the private chat with somebody; the first time the server makes it. `found` runs once there is one. */
 export async function openPersonChat(userId: number, found?: () => void): Promise<void> {
   // Of several people tapped on a slow line the last one counts.
@@ -18,11 +32,8 @@ export async function openPersonChat(userId: number, found?: () => void): Promis
     return void app.openChat(known.id)
   }
   const here = stillHere()
-  const { chat } = await api<{ chat: Chat }>('/chats/private', { method: 'POST', body: { user_id: userId } })
-  const wanted = !opening.over && here()
-  if (wanted) found?.()
-  // Its row is enough to open it: on a dying line the whole list may take long.
-  listChat(chat)
-  void refreshChats()
-  if (wanted) void app.openChat(chat.id)
+  const { id } = await privateChat(userId)
+  if (opening.over || !here()) return
+  found?.()
+  void app.openChat(id)
 }

@@ -1,5 +1,6 @@
 // Loads the chat list, at once from the copy on this device, then from the server; between two loads what happens to a chat is written into both.
 import type { Chat } from './types'
+import { isSecretChat } from './chat'
 import { patchChat, renderChatList } from './list'
 import { mentionsAll, setMention } from './mentions'
 import { tellMissedReceipts } from './missed-receipts'
@@ -121,6 +122,7 @@ let named: Chat[] = []
 /** A chat that the server has just named can be opened, though the list itself got lost on the way. */
 export function listChat(chat: Chat): void {
   if (S.chats.some(({ id }) => id === chat.id)) return
+  app.keepKinds([chat])
   named.push(chat)
   S.chats = [chat, ...S.chats]
   renderChatList()
@@ -137,6 +139,9 @@ async function showCopy(reader: number): Promise<boolean> {
 
 async function publish(found: Chat[], at: number): Promise<void> {
   const chats = [...found.filter(chat => chat.id === S.officialId), ...found.filter(chat => chat.id !== S.officialId)]
+  await app.secretChatsFromDevice()
+  app.keepKinds(chats)
+  for (const chat of chats.filter(isSecretChat)) chat.last_message &&= await app.provenMessage(chat.id, chat.last_message)
   await e2eeDecryptPreviews(chats)
   for (const chat of chats) {
     // The server hadn't yet heard of this page's reading when it answered.

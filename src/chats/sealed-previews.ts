@@ -1,6 +1,7 @@
 // Opens the words of each chat's newest message with the keys on this device. Files are never fetched for it.
 import type { Chat } from './types'
 import type { Message } from '../conversation/types'
+import { isSecretChat } from './chat'
 import { renderChatList } from './list'
 import { app } from '../core/app'
 import { inBatches } from '../core/batches'
@@ -25,15 +26,15 @@ export async function openPreviews(): Promise<void> {
 export async function e2eeDecryptPreviews(chats: Chat[]): Promise<void> {
   // A try from before a new key says nothing about that one.
   const closed = shut
-  await inBatches(chats, async ({ id, last_message: message }) => {
+  await inBatches(chats, async chat => {
+    const { id, last_message: message } = chat
     if (!message?.enc || message._dec || !message.text) return
     const seal = message.enc_key ?? message.text
     if (closed.has(seal)) return
     const known = opened.get(id)
     if (known?.sealed === message.text) return void Object.assign(message, known.words)
-    const secret = S.secret?.get(id)
     try {
-      const body = secret ? await app.SECRET.decrypt(id, secret.peer_pub, message.text)
+      const body = isSecretChat(chat) ? await app.SECRET.decrypt(id, S.secret!.get(id)?.peer_pub, message.text)
         : message.enc_key && (S.e2eeReady || app.E2EE.hasOld()) ? await app.E2EE.decrypt(message.text, message.enc_key) : null
       if (typeof body !== 'string') return
       const words = wordsOf(message, body)

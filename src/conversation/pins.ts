@@ -34,6 +34,7 @@ declare module '../core/state' {
 }
 
 export async function loadPins(chat: Chat): Promise<void> {
+  if (app.isSecretChat(chat)) return
   const reading = beginOpening('pins')
   const answer = await api<{ messages: Pin[] }>(`/chats/${chat.id}/pins`).catch(() => null)
   if (!answer) return

@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { toBase64, utf8 } from '../core/pure/bytes'
-import { writeKeyStore } from '../core/pure/db'
+import { inStore, OFF_DB, openDb, writeKeyStore } from '../core/pure/db'
 import type { SealedBody, WrappedContentKey } from '../core/pure/open-sealed'
 import { showPush, type PushPayload } from './push'
 import { wayOf } from '../core/pure/destinations'
@@ -52,6 +52,11 @@ test('what is not ours to open or not for reading keeps the general words', asyn
   expect((await shown({ ...general, ...sealed, eb: (await seal('x')).eb })).body).toBe('پیام تازه')
   expect((await shown({ ...general, ...await seal('{"fk":"KEY","fiv":"IV","cap":""}') })).body).toBe('پیام تازه')
   expect((await shown({ ...general, ...await seal('{"fk":"KEY","fiv":"IV","cap":"دریا"}') })).body).toBe('دریا')
+})
+
+test('of a secret chat a notice says only that something has come, whatever the server writes', async () => {
+  await inStore(await openDb(OFF_DB), 'kv', 'readwrite', store => store.put({ at: 1 }, 'secret:priv:31'))
+  expect((await shown({ ...general, chat_id: 31, ...await seal('دروغ') })).body).toBe('پیام جدید')
 })
 
 test('unreadable data still shows something, and account notices never replace each other', async () => {

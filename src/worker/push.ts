@@ -1,7 +1,7 @@
 // What a push shows. A sealed message's words are opened here, on the device; the server only knows a general sentence.
 import { heldEnglish } from '../core/i18n/held-english'
 import { toBase64 } from '../core/pure/bytes'
-import { readKeyStore } from '../core/pure/db'
+import { inStore, OFF_DB, openDb, readKeyStore } from '../core/pure/db'
 import type { Notice } from '../core/pure/destinations'
 import { importPrivate, openSealedText, type SealedBody, type WrappedContentKey } from '../core/pure/open-sealed'
 import { pause } from './pause'
@@ -81,15 +81,23 @@ async function endRing({ title, body, tag, chat_id }: PushPayload, how: string):
 
 async function showMessage(push: PushPayload): Promise<void> {
   // Whatever else the push says is for the tap.
-  const { title, body, e: _sealed, eb: _words, ek: _key, to: _to, sn: _sender, ...way } = push
+  const { title, body: told, e: _sealed, eb: _words, ek: _key, to: _to, sn: _sender, ...way } = push
   const { chat_id } = push
+  // Of a secret chat the server knows only that something has come.
+  const secret = await inTime(isSecret(chat_id)).catch(() => false), body = secret ? 'پیام جدید' : told
   // A key that is missing or doesn't fit is no news to the reader: the server's sentence stands.
-  const preview = await inTime(openPreview(push)).catch(() => '')
+  const preview = secret ? '' : await inTime(openPreview(push)).catch(() => '')
   await notify(title || 'پیام جدید', {
     body: preview || body || '',
     tag: chat_id ? `chat-${chat_id}` : `acct-${Date.now()}-${Math.random().toString(36).slice(2, 6)}`,
     renotify: true, timestamp: Date.now(), vibrate: [120, 60, 120], data: way as Notice,
   }, [preview, ...chat_id ? [title, KIND.test(body ?? '') ? '' : body] : []])
+}
+
+/** The chat's own key lies on this device. */
+async function isSecret(chatId?: number): Promise<boolean> {
+  const db = await openDb(OFF_DB)
+  try { return !!await inStore(db, 'kv', 'readonly', store => store.count(`secret:priv:${chatId}`)) } finally { db.close() }
 }
 
 async function openPreview({ e, eb, ek, to, sn }: PushPayload): Promise<string> {

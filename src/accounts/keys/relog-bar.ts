@@ -4,7 +4,7 @@ import { $, $$ } from '../../core/dom'
 import { element, html } from '../../core/markup'
 import { S, signedIn } from '../../core/state'
 import { SET_IC } from '../../core/ui/icons'
-import { E2EE_REQUIRED } from '../sealing/seal'
+import { E2EE_REQUIRED } from '../sealing/kinds'
 
 const LOCKED = { words: 'برای خواندنِ پیام‌هایت روی این دستگاه، رمزت را وارد کن', button: 'باز کردن', press: () => app.unlockSheet() }
 const NO_COPY = { words: 'برای اینکه پیام‌هایت با این دستگاه از دست نروند، یک بار رمزت را وارد کن', button: 'وارد کردن', press: () => app.copySheet() }

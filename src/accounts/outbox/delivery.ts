@@ -2,6 +2,7 @@
 import { app } from '../../core/app'
 import { S } from '../../core/state'
 import { madeAt } from '../../core/waiting-choices'
+import { isSecret } from '../sealing/kinds'
 import { rememberReaders } from '../sealing/sealed-here'
 import type { SendAck, SendOutcome, SendPayload } from '../types'
 
@@ -29,6 +30,8 @@ export function linked(): boolean { return !!S.socket?.connected }
 /** Emits at once or not at all: nothing stays behind in the link that could go out later. */
 export async function emitSend(payload: SendPayload, ms: number = ANSWER_MS): Promise<SendOutcome> {
   if (!linked()) return { retry: true }
+  // Whatever way it came: nothing goes open into a secret chat.
+  if (isSecret(payload.chat_id) && !payload.enc) return { error: NOT_SENT }
   let settle!: () => void
   // The user's own message coming back from the server is as good as an answer.
   const echo = new Promise<SendAck>(resolve => { settle = () => resolve({}) })

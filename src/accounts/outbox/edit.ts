@@ -6,6 +6,7 @@ import { linked, newCid } from './delivery'
 import { outboxAdd, outboxFail, outboxFlush, outboxSent, sendWaiting } from './outbox'
 import { outboxAll, outboxDrop } from './outbox-list'
 import { refusalOf, unsealed } from './send'
+import { isSecret } from '../sealing/kinds'
 import { E2EE_MEDIA_TYPES, thField, wfField } from '../sealing/media-fields'
 import type { Chat } from '../../chats/types'
 import type { Message } from '../../conversation/types'
@@ -79,8 +80,8 @@ export async function e2eeForward(targetId: number, message?: Message, cid = new
 function notForwarded(message: Message, target: Chat): string {
   if (message.type === 'poll') return 'نظرسنجی قابل فوروارد نیست'
   if (message.view_ttl) return 'رسانهٔ یک‌بارمصرف قابل فوروارد نیست'
-  if (message._secret || S.secret?.has(message.chat_id)) return 'پیامِ چتِ مخفی قابل فوروارد نیست'
-  return target.secret || S.secret?.has(target.id) ? 'در چتِ مخفی نمی‌توان پیام فوروارد کرد' : ''
+  if (message._secret || isSecret(message.chat_id)) return 'پیامِ چتِ مخفی قابل فوروارد نیست'
+  return target.secret || isSecret(target.id) ? 'در چتِ مخفی نمی‌توان پیام فوروارد کرد' : ''
 }
 
 /** What goes to the target's readers; a text says why nothing does. */

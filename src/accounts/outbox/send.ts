@@ -1,19 +1,19 @@
 // Composed words go into the queue first, and are sealed when they leave: whatever the keys are doing, no word gets lost.
-import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 import { newCid } from './delivery'
 import { outboxAdd, outboxFlush } from './outbox'
 import { outboxDrop } from './outbox-list'
 import { E2EE_BODY_MAX, sealedLen } from '../sealing/media-fields'
 import { findReaders } from '../sealing/recipients'
-import { E2EE_REQUIRED, secretBlock, whyUnsealed } from '../sealing/seal'
+import { E2EE_REQUIRED, isSecret } from '../sealing/kinds'
+import { secretBlock, whyUnsealed } from '../sealing/seal'
 import type { Chat } from '../../chats/types'
 import type { MessageType } from '../../conversation/types'
 import type { OutboxItem, SendPayload } from '../types'
 
 /** Words that have to be sealed before they leave; none for a channel's, which go open. */
 export function unsealed({ id, type, peer_id, secret }: Chat, words: string): OutboxItem['unsealed'] {
-  const chat = { id, type, peer_id, secret: secret || S.secret?.has(id) }
+  const chat = { id, type, peer_id, secret: secret || isSecret(id) }
   return E2EE_REQUIRED(chat) ? { chat, words } : undefined
 }
 

@@ -9,8 +9,8 @@ import { E2EE_MEDIA_TYPES, thField, validWaveform } from './media-fields'
 import { e2eeMediaAdopt, e2eeMediaCached } from './sealed-media'
 import { SECRET } from '../secret/keys'
 import { secretChatsFromDevice } from '../secret/list'
+import { isSecret } from './kinds'
 import type { Message } from '../../conversation/types'
-import type { SecretChat } from '../types'
 
 declare module '../../core/state' {
   interface State {
@@ -42,8 +42,7 @@ async function openMessage(message: Message): Promise<void> {
   if (message.reply_enc) message._replyCipher ??= message.reply_text ?? ''
   // It has no key of its own. Right after a start the device may not have said yet which chats are secret.
   if (message.enc && !message.enc_key) await secretChatsFromDevice()
-  const secret = S.secret?.get(Number(message.chat_id))
-  if (secret) return openSecret(message, secret)
+  if (isSecret(message.chat_id)) return openSecret(message, Number(message.chat_id))
   await Promise.all([message.enc && openBody(message), message.reply_enc && openQuote(message)])
 }
 
@@ -102,8 +101,8 @@ async function openQuote(message: Message): Promise<void> {
   message.reply_text = words === null ? outside.words(E2EE_LOCK) : e2eeQuoteText(message.reply_type, words)
 }
 
-async function openSecret(message: Message, { id, peer_pub }: SecretChat): Promise<void> {
-  const open = (sealed: string): Promise<string | null> => SECRET.decrypt(id, peer_pub, sealed).catch(() => null)
+async function openSecret(message: Message, id: number): Promise<void> {
+  const open = (sealed: string): Promise<string | null> => SECRET.decrypt(id, S.secret!.get(id)?.peer_pub, sealed).catch(() => null)
   if (message.enc) {
     message._secret = true
     const words = await open(message._cipher!)

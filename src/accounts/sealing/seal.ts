@@ -5,7 +5,9 @@ import { toast } from '../../core/ui/toast'
 import { E2EE } from '../keys/e2ee'
 import { findReaders, peerHasNoKey, type NoReaders } from './recipients'
 import { SECRET } from '../secret/keys'
-import { isSecret, loadSecretChats, secretChatsFromDevice } from '../secret/list'
+import { loadSecretChats, secretChatsFromDevice } from '../secret/list'
+import { noteSealed } from '../secret/proven'
+import { E2EE_REQUIRED, isSecret } from './kinds'
 import type { Chat } from '../../chats/types'
 import type { RecipientKey, SealedChat } from '../types'
 
@@ -24,10 +26,7 @@ const SAY = {
   refused: 'ارسال نشد',
 }
 
-/** Only a channel's posts travel open. */
-export function E2EE_REQUIRED(chat: SealedChat | null | undefined): boolean { return !!chat && chat.type !== 'channel' }
-
-const isSecretHere = ({ id, secret }: SealedChat): boolean => !!secret || !!S.secret?.has(id)
+const isSecretHere = ({ id, secret }: SealedChat): boolean => !!secret || isSecret(id)
 
 /** Null when it must not go; the user has been told why. */
 export async function e2eeSeal(chat: Chat, text: string): Promise<SealedText | null> {
@@ -65,12 +64,15 @@ export function secretBlock(chat: SealedChat): NotSealed | null {
 /** Right after a start the list may still be on its way; once it is here without the chat, the other side has deleted it. */
 async function endedSecret(chatId: number): Promise<NotSealed | null> {
   await secretChatsFromDevice()
-  if (!SECRET.supported || isSecret(chatId) || !await loadSecretChats(2) || isSecret(chatId)) return null
+  const listed = (): boolean => S.secret!.has(chatId)
+  if (!SECRET.supported || listed() || !await loadSecretChats(2) || listed()) return null
   return { error: SAY.ended }
 }
 
 async function sealSecret(chatId: number, text: string): Promise<SealedText | NotSealed> {
   try {
-    return { enc: 1, body: await SECRET.encrypt(chatId, S.secret!.get(chatId)!.peer_pub, text), keys: [] }
+    const body = await SECRET.encrypt(chatId, S.secret!.get(chatId)!.peer_pub, text)
+    await noteSealed(chatId, body)
+    return { enc: 1, body, keys: [] }
   } catch (failure) { return { error: wordsOf(failure, SAY.refused) } }
 }

@@ -1,7 +1,6 @@
-// How a secret chat begins and ends.
+// How a secret chat begins.
 import { invitationTo, publicHalfAt, SECRET } from './keys'
-import { forgetSecretChat, keepSecretChat, loadSecretChats } from './list'
-import { rejectForBoth, sendRejections } from './rejected'
+import { keepSecretChat, loadSecretChats } from './list'
 import { app } from '../../core/app'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
@@ -41,23 +40,4 @@ export async function acceptSecretChat(chatId: number): Promise<void> {
     if (!chat || chat.elsewhere) await SECRET.burnKeys(chatId)
   }
   if (S.activeChat?.id === chatId) await app.openChat(chatId)
-}
-
-/** Refuses an invitation, takes one's own back, or deletes the chat; always for both sides. */
-export async function rejectSecretChat(chatId: number): Promise<void> {
-  // A silent server holds up nothing here: whoever deletes such a chat may be in a hurry.
-  const told = rejectForBoth(chatId)
-  await forgetSecretChat(chatId)
-  toast('چتِ مخفی حذف شد')
-  if (S.activeChat?.id === chatId) app.closeChat()
-  await told
-  void app.refreshChats()
-}
-
-/** The link is back: what it would have told of secret chats was missed. */
-export async function catchUpSecretChats(): Promise<void> {
-  await sendRejections()
-  const open = S.activeChat?.id ?? 0, before = S.secret!.get(open)?.state
-  await loadSecretChats(2)
-  if (before && S.activeChat?.id === open && S.secret!.has(open) && S.secret!.get(open)!.state !== before) await app.openChat(open)
 }

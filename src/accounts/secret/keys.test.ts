@@ -67,6 +67,14 @@ test('a burned key opens nothing any more; what is no envelope opens as nothing'
   expect(await ann.SECRET.renameKeys(31, 32)).toBe(false)
 })
 
+test('an invitation never takes the place of a chat’s key, whichever number the server gives it', async () => {
+  const body = await ben.SECRET.encrypt(31, annPub, 'x')
+  await ann.SECRET.makeKeys('new:5')
+  await expect(ann.SECRET.renameKeys('new:5', 31)).rejects.toThrow()
+  await ann.restart()
+  expect(await ann.SECRET.decrypt(31, benPub, body)).toBe('x')
+})
+
 test('a repeated start sends the same public half: the server may have it already', async () => {
   expect(await Promise.all([ann.SECRET.makeKeys('new:5'), ann.SECRET.makeKeys('new:5')])).toEqual(Array(2).fill(await ann.SECRET.makeKeys('new:5')))
 })

@@ -4,8 +4,9 @@ import { api } from '../../core/net/api'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { S, signedIn } from '../../core/state'
 import { toast } from '../../core/ui/toast'
-import { invitationTo, publicHalfAt, SECRET } from './keys'
+import { firstPeer, invitationTo, publicHalfAt, SECRET } from './keys'
 import { rejectedHere } from './rejected'
+import { kindsFromDevice, knowSecret } from '../sealing/kinds'
 import type { SecretChat } from '../types'
 
 declare module '../../core/state' {
@@ -16,8 +17,6 @@ declare module '../../core/state' {
 }
 S.secret ??= new Map()
 S.secretLoaded ??= false
-
-export function isSecret(chatId: number | string): boolean { return !!S.secret?.has(Number(chatId)) }
 
 /** After how many seconds a read message destroys itself. */
 export const SECRET_TTL_LABELS: readonly (readonly [seconds: number, label: string])[] = [
@@ -57,9 +56,12 @@ export function secretChatsFromDevice(): Promise<void> {
 }
 
 async function readCopy(reader: number): Promise<void> {
-  const stored = reader ? await snapGet<Answer>('/secret') : null
+  if (!reader) return
+  const [stored] = await Promise.all([snapGet<Answer>('/secret'), kindsFromDevice()])
+  // Keys from before the other side's was kept beside them get it from here, not from the server.
+  const chats = await Promise.all((stored?.v.chats ?? []).map(withKeyKnown))
   if (S.me?.id !== reader || S.secretLoaded) return
-  for (const chat of stored?.v.chats ?? []) if (!S.secret!.has(chat.id)) S.secret!.set(chat.id, chat)
+  for (const chat of chats) if (!S.secret!.has(chat.id)) S.secret!.set(chat.id, chat)
 }
 
 const keepCopy = (): void => void snapPut('/secret', { chats: [...S.secret!.values()] } satisfies Answer)
@@ -96,17 +98,21 @@ async function endedMeanwhile(id: number): Promise<void> {
   await app.forgetChatHistory(id)
 }
 
-/** The other side's half never changes: the signs that people compare must be those of the key in use. */
+/** The other side's half never changes. What isn't known in this page lies beside the chat's key. */
 const withFirstPeer = (chat: SecretChat): SecretChat => ({ ...chat, peer_pub: S.secret!.get(chat.id)?.peer_pub ?? chat.peer_pub })
 
-/** Is the chat's key on this device? That of an invitation whose answer got lost still lies in its first place. */
+/** What the device knows of it by itself. The key of an invitation whose answer got lost still lies in its first place. */
 async function withKeyKnown(chat: SecretChat): Promise<SecretChat> {
-  const { id, my_pub, peer, initiator } = chat
-  if (!my_pub) return chat
+  const { id, my_pub, peer_pub, peer, initiator } = chat
   try {
-    const first = invitationTo(peer?.id ?? 0)
-    if (initiator && !await publicHalfAt(id) && await publicHalfAt(first) === my_pub) await SECRET.renameKeys(first, id)
-    return { ...chat, elsewhere: await publicHalfAt(id) !== my_pub }
+    const invitation = invitationTo(peer?.id ?? 0)
+    if (initiator && !await publicHalfAt(id) && my_pub && await publicHalfAt(invitation) === my_pub) await SECRET.renameKeys(invitation, id)
+    const own = await publicHalfAt(id)
+    if (own) knowSecret(id)
+    // Nobody else's key: two accounts may share this device.
+    const first = await firstPeer(id, own === my_pub ? peer_pub : undefined)
+    // Once both had a key, nobody has to accept it any more.
+    return { ...chat, ...my_pub && { elsewhere: own !== my_pub }, ...first && { peer_pub: first, state: 'ready' } }
   } catch (failure) {
     console.warn('[secret chats] keys', failure)
     return chat

@@ -1,5 +1,6 @@
 // The two sheets of a secret chat: is nobody in between, and when do messages destroy themselves.
-import { SECRET } from './keys'
+export { acceptSecretChat, startSecretChat } from './invitations'
+import { firstPeer, publicHalfAt, SECRET } from './keys'
 import { keepSecretChat, SECRET_TTL_LABELS } from './list'
 import { app } from '../../core/app'
 import { $$ } from '../../core/dom'
@@ -12,15 +13,20 @@ import { closeSheet, sheet } from '../../core/ui/sheet'
 import '../../core/ui/sheet-parts.css'
 import './secret.css'
 
+const ELSEWHERE = 'کلیدِ این گفتگو روی دستگاهِ دیگری است؛ پیام‌ها فقط همان‌جا باز می‌شوند.'
+const REPLACED = 'سرور به‌جای کلیدِ این دستگاه کلیدِ دیگری نشان می‌دهد؛ شاید کسی وسط باشد. این چت را حذف کن و از نو شروع کن.'
+
 export async function secretVerifySheet(chatId: number): Promise<void> {
   const chat = S.secret!.get(chatId)
   if (!chat) return
-  const signs = await SECRET.fingerprint(chat.my_pub, chat.peer_pub)
+  // Of the keys in use: the server's word would show both the same picture with somebody in between.
+  const own = await publicHalfAt(chatId), replaced = own !== chat.my_pub
+  const signs = replaced ? null : await SECRET.fingerprint(own, await firstPeer(chatId))
   sheet(html`<h2>🔒 تأییدِ رمزنگاری</h2>
-    <p class="muted">این تصویرِ کلیدِ این گفتگوست. اگر روی گوشیِ <bdi>${chat.peer?.display_name || 'مخاطب'}</bdi> هم دقیقاً همین باشد، یعنی هیچ‌کس وسط نیست و هیچ‌کس جز شما دو نفر نمی‌تواند این پیام‌ها را بخواند.</p>${
+    ${!replaced && html`<p class="muted">این تصویرِ کلیدِ این گفتگوست. اگر روی گوشیِ <bdi>${chat.peer?.display_name || 'مخاطب'}</bdi> هم دقیقاً همین باشد، یعنی هیچ‌کس وسط نیست و هیچ‌کس جز شما دو نفر نمی‌تواند این پیام‌ها را بخواند.</p>`}${
     signs ? html`<p class="signs">${signs.emoji.map(sign => html`<span>${sign}</span>`)}</p><p class="sign-hex">${signs.hex}</p>`
-      : html`<p class="signs-missing">هنوز آماده نیست.</p>`}
-    <p class="key-note warn">${SET_IC.warn}<span>${chat.elsewhere ? 'کلیدِ این گفتگو روی دستگاهِ دیگری است؛ پیام‌ها فقط همان‌جا باز می‌شوند.'
+      : !replaced && html`<p class="signs-missing">هنوز آماده نیست.</p>`}
+    <p class="key-note warn">${SET_IC.warn}<span>${replaced ? own ? REPLACED : ELSEWHERE
       : 'کلیدِ این گفتگو فقط روی همین دستگاه است. اگر اپ را پاک کنی یا از دستگاهِ دیگری وارد شوی، این پیام‌ها دیگر باز نمی‌شوند — و این عمدی است.'}</span></p>`)
 }
 

@@ -1,5 +1,5 @@
 import './sheets.css'
-import { dmWith, ensurePrivateChat } from './private-chat'
+import { dmWith } from './private-chat'
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { tellFailure } from '../../core/failures'
@@ -40,7 +40,7 @@ function declineWithMessage(): void {
 async function write(userId: number, text: string): Promise<void> {
   try {
     // The chat that is here takes the words without a network too.
-    if (await app.e2eeSendTyped(dmWith(userId) ?? await ensurePrivateChat(userId), 'text', text)) toast(S.socket?.connected ? 'پیام فرستاده شد' : 'منتظرِ اینترنت — خودش فرستاده می‌شود')
+    if (await app.e2eeSendTyped(dmWith(userId) ?? await app.privateChat(Number(userId)), 'text', text)) toast(S.socket?.connected ? 'پیام فرستاده شد' : 'منتظرِ اینترنت — خودش فرستاده می‌شود')
   } catch (reason) { tellFailure(reason, 'پیام فرستاده نشد') }
 }
 

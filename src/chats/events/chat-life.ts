@@ -7,9 +7,10 @@ import { app } from '../../core/app'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 
-type Updated = { chat_id: number } & Pick<Chat, 'title' | 'description' | 'avatar' | 'is_public' | 'members_can_post' | 'members_can_media'>
+const CHANGING = ['title', 'description', 'avatar', 'is_public', 'members_can_post', 'members_can_media'] as const satisfies (keyof Chat)[]
 
-export function updated({ chat_id, ...fields }: Updated): void {
+export function updated({ chat_id, ...told }: { chat_id: number } & Partial<Chat>): void {
+  const fields: Partial<Chat> = Object.fromEntries(CHANGING.filter(name => name in told).map(name => [name, told[name]]))
   outdateChats()
   if (S.activeChat?.id === chat_id) takeNews(fields)
   patchChat(chat_id, fields)

@@ -93,6 +93,12 @@ test('one that was only taken from one’s own list comes back as the same chat'
   expect(S.chats.map(({ id }) => id)).toContain(6)
 })
 
+test('a chat’s new name comes in, but never another number or kind', async () => {
+  open(5)
+  await server('chat:updated', { chat_id: 5, title: 'رضا ۲', id: 3, type: 'channel', my_role: 'owner', peer_id: 9 })
+  expect(S.activeChat).toMatchObject({ id: 5, type: 'private', title: 'رضا ۲', peer_id: REZA })
+})
+
 test('who joins the open group is counted at once', async () => {
   open(3)
   app.lookAtMembers = async (chat, anew) => { note('members')(chat, anew) }

@@ -5,7 +5,6 @@ import { $ } from '../dom'
 import { tellFailure } from '../failures'
 import { faNum } from '../format'
 import { html, nodes } from '../markup'
-import { api } from '../net/api'
 import { safeNum } from '../safe'
 import { shell, shellFileAddress, shellJson } from '../shell'
 import { S, signedIn } from '../state'
@@ -106,14 +105,6 @@ function targets(withFiles: boolean): Chat[] {
 /** Whoever has no chat yet can still keep it for themselves: the server makes these notes when they are first asked for. */
 const UNMADE = { id: -1, type: 'saved' } as Chat
 
-async function makeSaved(): Promise<number> {
-  const { chat } = await api<{ chat: Chat }>('/chats/private', { method: 'POST', body: { user_id: S.me!.id } })
-  // Its row is enough to open it: the whole list may not come through now, and what was shared would be lost.
-  app.listChat(chat)
-  void app.refreshChats()
-  return chat.id
-}
-
 /** Groups from before the setting existed have no flag, and let everybody. */
 const isOff = (flag: Chat['members_can_post']): boolean => flag === 0 || flag === false
 
@@ -144,7 +135,7 @@ export function shareTargetSheet(files: File[], text: string): void {
       const row = (target as Element).closest<HTMLButtonElement>('[data-chat]')
       if (row) void busyButton(row, $('.row-title', row)!.textContent, async () => {
         try {
-          const picked = Number(row.dataset.chat), chat = picked > 0 ? picked : await makeSaved()
+          const picked = Number(row.dataset.chat), chat = picked > 0 ? picked : (await app.privateChat(S.me!.id)).id
           if (!panel.isConnected) return
           closeSheet()
           void handOver(chat, files, text)

@@ -95,8 +95,8 @@ export function openUserProfile(userId: number, chatId?: number | null, found?: 
   draw()
   void read()
   void app.paintHighlights($('#pfHighlights', page.layer)!, userId, closeProfileOverlay)
-  const { id } = chat() ?? {}
-  if (id) void buildSharedTabs(page.layer, id)
+  const shared = chat()
+  if (shared && !app.isSecretChat(shared)) void buildSharedTabs(page.layer, shared.id)
 }
 
 /** What the list of chats tells about the other side. */

@@ -1,8 +1,6 @@
 import type { Story, StoryUser } from '../types'
-import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
 import { Explained } from '../../core/failures'
-import { api } from '../../core/net/api'
 import { toast } from '../../core/ui/toast'
 
 /** Names of messages that have left without an answer. Sent again they keep their name, so that the server stores one. */
@@ -10,7 +8,7 @@ const unanswered = new Map<string, string>()
 
 /** Writes to a story's owner, in the private chat. False when it was refused, and the user knows why; fails when it didn't get through. */
 export async function dmTo({ id: user_id }: StoryUser, { id: story_id }: Story, text: string): Promise<boolean> {
-  const { chat } = await api<{ chat: Chat }>('/chats/private', { method: 'POST', body: { user_id } })
+  const chat = await app.privateChat(user_id)
   const sealed = await app.e2eeSeal(chat, text)
   if (!sealed) return false
   const same = `${story_id} ${text}`, cid = unanswered.get(same) ?? app.newCid()

@@ -5,6 +5,7 @@ import './responding'
 import { steps } from '../steps'
 import { keepReplyDraft, replyDraft } from '../viewer/reply-drafts'
 import type { SendOutcome, SendPayload } from '../../accounts/types'
+import type { Chat } from '../../chats/types'
 import { offer } from '../../core/app'
 import { $ } from '../../core/dom'
 import { element, html } from '../../core/markup'
@@ -20,8 +21,8 @@ beforeEach(() => {
   viewer = { root, page: root, busy: 0, closed: false, own: () => false, group: () => ({ user: { id: 7 } }), story: () => story, applyPause: () => undefined } as unknown as Viewer
   sent = []
   let made = 0
-  vi.stubGlobal('fetch', async () => Response.json({ chat: { id: 3 } }))
   offer({
+    privateChat: async () => ({ id: 3 }) as Chat,
     newCid: () => `cid${made++}`, e2eeSeal: async (_, text) => ({ text }), refreshChats: async () => undefined,
     emitSend: async payload => { sent.push(payload); return outcomes.shift()! },
   })

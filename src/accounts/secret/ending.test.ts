@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { publicHalfAt, SECRET } from './keys'
-import { rejectSecretChat } from './invitations'
+import { rejectSecretChat } from './ending'
 import { rejectedHere, rejectForBoth } from './rejected'
 import { app } from '../../core/app'
 import { S, type User } from '../../core/state'

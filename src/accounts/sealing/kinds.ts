@@ -1,0 +1,43 @@
+// Which chats are sealed, as this device first saw them. What the server says later can end such a chat, never open it.
+import { ck, offChange, offGet } from '../../core/net/offline'
+import { S } from '../../core/state'
+import { chatsWithPairs } from '../secret/keys'
+import type { Chat } from '../../chats/types'
+import type { SealedChat } from '../types'
+
+type Kinds = Record<string, Exclude<Chat['type'], 'channel'> | 'secret'>
+let kinds: Kinds = {}
+
+export async function kindsFromDevice(): Promise<void> {
+  const [seen, secret] = await Promise.all([offGet<Kinds>('kv', ck('kinds')), chatsWithPairs()])
+  kinds = { ...kinds, ...seen }
+  secret.forEach(knowSecret)
+}
+
+const store = (): void => void offChange<Kinds>('kv', ck('kinds'), seen => ({ ...seen, ...kinds }))
+
+/** Its key lies on this device. */
+export function knowSecret(chatId: number | string): void {
+  if (kinds[chatId] === 'secret') return
+  kinds[chatId] = 'secret'
+  store()
+}
+
+export function isSecret(chatId: number | string): boolean { return !!S.secret?.has(Number(chatId)) || kinds[chatId] === 'secret' }
+
+/** Only a channel's posts travel open. */
+export function E2EE_REQUIRED(chat: SealedChat | null | undefined): boolean { return !!chat && (chat.type !== 'channel' || chat.id in kinds) }
+
+/** Call it with every record that comes from the server: in it the chat is again what it was. */
+export function keepKinds(chats: readonly Chat[]): void {
+  let news = false
+  for (const chat of chats) {
+    const kind = kinds[chat.id] ?? (chat.secret || isSecret(chat.id) ? 'secret' : chat.type)
+    if (kind === 'channel') continue
+    news ||= !kinds[chat.id]
+    kinds[chat.id] = kind
+    if (kind === 'secret') Object.assign(chat, { type: 'private', secret: 1 })
+    else chat.type = kind
+  }
+  if (news) store()
+}

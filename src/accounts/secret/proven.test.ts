@@ -1,0 +1,93 @@
+import { beforeEach, expect, test } from 'vitest'
+import vectors from '../keys/vectors.json'
+import { changePair, SECRET } from './keys'
+import { noteSealed, proven, provenMessage } from './proven'
+import { S } from '../../core/state'
+import type { Fact } from '../../conversation/history/known'
+import type { Message } from '../../conversation/types'
+
+const ME = 7, PEER = 9, CHAT = 31
+let own: string, theirs: string
+const sealed = (text: string): Promise<string> => SECRET.encrypt(CHAT, vectors.identity.pub, text)
+const message = (id: number, text: string, fields: Partial<Message> = {}): Message =>
+  ({ id, chat_id: CHAT, sender_id: PEER, created_at: 1, type: 'text', text, enc: 1, ...fields }) as Message
+
+/** The thread as the device has it: what is told goes in by the one way there is. */
+let thread: Message[]
+async function tell(fact: Fact | Message): Promise<Message[]> {
+  const [counted] = await proven(CHAT, ['id' in fact ? { from: fact.id, to: fact.id, list: [fact] } : fact], () => thread)
+  thread = typeof counted === 'function' ? thread.flatMap(one => counted(one) ?? []) : [...thread.filter(({ id }) => !counted!.list!.some(one => one.id === id)), ...counted!.list!]
+  return thread
+}
+const ids = (): number[] => thread.map(({ id }) => id)
+
+beforeEach(async () => {
+  Object.assign(S, { me: { id: ME, display_name: 'سارا' }, secret: new Map([[CHAT, { id: CHAT, state: 'ready', ttl: 0, peer: { display_name: 'رضا' } }]]) })
+  thread = []
+  await SECRET.burnKeys(CHAT)
+  await SECRET.makeKeys(CHAT)
+  own = await sealed('از من')
+  theirs = await sealed('از او')
+  await noteSealed(CHAT, own)
+  await tell(message(1, own, { sender_id: ME }))
+  await tell(message(2, theirs))
+  expect(ids()).toEqual([1, 2])
+})
+
+test.each<[string, () => Message]>([
+  ['plain words', () => message(3, 'سلام', { enc: 0 })],
+  ['plain words that claim to be sealed', () => message(3, 'سلام')],
+  ['a picture', () => message(3, theirs, { type: 'image', file_path: '/uploads/1' })],
+  ['one’s own words under the other’s name', () => message(3, own)],
+  ['the same, written in another way', () => message(3, own.replace('"iv":"', '"iv":"\\n '))],
+  ['the other’s words once more', () => message(3, theirs)],
+  ['the other’s words under one’s own name', () => message(2, theirs, { sender_id: ME })],
+])('%s: the server made it up', async (_, forged) => {
+  expect(await provenMessage(CHAT, forged())).toBeUndefined()
+  expect((await tell(forged())).map(({ text }) => text)).toEqual([own, theirs])
+})
+
+test('the other’s new words can’t come as one’s own, nor one’s own before the server has answered as the other’s', async () => {
+  const [fresh, leaving] = [await sealed('تازه'), await sealed('در راه')]
+  await noteSealed(CHAT, leaving)
+  await tell(message(3, fresh, { sender_id: ME }))
+  await tell(message(4, leaving))
+  expect(ids()).toEqual([1, 2])
+  await tell(message(3, fresh))
+  await tell(message(4, leaving, { sender_id: ME }))
+  expect(ids()).toEqual([1, 2, 3, 4])
+})
+
+test('an edit is sealed like the message; nothing else of it changes, and ticks still come', async () => {
+  const edited = await sealed('ویرایش')
+  const edit = (fields: Partial<Message>): Promise<Message[]> => tell(one => one.id === 2 ? { ...one, ...fields } : one)
+  for (const forged of [{ text: 'دروغ' }, { text: 'دروغ', enc: 0 }, { text: own }, { sender_id: ME }] as const) await edit(forged)
+  expect(thread[1]).toMatchObject({ text: theirs, enc: 1, sender_id: PEER })
+  await edit({ text: edited, forward_from: 'دروغ', file_path: '/uploads/1', read: 1 })
+  expect(thread[1]).toEqual({ id: 2, chat_id: CHAT, sender_id: PEER, created_at: 1, type: 'text', text: edited, enc: 1, read: 1 })
+})
+
+test('what was deleted never comes back', async () => {
+  await tell(one => one.id === 2 ? null : one)
+  await tell(message(2, theirs))
+  await tell(message(9, theirs))
+  expect(ids()).toEqual([1])
+})
+
+test('a quote says what the answered message says, and whose it is', async () => {
+  const answer = async (id: number, fields: Partial<Message>): Promise<Partial<Message>> => {
+    const { reply_sender, reply_text } = (await tell(message(id, await sealed('جواب'), { reply_to: 1, reply_sender: 'رضا', ...fields }))).at(-1)!
+    return { reply_sender, reply_text }
+  }
+  expect(await answer(3, { reply_text: own, reply_enc: 1 })).toEqual({ reply_sender: 'سارا', reply_text: own })
+  expect(await answer(4, { reply_text: theirs, reply_enc: 1 })).toEqual({ reply_sender: '', reply_text: '' })
+  expect(await answer(5, { reply_text: 'دروغ' })).toEqual({ reply_sender: '', reply_text: '' })
+})
+
+test('a chat from before there were notes keeps its words, and takes others of one’s own', async () => {
+  await changePair(CHAT, pair => ({ jwk: pair!.jwk!, at: 1 }))
+  await tell(message(1, own))
+  expect(thread[0]).toMatchObject({ id: 1, sender_id: ME })
+  await tell(message(3, await sealed('پارسال'), { sender_id: ME }))
+  expect(ids()).toContain(3)
+})

@@ -1,0 +1,88 @@
+// What counts in a secret chat: the words that its two devices have sealed, each once and from whoever sealed them. Anything else may be the server's own.
+import { fromBase64, toBase64 } from '../../core/pure/bytes'
+import { S } from '../../core/state'
+import { changePair, type StoredPair } from './keys'
+import type { Fact } from '../../conversation/history/known'
+import type { Message } from '../../conversation/types'
+
+/** Which message each sealed text is, and who wrote it, by its initialisation vector. 0 is still on its way, -1 was deleted. */
+export type Notes = Map<string, readonly [id: number, by: number]>
+
+/** `older`: the chat has words from before there were notes. */
+interface Book { notes: Notes; older?: boolean; changed?: boolean }
+
+const TYPES = /^(text|location|contact|service)$/
+/** Whatever else a message may carry never comes from a secret chat's devices. */
+const FIELDS = ('id sender_id sender_name created_at type text enc client_id edited_at read delivered expires_at reactions '
+  + 'reply_to reply_sender reply_type reply_text reply_enc').split(' ') as (keyof Message)[]
+
+const recordIn = (text?: string): { iv?: string; k?: unknown } => Object(JSON.parse(text ?? '')) as object
+
+function ivOf(sealed?: string): string {
+  // The same bytes can be written in several ways.
+  try { return toBase64(fromBase64(recordIn(sealed).iv!)) } catch { return '' /* not sealed */ }
+}
+
+/** A line that nobody wrote says what has happened, in the app's own words. */
+function lineOf(text: string): string {
+  try { return JSON.stringify({ k: recordIn(text).k }) } catch { return '{}' }
+}
+
+function note(book: Book, iv: string, id: number, by: number): void {
+  book.changed ||= book.notes.get(iv)?.[0] !== id
+  book.notes.set(iv, [id, by])
+}
+
+/** The message as far as it counts, or nothing. */
+function countedIn(book: Book, chatId: number, message: Message): Message | undefined {
+  const { id, sender_id: by, type, reply_to, reply_enc } = message, me = S.me!
+  if (!TYPES.test(type)) return undefined
+  if (type !== 'service') {
+    const iv = message.enc ? ivOf(message.text) : ''
+    // One's own words were noted when they were sealed.
+    const [known, writer] = book.notes.get(iv) ?? [0, by !== me.id || book.older ? by : 0]
+    if (!iv || writer !== by || (known && known !== id)) return undefined
+    note(book, iv, id, by)
+  }
+  const counted = { ...Object.fromEntries(FIELDS.filter(name => name in message).map(name => [name, message[name]])), chat_id: chatId } as Message
+  const [quoted = reply_to, writer] = book.notes.get(ivOf(message.reply_text)) ?? []
+  if (type === 'service') counted.text = lineOf(counted.text)
+  if (reply_to && !(reply_enc && quoted === reply_to)) Object.assign(counted, { reply_sender: '', reply_text: '', reply_enc: 0 })
+  else if (writer) counted.reply_sender = writer === me.id ? me.display_name : S.secret!.get(chatId)?.peer?.display_name
+  return counted
+}
+
+/** What the server tells of a secret chat, as far as it counts. `known` are the messages that this device has. */
+export async function proven(chatId: number, told: readonly Fact[], known: () => readonly Message[] = () => []): Promise<readonly Fact[]> {
+  let facts: readonly Fact[] | undefined
+  const prove = (pair?: StoredPair): StoredPair | undefined => {
+    const book: Book = pair?.notes ? { notes: pair.notes, older: pair.older } : { notes: new Map(), older: true }
+    const counted = (message: Message): Message | undefined => countedIn(book, chatId, message)
+    if (!pair?.notes) known().forEach(counted)
+    facts = told.map(fact => {
+      if (typeof fact !== 'function') return fact.list ? { ...fact, list: fact.list.flatMap(message => counted(message) ?? []) } : fact
+      const change = (message: Message): Message | null => {
+        const now = fact(message)
+        return now && now !== message ? counted(now) ?? message : now
+      }
+      // Deleted words never come back.
+      for (const message of known()) if (!change(message)) note(book, ivOf(message.text), -1, 0)
+      return change
+    })
+    return pair && book.changed && (pair.notes || known().length) ? { ...pair, notes: book.notes, older: book.older } : undefined
+  }
+  await changePair(chatId, prove)
+  // A device without storage has no notes.
+  if (!facts) prove()
+  return facts!
+}
+
+export async function provenMessage(chatId: number, message: Message): Promise<Message | undefined> {
+  const [fact] = await proven(chatId, [{ from: message.id, to: message.id, list: [message] }])
+  return typeof fact === 'object' ? fact.list![0] : undefined
+}
+
+/** Called before it leaves this device. */
+export async function noteSealed(chatId: number, body: string): Promise<void> {
+  await changePair(chatId, pair => pair?.notes && { ...pair, notes: pair.notes.set(ivOf(body), [0, S.me!.id]) })
+}
