@@ -38,6 +38,16 @@ test.each([-DAY, DAY])('when a phone that is wrong by %i seconds is put right, n
   expect(page.serverNow()).toBe(NOW)
 })
 
+test.each([['its page runs', false], ['the app is closed', true]])('a phone that was put forward by 90 seconds while %s shows what lasts a minute', async (_, closed) => {
+  phone(0)
+  let page = await started()
+  page.learnClock(NOW)
+  phone(90)
+  if (closed) page = await started()
+  page.learnClock(NOW)
+  expect(Math.round(page.serverNow())).toBe(NOW)
+})
+
 test('a message or an answer that takes minutes to come doesn’t set the time back, unless the phone’s clock was set meanwhile', async () => {
   phone(0)
   const page = await started()

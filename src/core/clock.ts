@@ -12,16 +12,16 @@ const SET_ANEW = 120
 
 /** Stays the same until the phone's clock is set, or the phone has slept. */
 const setting = (): number => (Date.now() - performance.now()) / 1000
-let learnedAt = NaN
+let learnedAt = -Infinity
 
 const notSetSince = (): boolean => Math.abs(setting() - learnedAt) < SET_ANEW
 
 /** The server has said what time it is, in Unix seconds. On a thin line its words may be minutes on their way. */
 export function learnClock(saidNow: number): void {
   if (!saidNow) return
-  const seen = Date.now() / 1000 - saidNow, isNew = seen > ahead + SET_ANEW && !notSetSince()
-  const found = isNew ? seen : Math.min(ahead, seen)
-  aheadBy(found)
+  // Put forward since then, the phone is further ahead than it was. After a sleep it only seems so, until a quicker word comes.
+  const putForward = Math.max(0, Math.round(setting() - learnedAt))
+  aheadBy(Math.min(Date.now() / 1000 - saidNow, ahead + putForward))
   if (Math.abs(saidNow - heard) > 60) deviceMemory.setJson('clock_heard', heard = saidNow)
   learnedAt = setting()
 }

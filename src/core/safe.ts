@@ -21,7 +21,8 @@ export function safeMedia(value: unknown): string | null {
   return /^(blob:|data:(image|audio|video)\/)/.test(path) ? path : null
 }
 
-const OWN_ASSET = /^\/(gifs|stickers)\/([\w-]+\/)*[\w-]+\.\w+$/
+/** One of the pictures that come with the app itself. */
+export const OWN_ASSET = /^\/(gifs|stickers)\/([\w-]+\/)*[\w-]+\.\w+$/
 
 /** What a message may show or play: an upload, one of the app's own pictures or a file opened in this page. */
 export function mediaPath(path: unknown): string | null {

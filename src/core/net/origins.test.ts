@@ -31,6 +31,7 @@ test.each([
   ['/uploads/a.jpg?token=old#x', 'https://one.example/uploads/a.jpg?token=old#x'],
   ['/api/x', 'https://one.example/api/x'],
   ['data:image/png,', 'data:image/png,'],
+  ['/gifs/heart-pulse.svg', '/gifs/heart-pulse.svg'],
 ])('%s leads to %s', (path, address) => {
   setAuthToken('a+b')
   expect(srv(path)).toBe(address)

@@ -2,6 +2,7 @@
 import { deviceMemory } from '../device'
 import { writeKeyStore } from '../pure/db'
 import { isPage } from '../pure/foreign-page'
+import { OWN_ASSET } from '../safe'
 import { NATIVE, nativeConfig } from '../shell'
 import { S } from '../state'
 import { awaited } from './awaited'
@@ -111,7 +112,7 @@ export function mirrorNativeToSW(): void {
 
 /** The address of a path on the server, for markup and raw requests. */
 export function srv(path: string): string {
-  if (!NATIVE || typeof path !== 'string' || !path.startsWith('/')) return path
+  if (!NATIVE || typeof path !== 'string' || !path.startsWith('/') || OWN_ASSET.test(path)) return path
   const token = authToken()
   if (!path.startsWith('/uploads/') || !token) return API_ORIGIN + path
   const file = path.split('#', 1)[0]!
