@@ -99,6 +99,7 @@ async function signedIn(page: Page, username: string): Promise<Walk> {
   await page.addInitScript(() => { localStorage.setItem('contacts_synced', '1'); localStorage.setItem('lang', 'en') })
   await page.goto('/')
   const walk = new Walk(page)
+  await page.locator('.home').waitFor()
   await page.evaluate(() => vesk.app.authSheet('account', undefined, 'login'))
   await page.getByLabel('Username').fill(username)
   await page.getByLabel('Password', { exact: true }).fill('vesk-demo')
