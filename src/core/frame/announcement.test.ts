@@ -16,7 +16,7 @@ const say = (text: string): string => {
 beforeEach(() => {
   deviceMemory.del('ann_dismissed')
   S.area = 'shop'
-  $('#app')!.replaceChildren(Object.assign(document.createElement('div'), { id: 'annBar' }))
+  $('#app')!.replaceChildren(...['annBar', 'mainView', 'heard'].map(id => Object.assign(document.createElement('div'), { id })))
 })
 
 test('closed words stay closed, changed ones show again', () => {
@@ -31,6 +31,14 @@ test('not over the chats, and never in place of the call to open locked messages
   S.area = 'shop'
   bar().append(Object.assign(document.createElement('div'), { className: 'relog-bar', textContent: 'locked' }))
   expect(say('فردا')).toBe('locked')
+})
+
+test('it is read out with its first screen, not with each', () => {
+  const heard = $('#heard')!
+  say('تعمیرات')
+  expect(heard.textContent).toBe('تعمیرات')
+  heard.textContent = 'رضا: سلام'
+  expect([say('تعمیرات'), heard.textContent]).toEqual(['تعمیرات', 'رضا: سلام'])
 })
 
 test('newer words push nothing down: they wait for the next screen, and open with the next start', () => {

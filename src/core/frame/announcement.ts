@@ -2,6 +2,8 @@ import { deviceMemory } from '../device'
 import { $ } from '../dom'
 import { html, nodes } from '../markup'
 import { S, type State } from '../state'
+import { beginAtHeading } from '../ui/focus'
+import { hear } from '../ui/hear'
 import { I, SET_IC } from '../ui/icons'
 
 const DISMISSED = 'ann_dismissed', KNOWN = 'ann_known'
@@ -23,9 +25,13 @@ export function applyAnnouncement(): void {
   const text = String(S.announce?.text ?? '').trim()
   if (!text || S.area === 'chat' || deviceMemory.get(DISMISSED) === text) return bar.replaceChildren()
   const { tone, icon } = KINDS[S.announce!.kind as keyof typeof KINDS] ?? KINDS.info
-  bar.replaceChildren(nodes(html`<div class="bar ${tone}" role="status">${icon}<span class="bar-text" dir="auto">${text}</span><button class="icon-button" aria-label="بستن">${I.x}</button></div>`))
+  bar.replaceChildren(nodes(html`<div class="bar ${tone}">${icon}<span class="bar-text" dir="auto">${text}</span><button class="icon-button" aria-label="بستن">${I.x}</button></div>`))
   $('button', bar)!.onclick = () => {
     deviceMemory.set(DISMISSED, text)
     bar.replaceChildren()
+    beginAtHeading($('#mainView')!)
   }
+  // Drawn with each section, it is read out once.
+  if (text !== heard) hear(heard = text)
 }
+let heard = ''

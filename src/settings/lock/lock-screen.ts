@@ -72,6 +72,8 @@ function say(screen: HTMLElement, error: string): void {
 function holdBack(screen: HTMLElement, field: HTMLInputElement, account: number): void {
   const label = $('label', screen)!
   field.readOnly = true
+  // Else its name, which the label is, would be read out each second.
+  field.ariaLabel = ASK
   const count = (): void => {
     const seconds = Math.ceil(waitLeft(account) / 1000)
     label.textContent = seconds ? `${seconds > 90 ? `${faNum(Math.ceil(seconds / 60))} دقیقهٔ` : `${faNum(seconds)} ثانیهٔ`} دیگر دوباره امتحان کن` : ASK
