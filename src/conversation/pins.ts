@@ -82,9 +82,13 @@ export function renderPinBar(chat: Chat): void {
   // The room that the bar takes must not push the newest message under the composer.
   const sticks = bar.hidden && isAtBottom()
   bar.hidden = !pin
-  if (!pin) return bar.replaceChildren()
   const at = S.pinIdx ?? 0, several = pins.length > 1
   const focused = bar.contains(document.activeElement) ? document.activeElement!.className : ''
+  if (!pin) {
+    bar.replaceChildren()
+    if (focused) $('#chatView')!.focus({ preventScroll: true })
+    return
+  }
   bar.replaceChildren(nodes(html`${pinSegHtml(pins.length, at)}<button class="pin-body"><b>پیام سنجاق‌شده${several && html` <span>${faNum(at + 1)}/${faNum(pins.length)}</span>`}</b><span
     class="one-line" dir="auto" translate="${isReadable(pin) && isQuoted(pin.type, pin.text) ? 'no' : 'yes'}">${wordsLine(pinLabel(pin))}</span></button>${
     several && html`<button class="icon-button muted pin-list" aria-label="فهرست پیام‌های سنجاق‌شده">${icon('layers')}</button>`}${mayUnpin(pin, chat) && unpinButton(pin)}`))

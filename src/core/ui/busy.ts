@@ -1,3 +1,4 @@
+import { giveBack } from './focus'
 import { nodes, html } from '../markup'
 
 /** Runs the button's work: one run at a time, relabelled and disabled while it lasts, always released. */
@@ -13,6 +14,6 @@ export async function busyButton(button: HTMLButtonElement, label: string, work:
     button.disabled = false
     button.classList.remove('is-busy')
     // A disabled button loses the keyboard's place.
-    if (hadFocus && document.activeElement === document.body) button.focus({ preventScroll: true })
+    if (hadFocus) giveBack(button)
   }
 }

@@ -1,3 +1,4 @@
+import { giveBack } from './focus'
 import { tellFailure } from '../failures'
 
 /** Does what the user asked for. False when it failed; then they know why. */
@@ -19,5 +20,5 @@ export async function guardTap(button: HTMLButtonElement, work: () => unknown, o
   await guard(work, otherwise)
   button.disabled = false
   // A disabled button loses the keyboard's place.
-  if (focused && document.activeElement === document.body) button.focus({ preventScroll: true })
+  if (focused) giveBack(button)
 }
