@@ -35,12 +35,15 @@ const band = (fraction: number): Markup => html`${[0, 0.25, 0.5, 0.75, 1].map(pa
 const timeTicks = ({ total, on }: { total: number; on: number }): Markup =>
   html`${Array.from({ length: total }, (_, at) => tick(at < on ? 'day on' : 'day', total > 1 ? at / (total - 1) : 0, 49, 39))}`
 
+/** Where the gauge is mirrored, its words are turned back, each around its own middle. */
+const words = (x: number, y: number, said: string, look = ''): Markup => html`<text class="${look}" x="${x}" y="${y}" style="transform-origin: ${x}px 0">${said}</text>`
+
 export function gaugeCell({ frac, num, label, end, ticks }: Gauge): Markup {
   const fraction = Math.min(1, Math.max(0, frac ?? 0))
   const [x, y] = at(fraction, RADIUS)
   return html`<div class="gauge"><svg viewBox="0 0 140 64" role="img" aria-label="${num} ${label}">${ticks ? timeTicks(ticks) : band(fraction)}
     ${frac !== null && html`<circle class="knob" cx="${x}" cy="${y}" r="${ticks ? 4.5 : 5.5}"/>`}
-    <text class="figure" x="70" y="41">${num}</text><text x="70" y="55">${label}</text><text x="114" y="68">${faNum(0)}</text><text x="26" y="68">${end}</text></svg></div>`
+    ${words(70, 41, num, 'figure')}${words(70, 55, label)}${words(114, 68, faNum(0))}${words(26, 68, end)}</svg></div>`
 }
 
 /** Gigabytes as people read them: a decimal only where it matters. */
