@@ -87,7 +87,15 @@ function face(box: HTMLElement, sign: Markup): void { $('.media-play > span', bo
 
 function wireVideo(box: HTMLElement, video: HTMLVideoElement): void {
   const id = Number(box.dataset.id)
+  let played = false
+  video.onplaying = () => { played = true }
   video.onerror = () => {
+    // Chromium plays what Firefox has recorded, and can't jump back to its start: it is loaded anew.
+    if (played && !video.currentTime) {
+      played = false
+      video.load()
+      return void play(video)
+    }
     box.classList.remove('playing')
     void load(box, true)
   }
