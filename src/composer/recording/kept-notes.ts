@@ -1,6 +1,6 @@
 // Recordings that wait to be sent. They stay on this device, each in its chat, until they are sent or thrown away.
 import { app } from '../../core/app'
-import { snapGet, snapPut } from '../../core/net/copies'
+import { filesGet, filesPut } from '../../core/net/file-copies'
 import { ck, namesBelow, offDel } from '../../core/net/offline'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
@@ -33,7 +33,7 @@ export async function keepNote(note: Note): Promise<void> {
   waiting.set(note.id, { ...note, owner: S.me!.id })
   // Another tab that starts now leaves it alone. Nobody needs the lock after this page.
   void lockJob(note.id)
-  await snapPut(NOTES + note.id, note)
+  await filesPut(NOTES + note.id, note)
 }
 
 /** Its file's job takes it off the device. */
@@ -52,7 +52,7 @@ export async function findNotes(later?: () => void): Promise<boolean> {
   const owner = S.me?.id
   let found = false
   const take = async (id: string): Promise<void> => {
-    const note = (await snapGet<Note>(NOTES + id))?.v
+    const note = (await filesGet<Note>(NOTES + id))?.v
     if (note && owner === S.me?.id) waiting.set(id, { ...note, owner: owner! })
   }
   for (const id of await namesBelow(NOTES)) {

@@ -1,6 +1,7 @@
 // The bytes of files on their way out. They are put down while their sender still looks at them, so that the tap on "send" has only a few words to keep.
 import { serverNow } from '../../core/clock'
-import { snapGet, snapPut } from '../../core/net/copies'
+import { snapGet } from '../../core/net/copies'
+import { filesGet, filesPut } from '../../core/net/file-copies'
 import { ck, namesBelow, offDel } from '../../core/net/offline'
 import { app } from '../../core/app'
 import { MEDIA_CACHE } from '../../core/pure/db'
@@ -26,7 +27,7 @@ export function keepFile(file: File): string {
 
 /** On a full phone what can be fetched again makes room for what nobody else has. */
 async function write(place: string, file: File): Promise<void> {
-  if (await snapPut(place, file) !== null) return
+  if (await filesPut(place, { file }) !== null) return
   try {
     const media = await caches.open(MEDIA_CACHE)
     // The oldest first, and no more than it takes: in a cut nothing comes again. Where all of it isn't enough, it stays.
@@ -39,7 +40,7 @@ async function write(place: string, file: File): Promise<void> {
     }
     if (room >= file.size) for (const one of oldest) await media.delete(one, { ignoreVary: true })
   } catch { /* no cache here */ }
-  if (await snapPut(place, file) === null) toast('روی گوشی جا نیست — تا ارسال نشده، برنامه را نبند')
+  if (await filesPut(place, { file }) === null) toast('روی گوشی جا نیست — تا ارسال نشده، برنامه را نبند')
 }
 
 /** The file is being sent: from now on its job looks after the bytes. */
@@ -56,7 +57,11 @@ export function dropUnsent(file: File): void {
   if (id) void dropKept(id)
 }
 
-export async function keptFile(id: string): Promise<Blob | undefined> { return (await snapGet<Blob>(PATH + id))?.v }
+export async function keptFile(id: string): Promise<Blob | undefined> {
+  const kept = (await filesGet<{ file: Blob } | Blob>(PATH + id))?.v
+  // An earlier build may have left the file alone.
+  return kept && 'file' in kept ? kept.file : kept
+}
 export function dropKept(id: string): Promise<void> { return offDel('kv', ck(PATH + id)) }
 
 /** Removes what no job names any more. */

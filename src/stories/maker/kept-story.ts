@@ -4,6 +4,7 @@ import { erase } from '../around/sheets'
 import type { Story } from '../types'
 import { serverNow } from '../../core/clock'
 import { snapGet, snapPut, type Snapshot } from '../../core/net/copies'
+import { filesGet, filesPut } from '../../core/net/file-copies'
 import { ck, offDel } from '../../core/net/offline'
 
 const PLACE = 'story-up', EXPIRES_MS = 86_400_000
@@ -14,7 +15,7 @@ const untilTheEnd = (): Promise<never> => new Promise(() => { /* the page's end 
 
 export function keepStory(story: Prepared): Promise<unknown> {
   void locks?.request(PLACE, { ifAvailable: true }, lock => lock && untilTheEnd())
-  return snapPut(PLACE, story)
+  return filesPut(PLACE, story)
 }
 
 export function forgetStory(): void { void offDel('kv', ck(PLACE)) }
@@ -39,7 +40,7 @@ export async function takeBackThrown(own: readonly Story[]): Promise<boolean> {
 
 /** What a killed app was publishing. A page that has just been closed still holds the story for a moment, and one that is open may publish it yet: both are waited for. */
 export async function leftStory(): Promise<Prepared | undefined> {
-  const read = (): Promise<Snapshot<Prepared> | null> => snapGet<Prepared>(PLACE)
+  const read = (): Promise<Snapshot<Prepared> | null> => filesGet<Prepared>(PLACE)
   let kept = await read()
   if (!kept) return undefined
   if (locks) {
