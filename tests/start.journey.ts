@@ -101,7 +101,7 @@ for (const [lacks, says, takeAway] of [
       expect(await confirmed()).toBe(false)
     } else {
       await expect(page.locator('#nav')).toBeVisible()
-      expect(await confirmed()).toBe(true)
+      await expect.poll(confirmed).toBe(true)
     }
     await context.close()
   })

@@ -53,13 +53,29 @@ test.each(['with the next try', 'by itself'])('whoever waits for a room on a thi
   expect(draw).toHaveBeenCalledOnce()
 })
 
+test('while a room is on its way, who taps hears of it, and a place that it failed is drawn once another try has brought it', async () => {
+  vi.useFakeTimers()
+  const place = document.body.appendChild(document.createElement('main')), draw = vi.fn(), open = vi.fn()
+  const bring = vi.fn().mockRejectedValueOnce(new TypeError('no network')).mockImplementation(() => new Promise(resolve => { setTimeout(resolve, 5000, { open }) }))
+  const room = late<{ open: () => void }>(bring)
+  room.into(place, draw)
+  await vi.advanceTimersByTimeAsync(0)
+  expect($('[data-retry]', place)).not.toBeNull()
+  void room.task('open')()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect($('.toast')!.textContent).toBe('در حال باز شدن…')
+  await vi.advanceTimersByTimeAsync(4000)
+  expect([draw.mock.calls.length, open.mock.calls.length]).toEqual([1, 1])
+})
+
 test.each([
-  ['is there by now, though this browser never asks for it again', true, 1], ['still can’t be had', false, 0],
-])('a room whose script %s: new pages opened: %s', async (_what, there, pages) => {
+  ['is there by now, though this browser never asks for it again', 200, 1], ['has gone with its release', 404, 1], ['still can’t be had', 504, 0],
+])('a room whose script %s (%i): new pages opened: %i', async (_what, status, pages) => {
+  sessionStorage.clear()
   Object.assign(app, { inCall: () => false, voiceRec: {}, videoRec: {}, _uploads: new Map() })
   Object.assign(S, { area: 'chat', tab: 'chats' })
   const renew = vi.spyOn(location, 'replace').mockReset().mockReturnValue()
-  const asked = vi.fn(async () => new Response('', { status: there ? 200 : 504 }))
+  const asked = vi.fn(async () => new Response('', { status }))
   vi.stubGlobal('fetch', asked)
   const place = document.body.appendChild(document.createElement('main'))
   const room = late(() => Promise.reject(new TypeError('Failed to fetch dynamically imported module: https://vesk.test/assets/room.js')))

@@ -28,6 +28,8 @@ export interface Late<Room> {
 /** On a dead line a request never fails by itself. What comes later is there for the next try. */
 const SILENT_MS = 20_000
 const AGAIN_MS = 3000
+/** Whoever has tapped hears that it comes, unless it comes sooner. */
+const UNSEEN_MS = 300
 
 let before: (() => Promise<unknown>) | undefined
 
@@ -35,8 +37,12 @@ let before: (() => Promise<unknown>) | undefined
 export function roomsWaitFor(first: { load: () => Promise<unknown> }): void { before = first.load }
 
 export function late<Room extends object>(open: () => Promise<Room>): Late<Room> {
-  let here: Room | undefined, coming: Promise<Room> | undefined
-  const load = (): Promise<Room> => coming ??= (before && before !== load ? before().then(open) : open()).then(room => here = room, (reason: unknown) => {
+  let here: Room | undefined, coming: Promise<Room> | undefined, come = (): void => {}
+  const arrival = new Promise<void>(resolve => { come = resolve })
+  const load = (): Promise<Room> => coming ??= (before && before !== load ? before().then(open) : open()).then(room => {
+    come()
+    return here = room
+  }, (reason: unknown) => {
     coming = undefined
     throw reason
   })
@@ -48,8 +54,8 @@ export function late<Room extends object>(open: () => Promise<Room>): Late<Room>
       fill(place, failedState())
       const retry = $('[data-retry]', place)!, again = (): void => into(place, draw, skeleton)
       retry.onclick = again
-      // A thin line may still bring it.
-      coming?.then(() => { if (retry.isConnected) again() }, () => { /* the button is there */ })
+      // A thin line may still bring it, or somebody else who tries.
+      void arrival.then(() => { if (retry.isConnected) again() })
       void unstick(reason, load)
     })
   }
@@ -68,12 +74,12 @@ export function late<Room extends object>(open: () => Promise<Room>): Late<Room>
       beginAtHeading(view)
     }),
     task: name => async (...given) => {
-      const from = navHere()
+      const from = navHere(), soon = setTimeout(() => toast('در حال باز شدن…'), UNSEEN_MS)
       let room: Room
       try { room = await inTime() } catch (reason) {
         void unstick(reason, load)
         return toast('باز نشد — اینترنت را بررسی کن و دوباره بزن')
-      }
+      } finally { clearTimeout(soon) }
       if (navSame(navHere(), from)) await (room[name] as (...given: unknown[]) => unknown)(...given)
     },
   }
@@ -81,10 +87,11 @@ export function late<Room extends object>(open: () => Promise<Room>): Late<Room>
 
 const RENEWED = 'page_renewed'
 
-/** Old browsers never ask again for a script that once didn't come. If it is there by now and still doesn't load, only a new page opens the room. */
+/** Old browsers never ask again for a script that once didn't come, and a new release takes the old one's scripts away. Then only a new page opens the room. */
 async function unstick(reason: unknown, load: () => Promise<unknown>): Promise<void> {
   const script = /http\S+/.exec(String(reason))?.[0]
-  if (!script || !(await fetch(script).catch(() => undefined))?.ok) return
+  const answer = script && await fetch(script).catch(() => undefined)
+  if (!answer || !(answer.ok || answer.status === 404)) return
   load().catch(() => {
     const { area, tab } = navHere()
     if (!halfDone() && tabMemory.get(RENEWED) !== script && tabMemory.set(RENEWED, script)) location.replace(`/?go=${area === 'chat' ? area : tab}`)
