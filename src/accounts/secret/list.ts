@@ -109,7 +109,7 @@ async function withKeyKnown(chat: SecretChat): Promise<SecretChat> {
     if (initiator && !await publicHalfAt(id) && my_pub && await publicHalfAt(invitation) === my_pub) await SECRET.renameKeys(invitation, id)
     const own = await publicHalfAt(id)
     if (own) knowSecret(id)
-    // Nobody else's key: two accounts may share this device.
+    // Two accounts may share this device, and the key be the other one's.
     const first = await firstPeer(id, own === my_pub ? peer_pub : undefined)
     // Once both had a key, nobody has to accept it any more.
     return { ...chat, ...my_pub && { elsewhere: own !== my_pub }, ...first && { peer_pub: first, state: 'ready' } }
