@@ -55,8 +55,8 @@ announce({
     showScheduled(chat)
   },
   onLink: async link => {
-    // Some may have gone while nobody was connected.
-    link.on('connect', () => { if (S.activeChat) scheduledWent({ chat_id: S.activeChat.id }) })
+    // Some may have gone while nobody was connected, or the chat was opened then.
+    link.on('connect', () => { if (S.activeChat) showScheduled(S.activeChat) })
     // Not at the start: somebody may sign in later on the same page.
     await findNotes(showNoteHere)
     showNoteHere()

@@ -5,6 +5,7 @@ import { faNum } from '../core/format'
 import { html, type Markup } from '../core/markup'
 import { S } from '../core/state'
 import { avatarHtml } from '../core/ui/avatar'
+import { reactionsOf } from '../core/ui/reactions'
 import { closeSheet, sheet } from '../core/ui/sheet'
 
 /** The pressed emoji's group first, then the largest; equal ones in the order in which they first appeared. */
@@ -24,8 +25,8 @@ function personRow({ user_id, display_name }: Reaction): Markup {
 
 /** Who reacted to a message. */
 export function reactorsSheet(id: number, emoji: string): void {
-  const reactions = S.messages.find(message => message.id === id)?.reactions
-  if (!reactions?.length) return
+  const reactions = reactionsOf(S.messages.find(message => message.id === id) ?? { id })
+  if (!reactions.length) return
   sheet(html`<h2>واکنش‌ها <span class="muted">${faNum(reactions.length)}</span></h2>${groups(reactions, emoji).map(([sign, people]) => html`
     <h3 class="reactors-head"><span>${sign}</span>${faNum(people.length)}</h3><div class="reactors">${people.map(personRow)}</div>`)}`, panel => {
     for (const row of $$('[data-user]', panel)) row.onclick = () => {

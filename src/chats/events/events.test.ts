@@ -220,3 +220,14 @@ test('a secret chat that was deleted on another device of one’s own leaves thi
   await server('chat:removed', { chat_id: 3, reason: 'left' })
   expect([done, $('.toast')]).toEqual([['closed', 'forgotten 3'], null])
 })
+
+test.each<[string, unknown, Partial<Message>]>([
+  ['message:edited', { id: 9, chat_id: 3, text: 'تازه', edited_at: 5 }, { reply_text: 'تازه' }],
+  ['message:edited-full', { message: message(9, { text: 'sealed', enc: 1, enc_key: 'key' }) }, { reply_text: 'sealed', reply_enc: 1, reply_key: 'key' }],
+])('%s: answers quote the new words, but never a one-time picture\'s', (event, news, quoted) => {
+  const quotes = [message(10, { reply_to: 9, reply_text: 'کهنه' }), message(11, { reply_to: 9 }), message(12, { reply_to: 8, reply_text: 'دیگر' })]
+  let after: unknown[] = []
+  app.changed = async (_, change) => { after = quotes.map(change) }
+  void server(event, news)
+  expect(after).toEqual([{ ...quotes[0], ...quoted }, quotes[1], quotes[2]])
+})

@@ -10,8 +10,15 @@ interface Place { id: number; chat_id: number }
 
 const having = (id: number, fields: Partial<Message>) => (message: Message): Message => message.id === id ? { ...message, ...fields } : message
 
+/** A message has new words, and with it each answer that quotes it. One-time media are quoted without any. */
+const reworded = (news: Partial<Message>) => (message: Message): Message => {
+  if (message.id === news.id) return { ...message, ...news }
+  if (message.reply_to !== news.id || message.reply_text === undefined) return message
+  return { ...message, reply_text: news.text, reply_enc: news.enc, reply_key: news.enc_key }
+}
+
 export function edited({ id, chat_id, text, edited_at }: Place & Pick<Message, 'text' | 'edited_at'>): void {
-  void app.changed(chat_id, having(id, { text, edited_at }))
+  void app.changed(chat_id, reworded({ id, text, edited_at }))
   pinSays(id)
   void refreshChats()
 }
@@ -21,7 +28,7 @@ function pinSays(id: number): void { if (S.activeChat && S.pinIds?.has(id)) void
 
 /** The record comes without its ticks. */
 export function editedWhole({ message }: { message: Message }): void {
-  void app.changed(message.chat_id, old => old.id === message.id ? { ...old, ...message } : old)
+  void app.changed(message.chat_id, reworded(message))
   pinSays(message.id)
   void refreshChats()
 }

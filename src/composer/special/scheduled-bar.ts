@@ -7,6 +7,7 @@ import { $ } from '../../core/dom'
 import { faNum, fmtFullDate, fmtTime } from '../../core/format'
 import { element, html } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
+import { cachedGet } from '../../core/net/copies'
 import { beginOpening } from '../../core/opening'
 import { S } from '../../core/state'
 import { guardTap } from '../../core/ui/guard'
@@ -18,10 +19,12 @@ interface Waiting { id: number; text: string; send_at: number; enc: 0 | 1; enc_k
 
 export async function loadScheduledBar(chat: Chat): Promise<void> {
   const reading = beginOpening('scheduled')
-  const answer = await api<{ scheduled: Waiting[] }>(`/chats/${chat.id}/scheduled`).catch(() => null /* the bar stays as it was */)
+  const answer = await cachedGet<{ scheduled: Waiting[] }>(`/chats/${chat.id}/scheduled`).catch(() => null /* the bar stays as it was */)
   if (!answer) return
+  // Some of those that were known before the network went have gone out since.
+  const there = answer.d.scheduled.filter(({ send_at }) => !answer.at || send_at > serverNow())
   // They open like messages, but nobody else has a key to ask for: the server knows none of them by its number.
-  const waiting = answer.scheduled.map(one => ({ ...one, id: -one.id, chat_id: chat.id, sender_id: S.me?.id, type: 'text' }) as unknown as Message & Waiting)
+  const waiting = there.map(one => ({ ...one, id: -one.id, chat_id: chat.id, sender_id: S.me?.id, type: 'text' }) as unknown as Message & Waiting)
   await app.e2eeDecryptMessages(waiting)
   if (!reading.over && S.activeChat?.id === chat.id) draw(chat, waiting)
 }

@@ -1,4 +1,4 @@
-import type { Message } from '../types'
+import type { Reaction } from '../types'
 import { faNum } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
@@ -10,8 +10,8 @@ function rxFace(userId: number): Markup {
 }
 
 /** One chip for each emoji, in the order in which they came. `room` keeps the stamp's corner free. */
-export function reactionsRow({ reactions }: Message, room: Markup | null): Markup | null {
-  if (!reactions?.length) return null
+export function reactionsRow(reactions: readonly Reaction[], room: Markup | null): Markup | null {
+  if (!reactions.length) return null
   const people = new Map<string, number[]>()
   for (const { emoji, user_id } of reactions) people.set(emoji, [...people.get(emoji) ?? [], user_id])
   const faces = S.activeChat?.type === 'private'

@@ -6,6 +6,7 @@ import { html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 import { AVA_GRADS } from '../../core/ui/avatar'
 import { I, MI } from '../../core/ui/icons'
+import { reactionsOf } from '../../core/ui/reactions'
 import { callBody, contactBody, locationBody, oneTimeBody, pollBody } from './cards'
 import { forwardLine, quote, storyReply } from './context'
 import { imageBody, stickerBody, videoBody, videoNoteBody } from './pictures'
@@ -67,7 +68,7 @@ function senderLine({ sender_id, sender_name }: Message): Markup {
 export const hasInitials = ({ sender_id }: Message): boolean => S.activeChat?.type === 'group' && sender_id !== S.me?.id
 
 export function messageRow(message: Message, neighbours: Neighbours = {}, tile?: Tile): Markup {
-  const { id, type, text, pending, cid, failed, reactions } = message
+  const { id, type, text, pending, cid, failed } = message
   if (type === 'service') return html`<div class="service-line" id="msg-${id}" data-id="${id}"><span>${app.svcText(message)}</span></div>`
 
   const place = runPlace(message, neighbours)
@@ -84,7 +85,7 @@ export function messageRow(message: Message, neighbours: Neighbours = {}, tile?:
   const mediaOnly = picture && !text
   const bare = !oneTime && BARE[type] || (emoji && `emoji-only e${emoji}`)
 
-  const reacted = !!reactions?.length
+  const reactions = reactionsOf(message), reacted = !!reactions.length
   const mode = refused ? 'flow' : bare || (mediaOnly && !reacted) ? 'over' : reacted || hasWords ? 'inline' : 'flow'
   const stamp = stampMarkup(message)
   const room = mode === 'flow' ? null : stampPad(stamp)
@@ -96,7 +97,7 @@ export function messageRow(message: Message, neighbours: Neighbours = {}, tile?:
   return html`<div class="${row.join(' ')}" id="msg-${id}" data-id="${id}">${inGroup && initials(message)}<div class="${bubble.join(' ')}">${
     inGroup && startsRun && senderLine(message)}${context}${body}${
     hasWords && html`<div class="text" translate="no"${roomInWords && html` data-pad`}>${roomInWords && html`${turnsBack(text)}${room}`}</div>`}${
-    refused && html`<span class="refusal">${failText(message)}</span>`}${reactionsRow(message, room)}<span class="stamp">${stamp}</span>${
+    refused && html`<span class="refusal">${failText(message)}</span>`}${reactionsRow(reactions, room)}<span class="stamp">${stamp}</span>${
     HOVERS && (oneTime || pending ? KEYS_ONLY : hoverActions())}</div>${
     refused && html`<button class="fail-dot" aria-label="ارسال نشد — گزینه‌ها">!</button>`}</div>`
 }

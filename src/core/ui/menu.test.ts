@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { element, html } from '../markup'
 import { S } from '../state'
 import { menuPlace, showCtx } from './menu'
-import { repeatReactions, setReaction } from './reactions'
+import { reactionsOf, repeatReactions, setReaction } from './reactions'
 import type { Message } from '../../conversation/types'
 
 const $ = (selector: string): HTMLElement => document.querySelector<HTMLElement>(selector)!
@@ -72,7 +72,10 @@ test('a reaction goes to the server, and only a new one bursts', () => {
   // The link broke before an answer came.
   repeatReactions()
   expect(emit.mock.lastCall![1]).toMatchObject({ id: 7, emoji: '🔥' })
+  // Until then it counts all the same, beside what others have left meanwhile.
+  expect(reactionsOf(message(7, [['👍', 1], ['🎉', 2]]))).toMatchObject([{ emoji: '🎉', user_id: 2 }, { emoji: '🔥', user_id: 1 }])
   emit.mock.lastCall![2]({ error: 'forbidden' })
+  expect(reactionsOf(S.messages[0]!)).toMatchObject([{ emoji: '👍', user_id: 1 }])
   repeatReactions()
   expect(emit).toHaveBeenCalledTimes(3)
   expect($('.toast').textContent).toBe('واکنش ممکن نیست')

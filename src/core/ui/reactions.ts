@@ -1,27 +1,41 @@
+import { app } from '../app'
 import { reducedMotion } from '../dom'
 import { element, html } from '../markup'
 import { S } from '../state'
 import { toast } from './toast'
 import { madeAt, waitingChoices, type WaitingChoice } from '../waiting-choices'
-import type { Message } from '../../conversation/types'
+import type { Message, Reaction } from '../../conversation/types'
 
 const loaded = (id: number): Message | undefined => S.messages.find(message => message.id === id)
 
 /** What the server hasn't answered yet; null takes a reaction back. */
 const waiting = waitingChoices<string | null>('reactions')
 
-/** The emoji with which the user reacted to a message of the open chat, whether the server knows it or not. */
-export function ownReaction(id: number): string | undefined {
-  const chosen = waiting.all()[id]
-  return chosen ? chosen.value ?? undefined : loaded(id)?.reactions?.find(reaction => reaction.user_id === S.me?.id)?.emoji
+/** What everybody has left on a message. The user's own choice counts at once, whether the server knows it or not. */
+export function reactionsOf({ id, reactions = [] }: Pick<Message, 'id' | 'reactions'>): Reaction[] {
+  const chosen = waiting.all()[id], me = S.me?.id ?? 0
+  if (!chosen) return reactions
+  const others = reactions.filter(({ user_id }) => user_id !== me)
+  return chosen.value ? [...others, { emoji: chosen.value, user_id: me }] : others
 }
 
-/** Sets the user's reaction, or takes it back with null. The server's event brings the new list to the screen. */
+/** The emoji with which the user reacted to a message of the open chat. */
+export function ownReaction(id: number): string | undefined {
+  return reactionsOf(loaded(id) ?? { id }).find(({ user_id }) => user_id === S.me?.id)?.emoji
+}
+
+function drawAgain(id: number): void {
+  const message = loaded(id)
+  if (message) app.rerenderMsg(message)
+}
+
+/** Sets the user's reaction, or takes it back with null. */
 export function setReaction(id: number, emoji: string | null): void {
   if (!(id > 0) || !S.socket) return
   if (emoji && emoji !== ownReaction(id)) reactBurst(id, emoji)
   const choice = { value: emoji, at: Date.now() }
   waiting.keep(id, choice)
+  drawAgain(id)
   if (S.socket.connected) tellReaction(id, choice)
   else toast('با وصل شدن اینترنت ثبت می‌شود')
 }
@@ -29,7 +43,9 @@ export function setReaction(id: number, emoji: string | null): void {
 function tellReaction(id: number, choice: WaitingChoice<string | null>): void {
   S.socket?.emit('reaction:set', { id, emoji: choice.value, ...madeAt(choice) }, (answer?: { error?: string }) => {
     waiting.done(id, choice)
-    if (answer?.error) toast(answer.error === 'forbidden' ? 'واکنش ممکن نیست' : answer.error)
+    if (!answer?.error) return
+    drawAgain(id)
+    toast(answer.error === 'forbidden' ? 'واکنش ممکن نیست' : answer.error)
   })
 }
 
