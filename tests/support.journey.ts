@@ -60,7 +60,7 @@ test('whoever can\'t reach the server still reads what is asked most', async ({ 
   const question = page.locator('.faq').nth(1)
   await question.locator('summary').click()
   fail()
-  await expect(page.locator('#supportBody')).toContainText('تیکت‌هایت هنوز ذخیره نشده‌اند')
+  await expect(page.locator('#supportBody')).toContainText('تیکت‌های قبلی‌ات هنوز روی این دستگاه نیستند')
   await expect(question).toHaveAttribute('open')
   await page.getByRole('button', { name: 'همهٔ سؤال‌ها و آموزشِ اتصال' }).click()
   await expect(page.locator('#supportBody')).toHaveCount(0)

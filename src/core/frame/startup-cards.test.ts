@@ -51,6 +51,7 @@ test.each([
   ['whoever is writing', html`<textarea></textarea>`],
   ['an open menu', html`<div id="ctxOverlay"></div>`],
   ['a photo that fills the screen', html`<div id="lightbox" aria-modal="true"></div>`],
+  ['a notice that leads somewhere', html`<button class="toast tappable"></button>`],
 ])('a card waits for %s', (_, busy) => {
   const open = element(busy)
   document.body.append(open)

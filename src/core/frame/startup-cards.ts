@@ -52,8 +52,8 @@ function turn(): void {
   const { max, gap } = startFlow()
   if (shown >= flowNum(max, 1, 7, 2)) queue = []
   if (!queue.length) { running = false; return }
-  // Under a photo or a story it would take the keys and the next Back, unseen.
-  if (screenBusy() || $('[aria-modal="true"]') || atWork()) { setTimeout(turn, BUSY_RETRY_MS); return }
+  // Under a photo or a story it would take the keys and the next Back, unseen; a notice to tap would be gone once the card is read.
+  if (screenBusy() || $('[aria-modal="true"], .toast.tappable') || atWork()) { setTimeout(turn, BUSY_RETRY_MS); return }
   let showed = false
   try { showed = queue.shift()!.card() !== false } catch (reason) { console.error('[start] card', reason) }
   // What shows something only later, or nothing after all, doesn't use up the allowance.

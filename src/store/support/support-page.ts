@@ -46,7 +46,7 @@ export async function renderSupport(view: HTMLElement): Promise<void> {
         paint()
       })
     } catch (failure) {
-      if (here() && !answer) unreadState($('[data-way]', body) ?? body, failure, 'تیکت‌هایت هنوز ذخیره نشده‌اند', read)
+      if (here() && !answer) unreadState($('[data-way]', body) ?? body, failure, 'تیکت‌های قبلی‌ات هنوز روی این دستگاه نیستند', read)
     }
   }
   const kept = (await snapGet<ShopInfo>('/shop/info'))?.v.faq

@@ -55,6 +55,7 @@ export async function loadWallet(): Promise<void> {
   const loading = beginOpening('wallet'), balanceIs = askBalance()
   let copy: { answer: WalletAnswer; at: number } | undefined
   let isLive = false
+  void readReward()
   try {
     await swr<WalletAnswer>('/wallet', (answer, { stale, at }) => {
       if (loading.over) return
@@ -66,13 +67,15 @@ export async function loadWallet(): Promise<void> {
       // What stands there already is newer than the copy.
       if (!stale || !$('#walletBody [data-do]')) paintWallet(answer, stale ? 'stale' : 'live')
     })
-    if (loading.over) return
-    if (!isLive && copy) paintWallet(copy.answer, 'unread', copy.at)
+    if (!loading.over && !isLive && copy) paintWallet(copy.answer, 'unread', copy.at)
   } catch (failure) {
     const body = $('#walletBody')
     if (body && !loading.over) unreadState(body, failure, 'کیف پولت هنوز ذخیره نشده', loadWallet)
-    return
   }
+}
+
+/** Asked for together with the wallet: the line's length would move what stands below it. */
+async function readReward(): Promise<void> {
   await swr<PayInfo>('/pay/info', info => {
     S.payInfo = info
     const reward = $('#walletBody [data-reward]')
