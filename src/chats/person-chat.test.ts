@@ -13,3 +13,13 @@ test('the chat with somebody is a private one with them, whatever the answer cal
   app.isSecret = () => true
   await expect(privateChat(9)).rejects.toThrow()
 })
+
+test('a channel of the list that is named as the chat with somebody is sealed from then on', async () => {
+  Object.assign(S, { me: { id: 7 } as User, chats: [{ id: 5, type: 'channel' }] })
+  vi.stubGlobal('fetch', async () => Response.json({ chat: { id: 5, type: 'channel' }, chats: [] }))
+  app.isSecret = () => false
+  const sealed: unknown[] = []
+  app.keepKinds = chats => { sealed.push(...chats.map(({ id, type }) => [id, type])) }
+  await privateChat(9)
+  expect(sealed).toContainEqual([5, 'private'])
+})

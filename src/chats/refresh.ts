@@ -121,8 +121,9 @@ let named: Chat[] = []
 
 /** A chat that the server has just named can be opened, though the list itself got lost on the way. */
 export function listChat(chat: Chat): void {
-  if (S.chats.some(({ id }) => id === chat.id)) return
+  // First: the list may call the same chat a channel.
   app.keepKinds([chat])
+  if (S.chats.some(({ id }) => id === chat.id)) return
   named.push(chat)
   S.chats = [chat, ...S.chats]
   renderChatList()

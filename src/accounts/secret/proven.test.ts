@@ -67,11 +67,17 @@ test('an edit is sealed like the message; nothing else of it changes, and ticks 
   expect(thread[1]).toEqual({ id: 2, chat_id: CHAT, sender_id: PEER, created_at: 1, type: 'text', text: edited, enc: 1, read: 1 })
 })
 
-test('what was deleted never comes back', async () => {
+test('what was deleted never comes back, nor what stood there before an edit', async () => {
+  const edited = await sealed('ویرایش')
+  await tell(one => one.id === 2 ? { ...one, text: edited } : one)
   await tell(one => one.id === 2 ? null : one)
-  await tell(message(2, theirs))
-  await tell(message(9, theirs))
+  for (const words of [theirs, edited]) for (const id of [2, 9]) await tell(message(id, words))
   expect(ids()).toEqual([1])
+})
+
+test('a line that nobody wrote has no room for words of the server’s', async () => {
+  const line = await provenMessage(CHAT, message(3, '{"k":"title","an":"دروغ","title":"دروغ"}', { type: 'service', enc: 0, sender_name: 'دروغ' }))
+  expect(line).toMatchObject({ text: '{"k":"title"}', sender_name: 'رضا' })
 })
 
 test('a quote says what the answered message says, and whose it is', async () => {

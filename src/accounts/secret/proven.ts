@@ -36,6 +36,7 @@ function note(book: Book, iv: string, id: number, by: number): void {
 /** The message as far as it counts, or nothing. */
 function countedIn(book: Book, chatId: number, message: Message): Message | undefined {
   const { id, sender_id: by, type, reply_to, reply_enc } = message, me = S.me!
+  const nameOf = (writer: number): string | undefined => writer === me.id ? me.display_name : S.secret!.get(chatId)?.peer?.display_name
   if (!TYPES.test(type)) return undefined
   if (type !== 'service') {
     const iv = message.enc ? ivOf(message.text) : ''
@@ -46,9 +47,11 @@ function countedIn(book: Book, chatId: number, message: Message): Message | unde
   }
   const counted = { ...Object.fromEntries(FIELDS.filter(name => name in message).map(name => [name, message[name]])), chat_id: chatId } as Message
   const [quoted = reply_to, writer] = book.notes.get(ivOf(message.reply_text)) ?? []
+  // A name beside a line is a place for words too.
+  if (counted.sender_name) counted.sender_name = nameOf(by)
   if (type === 'service') counted.text = lineOf(counted.text)
   if (reply_to && !(reply_enc && quoted === reply_to)) Object.assign(counted, { reply_sender: '', reply_text: '', reply_enc: 0 })
-  else if (writer) counted.reply_sender = writer === me.id ? me.display_name : S.secret!.get(chatId)?.peer?.display_name
+  else if (writer) counted.reply_sender = nameOf(writer)
   return counted
 }
 
@@ -65,8 +68,9 @@ export async function proven(chatId: number, told: readonly Fact[], known: () =>
         const now = fact(message)
         return now && now !== message ? counted(now) ?? message : now
       }
-      // Deleted words never come back.
-      for (const message of known()) if (!change(message)) note(book, ivOf(message.text), -1, 0)
+      // Deleted words never come back, nor what they said before an edit.
+      const gone = new Set(known().filter(message => !change(message)).map(({ id }) => id))
+      if (gone.size) for (const [iv, [id]] of book.notes) if (gone.has(id)) note(book, iv, -1, 0)
       return change
     })
     return pair && book.changed && (pair.notes || known().length) ? { ...pair, notes: book.notes, older: book.older } : undefined
