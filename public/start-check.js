@@ -6,7 +6,13 @@
     : /Android/.test(agent) ? '«Android System WebView» و «Chrome» را از فروشگاهِ برنامه‌های گوشی به‌روز کن.'
     : 'مرورگرت را به‌روز کن یا با مرورگرِ تازه‌تری وارد شو.'
   var evaluated = false, english = false
-  try { english = localStorage.getItem('lang') === 'en' } catch (_) { /* storage is forbidden */ }
+  try {
+    english = localStorage.getItem('lang') === 'en'
+    // The first words have the look of last time already: nobody is dazzled in the dark.
+    var look = (localStorage.getItem('look') || 'light sand').split(' ')
+    document.documentElement.setAttribute('data-theme', look[0])
+    document.documentElement.setAttribute('data-theme-name', look[1])
+  } catch (_) { /* storage is forbidden */ }
 
   function add(parent, tag, words, style) {
     var element = document.createElement(tag)

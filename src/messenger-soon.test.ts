@@ -16,7 +16,7 @@ function loadedWith(file: string, found = new Set<string>()): Set<string> {
 }
 
 /** These ask for an open chat first, or wait for `app.messenger()`. */
-const ASKED_LATER = ['chatIcon', 'closeChat', 'confirmMedia', 'confirmMediaBatch', 'isSecret', 'listChat', 'mediaRefused', 'openUserProfile']
+const ASKED_LATER = ['chatIcon', 'closeChat', 'confirmMedia', 'confirmMediaBatch', 'isSecret', 'listChat', 'mediaRefused', 'openUserProfile', 'privateChat']
 
 test('what the first screen calls of the messenger has a door until that is there', () => {
   const rooms = [...read('src/messenger.ts').matchAll(/^import '(\.\/\w+)'$/gm)].map(([, room]) => read(join('src', room!, 'index.ts')))

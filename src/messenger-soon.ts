@@ -5,9 +5,6 @@ import { APP_LINK } from './core/frame/links'
 import { late, roomsWaitFor } from './core/late'
 import { waysIn } from './core/pure/destinations'
 
-let there = (): void => {}
-const arrived = new Promise<void>(resolve => { there = resolve })
-
 const messenger = late(async () => {
   // What it offers takes the place of what stands below.
   await import('./messenger').catch((reason: unknown) => {
@@ -16,7 +13,6 @@ const messenger = late(async () => {
     throw reason
   })
   tellMissed()
-  there()
   return app as App
 })
 roomsWaitFor(messenger)
@@ -27,7 +23,7 @@ export const leadsToMessenger = (): boolean => APP_LINK.test(location.hash) || /
 
 /** What begins by itself waits until it is there, and brings nothing: on a first visit the line belongs to the home. */
 const later = (...names: (keyof App)[]): Partial<App> => Object.fromEntries(names.map(name =>
-  [name, async (...given: unknown[]) => { await arrived; return (app[name] as (...given: unknown[]) => unknown)(...given) }]))
+  [name, async (...given: unknown[]) => { await messenger.arrival; return (app[name] as (...given: unknown[]) => unknown)(...given) }]))
 /** What somebody has tapped brings it. */
 const tapped = (...names: ('authSheet' | 'requireAuth' | 'accountsSheet' | 'openChat')[]): Partial<App> => Object.fromEntries(names.map(name => [name, messenger.task(name)]))
 const nothing = (): void => { /* there is nothing of the kind yet */ }
@@ -43,7 +39,7 @@ offer({
   ...later('connectSocket', 'loadSecretChats', 'e2eeSetup', 'refreshContacts', 'refreshChats', 'chatsKnown', 'resumeUploadJobs', 'applyUploadMax'),
   ...tapped('authSheet', 'requireAuth', 'accountsSheet', 'openChat'),
   outboxAll: async () => [], outboxFlush: async () => { /* its first connection does it */ },
-  stopChatAudio: nothing, readOnReturn: nothing, renderChatsTab: nothing,
+  stopChatAudio: nothing, readOnReturn: nothing, renderChatsTab: nothing, updateChatStatus: nothing,
   voiceRec: { active: false } as App['voiceRec'], videoRec: { active: false } as App['videoRec'], _uploads: new Map(),
 })
 

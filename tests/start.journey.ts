@@ -49,17 +49,21 @@ test('a first visit that reaches no configuration says so, and its button tries 
   await context.close()
 })
 
-test('a first visit over a slow link says that the app is on its way', async ({ browser, server }) => {
+test('over a slow link the page says that the app is on its way, in the look of last time', async ({ browser, server }) => {
   const context = await browser.newContext({ baseURL: server.address, serviceWorkers: 'block' })
   const page = await context.newPage()
-  let arrive!: () => void
-  const arrived = new Promise<void>(resolve => { arrive = resolve })
-  await page.route(/\/assets\/index-.*\.js$/, async route => { await arrived; await route.continue() })
-  await page.goto('/', { waitUntil: 'commit' })
-  await expect(page.getByText('در حال باز شدن…')).toBeVisible()
-  arrive()
-  await expect(page.locator('#nav')).toBeVisible()
-  await expect(page.getByText('در حال باز شدن…')).toHaveCount(0)
+  for (const look of ['light', 'dark']) {
+    let arrive!: () => void
+    const arrived = new Promise<void>(resolve => { arrive = resolve })
+    await page.route(/\/assets\/index-.*\.js$/, async route => { await arrived; await route.continue() }, { times: 1 })
+    await page.goto('/', { waitUntil: 'commit' })
+    await expect(page.getByText('در حال باز شدن…')).toBeVisible()
+    await expect(page.locator('html')).toHaveAttribute('data-theme', look)
+    arrive()
+    await expect(page.locator('#nav')).toBeVisible()
+    await expect(page.getByText('در حال باز شدن…')).toHaveCount(0)
+    await page.getByRole('button', { name: 'تغییر تم' }).click()
+  }
   await context.close()
 })
 

@@ -17,6 +17,8 @@ export interface Late<Room> {
   load: () => Promise<Room>
   /** Tries until it has come. */
   bring: () => Promise<Room>
+  /** Waits until somebody has brought it. */
+  arrival: Promise<void>
   /** Draws a place with it: a skeleton until it has come, a way to try again if it can't. */
   into(place: HTMLElement, draw: (room: Room) => unknown, skeleton?: Markup): void
   /** One of its sections. */
@@ -68,7 +70,7 @@ export function late<Room extends object>(open: () => Promise<Room>): Late<Room>
     }
   }
   return {
-    load, bring, into,
+    load, bring, arrival, into,
     page: name => view => into(view, room => {
       (room[name] as (view: HTMLElement) => unknown)(view)
       beginAtHeading(view)

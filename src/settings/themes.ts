@@ -48,9 +48,11 @@ export function applyTheme(): void {
   const system = matchMedia('(prefers-color-scheme: dark)')
   const name = curTheme()
   const { base } = THEMES[name]!
-  const dark = base === 'dark' || (base === 'system' && system.matches)
-  document.documentElement.dataset.theme = dark ? 'dark' : 'light'
+  const shade = base === 'system' ? system.matches ? 'dark' : 'light' : base
+  document.documentElement.dataset.theme = shade
   document.documentElement.dataset.themeName = name
+  // For the next start's first words.
+  deviceMemory.set('look', `${shade} ${name}`)
   once('system-theme', () => system.addEventListener('change', () => { if (curTheme() === 'system') applyTheme() }))
 }
 
