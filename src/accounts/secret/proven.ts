@@ -1,4 +1,5 @@
 // What counts in a secret chat: the words that its two devices have sealed, each once and from whoever sealed them. Anything else may be the server's own.
+import { deviceMemory } from '../../core/device'
 import { fromBase64, toBase64 } from '../../core/pure/bytes'
 import { S } from '../../core/state'
 import { changePair, type StoredPair } from './keys'
@@ -15,6 +16,9 @@ const TYPES = /^(text|location|contact|service)$/
 /** Whatever else a message may carry never comes from a secret chat's devices. */
 const FIELDS = ('id sender_id sender_name created_at type text enc client_id edited_at read delivered expires_at reactions '
   + 'reply_to reply_sender reply_type reply_text reply_enc').split(' ') as (keyof Message)[]
+
+/** One letter may be an emoji: ℹ️ */
+const WORDS = /\p{L}.*\p{L}/su
 
 const recordIn = (text?: string): { iv?: string; k?: unknown } => Object(JSON.parse(text ?? '')) as object
 
@@ -47,8 +51,9 @@ function countedIn(book: Book, chatId: number, message: Message): Message | unde
   }
   const counted = { ...Object.fromEntries(FIELDS.filter(name => name in message).map(name => [name, message[name]])), chat_id: chatId } as Message
   const [quoted = reply_to, writer] = book.notes.get(ivOf(message.reply_text)) ?? []
-  // A name beside a line is a place for words too.
+  // Names and reactions are places for words too.
   if (counted.sender_name) counted.sender_name = nameOf(by)
+  if (counted.reactions) counted.reactions = counted.reactions.filter(({ emoji }) => !WORDS.test(emoji)).map(({ emoji, user_id }) => ({ emoji, user_id, display_name: nameOf(user_id) }))
   if (type === 'service') counted.text = lineOf(counted.text)
   if (reply_to && !(reply_enc && quoted === reply_to)) Object.assign(counted, { reply_sender: '', reply_text: '', reply_enc: 0 })
   else if (writer) counted.reply_sender = nameOf(writer)
@@ -59,7 +64,7 @@ function countedIn(book: Book, chatId: number, message: Message): Message | unde
 export async function proven(chatId: number, told: readonly Fact[], known: () => readonly Message[] = () => []): Promise<readonly Fact[]> {
   let facts: readonly Fact[] | undefined
   const prove = (pair?: StoredPair): StoredPair | undefined => {
-    const book: Book = pair?.notes ? { notes: pair.notes, older: pair.older } : { notes: new Map(), older: true }
+    const book: Book = pair?.notes ? { notes: withOwn(pair.notes, unnoted(chatId)), older: pair.older } : { notes: new Map(), older: true }
     const counted = (message: Message): Message | undefined => countedIn(book, chatId, message)
     if (!pair?.notes) known().forEach(counted)
     facts = told.map(fact => {
@@ -86,7 +91,18 @@ export async function provenMessage(chatId: number, message: Message): Promise<M
   return typeof fact === 'object' ? fact.list![0] : undefined
 }
 
+/** What a full phone's database didn't take of one's own words: without a note they would never be seen here again. */
+const placeOf = (chatId: number): string => `sealed:${chatId}`
+const unnoted = (chatId: number): string[] => deviceMemory.json<string[]>(placeOf(chatId)) ?? []
+
+function withOwn(notes: Notes, ivs: readonly string[]): Notes {
+  for (const iv of ivs) if (!notes.has(iv)) notes.set(iv, [0, S.me!.id])
+  return notes
+}
+
 /** Called before it leaves this device. */
 export async function noteSealed(chatId: number, body: string): Promise<void> {
-  await changePair(chatId, pair => pair?.notes && { ...pair, notes: pair.notes.set(ivOf(body), [0, S.me!.id]) })
+  const ivs = [...unnoted(chatId), ivOf(body)]
+  if (await changePair(chatId, pair => pair?.notes && { ...pair, notes: withOwn(pair.notes, ivs) })) deviceMemory.del(placeOf(chatId))
+  else deviceMemory.setJson(placeOf(chatId), ivs)
 }
