@@ -283,6 +283,18 @@ test('a round video that Firefox has recorded keeps its picture from round to ro
   await expect.poll(async () => (await rounds())[0]).toBe(64)
 })
 
+test('a note waits in its chat when the app dies right after the tap, before the recorder has given its last words', async ({ browser, server }) => {
+  const { page, chat } = await alone(browser, server)
+  await page.evaluate(() => { MediaRecorder.prototype.stop = () => { /* a slow phone */ } })
+  await hold(page, 1500)
+  await page.reload()
+  await ready(page)
+  await page.evaluate(to => vesk.app.openChat(to), chat)
+  await expect(page.locator('.rec-strip').getByRole('button', { name: 'گوش دادن' })).toBeVisible()
+  await button(page).tap()
+  await expect.poll(() => stored(page, chat)).toBe(1)
+})
+
 test('a note recorded without a network goes out after a restart', async ({ browser, server }) => {
   const { page, chat } = await alone(browser, server)
   await server.down()

@@ -22,8 +22,8 @@ const LEAVING_MS = 200, TALLEST_PX = 110
 /** A box that leaves out less than this cuts nothing. */
 const ALL = .995
 
-/** Back calls `_back`. */
-interface ComposerOverlay extends HTMLElement { _back: () => void }
+/** Back calls `_back`; a notice that leads elsewhere has asked already, and calls `_close`. */
+interface ComposerOverlay extends HTMLElement { _back: () => void; _close: () => void }
 
 /** What belongs to one picture while it is on screen. */
 interface Stage {
@@ -51,7 +51,7 @@ export function mediaComposer(file: File, chat: Chat): void {
   keepAboveKeyboard(overlay)
 
   const stage = photo ? photoStage(file, overlay) : videoStage(file, overlay)
-  const close = (): void => {
+  const close = overlay._close = (): void => {
     overlay.classList.add('leaving')
     setTimeout(() => overlay.remove(), LEAVING_MS)
   }

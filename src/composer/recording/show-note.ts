@@ -4,7 +4,7 @@ import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 import { composerOf } from '../field'
 import { recorders, resetBtn } from '../round-button'
-import { keepNote, noteIn, type Note } from './kept-notes'
+import { keepLostNotes, keepNote, noteIn, type Note } from './kept-notes'
 import { isRecording } from './recorders'
 
 const LEFT: Record<Note['type'], string> = {
@@ -14,8 +14,10 @@ const LEFT: Record<Note['type'], string> = {
 /** Its chat was left, or only drawn anew. Put aside, it comes back with the next opening. */
 export async function waitInChat(chat: Chat, note: Note, aside = false): Promise<void> {
   await keepNote(note)
-  if (composerOf(chat.id) && !aside) await showNote(chat)
-  else toast(LEFT[note.type])
+  if (composerOf(chat.id) && !aside) return showNote(chat)
+  toast(LEFT[note.type])
+  // Its speaker may have been taken out of the chat meanwhile.
+  await keepLostNotes()
 }
 
 export async function showNote(chat: Chat): Promise<void> {

@@ -301,6 +301,8 @@ class VoiceRecording {
     else voiceRec.elapsed = () => 0
     // The last words come with the recorder's stop; one that never reports it has given nearly everything before.
     if (outcome === 'cancel' || this.ended) return this.tearDown()
+    // A slow phone takes its time for them: if it kills the app meanwhile, the note waits in its chat.
+    if (outcome === 'send') void keepNote(this.note)
     setTimeout(() => this.tearDown(), STOP_MS)
     this.live!.recorder.stop()
   }

@@ -33,7 +33,7 @@ export function groundOf(file?: Pick<File, 'type' | 'name'>): Maker['ground'] {
   return file.type.startsWith('video/') || /\.(mp4|mov|webm|m4v)$/i.test(file.name) ? 'video' : 'photo'
 }
 
-interface Layer extends HTMLElement { _back?: () => void }
+interface Layer extends HTMLElement { _back?: () => void; _close?: () => void }
 
 /** `everyone` lights the button for all of the service's people. */
 function openStoryCreator(file?: File, { everyone = false }: { everyone?: boolean } = {}): void {
@@ -111,6 +111,8 @@ function openStoryCreator(file?: File, { everyone = false }: { everyone?: boolea
     if (editor) editor._back!()
     else void leave()
   }
+
+  root._close = () => maker.close()
 
   document.body.append(root)
   redrawStrokes()
