@@ -27,12 +27,9 @@ const LINK = {
 } as const
 
 interface News {
-  bar: 'offBar' | 'connBar'
   tone: 'off' | 'warn' | 'ok'
-  wide: string
-  narrow: string
-  /** For where not even that fits. */
-  brief?: string[]
+  /** As the wide titles say it, as the narrow ones do, and then for where not even that fits. */
+  words: readonly string[]
 }
 
 let offline = false, waiting = 0
@@ -40,7 +37,7 @@ let link: keyof typeof LINK | undefined
 let shown: News | undefined
 
 /** What there is to say, from the longest wording on. */
-export function networkNews(): string[] { return shown ? [shown.wide, shown.narrow, ...shown.brief ?? []].map(words => outside.words(words)) : [] }
+export function networkNews(): string[] { return shown?.words.map(words => outside.words(words)) ?? [] }
 
 export function followNet(): void {
   let soon: ReturnType<typeof setTimeout> | undefined
@@ -71,19 +68,14 @@ const cut = (): boolean => !!link && link !== 'back'
 
 function news(): News | undefined {
   const and = (words: string, queue: string): string => waiting > 0 ? `${words} · ${queue}` : words
-  const queue = `${faNum(waiting)} پیام در صف`, count = `${faNum(waiting)} در صف`, shortest = waiting > 0 ? `📴 ${count}` : '📴'
-  if (offline) {
-    const words = and(OFFLINE, queue), bare = 'بدون اینترنت'
-    return { bar: 'offBar', tone: 'off', wide: words, narrow: words, brief: [and(bare, queue), and(bare, count), shortest] }
-  }
-  if (link) {
-    const [wide, narrow] = LINK[link], again = 'در حال اتصال…'
-    // Good news only for who has seen the bad.
-    if (!cut()) return shown && { bar: 'connBar', tone: 'ok', wide, narrow }
-    return { bar: 'connBar', tone: 'warn', wide: and(wide, queue), narrow: and(narrow, queue), brief: [and(again, queue), and(again, count), shortest] }
-  }
+  const queue = `${faNum(waiting)} پیام در صف`, count = `${faNum(waiting)} در صف`
+  const shorter = (words: string): string[] => [and(words, queue), and(words, count), waiting > 0 ? `📴 ${count}` : '📴']
+  if (offline) return { tone: 'off', words: [and(OFFLINE, queue), and(OFFLINE, queue), ...shorter('بدون اینترنت')] }
+  // Good news only for who has seen the bad.
+  if (link === 'back') return shown && { tone: 'ok', words: LINK[link] }
+  if (link) return { tone: 'warn', words: [...LINK[link].map(words => and(words, queue)), ...shorter('در حال اتصال…')] }
   const sending = `در حال ارسالِ ${faNum(waiting)} پیامِ در صف…`
-  return waiting > 0 ? { bar: 'offBar', tone: 'off', wide: sending, narrow: sending } : undefined
+  return waiting > 0 ? { tone: 'off', words: [sending, sending] } : undefined
 }
 
 let heard: string | undefined
@@ -91,7 +83,7 @@ let stays = false
 
 function draw(): void {
   const next = news()
-  if (next?.wide === shown?.wide) return
+  if (next?.words[0] === shown?.words[0]) return
   if (next?.tone !== shown?.tone) {
     if (stays) return
     stays = true
@@ -103,7 +95,7 @@ function draw(): void {
   shown = next
   const line = $('.conn-bar') ?? element(html`<div><span class="spoken"></span></div>`), { style, dataset } = document.documentElement
   if (shown) {
-    Object.assign(line, { id: shown.bar, className: `conn-bar ${shown.tone}` }).firstElementChild!.textContent = shown.wide
+    Object.assign(line, { id: shown.tone === 'off' ? 'offBar' : 'connBar', className: `conn-bar ${shown.tone}` }).firstElementChild!.textContent = shown.words[0]!
     if (!line.isConnected) document.body.append(line)
   } else line.remove()
   dataset.network = shown?.tone ?? ''
