@@ -1,8 +1,10 @@
 import { BadLink } from './helpers/bad-link'
 import { button, connected, received, stillOpen, timer, two, type Someone } from './helpers/callers'
-import { expect, test } from './helpers/journey'
+import { expect, test, WHOLE_BROWSER } from './helpers/journey'
 import type { App } from '../src/core/app'
 import type { S } from '../src/core/state'
+
+test.use(WHOLE_BROWSER)
 
 declare const vesk: { app: App; S: typeof S }
 type Told = { to: number; data: { candidate?: { candidate: string }; sdp?: { type: string; sdp: string } } }

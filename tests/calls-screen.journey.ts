@@ -1,8 +1,10 @@
 import type { App } from '../src/core/app'
 import type { Locator } from '@playwright/test'
 import { button, connected, flows, stillOpen, two, type Someone } from './helpers/callers'
-import { expect, test } from './helpers/journey'
+import { expect, test, WHOLE_BROWSER } from './helpers/journey'
 import type { S } from '../src/core/state'
+
+test.use(WHOLE_BROWSER)
 
 declare const vesk: { app: App; S: typeof S }
 

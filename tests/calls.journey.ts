@@ -1,10 +1,12 @@
 import type { App } from '../src/core/app'
 import type { S } from '../src/core/state'
 import { button, caller, connected, flows, stillOpen, timer, two, type Someone } from './helpers/callers'
-import { expect, test } from './helpers/journey'
+import { expect, test, WHOLE_BROWSER } from './helpers/journey'
 import { chatOf, reader, ready } from './helpers/people'
 import type { OwnServer } from './helpers/server'
 import type { ShellSim } from '../shell/shell'
+
+test.use(WHOLE_BROWSER)
 
 declare const vesk: { app: App; S: typeof S }
 declare const opened: { said: string[]; tracks: MediaStreamTrack[] }

@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import type { App } from '../src/core/app'
 import type { S } from '../src/core/state'
-import { expect, REAL_NOTIFICATIONS, test } from './helpers/journey'
+import { expect, WHOLE_BROWSER, test } from './helpers/journey'
 import { installApp, push } from './helpers/worker'
 
 declare const vesk: { app: App; S: typeof S; switchTab(tab: string): void; enterChatArea(): void; closeTopLayer(): boolean; changelogPopup(): void }
@@ -112,7 +112,7 @@ async function signedIn(page: Page, username: string): Promise<Walk> {
 test.describe.configure({ mode: 'parallel' })
 test.use({ viewport: { width: 360, height: 740 }, locale: 'en-US' })
 
-test.use(REAL_NOTIFICATIONS)
+test.use(WHOLE_BROWSER)
 
 test('shop and settings speak English, and nothing is cut off', async ({ page }) => {
   test.setTimeout(60_000)

@@ -5,7 +5,7 @@ import type { Message } from '../src/conversation/types'
 import type { App } from '../src/core/app'
 import type { S } from '../src/core/state'
 import { landscape } from '../server/world/drawn-files'
-import { expect, test } from './helpers/journey'
+import { expect, test, WHOLE_BROWSER } from './helpers/journey'
 import { chatOf, reader, ready, signUp } from './helpers/people'
 import { installApp } from './helpers/worker'
 
@@ -143,8 +143,8 @@ type Kept = Awaited<ReturnType<BrowserContext['storageState']>>
 
 /** The app in a browser of its own, which a journey can kill as a phone kills an app. `kept`: what the browser itself writes down only seconds later. */
 async function startApp(folder: string, baseURL: string, kept: Kept = { cookies: [], origins: [] }): Promise<Page> {
-  const { viewport, permissions, launchOptions } = test.info().project.use
-  const context = await chromium.launchPersistentContext(folder, { ...launchOptions, viewport: viewport!, permissions: permissions!, baseURL })
+  const { viewport, permissions } = test.info().project.use
+  const context = await chromium.launchPersistentContext(folder, { ...WHOLE_BROWSER.launchOptions, viewport: viewport!, permissions: permissions!, baseURL })
   await context.addCookies(kept.cookies)
   await context.addInitScript(items => { for (const { name, value } of items) localStorage.setItem(name, value) },
     [{ name: 'contacts_synced', value: '1' }, ...kept.origins.flatMap(({ localStorage }) => localStorage)])

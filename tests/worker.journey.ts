@@ -1,8 +1,8 @@
-import { expect, REAL_NOTIFICATIONS, test } from './helpers/journey'
+import { expect, WHOLE_BROWSER, test } from './helpers/journey'
 import { signUp } from './helpers/people'
 import { installApp, push } from './helpers/worker'
 
-test.use(REAL_NOTIFICATIONS)
+test.use(WHOLE_BROWSER)
 
 test('a shared bunch of 25 files leaves 20 for the page and counts the rest', async ({ page }) => {
   const worker = await installApp(page)

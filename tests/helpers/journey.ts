@@ -8,7 +8,7 @@ export { expect } from '@playwright/test'
 /** People tap at most once in this time; the app takes what comes sooner for the second half of a double tap. */
 const BETWEEN_TAPS_MS = 360
 
-/** The quick browser says that they are forbidden, whatever a journey allows. Those that look at real ones begin with `test.use(REAL_NOTIFICATIONS)`. */
+/** The quick browser says that they are forbidden, whatever a journey allows. */
 function allowNotifications(browsers: Browser): void {
   const open = browsers.newContext
   browsers.newContext = async function (this: Browser, options) {
@@ -19,7 +19,8 @@ function allowNotifications(browsers: Browser): void {
     return context
   }
 }
-export const REAL_NOTIFICATIONS = { launchOptions: { executablePath: CHROMIUM, args: LAUNCH_ARGS } }
+/** For journeys that look at real notifications or record: `test.use(WHOLE_BROWSER)`. */
+export const WHOLE_BROWSER = { launchOptions: { executablePath: CHROMIUM, args: LAUNCH_ARGS } }
 
 export const test = base.extend<{ serverUp: void }, { server: OwnServer; unhurried: void }>({
   unhurried: [async ({ browser, launchOptions }, use) => {
