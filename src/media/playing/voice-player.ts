@@ -198,6 +198,13 @@ async function seek(box: HTMLElement, part: number): Promise<void> {
   const player = await playerOf(box)
   if (!player) return draw(box)
   if (!player.readyState) await new Promise(resolve => { player.addEventListener('loadedmetadata', resolve, { once: true }) })
-  player.currentTime = part * lengthOf(player)
+  const at = player.currentTime = part * lengthOf(player)
+  // No browser can jump in what Firefox has recorded. Rewritten, the note goes on from here.
+  setNotePos(Number(box.dataset.id), at)
+  if (!player.seekable.length) {
+    player.ontimeupdate = null
+    player.pause()
+    player.dispatchEvent(new Event('error'))
+  }
   draw(box)
 }
