@@ -3,7 +3,7 @@ import { arrived, changed } from './arrived'
 import { catchUp, linkChanged, lookAtLatest } from './history/catch-up'
 import { deleteMessages } from './deletions'
 import { ask, confirmedByList, heldOf } from './history/device'
-import { openAll, showChat, tryAgainToOpen } from './history/view'
+import { openAll, showChat, showMessage, showOlder, tryAgainToOpen } from './history/view'
 import { markRead } from './read-receipts'
 import { openTestChat, said } from './rows/rows.fixture'
 import { appendMsg } from './thread'
@@ -43,6 +43,8 @@ beforeEach(async () => {
     asked.push(address.split('?')[1] ?? 'newest')
     if (!server) throw new TypeError('unreached')
     const after = Number(new URL(address, 'http://x').searchParams.get('after')), before = Number(new URL(address, 'http://x').searchParams.get('before')) || Infinity
+    const around = Number(new URL(address, 'http://x').searchParams.get('around'))
+    if (around) return Response.json({ messages: server.filter(({ id }) => Math.abs(id - around) < 25), more: true })
     const there = server.filter(({ id }) => id > after && id < before), page = after ? there.slice(0, 50) : there.slice(-50)
     return Response.json({ messages: page.map(message => ({ ...message })), more: page.length < there.length })
   })
@@ -284,6 +286,22 @@ test('what is being opened for somebody else isn\'t shown half open', async () =
   void openAll(chatId(), await ask(chatId()))
   await showChat(chatId())
   expect($('#msg-2')!.textContent).toContain('سلام')
+})
+
+test('an older page that comes late takes away nothing of what a jump further up has brought', async () => {
+  server = Array.from({ length: 300 }, (_, at) => inChat(theirs(at + 1)))
+  await ask(chatId())
+  await showChat(chatId())
+  const answer = fetch
+  let go = (): void => { /* set at once */ }
+  const slow = new Promise<void>(resolve => { go = resolve })
+  vi.stubGlobal('fetch', async (address: string) => { if (address.includes('before')) await slow; return answer(address) })
+  const older = showOlder()
+  await showMessage(40)
+  expect($('#msg-40')).not.toBeNull()
+  go()
+  await older
+  expect($('#msg-40')).not.toBeNull()
 })
 
 test('looking for old messages says nothing of those that are yet to come', async () => {

@@ -15,7 +15,7 @@ import { closeChat, lookAtMembers, openChat } from './open-chat'
 import { jumpToMsg } from './paging'
 import { removeMsgNode, rerenderMsg } from './patch'
 import { loadPins } from './pins'
-import { isAtBottom, scrollToBottom } from './place'
+import { scrollToBottom } from './place'
 import { dropMessage, forgetChatHistory, purgeMessages } from './purge'
 import { markRead, readOnReturn } from './read-receipts'
 import { daySepLabel } from './rows/days'
@@ -35,7 +35,7 @@ const conversation = {
   arrived, changed, renderMessages, appendMsg, rerenderMsg, removeMsgNode, dropMessage, purgeMessages, forgetChatHistory, reloadActiveChat, lookAtLatest, linkChanged, tryAgainToOpen,
   markRead, readOnReturn, clearUnreadSep, _mediaDims, daySepLabel,
   // moving in it
-  jumpToMsg, gotoMsg, scrollInto, scrollToBottom, isAtBottom,
+  jumpToMsg, gotoMsg, scrollInto, scrollToBottom,
   // what is done with messages
   msgMenu: menus.task('msgMenu'), reactorsSheet: menus.task('reactorsSheet'), forwardManySheet: menus.task('forwardManySheet'), deleteMessages, sendDeletions, exitSelect, loadPins,
   openChatSearch: menus.task('openChatSearch'), chatSearchSheet: menus.task('chatSearchSheet'),

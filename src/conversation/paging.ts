@@ -1,9 +1,9 @@
 // Moves in the chat's history: page by page under the reader's scrolling, or straight to one message.
 import { fillGap } from './history/catch-up'
-import { gapsShown } from './history/shown'
+import { gapBeforeUnread, gapsShown } from './history/shown'
 import { showMessage, showOlder } from './history/view'
 import { syncJumpButton } from './jump-button'
-import { noteEnd, threadBox } from './place'
+import { noteEnd, readerMoves, threadBox } from './place'
 import { gotoMsg } from './rows/scroll-to'
 import { $$ } from '../core/dom'
 import { tellFailure } from '../core/failures'
@@ -13,6 +13,9 @@ import { S } from '../core/state'
 /** So near to a gap its messages are fetched. */
 const NEAR_GAP_PX = 600
 const AGAIN_MS = 3000
+
+/** A chat that has just been opened gets what is missing by itself. */
+const catchesUp = (box: Element): boolean => box.matches('.catches-up')
 
 /** The thread whose next page is on its way. */
 let older: HTMLElement | undefined
@@ -33,13 +36,13 @@ export const JUMP = 'jump in the thread'
 /** Whoever has gone on to the end isn't pulled away by a late answer. */
 export function endJump(): void { endOpening(JUMP) }
 
-/** Has a message drawn that may be far up, without moving the reader. */
-export function fetchMessage(id: number): Promise<boolean> { return withSign(showMessage(id)) }
+/** Has a message drawn that may be far up, and the unread ones after it if that is wanted, without moving the reader. */
+export function fetchMessage(id: number, andUnread = false): Promise<boolean> { return withSign(showMessage(id, andUnread)) }
 
 /** Puts the next older page on top. At the very top no scrolling asks again, so a page that failed is asked for again by itself. */
 export async function loadOlder(): Promise<void> {
   const chat = S.activeChat, box = threadBox()
-  if (!chat || !box || older === box) return
+  if (!chat || !box || older === box || (catchesUp(box) && gapBeforeUnread())) return
   older = box
   let failed = false
   try { await withSign(showOlder()) } catch { failed = true } finally { if (older === box) older = undefined }
@@ -49,7 +52,7 @@ export async function loadOlder(): Promise<void> {
 /** What is missing near the reader comes in. */
 export function loadGaps(): void {
   const box = threadBox()
-  if (!box || !gapsShown().length) return
+  if (!box || catchesUp(box) || !gapsShown().length) return
   const { top, bottom } = box.getBoundingClientRect()
   for (const line of $$('.gap-line', box)) {
     const at = line.getBoundingClientRect().top
@@ -60,6 +63,7 @@ export function loadGaps(): void {
 /** Brings a message into view, from wherever it is in the chat; true when it can be seen. */
 export async function jumpToMsg(id: number): Promise<boolean> {
   const drawn = (): boolean => !!document.getElementById(`msg-${id}`), jump = beginOpening(JUMP)
+  readerMoves()
   if (drawn()) {
     gotoMsg(id)
     return true

@@ -19,7 +19,6 @@ export function isAtBottom(within: number = END_PX): boolean {
 let following = false
 
 /** The reader was at the chat's end when the thread last moved: there they stay when its sizes change. */
-export function followsEnd(): boolean { return following }
 export function noteEnd(): void { following = isAtBottom() }
 
 export function scrollToBottom(instant = false): void {
@@ -28,6 +27,32 @@ export function scrollToBottom(instant = false): void {
   following = true
   const glide = !instant && !reducedMotion() && toEnd(box) <= GLIDE_SCREENS * box.clientHeight
   box.scrollTo({ top: box.scrollHeight, behavior: glide ? 'smooth' : 'instant' })
+}
+
+/** Where the chat was opened: brings the thread back there, false when that isn't drawn. Nothing once the reader has moved. */
+let opened: (() => boolean) | undefined
+let offset = 0, extent = 0
+
+/** Until the reader does something the thread stays at this place, whatever comes in or gets its size around it. Tells whether it still does. */
+export function stayAt(place: () => boolean): () => boolean {
+  opened = place
+  return () => opened === place
+}
+export function readerMoves(): void { opened = undefined }
+
+/** After its sizes have changed. */
+export function keepPlace(): void {
+  const box = threadBox()
+  if (!box) return
+  if (opened?.()) noteEnd()
+  else if (following) scrollToBottom(true)
+  offset = box.scrollTop
+  extent = box.scrollHeight
+}
+
+/** A scroll that no size explains is the reader's, by whatever means they scroll. */
+export function noteScroll(box: HTMLElement): void {
+  if (Math.abs(box.scrollTop - offset) > 1 && box.scrollHeight === extent) readerMoves()
 }
 
 /** The first of the elements, lying one below the other, that reaches below `top`: found by halving. */
@@ -55,17 +80,18 @@ export function nextBlock(block: Element): Element | undefined {
 export function holdPlace(change: () => void): void {
   const box = threadBox()
   if (!box) return change()
-  const offset = box.scrollTop, top = box.getBoundingClientRect().top
+  const before = box.scrollTop, { top, bottom } = box.getBoundingClientRect()
   // Some of them may go with the change.
   const read: [id: string, top: number][] = []
   for (let block = blockAt(top); block && read.length < 3; block = nextBlock(block)) {
-    const row = block.matches('.album') ? block.firstElementChild! : block
-    if (row.id.startsWith('msg-')) read.push([row.id, row.getBoundingClientRect().top])
+    const row = block.matches('.album') ? block.firstElementChild! : block, at = row.getBoundingClientRect().top
+    if (at > bottom) break
+    if (row.id.startsWith('msg-')) read.push([row.id, at])
   }
   change()
-  const [id, before] = read.find(([one]) => document.getElementById(one)) ?? []
-  if (id) box.scrollTop += document.getElementById(id)!.getBoundingClientRect().top - before!
-  else box.scrollTop = offset
+  const [id, at] = read.find(([one]) => document.getElementById(one)) ?? []
+  if (id) box.scrollTop += document.getElementById(id)!.getBoundingClientRect().top - at!
+  else box.scrollTop = before
 }
 
 /** The message that a block of the thread holds, of an album the first; NaN for a line between messages. */

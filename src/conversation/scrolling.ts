@@ -2,7 +2,7 @@
 import { placeOf } from './history/known'
 import { setScrollBadge, syncJumpButton } from './jump-button'
 import { endJump, loadGaps, loadOlder } from './paging'
-import { blockAt, followsEnd, isAtBottom, messageIdIn, noteEnd, rowsBox, scrollToBottom, threadBox } from './place'
+import { blockAt, isAtBottom, keepPlace, messageIdIn, noteEnd, noteScroll, readerMoves, rowsBox, scrollToBottom, threadBox } from './place'
 import { markRead } from './read-receipts'
 import { daySepLabel } from './rows/days'
 import { gotoMsg } from './rows/scroll-to'
@@ -23,6 +23,7 @@ export function setupMessagesScroll(): void {
   box.onscroll = () => {
     // When a keyboard or a panel has just taken its room the end is far, though the reader hasn't moved.
     if (box.clientHeight === height) noteEnd()
+    noteScroll(box)
     if (box.scrollTop < OLDER_PX) void loadOlder()
     loadGaps()
     syncJumpButton()
@@ -38,13 +39,15 @@ export function setupMessagesScroll(): void {
   }
 
   stopFollowingSizes()
-  // The keyboard, a growing field, a picture that has got its size: whoever is at the end stays there.
+  // The keyboard, a growing field, a picture that has got its size: whoever is at the end stays there, or where the chat has opened.
   sizes = new ResizeObserver(() => {
     height = box.clientHeight
-    if (followsEnd()) scrollToBottom(true)
+    keepPlace()
   })
   sizes.observe(box)
   sizes.observe(rowsBox()!)
+
+  for (const kind of ['wheel', 'keydown', 'pointerdown']) $('#chatView')!.addEventListener(kind, readerMoves, { passive: true })
 
   $('#scrollDown')!.onclick = toEnd
 }

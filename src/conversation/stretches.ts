@@ -33,7 +33,7 @@ export function insertRows(rows: DocumentFragment, before: Element | null): void
     if (before.previousElementSibling || !many) return before.before(rows)
     const stretches = cut(rows)
     before.parentElement!.before(...stretches)
-    stretches.forEach(keepSize)
+    keepSizes(stretches)
     return
   }
   const last = rowsBox()!.lastElementChild
@@ -42,8 +42,11 @@ export function insertRows(rows: DocumentFragment, before: Element | null): void
 }
 
 /** A stretch that nobody has seen yet would take a guessed height, and the thread would jump when it comes into view. */
-function keepSize(stretch: HTMLElement): void {
-  stretch.style.contentVisibility = 'visible'
-  stretch.style.containIntrinsicBlockSize = `auto ${stretch.offsetHeight}px`
-  stretch.style.contentVisibility = ''
+export function keepSizes(stretches: readonly HTMLElement[]): void {
+  for (const { style } of stretches) style.contentVisibility = 'visible'
+  const heights = stretches.map(stretch => stretch.offsetHeight)
+  stretches.forEach(({ style }, at) => {
+    style.containIntrinsicBlockSize = `auto ${heights[at]}px`
+    style.contentVisibility = ''
+  })
 }

@@ -11,7 +11,7 @@ test.each([
 ])('of a scheduled message that isn’t there any more nobody says that it was sent unless it was: it %s', async (_, due, told) => {
   const chat = { id: 3, type: 'group' } as Chat
   Object.assign(S, { me: { id: 7 }, activeChat: chat })
-  offer({ e2eeDecryptMessages: async messages => messages, isAtBottom: () => false })
+  offer({ e2eeDecryptMessages: async messages => messages })
   document.body.replaceChildren(nodes(html`<div id="app"></div><div id="pinbar"></div>`))
   const scheduled = [{ id: 5, text: 'فردا', send_at: Date.now() / 1000 + due }]
   vi.stubGlobal('fetch', async (_url: string, { method }: RequestInit) => {

@@ -30,14 +30,11 @@ export async function loadScheduledBar(chat: Chat): Promise<void> {
 }
 
 function draw(chat: Chat, waiting: Waiting[]): void {
-  // The room that the bar takes must not push the newest message under the composer.
-  const sticks = app.isAtBottom()
   $('#schedBar')?.remove()
   if (!waiting.length) return
   const bar = element<HTMLButtonElement>(html`<button id="schedBar">⏰ ${faNum(waiting.length)} پیام زمان‌بندی‌شده — برای مدیریت بزنید</button>`)
   bar.onclick = () => manage(chat, waiting)
   $('#pinbar')?.after(bar)
-  if (sticks) app.scrollToBottom(true)
 }
 
 function manage(chat: Chat, waiting: Waiting[]): void {

@@ -26,13 +26,30 @@ export function show(next: View | undefined): void { view = next }
 /** What the user has deleted here. The history keeps it until the server tells that it is gone, but nobody sees it. */
 export const deleting = new Set<number>()
 
-/** Where messages are missing between two that are drawn. */
-export function gapsShown(): [above: number, below: number][] {
-  const { records = [], whole = [] } = view ?? {}
-  return whole.slice(1).flatMap(([from]): [number, number][] => {
+const isUnread = ({ id, sender_id, type }: Message, read: number): boolean => id > read && sender_id !== S.me?.id && type !== 'service'
+
+type Gap = [above: number, below: number]
+
+/** Where messages are missing between two that are drawn, or before the unread ones. */
+export function gapsShown(): Gap[] {
+  const { records = [], whole = [] } = view ?? {}, unread = gapBeforeUnread()
+  const gaps = whole.slice(1).flatMap(([from]): Gap[] => {
     const at = placeOf(records, from), above = records[at - 1], below = records[at]
     return above && below && rangeAt(whole, above.id) !== rangeAt(whole, below.id) ? [[above.id, below.id]] : []
   })
+  return unread && !gaps.some(([above]) => above === unread[0]) ? [...gaps, unread] : gaps
+}
+
+/** While the first unread message isn't drawn: between which two it is missing, 0 and Infinity at the thread's ends. */
+export function gapBeforeUnread(): Gap | undefined {
+  const read = S.unreadFrom
+  if (!view?.records.length || !read) return undefined
+  const { records, whole, held: { thread: { list }, live = 0 } } = view, first = list.find(message => isUnread(message, read))
+  // The list names the newest.
+  const begins = first ? rangeAt(whole, first.id)?.[0] ?? first.id : live < (S.activeChat?.last_message?.id ?? 0) ? Infinity : 0
+  if (begins <= read + 1 && !(first && first.id < records[0]!.id)) return undefined
+  const at = placeOf(records, begins)
+  return [records[at - 1]?.id ?? 0, records[at]?.id ?? Infinity]
 }
 
 /** What the server's list has said over this link. An older one knows nothing of what was missed, and the rows on screen go on with what comes live. */
@@ -51,7 +68,7 @@ export function readableUpTo(read: number): number {
   if (!view || !last) return 0
   const { chatId, held: { thread: { list } }, records, whole, from } = view, count = counts?.get(chatId)
   const unreadIn = (messages: readonly Message[], after = read): number =>
-    messages.filter(message => message.id > after && message.sender_id !== S.me?.id && message.type !== 'service').length
+    messages.filter(message => isUnread(message, after)).length
   const [begins] = rangeAt(whole, last.id) ?? [last.id]
   const nothingMissing = begins <= read + 1 && !unreadIn(list.slice(0, placeOf(list, from)))
   // The older part may no longer be on the device: then it is enough that as many are drawn as are unread.

@@ -3,7 +3,7 @@ import type { Message } from '../types'
 import { isAlive } from './alive'
 import { ask, heldOf, learned, PAGE, whenLearned } from './device'
 import { placeOf, rangeAt, without } from './known'
-import { deleting, show, view, type View } from './shown'
+import { deleting, gapBeforeUnread, show, view, type View } from './shown'
 import { isReadable } from '../message-rules'
 import { bringTo } from '../thread'
 import { app } from '../../core/app'
@@ -31,7 +31,7 @@ export async function showChat(chatId: number, at = 0): Promise<boolean> {
   const held = await heldOf(chatId), { list } = held.thread
   if (opening !== mine) return false
   // A page for the eye, and what it takes to have its place in the middle.
-  const last = list.length - PAGE, wanted = at && list[placeOf(list, at)]?.id === at ? placeOf(list, at) - PAGE / 2 : last
+  const last = list.length - PAGE, wanted = at && rangeAt(held.thread.whole, at) ? placeOf(list, at) - PAGE / 2 : last
   const mineNow: View = { chatId, held, from: list[Math.max(0, Math.min(last, wanted))]?.id ?? Infinity, records: [], messages: [], whole: [] }
   show(mineNow)
   await redraw()
@@ -195,20 +195,21 @@ export async function showOlder(): Promise<boolean> {
     // Without the server what lies beyond the gap is better than nothing; a line says that something is missing.
   }
   if (view !== mine) return false
-  mine.from = page[0]?.id ?? above?.id ?? 0
+  // A jump may have gone further up meanwhile.
+  mine.from = Math.min(mine.from, page[0]?.id ?? above?.id ?? 0)
   await redraw()
   return true
 }
 
-/** Brings a message into the thread, from the device or from the server; fails when neither has it now. */
-export async function showMessage(id: number): Promise<boolean> {
+/** Brings a message into the thread, from the device or from the server, and the unread ones after it if that is wanted; fails when neither has it now. */
+export async function showMessage(id: number, andUnread = false): Promise<boolean> {
   const mine = view
   if (!mine) return false
   const known = (): number => {
-    const { list } = mine.held.thread, at = placeOf(list, id)
-    return list[at]?.id === id ? list[Math.max(0, at - PAGE / 2)]!.id : 0
+    const { list, whole } = mine.held.thread
+    return rangeAt(whole, id) ? list[Math.max(0, placeOf(list, id) - PAGE / 2)]?.id ?? 0 : 0
   }
-  if (!known()) await ask(mine.chatId, { around: id })
+  if (!known() || (andUnread && gapBeforeUnread())) await ask(mine.chatId, { around: id })
   const from = known()
   if (view !== mine || !from) return false
   mine.from = Math.min(mine.from, from)

@@ -1,6 +1,7 @@
 // The lines between messages: a new day, and where the unread ones begin.
 import type { Message } from '../types'
 import { IS_EN, LOCALE } from '../../core/build'
+import { gapBeforeUnread } from '../history/shown'
 import { serverNow } from '../../core/clock'
 import { $$ } from '../../core/dom'
 import { dateOf, fmtDate, fmtFullDate } from '../../core/format'
@@ -35,8 +36,8 @@ export function renameDays(): void {
 
 export const UNREAD_SEP: Markup = html`<div id="unreadSep" role="separator">پیام‌های خوانده‌نشده</div>`
 
-/** The first message that someone else wrote after the reader was here last; -1 for none. */
+/** The first message that someone else wrote after the reader was here last; -1 for none, or while it may be missing. */
 export function unreadIndex(messages: readonly Message[] = S.messages): number {
   const read = S.unreadFrom
-  return read ? messages.findIndex(({ id, sender_id, type }) => id > read && sender_id !== S.me?.id && type !== 'service') : -1
+  return read && !gapBeforeUnread() ? messages.findIndex(({ id, sender_id, type }) => id > read && sender_id !== S.me?.id && type !== 'service') : -1
 }

@@ -46,7 +46,6 @@ export async function linkPreviewFor(row: HTMLElement, message: Message): Promis
   const bubble = $('.bubble', row)
   if (!preview || !bubble || !row.isConnected || $('.preview-card', row)) return
 
-  const wasAtBottom = app.isAtBottom()
   const { site, title, description } = preview
   // The site's name is Latin most of the time, so it has no say in where the lines begin.
   const card = element(html`<a class="preview-card" href="${link}" target="_blank" rel="noopener noreferrer" dir="auto" translate="no"><small><bdi>${
@@ -55,5 +54,4 @@ export async function linkPreviewFor(row: HTMLElement, message: Message): Promis
   // The time goes under the card, so the words need no room for it.
   bubble.classList.remove('st-inline', 'st-flip')
   bubble.classList.add('st-flow')
-  if (wasAtBottom) app.scrollToBottom(true)
 }

@@ -20,6 +20,13 @@ export function scrollInto(node: Element, block: 'center' | 'nearest' = 'center'
   if (distance) list.scrollTo({ top: list.scrollTop + distance, left: 0, behavior: smooth && !reducedMotion() ? 'smooth' : 'instant' })
 }
 
+/** False when it isn't drawn. */
+export function showInMiddle(id: number): boolean {
+  const row = document.getElementById(`msg-${id}`)
+  if (row) scrollInto(row, 'center', false)
+  return !!row
+}
+
 /** Brings a drawn message to the middle and lights it up; nothing for one that isn't drawn. */
 export function gotoMsg(id: number, instant = false): void {
   const row = document.getElementById(`msg-${id}`)

@@ -69,21 +69,15 @@ test('nothing is asked for without a key or an address of the service', async ()
   expect([closed.textContent, foreign.textContent, fetched]).toEqual(['🔒 روی این دستگاه باز نمی‌شود', 'باز نشد', []])
 })
 
-test('only a reader at the end follows it when a picture takes its shape', async () => {
-  const messages = [photo(1), photo(2)]
-  openChatWith(...messages)
-  const thread = document.body.appendChild(element(html`<div id="messages"></div>`))
-  for (const [at, atEnd] of [false, true].entries()) {
-    app.isAtBottom = () => atEnd
-    const place = thread.appendChild(placeOf(messages[at]!))
-    await hydrateMedia(place)
-    Object.defineProperties(picture(place), { naturalWidth: { value: 30 }, naturalHeight: { value: 40 } })
-    picture(place).dispatchEvent(new Event('load'))
-    expect(app.scrollToBottom).toHaveBeenCalledTimes(at)
-    expect([place.className, $('.xfer', place)]).toEqual(['media hy-done', null])
-  }
+test('a picture that has come takes its shape, which is remembered for the next drawing', async () => {
+  const message = photo(2)
+  openChatWith(message)
+  const place = placeOf(message)
+  await hydrateMedia(place)
+  Object.defineProperties(picture(place), { naturalWidth: { value: 30 }, naturalHeight: { value: 40 } })
+  picture(place).dispatchEvent(new Event('load'))
+  expect([place.className, $('.xfer', place)]).toEqual(['media hy-done', null])
   expect(app._mediaDims.get(2)).toEqual([30, 40])
-  thread.remove()
 })
 
 test('a photo that stands loaded is not loaded again: neither the one just sent, nor its neighbours in the album', async () => {

@@ -131,10 +131,8 @@ function reveal(place: HTMLElement, media: Media, id: number): void {
   media.onerror = () => startOver(place, media)
   const [width, height] = media instanceof HTMLVideoElement ? [media.videoWidth, media.videoHeight] : [media.naturalWidth, media.naturalHeight]
   if (width && height) app._mediaDims.set(id, [width, height])
-  const follow = !!place.closest('#messages') && app.isAtBottom()
   place.classList.add('hy-done')
   loaded.set(id, new WeakRef(place))
-  if (follow) app.scrollToBottom(true)
   emptied(place)
   if (media instanceof HTMLVideoElement && !$('.media-play', place)) {
     media.after(element(html`<span class="media-play"><span>${I.play}</span></span>`))

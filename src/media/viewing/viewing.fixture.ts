@@ -24,7 +24,7 @@ export function openChatWith(...messages: Message[]): { opening: Map<number, { d
     e2eeMediaUrl: ({ id }: Message) => new Promise((resolve, reject) => { opening.set(id, { done: resolve, fail: () => reject(new Error('closed')) }) }),
     e2eeMediaBlob: vi.fn().mockResolvedValue(new Blob(['opened'])),
     _plainMedia: new Map<string, string>(), plainMediaPut: (path: string) => { app._plainMedia.set(path, `blob:${path}`) },
-    _mediaDims: new Map(), isAtBottom: () => false, scrollToBottom: vi.fn(), gotoMsg: vi.fn(), openChat: vi.fn(),
+    _mediaDims: new Map(), gotoMsg: vi.fn(), openChat: vi.fn(),
     dropMessage: vi.fn((id: number) => { S.messages = S.messages.filter(message => message.id !== id) }), syncSecureFlag: vi.fn(), _otOpen: null,
   })
   return { opening }

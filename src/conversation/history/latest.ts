@@ -1,0 +1,60 @@
+// The latest chats that aren't open: what the device keeps of them is brought up to date, so that they are here before the network goes again.
+import type { Message } from '../types'
+import { dropDeleted } from './deleted-meanwhile'
+import { ask, confirmedByList, heldOf } from './device'
+import { rangeAt } from './known'
+import { openAll } from './view'
+import type { Chat } from '../../chats/types'
+import { app } from '../../core/app'
+import type { ApiError } from '../../core/net/api'
+import { S } from '../../core/state'
+
+const LATEST = 10, AGAIN_MS = 20_000
+let looking = false, lookAgain: ReturnType<typeof setTimeout> | undefined
+/** On which link the server was last asked what has been deleted. */
+let compared: string | undefined
+
+/** The list tells of news in chats that aren't open: what the device keeps of the latest ones is brought up to date, one by one. */
+export async function lookAtLatest(chats: readonly Chat[]): Promise<void> {
+  if (looking || !S.socket?.connected) return
+  looking = true
+  const link = S.socket.id
+  let done = false
+  try {
+    for (const chat of chats.filter((one, at) => at < LATEST || app.isSecretChat(one))) {
+      const newest = chat.last_message?.id
+      if (chat.id === S.activeChat?.id) continue
+      const held = await heldOf(chat.id), { thread, live } = held, { unread, muted, last_read_message_id: read } = chat
+      // What a list from before a break names as newest says nothing of what was missed in it.
+      if (S.socket?.id !== link) return
+      // What waits unread must be here before the network goes again.
+      if (!thread.list.length && (!unread || muted)) continue
+      // Secret messages destroy themselves, so the newest one says nothing of those before it.
+      if (app.isSecretChat(chat) ? live !== undefined : !newest || await confirmedByList(chat.id, newest)) continue
+      findMention(chat, await openAll(chat.id, await ask(chat.id)))
+      // It opens where they begin, and that may be further up.
+      if (unread && !muted && read && !rangeAt(held.thread.whole, read + 1)) await ask(chat.id, { around: read })
+    }
+    if (compared !== link) await dropDeleted()
+    compared = link
+    done = true
+  } catch (failure) {
+    // A refusal stays one; a server in trouble doesn't.
+    const { status = 500 } = failure as ApiError
+    done = status < 500 && status !== 429
+  } finally {
+    looking = false
+    clearTimeout(lookAgain)
+    // On a quiet link no other list comes by itself, and that of a newer link may have found this round still running.
+    if (!done) lookAgain = setTimeout(() => { if (S.socket?.connected) void app.refreshChats() }, AGAIN_MS)
+  }
+}
+
+/** Of a sealed group the server can't know whom a message names; live ones are looked at as they come. */
+function findMention(chat: Chat, messages: readonly Message[]): void {
+  if (chat.type !== 'group' || !chat.unread) return
+  const names = messages.find(({ id, sender_id, text }) => id > (chat.last_read_message_id ?? 0) && sender_id !== S.me?.id && app.mentionsMe(text))
+  if (!names) return
+  app.setMention(chat.id, names.id)
+  app.patchChat(chat.id)
+}
