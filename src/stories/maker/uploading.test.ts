@@ -89,7 +89,7 @@ async function openAgain(): Promise<typeof steps> {
   await import('./uploading')
   next.loadStoriesBar = async () => undefined
   next.storyUpPaint()
-  await new Promise(resolve => { setTimeout(resolve, 50) })
+  await vi.waitFor(() => expect(published.length > 0 || next.storyUp()?.failed).toBe(true), 10_000)
   return next
 }
 
