@@ -57,7 +57,7 @@ async function signOut(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'تنظیمات' }).click()
   await page.getByRole('button', { name: 'خروج از حساب' }).click()
   const reloaded = page.waitForEvent('load')
-  await page.getByRole('button', { name: 'تأیید' }).click()
+  await page.getByRole('button', { name: 'خروج', exact: true }).click()
   await reloaded
 }
 

@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test'
 import type { App } from '../src/core/app'
 import type { S } from '../src/core/state'
 import { expect, test } from './helpers/journey'
+import { signUp } from './helpers/people'
 import { Phone } from './helpers/phone'
 import type { OwnServer } from './helpers/server'
 import { installApp } from './helpers/worker'
@@ -15,6 +16,10 @@ const balance = async (page: Page): Promise<number> => (await (await page.reques
 async function open(page: Page, username: string, tab: string): Promise<void> {
   const answer = await page.request.post('/api/login', { data: { username, password: 'vesk-demo' } })
   expect(answer.ok()).toBe(true)
+  await enter(page, tab)
+}
+
+async function enter(page: Page, tab: string): Promise<void> {
   await page.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
   await installApp(page)
   await page.locator('.home').waitFor()
@@ -87,10 +92,12 @@ for (const { what, path, reads, says, tap } of killed) {
 }
 
 test('paid in two tabs at once it is one purchase, and a third tap somewhere else knows of it', async ({ page, server }) => {
-  await open(page, 'sara', 'store')
+  // Enough for two: who has too little is offered a top-up.
+  await signUp(page.context(), 200_000)
+  await enter(page, 'store')
   const had = await balance(page), before = await owned(page)
   const [other, third] = [await page.context().newPage(), await page.context().newPage()]
-  for (const tab of [other, third]) await open(tab, 'sara', 'store')
+  for (const tab of [other, third]) await enter(tab, 'store')
   for (const tab of [page, other, third]) await choose(tab)
   await mishap(server, '/api/orders', 'delay', 300)
   await Promise.all([pay(page).click(), pay(other).click()])

@@ -111,7 +111,7 @@ test('a stranger with an invite link signs up and is in the group one tap later'
   await page.goto(`/#join=${invite_code}`)
   await expect(page.locator('.toast')).toContainText('لینک دعوت نگه داشته شد')
   await page.locator('[data-tab="chat"]').click()
-  await page.getByRole('button', { name: /ثبت‌نام/ }).click()
+  await page.getByRole('button', { name: /^ثبت‌نام/ }).click()
   await page.getByLabel('نام نمایشی').fill('مهمان')
   await page.getByLabel('نام کاربری').fill(`guest_${Date.now().toString(36)}`)
   await page.locator('#a3_pass').fill('a long password 7')
