@@ -3,7 +3,7 @@ import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { brotliCompressSync, constants, gzipSync } from 'node:zlib'
 
-const SOURCES = ['index.html', 'desktop-install.html', 'desktop-install-en.html', 'vite.config.ts', 'package-lock.json', 'src', 'public']
+const SOURCES = ['index.html', 'desktop-install.html', 'desktop-install-en.html', 'vite.config.ts', 'scripts/markup-layout.ts', 'package-lock.json', 'src', 'public']
 
 /** When the newest thing below changed; folders count too, because a deleted file leaves no other trace. */
 function changedAt(path: string): number {

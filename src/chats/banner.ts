@@ -45,7 +45,7 @@ export function inAppNotify(message: Message): void {
   const title = noticeTitle(message), name = author(message)
   about = message
   banner.replaceChildren(nodes(html`${avatarHtml({ title })}<span class="row-body"><bdi class="row-title one-line">${title}</bdi><span class="row-line first-words" dir="auto" translate="no">${
-    name && html`<b><bdi>${name}</bdi>:</b> `}${wordsLine(line(message))}</span></span>`))
+    name && html`<b><bdi>${name}</bdi>${''}:</b>${' '}`}${wordsLine(line(message))}</span></span>`))
   place(banner)
   // One message after the other would keep it there for ever.
   if (hideTimer && banner.classList.contains('show')) return

@@ -21,7 +21,7 @@ const CONTACTS_SHORTCUT_LINK = (import.meta.env.VITE_CONTACTS_SHORTCUT as string
 const LEAVE_MS = 600, UPLOAD_MS = 75_000
 
 type Step = [before: string, bold: string, after: string]
-const steps = (rows: Step[]): Markup => gateSteps(rows.map(([before, bold, after]) => ['', html`${before} <b>${bold}</b> ${after}`] as const))
+const steps = (rows: Step[]): Markup => gateSteps(rows.map(([before, bold, after]) => ['', html`${before}${' '}<b>${bold}</b>${' '}${after}`] as const))
 
 const head = (title: string, line: string, inner = true): Markup => html`
   <div class="sheet-title">${inner && html`<button class="icon-button" data-view="ways" aria-label="بازگشت">${I.back}</button>`}<h2 id="sheetTitle">${title}</h2></div>

@@ -24,7 +24,7 @@ export function resultsMarkup(query: string, above: readonly Chat[]): Markup {
   const listed = new Set(above.map(({ id }) => id)), writtenTo = new Set(above.map(chat => chat.peer_id))
   return html`${section('پیام‌ها', foundMessages(query).map(({ id, chat_id, chat_title, sender_name, text, created_at }) => html`
     <button class="row" data-chat="${chat_id}" data-message="${id}"><span class="row-body"><span class="row-title first-words" dir="auto">${wordsLine(previewPlain(text))}</span>
-      <span class="row-line first-words">${sender_name !== chat_title && html`<bdi>${sender_name}</bdi> · `}${titleOf(chat_title)} · ${listTime(created_at)}</span></span></button>`), SEARCH_NOTE)
+      <span class="row-line first-words">${sender_name !== chat_title && html`<bdi>${sender_name}</bdi> ·${' '}`}${titleOf(chat_title)} · ${listTime(created_at)}</span></span></button>`), SEARCH_NOTE)
   }${section('کاربران', users.filter(({ id }) => !writtenTo.has(id)).map(user => personRow(user.display_name, user)))
   }${section('گروه‌ها و کانال‌ها', chats.filter(({ id }) => !listed.has(id)).map(chat => html`
     <button class="row" data-${chat.joined ? 'chat' : 'join'}="${chat.id}">${avatarHtml(chat)}<span class="row-body found-chat">${chatIcon(chat)}<bdi class="row-title one-line">${chat.title}</bdi></span>${

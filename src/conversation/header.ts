@@ -6,7 +6,7 @@ import { IS_EN } from '../core/build'
 import { $ } from '../core/dom'
 import { faNum, lastSeenText } from '../core/format'
 import { networkNews } from '../core/frame/bars'
-import { element, html, nodes, type Markup } from '../core/markup'
+import { attributes, element, html, nodes, type Markup } from '../core/markup'
 import { S } from '../core/state'
 import { avatarHtml } from '../core/ui/avatar'
 import { I, MI } from '../core/ui/icons'
@@ -23,7 +23,7 @@ function profileOf({ id, type, peer_id }: Chat): (() => void) | undefined {
 function infoMarkup(chat: Chat): Markup {
   const title = titleOf(chat)
   const inside = html`${avatarHtml({ title, avatar: chat.avatar }, isOnline(chat))}<span class="ch-words"><span class="ch-name">${app.chatIcon(chat)}<bdi class="one-line">${
-    title}</bdi><span id="chMuted" role="img" aria-label="${IS_EN ? 'Muted' : 'بی‌صدا'}"${!chat.muted && html` hidden`}>${MI.mute}</span></span><span id="chStatus" class="one-line"></span></span>`
+    title}</bdi><span id="chMuted" role="img" aria-label="${IS_EN ? 'Muted' : 'بی‌صدا'}"${!chat.muted && attributes` hidden`}>${MI.mute}</span></span><span id="chStatus" class="one-line"></span></span>`
   return profileOf(chat) ? html`<button id="chInfo" aria-label="${title} — نمایه">${inside}</button>` : html`<div id="chInfo">${inside}</div>`
 }
 

@@ -39,6 +39,9 @@ export function html(parts: TemplateStringsArray, ...values: Part[]): Markup {
   return new Markup(text)
 }
 
+/** The same for attributes alone, which the formatter leaves as they are written. */
+export const attributes = html
+
 export const NOTHING: Markup = new Markup('')
 
 /** What may run beside the page: the background worker, and the one for large files, built or as a source. */

@@ -9,7 +9,7 @@ import { $ } from '../core/dom'
 import { faNum } from '../core/format'
 import { keptInvite } from '../core/frame/links'
 import { gateSteps } from '../core/frame/platform'
-import { fill, html, type Markup, type Part } from '../core/markup'
+import { attributes, fill, html, type Markup, type Part } from '../core/markup'
 import { PUBLIC_HOST } from '../core/net/origins'
 import { APK_URL } from '../core/net/package-link'
 import { S } from '../core/state'
@@ -68,7 +68,7 @@ function pageOf(view: Platform, kind: Platform): Page {
     return {
       link: '', links: [], note: 'تا اپ روی صفحهٔ اصلی نباشد، ثبت‌نام باز نمی‌شود',
       steps: [
-        [GATE_SHARE, html`<b>دکمهٔ اشتراک‌گذاری</b> ${top ? '(بالا)' : '(پایینِ صفحه)'}`], [GATE_ADDHOME, html`<b>Add to Home Screen</b>`],
+        [GATE_SHARE, html`<b>دکمهٔ اشتراک‌گذاری</b>${' '}${top ? '(بالا)' : '(پایینِ صفحه)'}`], [GATE_ADDHOME, html`<b>Add to Home Screen</b>`],
         ['', html`<b>Add</b> را بزن و از آیکونِ ${name} وارد شو`],
       ],
     }
@@ -100,7 +100,7 @@ export function drawGate(gate: HTMLElement, kind: Platform, view: Platform, reas
   const chip = (platform: Platform, label = DLP_NAME[platform]): Markup => html`<button class="chip" data-device="${platform}" aria-pressed="${String(label !== DLP_NAME[platform])}">${logo(platform)}${label}</button>`
   fill(gate, html`<img src="/icons/icon-192.png" alt=""><h1><bdi>${S.appName || 'Vesk'}</bdi></h1><p class="dlp-tag">${tagLine(view, kind, here, reason)}</p>
     ${page.note && html`<p class="dlp-note">${page.note}</p>`}
-    ${get && html`<a class="button main wide dlp-get" href="${get.href}" ${get.file && html`download="${get.file}"`} ${get.tab && html`target="_blank" rel="noopener noreferrer"`}>${logo(view)}<span><b>${get.label}</b><small>رایگان${
+    ${get && html`<a class="button main wide dlp-get" href="${get.href}" ${get.file && attributes`download="${get.file}"`} ${get.tab && attributes`target="_blank" rel="noopener noreferrer"`}>${logo(view)}<span><b>${get.label}</b><small>رایگان${
       S.clientBuild && ` · نسخهٔ ${faNum(S.clientBuild)}`}</small></span></a>`}
     <div class="dlp-qr" hidden></div>${gateSteps(page.steps)}
     <div class="dlp-links">${links.map((link, at) => html`${at > 0 && html`<span aria-hidden="true">·</span>`}<button data-link="${link}">${LINKS[link]}</button>`)}</div>

@@ -15,7 +15,7 @@ export function planPicks(plans: readonly ProPlan[], chosen: ProPlan | undefined
   return html`<div class="picks" role="radiogroup" aria-labelledby="${labelledBy}">${plans.map(plan => {
     const { i, days, price, label, tag } = plan, monthly = days >= LONG && price ? ` · ماهی ${fmtToman(Math.round(price / days * MONTH / 1000) * 1000)}` : ''
     return html`<button type="button" class="pick" role="radio" data-plan="${i}" aria-checked="${String(plan === chosen)}"><span class="pick-words"><b>${label || `${faNum(days)} روزه`}${tag && html`<span class="tag violet">${tag}</span>`}</b><small>${faNum(days)} روز${monthly}</small></span><span class="pick-price">${
-      price ? html`${faMoney(price)} <small>تومان</small>` : 'رایگان'}</span></button>`
+      price ? html`${faMoney(price)}${' '}<small>تومان</small>` : 'رایگان'}</span></button>`
   })}</div>`
 }
 

@@ -11,7 +11,7 @@ import { callsCount, leftNow, loadProStatus, PLANS_CHANGED, proMB, proRaises, pr
 import { $ } from '../core/dom'
 import { Explained } from '../core/failures'
 import { faNum, fmtBytes, fmtFullDate, fmtToman, fmtWallet } from '../core/format'
-import { html, NOTHING, type Markup } from '../core/markup'
+import { NOTHING, attributes, html, type Markup } from '../core/markup'
 import { needNet } from '../core/net/status'
 import { signedIn } from '../core/state'
 import { I, icon } from '../core/ui/icons'
@@ -36,7 +36,7 @@ export async function openProPage(reason?: Reason, given?: ProStatus, before?: P
   proPage(status, reason, before)
 }
 
-const part = (title: string, id = ''): Markup => html`<h3 class="sheet-part" ${id && html`id="${id}"`}>${title}</h3>`
+const part = (title: string, id = ''): Markup => html`<h3 class="sheet-part" ${id && attributes`id="${id}"`}>${title}</h3>`
 const STARS = html`<svg viewBox="0 0 190 190" preserveAspectRatio="xMaxYMid slice" aria-hidden="true"><path opacity=".16" d="M118 10c7 54 26 73 80 80-54 7-73 26-80 80-7-54-26-73-80-80 54-7 73-26 80-80z"/><path opacity=".28" d="M42 22c2.500 17 8 22.500 25 25-17 2.500-22.500 8-25 25-2.500-17-8-22.500-25-25 17-2.500 22.500-8 25-25z"/></svg>`
 
 function hero(sign: string, title: string, line: string): Markup {

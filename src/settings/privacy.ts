@@ -2,7 +2,7 @@
 import { IS_EN } from '../core/build'
 import type { AppConfig } from '../core/config'
 import { $, $$ } from '../core/dom'
-import { html } from '../core/markup'
+import { attributes, html } from '../core/markup'
 import { api } from '../core/net/api'
 import { S, type User } from '../core/state'
 import { busyButton } from '../core/ui/busy'
@@ -32,7 +32,7 @@ export function privacySheet(): void {
   sheet(html`<h2>حریم خصوصی</h2><form>
     ${Object.entries(FIELDS).map(([field, [label, usual]]) => html`<label class="field"><span class="field-label">چه کسی «${label}» را ببیند؟</span>
       <span class="field-box"><select name="${field}">${Object.entries(AUDIENCES).map(([key, words]) => html`<option value="${key}"${
-        key === (chosen[field as keyof Choices] ?? usual) && html` selected`}>${words}</option>`)}</select></span></label>`)}
+        key === (chosen[field as keyof Choices] ?? usual) && attributes` selected`}>${words}</option>`)}</select></span></label>`)}
     <p class="field-hint">«فقط مخاطبین من» یعنی کسانی که شما در دفترچه مخاطبینتان اضافه کرده‌اید. کاربران مسدودشده هیچ‌کدام را نمی‌بینند.</p>
     <div class="stay"><button class="button main wide">ذخیره</button></div></form>`, panel => {
     const shown = (): Record<string, string> => Object.fromEntries($$<HTMLSelectElement>('select', panel).map(({ name, value }) => [name, value]))

@@ -23,7 +23,7 @@ export async function starredSheet(): Promise<void> {
     ${answer.length === 0 && html`<p class="muted">پیام ستاره‌داری ندارید — روی پیام نگه دارید و «ستاره‌دار کردن» را بزنید</p>`}
     <ul class="sheet-rows">${answer.map((message, at) => html`<li class="row">
       <button class="row-body" data-open="${at}"><span class="row-title one-line" dir="auto" translate="${message.text ? 'no' : 'yes'}">${wordsLine((!/^(contact|location|call)$/.test(message.type) && app.previewPlain(message.text)) || message.file_name || app.previewText(message))}</span>
-        <span class="row-line first-words">${message.sender_name !== message.chat_title && html`<bdi>${message.sender_name}</bdi> · `}<bdi>${message.chat_title || 'چت خصوصی'}</bdi> · ${listTime(message.created_at)}</span></button>
+        <span class="row-line first-words">${message.sender_name !== message.chat_title && html`<bdi>${message.sender_name}</bdi> ·${' '}`}<bdi>${message.chat_title || 'چت خصوصی'}</bdi> · ${listTime(message.created_at)}</span></button>
       <button class="icon-button muted" data-drop="${message.id}" aria-label="برداشتنِ ستاره">${I.x}</button></li>`)}</ul>`, panel => {
     for (const row of $$('[data-open]', panel)) row.onclick = () => {
       const { chat_id, id } = answer[Number(row.dataset.open)]!

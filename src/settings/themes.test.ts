@@ -83,7 +83,7 @@ test('the text size of last time stands from the start', () => {
 
 // The style sheet's own promise: words stay readable in every theme.
 test.each(Object.keys(THEMES))('%s has text that can be read', name => {
-  const css = readFileSync('src/core/ui/tokens.css', 'utf8').replace(/\/\*[^]*?\*\//g, '')
+  const css = readFileSync('src/core/ui/tokens.css', 'utf8').replace(/\/\*[^]*?\*\//g, '').replace(/\s+/g, ' ').replaceAll("'", '"')
   const palette = (selector: string): [string, string][] => {
     const block = css.split('}').find(one => one.split('{')[0]!.trim() === selector) ?? ''
     return [...block.matchAll(/--([\w-]+):\s*(#\w{6})\b/g)].map(([, token, colour]) => [token!, colour!])

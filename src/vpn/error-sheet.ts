@@ -12,7 +12,7 @@ import { diag } from './engine'
 export function vpnErrorSheet(message = ''): void {
   const found = diag(true) ?? {}
   const row = (label: string, value: Markup): Markup => html`<div class="row"><span class="row-body">${label}</span><span class="row-end">${value}</span></div>`
-  const check = (label: string, good: unknown, words = ''): Markup => row(label, html`${good ? '✅' : '❌'}${words && html` <bdi translate="yes">${words}</bdi>`}`)
+  const check = (label: string, good: unknown, words = ''): Markup => row(label, html`${good ? '✅' : '❌'}${words && html`${' '}<bdi translate="yes">${words}</bdi>`}`)
   sheet(html`<h2>اتصال برقرار نشد</h2>
     ${message && html`<p class="muted" dir="auto" translate="yes">${message}</p>`}
     <div class="rows" style="--line-from: var(--s4); margin-block-start: var(--s3)">

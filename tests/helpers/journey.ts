@@ -48,8 +48,9 @@ export const test = base.extend<{ serverUp: void }, { server: OwnServer; unhurri
     await use()
   }, { scope: 'worker', auto: true }],
 
-  // eslint-disable-next-line no-empty-pattern -- the runner reads from the pattern what a fixture needs
-  server: [async ({}, use) => {
+  server: [
+    // eslint-disable-next-line no-empty-pattern -- the runner reads from the pattern what a fixture needs
+    async ({}, use) => {
     const server = await OwnServer.start(process.env.OUT!)
     await use(server)
     await server.end()

@@ -61,7 +61,7 @@ export function renderAuth(_screen: 'forgot', { tab = 'help', code, username = '
   const layer = element(html`<div class="auth-overlay recovery${before.length > 0 && ' swap'}" role="dialog" aria-modal="true" aria-labelledby="authTitle">
     <button class="icon-button" data-login aria-label="بازگشت به ورود">${icon('chevron-left')}</button>
     <form novalidate>
-      <span class="wordmark" aria-hidden="true">ves<i>k</i></span>
+      <span class="wordmark" aria-hidden="true">ves${''}<i>k</i></span>
       <h1 id="authTitle" class="auth-title">${code ? 'یک قدم تا ورود' : 'بازیابی رمز عبور'}</h1>
       ${!code && html`<div class="segment" role="tablist">${Object.entries(ways).map(([key, way]) => html`<button type="button" role="tab" data-tab="${key}">${way.tab}</button>`)}</div>`}
       ${Object.entries(ways).map(([key, way]) => html`<div data-pane="${key}">${way.fields(name)}</div>`)}

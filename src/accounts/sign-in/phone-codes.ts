@@ -1,5 +1,5 @@
 // Dial codes of the registration form, and one international number out of its two fields.
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { foldDigits } from '../../core/text'
 
 /** The first one is preselected. */
@@ -14,7 +14,7 @@ const DIAL_CODES: readonly (readonly [flag: string, country: string, code: strin
 
 /** The picker's rows: flag and code, so that it stays narrow. */
 export function ccOptionsShort(): Markup {
-  return html`${DIAL_CODES.map(([flag, , code], at) => html`<option value="${code}"${at === 0 && html` selected`}>${flag} +${code}</option>`)}`
+  return html`${DIAL_CODES.map(([flag, , code], at) => html`<option value="${code}"${at === 0 && attributes` selected`}>${flag} +${code}</option>`)}`
 }
 
 const typed = (id: string): string => foldDigits((document.getElementById(id) as HTMLInputElement | null)?.value ?? '').replace(/\D/g, '')

@@ -101,7 +101,7 @@ function sideTab(to: Side, label: string, side: Side): Markup {
 }
 
 function loginHead(): Markup {
-  return html`<span class="wordmark" aria-hidden="true">ves<i>k</i></span>
+  return html`<span class="wordmark" aria-hidden="true">ves${''}<i>k</i></span>
     <h1 id="authTitle" class="auth-title">ورود به <bdi>${S.appName || 'Vesk'}</bdi></h1>
     <p class="auth-lead">خوش برگشتی — با نام کاربری و رمزت وارد شو</p>`
 }

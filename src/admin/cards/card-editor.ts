@@ -2,7 +2,7 @@
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { faNum, fmtToman } from '../../core/format'
-import { fill, html, type Markup } from '../../core/markup'
+import { attributes, fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { CARD_KINDS, CARD_MODES, changesOf, inOrder, MOST_OPTIONS, wrongCard } from '../../core/pure/card-editing'
 import { pricingOf, unitPrice } from '../../core/pure/served-card'
@@ -56,12 +56,12 @@ function optionRow(card: StoredCard, option: StoredOption, place: number, catalo
     card.kind === 'code' && `${faNum(codes)} کدِ آماده${empty === 'soldout' ? '، بی‌کد = ناموجود' : ''}`,
   ]
   return html`<div class="row adm-opt" data-li data-option="${id}" data-v="${id}">${admMoveBtns(place, card.options.length)}<button type="button" class="row-body" data-edit><span class="row-title"><bdi>${title}</bdi>${
-    badge && html` <span class="tag ${toneOf(card.tag_color)}">${badge}</span>`}${on === false && html` <span class="tag">خاموش</span>`}</span><span class="row-line"><bdi dir="rtl">${facts.filter(Boolean).join('، ')}</bdi></span></button>${SET_IC.chev}</div>`
+    badge && html`${' '}<span class="tag ${toneOf(card.tag_color)}">${badge}</span>`}${on === false && html`${' '}<span class="tag">خاموش</span>`}</span><span class="row-line"><bdi dir="rtl">${facts.filter(Boolean).join('، ')}</bdi></span></button>${SET_IC.chev}</div>`
 }
 
 function editorBody(card: StoredCard, catalogue: Catalogue): Markup {
-  const { kind, options, fee_usd, rate, round, on, mode } = card, isQuote = kind === 'quote', sold = catalogue.sold[card.id]
-  const area = (id: string, value: string | undefined, max: number, rows: number, ph: string, name: string): Markup => admField(id, undefined, value, { area: true, rows, max, ph, attrs: html`aria-label="${name}"` })
+  const { kind, options, fee_usd, rate, round, on, mode } = card; const isQuote = kind === 'quote'; const sold = catalogue.sold[card.id]
+  const area = (id: string, value: string | undefined, max: number, rows: number, ph: string, name: string): Markup => admField(id, undefined, value, { area: true, rows, max, ph, attrs: attributes`aria-label="${name}"` })
   const quick = (field: Markup, id: string, words: readonly string[]): Markup => html`<div>${field}${words.length > 0 && admQuick(id, words)}</div>`
   return html`<div class="adm-aside"><section class="adm-live" data-noguard><p>مشتری روی قفسه این را می‌بیند</p><div class="adm-stage" data-tile></div><button type="button" class="button soft" data-whole>${I.eye}پیش‌نمایشِ صفحهٔ کارت</button></section><div>
     ${on === false && html`<p class="adm-warn warn">${SET_IC.warn}این کارت در فروشگاه پنهان است — آماده که شد، پایینِ صفحه «نمایش در فروشگاه» را روشن کن.</p>`}
@@ -69,12 +69,12 @@ function editorBody(card: StoredCard, catalogue: Catalogue): Markup {
       admField('cardLong', 'توضیحِ کامل — وقتی مشتری کارت را باز می‌کند', card.long, { max: 1200, area: true, rows: 4, ph: 'چه چیزی تحویل می‌گیرد، چطور و در چه مدت' })}<div class="field adm-fld"><span class="field-label">آیکون — ایموجی یا عکس</span>${iconField('cardIcon', card.icon)}</div>${
       admTones('cardTone', card.tone, 'رنگِ کارت')}${quick(admField('cardTag', 'برچسب (اختیاری)', card.tag, { max: 24, ph: 'مثلاً: داغ' }), 'cardTag', TAGS)}${admTones('cardTagTone', card.tag_color || 'orange', 'رنگِ برچسب')}</section>
     ${admSec('دسته و نوع')}<section class="card adm-form">${quick(admField('cardCategory', 'دسته — بالای فروشگاه دکمه می‌شود', card.category, { max: 30, ph: 'مثلاً: هوش مصنوعی' }), 'cardCategory', catalogue.categories)}${
-      admPick('cardKind', CARD_KINDS, kind || 'service', { cards: true, label: 'نوع' })}<div data-mode${isQuote && html` hidden`}>${admPick('cardMode', CARD_MODES, mode === 'quote' ? 'buy' : mode || 'buy', { cards: true, label: 'نحوهٔ سفارش' })}</div><p class="adm-hint2" data-quote${
-      !isQuote && html` hidden`}>مشتری فرم را پر می‌کند و «ثبت درخواستِ قیمت» می‌زند؛ تو در «سفارش‌های خدمات» قیمت می‌دهی و او از کیف‌پول می‌پردازد.</p>${
+      admPick('cardKind', CARD_KINDS, kind || 'service', { cards: true, label: 'نوع' })}<div data-mode${isQuote && attributes` hidden`}>${admPick('cardMode', CARD_MODES, mode === 'quote' ? 'buy' : mode || 'buy', { cards: true, label: 'نحوهٔ سفارش' })}</div><p class="adm-hint2" data-quote${
+      !isQuote && attributes` hidden`}>مشتری فرم را پر می‌کند و «ثبت درخواستِ قیمت» می‌زند؛ تو در «سفارش‌های خدمات» قیمت می‌دهی و او از کیف‌پول می‌پردازد.</p>${
       quick(admField('cardNote', 'زمانِ تحویل — قبل از پرداخت نشان داده می‌شود', card.note, { max: 80, ph: 'مثلاً: تحویل معمولاً تا ۲ ساعت' }), 'cardNote', TIMES)}</section>
     ${isQuote ? admSec('گزینه‌های درخواست', 'اگر بیش از یکی باشد، مشتری یکی را انتخاب می‌کند.') : admSec('گزینه‌ها و قیمت', 'قیمتِ دلاری با نرخِ روز و کارمزد به تومان تبدیل و رو به بالا گرد می‌شود؛ تومانِ ثابت همان است که می‌نویسی.')}
     ${options.length ? html`<div class="rows" data-options>${options.map((option, place) => optionRow(card, option, place, catalogue))}</div>` : html`<p class="adm-none">هنوز گزینه‌ای نیست</p>`}
-    <button type="button" class="button adm-list-add" data-new-option${options.length >= MOST_OPTIONS && html` disabled`}>${I.plus}گزینهٔ جدید</button>
+    <button type="button" class="button adm-list-add" data-new-option${options.length >= MOST_OPTIONS && attributes` disabled`}>${I.plus}گزینهٔ جدید</button>
     ${admSec('فرمِ مشتری', 'چیزهایی که مشتری قبل از پرداخت می‌نویسد یا انتخاب می‌کند (حداکثر ۶). کنارِ هر سفارش در صف می‌بینی‌شان.')}${formRows(fieldsOf(card))}
     ${admSec('راهنمای بعد از خرید', 'مشتری بعد از پرداخت در صفحهٔ سفارش می‌بیند — مثلاً طرزِ واردکردنِ کد.')}<section class="card adm-form">${
       area('cardGuide', card.guide, 1500, 4, 'مثلاً: کد را در App Store › Redeem Gift Card وارد کن', 'راهنمای بعد از خرید')}</section>
@@ -83,7 +83,7 @@ function editorBody(card: StoredCard, catalogue: Catalogue): Markup {
       admMoney('cardRate', rate, { label: 'نرخِ دلارِ مخصوصِ این کارت', ph: catalogue.rate ? admFaGroup(catalogue.rate) : '', hint: `خالی = نرخِ روز (${catalogue.rate ? admFaGroup(catalogue.rate) : 'تعیین نشده'})` })}`)}
     ${admFold('یادداشتِ مدیر — فقط برای تو', area('cardMemo', card.memo, 2000, 5, 'منبعِ قیمت، نکته‌های خرید…', 'یادداشتِ مدیر'))}
     ${admSec('نمایش')}<section class="card adm-switches">${admSwitch('cardOn', on !== false, { label: 'نمایش در فروشگاه', sub: 'خاموش = مشتری این کارت را نمی‌بیند و نمی‌خرد' })}</section>
-    <div class="rows adm-after">${admLinkRow(html`data-orders`, SET_IC.inbox, 'سفارش‌های این کارت', sold ? `${faNum(sold)} فروش` : 'هنوز فروشی نداشته')}</div>
+    <div class="rows adm-after">${admLinkRow(attributes`data-orders`, SET_IC.inbox, 'سفارش‌های این کارت', sold ? `${faNum(sold)} فروش` : 'هنوز فروشی نداشته')}</div>
     <button type="button" class="button wide adm-after" data-copy-card>${I.copy}کپی از این کارت</button>
     <section class="adm-danger"><h3>حذفِ کارت</h3><p>از فروشگاه برداشته می‌شود؛ سفارش‌های قبلی‌اش سرِ جایشان می‌مانند. اگر فقط نمی‌خواهی دیده شود، «نمایش در فروشگاه» را خاموش کن.</p><button type="button" class="button" data-delete>حذف</button></section>
   </div></div>`

@@ -2,7 +2,7 @@
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { faNum } from '../../core/format'
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { kindName, MOST_CARDS } from '../../core/pure/card-editing'
 import { flowOf, norm, toneOf } from '../../core/pure/shop-rules'
 import { I, SET_IC } from '../../core/ui/icons'
@@ -46,14 +46,14 @@ function row(card: StoredCard, place: number, catalogue: Catalogue, { icOf }: Dr
   const { id, title, desc, category, tag, tag_color } = card, isOn = card.on !== false
   return html`<div class="adm-sort${!isOn && ' is-off'}" data-li data-card="${id}" data-category="${category}" data-find="${norm([title, desc, category].join(' '))}">${
     admMoveBtns(place, catalogue.cards.length)}<button type="button" class="adm-sort-open" data-edit><span class="mark-box ${toneOf(card.tone)}">${icOf(card)}</span><span><b><bdi>${title || 'بی‌نام'}</bdi></b><small><bdi dir="rtl">${
-    summary(card, catalogue)}</bdi></small><span class="adm-tags">${tag && html`<span class="tag ${toneOf(tag_color)}">${tag}</span>`}<span class="tag" data-hidden${isOn && html` hidden`}>پنهان</span></span></span></button>${
+    summary(card, catalogue)}</bdi></small><span class="adm-tags">${tag && html`<span class="tag ${toneOf(tag_color)}">${tag}</span>`}<span class="tag" data-hidden${isOn && attributes` hidden`}>پنهان</span></span></span></button>${
     admSwitch('', isOn, { label: 'نمایش در فروشگاه', compact: true })}</div>`
 }
 
 function body(catalogue: Catalogue, drawings: Drawings): Markup {
   const { cards, categories, rate, fee_usd = 0, quote_days, enabled } = catalogue
   return html`${!rate && html`<p class="adm-warn warn">${SET_IC.warn}نرخِ دلار تعیین نشده — تا تعیین نشود، گزینه‌های دلاری در فروشگاه نمایش داده نمی‌شوند.</p>`}
-    <div class="rows">${admLinkRow(html`data-orders`, SET_IC.inbox, 'سفارش‌های خدمات', 'صفِ تحویل، استعلامِ قیمت، رد و بازگشتِ پول')}${admLinkRow(html`data-settings`, SET_IC.gear, 'تنظیماتِ فروشگاهِ خدمات',
+    <div class="rows">${admLinkRow(attributes`data-orders`, SET_IC.inbox, 'سفارش‌های خدمات', 'صفِ تحویل، استعلامِ قیمت، رد و بازگشتِ پول')}${admLinkRow(attributes`data-settings`, SET_IC.gear, 'تنظیماتِ فروشگاهِ خدمات',
       [enabled === false ? 'خاموش' : 'روشن', `کارمزد ${faDecimal(fee_usd)} دلار`, `نرخ ${rate ? admFaGroup(rate) : 'تعیین نشده'}`, `مهلتِ پرداختِ استعلام ${faNum(quote_days || 3)} روز`].join(' · '))}</div>
     ${admSec(`کارت‌ها (${faNum(cards.length)})`, 'ترتیبِ این فهرست همان ترتیبِ فروشگاه است. روی هر کارت بزن تا همه‌چیزش را ویرایش کنی؛ کلید = نمایش در فروشگاه.')}
     <div class="adm-find" data-noguard><label class="search">${I.search}<input id="cardFind" type="search" maxlength="40" autocomplete="off" placeholder="جست‌وجوی کارت…" aria-label="جست‌وجوی کارت"></label>${

@@ -2,7 +2,7 @@
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
-import { fill, html } from '../../core/markup'
+import { attributes, fill, html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { uiConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
@@ -20,7 +20,7 @@ export async function deliverySheet(order: StaffOrder): Promise<void> {
       label: 'برداشتن از موجودیِ کدها', disabled: !enough,
       sub: enough ? `${faNum(pool)} کدِ آماده — ${faNum(need)} کد به این سفارش داده و به متن اضافه می‌شود` : `کدِ کافی در موجودی نیست (${faNum(need)} لازم است)`,
     })}${admField('dlText', 'چه چیزی به مشتری می‌دهی؟', delivery, {
-      area: true, rows: 7, max: 2000, ph: 'هر مورد در یک خط — مثلاً:\nایمیل: name@example.com\nرمز: ••••••••\nیا کدِ گیفت‌کارت', attrs: html`dir="auto"`,
+      area: true, rows: 7, max: 2000, ph: 'هر مورد در یک خط — مثلاً:\nایمیل: name@example.com\nرمز: ••••••••\nیا کدِ گیفت‌کارت', attrs: attributes`dir="auto"`,
       hint: 'فقط همین مشتری می‌بیند و کنارِ هر خط دکمهٔ کپی دارد. «عنوان: مقدار» بنویسی، عنوان جدا نشان داده می‌شود. اگر کار انجام شده و چیزی برای دادن نیست، یک جمله بنویس — مثلاً «اشتراک فعال شد».',
     })}</section>${admSec('مشتری این را می‌بیند:')}<div data-goods data-noguard inert></div>`,
     foot: html`<button type="button" class="button main adm-primary">${isDone ? 'به‌روزرسانی و خبر به مشتری' : 'تحویل و خبر به مشتری'}</button>`,

@@ -1,7 +1,7 @@
 // The form that customers fill in, as rows to be written, moved and deleted.
 import { $, $$ } from '../../core/dom'
 import { faNum } from '../../core/format'
-import { element, html, type Markup } from '../../core/markup'
+import { attributes, element, html, type Markup } from '../../core/markup'
 import { FIELD_TYPES, MOST_CHOICES, MOST_FIELDS, newId } from '../../core/pure/card-editing'
 import { I, icon } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
@@ -17,10 +17,10 @@ const NAMELESS = 'فیلدِ بی‌عنوان'
 
 function row({ id, label, type, required, ph, help, choices = [] }: CardField, place: number, count: number): Markup {
   const box = (part: string, hint: string, value: string | undefined, max: number, area = false): Markup =>
-    admField(`${id}-${part}`, undefined, value, { max, ph: hint, area, attrs: html`data-part="${part}" aria-label="${hint}"` })
+    admField(`${id}-${part}`, undefined, value, { max, ph: hint, area, attrs: attributes`data-part="${part}" aria-label="${hint}"` })
   return html`<div class="adm-li" data-li data-field="${id}"><div class="adm-li-h"><span data-name>${label || NAMELESS}</span>${admMoveBtns(place, count, true)}</div>${
     box('label', 'عنوان — مثلاً: ایمیلِ اکانت', label, 60)}<div class="field adm-fld"><span class="field-box"><select data-part="type" aria-label="چه چیزی می‌نویسد؟">${FIELD_TYPES.map(([key, name]) =>
-    html`<option value="${key}"${key === type && html` selected`}>${name}</option>`)}</select>${icon('chevron-down')}</span></div><div data-choices${type !== 'select' && html` hidden`}>${
+    html`<option value="${key}"${key === type && attributes` selected`}>${name}</option>`)}</select>${icon('chevron-down')}</span></div><div data-choices${type !== 'select' && attributes` hidden`}>${
     box('choices', 'گزینه‌ها — هر کدام در یک خط', choices.join('\n'), 600, true)}</div><div class="adm-two">${
     box('ph', 'نمونهٔ کم‌رنگ (اختیاری)', ph, 80)}${box('help', 'راهنما زیرِ کادر (اختیاری)', help, 140)}</div>${admSwitch('', required, { label: 'الزامی', mini: true })}</div>`
 }

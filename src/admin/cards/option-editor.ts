@@ -1,7 +1,7 @@
 // One option of a card: what it costs, how many there are, and what is delivered when codes run out.
 import { $ } from '../../core/dom'
 import { faNum, fmtToman } from '../../core/format'
-import { fill, html, type Markup } from '../../core/markup'
+import { attributes, fill, html, type Markup } from '../../core/markup'
 import { ApiError } from '../../core/net/api'
 import { changesOf, LEAST_TOMAN, MOST_OPTIONS, newId } from '../../core/pure/card-editing'
 import { pricingOf, unitPrice } from '../../core/pure/served-card'
@@ -29,12 +29,12 @@ function optionBody({ kind, id: card }: StoredCard, option: StoredOption, isNew:
     admNum('optMin', qmin, { label: 'حداقل' })}${admNum('optMax', qmax > 1 ? qmax : USUAL_MOST, { label: 'حداکثر' })}</div>${
     admSwitch('optLimited', left !== undefined, { label: 'موجودیِ محدود', sub: 'خاموش = نامحدود. هر خرید یکی کم می‌کند؛ رد و لغو یکی برمی‌گرداند.' })}<div data-limited>${admNum('optLeft', left ?? '', { label: 'چند عدد مانده؟', unit: 'عدد', hint: 'صفر = ناموجود' })}</div></section>`
   const pool = html`${admSec('موجودیِ کدها', 'کدهایی که اینجا بگذاری، با هر خرید همان لحظه تحویل می‌شوند — یک کد، یک سفارش.')}${isNew ? html`<p class="adm-note">اول گزینه را ذخیره کن، بعد کدهایش را اضافه کن.</p>`
-    : html`<div class="rows">${admLinkRow(html`data-codes`, I.gift, `${faNum(codes)} کدِ آماده`, 'افزودن، دیدن و حذفِ کدها')}</div>`}<section class="card adm-form">${admPick('optEmpty', WHEN_EMPTY, empty === 'soldout' ? 'soldout' : 'manual', { cards: true, label: 'وقتی کد تمام شد' })}</section>`
+    : html`<div class="rows">${admLinkRow(attributes`data-codes`, I.gift, `${faNum(codes)} کدِ آماده`, 'افزودن، دیدن و حذفِ کدها')}</div>`}<section class="card adm-form">${admPick('optEmpty', WHEN_EMPTY, empty === 'soldout' ? 'soldout' : 'manual', { cards: true, label: 'وقتی کد تمام شد' })}</section>`
   return html`<section class="card adm-form">${admField('optTitle', 'نامِ گزینه', title, { max: 60, ph: 'مثلاً: یک‌ماهه' })}${admField('optSub', 'توضیحِ کوتاه زیرِ نام (اختیاری)', sub, { max: 80, ph: 'مثلاً: مدل‌های پیشرفته، ساختِ تصویر' })}</section>
     ${kind === 'quote' ? html`<p class="adm-note adm-after">در کارتِ استعلام، قیمت را برای هر درخواست جدا در صفِ سفارش‌ها اعلام می‌کنی.</p>` : price}
     <section class="card adm-form"><div>${admField('optBadge', 'برچسب (اختیاری)', badge, { max: 16, ph: 'مثلاً: پیشنهادِ ما' })}${admQuick('optBadge', BADGES)}</div>${admSwitch('optOn', on !== false, { label: 'روشن', sub: 'خاموش = این گزینه به مشتری نشان داده نمی‌شود' })}</section>
     ${kind !== 'quote' && count}${kind === 'code' && pool}
-    ${!isNew && html`<button type="button" class="button wide adm-after" data-copy-option${isFull && html` disabled`}>${I.copy}کپی از این گزینه</button><section class="adm-danger"><h3>حذفِ گزینه</h3><p>از این کارت برداشته می‌شود. اگر فقط نمی‌خواهی دیده شود، «روشن» را خاموش کن.</p><button type="button" class="button" data-delete>حذف</button></section>`}`
+    ${!isNew && html`<button type="button" class="button wide adm-after" data-copy-option${isFull && attributes` disabled`}>${I.copy}کپی از این گزینه</button><section class="adm-danger"><h3>حذفِ گزینه</h3><p>از این کارت برداشته می‌شود. اگر فقط نمی‌خواهی دیده شود، «روشن» را خاموش کن.</p><button type="button" class="button" data-delete>حذف</button></section>`}`
 }
 
 const whole = (id: string): number | null => {
@@ -71,7 +71,7 @@ function priceLine(card: StoredCard, catalogue: Catalogue): Markup | string {
   if (admSegVal('optCurrency') === 'toman') return toman > 0 ? html`مشتری می‌بیند: <b>${fmtToman(toman)}</b>` : 'قیمتِ تومانی را بنویس'
   if (!(usd > 0)) return 'قیمتِ دلاری را بنویس'
   if (!fx) return html`<span class="warn">نرخِ دلار تعیین نشده — تا تعیین نشود، این گزینه نمایش داده نمی‌شود</span>`
-  return html`مشتری می‌بیند: <b>${fmtToman(unitPrice(card, { usd }, shop))}</b> <small>(<bdi dir="rtl">${faDecimal(usd)} + ${faDecimal(fee)} کارمزد) × ${admFaGroup(fx)}</bdi></small>`
+  return html`مشتری می‌بیند: <b>${fmtToman(unitPrice(card, { usd }, shop))}</b>${' '}<small>(${''}<bdi dir="rtl">${faDecimal(usd)} + ${faDecimal(fee)} کارمزد) × ${admFaGroup(fx)}</bdi></small>`
 }
 
 function editorForm(card: StoredCard, option: StoredOption, isNew: boolean, catalogue: Catalogue): AdminSheetSpec<unknown> {

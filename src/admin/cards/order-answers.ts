@@ -90,7 +90,7 @@ export function noteSheet(order: StaffOrder): unknown {
   return answerSheet(order, {
     title: `یادداشت‌های سفارشِ #${faNum(id)}`, reopen: () => noteSheet(order), way: 'note', adds: true, send: 'ثبت',
     body: html`${notes.length ? html`<section class="card adm-notes">${notes.map(({ admin, private: isPrivate, text, at }) => html`<div><p dir="auto">${text}</p><small>${
-      !admin ? 'مشتری' : isPrivate ? '🔒 خصوصی' : 'فروشگاه'} · ${fmtDate(at)} ${fmtTime(at)}</small></div>`)}</section>` : html`<p class="adm-none">هنوز یادداشتی نیست</p>`}
+      !admin ? 'مشتری' : isPrivate ? '🔒 خصوصی' : 'فروشگاه'} · ${fmtDate(at)}${' '}${fmtTime(at)}</small></div>`)}</section>` : html`<p class="adm-none">هنوز یادداشتی نیست</p>`}
       <section class="card adm-form">${admField('orderNote', 'یادداشتِ تازه', '', { area: true, rows: 3, max: 500, ph: 'پیام به مشتری — مثلاً: کد تا یک ساعتِ دیگر' })}${admSwitch('noteMine', false, { label: 'فقط برای خودم', sub: 'روشن = مشتری نمی‌بیند و خبری نمی‌گیرد' })}</section>`,
     read: () => {
       const text = typed('orderNote')

@@ -1,6 +1,6 @@
 // One order in the queue: who waits for what, what was delivered, and what can be done now.
 import { faNum, fmtDate, fmtToman } from '../../core/format'
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { staffStatus } from '../../core/pure/card-editing'
 import { I } from '../../core/ui/icons'
 import type { OrderNote, OrderStatus, ServiceOrder } from '../../services/types'
@@ -44,12 +44,12 @@ export function orderCard(order: StaffOrder): Markup {
   const { id, status, item_title, option_title, qty, price, created_at, expires_at, quote_note, pool, reason, delivery, auto, seen_at } = order, { label, tone } = staffStatus(status)
   const enough = (pool ?? 0) >= (qty || 1), buttons = (DEEDS[status] ?? []).filter(([deed]) => deed !== 'refund' || price > 0)
   return admQueueCard({
-    user: { ...order, id: order.user_id }, attrs: html`data-order="${id}" data-status="${status}"`, time: admAgo(created_at),
+    user: { ...order, id: order.user_id }, attrs: attributes`data-order="${id}" data-status="${status}"`, time: admAgo(created_at),
     amount: price > 0 ? fmtToman(price) : status === 'quote_wait' && html`<small>منتظرِ قیمتِ تو</small>`,
     lines: [
       html`<span class="tag ${tone}">${label}</span><b><bdi>${item_title}</bdi></b>${option_title && html`<span>· <bdi>${option_title}</bdi>${pieces(qty)}</span>`}<span class="muted">#${faNum(id)}</span>`,
       ...answersOf(order).map(({ label, value }) => html`${label && html`<span class="muted">${label}:</span>`}<b class="adm-said" dir="auto">${value}</b>${admCopyBtn(value)}`),
-      status === 'quoted' && html`<span>قیمتِ اعلام‌شده${!!expires_at && ` · مهلت تا ${fmtDate(expires_at)}`}${quote_note && html` · <bdi>${quote_note}</bdi>`}</span>`,
+      status === 'quoted' && html`<span>قیمتِ اعلام‌شده${!!expires_at && ` · مهلت تا ${fmtDate(expires_at)}`}${quote_note && html`${' '}· <bdi>${quote_note}</bdi>`}</span>`,
       pool != null && status !== 'done' && html`<span class="${enough ? 'good' : 'bad'}">${pool ? `${faNum(pool)} کدِ آماده برای این گزینه` : 'کدی برای این گزینه در موجودی نیست'}</span>`,
       reason && html`<span class="bad"><bdi>${reason}</bdi></span>`,
       lastNote(order),
@@ -62,6 +62,6 @@ export function orderCard(order: StaffOrder): Markup {
 /** Which order a sheet is about, and what its customer wants. */
 export function orderHead(order: StaffOrder): Markup {
   const { id, item_title, option_title, qty, username } = order, answers = answersOf(order)
-  return html`<p class="adm-note">#${faNum(id)} · <b><bdi>${item_title}</bdi></b>${option_title && html` · <bdi>${option_title}</bdi>`}${pieces(qty)} — <bdi>${admName(order)}</bdi>${username && html` <span class="ltr">@${username}</span>`}</p>${
+  return html`<p class="adm-note">#${faNum(id)} · <b><bdi>${item_title}</bdi></b>${option_title && html`${' '}· <bdi>${option_title}</bdi>`}${pieces(qty)} — <bdi>${admName(order)}</bdi>${username && html`${' '}<span class="ltr">@${username}</span>`}</p>${
     answers.length > 0 && html`<section class="card"><dl class="adm-kv">${answers.map(({ label, value }) => html`<div><dt>${label || 'اطلاعات'}</dt><dd><span class="adm-said" dir="auto">${value}</span>${admCopyBtn(value)}</dd></div>`)}</dl></section>`}`
 }

@@ -2,7 +2,7 @@
 import { $, $$ } from '../../core/dom'
 import { wordsOf } from '../../core/failures'
 import { faNum } from '../../core/format'
-import { fill, html, type Markup } from '../../core/markup'
+import { attributes, fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { beginOpening } from '../../core/opening'
 import { busyButton } from '../../core/ui/busy'
@@ -27,6 +27,7 @@ const TABS = [
 ] as const
 export type OrderTab = typeof TABS[number][0]
 const TYPING_MS = 350
+const FIND_BY = 'نام، \u200E@یوزرنیم، \u200E#شماره یا ایمیل'
 
 /** Lives as long as the page: Back from an order returns to what was on screen. */
 const view = { tab: 'open' as OrderTab, search: '', item: '' }
@@ -37,7 +38,7 @@ const read = (): Promise<Queue> =>
 function tabs({ counts }: Queue): Markup {
   return html`${TABS.map(([key, label]) => {
     const count = key === 'all' ? 0 : counts[key] ?? 0, urgent = key === 'open' || key === 'quote'
-    return html`<button type="button" class="chip" data-tab="${key}" aria-pressed="${String(key === view.tab)}">${label}${count > 0 && (urgent ? html` <span class="badge">${faNum(count)}</span>` : html` <b>${faNum(count)}</b>`)}</button>`
+    return html`<button type="button" class="chip" data-tab="${key}" aria-pressed="${String(key === view.tab)}">${label}${count > 0 && (urgent ? html`${' '}<span class="badge">${faNum(count)}</span>` : html`${' '}<b>${faNum(count)}</b>`)}</button>`
   })}`
 }
 
@@ -48,8 +49,8 @@ function list({ orders }: Queue): Markup {
 
 function body(queue: Queue): Markup {
   const items = [['', 'همهٔ کارت‌ها'], ...view.item && !queue.items.some(({ id }) => id === view.item) ? [[view.item, 'فقط همین کارت']] : [], ...queue.items.map(({ id, title, n }) => [id, `${title} (${faNum(n)})`])] as [string, string][]
-  return html`<div class="adm-views" data-noguard><div class="chips" data-tabs>${tabs(queue)}</div><div class="adm-filter"><label class="search">${I.search}<input type="search" dir="auto" maxlength="60" autocomplete="off" aria-label="جست‌وجو" placeholder="نام، \u200E@یوزرنیم، \u200E#شماره یا ایمیل" value="${
-    view.search}"></label><span class="field-box"><select aria-label="کارت">${items.map(([id, title]) => html`<option value="${id}"${id === view.item && html` selected`}>${title}</option>`)}</select>${icon('chevron-down')}</span></div></div>
+  return html`<div class="adm-views" data-noguard><div class="chips" data-tabs>${tabs(queue)}</div><div class="adm-filter"><label class="search">${I.search}<input type="search" dir="auto" maxlength="60" autocomplete="off" aria-label="جست‌وجو" placeholder="${FIND_BY}" value="${
+    view.search}"></label><span class="field-box"><select aria-label="کارت">${items.map(([id, title]) => html`<option value="${id}"${id === view.item && attributes` selected`}>${title}</option>`)}</select>${icon('chevron-down')}</span></div></div>
     ${!queue.rate && html`<p class="adm-warn warn">${SET_IC.warn}نرخِ دلار تعیین نشده — گزینه‌های دلاری در فروشگاه نمایش داده نمی‌شوند.</p>`}<div data-list>${list(queue)}</div>`
 }
 

@@ -2,7 +2,7 @@
 import { serverNow } from '../../core/clock'
 import { $, $$ } from '../../core/dom'
 import { faNum, fmtDate, fmtToman } from '../../core/format'
-import { html } from '../../core/markup'
+import { attributes, html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { I } from '../../core/ui/icons'
 import { admErr, admFacts, admField, admFlip, admLoad, admMoney, admMoneyVal, admNum, admNumVal, admOpen, admPick, admRemove, admSave, admSeg, admSheet, admSwitch, admSwOn, type AdminSheetSpec } from '../kit'
@@ -42,7 +42,7 @@ export function adminDiscountsSheet(): Promise<unknown> {
   return admLoad('کدهای تخفیف', () => api<{ codes?: Code[] }>('/admin/discounts'), ({ codes = [] }) => ({
     guard: false,
     body: codes.length ? html`<div class="rows" data-codes>${codes.map(code => html`<div class="adm-sort no-move${!code.active && ' is-off'}" data-code="${code.id}"><button type="button" class="adm-sort-open" data-edit><span><b><span class="ltr">${code.code}</span>${
-      !!code.expires_at && code.expires_at < serverNow() && html` <span class="tag bad">منقضی</span>`}</b><small>${admFacts(admDcLine(code))}</small></span></button>${admSwitch('', code.active, { label: 'فعال', compact: true })}</div>`)}</div>`
+      !!code.expires_at && code.expires_at < serverNow() && html`${' '}<span class="tag bad">منقضی</span>`}</b><small>${admFacts(admDcLine(code))}</small></span></button>${admSwitch('', code.active, { label: 'فعال', compact: true })}</div>`)}</div>`
       : html`<p class="adm-none">هنوز کدی نساخته‌ای</p>`,
     foot: html`<button type="button" class="button main adm-primary">${I.plus}کد جدید</button>`,
     onMount: panel => {
@@ -99,7 +99,7 @@ function values(): object {
 export function admDiscountForm(): void {
   admSheet({
     title: 'کد تخفیف جدید', reopen: admDiscountForm,
-    body: html`<section class="card adm-form">${admField('dcCode', 'کد', '', { ltr: true, max: 32, ph: 'YALDA20', hint: 'حروفِ انگلیسی، عدد، - و _', attrs: html`autocapitalize="characters" spellcheck="false"` })}${
+    body: html`<section class="card adm-form">${admField('dcCode', 'کد', '', { ltr: true, max: 32, ph: 'YALDA20', hint: 'حروفِ انگلیسی، عدد، - و _', attrs: attributes`autocapitalize="characters" spellcheck="false"` })}${
         admSeg('dcKind', [['percent', 'درصدی'], ['fixed', 'مبلغ ثابت']], 'percent')}<div data-for="percent">${admNum('dcPct', '', { label: 'چند درصد؟', unit: '٪', ph: 'مثلاً ۲۰' })}</div><div data-for="fixed" hidden>${admMoney('dcSum', 0, { label: 'چه مبلغی؟' })}</div></section>
       <section class="card adm-form">${admNum('dcUses', 0, { label: 'چند بار قابل استفاده است؟', unit: 'بار', unlimitedLabel: 'نامحدود' })}${admPick('dcDays', DAYS, '0', { label: 'اعتبار تا' })}
         <div data-own hidden>${admNum('dcOwn', '', { label: 'چند روز؟', unit: 'روز' })}</div></section>

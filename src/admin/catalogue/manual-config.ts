@@ -2,7 +2,7 @@
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
-import { html } from '../../core/markup'
+import { attributes, html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { admErr, admField, admLoad, admNum, admNumVal, admOpen, admSave, admSec, admSeg, admSegSet, admSegVal, admSelect, admSwOn, longCall, normDigits } from '../kit'
 import { landOnce } from '../people/request-keys'
@@ -28,7 +28,7 @@ export function adminManualConfigSheet(user = ''): Promise<unknown> {
       ${admSec('نوع سرویس', 'برای قیمتِ تمدیدهای بعدیِ کاربر.')}<section class="card adm-form">${admSeg('mcKind', [['regular', 'VIP (بین‌الملل)'], ['national', 'نت ملی (داخلی)']], 'regular')}
         <div class="adm-two">${admNum('mcGb', 50, { label: 'حجم', unit: 'گیگ', unlimitedLabel: 'نامحدود' })}${admNum('mcDays', 30, { label: 'مدت', unit: 'روز', unlimitedLabel: 'بدون انقضا' })}</div>${
         admField('mcNote', 'یادداشت (اختیاری)', '', { max: 120, ph: 'مثلاً: هدیهٔ پشتیبانی' })}</section>`,
-    foot: html`<button type="button" class="button main adm-primary"${!panels.length && html` disabled`}>ساخت کانفیگ</button>`,
+    foot: html`<button type="button" class="button main adm-primary"${!panels.length && attributes` disabled`}>ساخت کانفیگ</button>`,
     onMount: sheet => {
       const choice = $<HTMLSelectElement>('#mcPanel', sheet), button = $<HTMLButtonElement>('.adm-primary', sheet)!
       const follow = (): void => {

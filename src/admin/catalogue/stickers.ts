@@ -19,7 +19,7 @@ let moved: Promise<unknown> = Promise.resolve()
 function packRow({ id, title, kind, is_default, hidden, stickers }: StickerPack, place: number, count: number): Markup {
   const [first] = stickers
   return html`<div class="adm-sort${hidden && ' is-off'}" data-li data-pack="${id}">${admMoveBtns(place, count)}<button type="button" class="adm-sort-open" data-edit><span class="mark-box">${
-    first ? html`<img src="${admSrv(first.file_path)}" alt="" loading="lazy">` : kind === 'gif' ? 'GIF' : '✨'}</span><span><b><bdi>${title}</bdi></b><small>${faNum(stickers.length)} ${admStkKind(kind)}</small><span class="adm-tags"><span class="tag">${
+    first ? html`<img src="${admSrv(first.file_path)}" alt="" loading="lazy">` : kind === 'gif' ? 'GIF' : '✨'}</span><span><b><bdi>${title}</bdi></b><small>${faNum(stickers.length)}${' '}${admStkKind(kind)}</small><span class="adm-tags"><span class="tag">${
     admStkKind(kind)}</span>${is_default && html`<span class="tag good">پیش‌فرض</span>`}${hidden && html`<span class="tag bad">پنهان</span>`}</span></span></button></div>`
 }
 

@@ -1,7 +1,7 @@
 // What customers meet at the top of the store: its shelves, their order and names, and which are open.
 import { $, $$ } from '../../core/dom'
 import { faNum } from '../../core/format'
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { SET_IC } from '../../core/ui/icons'
 import { admErr, admField, admLinkRow, admMoveBtns, admOpen, admPick, admSec, admSwitch, admSwOn, hasTool, openTool, settingsSheet, type ServerSettings } from '../kit'
@@ -56,7 +56,7 @@ export function adminStoreSheet(): Promise<unknown> {
         <section class="card">${admPick('sfTab', sections.map(({ key, title }) => [key, nameOf(key, title)]), now.store_default_tab, { label: 'وقتی فروشگاه باز می‌شود، کدام بخش؟' })}</section>
         ${admSec('بخش‌ها')}<div class="adm-list-l" id="sfShelves">${sections.map((one, place) => shelf(one, place, sections.length, front))}</div>
         ${admSec('کارت‌ها')}<div class="rows">${TOOLS.filter(([tool]) => hasTool(tool)).map(([tool, sign, title, line]) =>
-          admLinkRow(html`data-child="${tool}"`, sign, title, tool === 'adminSvcCardsSheet' ? `${faNum(services.length)} کارت — ${line}` : line))}</div>
+          admLinkRow(attributes`data-child="${tool}"`, sign, title, tool === 'adminSvcCardsSheet' ? `${faNum(services.length)} کارت — ${line}` : line))}</div>
         <section class="card">${admField('sfUser', '«ثبت درخواست» خدمات به پیامِ کدام حساب برود؟', now.store_support_user, { ltr: true, max: 40, ph: 'username', hint: 'خالی = اولین مدیر.' })}</section>`
     },
     mount: panel => {

@@ -27,7 +27,7 @@ export function admHelpPayload({ faq = [], steps = [], notes = [], perks = [] }:
   }
 }
 
-const DEFAULT_CHIP = html` <span class="tag">متنِ پیش‌فرضِ اپ</span>`
+const DEFAULT_CHIP = html`${' '}<span class="tag">متنِ پیش‌فرضِ اپ</span>`
 const head = (title: string, isDefault: boolean): Markup => html`<div class="adm-sec"><h3>${title}${isDefault && DEFAULT_CHIP}</h3></div>`
 const read = (): { faq: ListRow[]; steps: ListRow[]; notes: ListRow[]; perks: ListRow[] } =>
   ({ faq: admListVal('hpFaq'), steps: admListVal('hpSteps'), notes: admListVal('hpNotes'), perks: admListVal('hpPerks') })

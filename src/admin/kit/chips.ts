@@ -1,7 +1,7 @@
 // Lists of numbers that are edited as chips: whole ones in ascending order, or ladders with decimals in either order.
 import { $, $$ } from '../../core/dom'
 import { faNum } from '../../core/format'
-import { fill, html, type Markup } from '../../core/markup'
+import { attributes, fill, html, type Markup } from '../../core/markup'
 import { icon } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
 import { admFaGroup, admInt, faDecimal, normDigits } from './digits'
@@ -29,13 +29,13 @@ interface ChipOptions { max?: number; label?: string; unit?: string; ph?: string
 const field = ({ label, ph = 'عدد', hint }: ChipOptions, { box, chips, money, decimal, row, add }: {
   box: Markup; chips: Markup[]; money?: boolean; decimal?: boolean; row: string; add: string
 }): Markup => html`<div class="field adm-fld">${label && html`<span class="field-label">${label}</span>`}<div class="adm-chips" ${box}><div class="adm-chips-l">${chips}</div><div class="${row}" data-noguard><span class="field-box"><input type="text" inputmode="${
-    decimal ? 'decimal' : 'numeric'}" dir="ltr" autocomplete="off" ${money ? html`data-money` : html`data-num="${decimal ? 'd' : 'i'}"`} placeholder="${ph}" aria-label="عددِ تازه"></span><button type="button" class="adm-chip-plus" ${
+    decimal ? 'decimal' : 'numeric'}" dir="ltr" autocomplete="off" ${money ? attributes`data-money` : attributes`data-num="${decimal ? 'd' : 'i'}"`} placeholder="${ph}" aria-label="عددِ تازه"></span><button type="button" class="adm-chip-plus" ${
     add} aria-label="افزودن">${icon('plus')}</button></div></div>${hint && html`<p class="adm-hint2">${hint}</p>`}</div>`
 
 export function admChips(id: string, list: readonly unknown[] | null | undefined, options: ChipOptions & { money?: boolean } = {}): Markup {
   const { max = MOST, money, unit } = options, values = admChipList(list, max)
   return field(options, {
-    box: html`id="${id}" data-v="${values.join(',')}" data-max="${max}"${money && html` data-fmt="m"`}${unit && html` data-unit="${unit}"`}`,
+    box: attributes`id="${id}" data-v="${values.join(',')}" data-max="${max}"${money && attributes` data-fmt="m"`}${unit && attributes` data-unit="${unit}"`}`,
     chips: values.map(number => admChipHtml(number, admChipLabel(number, money, unit))), money, row: 'adm-chips-add', add: 'data-chip-add',
   })
 }
@@ -53,7 +53,7 @@ export function admChipsDList(list: readonly unknown[] | string | null | undefin
 export function admChipsD(id: string, list: readonly unknown[] | string | null | undefined, options: ChipOptions & Ladder = {}): Markup {
   const { max = MOST_STEPS, decimal, desc, unit = '' } = options, values = admChipsDList(list, options)
   return field(options, {
-    box: html`id="${id}" data-cd data-v="${values.join(',')}" data-max="${max}" data-unit="${unit}"${desc && html` data-desc`}${decimal && html` data-dec`}`,
+    box: attributes`id="${id}" data-cd data-v="${values.join(',')}" data-max="${max}" data-unit="${unit}"${desc && attributes` data-desc`}${decimal && attributes` data-dec`}`,
     chips: values.map(number => admChipDHtml(number, unit)), decimal, row: 'adm-cd-add', add: 'data-cd-add',
   })
 }

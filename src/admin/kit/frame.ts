@@ -1,7 +1,7 @@
 // The frame that every tool of the console stands in: its head, a body that scrolls, and a foot with what it does.
 import { announce } from '../../core/announce'
 import { $, $$ } from '../../core/dom'
-import { fill, html, NOTHING, nodes, type Markup } from '../../core/markup'
+import { NOTHING, attributes, fill, html, nodes, type Markup } from '../../core/markup'
 import { onNet } from '../../core/net/status'
 import { beginOpening } from '../../core/opening'
 import { S } from '../../core/state'
@@ -62,7 +62,7 @@ export function admSheet(spec: AdminSheetSpec): KitOverlay | null {
   const move = arrive()
   sheet(html`<header class="adm-sh-h">${ADM.stack.length > 0 && html`<button class="adm-sh-back" data-adm-back aria-label="بازگشت">${I.back}<span>بازگشت</span></button>`}<h2 class="adm-sh-t">${
     spec.title}</h2><button class="icon-button adm-sh-x" data-adm-x aria-label="بستن" title="بستن">${I.x}</button></header>
-    <div class="adm-sh-b">${spec.body}</div><footer class="adm-sh-f"${!spec.foot && html` hidden`}>${footContent(spec.foot)}</footer>`)
+    <div class="adm-sh-b">${spec.body}</div><footer class="adm-sh-f"${!spec.foot && attributes` hidden`}>${footContent(spec.foot)}</footer>`)
   const overlay = openSheet()
   if (!overlay) return null
   const panel = overlay.firstElementChild as HTMLElement

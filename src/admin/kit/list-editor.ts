@@ -1,7 +1,7 @@
 // The editor of a list in a form: a card for each row, to be moved, deleted and added.
 import { $, $$ } from '../../core/dom'
 import { faNum } from '../../core/format'
-import { fill, html, type Markup } from '../../core/markup'
+import { attributes, fill, html, type Markup } from '../../core/markup'
 import { I, icon, SET_IC } from '../../core/ui/icons'
 import { admSeg, type Choice } from './controls'
 import { admFaGroup, admInt, admMoneyWords } from './digits'
@@ -36,8 +36,8 @@ let ADM_UID = 0
 export const MOST_ROWS = 50
 
 export function admMoveBtns(place: number, count: number, withDelete = false): Markup {
-  return html`<span class="adm-li-acts"><button type="button" class="pa-mv" data-ls-up aria-label="بالاتر"${place === 0 && html` disabled`}>${icon('chevron-up')}</button><button type="button" class="pa-mv" data-ls-dn aria-label="پایین‌تر"${
-    place >= count - 1 && html` disabled`}>${I.down}</button>${withDelete && html`<button type="button" class="adm-li-del" data-ls-del>حذف</button>`}</span>`
+  return html`<span class="adm-li-acts"><button type="button" class="pa-mv" data-ls-up aria-label="بالاتر"${place === 0 && attributes` disabled`}>${icon('chevron-up')}</button><button type="button" class="pa-mv" data-ls-dn aria-label="پایین‌تر"${
+    place >= count - 1 && attributes` disabled`}>${I.down}</button>${withDelete && html`<button type="button" class="adm-li-del" data-ls-del>حذف</button>`}</span>`
 }
 export function admListActs(place: number, count: number): Markup { return admMoveBtns(place, count, true) }
 
@@ -55,23 +55,23 @@ export function admListField(field: AdminListField, value: unknown, compact = fa
   }
   if (kind === 'icon') {
     return wrap(html`<div class="adm-ico adm-icon" data-f="${k}" data-v="${text}"><span class="adm-ico-p">${picture(text)}</span><button type="button" class="button" data-ls-iup>${
-      SET_IC.image}عکس</button><button type="button" class="button" data-ls-ix${!text && html` hidden`}>برداشتن</button><input type="file" accept="image/*" data-ls-file hidden></div>`)
+      SET_IC.image}عکس</button><button type="button" class="button" data-ls-ix${!text && attributes` hidden`}>برداشتن</button><input type="file" accept="image/*" data-ls-file hidden></div>`)
   }
   if (kind === 'num' || kind === 'money') {
-    const money = kind === 'money', unit = field.unit ?? (money ? 'تومان' : ''), known = text.trim() !== '' && Number.isFinite(Number(text))
-    return wrap(html`<span class="field-box adm-inp${!unit && ' no-unit'}"><input type="text" inputmode="numeric" dir="ltr" autocomplete="off" ${money ? html`data-money data-unit="${unit}"` : html`data-num="i"`} data-f="${
+    const money = kind === 'money'; const unit = field.unit ?? (money ? 'تومان' : ''); const known = text.trim() !== '' && Number.isFinite(Number(text))
+    return wrap(html`<span class="field-box adm-inp${!unit && ' no-unit'}"><input type="text" inputmode="numeric" dir="ltr" autocomplete="off" ${money ? attributes`data-money data-unit="${unit}"` : attributes`data-num="i"`} data-f="${
       k}" aria-label="${label}" placeholder="${ph}" value="${known && (money ? admFaGroup(text) : faNum(text))}">${unit && html`<span class="adm-unit">${unit}</span>`}</span>${
       money && html`<p class="adm-help" data-help>${admMoneyWords(text, unit)}</p>`}`)
   }
-  const marks = html`data-f="${k}" aria-label="${label}" placeholder="${ph}" dir="${field.ltr ? 'ltr' : 'auto'}"${field.max && html` maxlength="${field.max}"`} autocomplete="off"`
+  const marks = attributes`data-f="${k}" aria-label="${label}" placeholder="${ph}" dir="${field.ltr ? 'ltr' : 'auto'}"${field.max && attributes` maxlength="${field.max}"`} autocomplete="off"`
   return wrap(html`<span class="field-box">${kind === 'area' ? html`<textarea rows="${field.rows ?? 3}" ${marks}>${text}</textarea>` : html`<input type="${field.type ?? 'text'}" ${marks} value="${text}">`}</span>`)
 }
 
 const titleOf = ({ item = 'ردیف' }: AdminListSpec, place: number): string => `${item} ${faNum(place + 1)}`
 
 export function admListRow(spec: AdminListSpec, row: ListRow, place: number, count: number): Markup {
-  const fields = (spec.fields ?? []).map(field => admListField(field, row[field.k], spec.one)), acts = admListActs(place, count)
-  return html`<div class="adm-li${spec.one && ' one'}" data-li${row._x && html` data-x="${JSON.stringify(row._x)}"`}>${
+  const fields = (spec.fields ?? []).map(field => admListField(field, row[field.k], spec.one)); const acts = admListActs(place, count)
+  return html`<div class="adm-li${spec.one && ' one'}" data-li${row._x && attributes` data-x="${JSON.stringify(row._x)}"`}>${
     spec.one ? [fields, acts] : html`<div class="adm-li-h"><span data-ls-n>${titleOf(spec, place)}</span>${acts}</div>${fields}`}</div>`
 }
 
@@ -81,7 +81,7 @@ export function admList(id: string, spec: AdminListSpec = {}): Markup {
   ADM_LISTS[id] = spec
   const { max = MOST_ROWS, one, add = '＋ ردیفِ تازه', empty = 'هنوز چیزی اضافه نشده' } = spec, rows = (spec.rows ?? []).slice(0, max)
   return html`<div class="adm-list${one && ' one'}" id="${id}" data-max="${max}"><div class="adm-list-l">${rowsHtml(spec, rows)}</div><p class="adm-list-empty"${
-    rows.length > 0 && html` hidden`}>${empty}</p><button type="button" class="button ghost adm-list-add" data-ls-add${rows.length >= max && html` hidden`}>${I.plus}${add.replace(/^＋\s*/, '')}</button></div>`
+    rows.length > 0 && attributes` hidden`}>${empty}</p><button type="button" class="button ghost adm-list-add" data-ls-add${rows.length >= max && attributes` hidden`}>${I.plus}${add.replace(/^＋\s*/, '')}</button></div>`
 }
 
 /** The rows in the order on screen; those that were left empty are left out. */

@@ -1,7 +1,7 @@
 // What the system has told staff, also what nobody saw when it came.
 import { $ } from '../../core/dom'
 import { dayKey, faNum, fmtFullDate, fmtTime } from '../../core/format'
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
 import { admLoad, admOpen, admRe, admRenew, admSave, openSheet } from '../kit'
@@ -24,8 +24,8 @@ const named = <Value>(table: Readonly<Record<string, Value>>, kind: string): Val
 }
 
 function row({ kind, who, text, created_at: at, seen, user_id: user }: SystemAlert): Markup {
-  const content = html`<span class="adm-log-ic" aria-hidden="true">${named(ALERT_ICON, kind) ?? '🔔'}</span><span class="row-body"><b>${kind}${who && html` · <bdi>${who}</bdi>`}</b><span>${text}</span></span><small>${fmtTime(at)}</small>`
-  const marks = html`class="row adm-alert ${named(ALERT_TONE, kind)}${!seen && ' is-new'}"`
+  const content = html`<span class="adm-log-ic" aria-hidden="true">${named(ALERT_ICON, kind) ?? '🔔'}</span><span class="row-body"><b>${kind}${who && html`${' '}· <bdi>${who}</bdi>`}</b><span>${text}</span></span><small>${fmtTime(at)}</small>`
+  const marks = attributes`class="row adm-alert ${named(ALERT_TONE, kind)}${!seen && ' is-new'}"`
   return user ? html`<button type="button" ${marks} data-adm-user="${user}">${content}</button>` : html`<div ${marks}>${content}</div>`
 }
 
@@ -43,7 +43,7 @@ export function adminAlertsSheet(wanted?: unknown): Promise<unknown> {
   const kind = typeof wanted === 'string' ? wanted : ''
   return admLoad('هشدارهای سیستم', () => api<AlertFeed>(`/admin/alerts${kind && `?kind=${encodeURIComponent(kind)}`}`), ({ alerts = [], total = 0, unseen = 0, kinds = [] }) => {
     const chip = (key: string, label: string, count: number, fresh: number): Markup => html`<button type="button" class="chip" data-kind="${key}" aria-pressed="${String(key === kind)}">${
-      label} <span class="muted">${faNum(count)}</span>${fresh > 0 && html`<span class="badge" aria-label="${faNum(fresh)} تازه">${faNum(fresh)}</span>`}</button>`
+      label}${' '}<span class="muted">${faNum(count)}</span>${fresh > 0 && html`<span class="badge" aria-label="${faNum(fresh)} تازه">${faNum(fresh)}</span>`}</button>`
     return {
       guard: false,
       body: html`<p class="adm-note">هرچه سیستم به تو گزارش داده، حتی اگر اعلانش را ندیده باشی. ردیفی که دربارهٔ یک کاربر است را بزن تا پرونده‌اش باز شود.</p>

@@ -1,7 +1,7 @@
 // Who did what, to what, when and from where.
 import { $, $$ } from '../../core/dom'
 import { faNum } from '../../core/format'
-import { html, nodes, type Markup } from '../../core/markup'
+import { attributes, html, nodes, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { wordsLine } from '../../core/ui/words-line'
 import { admAgo, admLoad, admRe, admSeg } from '../kit'
@@ -26,7 +26,7 @@ export function admSettingsTarget(target?: string): string {
 export function admAuditRow({ id, action, target, actor, at, ip }: AuditEntry): Markup {
   const label = auditLabel(action), what = action === 'admin.settings' ? admSettingsTarget(target) : target
   return html`<div class="row adm-deed" data-id="${id}" data-find="${[label, what, actor && `@${actor}`].filter(Boolean).join(' ').toLowerCase()}"><span class="row-body"><b>${label}</b><small>${
-    actor ? html`<span class="ltr">@${actor}</span>` : 'سیستم'}${what && html` <span class="adm-to">→</span> <bdi>${wordsLine(what)}</bdi>`}</small></span><small class="adm-deed-at">${admAgo(at)}${ip && html`<span class="ltr">${ip}</span>`}</small></div>`
+    actor ? html`<span class="ltr">@${actor}</span>` : 'سیستم'}${what && html`${' '}<span class="adm-to">→</span>${' '}<bdi>${wordsLine(what)}</bdi>`}</small></span><small class="adm-deed-at">${admAgo(at)}${ip && html`<span class="ltr">${ip}</span>`}</small></div>`
 }
 
 async function read(kind: Kind, before?: string): Promise<AuditEntry[]> {
@@ -40,7 +40,7 @@ export function adminAuditSheet(wanted?: unknown): Promise<unknown> {
     body: html`${admSeg('auKinds', ADM_AUDIT_KINDS, kind, { noguard: true })}${searchField('auFind', 'جستجو در همین فهرست')}${
       entries.length ? html`<div class="rows">${entries.map(admAuditRow)}</div>` : html`<p class="adm-none">چیزی ثبت نشده</p>`}
       <p class="adm-none" data-not-found hidden>در ردیف‌های بارشده پیدا نشد — «بیشتر…» را بزن</p>
-      <button type="button" class="button soft wide adm-under" data-more${entries.length < PAGE && html` hidden`}>بیشتر…</button>`,
+      <button type="button" class="button soft wide adm-under" data-more${entries.length < PAGE && attributes` hidden`}>بیشتر…</button>`,
     onMount: panel => {
       $('#auKinds', panel)!.addEventListener('adm-change', event => { void admRe(() => adminAuditSheet((event as CustomEvent<{ v: string }>).detail.v)) })
       const list = $('.rows', panel), find = $<HTMLInputElement>('#auFind', panel)!, more = $<HTMLButtonElement>('[data-more]', panel)!

@@ -1,7 +1,7 @@
 // The card that customers pay to, the smallest top-up, and the sums that are ready to be tapped.
 import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
-import { html } from '../../core/markup'
+import { attributes, html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { uiConfirm } from '../../core/ui/questions'
 import { admChipList, admChips, admChipsVal, admDanger, admErr, admField, admMoney, admMoneyVal, admSec, normDigits, settingsSheet } from '../kit'
@@ -31,7 +31,7 @@ export function adminPaySheet(): Promise<unknown> {
   return settingsSheet<PaySettings>({
     title: 'کارت بانکی و حداقل شارژ', ok: 'کارت و شارژ ذخیره شد ✅', reopen: adminPaySheet, read: () => api<PaySettings>('/pay/info'),
     draw: ({ card, card_name, min_topup, topup_presets }) => html`${admSec('کارت‌به‌کارت')}<section class="card adm-form">${
-      admField('payCard', 'شمارهٔ کارت', faNum(digitsOf(card).replace(/(\d{4})(?=\d)/g, '$1 ')), { ltr: true, mode: 'numeric', attrs: html`data-card`, ph: '۶۰۳۷ ۰۰۰۰ ۰۰۰۰ ۰۰۰۰', hint: 'مشتری‌ها پول را به همین کارت واریز می‌کنند.' })}${
+      admField('payCard', 'شمارهٔ کارت', faNum(digitsOf(card).replace(/(\d{4})(?=\d)/g, '$1 ')), { ltr: true, mode: 'numeric', attrs: attributes`data-card`, ph: '۶۰۳۷ ۰۰۰۰ ۰۰۰۰ ۰۰۰۰', hint: 'مشتری‌ها پول را به همین کارت واریز می‌کنند.' })}${
       admField('payName', 'نام صاحب کارت', card_name, { max: 80, ph: 'مثلاً: تاوو زورل' })}</section>
       ${admSec('شارژِ کیف‌پول')}<section class="card adm-form">${admMoney('payMin', Number(min_topup) || USUAL_LEAST, { label: 'کمترین مبلغِ شارژ' })}${
       admChips('payPresets', topup_presets, {

@@ -30,7 +30,7 @@ export function finReport({ period = {}, totals = {}, daily = [], topup_methods:
   const card = methods.find(({ method }) => method === 'card'), coins = methods.filter(({ method }) => method !== 'card')
   const figure = (value: string, label: string): Markup => html`<span><b>${value}</b>${label}</span>`, line = (label: Part, value: Part): Markup => html`<div><dt>${label}</dt><dd>${value}</dd></div>`
   const buyers = people.filter(({ spent }) => spent > 0), sold = plans.filter(({ cnt }) => cnt > 0)
-  return html`<section class="revenue adm-period"><div class="revenue-head"><span>فروشِ این بازه</span></div><div><strong class="balance-figure">${admFaGroup(period.sales)} <span>تومان</span></strong></div>
+  return html`<section class="revenue adm-period"><div class="revenue-head"><span>فروشِ این بازه</span></div><div><strong class="balance-figure">${admFaGroup(period.sales)}${' '}<span>تومان</span></strong></div>
       <div class="adm-beside"><span><b>${admFaGroup(period.topups)}</b>شارژِ دریافتی</span><span><b>${faNum(period.orders ?? 0)}</b>سفارش</span></div></section>
     <section class="card adm-six">${figure(faNum(period.buyers ?? 0), 'خریدار')}${figure(faNum(period.new_users ?? 0), 'کاربرِ تازه')}${figure(faNum(period.services_sold ?? 0), 'سرویسِ فروخته')}${
       figure(faNum(period.tests ?? 0), 'تستِ رایگان')}${figure(faNum(period.topup_count ?? 0), 'تعدادِ شارژ')}${figure(admFaGroup(period.refunds), 'بازگشتِ وجه')}</section>

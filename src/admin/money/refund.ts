@@ -1,7 +1,7 @@
 // Gives back what a service cost. No money moves before the sheet has shown whose service it is and what was paid.
 import { $ } from '../../core/dom'
 import { faNum, fmtToman } from '../../core/format'
-import { fill, html, NOTHING, type Markup } from '../../core/markup'
+import { NOTHING, attributes, fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { beginOpening } from '../../core/opening'
 import { failedState } from '../../core/ui/states'
@@ -39,7 +39,7 @@ export function adminRefundSheet(words = ''): void {
   admSheet({
     title: 'بازگشت وجه', reopen: () => adminRefundSheet(words),
     body: html`<p class="adm-note">شناسه یا نامِ کانفیگِ سرویس را بنویس. مبلغ به کیف‌پولِ صاحبش برمی‌گردد و کانفیگ غیرفعال می‌شود.</p>
-      <section class="card adm-form">${admField('rfFind', 'شناسه یا نام کانفیگ', words, { ltr: true, max: 80, attrs: html`data-noguard`, ph: 'مثلاً 42 یا tavo_vip' })}<div class="adm-found" aria-live="polite" hidden></div>${
+      <section class="card adm-form">${admField('rfFind', 'شناسه یا نام کانفیگ', words, { ltr: true, max: 80, attrs: attributes`data-noguard`, ph: 'مثلاً 42 یا tavo_vip' })}<div class="adm-found" aria-live="polite" hidden></div>${
         admMoney('rfSum', 0, { label: 'مبلغِ بازگشت', hint: 'خالی = کلِ مبلغِ خرید.' })}</section>`,
     foot: html`<button type="button" class="button danger adm-primary" disabled>بازگشت وجه</button>`,
     onMount: (panel, overlay) => {

@@ -1,7 +1,7 @@
 // The sales report: a period of one's choice, who became a buyer, and the best resellers.
 import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
-import { fill, html } from '../../core/markup'
+import { attributes, fill, html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { beginOpening } from '../../core/opening'
 import { I, SET_IC } from '../../core/ui/icons'
@@ -28,7 +28,7 @@ export function adminAnalyticsSheet(wanted?: unknown): Promise<unknown> {
         faNum(conversion.rate ?? 0)}٪</b>نرخِ تبدیل</span></section>${
       resellers.length > 0 && html`${admSec('نماینده‌های برتر', 'بزن تا پرونده‌اش باز شود.')}${
         ranked(resellers.map(reseller => [admUserLink(reseller), [`${faNum(reseller.subs)} زیرمجموعه`, `فروش ${admFaGroup(reseller.sales)} تومان`]]))}`}
-      ${exportHtml()}<div class="rows adm-under">${admLinkRow(html`data-all-time`, SET_IC.chart, 'آمارِ کل از ابتدا', 'فروش، شارژ، کانفیگ‌ها و نماینده‌ها')}</div>`,
+      ${exportHtml()}<div class="rows adm-under">${admLinkRow(attributes`data-all-time`, SET_IC.chart, 'آمارِ کل از ابتدا', 'فروش، شارژ، کانفیگ‌ها و نماینده‌ها')}</div>`,
     onMount: (panel, overlay) => {
       const place = $('.adm-report', panel)!
       const show = async (): Promise<void> => {

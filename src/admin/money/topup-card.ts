@@ -1,7 +1,7 @@
 // One request for a top-up: all that is needed to find it in the bank's statement.
 import { serverNow } from '../../core/clock'
 import { faNum, fmtRial, fmtToman } from '../../core/format'
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { I } from '../../core/ui/icons'
 import { admAgo, admCopyBtn, admQueueCard, admSrv } from '../kit'
 import type { AdminTopup, AutoApproval, TopupStatus } from './topup-records'
@@ -17,16 +17,16 @@ export function admAaText(due: number): string {
 const byCoin = ({ method }: AdminTopup): boolean => method === 'usdt' || method === 'crypto'
 
 function payment(topup: AdminTopup): Markup {
-  if (byCoin(topup)) return html`<span>₮ رمزارز${topup.crypto_cur && html` · <bdi>${topup.crypto_cur}</bdi>`}</span>`
+  if (byCoin(topup)) return html`<span>₮ رمزارز${topup.crypto_cur && html`${' '}· <bdi>${topup.crypto_cur}</bdi>`}</span>`
   const rial = Math.round(Number(topup.pay_rial) || 0), [figure, unit] = fmtRial(rial).split(' ')
-  return html`<span class="muted adm-own-line">کارت‌به‌کارت · مبلغِ دقیق: </span><b><span class="ltr">${figure}</span> ${unit}</b>${rial > 0 && admCopyBtn(rial)}`
+  return html`<span class="muted adm-own-line">کارت‌به‌کارت · مبلغِ دقیق:${' '}</span><b><span class="ltr">${figure}</span>${' '}${unit}</b>${rial > 0 && admCopyBtn(rial)}`
 }
 
 export function topupCard(topup: AdminTopup, status: TopupStatus, auto: AutoApproval): Markup {
   const { id, amount, txid, receipt_text: words, receipt_path: receipt, reviewer_label: reviewer, created_at: at, reviewed_at: reviewed } = topup
   const due = at + auto.min * MINUTE, isPending = status === 'pending'
   return admQueueCard({
-    user: { ...topup, id: topup.user_id }, attrs: html` data-topup="${id}" data-find="${topup.display_name} @${topup.username}"`,
+    user: { ...topup, id: topup.user_id }, attrs: attributes` data-topup="${id}" data-find="${topup.display_name} @${topup.username}"`,
     time: admAgo(at), amount: fmtToman(amount),
     lines: [
       payment(topup),

@@ -21,7 +21,7 @@ function tier({ pro }: UserLimits): Markup {
 }
 
 function byHand({ media: { override } }: UserLimits): Markup | false {
-  return override !== null && html` · <b>${override < 0 ? 'نامحدودِ دستی' : `سقفِ دستی: ${faNum(override)} مگ`}</b>`
+  return override !== null && html`${' '}· <b>${override < 0 ? 'نامحدودِ دستی' : `سقفِ دستی: ${faNum(override)} مگ`}</b>`
 }
 
 function volume(limits: UserLimits): Markup {

@@ -1,7 +1,7 @@
 // Days of the paid tier as a gift, a volume of somebody's own, and a month that starts over.
 import { $, $$ } from '../../core/dom'
 import { faNum } from '../../core/format'
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { admErr, admName, admNum, admNumVal, admSave, admSeg, admSegVal, admSheet } from '../kit'
 import type { Person, UserLimits } from './records'
@@ -9,7 +9,7 @@ import { landOnce } from './request-keys'
 
 /** Quick values of a number field. */
 export function presets(field: string, values: readonly number[], unit: string): Markup {
-  return html`<div class="adm-quick" data-for="${field}">${values.map(value => html`<button type="button" class="chip" data-value="${value}">${faNum(value)} ${unit}</button>`)}</div>`
+  return html`<div class="adm-quick" data-for="${field}">${values.map(value => html`<button type="button" class="chip" data-value="${value}">${faNum(value)}${' '}${unit}</button>`)}</div>`
 }
 export function wirePresets(panel: HTMLElement): void {
   for (const row of $$('.adm-quick', panel)) {
@@ -51,7 +51,7 @@ export function limitsSheet(user: Person, limits: UserLimits): void {
     title: `سقفِ اختصاصی — ${admName(user)}`, reopen: () => limitsSheet(user, limits),
     body: html`<p class="adm-note">سقفِ دستی (عدد یا نامحدود) جای حجمِ رایگان و پرو هر دو را می‌گیرد: با آن، پرو این سقف را بالا نمی‌برد و به این کاربر فروخته نمی‌شود.</p>
       <section class="card adm-form"><h3>📶 حجمِ ماهانه — فایل و تماس با خارج (مگابایت)</h3>${admSeg('plMode', [['def', 'پیش‌فرض'], ['inf', 'نامحدود'], ['num', 'عددِ دلخواه']], mode)}
-      <div id="plBox"${mode !== 'num' && html` hidden`}>${admNum('plMb', mode === 'num' ? override : null, { unit: 'مگابایت' })}</div>
+      <div id="plBox"${mode !== 'num' && attributes` hidden`}>${admNum('plMb', mode === 'num' ? override : null, { unit: 'مگابایت' })}</div>
       <p class="adm-hint2">پیش‌فرض = حجمِ رایگان یا پرو، طبقِ اشتراکش. پیامِ متنی و تماسِ داخلی هرگز حساب نمی‌شوند.</p></section>`,
     foot: html`<button type="button" class="button main adm-primary" id="plGo">ذخیره</button>`,
     onMount: panel => {

@@ -1,5 +1,5 @@
 import { $ } from '../../core/dom'
-import { html } from '../../core/markup'
+import { attributes, html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { admErr, admField, admName, admSave, admSheet } from '../kit'
 import type { Person } from './records'
@@ -10,7 +10,7 @@ const READY_MS = 120
 export function admMessageSheet(user: Person): void {
   admSheet({
     title: `پیام به ${admName(user)}`, words: `message:${user.id}`, reopen: () => admMessageSheet(user),
-    body: html`<p class="adm-note">در گفتگوی خصوصی‌اش، به‌عنوانِ پیامِ پشتیبانی می‌رسد.</p><section class="card adm-form">${admField('amText', 'متنِ پیام', '', { area: true, rows: 5, max: 4000, ph: 'پیامت را بنویس…', attrs: html`dir="auto"` })}</section>`,
+    body: html`<p class="adm-note">در گفتگوی خصوصی‌اش، به‌عنوانِ پیامِ پشتیبانی می‌رسد.</p><section class="card adm-form">${admField('amText', 'متنِ پیام', '', { area: true, rows: 5, max: 4000, ph: 'پیامت را بنویس…', attrs: attributes`dir="auto"` })}</section>`,
     foot: html`<button type="button" class="button main adm-primary">بفرست</button>`,
     onMount: panel => {
       const field = $<HTMLTextAreaElement>('#amText', panel)!, send = $<HTMLButtonElement>('.adm-primary', panel)!

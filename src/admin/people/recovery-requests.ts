@@ -1,7 +1,7 @@
 // Who has lost both the password and the recovery code.
 import { $ } from '../../core/dom'
 import { faNum, fmtDate, fmtToman } from '../../core/format'
-import { fill, html, type Markup } from '../../core/markup'
+import { attributes, fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { uiConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
@@ -27,12 +27,12 @@ function card(request: Request): Markup {
   const { id, user_id, no_account, phone_matches, auto, phone_claimed, joined, services, last_topup, note, created_at } = request
   const payment = last_topup ? `آخرین پرداخت ${fmtToman(last_topup.amount)} در ${fmtDate(last_topup.created_at)}` : 'بدون پرداخت'
   return admQueueCard({
-    attrs: html`data-id="${id}"`, user: { ...request, id: user_id }, time: admAgo(created_at),
+    attrs: attributes`data-id="${id}"`, user: { ...request, id: user_id }, time: admAgo(created_at),
     lines: [
       no_account ? line('adm-tone warn', '⚠️ این نام کاربری پیدا نشد — شاید اشتباه تایپ کرده؛ با شماره‌اش تماس بگیر')
         : phone_matches ? line('adm-tone good', '✅ شماره با حسابش می‌خواند') : line('adm-tone warn', '❌ شماره با حسابش نمی‌خواند'),
       auto ? line('adm-tone good', '📲 بعد از تأیید، رمزِ موقت خودکار روی گوشیِ خودش می‌آید') : 'این درخواست از اپِ قدیمی آمده — رمزِ موقت را باید خودت برسانی',
-      html`<span class="muted">شمارهٔ اعلام‌شده:</span> <span class="ltr">${phone_claimed}</span>`,
+      html`<span class="muted">شمارهٔ اعلام‌شده:</span>${' '}<span class="ltr">${phone_claimed}</span>`,
       html`<span>${facts([`عضو از ${joined ? fmtDate(joined) : '—'}`, `${faNum(services)} سرویس`, payment])}</span>`, note && html`<span dir="auto">${note}</span>`,
     ],
     actions: no_account ? html`<button type="button" class="button" data-deed="reject">بستنِ درخواست</button>`

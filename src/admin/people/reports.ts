@@ -1,7 +1,7 @@
 // What people reported about others.
 import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
@@ -26,11 +26,11 @@ const leaving = new Set<number>()
 function card(report: Report, open: boolean): Markup {
   const { id, target_type, target_id, target_user, detail, reason, reporter, created_at } = report, isMessage = target_type === 'message'
   return admQueueCard({
-    attrs: html`data-id="${id}"`, time: admAgo(created_at),
+    attrs: attributes`data-id="${id}"`, time: admAgo(created_at),
     ...target_user ? { user: { username: target_user, ...target_type === 'user' && { id: target_id } } } : { head: html`<span class="muted">(حذف‌شده)</span>` },
     lines: [
-      html`<span class="tag">${isMessage ? 'پیام' : 'کاربر'}</span> <span dir="auto">${detail}</span>`, reason && html`<span>دلیل: <bdi>${reason}</bdi></span>`,
-      html`<span class="muted">گزارش‌دهنده:</span> <span class="ltr">@${reporter || '?'}</span>`,
+      html`<span class="tag">${isMessage ? 'پیام' : 'کاربر'}</span>${' '}<span dir="auto">${detail}</span>`, reason && html`<span>دلیل: <bdi>${reason}</bdi></span>`,
+      html`<span class="muted">گزارش‌دهنده:</span>${' '}<span class="ltr">@${reporter || '?'}</span>`,
     ],
     ...open && { actions: html`${isMessage && html`<button type="button" class="button no" data-deed="delete_message">حذف پیام</button>`}<button type="button" class="button no" data-deed="ban_user">مسدود کردن کاربر</button><button type="button" class="button" data-deed="dismiss">نادیده گرفتن</button>` },
   })

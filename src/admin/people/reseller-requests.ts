@@ -1,6 +1,6 @@
 // Who wants to become a reseller.
 import { $ } from '../../core/dom'
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { uiConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
@@ -13,7 +13,7 @@ interface Request { id: number; user_id: number; username: string; display_name:
 export const NO_REQUEST = 'درخواستی منتظر نیست 🎉'
 
 const card = (request: Request): Markup => admQueueCard({
-  attrs: html`data-id="${request.id}"`, user: { ...request, id: request.user_id }, time: admAgo(request.created_at),
+  attrs: attributes`data-id="${request.id}"`, user: { ...request, id: request.user_id }, time: admAgo(request.created_at),
   lines: [request.note ? html`<span dir="auto">${request.note}</span>` : html`<span class="muted">بدونِ توضیح</span>`],
   actions: html`<button type="button" class="button soft" data-deed="approve">تأیید و نماینده کردن</button><button type="button" class="button no" data-deed="reject">رد</button>`,
 })

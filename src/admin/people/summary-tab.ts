@@ -1,7 +1,7 @@
 // The first tab of a person's file: their figures, their device, what they are allowed, friends and questions.
 import { app } from '../../core/app'
 import { faMoney, faNum, listTime } from '../../core/format'
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { SET_IC } from '../../core/ui/icons'
 import { admAgo, admBack, admLinkRow, admOpen, admSec, openSheet } from '../kit'
 import { adminUserDeviceHtml } from '../registry/device-card'
@@ -16,7 +16,7 @@ function friends({ referred_by: by, invited }: AdminUserDetail): Markup | false 
 }
 
 const questions = ({ tickets }: AdminUserDetail): Markup | false => tickets.length > 0 && html`${admSec('تیکت‌ها')}<div class="rows">${
-  tickets.map(({ id, subject, status, last_at }) => admLinkRow(html`data-ticket="${id}"`, SET_IC.ticket, subject, `${status === 'open' ? 'باز' : 'بسته'} · ${admAgo(last_at)}`))}</div>`
+  tickets.map(({ id, subject, status, last_at }) => admLinkRow(attributes`data-ticket="${id}"`, SET_IC.ticket, subject, `${status === 'open' ? 'باز' : 'بسته'} · ${admAgo(last_at)}`))}</div>`
 
 export function admUserSum(detail: AdminUserDetail): Markup {
   const { services_active, services_total, tickets_open } = detail.stats ?? {}

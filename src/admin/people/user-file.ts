@@ -1,7 +1,7 @@
 // A person's file: who they are, what they have, and what staff can do for them.
 import { $ } from '../../core/dom'
 import { faMoney, faNum, fmtFullDate, listTime } from '../../core/format'
-import { fill, html, type Markup } from '../../core/markup'
+import { attributes, fill, html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 import { avatarHtml } from '../../core/ui/avatar'
 import { I, icon } from '../../core/ui/icons'
@@ -46,8 +46,8 @@ function admUserView(detail: AdminUserDetail): Omit<AdminSheetSpec<AdminUserDeta
   return {
     title: `پروندهٔ ${admName(user)}`, guard: false,
     body: html`${head(detail)}${user.status === 'banned' && html`<div class="adm-warn bad">${icon('ban')}<span>این حساب مسدود است.</span><button type="button" class="button small" data-unban>رفع مسدودی</button></div>`}
-      <section class="card adm-purse"><div><small>موجودیِ کیف‌پول</small><strong>${faMoney(user.wallet_balance)} <small>تومان</small></strong></div><p>خرید: <b>${faMoney(stats?.spent)}</b><br>شارژ: <b>${faMoney(stats?.topped)}</b></p></section>
-      <div class="adm-acts">${ACTIONS.map(([deed, sign, label]) => html`<button type="button" data-deed="${deed}"${deed === 'message' && user.id === S.me?.id && html` disabled`}>${sign}${label}</button>`)}</div>
+      <section class="card adm-purse"><div><small>موجودیِ کیف‌پول</small><strong>${faMoney(user.wallet_balance)}${' '}<small>تومان</small></strong></div><p>خرید: <b>${faMoney(stats?.spent)}</b><br>شارژ: <b>${faMoney(stats?.topped)}</b></p></section>
+      <div class="adm-acts">${ACTIONS.map(([deed, sign, label]) => html`<button type="button" data-deed="${deed}"${deed === 'message' && user.id === S.me?.id && attributes` disabled`}>${sign}${label}</button>`)}</div>
       <div class="adm-tabs">${admSeg('uTabs', [['sum', 'خلاصه'], ['svc', `سرویس‌ها (${faNum(detail.services.length)})`], ['money', 'پول'], ['act', 'فعالیت']], tab, { noguard: true })}</div><div id="uPane"></div>`,
     onMount: panel => wire(panel, detail, tab),
   }

@@ -1,7 +1,7 @@
 // Money into somebody's wallet, or out of it.
 import { $ } from '../../core/dom'
 import { fmtToman } from '../../core/format'
-import { html } from '../../core/markup'
+import { attributes, html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { uiConfirm } from '../../core/ui/questions'
 import { admErr, admFaGroup, admField, admLoad, admMoney, admMoneyVal, admName, admSave, admSeg, admSegVal } from '../kit'
@@ -13,7 +13,7 @@ export function adminWalletSheet(user: Person): unknown {
   const name = admName(user)
   return admLoad(`کیف‌پولِ ${name}`, async () => (await readPerson(user.id)).user, ({ wallet_balance: balance }) => ({
     body: html`${balance !== undefined && html`<p class="adm-note">موجودیِ فعلی: <b>${fmtToman(balance)}</b></p>`}<section class="card adm-form">${
-      admSeg('awDir', [['in', '➕ شارژ'], ['out', '➖ کسر']], 'in')}${admMoney('awAmt', 0, { label: 'مبلغ' })}${admField('awNote', 'توضیح (اختیاری)', '', { ph: 'بابتِ…', max: 120, attrs: html`dir="auto"` })}</section>`,
+      admSeg('awDir', [['in', '➕ شارژ'], ['out', '➖ کسر']], 'in')}${admMoney('awAmt', 0, { label: 'مبلغ' })}${admField('awNote', 'توضیح (اختیاری)', '', { ph: 'بابتِ…', max: 120, attrs: attributes`dir="auto"` })}</section>`,
     foot: html`<button type="button" class="button main adm-primary">شارژِ کیف‌پول</button>`,
     onMount: panel => {
       const save = $<HTMLButtonElement>('.adm-primary', panel)!

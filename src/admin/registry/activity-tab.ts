@@ -2,7 +2,7 @@
 import { $ } from '../../core/dom'
 import { deviceLabel } from '../../core/device-label'
 import { faNum, listTime } from '../../core/format'
-import { fill, html } from '../../core/markup'
+import { attributes, fill, html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { admFailHtml, admLinkRow, admOpen, admSec, admSkel, type AnyUser } from '../kit'
 import { adminActivitySheet } from './activity'
@@ -14,13 +14,13 @@ const LATEST = 15
 
 function devices(sessions: NonNullable<Detail['sessions']>): ReturnType<typeof html> {
   const rows = sessions.map(({ device, ip, last_active }) => html`<div class="row adm-log"><span class="adm-log-ic" aria-hidden="true">📱</span><div class="row-body"><p><b>${
-    deviceLabel(device)}</b></p><small>${ip && html`<span class="ltr">IP ${ip}</span> · `}<bdi dir="rtl">آخرین فعالیت: ${listTime(last_active)}</bdi></small></div></div>`)
+    deviceLabel(device)}</b></p><small>${ip && html`<span class="ltr">IP ${ip}</span> ·${' '}`}<bdi dir="rtl">آخرین فعالیت: ${listTime(last_active)}</bdi></small></div></div>`)
   return html`${admSec(`دستگاه‌ها (${faNum(sessions.length)})`)}${rows.length ? html`<div class="rows">${rows}</div>` : html`<p class="adm-note">دستگاهی وارد نیست.</p>`}`
 }
 
 export function adminUserActivity(userId: number, area?: HTMLElement | null, detail?: Detail): void {
   if (!area || !(userId > 0)) return
-  fill(area, html`<div class="rows">${admLinkRow(html`data-full-log`, admIcon('history')!, 'لاگِ کاملِ فعالیت', 'همهٔ کارهای این کاربر — با جستجو و فیلتر')}</div>${
+  fill(area, html`<div class="rows">${admLinkRow(attributes`data-full-log`, admIcon('history')!, 'لاگِ کاملِ فعالیت', 'همهٔ کارهای این کاربر — با جستجو و فیلتر')}</div>${
     detail && devices(detail.sessions ?? [])}<div data-latest></div>`)
   $('[data-full-log]', area)!.onclick = () => void admOpen(() => adminActivitySheet({ ...detail?.user, id: userId }))
   void showLatest(userId, $('[data-latest]', area)!)

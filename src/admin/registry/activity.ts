@@ -31,7 +31,7 @@ export function adminActivitySheet(user?: AnyUser): void {
       <div class="adm-log-list"></div><p class="adm-log-end" role="status"></p><div class="adm-keep" hidden></div>`,
     onMount: panel => {
       $('.adm-sh-t', panel)!.append(element(html`<small class="adm-sub">${whose
-        ? html`<bdi>${whose.display_name}</bdi> ${whose.username && html`<span class="ltr">@${whose.username}</span>`}` : 'همهٔ کاربران، تازه‌ترین بالا'}</small>`))
+        ? html`<bdi>${whose.display_name}</bdi>${' '}${whose.username && html`<span class="ltr">@${whose.username}</span>`}` : 'همهٔ کاربران، تازه‌ترین بالا'}</small>`))
       show(panel, whose)
     },
   })

@@ -23,7 +23,7 @@ export interface ActivityPage { items: ActivityEntry[]; next?: number; keep_days
 function line({ at, text, icon, device, ip, by, sys }: ActivityEntry, byStaff: string, name?: Markup): Markup {
   const facts = [
     html`<bdi dir="rtl">${fmtTime(at)}</bdi>`, !!device && !text.includes(device) && html`<bdi dir="rtl">${device}</bdi>`,
-    !!ip && !text.includes(ip) && html`<span class="ltr">IP ${ip}</span>`, by && html`${byStaff} <span class="ltr">@${by.username}</span>`, sys && 'خودکار',
+    !!ip && !text.includes(ip) && html`<span class="ltr">IP ${ip}</span>`, by && html`${byStaff}${' '}<span class="ltr">@${by.username}</span>`, sys && 'خودکار',
   ].filter(Boolean)
   return html`<div class="row adm-log"><span class="adm-log-ic" aria-hidden="true">${icon || '•'}</span><div class="row-body"><p>${name}${text}</p><small>${
     facts.map((fact, place) => html`${place > 0 && ' · '}${fact}`)}</small></div></div>`
@@ -34,7 +34,7 @@ export function admActRow(entry: ActivityEntry): Markup { return line(entry, 'ت
 /** A line of the log sheet, which may name the person. */
 export function logRow(entry: ActivityEntry): Markup {
   const { user } = entry
-  return line(entry, 'توسطِ مدیر', user && html`<button type="button" data-person="${user.id}"><bdi>${user.display_name || user.username || `#${user.id}`}</bdi></button> `)
+  return line(entry, 'توسطِ مدیر', user && html`<button type="button" data-person="${user.id}"><bdi>${user.display_name || user.username || `#${user.id}`}</bdi></button>${' '}`)
 }
 
 /** Adds entries below those that stand there; a day that goes on keeps its one heading. */

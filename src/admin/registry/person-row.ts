@@ -1,6 +1,6 @@
 // A person in the console's lists: who they are, what app they run, and whether news reaches them.
 import { serverNow } from '../../core/clock'
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { avatarHtml } from '../../core/ui/avatar'
 import { icon } from '../../core/ui/icons'
 import type { AdminUserEntry } from '../types'
@@ -35,9 +35,9 @@ export function adminUserRow(user: AdminUserEntry, selected?: boolean): Markup {
   const app = kindWords(kind), news = adminNotifInfo(notif, has_push), [state, tone] = STATUS[status] ?? [status, '']
   const choosing = selected !== undefined
   return html`<button type="button" class="row adm-user${selected && ' is-picked'}" style="--line-from: ${choosing ? 106 : 72}px" data-uid="${id}"${
-    choosing ? html` aria-pressed="${String(selected)}"` : html` data-opens="user-${id}"`}>${choosing && html`<span class="adm-mark">${selected && icon('check')}</span>`}${
+    choosing ? attributes` aria-pressed="${String(selected)}"` : attributes` data-opens="user-${id}"`}>${choosing && html`<span class="adm-mark">${selected && icon('check')}</span>`}${
     avatarHtml({ title: display_name || username, avatar }, online)}<span class="row-body"><span class="row-title"><bdi class="one-line">${display_name || username}</bdi>${
     ROLES[role] && html`<span class="tag violet">${ROLES[role]}</span>`}</span><span class="row-line"><span class="ltr">@${username}</span></span><span class="adm-tags"><span class="tag">${
-    app ? html`${app}${version && html` <b class="ltr">${version}</b>`}` : 'بدونِ گزارشِ اپ'}</span><span class="tag ${news.tone}">${news.emoji} ${news.text}</span>${
+    app ? html`${app}${version && html`${' '}<b class="ltr">${version}</b>`}` : 'بدونِ گزارشِ اپ'}</span><span class="tag ${news.tone}">${news.emoji}${' '}${news.text}</span>${
     pro_until > serverNow() && html`<span class="tag violet">✦ پرو</span>`}${net === 'abroad' && html`<span class="tag">🌍 خارج</span>`}</span></span><span class="tag ${tone}">${state}</span></button>`
 }

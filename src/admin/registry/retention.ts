@@ -1,7 +1,7 @@
 // How long the log is kept.
 import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
-import { fill, html } from '../../core/markup'
+import { attributes, fill, html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { icon } from '../../core/ui/icons'
 import { uiConfirm } from '../../core/ui/questions'
@@ -17,7 +17,7 @@ export function retention(place: HTMLElement, days: number, again: () => void): 
   place.hidden = false
   const periods = [...new Set([...PERIODS, days])].sort((one, other) => one - other)
   fill(place, html`لاگ‌ها<span class="field-box"><select aria-label="مدتِ نگهداری">${periods.map(period =>
-    html`<option value="${period}"${period === days && html` selected`}>${faNum(period)} روز</option>`)}</select>${icon('chevron-down')}</span>نگه داشته می‌شوند`)
+    html`<option value="${period}"${period === days && attributes` selected`}>${faNum(period)} روز</option>`)}</select>${icon('chevron-down')}</span>نگه داشته می‌شوند`)
   const choice = $<HTMLSelectElement>('select', place)!
   choice.onchange = async () => {
     const chosen = Number(choice.value)

@@ -1,7 +1,7 @@
 // Copies of the service's records, here and outside.
 import { $, $$ } from '../../core/dom'
 import { fmtBytes } from '../../core/format'
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { NATIVE } from '../../core/shell'
 import { SET_IC, I } from '../../core/ui/icons'
@@ -28,7 +28,7 @@ export function adminBackupsSheet(): Promise<unknown> {
     body: html`<p class="adm-note">هر ۱۲ ساعت خودکار یک پشتیبان ساخته می‌شود؛ ۱۰ نسخهٔ آخر روی سرور می‌ماند.</p>
       ${admSec('نسخه‌های روی سرور')}${backups.length ? html`<div class="rows adm-tx">${backups.map(({ name, size }) => file(name, size))}</div>` : html`<p class="adm-none">هنوز پشتیبانی نیست</p>`}
       ${admSec('پشتیبان بیرونی', 'یک نسخه بیرون از این سرور — برای روزی که خودِ سرور از دست برود.')}<section class="card" data-err-scope><dl class="adm-kv"><div><dt>وضعیت <span class="ltr">(Supabase)</span></dt><dd>${outsideState(outside)}</dd></div></dl>
-        <button type="button" class="button soft wide" data-outside${!outside?.enabled && html` disabled`}>ارسال به پشتیبان بیرونی همین حالا</button><p class="adm-err" role="alert" hidden></p></section>
+        <button type="button" class="button soft wide" data-outside${!outside?.enabled && attributes` disabled`}>ارسال به پشتیبان بیرونی همین حالا</button><p class="adm-err" role="alert" hidden></p></section>
       ${admMoveHtml(move)}`,
     foot: html`<button type="button" class="button main adm-primary">${SET_IC.backup}ساخت پشتیبان</button>`,
     onMount: panel => {

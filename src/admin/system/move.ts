@@ -3,7 +3,7 @@ import { app } from '../../core/app'
 import { serverNow } from '../../core/clock'
 import { $, $$ } from '../../core/dom'
 import { faNum, fmtBytes } from '../../core/format'
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { API_ORIGIN } from '../../core/net/origins'
 import { NATIVE } from '../../core/shell'
@@ -34,7 +34,7 @@ export function startDownload(address: string): void {
 const TITLE = 'انتقال به سرورِ جدید', STALE_S = 8 * 86_400, MARGIN_MS = 15_000, USUAL_MIN = 10
 
 const line = (title: string, kind: string, words: string, there: boolean): Markup =>
-  html`<div class="row"><span class="row-body"><span class="row-title">${title}</span><span class="row-line">${words}</span></span><button type="button" class="button small" data-move="${kind}"${!there && html` disabled`}>${I.dl}دانلود</button></div>`
+  html`<div class="row"><span class="row-body"><span class="row-title">${title}</span><span class="row-line">${words}</span></span><button type="button" class="button small" data-move="${kind}"${!there && attributes` disabled`}>${I.dl}دانلود</button></div>`
 
 export function admMoveHtml(move?: MoveState): Markup {
   if (!move) return html`${admSec(TITLE)}<p class="adm-none">بارگذاری نشد</p>`
@@ -46,7 +46,7 @@ export function admMoveHtml(move?: MoveState): Markup {
       line('بستهٔ کاملِ سرور', 'bundle', bundle ? `${bundle.version ? `نسخهٔ ${faNum(bundle.version)} · ` : ''}${fmtBytes(bundle.size)} · ${admAgo(bundle.at)}${age! > STALE_S ? ' — کهنه است' : ''}` : 'هنوز ساخته نشده', !!bundle)}${
       line('آخرین پشتیبانِ دیتابیس', 'db', db ? `${fmtBytes(db.size)} · ${admAgo(db.at)}` : 'هنوز پشتیبانی نیست', !!db)}</div>
       ${!bundle && html`<p class="adm-hint2">بسته هر هفته و بعد از هر انتشار خودش ساخته می‌شود، وقتی یک بار روی سرور روشنش کنی: <span class="ltr">sudo systemctl enable --now vesk-bundle.timer</span></p>`}
-      <section class="card adm-after" data-proof${unlocked && html` hidden`}>${need === 'code' ? admField('mvProof', 'کدِ ورودِ دومرحله‌ای', '', { ltr: true, max: 8, mode: 'numeric', hint })
+      <section class="card adm-after" data-proof${unlocked && attributes` hidden`}>${need === 'code' ? admField('mvProof', 'کدِ ورودِ دومرحله‌ای', '', { ltr: true, max: 8, mode: 'numeric', hint })
         : admField('mvProof', 'رمزِ ورودت، یک بار دیگر', '', { ltr: true, max: 200, type: 'password', hint })}</section><p class="adm-err" role="alert" hidden></p></div>
     <p class="adm-warn warn adm-after">⚠️ این دو فایل را فقط روی مک یا فلشِ خودت نگه دار — هرگز در تلگرام یا فضای ابری.</p>
     <section class="card adm-text"><p>۱. یک سرورِ تازه در ایران بگیر (یک هسته، ۱ تا ۲ گیگ حافظه، دبیان ۱۳).</p><p>۲. روی مکِ خودت اسکریپتِ مدیر را اجرا کن، «انتقال» را بزن و آدرس و رمزِ سرورِ تازه را بده؛ دو فایل را می‌برد و نصب می‌کند.</p><p>۳. دامنه‌ها را پیشِ ارائه‌دهندهٔ DNS به آدرسِ تازه ببر.</p><p>۴. حدود ۲۰ دقیقه طول می‌کشد؛ کاربران چند دقیقه «در حال اتصال…» می‌بینند و خودشان دوباره وصل می‌شوند.</p><p class="muted">بیشتر: «راهنمای روز قطعی»، فصلِ سرورِ جدید.</p></section>`

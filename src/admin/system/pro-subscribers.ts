@@ -2,7 +2,7 @@
 import { serverNow } from '../../core/clock'
 import { $, $$ } from '../../core/dom'
 import { faNum, fmtFullDate, fmtToman } from '../../core/format'
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { normSearch } from '../../core/text'
 import { I } from '../../core/ui/icons'
@@ -27,17 +27,17 @@ function card(user: Subscriber, remind = SOON_DAYS): Markup {
   const chip = live ? html`<span class="tag ${soon ? 'warn' : 'good'}">${faNum(days_left)} روز مانده</span>` : pro_until ? html`<span class="tag">تمام‌شده</span>` : html`<span class="tag bad">لغوشده</span>`
   const money = paid ? ` · پرداختی ${fmtToman(paid)}` : gift_paid ? '' : ' · بدونِ پرداخت'
   return admQueueCard({
-    attrs: html`data-find="${normSearch(`${user.display_name ?? ''} ${user.username ?? ''}`)}"`, head: html`${admUserLink(user)}${chip}`,
+    attrs: attributes`data-find="${normSearch(`${user.display_name ?? ''} ${user.username ?? ''}`)}"`, head: html`${admUserLink(user)}${chip}`,
     lines: [
       pro_until > 0 && `${live ? 'تا' : 'پایان:'} ${fmtFullDate(pro_until)}`,
       `${faNum(periods)} دوره${money}${last_source ? ` · آخرین: ${sourceOf(last_source)} ${admAgo(last_at)}` : ''}`,
-      !!gift_paid && html`<span>🎁 هدیه${gift_from && html` از <bdi>${gift_from}</bdi>`} · ${fmtToman(gift_paid)}</span>`,
+      !!gift_paid && html`<span>🎁 هدیه${gift_from && html`${' '}از <bdi>${gift_from}</bdi>`} · ${fmtToman(gift_paid)}</span>`,
     ],
   })
 }
 
 function happened({ display_name, username, source, days, created_at, actor, until_at, price }: Happened): Markup {
-  const by = actor && html` · ${source === 'gift' ? 'پرداخت توسطِ' : 'توسطِ'} <bdi>${actor}</bdi>`
+  const by = actor && html`${' '}· ${source === 'gift' ? 'پرداخت توسطِ' : 'توسطِ'}${' '}<bdi>${actor}</bdi>`
   const end = price && price > 0 ? html`<b>${fmtToman(price)}</b>` : source === 'revoke' ? html`<span class="tag bad">لغو</span>` : html`<span class="tag">رایگان</span>`
   return html`<div class="row"><span class="row-body"><span class="row-title"><bdi>${display_name || `@${username}`}</bdi> · ${sourceOf(source)}${!!days && ` ${faNum(days)} روز`}</span><span class="row-line">${admAgo(created_at)}${by}${!!until_at && ` · تا ${fmtFullDate(until_at)}`}</span></span>${end}</div>`
 }

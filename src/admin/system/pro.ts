@@ -1,7 +1,7 @@
 // The paid tier: what it lifts, what it costs, and what people are told of it.
 import { $, $$ } from '../../core/dom'
 import { faNum, fmtBytes } from '../../core/format'
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { SET_IC } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
@@ -71,7 +71,7 @@ function draw(pro: Pro): Markup {
   const isOn = (key: string): boolean => settings[key] === '1'
   return html`<section class="card adm-switches">${admSwitch('pro_enabled', isOn('pro_enabled'), { label: 'اشتراکِ پرو و محدودیت‌ها روشن', sub: 'خاموش: هیچ محدودیتی نیست و چیزی فروخته نمی‌شود. برای روزهای قطعی روشنش کن.' })}${
       admSwitch('pro_preview', settings.pro_preview !== '0', { label: 'وقتی خاموش است، پرو را نشان بده', sub: 'کنارِ اسم‌ها «کاربرِ عادی · پرو چیست؟» و صفحهٔ پرو با امکاناتش دیده می‌شود؛ بدونِ محدودیت و بدونِ فروش.' })}</section>
-    <div class="adm-after">${figures(pro)}</div><div class="rows adm-after">${admLinkRow(html`data-subs`, SET_IC.users, 'مشترکانِ پرو', subscribers(stats))}</div>${warnings(settings)}
+    <div class="adm-after">${figures(pro)}</div><div class="rows adm-after">${admLinkRow(attributes`data-subs`, SET_IC.users, 'مشترکانِ پرو', subscribers(stats))}</div>${warnings(settings)}
     ${admSec('حجمِ ماهانه', 'حجم به ماهِ شمسی حساب می‌شود. پیامِ متنی برای همه رایگان است و تماسِ داخلی حساب نمی‌شود. مدیرها سقف ندارند؛ سقفِ جدای هر نفر در پرونده‌اش است.')}<section class="card adm-form">${
       admSwitch('pro_media_on', isOn('pro_media_on'), { label: 'سقفِ حجمِ ماهانه اعمال شود', sub: 'بعد از سقف، فایل و تماس با خارج بسته می‌شود؛ پیامِ متنی نه.' })}<div class="adm-two">${
       admNum('quota_free_mb', settings.quota_free_mb, { label: 'رایگان', unit: 'مگ' })}${admNum('quota_pro_mb', settings.quota_pro_mb, { label: 'پرو', unit: 'مگ' })}</div>${

@@ -16,7 +16,7 @@ async function check(button: HTMLButtonElement, place: HTMLElement): Promise<voi
   place.textContent = 'در حال بررسی…'
   try {
     const { routes } = await longCall<{ routes: Route[] }>('/admin/tg/diag')
-    fill(place, html`${routes.map(({ route, ok, ms = 0, error }) => html`<p><span class="ltr">${route}</span> ${ok ? `✅ می‌رسد (${faNum(ms)} میلی‌ثانیه)` : `❌ ${error}`}</p>`)}`)
+    fill(place, html`${routes.map(({ route, ok, ms = 0, error }) => html`<p><span class="ltr">${route}</span>${' '}${ok ? `✅ می‌رسد (${faNum(ms)} میلی‌ثانیه)` : `❌ ${error}`}</p>`)}`)
   } catch (failure) { place.textContent = `بررسی نشد: ${whyFailed(failure)}` }
   button.disabled = false
 }

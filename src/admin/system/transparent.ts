@@ -15,7 +15,7 @@ export function transparentHtml(): Markup {
     <dl class="adm-kv"><div><dt>وضعیت</dt><dd id="tpState"></dd></div></dl><div id="tpAct" class="adm-form"></div>`
 }
 
-const FAMILY = html`<p class="adm-warn">🔒 <span><b>حالتِ فقط‌خانواده روشن است</b>: تونلِ سفید فقط برای پیام، فایل و تماسِ خانواده‌ها با خارج و اعلانِ گوشی‌های خارج است. حالتِ شفاف که همهٔ ترافیکِ سرور را از تونل می‌برد، تا این روشن است روشن نمی‌شود.</span></p>`
+const FAMILY = html`<p class="adm-warn">🔒 <span><b>حالتِ فقط‌خانواده روشن است</b>${''}: تونلِ سفید فقط برای پیام، فایل و تماسِ خانواده‌ها با خارج و اعلانِ گوشی‌های خارج است. حالتِ شفاف که همهٔ ترافیکِ سرور را از تونل می‌برد، تا این روشن است روشن نمی‌شود.</span></p>`
 const OFF = html`<button type="button" class="button wide no" data-tp="off">خاموش کردنِ حالتِ شفاف</button>`
 
 function controls(on: boolean, family: boolean, kept: boolean): Markup {

@@ -1,7 +1,7 @@
 // The server's own way out on the day of a cut: its configs, the guard that changes them, and their tests.
 import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
-import { fill, html, type Markup } from '../../core/markup'
+import { attributes, fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { I } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
@@ -16,7 +16,7 @@ function rowsHtml({ rows }: TunnelPick, { active, running }: ServerTunnelStatus)
   return html`<div class="adm-queues">${rows.map((row, place) => {
     const [tone, chip] = GRADE[row.grade] ?? GRADE.untested!, isNow = !!running && row.name === active
     return html`<article class="adm-item${row.name === active && ' is-now'}" data-config="${row.name}"><div class="adm-item-h"><i class="adm-dot ${isNow && 'good'}"></i><span>${faNum(place + 1)}.</span><b class="ltr">${row.name}</b><span class="tag ${tone}">${chip}</span>${
-      isNow && html`<span class="tag good">در حال کار</span>`}</div><p class="adm-item-l">${admFacts(detailOf(row))}</p><div class="buttons"><button type="button" class="button soft" data-start${isNow && html` disabled`}>روشن کن</button><button type="button" class="button no" data-delete>حذف</button></div></article>`
+      isNow && html`<span class="tag good">در حال کار</span>`}</div><p class="adm-item-l">${admFacts(detailOf(row))}</p><div class="buttons"><button type="button" class="button soft" data-start${isNow && attributes` disabled`}>روشن کن</button><button type="button" class="button no" data-delete>حذف</button></div></article>`
   })}</div>`
 }
 
@@ -25,7 +25,7 @@ function testHtml({ test = {}, rows }: TunnelPick, { xray, family_only }: Server
     const { done = 0, total = 1 } = test
     return html`<section class="card adm-test"><b role="status"><span class="spinner"></span><span>${testWords(test)}</span></b><div class="meter" role="progressbar" aria-label="پیشرفتِ آزمایش" aria-valuenow="${done}" aria-valuemax="${total}"><span style="width: ${Math.round(done * 100 / total)}%"></span></div></section>`
   }
-  return html`<section class="card adm-test"><button type="button" class="button soft wide" data-test${(!rows.length || xray === false) && html` disabled`}>تستِ همه</button><p>${family_only
+  return html`<section class="card adm-test"><button type="button" class="button soft wide" data-test${(!rows.length || xray === false) && attributes` disabled`}>تستِ همه</button><p>${family_only
     ? 'آزمایشِ سبک: وصل شدن، نگه‌داشتنِ یک اتصال تا یک دقیقه و زمانِ پاسخِ یک درخواستِ کوچک؛ بدونِ دانلودِ بزرگ و هم‌زمان. به تونلِ روشن دست نمی‌خورد و هر آزمایش کمتر از ۱۰۰ کیلوبایت از حجمِ کانفیگ خرج دارد.'
     : 'هر کانفیگ جدا و حدودِ یک دقیقه: وصل شدن، سرعت، نگه‌داشتنِ یک اتصال تا یک دقیقه و چند دانلودِ هم‌زمان. به تونلِ روشن دست نمی‌خورد و هر آزمایش حدودِ ۸ مگابایت از حجمِ کانفیگ خرج دارد.'}${
     test.finished && ` آخرین آزمایش: ${admAgo(test.finished)}${test.lite ? ' (کم‌حجم)' : ''}.`}</p></section>`

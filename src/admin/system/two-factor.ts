@@ -1,6 +1,6 @@
 // The second step of the staff's own sign-in.
 import { $ } from '../../core/dom'
-import { html } from '../../core/markup'
+import { attributes, html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { renderQR } from '../../core/ui/qr'
 import { admCopyBtn, admDanger, admErr, admField, admLoad, admSave, normDigits } from '../kit'
@@ -13,7 +13,7 @@ function code(): string {
   return digits
 }
 // Room for the blank that apps show in the middle.
-const field = admField('faCode', 'کدِ ۶ رقمیِ برنامه', '', { ltr: true, max: 8, mode: 'numeric', ph: '------', attrs: html`autocomplete="one-time-code"` })
+const field = admField('faCode', 'کدِ ۶ رقمیِ برنامه', '', { ltr: true, max: 8, mode: 'numeric', ph: '------', attrs: attributes`autocomplete="one-time-code"` })
 
 export function admin2FASheet(): Promise<unknown> {
   let made: Setup | undefined

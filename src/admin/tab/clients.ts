@@ -2,7 +2,7 @@
 import { $ } from '../../core/dom'
 import { APP_VERSION } from '../../core/build'
 import { faNum } from '../../core/format'
-import { fill, html, type Markup } from '../../core/markup'
+import { attributes, fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { toast } from '../../core/ui/toast'
 import { admFaGroup, admSaveSettings, longCall, outcomeOpen, whyFailed } from '../kit'
@@ -29,9 +29,9 @@ function panel({ seen, total_users, latest = APP_VERSION, on_latest, versions, o
     ${versions.length ? versions.slice(0, MOST_VERSIONS).map(({ version, platform, n }) => html`<div class="version${version === latest && ' current'}"><span>${faNum(version)}</span><span class="muted">${
       PLATFORMS[platform] ?? 'وب'}</span><span class="meter"><span style="width: ${seen ? Math.max(4, share(n, seen)) : 0}%"></span></span><span>${faNum(n)}</span></div>`) : html`<p>هنوز گزارشی نرسیده</p>`}
     <p>${admFaGroup(seen)} از ${admFaGroup(total_users)} کاربر نسخه‌شان را گزارش کرده‌اند · ${admFaGroup(push_reach)} نفر اشتراکِ نوتیفیکیشن دارند</p>
-    ${outdated_reachable > 0 ? html`<button type="button" class="button soft wide" data-tell${busy === 'telling' && html` disabled`}>${busy === 'telling' ? 'در حال ارسال…' : `به ${faNum(outdated_reachable)} نفرِ قابل‌دسترس بگو بروزرسانی کنند`}</button>`
+    ${outdated_reachable > 0 ? html`<button type="button" class="button soft wide" data-tell${busy === 'telling' && attributes` disabled`}>${busy === 'telling' ? 'در حال ارسال…' : `به ${faNum(outdated_reachable)} نفرِ قابل‌دسترس بگو بروزرسانی کنند`}</button>`
       : html`<p>کسی نمانده که هم قدیمی باشد هم بشود بهش خبر داد.</p>`}
-    <button type="button" class="adm-auto" data-nudge${busy === 'switching' && html` disabled`}>یادآوریِ خودکار: <b>${nudge_daily ? 'روشن' : 'خاموش'}</b>${nudge_daily
+    <button type="button" class="adm-auto" data-nudge${busy === 'switching' && attributes` disabled`}>یادآوریِ خودکار: <b>${nudge_daily ? 'روشن' : 'خاموش'}</b>${nudge_daily
       ? ' — تا ۳ هفته بعد از هر انتشار، هر روز ساعت ۷ عصر به کسانی که هنوز آپدیت نکرده‌اند خبر می‌دهد' : ' — فقط با دکمهٔ بالا خبر داده می‌شود'} · <span>${nudge_daily ? 'خاموش کن' : 'روشن کن'}</span></button>`
 }
 

@@ -52,7 +52,7 @@ export function adminDashHtml({ kpis = {}, counts, health, daily }: AdminOvervie
   const points = adminSparkPoints(daily)
   return html`<section class="revenue">
       <div class="revenue-head"><span>درآمد امروز</span>${!!kpis.revenue_7d && html`<span>۷ روز: ${faMoney(kpis.revenue_7d)}</span>`}</div>
-      <div><strong class="balance-figure">${faMoney(kpis.revenue_today)} <span>تومان</span></strong></div>
+      <div><strong class="balance-figure">${faMoney(kpis.revenue_today)}${' '}<span>تومان</span></strong></div>
       <svg viewBox="0 0 100 26" preserveAspectRatio="none" aria-hidden="true"><path class="under" d="M0 26L${points.replaceAll(' ', 'L').replaceAll(',', ' ')}L100 26Z"/><polyline points="${points}" vector-effect="non-scaling-stroke"/></svg>
     </section>
     <section class="card adm-kpis"><button type="button" data-online data-opens="online"><b>${faNum(kpis.online ?? 0)}</b>آنلاین 👁</button><span><b>${faMoney(kpis.users)}</b>کاربر</span><span><b>${faMoney(kpis.msgs_today)}</b>پیام امروز</span><span><b>${

@@ -4,7 +4,7 @@ import { CI, micOffLines } from './icons'
 import { focusPeer, sinkSupported } from './people'
 import { IS_EN } from '../../core/build'
 import { fmtDur } from '../../core/format'
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 import { AVA_GRADS, avaHash, avatarHtml } from '../../core/ui/avatar'
 import { MI } from '../../core/ui/icons'
@@ -83,8 +83,8 @@ function invitation(): Markup | '' {
 function pair(): Markup {
   // The others have left, and somebody who was added is still being rung.
   const awaited = !rings() && !Call.peers.size ? [...Call.ringing.values()][0] : undefined
-  const peer = focusPeer(), person = awaited ?? peer?.info ?? Call.peerInfo
-  return html`${glow(person)}${theirs(peer?.id ?? Call.peer ?? 0, html`id="remoteMedia"`)}${!rings() && top()}
+  const peer = focusPeer(); const person = awaited ?? peer?.info ?? Call.peerInfo
+  return html`${glow(person)}${theirs(peer?.id ?? Call.peer ?? 0, attributes`id="remoteMedia"`)}${!rings() && top()}
     <div class="call-who"><div class="call-photo${(!Call.t0 || awaited) && ' calling'}">${face(person)}</div><h2 class="call-name"><bdi>${nameOf(person)}</bdi></h2>
       ${invitation()}${awaited ? html`<p id="callStatus"><span id="callStatusText" role="status">${RINGING}</span></p>` : status()}
       <p id="callPeerSt" aria-live="polite"></p>${note}</div>

@@ -11,7 +11,7 @@ const REFUSED = ['NotAllowedError', 'SecurityError', 'PermissionDeniedError']
 function way(refused: boolean, settings: boolean): string | Markup {
   if (!refused) return 'دوباره «پاسخ» را بزن.'
   if (settings) return `در تنظیمات، «مجوزها» ← «${Call.video ? 'دوربین' : 'میکروفون'}» را «مجاز» کن و برگرد.`
-  if (IS_IOS) return html`تنظیماتِ آیفون ← <bdi>Safari</bdi> ← <bdi>${Call.video ? 'Camera' : 'Microphone'}</bdi> را «<bdi>Allow</bdi>» کن و دوباره «پاسخ» را بزن.`
+  if (IS_IOS) return html`تنظیماتِ آیفون ← <bdi>Safari</bdi> ← <bdi>${Call.video ? 'Camera' : 'Microphone'}</bdi> را «${''}<bdi>Allow</bdi>${''}» کن و دوباره «پاسخ» را بزن.`
   return 'از تنظیماتِ مرورگر یا گوشی اجازه بده و دوباره «پاسخ» را بزن.'
 }
 

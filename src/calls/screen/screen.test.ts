@@ -132,9 +132,9 @@ test.each<[string, boolean, string]>([
   vi.unstubAllGlobals()
 })
 
-test.each<[string, string[], string, boolean, string]>([
-  ['earpiece', ['earpiece', 'speaker'], 'بلندگو', false, ''], ['speaker', ['earpiece', 'speaker'], 'بلندگو', true, ''],
-  ['bt', ['earpiece', 'speaker', 'bt'], 'بلوتوث', true, 'گوشی بلندگو بلوتوث'], ['usb', ['usb', 'speaker', 'earpiece'], 'هدفون', true, 'گوشی بلندگو هدفون (USB)'],
+test.each<[string, string[], string, boolean, string[]]>([
+  ['earpiece', ['earpiece', 'speaker'], 'بلندگو', false, []], ['speaker', ['earpiece', 'speaker'], 'بلندگو', true, []],
+  ['bt', ['earpiece', 'speaker', 'bt'], 'بلوتوث', true, ['گوشی', 'بلندگو', 'بلوتوث']], ['usb', ['usb', 'speaker', 'earpiece'], 'هدفون', true, ['گوشی', 'بلندگو', 'هدفون (USB)']],
 ])('the sound goes to %s of %o', (route, routes, label, on, menu) => {
   const switchRoute = vi.fn()
   join({ routeChoice: () => true, switchRoute })
@@ -142,7 +142,7 @@ test.each<[string, string[], string, boolean, string]>([
   steps.renderCallUI('connected')
   expect([text('#cSpk'), $('#cSpk')!.classList.contains('on')]).toEqual([label, on])
   $('#cSpk')!.click()
-  expect([text('.call-routes'), switchRoute.mock.calls.length]).toEqual([menu, menu ? 0 : 1])
+  expect([$$('.call-routes > *').map(way => way.textContent.trim()), switchRoute.mock.calls.length]).toEqual([menu, menu.length ? 0 : 1])
   $('#cSpk')!.click()
   expect($('.call-routes')).toBeNull()
 })

@@ -1,7 +1,7 @@
 // Everything that a message can carry besides typed words.
 import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { I, icon, MI, SET_IC } from '../../core/ui/icons'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { confirmMedia } from './confirm-media'
@@ -28,7 +28,7 @@ interface Tile {
 export function attachSheet(chat: Chat): void {
   const tiles = tilesFor(chat)
   sheet(html`<h2 class="spoken">پیوست</h2><div class="attach">${tiles.map(({ label, icon: sign, tone, refused }, at) =>
-    html`<button class="${tone}" data-at="${at}"${refused && html` aria-disabled="true"`}><span class="mark-box">${sign}</span>${label}</button>`)}</div>`, panel => {
+    html`<button class="${tone}" data-at="${at}"${refused && attributes` aria-disabled="true"`}><span class="mark-box">${sign}</span>${label}</button>`)}</div>`, panel => {
     panel.onclick = ({ target }) => {
       const at = (target as Element).closest<HTMLElement>('[data-at]')?.dataset.at
       if (!at) return

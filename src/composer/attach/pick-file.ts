@@ -1,5 +1,5 @@
 import { $ } from '../../core/dom'
-import { element, html } from '../../core/markup'
+import { attributes, element, html } from '../../core/markup'
 
 /** Opens the system's file picker. Nothing is called when nothing was picked. */
 export function pickFile(accept: string, picked: (files: File[]) => void, multiple: true, capture?: string): void
@@ -7,8 +7,8 @@ export function pickFile(accept: string, picked: (file: File) => void, multiple?
 export function pickFile(accept: string, picked: ((file: File) => void) | ((files: File[]) => void), multiple = false, capture?: string): void {
   // A picker that was closed without a choice has left its field behind.
   $('#filePicker')?.remove()
-  const field = element<HTMLInputElement>(html`<input id="filePicker" type="file" accept="${accept}"${multiple && html` multiple`}${
-    capture && html` capture="${capture}"`} tabindex="-1" aria-hidden="true" style="position: fixed; left: -99px; width: 1px; height: 1px; opacity: 0">`)
+  const field = element<HTMLInputElement>(html`<input id="filePicker" type="file" accept="${accept}"${multiple && attributes` multiple`}${
+    capture && attributes` capture="${capture}"`} tabindex="-1" aria-hidden="true" style="position: fixed; left: -99px; width: 1px; height: 1px; opacity: 0">`)
   field.onchange = () => {
     const files = [...field.files ?? []]
     field.remove()

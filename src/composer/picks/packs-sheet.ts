@@ -1,7 +1,7 @@
 // The packs in the panel, in their order, and those that could join them.
 import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
-import { html, nodes, type Markup } from '../../core/markup'
+import { attributes, html, nodes, type Markup } from '../../core/markup'
 import { mediaPath } from '../../core/safe'
 import { guard, guardTap } from '../../core/ui/guard'
 import { MI } from '../../core/ui/icons'
@@ -23,7 +23,7 @@ const row = (pack: StickerPack, buttons: Markup): Markup => html`<div class="row
 
 function draw(place: HTMLElement, { packs, featured }: Pick<StickerCatalog, 'packs' | 'featured'>, onChange: () => void): void {
   const mover = (at: number, by: -1 | 1): Markup => html`<button class="icon-button" data-at="${at}" data-by="${by}" aria-label="${by < 0 ? 'بالا' : 'پایین'}"${
-    !packs[at + by] && html` disabled`}>${by < 0 ? MI.up : MI.down}</button>`
+    !packs[at + by] && attributes` disabled`}>${by < 0 ? MI.up : MI.down}</button>`
   place.replaceChildren(nodes(html`<h3 class="sheet-part">در پنلِ من (${faNum(packs.length)})</h3>${packs.length
     ? html`<div class="sheet-rows pack-rows">${packs.map((pack, at) => row(pack, html`${mover(at, -1)}${mover(at, 1)}<button class="button small" data-pack="${pack.id}">برداشتن</button>`))}</div>`
     : html`<p class="muted">هیچ پکی در پنلت نیست</p>`}${

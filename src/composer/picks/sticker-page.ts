@@ -48,7 +48,7 @@ function sectionsOf({ mine, packs, shared, featured }: StickerCatalog): Section[
     })),
     ...featured.length ? [{
       key: 'more', name: 'پک‌های پیشنهادی', sign: I.plus, content: html`${featured.map(pack =>
-        html`<div class="st-pack"><div class="st-head"><h3><b dir="auto">${pack.title}</b> <small>${countOf(pack)}</small></h3><button data-pack="${pack.id}" data-on>افزودن</button></div><div class="st-some">${
+        html`<div class="st-pack"><div class="st-head"><h3><b dir="auto">${pack.title}</b>${' '}<small>${countOf(pack)}</small></h3><button data-pack="${pack.id}" data-on>افزودن</button></div><div class="st-some">${
           pack.stickers.slice(0, 5).map(({ file_path }) => html`<img src="${mediaPath(file_path)}" alt="" loading="lazy">`)}</div></div>`)}`,
     }] : [],
   ]

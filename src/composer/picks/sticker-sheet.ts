@@ -1,6 +1,6 @@
 // Where a sticker of the thread comes from, and what can be done with it.
 import { $ } from '../../core/dom'
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { staying } from '../../core/staying'
 import { mediaPath } from '../../core/safe'
@@ -32,12 +32,12 @@ const SAVED = '✓ در «استیکرهای من» هست'
 function show(path: string, { pack, saved }: Found): void {
   const open = composerOf()
   const picture = (one: string): Markup => html`<img src="${mediaPath(one)}" alt="استیکر" loading="lazy">`
-  const inGrid = (one: string): Markup => html`<div${one === path && html` class="tapped"`}>${
+  const inGrid = (one: string): Markup => html`<div${one === path && attributes` class="tapped"`}>${
     open ? html`<button class="st" data-pick="${one}">${picture(one)}</button>` : html`<span class="st">${picture(one)}</span>`}</div>`
   sheet(html`${pack ? html`<div class="sheet-hero"><span class="mark-box bare"><img src="${mediaPath(path)}" alt=""></span><span><h2><bdi>${pack.title}</bdi></h2><p>${
     countOf(pack)}${pack.installed && ' · در پنلِ تو'}</p></span></div><div class="st-grid pack-grid">${pack.stickers.map(({ file_path }) => inGrid(file_path))}</div>`
     : html`<h2 class="spoken">استیکر</h2><p class="st-alone">${picture(path)}</p>`}
-    <button class="button main wide" data-save${saved && html` disabled`}>${saved ? SAVED : '⭐ ذخیره در «استیکرهای من»'}</button>${
+    <button class="button main wide" data-save${saved && attributes` disabled`}>${saved ? SAVED : '⭐ ذخیره در «استیکرهای من»'}</button>${
     pack && html`<button class="button bare wide${pack.installed && ' away'}" data-pack>${pack.installed ? 'برداشتنِ این پک از پنلم' : `افزودنِ ${countOf(pack)}`}</button>`}`, panel => {
     const save = $<HTMLButtonElement>('[data-save]', panel)!, move = $<HTMLButtonElement>('[data-pack]', panel)
     save.onclick = async () => {

@@ -1,7 +1,7 @@
 // Bubbles that hold a card: one-time media, calls, polls, places and people.
 import type { Message } from '../types'
 import { faNum, fmtDur } from '../../core/format'
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { safeNum } from '../../core/safe'
 import { S } from '../../core/state'
 import { I, SET_IC, icon } from '../../core/ui/icons'
@@ -22,7 +22,7 @@ export function oneTimeBody(message: Message): Markup {
   const line = own(message) ? spent ? 'دیده شد' : 'هنوز باز نشده'
     : spent ? 'باز شده' : seconds < 0 ? 'یک بار می‌توانی ببینی' : `${faNum(seconds)} ثانیه`
   const card = html`<span class="file-mark round plain">🔥</span><span><b>${ONE_TIME[type] ?? 'عکس یک‌بارمصرف'}</b><small>${line}</small></span>`
-  return html`<button class="file" data-onetime="${id}"${(own(message) || spent) && html` disabled`}>${card}</button>`
+  return html`<button class="file" data-onetime="${id}"${(own(message) || spent) && attributes` disabled`}>${card}</button>`
 }
 
 const MISSED: Record<string, [caller: string, called: string]> = {

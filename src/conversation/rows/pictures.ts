@@ -1,7 +1,7 @@
 // Pictures and videos in a bubble. A stored one is an empty holder in its final shape: its file comes when it nears the screen.
 import type { Message } from '../types'
 import { fmtDur, fmtSize } from '../../core/format'
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { I } from '../../core/ui/icons'
 import { xferRing } from '../../core/ui/ring'
 import { mediaPath, thumbOf } from './media-path'
@@ -20,14 +20,14 @@ export function mediaRatio({ id, w, h, file_path }: Message): number {
 
 function shape(message: Message): Markup | false {
   const ratio = mediaRatio(message)
-  return !!ratio && html` style="aspect-ratio: ${ratio.toFixed(4)}; width: min(260px, 64vw, ${Math.round(340 * ratio)}px)"`
+  return !!ratio && attributes` style="aspect-ratio: ${ratio.toFixed(4)}; width: min(260px, 64vw, ${Math.round(340 * ratio)}px)"`
 }
 
 function holder(message: Message, label: string, content: Markup, info: string): Markup {
   const thumb = thumbOf(message)
   const uploading = message.pending && !message.cid
   const stored = !message.pending
-  return html`<div class="media${uploading && ' uploading'}${!mediaRatio(message) && ' shapeless'}"${stored && html` data-media="${message.id}" data-src="${mediaPath(message.file_path)}"`}${shape(message)}>${
+  return html`<div class="media${uploading && ' uploading'}${!mediaRatio(message) && ' shapeless'}"${stored && attributes` data-media="${message.id}" data-src="${mediaPath(message.file_path)}"`}${shape(message)}>${
     thumb ? html`<img class="media-thumb" src="${thumb}" alt="">` : stored && html`<span class="skeleton"></span>`}${content}${
     stored && html`<button class="media-open" aria-label="${label}"></button>`}${
     uploading ? xferRing(true) : stored && xferRing()}${
@@ -56,7 +56,7 @@ export function stickerBody({ file_path }: Message): Markup {
 /** A round video with its progress drawn around it. */
 export function videoNoteBody({ id, duration, pending, file_path }: Message): Markup {
   const path = mediaPath(file_path)
-  return html`<div class="vnote" data-id="${id}" data-dur="${duration ?? 0}"${!pending && html` data-src="${path}"`}>${
+  return html`<div class="vnote" data-id="${id}" data-dur="${duration ?? 0}"${!pending && attributes` data-src="${path}"`}>${
     pending && path ? html`<video src="${path}#t=0.1" preload="metadata" muted playsinline></video>` : html`<video preload="metadata" muted playsinline></video>`}
     <svg viewBox="0 0 100 100" aria-hidden="true"><circle class="xf-fg" data-c="301.6" cx="50" cy="50" r="48" stroke-dasharray="301.6" stroke-dashoffset="301.6"/></svg>${
     pending ? html`<button class="xf-btn vnote-cancel" aria-label="لغوِ ارسال">${I.x}</button>`

@@ -2,7 +2,7 @@
 import type { Message, MessageType } from '../types'
 import { app } from '../../core/app'
 import { IS_EN } from '../../core/build'
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 import { AVA_GRADS } from '../../core/ui/avatar'
 import { I, MI } from '../../core/ui/icons'
@@ -59,7 +59,7 @@ function initials({ sender_id, sender_name }: Message): Markup {
 }
 
 function senderLine({ sender_id, sender_name }: Message): Markup {
-  const look = html`class="sender one-line" dir="auto" translate="no" style="color: var(--name-${nameIdx(sender_id)})"`
+  const look = attributes`class="sender one-line" dir="auto" translate="no" style="color: var(--name-${nameIdx(sender_id)})"`
   return sender_id
     ? html`<button ${look} data-uid="${sender_id}" tabindex="-1">${sender_name}</button>` : html`<div ${look}>${sender_name}</div>`
 }
@@ -96,7 +96,7 @@ export function messageRow(message: Message, neighbours: Neighbours = {}, tile?:
   const bubble = ['bubble', `st-${mode}`, flip && 'st-flip', mediaOnly && 'media-only', picture && 'pictured', bare].filter(Boolean)
   return html`<div class="${row.join(' ')}" id="msg-${id}" data-id="${id}">${inGroup && initials(message)}<div class="${bubble.join(' ')}">${
     inGroup && startsRun && senderLine(message)}${context}${body}${
-    hasWords && html`<div class="text" translate="no"${roomInWords && html` data-pad`}>${roomInWords && html`${turnsBack(text)}${room}`}</div>`}${
+    hasWords && html`<div class="text" translate="no"${roomInWords && attributes` data-pad`}>${roomInWords && html`${turnsBack(text)}${room}`}</div>`}${
     refused && html`<span class="refusal">${failText(message)}</span>`}${reactionsRow(reactions, room)}<span class="stamp">${stamp}</span>${
     HOVERS && (oneTime || pending ? KEYS_ONLY : hoverActions())}</div>${
     refused && html`<button class="fail-dot" aria-label="ارسال نشد — گزینه‌ها">!</button>`}</div>`

@@ -4,7 +4,7 @@ import { app, offer } from '../app'
 import { deviceMemory } from '../device'
 import { $, appRoot } from '../dom'
 import { faNum } from '../format'
-import { element, html, nodes, type Markup } from '../markup'
+import { attributes, element, html, nodes, type Markup } from '../markup'
 import { S } from '../state'
 import { beginAtHeading } from '../ui/focus'
 import { I } from '../ui/icons'
@@ -27,7 +27,7 @@ export function renderNav(): void {
   const items = DOCK.filter(([tab]) => !sectionHidden(tab))
   dock.classList.toggle('even', items.length % 2 === 0)
   const drawing = html`${items.map(([tab, label, icon]) => html`<button data-tab="${tab}" class="${tab === 'home' && 'center '}${tab === active && 'active'}"${
-    tab === active && html` aria-current="page"`}>${icon}<span class="one-line">${label}</span>${tab === 'chat' && html`<span class="badge" hidden></span>`}</button>`)}`
+    tab === active && attributes` aria-current="page"`}>${icon}<span class="one-line">${label}</span>${tab === 'chat' && html`<span class="badge" hidden></span>`}</button>`)}`
   // Drawn at every message that comes in, so it mostly stays as it is: whoever listens may be in the middle of it.
   if (drawing.text !== drawn.get(dock)) {
     const focused = dock.contains(document.activeElement) && (document.activeElement as HTMLElement).dataset.tab

@@ -126,7 +126,7 @@ async function publicChat(name: string, post?: number): Promise<() => unknown> {
   if (chat.joined) return () => openJoined(id, post)
   return () => joinSheet(chat, {
     about: html`<p class="ltr muted">@${chat.username || name}</p>
-      <p class="muted">${faNum(chat.member_count ?? 0)} ${type === 'channel' ? 'دنبال‌کننده' : 'عضو'}</p>`,
+      <p class="muted">${faNum(chat.member_count ?? 0)}${' '}${type === 'channel' ? 'دنبال‌کننده' : 'عضو'}</p>`,
     label: `عضویت در ${kindOf(chat)}`,
     join: () => api<Joined>(`/chats/${id}/join`, { method: 'POST' }),
     open: () => openJoined(id, post),

@@ -6,7 +6,7 @@ import { applyLanguage } from './translator'
 
 test('the app\'s words turn English, now and later; what people wrote and what they are called stays', async () => {
   vi.stubGlobal('fetch', async () => new Response(readFileSync('src/core/i18n/english.txt')))
-  document.body.replaceChildren(nodes(html`<p> ذخیره </p><input placeholder="جستجوی گفتگوها…" dir="auto">`))
+  document.body.replaceChildren(nodes(html`<p>${' '}ذخیره${' '}</p><input placeholder="جستجوی گفتگوها…" dir="auto">`))
   await applyLanguage()
   expect([document.documentElement.lang, document.documentElement.dir]).toEqual(['en', 'ltr'])
   expect(document.querySelector('p')!.textContent).toBe(' Save ')

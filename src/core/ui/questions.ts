@@ -1,6 +1,6 @@
 // The two ways to ask: `uiConfirm` above everything, leaving what is under it; `askConfirm` in the sheet, with room for a checkbox.
 import { $, $$ } from '../dom'
-import { element, html } from '../markup'
+import { attributes, element, html } from '../markup'
 import { hastyTaps, holdFocus, whenGone } from './layer'
 import { closeSheet, sheet } from './sheet'
 
@@ -72,7 +72,7 @@ export interface Question {
 export function askConfirm({ title, body, ok = 'تأیید', cancel = 'انصراف', danger, check, checked }: Question = {}): Promise<false | { check: boolean }> {
   return new Promise(resolve => {
     sheet(html`${title && html`<h2>${title}</h2>`}${body && html`<p class="question">${body}</p>`}
-      ${check && html`<label class="check"><input type="checkbox"${checked && html` checked`}>${check}</label>`}
+      ${check && html`<label class="check"><input type="checkbox"${checked && attributes` checked`}>${check}</label>`}
       <div class="buttons question-buttons"><button class="button" data-no>${cancel}</button><button class="button ${danger ? 'danger' : 'main'}" data-yes>${ok}</button></div>`, panel => {
       const yes = $('[data-yes]', panel)!
       yes.onclick = () => {

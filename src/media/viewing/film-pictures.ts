@@ -1,7 +1,7 @@
 // Animated pictures and stickers are often kept as films. Where a picture was expected, such a film moves in its place: silently, over and over.
 import { app } from '../../core/app'
 import { $$, reducedMotion } from '../../core/dom'
-import { element, html } from '../../core/markup'
+import { attributes, element, html } from '../../core/markup'
 import { S } from '../../core/state'
 
 const FILM = /^[^#]*\/uploads\/[\w-]+\.(mp4|webm|mov)(\?|$)/
@@ -29,7 +29,7 @@ function moveInSight(film: HTMLVideoElement): void {
 function putFilm(picture: HTMLImageElement, path: string): void {
   const [width, height] = [picture.getAttribute('width'), picture.getAttribute('height')]
   const film = element<HTMLVideoElement>(html`<video class="${picture.className}" src="${path}#t=0.1" aria-label="${picture.alt}"${
-    width && height && html` width="${width}" height="${height}"`} muted loop playsinline disablepictureinpicture disableremoteplayback></video>`)
+    width && height && attributes` width="${width}" height="${height}"`} muted loop playsinline disablepictureinpicture disableremoteplayback></video>`)
   // Whoever waits for the picture hears how it went.
   film.onloadeddata = () => picture.dispatchEvent(new Event('load'))
   film.onerror = () => {

@@ -5,7 +5,7 @@ import type { Message } from '../../conversation/types'
 import { app } from '../../core/app'
 import { $$ } from '../../core/dom'
 import { fmtDur, fmtSize, listTime } from '../../core/format'
-import { element, fill, html, type Markup } from '../../core/markup'
+import { attributes, element, fill, html, type Markup } from '../../core/markup'
 import { httpUrl, mediaPath } from '../../core/safe'
 import { isAudioFile, MUSIC_SVG } from '../../core/ui/file-kind'
 import { I, icon } from '../../core/ui/icons'
@@ -48,7 +48,7 @@ function tile(item: Message, kind: SharedKind): Markup {
   const label = shut ? 'این فایل روی این دستگاه باز نمی‌شود' : video ? 'ویدیو' : kind === 'gifs' ? 'گیف' : 'عکس'
   // A sealed film is opened only to be played.
   const coming = video ? !!source : !source && !!item._encFile
-  return html`<button class="sh-tile" data-item="${id}" aria-label="${label}"${coming && html` data-coming`}>${
+  return html`<button class="sh-tile" data-item="${id}" aria-label="${label}"${coming && attributes` data-coming`}>${
     shut ? I.lock : video ? html`<span class="sh-play">${I.play}</span>` : source && html`<img src="${source}" alt="" loading="lazy" decoding="async">`}</button>`
 }
 

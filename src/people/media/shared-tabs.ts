@@ -24,7 +24,7 @@ export async function buildSharedTabs(layer: HTMLElement, chatId: number): Promi
   if (!kinds.length || !layer.isConnected) return
   const place = $('.pf-shared', layer)!
   fill(place, html`<div class="chips sh-tabs" role="tablist">${kinds.map(kind => html`<button class="chip" role="tab" data-kind="${kind}">${
-    SHARED_TABS[kind]} <small>${faNum(counts[kind])}</small></button>`)}</div><div class="sh-body" role="tabpanel"></div>`)
+    SHARED_TABS[kind]}${' '}<small>${faNum(counts[kind])}</small></button>`)}</div><div class="sh-body" role="tabpanel"></div>`)
   const body = $('.sh-body', place)!
   const choose = (chosen: string): void => {
     for (const tab of $$('[data-kind]', place)) tab.setAttribute('aria-selected', String(tab.dataset.kind === chosen))

@@ -131,7 +131,7 @@ function pfCoverHtml(chat: Chat): Markup {
   const photo = safeMedia(chat.avatar)
   const [letter = '؟'] = title.trim()
   const inside = html`${photo ? html`<img src="${photo}" alt="">` : html`<span class="letter" aria-hidden="true">${letter}</span>`}<span class="pf-cover-words"><b>${
-    app.chatIcon(chat)}<bdi>${title}</bdi></b><small>${faNum(member_count ?? 0)} ${type === 'channel' ? 'دنبال‌کننده' : 'عضو'}${
+    app.chatIcon(chat)}<bdi>${title}</bdi></b><small>${faNum(member_count ?? 0)}${' '}${type === 'channel' ? 'دنبال‌کننده' : 'عضو'}${
     is_public !== undefined && ` · ${is_public ? 'عمومی' : 'خصوصی'}`}</small></span>`
   return photo || isManager(chat) ? html`<button class="pf-cover" id="cpPhoto" aria-label="${photo ? 'دیدن عکس' : 'ویرایش'}">${inside}</button>` : html`<div class="pf-cover">${inside}</div>`
 }

@@ -20,7 +20,7 @@ export function sortedMembers(members: readonly Member[]): Member[] {
 /** The own row leads somewhere only for managers. */
 export function membersMarkup(members: readonly Member[], manager: boolean): Markup {
   const others = members.filter(member => member.id !== S.me?.id && online(member)).length
-  return html`<div class="section-head"><h2>${faNum(members.length)} عضو${others > 0 && html` · <span class="active">${faNum(others)} آنلاین</span>`}</h2></div>
+  return html`<div class="section-head"><h2>${faNum(members.length)} عضو${others > 0 && html`${' '}· <span class="active">${faNum(others)} آنلاین</span>`}</h2></div>
     <div class="rows pf-members">${sortedMembers(members).map(member => {
       const { id, display_name, username, avatar, member_role } = member
       const own = id === S.me?.id

@@ -3,7 +3,7 @@ import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { Explained } from '../../core/failures'
 import { faMoney, faNum, fmtToman, fmtWallet } from '../../core/format'
-import { fill, html, type Markup } from '../../core/markup'
+import { attributes, fill, html, type Markup } from '../../core/markup'
 import { ApiError } from '../../core/net/api'
 import { S } from '../../core/state'
 import { I, icon } from '../../core/ui/icons'
@@ -27,9 +27,9 @@ export const optionName = ({ title, badge }: Pick<ServiceOption, 'title' | 'badg
 
 function optionRow(option: ServiceOption, chosen: boolean, listed: string | undefined): Markup {
   const { id, sub, soldout, left, price } = option
-  return html`<button class="pick" role="radio" data-option="${id}" aria-checked="${String(chosen)}"${soldout && html` disabled`}><span class="pick-words">${optionName(option)}${
+  return html`<button class="pick" role="radio" data-option="${id}" aria-checked="${String(chosen)}"${soldout && attributes` disabled`}><span class="pick-words">${optionName(option)}${
     sub && html`<small>${sub}</small>`}${!soldout && instantOf(option, listed) && html`<small class="instant">${icon('zap')}تحویلِ فوری</small>`}${
-    !soldout && left !== undefined && left <= FEW && html`<small class="few">فقط ${faNum(left)} عدد مانده</small>`}</span><span class="pick-price">${soldout ? 'ناموجود' : html`${faMoney(price)} <small>تومان</small>`}</span></button>`
+    !soldout && left !== undefined && left <= FEW && html`<small class="few">فقط ${faNum(left)} عدد مانده</small>`}</span><span class="pick-price">${soldout ? 'ناموجود' : html`${faMoney(price)}${' '}<small>تومان</small>`}</span></button>`
 }
 
 /** `listed` is what is chosen in the form's list. */

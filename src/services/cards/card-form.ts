@@ -40,7 +40,7 @@ function boxesOf(card: ServiceCard): CardField[] {
 }
 
 function box({ id, label, type, required, ph, help, choices = [] }: CardField, value = ''): Markup {
-  const name = html`${label} ${required ? html`<span class="must" title="الزامی">*</span>` : html`<small>اختیاری</small>`}`
+  const name = html`${label}${' '}${required ? html`<span class="must" title="الزامی">*</span>` : html`<small>اختیاری</small>`}`
   const hint = html`<span class="field-hint" data-help="${help}" id="hint-${id}" role="status">${help}</span>`
   if (type === 'select') {
     return html`<div class="field" data-field="${id}"><span class="field-label" id="label-${id}">${name}</span><div class="choices free" role="radiogroup" aria-labelledby="label-${id}">${choices.map(choice =>

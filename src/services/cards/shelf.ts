@@ -3,7 +3,7 @@ import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { faMoney } from '../../core/format'
 import { sectionMaintained } from '../../core/frame/sections'
-import { fill, html, type Markup } from '../../core/markup'
+import { attributes, fill, html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 import { I, icon, SET_IC } from '../../core/ui/icons'
 import { emptyState, staleChip } from '../../core/ui/states'
@@ -65,11 +65,11 @@ function closed(): Markup | undefined {
 export function renderShelf(body: HTMLElement): void {
   const shut = closed(), categories = [...new Set(cardsNow().flatMap(({ category }) => category || []))]
   if (!categories.includes(filter.category)) filter.category = ''
-  const chip = (category: string): Markup => html`<button class="chip" data-category="${category}" aria-pressed="${String(category === filter.category)}"${category && html` translate="no"`}>${category || 'همه'}</button>`
-  const before = $<HTMLInputElement>('.svc-bar input', body), writing = !!before && before === document.activeElement
+  const chip = (category: string): Markup => html`<button class="chip" data-category="${category}" aria-pressed="${String(category === filter.category)}"${category && attributes` translate="no"`}>${category || 'همه'}</button>`
+  const before = $<HTMLInputElement>('.svc-bar input', body); const writing = !!before && before === document.activeElement
   if (before) filter.search = before.value
   fill(body, shut ?? html`${!!S.storeAt && html`<p class="store-age">${staleChip(S.storeAt)}</p>`}
-    <div class="svc-bar"><label class="search">${I.search}<input type="search" enterkeyhint="search" maxlength="40" autocomplete="off" dir="auto" placeholder="جست‌وجو در خدمات…" aria-label="جست‌وجو در خدمات" value="${filter.search}"><button class="icon-button muted" data-clear aria-label="پاک کردن"${!filter.search && html` hidden`}>${I.x}</button></label>${ordersButton('raised')}</div>
+    <div class="svc-bar"><label class="search">${I.search}<input type="search" enterkeyhint="search" maxlength="40" autocomplete="off" dir="auto" placeholder="جست‌وجو در خدمات…" aria-label="جست‌وجو در خدمات" value="${filter.search}"><button class="icon-button muted" data-clear aria-label="پاک کردن"${!filter.search && attributes` hidden`}>${I.x}</button></label>${ordersButton('raised')}</div>
     ${categories.length > 1 && html`<div class="chips">${['', ...categories].map(chip)}</div>`}
     <div data-list>${listMarkup()}</div>
     <button class="rows row svc-ask" data-ask><span class="mark-box">${SET_IC.chatb}</span><span class="row-body"><span class="row-title">چیزِ دیگری لازم داری؟</span><span class="row-line">بنویس چه می‌خواهی — پشتیبانی جواب می‌دهد</span></span><span class="row-end">${SET_IC.chev}</span></button>`)

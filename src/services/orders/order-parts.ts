@@ -2,7 +2,7 @@
 import { IS_EN } from '../../core/build'
 import { serverNow } from '../../core/clock'
 import { faMoney, faNum, fmtDate, fmtTime, fmtToman, fmtWallet } from '../../core/format'
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { I, icon, SET_IC } from '../../core/ui/icons'
 import { payFoot } from '../../core/ui/pay-button'
 import { icOf } from '../cards/card-parts'
@@ -31,12 +31,12 @@ function timeline(order: ServiceOrder): Markup | undefined {
   const now = status === 'done' ? steps.length : places.indexOf(status)
   if (now < 0) return undefined
   return html`<ol class="way" aria-label="وضعیتِ سفارش">${steps.map(([name, at], place) =>
-    html`<li class="${place < now ? 'gone' : place === now && 'now'}"${place === now && html` aria-current="step"`}><b>${name}</b>${!!at && place <= now && html`<small>${fmtDate(at)}</small>`}</li>`)}</ol>`
+    html`<li class="${place < now ? 'gone' : place === now && 'now'}"${place === now && attributes` aria-current="step"`}><b>${name}</b>${!!at && place <= now && html`<small>${fmtDate(at)}</small>`}</li>`)}</ol>`
 }
 
 function priceBox({ quote_note, expires_at }: ServiceOrder): Markup {
   const days = Math.max(0, Math.ceil(((expires_at ?? 0) - serverNow()) / DAY))
-  return html`<section class="price-box" data-price-box><small>قیمتِ اعلام‌شده</small><strong><span data-price></span> <small>تومان</small></strong>${quote_note && html`<p>${quote_note}</p>`}${
+  return html`<section class="price-box" data-price-box><small>قیمتِ اعلام‌شده</small><strong><span data-price></span>${' '}<small>تومان</small></strong>${quote_note && html`<p>${quote_note}</p>`}${
     !!expires_at && html`<p class="due">${icon('clock')}مهلتِ پرداخت: ${days > 1 ? `${faNum(days)} روزِ دیگر` : 'تا امروز'} (${fmtDate(expires_at)})</p>`}
     <div class="stay-sum" data-wallet><span>موجودیِ کیف‌پول</span><span data-balance>${fmtWallet()}</span></div>${payFoot()}</section>`
 }
@@ -66,7 +66,7 @@ function outcome(order: ServiceOrder): Markup | undefined {
 }
 
 const fold = (sign: Markup, title: string, open: boolean, inside: Markup): Markup =>
-  html`<details class="fold"${open && html` open`}><summary>${sign}${title}${I.down}</summary>${inside}</details>`
+  html`<details class="fold"${open && attributes` open`}><summary>${sign}${title}${I.down}</summary>${inside}</details>`
 
 function talk({ notes }: ServiceOrder): Markup {
   return html`<h3 class="sheet-part">گفت‌وگو دربارهٔ این سفارش</h3>${notes.length ? html`<div class="talk" role="log">${notes.map(({ admin, text, at }) =>

@@ -7,7 +7,7 @@ import { APP_VERSION } from '../../core/build'
 import { $, $$ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { IS_IOS, isStandalone } from '../../core/frame/platform'
-import { fill, html, type Markup } from '../../core/markup'
+import { attributes, fill, html, type Markup } from '../../core/markup'
 import { httpUrl } from '../../core/safe'
 import { PUBLIC_ORIGIN } from '../../core/net/origins'
 import { apkPublicUrl, APK_URL, deviceAbi } from '../../core/net/package-link'
@@ -59,8 +59,8 @@ type Part = Markup | string
 
 function offerOf(platform: Platform, bits: number, size: string): Offer {
   const name = S.appName || 'Vesk'
-  if (platform === 'android') return { link: apkPublicUrl(), meta: `نسخهٔ ${faNum(S.clientBuild || APP_VERSION)}${size && ` · ${size}`}`, note: html`نسخهٔ رسمی <bdi>${name}</bdi>، مستقیم از سرور خودمان.` }
-  if (platform === 'ios') return { link: PUBLIC_ORIGIN(), meta: 'وب‌اپ — بدونِ اپ‌استور، از Safari', note: html`در Safari: دکمهٔ اشتراک ← <b class="ltr">Add to Home Screen</b>.` }
+  if (platform === 'android') return { link: apkPublicUrl(), meta: `نسخهٔ ${faNum(S.clientBuild || APP_VERSION)}${size && ` · ${size}`}`, note: html`نسخهٔ رسمی <bdi>${name}</bdi>${''}، مستقیم از سرور خودمان.` }
+  if (platform === 'ios') return { link: PUBLIC_ORIGIN(), meta: 'وب‌اپ — بدونِ اپ‌استور، از Safari', note: html`در Safari: دکمهٔ اشتراک ← <b class="ltr">Add to Home Screen</b>${''}.` }
   const link = httpUrl(platform === 'mac' ? S.gates?.desktop_mac : bits === 64 ? S.gates?.desktop_windows : S.gates?.desktop_windows32) ?? ''
   const meta = platform === 'mac' ? 'macOS 12 به بعد · Apple Silicon و Intel' : `ویندوز ۱۰ و ۱۱ · ${faNum(bits)} بیتی`
   return { link, meta: link ? meta : 'به‌زودی منتشر می‌شود', note: platform === 'mac' ? 'یک فایل برای همهٔ مک‌ها، با VPN داخلی.' : 'نصب بدون نیاز به رمز مدیر سیستم، با VPN داخلی.' }
@@ -101,9 +101,9 @@ function drawPlatform(body: HTMLElement, platform: Platform, bits: number): void
     : html`<a class="button main wide" href="${link}" target="_blank" rel="noopener noreferrer">${I.dl}دانلود</a>`
   const otherBuild = platform === 'windows' && httpUrl(bits === 64 ? S.gates?.desktop_windows32 : S.gates?.desktop_windows)
   fill(body, html`<div class="dl-tabs segment" role="tablist">${Object.entries(DL_PLATS).map(([key, [label, art]]) => html`<button role="tab" data-platform="${key}" aria-selected="${String(key === platform)}">${art}${label}</button>`)}</div>
-    <section class="card dl-card"><span class="dl-word" dir="ltr" aria-hidden="true">ves<i>k</i></span>
+    <section class="card dl-card"><span class="dl-word" dir="ltr" aria-hidden="true">ves${''}<i>k</i></span>
       <div class="dl-title"><h2><bdi>${name}</bdi> برای ${DL_PLATS[platform][0]}</h2>${tag}</div><p class="muted">${meta}</p>${get}
-      <div class="buttons"><button class="button" data-do="copy" ${!link && html`disabled`}>${I.copy}کپی لینک</button><button class="button" data-do="qr" aria-pressed="false" ${!link && html`disabled`}>${I.qr}کد QR</button></div>
+      <div class="buttons"><button class="button" data-do="copy" ${!link && attributes`disabled`}>${I.copy}کپی لینک</button><button class="button" data-do="qr" aria-pressed="false" ${!link && attributes`disabled`}>${I.qr}کد QR</button></div>
       <div class="dl-qr" hidden></div>
       <p class="dl-note">${icon('shield')}<span>${old ? `این گوشی اندروید ${faNum(old)} دارد و اپ از اندروید ۷ به بعد نصب می‌شود. همین سایت را در مرورگر باز نگه دار — همهٔ امکاناتِ اپ را دارد.` : note}</span></p></section>
     ${otherBuild && html`<button class="button bare wide" data-bits>نسخهٔ ${faNum(96 - bits)} بیتی را می‌خواهی؟</button>`}

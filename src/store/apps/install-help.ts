@@ -25,7 +25,7 @@ function apkHelpSheet(size: string): void {
     html`<b>دانلود کامل شده؟</b>${size && ` حجم فایل باید ${size} باشد؛`} اگر کمتر است، دوباره دانلود کن.`,
     html`<b>اجازهٔ نصب</b> را به برنامه‌ای بده که فایل را با آن باز می‌کنی (مرورگر یا My Files).`,
     html`<b>سامسونگ:</b> تنظیمات ← امنیت ← <span class="ltr">Auto Blocker</span> را موقتاً خاموش کن.`,
-    html`<b>شیائومی / ردمی / پوکو</b> («<span class="ltr">package appears to be invalid</span>»): فایل را از برنامهٔ ${latin('File Manager')} باز کن، نه از لیستِ دانلودها؛ اگر نشد، فایلِ کامل را از دکمهٔ زیر بگیر.`,
+    html`<b>شیائومی / ردمی / پوکو</b> («${''}<span class="ltr">package appears to be invalid</span>${''}»): فایل را از برنامهٔ ${latin('File Manager')} باز کن، نه از لیستِ دانلودها؛ اگر نشد، فایلِ کامل را از دکمهٔ زیر بگیر.`,
     html`<b>حافظه:</b> دست‌کم ۳۰۰ مگابایت جای خالی لازم است.`)}
     <a class="button wide" href="${apkPublicUrl(true)}" target="_blank" rel="noopener noreferrer">دانلودِ فایلِ کامل (برای همهٔ گوشی‌ها)</a>`)
 }

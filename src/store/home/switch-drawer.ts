@@ -3,7 +3,7 @@ import './switch-drawer.css'
 import { app } from '../../core/app'
 import { faNum } from '../../core/format'
 import { switchTab } from '../../core/frame/dock'
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { I, SET_IC } from '../../core/ui/icons'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { gbText } from './gauges'
@@ -31,7 +31,7 @@ export function servicesSheet(select: (id: number) => void): void {
 }
 
 function row(service: Service, place: number): Markup {
-  const delay = html`style="--place: ${place}"`
+  const delay = attributes`style="--place: ${place}"`
   const badge = service.service_type === 'national' ? SET_IC.house : SET_IC.globe
   if (!isAlive(service)) {
     return html`<div class="row ended" ${delay}><span class="drawer-badge warn">${SET_IC.warn}</span>${words(service, 'پایان‌یافته')}<button class="button soft small" data-renew="${service.id}">تمدید</button></div>`
@@ -41,13 +41,13 @@ function row(service: Service, place: number): Markup {
   const volume = service.gb_left === undefined ? `بستهٔ ${faNum(service.gb)} گیگ` : `${gbText(service.gb_left)} گیگ`
   const line = `${service.gb ? volume : 'نامحدود'}${days === null ? '' : ` · ${faNum(days)} روز مانده`}`
   const chosen = service.id === held.activeId
-  return html`<button class="row" data-pick="${service.id}" ${delay}${chosen && html` aria-current="true"`}>
+  return html`<button class="row" data-pick="${service.id}" ${delay}${chosen && attributes` aria-current="true"`}>
     <span class="drawer-badge">${chosen && remaining(service)}${badge}</span>${words(service, line, chosen && held.state === 'connected')}${
     !chosen && html`<span class="row-end action">انتخاب</span>`}</button>`
 }
 
 const words = (service: Service, line: string, connected = false): Markup => html`<span class="row-body">
-  <span class="row-title"><bdi>${serviceName(service)}</bdi>${connected && html` <span class="tag good">متصل</span>`}</span><span class="row-line">${line}</span></span>`
+  <span class="row-title"><bdi>${serviceName(service)}</bdi>${connected && html`${' '}<span class="tag good">متصل</span>`}</span><span class="row-line">${line}</span></span>`
 
 /** A ring of what is left; live figures are known of the active service only. */
 function remaining(service: Service): Markup | undefined {

@@ -67,7 +67,7 @@ function card(): Markup {
 function traffic(now: Tunnel | undefined): Markup {
   const one = (arrow: string, label: string, bytes = 0): Markup => {
     const [figure, unit] = app.vpnBytes!(bytes)
-    return html`<span>${icon(arrow)}${label} <b>${figure} <bdi>${unit}</bdi></b></span>`
+    return html`<span>${icon(arrow)}${label}${' '}<b>${figure}${' '}<bdi>${unit}</bdi></b></span>`
   }
   return html`<span class="traffic">${one('arrow-down', 'دانلود', now?.down)}${one('arrow-up', 'آپلود', now?.up)}</span>`
 }
@@ -107,7 +107,7 @@ const WORDS: Record<SwitchState, (now: Tunnel | undefined) => Words> = {
   },
   connected: now => {
     const name = cfgName(now), flag = cfgFlag(now)
-    return { status: status(now), second: name || flag ? html`<bdi>${wordsLine(name)}</bdi> ${!name.includes(flag) && flag}` : undefined, third: traffic(now), card: card() }
+    return { status: status(now), second: name || flag ? html`<bdi>${wordsLine(name)}</bdi>${' '}${!name.includes(flag) && flag}` : undefined, third: traffic(now), card: card() }
   },
 }
 

@@ -2,7 +2,7 @@
 import { $ } from '../../core/dom'
 import { faMoney, faNum } from '../../core/format'
 import { sectionMaintained } from '../../core/frame/sections'
-import { element, fill, html, type Markup } from '../../core/markup'
+import { attributes, element, fill, html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 import { I, icon, SET_IC } from '../../core/ui/icons'
 import { emptyState, staleChip } from '../../core/ui/states'
@@ -56,13 +56,13 @@ export function showTest(): void {
 }
 
 /** Later cards come together: nobody waits for a long shelf. */
-const place = (at: number): Markup => html`style="--place: ${Math.min(at, 8)}"`
+const place = (at: number): Markup => attributes`style="--place: ${Math.min(at, 8)}"`
 
 function planCard({ id, title, days, price, icon: sign, ribbon }: Plan, at: number): Markup {
   return html`<button class="plan ${ribbon && (ribbon.color || 'violet')}" data-plan="${id}" ${place(at)}>${
     ribbon && html`<span class="tag">${ribbon.auto && `${MARKS[ribbon.auto] ?? ''} `}${ribbon.text}</span>`}
     <span class="plan-title"><bdi translate="yes">${title}</bdi>${storeIcon(sign)}</span><span class="plan-days">${days ? `${faNum(days)} روزه` : 'بدونِ انقضا'}</span>
-    <span class="plan-price">${faMoney(price)} <small>تومان</small></span>
+    <span class="plan-price">${faMoney(price)}${' '}<small>تومان</small></span>
     <span class="plan-action">انتخاب و خرید${icon('chevron-right')}</span></button>`
 }
 

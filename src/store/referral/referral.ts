@@ -42,7 +42,7 @@ const invitee = ({ name, username, at, status, reward }: Invitee): Markup => htm
 function card(answer: Referral, link: string): Markup {
   const { reward = 0, count = 0, earned = 0, invitees = [] } = answer
   return html`<div class="ref-hero">${GIFT}<h2>${reward ? `دعوت کن، ${fmtToman(reward)} بگیر` : 'دعوت کن، هدیه بگیر'}</h2><p>${reward
-    ? html`هر دوستی که با لینکت بیاید و <b>اولین خرید یا شارژ</b>ش را انجام دهد، <b>${fmtToman(reward)}</b> به کیف‌پولِ تو اضافه می‌شود.` : 'دوستانت را دعوت کن و با هم از امکاناتِ اپ لذت ببرید!'}</p></div>
+    ? html`هر دوستی که با لینکت بیاید و <b>اولین خرید یا شارژ</b>${''}ش را انجام دهد، <b>${fmtToman(reward)}</b> به کیف‌پولِ تو اضافه می‌شود.` : 'دوستانت را دعوت کن و با هم از امکاناتِ اپ لذت ببرید!'}</p></div>
     <dl class="figures"><div><dt>دعوت‌شده</dt><dd>${faNum(count)}</dd></div><div><dt>پاداشی که گرفته‌ای</dt><dd>${fmtToman(earned)}</dd></div></dl>
     <button class="ref-link" data-do="link" aria-label="کپیِ لینک"><span class="ltr one-line">${link.replace(/^https?:\/\//, '')}</span>${I.copy}</button>
     <button class="button main wide" data-do="text">${I.copy}کپیِ لینک + متنِ دعوت</button>

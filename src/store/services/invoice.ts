@@ -32,7 +32,7 @@ export function invoiceSheet(service: Service | undefined): void {
   const line = (label: string, value: Markup | string): Markup => html`<div><dt>${label}</dt><dd>${value}</dd></div>`
   sheet(html`<h2>فاکتور</h2>
     <div class="invoice"><div class="invoice-head"><span class="mark-box">${I.bolt}</span><b>${S.appName || 'Vesk'}</b><span class="invoice-number"><b class="ltr">#${faNum(id)}</b><small>${dateOf(created_at)}</small></span></div>
-      <dl class="bill">${line('خریدار', html`<bdi>${display_name}</bdi> <span class="ltr muted">@${username}</span>`)}${line('سرویس', html`<bdi>${note || '—'}</bdi>`)}${line('نوع', kindOf(service))}
+      <dl class="bill">${line('خریدار', html`<bdi>${display_name}</bdi>${' '}<span class="ltr muted">@${username}</span>`)}${line('سرویس', html`<bdi>${note || '—'}</bdi>`)}${line('نوع', kindOf(service))}
         ${line('حجم', gb ? `${faNum(gb)} گیگابایت` : 'نامحدود')}${line('مدت', `${faNum(days || 0)} روز`)}
         <div class="total"><dt>مبلغ پرداختی</dt><dd>${priceOf(service)}</dd></div></dl>
       <p class="invoice-foot">صادرشده به‌صورت الکترونیکی — بدون نیاز به مهر و امضا</p></div>

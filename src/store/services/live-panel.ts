@@ -4,7 +4,7 @@ import { $, $$ } from '../../core/dom'
 import { tellFailure, wordsOf } from '../../core/failures'
 import { faNum } from '../../core/format'
 import { switchTab } from '../../core/frame/dock'
-import { fill, html, type Markup } from '../../core/markup'
+import { attributes, fill, html, type Markup } from '../../core/markup'
 import { api, type ApiError } from '../../core/net/api'
 import { whileSilent } from '../../core/net/copies'
 import { saidNo } from '../../core/net/purchases'
@@ -100,7 +100,7 @@ function draw(box: HTMLElement, shown: Shown): void {
       ${row('rotate', SET_IC.key, 'تغییر لینک', 'لینک تازه؛ حجم و زمان حفظ می‌شود')}
       ${row('list', SET_IC.reseller, 'کانفیگ‌های تکی', 'دریافت تک‌تک کانفیگ‌ها + QR')}${invoiceRow()}
       <label class="row" title="هنگام انقضا، در صورت کافی بودن موجودی، سرویس خودکار تمدید می‌شود">${SET_IC.history}${words('تمدید خودکار', 'هنگام انقضا، خودکار از کیف پول')}
-        <input type="checkbox" class="switch" role="switch" data-auto${service?.auto_renew && html` checked`}></label></div>
+        <input type="checkbox" class="switch" role="switch" data-auto${service?.auto_renew && attributes` checked`}></label></div>
     <button class="button wide" data-do="toggle">${on ? html`${I.pause}غیرفعال‌سازی موقت سرویس` : html`${I.play}فعال‌سازی سرویس`}</button>`)
 
   const allCopied = `${faNum(all.length)} کانفیگ کپی شد ✅`

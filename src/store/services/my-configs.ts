@@ -98,7 +98,7 @@ function drawList(): void {
   }
   const chosen = S.cfgFilter!
   const tab = ([key, [label, takes]]: [string, (typeof FILTERS)[Filter]]): Markup =>
-    html`<button data-filter="${key}" aria-pressed="${String(key === chosen)}">${label} <small>${faNum(services.filter(takes).length)}</small></button>`
+    html`<button data-filter="${key}" aria-pressed="${String(key === chosen)}">${label}${' '}<small>${faNum(services.filter(takes).length)}</small></button>`
   fill(filters, html`<div class="segment">${Object.entries(FILTERS).map(tab)}</div>`)
   const shown = services.filter(FILTERS[chosen][1])
   fill(list, shown.length ? html`${shown.map(serviceCardHtml)}` : emptyState({ icon: SET_IC.inbox, title: 'سرویسی در این دسته نیست' }))

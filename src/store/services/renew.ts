@@ -133,7 +133,7 @@ function addScreen(renewal: Renewal, before?: RenewalChoice): void {
   const chosen = { gb: first('gb'), days: first('days') }
   const price = (): number | null => calcPrice(renewal.catalog.pricing, renewal.kind, chosen.gb, chosen.days, renewal.catalog.is_reseller) || null
   const ladder = (what: 'gb' | 'days', question: string, unit: string): Markup => html`<h3 class="panel-label">${question}</h3>
-    <div class="renew-steps" role="group" aria-label="${question}">${ladders[what].map(step => html`<button class="button" data-${what}="${step}">${faNum(step)} ${unit}</button>`)}</div>`
+    <div class="renew-steps" role="group" aria-label="${question}">${ladders[what].map(step => html`<button class="button" data-${what}="${step}">${faNum(step)}${' '}${unit}</button>`)}</div>`
   sheet(html`${backTo('حجم و زمانِ دلخواه')}${ladder('gb', 'چند گیگ؟', 'گیگ')}${ladder('days', 'چند روز؟', 'روز')}${bill()}${payFoot()}`, panel => {
     const show = payButton(panel, till(renewal, () => ({ request: { mode: 'add', ...chosen }, price: price() }), 'حجم و زمان اضافه شد ✅', short => {
       for (const what of ['gb', 'days'] as const) {

@@ -2,7 +2,7 @@
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { faNum } from '../../core/format'
-import { html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup } from '../../core/markup'
 import { busyButton } from '../../core/ui/busy'
 import { I } from '../../core/ui/icons'
 import { gbText } from '../home/gauges'
@@ -28,7 +28,7 @@ export function serviceCardHtml(service: Service): Markup {
   // Its panel switches it on again: nobody should pay for that.
   const isOff = service.status === 'disabled' && !hasEnded(service)
   return html`<article class="service${!alive && ' is-over'}" data-service="${id}" data-kind="${service_type}">
-    <div class="service-head"><svg class="service-ring"${refunded && html` data-filled="1"`} viewBox="0 0 44 27" aria-hidden="true"><path d="${ARC}"/><path class="fill" d="${ARC}" stroke-dasharray="${ARC_LENGTH}" stroke-dashoffset="${ARC_LENGTH}"/></svg>
+    <div class="service-head"><svg class="service-ring"${refunded && attributes` data-filled="1"`} viewBox="0 0 44 27" aria-hidden="true"><path d="${ARC}"/><path class="fill" d="${ARC}" stroke-dasharray="${ARC_LENGTH}" stroke-dashoffset="${ARC_LENGTH}"/></svg>
       <span class="row-body"><button class="row-title one-line" data-open aria-expanded="false"><bdi>${serviceName(service)}</bdi></button>
         <span class="row-line">${service_type === 'national' ? 'نت ملی' : html`<span class="ltr">VIP</span>`} · ${volumeText(gb)} · ${daysText(service)}</span></span>
       ${alive ? html`<i class="service-dot" role="img" aria-label="فعال"></i>` : isOff ? html`<span class="tag">غیرفعال</span>` : !refunded && html`<button class="button soft small" data-renew>تمدید</button>`}${I.chevron}</div>

@@ -78,7 +78,7 @@ function ticketCard(ticket: Ticket): Markup {
   const unread = isUnread(ticket), { id, subject, last_admin, last_at, last_body } = ticket
   return html`<button class="card ticket-card ${unread && 'is-unread'}" data-ticket="${id}"><span class="ticket-top"><span class="tag good">باز</span><b class="one-line"><bdi>${subject}</bdi></b>${
     unread && html`<span class="badge dot" role="img" aria-label="پیام تازه"></span>`}</span>
-    ${last_body && html`<span class="ticket-last">${last_admin && html`<b>پشتیبانی:</b> `}<bdi>${last_body}</bdi></span>`}
+    ${last_body && html`<span class="ticket-last">${last_admin && html`<b>پشتیبانی:</b>${' '}`}<bdi>${last_body}</bdi></span>`}
     <span class="ticket-foot"><time>${last_at ? listTime(last_at) : ''}</time><span>ادامهٔ گفتگو<svg class="icon small turns" aria-hidden="true"><use href="#i-chevron-right"/></svg></span></span></button>`
 }
 

@@ -79,7 +79,7 @@ const valueOf = (form: HTMLElement, name: string): string => $<HTMLInputElement>
 
 function serviceChoice(services: readonly Owned[]): Markup {
   return html`<label class="field"><span class="field-label">مربوط به کدام سرویس؟</span><span class="field-box"><select name="service"><option value="">— عمومی (هیچ‌کدام) —</option>${services.map(({ id, note, email, service_type, gb }) =>
-    html`<option value="${id}">\u2068${note || email}\u2069 · ${service_type === 'national' ? 'نت ملی' : '\u2066VIP\u2069'}${gb ? ` · ${faNum(gb)} گیگ` : ''}</option>`)}</select></span></label>`
+    html`<option value="${id}">${`\u2068${note || email}\u2069`} · ${service_type === 'national' ? 'نت ملی' : '\u2066VIP\u2069'}${gb ? ` · ${faNum(gb)} گیگ` : ''}</option>`)}</select></span></label>`
 }
 
 /** From the device, where they are there: a silent server keeps nobody from writing to support. */

@@ -46,7 +46,7 @@ function transferSheet(request: TopupRequest, card: string, holder?: string): vo
   const { id, amount, pay_rial, has_receipt } = request
   longSheet(html`${tuSteps(2)}
     ${numbered(1, 'دقیقاً این مبلغ را کارت‌به‌کارت کن')}
-    <div class="pay-box"><span class="pay-words"><b class="pay-figure"><span class="ltr">${faMoney(pay_rial)}</span> <small>ریال</small></b><small>= ${fmtToman(amount)} شارژ</small></span>
+    <div class="pay-box"><span class="pay-words"><b class="pay-figure"><span class="ltr">${faMoney(pay_rial)}</span>${' '}<small>ریال</small></b><small>= ${fmtToman(amount)} شارژ</small></span>
       <button class="button small soft" data-copy="sum">${I.copy}کپیِ مبلغ</button></div>
     ${numbered(2, 'به این کارت')}
     <div class="pay-box"><span class="pay-words"><b class="pay-figure ltr">${card ? faNum(card.replace(/\d{4}(?=\d)/g, '$& ')) : '—'}</b>${holder && html`<small><bdi>${holder}</bdi></small>`}</span>

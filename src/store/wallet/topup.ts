@@ -52,7 +52,7 @@ function amountSheet(info: PayInfo, abroad: boolean, missing: number): void {
   let coin: Coin | '' = (abroad && info.crypto_wallets?.[0]?.cur) || ''
   longSheet(html`${tuSteps(1)}<h2>چقدر شارژ کنیم؟</h2>
     <div class="topup-presets">${presetsOf(info).map(toman => html`<button class="button" data-rial="${toman * 10}"><span><b>${tomanShort(toman)}</b> تومان</span><small>${fmtRial(toman * 10)}</small></button>`)}</div>
-    <div class="field"><label class="field-label" for="topupRial">یا مبلغِ دلخواه — به <b>ریال</b>، همان عددی که کارت‌به‌کارت می‌کنی</label>
+    <div class="field"><label class="field-label" for="topupRial">یا مبلغِ دلخواه — به <b>ریال</b>${''}، همان عددی که کارت‌به‌کارت می‌کنی</label>
       <span class="field-box"><input id="topupRial" inputmode="numeric" autocomplete="off" maxlength="16" placeholder="حداقل ${fmtRial(least * 10)}" value="${missing > 0 && faMoney(rialFor(missing, info))}"></span>
       <p class="field-hint" data-equals role="status"></p></div>
     ${waysToPay(info, abroad)}

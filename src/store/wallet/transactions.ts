@@ -33,13 +33,13 @@ export function refusedWords(amount: number): string { return `شارژ ${fmtTom
 function refusedRow(topup: TopupRequest): Markup {
   const { id, amount, reason } = topup
   return html`<button class="row" data-do="ask" data-id="${id}"><span class="mark-box bad">${SET_IC.receipt}</span>
-    <span class="row-body"><span class="row-title">${refusedWords(amount)}</span><span class="row-line">${listTime(decidedAt(topup))}${reason && html` · <bdi translate="yes">${reason}</bdi>`}</span></span>
+    <span class="row-body"><span class="row-title">${refusedWords(amount)}</span><span class="row-line">${listTime(decidedAt(topup))}${reason && html`${' '}· <bdi translate="yes">${reason}</bdi>`}</span></span>
     <span class="row-end action">پشتیبانی${icon('chevron-right')}</span></button>`
 }
 
 function transactionRow({ kind, note, amount, balance_after, created_at }: Transaction): Markup {
   const [, art, tone] = KINDS.get(kind) ?? ['', SET_IC.receipt, 'blue']
   return html`<div class="row"><span class="mark-box ${tone}">${art}</span>
-    <span class="row-body"><span class="row-title">${txLabel(kind)}${note && html` · <bdi translate="yes">${note}</bdi>`}</span><span class="row-line">${listTime(created_at)} · <span class="whole">موجودی: ${fmtToman(balance_after)}</span></span></span>
-    <span class="amount${amount >= 0 && ' in'}"><span class="ltr">${amount < 0 ? '−' : '+'}${faMoney(Math.abs(amount))}</span> <small>تومان</small></span></div>`
+    <span class="row-body"><span class="row-title">${txLabel(kind)}${note && html`${' '}· <bdi translate="yes">${note}</bdi>`}</span><span class="row-line">${listTime(created_at)} · <span class="whole">موجودی: ${fmtToman(balance_after)}</span></span></span>
+    <span class="amount${amount >= 0 && ' in'}"><span class="ltr">${amount < 0 ? '−' : '+'}${faMoney(Math.abs(amount))}</span>${' '}<small>تومان</small></span></div>`
 }

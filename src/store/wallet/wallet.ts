@@ -97,9 +97,9 @@ export function paintWallet({ topups = [], transactions = [] }: WalletAnswer, mo
   if (headBalance && !isKnown) headBalance.textContent = '—'
   const history = historyRows({ topups, transactions })
   const drawing = html`<section class="balance-card"><small>موجودی کیف پول</small>
-      <strong class="balance-figure${!isKnown && ' is-waiting'}">${isKnown ? html`${faMoney(S.me!.wallet_balance)} <span>تومان</span>` : '—'}</strong>
+      <strong class="balance-figure${!isKnown && ' is-waiting'}">${isKnown ? html`${faMoney(S.me!.wallet_balance)}${' '}<span>تومان</span>` : '—'}</strong>
       ${mode === 'unread' && html`<p class="balance-offline">${isOffline() ? '📴 آفلاین — موجودیِ دقیق پس از اتصال نمایش داده می‌شود'
-        : html`سرور جواب نداد و موجودیِ دقیق معلوم نیست <button class="link" data-do="again">دوباره</button>`} ${staleChip(copyAt)}</p>`}
+        : html`سرور جواب نداد و موجودیِ دقیق معلوم نیست <button class="link" data-do="again">دوباره</button>`}${' '}${staleChip(copyAt)}</p>`}
       <button class="button wide" data-do="topup">${I.plus}افزایش موجودی</button></section>
     ${listed.length > 0 && html`<div class="section-head"><h2>درخواستِ شارژِ باز</h2></div><div class="rows">${listed.map(requestRow)}</div>`}
     ${invitation()}

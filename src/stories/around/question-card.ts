@@ -9,7 +9,7 @@ import { join } from '../steps'
 import { keepReplyDraft, replyDraft } from '../viewer/reply-drafts'
 import { $ } from '../../core/dom'
 import { tellFailure } from '../../core/failures'
-import { element, html } from '../../core/markup'
+import { attributes, element, html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { haptic } from '../../core/shell'
 import { busyButton } from '../../core/ui/busy'
@@ -27,7 +27,7 @@ function askSheet(viewer: Viewer, at: number): void {
   const layer = element<OverStory>(html`<div class="sv-ask" role="dialog" aria-modal="true" aria-label="${question.q}" tabindex="-1">
     <form class="ask-card" style="--qbg: ${questionGround(question.c)}"><p dir="auto">${question.q}</p>
       <textarea rows="3" maxlength="200" dir="auto" placeholder="جوابت را بنویس…" aria-label="جواب">${left}</textarea>
-      <button class="button main"${!left && html` disabled`}>ارسال</button></form>
+      <button class="button main"${!left && attributes` disabled`}>ارسال</button></form>
     <p class="ask-note">${SV_IC.lock}<span>فقط <bdi>${user.display_name}</bdi> جوابت را می‌بیند</span></p></div>`)
   const form = $('form', layer)!, field = $<HTMLTextAreaElement>('textarea', layer)!, button = $<HTMLButtonElement>('button', layer)!
   const shut = (): void => layer._shut?.()

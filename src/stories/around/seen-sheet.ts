@@ -50,7 +50,7 @@ async function openSeenSheet(viewer: Viewer, asked: SeenTab = 'views'): Promise<
     const tabs = tabsOf(story, seen), shown = tabs.find(({ key }) => key === current) ?? tabs[0]!
     const focused = strip.contains(document.activeElement)
     fill(strip, html`${tabs.map(({ key, label, count }) => html`<button role="tab" data-tab="${key}" aria-selected="${String(key === shown.key)}">${label}${
-      count !== undefined && html` <small class="ltr">${faNum(count)}</small>`}</button>`)}`)
+      count !== undefined && html`${' '}<small class="ltr">${faNum(count)}</small>`}</button>`)}`)
     if (focused) $('[aria-selected="true"]', strip)?.focus()
     fill(list, shown.draw() ?? (loading ? skeletonRows(5) : failedState()))
   }

@@ -4,7 +4,7 @@ import { SV_IC } from '../icons'
 import { safeHex, svSrc } from './safe-looks'
 import { serverNow } from '../../core/clock'
 import { dateOf, faNum } from '../../core/format'
-import { html, NOTHING, type Markup } from '../../core/markup'
+import { NOTHING, attributes, html, type Markup } from '../../core/markup'
 import { safeNum } from '../../core/safe'
 import './elements.css'
 
@@ -93,5 +93,5 @@ function questionHtml(element: QuestionElement, at: number, { live, owner, answe
   const foot = owner ? answers ? `${faNum(answers)} پاسخ — ببین` : 'هنوز کسی جواب نداده'
     : live ? 'اینجا جواب می‌نویسند…' : 'جوابت را بنویس…'
   return html`<div class="se se-q ${live && 'se-live'}" data-el="${at}" style="${place(element)}; --qbg: ${questionGround(element.c)}"${
-    !live && html` role="button" tabindex="0"`}><div class="sq-h" dir="auto">${words(element.q, 90)}</div><div class="sq-in${owner && !!answers && ' has'}">${foot}</div></div>`
+    !live && attributes` role="button" tabindex="0"`}><div class="sq-h" dir="auto">${words(element.q, 90)}</div><div class="sq-in${owner && !!answers && ' has'}">${foot}</div></div>`
 }

@@ -8,7 +8,7 @@ import { storyMedia } from '../page/media'
 import { storyAgo } from '../page/words'
 import { faNum } from '../../core/format'
 import { $, $$ } from '../../core/dom'
-import { element, fill, html, nodes, type Markup } from '../../core/markup'
+import { attributes, element, fill, html, nodes, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 import { avatarHtml } from '../../core/ui/avatar'
 import { I } from '../../core/ui/icons'
@@ -37,7 +37,7 @@ function pageHtml(viewer: Seen, group: StoryGroup, at: number): Markup {
       <div class="sv-wait" role="status"><span class="spinner"></span><p>این استوری باز نشد</p></div>
       ${elements.map((_, place) => elementHtml(story, place, own))}
       <div class="sv-burst" aria-hidden="true">${HEART}</div><div class="sv-shade"></div></div>
-    <div class="sv-top"><div class="sv-bars">${group.stories.map((_, place) => html`<i><b${place < at && html` style="--part: 1"`}></b></i>`)}</div>
+    <div class="sv-top"><div class="sv-bars">${group.stories.map((_, place) => html`<i><b${place < at && attributes` style="--part: 1"`}></b></i>`)}</div>
       ${headHtml(viewer, group, story, own)}</div>
     <div class="sv-foot">${story.caption && story.type !== 'text' && html`<p class="sv-caption" dir="auto">${story.caption}</p>`}${
       own ? ownFoot(viewer, story) : othersFoot(group, story)}</div>

@@ -3,7 +3,7 @@ import { hlCover } from './pictures'
 import { saveSheet } from '../sheets'
 import { SV_IC } from '../../icons'
 import { $ } from '../../../core/dom'
-import { fill, html } from '../../../core/markup'
+import { attributes, fill, html } from '../../../core/markup'
 import { api } from '../../../core/net/api'
 import { haptic } from '../../../core/shell'
 
@@ -19,7 +19,7 @@ export function highlightOrderSheet(highlights: readonly Highlight[], onDone?: (
   })
   const rows = $('.highlight-rows', form)!
   const button = (at: number, by: -1 | 1): ReturnType<typeof html> => html`<button type="button" class="icon-button" data-at="${at}" data-by="${by}" aria-label="${by < 0 ? 'بالاتر' : 'پایین‌تر'}"${
-    !order[at + by] && html` disabled`}>${by < 0 ? SV_IC.up : SV_IC.down}</button>`
+    !order[at + by] && attributes` disabled`}>${by < 0 ? SV_IC.up : SV_IC.down}</button>`
   const draw = (): void => fill(rows, html`${order.map((one, at) => html`<div class="row">${hlCover(one)}
     <span class="row-body"><bdi class="row-title one-line">${one.title}</bdi></span>${button(at, -1)}${button(at, 1)}</div>`)}`)
   rows.onclick = ({ target }) => {
