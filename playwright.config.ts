@@ -2,15 +2,23 @@ import { basename } from 'node:path'
 import { defineConfig } from '@playwright/test'
 import { LAUNCH_ARGS, QUICK_CHROMIUM } from './tests/helpers/chromium'
 
-const OUT = process.env.OUT ||= '.dist-test'
+const OUT = (process.env.OUT ||= '.dist-test')
 
 export default defineConfig({
-  testDir: 'tests', testMatch: '**/*.journey.ts', outputDir: `.test/${basename(OUT)}/journeys`,
+  testDir: 'tests',
+  testMatch: '**/*.journey.ts',
+  outputDir: `.test/${basename(OUT)}/journeys`,
   globalSetup: './tests/helpers/build.ts',
   // Browsers hardly run side by side: more workers take longer.
-  workers: 2, timeout: 60_000, expect: { timeout: 10_000 }, retries: process.env.CI ? 1 : 0, forbidOnly: !!process.env.CI,
+  workers: 2,
+  timeout: 60_000,
+  expect: { timeout: 10_000 },
+  retries: process.env.CI ? 1 : 0,
+  forbidOnly: !!process.env.CI,
   use: {
-    viewport: { width: 390, height: 844 }, locale: 'fa-IR', timezoneId: 'Asia/Tehran',
+    viewport: { width: 390, height: 844 },
+    locale: 'fa-IR',
+    timezoneId: 'Asia/Tehran',
     permissions: ['camera', 'microphone', 'notifications'],
     trace: 'retain-on-failure',
     launchOptions: { executablePath: QUICK_CHROMIUM, args: LAUNCH_ARGS },

@@ -12,8 +12,25 @@ export default defineConfig({
     onUnhandledError: ({ name, message }) => !(name === 'ReferenceError' && message.endsWith(' is not defined')),
     projects: [
       // What runs apart from a page is tested apart from one.
-      { extends: true, test: { name: 'node', environment: 'node', include: ['{src/worker,server,scripts}/**/*.test.ts'], setupFiles: ['tests/setup.ts'] } },
-      { extends: true, test: { name: 'page', environment: 'happy-dom', include: ['{src,shell}/**/*.test.ts'], exclude: ['src/worker/**'], setupFiles: ['tests/setup.ts'] } },
+      {
+        extends: true,
+        test: {
+          name: 'node',
+          environment: 'node',
+          include: ['{src/worker,server,scripts}/**/*.test.ts'],
+          setupFiles: ['tests/setup.ts'],
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'page',
+          environment: 'happy-dom',
+          include: ['{src,shell}/**/*.test.ts'],
+          exclude: ['src/worker/**'],
+          setupFiles: ['tests/setup.ts'],
+        },
+      },
     ],
   },
 })

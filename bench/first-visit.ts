@@ -12,11 +12,15 @@ export async function firstVisit(out: string): Promise<{ words: number; home: nu
   const line = await narrowLine(server.port, KBPS)
   const browser = await chromium.launch({ executablePath: CHROMIUM })
   try {
-    const context = await browser.newContext({ baseURL: line.address, viewport: { width: 390, height: 844 } }), page = await context.newPage()
+    const context = await browser.newContext({ baseURL: line.address, viewport: { width: 390, height: 844 } })
+    const page = await context.newPage()
     await (await context.newCDPSession(page)).send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
     await page.goto('/', { waitUntil: 'commit' })
     await page.locator('#mainView .home-switch').getByRole('button').first().waitFor()
-    return await page.evaluate(() => ({ words: performance.getEntriesByName('first-contentful-paint')[0]!.startTime / 1000, home: performance.now() / 1000 }))
+    return await page.evaluate(() => ({
+      words: performance.getEntriesByName('first-contentful-paint')[0]!.startTime / 1000,
+      home: performance.now() / 1000,
+    }))
   } finally {
     line.close()
     await browser.close()

@@ -10,14 +10,17 @@ const median = (numbers: number[]): number => numbers.toSorted((a, b) => a - b)[
 /** Milliseconds until something stands on the screen. */
 async function timeToPaint(page: Page, path: string): Promise<number> {
   await page.goto(path)
-  return page.evaluate(() => new Promise<number>(resolve => {
-    new PerformanceObserver((list, observer) => {
-      const [paint] = list.getEntriesByName('first-contentful-paint')
-      if (!paint) return
-      observer.disconnect()
-      resolve(paint.startTime)
-    }).observe({ type: 'paint', buffered: true })
-  }))
+  return page.evaluate(
+    () =>
+      new Promise<number>(resolve => {
+        new PerformanceObserver((list, observer) => {
+          const [paint] = list.getEntriesByName('first-contentful-paint')
+          if (!paint) return
+          observer.disconnect()
+          resolve(paint.startTime)
+        }).observe({ type: 'paint', buffered: true })
+      }),
+  )
 }
 
 /** The app's start without a server, against an empty page that the same worker hands out. */
@@ -29,10 +32,13 @@ export async function offlineStart(out: string): Promise<number> {
     await installApp(page)
     await page.evaluate(async () => {
       const shell = (await caches.keys()).find(name => name.startsWith('messenger-'))!
-      await (await caches.open(shell)).put('/empty', new Response('<!doctype html><title>-</title>.', { headers: { 'content-type': 'text/html' } }))
+      await (
+        await caches.open(shell)
+      ).put('/empty', new Response('<!doctype html><title>-</title>.', { headers: { 'content-type': 'text/html' } }))
     })
     await server.down()
-    const app: number[] = [], empty: number[] = []
+    const app: number[] = []
+    const empty: number[] = []
     for (let round = 0; round < ROUNDS; round++) {
       app.push(await timeToPaint(page, '/'))
       empty.push(await timeToPaint(page, '/empty'))

@@ -8,7 +8,8 @@ import type { S } from '../src/core/state'
 
 declare const vesk: { app: App; S: typeof S }
 
-const WORDS = 'کلید زیرِ گلدان است', ANSWER = 'گرفتم'
+const WORDS = 'کلید زیرِ گلدان است'
+const ANSWER = 'گرفتم'
 
 /**
  * Packets vanish without an answer: seconds from the tap on the icon until the app stands there, its list can be read,
@@ -20,10 +21,20 @@ export async function silentServer(out: string, slower = 1): Promise<number> {
   const server = await OwnServer.start(trial)
   const browser = await chromium.launch({ executablePath: CHROMIUM })
   try {
-    const [one, other] = [await reader(browser, server, { viewport: { width: 390, height: 844 } }), await reader(browser, server)]
+    const [one, other] = [
+      await reader(browser, server, { viewport: { width: 390, height: 844 } }),
+      await reader(browser, server),
+    ]
     const chat = await chatOf(other, one)
     for (const words of ['سلام', WORDS]) {
-      await other.page.evaluate(([id, text]) => vesk.app.e2eeSendText(vesk.S.chats.find(known => known.id === id)!, text), [chat, words] as const)
+      await other.page.evaluate(
+        ([id, text]) =>
+          vesk.app.e2eeSendText(
+            vesk.S.chats.find(known => known.id === id)!,
+            text,
+          ),
+        [chat, words] as const,
+      )
     }
     await one.page.locator(`[data-chat="${chat}"]`).click()
     await one.page.locator('#messages', { hasText: WORDS }).waitFor()
@@ -41,7 +52,10 @@ export async function silentServer(out: string, slower = 1): Promise<number> {
     await page.locator('#messages', { hasText: WORDS }).waitFor()
     await page.locator('#msgInput').fill(ANSWER)
     await page.locator('#sendBtn').click()
-    await page.waitForFunction(async text => (await vesk.app.outboxAll()).some(({ preview }) => preview === text), ANSWER)
+    await page.waitForFunction(
+      async text => (await vesk.app.outboxAll()).some(({ preview }) => preview === text),
+      ANSWER,
+    )
     return (performance.now() - began) / 1000
   } finally {
     await browser.close()

@@ -3,7 +3,16 @@ import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { brotliCompressSync, constants, gzipSync } from 'node:zlib'
 
-const SOURCES = ['index.html', 'desktop-install.html', 'desktop-install-en.html', 'vite.config.ts', 'scripts/markup-layout.ts', 'package-lock.json', 'src', 'public']
+const SOURCES = [
+  'index.html',
+  'desktop-install.html',
+  'desktop-install-en.html',
+  'vite.config.ts',
+  'scripts/markup-layout.ts',
+  'package-lock.json',
+  'src',
+  'public',
+]
 
 /** When the newest thing below changed; folders count too, because a deleted file leaves no other trace. */
 function changedAt(path: string): number {
@@ -18,9 +27,14 @@ export function buildPage(out: string, mode: 'production' | 'trial'): void {
   // The worker is written last, so an interrupted build counts as none.
   if (changedAt(join(out, 'sw.js')) > Math.max(...SOURCES.map(changedAt))) return
   // In a process of its own: a test runner's NODE_ENV would make it a development build.
-  execFileSync(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--mode', mode, '--logLevel', 'warn', '--bypass-lock'], {
-    stdio: 'inherit', env: { ...process.env, OUT: out, NODE_ENV: 'production' },
-  })
+  execFileSync(
+    process.execPath,
+    ['node_modules/vite/bin/vite.js', 'build', '--mode', mode, '--logLevel', 'warn', '--bypass-lock'],
+    {
+      stdio: 'inherit',
+      env: { ...process.env, OUT: out, NODE_ENV: 'production' },
+    },
+  )
   compress(out)
 }
 
@@ -29,7 +43,10 @@ function compress(folder: string): void {
   for (const file of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
     if (!/\.(html|js|css|json|svg|txt)$/.test(file)) continue
     const text = readFileSync(join(folder, file))
-    writeFileSync(join(folder, `${file}.br`), brotliCompressSync(text, { params: { [constants.BROTLI_PARAM_QUALITY]: 11 } }))
+    writeFileSync(
+      join(folder, `${file}.br`),
+      brotliCompressSync(text, { params: { [constants.BROTLI_PARAM_QUALITY]: 11 } }),
+    )
     writeFileSync(join(folder, `${file}.gz`), gzipSync(text))
   }
 }

@@ -6,27 +6,34 @@ import { join } from 'node:path'
 import { iconNames } from './icon-names'
 
 /** Drawings for screens that pick their icon from data. */
-const BY_DATA = `arrow-down arrow-down-left arrow-left arrow-up at-sign chevron-left circle-alert clock cloud-alert lock-keyhole map-pin
+const BY_DATA =
+  `arrow-down arrow-down-left arrow-left arrow-up at-sign chevron-left circle-alert clock cloud-alert lock-keyhole map-pin
   message-circle-heart messages-square minus shopping-bag store user-round users-round volume-x wifi-off`.split(/\s+/)
 
 const lucide = join(process.env.LUCIDE || 'node_modules/lucide-static', 'icons')
 const source = readdirSync('src', { recursive: true, encoding: 'utf8' })
-  .filter(file => file.endsWith('.ts') && !/\.test\.ts$|icon-symbols/.test(file)).map(file => readFileSync(join('src', file), 'utf8'))
+  .filter(file => file.endsWith('.ts') && !/\.test\.ts$|icon-symbols/.test(file))
+  .map(file => readFileSync(join('src', file), 'utf8'))
 const names = [...new Set([...BY_DATA, ...source.flatMap(iconNames)])].sort()
 
 const unknown = names.filter(name => !existsSync(join(lucide, `${name}.svg`)))
 if (unknown.length) console.error(`lucide has no ${unknown.join(', ')}`)
 
-const symbols = names.filter(name => !unknown.includes(name)).map(name => {
-  const drawing = /<svg[^>]*>([^]*)<\/svg>/.exec(readFileSync(join(lucide, `${name}.svg`), 'utf8'))![1]!
-  return `<symbol id="i-${name}" viewBox="0 0 24 24">${drawing.replace(/\s*\n\s*/g, '').replace(/ \/>/g, '/>')}</symbol>`
-})
-writeFileSync('src/core/ui/icon-symbols.ts', `// Made by scripts/icon-sprite.ts. Drawings: Lucide (https://lucide.dev), ISC licence.
+const symbols = names
+  .filter(name => !unknown.includes(name))
+  .map(name => {
+    const drawing = /<svg[^>]*>([^]*)<\/svg>/.exec(readFileSync(join(lucide, `${name}.svg`), 'utf8'))![1]!
+    return `<symbol id="i-${name}" viewBox="0 0 24 24">${drawing.replace(/\s*\n\s*/g, '').replace(/ \/>/g, '/>')}</symbol>`
+  })
+writeFileSync(
+  'src/core/ui/icon-symbols.ts',
+  `// Made by scripts/icon-sprite.ts. Drawings: Lucide (https://lucide.dev), ISC licence.
 import { html, type Markup } from '../markup'
 
 export const ICON_SPRITE: Markup = html\`<svg class="sprite" aria-hidden="true">
 ${symbols.join('\n')}
 </svg>\`
-`)
+`,
+)
 console.log(`${symbols.length} drawings`)
 if (unknown.length) process.exitCode = 1

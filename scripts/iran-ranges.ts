@@ -5,7 +5,10 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
 const folder = process.env.RANGES || 'node_modules/@ip-location-db/geo-whois-asn-country'
-const { name, version } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8')) as { name: string; version: string }
+const { name, version } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8')) as {
+  name: string
+  version: string
+}
 const date = /(\d{4})(\d\d)(\d\d)\d*$/.exec(version)!.slice(1, 4).join('-')
 
 type Stretch = [first: bigint, last: bigint]
@@ -13,8 +16,12 @@ type Stretch = [first: bigint, last: bigint]
 /** Neighbours become one, so that they split into fewer ranges. */
 function stretches(family: 'ipv4' | 'ipv6'): Stretch[] {
   const joined: Stretch[] = []
-  const rows = readFileSync(join(folder, `geo-whois-asn-country-${family}-num.csv`), 'utf8').split('\n').filter(row => row.trimEnd().endsWith(',IR'))
-  for (const [first, last] of rows.map(row => row.split(',').slice(0, 2).map(BigInt) as Stretch).sort(([one], [other]) => one < other ? -1 : 1)) {
+  const rows = readFileSync(join(folder, `geo-whois-asn-country-${family}-num.csv`), 'utf8')
+    .split('\n')
+    .filter(row => row.trimEnd().endsWith(',IR'))
+  for (const [first, last] of rows
+    .map(row => row.split(',').slice(0, 2).map(BigInt) as Stretch)
+    .sort(([one], [other]) => (one < other ? -1 : 1))) {
     const before = joined.at(-1)
     if (before && first <= before[1] + 1n) before[1] = last > before[1] ? last : before[1]
     else joined.push([first, last])
@@ -34,7 +41,7 @@ function split([first, last]: Stretch, bits: number, write: (address: bigint) =>
   return ranges
 }
 
-const dotted = (address: bigint): string => [24n, 16n, 8n, 0n].map(shift => address >> shift & 255n).join('.')
+const dotted = (address: bigint): string => [24n, 16n, 8n, 0n].map(shift => (address >> shift) & 255n).join('.')
 /** `URL` knows the one right way to shorten an address. */
 const compressed = (address: bigint): string =>
   new URL(`http://[${address.toString(16).padStart(32, '0').match(/.{4}/g)!.join(':')}]`).hostname.slice(1, -1)
@@ -42,11 +49,14 @@ const compressed = (address: bigint): string =>
 const ipv4 = stretches('ipv4').flatMap(stretch => split(stretch, 32, dotted))
 const ipv6 = stretches('ipv6').flatMap(stretch => split(stretch, 128, compressed))
 
-writeFileSync('src/vpn/iran-ranges.ts', `// Made by scripts/iran-ranges.ts; not to be edited.
+writeFileSync(
+  'src/vpn/iran-ranges.ts',
+  `// Made by scripts/iran-ranges.ts; not to be edited.
 // Source: ${name}, ${date}. Data: Number Resource Organization (nro.net), CC BY 4.0; joined and split into ranges here.
 // ${ipv4.length} IPv4 and ${ipv6.length} IPv6 ranges.
 export const GEO_IR: readonly string[] = \`
 ${[...ipv4, ...ipv6].join('\n')}
 \`.trim().split('\\n')
-`)
+`,
+)
 console.log(`${ipv4.length} IPv4 and ${ipv6.length} IPv6 ranges of ${date}`)

@@ -1,4 +1,4 @@
 import { buildPage } from './build'
 
-buildPage(process.env.OUT ||= 'dist', 'production')
+buildPage((process.env.OUT ||= 'dist'), 'production')
 await import('../server/main')

@@ -65,13 +65,20 @@ import './stories'
 import { start } from './ground/server'
 import { populate } from './world/world'
 
-const { port, stop } = await start({
-  port: Number(process.env.PORT || 3000), data: process.env.DATA || '.data', out: process.env.OUT || 'dist', trial: process.env.TRIAL === '1',
-}, populate)
+const { port, stop } = await start(
+  {
+    port: Number(process.env.PORT || 3000),
+    data: process.env.DATA || '.data',
+    out: process.env.OUT || 'dist',
+    trial: process.env.TRIAL === '1',
+  },
+  populate,
+)
 
 console.log(`
   Vesk in the browser          http://localhost:${port}
   Vesk in the Android shell    http://shell.localhost:${port}
   the same, framed as a phone  http://shell.localhost:${port}/phone
 `)
-for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void stop().finally(() => process.exit()))
+for (const signal of ['SIGINT', 'SIGTERM'] as const)
+  process.once(signal, () => void stop().finally(() => process.exit()))

@@ -4,11 +4,20 @@ import { change, phone } from './phone-state'
 
 const events = pluginEvents()
 
-export const notificationMembers: Pick<ShellBridge, 'notifEnabled' | 'openNotifSettings' | 'openAppSettings' | 'pushInhouse'> = {
+export const notificationMembers: Pick<
+  ShellBridge,
+  'notifEnabled' | 'openNotifSettings' | 'openAppSettings' | 'pushInhouse'
+> = {
   notifEnabled: () => phone.notifications === 'granted',
-  openAppSettings: () => { /* as below, for the microphone and the camera */ },
-  openNotifSettings: () => { /* the person changes the switch with `setNotifications` and comes back with `resume` */ },
-  pushInhouse: () => { /* the recorded call tells what the poller was given */ },
+  openAppSettings: () => {
+    /* as below, for the microphone and the camera */
+  },
+  openNotifSettings: () => {
+    /* the person changes the switch with `setNotifications` and comes back with `resume` */
+  },
+  pushInhouse: () => {
+    /* the recorded call tells what the poller was given */
+  },
 }
 
 // Android answers "prompt" until the person has decided, and asks no more after a refusal.

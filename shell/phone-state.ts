@@ -20,7 +20,15 @@ interface PhoneState {
 const KEY = 'shell-sim'
 const stored = (): Partial<PhoneState> => JSON.parse(localStorage.getItem(KEY) ?? '{}') as Partial<PhoneState>
 
-export const phone: Readonly<PhoneState> = { notifications: 'ask', contacts: 'ask', answer: 'granted', pushToken: '', link: '', share: null, ...stored() }
+export const phone: Readonly<PhoneState> = {
+  notifications: 'ask',
+  contacts: 'ask',
+  answer: 'granted',
+  pushToken: '',
+  link: '',
+  share: null,
+  ...stored(),
+}
 
 export function change(values: Partial<PhoneState>): void {
   Object.assign(phone, values)

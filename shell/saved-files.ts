@@ -31,7 +31,9 @@ export const savingMembers: Pick<ShellBridge, 'saveStart' | 'saveChunk' | 'saveF
     coming = null
     return ''
   },
-  saveAbort: () => { coming = null },
+  saveAbort: () => {
+    coming = null
+  },
   saveError: () => reason,
 }
 
@@ -39,5 +41,7 @@ export const savingControls = {
   /** What the gallery holds. */
   savedFiles,
   /** How many bytes still fit. */
-  leaveRoom(bytes: number): void { room = bytes },
+  leaveRoom(bytes: number): void {
+    room = bytes
+  },
 }

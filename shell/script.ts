@@ -9,12 +9,16 @@ export async function shellScript(origins: string[]): Promise<string> {
 }
 
 async function bundle(): Promise<string> {
-  const { output } = await build({
-    configFile: false, publicDir: false, logLevel: 'warn',
+  const { output } = (await build({
+    configFile: false,
+    publicDir: false,
+    logLevel: 'warn',
     build: {
-      write: false, minify: false, target: 'es2022',
+      write: false,
+      minify: false,
+      target: 'es2022',
       rolldownOptions: { input: fileURLToPath(new URL('shell.ts', import.meta.url)), output: { format: 'iife' } },
     },
-  }) as Rolldown.RolldownOutput
+  })) as Rolldown.RolldownOutput
   return output[0].code
 }

@@ -9,14 +9,34 @@ import { savingControls, savingMembers } from './saved-files'
 import { tunnelControls, tunnelMembers } from './tunnel'
 import { fileAddress, wayInControls, wayInMembers } from './ways-in'
 
-const members: ShellBridge = { ...lifeMembers, ...notificationMembers, ...wayInMembers, ...savingMembers, ...tunnelMembers, ...callMembers }
+const members: ShellBridge = {
+  ...lifeMembers,
+  ...notificationMembers,
+  ...wayInMembers,
+  ...savingMembers,
+  ...tunnelMembers,
+  ...callMembers,
+}
 
 const plugins: PhonePlugins = {
-  Push: recorded(Push, 'Push.'), App: recorded(App, 'App.'), Haptics: recorded(Haptics, 'Haptics.'), Contacts: recorded(Contacts, 'Contacts.'),
+  Push: recorded(Push, 'Push.'),
+  App: recorded(App, 'App.'),
+  Haptics: recorded(Haptics, 'Haptics.'),
+  Contacts: recorded(Contacts, 'Contacts.'),
 }
 
 /** What tests and trials do to the phone. */
-const shellSim = { calls, addressBook, ...contactControls, ...lifeControls, ...notificationControls, ...wayInControls, ...savingControls, ...tunnelControls, ...callControls }
+const shellSim = {
+  calls,
+  addressBook,
+  ...contactControls,
+  ...lifeControls,
+  ...notificationControls,
+  ...wayInControls,
+  ...savingControls,
+  ...tunnelControls,
+  ...callControls,
+}
 export type ShellSim = typeof shellSim
 
 Object.assign(window, { VeskApp: recorded(members), VeskPhone: { native: true, plugins, fileAddress }, shellSim })

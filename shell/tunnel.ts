@@ -4,11 +4,27 @@ import { askConsent } from './consent-dialog'
 import { coreRefuses } from './core-check'
 
 const KEY = 'shell-sim-tunnel'
-const PING_MS = 150, DOWNLOAD_MS = 600, DIAL_MS = 800, GOING_DOWN_MS = 900
-const RECEIVED_A_SECOND = 190_000, SENT_A_SECOND = 24_000
+const PING_MS = 150
+const DOWNLOAD_MS = 600
+const DIAL_MS = 800
+const GOING_DOWN_MS = 900
+const RECEIVED_A_SECOND = 190_000
+const SENT_A_SECOND = 24_000
 
-interface Job { links: string[]; splitIran: boolean; probeHost: string; label: string; light: boolean; refresh?: { url: string; token: string; everyMin: number } }
-interface Run { startedAt: number; stoppedAt?: number; servers: string[]; light?: boolean }
+interface Job {
+  links: string[]
+  splitIran: boolean
+  probeHost: string
+  label: string
+  light: boolean
+  refresh?: { url: string; token: string; everyMin: number }
+}
+interface Run {
+  startedAt: number
+  stoppedAt?: number
+  servers: string[]
+  light?: boolean
+}
 
 const stored = JSON.parse(localStorage.getItem(KEY) ?? '{}') as object
 const phone = {
@@ -47,7 +63,10 @@ function begin(run: Omit<Run, 'startedAt'>): string {
     go()
     return ''
   }
-  askConsent(() => { change({ consent: true }); go() })
+  askConsent(() => {
+    change({ consent: true })
+    go()
+  })
   return 'consent'
 }
 
@@ -66,7 +85,7 @@ function nameOf(link = ''): string {
 
 /** From the flag in a server's name. */
 function countryOf(name: string): string {
-  const letters = Array.from(name, sign => sign.codePointAt(0)! - 0x1F1E6).filter(letter => letter >= 0 && letter < 26)
+  const letters = Array.from(name, sign => sign.codePointAt(0)! - 0x1f1e6).filter(letter => letter >= 0 && letter < 26)
   return letters.length < 2 ? 'DE' : String.fromCharCode(...letters.slice(0, 2).map(letter => letter + 65))
 }
 
@@ -80,16 +99,34 @@ function state2(): object {
   const now = running()
   const { splitIran, error, held } = phone
   if (!now) return { state: error ? 'error' : '', error, splitIran }
-  const { run: { servers, light }, age } = now
-  const total = servers.length, best = Math.min(3, total)
-  const pinged = total * PING_MS, loaded = pinged + (light ? 0 : DOWNLOAD_MS), dialled = loaded + DIAL_MS
-  const measuring = (step: string, done: number, of: number): object => ({ state: 'measuring', step, done: Math.min(of, Math.floor(done)), total: of, splitIran })
+  const {
+    run: { servers, light },
+    age,
+  } = now
+  const total = servers.length
+  const best = Math.min(3, total)
+  const pinged = total * PING_MS
+  const loaded = pinged + (light ? 0 : DOWNLOAD_MS)
+  const dialled = loaded + DIAL_MS
+  const measuring = (step: string, done: number, of: number): object => ({
+    state: 'measuring',
+    step,
+    done: Math.min(of, Math.floor(done)),
+    total: of,
+    splitIran,
+  })
   if (held === 'measuring' || (!held && age < pinged)) return measuring('ping', age / PING_MS, total)
-  if (!held && age < loaded) return measuring('download', (age - pinged) / DOWNLOAD_MS * best, best)
+  if (!held && age < loaded) return measuring('download', ((age - pinged) / DOWNLOAD_MS) * best, best)
   const label = nameOf(servers[0])
   return {
-    state: held || (age < dialled ? 'connecting' : 'connected'), splitIran, active: { label, core: 'xray' }, country: age < dialled ? '' : countryOf(label),
-    since: Math.floor((now.run.startedAt + dialled) / 1000), alive: total, tested: total, ...traffic(age - dialled),
+    state: held || (age < dialled ? 'connecting' : 'connected'),
+    splitIran,
+    active: { label, core: 'xray' },
+    country: age < dialled ? '' : countryOf(label),
+    since: Math.floor((now.run.startedAt + dialled) / 1000),
+    alive: total,
+    tested: total,
+    ...traffic(age - dialled),
   }
 }
 
@@ -99,17 +136,40 @@ function state1(): object {
   if (!now) return { state: '', error: phone.error }
   const { tx, rx } = traffic(now.age - DIAL_MS)
   const up = now.age >= DIAL_MS && phone.held !== 'connecting'
-  return { state: up ? 'connected' : 'connecting', label: now.run.servers[0], country: up ? 'DE' : '', txBytes: tx, rxBytes: rx }
+  return {
+    state: up ? 'connected' : 'connecting',
+    label: now.run.servers[0],
+    country: up ? 'DE' : '',
+    txBytes: tx,
+    rxBytes: rx,
+  }
 }
 
 /** The real one holds the page for as long as the slowest server takes. */
 function holdPage(ms: number): void {
   const end = Date.now() + ms
-  while (Date.now() < end) { /* the page waits */ }
+  while (Date.now() < end) {
+    /* the page waits */
+  }
 }
 
-export const tunnelMembers: Pick<ShellBridge, 'vpnSupported' | 'vpnCaps' | 'vpnStart' | 'vpnState' | 'vpnPing' | 'vpnTest' | 'vpnStart2' | 'vpnState2'
-  | 'vpnSetSplit' | 'vpnStop' | 'vpnDiag' | 'otaInfo' | 'installer' | 'signature'> = {
+export const tunnelMembers: Pick<
+  ShellBridge,
+  | 'vpnSupported'
+  | 'vpnCaps'
+  | 'vpnStart'
+  | 'vpnState'
+  | 'vpnPing'
+  | 'vpnTest'
+  | 'vpnStart2'
+  | 'vpnState2'
+  | 'vpnSetSplit'
+  | 'vpnStop'
+  | 'vpnDiag'
+  | 'otaInfo'
+  | 'installer'
+  | 'signature'
+> = {
   vpnSupported: () => phone.engine > 0,
   vpnCaps: () => JSON.stringify({ engine: phone.engine }),
   vpnStart2(given) {
@@ -128,13 +188,23 @@ export const tunnelMembers: Pick<ShellBridge, 'vpnSupported' | 'vpnCaps' | 'vpnS
     if (tags.length > 5 || coreRefuses(config)) return '{}'
     holdPage(PING_MS)
     const { outbounds } = JSON.parse(config) as { outbounds: { tag: string }[] }
-    const isDead = (tag: string): boolean => phone.dead.some(address => JSON.stringify(outbounds.find(one => one.tag === tag)).includes(`"${address}"`))
-    return JSON.stringify({ results: tags.map((tag, place) => isDead(tag) ? { success: false, error: 'timeout' } : { success: true, delay: 120 + place * 35 }) })
+    const isDead = (tag: string): boolean =>
+      phone.dead.some(address => JSON.stringify(outbounds.find(one => one.tag === tag)).includes(`"${address}"`))
+    return JSON.stringify({
+      results: tags.map((tag, place) =>
+        isDead(tag) ? { success: false, error: 'timeout' } : { success: true, delay: 120 + place * 35 },
+      ),
+    })
   },
   vpnTest: config => phone.coreSays || coreRefuses(config),
-  vpnStop: () => change({ error: '', run: phone.run && { ...phone.run, stoppedAt: phone.run.stoppedAt ?? Date.now() } }),
-  vpnDiag: () => JSON.stringify(phone.engine
-    ? { core: true, xray: '26.2.6', tun: true, geo: true, consent: phone.consent, abi: 'arm64-v8a', sdk: 34 } : { abi: 'arm64-v8a', sdk: 34 }),
+  vpnStop: () =>
+    change({ error: '', run: phone.run && { ...phone.run, stoppedAt: phone.run.stoppedAt ?? Date.now() } }),
+  vpnDiag: () =>
+    JSON.stringify(
+      phone.engine
+        ? { core: true, xray: '26.2.6', tun: true, geo: true, consent: phone.consent, abi: 'arm64-v8a', sdk: 34 }
+        : { abi: 'arm64-v8a', sdk: 34 },
+    ),
   otaInfo: () => JSON.stringify({ native: 2_000_002 }),
   installer: () => 'files',
   signature: () => 'ab'.repeat(32),
@@ -159,7 +229,7 @@ export const tunnelControls = {
   async recheck(): Promise<number> {
     const { url, token } = phone.job!.refresh!
     const answer = await fetch(url, { headers: { Authorization: `Bearer ${token}`, 'X-Client-Caps': 'ech,engine2' } })
-    const { live } = await answer.json() as { live: { links: string[] } }
+    const { live } = (await answer.json()) as { live: { links: string[] } }
     change({ links: live.links })
     return live.links.length
   },

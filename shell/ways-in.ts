@@ -11,7 +11,11 @@ async function copies<T>(mode: IDBTransactionMode, step: (files: IDBObjectStore)
   const opening = indexedDB.open('shell-sim', 1)
   opening.onupgradeneeded = () => opening.result.createObjectStore('files')
   const db = await answered(opening)
-  try { return await answered(step(db.transaction('files', mode).objectStore('files'))) } finally { db.close() }
+  try {
+    return await answered(step(db.transaction('files', mode).objectStore('files')))
+  } finally {
+    db.close()
+  }
 }
 
 function answered<T>(request: IDBRequest<T>): Promise<T> {
@@ -43,7 +47,9 @@ export const wayInMembers: Pick<ShellBridge, 'linkTake' | 'shareTake' | 'shareCl
     change({ share: null })
     return share ? JSON.stringify(share) : ''
   },
-  shareClear: () => { void copies('readwrite', files => files.clear()) },
+  shareClear: () => {
+    void copies('readwrite', files => files.clear())
+  },
 }
 
 export const wayInControls = {
@@ -53,7 +59,15 @@ export const wayInControls = {
     dispatchEvent(new Event('vesk:link'))
   },
   /** Another app shares something into this one. */
-  async share({ files = [], text = '', subject = '' }: { files?: File[]; text?: string; subject?: string }): Promise<void> {
+  async share({
+    files = [],
+    text = '',
+    subject = '',
+  }: {
+    files?: File[]
+    text?: string
+    subject?: string
+  }): Promise<void> {
     const taken = files.filter(file => file.size <= MOST_BYTES)
     const records = []
     for (const file of taken) {

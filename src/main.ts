@@ -33,18 +33,32 @@ const QUICK_LINE_MS = 1500
 const fonts = (): Promise<unknown> => import('./core/ui/fonts.css')
 
 // From the device they come before anything is drawn.
-if (navigator.serviceWorker?.controller || performance.now() < QUICK_LINE_MS) fonts().catch(() => { /* asked for again below */ })
+if (navigator.serviceWorker?.controller || performance.now() < QUICK_LINE_MS)
+  fonts().catch(() => {
+    /* asked for again below */
+  })
 markStandalone()
 listenToWorker()
 mountIcons()
 wireMediaAddresses()
 // English has to be there before anything is drawn, unless the line holds it back: then it comes over the Persian.
-const language = IS_EN ? Promise.race([
-  import('./core/i18n/translator').then(english => english.applyLanguage()).catch(reason => console.error('[english]', reason)),
-  new Promise<void>(resolve => { setTimeout(resolve, ENGLISH_PATIENCE) }),
-]) : Promise.resolve()
+const language = IS_EN
+  ? Promise.race([
+      import('./core/i18n/translator')
+        .then(english => english.applyLanguage())
+        .catch(reason => console.error('[english]', reason)),
+      new Promise<void>(resolve => {
+        setTimeout(resolve, ENGLISH_PATIENCE)
+      }),
+    ])
+  : Promise.resolve()
 // A database that never opens holds up nobody for long.
-const latest = Promise.race([restoreLatest(), new Promise(resolve => { setTimeout(resolve, 1000) })])
+const latest = Promise.race([
+  restoreLatest(),
+  new Promise(resolve => {
+    setTimeout(resolve, 1000)
+  }),
+])
 // From the device it comes beside the first screen. Over the line it comes after that, unless somebody is on the way to a chat.
 if (navigator.serviceWorker?.controller || NATIVE || leadsToMessenger()) void bringMessenger()
 // `start-check.js` has told already when this browser is too old.

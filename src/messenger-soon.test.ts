@@ -16,12 +16,28 @@ function loadedWith(file: string, found = new Set<string>()): Set<string> {
 }
 
 /** These ask for an open chat first, or wait for `app.messenger()`. */
-const ASKED_LATER = ['chatIcon', 'closeChat', 'confirmMedia', 'confirmMediaBatch', 'isSecret', 'listChat', 'mediaRefused', 'openUserProfile', 'privateChat']
+const ASKED_LATER = [
+  'chatIcon',
+  'closeChat',
+  'confirmMedia',
+  'confirmMediaBatch',
+  'isSecret',
+  'listChat',
+  'mediaRefused',
+  'openUserProfile',
+  'privateChat',
+]
 
 test('what the first screen calls of the messenger has a door until that is there', () => {
-  const rooms = [...read('src/messenger.ts').matchAll(/^import '(\.\/\w+)'$/gm)].map(([, room]) => read(join('src', room!, 'index.ts')))
-  const offered = new Set(rooms.flatMap(index => /const \w+ = \{([^]*?)\}\ntype Offered/.exec(index)![1]!.match(/[\w$]+/g)!))
-  const called = [...loadedWith('src/main.ts')].filter(file => !file.endsWith('messenger-soon.ts')).flatMap(file => [...read(file).matchAll(/\bapp\.([\w$]+)/g)].map(([, name]) => name!))
+  const rooms = [...read('src/messenger.ts').matchAll(/^import '(\.\/\w+)'$/gm)].map(([, room]) =>
+    read(join('src', room!, 'index.ts')),
+  )
+  const offered = new Set(
+    rooms.flatMap(index => /const \w+ = \{([^]*?)\}\ntype Offered/.exec(index)![1]!.match(/[\w$]+/g)!),
+  )
+  const called = [...loadedWith('src/main.ts')]
+    .filter(file => !file.endsWith('messenger-soon.ts'))
+    .flatMap(file => [...read(file).matchAll(/\bapp\.([\w$]+)/g)].map(([, name]) => name!))
   const doors = read('src/messenger-soon.ts')
   const without = [...new Set(called)].filter(name => offered.has(name) && !new RegExp(`\\b${name}\\b`).test(doors))
   expect(rooms).toHaveLength(6)

@@ -19,28 +19,59 @@ roomsWaitFor(messenger)
 
 export const bringMessenger = messenger.bring
 /** A notice, a link or the installed app's shortcut leads to a chat. */
-export const leadsToMessenger = (): boolean => APP_LINK.test(location.hash) || /[?&]go=chat\b/.test(location.search) || waysIn(location.search).length > 0
+export const leadsToMessenger = (): boolean =>
+  APP_LINK.test(location.hash) || /[?&]go=chat\b/.test(location.search) || waysIn(location.search).length > 0
 
 /** What begins by itself waits until it is there, and brings nothing: on a first visit the line belongs to the home. */
-const later = (...names: (keyof App)[]): Partial<App> => Object.fromEntries(names.map(name =>
-  [name, async (...given: unknown[]) => { await messenger.arrival; return (app[name] as (...given: unknown[]) => unknown)(...given) }]))
+const later = (...names: (keyof App)[]): Partial<App> =>
+  Object.fromEntries(
+    names.map(name => [
+      name,
+      async (...given: unknown[]) => {
+        await messenger.arrival
+        return (app[name] as (...given: unknown[]) => unknown)(...given)
+      },
+    ]),
+  )
 /** What somebody has tapped brings it. */
-const tapped = (...names: ('authSheet' | 'requireAuth' | 'accountsSheet' | 'openChat')[]): Partial<App> => Object.fromEntries(names.map(name => [name, messenger.task(name)]))
-const nothing = (): void => { /* there is nothing of the kind yet */ }
+const tapped = (...names: ('authSheet' | 'requireAuth' | 'accountsSheet' | 'openChat')[]): Partial<App> =>
+  Object.fromEntries(names.map(name => [name, messenger.task(name)]))
+const nothing = (): void => {
+  /* there is nothing of the kind yet */
+}
 
 const doors = {
   /** Whoever needs more of it than one task waits for it. */
   messenger: (): Promise<unknown> => messenger.bring(),
 }
 type Offered = typeof doors
-declare module './core/app' { interface App extends Offered {} }
+declare module './core/app' {
+  interface App extends Offered {}
+}
 offer({
   ...doors,
-  ...later('connectSocket', 'loadSecretChats', 'e2eeSetup', 'refreshContacts', 'refreshChats', 'chatsKnown', 'resumeUploadJobs', 'applyUploadMax'),
+  ...later(
+    'connectSocket',
+    'loadSecretChats',
+    'e2eeSetup',
+    'refreshContacts',
+    'refreshChats',
+    'chatsKnown',
+    'resumeUploadJobs',
+    'applyUploadMax',
+  ),
   ...tapped('authSheet', 'requireAuth', 'accountsSheet', 'openChat'),
-  outboxAll: async () => [], outboxFlush: async () => { /* its first connection does it */ },
-  stopChatAudio: nothing, readOnReturn: nothing, renderChatsTab: nothing, updateChatStatus: nothing,
-  voiceRec: { active: false } as App['voiceRec'], videoRec: { active: false } as App['videoRec'], _uploads: new Map(),
+  outboxAll: async () => [],
+  outboxFlush: async () => {
+    /* its first connection does it */
+  },
+  stopChatAudio: nothing,
+  readOnReturn: nothing,
+  renderChatsTab: nothing,
+  updateChatStatus: nothing,
+  voiceRec: { active: false } as App['voiceRec'],
+  videoRec: { active: false } as App['videoRec'],
+  _uploads: new Map(),
 })
 
 announce({

@@ -11,6 +11,22 @@ import { askConfirm, uiConfirm } from './core/ui/questions'
 import { closeSheet, sheet } from './core/ui/sheet'
 import { toast } from './core/ui/toast'
 
-Object.assign(globalThis, { vesk: {
-  app, S, NAV, NUDGE, sheet, closeSheet, toast, uiConfirm, askConfirm, showCtx, switchTab, enterChatArea, enterShopArea, closeTopLayer, changelogPopup,
-} })
+Object.assign(globalThis, {
+  vesk: {
+    app,
+    S,
+    NAV,
+    NUDGE,
+    sheet,
+    closeSheet,
+    toast,
+    uiConfirm,
+    askConfirm,
+    showCtx,
+    switchTab,
+    enterChatArea,
+    enterShopArea,
+    closeTopLayer,
+    changelogPopup,
+  },
+})

@@ -10,7 +10,13 @@ const newName = (): string => `person_${Date.now().toString(36)}_${count++}`
 
 // Whoever has just registered is asked for a recovery code, sooner or later. A question may lie above that card, so no mouse reaches it.
 test.beforeEach(({ context }) => {
-  context.on('page', page => void page.addLocatorHandler(page.getByRole('dialog', { name: 'یک کدِ بازیابی بساز' }), card => card.getByRole('button', { name: 'بعداً' }).dispatchEvent('click')))
+  context.on(
+    'page',
+    page =>
+      void page.addLocatorHandler(page.getByRole('dialog', { name: 'یک کدِ بازیابی بساز' }), card =>
+        card.getByRole('button', { name: 'بعداً' }).dispatchEvent('click'),
+      ),
+  )
 })
 
 interface Records {
@@ -19,8 +25,11 @@ interface Records {
 }
 
 /** What the server keeps of a person. */
-async function known(request: APIRequestContext, username: string): Promise<{ id: number; phone: string; logins: number }> {
-  const { accounts, sessions } = await (await request.get('/_control/records')).json() as Records
+async function known(
+  request: APIRequestContext,
+  username: string,
+): Promise<{ id: number; phone: string; logins: number }> {
+  const { accounts, sessions } = (await (await request.get('/_control/records')).json()) as Records
   const { id, phone } = Object.values(accounts.people).find(person => person.username === username)!
   return { id, phone, logins: Object.values(sessions).filter(session => session.user_id === id).length }
 }
@@ -61,10 +70,16 @@ async function signOut(page: Page): Promise<void> {
   await reloaded
 }
 
-test('registering says what is missing, sends once and stays signed in without a network', async ({ page, request, server }) => {
+test('registering says what is missing, sends once and stays signed in without a network', async ({
+  page,
+  request,
+  server,
+}) => {
   await installApp(page)
   const sent: string[] = []
-  page.on('request', asked => { if (asked.url().endsWith('/api/register')) sent.push(asked.postData()!) })
+  page.on('request', asked => {
+    if (asked.url().endsWith('/api/register')) sent.push(asked.postData()!)
+  })
   const error = page.locator('.form-error')
   await openRegistration(page)
   await fillRegistration(page, 'مینا')
@@ -105,7 +120,11 @@ test('a wrong password and a missing server each say so and keep what was typed'
   await expect(page.locator('.profile-card')).toContainText('@sara')
 })
 
-test('signing out without a server leaves nothing here, and the login ends when it is back', async ({ page, request, server }) => {
+test('signing out without a server leaves nothing here, and the login ends when it is back', async ({
+  page,
+  request,
+  server,
+}) => {
   await installApp(page)
   const username = newName()
   await register(page, username)
@@ -115,13 +134,17 @@ test('signing out without a server leaves nothing here, and the login ends when 
   await signOut(page)
   await expect(page.locator('.boot-fail')).toBeVisible()
   const left = await page.evaluate(async uid => {
-    const db = await new Promise<IDBDatabase>(resolve => { const open = indexedDB.open('vesk-off'); open.onsuccess = () => resolve(open.result) })
-    const keys = (store: string): Promise<IDBValidKey[]> => new Promise(resolve => {
-      const asked = db.transaction(store).objectStore(store).getAllKeys()
-      asked.onsuccess = () => resolve(asked.result)
+    const db = await new Promise<IDBDatabase>(resolve => {
+      const open = indexedDB.open('vesk-off')
+      open.onsuccess = () => resolve(open.result)
     })
+    const keys = (store: string): Promise<IDBValidKey[]> =>
+      new Promise(resolve => {
+        const asked = db.transaction(store).objectStore(store).getAllKeys()
+        asked.onsuccess = () => resolve(asked.result)
+      })
     const ofAccount = (await keys('kv')).filter(key => String(key).startsWith(`u${uid}:`) || key === 'boot:config')
-    return [...ofAccount, ...await keys('msgs'), ...Object.keys(localStorage).filter(key => key.startsWith('draft:'))]
+    return [...ofAccount, ...(await keys('msgs')), ...Object.keys(localStorage).filter(key => key.startsWith('draft:'))]
   }, id)
   expect(left).toEqual([])
 
@@ -133,7 +156,10 @@ test('signing out without a server leaves nothing here, and the login ends when 
   expect((await known(request, username)).logins).toBe(0)
 })
 
-test('two tabs never stand under two names: each follows what the other does with the login', async ({ page, context }) => {
+test('two tabs never stand under two names: each follows what the other does with the login', async ({
+  page,
+  context,
+}) => {
   const [first, second] = [newName(), newName()]
   await page.goto('/')
   const other = await context.newPage()
@@ -183,7 +209,9 @@ test('a device that lost its key asks for the password and opens in place', asyn
   const bar = page.locator('#annBar .relog-bar')
   await expect(bar).toContainText('رمزت را وارد کن')
   // A chat covers it and has its own.
-  await page.evaluate(() => { (globalThis as unknown as { vesk: { enterChatArea(): void } }).vesk.enterChatArea() })
+  await page.evaluate(() => {
+    ;(globalThis as unknown as { vesk: { enterChatArea(): void } }).vesk.enterChatArea()
+  })
   await page.locator('[data-chat]', { hasText: 'کوهِ جمعه' }).click()
   const thread = page.locator('#messages')
   await expect(thread).toContainText('این پیام روی این گوشی باز نمی‌شود')
@@ -208,7 +236,12 @@ test('a device that lost its key asks for the password and opens in place', asyn
   await expect(thread).not.toContainText('این پیام روی این گوشی باز نمی‌شود')
 })
 
-test('a key that never got its sealed copy asks for the password once, and then opens elsewhere too', async ({ page, browser, server, request }) => {
+test('a key that never got its sealed copy asks for the password once, and then opens elsewhere too', async ({
+  page,
+  browser,
+  server,
+  request,
+}) => {
   // Registered while the key's routes were out of reach, then started again: the page has no password to seal with.
   await request.post('/_control/mishaps', { data: { path: '/api/e2ee', kind: 'refuse' } })
   await page.goto('/')
@@ -240,7 +273,10 @@ test('a key that never got its sealed copy asks for the password once, and then 
   await context.close()
 })
 
-test('two accounts on one device keep their own keys, with and without a sign-out between them', async ({ page, request }) => {
+test('two accounts on one device keep their own keys, with and without a sign-out between them', async ({
+  page,
+  request,
+}) => {
   const [first, second] = [newName(), newName()]
   await page.goto('/')
   await register(page, first)
@@ -255,7 +291,9 @@ test('two accounts on one device keep their own keys, with and without a sign-ou
   expect(secondKey).not.toBe(firstKey)
 
   // The first comes back while the second is signed in: a fresh page, so that nothing of the two can mix.
-  await page.evaluate(() => { (globalThis as unknown as { vesk: { app: { openAuthScreen(): void } } }).vesk.app.openAuthScreen() })
+  await page.evaluate(() => {
+    ;(globalThis as unknown as { vesk: { app: { openAuthScreen(): void } } }).vesk.app.openAuthScreen()
+  })
   await page.getByLabel('نام کاربری').fill(first)
   await page.getByLabel('رمز عبور', { exact: true }).fill(PASSWORD)
   const reloaded = page.waitForEvent('load')
@@ -267,7 +305,12 @@ test('two accounts on one device keep their own keys, with and without a sign-ou
   expect((await known(request, second)).logins).toBe(0)
 })
 
-test('a changed password opens the account key elsewhere; without an answer nothing is changed', async ({ page, request, browser, server }) => {
+test('a changed password opens the account key elsewhere; without an answer nothing is changed', async ({
+  page,
+  request,
+  browser,
+  server,
+}) => {
   await page.goto('/')
   await signIn(page, 'mina', DEMO_PASSWORD)
   const { id } = await known(request, 'mina')

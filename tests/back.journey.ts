@@ -2,7 +2,10 @@ import { expect, test } from './helpers/journey'
 import { signUp } from './helpers/people'
 
 test('Back walks through the screens and leaves the app only when asked twice', async ({ page }) => {
-  const back = (): Promise<void> => page.evaluate(() => { history.back() })
+  const back = (): Promise<void> =>
+    page.evaluate(() => {
+      history.back()
+    })
   const active = page.locator('#nav .active')
   await page.goto('about:blank')
   await page.goto('/')
@@ -27,13 +30,17 @@ test('Back walks through the screens and leaves the app only when asked twice', 
   await expect(page).toHaveURL('about:blank')
 })
 
-test('Back closes what a link has opened, and doesn\'t follow the link again', async ({ page }) => {
+test("Back closes what a link has opened, and doesn't follow the link again", async ({ page }) => {
   await signUp(page.context())
   let asked = 0
-  page.on('request', request => { if (request.url().endsWith('/api/chats/username/kooh')) asked++ })
+  page.on('request', request => {
+    if (request.url().endsWith('/api/chats/username/kooh')) asked++
+  })
   await page.goto('/#@kooh')
   await expect(page.locator('.join-card')).toBeVisible()
-  await page.evaluate(() => { history.back() })
+  await page.evaluate(() => {
+    history.back()
+  })
   await expect(page.locator('.join-card')).toHaveCount(0)
   await page.waitForTimeout(300)
   expect(asked).toBe(1)

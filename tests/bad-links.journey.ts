@@ -10,7 +10,9 @@ declare const vesk: { app: App; S: typeof S }
 type Told = { to: number; data: { candidate?: { candidate: string }; sdp?: { type: string; sdp: string } } }
 
 let link: BadLink
-test.beforeEach(() => { link = new BadLink() })
+test.beforeEach(() => {
+  link = new BadLink()
+})
 test.afterEach(() => link.close())
 
 /** What somebody tells the others of their addresses goes through the bad network. */
@@ -18,7 +20,8 @@ async function behind(one: Someone): Promise<void> {
   link.set(one.id, {})
   await one.page.exposeFunction('rewritten', (data: Told['data']) => link.rewrite(one.id, data))
   await one.page.evaluate(() => {
-    const socket = vesk.S.socket!, emit = socket.emit.bind(socket)
+    const socket = vesk.S.socket!
+    const emit = socket.emit.bind(socket)
     let turn: Promise<unknown> = Promise.resolve()
     socket.emit = (event: string, ...rest: unknown[]) => {
       if (event !== 'call:signal') return emit(event, ...rest)
@@ -35,10 +38,15 @@ async function behind(one: Someone): Promise<void> {
 /** Sound comes in. */
 async function hears(one: Someone, within: number): Promise<void> {
   const { packets } = await received(one)
-  await expect.poll(async () => (await received(one)).packets, { timeout: within, intervals: [250] }).toBeGreaterThan(packets + 10)
+  await expect
+    .poll(async () => (await received(one)).packets, { timeout: within, intervals: [250] })
+    .toBeGreaterThan(packets + 10)
 }
 
-test('a link that falls to 100 kbit/s: the voice stays whole and near, the picture moves, and comes back', async ({ browser, server }) => {
+test('a link that falls to 100 kbit/s: the voice stays whole and near, the picture moves, and comes back', async ({
+  browser,
+  server,
+}) => {
   test.setTimeout(120_000)
   const [sara, reza] = await two(browser, server)
   await Promise.all([behind(sara), behind(reza)])
@@ -58,7 +66,11 @@ test('a link that falls to 100 kbit/s: the voice stays whole and near, the pictu
   expect((picture.frames - before[1].frames) / 20).toBeGreaterThan(4)
   // Its full size is back soon after the link is.
   link.set(sara.id, { kbps: 0 })
-  await expect.poll(() => reza.page.locator('#remoteMedia').evaluate(picture => (picture as HTMLVideoElement).videoWidth), { timeout: 40_000 }).toBe(640)
+  await expect
+    .poll(() => reza.page.locator('#remoteMedia').evaluate(picture => (picture as HTMLVideoElement).videoWidth), {
+      timeout: 40_000,
+    })
+    .toBe(640)
 })
 
 test('another network: sound is back within seconds, in the same call', async ({ browser, server }) => {

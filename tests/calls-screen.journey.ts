@@ -37,14 +37,19 @@ test('the second tap of a double tap never falls on what the first one has opene
   await expect(sara.page.locator('#callBar')).toHaveCount(0)
 })
 
-test('one\'s own picture is dragged about and changes places with the other; what plays is never built anew', async ({ browser, server }) => {
+test("one's own picture is dragged about and changes places with the other; what plays is never built anew", async ({
+  browser,
+  server,
+}) => {
   test.setTimeout(60_000)
   const [sara, reza] = await two(browser, server)
   await sara.page.locator('#chVideo').click()
   await button(reza, 'پاسخ').click()
   await connected(sara, reza)
   await expect(sara.page.locator('#callUI.rv')).toBeVisible()
-  const own = sara.page.locator('#localMedia'), theirs = sara.page.locator('#remoteMedia'), playing = await theirs.elementHandle()
+  const own = sara.page.locator('#localMedia')
+  const theirs = sara.page.locator('#remoteMedia')
+  const playing = await theirs.elementHandle()
   await drag(sara, own, -150, -200)
   const there = await centre(own)
   // A new drawing of the whole screen.
@@ -70,7 +75,7 @@ test('one\'s own picture is dragged about and changes places with the other; wha
   await flows(reza, 'video')
 })
 
-test('a ring may wait in the bar; in the phone\'s small window only the picture shows', async ({ browser, server }) => {
+test("a ring may wait in the bar; in the phone's small window only the picture shows", async ({ browser, server }) => {
   const [sara, reza] = await two(browser, server)
   await sara.page.locator('#chVideo').click()
   await expect(button(reza, 'پاسخ')).toBeVisible()
@@ -82,24 +87,32 @@ test('a ring may wait in the bar; in the phone\'s small window only the picture 
   await connected(sara, reza)
   await sara.page.locator('#cMin').click()
   await expect(sara.page.locator('#callPip')).toBeVisible()
-  const phone = (open: boolean): Promise<unknown> => sara.page.evaluate(open => dispatchEvent(new CustomEvent('vesk:pip', { detail: open })), open)
+  const phone = (open: boolean): Promise<unknown> =>
+    sara.page.evaluate(open => dispatchEvent(new CustomEvent('vesk:pip', { detail: open })), open)
   await phone(true)
   await expect(sara.page.locator('#remoteMedia')).toBeVisible()
-  for (const hidden of ['.call-controls', '.call-who', '#localMedia', '#callPip']) await expect(sara.page.locator(hidden)).toBeHidden()
+  for (const hidden of ['.call-controls', '.call-who', '#localMedia', '#callPip'])
+    await expect(sara.page.locator(hidden)).toBeHidden()
   await phone(false)
   await expect(sara.page.locator('#callPip')).toBeVisible()
   await reza.page.locator('#cEnd').click()
   await expect(sara.page.locator('.toast')).toContainText('تماس پایان یافت')
 })
 
-test('a lock that falls in the middle of a call leaves its buttons and the words typed there alone', async ({ browser, server }) => {
+test('a lock that falls in the middle of a call leaves its buttons and the words typed there alone', async ({
+  browser,
+  server,
+}) => {
   const [sara, reza] = await two(browser, server)
-  await reza.page.evaluate(() => { localStorage.setItem('lock:' + vesk.S.me!.id, JSON.stringify({ salt: 'AAAA', hash: 'AAAA', digits: 4 })) })
+  await reza.page.evaluate(() => {
+    localStorage.setItem('lock:' + vesk.S.me!.id, JSON.stringify({ salt: 'AAAA', hash: 'AAAA', digits: 4 }))
+  })
   await sara.page.locator('#chCall').click()
   await reza.page.locator('#cQuick').click()
   await reza.page.locator('.call-reply input').fill('ده دقیقهٔ دیگر')
   await reza.page.evaluate(() => {
-    const { now } = Date, hide = (hidden: boolean): void => {
+    const { now } = Date
+    const hide = (hidden: boolean): void => {
       Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
       document.dispatchEvent(new Event('visibilitychange'))
     }
@@ -120,7 +133,8 @@ test('a lock that falls in the middle of a call leaves its buttons and the words
 })
 
 test('the bar of a call stays within reach over a story and a profile', async ({ browser, server }) => {
-  const [sara, reza] = await two(browser, server), { page } = reza
+  const [sara, reza] = await two(browser, server)
+  const { page } = reza
   await page.locator('[data-story-of]').first().click()
   await sara.page.locator('#chCall').click()
   await button(reza, 'پاسخ').click()

@@ -20,7 +20,8 @@ test('a call of two: both hear each other, and its line stands in both chats', a
   await connected(sara, reza)
   await Promise.all([flows(sara), flows(reza)])
   await button(sara, 'پایان').click()
-  for (const { page } of [sara, reza]) await expect(page.locator('#callUI.ended #callStatusText')).toHaveText(/^تماس پایان یافت — ۰:[۰-۹]{2}$/)
+  for (const { page } of [sara, reza])
+    await expect(page.locator('#callUI.ended #callStatusText')).toHaveText(/^تماس پایان یافت — ۰:[۰-۹]{2}$/)
   for (const { page } of [sara, reza]) await expect(page.locator('#callUI')).toHaveCount(0)
   expect([await stillOpen(sara), await stillOpen(reza)]).toEqual([0, 0])
   await expect(sara.page.locator('.msg .call')).toHaveCount(1)
@@ -46,8 +47,12 @@ test('a dial without a network that is given up never goes out', async ({ browse
   expect(await stillOpen(sara)).toBe(0)
 })
 
-test('whoever answers without a microphone hears why, and it goes on ringing until it works', async ({ browser, server }) => {
-  const sara = await caller(browser, server), reza = await caller(browser, server, ['notifications'])
+test('whoever answers without a microphone hears why, and it goes on ringing until it works', async ({
+  browser,
+  server,
+}) => {
+  const sara = await caller(browser, server)
+  const reza = await caller(browser, server, ['notifications'])
   const chat = await chatOf(sara, reza)
   await sara.page.locator(`[data-chat="${chat}"]`).click()
   await sara.page.locator('#chCall').click()
@@ -63,7 +68,10 @@ test('whoever answers without a microphone hears why, and it goes on ringing unt
   expect(await stillOpen(reza)).toBe(1)
 })
 
-test('a third person joins without a gap in the sound, and leaves; a sixth finds no place', async ({ browser, server }) => {
+test('a third person joins without a gap in the sound, and leaves; a sixth finds no place', async ({
+  browser,
+  server,
+}) => {
   test.setTimeout(60_000)
   const [sara, reza] = await two(browser, server)
   const mina = await caller(browser, server)
@@ -117,7 +125,8 @@ test('a call goes on beside the chats: as a bar, and as a small picture', async 
   await button(reza, 'دوربین').click()
   await flows(sara, 'video')
   await sara.page.locator('#cMin').click()
-  const small = sara.page.locator('#callPip'), at = (await small.boundingBox())!
+  const small = sara.page.locator('#callPip')
+  const at = (await small.boundingBox())!
   await sara.page.mouse.move(at.x + 40, at.y + 60)
   await sara.page.mouse.down()
   await sara.page.mouse.move(at.x - 100, at.y - 200, { steps: 8 })
@@ -136,7 +145,10 @@ test('a call goes on beside the chats: as a bar, and as a small picture', async 
   expect([await stillOpen(sara), await stillOpen(reza)]).toEqual([0, 0])
 })
 
-test('ten seconds without the server: the sound flows on, and the timer never starts anew', async ({ browser, server }) => {
+test('ten seconds without the server: the sound flows on, and the timer never starts anew', async ({
+  browser,
+  server,
+}) => {
   test.setTimeout(60_000)
   const [sara, reza] = await two(browser, server)
   await sara.page.locator('#chCall').click()
@@ -160,13 +172,24 @@ test('ten seconds without the server: the sound flows on, and the timer never st
 })
 
 const control = (server: OwnServer, what: string, data: object): Promise<unknown> =>
-  fetch(`${server.address}/_control/${what}`, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(data) })
+  fetch(`${server.address}/_control/${what}`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(data),
+  })
 
 test('two who dial each other at once, with double taps, end up in one call', async ({ browser, server }) => {
   const [sara, reza] = await two(browser, server)
-  await Promise.all([[sara, reza.id], [reza, sara.id]].map(([one, id]) => (one as Someone).page.evaluate(id => {
-    for (let tap = 0; tap < 2; tap++) void vesk.app.startCall(id, { name: 'مهمان' }, false)
-  }, id as number)))
+  await Promise.all(
+    [
+      [sara, reza.id],
+      [reza, sara.id],
+    ].map(([one, id]) =>
+      (one as Someone).page.evaluate(id => {
+        for (let tap = 0; tap < 2; tap++) void vesk.app.startCall(id, { name: 'مهمان' }, false)
+      }, id as number),
+    ),
+  )
   await Promise.any([sara, reza].map(one => button(one, 'پاسخ').click({ timeout: 15_000 })))
   await connected(sara, reza)
   await button(sara, 'پایان').click()
@@ -175,7 +198,10 @@ test('two who dial each other at once, with double taps, end up in one call', as
   await expect(sara.page.locator('.msg .call')).toHaveCount(1)
 })
 
-test('answers that get lost with their link are found again; a page that reloads leaves its call, and its line', async ({ browser, server }) => {
+test('answers that get lost with their link are found again; a page that reloads leaves its call, and its line', async ({
+  browser,
+  server,
+}) => {
   const [sara, reza] = await two(browser, server)
   await control(server, 'mishaps', { path: 'call:invite', kind: 'mute', times: 1 })
   await sara.page.locator('#chCall').click()
@@ -201,12 +227,21 @@ test('answers that get lost with their link are found again; a page that reloads
   await expect(reza.page.locator('[data-chat]').filter({ hasText: 'تماس صوتی' })).toBeVisible()
 })
 
-test('in the Android shell the phone keeps the call alive, and its notification ends it', async ({ browser, server }) => {
+test('in the Android shell the phone keeps the call alive, and its notification ends it', async ({
+  browser,
+  server,
+}) => {
   const sara = await caller(browser, server)
   const context = await browser.newContext({ permissions: ['microphone', 'notifications'] })
-  const signUp = await context.request.post(`${server.address}/api/register`, { data: {
-    username: `phone_${Date.now()}`, password: 'correct horse 12', display_name: 'تلفن', phone: '+989121110001' } })
-  const { token, user } = await signUp.json() as { token: string; user: { id: number } }
+  const signUp = await context.request.post(`${server.address}/api/register`, {
+    data: {
+      username: `phone_${Date.now()}`,
+      password: 'correct horse 12',
+      display_name: 'تلفن',
+      phone: '+989121110001',
+    },
+  })
+  const { token, user } = (await signUp.json()) as { token: string; user: { id: number } }
   await context.addInitScript(login => {
     localStorage.setItem('vesk_tok', login)
     localStorage.setItem('shell-sim', JSON.stringify({ notifications: 'granted' }))
@@ -235,14 +270,20 @@ test('in the Android shell the phone keeps the call alive, and its notification 
   await expect(sara.page.locator('#callUI')).toHaveCount(0)
 })
 
-test('a page that is killed in a call frees the others once the app is open again, and its line is written', async ({ browser, server }) => {
+test('a page that is killed in a call frees the others once the app is open again, and its line is written', async ({
+  browser,
+  server,
+}) => {
   const [sara, reza] = await two(browser, server)
   await sara.page.locator('#chCall').click()
   await button(reza, 'پاسخ').click()
   await expect(timer(sara)).toHaveText('۰:۰۲')
   // No page can say a word when the phone kills it.
-  const next = await sara.page.context().newPage(), phone = await sara.page.context().newCDPSession(sara.page)
-  void phone.send('Page.crash').catch(() => { /* so it did */ })
+  const next = await sara.page.context().newPage()
+  const phone = await sara.page.context().newCDPSession(sara.page)
+  void phone.send('Page.crash').catch(() => {
+    /* so it did */
+  })
   await expect(reza.page.locator('#callNote')).toHaveText('اتصالِ مهمان قطع شد — منتظرِ برگشت…')
   await next.goto('/')
   await expect(reza.page.locator('#callUI')).toHaveCount(0)
@@ -250,7 +291,10 @@ test('a page that is killed in a call frees the others once the app is open agai
   await expect(reza.page.locator('[data-chat]').filter({ hasText: /تماس صوتی، ۰:[۰-۹]{2}/ })).toBeVisible()
 })
 
-test('a microphone that is taken away in a call is asked for again, and a tap brings it back', async ({ browser, server }) => {
+test('a microphone that is taken away in a call is asked for again, and a tap brings it back', async ({
+  browser,
+  server,
+}) => {
   const [sara, reza] = await two(browser, server)
   await sara.page.locator('#chCall').click()
   await button(reza, 'پاسخ').click()
@@ -265,7 +309,10 @@ test('a microphone that is taken away in a call is asked for again, and a tap br
   await flows(sara)
 })
 
-test('a call that was ended without a network doesn\'t hold the others when the app is killed before the link is back', async ({ browser, server }) => {
+test("a call that was ended without a network doesn't hold the others when the app is killed before the link is back", async ({
+  browser,
+  server,
+}) => {
   const [sara, reza] = await two(browser, server)
   await sara.page.locator('#chCall').click()
   await button(reza, 'پاسخ').click()

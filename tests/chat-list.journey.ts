@@ -6,8 +6,15 @@ import { chatOf, reader } from './helpers/people'
 
 declare const vesk: { app: App; S: typeof S; enterChatArea(): void }
 
-const say = (page: Page, chat: number, words: string): Promise<boolean> => page.evaluate(([id, text]) =>
-  vesk.app.e2eeSendText(vesk.S.chats.find(one => one.id === id)!, text), [chat, words] as const)
+const say = (page: Page, chat: number, words: string): Promise<boolean> =>
+  page.evaluate(
+    ([id, text]) =>
+      vesk.app.e2eeSendText(
+        vesk.S.chats.find(one => one.id === id)!,
+        text,
+      ),
+    [chat, words] as const,
+  )
 
 test('a message comes into the list and its sender sees it arrive; who writes shows', async ({ browser, server }) => {
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
@@ -20,7 +27,9 @@ test('a message comes into the list and its sender sees it arrive; who writes sh
   await expect(row(ben.page).locator('.online'), 'they have only just met').toBeVisible()
   await expect(row(ann.page).locator('.ticks use')).toHaveAttribute('href', '#i-check-check')
 
-  await ben.page.evaluate(id => { vesk.S.socket!.emit('typing', { chat_id: id }) }, chat)
+  await ben.page.evaluate(id => {
+    vesk.S.socket!.emit('typing', { chat_id: id })
+  }, chat)
   await expect(row(ann.page)).toContainText('در حال نوشتن')
   await ben.page.reload()
   await expect(row(ann.page).locator('.online')).toBeVisible()
@@ -36,7 +45,9 @@ test('an outage shows, ends, and what was missed comes after it', async ({ brows
   await expect(row).toContainText('یک')
 
   await ben.page.context().setOffline(true)
-  await ben.page.evaluate(() => { vesk.S.socket!.io.engine.close() })
+  await ben.page.evaluate(() => {
+    vesk.S.socket!.io.engine.close()
+  })
   await expect(strip).toContainText('بدون اینترنت')
   await say(ann.page, chat, 'دو')
   await ben.page.evaluate(() => vesk.app.refreshChats())
@@ -67,20 +78,31 @@ async function swipe(page: Page, row: Locator): Promise<void> {
   const tools = await page.context().newCDPSession(page)
   const { x, y, width, height } = (await row.boundingBox())!
   const touch = (type: string, by?: number): Promise<unknown> =>
-    tools.send('Input.dispatchTouchEvent', { type: type as 'touchStart', touchPoints: by === undefined ? [] : [{ x: x + width / 3 + by, y: y + height / 2 }] })
+    tools.send('Input.dispatchTouchEvent', {
+      type: type as 'touchStart',
+      touchPoints: by === undefined ? [] : [{ x: x + width / 3 + by, y: y + height / 2 }],
+    })
   await touch('touchStart', 0)
   for (const by of [20, 60, 120, 180]) await touch('touchMove', by)
   await touch('touchEnd')
   await tools.detach()
 }
 
-test('a swipe archives once, a second one before it has landed does nothing, and a tap undoes it', async ({ browser, server }) => {
+test('a swipe archives once, a second one before it has landed does nothing, and a tap undoes it', async ({
+  browser,
+  server,
+}) => {
   const [ann, ben] = [await reader(browser, server, { hasTouch: true }), await reader(browser, server)]
-  const chat = await chatOf(ann, ben), { page } = ann
+  const chat = await chatOf(ann, ben)
+  const { page } = ann
   const row = page.locator(`#chatList [data-chat="${chat}"]`)
   const asked: unknown[] = []
-  page.on('request', request => { if (request.url().endsWith('/archive')) asked.push(request.postDataJSON()) })
-  await page.request.post('/_control/mishaps', { data: { path: `/api/chats/${chat}/archive`, kind: 'delay', ms: 3000, times: 1 } })
+  page.on('request', request => {
+    if (request.url().endsWith('/archive')) asked.push(request.postDataJSON())
+  })
+  await page.request.post('/_control/mishaps', {
+    data: { path: `/api/chats/${chat}/archive`, kind: 'delay', ms: 3000, times: 1 },
+  })
   await swipe(page, row)
   await expect(page.locator('.archive-strip')).toHaveCount(0)
   await swipe(page, row)
@@ -91,9 +113,13 @@ test('a swipe archives once, a second one before it has landed does nothing, and
   expect(await page.evaluate(() => vesk.S.activeChat)).toBeNull()
 })
 
-test('without a network a chat\'s menu says so; a double tap makes one group, whose maker leaves it again by the keyboard', async ({ browser, server }) => {
+test("without a network a chat's menu says so; a double tap makes one group, whose maker leaves it again by the keyboard", async ({
+  browser,
+  server,
+}) => {
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
-  const chat = await chatOf(ann, ben), { page } = ann
+  const chat = await chatOf(ann, ben)
+  const { page } = ann
   const notice = page.locator('.toast')
   /** Right after its opening a menu takes no choice. */
   const choose = async (words: string): Promise<void> => {

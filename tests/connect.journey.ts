@@ -11,14 +11,17 @@ test.use({ serviceWorkers: 'block' })
 /** Sara opens the app on her phone. */
 async function openPhone(page: Page, server: OwnServer, engine: 1 | 2 = 2): Promise<void> {
   const answer = await page.request.post('/api/login', { data: { username: 'sara', password: 'vesk-demo' } })
-  const { token } = await answer.json() as { token: string }
-  await page.addInitScript(([login, kind]) => {
-    if (localStorage.getItem('vesk_tok')) return
-    localStorage.setItem('vesk_tok', login)
-    localStorage.setItem('contacts_synced', '1')
-    localStorage.setItem('shell-sim', '{"notifications":"granted"}')
-    localStorage.setItem('shell-sim-tunnel', JSON.stringify({ engine: kind }))
-  }, [token, engine] as const)
+  const { token } = (await answer.json()) as { token: string }
+  await page.addInitScript(
+    ([login, kind]) => {
+      if (localStorage.getItem('vesk_tok')) return
+      localStorage.setItem('vesk_tok', login)
+      localStorage.setItem('contacts_synced', '1')
+      localStorage.setItem('shell-sim', '{"notifications":"granted"}')
+      localStorage.setItem('shell-sim-tunnel', JSON.stringify({ engine: kind }))
+    },
+    [token, engine] as const,
+  )
   const measured = page.waitForResponse(/\/api\/services\/\d+$/)
   await page.goto(`http://shell.localhost:${server.port}`)
   await measured
@@ -26,19 +29,26 @@ async function openPhone(page: Page, server: OwnServer, engine: 1 | 2 = 2): Prom
 
 const globe = (page: Page) => page.getByRole('button', { name: 'اتصال', exact: true })
 const status = (page: Page) => page.locator('.power-status')
-const allow = (page: Page) => page.getByRole('dialog', { name: 'درخواستِ اتصال' }).getByRole('button', { name: 'تأیید' }).click()
+const allow = (page: Page) =>
+  page.getByRole('dialog', { name: 'درخواستِ اتصال' }).getByRole('button', { name: 'تأیید' }).click()
 /** Measuring and dialling take their time. */
 const connected = (page: Page) => expect(status(page)).toHaveText('وصل هستی', { timeout: 15_000 })
-const called = (page: Page, name: string) => page.evaluate(member => shellSim.calls.filter(call => call.name === member).length, name)
+const called = (page: Page, name: string) =>
+  page.evaluate(member => shellSim.calls.filter(call => call.name === member).length, name)
 
-test('one tap connects; the tunnel outlives the page, its engine reads the service by itself, another tap ends it', async ({ page, server }) => {
+test('one tap connects; the tunnel outlives the page, its engine reads the service by itself, another tap ends it', async ({
+  page,
+  server,
+}) => {
   await openPhone(page, server)
   await globe(page).click()
   await expect(status(page)).toHaveText('منتظرِ اجازهٔ VPN…')
   await allow(page)
   await connected(page)
   await expect(page.locator('.power-second')).toContainText('آلمان')
-  await expect.poll(async () => JSON.stringify(await (await page.request.get('/_control/records')).json())).toContain('"vpn":"connected"')
+  await expect
+    .poll(async () => JSON.stringify(await (await page.request.get('/_control/records')).json()))
+    .toContain('"vpn":"connected"')
   expect(await page.evaluate(() => shellSim.recheck())).toBe(8)
 
   await page.reload()
@@ -61,7 +71,10 @@ test('a changed mind while the service is read: idle at once, and no start later
   await page.request.delete('/_control/mishaps')
 })
 
-test('another service: the old tunnel still goes down while the new one is dialled, and nobody sees it', async ({ page, server }) => {
+test('another service: the old tunnel still goes down while the new one is dialled, and nobody sees it', async ({
+  page,
+  server,
+}) => {
   await openPhone(page, server)
   await globe(page).click()
   await allow(page)
@@ -69,18 +82,30 @@ test('another service: the old tunnel still goes down while the new one is diall
   await page.evaluate(() => {
     const power = document.querySelector<HTMLElement>('.power')!
     const seen: string[] = []
-    new MutationObserver(() => { if (seen.at(-1) !== power.dataset.state) seen.push(power.dataset.state!) }).observe(power, { attributeFilter: ['data-state'] })
+    new MutationObserver(() => {
+      if (seen.at(-1) !== power.dataset.state) seen.push(power.dataset.state!)
+    }).observe(power, { attributeFilter: ['data-state'] })
     Object.assign(window, { seen })
   })
   await page.locator('.service-pill').click()
   await page.getByRole('dialog', { name: 'سرویس‌های من' }).getByRole('button', { name: 'انتخاب' }).first().click()
   await globe(page).click()
   await connected(page)
-  expect(await page.evaluate(() => (window as unknown as { seen: string[] }).seen)).toEqual(['idle', 'connecting', 'connected'])
+  expect(await page.evaluate(() => (window as unknown as { seen: string[] }).seen)).toEqual([
+    'idle',
+    'connecting',
+    'connected',
+  ])
 })
 
-test('the older engine: the page measures; what the core refuses is told, with what support needs', async ({ page, server, context }) => {
-  await context.grantPermissions(['clipboard-read', 'clipboard-write'], { origin: `http://shell.localhost:${server.port}` })
+test('the older engine: the page measures; what the core refuses is told, with what support needs', async ({
+  page,
+  server,
+  context,
+}) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write'], {
+    origin: `http://shell.localhost:${server.port}`,
+  })
   await openPhone(page, server, 1)
   await page.evaluate(() => shellSim.refuseConfig('unknown cipher'))
   await globe(page).click()
@@ -88,7 +113,11 @@ test('the older engine: the page measures; what the core refuses is told, with w
   await expect(failed).toContainText('کانفیگ پذیرفته نشد: unknown cipher')
   await failed.getByRole('button', { name: 'کپی برای پشتیبانی' }).click()
   await expect(page.getByText('کپی شد — برای پشتیبانی بفرست')).toBeVisible()
-  expect(JSON.parse(await page.evaluate(() => navigator.clipboard.readText()))).toMatchObject({ msg: 'کانفیگ پذیرفته نشد: unknown cipher', core: true, sdk: 34 })
+  expect(JSON.parse(await page.evaluate(() => navigator.clipboard.readText()))).toMatchObject({
+    msg: 'کانفیگ پذیرفته نشد: unknown cipher',
+    core: true,
+    sdk: 34,
+  })
   await page.keyboard.press('Escape')
 
   await page.evaluate(() => shellSim.refuseConfig())
@@ -98,11 +127,17 @@ test('the older engine: the page measures; what the core refuses is told, with w
   expect([await called(page, 'vpnPing'), await called(page, 'vpnStart')]).toEqual([2, 1])
 })
 
-test('the older engine: neither a server that is dead nor a link that the core does not know takes the others away', async ({ page, server }) => {
+test('the older engine: neither a server that is dead nor a link that the core does not know takes the others away', async ({
+  page,
+  server,
+}) => {
   await page.route(/\/api\/services\/\d+$/, async route => {
     const answer = await route.fetch()
-    const { live, ...rest } = await answer.json() as { live: { links: string[] } }
-    await route.fulfill({ response: answer, json: { ...rest, live: { ...live, links: ['ss://rc4-md5:old@192.0.2.99:8388', ...live.links] } } })
+    const { live, ...rest } = (await answer.json()) as { live: { links: string[] } }
+    await route.fulfill({
+      response: answer,
+      json: { ...rest, live: { ...live, links: ['ss://rc4-md5:old@192.0.2.99:8388', ...live.links] } },
+    })
   })
   await openPhone(page, server, 1)
   await page.evaluate(() => shellSim.killServers('192.0.2.10'))

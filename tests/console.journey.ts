@@ -4,13 +4,20 @@ import { installApp } from './helpers/worker'
 
 declare const vesk: { switchTab(tab: string): void }
 
-test('what a customer does reaches the staff: the count rises by itself, and the log leads to the person', async ({ browser, baseURL, context, page }) => {
+test('what a customer does reaches the staff: the count rises by itself, and the log leads to the person', async ({
+  browser,
+  baseURL,
+  context,
+  page,
+}) => {
   test.setTimeout(60_000)
-  const customer = await browser.newContext({ baseURL: baseURL! }), { username, id } = await signUp(customer)
+  const customer = await browser.newContext({ baseURL: baseURL! })
+  const { username, id } = await signUp(customer)
   await context.request.post('/api/login', { data: { username: 'admin', password: 'vesk-demo' } })
   await installApp(page)
   await page.getByRole('button', { name: 'مدیریت' }).click()
-  const waiting = page.locator('[data-tool="aTopups"] .tag'), before = await waiting.textContent()
+  const waiting = page.locator('[data-tool="aTopups"] .tag')
+  const before = await waiting.textContent()
   await customer.request.post('/api/wallet/topup', { data: { amount: 123_000, method: 'card' } })
   await expect(waiting).not.toHaveText(before!, { timeout: 10_000 })
 
@@ -31,7 +38,9 @@ test('what a customer does reaches the staff: the count rises by itself, and the
 test('whoever isn’t staff finds no way into the console', async ({ context, page }) => {
   await signUp(context)
   const asked: string[] = []
-  page.on('request', request => { if (request.url().includes('/api/admin/')) asked.push(request.url()) })
+  page.on('request', request => {
+    if (request.url().includes('/api/admin/')) asked.push(request.url())
+  })
   await installApp(page)
   await expect(page.getByRole('button', { name: 'مدیریت' })).toHaveCount(0)
   await page.evaluate(() => vesk.switchTab('admin'))

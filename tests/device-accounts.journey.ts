@@ -2,10 +2,16 @@ import type { Page } from '@playwright/test'
 import { expect, test } from './helpers/journey'
 import { chatOf, PASSWORD as OWN_PASSWORD, reader } from './helpers/people'
 
-declare const vesk: { app: { closeChat(): void }; S: { me: { id: number; username: string }; e2eeReady?: boolean; socket: { disconnect(): void } }; enterShopArea(): void }
+declare const vesk: {
+  app: { closeChat(): void }
+  S: { me: { id: number; username: string }; e2eeReady?: boolean; socket: { disconnect(): void } }
+  enterShopArea(): void
+}
 
 const PASSWORD = 'vesk-demo'
-test.beforeEach(() => { test.slow() })
+test.beforeEach(() => {
+  test.slow()
+})
 
 const signedInAs = (page: Page, username: string): Promise<unknown> =>
   page.waitForFunction(name => typeof vesk === 'object' && vesk.S.me?.username === name && vesk.S.e2eeReady, username)
@@ -21,7 +27,9 @@ const openAccounts = async (page: Page): Promise<void> => {
   await expect(page.getByRole('heading', { name: 'حساب‌های من' })).toBeVisible()
 }
 
-test('two accounts in one browser: the second asks only for its password, and each keeps its key and its drafts', async ({ page }) => {
+test('two accounts in one browser: the second asks only for its password, and each keeps its key and its drafts', async ({
+  page,
+}) => {
   await page.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
   await page.goto('/')
   await page.locator('.home-bar .person').click()
@@ -35,7 +43,11 @@ test('two accounts in one browser: the second asks only for its password, and ea
   await signIn(page, 'reza')
   await openAccounts(page)
   await expect(page.locator('[aria-current="true"]')).toContainText('@reza')
-  const keys = await page.evaluate(() => Object.keys(localStorage).filter(key => key.startsWith('e2ee_priv_')).map(key => localStorage.getItem(key)))
+  const keys = await page.evaluate(() =>
+    Object.keys(localStorage)
+      .filter(key => key.startsWith('e2ee_priv_'))
+      .map(key => localStorage.getItem(key)),
+  )
   expect(new Set(keys).size).toBe(2)
 
   await page.locator('[data-uid]', { hasText: '@sara' }).getByRole('button').first().click()
@@ -45,16 +57,23 @@ test('two accounts in one browser: the second asks only for its password, and ea
   await page.keyboard.press('Enter')
   await signedInAs(page, 'sara')
   // Another account starts the page anew right after its sign-in.
-  await expect(async () => expect(await page.evaluate(id => localStorage.getItem(`draft:${id}:3`), sara)).toBe('فقط سارا')).toPass()
+  await expect(async () =>
+    expect(await page.evaluate(id => localStorage.getItem(`draft:${id}:3`), sara)).toBe('فقط سارا'),
+  ).toPass()
 
   await openAccounts(page)
   await page.getByRole('button', { name: 'حذف از لیست' }).click()
   await expect(page.locator('[data-uid]')).toHaveCount(0)
 })
 
-test('whoever changes the account hears of words that still wait; they go out once it is in use again', async ({ browser, server }) => {
-  const [ann, ben] = [await reader(browser, server), await reader(browser, server)], { page } = ann
-  const chat = await chatOf(ann, ben), own = await page.evaluate(() => vesk.S.me.username)
+test('whoever changes the account hears of words that still wait; they go out once it is in use again', async ({
+  browser,
+  server,
+}) => {
+  const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+  const { page } = ann
+  const chat = await chatOf(ann, ben)
+  const own = await page.evaluate(() => vesk.S.me.username)
   await page.locator(`[data-chat="${chat}"]`).click()
   await page.evaluate(() => vesk.S.socket.disconnect())
   await page.locator('#msgInput').fill('من خوبم')
@@ -79,20 +98,42 @@ test('whoever changes the account hears of words that still wait; they go out on
   await expect(ben.page.locator('.msg')).toContainText('من خوبم')
 })
 
-test('in the Android app a switch needs no password, and without a server nothing is forgotten', async ({ browser, server }) => {
+test('in the Android app a switch needs no password, and without a server nothing is forgotten', async ({
+  browser,
+  server,
+}) => {
   const context = await browser.newContext({ serviceWorkers: 'block' })
   const page = await context.newPage()
   const logins: { token: string; user: { id: number; username: string } }[] = []
-  for (const username of ['sara', 'reza']) logins.push(await (await context.request.post(`${server.address}/api/login`, { data: { username, password: PASSWORD } })).json() as typeof logins[0])
+  for (const username of ['sara', 'reza'])
+    logins.push(
+      (await (
+        await context.request.post(`${server.address}/api/login`, { data: { username, password: PASSWORD } })
+      ).json()) as (typeof logins)[0],
+    )
   await context.addInitScript(accounts => {
     if (localStorage.getItem('vesk_tok')) return
     localStorage.setItem('contacts_synced', '1')
     localStorage.setItem('vesk_tok', accounts[0]!.token)
-    localStorage.setItem('vesk_accounts', JSON.stringify(accounts.map(({ token, user }) => ({ uid: user.id, username: user.username, name: user.username, avatar: '', token, at: 1 }))))
+    localStorage.setItem(
+      'vesk_accounts',
+      JSON.stringify(
+        accounts.map(({ token, user }) => ({
+          uid: user.id,
+          username: user.username,
+          name: user.username,
+          avatar: '',
+          token,
+          at: 1,
+        })),
+      ),
+    )
   }, logins)
   await page.goto(`http://shell.localhost:${server.port}/`)
   const gate = page.getByRole('dialog', { name: 'اعلان‌ها را روشن کن' }).getByRole('button')
-  await page.addLocatorHandler(gate, async () => { await gate.click() })
+  await page.addLocatorHandler(gate, async () => {
+    await gate.click()
+  })
   await openAccounts(page)
   const reza = page.locator('[data-uid]', { hasText: '@reza' }).getByRole('button').first()
   await server.down()
@@ -110,7 +151,8 @@ test('in the Android app a switch needs no password, and without a server nothin
 })
 
 test('a new photo and name are saved once and reach the others', async ({ browser, server }) => {
-  const one = await reader(browser, server), { page } = one
+  const one = await reader(browser, server)
+  const { page } = one
   const other = await browser.newContext()
   await other.request.post(`${server.address}/api/login`, { data: { username: 'reza', password: PASSWORD } })
   await page.goto('/')
@@ -126,7 +168,9 @@ test('a new photo and name are saved once and reach the others', async ({ browse
   await pick('public/icons/icon-192.png')
   await expect(page.locator('.photo-strip img')).toHaveCount(1)
   const saves: string[] = []
-  page.on('request', request => { if (request.method() === 'PATCH' && request.url().endsWith('/api/me')) saves.push(request.postData()!) })
+  page.on('request', request => {
+    if (request.method() === 'PATCH' && request.url().endsWith('/api/me')) saves.push(request.postData()!)
+  })
   await page.getByLabel('نام نمایشی').fill('مینا')
   await page.getByLabel('نام کاربری').fill('sara')
   await page.getByRole('button', { name: 'ذخیره تغییرات' }).click()
@@ -137,7 +181,9 @@ test('a new photo and name are saved once and reach the others', async ({ browse
   await expect(page.locator('.profile-card img')).toBeVisible()
   expect(saves, 'the name that was taken, and the new one').toHaveLength(2)
 
-  const seen = await (await other.request.get(`${server.address}/api/users/${one.id}`)).json() as { user: { display_name: string; avatar: string } }
+  const seen = (await (await other.request.get(`${server.address}/api/users/${one.id}`)).json()) as {
+    user: { display_name: string; avatar: string }
+  }
   expect(seen.user.display_name).toBe('مینا')
   expect(seen.user.avatar).toMatch(/^\/uploads\//)
 

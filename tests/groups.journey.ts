@@ -2,17 +2,37 @@ import type { Page } from '@playwright/test'
 import { expect, test } from './helpers/journey'
 import { reader } from './helpers/people'
 
-declare const vesk: { app: { sendFile(file: File, extra: { text: string }): Promise<void>; openChat(id: number): Promise<void>; openChatProfile(id: number): unknown; refreshChats(): Promise<void> } }
+declare const vesk: {
+  app: {
+    sendFile(file: File, extra: { text: string }): Promise<void>
+    openChat(id: number): Promise<void>
+    openChatProfile(id: number): unknown
+    refreshChats(): Promise<void>
+  }
+}
 
-test.beforeEach(() => { test.slow() })
+test.beforeEach(() => {
+  test.slow()
+})
 
 type Person = Awaited<ReturnType<typeof reader>>
 
 /** A group or channel with its members, on everybody's screen. */
-async function makes(owner: Person, members: Person[], type: 'group' | 'channel' = 'group'): Promise<{ id: number; invite_code: string }> {
-  const { chat } = await (await owner.page.request.post('/api/chats', { data: { type, title: 'کوه' } })).json() as { chat: { id: number; invite_code: string } }
-  for (const { id } of members) await owner.page.request.post(`/api/chats/${chat.id}/members`, { data: { user_id: id } })
-  for (const { page } of [owner, ...members]) await page.evaluate(async id => { await vesk.app.refreshChats(); await vesk.app.openChat(id) }, chat.id)
+async function makes(
+  owner: Person,
+  members: Person[],
+  type: 'group' | 'channel' = 'group',
+): Promise<{ id: number; invite_code: string }> {
+  const { chat } = (await (await owner.page.request.post('/api/chats', { data: { type, title: 'کوه' } })).json()) as {
+    chat: { id: number; invite_code: string }
+  }
+  for (const { id } of members)
+    await owner.page.request.post(`/api/chats/${chat.id}/members`, { data: { user_id: id } })
+  for (const { page } of [owner, ...members])
+    await page.evaluate(async id => {
+      await vesk.app.refreshChats()
+      await vesk.app.openChat(id)
+    }, chat.id)
   return chat
 }
 
@@ -25,7 +45,10 @@ const write = async (page: Page, words: string): Promise<void> => {
   await page.locator('#sendBtn').click()
 }
 
-test('slow mode holds a member\'s second text in this chat only, and the sheet remembers what was saved', async ({ browser, server }) => {
+test("slow mode holds a member's second text in this chat only, and the sheet remembers what was saved", async ({
+  browser,
+  server,
+}) => {
   const [owner, member] = await Promise.all([reader(browser, server), reader(browser, server)])
   await makes(owner, [member])
   await openSettings(owner.page)
@@ -40,11 +63,18 @@ test('slow mode holds a member\'s second text in this chat only, and the sheet r
   await write(member.page, 'دومی')
   await expect(member.page.locator('.toast')).toContainText('حالت آهسته')
   // Elsewhere nothing waits.
-  const saved = await (await member.page.request.post('/api/chats/private', { data: { user_id: member.id } })).json() as { chat: { id: number } }
-  await member.page.evaluate(async id => { await vesk.app.refreshChats(); await vesk.app.openChat(id) }, saved.chat.id)
+  const saved = (await (
+    await member.page.request.post('/api/chats/private', { data: { user_id: member.id } })
+  ).json()) as { chat: { id: number } }
+  await member.page.evaluate(async id => {
+    await vesk.app.refreshChats()
+    await vesk.app.openChat(id)
+  }, saved.chat.id)
   await write(member.page, 'یادداشت')
   const arrived = async (chat: number): Promise<number> => {
-    const answer = await (await member.page.request.get(`/api/chats/${chat}/messages`)).json() as { messages: { type: string }[] }
+    const answer = (await (await member.page.request.get(`/api/chats/${chat}/messages`)).json()) as {
+      messages: { type: string }[]
+    }
     return answer.messages.filter(({ type }) => type === 'text').length
   }
   await expect.poll(() => arrived(saved.chat.id)).toBe(1)
@@ -53,13 +83,23 @@ test('slow mode holds a member\'s second text in this chat only, and the sheet r
   await expect(owner.page.locator('.msg .text', { hasText: 'دومی' })).toBeVisible({ timeout: 20_000 })
 })
 
-test('managers decide who writes, who comes in and who goes; a member finds none of their tools', async ({ browser, server, request }) => {
-  const [owner, member, stranger] = await Promise.all([reader(browser, server), reader(browser, server), reader(browser, server)])
+test('managers decide who writes, who comes in and who goes; a member finds none of their tools', async ({
+  browser,
+  server,
+  request,
+}) => {
+  const [owner, member, stranger] = await Promise.all([
+    reader(browser, server),
+    reader(browser, server),
+    reader(browser, server),
+  ])
   const { id, invite_code } = await makes(owner, [member])
 
   await member.page.locator('#chInfo').click()
   await expect(member.page.locator('.pf-members .row')).toHaveCount(2)
-  await expect(member.page.getByRole('button', { name: /تنظیمات و مجوزها|درخواست‌های عضویت|آمار|افزودن|حذف گروه|ویرایش/ })).toHaveCount(0)
+  await expect(
+    member.page.getByRole('button', { name: /تنظیمات و مجوزها|درخواست‌های عضویت|آمار|افزودن|حذف گروه|ویرایش/ }),
+  ).toHaveCount(0)
   await member.page.keyboard.press('Escape')
 
   await openSettings(owner.page)
@@ -69,7 +109,9 @@ test('managers decide who writes, who comes in and who goes; a member finds none
   await owner.page.getByRole('switch', { name: /عضویت با تأیید مدیر/ }).click()
   await owner.page.getByRole('button', { name: 'ذخیره', exact: true }).click()
   await expect(member.page.getByText('فقط مدیرانِ گروه می‌توانند پیام بفرستند')).toBeVisible()
-  expect(await (await owner.page.request.get(`/api/chats/${id}`)).json()).toMatchObject({ chat: { members_can_post: false, members_can_media: false, join_mode: 'request' } })
+  expect(await (await owner.page.request.get(`/api/chats/${id}`)).json()).toMatchObject({
+    chat: { members_can_post: false, members_can_media: false, join_mode: 'request' },
+  })
 
   // The answer to the first "yes" gets lost: asked again, it lets nobody in twice.
   await stranger.page.request.post(`/api/invite/${invite_code}/join`)
@@ -127,7 +169,9 @@ test('in a group a picture says whose it is', async ({ browser, server }) => {
   const [owner, member] = await Promise.all([reader(browser, server), reader(browser, server)])
   await makes(owner, [member])
   await member.page.evaluate(async () => {
-    const photo = await new Promise<Blob | null>(resolve => { Object.assign(document.createElement('canvas'), { width: 400, height: 300 }).toBlob(resolve) })
+    const photo = await new Promise<Blob | null>(resolve => {
+      Object.assign(document.createElement('canvas'), { width: 400, height: 300 }).toBlob(resolve)
+    })
     await vesk.app.sendFile(new File([photo!], 'a.png', { type: 'image/png' }), { text: 'قله' })
   })
   // Without a width of its own a button counts as hidden.

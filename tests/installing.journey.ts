@@ -3,29 +3,59 @@ import { expect, test } from './helpers/journey'
 import { signUp } from './helpers/people'
 import type { OwnServer } from './helpers/server'
 
-const ANDROID = 'Mozilla/5.0 (Linux; Android 14; Pixel 7) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0.0.0 Mobile Safari/537.36'
-const IPHONE = 'Mozilla/5.0 (iPhone; CPU iPhone OS 17_4 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/17.4 Mobile/15E148 Safari/604.1'
-const WINDOWS = 'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0.0.0 Safari/537.36'
+const ANDROID =
+  'Mozilla/5.0 (Linux; Android 14; Pixel 7) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0.0.0 Mobile Safari/537.36'
+const IPHONE =
+  'Mozilla/5.0 (iPhone; CPU iPhone OS 17_4 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/17.4 Mobile/15E148 Safari/604.1'
+const WINDOWS =
+  'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0.0.0 Safari/537.36'
 
-const change = (server: OwnServer, settings: object): Promise<Response> => fetch(`${server.address}/_control/settings`, {
-  method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(settings),
-})
-const GATES = { gate_install_android: true, gate_install_ios: true, gate_install_desktop: true, app_desktop_windows: 'https://files.test/Vesk-Setup.exe' }
-test.afterEach(({ server }) => change(server, { gate_install_android: false, gate_install_ios: false, gate_install_desktop: false, app_desktop_windows: '', install_prompt: false }))
+const change = (server: OwnServer, settings: object): Promise<Response> =>
+  fetch(`${server.address}/_control/settings`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(settings),
+  })
+const GATES = {
+  gate_install_android: true,
+  gate_install_ios: true,
+  gate_install_desktop: true,
+  app_desktop_windows: 'https://files.test/Vesk-Setup.exe',
+}
+test.afterEach(({ server }) =>
+  change(server, {
+    gate_install_android: false,
+    gate_install_ios: false,
+    gate_install_desktop: false,
+    app_desktop_windows: '',
+    install_prompt: false,
+  }),
+)
 
-async function visitor(browser: Browser, server: OwnServer, userAgent: string, more: BrowserContextOptions = {}): Promise<Page> {
+async function visitor(
+  browser: Browser,
+  server: OwnServer,
+  userAgent: string,
+  more: BrowserContextOptions = {},
+): Promise<Page> {
   const context = await browser.newContext({ baseURL: server.address, userAgent, ...more })
   return context.newPage()
 }
 const gate = (page: Page): ReturnType<Page['locator']> => page.locator('#installGate')
 
-test('a guest looks around freely and meets the download page where an account is needed', async ({ browser, server }) => {
+test('a guest looks around freely and meets the download page where an account is needed', async ({
+  browser,
+  server,
+}) => {
   await change(server, GATES)
   const page = await visitor(browser, server, ANDROID)
   await page.goto('/#join=abc-1')
   await page.keyboard.press('Escape')
   await page.locator('[data-tab="wallet"]').click()
-  await page.getByRole('button', { name: /ثبت‌نام|ساختِ حساب|ورود/ }).first().click()
+  await page
+    .getByRole('button', { name: /ثبت‌نام|ساختِ حساب|ورود/ })
+    .first()
+    .click()
   await expect(gate(page).locator('.dlp-tag')).toHaveText(/^برای .+، اول اپ را نصب کن$/)
   await expect(gate(page).locator('.dlp-get')).toHaveAttribute('href', /\/app\.apk\?v=/)
   await expect(gate(page).getByRole('button', { name: 'اپ را دارم' })).toBeVisible()
@@ -37,7 +67,10 @@ test('a guest looks around freely and meets the download page where an account i
   await expect(gate(page)).toHaveCount(0)
 })
 
-test('a member is held until the gate is lifted; an administrator gets in by the side door', async ({ browser, server }) => {
+test('a member is held until the gate is lifted; an administrator gets in by the side door', async ({
+  browser,
+  server,
+}) => {
   await change(server, GATES)
   const page = await visitor(browser, server, WINDOWS, { viewport: { width: 1280, height: 800 } })
   await signUp(page.context())

@@ -16,11 +16,21 @@ async function open(page: Page, chat: number): Promise<void> {
 }
 
 const say = (page: Page, chat: number, words: string): Promise<boolean> =>
-  page.evaluate(([id, text]) => vesk.app.e2eeSendText(vesk.S.chats.find(one => one.id === id)!, text), [chat, words] as const)
+  page.evaluate(
+    ([id, text]) =>
+      vesk.app.e2eeSendText(
+        vesk.S.chats.find(one => one.id === id)!,
+        text,
+      ),
+    [chat, words] as const,
+  )
 
 /** Opens the message's menu with the mouse. A menu answers only once the finger that opened it may have lifted. */
 async function menuOf(page: Page, words: string, nth = -1): Promise<void> {
-  await row(page, words).nth(nth).locator('.bubble').click({ button: 'right', position: { x: 12, y: 12 } })
+  await row(page, words)
+    .nth(nth)
+    .locator('.bubble')
+    .click({ button: 'right', position: { x: 12, y: 12 } })
   await page.waitForTimeout(460)
 }
 
@@ -39,9 +49,12 @@ async function press(page: Page, words: string): Promise<void> {
 test('a word three pages back is found, and only the device knows what was looked for', async ({ browser, server }) => {
   test.slow()
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
-  const chat = await chatOf(ann, ben), { page } = ann
+  const chat = await chatOf(ann, ben)
+  const { page } = ann
   await say(page, chat, 'کلیدِ پشت‌بام زیرِ گلدان است')
-  expect((await page.request.post('/_control/fill', { data: { chat_id: chat, user_id: ann.id, count: 130 } })).ok()).toBe(true)
+  expect(
+    (await page.request.post('/_control/fill', { data: { chat_id: chat, user_id: ann.id, count: 130 } })).ok(),
+  ).toBe(true)
   await open(page, chat)
   await page.locator('#messages .msg').last().waitFor()
   await menuOf(page, '')
@@ -67,7 +80,10 @@ test('a word three pages back is found, and only the device knows what was looke
   await expect(page.locator('#replyPrev')).toBeVisible()
 })
 
-test('a message deleted for both is gone everywhere, on both devices, without a network too', async ({ browser, server }) => {
+test('a message deleted for both is gone everywhere, on both devices, without a network too', async ({
+  browser,
+  server,
+}) => {
   test.slow()
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
   const chat = await chatOf(ann, ben)
@@ -110,7 +126,10 @@ test('a message deleted for both is gone everywhere, on both devices, without a 
   }
 })
 
-test('a deletion without a network survives a reload, and reaches both sides once there is one', async ({ browser, server }) => {
+test('a deletion without a network survives a reload, and reaches both sides once there is one', async ({
+  browser,
+  server,
+}) => {
   test.slow()
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
   const chat = await chatOf(ann, ben)
@@ -132,11 +151,16 @@ test('a deletion without a network survives a reload, and reaches both sides onc
   await expect(row(ben.page, 'رازِ من')).toHaveCount(0, { timeout: 30_000 })
 })
 
-test('by touch several messages go on to another chat, sealed and once; Back leads out step by step', async ({ browser, server, request }) => {
+test('by touch several messages go on to another chat, sealed and once; Back leads out step by step', async ({
+  browser,
+  server,
+  request,
+}) => {
   test.slow()
   const ann = await reader(browser, server, { hasTouch: true, isMobile: true, viewport: { width: 360, height: 740 } })
   const [ben, cem] = [await reader(browser, server), await reader(browser, server)]
-  const [from, to] = [await chatOf(ann, ben), await chatOf(ann, cem)], { page } = ann
+  const [from, to] = [await chatOf(ann, ben), await chatOf(ann, cem)]
+  const { page } = ann
   for (const words of ['یکمین خبر', 'دومین خبر', 'سومین خبر']) await say(page, from, words)
   await open(page, from)
 
@@ -153,7 +177,9 @@ test('by touch several messages go on to another chat, sealed and once; Back lea
   await expect(page.locator('.msg.selected')).toHaveCount(2)
   await page.getByRole('button', { name: 'فوروارد' }).tap()
   // While the sheet still rises, another chat's row passes under the finger.
-  await page.locator('.sheet').evaluate(async panel => { await Promise.all(panel.getAnimations().map(({ finished }) => finished)) })
+  await page.locator('.sheet').evaluate(async panel => {
+    await Promise.all(panel.getAnimations().map(({ finished }) => finished))
+  })
   const target = (await page.locator(`[data-target="${to}"]`).boundingBox())!
   await page.touchscreen.tap(target.x + 40, target.y + 20)
   await page.touchscreen.tap(target.x + 40, target.y + 20)
@@ -178,12 +204,14 @@ test('by touch several messages go on to another chat, sealed and once; Back lea
 
 test('what went to the wrong chat is taken back with one tap', async ({ browser, server }) => {
   const [ann, ben, cem] = [await reader(browser, server), await reader(browser, server), await reader(browser, server)]
-  const [from, to] = [await chatOf(ann, ben), await chatOf(ann, cem)], { page } = ann
+  const [from, to] = [await chatOf(ann, ben), await chatOf(ann, cem)]
+  const { page } = ann
   await say(page, from, 'فقط برای بن')
   await open(page, from)
   await menuOf(page, 'فقط برای بن')
   await pick(page, 'فوروارد').click()
-  const target = page.locator(`[data-target="${to}"]`), sought = page.getByRole('dialog').getByRole('searchbox')
+  const target = page.locator(`[data-target="${to}"]`)
+  const sought = page.getByRole('dialog').getByRole('searchbox')
   await sought.fill('کسی که نیست')
   await expect(target).toBeHidden()
   await sought.fill('مهم')
@@ -196,10 +224,17 @@ test('what went to the wrong chat is taken back with one tap', async ({ browser,
   expect(await page.evaluate(() => vesk.S.activeChat?.id)).toBe(from)
 })
 
-test('the keyboard edits, likes and copies; the draft waits, and without a network a deletion says so', async ({ browser, server }) => {
+test('the keyboard edits, likes and copies; the draft waits, and without a network a deletion says so', async ({
+  browser,
+  server,
+}) => {
   test.slow()
-  const [ann, ben] = [await reader(browser, server, { permissions: ['notifications', 'clipboard-read', 'clipboard-write'] }), await reader(browser, server)]
-  const chat = await chatOf(ann, ben), { page } = ann
+  const [ann, ben] = [
+    await reader(browser, server, { permissions: ['notifications', 'clipboard-read', 'clipboard-write'] }),
+    await reader(browser, server),
+  ]
+  const chat = await chatOf(ann, ben)
+  const { page } = ann
   await say(page, chat, 'ساعت پنج')
   await page.locator(`[data-chat="${chat}"]`).focus()
   await page.keyboard.press('Enter')

@@ -13,13 +13,19 @@ async function touch(page: Page, from: Locator, by = 0): Promise<void> {
   const finger = await page.context().newCDPSession(page)
   await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [start] })
   for (let step = 1; by && step <= 8; step++) {
-    await finger.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ x: start.x + by * step / 8, y: start.y }] })
+    await finger.send('Input.dispatchTouchEvent', {
+      type: 'touchMove',
+      touchPoints: [{ x: start.x + (by * step) / 8, y: start.y }],
+    })
   }
   await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   await finger.detach()
 }
 
-test('on a phone a pulled message is answered, a double tap likes it on both sides, and words never become markup', async ({ browser, server }) => {
+test('on a phone a pulled message is answered, a double tap likes it on both sides, and words never become markup', async ({
+  browser,
+  server,
+}) => {
   const phone = { hasTouch: true, isMobile: true, viewport: { width: 360, height: 740 } }
   const [ann, ben] = [await reader(browser, server, phone), await reader(browser, server, phone)]
   const chat = await chatOf(ben, ann)
@@ -28,7 +34,8 @@ test('on a phone a pulled message is answered, a double tap likes it on both sid
   await ben.page.getByRole('textbox', { name: 'پیام', exact: true }).fill(evil)
   await ben.page.getByRole('button', { name: 'ارسال' }).tap()
   await ann.page.locator(`[data-chat="${chat}"]`).tap()
-  const row = ann.page.locator('.msg').first(), words = row.locator('.text')
+  const row = ann.page.locator('.msg').first()
+  const words = row.locator('.text')
   await expect(words.locator('b')).toHaveText('مهم')
   await expect(words).toContainText('<img src=x onerror=')
   expect(await ann.page.title()).not.toBe('gone')

@@ -8,27 +8,36 @@ import { PASSWORD, reader, signUp } from './helpers/people'
 async function tap(page: Page, selector: string, words = ''): Promise<void> {
   // What comes quicker than people tap counts as the second half of a double tap.
   await page.waitForTimeout(360)
-  const place = await page.evaluate(async ([wanted, text]) => {
-    const centre = (): [number, number] | undefined => {
-      const found = Array.from(document.querySelectorAll(wanted!)).find(one => one.textContent.includes(text!))
-      if (!found) return undefined
-      const { left, top, width, height } = found.getBoundingClientRect()
-      const at: [number, number] = [left + width / 2, top + height / 2]
-      return found.contains(document.elementFromPoint(...at)) ? at : undefined
-    }
-    for (let tries = 0; tries < 150; tries++) {
-      const before = centre()
-      await new Promise(resolve => { setTimeout(resolve, 100) })
-      if (before && String(centre()) === String(before)) return before
-    }
-    return undefined
-  }, [selector, words] as const)
+  const place = await page.evaluate(
+    async ([wanted, text]) => {
+      const centre = (): [number, number] | undefined => {
+        const found = Array.from(document.querySelectorAll(wanted!)).find(one => one.textContent.includes(text!))
+        if (!found) return undefined
+        const { left, top, width, height } = found.getBoundingClientRect()
+        const at: [number, number] = [left + width / 2, top + height / 2]
+        return found.contains(document.elementFromPoint(...at)) ? at : undefined
+      }
+      for (let tries = 0; tries < 150; tries++) {
+        const before = centre()
+        await new Promise(resolve => {
+          setTimeout(resolve, 100)
+        })
+        if (before && String(centre()) === String(before)) return before
+      }
+      return undefined
+    },
+    [selector, words] as const,
+  )
   if (!place) throw new Error(`Nothing to tap: ${selector} ${words}`)
   await page.touchscreen.tap(...place)
 }
 
 const seen = (page: Page, words: string): Promise<unknown> =>
-  page.waitForFunction(text => document.body.innerText.includes(text), words, { timeout: 15_000 }).catch(() => { throw new Error(`Nowhere: ${words}`) })
+  page
+    .waitForFunction(text => document.body.innerText.includes(text), words, { timeout: 15_000 })
+    .catch(() => {
+      throw new Error(`Nowhere: ${words}`)
+    })
 
 async function write(page: Page, field: string, words: string): Promise<void> {
   await tap(page, field)
@@ -36,14 +45,23 @@ async function write(page: Page, field: string, words: string): Promise<void> {
 }
 
 for (const version of Object.keys(OLD_BROWSERS)) {
-  test(`on Chromium ${version}: signing in, sealed words both ways, a photo sent and looked at, a purchase`, async ({ browser, server }) => {
+  test(`on Chromium ${version}: signing in, sealed words both ways, a photo sent and looked at, a purchase`, async ({
+    browser,
+    server,
+  }) => {
     const program = oldBrowser(version)
     test.skip(!process.env.CI && !existsSync(program), 'Only CI needs it: node scripts/run.mjs scripts/old-browsers.ts')
     test.slow()
     // These old builds often don't start beside a busy graphics process.
     const old = await chromium.launch({ executablePath: program, args: ['--disable-gpu'] })
     try {
-      const page = await old.newPage({ baseURL: server.address, viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true, locale: 'fa-IR' })
+      const page = await old.newPage({
+        baseURL: server.address,
+        viewport: { width: 360, height: 740 },
+        hasTouch: true,
+        isMobile: true,
+        locale: 'fa-IR',
+      })
       const faults: string[] = []
       page.on('pageerror', fault => faults.push(String(fault)))
       await page.addInitScript(() => {
@@ -64,9 +82,9 @@ for (const version of Object.keys(OLD_BROWSERS)) {
       await page.waitForFunction(() => document.querySelector('.globe')!.getBoundingClientRect().height > 100)
 
       const ben = await reader(browser, server)
-      const { me } = await (await page.request.get('/api/config')).json() as { me: { id: number } }
+      const { me } = (await (await page.request.get('/api/config')).json()) as { me: { id: number } }
       const answer = await ben.page.request.post('/api/chats/private', { data: { user_id: me.id } })
-      const { chat } = await answer.json() as { chat: { id: number } }
+      const { chat } = (await answer.json()) as { chat: { id: number } }
       await ben.page.evaluate('vesk.app.refreshChats()')
       await ben.page.locator(`[data-chat="${chat.id}"]`).click()
       await ben.page.locator('#msgInput').fill('به تو رسید؟')
@@ -82,7 +100,9 @@ for (const version of Object.keys(OLD_BROWSERS)) {
       await tap(page, 'button', 'گالری')
       await (await picker).setFiles({ name: 'صفحه.png', mimeType: 'image/png', buffer: await page.screenshot() })
       // As an iPhone's keyboard leaves it.
-      await page.evaluate(() => { document.getElementById('mcOv')!.style.height = '360px' })
+      await page.evaluate(() => {
+        document.getElementById('mcOv')!.style.height = '360px'
+      })
       await tap(page, '#mcOv textarea')
       await tap(page, '#mcOv [aria-label="ارسال"]')
       await expect(ben.page.getByAltText('عکس')).toBeVisible()
@@ -96,6 +116,8 @@ for (const version of Object.keys(OLD_BROWSERS)) {
       await tap(page, 'button', 'پرداخت و ساخت کانفیگ')
       await seen(page, 'سرویست فعال شد!')
       expect(faults).toEqual([])
-    } finally { await old.close() }
+    } finally {
+      await old.close()
+    }
   })
 }

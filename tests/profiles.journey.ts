@@ -9,16 +9,23 @@ declare const vesk: { app: App; S: typeof S }
 const profile = (page: Page) => page.locator('.profile-screen')
 const button = (page: Page, name: string | RegExp) => profile(page).getByRole('button', { name })
 const openChat = (page: Page, chat: number): Promise<void> => page.locator(`[data-chat="${chat}"]`).click()
-const toast = (page: Page, words: string): Promise<void> => expect(page.locator('.toast', { hasText: words })).toBeVisible()
+const toast = (page: Page, words: string): Promise<void> =>
+  expect(page.locator('.toast', { hasText: words })).toBeVisible()
 
-const sendPhoto = (page: Page): Promise<void> => page.evaluate(async () => {
-  const canvas = Object.assign(document.createElement('canvas'), { width: 300, height: 200 })
-  canvas.getContext('2d')!.fillRect(0, 0, 300, 100)
-  const photo = await new Promise<Blob | null>(resolve => { canvas.toBlob(resolve, 'image/jpeg') })
-  await vesk.app.sendFile(new File([photo!], 'a.jpg', { type: 'image/jpeg' }), {})
-})
+const sendPhoto = (page: Page): Promise<void> =>
+  page.evaluate(async () => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 300, height: 200 })
+    canvas.getContext('2d')!.fillRect(0, 0, 300, 100)
+    const photo = await new Promise<Blob | null>(resolve => {
+      canvas.toBlob(resolve, 'image/jpeg')
+    })
+    await vesk.app.sendFile(new File([photo!], 'a.jpg', { type: 'image/jpeg' }), {})
+  })
 
-test('a sealed photo is found again on the page of who sent it, and leads back to its message', async ({ browser, server }) => {
+test('a sealed photo is found again on the page of who sent it, and leads back to its message', async ({
+  browser,
+  server,
+}) => {
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
   const chat = await chatOf(ann, ben)
   await openChat(ann.page, chat)
@@ -28,7 +35,9 @@ test('a sealed photo is found again on the page of who sent it, and leads back t
   await openChat(page, chat)
   await expect(page.locator('.msg')).toHaveCount(1)
   // As after a start: nothing has been opened yet.
-  await page.evaluate(() => { for (const { id } of vesk.S.messages) vesk.app.e2eeMediaForget(id) })
+  await page.evaluate(() => {
+    for (const { id } of vesk.S.messages) vesk.app.e2eeMediaForget(id)
+  })
   await page.getByRole('button', { name: /نمایه$/ }).click()
   await expect(profile(page).getByRole('tab')).toHaveText('رسانه ۱')
   const picture = profile(page).locator('.sh-tile img')
@@ -42,7 +51,10 @@ test('a sealed photo is found again on the page of who sent it, and leads back t
   await expect(profile(page)).toHaveCount(0)
 })
 
-test('who is blocked sees no more of a person, and it is undone where it was done; Back leads back step by step', async ({ browser, server }) => {
+test('who is blocked sees no more of a person, and it is undone where it was done; Back leads back step by step', async ({
+  browser,
+  server,
+}) => {
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
   const chat = await chatOf(ann, ben)
   await openChat(ann.page, chat)
@@ -70,10 +82,17 @@ test('who is blocked sees no more of a person, and it is undone where it was don
   await expect(ann.page.locator('#chatView.open')).toHaveCount(0)
 })
 
-test('from a group to one of its people and into a chat with them; without a network the page stands as it was', async ({ browser, server }) => {
+test('from a group to one of its people and into a chat with them; without a network the page stands as it was', async ({
+  browser,
+  server,
+}) => {
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
-  const made = await ann.page.request.post('/api/chats', { data: { type: 'group', title: 'کوهنوردی', description: 'هر جمعه' } })
-  const { chat: { id } } = await made.json() as { chat: { id: number } }
+  const made = await ann.page.request.post('/api/chats', {
+    data: { type: 'group', title: 'کوهنوردی', description: 'هر جمعه' },
+  })
+  const {
+    chat: { id },
+  } = (await made.json()) as { chat: { id: number } }
   await ann.page.request.post(`/api/chats/${id}/members`, { data: { user_id: ben.id } })
 
   const { page } = ben
@@ -104,7 +123,10 @@ test('from a group to one of its people and into a chat with them; without a net
 test('a long name without a space stays on a narrow screen', async ({ browser, server }) => {
   const { page } = await reader(browser, server, { viewport: { width: 360, height: 640 } })
   const name = 'محمدرضاعبدالرحمن'.repeat(4)
-  await page.evaluate(display_name => { vesk.S.me!.display_name = display_name; vesk.app.switchTab('settings') }, name)
+  await page.evaluate(display_name => {
+    vesk.S.me!.display_name = display_name
+    vesk.app.switchTab('settings')
+  }, name)
   const whole = async (holder: string): Promise<void> => {
     const words = page.locator(`${holder} bdi`, { hasText: name })
     await expect(words).toBeVisible()

@@ -6,7 +6,8 @@ import { chatOf, reader } from './helpers/people'
 
 declare const vesk: { app: App; S: typeof S }
 
-const PASSWORD = 'a long password', FRESH = 'رمزِ تازهٔ من ۱۴'
+const PASSWORD = 'a long password'
+const FRESH = 'رمزِ تازهٔ من ۱۴'
 
 async function openRecovery(page: Page, username: string): Promise<void> {
   await page.goto('/')
@@ -17,7 +18,8 @@ async function openRecovery(page: Page, username: string): Promise<void> {
   await page.getByRole('button', { name: 'فراموشی رمز؟' }).click()
 }
 
-const inPane = (page: Page, label: string): ReturnType<Page['locator']> => page.locator('[data-pane]:visible').getByLabel(label, { exact: true })
+const inPane = (page: Page, label: string): ReturnType<Page['locator']> =>
+  page.locator('[data-pane]:visible').getByLabel(label, { exact: true })
 
 async function useCode(page: Page, code: string): Promise<void> {
   await page.getByRole('tab', { name: /کد دارم/ }).click()
@@ -26,9 +28,14 @@ async function useCode(page: Page, code: string): Promise<void> {
   await page.getByRole('button', { name: 'تغییر رمز عبور' }).click()
 }
 
-const nameOf = (page: Page): Promise<string> => page.evaluate(async () => (await (await fetch('/api/config')).json() as { me: { username: string } }).me.username)
+const nameOf = (page: Page): Promise<string> =>
+  page.evaluate(async () => ((await (await fetch('/api/config')).json()) as { me: { username: string } }).me.username)
 
-test('a recovery code brings account and messages back in a new browser, though the last answer got lost', async ({ browser, server, request }) => {
+test('a recovery code brings account and messages back in a new browser, though the last answer got lost', async ({
+  browser,
+  server,
+  request,
+}) => {
   test.slow()
   const [owner, friend] = await Promise.all([reader(browser, server), reader(browser, server)])
   const chat = await chatOf(friend, owner)
@@ -61,11 +68,16 @@ test('a recovery code brings account and messages back in a new browser, though 
   await owner.page.waitForFunction(() => typeof vesk === 'object' && vesk.S.guest)
   await owner.page.getByRole('button', { name: 'تنظیمات' }).click()
   await expect(owner.page.getByRole('button', { name: /ثبت‌نام \/ ورود/ })).toBeVisible()
-  const enter = async (password: string): Promise<number> => (await request.post('/api/login', { data: { username, password } })).status()
+  const enter = async (password: string): Promise<number> =>
+    (await request.post('/api/login', { data: { username, password } })).status()
   expect([await enter(PASSWORD), await enter(FRESH)]).toEqual([403, 200])
 })
 
-test('a wrong code, a missing network and too many tries each say so and keep what was typed', async ({ page, server, request }) => {
+test('a wrong code, a missing network and too many tries each say so and keep what was typed', async ({
+  page,
+  server,
+  request,
+}) => {
   await openRecovery(page, 'reza')
   await useCode(page, 'WRNG-CODE-WRNG-CODE')
   const field = page.locator('.field', { has: page.locator('#rc_code') })
@@ -76,7 +88,8 @@ test('a wrong code, a missing network and too many tries each say so and keep wh
   await expect(page.locator('.form-error')).toHaveText('اتصال به سرور برقرار نشد')
   await server.up()
   const guess = Buffer.alloc(32).toString('base64')
-  for (let tries = 0; tries < 10; tries++) await request.post('/api/password/recover/verify', { data: { username: 'reza', rc_auth: guess } })
+  for (let tries = 0; tries < 10; tries++)
+    await request.post('/api/password/recover/verify', { data: { username: 'reza', rc_auth: guess } })
   await send.click()
   await expect(page.locator('.form-error')).toContainText('تلاش‌های ناموفق زیاد شد')
   await expect(page.locator('#rc_code')).toHaveValue('WRNG-CODE-WRNG-CODE')
@@ -92,7 +105,9 @@ test('approved help finds the phone that asked, also after the app was closed', 
   await expect(page.locator('.toast')).toContainText('هنوز تأیید نشده')
 
   await page.goto('about:blank')
-  expect(await (await request.post('/_control/password-help', { data: { username: 'reseller', approve: true } })).json()).toMatchObject({ delivered: true })
+  expect(
+    await (await request.post('/_control/password-help', { data: { username: 'reseller', approve: true } })).json(),
+  ).toMatchObject({ delivered: true })
   await page.goto('/')
   await expect(page.getByRole('heading', { name: /حسابت تأیید شد/ })).toBeVisible()
   await expect(page.locator('.strength')).toHaveText('رمزی بساز که حدس‌زدنی نباشد')

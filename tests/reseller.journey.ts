@@ -2,7 +2,10 @@ import { expect, test } from './helpers/journey'
 import { signUp } from './helpers/people'
 import { installApp } from './helpers/worker'
 
-test('somebody applies, becomes a reseller and buys a batch whose answer is lost: it is made and paid once', async ({ context, page }) => {
+test('somebody applies, becomes a reseller and buys a batch whose answer is lost: it is made and paid once', async ({
+  context,
+  page,
+}) => {
   test.setTimeout(60_000)
   const api = page.request
   const { id } = await signUp(context, 1_000_000)
@@ -25,7 +28,7 @@ test('somebody applies, becomes a reseller and buys a batch whose answer is lost
   })
   await page.locator('[data-pay]').dblclick()
   await expect(page.locator('.toast')).toContainText('۲ کانفیگ ساخته شد', { timeout: 15_000 })
-  const { services } = await (await api.get('/api/services')).json() as { services: object[] }
+  const { services } = (await (await api.get('/api/services')).json()) as { services: object[] }
   expect(services).toHaveLength(2)
   await expect(page.locator('.service')).toHaveCount(2)
 })

@@ -23,7 +23,14 @@ async function open(page: Page, chat: number): Promise<void> {
 async function talking(browser: Browser, server: OwnServer): Promise<[Reader, Reader, number]> {
   const [ann, ben] = await Promise.all([reader(browser, server), reader(browser, server)])
   const chat = await chatOf(ann, ben)
-  await ann.page.evaluate(id => vesk.app.e2eeSendText(vesk.S.chats.find(one => one.id === id)!, 'سلام'), chat)
+  await ann.page.evaluate(
+    id =>
+      vesk.app.e2eeSendText(
+        vesk.S.chats.find(one => one.id === id)!,
+        'سلام',
+      ),
+    chat,
+  )
   await Promise.all([open(ann.page, chat), ben.page.locator(`[data-chat="${chat}"]`).click()])
   for (const { page } of [ann, ben]) await expect(thread(page)).toHaveCount(1)
   return [ann, ben, chat]
@@ -40,7 +47,10 @@ async function attach(page: Page, tile: string): Promise<void> {
 const mishap = (page: Page, data: object) => page.request.post('/_control/mishaps', { data })
 const forward = (page: Page, seconds: number) => page.request.post('/_control/clock', { data: { ms: seconds * 1000 } })
 
-test('a sticker is picked, and who gets it finds its pack, keeps it and answers from it', async ({ browser, server }) => {
+test('a sticker is picked, and who gets it finds its pack, keeps it and answers from it', async ({
+  browser,
+  server,
+}) => {
   test.slow()
   const [ann, ben] = await talking(browser, server)
   await button(ann.page, 'ایموجی و استیکر').click()
@@ -80,7 +90,17 @@ test('a film put aside as a GIF moves in the panel, in the chat and in the viewe
   const choosing = ann.page.waitForEvent('filechooser')
   await ann.page.getByRole('button', { name: 'افزودن به «گیف‌های من»' }).click()
   await (await choosing).setFiles('server/world/demo-clip.webm')
-  const moves = (page: Page, place: string) => expect.poll(() => page.locator(`${place} video`).evaluate((film: HTMLVideoElement) => film.muted && film.loop && !film.controls && !film.paused && film.currentTime > .3)).toBe(true)
+  const moves = (page: Page, place: string) =>
+    expect
+      .poll(() =>
+        page
+          .locator(`${place} video`)
+          .evaluate(
+            (film: HTMLVideoElement) =>
+              film.muted && film.loop && !film.controls && !film.paused && film.currentTime > 0.3,
+          ),
+      )
+      .toBe(true)
   await moves(ann.page, '.gif')
   await ann.page.locator('.gif', { has: ann.page.locator('video') }).click()
   for (const { page } of [ann, ben]) await moves(page, '#messages .media[data-media]')
@@ -92,9 +112,14 @@ test('a poll of three counts each of them once, through double taps and lost ans
   test.slow()
   const people = [await reader(browser, server), await reader(browser, server), await reader(browser, server)]
   const [ann, ben, cem] = people as [Reader, Reader, Reader]
-  const answer = await ann.page.request.post('/api/chats', { data: { type: 'group', title: 'کوه', description: '', is_public: false } })
-  const { chat: { id } } = await answer.json() as { chat: { id: number } }
-  for (const { id: user_id } of [ben, cem]) expect((await ann.page.request.post(`/api/chats/${id}/members`, { data: { user_id } })).ok()).toBe(true)
+  const answer = await ann.page.request.post('/api/chats', {
+    data: { type: 'group', title: 'کوه', description: '', is_public: false },
+  })
+  const {
+    chat: { id },
+  } = (await answer.json()) as { chat: { id: number } }
+  for (const { id: user_id } of [ben, cem])
+    expect((await ann.page.request.post(`/api/chats/${id}/members`, { data: { user_id } })).ok()).toBe(true)
   for (const { page } of people) await open(page, id)
 
   await attach(ann.page, 'نظرسنجی')
@@ -119,7 +144,10 @@ test('a poll of three counts each of them once, through double taps and lost ans
   }
 })
 
-test('a scheduled text goes once, though its first answer got lost and its writer has left; one that vanishes does so everywhere', async ({ browser, server }) => {
+test('a scheduled text goes once, though its first answer got lost and its writer has left; one that vanishes does so everywhere', async ({
+  browser,
+  server,
+}) => {
   test.slow()
   const [ann, ben, chat] = await talking(browser, server)
   await field(ann.page).fill('تولدت مبارک')
@@ -157,10 +185,15 @@ test('a scheduled text goes once, though its first answer got lost and its write
   for (const page of [phone, tablet, ben.page]) await expect(thread(page)).toHaveCount(2)
 })
 
-test('who joins a group after a text was scheduled reads it; what can’t go at its time comes back to its writer', async ({ browser, server }) => {
+test('who joins a group after a text was scheduled reads it; what can’t go at its time comes back to its writer', async ({
+  browser,
+  server,
+}) => {
   const [ann, ben] = await Promise.all([reader(browser, server), reader(browser, server)])
   const post = (path: string, data: object) => ann.page.request.post(`/api${path}`, { data })
-  const { chat: { id } } = await (await post('/chats', { type: 'group', title: 'کوه' })).json() as { chat: { id: number } }
+  const {
+    chat: { id },
+  } = (await (await post('/chats', { type: 'group', title: 'کوه' })).json()) as { chat: { id: number } }
   await open(ann.page, id)
   const schedule = async (words: string): Promise<void> => {
     await field(ann.page).fill(words)
@@ -183,7 +216,10 @@ test('who joins a group after a text was scheduled reads it; what can’t go at 
 })
 
 test('a place and a person are passed on', async ({ browser, server }) => {
-  const ann = await reader(browser, server, { permissions: ['notifications', 'geolocation'], geolocation: { latitude: 35.7, longitude: 51.4 } })
+  const ann = await reader(browser, server, {
+    permissions: ['notifications', 'geolocation'],
+    geolocation: { latitude: 35.7, longitude: 51.4 },
+  })
   const ben = await reader(browser, server)
   const chat = await chatOf(ann, ben)
   await open(ann.page, chat)
@@ -194,7 +230,7 @@ test('a place and a person are passed on', async ({ browser, server }) => {
   await attach(ann.page, 'مخاطب')
   await expect(ann.page.locator('.toast')).toContainText('هیچ‌کدام از مخاطبینت هنوز در Vesk نیست')
 
-  const { me } = await (await ben.page.request.get('/api/config')).json() as { me: { phone: string } }
+  const { me } = (await (await ben.page.request.get('/api/config')).json()) as { me: { phone: string } }
   expect((await ann.page.request.post('/api/contacts', { data: { name: 'بهار', phone: me.phone } })).ok()).toBe(true)
   await attach(ann.page, 'مخاطب')
   const person = ann.page.locator('.sheet button', { hasText: 'بهار' })

@@ -25,10 +25,15 @@ async function openShelf(page: Page): Promise<void> {
 }
 const card = (page: Page, title: string) => page.locator('.svc', { hasText: title }).click()
 const pay = (page: Page) => page.locator('.sheet [data-pay]')
-const orders = async (page: Page): Promise<ServiceOrder[]> => (await (await page.request.get('/api/shop/service-orders')).json() as { orders: ServiceOrder[] }).orders
-const balance = async (page: Page): Promise<number> => (await (await page.request.get('/api/config')).json() as { me: { wallet_balance: number } }).me.wallet_balance
+const orders = async (page: Page): Promise<ServiceOrder[]> =>
+  ((await (await page.request.get('/api/shop/service-orders')).json()) as { orders: ServiceOrder[] }).orders
+const balance = async (page: Page): Promise<number> =>
+  ((await (await page.request.get('/api/config')).json()) as { me: { wallet_balance: number } }).me.wallet_balance
 
-test('three years of music cost to the Toman what the sheet says; a lost answer and a second tap buy nothing twice', async ({ context, page }) => {
+test('three years of music cost to the Toman what the sheet says; a lost answer and a second tap buy nothing twice', async ({
+  context,
+  page,
+}) => {
   test.setTimeout(60_000)
   await shopper(context, page, 4_000_000)
   await card(page, 'موسیقیِ')
@@ -44,10 +49,14 @@ test('three years of music cost to the Toman what the sheet says; a lost answer 
   expect(await orders(page)).toHaveLength(0)
   await mail.fill('sara@example.com')
 
-  await page.route('**/api/shop/service-order', async route => {
-    await route.fetch()
-    await route.abort()
-  }, { times: 1 })
+  await page.route(
+    '**/api/shop/service-order',
+    async route => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
   await pay(page).dblclick()
   await expect(page.getByText('سفارشت ثبت شد!')).toBeVisible({ timeout: 15_000 })
   const made = await orders(page)
@@ -60,7 +69,9 @@ test('three years of music cost to the Toman what the sheet says; a lost answer 
   await row.click()
 
   await page.locator('[data-order-page] textarea').fill('کِی آماده است؟')
-  await page.request.post('/_control/service-orders', { data: { id: made[0]!.id, step: 'done', words: 'کد: XK4D\nPIN: 12' } })
+  await page.request.post('/_control/service-orders', {
+    data: { id: made[0]!.id, step: 'done', words: 'کد: XK4D\nPIN: 12' },
+  })
   await expect(page.locator('.toast')).toContainText('تحویل شد')
   await page.getByRole('button', { name: 'بفرست', exact: true }).click()
   await expect(page.locator('.talk')).toContainText('کِی آماده است؟')
@@ -70,18 +81,25 @@ test('three years of music cost to the Toman what the sheet says; a lost answer 
   await expect(page.locator('.goods-row')).toHaveCount(2)
 })
 
-test('a lost order is put right and paid again: it was made once, and the correction waits to be sent', async ({ context, page }) => {
+test('a lost order is put right and paid again: it was made once, and the correction waits to be sent', async ({
+  context,
+  page,
+}) => {
   await shopper(context, page, 1_000_000)
   await card(page, 'موسیقیِ')
   const mail = page.locator('.sheet').getByLabel('ایمیل')
   await mail.fill('sara@exampel.com')
   let isCut = false
-  await page.route('**/api/wallet', route => isCut ? route.abort() : route.continue())
-  await page.route('**/api/shop/service-order', async route => {
-    await route.fetch()
-    isCut = true
-    await route.abort()
-  }, { times: 1 })
+  await page.route('**/api/wallet', route => (isCut ? route.abort() : route.continue()))
+  await page.route(
+    '**/api/shop/service-order',
+    async route => {
+      await route.fetch()
+      isCut = true
+      await route.abort()
+    },
+    { times: 1 },
+  )
   await pay(page).click()
   await expect(page.locator('.pay-note')).toContainText('شاید همین خرید انجام شده باشد')
   isCut = false
@@ -92,7 +110,10 @@ test('a lost order is put right and paid again: it was made once, and the correc
   expect(await balance(page)).toBe(357_000)
 })
 
-test('the dollar rises under an open sheet: the new price is shown, and nothing is paid before a second yes', async ({ context, page }) => {
+test('the dollar rises under an open sheet: the new price is shown, and nothing is paid before a second yes', async ({
+  context,
+  page,
+}) => {
   await shopper(context, page, 1_000_000)
   await card(page, 'گیفت‌کارتِ فروشگاه')
   await page.getByRole('radio', { name: 'ترکیه' }).click()
@@ -102,10 +123,14 @@ test('the dollar rises under an open sheet: the new price is shown, and nothing 
   await expect(page.locator('[data-total]')).toHaveText('۳۰۰,۰۰۰ تومان')
   await expect(page.locator('.sheet .form-error')).toContainText('نرخِ جدیدِ دلار')
   // Once more, at the last moment.
-  await page.route('**/api/shop/service-order', async route => {
-    await page.request.post('/_control/settings', { data: { usd_toman: 140_000 } })
-    await route.continue()
-  }, { times: 1 })
+  await page.route(
+    '**/api/shop/service-order',
+    async route => {
+      await page.request.post('/_control/settings', { data: { usd_toman: 140_000 } })
+      await route.continue()
+    },
+    { times: 1 },
+  )
   await page.waitForTimeout(500)
   await pay(page).click()
   await expect(page.locator('[data-total]')).toHaveText('۳۵۰,۰۰۰ تومان')
@@ -117,7 +142,10 @@ test('the dollar rises under an open sheet: the new price is shown, and nothing 
   await page.request.post('/_control/settings', { data: { usd_toman: 98_000 } })
 })
 
-test('a short wallet leads to a top-up; the form waits through a reload, and the next account never sees it', async ({ context, page }) => {
+test('a short wallet leads to a top-up; the form waits through a reload, and the next account never sees it', async ({
+  context,
+  page,
+}) => {
   test.setTimeout(60_000)
   await shopper(context, page, 100_000)
   await card(page, 'موسیقیِ')
@@ -142,10 +170,14 @@ test('a short wallet leads to a top-up; the form waits through a reload, and the
 async function askUnanswered(page: Page): Promise<void> {
   await card(page, 'خرید از سایت‌های خارجی')
   await page.locator('.sheet').getByLabel('لینک').fill('books.example/1')
-  await page.route('**/api/shop/service-quote', async route => {
-    await route.fetch()
-    await route.abort()
-  }, { times: 1 })
+  await page.route(
+    '**/api/shop/service-quote',
+    async route => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
   await page.locator('[data-send]').click()
   await expect(page.locator('.sheet .form-error')).not.toHaveText('')
 }
@@ -171,7 +203,10 @@ test('a price is asked for, named while its page is open, paid, and paid back', 
   expect(await balance(page)).toBe(500_000)
 })
 
-test('a price that was declined can be asked for again, though the first answer got lost', async ({ context, page }) => {
+test('a price that was declined can be asked for again, though the first answer got lost', async ({
+  context,
+  page,
+}) => {
   await shopper(context, page, 0)
   await askUnanswered(page)
   await page.reload()

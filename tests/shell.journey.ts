@@ -1,15 +1,27 @@
 import { expect, test } from './helpers/journey'
 
-test('in the shell, framed as a phone: the gate asks, the phone is registered, an invite from outside comes in', async ({ page, server, request }) => {
-  const signUp = await request.post('/api/register', { data: {
-    username: 'shell_guest', password: 'correct horse 12', display_name: 'مهمانِ پوسته', phone: '+989121110000' } })
-  const { token } = await signUp.json() as { token: string }
+test('in the shell, framed as a phone: the gate asks, the phone is registered, an invite from outside comes in', async ({
+  page,
+  server,
+  request,
+}) => {
+  const signUp = await request.post('/api/register', {
+    data: {
+      username: 'shell_guest',
+      password: 'correct horse 12',
+      display_name: 'مهمانِ پوسته',
+      phone: '+989121110000',
+    },
+  })
+  const { token } = (await signUp.json()) as { token: string }
 
   await page.goto('/phone')
   await page.waitForURL('http://shell.localhost:*/phone')
   const phone = page.frameLocator('iframe')
   await phone.locator('#nav').waitFor()
-  await page.evaluate(login => { localStorage.setItem('vesk_tok', login) }, token)
+  await page.evaluate(login => {
+    localStorage.setItem('vesk_tok', login)
+  }, token)
   await page.reload()
 
   const registered = page.waitForRequest(asked => asked.url().endsWith('/api/push/fcm/register'))
@@ -24,11 +36,19 @@ test('in the shell, framed as a phone: the gate asks, the phone is registered, a
   await looked
 })
 
-test('support has answered: a tap on the notification leads there, out of an open chat too', async ({ page, server }) => {
+test('support has answered: a tap on the notification leads there, out of an open chat too', async ({
+  page,
+  server,
+}) => {
   const answer = await page.request.post('/api/login', { data: { username: 'reza', password: 'vesk-demo' } })
-  const { token } = await answer.json() as { token: string }
+  const { token } = (await answer.json()) as { token: string }
   await page.addInitScript(login => {
-    for (const [key, value] of Object.entries({ vesk_tok: login, contacts_synced: '1', 'shell-sim': '{"notifications":"granted"}' })) localStorage.setItem(key, value)
+    for (const [key, value] of Object.entries({
+      vesk_tok: login,
+      contacts_synced: '1',
+      'shell-sim': '{"notifications":"granted"}',
+    }))
+      localStorage.setItem(key, value)
   }, token)
   await page.goto(`http://shell.localhost:${server.port}`)
   await page.locator('[data-tab="chat"]').click()
@@ -46,8 +66,12 @@ test('support has answered: a tap on the notification leads there, out of an ope
 test('the shell starts through its second server when the first is dead', async ({ browser, server }) => {
   const context = await browser.newContext({ serviceWorkers: 'block' })
   // Port 9 is nobody's.
-  await context.addInitScript(origins => { Object.defineProperty(globalThis, '__VESK_NATIVE__', { get: () => ({ origins }), set: () => {} }) },
-    ['http://localhost:9', server.address])
+  await context.addInitScript(
+    origins => {
+      Object.defineProperty(globalThis, '__VESK_NATIVE__', { get: () => ({ origins }), set: () => {} })
+    },
+    ['http://localhost:9', server.address],
+  )
   const page = await context.newPage()
   const asked = page.waitForResponse(answer => answer.url() === `${server.address}/api/config` && answer.ok())
   await page.goto(`http://shell.localhost:${server.port}/`)

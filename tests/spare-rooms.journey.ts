@@ -12,14 +12,19 @@ test.use({ serviceWorkers: 'block' })
 async function breakFirst(page: Page, ...words: string[]): Promise<Map<string, string>> {
   const broken = new Map<string, string>()
   await page.route(/\/assets\/.+\.(js|css)$/, async route => {
-    const url = route.request().url(), answer = await route.fetch(), text = await answer.text()
+    const url = route.request().url()
+    const answer = await route.fetch()
+    const text = await answer.text()
     for (const word of words) if (text.includes(word) && !broken.has(word)) broken.set(word, url)
     await ([...broken.values()].includes(url) ? route.abort() : route.fulfill({ response: answer }))
   })
   return broken
 }
 
-test('a customer buys from the service cards though their script, their rules and their styles are broken', async ({ context, page }) => {
+test('a customer buys from the service cards though their script, their rules and their styles are broken', async ({
+  context,
+  page,
+}) => {
   test.setTimeout(60_000)
   const broken = await breakFirst(page, '/shop/service-order', 'فقط عدد بنویس', '.svc-list')
   await signUp(context, 700_000)
@@ -36,7 +41,9 @@ test('a customer buys from the service cards though their script, their rules an
   await page.locator('[data-pay]').click()
   await expect(page.getByText('سفارشت ثبت شد!')).toBeVisible({ timeout: 15_000 })
   await expect(page.locator('[data-order-page]')).toContainText('سفارشت در صف است', { timeout: 15_000 })
-  expect(await (await page.request.get('/api/shop/service-orders')).json()).toMatchObject({ orders: [{ status: 'pending', price: 643_000 }] })
+  expect(await (await page.request.get('/api/shop/service-orders')).json()).toMatchObject({
+    orders: [{ status: 'pending', price: 643_000 }],
+  })
   expect(new Set(broken.values()).size).toBe(3)
 })
 
@@ -50,7 +57,8 @@ test('staff edit a service card though the console’s script and styles are bro
   await page.getByRole('tab', { name: 'سرویس‌ها' }).click()
   await page.locator('#aSvcCards').click()
   await page.locator('[data-card] [data-edit]').first().click()
-  const line = page.locator('#cardDesc'), words = `با فایل‌های یدکی، ${Date.now()}`
+  const line = page.locator('#cardDesc')
+  const words = `با فایل‌های یدکی، ${Date.now()}`
   await line.fill(words)
   await expect(page.locator('[data-tile]')).toContainText(words)
   await page.getByRole('button', { name: 'ذخیره', exact: true }).click()

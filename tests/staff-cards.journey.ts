@@ -18,7 +18,11 @@ const cards = (page: Page) => page.locator('[data-card]')
 const back = (page: Page) => page.getByRole('button', { name: 'بازگشت' }).click()
 const toast = (page: Page) => page.locator('.toast')
 
-test('a pasted code is delivered at once, copied as it is, and burned once its buyer has seen it and got the money back', async ({ browser, baseURL, page }) => {
+test('a pasted code is delivered at once, copied as it is, and burned once its buyer has seen it and got the money back', async ({
+  browser,
+  baseURL,
+  page,
+}) => {
   test.setTimeout(90_000)
   await openCards(page)
   await cards(page).filter({ hasText: 'گیفت‌کارتِ بازی' }).locator('[data-edit]').click()
@@ -30,7 +34,11 @@ test('a pasted code is delivered at once, copied as it is, and burned once its b
   await page.getByRole('button', { name: 'افزودن به موجودی' }).click()
   await expect(toast(page)).toHaveText('۲ کد اضافه شد · ۱ تکراری کنار گذاشته شد')
 
-  const context = await browser.newContext({ baseURL: baseURL!, permissions: ['notifications', 'clipboard-read', 'clipboard-write'] }), customer = await context.newPage()
+  const context = await browser.newContext({
+    baseURL: baseURL!,
+    permissions: ['notifications', 'clipboard-read', 'clipboard-write'],
+  })
+  const customer = await context.newPage()
   const { username } = await signUp(context, 500_000)
   await customer.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
   await installApp(customer)
@@ -70,7 +78,7 @@ test('a pasted code is delivered at once, copied as it is, and burned once its b
   await expect(customer.locator('[data-order-page]')).toContainText('کد کار نکرد')
   await expect.poll(() => customer.evaluate(() => vesk.S.me?.wallet_balance)).toBe(500_000)
 
-  const pool = await (await page.request.get('/api/admin/svc-codes?item=gamecard&option=obig')).json() as object
+  const pool = (await (await page.request.get('/api/admin/svc-codes?item=gamecard&option=obig')).json()) as object
   expect(pool).toMatchObject({ codes: [{ code: 'GAME-ZZ90' }], recent: [{ code: 'GAME-7Q2X:41', status: 'burned' }] })
   await context.close()
 })
@@ -79,7 +87,8 @@ test('nothing typed into a card is lost by Back, Escape or a dead network', asyn
   test.setTimeout(60_000)
   await openCards(page)
   await cards(page).first().locator('[data-edit]').click()
-  const name = page.locator('#cardTitle'), question = page.locator('.ui-confirm')
+  const name = page.locator('#cardTitle')
+  const question = page.locator('.ui-confirm')
   await name.fill('نامِ نیمه‌کاره')
   await expect(page.locator('[data-tile]')).toContainText('نامِ نیمه‌کاره')
   for (const leave of [() => back(page), () => page.keyboard.press('Escape')]) {
@@ -104,7 +113,9 @@ test('nothing typed into a card is lost by Back, Escape or a dead network', asyn
   const tool = page.locator('.adm-sheet')
   await expect(tool).toContainText('بارگذاری نشد')
   await expect(tool.getByRole('button', { name: 'ذخیره' })).toBeHidden()
-  await tool.evaluate(sheet => { sheet.dataset.same = 'yes' })
+  await tool.evaluate(sheet => {
+    sheet.dataset.same = 'yes'
+  })
   await context.setOffline(false)
   await expect(async () => {
     if (await name.isHidden()) await tool.getByRole('button', { name: 'دوباره' }).click({ timeout: 500 })

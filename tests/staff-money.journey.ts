@@ -5,7 +5,11 @@ import { signUp } from './helpers/people'
 import type { OwnServer } from './helpers/server'
 import { installApp } from './helpers/worker'
 
-async function opened(browser: Browser, server: OwnServer, username?: string): Promise<{ page: Page; username: string }> {
+async function opened(
+  browser: Browser,
+  server: OwnServer,
+  username?: string,
+): Promise<{ page: Page; username: string }> {
   const context = await browser.newContext({ baseURL: server.address, permissions: ['notifications'] })
   if (username) await context.request.post('/api/login', { data: { username, password: 'vesk-demo' } })
   else ({ username } = await signUp(context))
@@ -25,30 +29,42 @@ async function desk(browser: Browser, server: OwnServer): Promise<Page> {
   return page
 }
 
-test('a receipt reaches the staff’s dashboard by itself, and its approval the customer’s wallet', async ({ browser, server }) => {
+test('a receipt reaches the staff’s dashboard by itself, and its approval the customer’s wallet', async ({
+  browser,
+  server,
+}) => {
   test.slow()
-  const staff = await desk(browser, server), row = staff.locator('[data-tool="aTopups"] .tag'), before = await row.textContent()
+  const staff = await desk(browser, server)
+  const row = staff.locator('[data-tool="aTopups"] .tag')
+  const before = await row.textContent()
   const { page: customer, username } = await opened(browser, server)
   await toWallet(customer)
   await customer.getByRole('button', { name: 'افزایش موجودی' }).click()
   await customer.getByRole('button', { name: '۵۰ هزار' }).click()
   await customer.getByRole('button', { name: 'ادامه — شارژِ ۵۰,۰۰۰ تومان' }).click()
-  await customer.getByLabel('عکسِ رسید را انتخاب کن').setInputFiles({ name: 'shot.png', mimeType: 'image/png', buffer: await customer.screenshot() })
+  await customer
+    .getByLabel('عکسِ رسید را انتخاب کن')
+    .setInputFiles({ name: 'shot.png', mimeType: 'image/png', buffer: await customer.screenshot() })
   await customer.getByRole('button', { name: 'ثبت رسید' }).click()
   await expect(customer.getByText('رسیدت ثبت شد')).toBeVisible()
   await expect(row).not.toHaveText(before!, { timeout: 8000 })
 
   await row.click()
-  const card = staff.locator('.adm-queue', { hasText: username }), body = staff.locator('.adm-sh-b')
+  const card = staff.locator('.adm-queue', { hasText: username })
+  const body = staff.locator('.adm-sh-b')
   await expect(card.locator('img')).toHaveJSProperty('complete', true)
   expect(await card.locator('img').evaluate((picture: HTMLImageElement) => picture.naturalWidth)).toBeGreaterThan(0)
   // Low enough that there is something to scroll, however many others wait.
   await staff.setViewportSize({ width: 390, height: 480 })
-  await body.evaluate(list => { list.scrollTop = 90 })
+  await body.evaluate(list => {
+    list.scrollTop = 90
+  })
   await card.getByRole('button', { name: 'تأیید و شارژ' }).click()
   await staff.getByRole('alertdialog').getByRole('button', { name: 'تأیید و شارژ' }).click()
   await expect(card).toHaveCount(0)
-  await expect.poll(() => body.evaluate(list => list.scrollTop), 'the list stays where it was read').toBeGreaterThanOrEqual(90)
+  await expect
+    .poll(() => body.evaluate(list => list.scrollTop), 'the list stays where it was read')
+    .toBeGreaterThanOrEqual(90)
 
   await expect(customer.locator('.balance-figure').first()).toHaveText('۵۰,۰۰۰ تومان')
   await customer.reload()
@@ -56,13 +72,20 @@ test('a receipt reaches the staff’s dashboard by itself, and its approval the 
   await expect(customer.locator('.balance-figure').first()).toHaveText('۵۰,۰۰۰ تومان')
 })
 
-test('a top-up without a receipt is approved only by a second yes, and once; a refused one tells its customer why', async ({ browser, server }) => {
-  const staff = await desk(browser, server), { page: mina } = await opened(browser, server, 'mina')
+test('a top-up without a receipt is approved only by a second yes, and once; a refused one tells its customer why', async ({
+  browser,
+  server,
+}) => {
+  const staff = await desk(browser, server)
+  const { page: mina } = await opened(browser, server, 'mina')
   await toWallet(mina)
   const asked: unknown[] = []
-  staff.on('request', request => { if (request.url().endsWith('/review')) asked.push(request.postDataJSON()) })
+  staff.on('request', request => {
+    if (request.url().endsWith('/review')) asked.push(request.postDataJSON())
+  })
   await staff.locator('[data-tool="aTopups"]').click()
-  const approve = staff.locator('.adm-queue', { hasText: '@mina' }).getByRole('button', { name: 'تأیید و شارژ' }), question = staff.getByRole('alertdialog')
+  const approve = staff.locator('.adm-queue', { hasText: '@mina' }).getByRole('button', { name: 'تأیید و شارژ' })
+  const question = staff.getByRole('alertdialog')
 
   await approve.click()
   await question.getByRole('button', { name: 'تأیید و شارژ' }).click()
@@ -77,7 +100,9 @@ test('a top-up without a receipt is approved only by a second yes, and once; a r
   await staff.waitForTimeout(400)
   await question.getByRole('button', { name: 'بدونِ رسید تأیید کن' }).dblclick()
   await expect(mina.locator('.balance-figure').first()).toHaveText('۱۰۰,۰۰۰ تومان')
-  expect(asked).toEqual([false, false, true].map(force => ({ approve: true, force, key: expect.any(String) as unknown })))
+  expect(asked).toEqual(
+    [false, false, true].map(force => ({ approve: true, force, key: expect.any(String) as unknown })),
+  )
 
   await mina.request.post('/api/wallet/topup', { data: { amount: 70_000, method: 'card' } })
   await staff.getByRole('button', { name: 'بستن' }).click()
@@ -89,19 +114,29 @@ test('a top-up without a receipt is approved only by a second yes, and once; a r
   await expect(staff.locator('.adm-sh-t')).toHaveText('درخواست‌های شارژ')
 })
 
-test('a refund reaches only the service that was looked up, at most for its price, and once', async ({ browser, server }) => {
-  const staff = await desk(browser, server), { page: alex } = await opened(browser, server, 'alex')
+test('a refund reaches only the service that was looked up, at most for its price, and once', async ({
+  browser,
+  server,
+}) => {
+  const staff = await desk(browser, server)
+  const { page: alex } = await opened(browser, server, 'alex')
   await toWallet(alex)
-  const before = await alex.evaluate(() => vesk.S.me!.wallet_balance!), figure = (sum: number): string => `${sum.toLocaleString('fa').replaceAll('٬', ',')} تومان`
+  const before = await alex.evaluate(() => vesk.S.me!.wallet_balance!)
+  const figure = (sum: number): string => `${sum.toLocaleString('fa').replaceAll('٬', ',')} تومان`
   await expect(alex.locator('.balance-figure')).toHaveText(figure(before))
-  const { services } = await (await alex.request.get('/api/services')).json() as { services: { id: number; email: string }[] }
+  const { services } = (await (await alex.request.get('/api/services')).json()) as {
+    services: { id: number; email: string }[]
+  }
   const { id } = services.find(({ email }) => email === 'alex')!
   const refunds: string[] = []
-  staff.on('request', request => { if (request.url().endsWith('/refund')) refunds.push(request.url()) })
+  staff.on('request', request => {
+    if (request.url().endsWith('/refund')) refunds.push(request.url())
+  })
 
   await staff.getByRole('tab', { name: 'مالی' }).click()
   await staff.getByRole('button', { name: 'بازگشت وجه' }).click()
-  const field = staff.getByLabel('شناسه یا نام کانفیگ'), refund = staff.locator('.adm-primary')
+  const field = staff.getByLabel('شناسه یا نام کانفیگ')
+  const refund = staff.locator('.adm-primary')
   await field.fill(id.toLocaleString('fa'))
   await expect(staff.locator('.adm-found')).toContainText('alex')
   await field.press('1')

@@ -8,18 +8,30 @@ import { installApp } from './helpers/worker'
 declare const vesk: { S: typeof S; switchTab(tab: string): void }
 
 async function people(page: Page): Promise<void> {
-  expect((await page.request.post('/api/login', { data: { username: 'admin', password: 'vesk-demo' } })).ok()).toBe(true)
+  expect((await page.request.post('/api/login', { data: { username: 'admin', password: 'vesk-demo' } })).ok()).toBe(
+    true,
+  )
   await page.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
   await installApp(page)
   await page.evaluate(() => vesk.switchTab('admin'))
   await page.getByRole('tab', { name: 'کاربران' }).click()
 }
 const mishap = (server: OwnServer, path: string, kind: string): Promise<Response> =>
-  fetch(`${server.address}/_control/mishaps`, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify({ path, kind }) })
-const clear = (server: OwnServer): Promise<Response> => fetch(`${server.address}/_control/mishaps`, { method: 'DELETE' })
-const yes = (page: Page, name: string): Promise<void> => page.getByRole('alertdialog').getByRole('button', { name }).click()
+  fetch(`${server.address}/_control/mishaps`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ path, kind }),
+  })
+const clear = (server: OwnServer): Promise<Response> =>
+  fetch(`${server.address}/_control/mishaps`, { method: 'DELETE' })
+const yes = (page: Page, name: string): Promise<void> =>
+  page.getByRole('alertdialog').getByRole('button', { name }).click()
 
-test('a credit for many whose answer got lost reaches each once, on their open pages; whoever is banned is out', async ({ page, browser, server }) => {
+test('a credit for many whose answer got lost reaches each once, on their open pages; whoever is banned is out', async ({
+  page,
+  browser,
+  server,
+}) => {
   test.setTimeout(90_000)
   const [one, two] = [await reader(browser, server), await reader(browser, server)]
   await people(page)
@@ -54,9 +66,12 @@ test('a credit for many whose answer got lost reaches each once, on their open p
 test('a report put aside can be taken back; the server hears of it only after that', async ({ page }) => {
   await people(page)
   const told: string[] = []
-  page.on('request', request => { if (request.url().endsWith('/resolve')) told.push(request.postData() ?? '') })
+  page.on('request', request => {
+    if (request.url().endsWith('/resolve')) told.push(request.postData() ?? '')
+  })
   await page.getByRole('button', { name: 'گزارش تخلف' }).click()
-  const cards = page.locator('.adm-queue:visible'), count = await cards.count()
+  const cards = page.locator('.adm-queue:visible')
+  const count = await cards.count()
   await cards.first().getByRole('button', { name: 'نادیده گرفتن' }).click()
   await expect(cards).toHaveCount(count - 1)
   await page.getByText('گزارش کنار گذاشته شد').click()

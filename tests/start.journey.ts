@@ -13,10 +13,13 @@ async function startTime(page: Page): Promise<number> {
   await page.reload({ waitUntil: 'commit' })
   const stands = await page.waitForFunction(() => document.querySelector('#mainView')?.firstChild && performance.now())
   await expect(page.locator('.boot-fail, #cannotStart')).toHaveCount(0)
-  return await stands.jsonValue() as number
+  return (await stands.jsonValue()) as number
 }
 
-test('with the server gone, or taking requests without answering, the app opens from the device within 1.5 s and is corrected later', async ({ page, server }) => {
+test('with the server gone, or taking requests without answering, the app opens from the device within 1.5 s and is corrected later', async ({
+  page,
+  server,
+}) => {
   await signUp(page.context())
   await installApp(page)
   const balance = page.locator('[data-balance], #hbWalletBal').first()
@@ -49,13 +52,25 @@ test('a first visit that reaches no configuration says so, and its button tries 
   await context.close()
 })
 
-test('over a slow link the page says that the app is on its way, in the look of last time', async ({ browser, server }) => {
+test('over a slow link the page says that the app is on its way, in the look of last time', async ({
+  browser,
+  server,
+}) => {
   const context = await browser.newContext({ baseURL: server.address, serviceWorkers: 'block' })
   const page = await context.newPage()
   for (const look of ['light', 'dark']) {
     let arrive!: () => void
-    const arrived = new Promise<void>(resolve => { arrive = resolve })
-    await page.route(/\/assets\/index-.*\.js$/, async route => { await arrived; await route.continue() }, { times: 1 })
+    const arrived = new Promise<void>(resolve => {
+      arrive = resolve
+    })
+    await page.route(
+      /\/assets\/index-.*\.js$/,
+      async route => {
+        await arrived
+        await route.continue()
+      },
+      { times: 1 },
+    )
     await page.goto('/', { waitUntil: 'commit' })
     await expect(page.getByText('در حال باز شدن…')).toBeVisible()
     await expect(page.locator('html')).toHaveAttribute('data-theme', look)
@@ -67,13 +82,25 @@ test('over a slow link the page says that the app is on its way, in the look of 
   await context.close()
 })
 
-test('without a configuration a mirror from before is offered, but only one that answers', async ({ browser, server }) => {
-  const mirror = createServer((_asked, answer) => { answer.end('{}') })
-  await new Promise<void>(resolve => { mirror.listen(0, 'localhost', resolve) })
+test('without a configuration a mirror from before is offered, but only one that answers', async ({
+  browser,
+  server,
+}) => {
+  const mirror = createServer((_asked, answer) => {
+    answer.end('{}')
+  })
+  await new Promise<void>(resolve => {
+    mirror.listen(0, 'localhost', resolve)
+  })
   const living = `http://localhost:${(mirror.address() as AddressInfo).port}`
   const context = await browser.newContext({ baseURL: server.address, serviceWorkers: 'block' })
   // Port 9 is nobody's.
-  await context.addInitScript(origins => { localStorage.setItem('vesk_origins', JSON.stringify(origins)) }, ['http://localhost:9', living])
+  await context.addInitScript(
+    origins => {
+      localStorage.setItem('vesk_origins', JSON.stringify(origins))
+    },
+    ['http://localhost:9', living],
+  )
   const page = await context.newPage()
   await page.route(`${server.address}/api/config`, route => route.abort())
   await page.goto('/')
@@ -87,12 +114,39 @@ test('without a configuration a mirror from before is offered, but only one that
 
 /** What a phone's browser may lack, and what its owner reads. */
 for (const [lacks, says, takeAway] of [
-  ['Object.hasOwn, which the app brings along', '', () => { Reflect.deleteProperty(Object, 'hasOwn') }],
-  ['something that every request needs', 'اشکال از خودِ برنامه است', () => { Reflect.deleteProperty(globalThis, 'AbortController') }],
-  ['something without which the script breaks off', 'اشکال از خودِ برنامه است', () => { Reflect.deleteProperty(Intl, 'DateTimeFormat') }],
-  ['what the oldest supported ones have', 'خیلی قدیمی است', () => { CSS.supports = () => false }],
+  [
+    'Object.hasOwn, which the app brings along',
+    '',
+    () => {
+      Reflect.deleteProperty(Object, 'hasOwn')
+    },
+  ],
+  [
+    'something that every request needs',
+    'اشکال از خودِ برنامه است',
+    () => {
+      Reflect.deleteProperty(globalThis, 'AbortController')
+    },
+  ],
+  [
+    'something without which the script breaks off',
+    'اشکال از خودِ برنامه است',
+    () => {
+      Reflect.deleteProperty(Intl, 'DateTimeFormat')
+    },
+  ],
+  [
+    'what the oldest supported ones have',
+    'خیلی قدیمی است',
+    () => {
+      CSS.supports = () => false
+    },
+  ],
 ] as const) {
-  test(`a browser that lacks ${lacks}: the start tells the truth, and the shell keeps only a page that runs`, async ({ browser, server }) => {
+  test(`a browser that lacks ${lacks}: the start tells the truth, and the shell keeps only a page that runs`, async ({
+    browser,
+    server,
+  }) => {
     const context = await browser.newContext({ serviceWorkers: 'block' })
     const page = await context.newPage()
     await page.addInitScript(takeAway)

@@ -6,7 +6,13 @@ import type { OwnServer } from './helpers/server'
 
 /** Sara of the demo world, at her chat list with today's stories above it. */
 async function sara(browser: Browser, server: OwnServer, before?: (page: Page) => Promise<void>): Promise<Page> {
-  const context = await browser.newContext({ baseURL: server.address, permissions: ['notifications'], hasTouch: true, isMobile: true, viewport: { width: 390, height: 844 } })
+  const context = await browser.newContext({
+    baseURL: server.address,
+    permissions: ['notifications'],
+    hasTouch: true,
+    isMobile: true,
+    viewport: { width: 390, height: 844 },
+  })
   await context.request.post('/api/login', { data: { username: 'sara', password: 'vesk-demo' } })
   const page = await context.newPage()
   await page.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
@@ -19,15 +25,20 @@ async function sara(browser: Browser, server: OwnServer, before?: (page: Page) =
 
 const circle = (page: Page, name: string) => page.locator('#storiesBar').getByRole('button', { name: `استوریِ ${name}` })
 const who = (page: Page) => page.locator('.sv-page:not([inert]) .sv-who b')
-const bar = (page: Page): Promise<number> => page.evaluate(() => document.querySelector('.sv-page')!.getAnimations({ subtree: true })
-  .reduce((most, one) => Math.max(most, one.playState === 'idle' ? 0 : Number(one.currentTime)), 0))
+const bar = (page: Page): Promise<number> =>
+  page.evaluate(() =>
+    document
+      .querySelector('.sv-page')!
+      .getAnimations({ subtree: true })
+      .reduce((most, one) => Math.max(most, one.playState === 'idle' ? 0 : Number(one.currentTime)), 0),
+  )
 
 /** On to Reza's film. His photo before it is passed over when another journey has seen it. */
 async function toFilm(page: Page, timeout = 5000): Promise<void> {
   const film = page.locator('.sv-page video')
   await expect(who(page)).toHaveText('رضا کریمی', { timeout })
   await expect(page.locator('.sv-page')).toHaveCount(1)
-  if (!await film.count()) await page.touchscreen.tap(300, 700)
+  if (!(await film.count())) await page.touchscreen.tap(300, 700)
   await expect(film).toHaveJSProperty('paused', false)
 }
 
@@ -42,9 +53,13 @@ async function finger(page: Page): Promise<(path: [number, number][], lifts?: bo
     if (lifts) await cdp.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   }
 }
-const across = (from: number, to: number, y = 700): [number, number][] => Array.from({ length: 13 }, (_, step) => [from + (to - from) * step / 12, y])
+const across = (from: number, to: number, y = 700): [number, number][] =>
+  Array.from({ length: 13 }, (_, step) => [from + ((to - from) * step) / 12, y])
 
-test('stories play one after the other, then the next person\'s; what was seen stays grey, and a held circle shows a look at it', async ({ browser, server }) => {
+test("stories play one after the other, then the next person's; what was seen stays grey, and a held circle shows a look at it", async ({
+  browser,
+  server,
+}) => {
   const page = await sara(browser, server)
   await expect(circle(page, 'مینا تهرانی')).toHaveClass(/unseen close/)
   await circle(page, 'مینا تهرانی').tap()
@@ -79,9 +94,14 @@ test('stories play one after the other, then the next person\'s; what was seen s
   await expect(page.locator('#storiesBar > :last-child')).toHaveAccessibleName('استوریِ رضا کریمی')
 })
 
-test('a film under which an answer was begun goes on at a tap, and plays when it is opened again', async ({ browser, server }) => {
-  const page = await sara(browser, server), viewer = page.getByRole('dialog', { name: 'استوری', exact: true })
-  const film = viewer.locator('video'), field = viewer.getByPlaceholder(/^پاسخ به/)
+test('a film under which an answer was begun goes on at a tap, and plays when it is opened again', async ({
+  browser,
+  server,
+}) => {
+  const page = await sara(browser, server)
+  const viewer = page.getByRole('dialog', { name: 'استوری', exact: true })
+  const film = viewer.locator('video')
+  const field = viewer.getByPlaceholder(/^پاسخ به/)
   const open = async (): Promise<void> => {
     await circle(page, 'رضا کریمی').tap()
     await toFilm(page)
@@ -109,7 +129,10 @@ test('a list that opened without a network gets its stories with the link', asyn
   await expect(circle(page, 'رضا کریمی')).toBeVisible({ timeout: 20_000 })
 })
 
-test('under a thumb the story turns to other people and back, stands still while it is held, and goes when it is pulled down', async ({ browser, server }) => {
+test('under a thumb the story turns to other people and back, stands still while it is held, and goes when it is pulled down', async ({
+  browser,
+  server,
+}) => {
   const page = await sara(browser, server)
   const touch = await finger(page)
   await circle(page, 'نیلوفر رضایی').tap()
@@ -134,23 +157,43 @@ test('under a thumb the story turns to other people and back, stands still while
   await expect(page.locator('#storyViewer')).toHaveCount(0)
 })
 
-test('a story of somebody else runs nothing, fetches nothing foreign, and can always be left', async ({ browser, server }) => {
+test('a story of somebody else runs nothing, fetches nothing foreign, and can always be left', async ({
+  browser,
+  server,
+}) => {
   const foreign: string[] = []
   const page = await sara(browser, server, async page => {
-    page.on('request', request => { if (request.url().includes('evil')) foreign.push(request.url()) })
-    page.on('dialog', dialog => { foreign.push(dialog.message()); void dialog.dismiss() })
+    page.on('request', request => {
+      if (request.url().includes('evil')) foreign.push(request.url())
+    })
+    page.on('dialog', dialog => {
+      foreign.push(dialog.message())
+      void dialog.dismiss()
+    })
     await page.route(/stories.900.\/view/, route => route.fulfill({ json: {} }))
     await page.route('**/api/stories', async route => {
-      const answer = await route.fetch(), { story_groups } = await answer.json() as { story_groups: StoryGroup[] }
+      const answer = await route.fetch()
+      const { story_groups } = (await answer.json()) as { story_groups: StoryGroup[] }
       const evil = '"><img src="https://evil.example/x.png" onerror=alert(1)>'
       const group = story_groups.find(({ user }) => user.display_name === 'مینا تهرانی')!
       Object.assign(group.user, { display_name: `مینا ${evil}`, avatar: 'https://evil.example/a.png' })
       const story = { viewed: false, created_at: 1, audience: 'all', caption: evil } as Story
       group.stories = [
-        { ...story, id: 9001, type: 'text', file_path: '', bg_color: 'url(https://evil.example/b.png)', elements: [
-          { t: 'emoji', e: '👾', x: 0.5, y: 0.5, s: 1e9 }, { t: 'question', q: evil, c: 99, x: 0.5, y: 0.5, s: 500 }, { t: 'hologram' } as never, null as never,
-          { t: 'img', p: 'https://evil.example/c.png', x: 0.5, y: 0.5, w: 1, h: 1 }, { t: 'link', url: 'javascript:alert(1)', label: 'evil', x: 0.5, y: 0.8 },
-        ] },
+        {
+          ...story,
+          id: 9001,
+          type: 'text',
+          file_path: '',
+          bg_color: 'url(https://evil.example/b.png)',
+          elements: [
+            { t: 'emoji', e: '👾', x: 0.5, y: 0.5, s: 1e9 },
+            { t: 'question', q: evil, c: 99, x: 0.5, y: 0.5, s: 500 },
+            { t: 'hologram' } as never,
+            null as never,
+            { t: 'img', p: 'https://evil.example/c.png', x: 0.5, y: 0.5, w: 1, h: 1 },
+            { t: 'link', url: 'javascript:alert(1)', label: 'evil', x: 0.5, y: 0.8 },
+          ],
+        },
         { ...story, id: 9002, type: 'image', file_path: 'https://evil.example/d.png' },
       ]
       await route.fulfill({ response: answer, json: { story_groups } })

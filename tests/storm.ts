@@ -15,27 +15,45 @@ import { installApp } from './helpers/worker'
 declare const vesk: { app: App; S: typeof S }
 
 const [seed = String(Date.now() % 1e6), minutes = '10'] = process.argv.slice(3)
-const OUT = process.env.OUT ||= '.dist-test'
+const OUT = (process.env.OUT ||= '.dist-test')
 
 /** The same numbers for the same seed. Each tab has its own, so that none changes what another one does. */
 class Dice {
   private state: number
-  constructor(stream: number) { this.state = Number(seed) + stream * 1_000_003 }
-  below(count: number): number {
-    this.state = this.state + 0x6D2B79F5 | 0
-    let mixed = Math.imul(this.state ^ this.state >>> 15, 1 | this.state)
-    mixed = mixed + Math.imul(mixed ^ mixed >>> 7, 61 | mixed) ^ mixed
-    return Math.floor(((mixed ^ mixed >>> 14) >>> 0) / 2 ** 32 * count)
+  constructor(stream: number) {
+    this.state = Number(seed) + stream * 1_000_003
   }
-  oneOf<T>(list: readonly T[]): T { return list[this.below(list.length)]! }
+  below(count: number): number {
+    this.state = (this.state + 0x6d2b79f5) | 0
+    let mixed = Math.imul(this.state ^ (this.state >>> 15), 1 | this.state)
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
+    return Math.floor((((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32) * count)
+  }
+  oneOf<T>(list: readonly T[]): T {
+    return list[this.below(list.length)]!
+  }
 }
 
-interface Tab { name: string; context: BrowserContext; page: Page; dice: Dice }
+interface Tab {
+  name: string
+  context: BrowserContext
+  page: Page
+  dice: Dice
+}
 /** What was written. Its number tells the order. */
-interface Said { tab: string; chat: number; words: string; gone?: boolean; unsure?: boolean }
+interface Said {
+  tab: string
+  chat: number
+  words: string
+  gone?: boolean
+  unsure?: boolean
+}
 const said: Said[] = []
 const faults: string[] = []
-const fault = (words: string): void => { faults.push(words); console.log(`✗ ${words}`) }
+const fault = (words: string): void => {
+  faults.push(words)
+  console.log(`✗ ${words}`)
+}
 
 async function openTab(context: BrowserContext, name: string, dice: Dice): Promise<Tab> {
   const page = await context.newPage()
@@ -46,18 +64,33 @@ async function openTab(context: BrowserContext, name: string, dice: Dice): Promi
   return { name, context, page, dice }
 }
 
-interface Receipt { chat: number; upTo: number; before: number; drawn: number[] }
+interface Receipt {
+  chat: number
+  upTo: number
+  before: number
+  drawn: number[]
+}
 
 /** Each reading is held against what was on the screen at that moment, and against what the same person had read before. */
 function watchReceipts(): void {
   localStorage.setItem('contacts_synced', '1')
-  const receipts: Receipt[] = [], keep = Reflect.get(Map.prototype, 'set') as (this: Map<unknown, unknown>, key: unknown, value: unknown) => Map<unknown, unknown>
+  const receipts: Receipt[] = []
+  const keep = Reflect.get(Map.prototype, 'set') as (
+    this: Map<unknown, unknown>,
+    key: unknown,
+    value: unknown,
+  ) => Map<unknown, unknown>
   Object.assign(globalThis, { receipts })
   Map.prototype.set = function set(this: Map<unknown, unknown>, chat: unknown, upTo: unknown) {
     const state = (globalThis as unknown as { vesk?: typeof vesk }).vesk?.S
     if (state && this === state.readSent && state.activeChat?.id === chat) {
       const known = state.chats.find(({ id }) => id === chat)?.last_read_message_id ?? 0
-      receipts.push({ chat: chat as number, upTo: upTo as number, before: Math.max(known, state.readSent.get(chat as number) ?? 0), drawn: state.messages.map(({ id }) => id) })
+      receipts.push({
+        chat: chat as number,
+        upTo: upTo as number,
+        before: Math.max(known, state.readSent.get(chat as number) ?? 0),
+        drawn: state.messages.map(({ id }) => id),
+      })
     }
     return keep.call(this, chat, upTo)
   }
@@ -67,104 +100,204 @@ let counter = 0
 const words = (dice: Dice): string => `حرف ${++counter} ${'و'.repeat(1 + dice.below(40))}`
 
 const ACTIONS: Record<string, [weight: number, act: (tab: Tab) => Promise<unknown>]> = {
-  say: [30, async ({ page, name, dice }) => {
-    const text = words(dice), chat = await page.evaluate(async ([pick, say]) => {
-      const chats = vesk.S.chats.filter(({ type }) => type === 'private' || type === 'group')
-      const one = chats[pick % chats.length]
-      return one && await vesk.app.e2eeSendText(one, say) ? one.id : 0
-    }, [dice.below(100), text] as const)
-    if (chat) said.push({ tab: name, chat, words: text })
-  }],
-  type: [15, async ({ page, name, dice }) => {
-    // In one go: on a busy machine another chat may open between two steps.
-    const text = words(dice), chat = await page.evaluate(say => {
-      const field = document.querySelector<HTMLTextAreaElement>('#msgInput')
-      if (!vesk.S.activeChat || !field?.offsetParent) return 0
-      field.value = say
-      field.dispatchEvent(new Event('input', { bubbles: true }))
-      document.querySelector<HTMLElement>('#sendBtn')!.click()
-      return vesk.S.activeChat.id
-    }, text)
-    if (chat) said.push({ tab: name, chat, words: text })
-  }],
-  file: [4, async ({ page, name, dice }) => {
-    const asPhoto = dice.below(2) > 0, title = asPhoto ? words(dice) : `${words(dice)}.txt`, chat = await page.evaluate(async ([title, asPhoto]) => {
-      const chat = vesk.S.activeChat
-      if (!chat) return 0
-      const canvas = Object.assign(document.createElement('canvas'), { width: 300, height: 200 })
-      canvas.getContext('2d')!.fillText(title, 9, 99)
-      const photo = asPhoto && await new Promise<Blob | null>(resolve => { canvas.toBlob(resolve) })
-      // Until then an app that is killed can't keep it.
-      if (photo) await vesk.app.sendFile(new File([photo], 'photo.png', { type: photo.type }), { text: title }, chat)
-      else await vesk.app.sendFile(new File([title.repeat(50)], title, { type: 'text/plain' }), {}, chat)
-      return chat.id
-    }, [title, asPhoto] as const)
-    if (chat) said.push({ tab: `${name} files`, chat, words: title })
-  }],
-  open: [20, ({ page, dice }) => page.evaluate(pick => { void vesk.app.openChat(vesk.S.chats[pick % vesk.S.chats.length]!.id) }, dice.below(100))],
-  leave: [6, ({ page }) => page.evaluate(() => { vesk.app.closeChat() })],
-  scroll: [12, ({ page, dice }) => page.evaluate(by => { document.querySelector('#messages')?.scrollBy(0, by) }, dice.below(4000) - 2500)],
-  jump: [3, ({ page, dice }) => page.evaluate(pick => {
-    const messages = vesk.S.messages
-    if (messages.length) void vesk.app.jumpToMsg(messages[pick % messages.length]!.id - 3)
-  }, dice.below(1000))],
-  react: [5, ({ page, dice }) => page.evaluate(pick => {
-    const stored = vesk.S.messages.filter(({ id }) => id > 0)
-    if (stored.length) vesk.S.socket?.emit('reaction:set', { id: stored[pick % stored.length]!.id, emoji: '👍' })
-  }, dice.below(1000))],
-  delete: [4, async ({ page, dice }) => {
-    const [id, text] = await page.evaluate(pick => {
-      const own = vesk.S.messages.filter(({ id, sender_id, type }) => id > 0 && sender_id === vesk.S.me!.id && type === 'text')
-      const one = own[pick % own.length]
-      return [one?.id, one?.text]
-    }, dice.below(1000))
-    const deleted = said.find(one => one.words === text)
-    if (!id || !deleted) return
-    // The page may go before it says that the deletion is kept.
-    deleted.unsure = true
-    await page.evaluate(one => vesk.app.deleteMessages(vesk.S.activeChat!.id, [one], true), id)
-    deleted.gone = true
-  }],
+  say: [
+    30,
+    async ({ page, name, dice }) => {
+      const text = words(dice)
+      const chat = await page.evaluate(
+        async ([pick, say]) => {
+          const chats = vesk.S.chats.filter(({ type }) => type === 'private' || type === 'group')
+          const one = chats[pick % chats.length]
+          return one && (await vesk.app.e2eeSendText(one, say)) ? one.id : 0
+        },
+        [dice.below(100), text] as const,
+      )
+      if (chat) said.push({ tab: name, chat, words: text })
+    },
+  ],
+  type: [
+    15,
+    async ({ page, name, dice }) => {
+      // In one go: on a busy machine another chat may open between two steps.
+      const text = words(dice)
+      const chat = await page.evaluate(say => {
+        const field = document.querySelector<HTMLTextAreaElement>('#msgInput')
+        if (!vesk.S.activeChat || !field?.offsetParent) return 0
+        field.value = say
+        field.dispatchEvent(new Event('input', { bubbles: true }))
+        document.querySelector<HTMLElement>('#sendBtn')!.click()
+        return vesk.S.activeChat.id
+      }, text)
+      if (chat) said.push({ tab: name, chat, words: text })
+    },
+  ],
+  file: [
+    4,
+    async ({ page, name, dice }) => {
+      const asPhoto = dice.below(2) > 0
+      const title = asPhoto ? words(dice) : `${words(dice)}.txt`
+      const chat = await page.evaluate(
+        async ([title, asPhoto]) => {
+          const chat = vesk.S.activeChat
+          if (!chat) return 0
+          const canvas = Object.assign(document.createElement('canvas'), { width: 300, height: 200 })
+          canvas.getContext('2d')!.fillText(title, 9, 99)
+          const photo =
+            asPhoto &&
+            (await new Promise<Blob | null>(resolve => {
+              canvas.toBlob(resolve)
+            }))
+          // Until then an app that is killed can't keep it.
+          if (photo)
+            await vesk.app.sendFile(new File([photo], 'photo.png', { type: photo.type }), { text: title }, chat)
+          else await vesk.app.sendFile(new File([title.repeat(50)], title, { type: 'text/plain' }), {}, chat)
+          return chat.id
+        },
+        [title, asPhoto] as const,
+      )
+      if (chat) said.push({ tab: `${name} files`, chat, words: title })
+    },
+  ],
+  open: [
+    20,
+    ({ page, dice }) =>
+      page.evaluate(pick => {
+        void vesk.app.openChat(vesk.S.chats[pick % vesk.S.chats.length]!.id)
+      }, dice.below(100)),
+  ],
+  leave: [
+    6,
+    ({ page }) =>
+      page.evaluate(() => {
+        vesk.app.closeChat()
+      }),
+  ],
+  scroll: [
+    12,
+    ({ page, dice }) =>
+      page.evaluate(
+        by => {
+          document.querySelector('#messages')?.scrollBy(0, by)
+        },
+        dice.below(4000) - 2500,
+      ),
+  ],
+  jump: [
+    3,
+    ({ page, dice }) =>
+      page.evaluate(pick => {
+        const messages = vesk.S.messages
+        if (messages.length) void vesk.app.jumpToMsg(messages[pick % messages.length]!.id - 3)
+      }, dice.below(1000)),
+  ],
+  react: [
+    5,
+    ({ page, dice }) =>
+      page.evaluate(pick => {
+        const stored = vesk.S.messages.filter(({ id }) => id > 0)
+        if (stored.length) vesk.S.socket?.emit('reaction:set', { id: stored[pick % stored.length]!.id, emoji: '👍' })
+      }, dice.below(1000)),
+  ],
+  delete: [
+    4,
+    async ({ page, dice }) => {
+      const [id, text] = await page.evaluate(pick => {
+        const own = vesk.S.messages.filter(
+          ({ id, sender_id, type }) => id > 0 && sender_id === vesk.S.me!.id && type === 'text',
+        )
+        const one = own[pick % own.length]
+        return [one?.id, one?.text]
+      }, dice.below(1000))
+      const deleted = said.find(one => one.words === text)
+      if (!id || !deleted) return
+      // The page may go before it says that the deletion is kept.
+      deleted.unsure = true
+      await page.evaluate(one => vesk.app.deleteMessages(vesk.S.activeChat!.id, [one], true), id)
+      deleted.gone = true
+    },
+  ],
   reload: [4, ({ page }) => page.reload({ waitUntil: 'commit' })],
-  kill: [3, async tab => {
-    await tab.page.close()
-    tab.page = (await openTab(tab.context, tab.name, tab.dice)).page
-    await tab.page.goto('/', { waitUntil: 'commit' })
-  }],
+  kill: [
+    3,
+    async tab => {
+      await tab.page.close()
+      tab.page = (await openTab(tab.context, tab.name, tab.dice)).page
+      await tab.page.goto('/', { waitUntil: 'commit' })
+    },
+  ],
 }
 
 const weighted = Object.entries(ACTIONS).flatMap(([name, [weight]]) => Array.from({ length: weight }, () => name))
 
 async function misfortune(server: OwnServer, dice: Dice): Promise<void> {
   const control = (path: string, body: object = {}, method = 'POST'): Promise<unknown> =>
-    fetch(`${server.address}/_control/${path}`, { method, headers: { 'Content-Type': 'application/json' }, ...method === 'POST' && { body: JSON.stringify(body) } }).catch(() => null)
+    fetch(`${server.address}/_control/${path}`, {
+      method,
+      headers: { 'Content-Type': 'application/json' },
+      ...(method === 'POST' && { body: JSON.stringify(body) }),
+    }).catch(() => null)
   const kind = dice.oneOf(['cut', 'cut', 'silent', 'closed', 'lose', 'mute', 'delay', 'refuse', 'restart', 'frozen'])
-  const path = dice.oneOf(['message:send', 'message:send', '/api/chats', '/api/e2ee', '/api/upload', 'message:delete', '/api/'])
+  const path = dice.oneOf([
+    'message:send',
+    'message:send',
+    '/api/chats',
+    '/api/e2ee',
+    '/api/upload',
+    'message:delete',
+    '/api/',
+  ])
   if (kind === 'cut') await control('cut')
   else if (kind === 'silent' || kind === 'closed') await control('dark', { how: kind })
   // Every connection seems to stand, and nothing comes through.
   else if (kind === 'frozen') await server.frozen(5000 + dice.below(30_000))
-  else if (kind === 'restart') { await server.down(); await server.up() }
+  else if (kind === 'restart') {
+    await server.down()
+    await server.up()
+  }
   // What the server refuses stays with its writer, so only reading is refused here.
-  else await control('mishaps', { path: kind === 'refuse' ? '/api/chats' : path, method: kind === 'refuse' ? 'GET' : undefined, kind, times: 1 + dice.below(4), ms: 500 + dice.below(4000) })
-  await new Promise(resolve => { setTimeout(resolve, 500 + dice.below(6000)) })
+  else
+    await control('mishaps', {
+      path: kind === 'refuse' ? '/api/chats' : path,
+      method: kind === 'refuse' ? 'GET' : undefined,
+      kind,
+      times: 1 + dice.below(4),
+      ms: 500 + dice.below(4000),
+    })
+  await new Promise(resolve => {
+    setTimeout(resolve, 500 + dice.below(6000))
+  })
   await control('mishaps', {}, 'DELETE')
 }
 
 async function play(browser: Browser, server: OwnServer): Promise<void> {
-  const contexts: BrowserContext[] = [], ids: number[] = []
+  const contexts: BrowserContext[] = []
+  const ids: number[] = []
   for (let person = 0; person < 3; person++) {
     const context = await browser.newContext({ baseURL: server.address, viewport: { width: 390, height: 844 } })
     ids.push((await signUp(context)).id)
     contexts.push(context)
   }
-  const tabs = await Promise.all([0, 1, 2, 0].map((person, at) => openTab(contexts[person]!, `${'سمک'[person]}${at === 3 ? '2' : ''}`, new Dice(at))))
-  for (const { page } of tabs) { await installApp(page); await ready(page) }
+  const tabs = await Promise.all(
+    [0, 1, 2, 0].map((person, at) =>
+      openTab(contexts[person]!, `${'سمک'[person]}${at === 3 ? '2' : ''}`, new Dice(at)),
+    ),
+  )
+  for (const { page } of tabs) {
+    await installApp(page)
+    await ready(page)
+  }
   const [first] = tabs
   for (const user_id of ids.slice(1)) await first!.page.request.post('/api/chats/private', { data: { user_id } })
-  await first!.page.request.post('/api/chats', { data: { type: 'group', title: 'هر سه', description: '', is_public: false, member_ids: ids.slice(1) } })
-  const groups = await (await first!.page.request.get('/api/chats')).json() as { chats: { id: number; type: string }[] }
-  for (const { id, type } of groups.chats) if (type === 'group') for (const user_id of ids.slice(1)) await first!.page.request.post(`/api/chats/${id}/members`, { data: { user_id } })
+  await first!.page.request.post('/api/chats', {
+    data: { type: 'group', title: 'هر سه', description: '', is_public: false, member_ids: ids.slice(1) },
+  })
+  const groups = (await (await first!.page.request.get('/api/chats')).json()) as {
+    chats: { id: number; type: string }[]
+  }
+  for (const { id, type } of groups.chats)
+    if (type === 'group')
+      for (const user_id of ids.slice(1))
+        await first!.page.request.post(`/api/chats/${id}/members`, { data: { user_id } })
   for (const { page } of tabs) await page.evaluate(() => vesk.app.refreshChats())
 
   const end = Date.now() + Number(minutes) * 60_000
@@ -172,19 +305,30 @@ async function play(browser: Browser, server: OwnServer): Promise<void> {
     const dice = new Dice(tabs.length)
     while (Date.now() < end) {
       await misfortune(server, dice)
-      await new Promise(resolve => { setTimeout(resolve, dice.below(5000)) })
+      await new Promise(resolve => {
+        setTimeout(resolve, dice.below(5000))
+      })
     }
   })()
   const reports = setInterval(() => void report(tabs), 60_000)
-  await Promise.all(tabs.map(async tab => {
-    while (Date.now() < end) {
-      const name = tab.dice.oneOf(weighted)
-      // A page that is just loading or leaving can't take part.
-      await Promise.race([ACTIONS[name]![1](tab).catch(() => null), new Promise(resolve => { setTimeout(resolve, 8000) })])
-      // About as often as people do something. A machine that does little else sends no more than a message a second on such a link.
-      await new Promise(resolve => { setTimeout(resolve, 500 + tab.dice.below(3000)) })
-    }
-  }))
+  await Promise.all(
+    tabs.map(async tab => {
+      while (Date.now() < end) {
+        const name = tab.dice.oneOf(weighted)
+        // A page that is just loading or leaving can't take part.
+        await Promise.race([
+          ACTIONS[name]![1](tab).catch(() => null),
+          new Promise(resolve => {
+            setTimeout(resolve, 8000)
+          }),
+        ])
+        // About as often as people do something. A machine that does little else sends no more than a message a second on such a link.
+        await new Promise(resolve => {
+          setTimeout(resolve, 500 + tab.dice.below(3000))
+        })
+      }
+    }),
+  )
   await storms
   clearInterval(reports)
   await server.up()
@@ -196,72 +340,124 @@ async function play(browser: Browser, server: OwnServer): Promise<void> {
 /** A queue that only grows has a reason. */
 async function report(tabs: Tab[]): Promise<void> {
   const counts = tabs.map(async ({ name, page }) => {
-    const count: Promise<string> = page.evaluate(async () => `${(await vesk.app.outboxAll()).length} texts, ${vesk.app._uploads.size} files`).catch(() => 'loading')
-    return `${name} ${await Promise.race([count, new Promise<string>(resolve => { setTimeout(resolve, 5000, 'busy') })])}`
+    const count: Promise<string> = page
+      .evaluate(async () => `${(await vesk.app.outboxAll()).length} texts, ${vesk.app._uploads.size} files`)
+      .catch(() => 'loading')
+    return `${name} ${await Promise.race([
+      count,
+      new Promise<string>(resolve => {
+        setTimeout(resolve, 5000, 'busy')
+      }),
+    ])}`
   })
   console.log(`${said.length} written; waiting: ${(await Promise.all(counts)).join(' · ')}`)
 }
 
 /** Everything that waits gets its chance: until all queues are empty, for four minutes at most. */
 async function settle(tabs: Tab[]): Promise<void> {
-  const waiting = (page: Page): Promise<string> => page.evaluate(async () => {
-    const queued = (await vesk.app.outboxAll()).map(({ preview, failed }) => `${preview} ${failed ?? ''}`), files = [...vesk.app._uploads.values()].map(({ failed }) => `file ${failed}`)
-    return [...vesk.S.socket?.connected ? [] : ['no link'], ...queued, ...files].join(', ')
-  }).catch(String)
+  const waiting = (page: Page): Promise<string> =>
+    page
+      .evaluate(async () => {
+        const queued = (await vesk.app.outboxAll()).map(({ preview, failed }) => `${preview} ${failed ?? ''}`)
+        const files = [...vesk.app._uploads.values()].map(({ failed }) => `file ${failed}`)
+        return [...(vesk.S.socket?.connected ? [] : ['no link']), ...queued, ...files].join(', ')
+      })
+      .catch(String)
   const end = Date.now() + 240_000
   for (const { page, name } of tabs) {
     let left: string
     while ((left = await waiting(page)) && Date.now() < end) await page.waitForTimeout(1000)
     if (left) fault(`${name}: something still waits: ${left}`)
   }
-  await new Promise(resolve => { setTimeout(resolve, 5000) })
+  await new Promise(resolve => {
+    setTimeout(resolve, 5000)
+  })
 }
 
 /** The whole chat, opened on this device. */
-const onServer = (page: Page, chat: number): Promise<{ id: number; sender: number; words: string; sealed: boolean }[]> => page.evaluate(async id => {
-  const all: Message[] = []
-  for (let before = Number.MAX_SAFE_INTEGER; ;) {
-    const { messages } = await (await fetch(`/api/chats/${id}/messages?before=${before}`)).json() as { messages: Message[] }
-    all.unshift(...messages)
-    if (messages.length < 50) break
-    before = messages[0]!.id
-  }
-  await vesk.app.e2eeDecryptMessages(all)
-  return all.map(message => ({ id: message.id, sender: message.sender_id, words: message.type === 'file' ? message.file_name ?? '' : message.text, sealed: !!message.enc && !message._dec && !message._encFile }))
-}, chat)
+const onServer = (
+  page: Page,
+  chat: number,
+): Promise<{ id: number; sender: number; words: string; sealed: boolean }[]> =>
+  page.evaluate(async id => {
+    const all: Message[] = []
+    for (let before = Number.MAX_SAFE_INTEGER; ;) {
+      const { messages } = (await (await fetch(`/api/chats/${id}/messages?before=${before}`)).json()) as {
+        messages: Message[]
+      }
+      all.unshift(...messages)
+      if (messages.length < 50) break
+      before = messages[0]!.id
+    }
+    await vesk.app.e2eeDecryptMessages(all)
+    return all.map(message => ({
+      id: message.id,
+      sender: message.sender_id,
+      words: message.type === 'file' ? (message.file_name ?? '') : message.text,
+      sealed: !!message.enc && !message._dec && !message._encFile,
+    }))
+  }, chat)
 
 async function compare(tabs: Tab[]): Promise<void> {
   for (const chat of new Set(said.map(one => one.chat))) {
     for (const { page, name } of tabs) {
-      if (!await page.evaluate(id => vesk.S.chats.some(one => one.id === id), chat)) continue
+      if (!(await page.evaluate(id => vesk.S.chats.some(one => one.id === id), chat))) continue
       const truth = await onServer(page, chat)
-      for (const { id, sender, sealed } of truth) if (sealed) fault(`${name}, chat ${chat}: ${id} by ${sender} doesn't open`)
-      if (name === tabs[0]!.name) check(chat, truth.map(one => one.words))
+      for (const { id, sender, sealed } of truth)
+        if (sealed) fault(`${name}, chat ${chat}: ${id} by ${sender} doesn't open`)
+      if (name === tabs[0]!.name)
+        check(
+          chat,
+          truth.map(one => one.words),
+        )
       await page.evaluate(id => vesk.app.openChat(id), chat)
       await page.waitForTimeout(1500)
-      const [drawn, kept] = await page.evaluate(async id => [
-        vesk.S.messages.map(message => [message.id, message.type === 'file' ? message.file_name : message.text]),
-        await new Promise<{ list: Message[]; whole: Range[] }>(resolve => {
-          indexedDB.open('vesk-off').onsuccess = ({ target }) => {
-            const read = (target as IDBOpenDBRequest).result.transaction('msgs').objectStore('msgs').get(id)
-            read.onsuccess = () => resolve(read.result as { list: Message[]; whole: Range[] } | undefined ?? { list: [], whole: [] })
-          }
-        }),
-      ] as const, chat)
+      const [drawn, kept] = await page.evaluate(
+        async id =>
+          [
+            vesk.S.messages.map(message => [message.id, message.type === 'file' ? message.file_name : message.text]),
+            await new Promise<{ list: Message[]; whole: Range[] }>(resolve => {
+              indexedDB.open('vesk-off').onsuccess = ({ target }) => {
+                const read = (target as IDBOpenDBRequest).result.transaction('msgs').objectStore('msgs').get(id)
+                read.onsuccess = () =>
+                  resolve((read.result as { list: Message[]; whole: Range[] } | undefined) ?? { list: [], whole: [] })
+              }
+            }),
+          ] as const,
+        chat,
+      )
       const wanted = truth.map(one => [one.id, one.words])
-      if (JSON.stringify(drawn) !== JSON.stringify(wanted.slice(-drawn.length))) fault(`${name}, chat ${chat}: the thread differs from the server\n  drawn ${JSON.stringify(drawn.slice(-12))}\n  there ${JSON.stringify(wanted.slice(-12))}`)
+      if (JSON.stringify(drawn) !== JSON.stringify(wanted.slice(-drawn.length)))
+        fault(
+          `${name}, chat ${chat}: the thread differs from the server\n  drawn ${JSON.stringify(drawn.slice(-12))}\n  there ${JSON.stringify(wanted.slice(-12))}`,
+        )
       // It may have gaps, as long as it knows of them.
       for (const [from, to] of kept.whole) {
-        const [here, there] = [kept.list, truth].map(list => list.map(({ id }) => id).filter(id => id >= from && id <= to).join(' '))
-        if (here !== there) fault(`${name}, chat ${chat}: the device's copy differs from the server between ${from} and ${to}\n  kept ${here}\n  there ${there}`)
+        const [here, there] = [kept.list, truth].map(list =>
+          list
+            .map(({ id }) => id)
+            .filter(id => id >= from && id <= to)
+            .join(' '),
+        )
+        if (here !== there)
+          fault(
+            `${name}, chat ${chat}: the device's copy differs from the server between ${from} and ${to}\n  kept ${here}\n  there ${there}`,
+          )
       }
-      const told = new Set<number>(), me = await page.evaluate(() => vesk.S.me!.id)
-      for (const { chat: where, upTo, before, drawn: seen } of await page.evaluate(() => (globalThis as unknown as { receipts: Receipt[] }).receipts)) {
+      const told = new Set<number>()
+      const me = await page.evaluate(() => vesk.S.me!.id)
+      for (const { chat: where, upTo, before, drawn: seen } of await page.evaluate(
+        () => (globalThis as unknown as { receipts: Receipt[] }).receipts,
+      )) {
         const from = Math.max(before, Math.min(...seen.filter(id => id > 0)))
-        const unseen = where === chat && truth.find(one => one.sender !== me && one.id <= upTo && one.id > from && !seen.includes(one.id))
+        const unseen =
+          where === chat &&
+          truth.find(one => one.sender !== me && one.id <= upTo && one.id > from && !seen.includes(one.id))
         if (!unseen || told.has(unseen.id)) continue
         told.add(unseen.id)
-        fault(`${name}, chat ${chat}: ${unseen.id} by ${unseen.sender} ("${unseen.words.slice(0, 12)}") counts as read with ${upTo} and wasn't on the screen, which ended with ${seen.slice(-8).join(' ')}`)
+        fault(
+          `${name}, chat ${chat}: ${unseen.id} by ${unseen.sender} ("${unseen.words.slice(0, 12)}") counts as read with ${upTo} and wasn't on the screen, which ended with ${seen.slice(-8).join(' ')}`,
+        )
       }
     }
   }
@@ -269,15 +465,28 @@ async function compare(tabs: Tab[]): Promise<void> {
 
 /** Each message once, and those of one tab in the order in which they were written. */
 function check(chat: number, there: string[]): void {
-  const number = ({ words }: Said): number => Number(/\d+/.exec(words)), here = said.filter(one => one.chat === chat).sort((one, other) => number(one) - number(other))
+  const number = ({ words }: Said): number => Number(/\d+/.exec(words))
+  const here = said.filter(one => one.chat === chat).sort((one, other) => number(one) - number(other))
   for (const { words: text, gone, unsure, tab } of here) {
     const times = there.filter(one => one === text).length
-    if (gone ? times > 0 : unsure ? times > 1 : times !== 1) fault(`chat ${chat}: "${text.slice(0, 12)}" of ${tab} is there ${times} times${gone ? ', though it was deleted' : ''}`)
+    if (gone ? times > 0 : unsure ? times > 1 : times !== 1)
+      fault(
+        `chat ${chat}: "${text.slice(0, 12)}" of ${tab} is there ${times} times${gone ? ', though it was deleted' : ''}`,
+      )
   }
   for (const tab of new Set(here.map(one => one.tab))) {
-    const order = here.filter(one => one.tab === tab && !one.gone).map(one => there.indexOf(one.words)).filter(at => at >= 0)
+    const order = here
+      .filter(one => one.tab === tab && !one.gone)
+      .map(one => there.indexOf(one.words))
+      .filter(at => at >= 0)
     const wrong = order.findIndex((at, nth) => at < (order[nth - 1] ?? -1))
-    if (wrong > 0) fault(`chat ${chat}: ${tab} wrote in another order: ${order.slice(Math.max(0, wrong - 3), wrong + 2).map(at => there[at]!.slice(0, 10)).join(' · ')}`)
+    if (wrong > 0)
+      fault(
+        `chat ${chat}: ${tab} wrote in another order: ${order
+          .slice(Math.max(0, wrong - 3), wrong + 2)
+          .map(at => there[at]!.slice(0, 10))
+          .join(' · ')}`,
+      )
   }
 }
 
@@ -285,9 +494,13 @@ buildPage(OUT, 'trial')
 console.log(`Seed ${seed}, ${minutes} minutes`)
 const server = await OwnServer.start(OUT)
 const browser = await chromium.launch({ executablePath: CHROMIUM })
-try { await play(browser, server) } finally {
+try {
+  await play(browser, server)
+} finally {
   await browser.close()
   await server.end()
 }
-console.log(`\n${said.length} written, ${said.filter(({ gone }) => gone).length} deleted: ${faults.length ? `${faults.length} faults` : 'nothing lost, doubled, out of order or read unseen'}`)
+console.log(
+  `\n${said.length} written, ${said.filter(({ gone }) => gone).length} deleted: ${faults.length ? `${faults.length} faults` : 'nothing lost, doubled, out of order or read unseen'}`,
+)
 process.exitCode = faults.length ? 1 : 0

@@ -5,9 +5,16 @@ import { installApp } from './helpers/worker'
 
 declare const vesk: { S: typeof S; switchTab(tab: string): void }
 
-const PIXEL = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64')
+const PIXEL = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+)
 
-test('a question with a photo, sent by a double tap over a lost answer, is one ticket; the answer comes by itself and is read without a network', async ({ context, page, server }) => {
+test('a question with a photo, sent by a double tap over a lost answer, is one ticket; the answer comes by itself and is read without a network', async ({
+  context,
+  page,
+  server,
+}) => {
   test.setTimeout(60_000)
   await signUp(context)
   await installApp(page, '/?go=support')
@@ -32,7 +39,7 @@ test('a question with a photo, sent by a double tap over a lost answer, is one t
   await page.getByRole('button', { name: 'ارسال تیکت' }).dblclick()
   await expect(page.locator('.sheet .form-error')).toContainText('خودش فرستاده می‌شود')
   await expect(page.locator('.talk .text')).toHaveText('روی همراه اول')
-  const { tickets } = await (await page.request.get('/api/tickets')).json() as { tickets: { id: number }[] }
+  const { tickets } = (await (await page.request.get('/api/tickets')).json()) as { tickets: { id: number }[] }
   expect(tickets).toHaveLength(1)
 
   await page.request.post('/_control/tickets/answer', { data: { ticket_id: tickets[0]!.id, body: 'حالا امتحان کن' } })
@@ -48,14 +55,19 @@ test('a question with a photo, sent by a double tap over a lost answer, is one t
   await expect(page.locator('.talk .text')).toHaveCount(2)
 })
 
-test('whoever can\'t reach the server still reads what is asked most', async ({ browser, server }) => {
+test("whoever can't reach the server still reads what is asked most", async ({ browser, server }) => {
   // A worker would hide the requests from the test.
   const context = await browser.newContext({ baseURL: server.address, serviceWorkers: 'block' })
   await signUp(context)
   const page = await context.newPage()
   let fail!: () => void
-  const failed = new Promise<void>(resolve => { fail = resolve })
-  await page.route('**/api/tickets', async route => { await failed; await route.abort() })
+  const failed = new Promise<void>(resolve => {
+    fail = resolve
+  })
+  await page.route('**/api/tickets', async route => {
+    await failed
+    await route.abort()
+  })
   await page.goto('/?go=support')
   const question = page.locator('.faq').nth(1)
   await question.locator('summary').click()
@@ -66,10 +78,15 @@ test('whoever can\'t reach the server still reads what is asked most', async ({ 
   await expect(page.locator('#supportBody')).toHaveCount(0)
 })
 
-test('a reply is in the ticket once, though its answer is lost and support answers in between; what was written without a network goes out at the next start', async ({ browser, server }) => {
+test('a reply is in the ticket once, though its answer is lost and support answers in between; what was written without a network goes out at the next start', async ({
+  browser,
+  server,
+}) => {
   const context = await browser.newContext({ baseURL: server.address, serviceWorkers: 'block' })
   await signUp(context)
-  const { id } = await (await context.request.post('/api/tickets', { data: { subject: 'اتصال', body: 'وصل نمی‌شوم' } })).json() as { id: number }
+  const { id } = (await (
+    await context.request.post('/api/tickets', { data: { subject: 'اتصال', body: 'وصل نمی‌شوم' } })
+  ).json()) as { id: number }
   const page = await context.newPage()
   await page.goto('/?go=support')
   await page.locator('.ticket-card').click()
@@ -81,7 +98,9 @@ test('a reply is in the ticket once, though its answer is lost and support answe
     await context.request.post('/_control/tickets/answer', { data: { ticket_id: id, body: 'درست شد؟' } })
     await route.abort()
   })
-  const words = page.locator('.talk .text'), field = page.getByLabel('پاسخ', { exact: true }), send = page.getByRole('button', { name: 'ارسال', exact: true })
+  const words = page.locator('.talk .text')
+  const field = page.getByLabel('پاسخ', { exact: true })
+  const send = page.getByRole('button', { name: 'ارسال', exact: true })
   await field.fill('بله')
   await send.dblclick()
   await expect(page.getByText('در انتظار ارسال')).toBeVisible()
@@ -101,13 +120,22 @@ test('a reply is in the ticket once, though its answer is lost and support answe
   await page.close()
   await server.up()
   await (await context.newPage()).goto('/')
-  await expect.poll(async () => (await (await context.request.get(`/api/tickets/${id}`)).json() as { messages: { body: string }[] }).messages.map(({ body }) => body), { timeout: 20_000 })
+  await expect
+    .poll(
+      async () =>
+        (
+          (await (await context.request.get(`/api/tickets/${id}`)).json()) as { messages: { body: string }[] }
+        ).messages.map(({ body }) => body),
+      { timeout: 20_000 },
+    )
     .toEqual(['وصل نمی‌شوم', 'بله', 'درست شد؟', 'بله', 'ممنون'])
 })
 
 test('a pasted link widens neither its ticket nor the page', async ({ context, page }) => {
   await signUp(context)
-  await context.request.post('/api/tickets', { data: { subject: 'این لینک کار نمی‌کند '.repeat(5).trim(), body: `vless://${'a'.repeat(300)}` } })
+  await context.request.post('/api/tickets', {
+    data: { subject: 'این لینک کار نمی‌کند '.repeat(5).trim(), body: `vless://${'a'.repeat(300)}` },
+  })
   await page.goto('/?go=support')
   const card = page.locator('.ticket-card')
   await expect(card).toBeVisible()

@@ -15,13 +15,21 @@ function release(out: string): void {
     if (/\.(br|gz)$/.test(name)) rmSync(join(out, name))
     else if (/\.(js|html)$/.test(name)) {
       const text = readFileSync(join(out, name), 'utf8')
-      writeFileSync(join(out, name), text.replaceAll(main, 'index-newer.js').replaceAll('`2.0.2`', '`2.1.0`').replace(/messenger-[0-9a-f]{8}/g, 'messenger-newer'))
+      writeFileSync(
+        join(out, name),
+        text
+          .replaceAll(main, 'index-newer.js')
+          .replaceAll('`2.0.2`', '`2.1.0`')
+          .replace(/messenger-[0-9a-f]{8}/g, 'messenger-newer'),
+      )
     }
   }
   renameSync(join(assets, main), join(assets, 'index-newer.js'))
 }
 
-test('a newer build waits until its reader has finished writing, comes whole, and then opens without a network', async ({ browser }) => {
+test('a newer build waits until its reader has finished writing, comes whole, and then opens without a network', async ({
+  browser,
+}) => {
   test.setTimeout(120_000)
   const out = test.info().outputPath('build')
   cpSync(process.env.OUT!, out, { recursive: true })
@@ -60,7 +68,9 @@ test('a newer build waits until its reader has finished writing, comes whole, an
     const version = page.locator('script[type=module][src$="index-newer.js"]')
     // On a busy machine it may not come whole in time: then its reader presses again, and it goes on from there.
     await expect(async () => {
-      await update.click({ timeout: 1000 }).catch(() => { /* it is at it, or has gone */ })
+      await update.click({ timeout: 1000 }).catch(() => {
+        /* it is at it, or has gone */
+      })
       await expect(version).toHaveCount(1, { timeout: 5000 })
     }).toPass()
     await server.down()
@@ -68,5 +78,7 @@ test('a newer build waits until its reader has finished writing, comes whole, an
     await expect(version).toHaveCount(1)
     await expect(page.locator('#mainView')).not.toBeEmpty()
     await expect(prompt).toHaveCount(0)
-  } finally { await server.end() }
+  } finally {
+    await server.end()
+  }
 })

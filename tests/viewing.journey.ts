@@ -10,31 +10,46 @@ declare const vesk: { app: App; S: typeof S }
 const PHONE = { hasTouch: true, isMobile: true, viewport: { width: 360, height: 740 } }
 
 /** Sends a drawn photo, or with `words` something that only calls itself one. */
-const sendPhoto = (page: Page, name: string, { words = '', once = 0 } = {}): Promise<void> => page.evaluate(async ([file, text, view_ttl]) => {
-  const canvas = Object.assign(document.createElement('canvas'), { width: 900, height: 1200 })
-  const pen = canvas.getContext('2d')!
-  pen.fillStyle = 'teal'
-  pen.fillRect(0, 0, 900, 600)
-  const photo = await new Promise<Blob | null>(resolve => { canvas.toBlob(resolve, 'image/jpeg') })
-  await vesk.app.sendFile(new File([text || photo!], file, { type: 'image/jpeg' }), { ...view_ttl && { view_ttl } })
-}, [name, words, once] as const)
+const sendPhoto = (page: Page, name: string, { words = '', once = 0 } = {}): Promise<void> =>
+  page.evaluate(
+    async ([file, text, view_ttl]) => {
+      const canvas = Object.assign(document.createElement('canvas'), { width: 900, height: 1200 })
+      const pen = canvas.getContext('2d')!
+      pen.fillStyle = 'teal'
+      pen.fillRect(0, 0, 900, 600)
+      const photo = await new Promise<Blob | null>(resolve => {
+        canvas.toBlob(resolve, 'image/jpeg')
+      })
+      await vesk.app.sendFile(new File([text || photo!], file, { type: 'image/jpeg' }), {
+        ...(view_ttl && { view_ttl }),
+      })
+    },
+    [name, words, once] as const,
+  )
 
 type Point = [x: number, y: number]
 
 /** Fingers on a phone, each on its way, as the browser itself makes their events. */
 async function touch(page: Page, ...fingers: Point[][]): Promise<void> {
   const hand = await page.context().newCDPSession(page)
-  const at = (step: number): { x: number; y: number; id: number }[] => fingers.map((way, id) => ({ x: way[step]![0], y: way[step]![1], id }))
+  const at = (step: number): { x: number; y: number; id: number }[] =>
+    fingers.map((way, id) => ({ x: way[step]![0], y: way[step]![1], id }))
   await hand.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: at(0) })
-  for (let step = 1; step < fingers[0]!.length; step++) await hand.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(step) })
+  for (let step = 1; step < fingers[0]!.length; step++)
+    await hand.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(step) })
   await hand.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   await hand.detach()
 }
-const way = ([x, y]: Point, right: number, down: number): Point[] => [0, .25, .5, .75, 1].map(part => [x + right * part, y + down * part])
+const way = ([x, y]: Point, right: number, down: number): Point[] =>
+  [0, 0.25, 0.5, 0.75, 1].map(part => [x + right * part, y + down * part])
 
-const scaleOf = (picture: Locator): Promise<number> => picture.evaluate(node => new DOMMatrix(getComputedStyle(node).transform).a)
+const scaleOf = (picture: Locator): Promise<number> =>
+  picture.evaluate(node => new DOMMatrix(getComputedStyle(node).transform).a)
 
-test('an album under a thumb: a broken photo says so, the others are leafed through, looked at closer and flicked away', async ({ browser, server }) => {
+test('an album under a thumb: a broken photo says so, the others are leafed through, looked at closer and flicked away', async ({
+  browser,
+  server,
+}) => {
   const [ann, ben] = [await reader(browser, server), await reader(browser, server, PHONE)]
   const chat = await chatOf(ann, ben)
   await ann.page.locator(`[data-chat="${chat}"]`).click()
@@ -46,7 +61,8 @@ test('an album under a thumb: a broken photo says so, the others are leafed thro
   await expect(ben.page.locator('.media').nth(1)).toContainText('باز نشد')
 
   await ben.page.locator('.media-open').first().tap()
-  const picture = ben.page.locator('#lightbox img'), count = ben.page.locator('.viewer-count')
+  const picture = ben.page.locator('#lightbox img')
+  const count = ben.page.locator('.viewer-count')
   await expect(count).toHaveText('۱ / ۳')
   const middle: Point = [180, 380]
   await touch(ben.page, way(middle, 120, 4))
@@ -72,7 +88,10 @@ test('an album under a thumb: a broken photo says so, the others are leafed thro
   await expect(ben.page.locator('#messages')).toBeVisible()
 })
 
-test('with the keyboard: arrows leaf, Escape closes one layer and gives the place back', async ({ browser, server }) => {
+test('with the keyboard: arrows leaf, Escape closes one layer and gives the place back', async ({
+  browser,
+  server,
+}) => {
   const ann = await reader(browser, server)
   const chat = await chatOf(ann, await reader(browser, server))
   await ann.page.locator(`[data-chat="${chat}"]`).click()
@@ -94,7 +113,10 @@ test('with the keyboard: arrows leaf, Escape closes one layer and gives the plac
   await expect(second).toBeFocused()
 })
 
-test('a photo to be looked at once opens once, however often it is tapped, and is gone on both sides', async ({ browser, server }) => {
+test('a photo to be looked at once opens once, however often it is tapped, and is gone on both sides', async ({
+  browser,
+  server,
+}) => {
   const [ann, ben] = [await reader(browser, server), await reader(browser, server, PHONE)]
   const chat = await chatOf(ann, ben)
   await ann.page.locator(`[data-chat="${chat}"]`).click()
@@ -102,7 +124,9 @@ test('a photo to be looked at once opens once, however often it is tapped, and i
   await sendPhoto(ann.page, 'b.jpg', { once: -1 })
   await ben.page.locator(`[data-chat="${chat}"]`).tap()
   const opened: string[] = []
-  ben.page.on('request', request => { if (/\/(open|burn)$/.test(request.url())) opened.push(request.url().split('/').at(-1)!) })
+  ben.page.on('request', request => {
+    if (/\/(open|burn)$/.test(request.url())) opened.push(request.url().split('/').at(-1)!)
+  })
 
   const [broken, sound] = [ben.page.locator('[data-onetime]').first(), ben.page.locator('[data-onetime]').nth(1)]
   await broken.tap()
@@ -122,7 +146,9 @@ test('a document comes whole, under its own name', async ({ browser, server }) =
   const ann = await reader(browser, server)
   const chat = await chatOf(ann, await reader(browser, server))
   await ann.page.locator(`[data-chat="${chat}"]`).click()
-  await ann.page.evaluate(() => vesk.app.sendFile(new File([new Uint8Array(3_000_000).fill(7)], 'گزارش.pdf', { type: 'application/pdf' })))
+  await ann.page.evaluate(() =>
+    vesk.app.sendFile(new File([new Uint8Array(3_000_000).fill(7)], 'گزارش.pdf', { type: 'application/pdf' })),
+  )
   const saved = ann.page.waitForEvent('download')
   await ann.page.locator('[data-file]').click()
   const file = await saved

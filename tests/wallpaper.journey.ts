@@ -4,8 +4,10 @@ import { chatOf, reader } from './helpers/people'
 
 test('an own photo lies behind every chat, without a network too', async ({ browser, server }) => {
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
-  const chat = await chatOf(ann, ben), { page } = ann
-  const behind = (): Promise<string> => page.locator('#messages').evaluate(thread => getComputedStyle(thread).backgroundImage)
+  const chat = await chatOf(ann, ben)
+  const { page } = ann
+  const behind = (): Promise<string> =>
+    page.locator('#messages').evaluate(thread => getComputedStyle(thread).backgroundImage)
   await page.locator(`[data-chat="${chat}"]`).click()
   await page.locator('#chMore').click()
   // A menu takes no second tap of the one that opened it.

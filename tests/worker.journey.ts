@@ -14,7 +14,10 @@ test('a shared bunch of 25 files leaves 20 for the page and counts the rest', as
   expect(new URL(landed).search).toBe('?share=1')
   const parked = await worker.evaluate(async () => {
     const cache = await caches.open('vesk-share')
-    return { meta: await (await cache.match('/__share/meta'))?.json() as unknown, entries: (await cache.keys()).length }
+    return {
+      meta: (await (await cache.match('/__share/meta'))?.json()) as unknown,
+      entries: (await cache.keys()).length,
+    }
   })
   expect(parked).toEqual({ meta: { n: 20, text: '', subject: '', skipped: 5 }, entries: 21 })
 })
@@ -22,8 +25,12 @@ test('a shared bunch of 25 files leaves 20 for the page and counts the rest', as
 test('a push shows its notification while the server is silent, and a tap opens its chat', async ({ page, server }) => {
   const worker = await installApp(page)
   await server.silent()
-  const shown = (): Promise<string[]> => page.evaluate(async () =>
-    (await (await navigator.serviceWorker.ready).getNotifications()).map(({ title, body, tag }) => `${title}: ${body} (${tag})`))
+  const shown = (): Promise<string[]> =>
+    page.evaluate(async () =>
+      (await (await navigator.serviceWorker.ready).getNotifications()).map(
+        ({ title, body, tag }) => `${title}: ${body} (${tag})`,
+      ),
+    )
   // A push service brings again what got lost on its way.
   await expect(async () => {
     await push(page, { title: 'سارا', body: 'سلام', chat_id: 12 })
@@ -33,11 +40,18 @@ test('a push shows its notification while the server is silent, and a tap opens 
   // Only a real tap may open a window, and no tool can make one: what the worker asks for is what counts.
   await page.goto('about:blank')
   const opened = await worker.evaluate(async () => {
-    const self = globalThis as unknown as { clients: { openWindow(address: string): Promise<null> }; registration: ServiceWorkerRegistration }
+    const self = globalThis as unknown as {
+      clients: { openWindow(address: string): Promise<null> }
+      registration: ServiceWorkerRegistration
+    }
     const [notification] = await self.registration.getNotifications()
     return new Promise<string>(resolve => {
-      self.clients.openWindow = address => { resolve(address); return Promise.resolve(null) }
-      const Tap = (globalThis as unknown as { NotificationEvent: new (type: string, init: object) => Event }).NotificationEvent
+      self.clients.openWindow = address => {
+        resolve(address)
+        return Promise.resolve(null)
+      }
+      const Tap = (globalThis as unknown as { NotificationEvent: new (type: string, init: object) => Event })
+        .NotificationEvent
       dispatchEvent(new Tap('notificationclick', { notification }))
     })
   })
@@ -49,12 +63,16 @@ test('a video that was loaded once answers ranges without the server', async ({ 
   const upload = await context.request.post('/api/upload', {
     multipart: { file: { name: 'sea.mp4', mimeType: 'video/mp4', buffer: Buffer.from('0123456789') } },
   })
-  const { file_path } = await upload.json() as { file_path: string }
+  const { file_path } = (await upload.json()) as { file_path: string }
   await installApp(page)
-  const load = (range?: string): Promise<string[]> => page.evaluate(async ([path, range]) => {
-    const answer = await fetch(path!, range ? { headers: { range } } : {})
-    return [String(answer.status), await answer.text(), answer.headers.get('content-range') ?? '']
-  }, [file_path, range])
+  const load = (range?: string): Promise<string[]> =>
+    page.evaluate(
+      async ([path, range]) => {
+        const answer = await fetch(path!, range ? { headers: { range } } : {})
+        return [String(answer.status), await answer.text(), answer.headers.get('content-range') ?? '']
+      },
+      [file_path, range],
+    )
   expect(await load()).toEqual(['200', '0123456789', ''])
   await expect.poll(() => page.evaluate(path => caches.match(path).then(Boolean), file_path)).toBe(true)
 
@@ -63,13 +81,20 @@ test('a video that was loaded once answers ranges without the server', async ({ 
   expect(await load('bytes=10-')).toEqual(['416', '', 'bytes */10'])
 })
 
-test('before an update the worker tells whether the new build opens alone, and fetches what it lacks', async ({ page, server }) => {
+test('before an update the worker tells whether the new build opens alone, and fetches what it lacks', async ({
+  page,
+  server,
+}) => {
   await installApp(page)
-  const holdsRelease = (): Promise<unknown> => page.evaluate(() => new Promise(resolve => {
-    const { port1, port2 } = new MessageChannel()
-    port1.onmessage = ({ data }) => resolve(data)
-    navigator.serviceWorker.controller!.postMessage({ type: 'holdsRelease' }, [port2])
-  }))
+  const holdsRelease = (): Promise<unknown> =>
+    page.evaluate(
+      () =>
+        new Promise(resolve => {
+          const { port1, port2 } = new MessageChannel()
+          port1.onmessage = ({ data }) => resolve(data)
+          navigator.serviceWorker.controller!.postMessage({ type: 'holdsRelease' }, [port2])
+        }),
+    )
   expect(await holdsRelease()).toBe(true)
 
   await page.evaluate(async () => {
@@ -85,7 +110,7 @@ test('before an update the worker tells whether the new build opens alone, and f
   expect(await holdsRelease()).toBe(true)
 })
 
-test('a new release takes the page\'s place only while nobody looks and nothing is half done', async ({ page }) => {
+test("a new release takes the page's place only while nobody looks and nothing is half done", async ({ page }) => {
   await installApp(page)
   await page.reload()
   await page.locator('#nav').waitFor()
@@ -96,11 +121,14 @@ test('a new release takes the page\'s place only while nobody looks and nothing 
   })
   await page.waitForTimeout(300)
   expect(await same(), 'somebody is looking').toBe(true)
-  await page.evaluate(() => document.body.append(Object.assign(document.createElement('textarea'), { id: 'letter', value: 'سلام' })))
-  const hide = (): Promise<void> => page.evaluate(() => {
-    Object.defineProperty(document, 'hidden', { configurable: true, get: () => true })
-    document.dispatchEvent(new Event('visibilitychange'))
-  })
+  await page.evaluate(() =>
+    document.body.append(Object.assign(document.createElement('textarea'), { id: 'letter', value: 'سلام' })),
+  )
+  const hide = (): Promise<void> =>
+    page.evaluate(() => {
+      Object.defineProperty(document, 'hidden', { configurable: true, get: () => true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    })
   await hide()
   await page.waitForTimeout(300)
   expect(await same(), 'words are half written').toBe(true)

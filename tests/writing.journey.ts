@@ -16,7 +16,11 @@ const write = async (page: Page, text: string): Promise<void> => {
   await page.keyboard.press('Enter')
 }
 
-test('texts and an edit made offline wait through a restart, arrive once each in order, and a third text stays in the field', async ({ browser, server, request }) => {
+test('texts and an edit made offline wait through a restart, arrive once each in order, and a third text stays in the field', async ({
+  browser,
+  server,
+  request,
+}) => {
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
   const chat = await chatOf(ann, ben)
   await open(ann.page, chat)
@@ -52,7 +56,10 @@ test('texts and an edit made offline wait through a restart, arrive once each in
   expect(await (await request.get('/_control/records')).text(), 'the server can’t read them').not.toContain('بی‌شبکه')
 })
 
-test('an edit leaves the draft alone, over a reload too; a refused send gives the words back', async ({ browser, server }) => {
+test('an edit leaves the draft alone, over a reload too; a refused send gives the words back', async ({
+  browser,
+  server,
+}) => {
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
   const chat = await chatOf(ann, ben)
   await open(ann.page, chat)
@@ -76,7 +83,10 @@ test('an edit leaves the draft alone, over a reload too; a refused send gives th
   await expect(ann.page.locator('.msg')).toHaveCount(1)
 })
 
-test('on a phone the field stays above the keyboard, and the emoji take the keyboard’s place', async ({ browser, server }) => {
+test('on a phone the field stays above the keyboard, and the emoji take the keyboard’s place', async ({
+  browser,
+  server,
+}) => {
   const phone = await reader(browser, server, { hasTouch: true, isMobile: true, viewport: { width: 360, height: 740 } })
   const { page } = phone
   const chat = await chatOf(phone, await reader(browser, server))
@@ -92,7 +102,10 @@ test('on a phone the field stays above the keyboard, and the emoji take the keyb
   await page.setViewportSize({ width: 360, height: 740 })
   await page.getByRole('button', { name: 'ایموجی و استیکر' }).tap()
   await expect(field(page)).not.toBeFocused()
-  await field(page).evaluate((one: HTMLTextAreaElement) => { one.value = 'ab'; one.setSelectionRange(1, 1) })
+  await field(page).evaluate((one: HTMLTextAreaElement) => {
+    one.value = 'ab'
+    one.setSelectionRange(1, 1)
+  })
   await page.locator('[data-emoji="😂"]').first().tap()
   await page.locator('[data-emoji="😍"]').first().tap()
   await expect(field(page)).toHaveValue('a😂😍b')
@@ -122,6 +135,11 @@ test('the thread stays at its end when the emoji open as a quote closes', async 
   await page.getByRole('button', { name: 'لغوِ پاسخ' }).tap()
   await page.getByRole('button', { name: 'ایموجی و استیکر' }).tap()
   await expect(page.locator('#emojiPanel')).toBeVisible()
-  await page.evaluate(() => new Promise(resolve => { setTimeout(resolve, 300) }))
+  await page.evaluate(
+    () =>
+      new Promise(resolve => {
+        setTimeout(resolve, 300)
+      }),
+  )
   await expect(last).toBeInViewport()
 })

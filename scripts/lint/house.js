@@ -17,7 +17,8 @@ const throughApp = {
     const check = (node, source, types) => {
       if (!from || types || typeof source?.value !== 'string' || !source.value.startsWith('.')) return
       const to = roomOf(resolve(dirname(context.filename), source.value, '_'))
-      if (to && to !== from && to !== 'core') context.report({ node, message: `${from} reaches ${to} through \`app\` (core/app.ts), or imports types only.` })
+      if (to && to !== from && to !== 'core')
+        context.report({ node, message: `${from} reaches ${to} through \`app\` (core/app.ts), or imports types only.` })
     }
     return {
       ImportDeclaration: node => check(node, node.source, node.importKind === 'type'),
@@ -34,21 +35,31 @@ function missing() {
   if (maybeMissing) return maybeMissing
   const read = file => readFileSync(file, 'utf8')
   const [, awaited = ''] = /interface Awaited \{([^]*?)\n\}/.exec(read(resolve(SRC, 'core/app.ts'))) ?? []
-  const doors = readdirSync(SRC).map(room => resolve(SRC, room, 'index.ts')).filter(existsSync).map(read)
-  const offered = new Set(doors.flatMap(text => (/const \w+ = \{([^]*?)\}\ntype Offered/.exec(text)?.[1] ?? '').match(/[\w$]+/g) ?? []))
+  const doors = readdirSync(SRC)
+    .map(room => resolve(SRC, room, 'index.ts'))
+    .filter(existsSync)
+    .map(read)
+  const offered = new Set(
+    doors.flatMap(text => (/const \w+ = \{([^]*?)\}\ntype Offered/.exec(text)?.[1] ?? '').match(/[\w$]+/g) ?? []),
+  )
   const names = (text, shape) => [...text.matchAll(shape)].map(([, name]) => name)
-  return maybeMissing = new Set([
+  return (maybeMissing = new Set([
     ...names(awaited, /^ {2}([\w$]+)[(:]/gm).filter(name => !offered.has(name)),
     ...doors.flatMap(text => names(text, /^ {4}([\w$]+)\?[(:]/gm)),
-  ])
+  ]))
 }
 
 const questionMark = {
   create(context) {
     if (!roomOf(context.filename) || /\.(test|fixture)\.ts$/.test(context.filename)) return {}
     const check = (node, member) => {
-      if (!node.optional || member?.type !== 'MemberExpression' || member.object.name !== 'app' || member.computed) return
-      if (!missing().has(member.property.name)) context.report({ node, message: `\`app.${member.property.name}\` is always there: without the question mark a failure is heard.` })
+      if (!node.optional || member?.type !== 'MemberExpression' || member.object.name !== 'app' || member.computed)
+        return
+      if (!missing().has(member.property.name))
+        context.report({
+          node,
+          message: `\`app.${member.property.name}\` is always there: without the question mark a failure is heard.`,
+        })
     }
     return { CallExpression: node => check(node, node.callee), MemberExpression: node => check(node, node.object) }
   },

@@ -47,10 +47,16 @@ export interface Account {
 
 const accounts = table('accounts', () => ({ last: 0, people: {} as Record<number, Account> }))
 
-export function everybody(): Account[] { return Object.values(accounts.people).filter(({ closed }) => !closed) }
-export function closedAccounts(): Account[] { return Object.values(accounts.people).filter(({ closed }) => closed) }
+export function everybody(): Account[] {
+  return Object.values(accounts.people).filter(({ closed }) => !closed)
+}
+export function closedAccounts(): Account[] {
+  return Object.values(accounts.people).filter(({ closed }) => closed)
+}
 /** Closed ones too: chats and the books still refer to them. */
-export function accountOf(id: number): Account | undefined { return accounts.people[id] }
+export function accountOf(id: number): Account | undefined {
+  return accounts.people[id]
+}
 
 export function byUsername(username: string): Account | undefined {
   const name = username.toLowerCase()
@@ -71,18 +77,55 @@ export const nameTaken = (): Refusal => new Refusal('این نام کاربری 
 export function addAccount(given: NewAccount): Account {
   if (byUsername(given.username)) throw nameTaken()
   const id = ++accounts.last
-  return accounts.people[id] = {
-    role: 'user', avatar: '', bio: '', wallpaper: null, wallet_balance: 0, last_seen: seconds(), created_at: seconds(), referral: '',
-    ...given, id, public_id: 10_000 + id,
-  }
+  return (accounts.people[id] = {
+    role: 'user',
+    avatar: '',
+    bio: '',
+    wallpaper: null,
+    wallet_balance: 0,
+    last_seen: seconds(),
+    created_at: seconds(),
+    referral: '',
+    ...given,
+    id,
+    public_id: 10_000 + id,
+  })
 }
 
-export type OwnRecord = Omit<Account, 'phone_since' | 'created_at' | 'referral' | 'salt' | 'password' | 'proof' | 'second_factor' | 'banned' | 'closed' | 'reseller_discount' | 'parent_id'> & PrivacyChoices
+export type OwnRecord = Omit<
+  Account,
+  | 'phone_since'
+  | 'created_at'
+  | 'referral'
+  | 'salt'
+  | 'password'
+  | 'proof'
+  | 'second_factor'
+  | 'banned'
+  | 'closed'
+  | 'reseller_discount'
+  | 'parent_id'
+> &
+  PrivacyChoices
 
 /** A person's record as they see it themselves; never a hash, a salt or a key. */
 export function ownRecord(account: Account): OwnRecord {
-  const { id, public_id, username, display_name, phone, role, avatar, bio, wallpaper, wallet_balance, last_seen } = account
-  return { id, public_id, username, display_name, phone, role, avatar, bio, wallpaper, wallet_balance, last_seen, ...privacy.choices[id] }
+  const { id, public_id, username, display_name, phone, role, avatar, bio, wallpaper, wallet_balance, last_seen } =
+    account
+  return {
+    id,
+    public_id,
+    username,
+    display_name,
+    phone,
+    role,
+    avatar,
+    bio,
+    wallpaper,
+    wallet_balance,
+    last_seen,
+    ...privacy.choices[id],
+  }
 }
 
 /** Who asks; nobody for a guest. */

@@ -6,7 +6,10 @@ import { byBelief, holdsNumber } from './number-holder'
 import { Refusal } from '../ground/api'
 import { table } from '../ground/state'
 
-export interface Entry { name: string; number: string }
+export interface Entry {
+  name: string
+  number: string
+}
 
 const contacts = table('contacts', () => ({
   secret: randomBytes(32).toString('hex'),
@@ -17,7 +20,10 @@ const contacts = table('contacts', () => ({
 /** "+" and digits, out of what somebody typed: "0912…", "912…", "+98 912…", "98 0912…" and "0098912…" are one number. */
 export function phoneNumber(typed: string): string {
   // A number copied from elsewhere brings along signs that nobody sees.
-  return foldDigits(typed).replace(/[\s\p{P}\p{Cf}]/gu, '').replace(/^00/, '+').replace(/^(?:\+?98)?0?(?=9\d{9}$)/, '+98')
+  return foldDigits(typed)
+    .replace(/[\s\p{P}\p{Cf}]/gu, '')
+    .replace(/^00/, '+')
+    .replace(/^(?:\+?98)?0?(?=9\d{9}$)/, '+98')
 }
 
 /** The same for whatever else stands in address books. */
@@ -26,7 +32,8 @@ function plainNumber(phone: string): string {
   return number.startsWith('+') ? number : `+${number}`
 }
 
-const hashOf = (phone: string): string => createHmac('sha256', contacts.secret).update(plainNumber(phone)).digest('base64')
+const hashOf = (phone: string): string =>
+  createHmac('sha256', contacts.secret).update(plainNumber(phone)).digest('base64')
 
 /** Tells of each owner whether they have a person in their address book. */
 export function inBooks(person: Account): (owner: number) => boolean {
@@ -34,18 +41,25 @@ export function inBooks(person: Account): (owner: number) => boolean {
   let isTheirs: boolean | undefined
   return owner => !!contacts.books[owner]?.some(entry => entry.number === number) && (isTheirs ??= holdsNumber(person))
 }
-export function hasContact(owner: number, person: Account): boolean { return inBooks(person)(owner) }
+export function hasContact(owner: number, person: Account): boolean {
+  return inBooks(person)(owner)
+}
 
-export function peopleByNumber(): Map<string, Account> { return new Map(byBelief(everybody()).map(person => [hashOf(person.phone), person])) }
+export function peopleByNumber(): Map<string, Account> {
+  return new Map(byBelief(everybody()).map(person => [hashOf(person.phone), person]))
+}
 
-export function bookOf(owner: number): Entry[] { return contacts.books[owner] ?? [] }
+export function bookOf(owner: number): Entry[] {
+  return contacts.books[owner] ?? []
+}
 
 export const MOST_CONTACTS = 10_000
 
 /** Takes contacts into a book; a number that is there already gets the new name. Gives the last one taken. */
 export function addContacts(owner: number, given: { name: string; phone: string }[]): { taken: number; last?: Entry } {
   const book = new Map((contacts.books[owner] ?? []).map(entry => [entry.number, entry]))
-  let taken = 0, last: Entry | undefined
+  let taken = 0
+  let last: Entry | undefined
   for (const { name, phone } of given) {
     // Half a number, or a short one for information: nobody could have an account with it.
     if (!/^\+\d{7,18}$/.test(plainNumber(phone))) continue

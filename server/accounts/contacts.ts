@@ -14,16 +14,21 @@ const addresses = table('contact_addresses', (): Record<string, number> => ({}))
 
 function contactOf(owner: number, { name, number }: Entry, people = peopleByNumber()): Contact {
   const person = people.get(number)
-  return { name, ...person && { user: cardOf(owner, person) } }
+  return { name, ...(person && { user: cardOf(owner, person) }) }
 }
 
 export function contactsOf(owner: number): Contact[] {
   const people = peopleByNumber()
-  return bookOf(owner).filter(({ number }) => people.get(number)?.id !== owner).map(entry => contactOf(owner, entry, people))
+  return bookOf(owner)
+    .filter(({ number }) => people.get(number)?.id !== owner)
+    .map(entry => contactOf(owner, entry, people))
 }
 
 /** One odd entry doesn't cost the others. */
-const cut = (most: number): Check<string> => value => text(10_000)(value).slice(0, most)
+const cut =
+  (most: number): Check<string> =>
+  value =>
+    text(10_000)(value).slice(0, most)
 const entry = { name: cut(200), phone: cut(60) }
 
 api.get('/contacts', c => c.json({ contacts: contactsOf(signedIn(c).me.id) }))

@@ -14,17 +14,25 @@ test('an account gets one first key, and a new one only from whoever knows the p
   const [first, second] = await Promise.all([mintIdentity(), mintIdentity()])
   const v1 = await sealUnderPassword(first.jwk, PASSWORD)
   expect((await ask('GET /e2ee/me', { as: person })).body).toEqual({ old: [] })
-  for (const pub of ['AAAA', randomBytes(91).toString('base64')]) expect((await ask('POST /e2ee/keys', { as: person, body: { pub, priv_wrapped: v1 } })).status).toBe(400)
+  for (const pub of ['AAAA', randomBytes(91).toString('base64')])
+    expect((await ask('POST /e2ee/keys', { as: person, body: { pub, priv_wrapped: v1 } })).status).toBe(400)
   expect((await ask('POST /e2ee/keys', { as: person, body: { pub: first.pub, priv_wrapped: v1 } })).status).toBe(204)
   expect((await ask('POST /e2ee/keys', { as: person, body: { pub: second.pub, priv_wrapped: v1 } })).status).toBe(409)
 
-  const { authProof, kek } = await KG.fromPassword(PASSWORD, (await ask<{ salt: string }>('GET /auth/params?u=keeper')).body.salt)
+  const { authProof, kek } = await KG.fromPassword(
+    PASSWORD,
+    (await ask<{ salt: string }>('GET /auth/params?u=keeper')).body.salt,
+  )
   await ask('POST /auth/upgrade', { as: person, body: { auth: authProof, wrapped: '' } })
   const fresh = { auth: authProof, pub: second.pub, priv_v2: await KG.wrap(kek, second.jwk) }
   const stranger = KG.b64(crypto.getRandomValues(new Uint8Array(32)))
   expect((await ask('POST /e2ee/rotate', { as: person, body: { ...fresh, auth: stranger } })).status).toBe(403)
   expect((await ask('POST /e2ee/rotate', { as: person, body: fresh })).status).toBe(204)
-  expect((await ask('GET /e2ee/me', { as: person })).body).toEqual({ pub: second.pub, priv_v2: fresh.priv_v2, old: [{ pub: first.pub, v1 }] })
+  expect((await ask('GET /e2ee/me', { as: person })).body).toEqual({
+    pub: second.pub,
+    priv_v2: fresh.priv_v2,
+    old: [{ pub: first.pub, v1 }],
+  })
 })
 
 test('a recovery code can be replaced, is confirmed apart, and goes with the key it sealed', async () => {
@@ -44,7 +52,11 @@ test('a recovery code can be replaced, is confirmed apart, and goes with the key
 
 test('the demo people hold keys that their password opens', async () => {
   await populate()
-  const sara = (await ask<{ token: string; user: { id: number } }>('POST /login', { body: { username: 'sara', password: DEMO_PASSWORD } })).body
+  const sara = (
+    await ask<{ token: string; user: { id: number } }>('POST /login', {
+      body: { username: 'sara', password: DEMO_PASSWORD },
+    })
+  ).body
   const { salt, ver } = (await ask<{ salt: string; ver: number }>('GET /auth/params?u=sara')).body
   const { pub, priv_v2 } = (await ask<{ pub: string; priv_v2: string }>('GET /e2ee/me', { as: sara })).body
   expect(ver).toBe(2)

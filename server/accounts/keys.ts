@@ -11,7 +11,12 @@ import { table } from '../ground/state'
 import { note } from '../staff/log'
 
 /** The sealed copies of one private key: under the password in its older and newer form, and under the recovery code. */
-interface Copies { v1?: string; v2?: string; rc?: string; rc_salt?: string }
+interface Copies {
+  v1?: string
+  v2?: string
+  rc?: string
+  rc_salt?: string
+}
 interface AccountKey extends Copies {
   pub?: string
   /** Slow hash of the recovery code's proof. */
@@ -25,7 +30,9 @@ interface AccountKey extends Copies {
 
 const keys = table('keys', (): Record<number, AccountKey> => ({}))
 
-export function keyOf(userId: number): AccountKey { return keys[userId] ??= { old: [], events: [] } }
+export function keyOf(userId: number): AccountKey {
+  return (keys[userId] ??= { old: [], events: [] })
+}
 
 /** Called when somebody has their first key, or has started over with a new one. */
 export const onNewKey: ((userId: number, first: boolean) => void)[] = []
@@ -42,23 +49,33 @@ export function resealed(key: AccountKey, v2: string | undefined): void {
 }
 
 /** JSON text with exactly these members, each a text. */
-const sealed = (members: string[], version?: number): Check<string> => value => {
-  try {
-    if (typeof value === 'string' && value.length <= 2000) {
-      const copy = JSON.parse(value) as Record<string, unknown>
-      if (copy.v === version && members.every(member => typeof copy[member] === 'string')) return value
+const sealed =
+  (members: string[], version?: number): Check<string> =>
+  value => {
+    try {
+      if (typeof value === 'string' && value.length <= 2000) {
+        const copy = JSON.parse(value) as Record<string, unknown>
+        if (copy.v === version && members.every(member => typeof copy[member] === 'string')) return value
+      }
+    } catch {
+      /* not JSON: refused below */
     }
-  } catch { /* not JSON: refused below */ }
-  throw new Refusal('کلیدِ پیام‌هایت کامل نرسید — دوباره امتحان کن')
-}
+    throw new Refusal('کلیدِ پیام‌هایت کامل نرسید — دوباره امتحان کن')
+  }
 const sealedV1 = sealed(['s', 'i', 'c'])
 export const sealedV2 = sealed(['i', 'c'], 2)
 /** A P-256 public key with its frame. For one that no device can read, everybody would try to seal again without end. */
 const publicKey: Check<string> = value => {
   const pub = base64(91)(value)
   try {
-    if (createPublicKey({ key: Buffer.from(pub, 'base64'), format: 'der', type: 'spki' }).asymmetricKeyDetails?.namedCurve === 'prime256v1') return pub
-  } catch { /* not a key: refused below */ }
+    if (
+      createPublicKey({ key: Buffer.from(pub, 'base64'), format: 'der', type: 'spki' }).asymmetricKeyDetails
+        ?.namedCurve === 'prime256v1'
+    )
+      return pub
+  } catch {
+    /* not a key: refused below */
+  }
   throw new Refusal('کلیدِ پیام‌هایت کامل نرسید — دوباره امتحان کن')
 }
 
@@ -69,7 +86,11 @@ api.get('/e2ee/me', c => {
 
 api.post('/e2ee/keys', async c => {
   const { me } = signedIn(c)
-  const { pub, priv_wrapped, wrapped_only } = await bodyOf(c, { pub: maybe(publicKey), priv_wrapped: maybe(sealedV1), wrapped_only: maybe(sealedV1) })
+  const { pub, priv_wrapped, wrapped_only } = await bodyOf(c, {
+    pub: maybe(publicKey),
+    priv_wrapped: maybe(sealedV1),
+    wrapped_only: maybe(sealedV1),
+  })
   const key = keyOf(me.id)
   if (wrapped_only && key.pub) {
     setAside(key, { v1: key.v1 })
@@ -89,12 +110,20 @@ api.post('/e2ee/rotate', async c => {
   const { me } = signedIn(c)
   const { auth, pub, priv_v2 } = await bodyOf(c, { auth: base64(32), pub: publicKey, priv_v2: sealedV2 })
   const right = attempt({ [`password:${me.id}`]: 10 })
-  if (!await knowsPassword(me, { auth })) throw new Refusal('رمز درست نیست', 403)
+  if (!(await knowsPassword(me, { auth }))) throw new Refusal('رمز درست نیست', 403)
   right()
   const key = keyOf(me.id)
   const { v1, v2, rc, rc_salt } = key
   setAside(key, { v1, v2, rc, rc_salt })
-  Object.assign(key, { pub, v1: undefined, v2: priv_v2, rc: undefined, rc_salt: undefined, rc_auth: undefined, rc_confirmed: undefined })
+  Object.assign(key, {
+    pub,
+    v1: undefined,
+    v2: priv_v2,
+    rc: undefined,
+    rc_salt: undefined,
+    rc_auth: undefined,
+    rc_confirmed: undefined,
+  })
   for (const told of onNewKey) told(me.id, false)
   return done(c)
 })
@@ -105,7 +134,8 @@ api.get('/e2ee/recovery-code', c => {
 })
 
 api.post('/e2ee/recovery-code', async c => {
-  const { me } = signedIn(c), key = keyOf(me.id)
+  const { me } = signedIn(c)
+  const key = keyOf(me.id)
   const { wrapped, rc_salt, rc_auth } = await bodyOf(c, { wrapped: sealedV2, rc_salt: base64(16), rc_auth: base64(32) })
   const hash = await slowHash(rc_auth)
   Object.assign(key, { rc: wrapped, rc_salt, rc_auth: hash, rc_confirmed: false })
@@ -121,7 +151,10 @@ api.post('/e2ee/recovery-code/confirm', c => {
 
 api.post('/e2ee/event', async c => {
   const { me, login } = signedIn(c)
-  const event = await bodyOf(c, { kind: oneOf('locked', 'unlocked', 'unlock_failed', 'old_opened'), how: maybe(oneOf('password', 'code')) })
+  const event = await bodyOf(c, {
+    kind: oneOf('locked', 'unlocked', 'unlock_failed', 'old_opened'),
+    how: maybe(oneOf('password', 'code')),
+  })
   const key = keyOf(me.id)
   key.events = [{ ...event, device: login.device, at: seconds() }, ...key.events].slice(0, 50)
   return done(c)

@@ -13,9 +13,16 @@ const heldSince = ({ phone_since, created_at }: Account): number => phone_since 
  * their profile, when staff close or ban their account, or when they haven't been here for half a year.
  */
 export function byBelief(people: Account[]): Account[] {
-  return people.sort((one, other) => Number(hasLeft(other)) - Number(hasLeft(one)) || heldSince(other) - heldSince(one) || other.id - one.id)
+  return people.sort(
+    (one, other) =>
+      Number(hasLeft(other)) - Number(hasLeft(one)) || heldSince(other) - heldSince(one) || other.id - one.id,
+  )
 }
 
-export function holderOf(phone: string): Account | undefined { return byBelief(everybody().filter(person => person.phone === phone)).at(-1) }
+export function holderOf(phone: string): Account | undefined {
+  return byBelief(everybody().filter(person => person.phone === phone)).at(-1)
+}
 /** For everybody else it is as if they had written none. */
-export function holdsNumber(person: Account): boolean { return holderOf(person.phone) === person }
+export function holdsNumber(person: Account): boolean {
+  return holderOf(person.phone) === person
+}

@@ -39,7 +39,11 @@ countsFor('recovery', () => requests().filter(({ status }) => status === 'open')
 
 /** An unknown push service is no reason to leave somebody without help. */
 const waking = (value: unknown): Subscription | undefined => {
-  try { return subscription(value) } catch { return undefined }
+  try {
+    return subscription(value)
+  } catch {
+    return undefined
+  }
 }
 const hex = matching(/^[0-9a-f]{64}$/)
 
@@ -51,7 +55,11 @@ export function askHelp(given: Omit<HelpRequest, 'id' | 'at' | 'status'>): void 
 // Answers the same whether or not there is such an account.
 api.post('/password/help', async c => {
   const { push, ...given } = await bodyOf(c, {
-    username: text(100, 1), phone: text(40, 1), note: text(1000), dev_pub: maybe(base64(91)), ticket_hash: maybe(hex),
+    username: text(100, 1),
+    phone: text(40, 1),
+    note: text(1000),
+    dev_pub: maybe(base64(91)),
+    ticket_hash: maybe(hex),
     push: maybe(fields({ web: waking })),
   })
   attempt({ [`help:${addressOf(c)}`]: 20 }, 60)
@@ -80,24 +88,37 @@ async function sealFor(dev_pub: string, words: string): Promise<string> {
   const curve = { name: 'ECDH', namedCurve: 'P-256' }
   const phone = await crypto.subtle.importKey('spki', Buffer.from(dev_pub, 'base64'), curve, false, [])
   const once = await crypto.subtle.generateKey(curve, true, ['deriveKey'])
-  const key = await crypto.subtle.deriveKey({ name: 'ECDH', public: phone }, once.privateKey, { name: 'AES-GCM', length: 256 }, false, ['encrypt'])
+  const key = await crypto.subtle.deriveKey(
+    { name: 'ECDH', public: phone },
+    once.privateKey,
+    { name: 'AES-GCM', length: 256 },
+    false,
+    ['encrypt'],
+  )
   const iv = crypto.getRandomValues(new Uint8Array(12))
   const plain = (bytes: ArrayBuffer | Uint8Array): string => Buffer.from(bytes as ArrayBuffer).toString('base64')
   return JSON.stringify({
-    eph: plain(await crypto.subtle.exportKey('spki', once.publicKey)), iv: plain(iv),
+    eph: plain(await crypto.subtle.exportKey('spki', once.publicKey)),
+    iv: plain(iv),
     ct: plain(await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, Buffer.from(words))),
   })
 }
 
 /** Whose help is asked for; the name may be mistyped. */
-export function accountFor({ username }: HelpRequest): Account | undefined { return byUsername(username.trim().replace(/^@/, '')) }
+export function accountFor({ username }: HelpRequest): Account | undefined {
+  return byUsername(username.trim().replace(/^@/, ''))
+}
 
-export interface Decision { delivered: boolean; code?: string }
+export interface Decision {
+  delivered: boolean
+  code?: string
+}
 
 async function issue(request: HelpRequest, account: Account): Promise<Decision> {
   const code = await makeTemporaryCode(account)
   // A key that isn't one is as good as none.
-  request.box = request.dev_pub && request.ticket_hash ? await sealFor(request.dev_pub, code).catch(() => undefined) : undefined
+  request.box =
+    request.dev_pub && request.ticket_hash ? await sealFor(request.dev_pub, code).catch(() => undefined) : undefined
   request.username = account.username
   if (request.web) wake(request.web, { title: 'حسابت تأیید شد', body: 'اپ را باز کن و رمزِ تازه‌ات را بساز' })
   return { delivered: !!request.box, code }
@@ -123,7 +144,9 @@ export async function decideHelp(request: HelpRequest, approve: boolean): Promis
 
 control.post('/password-help', async c => {
   const { username, approve } = await bodyOf(c, { username: text(100), approve: flag })
-  const request = requests().findLast(one => one.status === 'open' && one.username.toLowerCase() === username.toLowerCase())
+  const request = requests().findLast(
+    one => one.status === 'open' && one.username.toLowerCase() === username.toLowerCase(),
+  )
   if (!request) throw new Refusal('چنین درخواستی نیست', 404)
   return c.json(await decideHelp(request, approve))
 })

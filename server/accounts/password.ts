@@ -3,7 +3,10 @@ import { KG } from '../../src/accounts/keys/key-guard'
 import type { Account } from './accounts'
 import { fits, slowHash } from '../ground/slow-hash'
 
-export interface Credential { auth?: string; password?: string }
+export interface Credential {
+  auth?: string
+  password?: string
+}
 
 /**
  * Whether somebody knows an account's password: by the proof derived from it or, from a device that can't derive one,

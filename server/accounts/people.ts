@@ -18,10 +18,15 @@ export type Person = User & { blocked_by_me: boolean }
 export function personFor(viewer: number, person: Account): Person {
   const seen = maySee(viewer, person, 'last_seen_visibility')
   return {
-    ...cardOf(viewer, person), public_id: person.public_id, role: person.role,
-    ...maySee(viewer, person, 'phone_visibility') && (viewer === person.id || holdsNumber(person)) && { phone: person.phone },
+    ...cardOf(viewer, person),
+    public_id: person.public_id,
+    role: person.role,
+    ...(maySee(viewer, person, 'phone_visibility') &&
+      (viewer === person.id || holdsNumber(person)) && { phone: person.phone }),
     bio: maySee(viewer, person, 'bio_visibility') ? person.bio : '',
-    last_seen: seen ? person.last_seen : 0, last_seen_hidden: !seen, blocked_by_me: blocks(viewer, person.id),
+    last_seen: seen ? person.last_seen : 0,
+    last_seen_hidden: !seen,
+    blocked_by_me: blocks(viewer, person.id),
   }
 }
 
@@ -35,9 +40,13 @@ export function searchPeople(viewer: number, words: string): Account[] {
   const sought = normSearch(words.trim().replace(/^@/, ''))
   if (!sought) return []
   const exact = byUsername(sought)
-  const others = everybody().filter(one => one.id !== viewer && one !== exact
-    && (normSearch(one.username).startsWith(sought) || normSearch(one.display_name).includes(sought)))
-  return [...exact ? [exact] : [], ...others].slice(0, 20)
+  const others = everybody().filter(
+    one =>
+      one.id !== viewer &&
+      one !== exact &&
+      (normSearch(one.username).startsWith(sought) || normSearch(one.display_name).includes(sought)),
+  )
+  return [...(exact ? [exact] : []), ...others].slice(0, 20)
 }
 
 api.get('/users/search', c => {
@@ -59,17 +68,32 @@ function tellOwn({ id, display_name, bio, username, phone, avatar }: Account): v
 
 api.patch('/me', async c => {
   const { me } = signedIn(c)
-  const given = await bodyOf(c, { display_name: text(200), bio: text(1000), username: maybe(text(100)), phone: maybe(text(40)) })
+  const given = await bodyOf(c, {
+    display_name: text(200),
+    bio: text(1000),
+    username: maybe(text(100)),
+    phone: maybe(text(40)),
+  })
   const display_name = given.display_name.trim()
   const username = given.username ?? me.username
   const phone = phoneNumber(given.phone ?? me.phone)
-  const wrong = !display_name || display_name.length > 64 ? 'نام نمایشی را وارد کن — حداکثر ۶۴ حرف'
-    : given.bio.length > 200 ? 'بیو حداکثر ۲۰۰ حرف'
-    : !/^[A-Za-z0-9_]{3,32}$/.test(username) ? 'نام کاربری فقط حروفِ انگلیسی، عدد و _ می‌گیرد — بین ۳ تا ۳۲ حرف'
-    : !/^\+\d{7,18}$/.test(phone) && 'شمارهٔ موبایل درست نیست'
+  const wrong =
+    !display_name || display_name.length > 64
+      ? 'نام نمایشی را وارد کن — حداکثر ۶۴ حرف'
+      : given.bio.length > 200
+        ? 'بیو حداکثر ۲۰۰ حرف'
+        : !/^[A-Za-z0-9_]{3,32}$/.test(username)
+          ? 'نام کاربری فقط حروفِ انگلیسی، عدد و _ می‌گیرد — بین ۳ تا ۳۲ حرف'
+          : !/^\+\d{7,18}$/.test(phone) && 'شمارهٔ موبایل درست نیست'
   if (wrong) throw new Refusal(wrong)
   if ((byUsername(username) ?? me) !== me || byPublicName(username)) throw nameTaken()
-  Object.assign(me, { display_name, bio: given.bio.trim(), username, phone, ...phone !== me.phone && { phone_since: seconds() } })
+  Object.assign(me, {
+    display_name,
+    bio: given.bio.trim(),
+    username,
+    phone,
+    ...(phone !== me.phone && { phone_since: seconds() }),
+  })
   tellOwn(me)
   return c.json({ user: ownRecord(me) })
 })
@@ -84,12 +108,16 @@ api.patch('/me/wallpaper', async c => {
   return done(c)
 })
 
-interface Photo { id: number; file_path: string; at: number }
+interface Photo {
+  id: number
+  file_path: string
+  at: number
+}
 const photos = table('photos', () => ({ last: 0, of: {} as Record<number, Photo[]> }))
 
 /** Newest first; the first one is the avatar. */
 export function addPhoto(owner: Account, file_path: string): void {
-  photos.of[owner.id] = [{ id: ++photos.last, file_path, at: seconds() }, ...photos.of[owner.id] ?? []]
+  photos.of[owner.id] = [{ id: ++photos.last, file_path, at: seconds() }, ...(photos.of[owner.id] ?? [])]
   owner.avatar = file_path
 }
 
@@ -102,14 +130,14 @@ onClose.push(({ id }) => {
 api.get('/users/:id/photos', c => {
   const { me } = signedIn(c)
   const owner = person(idIn(c))
-  const shown = maySee(me.id, owner, 'profile_photo_visibility') ? photos.of[owner.id] ?? [] : []
+  const shown = maySee(me.id, owner, 'profile_photo_visibility') ? (photos.of[owner.id] ?? []) : []
   return c.json({ photos: shown.map(({ id, file_path }) => ({ id, file_path })) })
 })
 
 /** Pictures that browsers show: an avatar is never a page or a drawing with a life of its own. The one that is there already stays. */
 export async function pictureIn(file: File, owner: number, before?: string): Promise<string> {
   if (!/^image\/(jpeg|png|webp|gif|heic)$/.test(file.type)) throw new Refusal('این فایل عکس نیست')
-  if (before && await holds(before, file)) return before
+  if (before && (await holds(before, file))) return before
   return (await storeFile(owner, file)).file_path
 }
 

@@ -25,7 +25,9 @@ export function tellPresence(who: number, online: boolean): void {
 onConnect(link => {
   const { userId } = link.data
   tellPresence(userId, true)
-  link.on('disconnect', () => { if (!onlineNow().includes(userId)) tellPresence(userId, false) })
+  link.on('disconnect', () => {
+    if (!onlineNow().includes(userId)) tellPresence(userId, false)
+  })
 })
 
 on('typing', { chat_id: id, action: maybe(oneOf('voice', 'video', 'upload')) }, (link, { chat_id, action }) => {
@@ -39,7 +41,9 @@ on('typing', { chat_id: id, action: maybe(oneOf('voice', 'video', 'upload')) }, 
 /** Who else wrote something between two places of a chat. */
 function sendersBetween(chat: Chat, reader: number, after: number, upto: number): number[] {
   const thread = threadOf(chat.id)
-  const senders = new Set(thread.slice(placeAfter(thread, after), placeAfter(thread, upto)).map(message => message.sender_id))
+  const senders = new Set(
+    thread.slice(placeAfter(thread, after), placeAfter(thread, upto)).map(message => message.sender_id),
+  )
   senders.delete(reader)
   return [...senders]
 }
@@ -75,5 +79,10 @@ on('chat:read', { chat_id: id, message_id: id }, (link, given) => {
   const before = mine.read
   mine.read = message_id
   if (chat.secret) burnRead(chat, userId, before, message_id)
-  if (chat.type !== 'channel') tell(sendersBetween(chat, userId, before, message_id), 'chat:read', { chat_id: chat.id, user_id: userId, message_id })
+  if (chat.type !== 'channel')
+    tell(sendersBetween(chat, userId, before, message_id), 'chat:read', {
+      chat_id: chat.id,
+      user_id: userId,
+      message_id,
+    })
 })

@@ -10,17 +10,26 @@ import './sms-reset'
 
 trialServer()
 
-const post = <T = Record<string, unknown>>(path: string, body: object, as?: Newcomer): Promise<Answer<T>> => ask<T>(`POST ${path}`, { as, body })
-const salt = async (username: string): Promise<string> => (await post<{ salt: string }>('/password/recover/begin', { username })).body.salt
-const proofOf = async (username: string, code: string): Promise<string> => (await KG.fromCode(code, await salt(username))).auth
-const enter = async (username: string, password: string): Promise<number> => (await post('/login', { username, password })).status
+const post = <T = Record<string, unknown>>(path: string, body: object, as?: Newcomer): Promise<Answer<T>> =>
+  ask<T>(`POST ${path}`, { as, body })
+const salt = async (username: string): Promise<string> =>
+  (await post<{ salt: string }>('/password/recover/begin', { username })).body.salt
+const proofOf = async (username: string, code: string): Promise<string> =>
+  (await KG.fromCode(code, await salt(username))).auth
+const enter = async (username: string, password: string): Promise<number> =>
+  (await post('/login', { username, password })).status
 
 /** Somebody with a key, its copy under the password, and a recovery code. */
-async function careful(username: string): Promise<{ person: Newcomer; code: string; jwk: JsonWebKey; pub: string; blob: string }> {
+async function careful(
+  username: string,
+): Promise<{ person: Newcomer; code: string; jwk: JsonWebKey; pub: string; blob: string }> {
   const person = await newcomer(username)
   const { pub, jwk } = await mintIdentity()
   await post('/e2ee/keys', { pub }, person)
-  const { kek, authProof } = await KG.fromPassword(PASSWORD, (await ask<{ salt: string }>(`GET /auth/params?u=${username}`)).body.salt)
+  const { kek, authProof } = await KG.fromPassword(
+    PASSWORD,
+    (await ask<{ salt: string }>(`GET /auth/params?u=${username}`)).body.salt,
+  )
   await post('/auth/upgrade', { auth: authProof, wrapped: await KG.wrap(kek, jwk) }, person)
   const code = KG.makeCode()
   const rc_salt = KG.b64(crypto.getRandomValues(new Uint8Array(16)))
@@ -30,7 +39,12 @@ async function careful(username: string): Promise<{ person: Newcomer; code: stri
   return { person, code, jwk, pub, blob }
 }
 
-interface Checked { kdf_salt: string; blob?: string; pub: string; kind: string }
+interface Checked {
+  kdf_salt: string
+  blob?: string
+  pub: string
+  kind: string
+}
 
 test('the recovery code gives a new password and the key, once, and ends every other login', async () => {
   const { person, code, jwk, pub, blob } = await careful('forgot')
@@ -60,7 +74,8 @@ test('a wrong code and a name without an account answer alike, and guessing ends
   const { code } = await careful('guessed')
   expect(Buffer.from(await salt('nobody'), 'base64')).toHaveLength(16)
   expect(await salt('nobody')).toBe(await salt('NOBODY'))
-  const guess = async (username: string): Promise<Answer<object>> => post('/password/recover/verify', { username, rc_auth: await proofOf(username, 'WRONG') })
+  const guess = async (username: string): Promise<Answer<object>> =>
+    post('/password/recover/verify', { username, rc_auth: await proofOf(username, 'WRONG') })
   const [known, unknown] = [await guess('guessed'), await guess('nobody')]
   expect([known.status, known.body]).toEqual([unknown.status, unknown.body])
   await Promise.all(Array.from({ length: 9 }, () => guess('guessed')))
@@ -77,13 +92,17 @@ test('an approved request reaches the phone that asked, restores the account wit
   const ticket = 'ab'.repeat(32)
   const ticket_hash = Buffer.from(await crypto.subtle.digest('SHA-256', Buffer.from(ticket))).toString('hex')
   const asked = { phone: '0912', note: '' }
-  const state = async (): Promise<Record<string, string>> => (await post<Record<string, string>>('/password/help/status', { ticket })).body
+  const state = async (): Promise<Record<string, string>> =>
+    (await post<Record<string, string>>('/password/help/status', { ticket })).body
   expect(await state()).toEqual({ status: 'unknown' })
   expect((await post('/password/help', { ...asked, username: 'nobody' })).status).toBe(204)
   // The second time because the first answer got lost.
-  for (let time = 0; time < 2; time++) expect((await post('/password/help', { ...asked, username: 'helped', dev_pub, ticket_hash })).status).toBe(204)
+  for (let time = 0; time < 2; time++)
+    expect((await post('/password/help', { ...asked, username: 'helped', dev_pub, ticket_hash })).status).toBe(204)
   expect((await post('/_control/password-help', { username: 'nobody', approve: true })).status).toBe(404)
-  expect((await post('/_control/password-help', { username: 'helped', approve: true })).body).toMatchObject({ delivered: true })
+  expect((await post('/_control/password-help', { username: 'helped', approve: true })).body).toMatchObject({
+    delivered: true,
+  })
   expect((await post('/_control/password-help', { username: 'helped', approve: true })).status).toBe(404)
 
   const { status, box, username } = await state()
@@ -100,7 +119,9 @@ test('an approved request reaches the phone that asked, restores the account wit
   // What only the earlier password opens is kept, and so is the owner's own code.
   expect((await ask<{ old: object[] }>('GET /e2ee/me', { as: back.body })).body.old).toHaveLength(1)
   expect((await ask('GET /e2ee/recovery-code', { as: back.body })).body).toMatchObject({ has: true, blob })
-  expect((await post('/password/recover/verify', { username: 'helped', rc_auth: await proofOf('helped', own) })).status).toBe(200)
+  expect(
+    (await post('/password/recover/verify', { username: 'helped', rc_auth: await proofOf('helped', own) })).status,
+  ).toBe(200)
 })
 
 test('an SMS gives a new password while the service offers it, and its code works once', async () => {
@@ -108,12 +129,16 @@ test('an SMS gives a new password while the service offers it, and its code work
   accountOf(person.user.id)!.phone = '+989350001122'
   expect((await post('/password/forgot', { phone: '09350001122' })).status).toBe(403)
   await post('/_control/settings', { otp_enabled: true })
-  for (const phone of ['۰۹۳۵ ۰۰۰ ۱۱۲۲', '09350009999']) expect((await post('/password/forgot', { phone })).status).toBe(204)
+  for (const phone of ['۰۹۳۵ ۰۰۰ ۱۱۲۲', '09350009999'])
+    expect((await post('/password/forgot', { phone })).status).toBe(204)
   const { sms } = (await ask<{ sms: Record<string, string> }>('GET /_control/sms')).body
   expect(Object.keys(sms)).toEqual(['+989350001122'])
-  const reset = async (code: string, password = 'from the phone'): Promise<number> => (await post('/password/reset', { phone: '09350001122', code, password })).status
+  const reset = async (code: string, password = 'from the phone'): Promise<number> =>
+    (await post('/password/reset', { phone: '09350001122', code, password })).status
   const code = sms['+989350001122']!
   // The second time because the first answer got lost.
-  expect([await reset('x'), await reset(code), await reset(code), await reset(code, 'another one')]).toEqual([403, 204, 204, 403])
+  expect([await reset('x'), await reset(code), await reset(code), await reset(code, 'another one')]).toEqual([
+    403, 204, 204, 403,
+  ])
   expect([await enter('phoned', PASSWORD), await enter('phoned', 'from the phone')]).toEqual([403, 200])
 })

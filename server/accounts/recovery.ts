@@ -15,7 +15,11 @@ import { note } from '../staff/log'
 import { secondStep, sixDigits } from './two-factor'
 
 /** A code that restores the account, never the key. It is kept as the recovery code is: by its proof alone. */
-interface Temporary { salt: string; auth: string; until: number }
+interface Temporary {
+  salt: string
+  auth: string
+  until: number
+}
 const temporary = table('temporary_codes', (): Record<number, Temporary> => ({}))
 
 const WORKS_FOR = 14 * 86_400
@@ -38,7 +42,11 @@ function saltOf(name: string): string {
 export async function makeTemporaryCode(account: Account): Promise<string> {
   const code = KG.makeCode()
   const salt = keyOf(account.id).rc_salt ?? KG.b64(crypto.getRandomValues(new Uint8Array(16)))
-  temporary[account.id] = { salt, auth: await slowHash((await KG.fromCode(code, salt)).auth), until: seconds() + WORKS_FOR }
+  temporary[account.id] = {
+    salt,
+    auth: await slowHash((await KG.fromCode(code, salt)).auth),
+    until: seconds() + WORKS_FOR,
+  }
   return code
 }
 
@@ -48,7 +56,10 @@ async function judged(c: Asked, name: string, rc_auth: string): Promise<{ accoun
   const right = attempt({ [`recover:${from}:${name.toLowerCase()}`]: 10, [`recover:${from}`]: 100 })
   const account = byUsername(name)
   // Both are always compared: the time tells nobody whether there is an account, or a code.
-  const [own, given] = await Promise.all([fits(rc_auth, account && keyOf(account.id).rc_auth), fits(rc_auth, account && temporaryOf(account)?.auth)])
+  const [own, given] = await Promise.all([
+    fits(rc_auth, account && keyOf(account.id).rc_auth),
+    fits(rc_auth, account && temporaryOf(account)?.auth),
+  ])
   if (!account || !(own || given)) throw new Refusal('این کد برای این حساب درست نیست', 403)
   right()
   needOpen(account)
@@ -66,8 +77,18 @@ api.post('/password/recover/verify', async c => {
 
 /** Commits everything at once: the new password, the key sealed under it, the end of the code and of every other login. */
 api.post('/password/recover/finish', async c => {
-  const { username: name, rc_auth, auth_proof, wrapped_v2, code } = await bodyOf(c, {
-    username, rc_auth: proof, auth_proof: proof, wrapped_v2: maybe(sealedV2), code: maybe(sixDigits),
+  const {
+    username: name,
+    rc_auth,
+    auth_proof,
+    wrapped_v2,
+    code,
+  } = await bodyOf(c, {
+    username,
+    rc_auth: proof,
+    auth_proof: proof,
+    wrapped_v2: maybe(sealedV2),
+    code: maybe(sixDigits),
   })
   const { account, kind } = await judged(c, name, rc_auth)
   // The recovery code opens the key, so nothing of the account's history may be lost with it.
@@ -80,9 +101,14 @@ api.post('/password/recover/finish', async c => {
   Object.assign(account, known)
   resealed(key, wrapped_v2)
   // The owner's own code still opens the key that the temporary one can't.
-  if (kind === 'code') Object.assign(key, { rc: undefined, rc_salt: undefined, rc_auth: undefined, rc_confirmed: undefined })
+  if (kind === 'code')
+    Object.assign(key, { rc: undefined, rc_salt: undefined, rc_auth: undefined, rc_confirmed: undefined })
   delete temporary[account.id]
   endSessionsOf(account.id)
-  note(c, 'auth.password_recovered', { by: account, user: account, text: `با ${kind === 'code' ? 'کدِ بازیابی' : 'کدِ موقتِ پشتیبانی'} رمزِ تازه ساخت` })
+  note(c, 'auth.password_recovered', {
+    by: account,
+    user: account,
+    text: `با ${kind === 'code' ? 'کدِ بازیابی' : 'کدِ موقتِ پشتیبانی'} رمزِ تازه ساخت`,
+  })
   return c.json({ user: ownRecord(account), token: beginSession(c, account.id) })
 })

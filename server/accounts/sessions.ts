@@ -71,8 +71,18 @@ export function beginSession(c: Asked, userId: number): string {
   const token = randomBytes(32).toString('base64url')
   const id = createHash('sha256').update(token).digest('hex')
   const at = seconds()
-  sessions[id] = { id, user_id: userId, device: (c.req.header('User-Agent') ?? '').slice(0, 300), ip: addressOf(c), began: at, last_active: at, unused: true, ...before && { replaces: before.id } }
-  if (from !== 'elsewhere') setCookie(c, cookieName(), token, { httpOnly: true, sameSite: 'Strict', path: '/', maxAge: UNUSED_FOR })
+  sessions[id] = {
+    id,
+    user_id: userId,
+    device: (c.req.header('User-Agent') ?? '').slice(0, 300),
+    ip: addressOf(c),
+    began: at,
+    last_active: at,
+    unused: true,
+    ...(before && { replaces: before.id }),
+  }
+  if (from !== 'elsewhere')
+    setCookie(c, cookieName(), token, { httpOnly: true, sameSite: 'Strict', path: '/', maxAge: UNUSED_FOR })
   return from === 'own page' ? 'cookie' : token
 }
 
@@ -85,7 +95,9 @@ export function endSession(session: Session): void {
 }
 
 export function sessionsOf(userId: number): Session[] {
-  return Object.values(sessions).filter(session => session.user_id === userId).sort((a, b) => b.last_active - a.last_active)
+  return Object.values(sessions)
+    .filter(session => session.user_id === userId)
+    .sort((a, b) => b.last_active - a.last_active)
 }
 
 /** Ends every login of a person, or every one but this. Gives how many. */

@@ -13,9 +13,12 @@ import { codeAt } from './two-factor'
 
 trialServer()
 
-const params = async (name: string): Promise<{ salt: string; ver: number }> => (await ask<{ salt: string; ver: number }>(`GET /auth/params?u=${name}`)).body
-const half = async (name: string, password: string): ReturnType<typeof KG.fromPassword> => KG.fromPassword(password, (await params(name)).salt)
-const login = (username: string, more: Record<string, unknown>): ReturnType<typeof ask<Newcomer>> => ask<Newcomer>('POST /login', { body: { username, ...more } })
+const params = async (name: string): Promise<{ salt: string; ver: number }> =>
+  (await ask<{ salt: string; ver: number }>(`GET /auth/params?u=${name}`)).body
+const half = async (name: string, password: string): ReturnType<typeof KG.fromPassword> =>
+  KG.fromPassword(password, (await params(name)).salt)
+const login = (username: string, more: Record<string, unknown>): ReturnType<typeof ask<Newcomer>> =>
+  ask<Newcomer>('POST /login', { body: { username, ...more } })
 
 /** Registered, and moved to the proof as the first login does it. */
 async function settled(username: string): Promise<Newcomer & { copy: string }> {
@@ -35,7 +38,9 @@ test('a new account signs in with its password until it has moved to the proof, 
 
   await settled('dariush')
   expect(await params('dariush')).toMatchObject({ ver: 2 })
-  expect((await login('dariush', { auth: (await half('dariush', PASSWORD)).authProof })).body.user.username).toBe('dariush')
+  expect((await login('dariush', { auth: (await half('dariush', PASSWORD)).authProof })).body.user.username).toBe(
+    'dariush',
+  )
   expect((await login('dariush', { password: PASSWORD.replace('12', '۱۲') })).status).toBe(200)
   for (const wrong of [{ password: 'wrong' }, { auth: (await half('dariush', 'wrong')).authProof }, {}]) {
     expect((await login('dariush', wrong)).status).toBe(403)
@@ -50,10 +55,15 @@ test('a name without an account looks like one that has moved', async () => {
 })
 
 test.each([
-  [{ username: 'پریسا' }, 'نام کاربری'], [{ password: 'short' }, 'رمز'], [{ phone: '0912' }, 'موبایل'], [{ display_name: '  ' }, 'نام نمایشی'],
+  [{ username: 'پریسا' }, 'نام کاربری'],
+  [{ password: 'short' }, 'رمز'],
+  [{ phone: '0912' }, 'موبایل'],
+  [{ display_name: '  ' }, 'نام نمایشی'],
   [{ username: 'DARIUSH' }, 'قبلاً گرفته'],
 ])('registering with %j is refused in words', async (fault, words) => {
-  const { status, body } = await ask('POST /register', { body: { username: 'fine', password: PASSWORD, display_name: 'x', phone: '+989120000000', ...fault } })
+  const { status, body } = await ask('POST /register', {
+    body: { username: 'fine', password: PASSWORD, display_name: 'x', phone: '+989120000000', ...fault },
+  })
   expect(status).toBeGreaterThanOrEqual(400)
   expect(body.error).toContain(words)
 })
@@ -77,9 +87,15 @@ test('a page of ours holds its login in a cookie that no script and no other sit
   const Cookie = cookie.split(';')[0]!
   expect((await ask('GET /sessions', { headers: { Cookie } })).status).toBe(200)
   expect((await ask('DELETE /sessions/others', { headers: { Cookie, ...own } })).status).toBe(204)
-  expect((await ask('DELETE /sessions/others', { headers: { Cookie, Origin: 'https://elsewhere.example' } })).status).toBe(401)
+  expect(
+    (await ask('DELETE /sessions/others', { headers: { Cookie, Origin: 'https://elsewhere.example' } })).status,
+  ).toBe(401)
   expect((await ask('GET /sessions', { as: answer.body })).status).toBe(401)
-  const ended = [await ask('POST /logout', { headers: { Cookie, ...own } }), await ask('GET /config', { headers: { Cookie } }), await ask('POST /logout', { headers: { Cookie, ...own } })]
+  const ended = [
+    await ask('POST /logout', { headers: { Cookie, ...own } }),
+    await ask('GET /config', { headers: { Cookie } }),
+    await ask('POST /logout', { headers: { Cookie, ...own } }),
+  ]
   expect(ended.map(({ status }) => status)).toEqual([204, 200, 204])
   expect(ended[1]!.body).not.toHaveProperty('me')
   // Such an answer may arrive after the next sign-in's.
@@ -89,11 +105,16 @@ test('a page of ours holds its login in a cookie that no script and no other sit
 test('a browser that signs in anew keeps its former login until the new one is used: the answer may get lost', async () => {
   await newcomer('anew')
   const enter = async (Cookie = ''): Promise<string> => {
-    const { headers } = await ask('POST /login', { headers: { Origin: origin(), ...Cookie && { Cookie } }, body: { username: 'anew', password: PASSWORD } })
+    const { headers } = await ask('POST /login', {
+      headers: { Origin: origin(), ...(Cookie && { Cookie }) },
+      body: { username: 'anew', password: PASSWORD },
+    })
     return headers.get('Set-Cookie')!.split(';')[0]!
   }
-  const works = async (Cookie: string): Promise<boolean> => (await ask('GET /sessions', { headers: { Cookie } })).status === 200
-  const first = await enter(), lost = await enter(first)
+  const works = async (Cookie: string): Promise<boolean> =>
+    (await ask('GET /sessions', { headers: { Cookie } })).status === 200
+  const first = await enter()
+  const lost = await enter(first)
   expect(await works(first)).toBe(true)
   const second = await enter(first)
   expect([await works(lost), await works(second), await works(first)]).toEqual([false, true, false])
@@ -107,13 +128,18 @@ test('registering twice at once, as over a line that breaks, makes one account a
   expect((await ask('POST /register', { body: { ...body, phone: '+989120000002' } })).status).toBe(409)
   // A cut may last for hours.
   await ask('POST /_control/clock', { body: { ms: 2 * 3_600_000 } })
-  expect(await ask('POST /register', { body })).toMatchObject({ status: 200, body: { user: { id: both[0]!.body.user.id } } })
+  expect(await ask('POST /register', { body })).toMatchObject({
+    status: 200,
+    body: { user: { id: both[0]!.body.user.id } },
+  })
 })
 
 test('registering once more tells no more about a password than signing in does', async () => {
   const body = { username: 'guessed', password: PASSWORD, display_name: 'x', phone: '+989120000003' }
   await ask('POST /register', { body })
-  const tries = await Promise.all(Array.from({ length: 25 }, (_, at) => ask('POST /register', { body: { ...body, password: `a guess ${at}` } })))
+  const tries = await Promise.all(
+    Array.from({ length: 25 }, (_, at) => ask('POST /register', { body: { ...body, password: `a guess ${at}` } })),
+  )
   expect(tries.filter(({ status }) => status === 429)).toHaveLength(5)
   expect((await ask('POST /register', { body })).status).toBe(429)
   expect((await login('guessed', { password: PASSWORD })).status).toBe(429)
@@ -121,7 +147,12 @@ test('registering once more tells no more about a password than signing in does'
 
 test('one address makes so many accounts an hour', async () => {
   await ask('POST /_control/settings', { body: { signups_per_hour: 3 } })
-  const register = async (at: number): Promise<number> => (await ask('POST /register', { body: { username: `crowd${at}`, password: PASSWORD, display_name: 'x', phone: '+989120000004' } })).status
+  const register = async (at: number): Promise<number> =>
+    (
+      await ask('POST /register', {
+        body: { username: `crowd${at}`, password: PASSWORD, display_name: 'x', phone: '+989120000004' },
+      })
+    ).status
   await ask('POST /_control/clock', { body: { ms: 3_600_000 } })
   expect(await Promise.all([1, 2, 3, 4, 5].map(register))).toEqual([200, 200, 200, 429, 429])
   await ask('POST /_control/clock', { body: { ms: 3_600_000 } })
@@ -131,8 +162,12 @@ test('one address makes so many accounts an hour', async () => {
 
 test('a sign-in whose answer got lost is no second device', async () => {
   await newcomer('once')
-  const devices = async (): Promise<object[]> => (await ask<{ sessions: object[] }>('GET /sessions', { as: phone })).body.sessions
-  const [lost, phone] = [(await login('once', { password: PASSWORD })).body, (await login('once', { password: PASSWORD })).body]
+  const devices = async (): Promise<object[]> =>
+    (await ask<{ sessions: object[] }>('GET /sessions', { as: phone })).body.sessions
+  const [lost, phone] = [
+    (await login('once', { password: PASSWORD })).body,
+    (await login('once', { password: PASSWORD })).body,
+  ]
   expect(await devices()).toHaveLength(1)
   await ask('GET /config', { as: lost })
   expect(await devices()).toHaveLength(2)
@@ -144,8 +179,13 @@ test('a new password ends the other logins with their pages, and copies under th
   const page = await connect(there)
   const cut = new Promise(resolve => page.once('disconnect', resolve))
   // Six mistakes: the page asks twice each time.
-  for (let times = 0; times < 12; times++) expect((await ask('POST /me/password', { as: here, body: { current: 'wrong', password: 'another one' } })).status).toBe(403)
-  expect((await ask('POST /me/password', { as: here, body: { current: PASSWORD, password: 'another one' } })).status).toBe(204)
+  for (let times = 0; times < 12; times++)
+    expect(
+      (await ask('POST /me/password', { as: here, body: { current: 'wrong', password: 'another one' } })).status,
+    ).toBe(403)
+  expect(
+    (await ask('POST /me/password', { as: here, body: { current: PASSWORD, password: 'another one' } })).status,
+  ).toBe(204)
   expect(await cut).toBe('io server disconnect')
   expect((await ask('GET /e2ee/me', { as: there })).status).toBe(401)
   expect((await login('shirin', { password: PASSWORD })).status).toBe(403)
@@ -161,7 +201,8 @@ test('whoever finds a device signed in cannot set a password of their own throug
   await ask('POST /_control/clock', { body: { ms: 20 * 60_000 } })
   expect((await ask('POST /auth/upgrade', { as: person, body: { auth: authProof, wrapped: '' } })).status).toBe(403)
   const moved = await settled('careful')
-  const guess = async (): Promise<number> => (await ask('POST /auth/upgrade', { as: moved, body: { auth: authProof, wrapped: '' } })).status
+  const guess = async (): Promise<number> =>
+    (await ask('POST /auth/upgrade', { as: moved, body: { auth: authProof, wrapped: '' } })).status
   expect(await guess()).toBe(403)
   expect(await Promise.all(Array.from({ length: 10 }, guess))).toContain(429)
   expect((await login('careful', { password: PASSWORD })).status).toBe(200)
@@ -196,5 +237,9 @@ test('a restart keeps people signed in, and what it read holds no password, proo
 test('the codes are those of any authenticator app', () => {
   // RFC 6238, appendix B, cut to six digits.
   const secret = 'GEZDGNBVGY3TQOJQGEZDGNBVGY3TQOJQ'
-  expect([59, 1_111_111_109, 20_000_000_000].map(second => codeAt(secret, Math.floor(second / 30)))).toEqual(['287082', '081804', '353130'])
+  expect([59, 1_111_111_109, 20_000_000_000].map(second => codeAt(secret, Math.floor(second / 30)))).toEqual([
+    '287082',
+    '081804',
+    '353130',
+  ])
 })

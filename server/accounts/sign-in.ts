@@ -33,10 +33,13 @@ api.get('/auth/params', c => {
 
 /** People read these refusals, so each says what to change. */
 function checked(given: { username: string; password: string; display_name: string; phone: string }): void {
-  const wrong = !/^[A-Za-z0-9_]{3,32}$/.test(given.username) ? 'نام کاربری فقط حروفِ انگلیسی، عدد و _ می‌گیرد — بین ۳ تا ۳۲ حرف'
-    : given.password.length < 8 ? 'رمز عبور حداقل ۸ کاراکتر'
-    : !given.display_name ? 'نام نمایشی را وارد کن'
-    : !/^\+\d{7,18}$/.test(given.phone) && 'شمارهٔ موبایل درست نیست'
+  const wrong = !/^[A-Za-z0-9_]{3,32}$/.test(given.username)
+    ? 'نام کاربری فقط حروفِ انگلیسی، عدد و _ می‌گیرد — بین ۳ تا ۳۲ حرف'
+    : given.password.length < 8
+      ? 'رمز عبور حداقل ۸ کاراکتر'
+      : !given.display_name
+        ? 'نام نمایشی را وارد کن'
+        : !/^\+\d{7,18}$/.test(given.phone) && 'شمارهٔ موبایل درست نیست'
   if (wrong) throw new Refusal(wrong)
 }
 
@@ -56,16 +59,31 @@ declareSettings({ signups_per_hour: '' })
 
 api.post('/register', async c => {
   const body = await bodyOf(c, {
-    username: text(100), password: text(1000), display_name: text(64), phone: text(40), referral: maybe(matching(/^\w{2,32}$/)),
+    username: text(100),
+    password: text(1000),
+    display_name: text(64),
+    phone: text(40),
+    referral: maybe(matching(/^\w{2,32}$/)),
   })
-  const given = { ...body, display_name: body.display_name.trim(), phone: phoneNumber(body.phone) }, from = addressOf(c)
+  const given = { ...body, display_name: body.display_name.trim(), phone: phoneNumber(body.phone) }
+  const from = addressOf(c)
   checked(given)
-  attempt({ [`register:${from}`]: perAddress('signups_per_hour', 200) }, 60, 'در این یک ساعت از این اینترنت حساب‌های زیادی ساخته شده — کمی بعد، یا با اینترنتِ دیگری، دوباره امتحان کن')
+  attempt(
+    { [`register:${from}`]: perAddress('signups_per_hour', 200) },
+    60,
+    'در این یک ساعت از این اینترنت حساب‌های زیادی ساخته شده — کمی بعد، یا با اینترنتِ دیگری، دوباره امتحان کن',
+  )
   // First: nothing is waited for between the look for the name and taking it, or a repeated request would find its own name taken.
   const secret = await credential(given)
   // Asked for again, because the answer got lost: only the same person knows all of this, and nobody has entered since.
   const same = byUsername(given.username)
-  if (same && !same.proof && (seconds() - same.created_at < 3600 || neverEntered(same.id)) && same.phone === given.phone && same.display_name === given.display_name) {
+  if (
+    same &&
+    !same.proof &&
+    (seconds() - same.created_at < 3600 || neverEntered(same.id)) &&
+    same.phone === given.phone &&
+    same.display_name === given.display_name
+  ) {
     const right = guess(c, given.username)
     if (await knowsPassword(same, given)) {
       right()
@@ -75,8 +93,12 @@ api.post('/register', async c => {
   }
   if (byPublicName(given.username)) throw nameTaken()
   const account = addAccount({
-    username: given.username, display_name: given.display_name, phone: given.phone, referral: given.referral ?? '',
-    salt: randomBytes(16).toString('base64'), ...secret,
+    username: given.username,
+    display_name: given.display_name,
+    phone: given.phone,
+    referral: given.referral ?? '',
+    salt: randomBytes(16).toString('base64'),
+    ...secret,
   })
   for (const told of onSignUp) told(account, from)
   note(c, 'auth.register', { by: account, user: account, text: 'حساب ساخت' })
@@ -84,11 +106,16 @@ api.post('/register', async c => {
 })
 
 api.post('/login', async c => {
-  const { code, ...given } = await bodyOf(c, { username: text(100), auth: maybe(proof), password: maybe(typed), code: maybe(sixDigits) })
+  const { code, ...given } = await bodyOf(c, {
+    username: text(100),
+    auth: maybe(proof),
+    password: maybe(typed),
+    code: maybe(sixDigits),
+  })
   const right = guess(c, given.username)
   const account = byUsername(given.username)
   // Not 401: to a page that is signed in, that would say that its own login has ended.
-  if (!await knowsPassword(account, given) || !account) {
+  if (!(await knowsPassword(account, given)) || !account) {
     if (account) note(c, 'auth.login_failed', { user: account, text: 'با رمزِ اشتباه خواست وارد شود' })
     throw new Refusal('نام کاربری یا رمز درست نیست', 403)
   }
@@ -126,12 +153,17 @@ api.post('/logout', c => {
 api.post('/me/password', async c => {
   const { me, login } = signedIn(c)
   const { current, cur_auth, password, auth, wrapped } = await bodyOf(c, {
-    current: text(1000), password: text(1000), cur_auth: maybe(proof), auth: maybe(proof), wrapped: maybe(sealedV2),
+    current: text(1000),
+    password: text(1000),
+    cur_auth: maybe(proof),
+    auth: maybe(proof),
+    wrapped: maybe(sealedV2),
   })
   if (password.length < 8) throw new Refusal('رمز جدید حداقل ۸ کاراکتر')
   // After a no the page asks once more, whether the new one is in force already: each mistake counts twice.
   const right = attempt({ [`new-password:${me.id}`]: 20 })
-  if (!await knowsPassword(me, cur_auth && me.proof ? { auth: cur_auth } : { password: current })) throw new Refusal('رمز فعلی درست نیست', 403)
+  if (!(await knowsPassword(me, cur_auth && me.proof ? { auth: cur_auth } : { password: current })))
+    throw new Refusal('رمز فعلی درست نیست', 403)
   right()
   Object.assign(me, await credential(auth ? { auth } : { password }))
   resealed(keyOf(me.id), wrapped)
@@ -142,7 +174,11 @@ api.post('/me/password', async c => {
 
 api.get('/sessions', c => {
   const { me, login } = signedIn(c)
-  return c.json({ sessions: sessionsOf(me.id).filter(({ unused }) => !unused).map(({ id, device, ip, last_active }) => ({ device, ip, last_active, current: id === login.id })) })
+  return c.json({
+    sessions: sessionsOf(me.id)
+      .filter(({ unused }) => !unused)
+      .map(({ id, device, ip, last_active }) => ({ device, ip, last_active, current: id === login.id })),
+  })
 })
 
 api.delete('/sessions/others', c => {

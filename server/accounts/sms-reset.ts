@@ -17,7 +17,9 @@ import { note } from '../staff/log'
 const sent = new Map<string, { code: string; until: number; used?: true }>()
 const WORKS_FOR_MS = 10 * 60_000
 
-function open(): void { if (!isOn('otp_enabled')) throw new Refusal('بازیابی با پیامک خاموش است', 403) }
+function open(): void {
+  if (!isOn('otp_enabled')) throw new Refusal('بازیابی با پیامک خاموش است', 403)
+}
 
 // Answers the same for a number without an account.
 api.post('/password/forgot', async c => {
@@ -39,10 +41,12 @@ api.post('/password/reset', async c => {
   const phone = phoneNumber(given.phone)
   if (given.password.length < 8) throw new Refusal('رمز جدید حداقل ۸ کاراکتر')
   const right = attempt({ [`sms code:${phone}`]: 5 }, 60)
-  const account = holderOf(phone), last = sent.get(phone)
-  if (!account || !last || last.until <= now() || last.code !== foldDigits(given.code).trim()) throw new Refusal('کد پیامکی درست نیست', 403)
+  const account = holderOf(phone)
+  const last = sent.get(phone)
+  if (!account || !last || last.until <= now() || last.code !== foldDigits(given.code).trim())
+    throw new Refusal('کد پیامکی درست نیست', 403)
   // Once used, a code only confirms what it did: the answer may have got lost.
-  if (last.used && !await knowsPassword(account, given)) throw new Refusal('کد پیامکی درست نیست', 403)
+  if (last.used && !(await knowsPassword(account, given))) throw new Refusal('کد پیامکی درست نیست', 403)
   right()
   if (last.used) return done(c)
   last.used = true

@@ -24,15 +24,18 @@ export function codeAt(secret: string, step: number): string {
   counter.writeBigUInt64BE(BigInt(step))
   const hash = createHmac('sha1', fromBase32(secret)).update(counter).digest()
   const at = hash[19]! & 15
-  return String((hash.readUInt32BE(at) & 0x7FFF_FFFF) % 1_000_000).padStart(6, '0')
+  return String((hash.readUInt32BE(at) & 0x7fff_ffff) % 1_000_000).padStart(6, '0')
 }
 
 /** Takes a code once; a phone's clock may be half a minute off. */
 export function takeCode({ id, second_factor: factor }: Account, code: string): void {
   const right = attempt({ [`code:${id}`]: 10 })
   const current = Math.floor(now() / 30_000)
-  const step = factor && [current, current - 1, current + 1]
-    .find(step => step > factor.used && timingSafeEqual(Buffer.from(codeAt(factor.secret, step)), Buffer.from(code)))
+  const step =
+    factor &&
+    [current, current - 1, current + 1].find(
+      step => step > factor.used && timingSafeEqual(Buffer.from(codeAt(factor.secret, step)), Buffer.from(code)),
+    )
   if (step === undefined) throw new Refusal('کدِ شش‌رقمی درست نیست', 403, { need2fa: true })
   factor!.used = step
   right()
@@ -59,7 +62,8 @@ api.post('/admin/2fa/setup', c => {
 
 for (const on of [true, false]) {
   api.post(`/admin/2fa/${on ? 'enable' : 'disable'}`, async c => {
-    const me = admin(c), factor = me.second_factor
+    const me = admin(c)
+    const factor = me.second_factor
     const { code } = await bodyOf(c, { code: sixDigits })
     // Asked for again because the answer got lost: this code has done it already.
     if (on ? factor?.on && codeAt(factor.secret, factor.used) === code : !factor) return done(c)

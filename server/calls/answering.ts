@@ -6,7 +6,22 @@ import { Refusal } from '../ground/api'
 import { flag, id, maybe, text } from '../ground/checks'
 import { on, onlineNow, pages, tellPage, type Link } from '../ground/realtime'
 import {
-  asMember, CALL_MAX, callOf, callUser, inRoom, isEngaged, leave, openRoom, ring, ringDone, ringsOf, roomOf, rungIn, sendRing, stopRinging, tellMembers,
+  asMember,
+  CALL_MAX,
+  callOf,
+  callUser,
+  inRoom,
+  isEngaged,
+  leave,
+  openRoom,
+  ring,
+  ringDone,
+  ringsOf,
+  roomOf,
+  rungIn,
+  sendRing,
+  stopRinging,
+  tellMembers,
   type Room,
 } from './rooms'
 import { note } from '../staff/log'
@@ -19,7 +34,9 @@ function mayRing(me: number, to: number): boolean {
 
 /** A page that knows of no call has lost the one it was in, by a reload for example. Another page's call is none of its business. */
 function leaveLostCall(link: Link): void {
-  const me = link.data.userId, call = callOf(me), member = call?.members[me]
+  const me = link.data.userId
+  const call = callOf(me)
+  const member = call?.members[me]
   if (call && member && (member.link === link.id || (member.away && member.dev === link.data.dev))) leave(call, me)
 }
 
@@ -43,7 +60,8 @@ on('call:invite', { to: id, video: flag }, (link, { to, video }) => {
 })
 
 on('call:accept', { to: id, room }, (link, { room }) => {
-  const me = link.data.userId, call = roomOf(room)
+  const me = link.data.userId
+  const call = roomOf(room)
   // The same answer once more, as after a lost connection.
   if (call?.members[me]?.link === link.id) return
   leaveSilentCall(me)
@@ -60,10 +78,20 @@ on('call:accept', { to: id, room }, (link, { room }) => {
   call.answered = true
   if (!group) {
     const caller = accountOf(call.caller)
-    if (caller) note(undefined, 'chat.call', { by: caller, user: caller, text: `با ${accountOf(me)!.display_name} تماسِ ${call.video ? 'تصویری' : 'صوتی'} داشت` })
+    if (caller)
+      note(undefined, 'chat.call', {
+        by: caller,
+        user: caller,
+        text: `با ${accountOf(me)!.display_name} تماسِ ${call.video ? 'تصویری' : 'صوتی'} داشت`,
+      })
     return tellMembers(call, 'call:accepted', () => ({ from: me, gcall: member.gcall }), me)
   }
-  tellPage(link.id, 'call:joined', { room, video: call.video, members: others.map(id => memberFor(call, me, id)), ringing: rungIn(call).map(id => callUser(me, id)) })
+  tellPage(link.id, 'call:joined', {
+    room,
+    video: call.video,
+    members: others.map(id => memberFor(call, me, id)),
+    ringing: rungIn(call).map(id => callUser(me, id)),
+  })
   tellMembers(call, 'call:member-joined', viewer => ({ user: callUser(viewer, me) }), me)
 })
 
@@ -74,7 +102,8 @@ export function memberFor(call: Room, viewer: number, id: number): object {
 }
 
 on('call:decline', { to: id, room }, (link, { room }) => {
-  const me = link.data.userId, call = roomOf(room)
+  const me = link.data.userId
+  const call = roomOf(room)
   if (call?.ringing[me]) stopRinging(call, me, 'declined', link.id)
 })
 
@@ -84,7 +113,8 @@ on('call:sync', {}, link => {
 })
 
 on('call:add', { to: id, room }, (link, { to, room }) => {
-  const me = link.data.userId, call = roomOf(room)
+  const me = link.data.userId
+  const call = roomOf(room)
   if (call?.members[me]?.link !== link.id) throw new Refusal('not-in-call')
   if (!call.answered) throw new Refusal('not-connected')
   if (call.members[to] || call.ringing[to]) throw new Refusal('already')
@@ -93,7 +123,10 @@ on('call:add', { to: id, room }, (link, { to, room }) => {
   if (isEngaged(to) || ringsOf(to).length) throw new Refusal('busy')
   if (!call.members[me].gcall) throw new Refusal('upgrade-self')
   const theirs = pages(to)
-  const old = theirs.length && !theirs.some(({ caps }) => caps.includes('gcall')) ? to : inRoom(call).find(id => !call.members[id]!.gcall)
+  const old =
+    theirs.length && !theirs.some(({ caps }) => caps.includes('gcall'))
+      ? to
+      : inRoom(call).find(id => !call.members[id]!.gcall)
   if (old) throw new Refusal('peer-old', 400, { name: callUser(me, old).name })
   ring(call, to, me)
   tellMembers(call, 'call:ringing', viewer => ({ user: callUser(viewer, to) }), me)

@@ -8,28 +8,51 @@ import { ask, connect, PASSWORD, restart, trialServer } from '../ground/trial'
 
 trialServer()
 
-interface Heard { event: string; room?: string; [field: string]: unknown }
+interface Heard {
+  event: string
+  room?: string
+  [field: string]: unknown
+}
 
 /** One page of somebody, and all it hears about calls. */
 class Page {
   readonly heard: Heard[] = []
-  private constructor(readonly who: Someone, readonly link: Socket, private readonly auth: object) {
-    link.onAny((event: string, payload: object) => { if (event.startsWith('call:')) this.heard.push({ event: event.slice(5), ...payload }) })
+  private constructor(
+    readonly who: Someone,
+    readonly link: Socket,
+    private readonly auth: object,
+  ) {
+    link.onAny((event: string, payload: object) => {
+      if (event.startsWith('call:')) this.heard.push({ event: event.slice(5), ...payload })
+    })
   }
-  static async of(who: Someone, auth: object = { caps: ['gcall', 'mconn'], dev: `${who.user.id}-${Math.random()}`.slice(0, 10) }): Promise<Page> {
+  static async of(
+    who: Someone,
+    auth: object = { caps: ['gcall', 'mconn'], dev: `${who.user.id}-${Math.random()}`.slice(0, 10) },
+  ): Promise<Page> {
     return new Page(who, await connect(who, auth as Record<string, unknown>), auth)
   }
   /** The same page after its connection broke. */
-  back(): Promise<Page> { return Page.of(this.who, this.auth) }
-  say<T = Record<string, unknown>>(event: string, payload: object = {}): Promise<T> { return this.link.timeout(5000).emitWithAck(`call:${event}`, payload) as Promise<T> }
+  back(): Promise<Page> {
+    return Page.of(this.who, this.auth)
+  }
+  say<T = Record<string, unknown>>(event: string, payload: object = {}): Promise<T> {
+    return this.link.timeout(5000).emitWithAck(`call:${event}`, payload) as Promise<T>
+  }
   async hears(event: string): Promise<Heard> {
     await expect.poll(() => this.heard.some(one => one.event === event), { timeout: 5000 }).toBe(true)
     return this.heard.find(one => one.event === event)!
   }
-  get events(): string[] { return this.heard.map(({ event }) => event) }
+  get events(): string[] {
+    return this.heard.map(({ event }) => event)
+  }
 }
 
-let count = 0, people: Someone[], sara: Page, reza: Page, mina: Page
+let count = 0
+let people: Someone[]
+let sara: Page
+let reza: Page
+let mina: Page
 const clock = (ms: number): Promise<unknown> => ask('POST /_control/clock', { body: { ms } })
 const id = (page: Page): number => page.who.user.id
 
@@ -37,8 +60,8 @@ beforeEach(async () => {
   count++
   people = await Promise.all(['sara', 'reza', 'mina'].map(name => Someone.called(`${name}${count}`)))
   await people[0]!.chatWith(people[1]!)
-  await people[0]!.chatWith(people[2]!);
-  [sara, reza, mina] = await Promise.all(people.map(one => Page.of(one))) as [Page, Page, Page]
+  await people[0]!.chatWith(people[2]!)
+  ;[sara, reza, mina] = (await Promise.all(people.map(one => Page.of(one)))) as [Page, Page, Page]
 })
 
 async function inCall(caller: Page, callee: Page): Promise<string> {
@@ -52,7 +75,13 @@ async function inCall(caller: Page, callee: Page): Promise<string> {
 test('a ring is answered once, on one device; signals pass between members only', async () => {
   const second = await Page.of(reza.who)
   const { room } = await sara.say<{ room: string }>('invite', { to: id(reza), video: true })
-  expect(await reza.hears('incoming')).toMatchObject({ room, video: true, group: false, gcall: true, from: { id: id(sara) } })
+  expect(await reza.hears('incoming')).toMatchObject({
+    room,
+    video: true,
+    group: false,
+    gcall: true,
+    from: { id: id(sara) },
+  })
   // An offer before the answer reaches nobody.
   await sara.say('signal', { to: id(reza), data: { sdp: 'early' } })
   await Promise.all([reza, second, reza].map(page => page.say('accept', { to: id(sara), room })))
@@ -65,10 +94,13 @@ test('a ring is answered once, on one device; signals pass between members only'
   expect(await reza.hears('signal')).toEqual({ event: 'signal', room, from: id(sara), data: { sdp: 'offer' } })
   await reza.say('end', { room })
   await sara.hears('ended')
-  expect([sara.events, reza.events]).toEqual([['accepted', 'ended'], ['incoming', 'signal']])
+  expect([sara.events, reza.events]).toEqual([
+    ['accepted', 'ended'],
+    ['incoming', 'signal'],
+  ])
 })
 
-test('a call that nobody has made isn\'t found, whatever it is called', async () => {
+test("a call that nobody has made isn't found, whatever it is called", async () => {
   for (const event of ['accept', 'decline', 'add', 'end', 'resume']) {
     const { error } = await sara.say<{ error?: string }>(event, { to: id(reza), room: '__proto__', ringing: false })
     expect([undefined, 'not-in-call']).toContain(error)
@@ -85,14 +117,21 @@ test('whom one may ring', async () => {
   const room = await inCall(sara, reza)
   expect(await mina.say('invite', { to: id(sara), video: false })).toEqual({ error: 'busy' })
   expect(await (await Page.of(sara.who)).say('invite', { to: id(mina), video: false })).toEqual({ error: 'in-call' })
-  for (const wrong of [{ to: id(mina), room: 'x' }, { to: id(reza), room }]) expect((await sara.say('add', wrong)).error).toBeTruthy()
+  for (const wrong of [
+    { to: id(mina), room: 'x' },
+    { to: id(reza), room },
+  ])
+    expect((await sara.say('add', wrong)).error).toBeTruthy()
   expect(await mina.say('add', { to: id(reza), room })).toEqual({ error: 'not-in-call' })
   expect((await mina.who.ask('POST /call/leave', { room })).status).toBe(204)
   expect(sara.events).toEqual(['accepted'])
 })
 
 test('two who dial each other: one ring is left, and asking for it brings it again', async () => {
-  const answers = await Promise.all([sara.say('invite', { to: id(reza), video: false }), reza.say('invite', { to: id(sara), video: false })])
+  const answers = await Promise.all([
+    sara.say('invite', { to: id(reza), video: false }),
+    reza.say('invite', { to: id(sara), video: false }),
+  ])
   expect(answers.map(answer => answer.error ?? 'rings')).toEqual(expect.arrayContaining(['ringing', 'rings']))
   const [caller, rung] = answers[0]!.error ? [reza, sara] : [sara, reza]
   await rung.hears('incoming')
@@ -100,29 +139,47 @@ test('two who dial each other: one ring is left, and asking for it brings it aga
   await expect.poll(() => rung.events).toEqual(['incoming', 'incoming'])
   await rung.say('decline', { to: id(caller), room: rung.heard[0]!.room })
   expect(await caller.hears('declined')).toBeTruthy()
-  expect(await caller.say('invite', { to: id(rung), video: false }), 'nothing is left of it').toMatchObject({ offline: false })
+  expect(await caller.say('invite', { to: id(rung), video: false }), 'nothing is left of it').toMatchObject({
+    offline: false,
+  })
 })
 
 test('an unanswered ring ends by itself; the phone that sleeps is woken, and told that it missed a call', async () => {
   const sleeper = await Someone.called(`ali${count}`)
   await sara.who.chatWith(sleeper)
   sleeper.link.disconnect()
-  await expect.poll(async () => (await sara.who.ask<{ online: number[] }>('GET /online')).online.includes(sleeper.user.id)).toBe(false)
+  await expect
+    .poll(async () => (await sara.who.ask<{ online: number[] }>('GET /online')).online.includes(sleeper.user.id))
+    .toBe(false)
   expect(await sara.say('invite', { to: sleeper.user.id, video: false })).toMatchObject({ offline: true })
   await clock(50_000)
   await sara.hears('ended')
   const { pushes } = (await ask<{ pushes: { user_id: number; payload: object }[] }>('GET /_control/pushes')).body
   expect(pushes.filter(one => one.user_id === sleeper.user.id).map(one => one.payload)).toMatchObject([
-    { call: true, from_id: id(sara) }, { call_end: 'missed', chat_id: await sara.who.chatWith(sleeper) }])
+    { call: true, from_id: id(sara) },
+    { call_end: 'missed', chat_id: await sara.who.chatWith(sleeper) },
+  ])
 })
 
 test('a third person joins; who stays behind alone is not left in a call', async () => {
   const room = await inCall(sara, reza)
   expect(await sara.say('add', { to: id(mina), room })).toMatchObject({ user: { id: id(mina) } })
-  expect(await mina.hears('incoming')).toMatchObject({ group: true, members: expect.arrayContaining([expect.objectContaining({ id: id(sara) }), expect.objectContaining({ id: id(reza) })]) })
+  expect(await mina.hears('incoming')).toMatchObject({
+    group: true,
+    members: expect.arrayContaining([
+      expect.objectContaining({ id: id(sara) }),
+      expect.objectContaining({ id: id(reza) }),
+    ]),
+  })
   expect(await reza.hears('ringing')).toMatchObject({ user: { id: id(mina) } })
   await mina.say('accept', { to: id(sara), room })
-  expect(await mina.hears('joined')).toMatchObject({ members: expect.arrayContaining([expect.objectContaining({ id: id(sara), cam: true, vid: false }), expect.objectContaining({ id: id(reza) })]), ringing: [] })
+  expect(await mina.hears('joined')).toMatchObject({
+    members: expect.arrayContaining([
+      expect.objectContaining({ id: id(sara), cam: true, vid: false }),
+      expect.objectContaining({ id: id(reza) }),
+    ]),
+    ringing: [],
+  })
   await reza.hears('member-joined')
   await sara.say('end', { room })
   expect(await reza.hears('member-left')).toMatchObject({ user: id(sara) })
@@ -140,7 +197,11 @@ test('a call outlives a broken link and a restart; only the same page gets its p
   expect(await other.say('resume', { room, ringing: false })).toMatchObject({ gone: true, elsewhere: true })
   const again = await sara.back()
   await again.say('signal', { to: id(reza), data: { sdp: 'too soon' } })
-  expect(await again.say('resume', { room, ringing: false })).toMatchObject({ room, stillRinging: false, members: [{ id: id(reza), away: false }] })
+  expect(await again.say('resume', { room, ringing: false })).toMatchObject({
+    room,
+    stillRinging: false,
+    members: [{ id: id(reza), away: false }],
+  })
   await reza.hears('member-back')
   expect(reza.events).toEqual(['incoming', 'member-away', 'member-back'])
 
@@ -184,7 +245,9 @@ test('a call goes on while its sound does: all were cut off for minutes, or one 
     await clock(40_000)
   }
   const second = await reza.back()
-  expect(await second.say('resume', { room, ringing: false })).toMatchObject({ members: [{ id: id(sara), away: false }] })
+  expect(await second.say('resume', { room, ringing: false })).toMatchObject({
+    members: [{ id: id(sara), away: false }],
+  })
   second.link.disconnect()
   await expect.poll(() => first.events.filter(event => event === 'member-away').length).toBe(1)
   await clock(40_000)
@@ -200,14 +263,19 @@ test('a dial whose answer got lost is found again', async () => {
   const { room } = await reza.hears('incoming')
   sara.link.disconnect()
   const again = await sara.back()
-  expect(await again.say('resume', { room: null, ringing: false })).toMatchObject({ room, stillRinging: true, members: [] })
+  expect(await again.say('resume', { room: null, ringing: false })).toMatchObject({
+    room,
+    stillRinging: true,
+    members: [],
+  })
   await reza.say('accept', { to: id(sara), room })
   await again.hears('accepted')
 })
 
 test('only a call that one missed is news in the chat', async () => {
   const chat = await sara.who.chatWith(reza.who)
-  const line = (text: string, duration: number | null): Promise<unknown> => sara.who.emit('message:send', { chat_id: chat, type: 'call', text, duration })
+  const line = (text: string, duration: number | null): Promise<unknown> =>
+    sara.who.emit('message:send', { chat_id: chat, type: 'call', text, duration })
   await line('voice', 12.5)
   await line('video-missed-declined', null)
   expect((await reza.who.row(chat))!.unread).toBe(0)
@@ -218,7 +286,8 @@ test('only a call that one missed is news in the chat', async () => {
 
 test('what the metering says reaches both; a volume that is used up ends the call', async () => {
   await inCall(sara, reza)
-  const meter = (values: object): Promise<unknown> => ask('POST /_control/calls', { body: { user_id: id(sara), ...values } })
+  const meter = (values: object): Promise<unknown> =>
+    ask('POST /_control/calls', { body: { user_id: id(sara), ...values } })
   await meter({ vkbps: 300 })
   for (const page of [sara, reza]) expect(await page.hears('net')).toMatchObject({ intl: true, vkbps: 300 })
   await meter({ left: 5000 })
@@ -236,7 +305,10 @@ test('a device that was woken by a ring hears that another one has taken it', as
   reza.link.emit('client:away', { away: false })
   await reza.say('accept', { to: id(sara), room })
   const { pushes } = (await ask<{ pushes: { user_id: number; payload: object }[] }>('GET /_control/pushes')).body
-  expect(pushes.filter(one => one.user_id === id(reza)).map(one => one.payload)).toMatchObject([{ call: true }, { call_end: 'taken' }])
+  expect(pushes.filter(one => one.user_id === id(reza)).map(one => one.payload)).toMatchObject([
+    { call: true },
+    { call_end: 'taken' },
+  ])
 })
 
 test('a phone that comes back late leaves the place alone that its owner has taken on another device', async () => {
@@ -248,7 +320,9 @@ test('a phone that comes back late leaves the place alone that its owner has tak
   await reza.hears('member-away')
   await clock(60_000)
   await reza.hears('member-left')
-  const { token } = (await ask<{ token: string }>('POST /login', { body: { username: mina.who.user.username, password: PASSWORD } })).body
+  const { token } = (
+    await ask<{ token: string }>('POST /login', { body: { username: mina.who.user.username, password: PASSWORD } })
+  ).body
   const laptop = await Page.of(mina.who, { token, caps: ['gcall'], dev: 'laptop' })
   await sara.say('add', { to: id(mina), room })
   await laptop.hears('incoming')

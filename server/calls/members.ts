@@ -4,11 +4,27 @@ import { api, control, done } from '../ground/api'
 import { bodyOf, flag, id, maybe, sizeOf, text, whole } from '../ground/checks'
 import { on, onConnect, tellPage, type Link } from '../ground/realtime'
 import { memberFor, room } from './answering'
-import { awaitBack, callOf, callUser, endCall, holdPlace, inRoom, leave, roomOf, rungIn, stopRinging, tellMembers, wasTaken, type Member, type Room } from './rooms'
+import {
+  awaitBack,
+  callOf,
+  callUser,
+  endCall,
+  holdPlace,
+  inRoom,
+  leave,
+  roomOf,
+  rungIn,
+  stopRinging,
+  tellMembers,
+  wasTaken,
+  type Member,
+  type Room,
+} from './rooms'
 
 /** The call that goes on over this very link. A page that has come back says so first, by "call:resume". */
 function mine(link: Link): { call: Room; member: Member } | undefined {
-  const call = callOf(link.data.userId), member = call?.members[link.data.userId]
+  const call = callOf(link.data.userId)
+  const member = call?.members[link.data.userId]
   return call && member?.link === link.id ? { call, member } : undefined
 }
 
@@ -17,11 +33,16 @@ const MOST_LETTERS = 200_000
 const signal = (value: unknown): object => {
   if (typeof value !== 'object' || value === null || sizeOf(value) > MOST_LETTERS) return {}
   const { sdp, candidate, videoUpgrade } = value as Record<string, unknown>
-  return { ...sdp !== undefined && { sdp }, ...candidate !== undefined && { candidate }, ...videoUpgrade === true && { videoUpgrade } }
+  return {
+    ...(sdp !== undefined && { sdp }),
+    ...(candidate !== undefined && { candidate }),
+    ...(videoUpgrade === true && { videoUpgrade }),
+  }
 }
 
 on('call:signal', { to: id, data: signal }, (link, { to, data }) => {
-  const { call } = mine(link) ?? {}, peer = call?.members[to]
+  const { call } = mine(link) ?? {}
+  const peer = call?.members[to]
   if (call && peer) tellPage(peer.link, 'call:signal', { from: link.data.userId, data, room: call.id })
 })
 
@@ -34,7 +55,9 @@ on('call:state', { muted: flag, cam: flag, video: maybe(flag) }, (link, { muted,
 })
 
 // Nobody's volume is counted here.
-on('call:media', { room }, () => { /* taken */ })
+on('call:media', { room }, () => {
+  /* taken */
+})
 
 const byPerson = (value: unknown): Record<number, unknown> => Object(value) as Record<number, unknown>
 
@@ -44,19 +67,25 @@ on('call:usage', { room, bytes: whole(), peers: byPerson }, (link, { peers }) =>
   if (!call || !member) return
   const { moved: before = {} } = member
   member.moved = Object.fromEntries(inRoom(call).map(id => [id, typeof peers[id] === 'number' ? peers[id] : 0]))
-  for (const id of inRoom(call)) if (call.members[id]!.away && member.moved[id]! > (before[id] ?? 0)) awaitBack(call, id)
+  for (const id of inRoom(call))
+    if (call.members[id]!.away && member.moved[id]! > (before[id] ?? 0)) awaitBack(call, id)
 })
 
 on('call:end', { room, sid: maybe(text(100)) }, (link, { room, sid }) => {
-  const me = link.data.userId, call = room ? roomOf(room) : callOf(me), member = call?.members[me]
+  const me = link.data.userId
+  const call = room ? roomOf(room) : callOf(me)
+  const member = call?.members[me]
   // What was said on a link that died arrives over the next one: it names the old one, or comes from the same page.
-  if (call && member && ([link.id, sid].includes(member.link) || (member.dev && member.dev === link.data.dev))) leave(call, me)
+  if (call && member && ([link.id, sid].includes(member.link) || (member.dev && member.dev === link.data.dev)))
+    leave(call, me)
   // Answered, and given up before the microphone was open.
   if (call?.ringing[me]) stopRinging(call, me, 'declined', link.id)
 })
 
 on('call:resume', { room, ringing: flag }, (link, { room, ringing }) => {
-  const me = link.data.userId, call = room ? roomOf(room) : callOf(me), member = call?.members[me]
+  const me = link.data.userId
+  const call = room ? roomOf(room) : callOf(me)
+  const member = call?.members[me]
   if (call?.ringing[me]) return { room: call.id, stillRinging: true }
   const same = member && (member.link === link.id || member.dev === link.data.dev)
   if (!call || !same) return { gone: true, elsewhere: !!member || (ringing && !!room && wasTaken(room, me)) }
@@ -66,19 +95,27 @@ on('call:resume', { room, ringing: flag }, (link, { room, ringing }) => {
   // The cut that ends for one ends for the others too, if a little later.
   for (const id of inRoom(call)) if (call.members[id]!.away) awaitBack(call, id)
   return {
-    room: call.id, stillRinging: !call.answered, video: call.video,
-    members: inRoom(call).filter(id => id !== me).map(id => memberFor(call, me, id)), ringing: rungIn(call).map(id => callUser(me, id)),
+    room: call.id,
+    stillRinging: !call.answered,
+    video: call.video,
+    members: inRoom(call)
+      .filter(id => id !== me)
+      .map(id => memberFor(call, me, id)),
+    ringing: rungIn(call).map(id => callUser(me, id)),
   }
 })
 
-onConnect(link => link.on('disconnect', () => {
-  const { call } = mine(link) ?? {}
-  if (call) holdPlace(call, link.data.userId)
-}))
+onConnect(link =>
+  link.on('disconnect', () => {
+    const { call } = mine(link) ?? {}
+    if (call) holdPlace(call, link.data.userId)
+  }),
+)
 
 // A page that closes in the middle of a call, or the shell when its app is removed.
 api.post('/call/leave', async c => {
-  const { me, login } = signedIn(c), call = roomOf((await bodyOf(c, { room })).room)
+  const { me, login } = signedIn(c)
+  const call = roomOf((await bodyOf(c, { room })).room)
   if (call?.members[me.id]?.session === login.id) leave(call, me.id)
   return done(c)
 })

@@ -49,9 +49,15 @@ export interface Room {
 const calls = table('calls', () => ({ rooms: {} as Record<string, Room> }))
 
 const allRooms = (): Room[] => Object.values(calls.rooms)
-export function roomOf(id = ''): Room | undefined { return Object.hasOwn(calls.rooms, id) ? calls.rooms[id] : undefined }
-export function callOf(userId: number): Room | undefined { return allRooms().find(room => room.members[userId]) }
-export function ringsOf(userId: number): Room[] { return allRooms().filter(room => room.ringing[userId]) }
+export function roomOf(id = ''): Room | undefined {
+  return Object.hasOwn(calls.rooms, id) ? calls.rooms[id] : undefined
+}
+export function callOf(userId: number): Room | undefined {
+  return allRooms().find(room => room.members[userId])
+}
+export function ringsOf(userId: number): Room[] {
+  return allRooms().filter(room => room.ringing[userId])
+}
 export const inRoom = (room: Room): number[] => Object.keys(room.members).map(Number)
 export const rungIn = (room: Room): number[] => Object.keys(room.ringing).map(Number)
 
@@ -66,7 +72,11 @@ export function asMember({ id: link, data: { dev, caps, session } }: Link): Memb
   return { link, dev, session, gcall: caps.includes('gcall'), away: false, muted: false }
 }
 
-export interface CallUser { id: number; name: string; avatar: string | null }
+export interface CallUser {
+  id: number
+  name: string
+  avatar: string | null
+}
 export function callUser(viewer: number, id: number): CallUser {
   const { display_name, avatar } = cardOf(viewer, accountOf(id)!)
   return { id, name: display_name, avatar: avatar || null }
@@ -74,12 +84,14 @@ export function callUser(viewer: number, id: number): CallUser {
 
 /** To all who are in the call, each on the page that is in it. */
 export function tellMembers(room: Room, event: string, payload: (viewer: number) => object, except?: number): void {
-  for (const id of inRoom(room)) if (id !== except) tellPage(room.members[id]!.link, event, { room: room.id, ...payload(id) })
+  for (const id of inRoom(room))
+    if (id !== except) tellPage(room.members[id]!.link, event, { room: room.id, ...payload(id) })
 }
 
 export function openRoom(link: Link, video: boolean): Room {
-  const id = randomBytes(9).toString('base64url'), caller = link.data.userId
-  return calls.rooms[id] = { id, video, caller, answered: false, members: { [caller]: asMember(link) }, ringing: {} }
+  const id = randomBytes(9).toString('base64url')
+  const caller = link.data.userId
+  return (calls.rooms[id] = { id, video, caller, answered: false, members: { [caller]: asMember(link) }, ringing: {} })
 }
 
 /** Rings all of somebody's devices; who isn't looking is woken. */
@@ -95,7 +107,11 @@ export function ring(room: Room, to: number, by: number): void {
 export function sendRing(room: Room, to: number, page?: string): void {
   const { by, group } = room.ringing[to]!
   const payload = {
-    from: callUser(to, by), video: room.video, room: room.id, group, gcall: !!room.members[by]?.gcall,
+    from: callUser(to, by),
+    video: room.video,
+    room: room.id,
+    group,
+    gcall: !!room.members[by]?.gcall,
     members: inRoom(room).map(id => callUser(to, id)),
   }
   if (page) tellPage(page, 'call:incoming', payload)
@@ -104,22 +120,37 @@ export function sendRing(room: Room, to: number, page?: string): void {
 
 function awaitAnswer(room: Room, to: number, ms: number): void {
   const started = room.ringing[to]!.at
-  later(ms, () => { if (roomOf(room.id)?.ringing[to]?.at === started) stopRinging(room, to, 'no answer') })
+  later(ms, () => {
+    if (roomOf(room.id)?.ringing[to]?.at === started) stopRinging(room, to, 'no answer')
+  })
 }
 
 /** Who answered or declined a ring that is over: their other devices ask later, when they have a link again. */
 const taken = new Map<string, Set<number>>()
-export function wasTaken(room: string, userId: number): boolean { return !!taken.get(room)?.has(userId) }
+export function wasTaken(room: string, userId: number): boolean {
+  return !!taken.get(room)?.has(userId)
+}
 
 /** The ring is over for this person. `by` is their link that has answered or declined. */
 export function ringDone(room: Room, to: number, by?: string): void {
   const { by: caller, woken } = room.ringing[to]!
   delete room.ringing[to]
-  push(to, { tag: `ring-${room.id}`, ...by ? { call_end: 'taken' } : { call_end: 'missed', chat_id: privateChat(to, caller)?.id, title: callUser(to, caller).name } }, woken)
+  push(
+    to,
+    {
+      tag: `ring-${room.id}`,
+      ...(by
+        ? { call_end: 'taken' }
+        : { call_end: 'missed', chat_id: privateChat(to, caller)?.id, title: callUser(to, caller).name }),
+    },
+    woken,
+  )
   if (!by) return tell(to, 'call:ended', { room: room.id })
   tell(to, 'call:taken', { room: room.id }, [by])
   taken.set(room.id, (taken.get(room.id) ?? new Set()).add(to))
-  later(5 * 60_000, () => { taken.delete(room.id) })
+  later(5 * 60_000, () => {
+    taken.delete(room.id)
+  })
 }
 
 /** Nobody comes: `reason` is "declined", "upgrade" or that there was no answer. */
@@ -137,7 +168,8 @@ export function stopRinging(room: Room, to: number, reason: string, by?: string)
 /** Frees somebody's place. `reason` is told to the one who stays behind alone. */
 export function leave(room: Room, who: number, reason?: string): void {
   delete room.members[who]
-  if (inRoom(room).length > 1 || (inRoom(room).length && rungIn(room).length)) tellMembers(room, 'call:member-left', () => ({ user: who }))
+  if (inRoom(room).length > 1 || (inRoom(room).length && rungIn(room).length))
+    tellMembers(room, 'call:member-left', () => ({ user: who }))
   endIfAlone(room, reason)
 }
 
@@ -149,7 +181,7 @@ function endIfAlone(room: Room, reason?: string): void {
 
 /** For everybody. `self` has used up their volume. */
 export function endCall(room: Room, reason?: string, self?: number): void {
-  tellMembers(room, 'call:ended', viewer => ({ reason, ...self !== undefined && { self: viewer === self } }))
+  tellMembers(room, 'call:ended', viewer => ({ reason, ...(self !== undefined && { self: viewer === self }) }))
   close(room)
 }
 
@@ -172,8 +204,10 @@ export function holdPlace(room: Room, who: number): void {
 export function awaitBack(room: Room, who: number): void {
   room.members[who]!.heldUntil = now() + HELD_MS
   later(HELD_MS, () => {
-    const call = roomOf(room.id), member = call?.members[who]
-    if (call && member && hasLapsed(member) && Object.values(call.members).some(({ away }) => !away)) leave(call, who, 'lost')
+    const call = roomOf(room.id)
+    const member = call?.members[who]
+    if (call && member && hasLapsed(member) && Object.values(call.members).some(({ away }) => !away))
+      leave(call, who, 'lost')
   })
 }
 

@@ -12,10 +12,14 @@ export type Seal = (words: string) => Promise<Pick<StoredMessage, 'enc' | 'text'
 
 /** People without a key are left out, as their friends' devices would have done. */
 export async function sealFor(people: readonly number[]): Promise<Seal> {
-  const readers = await Promise.all(people.filter(id => keyOf(id).pub).map(async userId => {
-    const pub = keyOf(userId).pub!
-    return { userId, pubKey: await importPublic(pub), kid: await kidOf(pub) }
-  }))
+  const readers = await Promise.all(
+    people
+      .filter(id => keyOf(id).pub)
+      .map(async userId => {
+        const pub = keyOf(userId).pub!
+        return { userId, pubKey: await importPublic(pub), kid: await kidOf(pub) }
+      }),
+  )
   // One more reader, who is nobody: through it the shared key comes back.
   const nobody = await mintIdentity()
   const { keys } = await encryptFor('', [...readers, { userId: 0, pubKey: await importPublic(nobody.pub) }])

@@ -3,7 +3,18 @@ import { onClose, type Account } from '../accounts/accounts'
 import { api, done, Refusal } from '../ground/api'
 import { bodyOf, flag, maybe, whole, type Check } from '../ground/checks'
 import { now } from '../ground/clock'
-import { allChats, askedChat, chatsOf, dropMember, FOREVER, forgetChat, manages, membersOf, othersIn, type Chat } from './chats'
+import {
+  allChats,
+  askedChat,
+  chatsOf,
+  dropMember,
+  FOREVER,
+  forgetChat,
+  manages,
+  membersOf,
+  othersIn,
+  type Chat,
+} from './chats'
 import { eraseMessages, newestId, threadOf } from './message-records'
 import { dropFiles } from '../ground/files'
 import { tell } from '../ground/realtime'
@@ -50,7 +61,9 @@ api.delete('/chats/:id/history', async c => {
 const isOfficial = (chat: Chat): boolean => chat.id === amount('official_channel_id')
 
 /** One's own other devices: their screens still show it. */
-function tellOwn(me: number, chat: Chat): void { tell(me, 'chat:removed', { chat_id: chat.id, reason: 'left' }) }
+function tellOwn(me: number, chat: Chat): void {
+  tell(me, 'chat:removed', { chat_id: chat.id, reason: 'left' })
+}
 
 function dissolve(chat: Chat): void {
   eraseMessages(threadOf(chat.id))
@@ -61,7 +74,8 @@ function dissolve(chat: Chat): void {
 
 api.delete('/chats/:id', c => {
   const { me, chat } = askedChat(c)
-  if (isOfficial(chat) || (chat.type !== 'private' && !manages(chat, me))) throw new Refusal('اجازهٔ حذفِ این گفتگو را نداری', 403)
+  if (isOfficial(chat) || (chat.type !== 'private' && !manages(chat, me)))
+    throw new Refusal('اجازهٔ حذفِ این گفتگو را نداری', 403)
   const others = othersIn(chat, me.id)
   dissolve(chat)
   tell(others, 'chat:removed', { chat_id: chat.id, reason: 'deleted' })
@@ -84,7 +98,8 @@ function depart(chat: Chat, who: Account, heir?: number): void {
 
 onClose.push(account => {
   for (const chat of chatsOf(account.id).filter(({ type }) => type === 'group' || type === 'channel')) {
-    const owns = chat.members[account.id]!.role === 'owner', heir = owns ? heirOf(chat, account.id) : undefined
+    const owns = chat.members[account.id]!.role === 'owner'
+    const heir = owns ? heirOf(chat, account.id) : undefined
     if (membersOf(chat).length === 1) dissolve(chat)
     // A channel that nobody else looks after stays as it is for its readers.
     else if (!owns || heir) depart(chat, account, heir)
@@ -105,8 +120,10 @@ api.post('/chats/:id/leave', c => {
     return c.json({ deleted: true })
   }
   const heir = mine.role === 'owner' ? heirOf(chat, me.id) : undefined
-  if (mine.role === 'owner' && !heir) throw new Refusal('این کانال مدیرِ دیگری ندارد — اول یک نفر را مدیر کن یا کانال را حذف کن', 409)
-  if (heir) note(c, 'chat.owner_left', { user: me, target: chat.id, text: `از «${chat.title}» که خودش ساخته بود خارج شد` })
+  if (mine.role === 'owner' && !heir)
+    throw new Refusal('این کانال مدیرِ دیگری ندارد — اول یک نفر را مدیر کن یا کانال را حذف کن', 409)
+  if (heir)
+    note(c, 'chat.owner_left', { user: me, target: chat.id, text: `از «${chat.title}» که خودش ساخته بود خارج شد` })
   depart(chat, me, heir)
   tellOwn(me.id, chat)
   return c.json(heir ? { new_owner: heir } : {})

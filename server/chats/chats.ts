@@ -73,42 +73,77 @@ export const FOREVER = Number.MAX_SAFE_INTEGER
 
 const chats = table('chats', () => ({ last: 0, list: {} as Record<number, Chat> }))
 
-export function allChats(): Chat[] { return Object.values(chats.list) }
-export function chatOf(id: number): Chat | undefined { return chats.list[id] }
-export function chatsOf(userId: number): Chat[] { return allChats().filter(chat => chat.members[userId]) }
+export function allChats(): Chat[] {
+  return Object.values(chats.list)
+}
+export function chatOf(id: number): Chat | undefined {
+  return chats.list[id]
+}
+export function chatsOf(userId: number): Chat[] {
+  return allChats().filter(chat => chat.members[userId])
+}
 export function byPublicName(name: string): Chat | undefined {
   return allChats().find(chat => !!chat.username && chat.username.toLowerCase() === name.toLowerCase())
 }
-export function forgetChat(chat: Chat): void { delete chats.list[chat.id] }
+export function forgetChat(chat: Chat): void {
+  delete chats.list[chat.id]
+}
 
-export function membersOf(chat: Chat): number[] { return Object.keys(chat.members).map(Number) }
-export function othersIn(chat: Chat, userId: number): number[] { return membersOf(chat).filter(id => id !== userId) }
+export function membersOf(chat: Chat): number[] {
+  return Object.keys(chat.members).map(Number)
+}
+export function othersIn(chat: Chat, userId: number): number[] {
+  return membersOf(chat).filter(id => id !== userId)
+}
 export function peerIn(chat: Chat, userId: number): Account | undefined {
   return chat.type === 'private' ? accountOf(othersIn(chat, userId)[0] ?? 0) : undefined
 }
 
 /** Only a channel's posts can be read by the server. */
-export function isSealed(chat: Chat): boolean { return chat.type !== 'channel' }
+export function isSealed(chat: Chat): boolean {
+  return chat.type !== 'channel'
+}
 
-export function newInvite(): string { return randomBytes(12).toString('base64url') }
+export function newInvite(): string {
+  return randomBytes(12).toString('base64url')
+}
 
 export function newChat(type: Chat['type'], people: Record<number, Role>, more: Partial<Chat> = {}): Chat {
   const chat: Chat = {
-    title: '', description: '', avatar: '', username: '', is_public: false, join_mode: 'open', slowmode: 0,
-    members_can_post: true, members_can_media: true, created_at: Math.floor(now() / 1000), members: {}, removed: [], requests: [],
+    title: '',
+    description: '',
+    avatar: '',
+    username: '',
+    is_public: false,
+    join_mode: 'open',
+    slowmode: 0,
+    members_can_post: true,
+    members_can_media: true,
+    created_at: Math.floor(now() / 1000),
+    members: {},
+    removed: [],
+    requests: [],
     invite_code: type === 'group' || type === 'channel' ? newInvite() : '',
-    ...more, id: ++chats.last, type,
+    ...more,
+    id: ++chats.last,
+    type,
   }
   for (const [id, role] of Object.entries(people)) addMember(chat, Number(id), role)
-  return chats.list[chat.id] = chat
+  return (chats.list[chat.id] = chat)
 }
 
 /** Whoever comes into a sealed chat couldn't open what was written without them: it begins here for newcomers, and goes on for who comes back. */
 export function addMember(chat: Chat, userId: number, role: Role = 'member'): void {
-  const newest = newestId(chat.id), before = chat.gone?.[userId]
+  const newest = newestId(chat.id)
+  const before = chat.gone?.[userId]
   chat.members[userId] = {
-    role, joined: now(), read: newest, delivered: newest, muted_until: 0, from: before?.from ?? (isSealed(chat) ? newest : 0),
-    ...before && { away: [...before.away, [before.at, newest]] },
+    role,
+    joined: now(),
+    read: newest,
+    delivered: newest,
+    muted_until: 0,
+    from: before?.from ?? (isSealed(chat) ? newest : 0),
+    ...(before && { away: [...before.away, [before.at, newest]] }),
   }
   chat.requests = chat.requests.filter(id => id !== userId)
   chat.removed = chat.removed.filter(id => id !== userId)
@@ -136,10 +171,15 @@ export function beginPrivateChat(me: number, other: number): Chat {
 }
 
 export function savedChat(userId: number): Chat {
-  return chatsOf(userId).find(chat => chat.type === 'saved') ?? newChat('saved', { [userId]: 'owner' }, { title: SAVED })
+  return (
+    chatsOf(userId).find(chat => chat.type === 'saved') ?? newChat('saved', { [userId]: 'owner' }, { title: SAVED })
+  )
 }
 
-export interface Mine { chat: Chat; mine: Member }
+export interface Mine {
+  chat: Chat
+  mine: Member
+}
 
 /** A chat that this person is in; refuses every other one as if it weren't there. */
 export function myChat(userId: number, id: number): Mine {
@@ -168,10 +208,20 @@ export function needManager(chat: Chat, who: Account): void {
 
 /** Whether a message is still there for somebody. */
 export function sees(mine: Member, userId: number, message: StoredMessage): boolean {
-  return message.id > mine.from && !message.hidden?.includes(userId) && !mine.away?.some(([after, upto]) => message.id > after && message.id <= upto)
+  return (
+    message.id > mine.from &&
+    !message.hidden?.includes(userId) &&
+    !mine.away?.some(([after, upto]) => message.id > after && message.id <= upto)
+  )
 }
 
 /** Everybody with whom somebody shares more than a channel. */
 export function acquainted(userId: number): number[] {
-  return [...new Set(chatsOf(userId).filter(chat => chat.type !== 'channel').flatMap(chat => othersIn(chat, userId)))]
+  return [
+    ...new Set(
+      chatsOf(userId)
+        .filter(chat => chat.type !== 'channel')
+        .flatMap(chat => othersIn(chat, userId)),
+    ),
+  ]
 }

@@ -10,7 +10,9 @@ trialServer()
 
 let owner: Someone, admin: Someone, member: Someone, stranger: Someone
 beforeAll(async () => {
-  [owner, admin, member, stranger] = await Promise.all(['owner', 'admin_', 'member', 'stranger'].map(name => Someone.called(name))) as [Someone, Someone, Someone, Someone]
+  ;[owner, admin, member, stranger] = (await Promise.all(
+    ['owner', 'admin_', 'member', 'stranger'].map(name => Someone.called(name)),
+  )) as [Someone, Someone, Someone, Someone]
 })
 
 async function makes(type: 'group' | 'channel'): Promise<Chat> {
@@ -19,9 +21,11 @@ async function makes(type: 'group' | 'channel'): Promise<Chat> {
   return chat
 }
 const lines = async (who: Someone, chat: number): Promise<string[]> =>
-  (await who.thread(chat)).filter(message => message.type === 'service').map(message => (JSON.parse(message.text) as { k: string }).k)
+  (await who.thread(chat))
+    .filter(message => message.type === 'service')
+    .map(message => (JSON.parse(message.text) as { k: string }).k)
 
-test('each role does what it may and no more; to a stranger the chat isn\'t there', async () => {
+test("each role does what it may and no more; to a stranger the chat isn't there", async () => {
   const { id } = await makes('group')
   const form = new FormData()
   form.append('title', 'قله')
@@ -41,7 +45,9 @@ test('each role does what it may and no more; to a stranger the chat isn\'t ther
   ]
   for (const [what, body, allowed] of may) {
     for (const who of [stranger, member, admin, owner]) {
-      expect((await who.ask(what, body)).status, `${what} by ${who.user.username}`).toSatisfy(status => allowed.includes(who) ? status < 300 : status === (who === stranger ? 404 : 403))
+      expect((await who.ask(what, body)).status, `${what} by ${who.user.username}`).toSatisfy(status =>
+        allowed.includes(who) ? status < 300 : status === (who === stranger ? 404 : 403),
+      )
     }
   }
   expect(await lines(owner, id)).toEqual(['create', 'add', 'add', 'title', 'remove'])
@@ -53,7 +59,9 @@ test('a link lets people in until it is revoked; whoever was taken out comes bac
   const { id, invite_code } = await makes('group')
   expect((await stranger.ask(`POST /chats/${id}/join`)).status).toBe(404)
   expect((await member.ask<{ chat: Chat }>(`GET /chats/${id}`)).chat.invite_code).toBeUndefined()
-  expect(await stranger.ask(`GET /invite/${invite_code}`)).toMatchObject({ chat: { title: 'کوه', member_count: 3, joined: false, banned: false } })
+  expect(await stranger.ask(`GET /invite/${invite_code}`)).toMatchObject({
+    chat: { title: 'کوه', member_count: 3, joined: false, banned: false },
+  })
   expect(await stranger.ask(`POST /invite/${invite_code}/join`)).toEqual({ status: 200, chat_id: id })
 
   const told = stranger.hears('chat:removed')
@@ -73,7 +81,8 @@ test('a request waits for a manager, and a full group keeps it for later', async
   await owner.ask(`PATCH /chats/${id}/settings`, { join_mode: 'request' })
   expect(await stranger.ask(`POST /invite/${invite_code}/join`)).toMatchObject({ requested: true })
   await ask('POST /_control/settings', { body: { group_max_members: '3' } })
-  const answer = (approve: boolean): Promise<{ status: number }> => owner.ask(`POST /chats/${id}/requests/${stranger.user.id}`, { approve })
+  const answer = (approve: boolean): Promise<{ status: number }> =>
+    owner.ask(`POST /chats/${id}/requests/${stranger.user.id}`, { approve })
   expect((await answer(true)).status).toBe(409)
   await ask('POST /_control/settings', { body: { group_max_members: '500' } })
   expect(await owner.ask(`GET /chats/${id}/requests`)).toMatchObject({ requests: [{ id: stranger.user.id }] })
@@ -89,9 +98,15 @@ test('a request waits for a manager, and a full group keeps it for later', async
 test('members hear what they may; a group, photo or removal that is asked for again happens once', async () => {
   const made = [await owner.makes('group', 'دره'), await owner.makes('group', 'دره'), await owner.makes('group', 'دشت')]
   expect(new Set(made.map(chat => chat.id)).size).toBe(2)
-  const asks = async (title: string): Promise<Chat> => (await owner.ask<{ chat: Chat }>('POST /chats', { type: 'group', title, cid: 'form' })).chat
+  const asks = async (title: string): Promise<Chat> =>
+    (await owner.ask<{ chat: Chat }>('POST /chats', { type: 'group', title, cid: 'form' })).chat
   const [first, again] = [await asks('قلّه'), await asks('قله')]
-  expect([again.id, again.title, (await stranger.ask<{ chat: Chat }>('POST /chats', { type: 'group', title: 'قله', cid: 'form' })).chat.id === first.id]).toEqual([first.id, 'قله', false])
+  expect([
+    again.id,
+    again.title,
+    (await stranger.ask<{ chat: Chat }>('POST /chats', { type: 'group', title: 'قله', cid: 'form' })).chat.id ===
+      first.id,
+  ]).toEqual([first.id, 'قله', false])
 
   const { id } = await makes('group')
   const told = member.hears('chat:updated')
@@ -102,10 +117,14 @@ test('members hear what they may; a group, photo or removal that is asked for ag
 
   const photo = new FormData()
   photo.append('avatar', new File(['a mountain'], 'avatar.jpg', { type: 'image/jpeg' }))
-  const avatars = [await owner.ask<{ chat: Chat }>(`PATCH /chats/${id}`, photo), await owner.ask<{ chat: Chat }>(`PATCH /chats/${id}`, photo)].map(({ chat }) => chat.avatar)
+  const avatars = [
+    await owner.ask<{ chat: Chat }>(`PATCH /chats/${id}`, photo),
+    await owner.ask<{ chat: Chat }>(`PATCH /chats/${id}`, photo),
+  ].map(({ chat }) => chat.avatar)
   expect(avatars[0]).toMatch(/^\/uploads\//)
   expect(avatars[1]).toBe(avatars[0])
-  for (let times = 0; times < 2; times++) expect((await owner.ask(`DELETE /chats/${id}/members/${member.user.id}`)).status).toBe(204)
+  for (let times = 0; times < 2; times++)
+    expect((await owner.ask(`DELETE /chats/${id}/members/${member.user.id}`)).status).toBe(204)
   expect(await lines(owner, id)).toEqual(['create', 'add', 'add', 'photo', 'remove'])
 })
 
@@ -148,7 +167,11 @@ test('in a channel managers write, in the open, and subscribers read and are cou
 
   // What everybody could read is copied by the server, with its source, even into a sealed chat.
   const friend = await member.chatWith(stranger)
-  expect((await member.send(friend, { forward_of: message!.id })).message).toMatchObject({ text: message!.text, forward_from: 'کوه', forward_from_type: 'channel' })
+  expect((await member.send(friend, { forward_of: message!.id })).message).toMatchObject({
+    text: message!.text,
+    forward_from: 'کوه',
+    forward_from_type: 'channel',
+  })
   expect((await stranger.send(friend, { forward_of: message!.id })).error).toContain('پیدا نشد')
 
   await member.emit('message:delete', { id: message!.id, for_everyone: true })
@@ -162,9 +185,12 @@ test('what was shared is listed by kind, for each person what they still see', a
   const file = new FormData()
   file.append('file', new File(['x'], 'file'))
   const { file_path } = await owner.ask('POST /upload', file)
-  const counts = async (who: Someone): Promise<unknown> => (await who.ask<{ counts: object }>(`GET /chats/${id}/shared/counts`)).counts
+  const counts = async (who: Someone): Promise<unknown> =>
+    (await who.ask<{ counts: object }>(`GET /chats/${id}/shared/counts`)).counts
   const { message } = await owner.send(id, { type: 'image', file_path: '/gifs/heart-pulse.svg' })
-  expect(await owner.send(id, { ...sealed('{}', owner, admin, member), type: 'image', file_path, view_ttl: -1 })).toHaveProperty('message')
+  expect(
+    await owner.send(id, { ...sealed('{}', owner, admin, member), type: 'image', file_path, view_ttl: -1 }),
+  ).toHaveProperty('message')
   expect(await counts(member)).toEqual({ media: 0, files: 0, music: 0, voice: 0, links: 0, gifs: 1 })
   expect(await member.ask(`GET /chats/${id}/shared/gifs`)).toMatchObject({ items: [{ id: message!.id }] })
   await owner.ask(`POST /chats/${id}/members`, { user_id: stranger.user.id })
@@ -173,26 +199,34 @@ test('what was shared is listed by kind, for each person what they still see', a
   expect([await counts(member), await counts(owner)]).toMatchObject([{ gifs: 0 }, { gifs: 1 }])
 })
 
-test('a channel\'s people may come into the group where it is talked about, others may not', async () => {
+test("a channel's people may come into the group where it is talked about, others may not", async () => {
   const [channel, talk] = [await makes('channel'), await owner.makes('group', 'گپ')]
   await owner.ask(`PATCH /chats/${channel.id}/settings`, { discussion_chat_id: talk.id })
   expect((await stranger.ask(`POST /chats/${talk.id}/join`)).status).toBe(404)
   expect(await member.ask(`POST /chats/${talk.id}/join`)).toMatchObject({ status: 200, chat_id: talk.id })
 })
 
-test('who reacts to a channel\'s post is known to its managers only', async () => {
+test("who reacts to a channel's post is known to its managers only", async () => {
   const { id } = await makes('channel')
   await owner.ask(`POST /chats/${id}/members`, { user_id: stranger.user.id })
-  const post = (await owner.send(id, { text: 'خبر' })).message!.id, heard = [stranger, admin].map(who => who.hears('reaction:updated'))
+  const post = (await owner.send(id, { text: 'خبر' })).message!.id
+  const heard = [stranger, admin].map(who => who.hears('reaction:updated'))
   await member.emit('reaction:set', { id: post, emoji: '❤️' })
-  expect(await Promise.all(heard)).toMatchObject([{ reactions: [{ emoji: '❤️', user_id: 0 }] }, { reactions: [{ user_id: member.user.id }] }])
+  expect(await Promise.all(heard)).toMatchObject([
+    { reactions: [{ emoji: '❤️', user_id: 0 }] },
+    { reactions: [{ user_id: member.user.id }] },
+  ])
   expect(JSON.stringify((await stranger.thread(id)).at(-1)!.reactions)).toBe('[{"emoji":"❤️","user_id":0}]')
   expect((await member.thread(id)).at(-1)!.reactions).toMatchObject([{ user_id: member.user.id }])
 })
 
 test('a group begins for newcomers where they came in, and hears that they are there', async () => {
   const { id } = await makes('group')
-  const there = new Promise(resolve => { member.link.on('presence', ({ user_id, online }) => { if (user_id === stranger.user.id) resolve(online) }) })
+  const there = new Promise(resolve => {
+    member.link.on('presence', ({ user_id, online }) => {
+      if (user_id === stranger.user.id) resolve(online)
+    })
+  })
   await owner.send(id, sealed('پیش از تو', owner, admin, member))
   await owner.ask(`POST /chats/${id}/members`, { user_id: stranger.user.id })
   expect(await there).toBe(true)
@@ -203,13 +237,18 @@ test('a group begins for newcomers where they came in, and hears that they are t
 })
 
 test('whoever comes back reads what they could read before, and not what was written without them', async () => {
-  const { id } = await makes('group'), write = (words: string, ...readers: Someone[]): Promise<unknown> => owner.send(id, sealed(words, owner, ...readers))
+  const { id } = await makes('group')
+  const write = (words: string, ...readers: Someone[]): Promise<unknown> =>
+    owner.send(id, sealed(words, owner, ...readers))
   await write('با تو', member)
   const [kept] = (await member.thread(id)).filter(({ type }) => type === 'text')
   await owner.ask(`DELETE /chats/${id}/members/${member.user.id}`)
   await write('بی تو')
   const { removed } = await owner.ask<{ removed: { id: number }[] }>(`GET /chats/${id}`)
-  expect([removed.map(one => one.id), await admin.ask(`GET /chats/${id}`)]).toEqual([[member.user.id], expect.objectContaining({ removed: expect.anything() as unknown })])
+  expect([removed.map(one => one.id), await admin.ask(`GET /chats/${id}`)]).toEqual([
+    [member.user.id],
+    expect.objectContaining({ removed: expect.anything() as unknown }),
+  ])
   await owner.ask(`POST /chats/${id}/members`, { user_id: member.user.id })
   await write('دوباره با تو', member)
   const texts = (await member.thread(id)).filter(({ type }) => type === 'text')

@@ -15,7 +15,8 @@ import { note } from '../staff/log'
 
 function needRoom(chat: Chat): void {
   const most = amount('group_max_members')
-  if (chat.type === 'group' && membersOf(chat).length >= most) throw new Refusal(`گروه پر است — حداکثر ${most.toLocaleString('fa')} عضو`, 409)
+  if (chat.type === 'group' && membersOf(chat).length >= most)
+    throw new Refusal(`گروه پر است — حداکثر ${most.toLocaleString('fa')} عضو`, 409)
 }
 
 /** Takes somebody in, with the line that tells it. A channel speaks for itself and names no subscriber. */
@@ -31,12 +32,24 @@ function welcome(chat: Chat, who: Account, by?: Account): void {
 /** What somebody sees of a chat before they come in. */
 function preview(chat: Chat, me: Account): object {
   const { id, type, title, avatar, description, username, join_mode } = chat
-  return { id, type, title, avatar, description, username, join_mode, member_count: membersOf(chat).length, joined: !!chat.members[me.id], banned: chat.removed.includes(me.id) }
+  return {
+    id,
+    type,
+    title,
+    avatar,
+    description,
+    username,
+    join_mode,
+    member_count: membersOf(chat).length,
+    joined: !!chat.members[me.id],
+    banned: chat.removed.includes(me.id),
+  }
 }
 
 function join(chat: Chat, me: Account): { chat_id: number; requested?: true } {
   if (chat.members[me.id]) return { chat_id: chat.id }
-  if (chat.removed.includes(me.id)) throw new Refusal('مدیرِ این گفتگو شما را حذف کرده — فقط خودش می‌تواند دوباره اضافه‌تان کند', 403)
+  if (chat.removed.includes(me.id))
+    throw new Refusal('مدیرِ این گفتگو شما را حذف کرده — فقط خودش می‌تواند دوباره اضافه‌تان کند', 403)
   if (chat.join_mode === 'request') {
     if (!chat.requests.includes(me.id)) chat.requests.push(me.id)
     return { chat_id: chat.id, requested: true }
@@ -47,7 +60,9 @@ function join(chat: Chat, me: Account): { chat_id: number; requested?: true } {
 
 /** Public ones, and the group in which a channel's people talk. */
 function isOpenTo(chat: Chat, me: Account): boolean {
-  return chat.is_public || allChats().some(channel => channel.discussion_chat_id === chat.id && !!channel.members[me.id])
+  return (
+    chat.is_public || allChats().some(channel => channel.discussion_chat_id === chat.id && !!channel.members[me.id])
+  )
 }
 
 api.post('/chats/:id/join', c => {
@@ -87,7 +102,8 @@ function inferior(c: Asked): { me: Account; chat: Chat; person: Account } {
   const person = accountOf(idIn(c, 'user'))
   const role = person && chat.members[person.id]?.role
   if (!role) throw new Refusal('این کاربر عضوِ گفتگو نیست', 404)
-  if (role === 'owner' || (role === 'admin' && chat.members[me.id]!.role !== 'owner')) throw new Refusal('اجازهٔ این کار را نداری', 403)
+  if (role === 'owner' || (role === 'admin' && chat.members[me.id]!.role !== 'owner'))
+    throw new Refusal('اجازهٔ این کار را نداری', 403)
   return { me, chat, person }
 }
 
@@ -105,7 +121,11 @@ api.delete('/chats/:id/members/:user', c => {
   const { me, chat, person } = inferior(c)
   dropMember(chat, person.id)
   chat.removed.push(person.id)
-  note(c, 'chat.member_removed', { user: me, target: person.username, text: `${person.display_name} را از «${chat.title}» حذف کرد` })
+  note(c, 'chat.member_removed', {
+    user: me,
+    target: person.username,
+    text: `${person.display_name} را از «${chat.title}» حذف کرد`,
+  })
   if (chat.type === 'group') serviceLine(chat, me, { k: 'remove', whom: person })
   tell(person.id, 'chat:removed', { chat_id: chat.id, reason: 'removed' })
   return done(c)
@@ -140,8 +160,13 @@ api.get('/chats/:id/stats', c => {
   const counts = new Map<number, number>()
   for (const { sender_id } of recent) counts.set(sender_id, (counts.get(sender_id) ?? 0) + 1)
   return c.json({
-    members: membersOf(chat).length, joined_7d: Object.values(chat.members).filter(member => member.joined >= weekAgo * 1000).length,
-    messages_7d: recent.length, pending_requests: chat.requests.length,
-    top_senders: [...counts].sort(([, a], [, b]) => b - a).slice(0, 5).map(([id, n]) => ({ display_name: accountOf(id)?.display_name ?? '', n })),
+    members: membersOf(chat).length,
+    joined_7d: Object.values(chat.members).filter(member => member.joined >= weekAgo * 1000).length,
+    messages_7d: recent.length,
+    pending_requests: chat.requests.length,
+    top_senders: [...counts]
+      .sort(([, a], [, b]) => b - a)
+      .slice(0, 5)
+      .map(([id, n]) => ({ display_name: accountOf(id)?.display_name ?? '', n })),
   })
 })

@@ -13,26 +13,56 @@ import { isSharedPicture } from './stickers'
 import { maySeeStory, storyWithFile } from '../stories/audience'
 import { storyOf } from '../stories/records'
 
-const TYPES = ['text', 'image', 'video', 'voice', 'file', 'videonote', 'sticker', 'poll', 'location', 'contact', 'call'] as const satisfies MessageType[]
+const TYPES = [
+  'text',
+  'image',
+  'video',
+  'voice',
+  'file',
+  'videonote',
+  'sticker',
+  'poll',
+  'location',
+  'contact',
+  'call',
+] as const satisfies MessageType[]
 const WITH_FILE = new Set<MessageType>(['image', 'video', 'voice', 'file', 'videonote'])
 export const MEDIA = new Set<MessageType>([...WITH_FILE, 'sticker'])
 /** Sealed words and nothing beside them, which is all that a secret chat takes. */
 const WORDS = new Set<MessageType>(['text', 'location', 'contact'])
 
 /** Seconds, with a fraction. */
-const length: Check<number> = value => typeof value === 'number' && value >= 0 && value <= 86_400 ? value : whole()(value)
+const length: Check<number> = value =>
+  typeof value === 'number' && value >= 0 && value <= 86_400 ? value : whole()(value)
 
 const pollFields = fields({
-  n: maybe(whole(2, 10)), question: maybe(text(1000)), options: maybe(listOf(text(500, 1), 10)), multiple: maybe(flag),
+  n: maybe(whole(2, 10)),
+  question: maybe(text(1000)),
+  options: maybe(listOf(text(500, 1), 10)),
+  multiple: maybe(flag),
 })
 
 export const sendFields = {
   ...sealedFields,
-  chat_id: id, type: maybe(oneOf(...TYPES)), cid: maybe(text(100)), text: maybe(text(100_000)), enc: maybe(flag),
-  reply_to: maybe(id), ttl: maybe(oneOf(10, 60, 3600, 86_400)), story_id: maybe(id),
-  file_path: maybe(text(300)), file_name: maybe(text(1000)), duration: maybe(length), view_ttl: maybe(oneOf(0, -1, 5, 15, 60)),
-  thumb: maybe(text(20_000)), waveform: maybe(text(20_000)), w: maybe(whole(1, 100_000)), h: maybe(whole(1, 100_000)),
-  forward_of: maybe(id), forward_src_id: maybe(id), poll: maybe(pollFields),
+  chat_id: id,
+  type: maybe(oneOf(...TYPES)),
+  cid: maybe(text(100)),
+  text: maybe(text(100_000)),
+  enc: maybe(flag),
+  reply_to: maybe(id),
+  ttl: maybe(oneOf(10, 60, 3600, 86_400)),
+  story_id: maybe(id),
+  file_path: maybe(text(300)),
+  file_name: maybe(text(1000)),
+  duration: maybe(length),
+  view_ttl: maybe(oneOf(0, -1, 5, 15, 60)),
+  thumb: maybe(text(20_000)),
+  waveform: maybe(text(20_000)),
+  w: maybe(whole(1, 100_000)),
+  h: maybe(whole(1, 100_000)),
+  forward_of: maybe(id),
+  forward_src_id: maybe(id),
+  poll: maybe(pollFields),
 }
 export type Given = Read<typeof sendFields>
 type Content = Omit<NewMessage, 'chat_id' | 'sender_id'>
@@ -53,13 +83,19 @@ export function burning({ secret }: Chat): Pick<NewMessage, 'burn_after' | 'expi
 
 export function contentOf(chat: Chat, me: Account, given: Given): Content {
   const { reply_to, ttl, story_id } = given
-  if (chat.secret && (given.forward_of || given.forward_src_id)) throw new Refusal('در چتِ مخفی نمی‌توان پیام فوروارد کرد')
+  if (chat.secret && (given.forward_of || given.forward_src_id))
+    throw new Refusal('در چتِ مخفی نمی‌توان پیام فوروارد کرد')
   return {
-    ...given.forward_of ? copyOf(me, given.forward_of) : { ...ownContent(chat, me, given), ...given.forward_src_id && { forward: sourceOf(me, readable(me, given.forward_src_id)) } },
-    ...reply_to && messageOf(reply_to)?.chat_id === chat.id && { reply_to },
-    ...story_id && repliesTo(chat, me, story_id) && { story_id },
+    ...(given.forward_of
+      ? copyOf(me, given.forward_of)
+      : {
+          ...ownContent(chat, me, given),
+          ...(given.forward_src_id && { forward: sourceOf(me, readable(me, given.forward_src_id)) }),
+        }),
+    ...(reply_to && messageOf(reply_to)?.chat_id === chat.id && { reply_to }),
+    ...(story_id && repliesTo(chat, me, story_id) && { story_id }),
     // A time of its own comes before the chat's timer.
-    ...ttl ? { expires_at: seconds() + ttl } : burning(chat),
+    ...(ttl ? { expires_at: seconds() + ttl } : burning(chat)),
   }
 }
 
@@ -71,16 +107,27 @@ function ownContent(chat: Chat, me: Account, given: Given): Content {
     const { n = 0, multiple = false } = given.poll ?? {}
     if (type === 'poll' && !n) throw new Refusal('سؤال و حداقل ۲ گزینه لازم است')
     return {
-      type, ...sealedContent(chat, me, given), ...WITH_FILE.has(type) && fileContent(type, given),
+      type,
+      ...sealedContent(chat, me, given),
+      ...(WITH_FILE.has(type) && fileContent(type, given)),
       // The words are inside the seal; numbers stand for them here.
-      ...type === 'poll' && { poll: { question: '', options: Array.from({ length: n }, (_, index) => String(index + 1)), multiple, votes: {} } },
+      ...(type === 'poll' && {
+        poll: {
+          question: '',
+          options: Array.from({ length: n }, (_, index) => String(index + 1)),
+          multiple,
+          votes: {},
+        },
+      }),
     }
   }
   if (isCallLog(chat, type, given)) return { type, text: given.text!, duration: given.duration }
   // A sticker is a file that everybody has, so its path tells nobody anything.
-  if ((type === 'sticker' || type === 'image') && !given.text && isSharedPicture(given.file_path)) return { type, text: '', file_path: given.file_path }
+  if ((type === 'sticker' || type === 'image') && !given.text && isSharedPicture(given.file_path))
+    return { type, text: '', file_path: given.file_path }
   // A story that is passed on stays the open file that it is here already.
-  if ((type === 'image' || type === 'video') && storyWithFile(me, given.file_path)) return { type, text: plainText(given.text), ...fileContent(type, given) }
+  if ((type === 'image' || type === 'video') && storyWithFile(me, given.file_path))
+    return { type, text: plainText(given.text), ...fileContent(type, given) }
   throw new Refusal('این گفتگو فقط پیامِ رمزشده می‌پذیرد — برنامه را به‌روز کن')
 }
 
@@ -91,7 +138,11 @@ function repliesTo(chat: Chat, me: Account, id: number): boolean {
 }
 
 function isCallLog(chat: Chat, type: MessageType, given: Given): boolean {
-  return chat.type === 'private' && type === 'call' && /^(voice|video)(-missed(-declined|-cancelled|-failed)?)?$/.test(given.text ?? '')
+  return (
+    chat.type === 'private' &&
+    type === 'call' &&
+    /^(voice|video)(-missed(-declined|-cancelled|-failed)?)?$/.test(given.text ?? '')
+  )
 }
 
 /** A channel's post. */
@@ -118,13 +169,16 @@ function fileContent(type: MessageType, given: Given): Partial<StoredMessage> {
   if (!file) throw new Refusal('فایلِ این پیام پیدا نشد — دوباره بفرست')
   const { enc, file_path, duration, view_ttl, thumb, waveform, w, h } = given
   return {
-    file_path, file_size: file.size, duration, file_name: enc ? 'file' : plainName(given.file_name || file.name),
-    ...view_ttl && (type === 'image' || type === 'video' || type === 'voice') && { view_ttl },
-    ...!enc && {
-      ...thumb && /^data:image\/jpeg;base64,[\w+/=]{1,3900}$/.test(thumb) && { thumb },
-      ...waveform && waveform.length < 1200 && { waveform },
-      ...w && h && { w, h },
-    },
+    file_path,
+    file_size: file.size,
+    duration,
+    file_name: enc ? 'file' : plainName(given.file_name || file.name),
+    ...(view_ttl && (type === 'image' || type === 'video' || type === 'voice') && { view_ttl }),
+    ...(!enc && {
+      ...(thumb && /^data:image\/jpeg;base64,[\w+/=]{1,3900}$/.test(thumb) && { thumb }),
+      ...(waveform && waveform.length < 1200 && { waveform }),
+      ...(w && h && { w, h }),
+    }),
   }
 }
 
@@ -151,7 +205,9 @@ function copyOf(me: Account, id: number): Content {
 function sourceOf(me: Account, source: StoredMessage): NonNullable<StoredMessage['forward']> {
   if (source.forward) return source.forward
   const chat = chatOf(source.chat_id)!
-  if (chat.type === 'channel') return { name: chat.title, type: 'channel', ...chat.is_public && { id: chat.id } }
+  if (chat.type === 'channel') return { name: chat.title, type: 'channel', ...(chat.is_public && { id: chat.id }) }
   const author = accountOf(source.sender_id)
-  return author && maySee(me.id, author, 'forward_visibility') ? { name: author.display_name, type: 'user', id: author.id } : { name: 'یک کاربر', type: 'user' }
+  return author && maySee(me.id, author, 'forward_visibility')
+    ? { name: author.display_name, type: 'user', id: author.id }
+    : { name: 'یک کاربر', type: 'user' }
 }

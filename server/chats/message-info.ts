@@ -12,22 +12,36 @@ import { table } from '../ground/state'
 
 api.get('/chats/:id/views', c => {
   const { chat } = askedChat(c)
-  const messages = (c.req.query('ids') ?? '').split(',').slice(0, 80).flatMap(number => messageOf(Number(number)) ?? [])
-  return c.json({ views: Object.fromEntries(messages.filter(message => message.chat_id === chat.id).map(message => [message.id, viewsOf(chat, message)])) })
+  const messages = (c.req.query('ids') ?? '')
+    .split(',')
+    .slice(0, 80)
+    .flatMap(number => messageOf(Number(number)) ?? [])
+  return c.json({
+    views: Object.fromEntries(
+      messages.filter(message => message.chat_id === chat.id).map(message => [message.id, viewsOf(chat, message)]),
+    ),
+  })
 })
 
 api.get('/messages/:id/readers', c => {
   const { me, chat, message } = findMessage(signedIn(c).me, idIn(c))
   if (message.sender_id !== me.id || chat.type !== 'group') throw new Refusal('فقط فرستندهٔ پیام می‌بیند', 403)
   if (membersOf(chat).length > 100) return c.json({ readers: [], too_many: true })
-  const readers = othersIn(chat, me.id).filter(id => chat.members[id]!.read >= message.id && sees(chat.members[id]!, id, message))
-  return c.json({ readers: readers.flatMap(id => accountOf(id) ?? []).map(person => personFor(me.id, person)), too_many: false })
+  const readers = othersIn(chat, me.id).filter(
+    id => chat.members[id]!.read >= message.id && sees(chat.members[id]!, id, message),
+  )
+  return c.json({
+    readers: readers.flatMap(id => accountOf(id) ?? []).map(person => personFor(me.id, person)),
+    too_many: false,
+  })
 })
 
 /** By person, the newest first. */
 const stars = table('stars', (): Record<number, number[]> => ({}))
 
-onErase.push(ids => { for (const [owner, list] of Object.entries(stars)) stars[Number(owner)] = list.filter(id => !ids.has(id)) })
+onErase.push(ids => {
+  for (const [owner, list] of Object.entries(stars)) stars[Number(owner)] = list.filter(id => !ids.has(id))
+})
 
 api.post('/messages/:id/star', async c => {
   const { me } = signedIn(c)
@@ -52,7 +66,11 @@ api.get('/starred', c => {
   })
 })
 
-interface Preview { site: string; title: string; description: string }
+interface Preview {
+  site: string
+  title: string
+  description: string
+}
 // Other sites can't be read from here: what they would say is a setting.
 declareSettings({ link_previews: '{}' })
 

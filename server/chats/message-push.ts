@@ -8,13 +8,25 @@ import { push } from '../ground/push'
 
 /** What the server can say of a message that it can't read. */
 const KINDS: Partial<Record<MessageType, string>> = {
-  image: '📷 عکس', video: '🎬 ویدیو', voice: '🎤 پیام صوتی', file: '📄 فایل', videonote: '🎥 پیام ویدیویی', sticker: '🙂 استیکر',
-  poll: '📊 نظرسنجی', location: '📍 موقعیت مکانی', contact: '👤 مخاطب',
+  image: '📷 عکس',
+  video: '🎬 ویدیو',
+  voice: '🎤 پیام صوتی',
+  file: '📄 فایل',
+  videonote: '🎥 پیام ویدیویی',
+  sticker: '🙂 استیکر',
+  poll: '📊 نظرسنجی',
+  location: '📍 موقعیت مکانی',
+  contact: '👤 مخاطب',
 }
 
 function wordsOf(chat: Chat, message: StoredMessage): string {
   const kind = message.view_ttl ? '🔥 رسانهٔ یک‌بارمصرف' : KINDS[message.type]
-  return isSealed(chat) || message.type !== 'text' ? kind ?? 'پیام جدید' : message.text.replace(/\s+/g, ' ').slice(0, 140).replace(/\p{Cs}$/u, '')
+  return isSealed(chat) || message.type !== 'text'
+    ? (kind ?? 'پیام جدید')
+    : message.text
+        .replace(/\s+/g, ' ')
+        .slice(0, 140)
+        .replace(/\p{Cs}$/u, '')
 }
 
 export function pushMessage(chat: Chat, message: StoredMessage): void {
@@ -26,10 +38,13 @@ export function pushMessage(chat: Chat, message: StoredMessage): void {
     if (chat.members[to]!.muted_until > seconds()) continue
     const key = message.keys?.[to]?.payload
     push(to, {
-      chat_id: chat.id, to, title: chat.type === 'private' ? sender : chat.title, body: inGroup ? `${sender}: ${body}` : body,
-      ...inGroup && { sn: sender },
+      chat_id: chat.id,
+      to,
+      title: chat.type === 'private' ? sender : chat.title,
+      body: inGroup ? `${sender}: ${body}` : body,
+      ...(inGroup && { sn: sender }),
       // Of other kinds the sealed part is a description with the file's key, nothing to show.
-      ...message.type === 'text' && message.enc && key && { e: true, eb: message.text, ek: key },
+      ...(message.type === 'text' && message.enc && key && { e: true, eb: message.text, ek: key }),
     })
   }
 }

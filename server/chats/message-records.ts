@@ -5,7 +5,10 @@ import { dropFiles, usesFile } from '../ground/files'
 import { longList, onLoad } from '../ground/state'
 
 /** One reader's copy of a message's key. */
-export interface ReaderKey { payload: string; kid?: string }
+export interface ReaderKey {
+  payload: string
+  kid?: string
+}
 
 export interface StoredPoll {
   question: string
@@ -95,9 +98,13 @@ onLoad.push(() => {
 })
 
 /** A chat's messages, oldest first. */
-export function threadOf(chatId: number): readonly StoredMessage[] { return threads.get(chatId) ?? [] }
+export function threadOf(chatId: number): readonly StoredMessage[] {
+  return threads.get(chatId) ?? []
+}
 
-export function allMessages(): StoredMessage[] { return [...threads.values()].flat() }
+export function allMessages(): StoredMessage[] {
+  return [...threads.values()].flat()
+}
 
 /** A message that still stands. */
 export function messageOf(id: number): StoredMessage | undefined {
@@ -106,7 +113,9 @@ export function messageOf(id: number): StoredMessage | undefined {
 }
 
 /** What a device has sent under this name already; perhaps erased since. */
-export function sentAs(sender: number, clientId: string): StoredMessage | undefined { return sends.get(sendName(sender, clientId)) }
+export function sentAs(sender: number, clientId: string): StoredMessage | undefined {
+  return sends.get(sendName(sender, clientId))
+}
 
 export type NewMessage = Omit<StoredMessage, 'id' | 'created_at'> & { created_at?: number }
 
@@ -128,13 +137,27 @@ export const onErase: ((ids: ReadonlySet<number>) => void)[] = []
 
 /** Takes messages out of all records, with the files that nothing else uses. */
 export function eraseMessages(gone: readonly StoredMessage[]): void {
-  const ids = new Set(gone.map(message => message.id)), paths = gone.map(message => message.file_path)
-  for (const chat of new Set(gone.map(message => message.chat_id))) threads.set(chat, threadOf(chat).filter(message => !ids.has(message.id)))
+  const ids = new Set(gone.map(message => message.id))
+  const paths = gone.map(message => message.file_path)
+  for (const chat of new Set(gone.map(message => message.chat_id)))
+    threads.set(
+      chat,
+      threadOf(chat).filter(message => !ids.has(message.id)),
+    )
   for (const message of gone) {
     countFile(message, -1)
     const { id, sender_id, client_id } = message
     for (const field of Object.keys(message)) delete (message as unknown as Record<string, unknown>)[field]
-    changeMessage(message, { id, sender_id, client_id, chat_id: 0, created_at: 0, type: 'text', text: '', erased: true })
+    changeMessage(message, {
+      id,
+      sender_id,
+      client_id,
+      chat_id: 0,
+      created_at: 0,
+      type: 'text',
+      text: '',
+      erased: true,
+    })
   }
   for (const told of onErase) told(ids)
   dropFiles(...paths)
@@ -142,7 +165,8 @@ export function eraseMessages(gone: readonly StoredMessage[]): void {
 
 /** How many messages of a thread are not newer than this one. */
 export function placeAfter(thread: readonly StoredMessage[], id: number): number {
-  let low = 0, high = thread.length
+  let low = 0
+  let high = thread.length
   while (low < high) {
     const middle = (low + high) >> 1
     if (thread[middle]!.id <= id) low = middle + 1
@@ -152,4 +176,6 @@ export function placeAfter(thread: readonly StoredMessage[], id: number): number
 }
 
 /** The newest message's number, 0 in an empty chat. */
-export function newestId(chatId: number): number { return threadOf(chatId).at(-1)?.id ?? 0 }
+export function newestId(chatId: number): number {
+  return threadOf(chatId).at(-1)?.id ?? 0
+}

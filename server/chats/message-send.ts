@@ -5,7 +5,16 @@ import { Refusal } from '../ground/api'
 import { later, now, seconds } from '../ground/clock'
 import { chatOf, isSealed, manages, membersOf, myChat, othersIn, peerIn, type Chat } from './chats'
 import { contentOf, MEDIA, sendFields } from './message-content'
-import { allMessages, eraseMessages, messageOf, sentAs, storeMessage, threadOf, type NewMessage, type StoredMessage } from './message-records'
+import {
+  allMessages,
+  eraseMessages,
+  messageOf,
+  sentAs,
+  storeMessage,
+  threadOf,
+  type NewMessage,
+  type StoredMessage,
+} from './message-records'
 import { viewFor } from './message-view'
 import { pushMessage } from './message-push'
 import { blocks } from '../accounts/privacy'
@@ -35,7 +44,9 @@ export function mayPost(chat: Chat, me: Account, type: Message['type'] = 'text')
 function slowDown(chat: Chat, me: Account): void {
   if (!chat.slowmode || manages(chat, me)) return
   const since = seconds() - chat.slowmode
-  const last = threadOf(chat.id).findLast(message => message.created_at <= since || (message.sender_id === me.id && message.type !== 'service'))
+  const last = threadOf(chat.id).findLast(
+    message => message.created_at <= since || (message.sender_id === me.id && message.type !== 'service'),
+  )
   const wait = (last?.created_at ?? 0) - since
   if (wait > 0) throw new Refusal('حالت آهسته روشن است', 429, { retry_after: wait, code: 'slowmode' })
 }
@@ -45,7 +56,10 @@ const sent = new Map<number, number[]>()
 function holdBack(me: Account): void {
   const recent = (sent.get(me.id) ?? []).filter(at => at > now() - 10_000)
   if (recent.length >= amount('messages_per_10_seconds')) {
-    throw new Refusal('پیام‌ها زیاد شد — کمی صبر کن', 429, { retry_after: Math.max(1, Math.ceil((recent[0]! + 10_000 - now()) / 1000)), code: 'rate' })
+    throw new Refusal('پیام‌ها زیاد شد — کمی صبر کن', 429, {
+      retry_after: Math.max(1, Math.ceil((recent[0]! + 10_000 - now()) / 1000)),
+      code: 'rate',
+    })
   }
   sent.set(me.id, [...recent, now()])
 }
@@ -66,8 +80,12 @@ export function post(message: NewMessage): StoredMessage {
 /** Sealed words are looked through on the devices; the server only finds names in what it can read. */
 function tellMentioned(chat: Chat, message: StoredMessage): void {
   if (isSealed(chat) || message.type === 'service') return
-  const named = new Set(Array.from(message.text.matchAll(/(?<!\w)@(\w{3,32})(?!\w)/g), ([, name]) => name!.toLowerCase()))
-  const people = named.size ? othersIn(chat, message.sender_id).filter(id => named.has(accountOf(id)?.username.toLowerCase() ?? '')) : []
+  const named = new Set(
+    Array.from(message.text.matchAll(/(?<!\w)@(\w{3,32})(?!\w)/g), ([, name]) => name!.toLowerCase()),
+  )
+  const people = named.size
+    ? othersIn(chat, message.sender_id).filter(id => named.has(accountOf(id)?.username.toLowerCase() ?? ''))
+    : []
   tell(people, 'mention', { chat_id: chat.id, from: chat.title, message_id: message.id })
 }
 
@@ -103,5 +121,7 @@ on('message:send', sendFields, (link, given) => {
   const content = contentOf(chat, me, given)
   slowDown(chat, me)
   holdBack(me)
-  return { message: viewFor(chat, me.id)(post({ ...content, chat_id: chat.id, sender_id: me.id, client_id: given.cid })) }
+  return {
+    message: viewFor(chat, me.id)(post({ ...content, chat_id: chat.id, sender_id: me.id, client_id: given.cid })),
+  }
 })

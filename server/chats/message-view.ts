@@ -10,8 +10,15 @@ const nameOf = (userId: number): string => accountOf(userId)?.display_name ?? 'Ø
 function pollFor(reader: number, { question, options, multiple, votes }: StoredPoll): Poll {
   const all = Object.values(votes)
   return {
-    question, multiple, my_votes: votes[reader] ?? [], total_voters: all.length,
-    options: options.map((text, index) => ({ id: index + 1, text, votes: all.filter(chosen => chosen.includes(index + 1)).length })),
+    question,
+    multiple,
+    my_votes: votes[reader] ?? [],
+    total_voters: all.length,
+    options: options.map((text, index) => ({
+      id: index + 1,
+      text,
+      votes: all.filter(chosen => chosen.includes(index + 1)).length,
+    })),
   }
 }
 
@@ -29,9 +36,15 @@ function quoteFor(reader: number, chat: Chat, message: StoredMessage): Partial<M
   const mine = chat.members[reader]
   if (!quoted || !mine || !sees(mine, reader, quoted)) return {}
   return {
-    reply_to: quoted.id, reply_sender: senderName(chat, quoted), reply_type: quoted.type,
+    reply_to: quoted.id,
+    reply_sender: senderName(chat, quoted),
+    reply_type: quoted.type,
     // What disappears after one look must not live on in quotes.
-    ...!quoted.view_ttl && { reply_text: quoted.text, reply_enc: quoted.enc, reply_key: quoted.keys?.[reader]?.payload },
+    ...(!quoted.view_ttl && {
+      reply_text: quoted.text,
+      reply_enc: quoted.enc,
+      reply_key: quoted.keys?.[reader]?.payload,
+    }),
   }
 }
 
@@ -61,12 +74,29 @@ function reach(chat: Chat, reader: number): { read: number; delivered: number } 
 
 /** What everybody gets as it is stored; whatever isn't named here stays on the server. */
 const SHOWN = [
-  'id', 'chat_id', 'sender_id', 'created_at', 'type', 'text', 'enc', 'file_path', 'file_name', 'file_size', 'duration', 'thumb', 'waveform',
-  'w', 'h', 'view_ttl', 'story_id', 'edited_at', 'expires_at',
+  'id',
+  'chat_id',
+  'sender_id',
+  'created_at',
+  'type',
+  'text',
+  'enc',
+  'file_path',
+  'file_name',
+  'file_size',
+  'duration',
+  'thumb',
+  'waveform',
+  'w',
+  'h',
+  'view_ttl',
+  'story_id',
+  'edited_at',
+  'expires_at',
 ] as const satisfies (keyof StoredMessage & keyof Message)[]
 
 function viewedAt(reader: number, { sender_id, opened = {} }: StoredMessage): number {
-  return sender_id === reader ? Object.values(opened).sort((a, b) => a - b)[0] ?? 0 : opened[reader] ?? 0
+  return sender_id === reader ? (Object.values(opened).sort((a, b) => a - b)[0] ?? 0) : (opened[reader] ?? 0)
 }
 
 /** Gives the form in which this reader sees the chat's messages. */
@@ -75,26 +105,35 @@ export function viewFor(chat: Chat, reader: number): (message: StoredMessage) =>
   return message => {
     const { id, keys, poll, reactions, forward } = message
     const own = message.sender_id === reader
-    const shown = Object.fromEntries(SHOWN.filter(field => message[field] !== undefined).map(field => [field, message[field]]))
+    const shown = Object.fromEntries(
+      SHOWN.filter(field => message[field] !== undefined).map(field => [field, message[field]]),
+    )
     return {
-      ...shown as unknown as Message, sender_name: senderName(chat, message),
+      ...(shown as unknown as Message),
+      sender_name: senderName(chat, message),
       ...quoteFor(reader, chat, message),
       ...storyFields(message.story_id),
-      ...keys && { enc_key: keys[reader]?.payload },
-      ...own && message.client_id && { client_id: message.client_id },
-      ...message.type !== 'service' && (chat.type === 'channel' ? { views: viewsOf(chat, message) } : own && {
-        read: (ticks ??= reach(chat, reader)).read >= id, delivered: ticks.delivered >= id,
-      }),
-      ...forward && { forward_from: forward.name, forward_from_id: forward.id, forward_from_type: forward.type },
-      ...message.view_ttl && { viewed_at: viewedAt(reader, message) },
-      ...message.pinned_at && { pinned: true },
-      ...reactions && { reactions: reactionsOf(chat, reader, message) },
-      ...poll && { poll: pollFor(reader, poll) },
+      ...(keys && { enc_key: keys[reader]?.payload }),
+      ...(own && message.client_id && { client_id: message.client_id }),
+      ...(message.type !== 'service' &&
+        (chat.type === 'channel'
+          ? { views: viewsOf(chat, message) }
+          : own && {
+              read: (ticks ??= reach(chat, reader)).read >= id,
+              delivered: ticks.delivered >= id,
+            })),
+      ...(forward && { forward_from: forward.name, forward_from_id: forward.id, forward_from_type: forward.type }),
+      ...(message.view_ttl && { viewed_at: viewedAt(reader, message) }),
+      ...(message.pinned_at && { pinned: true }),
+      ...(reactions && { reactions: reactionsOf(chat, reader, message) }),
+      ...(poll && { poll: pollFor(reader, poll) }),
     }
   }
 }
 
-export function pollOf(reader: number, message: StoredMessage): Poll { return pollFor(reader, message.poll!) }
+export function pollOf(reader: number, message: StoredMessage): Poll {
+  return pollFor(reader, message.poll!)
+}
 
 /** Whoever may see a message that was just written or changed. */
 export function readersOf(chat: Chat, message: StoredMessage): number[] {

@@ -18,7 +18,7 @@ function oneTime(c: Asked): Found {
 /** Used up by one reader; once nobody is left who could open it, it is gone for everybody. */
 function burn(chat: Chat, message: StoredMessage, userId: number): void {
   if (message.erased || message.hidden?.includes(userId)) return
-  changeMessage(message, { hidden: [...message.hidden ?? [], userId] })
+  changeMessage(message, { hidden: [...(message.hidden ?? []), userId] })
   const waiting = membersOf(chat).filter(id => id !== message.sender_id && !message.hidden!.includes(id))
   const gone = userId === message.sender_id || !waiting.length
   tell(gone ? membersOf(chat) : userId, 'message:burned', { id: message.id })
@@ -37,7 +37,8 @@ function burnLater(message: StoredMessage, userId: number): void {
   })
 }
 onLoad.push(() => {
-  for (const message of allMessages()) for (const reader of Object.keys(message.opened ?? {})) burnLater(message, Number(reader))
+  for (const message of allMessages())
+    for (const reader of Object.keys(message.opened ?? {})) burnLater(message, Number(reader))
 })
 
 api.post('/messages/:id/open', c => {

@@ -30,28 +30,46 @@ const reports = table('reports', () => ({ last: 0, list: {} as Record<number, Re
 const open = (): Report[] => Object.values(reports.list).filter(({ verdict }) => !verdict)
 countsFor('reports', () => open().length)
 
-const KINDS: Record<string, string> = { image: 'عکس', video: 'ویدیو', voice: 'پیام صوتی', videonote: 'پیام ویدیویی', file: 'فایل', sticker: 'استیکر', poll: 'نظرسنجی' }
+const KINDS: Record<string, string> = {
+  image: 'عکس',
+  video: 'ویدیو',
+  voice: 'پیام صوتی',
+  videonote: 'پیام ویدیویی',
+  file: 'فایل',
+  sticker: 'استیکر',
+  poll: 'نظرسنجی',
+}
 
 /** A sealed message can't be read here: then it is named by its place alone. */
 function detailOf(chat: Chat, { enc, type, text: words }: StoredMessage): string {
   const place = chat.type === 'private' ? 'گفتگوی خصوصی' : `«${chat.title}»`
-  return `${!enc && words.trim() ? words.trim().slice(0, 300) : KINDS[type] ?? 'پیامِ رمزشده'} · در ${place}`
+  return `${!enc && words.trim() ? words.trim().slice(0, 300) : (KINDS[type] ?? 'پیامِ رمزشده')} · در ${place}`
 }
 
 /** Gives its number when it is a new one. */
 export function report(me: Account, messageId: number, reason: string): number | undefined {
-  const { chat, message } = findMessage(me, messageId), before = open().find(({ by, message_id }) => by === me.id && message_id === messageId)
+  const { chat, message } = findMessage(me, messageId)
+  const before = open().find(({ by, message_id }) => by === me.id && message_id === messageId)
   if (before) {
     Object.assign(before, { reason, at: seconds() })
     return undefined
   }
   const number = ++reports.last
-  reports.list[number] = { id: number, by: me.id, message_id: messageId, whom: message.sender_id, detail: detailOf(chat, message), reason, at: seconds() }
+  reports.list[number] = {
+    id: number,
+    by: me.id,
+    message_id: messageId,
+    whom: message.sender_id,
+    detail: detailOf(chat, message),
+    reason,
+    at: seconds(),
+  }
   return number
 }
 
 api.post('/reports', async c => {
-  const { me } = signedIn(c), { target_id, reason } = await bodyOf(c, { target_type: oneOf('message'), target_id: id, reason: text(2000) })
+  const { me } = signedIn(c)
+  const { target_id, reason } = await bodyOf(c, { target_type: oneOf('message'), target_id: id, reason: text(2000) })
   const number = report(me, target_id, reason.trim())
   if (number) {
     note(c, 'report.create', { user: me, target: number, text: 'پیامی را گزارش کرد' })
@@ -67,15 +85,33 @@ const nameOf = (userId: number): string => {
 
 api.get('/admin/reports', c => {
   admin(c)
-  return c.json({ reports: Object.values(reports.list).reverse().map(({ id: number, by, message_id, whom, detail, reason, at, verdict }) => ({
-    id: number, status: verdict ? 'resolved' : 'open', target_type: 'message', target_id: message_id, target_user: nameOf(whom), detail, reason, reporter: nameOf(by), created_at: at,
-  })) })
+  return c.json({
+    reports: Object.values(reports.list)
+      .reverse()
+      .map(({ id: number, by, message_id, whom, detail, reason, at, verdict }) => ({
+        id: number,
+        status: verdict ? 'resolved' : 'open',
+        target_type: 'message',
+        target_id: message_id,
+        target_user: nameOf(whom),
+        detail,
+        reason,
+        reporter: nameOf(by),
+        created_at: at,
+      })),
+  })
 })
 
-const WORDS: Record<Verdict, string> = { delete_message: 'پیامش پس از گزارش حذف شد', ban_user: 'پس از گزارش مسدود شد', dismiss: 'گزارش از او کنار گذاشته شد' }
+const WORDS: Record<Verdict, string> = {
+  delete_message: 'پیامش پس از گزارش حذف شد',
+  ban_user: 'پس از گزارش مسدود شد',
+  dismiss: 'گزارش از او کنار گذاشته شد',
+}
 
 api.post('/admin/reports/:id/resolve', async c => {
-  const me = admin(c), report = reports.list[idIn(c)], { action } = await bodyOf(c, { action: oneOf('delete_message', 'ban_user', 'dismiss') })
+  const me = admin(c)
+  const report = reports.list[idIn(c)]
+  const { action } = await bodyOf(c, { action: oneOf('delete_message', 'ban_user', 'dismiss') })
   if (!report) throw new Refusal('این گزارش پیدا نشد', 404)
   // Asked for again, because the answer got lost.
   if (report.verdict === action) return done(c)
@@ -89,7 +125,8 @@ api.post('/admin/reports/:id/resolve', async c => {
   const message = messageOf(report.message_id)
   if (action === 'delete_message' && message && chatOf(message.chat_id)) remove(message)
   // Others may have reported the same message: with it gone nothing is left to decide.
-  for (const one of open()) if (one === report || (action === 'delete_message' && one.message_id === report.message_id)) one.verdict = action
-  note(c, 'report.resolve', { ...person && { user: person }, target: report.id, text: WORDS[action] })
+  for (const one of open())
+    if (one === report || (action === 'delete_message' && one.message_id === report.message_id)) one.verdict = action
+  note(c, 'report.resolve', { ...(person && { user: person }), target: report.id, text: WORDS[action] })
   return done(c)
 })

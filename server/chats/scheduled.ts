@@ -12,7 +12,11 @@ import { push } from '../ground/push'
 import { forMembers, sealedContent, sealedFields } from './sealing'
 import { onLoad, saveSoon, table } from '../ground/state'
 
-interface Scheduled { id: number; send_at: number; message: NewMessage }
+interface Scheduled {
+  id: number
+  send_at: number
+  message: NewMessage
+}
 const scheduled = table('scheduled', () => ({ last: 0, list: {} as Record<number, Scheduled> }))
 
 function send(one: Scheduled): void {
@@ -34,24 +38,41 @@ function send(one: Scheduled): void {
     const told = `${reason} — متنش در «پیام‌های ذخیره‌شده» است`
     tell(sender.id, 'scheduled:failed', { chat_id: message.chat_id, error: told })
     push(sender.id, { title: 'پیامِ زمان‌بندی‌شده فرستاده نشد', body: told })
-  } finally { saveSoon() }
+  } finally {
+    saveSoon()
+  }
 }
 
 /** People have come and gone since it was sealed. */
 function deliver(chat: Chat, message: NewMessage): void {
-  post({ ...message, chat_id: chat.id, ...message.keys && forMembers(chat, message.keys), ...burning(chat) })
+  post({ ...message, chat_id: chat.id, ...(message.keys && forMembers(chat, message.keys)), ...burning(chat) })
 }
 
-const wait = (one: Scheduled): void => { later(one.send_at * 1000 - now(), () => send(one)) }
+const wait = (one: Scheduled): void => {
+  later(one.send_at * 1000 - now(), () => send(one))
+}
 // Those that are due together go in their order.
-onLoad.push(() => Object.values(scheduled.list).sort((one, other) => one.send_at - other.send_at).forEach(wait))
+onLoad.push(() =>
+  Object.values(scheduled.list)
+    .sort((one, other) => one.send_at - other.send_at)
+    .forEach(wait),
+)
 
 api.get('/chats/:id/scheduled', c => {
   const { me, chat } = askedChat(c)
-  const mine = Object.values(scheduled.list).filter(({ message }) => message.chat_id === chat.id && message.sender_id === me.id)
+  const mine = Object.values(scheduled.list).filter(
+    ({ message }) => message.chat_id === chat.id && message.sender_id === me.id,
+  )
   return c.json({
-    scheduled: mine.sort((a, b) => a.send_at - b.send_at)
-      .map(({ id, send_at, message }) => ({ id, send_at, text: message.text, enc: message.enc ?? 0, enc_key: message.keys?.[me.id]?.payload })),
+    scheduled: mine
+      .sort((a, b) => a.send_at - b.send_at)
+      .map(({ id, send_at, message }) => ({
+        id,
+        send_at,
+        text: message.text,
+        enc: message.enc ?? 0,
+        enc_key: message.keys?.[me.id]?.payload,
+      })),
   })
 })
 
@@ -59,7 +80,13 @@ const YEAR = 366 * 86_400
 
 api.post('/chats/:id/scheduled', async c => {
   const { me, chat } = askedChat(c)
-  const given = await bodyOf(c, { ...sealedFields, enc: maybe(flag), text: maybe(text(100_000)), send_at: maybe(whole()), cid: maybe(text(100)) })
+  const given = await bodyOf(c, {
+    ...sealedFields,
+    enc: maybe(flag),
+    text: maybe(text(100_000)),
+    send_at: maybe(whole()),
+    cid: maybe(text(100)),
+  })
   // The answer to an earlier request got lost: it has gone since, or waits here and is replaced.
   if (given.cid && sentAs(me.id, given.cid)) return done(c)
   mayPost(chat, me)
@@ -68,9 +95,17 @@ api.post('/chats/:id/scheduled', async c => {
   if (isSealed(chat) && !given.enc) throw new Refusal('این گفتگو فقط پیامِ رمزشده می‌پذیرد — برنامه را به‌روز کن')
   const content = isSealed(chat) ? sealedContent(chat, me, given) : { text: plainText(given.text) }
   if (!content.text.trim()) throw new Refusal('متن پیام خالی است')
-  const before = Object.values(scheduled.list).find(({ message }) => given.cid && message.sender_id === me.id && message.client_id === given.cid)
+  const before = Object.values(scheduled.list).find(
+    ({ message }) => given.cid && message.sender_id === me.id && message.client_id === given.cid,
+  )
   const id = before?.id ?? ++scheduled.last
-  wait(scheduled.list[id] = { id, send_at: given.send_at, message: { chat_id: chat.id, sender_id: me.id, type: 'text', client_id: given.cid, ...content } })
+  wait(
+    (scheduled.list[id] = {
+      id,
+      send_at: given.send_at,
+      message: { chat_id: chat.id, sender_id: me.id, type: 'text', client_id: given.cid, ...content },
+    }),
+  )
   return done(c)
 })
 

@@ -4,7 +4,17 @@ import { api, done, Refusal, type Asked } from '../ground/api'
 import { base64, bodyOf, id, oneOf } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import type { SecretChat } from '../../src/accounts/types'
-import { askedChat, chatsOf, forgetChat, membersOf, newChat, othersIn, peerIn, type Chat, type SecretState } from './chats'
+import {
+  askedChat,
+  chatsOf,
+  forgetChat,
+  membersOf,
+  newChat,
+  othersIn,
+  peerIn,
+  type Chat,
+  type SecretState,
+} from './chats'
 import { expire } from './message-send'
 import { changeMessage, eraseMessages, placeAfter, threadOf } from './message-records'
 import { blocks, cardOf } from '../accounts/privacy'
@@ -13,7 +23,15 @@ import { tell } from '../ground/realtime'
 function seenBy(userId: number, chat: Chat): SecretChat {
   const { state, ttl, pubs, initiator } = chat.secret!
   const peer = peerIn(chat, userId)!
-  return { id: chat.id, state, ttl, my_pub: pubs[userId], peer_pub: pubs[peer.id], peer: cardOf(userId, peer), initiator: initiator === userId }
+  return {
+    id: chat.id,
+    state,
+    ttl,
+    my_pub: pubs[userId],
+    peer_pub: pubs[peer.id],
+    peer: cardOf(userId, peer),
+    initiator: initiator === userId,
+  }
 }
 
 const secretChats = (userId: number): Chat[] => chatsOf(userId).filter(chat => chat.secret)
@@ -35,7 +53,11 @@ api.post('/secret/create', async c => {
     delete open.members[me.id]!.hidden
     return c.json({ chat: seenBy(me.id, open), existed: true })
   }
-  const chat = newChat('private', { [me.id]: 'member', [peer_id]: 'member' }, { secret: { state: 'pending', initiator: me.id, ttl: 0, pubs: { [me.id]: pub } } })
+  const chat = newChat(
+    'private',
+    { [me.id]: 'member', [peer_id]: 'member' },
+    { secret: { state: 'pending', initiator: me.id, ttl: 0, pubs: { [me.id]: pub } } },
+  )
   tell(peer_id, 'secret:invite', seenBy(peer_id, chat))
   return c.json({ chat: seenBy(me.id, chat) })
 })
@@ -52,7 +74,8 @@ api.post('/secret/:id/accept', async c => {
   // The first answer got lost on its way.
   if (secret.initiator !== me.id && secret.pubs[me.id] === pub) return c.json({ chat: seenBy(me.id, chat) })
   // Two devices of one person: the first answer counts, because only that device holds the key.
-  if (secret.state !== 'pending' || secret.initiator === me.id) throw new Refusal('این دعوت روی دستگاهِ دیگری پاسخ داده شده', 409)
+  if (secret.state !== 'pending' || secret.initiator === me.id)
+    throw new Refusal('این دعوت روی دستگاهِ دیگری پاسخ داده شده', 409)
   secret.pubs[me.id] = pub
   secret.state = 'ready'
   // Also to one's own other devices: refused there as an old invitation, it would take along what the two have written.

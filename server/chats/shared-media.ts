@@ -4,8 +4,10 @@ import { askedChat, sees, type Mine } from './chats'
 import { threadOf, type StoredMessage } from './message-records'
 import { viewFor } from './message-view'
 
-const isGif = ({ file_path = '', file_name = '' }: StoredMessage): boolean => file_path.startsWith('/gifs/') || /\.gif$/i.test(file_path) || /\.gif$/i.test(file_name)
-const isSong = ({ file_name = '' }: StoredMessage): boolean => /\.(mp3|m4a|aac|ogg|oga|opus|wav|flac|weba)$/i.test(file_name)
+const isGif = ({ file_path = '', file_name = '' }: StoredMessage): boolean =>
+  file_path.startsWith('/gifs/') || /\.gif$/i.test(file_path) || /\.gif$/i.test(file_name)
+const isSong = ({ file_name = '' }: StoredMessage): boolean =>
+  /\.(mp3|m4a|aac|ogg|oga|opus|wav|flac|weba)$/i.test(file_name)
 
 /** Of sealed messages the server knows the kind only: a song among them is a file, and a link stays unseen. */
 const CATEGORIES: Record<string, (message: StoredMessage) => boolean> = {
@@ -24,7 +26,11 @@ function shared(me: number, { chat, mine }: Mine): StoredMessage[] {
 api.get('/chats/:id/shared/counts', c => {
   const { me, ...asked } = askedChat(c)
   const messages = shared(me.id, asked)
-  return c.json({ counts: Object.fromEntries(Object.entries(CATEGORIES).map(([name, belongs]) => [name, messages.filter(belongs).length])) })
+  return c.json({
+    counts: Object.fromEntries(
+      Object.entries(CATEGORIES).map(([name, belongs]) => [name, messages.filter(belongs).length]),
+    ),
+  })
 })
 
 api.get('/chats/:id/shared/:category', c => {
@@ -32,5 +38,7 @@ api.get('/chats/:id/shared/:category', c => {
   const category = c.req.param('category')
   const belongs = Object.hasOwn(CATEGORIES, category) && CATEGORIES[category]
   if (!belongs) throw new Refusal('این دسته وجود ندارد', 404)
-  return c.json({ items: shared(me.id, asked).filter(belongs).toReversed().slice(0, 1000).map(viewFor(asked.chat, me.id)) })
+  return c.json({
+    items: shared(me.id, asked).filter(belongs).toReversed().slice(0, 1000).map(viewFor(asked.chat, me.id)),
+  })
 })

@@ -12,14 +12,29 @@ import { allPacks, isPickable, stickers, type Pack } from './stickers'
 const FULL = 120
 
 /** Each picture of a pack has a number of its own. It comes out of its name, so that it is the same after a restart. */
-const numberOf = ({ id: pack }: Pack, path: string): number => createHash('sha256').update(`${pack} ${path}`).digest().readUIntBE(0, 6)
+const numberOf = ({ id: pack }: Pack, path: string): number =>
+  createHash('sha256').update(`${pack} ${path}`).digest().readUIntBE(0, 6)
 
 api.get('/admin/stickers', c => {
   admin(c)
   for (const job of jobs.values()) finish(job)
   return c.json({
-    packs: allPacks().map(pack => ({ id: pack.id, title: pack.title, kind: pack.kind, is_default: !!pack.is_default, hidden: !!pack.hidden, stickers: pack.files.map(file_path => ({ id: numberOf(pack, file_path), file_path })) })),
-    users: Object.entries(stickers.own).flatMap(([owner, own]) => own.map(({ id, file_path, shared = false }) => ({ id, file_path, shared, username: accountOf(Number(owner))?.username ?? '' }))),
+    packs: allPacks().map(pack => ({
+      id: pack.id,
+      title: pack.title,
+      kind: pack.kind,
+      is_default: !!pack.is_default,
+      hidden: !!pack.hidden,
+      stickers: pack.files.map(file_path => ({ id: numberOf(pack, file_path), file_path })),
+    })),
+    users: Object.entries(stickers.own).flatMap(([owner, own]) =>
+      own.map(({ id, file_path, shared = false }) => ({
+        id,
+        file_path,
+        shared,
+        username: accountOf(Number(owner))?.username ?? '',
+      })),
+    ),
   })
 })
 
@@ -31,55 +46,82 @@ function packIn(c: Asked): Pack {
 }
 function addPack(pack: Omit<Pack, 'id'>): Pack {
   const id = ++stickers.last
-  return stickers.packs[id] = { ...pack, id }
+  return (stickers.packs[id] = { ...pack, id })
 }
 
 api.post('/admin/sticker-packs', async c => {
-  const me = admin(c), given = await bodyOf(c, { title: text(60, 1), kind: oneOf('sticker', 'gif') })
-  return c.json(doneLately(me, given, () => {
-    const pack = addPack({ ...given, files: [] })
-    note(c, 'admin.sticker_pack', { target: pack.title })
-    return { pack: { id: pack.id } }
-  }, ({ pack }) => !!stickers.packs[pack.id]))
+  const me = admin(c)
+  const given = await bodyOf(c, { title: text(60, 1), kind: oneOf('sticker', 'gif') })
+  return c.json(
+    doneLately(
+      me,
+      given,
+      () => {
+        const pack = addPack({ ...given, files: [] })
+        note(c, 'admin.sticker_pack', { target: pack.title })
+        return { pack: { id: pack.id } }
+      },
+      ({ pack }) => !!stickers.packs[pack.id],
+    ),
+  )
 })
 
 api.post('/admin/sticker-packs/reorder', async c => {
   admin(c)
   const { ids } = await bodyOf(c, { ids: listOf(id, 1000) })
-  ids.forEach((one, place) => { if (stickers.packs[one]) stickers.packs[one].place = place - ids.length })
+  ids.forEach((one, place) => {
+    if (stickers.packs[one]) stickers.packs[one].place = place - ids.length
+  })
   return done(c)
 })
 
 /** Stands in for the bot that fetches a pack: it takes some seconds, and a name with "broken" fails. */
-const SECONDS = 4, DRAWN = ['smile', 'tea', 'cat', 'melon']
-interface Job { title: string; began: number; pack?: Pack }
+const SECONDS = 4
+const DRAWN = ['smile', 'tea', 'cat', 'melon']
+interface Job {
+  title: string
+  began: number
+  pack?: Pack
+}
 const jobs = new Map<string, Job>()
 
 const fails = ({ title }: Job): boolean => title.includes('broken')
 const passed = ({ began }: Job): number => Math.floor((now() - began) / 1000)
 /** Whether anybody watches it or not. */
 function finish(job: Job): void {
-  if (passed(job) >= SECONDS && !fails(job)) job.pack ??= addPack({ title: job.title, kind: 'sticker', files: DRAWN.map(name => `/stickers/${name}.svg`) })
+  if (passed(job) >= SECONDS && !fails(job))
+    job.pack ??= addPack({ title: job.title, kind: 'sticker', files: DRAWN.map(name => `/stickers/${name}.svg`) })
 }
 
 api.post('/admin/sticker-packs/import', async c => {
   const me = admin(c)
-  const { url } = await bodyOf(c, { url: telling('این لینکِ پکِ استیکرِ تلگرام نیست', matching(/^(https?:\/\/)?[\w.]+\/addstickers\/\w{1,64}\/?$/)) }), title = /(\w+)\/?$/.exec(url)![1]!
-  return c.json(doneLately(me, { url }, () => {
-    const job = `${jobs.size + 1}`
-    jobs.set(job, { title, began: now() })
-    return { job }
-  }, ({ job }) => {
-    const before = jobs.get(job)!
-    return !fails(before) && (!before.pack || !!stickers.packs[before.pack.id])
-  }))
+  const { url } = await bodyOf(c, {
+    url: telling('این لینکِ پکِ استیکرِ تلگرام نیست', matching(/^(https?:\/\/)?[\w.]+\/addstickers\/\w{1,64}\/?$/)),
+  })
+  const title = /(\w+)\/?$/.exec(url)![1]!
+  return c.json(
+    doneLately(
+      me,
+      { url },
+      () => {
+        const job = `${jobs.size + 1}`
+        jobs.set(job, { title, began: now() })
+        return { job }
+      },
+      ({ job }) => {
+        const before = jobs.get(job)!
+        return !fails(before) && (!before.pack || !!stickers.packs[before.pack.id])
+      },
+    ),
+  )
 })
 
 api.get('/admin/sticker-packs/import/:job', c => {
   admin(c)
   const job = jobs.get(c.req.param('job'))
   if (!job) throw new Refusal('یافت نشد', 404)
-  const done = passed(job), { title } = job
+  const done = passed(job)
+  const { title } = job
   if (done < SECONDS) return c.json({ state: 'running', title, done, total: done && SECONDS })
   if (fails(job)) return c.json({ state: 'error', error: 'این پک پیدا نشد' })
   finish(job)
@@ -105,10 +147,14 @@ async function isIn({ files }: Pack, file: File): Promise<boolean> {
 }
 
 api.post('/admin/sticker-packs/:id/items', async c => {
-  const pack = packIn(c), me = admin(c), given = await filesIn(c, 'files')
-  let added = 0, refused = 0, dropped = 0
+  const pack = packIn(c)
+  const me = admin(c)
+  const given = await filesIn(c, 'files')
+  let added = 0
+  let refused = 0
+  let dropped = 0
   for (const file of given) {
-    if (!(file instanceof File) || !await isPickable(file)) refused++
+    if (!(file instanceof File) || !(await isPickable(file))) refused++
     // It came before, with an answer that got lost.
     else if (await isIn(pack, file)) added++
     else if (pack.files.length >= FULL) dropped++
@@ -135,7 +181,11 @@ api.delete('/admin/stickers/:id', c => {
 
 api.post('/admin/user-stickers/:id/share', async c => {
   admin(c)
-  const { shared } = await bodyOf(c, { shared: flag }), number = idIn(c), own = Object.values(stickers.own).flat().find(({ id }) => id === number)
+  const { shared } = await bodyOf(c, { shared: flag })
+  const number = idIn(c)
+  const own = Object.values(stickers.own)
+    .flat()
+    .find(({ id }) => id === number)
   if (!own) throw new Refusal('این استیکر دیگر نیست', 404)
   own.shared = shared
   note(c, 'admin.sticker_share', { target: `${number}:${Number(shared)}` })

@@ -10,7 +10,7 @@ trialServer()
 
 let sara: Someone, reza: Someone, chat: number
 beforeAll(async () => {
-  [sara, reza] = await Promise.all([Someone.called('sara'), Someone.called('reza')])
+  ;[sara, reza] = await Promise.all([Someone.called('sara'), Someone.called('reza')])
   chat = await sara.chatWith(reza)
 })
 const pass = (seconds: number): Promise<unknown> => ask('POST /_control/clock', { body: { ms: seconds * 1000 } })
@@ -50,11 +50,15 @@ test('in a group it burns for each reader, and for everybody after the last', as
 
 test('a self-destructing text and a scheduled one keep their time over a restart', async () => {
   const { id } = (await sara.send(chat, { ttl: 60, ...sealed('یک دقیقه', sara, reza) })).message!
-  expect((await sara.ask(`POST /chats/${chat}/scheduled`, { ...sealed('زود', sara, reza), send_at: await now() })).status).toBe(400)
-  await sara.ask(`POST /chats/${chat}/scheduled`, { ...sealed('فردا', sara, reza), send_at: await now() + 3600 })
+  expect(
+    (await sara.ask(`POST /chats/${chat}/scheduled`, { ...sealed('زود', sara, reza), send_at: await now() })).status,
+  ).toBe(400)
+  await sara.ask(`POST /chats/${chat}/scheduled`, { ...sealed('فردا', sara, reza), send_at: (await now()) + 3600 })
   await restart()
   ;[sara, reza] = await Promise.all([sara.reconnected(), reza.reconnected()])
-  expect(await sara.ask(`GET /chats/${chat}/scheduled`)).toMatchObject({ scheduled: [{ enc: 1, enc_key: expect.any(String) as string }] })
+  expect(await sara.ask(`GET /chats/${chat}/scheduled`)).toMatchObject({
+    scheduled: [{ enc: 1, enc_key: expect.any(String) as string }],
+  })
   const deleted = reza.hears('message:deleted')
   await pass(60)
   expect(await deleted).toEqual({ id, chat_id: chat })
@@ -65,9 +69,20 @@ test('a self-destructing text and a scheduled one keep their time over a restart
 
 test('asked for again under one name it is one message with the latest words and time, and once sent it is done; only its writer sees or deletes it', async () => {
   const schedule = async (words: string, after: number): Promise<number> =>
-    (await sara.ask(`POST /chats/${chat}/scheduled`, { ...sealed(words, sara, reza), send_at: await now() + after, cid: 'one name' })).status
-  const waiting = async (who: Someone): Promise<{ id: number }[]> => (await who.ask<{ scheduled: { id: number }[] }>(`GET /chats/${chat}/scheduled`)).scheduled
-  for (const [words, after] of [['اول', 60], ['دوم', 120]] as const) expect(await schedule(words, after)).toBe(204)
+    (
+      await sara.ask(`POST /chats/${chat}/scheduled`, {
+        ...sealed(words, sara, reza),
+        send_at: (await now()) + after,
+        cid: 'one name',
+      })
+    ).status
+  const waiting = async (who: Someone): Promise<{ id: number }[]> =>
+    (await who.ask<{ scheduled: { id: number }[] }>(`GET /chats/${chat}/scheduled`)).scheduled
+  for (const [words, after] of [
+    ['اول', 60],
+    ['دوم', 120],
+  ] as const)
+    expect(await schedule(words, after)).toBe(204)
   const [one, ...others] = await waiting(sara)
   expect([others, await waiting(reza), (await reza.ask(`DELETE /scheduled/${one!.id}`)).status]).toEqual([[], [], 404])
   const before = (await reza.thread(chat)).length
@@ -78,15 +93,23 @@ test('asked for again under one name it is one message with the latest words and
   await pass(61)
   expect(await arrives).toMatchObject({ message: { text: sealed('دوم').body } })
   sara = await sara.reconnected()
-  expect([await schedule('دوم', 120), await waiting(sara), (await reza.thread(chat)).length]).toEqual([204, [], before + 1])
+  expect([await schedule('دوم', 120), await waiting(sara), (await reza.thread(chat)).length]).toEqual([
+    204,
+    [],
+    before + 1,
+  ])
 })
 
 test('a scheduled message that may no longer go says why, and its words come back to their writer alone', async () => {
-  await sara.ask(`POST /chats/${chat}/scheduled`, { ...sealed('x', sara, reza), send_at: await now() + 60 })
+  await sara.ask(`POST /chats/${chat}/scheduled`, { ...sealed('x', sara, reza), send_at: (await now()) + 60 })
   await reza.ask('POST /blocks', { user_id: sara.user.id })
-  const failed = sara.hears('scheduled:failed'), back = sara.hears<{ message: Message }>('message:new')
+  const failed = sara.hears('scheduled:failed')
+  const back = sara.hears<{ message: Message }>('message:new')
   await pass(60)
-  expect(await failed).toEqual({ chat_id: chat, error: 'این کاربر پیام‌هایت را نمی‌پذیرد — متنش در «پیام‌های ذخیره‌شده» است' })
+  expect(await failed).toEqual({
+    chat_id: chat,
+    error: 'این کاربر پیام‌هایت را نمی‌پذیرد — متنش در «پیام‌های ذخیره‌شده» است',
+  })
   const { message } = await back
   expect(message).toMatchObject({ text: sealed('x').body, enc: 1, enc_key: WRAPPED })
   const { chats } = await sara.ask<{ chats: Chat[] }>('GET /chats')

@@ -2,7 +2,9 @@
 import type { HttpBindings } from '@hono/node-server'
 import { Hono, type Context } from 'hono'
 
-export interface Web { Bindings: HttpBindings }
+export interface Web {
+  Bindings: HttpBindings
+}
 /** One request, with the way to answer it. */
 export type Asked = Context<Web>
 
@@ -15,11 +17,23 @@ export const control = new Hono<Web>()
 
 /** An expected no. The words are Persian and shown to people as they are. */
 export class Refusal extends Error {
-  constructor(message: string, readonly status = 400, readonly more: Record<string, unknown> = {}) { super(message) }
-  get answer(): { error: string } { return { error: this.message, ...this.more } }
+  constructor(
+    message: string,
+    readonly status = 400,
+    readonly more: Record<string, unknown> = {},
+  ) {
+    super(message)
+  }
+  get answer(): { error: string } {
+    return { error: this.message, ...this.more }
+  }
 }
 
 /** The answer where the client reads nothing. */
-export function done(c: Asked): Response { return c.body(null, 204) }
+export function done(c: Asked): Response {
+  return c.body(null, 204)
+}
 
-export function addressOf(c: Asked): string { return c.env.incoming.socket.remoteAddress ?? '' }
+export function addressOf(c: Asked): string {
+  return c.env.incoming.socket.remoteAddress ?? ''
+}

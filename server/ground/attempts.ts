@@ -10,7 +10,11 @@ const counts = new Map<string, { tries: number; until: number }>()
  * Counts one try under each of these names before it is judged, so that many at once don't slip through; refuses when
  * there were too many. The answer takes the try back: call it when the secret was right.
  */
-export function attempt(limits: Record<string, number>, minutes = 15, words = 'تلاش‌های ناموفق زیاد شد — چند دقیقهٔ دیگر دوباره امتحان کن'): () => void {
+export function attempt(
+  limits: Record<string, number>,
+  minutes = 15,
+  words = 'تلاش‌های ناموفق زیاد شد — چند دقیقهٔ دیگر دوباره امتحان کن',
+): () => void {
   for (const [name, { until }] of counts) if (until <= now()) counts.delete(name)
   for (const [name, most] of Object.entries(limits)) {
     const count = counts.get(name)
@@ -35,4 +39,6 @@ export function attempt(limits: Record<string, number>, minutes = 15, words = '�
  * How much of something one address may have. Thousands of people sit behind a carrier's, so it is far more than a family needs.
  * A trial's people all come from this machine: there only what its setting names is a limit.
  */
-export function perAddress(setting: string, usual: number): number { return amount(setting) || (here.trial ? Infinity : usual) }
+export function perAddress(setting: string, usual: number): number {
+  return amount(setting) || (here.trial ? Infinity : usual)
+}

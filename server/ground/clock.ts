@@ -2,20 +2,29 @@
 import { control, done } from './api'
 import { bodyOf, whole } from './checks'
 
-interface Appointment { at: number; work: () => void; timer?: NodeJS.Timeout }
+interface Appointment {
+  at: number
+  work: () => void
+  timer?: NodeJS.Timeout
+}
 
 let ahead = 0
 const appointments = new Set<Appointment>()
 
 /** Milliseconds. */
-export function now(): number { return Date.now() + ahead }
+export function now(): number {
+  return Date.now() + ahead
+}
 /** Seconds, as records and answers carry them. */
-export function seconds(): number { return Math.floor(now() / 1000) }
+export function seconds(): number {
+  return Math.floor(now() / 1000)
+}
 
 const formats = new Map<string, Intl.DateTimeFormat>()
 /** A moment as it is in Iran. The formats are kept: to make one takes a hundred times as long as to use it. */
 export function inIran(ms: number, locale: string, options: Intl.DateTimeFormatOptions): string {
-  const name = locale + JSON.stringify(options), format = formats.get(name) ?? new Intl.DateTimeFormat(locale, { timeZone: 'Asia/Tehran', ...options })
+  const name = locale + JSON.stringify(options)
+  const format = formats.get(name) ?? new Intl.DateTimeFormat(locale, { timeZone: 'Asia/Tehran', ...options })
   formats.set(name, format)
   return format.format(ms)
 }
@@ -25,11 +34,14 @@ const LONGEST = 2 ** 31 - 1
 
 function wait(appointment: Appointment): void {
   clearTimeout(appointment.timer)
-  appointment.timer = setTimeout(() => {
-    if (now() < appointment.at) return wait(appointment)
-    appointments.delete(appointment)
-    appointment.work()
-  }, Math.min(LONGEST, Math.max(0, appointment.at - now()))).unref()
+  appointment.timer = setTimeout(
+    () => {
+      if (now() < appointment.at) return wait(appointment)
+      appointments.delete(appointment)
+      appointment.work()
+    },
+    Math.min(LONGEST, Math.max(0, appointment.at - now())),
+  ).unref()
 }
 
 /** Does something after that many milliseconds. Nothing is kept over a restart. The answer calls it off. */

@@ -8,15 +8,30 @@ const TEXT = /^(text\/|application\/(json|javascript)|image\/svg)/
 /** Less than this fits into one packet anyway. */
 const WORTH_IT = 1000
 
-const brotli = promisify(brotliCompress), zip = promisify(gzip)
-const pack = { br: (text: Buffer) => brotli(text, { params: { [constants.BROTLI_PARAM_QUALITY]: 4 } }), gzip: (text: Buffer) => zip(text) }
+const brotli = promisify(brotliCompress)
+const zip = promisify(gzip)
+const pack = {
+  br: (text: Buffer) => brotli(text, { params: { [constants.BROTLI_PARAM_QUALITY]: 4 } }),
+  gzip: (text: Buffer) => zip(text),
+}
 
 export const compressed: MiddlewareHandler<Web> = async (c, next) => {
   await next()
   const { status, headers } = c.res
-  if (c.req.method === 'HEAD' || status !== 200 || headers.has('Content-Encoding') || !TEXT.test(headers.get('Content-Type') ?? '')) return
+  if (
+    c.req.method === 'HEAD' ||
+    status !== 200 ||
+    headers.has('Content-Encoding') ||
+    !TEXT.test(headers.get('Content-Type') ?? '')
+  )
+    return
   c.header('Vary', 'Accept-Encoding', { append: true })
-  const encoding = (['br', 'gzip'] as const).find(name => c.req.header('Accept-Encoding')?.split(/\s*,\s*/).includes(name))
+  const encoding = (['br', 'gzip'] as const).find(name =>
+    c.req
+      .header('Accept-Encoding')
+      ?.split(/\s*,\s*/)
+      .includes(name),
+  )
   if (!encoding) return
   const text = Buffer.from(await c.res.arrayBuffer())
   const worthIt = text.length >= WORTH_IT

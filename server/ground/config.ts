@@ -8,7 +8,9 @@ import { olderThan } from './builds'
 import { vapidKey } from './push'
 import { amount, change, commaList, isOn, json, knownSetting, lines, setting } from './settings'
 
-export function newestBuild(): string { return setting('client_build') || build.version }
+export function newestBuild(): string {
+  return setting('client_build') || build.version
+}
 
 /** Staff choose a background by its bare key; "none" leaves the theme's own. */
 function defaultWallpaper(): string {
@@ -18,8 +20,12 @@ function defaultWallpaper(): string {
 
 function gates(): AppConfig['gates'] {
   return {
-    install_android: isOn('gate_install_android'), install_ios: isOn('gate_install_ios'), install_desktop: isOn('gate_install_desktop'),
-    desktop_windows: setting('app_desktop_windows'), desktop_windows32: setting('app_desktop_windows32'), desktop_mac: setting('app_desktop_mac'),
+    install_android: isOn('gate_install_android'),
+    install_ios: isOn('gate_install_ios'),
+    install_desktop: isOn('gate_install_desktop'),
+    desktop_windows: setting('app_desktop_windows'),
+    desktop_windows32: setting('app_desktop_windows32'),
+    desktop_mac: setting('app_desktop_mac'),
   }
 }
 
@@ -31,10 +37,16 @@ function startFlow(): StartFlow {
 
 function ui(): AppConfig['ui'] {
   return {
-    upload_max_mb: amount('upload_max_mb') || 150, group_max: amount('group_max_members') || 500,
-    default_theme: setting('default_theme'), default_wallpaper: defaultWallpaper(), install_prompt: isOn('install_prompt'),
-    home_tiles: json('home_tiles', undefined), hero_title: setting('hero_title'), hero_sub: setting('hero_sub'),
-    support_tiles: json('support_tiles', []), start_flow: startFlow(),
+    upload_max_mb: amount('upload_max_mb') || 150,
+    group_max: amount('group_max_members') || 500,
+    default_theme: setting('default_theme'),
+    default_wallpaper: defaultWallpaper(),
+    install_prompt: isOn('install_prompt'),
+    home_tiles: json('home_tiles', undefined),
+    hero_title: setting('hero_title'),
+    hero_sub: setting('hero_sub'),
+    support_tiles: json('support_tiles', []),
+    start_flow: startFlow(),
   }
 }
 
@@ -42,15 +54,31 @@ api.get('/config', c => {
   const me = asker(c)
   c.header('Cache-Control', 'no-store')
   return c.json({
-    ...me && { me: { ...ownRecord(me), wallpaper: me.wallpaper ?? (defaultWallpaper() || null) } },
-    app_name: setting('app_name'), version: setting('app_version') || build.version, changelog: lines('changelog'),
-    client_build: newestBuild(), apk_build: setting('apk_build') || build.version, min_buy_build: setting('min_buy_build'), min_app_build: setting('min_app_build'),
-    ice_servers: json('ice_servers', []), vapid_key: vapidKey(), push_inhouse: isOn('push_inhouse'),
-    maint_sections: json('maintenance_sections', []), maint_msg: setting('maintenance_msg'), hidden_sections: json('hidden_sections', []),
-    access_origins: commaList('access_origins'), geo_probe_host: setting('geo_probe_host'),
-    vpn_recheck_min: amount('vpn_recheck_min'), vpn_light: isOn('vpn_light'), sub_mirror: isOn('sub_mirror'),
-    signup_bonus: amount('signup_bonus'), otp_enabled: isOn('otp_enabled'), official_channel_id: amount('official_channel_id'),
-    reseller_perks: lines('reseller_perks'), gates: gates(), ui: ui(),
+    ...(me && { me: { ...ownRecord(me), wallpaper: me.wallpaper ?? (defaultWallpaper() || null) } }),
+    app_name: setting('app_name'),
+    version: setting('app_version') || build.version,
+    changelog: lines('changelog'),
+    client_build: newestBuild(),
+    apk_build: setting('apk_build') || build.version,
+    min_buy_build: setting('min_buy_build'),
+    min_app_build: setting('min_app_build'),
+    ice_servers: json('ice_servers', []),
+    vapid_key: vapidKey(),
+    push_inhouse: isOn('push_inhouse'),
+    maint_sections: json('maintenance_sections', []),
+    maint_msg: setting('maintenance_msg'),
+    hidden_sections: json('hidden_sections', []),
+    access_origins: commaList('access_origins'),
+    geo_probe_host: setting('geo_probe_host'),
+    vpn_recheck_min: amount('vpn_recheck_min'),
+    vpn_light: isOn('vpn_light'),
+    sub_mirror: isOn('sub_mirror'),
+    signup_bonus: amount('signup_bonus'),
+    otp_enabled: isOn('otp_enabled'),
+    official_channel_id: amount('official_channel_id'),
+    reseller_perks: lines('reseller_perks'),
+    gates: gates(),
+    ui: ui(),
   })
 })
 
@@ -66,7 +94,14 @@ export const maintenance: MiddlewareHandler<Web> = async (c, next) => {
 /** Builds that no longer work are sent for an update. What names no build, such as an upload, isn't judged. */
 export const updateFirst: MiddlewareHandler<Web> = async (c, next) => {
   const build = c.req.header('X-App-Version')
-  if (!build || !olderThan(build, setting('min_app_build')) || ALWAYS_OPEN.has(c.req.path) || c.req.path === '/api/config' || asker(c)?.role === 'admin') return next()
+  if (
+    !build ||
+    !olderThan(build, setting('min_app_build')) ||
+    ALWAYS_OPEN.has(c.req.path) ||
+    c.req.path === '/api/config' ||
+    asker(c)?.role === 'admin'
+  )
+    return next()
   throw new Refusal('این نسخه دیگر کار نمی‌کند — برنامه‌ات را به‌روز کن', 426, { update_required: true })
 }
 
@@ -74,7 +109,8 @@ control.post('/settings', async c => {
   const settings = await c.req.json<Record<string, unknown>>()
   const unknown = Object.keys(settings).filter(key => !knownSetting(key))
   if (unknown.length) return c.json({ error: `no such setting: ${unknown.join(', ')}` }, 400)
-  const asText = (value: unknown): string => typeof value === 'string' ? value : JSON.stringify(typeof value === 'boolean' ? Number(value) : value)
+  const asText = (value: unknown): string =>
+    typeof value === 'string' ? value : JSON.stringify(typeof value === 'boolean' ? Number(value) : value)
   change(Object.fromEntries(Object.entries(settings).map(([key, value]) => [key, asText(value)])))
   return done(c)
 })

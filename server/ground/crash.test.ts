@@ -24,29 +24,46 @@ interface Records {
 }
 
 test('killed under load, it loses no message and no purchase that anybody knows of, and takes no money for nothing', async () => {
-  await ask('POST /_control/settings', { body: { messages_per_10_seconds: 1_000_000, signup_bonus: MONEY, receipt_autoapprove: false } })
+  await ask('POST /_control/settings', {
+    body: { messages_per_10_seconds: 1_000_000, signup_bonus: MONEY, receipt_autoapprove: false },
+  })
   let [writer, reader] = await Promise.all([Someone.called('writer'), Someone.called('reader')])
   const chat = await writer.chatWith(reader)
   const plan = (await writer.ask<{ plans: { id: number; price: number }[] }>('GET /plans')).plans[0]!
-  const known = new Set<number>(), bought = new Set<string>()
+  const known = new Set<number>()
+  const bought = new Set<string>()
   for (let round = 1; round <= 4; round++) {
     let up = true
-    reader.link.on('message:new', ({ message }: { message: Message }) => { known.add(message.id) })
+    reader.link.on('message:new', ({ message }: { message: Message }) => {
+      known.add(message.id)
+    })
     const write = async (): Promise<void> => {
       while (up) {
-        const { message } = await writer.emit('message:send', { chat_id: chat, type: 'text', ...sealed('سلام', writer, reader) })
+        const { message } = await writer.emit('message:send', {
+          chat_id: chat,
+          type: 'text',
+          ...sealed('سلام', writer, reader),
+        })
         known.add(message!.id)
       }
     }
     const buy = async (buyer: number): Promise<void> => {
       for (let count = 1; up; count++) {
         const note = `${round}-${buyer}-${count}`
-        const { status } = await writer.ask('POST /orders', { plan_id: plan.id, custom_name: note, order_key: `crash-${note}` })
+        const { status } = await writer.ask('POST /orders', {
+          plan_id: plan.id,
+          custom_name: note,
+          order_key: `crash-${note}`,
+        })
         if (status === 200) bought.add(note)
       }
     }
     const before = known.size
-    const work = [write(), write(), write(), write(), write(), buy(1), buy(2)].map(work => work.catch(() => { /* the server is gone */ }))
+    const work = [write(), write(), write(), write(), write(), buy(1), buy(2)].map(work =>
+      work.catch(() => {
+        /* the server is gone */
+      }),
+    )
     await expect.poll(() => known.size, { timeout: 10_000 }).toBeGreaterThan(before + 20)
     await wait(Math.random() * 200)
     await server.down('SIGKILL')

@@ -4,12 +4,16 @@ import type { Asked } from './api'
 
 /** The simulated Android shell's page: the same port, yet another origin, as on a phone. */
 const SHELL = /^http:\/\/shell\.localhost(:\d+)?$/
-export function shellOrigin(origin: string): boolean { return SHELL.test(origin) }
-export function onShellHost(host: string | undefined): boolean { return SHELL.test(`http://${host ?? ''}`) }
+export function shellOrigin(origin: string): boolean {
+  return SHELL.test(origin)
+}
+export function onShellHost(host: string | undefined): boolean {
+  return SHELL.test(`http://${host ?? ''}`)
+}
 
 /** A page of another origin has no cookie here: it brings its token along. */
 export const crossOrigin = cors({
-  origin: origin => shellOrigin(origin) ? origin : null,
+  origin: origin => (shellOrigin(origin) ? origin : null),
   allowMethods: ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'],
   allowHeaders: ['Authorization', 'Content-Type', 'Range', 'X-App-Version', 'X-Client-Caps'],
   exposeHeaders: ['Content-Range', 'Content-Disposition', 'Date'],

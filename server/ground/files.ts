@@ -22,7 +22,11 @@ export interface StoredFile {
   upload?: string
 }
 /** What the client gets to know. */
-export interface UploadedFile { file_path: string; file_name: string; file_size: number }
+export interface UploadedFile {
+  file_path: string
+  file_name: string
+  file_size: number
+}
 
 /** By the last part of their address. */
 const files = table('files', (): Record<string, StoredFile> => ({}))
@@ -30,16 +34,25 @@ const files = table('files', (): Record<string, StoredFile> => ({}))
 /** Not only on its way there. */
 const ON_DISK = { flush: true }
 const folder = (): string => join(here.data, 'uploads')
-const answer = (address: string): UploadedFile => ({ file_path: `/uploads/${address}`, file_name: files[address]!.name, file_size: files[address]!.size })
+const answer = (address: string): UploadedFile => ({
+  file_path: `/uploads/${address}`,
+  file_name: files[address]!.name,
+  file_size: files[address]!.size,
+})
 
 function refuseTooBig(bytes: number): void {
   const most = amount('upload_max_mb')
-  if (bytes > most * 2 ** 20) throw new Refusal(`حجم فایل بیش از حد مجاز است — حداکثر ${most.toLocaleString('fa')} مگابایت`, 413)
+  if (bytes > most * 2 ** 20)
+    throw new Refusal(`حجم فایل بیش از حد مجاز است — حداکثر ${most.toLocaleString('fa')} مگابایت`, 413)
 }
 
 /** A name to show and to save under: no folders, nothing invisible but what joins letters, and no half of a cut emoji. */
 export const plainName = (name: string): string =>
-  name.replace(/^.*[\\/]/, '').slice(-200).replace(/(?![\u200C\u200D])[\p{Cc}\p{Cf}\p{Cs}]/gu, '').trim() || 'file'
+  name
+    .replace(/^.*[\\/]/, '')
+    .slice(-200)
+    .replace(/(?![\u200C\u200D])[\p{Cc}\p{Cf}\p{Cs}]/gu, '')
+    .trim() || 'file'
 
 /** An address that nobody guesses, with the ending that tells browsers the type. */
 function newAddress(name: string): string {
@@ -52,7 +65,7 @@ export async function storeFile(owner: number, file: File, upload?: string): Pro
   const address = newAddress(name)
   await mkdir(folder(), { recursive: true })
   await writeFile(join(folder(), address), file.stream(), ON_DISK)
-  files[address] = { owner, name, size: file.size, at: seconds(), ...upload && { upload } }
+  files[address] = { owner, name, size: file.size, at: seconds(), ...(upload && { upload }) }
   return answer(address)
 }
 
@@ -81,14 +94,19 @@ export function dropFiles(...paths: (string | undefined)[]): void {
     if (words.includes(path) || usesFile.some(uses => uses(path))) continue
     const address = path.slice('/uploads/'.length)
     delete files[address]
-    whenSaved(() => rm(join(folder(), address), () => { /* the next start finds what is left */ }))
+    whenSaved(() =>
+      rm(join(folder(), address), () => {
+        /* the next start finds what is left */
+      }),
+    )
   }
 }
 
 // Files that a killed server has left behind: half of an upload, or one whose record went a moment before.
 onLoad.push(() => {
   if (!existsSync(folder())) return
-  for (const address of readdirSync(folder())) if (!Object.hasOwn(files, address)) rmSync(join(folder(), address), { recursive: true })
+  for (const address of readdirSync(folder()))
+    if (!Object.hasOwn(files, address)) rmSync(join(folder(), address), { recursive: true })
 })
 
 /** The file in one field of a form. */
@@ -104,11 +122,15 @@ export const mayUpload: ((owner: number, bytes: number) => void)[] = []
 export const onUploaded: ((owner: number, bytes: number) => void)[] = []
 
 const uploadId = matching(/^[a-z0-9]{8,32}$/)
-const finished = (upload: string): string | undefined => Object.keys(files).find(address => files[address]!.upload === upload)
+const finished = (upload: string): string | undefined =>
+  Object.keys(files).find(address => files[address]!.upload === upload)
 
 api.post('/upload', async c => {
-  const { me } = signedIn(c), file = await fileIn(c), id = c.req.query('id')
-  const upload = id === undefined ? undefined : `${me.id}-${uploadId(id)}`, before = upload && finished(upload)
+  const { me } = signedIn(c)
+  const file = await fileIn(c)
+  const id = c.req.query('id')
+  const upload = id === undefined ? undefined : `${me.id}-${uploadId(id)}`
+  const before = upload && finished(upload)
   if (before) return c.json(answer(before))
   for (const asked of mayUpload) asked(me.id, file.size)
   const stored = await storeFile(me.id, file, upload)
@@ -123,24 +145,34 @@ const partsOf = (upload: string): string => join(here.data, 'parts', upload)
 
 async function received(upload: string): Promise<number[]> {
   const names = await readdir(partsOf(upload)).catch((): string[] => [/* nothing has come yet */])
-  return names.filter(name => /^\d+$/.test(name)).map(Number).sort((a, b) => a - b)
+  return names
+    .filter(name => /^\d+$/.test(name))
+    .map(Number)
+    .sort((a, b) => a - b)
 }
 
 api.get('/upload/status', async c => {
   const upload = `${signedIn(c).me.id}-${uploadId(c.req.query('id'))}`
   const address = finished(upload)
-  return c.json({ received: address ? Array.from({ length: Math.ceil(files[address]!.size / PART) }, (_, index) => index) : await received(upload) })
+  return c.json({
+    received: address
+      ? Array.from({ length: Math.ceil(files[address]!.size / PART) }, (_, index) => index)
+      : await received(upload),
+  })
 })
 
 api.post('/upload/chunk', async c => {
-  const { me } = signedIn(c), upload = `${me.id}-${uploadId(c.req.query('id'))}`
+  const { me } = signedIn(c)
+  const upload = `${me.id}-${uploadId(c.req.query('id'))}`
   const index = whole()(Number(c.req.query('index') ?? NaN))
   refuseTooBig(index * PART + 1)
   for (const asked of mayUpload) asked(me.id, index * PART + 1)
   const bytes = new Uint8Array(await c.req.arrayBuffer())
   if (!bytes.length || bytes.length > PART) throw new Refusal('این تکه از فایل درست نیست')
-  const place = partsOf(upload), coming = join(place, `${index}.${randomBytes(6).toString('hex')}`)
-  if (await mkdir(place, { recursive: true })) later(7 * 86_400_000, () => rmSync(place, { recursive: true, force: true }))
+  const place = partsOf(upload)
+  const coming = join(place, `${index}.${randomBytes(6).toString('hex')}`)
+  if (await mkdir(place, { recursive: true }))
+    later(7 * 86_400_000, () => rmSync(place, { recursive: true, force: true }))
   try {
     // A part counts only once all of it is here, and the same one may come twice at once.
     await writeFile(coming, bytes, ON_DISK)
@@ -161,7 +193,8 @@ api.post('/upload/finalize', async c => {
   const upload = `${me.id}-${id}`
   const before = finished(upload)
   if (before) return c.json(answer(before))
-  const running = joining.get(upload), work = running ?? putTogether(me.id, upload, total, plainName(name)).finally(() => joining.delete(upload))
+  const running = joining.get(upload)
+  const work = running ?? putTogether(me.id, upload, total, plainName(name)).finally(() => joining.delete(upload))
   joining.set(upload, work)
   const address = await work
   if (!running) for (const told of onUploaded) told(me.id, files[address]!.size)
@@ -171,7 +204,8 @@ api.post('/upload/finalize', async c => {
 /** Gives the whole file's address. */
 async function putTogether(owner: number, upload: string, total: number, name: string): Promise<string> {
   const parts = await received(upload)
-  if (parts.length !== total || parts.at(-1) !== total - 1) throw new Refusal('بخشی از فایل نرسیده — دوباره تلاش کن', 409)
+  if (parts.length !== total || parts.at(-1) !== total - 1)
+    throw new Refusal('بخشی از فایل نرسیده — دوباره تلاش کن', 409)
   const address = newAddress(name)
   await mkdir(folder(), { recursive: true })
   const file = await open(join(folder(), address), 'w')
@@ -184,7 +218,9 @@ async function putTogether(owner: number, upload: string, total: number, name: s
       await file.writeFile(bytes)
     }
     await file.sync()
-  } finally { await file.close() }
+  } finally {
+    await file.close()
+  }
   files[address] = { owner, name, size, at: seconds(), upload }
   whenSaved(() => rmSync(partsOf(upload), { recursive: true, force: true }))
   return address
@@ -192,10 +228,26 @@ async function putTogether(owner: number, upload: string, total: number, name: s
 
 /** What browsers may show by themselves. Anything else could be a page that acts in its reader's name. */
 const SHOWN: Record<string, string> = {
-  jpg: 'image/jpeg', jpeg: 'image/jpeg', png: 'image/png', gif: 'image/gif', webp: 'image/webp', heic: 'image/heic',
-  mp4: 'video/mp4', m4v: 'video/mp4', mov: 'video/quicktime', webm: 'video/webm', '3gp': 'video/3gpp',
-  mp3: 'audio/mpeg', m4a: 'audio/mp4', aac: 'audio/aac', ogg: 'audio/ogg', oga: 'audio/ogg', opus: 'audio/ogg',
-  weba: 'audio/webm', wav: 'audio/wav', flac: 'audio/flac',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  png: 'image/png',
+  gif: 'image/gif',
+  webp: 'image/webp',
+  heic: 'image/heic',
+  mp4: 'video/mp4',
+  m4v: 'video/mp4',
+  mov: 'video/quicktime',
+  webm: 'video/webm',
+  '3gp': 'video/3gpp',
+  mp3: 'audio/mpeg',
+  m4a: 'audio/mp4',
+  aac: 'audio/aac',
+  ogg: 'audio/ogg',
+  oga: 'audio/ogg',
+  opus: 'audio/ogg',
+  weba: 'audio/webm',
+  wav: 'audio/wav',
+  flac: 'audio/flac',
 }
 
 site.get('/uploads/:address', async (c, next) => {
@@ -206,7 +258,8 @@ site.get('/uploads/:address', async (c, next) => {
   if (!file) throw new Refusal('این فایل پیدا نشد', 404)
   const type = SHOWN[extname(address).slice(1)]
   return await serveStatic({
-    root: folder(), rewriteRequestPath: () => address,
+    root: folder(),
+    rewriteRequestPath: () => address,
     onFound: (_, c) => {
       c.header('Content-Type', type ?? 'application/octet-stream')
       c.header('Accept-Ranges', 'bytes')

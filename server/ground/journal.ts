@@ -8,7 +8,8 @@ export type Change = [way: string[], json?: string]
 export type Records = Record<string, Record<string, unknown>>
 
 const file = (): string => join(here.data, 'records.jsonl')
-const lineOf = (changes: Change[]): string => `[${changes.map(([way, json]) => `[${JSON.stringify(way)}${json === undefined ? '' : `,${json}`}]`).join()}]\n`
+const lineOf = (changes: Change[]): string =>
+  `[${changes.map(([way, json]) => `[${JSON.stringify(way)}${json === undefined ? '' : `,${json}`}]`).join()}]\n`
 
 /** Where the next line begins: whatever lies behind was cut short. */
 let end = 0
@@ -23,7 +24,9 @@ export async function write(changes: Change[]): Promise<void> {
     await target.truncate(end)
     await target.writeFile(unwritten)
     await target.datasync()
-  } finally { await target.close() }
+  } finally {
+    await target.close()
+  }
   end += Buffer.byteLength(unwritten)
   unwritten = ''
 }
@@ -31,7 +34,7 @@ export async function write(changes: Change[]): Promise<void> {
 function apply(records: Records, [way, value]: [way: string[], value?: unknown]): void {
   const name = way.pop()!
   let holder = records as Record<string, unknown> | undefined
-  for (const [depth, part] of way.entries()) holder = (depth ? holder?.[part] : records[part] ??= {}) as typeof holder
+  for (const [depth, part] of way.entries()) holder = (depth ? holder?.[part] : (records[part] ??= {})) as typeof holder
   if (!holder) return
   if (value !== undefined) holder[name] = value
   // A list only ever loses its end.
@@ -51,8 +54,14 @@ const EARLIER = ['state.json', 'messages.jsonl']
 async function readEarlier(): Promise<Records> {
   const [tables, messages] = await Promise.all(EARLIER.map(async name => String(await bytesOf(join(here.data, name)))))
   if (!tables) return {}
-  const list = messages!.split('\n').slice(0, -1).map(line => JSON.parse(line) as { id: number })
-  return { ...JSON.parse(tables) as Records, messages: Object.fromEntries(list.map(message => [message.id, message])) }
+  const list = messages!
+    .split('\n')
+    .slice(0, -1)
+    .map(line => JSON.parse(line) as { id: number })
+  return {
+    ...(JSON.parse(tables) as Records),
+    messages: Object.fromEntries(list.map(message => [message.id, message])),
+  }
 }
 
 /** Reads the file, and writes it anew without what is over. */
@@ -70,11 +79,17 @@ async function rewrite(records: Records): Promise<void> {
   const fresh = await open(`${file()}.new`, 'w', 0o600)
   try {
     for (const [table, parts] of Object.entries(records)) {
-      await fresh.writeFile(Object.entries(parts).map(([name, value]) => lineOf([[[table, name], JSON.stringify(value)]])).join(''))
+      await fresh.writeFile(
+        Object.entries(parts)
+          .map(([name, value]) => lineOf([[[table, name], JSON.stringify(value)]]))
+          .join(''),
+      )
     }
     await fresh.sync()
     end = (await fresh.stat()).size
-  } finally { await fresh.close() }
+  } finally {
+    await fresh.close()
+  }
   await rename(`${file()}.new`, file())
   for (const name of EARLIER) await rm(join(here.data, name), { force: true })
   unwritten = ''

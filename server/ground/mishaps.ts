@@ -23,7 +23,9 @@ let mishaps: Mishap[] = []
 /** "silent": packets vanish, as in a shutdown. "closed": every connection is refused at once. */
 let dark: 'silent' | 'closed' | undefined
 
-export function isDark(): boolean { return !!dark }
+export function isDark(): boolean {
+  return !!dark
+}
 
 /** Called when the server goes dark, to end what is still connected. */
 export const onDark: (() => void)[] = []
@@ -35,7 +37,9 @@ function strike(path: string, method?: string): Mishap | undefined {
   return mishap
 }
 
-function refusal({ error, status }: Mishap): Refusal { return new Refusal(error ?? 'خطای آزمایشی', status ?? 500) }
+function refusal({ error, status }: Mishap): Refusal {
+  return new Refusal(error ?? 'خطای آزمایشی', status ?? 500)
+}
 
 function hangUp(c: Asked): Response {
   c.env.incoming.socket.destroy()

@@ -13,7 +13,11 @@ const apiOrigin = (): string => `http://localhost:${here.port}`
 
 async function page(c: Asked): Promise<Response> {
   let text: string
-  try { text = await readFile(join(here.out, 'index.html'), 'utf8') } catch { return c.text('There is no built page here: npm start makes it', 503) }
+  try {
+    text = await readFile(join(here.out, 'index.html'), 'utf8')
+  } catch {
+    return c.text('There is no built page here: npm start makes it', 503)
+  }
   const shell = onShellHost(c.req.header('Host'))
   c.header('Cache-Control', 'no-cache')
   c.header('Content-Security-Policy', `frame-ancestors ${shell ? "'self'" : "'none'"}`)
@@ -22,12 +26,14 @@ async function page(c: Asked): Promise<Response> {
 
 /** The shell speaks first, and its pictures come from another origin than its page. */
 function inShell(text: string): string {
-  return text.replace('<head>', '<head>\n  <script src="/shell.js"></script>')
+  return text
+    .replace('<head>', '<head>\n  <script src="/shell.js"></script>')
     .replace(/(img-src|media-src) 'self'/g, "$1 'self' http://localhost:*")
 }
 
 /** Files whose name changes with their content never change; the rest is asked for again each time. */
-const keep = (path: string): string => /[\\/]assets[\\/]/.test(path) ? 'public, max-age=31536000, immutable' : 'no-cache'
+const keep = (path: string): string =>
+  /[\\/]assets[\\/]/.test(path) ? 'public, max-age=31536000, immutable' : 'no-cache'
 
 export function servePages(web: Hono<Web>): void {
   web.use(compressed)
@@ -39,11 +45,22 @@ export function servePages(web: Hono<Web>): void {
     return c.body(await shellScript([apiOrigin()]), 200, { 'Content-Type': 'text/javascript; charset=utf-8' })
   })
   // Framed by a page of its own origin: browsers that block other sites' storage would leave the phone without any.
-  web.get('/phone', async c => c.html(await readFile(fileURLToPath(new URL('../../shell/phone.html', import.meta.url)), 'utf8')))
-  web.get('/app.apk', c => c.body('This stands in for the Android package, which the local server does not have.\n', 200, {
-    'Content-Type': 'application/vnd.android.package-archive', 'Content-Disposition': 'attachment; filename="vesk.apk"',
-  }))
-  const files = { root: here.out, onFound: (path: string, c: Context) => { c.header('Cache-Control', keep(path)) } }
-  const whole = serveStatic({ ...files, precompressed: true }), inParts = serveStatic(files)
+  web.get('/phone', async c =>
+    c.html(await readFile(fileURLToPath(new URL('../../shell/phone.html', import.meta.url)), 'utf8')),
+  )
+  web.get('/app.apk', c =>
+    c.body('This stands in for the Android package, which the local server does not have.\n', 200, {
+      'Content-Type': 'application/vnd.android.package-archive',
+      'Content-Disposition': 'attachment; filename="vesk.apk"',
+    }),
+  )
+  const files = {
+    root: here.out,
+    onFound: (path: string, c: Context) => {
+      c.header('Cache-Control', keep(path))
+    },
+  }
+  const whole = serveStatic({ ...files, precompressed: true })
+  const inParts = serveStatic(files)
   web.get('*', (c, next) => (c.req.header('Range') ? inParts : whole)(c, next))
 }

@@ -9,10 +9,19 @@ import { inFront } from './realtime'
 import { onSessionEnd } from '../accounts/sessions'
 import { saveSoon, table, whenSaved } from './state'
 
-export interface Subscription { endpoint: string; keys: { p256dh: string; auth: string } }
+export interface Subscription {
+  endpoint: string
+  keys: { p256dh: string; auth: string }
+}
 
 /** One device, tied to the login that registered it: a login that ends takes its pushes along. */
-interface Registration { user_id: number; session: string; at: number; web?: Subscription; fcm?: string }
+interface Registration {
+  user_id: number
+  session: string
+  at: number
+  web?: Subscription
+  fcm?: string
+}
 
 const pushes = table('pushes', () => ({
   keys: undefined as { publicKey: string; privateKey: string } | undefined,
@@ -26,10 +35,13 @@ function keys(): { publicKey: string; privateKey: string } {
   }
   return pushes.keys
 }
-export function vapidKey(): string { return keys().publicKey }
+export function vapidKey(): string {
+  return keys().publicKey
+}
 
 /** Browsers register with these. Anything else would let people make this server call addresses of their choice. */
-const SERVICES = /^https:\/\/(fcm\.googleapis\.com|[\w-]+\.push\.services\.mozilla\.com|[\w.-]+\.notify\.windows\.com|[\w-]+\.push\.apple\.com)\//
+const SERVICES =
+  /^https:\/\/(fcm\.googleapis\.com|[\w-]+\.push\.services\.mozilla\.com|[\w.-]+\.notify\.windows\.com|[\w-]+\.push\.apple\.com)\//
 
 function register(name: string, registration: Omit<Registration, 'at'>): void {
   pushes.devices[name] = { ...registration, at: seconds() }
@@ -42,7 +54,11 @@ function forget(name: string, userId: number): void {
 const endpoint = matching(/^https:\/\/[^\s]{1,1000}$/)
 const fcmToken = text(4096, 1)
 
-const registration = fields({ endpoint, expirationTime: maybe(whole()), keys: fields({ p256dh: text(200, 1), auth: text(100, 1) }) })
+const registration = fields({
+  endpoint,
+  expirationTime: maybe(whole()),
+  keys: fields({ p256dh: text(200, 1), auth: text(100, 1) }),
+})
 export const subscription: Check<Subscription> = value => {
   const { endpoint, keys } = registration(value)
   if (!SERVICES.test(endpoint) && !here.trial) throw new Refusal('این سرویسِ اعلان شناخته نیست')
@@ -73,7 +89,8 @@ api.post('/push/fcm/unregister', async c => {
 })
 
 onSessionEnd.push(session => {
-  for (const [name, { session: tied }] of Object.entries(pushes.devices)) if (tied === session.id) delete pushes.devices[name]
+  for (const [name, { session: tied }] of Object.entries(pushes.devices))
+    if (tied === session.id) delete pushes.devices[name]
 })
 
 /** How many devices of a person can be woken. */
@@ -81,7 +98,9 @@ export function devicesOf(userId: number): { web: number; fcm: number } {
   const devices = Object.values(pushes.devices).filter(device => device.user_id === userId)
   return { web: devices.filter(device => device.web).length, fcm: devices.filter(device => device.fcm).length }
 }
-export function canWake(userId: number): boolean { return Object.values(devicesOf(userId)).some(Boolean) }
+export function canWake(userId: number): boolean {
+  return Object.values(devicesOf(userId)).some(Boolean)
+}
 
 /** What the background worker and the shell show. */
 export interface PushPayload {
@@ -112,13 +131,15 @@ const outbox: { user_id: number; payload: PushPayload; devices: { web: number; f
 /** Wakes a person's devices, unless one of their pages is in front; `always` is for words that no page shows. */
 export function push(userId: number, payload: PushPayload, always = false): void {
   if (!always && inFront(userId)) return
-  if (Buffer.byteLength(JSON.stringify(payload)) > MOST_BYTES) payload = { ...payload, e: undefined, eb: undefined, ek: undefined }
+  if (Buffer.byteLength(JSON.stringify(payload)) > MOST_BYTES)
+    payload = { ...payload, e: undefined, eb: undefined, ek: undefined }
   whenSaved(() => {
     if (here.trial) {
       outbox.push({ user_id: userId, payload, devices: devicesOf(userId) })
       return
     }
-    for (const [name, { user_id, web }] of Object.entries(pushes.devices)) if (web && user_id === userId) void deliver(name, web, payload)
+    for (const [name, { user_id, web }] of Object.entries(pushes.devices))
+      if (web && user_id === userId) void deliver(name, web, payload)
   })
 }
 
@@ -133,7 +154,10 @@ export function wake(device: Subscription, payload: PushPayload): void {
 async function deliver(name: string, device: Subscription, payload: PushPayload): Promise<void> {
   try {
     await webpush.sendNotification(device, JSON.stringify(payload), {
-      vapidDetails: { subject: 'mailto:push@vesk.example', ...keys() }, TTL: payload.call ? 45 : 86_400, timeout: 10_000, urgency: payload.call ? 'high' : 'normal',
+      vapidDetails: { subject: 'mailto:push@vesk.example', ...keys() },
+      TTL: payload.call ? 45 : 86_400,
+      timeout: 10_000,
+      urgency: payload.call ? 'high' : 'normal',
     })
   } catch (error) {
     const status = (error as { statusCode?: number }).statusCode

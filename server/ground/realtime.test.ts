@@ -17,20 +17,40 @@ on('say', { words: text(10, 1) }, (_, { words }) => {
 trialServer()
 
 let person: Newcomer
-beforeAll(async () => { person = await newcomer('walker') })
-beforeEach(() => { heard.length = 0 })
+beforeAll(async () => {
+  person = await newcomer('walker')
+})
+beforeEach(() => {
+  heard.length = 0
+})
 
-const say = (page: Socket, words: unknown): Promise<unknown> => page.timeout(500).emitWithAck('say', { words }).catch(() => 'no answer')
+const say = (page: Socket, words: unknown): Promise<unknown> =>
+  page
+    .timeout(500)
+    .emitWithAck('say', { words })
+    .catch(() => 'no answer')
 
-test('only somebody signed in connects; another site cannot use its visitor\'s cookie', async () => {
+test("only somebody signed in connects; another site cannot use its visitor's cookie", async () => {
   await expect(connect({ token: 'made up' })).rejects.toThrow('unauthorized')
   await expect(connect(person, { caps: 'gcall' })).rejects.toThrow('درست نرسید')
-  const { headers } = await ask('POST /login', { headers: { Origin: origin() }, body: { username: 'walker', password: 'correct horse 12' } })
-  const withCookie = (Origin: string): Promise<string> => new Promise(resolve => {
-    const page = io(origin(), { forceNew: true, reconnection: false, transports: ['websocket'], extraHeaders: { Cookie: headers.get('Set-Cookie')!, Origin } })
-    page.once('connect', () => { resolve('connected'); page.disconnect() })
-    page.once('connect_error', error => resolve(error.message))
+  const { headers } = await ask('POST /login', {
+    headers: { Origin: origin() },
+    body: { username: 'walker', password: 'correct horse 12' },
   })
+  const withCookie = (Origin: string): Promise<string> =>
+    new Promise(resolve => {
+      const page = io(origin(), {
+        forceNew: true,
+        reconnection: false,
+        transports: ['websocket'],
+        extraHeaders: { Cookie: headers.get('Set-Cookie')!, Origin },
+      })
+      page.once('connect', () => {
+        resolve('connected')
+        page.disconnect()
+      })
+      page.once('connect_error', error => resolve(error.message))
+    })
   expect(await withCookie(origin())).toBe('connected')
   expect(await withCookie('https://elsewhere.example')).toBe('unauthorized')
 })
@@ -51,14 +71,16 @@ test('a mishap loses the acknowledgement of work that was done, once', async () 
   expect(heard).toEqual(['first', 'second'])
 })
 
-test('a push goes out only while none of the person\'s pages has somebody before it', async () => {
+test("a push goes out only while none of the person's pages has somebody before it", async () => {
   const reader = await newcomer('reader')
   const pushed = async (): Promise<number> => {
-    const count = async (): Promise<number> => (await ask<{ pushes: { user_id: number }[] }>('GET /_control/pushes')).body.pushes
-      .filter(({ user_id }) => user_id === reader.user.id).length
+    const count = async (): Promise<number> =>
+      (await ask<{ pushes: { user_id: number }[] }>('GET /_control/pushes')).body.pushes.filter(
+        ({ user_id }) => user_id === reader.user.id,
+      ).length
     const before = await count()
     push(reader.user.id, { title: 'سلام' })
-    return await count() - before
+    return (await count()) - before
   }
   expect(await pushed()).toBe(1)
   const phone = await connect(reader)
@@ -78,7 +100,8 @@ test('a push goes out only while none of the person\'s pages has somebody before
 
 test('a login that ends takes its pushes along', async () => {
   const person = await newcomer('leaver')
-  const other = (await ask<Newcomer>('POST /login', { body: { username: 'leaver', password: 'correct horse 12' } })).body
+  const other = (await ask<Newcomer>('POST /login', { body: { username: 'leaver', password: 'correct horse 12' } }))
+    .body
   const subscription = { endpoint: 'https://push.example/1', expirationTime: null, keys: { p256dh: 'x', auth: 'y' } }
   await ask('POST /push/subscribe', { as: other, body: { subscription } })
   await ask('POST /push/fcm/register', { as: person, body: { token: 'phone', device: 'android' } })

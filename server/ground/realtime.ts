@@ -24,9 +24,18 @@ export interface Page {
   fp: boolean
   reportedAt: number
 }
-export type Link = Socket<Record<string, never>, Record<string, (payload: unknown) => void>, Record<string, never>, Page>
+export type Link = Socket<
+  Record<string, never>,
+  Record<string, (payload: unknown) => void>,
+  Record<string, never>,
+  Page
+>
 
-interface Handler { event: string; shape: Shape; work: (link: Link, payload: never) => unknown }
+interface Handler {
+  event: string
+  shape: Shape
+  work: (link: Link, payload: never) => unknown
+}
 const handlers: Handler[] = []
 const greetings: ((link: Link) => void)[] = []
 let io: Server | undefined
@@ -37,7 +46,9 @@ export function on<S extends Shape>(event: string, shape: S, work: (link: Link, 
 }
 
 /** Runs for each page that connects; `link.on('disconnect', …)` says when it is gone. */
-export function onConnect(work: (link: Link) => void): void { greetings.push(work) }
+export function onConnect(work: (link: Link) => void): void {
+  greetings.push(work)
+}
 
 /** Sends an event to every page of these people, once what it tells of is saved; `except` is the link that knows already. */
 export function tell(people: number | readonly number[], event: string, payload: unknown, except: string[] = []): void {
@@ -46,14 +57,18 @@ export function tell(people: number | readonly number[], event: string, payload:
 }
 
 /** Sends an event to the one page behind this link. */
-export function tellPage(link: string, event: string, payload: unknown): void { whenSaved(() => io?.to(link).emit(event, payload)) }
+export function tellPage(link: string, event: string, payload: unknown): void {
+  whenSaved(() => io?.to(link).emit(event, payload))
+}
 
 export function pages(userId?: number): Page[] {
-  const links = [...io?.sockets.sockets.values() ?? []].map(link => link.data as Page)
+  const links = [...(io?.sockets.sockets.values() ?? [])].map(link => link.data as Page)
   return userId === undefined ? links : links.filter(page => page.userId === userId)
 }
 
-export function onlineNow(): number[] { return [...new Set(pages().map(page => page.userId))] }
+export function onlineNow(): number[] {
+  return [...new Set(pages().map(page => page.userId))]
+}
 
 const SILENCE = 3 * 60_000
 /** Somebody sits before one of this person's pages, so no push is needed. */
@@ -61,21 +76,40 @@ export function inFront(userId: number): boolean {
   return pages(userId).some(page => !page.away && (!page.fp || now() - page.reportedAt < SILENCE))
 }
 
-const handshake = fields({ token: maybe(text(200)), caps: maybe(listOf(text(40), 20)), dev: maybe(text(40)), away: maybe(flag), fp: maybe(flag) })
+const handshake = fields({
+  token: maybe(text(200)),
+  caps: maybe(listOf(text(40), 20)),
+  dev: maybe(text(40)),
+  away: maybe(flag),
+  fp: maybe(flag),
+})
 
 /** A page that may connect; nothing when its login has ended. */
 function greet({ auth, headers }: Socket['handshake']): Page | undefined {
   const { token, caps, dev, away, fp } = handshake(auth)
   const ownPage = originKind(headers.origin, headers.host) !== 'elsewhere'
   const session = sessionOf(token ?? (ownPage ? parse(headers.cookie ?? '')[cookieName()] : undefined))
-  return session && { userId: session.user_id, session: session.id, caps: caps ?? [], dev: dev ?? '', away: !!away, fp: !!fp, reportedAt: now() }
+  return (
+    session && {
+      userId: session.user_id,
+      session: session.id,
+      caps: caps ?? [],
+      dev: dev ?? '',
+      away: !!away,
+      fp: !!fp,
+      reportedAt: now(),
+    }
+  )
 }
 
 async function answer({ event, shape, work }: Handler, link: Link, values: unknown[]): Promise<void> {
   const acknowledge = values.find(value => typeof value === 'function') as ((answer: unknown) => void) | undefined
   const payload = typeof values[0] === 'object' && values[0] ? values[0] : {}
   try {
-    const answer = await unluckyEvent(event, async () => await work(link, fields(shape)(payload) as never) ?? {}).finally(saveState)
+    const answer = await unluckyEvent(
+      event,
+      async () => (await work(link, fields(shape)(payload) as never)) ?? {},
+    ).finally(saveState)
     if (answer) acknowledge?.(answer)
   } catch (error) {
     if (!(error instanceof Refusal)) console.error(`[link] ${event}:`, error)
@@ -90,14 +124,17 @@ export function openChannel(server: HttpServer): Server {
     serveClient: false,
     cors: { origin: (origin, allow) => allow(null, !!origin && shellOrigin(origin)) },
     // The shell's own host has files only, as on a phone.
-    allowRequest: (request, allow) => isDark() ? request.socket.destroy() : allow(null, !onShellHost(request.headers.host)),
+    allowRequest: (request, allow) =>
+      isDark() ? request.socket.destroy() : allow(null, !onShellHost(request.headers.host)),
   })
   io.use((link, next) => {
     try {
       const page = greet(link.handshake)
       if (page) Object.assign(link.data, page)
       next(page ? undefined : new Error('unauthorized'))
-    } catch (error) { next(error as Error) }
+    } catch (error) {
+      next(error as Error)
+    }
   })
   io.on('connection', (link: Link) => {
     void link.join([`user:${link.data.userId}`, `session:${link.data.session}`])
@@ -116,7 +153,8 @@ onSessionEnd.push(session => io?.in(`session:${session.id}`).disconnectSockets(t
 
 /** Without a goodbye, as when a phone loses its network: the client tries again by itself. */
 function cut(userId?: number): void {
-  for (const link of io?.sockets.sockets.values() ?? []) if (!userId || (link.data as Page).userId === userId) link.conn.close()
+  for (const link of io?.sockets.sockets.values() ?? [])
+    if (!userId || (link.data as Page).userId === userId) link.conn.close()
 }
 onDark.push(() => cut())
 

@@ -11,7 +11,9 @@ import { start } from './server'
 import { ask, connect, newcomer, origin, restart, trialServer, type Newcomer } from './trial'
 
 trialServer()
-afterEach(async () => { await ask('DELETE /_control/mishaps') })
+afterEach(async () => {
+  await ask('DELETE /_control/mishaps')
+})
 
 /** `fetch` sets the host by itself. */
 function page(host: string, path = '/'): Promise<{ status?: number; policy?: string; text: string }> {
@@ -23,18 +25,32 @@ function page(host: string, path = '/'): Promise<{ status?: number; policy?: str
   })
 }
 
-test('a browser gets the built page, the shell\'s host the same page with the shell before it and no API', async () => {
+test("a browser gets the built page, the shell's host the same page with the shell before it and no API", async () => {
   here.out = await mkdtemp(join(tmpdir(), 'vesk-page-'))
   expect((await page('localhost')).status).toBe(503)
-  await writeFile(join(here.out, 'index.html'), `<html><head><meta content="img-src 'self' blob:; media-src 'self'"></head></html>`)
-  expect(await page('localhost')).toMatchObject({ policy: "frame-ancestors 'none'", text: await readFile(join(here.out, 'index.html'), 'utf8') })
+  await writeFile(
+    join(here.out, 'index.html'),
+    `<html><head><meta content="img-src 'self' blob:; media-src 'self'"></head></html>`,
+  )
+  expect(await page('localhost')).toMatchObject({
+    policy: "frame-ancestors 'none'",
+    text: await readFile(join(here.out, 'index.html'), 'utf8'),
+  })
   const shell = await page(`shell.localhost:${here.port}`)
   expect(shell.policy).toBe("frame-ancestors 'self'")
   expect(shell.text).toMatch(/<head>\s*<script src="\/shell\.js"><\/script>/)
   expect(shell.text).toContain("img-src 'self' http://localhost:* blob:; media-src 'self' http://localhost:*")
   expect((await page(`shell.localhost:${here.port}`, '/api/config')).status).toBe(404)
-  expect((await ask('GET /config', { headers: { Origin: `http://shell.localhost:${here.port}` } })).headers.get('Access-Control-Allow-Origin')).toContain('shell')
-  expect((await ask('GET /config', { headers: { Origin: 'https://elsewhere.example' } })).headers.has('Access-Control-Allow-Origin')).toBe(false)
+  expect(
+    (await ask('GET /config', { headers: { Origin: `http://shell.localhost:${here.port}` } })).headers.get(
+      'Access-Control-Allow-Origin',
+    ),
+  ).toContain('shell')
+  expect(
+    (await ask('GET /config', { headers: { Origin: 'https://elsewhere.example' } })).headers.has(
+      'Access-Control-Allow-Origin',
+    ),
+  ).toBe(false)
 })
 
 test('text travels compressed, from copies where the build has laid them; parts and media stay as they are', async () => {
@@ -45,51 +61,88 @@ test('text travels compressed, from copies where the build has laid them; parts 
   await writeFile(join(folder, 'assets/app-1.js.br'), brotliCompressSync(script))
   await writeFile(join(folder, 'sound.mp3'), script)
   await restart({ out: folder })
-  const headers = async (path: string, more = { 'Accept-Encoding': 'gzip, br' } as object): Promise<(string | null)[]> => {
+  const headers = async (
+    path: string,
+    more = { 'Accept-Encoding': 'gzip, br' } as object,
+  ): Promise<(string | null)[]> => {
     const answer = await fetch(`${origin()}${path}`, { headers: more as Record<string, string> })
     expect((await answer.text()).startsWith('tell(1);')).toBe(true)
     return ['Content-Encoding', 'Content-Length', 'Cache-Control'].map(name => answer.headers.get(name))
   }
   const forever = 'public, max-age=31536000, immutable'
   expect(await headers('/assets/app-1.js')).toEqual(['br', String(brotliCompressSync(script).length), forever])
-  expect(await headers('/assets/app-1.js', { 'Accept-Encoding': 'gzip' })).toEqual(['gzip', expect.any(String), forever])
+  expect(await headers('/assets/app-1.js', { 'Accept-Encoding': 'gzip' })).toEqual([
+    'gzip',
+    expect.any(String),
+    forever,
+  ])
   expect(await headers('/assets/app-1.js', { Range: 'bytes=0-99' })).toEqual([null, '100', forever])
   expect(await headers('/sound.mp3')).toEqual([null, '8000', 'no-cache'])
   await ask('POST /_control/settings', { body: { changelog: 'تازه\n'.repeat(200) } })
-  const encoding = async (what: string): Promise<string | null> => (await ask(what, { headers: { 'Accept-Encoding': 'br' } })).headers.get('Content-Encoding')
+  const encoding = async (what: string): Promise<string | null> =>
+    (await ask(what, { headers: { 'Accept-Encoding': 'br' } })).headers.get('Content-Encoding')
   expect([await encoding('GET /config'), await encoding('GET /auth/params?u=short')]).toEqual(['br', null])
 })
 
 test('what is broken or far too long is refused, and nobody else waits for it', async () => {
-  const person = await newcomer('clumsy'), long = { username: '['.repeat(60_000) }
+  const person = await newcomer('clumsy')
+  const long = { username: '['.repeat(60_000) }
   const form = (body: string, type = 'multipart/form-data; boundary=x'): Promise<{ status: number }> =>
     ask('POST /upload', { as: person, body: new TextEncoder().encode(body), headers: { 'Content-Type': type } })
-  expect([await form('--x\r\nbroken'), await form('--x--', 'multipart/form-data'), await form('')]).toMatchObject([{ status: 400 }, { status: 400 }, { status: 400 }])
-  expect([await ask('POST /login', { body: long }), await ask('POST /login', { as: person, body: long })]).toMatchObject([{ status: 401 }, { status: 400 }])
-  expect((await ask('POST /login', { as: person, body: new Uint8Array(3e6).fill(91), headers: { 'Content-Type': 'multipart/form-data' } })).status).toBe(400)
+  expect([await form('--x\r\nbroken'), await form('--x--', 'multipart/form-data'), await form('')]).toMatchObject([
+    { status: 400 },
+    { status: 400 },
+    { status: 400 },
+  ])
+  expect([
+    await ask('POST /login', { body: long }),
+    await ask('POST /login', { as: person, body: long }),
+  ]).toMatchObject([{ status: 401 }, { status: 400 }])
+  expect(
+    (
+      await ask('POST /login', {
+        as: person,
+        body: new Uint8Array(3e6).fill(91),
+        headers: { 'Content-Type': 'multipart/form-data' },
+      })
+    ).status,
+  ).toBe(400)
 })
 
 test('settings reach the configuration; a closed app lets only admins in', async () => {
   const boss = await newcomer('chief')
   accountOf(boss.user.id)!.role = 'admin'
   const user = await newcomer('user')
-  await ask('POST /_control/settings', { body: { maintenance: true, maintenance_msg: 'کمی صبر', hidden_sections: ['store'], gate_install_ios: true } })
-  expect(await ask('GET /config', { as: user })).toMatchObject({ status: 503, body: { maintenance: true, error: 'کمی صبر' } })
-  expect((await ask('GET /config', { as: boss })).body).toMatchObject({ me: { username: 'chief' }, hidden_sections: ['store'], gates: { install_ios: true, install_android: false } })
+  await ask('POST /_control/settings', {
+    body: { maintenance: true, maintenance_msg: 'کمی صبر', hidden_sections: ['store'], gate_install_ios: true },
+  })
+  expect(await ask('GET /config', { as: user })).toMatchObject({
+    status: 503,
+    body: { maintenance: true, error: 'کمی صبر' },
+  })
+  expect((await ask('GET /config', { as: boss })).body).toMatchObject({
+    me: { username: 'chief' },
+    hidden_sections: ['store'],
+    gates: { install_ios: true, install_android: false },
+  })
   expect((await ask('POST /login', { body: { username: 'chief', password: 'correct horse 12' } })).status).toBe(200)
   await ask('POST /_control/settings', { body: { maintenance: false } })
   expect((await ask('POST /_control/settings', { body: { no_such: 1 } })).status).toBe(400)
 })
 
 test('a newer build is announced; one that no longer works is sent for an update, except to admins', async () => {
-  const user = await newcomer('late'), boss = await newcomer('early')
+  const user = await newcomer('late')
+  const boss = await newcomer('early')
   accountOf(boss.user.id)!.role = 'admin'
   await ask('POST /_control/settings', { body: { client_build: '2.10', apk_build: '2.9.1', min_app_build: '2.9.1' } })
   const from = async (build: string, as: Newcomer): Promise<unknown> => {
     const { status, body } = await ask('GET /sessions', { as, headers: { 'X-App-Version': build } })
     return [status, body.update_required]
   }
-  expect((await ask('GET /config', { headers: { 'X-App-Version': '2.0.2' } })).body).toMatchObject({ client_build: '2.10', apk_build: '2.9.1' })
+  expect((await ask('GET /config', { headers: { 'X-App-Version': '2.0.2' } })).body).toMatchObject({
+    client_build: '2.10',
+    apk_build: '2.9.1',
+  })
   expect(await from('2.9', user)).toEqual([426, true])
   expect(await from('2.10.0', user)).toEqual([200, undefined])
   expect(await from('2.9', boss)).toEqual([200, undefined])
@@ -98,7 +151,8 @@ test('a newer build is announced; one that no longer works is sent for an update
 })
 
 test('bad luck comes on demand: refused, late, lost after the work was done, and dark', async () => {
-  const mishap = (body: object): ReturnType<typeof ask> => ask('POST /_control/mishaps', { body: { path: '/api/register', times: 1, ...body } })
+  const mishap = (body: object): ReturnType<typeof ask> =>
+    ask('POST /_control/mishaps', { body: { path: '/api/register', times: 1, ...body } })
   await mishap({ kind: 'refuse', status: 409, error: 'نه' })
   const refused = await ask('POST /register', { headers: { Origin: `http://shell.localhost:${here.port}` }, body: {} })
   expect(refused).toMatchObject({ status: 409, body: { error: 'نه' } })
@@ -137,7 +191,8 @@ test('what cannot be a request is refused without a stack of errors', async () =
 })
 
 test('a second start on the same port leaves the first one’s records alone', async () => {
-  const file = join(here.data, 'records.jsonl'), before = (await stat(file)).ino
+  const file = join(here.data, 'records.jsonl')
+  const before = (await stat(file)).ino
   await expect(start({ port: here.port })).rejects.toThrow('EADDRINUSE')
   expect((await stat(file)).ino).toBe(before)
 })

@@ -3,11 +3,14 @@ import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { here } from './here'
 
 /** Tests sign in hundreds of times; they can't wait for what keeps guessers waiting. */
-const rounds = (): number => here.trial ? 2 ** 10 : 2 ** 15
+const rounds = (): number => (here.trial ? 2 ** 10 : 2 ** 15)
 
 function derive(secret: string, salt: Buffer, N: number): Promise<Buffer> {
   return new Promise((resolve, reject) => {
-    scrypt(secret, salt, 32, { N, r: 8, p: 1, maxmem: 2 ** 26 }, (error, key) => { if (error) reject(error); else resolve(key) })
+    scrypt(secret, salt, 32, { N, r: 8, p: 1, maxmem: 2 ** 26 }, (error, key) => {
+      if (error) reject(error)
+      else resolve(key)
+    })
   })
 }
 

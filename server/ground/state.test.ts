@@ -7,7 +7,11 @@ import { here } from './here'
 import { read } from './journal'
 import { loadState, longList, saveState, table, whenSaved } from './state'
 
-interface Order { id: number; paid?: boolean; note?: string | null }
+interface Order {
+  id: number
+  paid?: boolean
+  note?: string | null
+}
 const shop = table('shop', () => ({ last: 0, open: true, orders: {} as Record<number, Order>, sums: [] as number[] }))
 const letters = longList<{ id: number; words: string }>('letters')
 
@@ -27,12 +31,35 @@ test('records of an older server get new fields, and those of a subsystem that i
 
 test('whatever was changed in place is there after a restart', async () => {
   const steps: (() => void)[] = [
-    () => { shop.orders[1] = { id: 1 }; shop.orders[2] = { id: 2, note: null }; shop.sums.push(5, 6, 7) },
-    () => { shop.orders[1]!.paid = true; delete shop.orders[2]; shop.sums.splice(0, 2) },
-    () => { shop.orders = { 3: { id: 3 } }; shop.sums = []; letters.list.set(9, { id: 9, words: 'سل' }); letters.changed(letters.list.get(9)!) },
-    () => { delete shop.orders[3]; shop.sums.push(1); letters.list.get(9)!.words += 'ام'; letters.changed(letters.list.get(9)!) },
-    () => { letters.list.set(10, { id: 10, words: 'نه' }); letters.changed(letters.list.get(10)!) },
-    () => { letters.forget(letters.list.get(10)!) },
+    () => {
+      shop.orders[1] = { id: 1 }
+      shop.orders[2] = { id: 2, note: null }
+      shop.sums.push(5, 6, 7)
+    },
+    () => {
+      shop.orders[1]!.paid = true
+      delete shop.orders[2]
+      shop.sums.splice(0, 2)
+    },
+    () => {
+      shop.orders = { 3: { id: 3 } }
+      shop.sums = []
+      letters.list.set(9, { id: 9, words: 'سل' })
+      letters.changed(letters.list.get(9)!)
+    },
+    () => {
+      delete shop.orders[3]
+      shop.sums.push(1)
+      letters.list.get(9)!.words += 'ام'
+      letters.changed(letters.list.get(9)!)
+    },
+    () => {
+      letters.list.set(10, { id: 10, words: 'نه' })
+      letters.changed(letters.list.get(10)!)
+    },
+    () => {
+      letters.forget(letters.list.get(10)!)
+    },
   ]
   for (const step of steps) {
     step()

@@ -24,13 +24,20 @@ const longLists = new Map<string, { list: Map<number, { id: number }>; unsaved: 
 
 /** Records that are too many to be looked through after each change. */
 export function longList<T extends { id: number }>(name: string): LongList<T> {
-  const list = new Map<number, T>(), unsaved = new Set<T>()
+  const list = new Map<number, T>()
+  const unsaved = new Set<T>()
   longLists.set(name, { list, unsaved })
-  const changed = (record: T): void => { unsaved.add(record) }
-  return { list, changed, forget: record => {
-    list.delete(record.id)
-    changed(record)
-  } }
+  const changed = (record: T): void => {
+    unsaved.add(record)
+  }
+  return {
+    list,
+    changed,
+    forget: record => {
+      list.delete(record.id)
+      changed(record)
+    },
+  }
 }
 
 /** Called once everything is loaded, before anybody can ask: for what is derived from the records, and for timers. */
@@ -50,7 +57,7 @@ function compare(records: object, known: Known, way: string[], changes: Change[]
     const json = !opened ? JSON.stringify(value) : Array.isArray(value) ? '[]' : '{}'
     let part = known.get(name)
     if (part?.json !== json) {
-      known.set(name, part = { json, parts: new Map() })
+      known.set(name, (part = { json, parts: new Map() }))
       changes.push([[...way, name], json])
     }
     if (opened) compare(value, part.parts, [...way, name], changes)
@@ -63,7 +70,8 @@ function compare(records: object, known: Known, way: string[], changes: Change[]
   }
 }
 
-export const tableRecords = (): Record<string, object> => Object.fromEntries([...tables].map(([name, { records }]) => [name, records]))
+export const tableRecords = (): Record<string, object> =>
+  Object.fromEntries([...tables].map(([name, { records }]) => [name, records]))
 
 export async function loadState(): Promise<void> {
   await mkdir(here.data, { recursive: true, mode: 0o700 })
@@ -91,11 +99,13 @@ let next: Promise<void> | undefined
 
 /** Done once everything that has changed until now is safely on the disk. What came in together is saved together. */
 export function saveState(): Promise<void> {
-  return next ??= last = saveAfter(last)
+  return (next ??= last = saveAfter(last))
 }
 
 async function saveAfter(before: Promise<void>): Promise<void> {
-  await before.catch(() => { /* told to whoever waited for that save */ })
+  await before.catch(() => {
+    /* told to whoever waited for that save */
+  })
   await turn()
   next = undefined
   const told = waiting
@@ -103,16 +113,23 @@ async function saveAfter(before: Promise<void>): Promise<void> {
   const changes: Change[] = []
   compare(tableRecords(), known, [], changes)
   for (const [name, { list, unsaved }] of longLists) {
-    for (const record of unsaved) changes.push([[name, String(record.id)], list.has(record.id) ? JSON.stringify(record) : undefined])
+    for (const record of unsaved)
+      changes.push([[name, String(record.id)], list.has(record.id) ? JSON.stringify(record) : undefined])
     unsaved.clear()
   }
-  try { await write(changes) } catch (error) {
+  try {
+    await write(changes)
+  } catch (error) {
     waiting = [...told, ...waiting]
     throw error
   }
   for (const work of told) {
     // One that fails takes nobody else's news along.
-    try { work() } catch (error) { console.error('[state] after a save:', error) }
+    try {
+      work()
+    } catch (error) {
+      console.error('[state] after a save:', error)
+    }
   }
 }
 
@@ -129,5 +146,8 @@ export function whenSaved(work: () => void): void {
 
 /** All records, for tests that look for what must not be there. */
 export function allRecords(): Record<string, object> {
-  return { ...tableRecords(), ...Object.fromEntries([...longLists].map(([name, { list }]) => [name, Object.fromEntries(list)])) }
+  return {
+    ...tableRecords(),
+    ...Object.fromEntries([...longLists].map(([name, { list }]) => [name, Object.fromEntries(list)])),
+  }
 }

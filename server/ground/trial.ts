@@ -35,29 +35,50 @@ export async function restart(options: Partial<typeof here> = {}): Promise<void>
 
 export const origin = (): string => `http://localhost:${here.port}`
 
-export interface Answer<T> { status: number; headers: Headers; body: T }
-interface Question { as?: { token: string }; body?: unknown; headers?: Record<string, string> }
+export interface Answer<T> {
+  status: number
+  headers: Headers
+  body: T
+}
+interface Question {
+  as?: { token: string }
+  body?: unknown
+  headers?: Record<string, string>
+}
 
 /** `ask('POST /login', { body })`: an API request, its answer read as JSON. */
-export async function ask<T = Record<string, unknown>>(what: string, { as, body, headers }: Question = {}): Promise<Answer<T>> {
+export async function ask<T = Record<string, unknown>>(
+  what: string,
+  { as, body, headers }: Question = {},
+): Promise<Answer<T>> {
   const [method, path] = what.split(' ') as [string, string]
   const raw = body instanceof FormData || body instanceof Uint8Array
   const answer = await fetch(`${origin()}${path.startsWith('/_control') ? '' : '/api'}${path}`, {
-    method, body: body === undefined ? undefined : raw ? body as BodyInit : JSON.stringify(body),
-    headers: { ...!raw && { 'Content-Type': 'application/json' }, ...as && { Authorization: `Bearer ${as.token}` }, ...headers },
+    method,
+    body: body === undefined ? undefined : raw ? (body as BodyInit) : JSON.stringify(body),
+    headers: {
+      ...(!raw && { 'Content-Type': 'application/json' }),
+      ...(as && { Authorization: `Bearer ${as.token}` }),
+      ...headers,
+    },
   })
   const text = await answer.text()
   return { status: answer.status, headers: answer.headers, body: (text.startsWith('{') ? JSON.parse(text) : text) as T }
 }
 
-export interface Newcomer { token: string; user: OwnRecord }
+export interface Newcomer {
+  token: string
+  user: OwnRecord
+}
 export const PASSWORD = 'correct horse 12'
 
 let people = 0
 
 export async function newcomer(username: string): Promise<Newcomer> {
   const phone = `+98912${1_000_000 + ++people}`
-  return (await ask<Newcomer>('POST /register', { body: { username, password: PASSWORD, display_name: username, phone } })).body
+  return (
+    await ask<Newcomer>('POST /register', { body: { username, password: PASSWORD, display_name: username, phone } })
+  ).body
 }
 
 /** A connected page of somebody; rejects with the server's refusal. */

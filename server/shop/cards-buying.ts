@@ -21,17 +21,25 @@ const answers: Check<Record<string, string>> = value => {
   if (typeof value !== 'object' || !value || Array.isArray(value) || Object.keys(value).length > 100) wrong()
   return Object.fromEntries(Object.entries(value).map(([field, typed]) => [field, text(1000)(typed)]))
 }
-const wish = { id: text(40, 1), option: text(40), fields: maybe(answers), info: maybe(text(600)), order_key: purchase.order_key }
+const wish = {
+  id: text(40, 1),
+  option: text(40),
+  fields: maybe(answers),
+  info: maybe(text(600)),
+  order_key: purchase.order_key,
+}
 
 function openCard(me: Account, id: string): ServiceCard {
   const card = cardOf(id)
-  if (!card?.on || (!isOn('services_enabled') && me.role !== 'admin')) throw new Refusal('این خدمت دیگر فروخته نمی‌شود — فروشگاه را دوباره باز کن', 404)
+  if (!card?.on || (!isOn('services_enabled') && me.role !== 'admin'))
+    throw new Refusal('این خدمت دیگر فروخته نمی‌شود — فروشگاه را دوباره باز کن', 404)
   return served(card)
 }
 
 function checkForm(card: ServiceCard, typed: Record<string, string>): StoredOrder['fields'] {
   return fieldsOf(card).flatMap(field => {
-    const value = (typed[field.id] ?? '').trim(), wrong = fieldErr(field, value)
+    const value = (typed[field.id] ?? '').trim()
+    const wrong = fieldErr(field, value)
     if (wrong) throw new Refusal(wrong, 409, { field: field.id })
     return value ? [{ label: field.label, value }] : []
   })
@@ -39,18 +47,38 @@ function checkForm(card: ServiceCard, typed: Record<string, string>): StoredOrde
 
 api.post('/shop/service-order', async c => {
   const me = buyer(c)
-  const { id, option: chosen, qty, expect, fields = {}, info = '', order_key } = await bodyOf(c, { ...wish, qty: whole(1, 100), expect: purchase.expect })
+  const {
+    id,
+    option: chosen,
+    qty,
+    expect,
+    fields = {},
+    info = '',
+    order_key,
+  } = await bodyOf(c, { ...wish, qty: whole(1, 100), expect: purchase.expect })
   const { order_id, duplicate } = await once(me, order_key, () => {
-    const card = openCard(me, id), option = card.options.find(one => one.id === chosen)
-    if (flowOf(card) !== 'buy' || !option) throw new Refusal('این گزینه دیگر فروخته نمی‌شود', 409, { left: 0, soldout: true })
+    const card = openCard(me, id)
+    const option = card.options.find(one => one.id === chosen)
+    if (flowOf(card) !== 'buy' || !option)
+      throw new Refusal('این گزینه دیگر فروخته نمی‌شود', 409, { left: 0, soldout: true })
     const filled = checkForm(card, fields)
     if (option.soldout || (option.left !== undefined && option.left < qty)) {
-      throw new Refusal(option.left ? `فقط ${option.left.toLocaleString('fa')} عدد مانده` : 'این گزینه تمام شد', 409, { left: option.left ?? 0, soldout: option.soldout })
+      throw new Refusal(option.left ? `فقط ${option.left.toLocaleString('fa')} عدد مانده` : 'این گزینه تمام شد', 409, {
+        left: option.left ?? 0,
+        soldout: option.soldout,
+      })
     }
     if (qty < option.qmin || qty > option.qmax) throw new Refusal('این تعداد فروخته نمی‌شود', 409, { field: 'qty' })
-    const list = fieldsOf(card).find(({ type }) => type === 'select'), choice = list && fields[list.id]?.trim()
-    const codes = card.kind === 'code' ? readyCodes(id, chosen, choice ?? '').slice(0, qty) : [], auto = codes.length === qty
-    if (!auto && list && card.kind === 'code' && cardOf(id)!.options.find(one => one.id === chosen)?.empty === 'soldout') {
+    const list = fieldsOf(card).find(({ type }) => type === 'select')
+    const choice = list && fields[list.id]?.trim()
+    const codes = card.kind === 'code' ? readyCodes(id, chosen, choice ?? '').slice(0, qty) : []
+    const auto = codes.length === qty
+    if (
+      !auto &&
+      list &&
+      card.kind === 'code' &&
+      cardOf(id)!.options.find(one => one.id === chosen)?.empty === 'soldout'
+    ) {
       throw new Refusal('برای این انتخاب به این تعداد موجود نیست', 409, { field: list.id })
     }
     const price = total(card, option, qty)
@@ -59,8 +87,16 @@ api.post('/shop/service-order', async c => {
     changeStock(id, chosen, -qty)
     const now = seconds()
     const order = addOrder(me, {
-      item_id: id, option_id: chosen, qty, price, fields: filled, info: info.trim(), paid_at: now,
-      status: auto ? 'done' : 'pending', auto, ...auto && { done_at: now },
+      item_id: id,
+      option_id: chosen,
+      qty,
+      price,
+      fields: filled,
+      info: info.trim(),
+      paid_at: now,
+      status: auto ? 'done' : 'pending',
+      auto,
+      ...(auto && { done_at: now }),
     })
     if (auto) order.delivery = sellCodes(codes, order.id)
     else alertStaff('سفارش خدمات', `${card.title} · ${option.title}`, me.id)
@@ -71,14 +107,26 @@ api.post('/shop/service-order', async c => {
 })
 
 api.post('/shop/service-quote', async c => {
-  const me = buyer(c), { id, option: chosen, fields = {}, info = '', order_key } = await bodyOf(c, wish)
+  const me = buyer(c)
+  const { id, option: chosen, fields = {}, info = '', order_key } = await bodyOf(c, wish)
   const { order_id, duplicate } = await once(me, order_key, () => {
     const card = openCard(me, id)
-    if (flowOf(card) !== 'quote' || (card.quote_options?.length && !card.quote_options.some(one => one.id === chosen))) throw new Refusal('این گزینه دیگر نیست — فروشگاه را دوباره باز کن', 409)
+    if (flowOf(card) !== 'quote' || (card.quote_options?.length && !card.quote_options.some(one => one.id === chosen)))
+      throw new Refusal('این گزینه دیگر نیست — فروشگاه را دوباره باز کن', 409)
     const filled = checkForm(card, fields)
     if (!fieldsOf(card).length && !info.trim()) throw new Refusal('بنویس چه می‌خواهی', 409, { field: '_info' })
     alertStaff('سفارش خدمات', `${card.title} · قیمت می‌خواهد`, me.id)
-    return { order_id: addOrder(me, { item_id: id, option_id: chosen, qty: 1, price: 0, status: 'quote_wait', fields: filled, info: info.trim() }).id }
+    return {
+      order_id: addOrder(me, {
+        item_id: id,
+        option_id: chosen,
+        qty: 1,
+        price: 0,
+        status: 'quote_wait',
+        fields: filled,
+        info: info.trim(),
+      }).id,
+    }
   })
   return c.json({ order: orderView(orderOf(order_id)!), duplicate })
 })
@@ -99,14 +147,20 @@ api.get('/shop/service-orders/:id', c => {
 })
 
 api.post('/shop/service-orders/:id/pay', async c => {
-  const me = buyer(c), order = myOrder(c, me), { expect, order_key } = await bodyOf(c, purchase)
+  const me = buyer(c)
+  const order = myOrder(c, me)
+  const { expect, order_key } = await bodyOf(c, purchase)
   const { duplicate } = await once(me, order_key, () => {
     if (order.status === 'expired') throw new Refusal('مهلتِ پرداختِ این قیمت تمام شد', 410)
     if (order.status !== 'quoted') throw new Refusal('این سفارش عوض شده', 409, { status: order.status })
     asShown(order.price, expect)
     enter(me, 'purchase', -order.price, order.item_title)
     Object.assign(order, { status: 'pending', paid_at: seconds() })
-    note(c, 'shop.service_paid', { user: me, target: order.id, text: `«${order.item_title}» را پرداخت کرد، ${toman(order.price)}` })
+    note(c, 'shop.service_paid', {
+      user: me,
+      target: order.id,
+      text: `«${order.item_title}» را پرداخت کرد، ${toman(order.price)}`,
+    })
     return {}
   })
   return c.json({ order: orderView(order), duplicate })
@@ -120,7 +174,8 @@ export function undoOrder(me: Account, order: StoredOrder): void {
 }
 
 api.post('/shop/service-orders/:id/cancel', c => {
-  const { me } = signedIn(c), order = myOrder(c, me)
+  const { me } = signedIn(c)
+  const order = myOrder(c, me)
   // Asked again after a lost answer it is canceled already.
   if (order.status !== 'canceled') {
     if (!['quote_wait', 'quoted', 'pending'].includes(order.status)) throw new Refusal('این سفارش دیگر لغو نمی‌شود', 409)
@@ -132,7 +187,8 @@ api.post('/shop/service-orders/:id/cancel', c => {
 })
 
 api.post('/shop/service-orders/:id/note', async c => {
-  const order = myOrder(c), words = (await bodyOf(c, { text: telling('پیام خیلی طولانی است', text(500)) })).text.trim()
+  const order = myOrder(c)
+  const words = (await bodyOf(c, { text: telling('پیام خیلی طولانی است', text(500)) })).text.trim()
   if (!words) throw new Refusal('متنِ پیام خالی است')
   const last = order.notes.filter(note => !note.private).at(-1)
   if (last?.admin !== false || last.text !== words || seconds() - last.at > REPEAT_S) {
@@ -144,11 +200,17 @@ api.post('/shop/service-orders/:id/note', async c => {
 })
 
 api.post('/shop/service-request', async c => {
-  const { me } = signedIn(c), { id } = await bodyOf(c, { id: text(40, 1) })
+  const { me } = signedIn(c)
+  const { id } = await bodyOf(c, { id: text(40, 1) })
   const card = id === 'other' ? undefined : openCard(me, id)
   // Staff choose who answers; else the first of them does.
-  const staff = [byUsername(setting('store_support_user')), ...everybody().filter(({ role }) => role === 'admin')].find(one => one && one.id !== me.id)
+  const staff = [byUsername(setting('store_support_user')), ...everybody().filter(({ role }) => role === 'admin')].find(
+    one => one && one.id !== me.id,
+  )
   if (!staff) throw new Refusal('پشتیبانی الان در دسترس نیست', 503)
   const chat = beginPrivateChat(me.id, staff.id)
-  return c.json({ chat_id: chat.id, text: card ? `سلام، درخواستِ «${card.title}» را دارم` : 'سلام، خدمتی می‌خواهم که در فروشگاه نیست: ' })
+  return c.json({
+    chat_id: chat.id,
+    text: card ? `سلام، درخواستِ «${card.title}» را دارم` : 'سلام، خدمتی می‌خواهم که در فروشگاه نیست: ',
+  })
 })

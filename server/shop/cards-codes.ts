@@ -17,20 +17,27 @@ export interface StoredCode {
 
 const pool = table('service_codes', () => ({ last: 0, list: [] as StoredCode[] }))
 // Codes from before they had numbers.
-onLoad.push(() => { for (const one of pool.list) one.id ??= ++pool.last })
+onLoad.push(() => {
+  for (const one of pool.list) one.id ??= ++pool.last
+})
 
-export function codesOf(item: string, option: string): StoredCode[] { return pool.list.filter(one => one.item === item && one.option === option) }
+export function codesOf(item: string, option: string): StoredCode[] {
+  return pool.list.filter(one => one.item === item && one.option === option)
+}
 
 /** One that this card has had before is set aside, sold or not. */
 export function addCodes(item: string, option: string, codes: string[], variant = ''): { added: number; dup: number } {
-  const known = new Set(pool.list.filter(one => one.item === item).map(({ code }) => code)), fresh = [...new Set(codes)].filter(code => !known.has(code))
-  for (const code of fresh) pool.list.push({ id: ++pool.last, item, option, variant, code, status: 'free', created_at: seconds() })
+  const known = new Set(pool.list.filter(one => one.item === item).map(({ code }) => code))
+  const fresh = [...new Set(codes)].filter(code => !known.has(code))
+  for (const code of fresh)
+    pool.list.push({ id: ++pool.last, item, option, variant, code, status: 'free', created_at: seconds() })
   return { added: fresh.length, dup: codes.length - fresh.length }
 }
 
 /** What can be delivered at once, those for this very choice first. */
 export function readyCodes(item: string, option: string, choice?: string): StoredCode[] {
-  return codesOf(item, option).filter(one => one.status === 'free' && (choice === undefined || !one.variant || one.variant === choice))
+  return codesOf(item, option)
+    .filter(one => one.status === 'free' && (choice === undefined || !one.variant || one.variant === choice))
     .sort((one, other) => Number(!one.variant) - Number(!other.variant))
 }
 
@@ -40,7 +47,9 @@ export function sellCodes(codes: StoredCode[], order: number): string {
   return codes.map(({ code }) => code).join('\n')
 }
 
-export function codesOfOrder(order: number): string[] { return pool.list.filter(one => one.order_id === order && one.status === 'sold').map(({ code }) => code) }
+export function codesOfOrder(order: number): string[] {
+  return pool.list.filter(one => one.order_id === order && one.status === 'sold').map(({ code }) => code)
+}
 
 /** Those that their buyer has seen never sell again. */
 export function returnCodes(order: number, seen: boolean): void {
@@ -51,7 +60,9 @@ export function returnCodes(order: number, seen: boolean): void {
   }
 }
 
-export function isSold(id: number): boolean { return pool.list.some(one => one.id === id && one.status !== 'free') }
+export function isSold(id: number): boolean {
+  return pool.list.some(one => one.id === id && one.status !== 'free')
+}
 
 /** Only codes that nobody has bought can be deleted. Answers how many that were. */
 export function dropCodes(which: (code: StoredCode) => boolean): number {

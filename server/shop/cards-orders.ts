@@ -19,7 +19,8 @@ export interface StoredOrder extends Omit<ServiceOrder, 'notes' | 'has_goods'> {
 const orders = table('service_orders', () => ({ last: 0, list: {} as Record<number, StoredOrder> }))
 
 /** It is the staff's turn. */
-export const waitsForStaff = ({ status }: Pick<StoredOrder, 'status'>): boolean => ['quote_wait', 'pending', 'progress'].includes(status)
+export const waitsForStaff = ({ status }: Pick<StoredOrder, 'status'>): boolean =>
+  ['quote_wait', 'pending', 'progress'].includes(status)
 countsFor('services', () => Object.values(orders.list).filter(waitsForStaff).length)
 onWipe.push(owner => {
   for (const order of ordersOf(owner)) {
@@ -29,34 +30,61 @@ onWipe.push(owner => {
   }
 })
 
-export function orderOf(id: number): StoredOrder | undefined { return orders.list[id] }
+export function orderOf(id: number): StoredOrder | undefined {
+  return orders.list[id]
+}
 /** Newest first. */
-export function ordersOf(owner: Account): StoredOrder[] { return Object.values(orders.list).filter(({ user_id }) => user_id === owner.id).reverse() }
+export function ordersOf(owner: Account): StoredOrder[] {
+  return Object.values(orders.list)
+    .filter(({ user_id }) => user_id === owner.id)
+    .reverse()
+}
 
-export function allOrders(): StoredOrder[] { return Object.values(orders.list) }
+export function allOrders(): StoredOrder[] {
+  return Object.values(orders.list)
+}
 
-export type NewOrder = Pick<StoredOrder, 'item_id' | 'option_id' | 'qty' | 'price' | 'status' | 'fields' | 'info'> & Partial<StoredOrder>
+export type NewOrder = Pick<StoredOrder, 'item_id' | 'option_id' | 'qty' | 'price' | 'status' | 'fields' | 'info'> &
+  Partial<StoredOrder>
 
 export function addOrder(owner: Account, given: NewOrder): StoredOrder {
-  const card = cardOf(given.item_id)!, option = card.options.find(({ id }) => id === given.option_id)
-  return orders.list[++orders.last] = {
-    item_title: card.title, option_title: option?.title ?? '', icon: card.icon ?? '', tone: card.tone ?? '', created_at: seconds(), auto: false, notes: [],
-    ...given, id: orders.last, user_id: owner.id,
-  }
+  const card = cardOf(given.item_id)!
+  const option = card.options.find(({ id }) => id === given.option_id)
+  return (orders.list[++orders.last] = {
+    item_title: card.title,
+    option_title: option?.title ?? '',
+    icon: card.icon ?? '',
+    tone: card.tone ?? '',
+    created_at: seconds(),
+    auto: false,
+    notes: [],
+    ...given,
+    id: orders.last,
+    user_id: owner.id,
+  })
 }
 
 /** As its owner sees it; lists leave the goods out. */
 export function orderView(order: StoredOrder, whole = false): ServiceOrder {
   const { delivery, notes } = order
   return {
-    ...order, ...{ user_id: undefined, seen_at: undefined }, delivery: whole ? delivery : undefined, has_goods: !!delivery, guide: cardOf(order.item_id)?.guide ?? order.guide,
+    ...order,
+    ...{ user_id: undefined, seen_at: undefined },
+    delivery: whole ? delivery : undefined,
+    has_goods: !!delivery,
+    guide: cardOf(order.item_id)?.guide ?? order.guide,
     notes: notes.filter(note => !note.private).map(({ admin, text, at }) => ({ admin, text, at })),
   }
 }
 
 const NEWS: Record<string, string> = {
-  note: 'پیامی دربارهٔ سفارشت داری', quoted: 'قیمتِ درخواستت اعلام شد', progress: 'سفارشت در حال انجام است', done: 'سفارشت تحویل شد',
-  rejected: 'سفارشت انجام نشد — پولت برگشت', declined: 'درخواستت انجام نشد', expired: 'مهلتِ پرداخت تمام شد',
+  note: 'پیامی دربارهٔ سفارشت داری',
+  quoted: 'قیمتِ درخواستت اعلام شد',
+  progress: 'سفارشت در حال انجام است',
+  done: 'سفارشت تحویل شد',
+  rejected: 'سفارشت انجام نشد — پولت برگشت',
+  declined: 'درخواستت انجام نشد',
+  expired: 'مهلتِ پرداخت تمام شد',
 }
 
 /** Tells the customer of what the shop did. */

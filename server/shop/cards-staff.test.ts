@@ -15,16 +15,54 @@ beforeAll(async () => {
   mina = await customer('mina', 100_000)
 })
 
-interface Said { error?: string; card: StoredCard; stock: Record<string, number | null>; at: number; added: number; dup: number; removed: number; price: number; codes: { id: number; code: string }[]; options: { free: number; sold: number; burned: number }[]; orders: (ServiceOrder & { pool?: number; seen_at?: number; username: string })[]; counts: Record<string, number>; cards: StoredCard[] }
-const staff = (way: string, body?: object, as = boss): Promise<Answer<Said>> => ask(way.replace(' ', ' /admin/'), { as, body })
+interface Said {
+  error?: string
+  card: StoredCard
+  stock: Record<string, number | null>
+  at: number
+  added: number
+  dup: number
+  removed: number
+  price: number
+  codes: { id: number; code: string }[]
+  options: { free: number; sold: number; burned: number }[]
+  orders: (ServiceOrder & { pool?: number; seen_at?: number; username: string })[]
+  counts: Record<string, number>
+  cards: StoredCard[]
+}
+const staff = (way: string, body?: object, as = boss): Promise<Answer<Said>> =>
+  ask(way.replace(' ', ' /admin/'), { as, body })
 const save = (card: object, more = {}): Promise<Answer<Said>> => staff('POST svc-cards/save', { card, ...more })
-const code: StoredCard = { id: 'code', on: true, title: 'کد', kind: 'code', mode: 'buy', guide: 'واردش کن', fields: [], options: [{ id: 'o1', title: 'یکی', toman: 5000, qmax: 3 }] }
+const code: StoredCard = {
+  id: 'code',
+  on: true,
+  title: 'کد',
+  kind: 'code',
+  mode: 'buy',
+  guide: 'واردش کن',
+  fields: [],
+  options: [{ id: 'o1', title: 'یکی', toman: 5000, qmax: 3 }],
+}
 const buy = async (qty = 1): Promise<ServiceOrder> =>
-  (await ask<{ order: ServiceOrder }>('POST /shop/service-order', { as: mina, body: { id: 'code', option: 'o1', qty, fields: {}, order_key: newKey() } })).body.order
+  (
+    await ask<{ order: ServiceOrder }>('POST /shop/service-order', {
+      as: mina,
+      body: { id: 'code', option: 'o1', qty, fields: {}, order_key: newKey() },
+    })
+  ).body.order
 
 test.each([
-  'GET svc-cards', 'POST svc-cards/save', 'POST svc-cards/order', 'POST svc-cards/code/delete', 'GET svc-codes', 'POST svc-codes/add', 'POST svc-codes/clear', 'POST svc-codes/1/delete', 'POST svc-settings',
-  'GET service-orders', ...['progress', 'deliver', 'reject', 'refund', 'decline', 'quote', 'note'].map(way => `POST service-orders/1/${way}`),
+  'GET svc-cards',
+  'POST svc-cards/save',
+  'POST svc-cards/order',
+  'POST svc-cards/code/delete',
+  'GET svc-codes',
+  'POST svc-codes/add',
+  'POST svc-codes/clear',
+  'POST svc-codes/1/delete',
+  'POST svc-settings',
+  'GET service-orders',
+  ...['progress', 'deliver', 'reject', 'refund', 'decline', 'quote', 'note'].map(way => `POST service-orders/1/${way}`),
 ])('%s is for staff alone', async way => {
   expect((await staff(way, way.startsWith('POST') ? {} : undefined, mina)).status).toBe(403)
 })
@@ -33,7 +71,7 @@ test('nobody saves over a card or a stock that has changed since they read it', 
   const { card } = (await save({ ...code, id: '' }, { stock: { o1: 3 } })).body
   expect((await save({ ...card, title: 'اول' })).body.card).toMatchObject({ title: 'اول', guide: 'واردش کن' })
   const late = await save({ ...card, title: 'دوم' })
-  expect([late.status, (late.body.card).title]).toEqual([409, 'اول'])
+  expect([late.status, late.body.card.title]).toEqual([409, 'اول'])
 
   const { rev: _, ...whole } = card
   expect((await save(whole, { stock: { o1: { from: 4, to: 9 } } })).body.stock).toEqual({ o1: 3 })
@@ -50,7 +88,8 @@ test('a deleted card comes back to its place with its stock; a new order leaves 
   const ids = async (): Promise<string[]> => (await staff('GET svc-cards')).body.cards.map(({ id }) => id)
   for (const id of ['a', 'b', 'c']) putCard({ ...code, id })
   await save({ ...code, id: 'b' }, { stock: { o1: 2 } })
-  const before = await ids(), { card, at, stock } = (await staff('POST svc-cards/b/delete', {})).body
+  const before = await ids()
+  const { card, at, stock } = (await staff('POST svc-cards/b/delete', {})).body
   expect(await ids()).not.toContain('b')
   expect([(await save(card, { at, stock })).body.stock, await ids()]).toEqual([{ o1: 2 }, before])
   await staff('POST svc-cards/order', { ids: ['c', 'a'] })
@@ -59,7 +98,8 @@ test('a deleted card comes back to its place with its stock; a new order leaves 
 
 test('a code goes to one order; refunded unseen it is sold again, seen it is burned', async () => {
   putCard(code)
-  const add = (codes: string): Promise<Answer<Said>> => staff('POST svc-codes/add', { item: 'code', option: 'o1', variant: '', codes })
+  const add = (codes: string): Promise<Answer<Said>> =>
+    staff('POST svc-codes/add', { item: 'code', option: 'o1', variant: '', codes })
   const pool = async (): Promise<Said> => (await staff('GET svc-codes?item=code&option=o1')).body
   expect((await add('A\n B \n\nA')).body).toMatchObject({ added: 2, dup: 1 })
   const [first, waits] = [await buy(), await buy(2)]
@@ -67,7 +107,8 @@ test('a code goes to one order; refunded unseen it is sold again, seen it is bur
   await staff(`POST service-orders/${first.id}/refund`, { reason: '' })
   expect((await pool()).options[0]).toMatchObject({ free: 2, sold: 0 })
 
-  const deliver = (was: string): Promise<Answer<Said>> => staff(`POST service-orders/${waits.id}/deliver`, { text: 'یادداشت', take: true, was })
+  const deliver = (was: string): Promise<Answer<Said>> =>
+    staff(`POST service-orders/${waits.id}/deliver`, { text: 'یادداشت', take: true, was })
   expect((await deliver('')).status).toBe(204)
   // The answer was lost, and the same tap comes again.
   expect([(await deliver('')).status, (await pool()).options[0]!.sold]).toEqual([204, 2])
@@ -84,14 +125,34 @@ test('a code goes to one order; refunded unseen it is sold again, seen it is bur
   expect((await pool()).codes).toMatchObject([{ code: 'D' }])
   await add('C')
   const last = (await pool()).codes.find(({ code }) => code === 'C')!.id
-  expect([(await staff(`POST svc-codes/${last}/delete`, {})).status, (await staff(`POST svc-codes/${last}/delete`, {})).status]).toEqual([204, 204])
+  expect([
+    (await staff(`POST svc-codes/${last}/delete`, {})).status,
+    (await staff(`POST svc-codes/${last}/delete`, {})).status,
+  ]).toEqual([204, 204])
 })
 
 test('the queue holds each order in its tab and finds it by what people type; private notes stay private', async () => {
-  putCard({ ...code, id: 'ask', kind: 'quote', mode: 'quote', rate: 60_000, fee_usd: 1.5, fields: [{ id: 'f1', label: 'لینک', type: 'text', required: true }], options: [] })
-  const { order } = (await ask<{ order: ServiceOrder }>('POST /shop/service-quote', { as: mina, body: { id: 'ask', option: '', fields: { f1: 'کتاب' }, order_key: newKey() } })).body
+  putCard({
+    ...code,
+    id: 'ask',
+    kind: 'quote',
+    mode: 'quote',
+    rate: 60_000,
+    fee_usd: 1.5,
+    fields: [{ id: 'f1', label: 'لینک', type: 'text', required: true }],
+    options: [],
+  })
+  const { order } = (
+    await ask<{ order: ServiceOrder }>('POST /shop/service-quote', {
+      as: mina,
+      body: { id: 'ask', option: '', fields: { f1: 'کتاب' }, order_key: newKey() },
+    })
+  ).body
   const queue = async (query: string): Promise<Said> => (await staff(`GET service-orders?${query}`)).body
-  for (const q of ['@MINA', `#${order.id}`, 'كتاب']) expect((await queue(`status=open&q=${encodeURIComponent(q)}`)).orders, q).toMatchObject([{ id: order.id, username: 'mina' }])
+  for (const q of ['@MINA', `#${order.id}`, 'كتاب'])
+    expect((await queue(`status=open&q=${encodeURIComponent(q)}`)).orders, q).toMatchObject([
+      { id: order.id, username: 'mina' },
+    ])
   expect((await queue('status=open&q=هیچ')).orders).toEqual([])
 
   const way = `POST service-orders/${order.id}`
@@ -104,13 +165,22 @@ test('the queue holds each order in its tab and finds it by what people type; pr
   for (let tap = 0; tap < 2; tap++) await staff(`${way}/note`, note)
   const hers = (await ask<{ order: ServiceOrder }>(`GET /shop/service-orders/${order.id}`, { as: mina })).body.order
   expect(hers.notes.map(({ text }) => text)).toEqual(['سه هفته طول می‌کشد'])
-  expect((await queue('status=quote&item=ask'))).toMatchObject({ counts: { open: 0, quote: 1, all: 1 }, orders: [{ notes: [{ private: true }, {}] }] })
+  expect(await queue('status=quote&item=ask')).toMatchObject({
+    counts: { open: 0, quote: 1, all: 1 },
+    orders: [{ notes: [{ private: true }, {}] }],
+  })
 })
 
 test('what staff ask for again because the answer got lost is done once, and never refused', async () => {
   putCard({ ...code, id: 'again' })
-  const card = { id: '', title: 'تازه', kind: 'service', mode: 'buy', on: false, options: [], fields: [] }, key = newKey(), all = async (): Promise<number> => (await staff('GET svc-cards')).body.cards.length
-  const before = await all(), twice = async (way: string, body: object): Promise<Said[]> => [(await staff(way, body)).body, (await staff(way, body)).body]
+  const card = { id: '', title: 'تازه', kind: 'service', mode: 'buy', on: false, options: [], fields: [] }
+  const key = newKey()
+  const all = async (): Promise<number> => (await staff('GET svc-cards')).body.cards.length
+  const before = await all()
+  const twice = async (way: string, body: object): Promise<Said[]> => [
+    (await staff(way, body)).body,
+    (await staff(way, body)).body,
+  ]
   const [made, same] = await twice('POST svc-cards/save', { card, key })
   expect([same!.card.id, await all()]).toEqual([made!.card.id, before + 1])
   // The second comes with the count of changes that the first has raised.
@@ -119,13 +189,25 @@ test('what staff ask for again because the answer got lost is done once, and nev
   const [gone, still] = await twice(`POST svc-cards/${made!.card.id}/delete`, {})
   expect(still).toEqual(gone)
 
-  expect(await twice('POST svc-codes/add', { item: 'again', option: 'o1', variant: '', codes: 'X1\nX2', key: newKey() })).toMatchObject([{ added: 2, dup: 0 }, { added: 2, dup: 0 }])
+  expect(
+    await twice('POST svc-codes/add', { item: 'again', option: 'o1', variant: '', codes: 'X1\nX2', key: newKey() }),
+  ).toMatchObject([
+    { added: 2, dup: 0 },
+    { added: 2, dup: 0 },
+  ])
 })
 
 test('a wiped account takes its orders along; what it never received can be sold again', async () => {
-  const gone = await customer('gone', 20_000), { card } = (await save({ ...code, id: '' }, { stock: { o1: 3 } })).body
-  await ask('POST /shop/service-order', { as: gone, body: { id: card.id, option: 'o1', qty: 2, fields: {}, order_key: newKey() } })
-  const now = async (): Promise<unknown[]> => [(await staff(`GET service-orders?filter=all&item=${card.id}`)).body.orders.length, stockOf(card.id)]
+  const gone = await customer('gone', 20_000)
+  const { card } = (await save({ ...code, id: '' }, { stock: { o1: 3 } })).body
+  await ask('POST /shop/service-order', {
+    as: gone,
+    body: { id: card.id, option: 'o1', qty: 2, fields: {}, order_key: newKey() },
+  })
+  const now = async (): Promise<unknown[]> => [
+    (await staff(`GET service-orders?filter=all&item=${card.id}`)).body.orders.length,
+    stockOf(card.id),
+  ]
   expect(await now()).toEqual([1, { o1: 1 }])
   for (const told of onWipe) told(accountOf(gone.user.id)!)
   expect(await now()).toEqual([0, { o1: 3 }])

@@ -18,19 +18,28 @@ import { once, repeatKey } from './purchases'
 
 /** From which states each step may be taken. */
 const FROM: Record<'quoted' | 'declined' | 'progress' | 'done' | 'rejected', OrderStatus[]> = {
-  quoted: ['quote_wait', 'quoted'], declined: ['quote_wait', 'quoted'], progress: ['pending'], done: ['pending', 'progress', 'done'], rejected: ['pending', 'progress', 'done'],
+  quoted: ['quote_wait', 'quoted'],
+  declined: ['quote_wait', 'quoted'],
+  progress: ['pending'],
+  done: ['pending', 'progress', 'done'],
+  rejected: ['pending', 'progress', 'done'],
 }
 type Step = keyof typeof FROM
 
 /** Asked for again because the answer got lost: it is so already, and nobody is told twice. */
-const isSo = (order: StoredOrder, step: Step, reason = ''): boolean => order.status === step && (order.reason ?? '') === reason
+const isSo = (order: StoredOrder, step: Step, reason = ''): boolean =>
+  order.status === step && (order.reason ?? '') === reason
 
 function mustBe(order: StoredOrder, from: readonly OrderStatus[]): void {
   if (!from.includes(order.status)) throw new Refusal('وضعیتِ این سفارش عوض شده — فهرست را دوباره ببین', 409)
 }
 
 /** `words` are the note with a price, the goods, or the reason. */
-function stepOrder(order: StoredOrder, step: Step, { price = 0, words = '' }: { price?: number; words?: string } = {}): void {
+function stepOrder(
+  order: StoredOrder,
+  step: Step,
+  { price = 0, words = '' }: { price?: number; words?: string } = {},
+): void {
   mustBe(order, FROM[step])
   const now = seconds()
   if (step === 'quoted') {
@@ -51,26 +60,42 @@ function stepOrder(order: StoredOrder, step: Step, { price = 0, words = '' }: { 
 }
 
 function answerOrder(order: StoredOrder, words: string, isPrivate = false): void {
-  order.notes.push({ admin: true, text: words, at: seconds(), ...isPrivate && { private: true } })
+  order.notes.push({ admin: true, text: words, at: seconds(), ...(isPrivate && { private: true }) })
   if (!isPrivate) tellOrder(order, 'note')
 }
 
 const TABS: Record<string, (order: StoredOrder) => boolean> = {
-  open: waitsForStaff, quote: ({ status }) => status === 'quote_wait' || status === 'quoted', pending: ({ status }) => status === 'pending', progress: ({ status }) => status === 'progress',
-  done: ({ status }) => status === 'done', rejected: ({ status }) => status === 'rejected' || status === 'declined', canceled: ({ status }) => status === 'canceled' || status === 'expired',
+  open: waitsForStaff,
+  quote: ({ status }) => status === 'quote_wait' || status === 'quoted',
+  pending: ({ status }) => status === 'pending',
+  progress: ({ status }) => status === 'progress',
+  done: ({ status }) => status === 'done',
+  rejected: ({ status }) => status === 'rejected' || status === 'declined',
+  canceled: ({ status }) => status === 'canceled' || status === 'expired',
   all: () => true,
 }
 const MOST_SHOWN = 200
 
 /** Ready codes that fit what the customer has chosen; nothing for a card that delivers none. */
 function codesFor({ item_id, option_id, fields }: StoredOrder): StoredCode[] | undefined {
-  const card = cardOf(item_id), list = card && fieldsOf(card).find(({ type }) => type === 'select')
-  return card?.kind === 'code' ? readyCodes(item_id, option_id, list && (fields.find(({ label }) => label === list.label)?.value ?? '')) : undefined
+  const card = cardOf(item_id)
+  const list = card && fieldsOf(card).find(({ type }) => type === 'select')
+  return card?.kind === 'code'
+    ? readyCodes(item_id, option_id, list && (fields.find(({ label }) => label === list.label)?.value ?? ''))
+    : undefined
 }
 
 function staffView(order: StoredOrder): object {
-  const { username, display_name } = accountOf(order.user_id) ?? {}, card = cardOf(order.item_id), option = card?.options.find(({ id }) => id === order.option_id)
-  return { ...order, username, display_name, pool: codesFor(order)?.length, ...card && option?.usd && { usd: option.usd, fee_usd: pricingOf(card, shop()).fee } }
+  const { username, display_name } = accountOf(order.user_id) ?? {}
+  const card = cardOf(order.item_id)
+  const option = card?.options.find(({ id }) => id === order.option_id)
+  return {
+    ...order,
+    username,
+    display_name,
+    pool: codesFor(order)?.length,
+    ...(card && option?.usd && { usd: option.usd, fee_usd: pricingOf(card, shop()).fee }),
+  }
 }
 const shop = (): { rate: number; fee: number } => ({ rate: coinRates().usd_toman, fee: Number(setting('svc_fee_usd')) })
 
@@ -78,21 +103,44 @@ const shop = (): { rate: number; fee: number } => ({ rate: coinRates().usd_toman
 function finds(order: StoredOrder, wanted: string): boolean {
   if (/^#?\d+$/.test(wanted) && Number(wanted.replace('#', '')) === order.id) return true
   const { username, display_name, phone } = accountOf(order.user_id) ?? {}
-  return norm([display_name, `@${username}`, phone, order.item_title, order.option_title, order.info, ...order.fields.map(({ value }) => value)].join(' ')).includes(wanted)
+  return norm(
+    [
+      display_name,
+      `@${username}`,
+      phone,
+      order.item_title,
+      order.option_title,
+      order.info,
+      ...order.fields.map(({ value }) => value),
+    ].join(' '),
+  ).includes(wanted)
 }
 
 api.get('/admin/service-orders', c => {
   admin(c)
-  const { status = 'open', q = '', item } = c.req.query(), wanted = norm(q), all = allOrders(), titles = new Map(all.map(order => [order.item_id, order.item_title]))
+  const { status = 'open', q = '', item } = c.req.query()
+  const wanted = norm(q)
+  const all = allOrders()
+  const titles = new Map(all.map(order => [order.item_id, order.item_title]))
   const found = all.filter(order => (!item || order.item_id === item) && (!wanted || finds(order, wanted)))
-  const shown = found.filter(Object.hasOwn(TABS, status) ? TABS[status]! : TABS.open!).sort((one, other) => one.created_at - other.created_at || one.id - other.id)
+  const shown = found
+    .filter(Object.hasOwn(TABS, status) ? TABS[status]! : TABS.open!)
+    .sort((one, other) => one.created_at - other.created_at || one.id - other.id)
   // Who has waited longest comes first; of what is over, the newest.
   if (!['open', 'quote', 'pending', 'progress'].includes(status)) shown.reverse()
   const { rate, fee } = shop()
   return c.json({
-    orders: shown.slice(0, MOST_SHOWN).map(staffView), counts: Object.fromEntries(Object.entries(TABS).map(([tab, holds]) => [tab, found.filter(holds).length])),
-    items: [...titles].map(([id, title]) => ({ id, title: cardOf(id)?.title ?? title, n: all.filter(order => order.item_id === id).length })),
-    rate, fee_usd: fee, rate_mode: coinRates().usd_rate_mode, quote_days: quoteDays(),
+    orders: shown.slice(0, MOST_SHOWN).map(staffView),
+    counts: Object.fromEntries(Object.entries(TABS).map(([tab, holds]) => [tab, found.filter(holds).length])),
+    items: [...titles].map(([id, title]) => ({
+      id,
+      title: cardOf(id)?.title ?? title,
+      n: all.filter(order => order.item_id === id).length,
+    })),
+    rate,
+    fee_usd: fee,
+    rate_mode: coinRates().usd_rate_mode,
+    quote_days: quoteDays(),
   })
 })
 
@@ -115,16 +163,18 @@ api.post('/admin/service-orders/:id/progress', c => {
 })
 
 /** The delivery that staff had before them; older pages don't say. */
-const seen: Check<string | undefined> = value => value === undefined ? undefined : text(100_000)(value)
+const seen: Check<string | undefined> = value => (value === undefined ? undefined : text(100_000)(value))
 
 api.post('/admin/service-orders/:id/deliver', async c => {
-  const order = orderIn(c), { text: typed, take, was } = await bodyOf(c, { text: text(2000), take: maybe(flag), was: seen })
+  const order = orderIn(c)
+  const { text: typed, take, was } = await bodyOf(c, { text: text(2000), take: maybe(flag), was: seen })
   mustBe(order, FROM.done)
-  const landed = [typed.trim(), ...take ? codesOfOrder(order.id) : []].filter(Boolean).join('\n')
+  const landed = [typed.trim(), ...(take ? codesOfOrder(order.id) : [])].filter(Boolean).join('\n')
   if (order.status === 'done' && landed === order.delivery) return done(c)
   // Another's delivery stays.
-  if (was !== undefined && was !== (order.delivery ?? '')) throw new Refusal('این سفارش در این فاصله تحویل شده یا تحویلش عوض شده — فهرست را دوباره ببین', 409)
-  const codes = take ? codesFor(order)?.slice(0, order.qty) ?? [] : []
+  if (was !== undefined && was !== (order.delivery ?? ''))
+    throw new Refusal('این سفارش در این فاصله تحویل شده یا تحویلش عوض شده — فهرست را دوباره ببین', 409)
+  const codes = take ? (codesFor(order)?.slice(0, order.qty) ?? []) : []
   if (take && codes.length < order.qty) throw new Refusal('کدِ کافی در موجودی نیست', 409)
   const words = [typed.trim(), sellCodes(codes, order.id)].filter(Boolean).join('\n')
   if (!words) throw new Refusal('متنِ تحویل را بنویس')
@@ -133,9 +183,13 @@ api.post('/admin/service-orders/:id/deliver', async c => {
   return done(c)
 })
 
-for (const [way, from] of [['reject', ['pending', 'progress']], ['refund', ['done']]] as const) {
+for (const [way, from] of [
+  ['reject', ['pending', 'progress']],
+  ['refund', ['done']],
+] as const) {
   api.post(`/admin/service-orders/:id/${way}`, async c => {
-    const order = orderIn(c), { reason } = await bodyOf(c, { reason: text(300) })
+    const order = orderIn(c)
+    const { reason } = await bodyOf(c, { reason: text(300) })
     if (isSo(order, 'rejected', reason.trim())) return done(c)
     mustBe(order, from)
     if (way === 'refund' && !order.price) throw new Refusal('برای این سفارش پولی پرداخت نشده', 409)
@@ -146,7 +200,8 @@ for (const [way, from] of [['reject', ['pending', 'progress']], ['refund', ['don
 }
 
 api.post('/admin/service-orders/:id/decline', async c => {
-  const order = orderIn(c), { reason } = await bodyOf(c, { reason: text(300) })
+  const order = orderIn(c)
+  const { reason } = await bodyOf(c, { reason: text(300) })
   if (isSo(order, 'declined', reason.trim())) return done(c)
   stepOrder(order, 'declined', { words: reason.trim() })
   log(c, order, 'decline', `برای «${order.item_title}» جوابِ رد گرفت`)
@@ -154,7 +209,18 @@ api.post('/admin/service-orders/:id/decline', async c => {
 })
 
 api.post('/admin/service-orders/:id/quote', async c => {
-  const order = orderIn(c), { note: words, price, usd, was } = await bodyOf(c, { note: text(500), price: maybe(whole(1000)), usd: maybe(dollars(100_000)), was: maybe(whole()) })
+  const order = orderIn(c)
+  const {
+    note: words,
+    price,
+    usd,
+    was,
+  } = await bodyOf(c, {
+    note: text(500),
+    price: maybe(whole(1000)),
+    usd: maybe(dollars(100_000)),
+    was: maybe(whole()),
+  })
   mustBe(order, FROM.quoted)
   let named = price ?? 0
   if (price === undefined) {
@@ -162,15 +228,22 @@ api.post('/admin/service-orders/:id/quote', async c => {
     named = unitPrice(cardOf(order.item_id) ?? {}, { usd }, shop())
     if (!named) throw new Refusal('نرخِ دلار تعیین نشده — به تومان بنویس', 409)
   }
-  if (order.status === 'quoted' && order.price === named && order.quote_note === words.trim()) return c.json({ price: named })
-  if (was !== undefined && was !== order.price) throw new Refusal(`مدیرِ دیگری همین حالا ${toman(order.price)} اعلام کرد — فهرست را دوباره ببین`, 409)
+  if (order.status === 'quoted' && order.price === named && order.quote_note === words.trim())
+    return c.json({ price: named })
+  if (was !== undefined && was !== order.price)
+    throw new Refusal(`مدیرِ دیگری همین حالا ${toman(order.price)} اعلام کرد — فهرست را دوباره ببین`, 409)
   stepOrder(order, 'quoted', { price: named, words: words.trim() })
   log(c, order, 'quote', `برای «${order.item_title}» قیمت گرفت: ${toman(named)}`)
   return c.json({ price: named })
 })
 
 api.post('/admin/service-orders/:id/note', async c => {
-  const order = orderIn(c), { text: typed, private: isPrivate, key } = await bodyOf(c, { text: text(500, 1), private: maybe(flag), key: repeatKey })
+  const order = orderIn(c)
+  const {
+    text: typed,
+    private: isPrivate,
+    key,
+  } = await bodyOf(c, { text: text(500, 1), private: maybe(flag), key: repeatKey })
   if (!typed.trim()) throw new Refusal('متنِ یادداشت را بنویس')
   const { duplicate } = await once(admin(c), `note:${order.id}:${key}`, () => {
     answerOrder(order, typed.trim(), isPrivate)
@@ -180,7 +253,12 @@ api.post('/admin/service-orders/:id/note', async c => {
 })
 
 control.post('/service-orders', async c => {
-  const asked = await bodyOf(c, { id, step: oneOf('note', 'quoted', 'declined', 'progress', 'done', 'rejected'), price: maybe(whole()), words: maybe(text(2000)) })
+  const asked = await bodyOf(c, {
+    id,
+    step: oneOf('note', 'quoted', 'declined', 'progress', 'done', 'rejected'),
+    price: maybe(whole()),
+    words: maybe(text(2000)),
+  })
   const order = orderOf(asked.id)
   if (!order) throw new Refusal('یافت نشد', 404)
   if (asked.step === 'note') answerOrder(order, asked.words ?? '')

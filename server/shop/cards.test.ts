@@ -9,16 +9,48 @@ import { balanceOf, customer, DAY, newKey, pass, set } from './shop.fixture'
 
 trialServer()
 
-type Said = Answer<{ order: ServiceOrder; duplicate: boolean; error?: string; price?: number; left?: number; field?: string; need?: number }>
+type Said = Answer<{
+  order: ServiceOrder
+  duplicate: boolean
+  error?: string
+  price?: number
+  left?: number
+  field?: string
+  need?: number
+}>
 const mail = { id: 'f1', label: 'ایمیل', type: 'email', required: true }
 const order = (as: Newcomer, body: object): Promise<Said> =>
-  ask('POST /shop/service-order', { as, body: { id: 'music', option: 'o1', qty: 1, fields: { f1: 'a@b.co' }, order_key: newKey(), ...body } })
-const step = (id: number, step: string, more = {}): Promise<unknown> => ask('POST /_control/service-orders', { body: { id, step, ...more } })
-const read = async (as: Newcomer, id: number): Promise<ServiceOrder> => (await ask<{ order: ServiceOrder }>(`GET /shop/service-orders/${id}`, { as })).body.order
+  ask('POST /shop/service-order', {
+    as,
+    body: { id: 'music', option: 'o1', qty: 1, fields: { f1: 'a@b.co' }, order_key: newKey(), ...body },
+  })
+const step = (id: number, step: string, more = {}): Promise<unknown> =>
+  ask('POST /_control/service-orders', { body: { id, step, ...more } })
+const read = async (as: Newcomer, id: number): Promise<ServiceOrder> =>
+  (await ask<{ order: ServiceOrder }>(`GET /shop/service-orders/${id}`, { as })).body.order
 
 function cards(): void {
-  putCard({ id: 'music', on: true, title: 'موسیقی', kind: 'activate', mode: 'buy', memo: 'راز', rate: 61_234, fee_usd: 0.5, fields: [mail], options: [{ id: 'o1', title: 'یک‌ساله', usd: 9.99, qmax: 5 }] })
-  putCard({ id: 'code', on: true, title: 'کد', kind: 'code', mode: 'buy', fields: [], options: [{ id: 'o1', title: 'یکی', toman: 5000, qmax: 3, empty: 'soldout' }] })
+  putCard({
+    id: 'music',
+    on: true,
+    title: 'موسیقی',
+    kind: 'activate',
+    mode: 'buy',
+    memo: 'راز',
+    rate: 61_234,
+    fee_usd: 0.5,
+    fields: [mail],
+    options: [{ id: 'o1', title: 'یک‌ساله', usd: 9.99, qmax: 5 }],
+  })
+  putCard({
+    id: 'code',
+    on: true,
+    title: 'کد',
+    kind: 'code',
+    mode: 'buy',
+    fields: [],
+    options: [{ id: 'o1', title: 'یکی', toman: 5000, qmax: 3, empty: 'soldout' }],
+  })
   putCard({ id: 'ask', on: true, title: 'خرید', kind: 'quote', mode: 'quote', ask: 'لینک', options: [] })
 }
 
@@ -34,7 +66,10 @@ test('a card is sold at the price that was shown, once, and only with a right fo
   expect((await order(mina, { qty: 3, expect: 1_865_000 })).body.price).toBe(1_866_000)
   expect(balanceOf(mina)).toBe(2_000_000)
   const order_key = newKey()
-  const [first, again] = [await order(mina, { qty: 3, expect: 1_866_000, order_key }), await order(mina, { qty: 3, expect: 1_866_000, order_key })]
+  const [first, again] = [
+    await order(mina, { qty: 3, expect: 1_866_000, order_key }),
+    await order(mina, { qty: 3, expect: 1_866_000, order_key }),
+  ]
   expect([first.body.duplicate, again.body.duplicate, again.body.order.id]).toEqual([false, true, first.body.order.id])
   expect(balanceOf(mina)).toBe(134_000)
   const short = await order(mina, {})
@@ -62,17 +97,28 @@ test('codes and stock are never sold twice; what was not seen comes back', async
 
 test('a price is asked for, named, paid and delivered; it ends in time; nobody else sees any of it', async () => {
   cards()
-  const mina = await customer('mina3', 100_000), reza = await newcomer('reza3')
+  const mina = await customer('mina3', 100_000)
+  const reza = await newcomer('reza3')
   const quote = async (): Promise<number> =>
-    (await ask<{ order: ServiceOrder }>('POST /shop/service-quote', { as: mina, body: { id: 'ask', option: '', fields: { f1: 'x.example' }, order_key: newKey() } })).body.order.id
-  const pay = (id: number, expect: number, as = mina): Promise<Said> => ask(`POST /shop/service-orders/${id}/pay`, { as, body: { expect, order_key: newKey() } })
+    (
+      await ask<{ order: ServiceOrder }>('POST /shop/service-quote', {
+        as: mina,
+        body: { id: 'ask', option: '', fields: { f1: 'x.example' }, order_key: newKey() },
+      })
+    ).body.order.id
+  const pay = (id: number, expect: number, as = mina): Promise<Said> =>
+    ask(`POST /shop/service-orders/${id}/pay`, { as, body: { expect, order_key: newKey() } })
   const id = await quote()
   expect((await pay(id, 0)).status).toBe(409)
-  const socket = await connect(mina), told = new Promise(resolve => { socket.once('svc:order', resolve) })
+  const socket = await connect(mina)
+  const told = new Promise(resolve => {
+    socket.once('svc:order', resolve)
+  })
   await step(id, 'quoted', { price: 40_000 })
   expect(await told).toMatchObject({ id, ev: 'quoted', price: 40_000 })
   socket.close()
-  for (const way of [`GET /shop/service-orders/${id}`, `POST /shop/service-orders/${id}/cancel`]) expect((await ask(way, { as: reza })).status).toBe(404)
+  for (const way of [`GET /shop/service-orders/${id}`, `POST /shop/service-orders/${id}/cancel`])
+    expect((await ask(way, { as: reza })).status).toBe(404)
   expect((await pay(id, 40_000, reza)).status).toBe(404)
   expect((await pay(id, 30_000)).body.price).toBe(40_000)
   expect((await pay(id, 40_000)).body.order.status).toBe('pending')

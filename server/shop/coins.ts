@@ -7,10 +7,21 @@ import { amount, declareSettings, json, setting } from '../ground/settings'
 import { onLoad, table } from '../ground/state'
 
 export const COINS = ['USDT', 'BNB', 'TON'] as const
-export type Coin = typeof COINS[number]
-export interface CoinWallet { cur: Coin; net: string; address: string; enabled: number }
+export type Coin = (typeof COINS)[number]
+export interface CoinWallet {
+  cur: Coin
+  net: string
+  address: string
+  enabled: number
+}
 
-declareSettings({ usd_rate_mode: 'manual', usd_toman: '0', crypto_autodetect: '1', crypto_wallets: '[]', bscscan_key: '' })
+declareSettings({
+  usd_rate_mode: 'manual',
+  usd_toman: '0',
+  crypto_autodetect: '1',
+  crypto_wallets: '[]',
+  bscscan_key: '',
+})
 
 /** In dollars; `digits` are the decimals people are asked to type. */
 const MARKET: Record<Coin, { price: number; digits: number; blocks: number; every: number }> = {
@@ -22,17 +33,28 @@ const USUAL_RATE = 98_500
 /** What a dollar costs on the market; 0 when nobody can tell. */
 let marketRate = USUAL_RATE
 
-export interface Rates { usd_rate_mode: string; usd_toman_manual: number; usd_toman_auto: number; usd_toman: number; prices: Record<Coin, number> }
+export interface Rates {
+  usd_rate_mode: string
+  usd_toman_manual: number
+  usd_toman_auto: number
+  usd_toman: number
+  prices: Record<Coin, number>
+}
 export function coinRates(): Rates {
   const manual = amount('usd_toman')
   const isAuto = setting('usd_rate_mode') === 'auto'
   return {
-    usd_rate_mode: setting('usd_rate_mode'), usd_toman_manual: manual, usd_toman_auto: marketRate, usd_toman: isAuto ? marketRate : manual,
+    usd_rate_mode: setting('usd_rate_mode'),
+    usd_toman_manual: manual,
+    usd_toman_auto: marketRate,
+    usd_toman: isAuto ? marketRate : manual,
     prices: { USDT: MARKET.USDT.price, BNB: MARKET.BNB.price, TON: MARKET.TON.price },
   }
 }
 
-export function coinWallets(): CoinWallet[] { return json<CoinWallet[]>('crypto_wallets', []).filter(wallet => wallet.address && wallet.enabled) }
+export function coinWallets(): CoinWallet[] {
+  return json<CoinWallet[]>('crypto_wallets', []).filter(wallet => wallet.address && wallet.enabled)
+}
 
 /** The exact sum in a coin, told apart from every sum that is already waited for by its last digits. */
 export function quote(cur: Coin, toman: number, taken: Set<string>): string {
@@ -40,12 +62,19 @@ export function quote(cur: Coin, toman: number, taken: Set<string>): string {
   if (!usd_toman) throw new Refusal('نرخِ ارز هنوز تعیین نشده — با کارت شارژ کن', 409)
   const { price, digits } = MARKET[cur]
   const text = (units: number): string => (units / 10 ** digits).toFixed(digits)
-  let units = Math.ceil(toman / usd_toman / price * 10 ** digits)
+  let units = Math.ceil((toman / usd_toman / price) * 10 ** digits)
   while (taken.has(text(units))) units++
   return text(units)
 }
 
-export interface Deposit { txid: string; cur: Coin; address: string; amount: string; at: number; counted: boolean }
+export interface Deposit {
+  txid: string
+  cur: Coin
+  address: string
+  amount: string
+  at: number
+  counted: boolean
+}
 const chain = table('coins', () => ({ deposits: [] as Deposit[] }))
 
 /** Called once a deposit can't be taken back any more. */

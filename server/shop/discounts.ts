@@ -29,10 +29,18 @@ export function addDiscount(code: Pick<DiscountCode, 'code' | 'kind' | 'value'> 
   return added
 }
 
-export function discountCodes(): DiscountCode[] { return discounts.codes }
-export function usesOf({ id }: DiscountCode): number { return allSales().filter(sale => sale.discount_id === id).length }
+export function discountCodes(): DiscountCode[] {
+  return discounts.codes
+}
+export function usesOf({ id }: DiscountCode): number {
+  return allSales().filter(sale => sale.discount_id === id).length
+}
 
-export interface Discount { discount_id: number; discount: number; final: number }
+export interface Discount {
+  discount_id: number
+  discount: number
+  final: number
+}
 
 /** What a code takes off this price for this person, or the reason why it doesn't. */
 export function discountOn(buyer: Account, typed: string, price: number): Discount {
@@ -42,8 +50,9 @@ export function discountOn(buyer: Account, typed: string, price: number): Discou
   right()
   const uses = allSales().filter(sale => sale.discount_id === code.id)
   if (code.expires_at && code.expires_at <= seconds()) throw new Refusal('مهلتِ این کد تمام شده', 409)
-  if (code.per_user_once && uses.some(sale => sale.user_id === buyer.id)) throw new Refusal('این کد را قبلاً استفاده کرده‌ای', 409)
+  if (code.per_user_once && uses.some(sale => sale.user_id === buyer.id))
+    throw new Refusal('این کد را قبلاً استفاده کرده‌ای', 409)
   if (code.max_uses && uses.length >= code.max_uses) throw new Refusal('ظرفیتِ این کد تمام شده', 409)
-  const discount = Math.min(price, code.kind === 'percent' ? Math.floor(price * code.value / 100) : code.value)
+  const discount = Math.min(price, code.kind === 'percent' ? Math.floor((price * code.value) / 100) : code.value)
   return { discount_id: code.id, discount, final: price - discount }
 }

@@ -17,7 +17,9 @@ export interface Entry {
 
 const ledger = table('ledger', () => ({ entries: [] as Entry[] }))
 
-onWipe.push(({ id }) => { ledger.entries = ledger.entries.filter(entry => entry.user_id !== id) })
+onWipe.push(({ id }) => {
+  ledger.entries = ledger.entries.filter(entry => entry.user_id !== id)
+})
 
 /** Called with each new entry. */
 export const onEntry: ((account: Account, entry: Entry) => void)[] = []
@@ -44,7 +46,11 @@ export function sortEntries(): void {
 }
 
 /** Oldest first. */
-export function allEntries(): readonly Entry[] { return ledger.entries }
+export function allEntries(): readonly Entry[] {
+  return ledger.entries
+}
 
 /** Newest first. */
-export function entriesOf(account: Account): Entry[] { return ledger.entries.filter(entry => entry.user_id === account.id).reverse() }
+export function entriesOf(account: Account): Entry[] {
+  return ledger.entries.filter(entry => entry.user_id === account.id).reverse()
+}

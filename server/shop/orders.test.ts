@@ -70,7 +70,11 @@ test('the server alone makes the price', async () => {
   expect(await spent({ plan_id })).toBe(71_550)
   expect(await spent({ plan_id: special })).toBe(50_000)
   expect(await spent({ plan_id: hidden })).toContain('فروخته نمی‌شود')
-  expect((await ask<{ plans: { id: number; price: number }[] }>('GET /plans', { as: kaveh })).body.plans.find(plan => plan.id === plan_id)!.price).toBe(71_550)
+  expect(
+    (await ask<{ plans: { id: number; price: number }[] }>('GET /plans', { as: kaveh })).body.plans.find(
+      plan => plan.id === plan_id,
+    )!.price,
+  ).toBe(71_550)
   // Half a Toman goes the way that the page rounds it.
   await set({ price_regular_gb: 86, price_regular_day: 0, reseller_discount_pct: 7 })
   expect(await spent({ service_type: 'regular', gb: 25, days: 15, expect: 2000 })).toBe(2000)
@@ -90,7 +94,8 @@ test('discount codes: worth, limits, time', async () => {
   addDiscount({ code: 'LATE', kind: 'fixed', value: 500, expires_at: ends - 1 })
   addDiscount({ code: 'OFF', kind: 'fixed', value: 500, active: 0 })
   const [one, two] = [await customer('one', 500_000), await customer('two', 500_000)]
-  const check = async (who: typeof one, code: string): Promise<unknown> => (await ask('POST /discounts/check', { as: who, body: { plan_id, code } })).body
+  const check = async (who: typeof one, code: string): Promise<unknown> =>
+    (await ask('POST /discounts/check', { as: who, body: { plan_id, code } })).body
   expect(await check(one, ' twenty')).toEqual({ discount: 15_900, final: 63_600 })
   expect(await check(one, 'MUCH')).toEqual({ discount: 79_500, final: 0 })
   for (const code of ['LATE', 'OFF', 'NONE']) expect(await check(one, code)).toHaveProperty('error')
@@ -112,10 +117,21 @@ test('builds that are too old may look but not buy', async () => {
   const { id: plan_id } = monthly()
   await set({ min_buy_build: '1.9.110' })
   const buy = async (build: string): Promise<unknown> => {
-    const { status, body } = await ask('POST /orders', { as: eve, headers: { 'X-App-Version': build }, body: { plan_id, order_key: newKey() } })
+    const { status, body } = await ask('POST /orders', {
+      as: eve,
+      headers: { 'X-App-Version': build },
+      body: { plan_id, order_key: newKey() },
+    })
     return body.update_required ?? status
   }
-  expect(await Promise.all(['1.9.99', '1.9', 'x', '1.9.110', '1.10', '2.0.2'].map(buy))).toEqual([true, true, true, 200, 200, 200])
+  expect(await Promise.all(['1.9.99', '1.9', 'x', '1.9.110', '1.10', '2.0.2'].map(buy))).toEqual([
+    true,
+    true,
+    true,
+    200,
+    200,
+    200,
+  ])
   expect((await ask('GET /plans', { as: eve, headers: { 'X-App-Version': '1.0' } })).status).toBe(200)
   await set({ min_buy_build: '' })
 })

@@ -15,19 +15,39 @@ import { isOn } from '../ground/settings'
 import { note, toman } from '../staff/log'
 
 const wish = { plan_id: maybe(id), service_type: maybe(oneOf(...KINDS)), gb: maybe(whole()), days: maybe(whole()) }
-interface Goods extends Size { title: string; plan_id?: number }
+interface Goods extends Size {
+  title: string
+  plan_id?: number
+}
 
 /** What somebody asks for, at today's price for them. */
 export function goodsFor(me: Account, { plan_id, service_type, gb = 0, days = 0 }: Partial<Read<typeof wish>>): Goods {
   if (plan_id) {
     const { title, ...plan } = planFor(me, plan_id)
-    return { plan_id, title, service_type: plan.service_type, gb: plan.gb, days: plan.days, price: payable(plan.price), panel_id: panelFor(plan.service_type, plan.panel_id) }
+    return {
+      plan_id,
+      title,
+      service_type: plan.service_type,
+      gb: plan.gb,
+      days: plan.days,
+      price: payable(plan.price),
+      panel_id: panelFor(plan.service_type, plan.panel_id),
+    }
   }
   const { gb_min, gb_max, gb_step, days: choices } = pricing().builder
-  const offered = gb >= gb_min && gb <= gb_max && (gb === gb_max || (gb - gb_min) % gb_step === 0) && choices.includes(days)
-  if (!service_type || !isOn('custom_order_enabled') || !offered) throw new Refusal('این حجم و مدت فروخته نمی‌شود — فروشگاه را دوباره باز کن', 409)
+  const offered =
+    gb >= gb_min && gb <= gb_max && (gb === gb_max || (gb - gb_min) % gb_step === 0) && choices.includes(days)
+  if (!service_type || !isOn('custom_order_enabled') || !offered)
+    throw new Refusal('این حجم و مدت فروخته نمی‌شود — فروشگاه را دوباره باز کن', 409)
   openShelf(service_type, me)
-  return { title: sizeName(gb, days), service_type, gb, days, price: payable(customPrice(service_type, gb, days, me)), panel_id: panelFor(service_type) }
+  return {
+    title: sizeName(gb, days),
+    service_type,
+    gb,
+    days,
+    price: payable(customPrice(service_type, gb, days, me)),
+    panel_id: panelFor(service_type),
+  }
 }
 
 api.post('/discounts/check', async c => {
@@ -39,16 +59,29 @@ api.post('/discounts/check', async c => {
 
 api.post('/orders', async c => {
   const me = buyer(c)
-  const { code, custom_name = '', order_key, expect, ...wanted } = await bodyOf(c, { ...wish, code: maybe(text(64)), custom_name: maybe(text(32)), ...purchase })
-  return c.json(await once(me, order_key, () => {
-    const { title, plan_id, ...size } = goodsFor(me, wanted)
-    const { discount_id, final: price } = code ? discountOn(me, code, size.price) : { final: size.price }
-    asShown(price, expect)
-    checkNew(custom_name)
-    enter(me, 'purchase', -price, title)
-    const service = addService(me, { ...size, price }, { note: custom_name })
-    recordSale({ user_id: me.id, service_id: service.id, how: 'new', title, plan_id, discount_id, price })
-    note(c, 'vpn.order', { user: me, target: service.email, text: `«${title}» خرید، ${toman(price)}` })
-    return {}
-  }, panelReady))
+  const {
+    code,
+    custom_name = '',
+    order_key,
+    expect,
+    ...wanted
+  } = await bodyOf(c, { ...wish, code: maybe(text(64)), custom_name: maybe(text(32)), ...purchase })
+  return c.json(
+    await once(
+      me,
+      order_key,
+      () => {
+        const { title, plan_id, ...size } = goodsFor(me, wanted)
+        const { discount_id, final: price } = code ? discountOn(me, code, size.price) : { final: size.price }
+        asShown(price, expect)
+        checkNew(custom_name)
+        enter(me, 'purchase', -price, title)
+        const service = addService(me, { ...size, price }, { note: custom_name })
+        recordSale({ user_id: me.id, service_id: service.id, how: 'new', title, plan_id, discount_id, price })
+        note(c, 'vpn.order', { user: me, target: service.email, text: `«${title}» خرید، ${toman(price)}` })
+        return {}
+      },
+      panelReady,
+    ),
+  )
 })

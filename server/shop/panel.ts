@@ -32,7 +32,9 @@ const clients = table('panel', (): Record<number, PanelClient> => ({}))
 const fresh = { how: 'up' as 'up' | 'down' | 'slow', ms: 0, room: 10_000 }
 let panel = { ...fresh }
 
-export function panelAnswers(): boolean { return panel.how !== 'down' }
+export function panelAnswers(): boolean {
+  return panel.how !== 'down'
+}
 
 /** Ask before every change on the panel: it may be slow or gone. */
 export async function panelReady(): Promise<void> {
@@ -42,10 +44,14 @@ export async function panelReady(): Promise<void> {
 
 /** Refuses when the panel can't take another client. */
 export function checkRoom(): void {
-  if (Object.keys(clients).length >= panel.room) throw new Refusal('ظرفیتِ سرورها فعلاً پر است — کمی بعد دوباره امتحان کن', 409)
+  if (Object.keys(clients).length >= panel.room)
+    throw new Refusal('ظرفیتِ سرورها فعلاً پر است — کمی بعد دوباره امتحان کن', 409)
 }
 
-const newSecrets = (): Pick<PanelClient, 'uuid' | 'sub'> => ({ uuid: randomUUID(), sub: randomBytes(12).toString('base64url') })
+const newSecrets = (): Pick<PanelClient, 'uuid' | 'sub'> => ({
+  uuid: randomUUID(),
+  sub: randomBytes(12).toString('base64url'),
+})
 
 /** The client with its use up to now. */
 export function clientOf(serviceId: number): PanelClient | undefined {
@@ -62,15 +68,26 @@ export function clientOf(serviceId: number): PanelClient | undefined {
 export function grant(serviceId: number, gb: number, days: number): PanelClient {
   const limit = gb * GB
   // At this pace a third is left at the end.
-  const pace = (limit || 30 * GB) * 0.67 / ((days || 30) * DAY)
-  return clients[serviceId] = {
-    ...newSecrets(), ...clients[serviceId], limit, pace, ends: 0, enabled: true, used: 0, measured: now(),
-  }
+  const pace = ((limit || 30 * GB) * 0.67) / ((days || 30) * DAY)
+  return (clients[serviceId] = {
+    ...newSecrets(),
+    ...clients[serviceId],
+    limit,
+    pace,
+    ends: 0,
+    enabled: true,
+    used: 0,
+    measured: now(),
+  })
 }
 
-export function dropClient(serviceId: number): void { delete clients[serviceId] }
+export function dropClient(serviceId: number): void {
+  delete clients[serviceId]
+}
 
-export function newLinks(client: PanelClient): void { Object.assign(client, newSecrets()) }
+export function newLinks(client: PanelClient): void {
+  Object.assign(client, newSecrets())
+}
 
 export function bySubscription(sub: string): { serviceId: number; client: PanelClient } | undefined {
   const found = Object.entries(clients).find(([, client]) => client.sub === sub)
@@ -79,7 +96,11 @@ export function bySubscription(sub: string): { serviceId: number; client: PanelC
 
 // { how: 'up' | 'down' | 'slow', ms?, room? }: "room" is how many clients the panel takes.
 control.post('/panel', async c => {
-  const { how, ms, room } = await bodyOf(c, { how: maybe(oneOf('up', 'down', 'slow')), ms: maybe(whole()), room: maybe(whole()) })
+  const { how, ms, room } = await bodyOf(c, {
+    how: maybe(oneOf('up', 'down', 'slow')),
+    ms: maybe(whole()),
+    room: maybe(whole()),
+  })
   panel = { how: how ?? fresh.how, ms: ms ?? fresh.ms, room: room ?? fresh.room }
   return done(c)
 })

@@ -27,9 +27,21 @@ export interface Panel {
 export const MAIN_PANEL = 1
 export const panels = table('panels', () => ({
   last: MAIN_PANEL,
-  list: [{
-    id: MAIN_PANEL, name: 'سرور اصلی', api_url: 'https://main.example:8080/panel', username: 'admin', sub_sample: '', service_type: 'both', type: '3x-ui', active: true, manual_only: false, has_token: false, has_password: true,
-  }] as Panel[],
+  list: [
+    {
+      id: MAIN_PANEL,
+      name: 'سرور اصلی',
+      api_url: 'https://main.example:8080/panel',
+      username: 'admin',
+      sub_sample: '',
+      service_type: 'both',
+      type: '3x-ui',
+      active: true,
+      manual_only: false,
+      has_token: false,
+      has_password: true,
+    },
+  ] as Panel[],
 }))
 
 export function addPanel(panel: Omit<Panel, 'id'>): Panel {
@@ -40,14 +52,20 @@ export function addPanel(panel: Omit<Panel, 'id'>): Panel {
 
 /** The main one answers as a trial wants it; a name that ends in ".invalid" leads nowhere. */
 export function isDown(panel: Panel): boolean {
-  return (panel.id === MAIN_PANEL && !panelAnswers()) || !!panel.down || /^https?:\/\/[^/:]*\.invalid\b/.test(panel.api_url)
+  return (
+    (panel.id === MAIN_PANEL && !panelAnswers()) || !!panel.down || /^https?:\/\/[^/:]*\.invalid\b/.test(panel.api_url)
+  )
 }
-export function downPanels(): string[] { return panels.list.filter(panel => panel.active && isDown(panel)).map(({ name }) => name) }
+export function downPanels(): string[] {
+  return panels.list.filter(panel => panel.active && isDown(panel)).map(({ name }) => name)
+}
 
 /** Where a new service goes: to the plan's own panel, else to the first that sells its kind. */
 export function panelFor(kind: Kind, bound?: number | null): number {
   // One that staff have deleted binds nothing any more.
-  const fits = panels.list.find(({ id }) => id === bound) ?? panels.list.find(panel => panel.active && !panel.manual_only && [kind, 'both'].includes(panel.service_type))
+  const fits =
+    panels.list.find(({ id }) => id === bound) ??
+    panels.list.find(panel => panel.active && !panel.manual_only && [kind, 'both'].includes(panel.service_type))
   if (!fits?.active) throw new Refusal('فعلاً سروری برای این سرویس باز نیست — کمی بعد دوباره امتحان کن', 409)
   return fits.id
 }

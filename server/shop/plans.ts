@@ -35,7 +35,12 @@ export interface StoredPlan {
 }
 
 declareSettings({
-  reg_enabled: '1', nat_enabled: '1', reg_msg: '', nat_msg: '', custom_order_enabled: '1', store_default_tab: 'regular',
+  reg_enabled: '1',
+  nat_enabled: '1',
+  reg_msg: '',
+  nat_msg: '',
+  custom_order_enabled: '1',
+  store_default_tab: 'regular',
   store_sections: JSON.stringify([
     { key: 'regular', title: 'سرویس VIP', sub: 'بین‌الملل · پرسرعت', icon: '⭐' },
     { key: 'national', title: 'نت ملی', sub: 'سرویس‌های داخلی', icon: '🏠' },
@@ -46,19 +51,33 @@ declareSettings({
 /** In the order of the shelves. */
 const plans = table('plans', () => ({ last: 0, list: [] as StoredPlan[] }))
 
-export function addPlan(plan: Pick<StoredPlan, 'title' | 'service_type' | 'gb' | 'days' | 'price'> & Partial<StoredPlan>): StoredPlan {
+export function addPlan(
+  plan: Pick<StoredPlan, 'title' | 'service_type' | 'gb' | 'days' | 'price'> & Partial<StoredPlan>,
+): StoredPlan {
   const added = {
-    description: '', reseller_price: 0, audience: 'all' as const, active: 1 as const, tag: '', tag_color: 'violet', icon: '', created_at: seconds(),
-    ...plan, id: ++plans.last,
+    description: '',
+    reseller_price: 0,
+    audience: 'all' as const,
+    active: 1 as const,
+    tag: '',
+    tag_color: 'violet',
+    icon: '',
+    created_at: seconds(),
+    ...plan,
+    id: ++plans.last,
   }
   plans.list.push(added)
   return added
 }
-export function allPlans(): readonly StoredPlan[] { return plans.list }
-export function dropPlan(plan: StoredPlan): void { plans.list.splice(plans.list.indexOf(plan), 1) }
+export function allPlans(): readonly StoredPlan[] {
+  return plans.list
+}
+export function dropPlan(plan: StoredPlan): void {
+  plans.list.splice(plans.list.indexOf(plan), 1)
+}
 /** Those that aren't named keep their order behind the others. */
 export function orderPlans(ids: readonly number[]): void {
-  const place = ({ id }: StoredPlan): number => ids.includes(id) ? ids.indexOf(id) : ids.length
+  const place = ({ id }: StoredPlan): number => (ids.includes(id) ? ids.indexOf(id) : ids.length)
   plans.list.sort((one, other) => place(one) - place(other))
 }
 
@@ -79,7 +98,9 @@ const planPrice = (plan: StoredPlan, buyer: Account | undefined): number =>
 /** What this person may buy, at their price. */
 export function plansFor(buyer: Account | undefined): StoredPlan[] {
   const others = isReseller(buyer) ? 'regular' : 'reseller'
-  return plans.list.filter(plan => plan.active && (plan.audience !== others || buyer?.role === 'admin')).map(plan => ({ ...plan, price: planPrice(plan, buyer) }))
+  return plans.list
+    .filter(plan => plan.active && (plan.audience !== others || buyer?.role === 'admin'))
+    .map(plan => ({ ...plan, price: planPrice(plan, buyer) }))
 }
 
 export function planFor(buyer: Account, id: number): StoredPlan {
@@ -89,7 +110,11 @@ export function planFor(buyer: Account, id: number): StoredPlan {
   return plan
 }
 
-interface Ribbon { text: string; color: string; auto?: 'seller' | 'value' }
+interface Ribbon {
+  text: string
+  color: string
+  auto?: 'seller' | 'value'
+}
 
 /** The plan with the most of something, if it stands out at all. */
 function top(list: StoredPlan[], measure: (plan: StoredPlan) => number): StoredPlan | undefined {
@@ -101,10 +126,14 @@ function top(list: StoredPlan[], measure: (plan: StoredPlan) => number): StoredP
 function ribbons(list: StoredPlan[]): Map<StoredPlan, Ribbon> {
   const worn = new Map<StoredPlan, Ribbon>()
   const since = seconds() - 30 * 86_400
-  const sold = (plan: StoredPlan): number => allSales().filter(sale => sale.plan_id === plan.id && sale.created_at > since).length
+  const sold = (plan: StoredPlan): number =>
+    allSales().filter(sale => sale.plan_id === plan.id && sale.created_at > since).length
   for (const kind of KINDS) {
     const open = list.filter(plan => plan.service_type === kind && !plan.tag)
-    const value = top(open.filter(plan => plan.gb), plan => plan.gb / plan.price)
+    const value = top(
+      open.filter(plan => plan.gb),
+      plan => plan.gb / plan.price,
+    )
     if (value) worn.set(value, { text: 'به‌صرفه‌ترین', color: 'green', auto: 'value' })
     const seller = top(open, sold)
     if (seller) worn.set(seller, { text: 'پرفروش‌ترین', color: 'orange', auto: 'seller' })
@@ -117,18 +146,29 @@ api.get('/plans', c => {
   const buyer = asker(c)
   const offered = plansFor(buyer)
   const worn = ribbons(offered)
-  const sections = json<{ key: string }[]>('store_sections', []), cardsOn = isOn('services_enabled')
+  const sections = json<{ key: string }[]>('store_sections', [])
+  const cardsOn = isOn('services_enabled')
   return c.json({
     plans: offered.map(plan => {
       const { id, title, description, service_type, gb, days, price, icon, active } = plan
       return { id, title, description, service_type, gb, days, price, icon, active, ribbon: worn.get(plan) }
     }),
-    pricing: { ...pricing(), reseller_discount_pct: shareOf(buyer) }, types: { regular: isOn(SHELF.regular.on), national: isOn(SHELF.national.on) },
-    reg_msg: setting('reg_msg'), nat_msg: setting('nat_msg'), custom_order: isOn('custom_order_enabled'), is_reseller: isReseller(buyer),
+    pricing: { ...pricing(), reseller_discount_pct: shareOf(buyer) },
+    types: { regular: isOn(SHELF.regular.on), national: isOn(SHELF.national.on) },
+    reg_msg: setting('reg_msg'),
+    nat_msg: setting('nat_msg'),
+    custom_order: isOn('custom_order_enabled'),
+    is_reseller: isReseller(buyer),
     store: {
-      sections: sections.flatMap(section => section.key === 'services' ? { ...section, on: cardsOn, orders_only: !cardsOn && !!buyer && ordersOf(buyer).length > 0 }
-        : section.key in SHELF ? { ...section, on: isOn(SHELF[section.key as Kind].on), orders_only: false } : []),
-      default_tab: setting('store_default_tab'), services: cardsOn || buyer?.role === 'admin' ? servedCards() : [],
+      sections: sections.flatMap(section =>
+        section.key === 'services'
+          ? { ...section, on: cardsOn, orders_only: !cardsOn && !!buyer && ordersOf(buyer).length > 0 }
+          : section.key in SHELF
+            ? { ...section, on: isOn(SHELF[section.key as Kind].on), orders_only: false }
+            : [],
+      ),
+      default_tab: setting('store_default_tab'),
+      services: cardsOn || buyer?.role === 'admin' ? servedCards() : [],
     },
   })
 })

@@ -5,7 +5,8 @@ import { saveSoon } from '../ground/state'
 import { daysLeft, isActive, notice, subscribers, type Member } from './pro'
 
 /** Near enough to the end to be reminded of it. */
-export const endsSoon = (member: Member): boolean => isActive(member) && daysLeft(member) <= Math.max(1, Number(setting('pro_remind_days')) || 3)
+export const endsSoon = (member: Member): boolean =>
+  isActive(member) && daysLeft(member) <= Math.max(1, Number(setting('pro_remind_days')) || 3)
 
 const HOUR_MS = 3_600_000
 
@@ -14,7 +15,8 @@ function remind(): void {
   later(HOUR_MS, remind)
   if (!isOn('pro_enabled')) return
   for (const { person, member } of subscribers()) {
-    const left = daysLeft(member), step = !isActive(member) ? 'expired' : left <= 1 ? 'last' : endsSoon(member) ? 'soon' : ''
+    const left = daysLeft(member)
+    const step = !isActive(member) ? 'expired' : left <= 1 ? 'last' : endsSoon(member) ? 'soon' : ''
     if (!step || member.history.at(-1)!.source === 'revoke' || member.told === `${member.until}:${step}`) continue
     member.told = `${member.until}:${step}`
     if (step === 'expired') notice(person.id, 'expired', 'اشتراکِ پرو تمام شد', 'هر وقت خواستی از صفحهٔ پرو تمدیدش کن')

@@ -13,7 +13,12 @@ import { allServices, begin, myService, onNewEnd, setEnd, type StoredService } f
 import { onLoad, saveSoon } from '../ground/state'
 import { note } from '../staff/log'
 
-interface Terms { how: Sale['how']; title: string; plan_id?: number; expect?: number }
+interface Terms {
+  how: Sale['how']
+  title: string
+  plan_id?: number
+  expect?: number
+}
 
 function pay(me: Account, service: StoredService, price: number, { expect, ...sale }: Terms): void {
   asShown(price, expect)
@@ -23,7 +28,8 @@ function pay(me: Account, service: StoredService, price: number, { expect, ...sa
 
 /** The same plan from zero. The price is what the renewal sheet shows: cut down to whole thousands. */
 function renew(me: Account, service: StoredService, how: 'renew' | 'auto', expect?: number): void {
-  const { service_type } = service, { gb, days: bought } = service.plan ?? service
+  const { service_type } = service
+  const { gb, days: bought } = service.plan ?? service
   const days = bought || 30
   const plan = plansFor(me).find(one => one.service_type === service_type && one.gb === gb && one.days === days)
   if (!plan && !gb) throw new Refusal('این پلن دیگر فروخته نمی‌شود — پلنِ دیگری انتخاب کن', 409)
@@ -64,25 +70,50 @@ function change(me: Account, service: StoredService, planId: number, expect?: nu
 api.post('/services/:id/renew', async c => {
   const me = buyer(c)
   const { service } = myService(c)
-  const { mode, gb = 0, days = 0, plan_id = 0, from, order_key, expect } = await bodyOf(c, {
-    mode: oneOf('renew', 'add', 'switch'), gb: maybe(whole()), days: maybe(whole()), plan_id: maybe(id), from: maybe(whole()), ...purchase,
+  const {
+    mode,
+    gb = 0,
+    days = 0,
+    plan_id = 0,
+    from,
+    order_key,
+    expect,
+  } = await bodyOf(c, {
+    mode: oneOf('renew', 'add', 'switch'),
+    gb: maybe(whole()),
+    days: maybe(whole()),
+    plan_id: maybe(id),
+    from: maybe(whole()),
+    ...purchase,
   })
-  return c.json(await once(me, order_key, () => {
-    // It went on by itself, or from another device, while this was on its way.
-    if (from !== undefined && Math.abs((service.expiry_at ?? 0) - from) > 3600) throw new Refusal('این سرویس در این میان تمدید شده — ببین چقدر داری', 409)
-    if (!clientOf(service.id) || service.status === 'refunded' || service.status === 'deleted') throw new Refusal('این سرویس دیگر تمدید نمی‌شود — یک سرویسِ تازه بگیر', 409)
-    if (service.is_test && mode !== 'switch') throw new Refusal('اکانتِ تست تمدید نمی‌شود — یک پلن بگیر', 409)
-    if (mode === 'renew') renew(me, service, 'renew', expect)
-    else if (mode === 'add') add(me, service, gb, days, expect)
-    else change(me, service, plan_id, expect)
-    note(c, 'vpn.renew', { user: me, target: service.email, text: `سرویسِ ${service.email} را تمدید کرد` })
-    return {}
-  }, panelReady))
+  return c.json(
+    await once(
+      me,
+      order_key,
+      () => {
+        // It went on by itself, or from another device, while this was on its way.
+        if (from !== undefined && Math.abs((service.expiry_at ?? 0) - from) > 3600)
+          throw new Refusal('این سرویس در این میان تمدید شده — ببین چقدر داری', 409)
+        if (!clientOf(service.id) || service.status === 'refunded' || service.status === 'deleted')
+          throw new Refusal('این سرویس دیگر تمدید نمی‌شود — یک سرویسِ تازه بگیر', 409)
+        if (service.is_test && mode !== 'switch') throw new Refusal('اکانتِ تست تمدید نمی‌شود — یک پلن بگیر', 409)
+        if (mode === 'renew') renew(me, service, 'renew', expect)
+        else if (mode === 'add') add(me, service, gb, days, expect)
+        else change(me, service, plan_id, expect)
+        note(c, 'vpn.renew', { user: me, target: service.email, text: `سرویسِ ${service.email} را تمدید کرد` })
+        return {}
+      },
+      panelReady,
+    ),
+  )
 })
 
 /** Time is up: on with the same plan where its owner wants that and can pay for it, else it is over. */
 async function end(service: StoredService): Promise<void> {
-  const isOver = (): boolean => !!service.expiry_at && service.expiry_at <= seconds() && (service.status === 'active' || service.status === 'disabled')
+  const isOver = (): boolean =>
+    !!service.expiry_at &&
+    service.expiry_at <= seconds() &&
+    (service.status === 'active' || service.status === 'disabled')
   if (!isOver()) return
   const owner = accountOf(service.user_id)
   try {
@@ -90,7 +121,11 @@ async function end(service: StoredService): Promise<void> {
       await panelReady()
       if (isOver()) {
         renew(owner, service, 'auto')
-        note(undefined, 'vpn.autorenew', { user: owner, target: service.email, text: `سرویسِ ${service.email} خودکار تمدید شد` })
+        note(undefined, 'vpn.autorenew', {
+          user: owner,
+          target: service.email,
+          text: `سرویسِ ${service.email} خودکار تمدید شد`,
+        })
       }
     }
   } catch (error) {

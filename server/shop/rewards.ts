@@ -27,7 +27,9 @@ function isLeft(from: string): boolean {
   try {
     attempt({ [`bonus:${from}`]: perAddress('bonuses_per_day', 20) }, 24 * 60)
     return true
-  } catch { return false }
+  } catch {
+    return false
+  }
 }
 
 // Money comes into a wallet by top-ups or as a gift, and given money pays no reward, whatever is bought from it. So the first top-up counts.
@@ -46,18 +48,38 @@ export function inviterOf({ referral, id }: Account): Account | undefined {
   return referral ? everybody().find(other => codeOf(other) === referral && other.id !== id) : undefined
 }
 
-export interface Invitee { name: string; username: string; at: number; status: 'active' | 'banned'; reward: number }
+export interface Invitee {
+  name: string
+  username: string
+  at: number
+  status: 'active' | 'banned'
+  reward: number
+}
 /** Newest first. */
 export function inviteesOf(me: Account): Invitee[] {
-  return everybody().filter(account => account.referral === codeOf(me) && account !== me).reverse().map(({ id, display_name: name, username, created_at: at, banned }) => ({
-    name, username, at, status: banned ? 'banned' : 'active', reward: brought[id] ?? 0,
-  }))
+  return everybody()
+    .filter(account => account.referral === codeOf(me) && account !== me)
+    .reverse()
+    .map(({ id, display_name: name, username, created_at: at, banned }) => ({
+      name,
+      username,
+      at,
+      status: banned ? 'banned' : 'active',
+      reward: brought[id] ?? 0,
+    }))
 }
 
 api.get('/referral', c => {
-  const { me } = signedIn(c), invitees = inviteesOf(me)
+  const { me } = signedIn(c)
+  const invitees = inviteesOf(me)
   return c.json({
-    code: codeOf(me), app_name: setting('app_name'), msg: setting('referral_msg'), bonus: amount('signup_bonus'), reward: amount('referral_reward'),
-    count: invitees.length, earned: invitees.reduce((sum, { reward }) => sum + reward, 0), invitees,
+    code: codeOf(me),
+    app_name: setting('app_name'),
+    msg: setting('referral_msg'),
+    bonus: amount('signup_bonus'),
+    reward: amount('referral_reward'),
+    count: invitees.length,
+    earned: invitees.reduce((sum, { reward }) => sum + reward, 0),
+    invitees,
   })
 })

@@ -22,6 +22,10 @@ const book = table('sales', () => ({ sales: [] as Sale[] }))
 export function recordSale(sale: Omit<Sale, 'id' | 'created_at'>, at = seconds()): void {
   book.sales.push({ ...sale, id: (book.sales.at(-1)?.id ?? 0) + 1, created_at: at })
 }
-onWipe.push(({ id }) => { book.sales = book.sales.filter(sale => sale.user_id !== id) })
+onWipe.push(({ id }) => {
+  book.sales = book.sales.filter(sale => sale.user_id !== id)
+})
 
-export function allSales(): readonly Sale[] { return book.sales }
+export function allSales(): readonly Sale[] {
+  return book.sales
+}

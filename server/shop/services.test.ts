@@ -2,7 +2,20 @@
 import { beforeEach, expect, test } from 'vitest'
 import { parseLink, reasons } from '../../src/vpn/links'
 import '.'
-import { balanceOf, customer, DAY, monthly, newKey, order, owned, panel, pass, read, set, type Owned } from './shop.fixture'
+import {
+  balanceOf,
+  customer,
+  DAY,
+  monthly,
+  newKey,
+  order,
+  owned,
+  panel,
+  pass,
+  read,
+  set,
+  type Owned,
+} from './shop.fixture'
 import { ask, restart, trialServer, type Answer, type Newcomer } from '../ground/trial'
 
 trialServer()
@@ -14,7 +27,8 @@ async function withService(username: string, toman: number, more = {}): Promise<
   await order(who, { plan_id, ...more })
   return { who, service: (await owned(who))[0]! }
 }
-const act = (who: Newcomer, id: number, what: string, body: object = {}): Promise<Answer<Record<string, unknown>>> => ask(`POST /services/${id}/${what}`, { as: who, body })
+const act = (who: Newcomer, id: number, what: string, body: object = {}): Promise<Answer<Record<string, unknown>>> =>
+  ask(`POST /services/${id}/${what}`, { as: who, body })
 
 test('links suit the client, lead nowhere real, and a fresh set closes the old one', async () => {
   const { who, service } = await withService('linda', 0, { custom_name: 'my_phone' })
@@ -24,13 +38,20 @@ test('links suit the client, lead nowhere real, and a fresh set closes the old o
   expect(live.links.length).toBeGreaterThan(5)
   expect((await read(who, service.id, 'ech')).live.links).toEqual(live.links.slice(0, 5))
   const plain = (await read(who, service.id, '')).live.links
-  expect([live.links.some(link => link.includes('ech=')), plain.some(link => link.includes('ech='))]).toEqual([true, false])
+  expect([live.links.some(link => link.includes('ech=')), plain.some(link => link.includes('ech='))]).toEqual([
+    true,
+    false,
+  ])
   for (const link of live.copy_links) {
     const { settings } = parseLink(link)
     const [server] = 'servers' in settings ? settings.servers : settings.vnext
-    expect(server).toHaveProperty('address', expect.stringMatching(/^(192\.0\.2|198\.51\.100|203\.0\.113)\.|^2001:db8:/))
+    expect(server).toHaveProperty(
+      'address',
+      expect.stringMatching(/^(192\.0\.2|198\.51\.100|203\.0\.113)\.|^2001:db8:/),
+    )
   }
-  const subscription = async (url: string): Promise<string> => Buffer.from(await (await fetch(url)).text(), 'base64').toString()
+  const subscription = async (url: string): Promise<string> =>
+    Buffer.from(await (await fetch(url)).text(), 'base64').toString()
   expect(await subscription(live.sub_url)).toBe(live.copy_links.join('\n'))
 
   const { body: fresh } = await act(who, service.id, 'rotate')
@@ -44,10 +65,14 @@ test('only its owner reaches a service, and a name is given once', async () => {
   const { service } = await withService('owner', 0, { custom_name: 'only_one' })
   const thief = await customer('thief', 100_000)
   for (const what of ['toggle', 'rotate', 'renew', 'autorenew']) {
-    expect((await act(thief, service.id, what, { enable: false, on: true, mode: 'renew', order_key: newKey() })).status, what).toBe(404)
+    expect(
+      (await act(thief, service.id, what, { enable: false, on: true, mode: 'renew', order_key: newKey() })).status,
+      what,
+    ).toBe(404)
   }
   expect((await ask(`GET /services/${service.id}`, { as: thief })).status).toBe(404)
-  for (const custom_name of ['Only_One', 'نام', 'a b']) expect((await order(thief, { plan_id: monthly().id, custom_name })).body).toHaveProperty('error')
+  for (const custom_name of ['Only_One', 'نام', 'a b'])
+    expect((await order(thief, { plan_id: monthly().id, custom_name })).body).toHaveProperty('error')
   expect(balanceOf(thief)).toBe(100_000)
 })
 
@@ -70,13 +95,20 @@ test('volume goes with the time, stands still while switched off, and a silent p
 test('a service ends by itself, or goes on from the wallet while that lasts', async () => {
   const { who, service } = await withService('planner', 100_000)
   const { who: poor, service: second } = await withService('poor', 10_000)
-  for (const [person, { id }] of [[who, service], [poor, second]] as const) {
+  for (const [person, { id }] of [
+    [who, service],
+    [poor, second],
+  ] as const) {
     expect((await act(person, id, 'autorenew', { on: true })).body).toEqual({ auto_renew: true })
   }
   await pass(30 * DAY + 5)
   await expect.poll(async () => (await owned(poor))[0]!.status).toBe('expired')
   expect(balanceOf(poor)).toBe(10_000)
-  expect((await owned(who))[0]).toMatchObject({ status: 'active', auto_renew: true, expiry_at: expect.closeTo(service.expiry_at + 30 * DAY, -2) })
+  expect((await owned(who))[0]).toMatchObject({
+    status: 'active',
+    auto_renew: true,
+    expiry_at: expect.closeTo(service.expiry_at + 30 * DAY, -2),
+  })
   // The renewal's price is cut down to whole thousands, as the sheet shows it.
   expect(balanceOf(who)).toBe(21_000)
   await restart()
@@ -87,7 +119,10 @@ test('a service ends by itself, or goes on from the wallet while that lasts', as
 
 test('renewing starts from zero, adding keeps what is left, another plan takes its place', async () => {
   await set({ renew_discount_pct: 15 })
-  const { who, service: { id, expiry_at } } = await withService('mover', 1_000_000)
+  const {
+    who,
+    service: { id, expiry_at },
+  } = await withService('mover', 1_000_000)
   const spent = async (body: object): Promise<unknown> => {
     const before = balanceOf(who)
     const answer = await act(who, id, 'renew', { order_key: newKey(), ...body })
@@ -96,11 +131,18 @@ test('renewing starts from zero, adding keeps what is left, another plan takes i
   await pass(10 * DAY)
   expect(await spent({ mode: 'renew', expect: 79_000 })).toBe('قیمت عوض شده — اگر موافقی دوباره بزن')
   expect(await spent({ mode: 'renew', expect: 67_000 })).toBe(67_000)
-  expect(await read(who, id)).toMatchObject({ service: { gb: 20, gb_left: 20, expiry_at: expect.closeTo(expiry_at + 10 * DAY, -2) } })
+  expect(await read(who, id)).toMatchObject({
+    service: { gb: 20, gb_left: 20, expiry_at: expect.closeTo(expiry_at + 10 * DAY, -2) },
+  })
   await pass(DAY)
   const left = (await owned(who))[0]!.gb_left
   expect(await spent({ mode: 'add', gb: 5, days: 3 })).toBe(23_000)
-  expect((await owned(who))[0]).toMatchObject({ gb: 25, days: 33, gb_left: expect.closeTo(left + 5, 1), expiry_at: expect.closeTo(expiry_at + 13 * DAY, -2) })
+  expect((await owned(who))[0]).toMatchObject({
+    gb: 25,
+    days: 33,
+    gb_left: expect.closeTo(left + 5, 1),
+    expiry_at: expect.closeTo(expiry_at + 13 * DAY, -2),
+  })
   expect(await spent({ mode: 'add', gb: 500, days: 3 })).toContain('فروخته نمی‌شود')
   const national = monthly({ service_type: 'national', gb: 60, days: 0, price: 89_500 })
   expect(await spent({ mode: 'switch', plan_id: national.id, gb: 1, days: 1 })).toBe(89_500)
@@ -115,9 +157,16 @@ test('the free test account: once for each person', async () => {
   expect(guest.body).toMatchObject({ enabled: false, can_claim: false })
   await set({ test_enabled: 1, test_mb: 200, test_hours: 6 })
   const newbie = await customer('newbie')
-  expect((await ask('GET /test-account', { as: newbie })).body).toMatchObject({ enabled: true, can_claim: true, mb: 200, hours: 6 })
+  expect((await ask('GET /test-account', { as: newbie })).body).toMatchObject({
+    enabled: true,
+    can_claim: true,
+    mb: 200,
+    hours: 6,
+  })
   await panel({ how: 'slow', ms: 50 })
-  const claims = await Promise.all([1, 2].map(() => ask<{ service_id: number; links: string[] }>('POST /test-account/claim', { as: newbie })))
+  const claims = await Promise.all(
+    [1, 2].map(() => ask<{ service_id: number; links: string[] }>('POST /test-account/claim', { as: newbie })),
+  )
   expect(new Set(claims.map(({ status }) => status))).toEqual(new Set([200, 409]))
   const { service_id, links } = claims.find(({ status }) => status === 200)!.body
   expect(reasons(links)).toEqual([])

@@ -4,7 +4,17 @@ import { api, control, done, Refusal, site, type Asked } from '../ground/api'
 import { bodyOf, fields, flag, id, idIn, maybe, oneOf, whole } from '../ground/checks'
 import { now, seconds } from '../ground/clock'
 import { here } from '../ground/here'
-import { bySubscription, checkRoom, clientOf, dropClient, GB, grant, newLinks, panelReady, type PanelClient } from './panel'
+import {
+  bySubscription,
+  checkRoom,
+  clientOf,
+  dropClient,
+  GB,
+  grant,
+  newLinks,
+  panelReady,
+  type PanelClient,
+} from './panel'
 import type { Kind } from './pricing'
 import { allLinks, linksFor } from './share-links'
 import { table } from '../ground/state'
@@ -38,13 +48,19 @@ export interface StoredService {
 
 const services = table('services', () => ({ last: 0, list: [] as StoredService[] }))
 
-export function allServices(): readonly StoredService[] { return services.list }
+export function allServices(): readonly StoredService[] {
+  return services.list
+}
 
 /** Newest first. */
-export function servicesOf(owner: Account): StoredService[] { return services.list.filter(service => service.user_id === owner.id).reverse() }
+export function servicesOf(owner: Account): StoredService[] {
+  return services.list.filter(service => service.user_id === owner.id).reverse()
+}
 
 /** Its links work now. */
-export function connects({ status, expiry_at }: StoredService): boolean { return status === 'active' && (!expiry_at || expiry_at > seconds()) }
+export function connects({ status, expiry_at }: StoredService): boolean {
+  return status === 'active' && (!expiry_at || expiry_at > seconds())
+}
 
 /** Its links stop at once; the record stays for the books. */
 export function endService(service: StoredService): void {
@@ -53,7 +69,9 @@ export function endService(service: StoredService): void {
 }
 
 // What was paid for goes on to its end, and isn't paid for again.
-onClose.push(owner => { for (const service of servicesOf(owner)) service.auto_renew = false })
+onClose.push(owner => {
+  for (const service of servicesOf(owner)) service.auto_renew = false
+})
 onWipe.push(owner => {
   servicesOf(owner).forEach(endService)
   services.list = services.list.filter(({ user_id }) => user_id !== owner.id)
@@ -62,13 +80,18 @@ onWipe.push(owner => {
 /** What staff saw of a service before they end it. */
 export const seen = maybe(fields({ price: whole(), expiry_at: maybe(whole()) }))
 /** Renewed since then: they would end what has just been paid for. */
-export function needAsSeen({ price, expiry_at }: StoredService, from?: { price: number; expiry_at?: number | undefined }): void {
-  if (from && (from.price !== price || (from.expiry_at ?? null) !== expiry_at)) throw new Refusal('این سرویس همین حالا عوض شد — برگرد و مقدارِ تازه را ببین', 409)
+export function needAsSeen(
+  { price, expiry_at }: StoredService,
+  from?: { price: number; expiry_at?: number | undefined },
+): void {
+  if (from && (from.price !== price || (from.expiry_at ?? null) !== expiry_at))
+    throw new Refusal('این سرویس همین حالا عوض شد — برگرد و مقدارِ تازه را ببین', 409)
 }
 
 export type Size = Pick<StoredService, 'service_type' | 'gb' | 'days' | 'price'> & { panel_id?: number }
 
-const isTaken = (name: string): boolean => services.list.some(service => service.email.toLowerCase() === name.toLowerCase())
+const isTaken = (name: string): boolean =>
+  services.list.some(service => service.email.toLowerCase() === name.toLowerCase())
 
 /** Everything that may refuse a new service: ask before any money moves. */
 export function checkNew(name: string): void {
@@ -77,11 +100,25 @@ export function checkNew(name: string): void {
   checkRoom()
 }
 
-export function addService(owner: Account, size: Size, given: { note?: string; is_test?: boolean } = {}): StoredService {
+export function addService(
+  owner: Account,
+  size: Size,
+  given: { note?: string; is_test?: boolean } = {},
+): StoredService {
   const number = ++services.last
   const service: StoredService = {
-    note: '', is_test: false, from_test: given.is_test, ...given, ...size, id: number, user_id: owner.id, email: given.note && !isTaken(given.note) ? given.note : `${owner.username}_${number}`,
-    status: 'active', expiry_at: null, created_at: seconds(), auto_renew: false,
+    note: '',
+    is_test: false,
+    from_test: given.is_test,
+    ...given,
+    ...size,
+    id: number,
+    user_id: owner.id,
+    email: given.note && !isTaken(given.note) ? given.note : `${owner.username}_${number}`,
+    status: 'active',
+    expiry_at: null,
+    created_at: seconds(),
+    auto_renew: false,
   }
   services.list.push(service)
   begin(service)
@@ -109,7 +146,7 @@ export function setEnd(service: StoredService, at: number | null): void {
 /** What its owner sees of it. */
 function row(service: StoredService): StoredService & { gb_left?: number } {
   const client = clientOf(service.id)
-  return { ...service, ...client?.limit && { gb_left: Math.round((client.limit - client.used) / GB * 100) / 100 } }
+  return { ...service, ...(client?.limit && { gb_left: Math.round(((client.limit - client.used) / GB) * 100) / 100 }) }
 }
 
 export function myService(c: Asked): { me: Account; service: StoredService } {
@@ -122,17 +159,31 @@ export function myService(c: Asked): { me: Account; service: StoredService } {
 
 const capsOf = (c: Asked): string[] => (c.req.header('X-Client-Caps') ?? '').split(',').map(cap => cap.trim())
 
-export interface Links { sub_url: string; links: string[] }
+export interface Links {
+  sub_url: string
+  links: string[]
+}
 export function linksOf(c: Asked, service: StoredService): Links {
   const { uuid, sub } = clientOf(service.id)!
   return { sub_url: `http://localhost:${here.port}/sub/${sub}`, links: linksFor(capsOf(c), service.service_type, uuid) }
 }
 
 const live = (c: Asked, service: StoredService, { uuid, used, limit, ends, enabled }: PanelClient): object => ({
-  ...linksOf(c, service), copy_links: allLinks(service.service_type, uuid), used: Math.round(used), totalGB: limit, expiryTime: ends, enable: enabled,
+  ...linksOf(c, service),
+  copy_links: allLinks(service.service_type, uuid),
+  used: Math.round(used),
+  totalGB: limit,
+  expiryTime: ends,
+  enable: enabled,
 })
 
-api.get('/services', c => c.json({ services: servicesOf(signedIn(c).me).filter(service => service.status !== 'deleted').map(row) }))
+api.get('/services', c =>
+  c.json({
+    services: servicesOf(signedIn(c).me)
+      .filter(service => service.status !== 'deleted')
+      .map(row),
+  }),
+)
 
 api.get('/services/:id', async c => {
   const { service } = myService(c)
@@ -143,14 +194,19 @@ api.get('/services/:id', async c => {
     return c.json({ service: row(service), live: null, error: error.message })
   }
   const client = clientOf(service.id)
-  return c.json(client ? { service: row(service), live: live(c, service, client) } : { service: row(service), live: null, error: 'این سرویس دیگر روی سرور نیست' })
+  return c.json(
+    client
+      ? { service: row(service), live: live(c, service, client) }
+      : { service: row(service), live: null, error: 'این سرویس دیگر روی سرور نیست' },
+  )
 })
 
 /** A service that is still running, or only switched off. */
 function running(c: Asked): { me: Account; service: StoredService; client: PanelClient } {
   const { me, service } = myService(c)
   const client = clientOf(service.id)
-  if (!client || (service.status !== 'active' && service.status !== 'disabled')) throw new Refusal('این سرویس تمام شده — اول تمدیدش کن', 409)
+  if (!client || (service.status !== 'active' && service.status !== 'disabled'))
+    throw new Refusal('این سرویس تمام شده — اول تمدیدش کن', 409)
   return { me, service, client }
 }
 
@@ -168,7 +224,11 @@ api.post('/services/:id/autorenew', async c => {
   const { me, service } = running(c)
   if (on && service.is_test) throw new Refusal('اکانتِ تست تمدید نمی‌شود — یک پلن بگیر', 409)
   service.auto_renew = on
-  note(c, 'vpn.autorenew', { user: me, target: service.email, text: `تمدیدِ خودکارِ ${service.email} را ${on ? 'روشن' : 'خاموش'} کرد` })
+  note(c, 'vpn.autorenew', {
+    user: me,
+    target: service.email,
+    text: `تمدیدِ خودکارِ ${service.email} را ${on ? 'روشن' : 'خاموش'} کرد`,
+  })
   return c.json({ auto_renew: on })
 })
 
@@ -187,7 +247,10 @@ site.get('/sub/:sub', async c => {
   if (!service) throw new Refusal('این لینکِ اشتراک دیگر کار نمی‌کند', 404)
   await panelReady()
   const { uuid, used, limit, ends } = clientOf(service.id)!
-  c.header('Subscription-Userinfo', `upload=0; download=${Math.round(used)}; total=${limit}; expire=${Math.round(ends / 1000)}`)
+  c.header(
+    'Subscription-Userinfo',
+    `upload=0; download=${Math.round(used)}; total=${limit}; expire=${Math.round(ends / 1000)}`,
+  )
   c.header('Cache-Control', 'no-store')
   return c.text(Buffer.from(allLinks(service.service_type, uuid).join('\n')).toString('base64'))
 })
@@ -195,12 +258,15 @@ site.get('/sub/:sub', async c => {
 // { id, used_percent?, ends_in? (seconds, may have passed), status? }
 control.post('/services', async c => {
   const body = await bodyOf(c, {
-    id, used_percent: maybe(whole(0, 100)), ends_in: maybe(whole(-1e9)), status: maybe(oneOf('active', 'disabled', 'expired', 'refunded', 'deleted')),
+    id,
+    used_percent: maybe(whole(0, 100)),
+    ends_in: maybe(whole(-1e9)),
+    status: maybe(oneOf('active', 'disabled', 'expired', 'refunded', 'deleted')),
   })
   const service = services.list.find(one => one.id === body.id)
   const client = clientOf(body.id)
   if (!service || !client) return c.json({ error: `no service ${body.id}` }, 404)
-  if (body.used_percent !== undefined) client.used = client.limit * body.used_percent / 100
+  if (body.used_percent !== undefined) client.used = (client.limit * body.used_percent) / 100
   if (body.status) service.status = body.status
   client.enabled = service.status === 'active'
   if (body.ends_in !== undefined) setEnd(service, Math.floor(now() / 1000) + body.ends_in)

@@ -15,18 +15,49 @@ export const balanceOf = ({ user }: Newcomer): number => accountOf(user.id)!.wal
 let keys = 0
 export const newKey = (): string => `trial-key-${++keys}`
 
-export const monthly = (more: Partial<StoredPlan> = {}): StoredPlan => addPlan({ title: 'ماهانه', service_type: 'regular', gb: 20, days: 30, price: 79_500, ...more })
+export const monthly = (more: Partial<StoredPlan> = {}): StoredPlan =>
+  addPlan({ title: 'ماهانه', service_type: 'regular', gb: 20, days: 30, price: 79_500, ...more })
 
-export function order(who: Newcomer, body: object): Promise<Answer<{ duplicate?: boolean; error?: string; need?: number; price?: number }>> {
+export function order(
+  who: Newcomer,
+  body: object,
+): Promise<Answer<{ duplicate?: boolean; error?: string; need?: number; price?: number }>> {
   return ask('POST /orders', { as: who, body: { custom_name: '', order_key: newKey(), ...body } })
 }
 
-export interface Owned { id: number; status: string; gb: number; days: number; price: number; expiry_at: number; service_type: string; note: string; gb_left: number; auto_renew: boolean }
-export interface Live { sub_url: string; links: string[]; copy_links: string[]; used: number; totalGB: number; expiryTime: number; enable: boolean }
+export interface Owned {
+  id: number
+  status: string
+  gb: number
+  days: number
+  price: number
+  expiry_at: number
+  service_type: string
+  note: string
+  gb_left: number
+  auto_renew: boolean
+}
+export interface Live {
+  sub_url: string
+  links: string[]
+  copy_links: string[]
+  used: number
+  totalGB: number
+  expiryTime: number
+  enable: boolean
+}
 
-export async function owned(who: Newcomer): Promise<Owned[]> { return (await ask<{ services: Owned[] }>('GET /services', { as: who })).body.services }
-export async function read(who: Newcomer, id: number, caps = 'ech'): Promise<{ service: Owned; live: Live; error?: string }> {
-  return (await ask<{ service: Owned; live: Live }>(`GET /services/${id}`, { as: who, headers: { 'X-Client-Caps': caps } })).body
+export async function owned(who: Newcomer): Promise<Owned[]> {
+  return (await ask<{ services: Owned[] }>('GET /services', { as: who })).body.services
+}
+export async function read(
+  who: Newcomer,
+  id: number,
+  caps = 'ech',
+): Promise<{ service: Owned; live: Live; error?: string }> {
+  return (
+    await ask<{ service: Owned; live: Live }>(`GET /services/${id}`, { as: who, headers: { 'X-Client-Caps': caps } })
+  ).body
 }
 
 export const DAY = 86_400

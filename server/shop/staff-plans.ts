@@ -2,7 +2,20 @@
 import { isDeepStrictEqual } from 'node:util'
 import { admin, byUsername } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
-import { bodyOf, flag, id, idIn, listOf, matching, maybe, oneOf, telling, text, whole, type Read } from '../ground/checks'
+import {
+  bodyOf,
+  flag,
+  id,
+  idIn,
+  listOf,
+  matching,
+  maybe,
+  oneOf,
+  telling,
+  text,
+  whole,
+  type Read,
+} from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { change, declareSettings, isOn, json, setting } from '../ground/settings'
 import { note } from '../staff/log'
@@ -22,8 +35,19 @@ api.get('/admin/plans', c => {
 })
 
 const PLAN = {
-  title: telling('اسمِ پلن را بنویس', text(80, 1)), description: text(300), service_type: oneOf(...KINDS), gb: telling('حجم حداکثر ۱۰۰٬۰۰۰ گیگ است', whole(0, 100_000)), days: telling('مدت حداکثر ۳۶۵۰ روز است', whole(0, 3650)), price: whole(1), reseller_price: whole(), audience: oneOf('all', 'regular', 'reseller'),
-  panel_id: matching(/^(auto|\d+)$/), active: flag, tag: text(24), tag_color: matching(/^[a-z]{2,10}$/), icon: text(200),
+  title: telling('اسمِ پلن را بنویس', text(80, 1)),
+  description: text(300),
+  service_type: oneOf(...KINDS),
+  gb: telling('حجم حداکثر ۱۰۰٬۰۰۰ گیگ است', whole(0, 100_000)),
+  days: telling('مدت حداکثر ۳۶۵۰ روز است', whole(0, 3650)),
+  price: whole(1),
+  reseller_price: whole(),
+  audience: oneOf('all', 'regular', 'reseller'),
+  panel_id: matching(/^(auto|\d+)$/),
+  active: flag,
+  tag: text(24),
+  tag_color: matching(/^[a-z]{2,10}$/),
+  icon: text(200),
 }
 function stored({ panel_id, active, ...plan }: Read<typeof PLAN>): Omit<StoredPlan, 'id' | 'created_at'> {
   const bound = panel_id === 'auto' ? null : Number(panel_id)
@@ -32,7 +56,8 @@ function stored({ panel_id, active, ...plan }: Read<typeof PLAN>): Omit<StoredPl
 }
 function planIn(c: Asked): StoredPlan {
   admin(c)
-  const number = idIn(c), plan = allPlans().find(one => one.id === number)
+  const number = idIn(c)
+  const plan = allPlans().find(one => one.id === number)
   if (!plan) throw new Refusal('این پلن دیگر نیست', 404)
   return plan
 }
@@ -40,11 +65,18 @@ function planIn(c: Asked): StoredPlan {
 api.post('/admin/plans', async c => {
   const me = admin(c)
   const given = stored(await bodyOf(c, PLAN))
-  return c.json(doneLately(me, given, () => {
-    const plan = addPlan(given)
-    note(c, 'admin.plan_add', { target: plan.title })
-    return { id: plan.id }
-  }, made => allPlans().some(({ id }) => id === made.id)))
+  return c.json(
+    doneLately(
+      me,
+      given,
+      () => {
+        const plan = addPlan(given)
+        note(c, 'admin.plan_add', { target: plan.title })
+        return { id: plan.id }
+      },
+      made => allPlans().some(({ id }) => id === made.id),
+    ),
+  )
 })
 
 api.post('/admin/plans/reorder', async c => {
@@ -54,13 +86,16 @@ api.post('/admin/plans/reorder', async c => {
 })
 
 api.patch('/admin/plans/:id', async c => {
-  const plan = planIn(c), given = await c.req.json<object | null>().catch(() => null) ?? {}
+  const plan = planIn(c)
+  const given = (await c.req.json<object | null>().catch(() => null)) ?? {}
   // The list's knob sends nothing else.
   if (Object.keys(given).join() === 'active') plan.active = (await bodyOf(c, { active: flag })).active ? 1 : 0
   else {
-    const { rev, ...sent } = await bodyOf(c, { ...PLAN, rev: maybe(whole()) }), changed = { ...plan, ...stored(sent) }
+    const { rev, ...sent } = await bodyOf(c, { ...PLAN, rev: maybe(whole()) })
+    const changed = { ...plan, ...stored(sent) }
     // The same again, because the answer got lost, is no other's change.
-    if (rev !== undefined && rev !== (plan.rev ?? 0) && !isDeepStrictEqual(changed, plan)) throw new Refusal('مدیرِ دیگری همین لحظه این پلن را عوض کرد — یک بارِ دیگر بزن', 409)
+    if (rev !== undefined && rev !== (plan.rev ?? 0) && !isDeepStrictEqual(changed, plan))
+      throw new Refusal('مدیرِ دیگری همین لحظه این پلن را عوض کرد — یک بارِ دیگر بزن', 409)
     Object.assign(plan, changed)
   }
   plan.rev = (plan.rev ?? 0) + 1
@@ -75,10 +110,23 @@ api.delete('/admin/plans/:id', c => {
   return done(c)
 })
 
-const sum = matching(/^\d{1,15}$/), percent = matching(/^(\d{1,2}|100)$/), steps = matching(/^[1-9]\d*(,[1-9]\d*){0,7}$/), size = telling('حجم حداکثر ۹۹۹٬۹۹۹ گیگ است', matching(/^[1-9]\d{0,5}$/))
+const sum = matching(/^\d{1,15}$/)
+const percent = matching(/^(\d{1,2}|100)$/)
+const steps = matching(/^[1-9]\d*(,[1-9]\d*){0,7}$/)
+const size = telling('حجم حداکثر ۹۹۹٬۹۹۹ گیگ است', matching(/^[1-9]\d{0,5}$/))
 const RATES = {
-  price_regular_gb: sum, price_regular_day: sum, price_national_gb: sum, price_national_day: sum, reseller_discount_pct: percent, renew_gb_steps: steps, renew_day_steps: steps, renew_discount_pct: percent,
-  custom_gb_min: size, custom_gb_max: size, custom_gb_step: size, custom_days: steps,
+  price_regular_gb: sum,
+  price_regular_day: sum,
+  price_national_gb: sum,
+  price_national_day: sum,
+  reseller_discount_pct: percent,
+  renew_gb_steps: steps,
+  renew_day_steps: steps,
+  renew_discount_pct: percent,
+  custom_gb_min: size,
+  custom_gb_max: size,
+  custom_gb_step: size,
+  custom_days: steps,
 }
 api.post('/admin/pricing', async c => {
   admin(c)
@@ -91,23 +139,44 @@ api.post('/admin/pricing', async c => {
 
 api.get('/admin/discounts', c => {
   admin(c)
-  return c.json({ codes: discountCodes().toReversed().map(code => ({ ...code, used_count: usesOf(code) })) })
+  return c.json({
+    codes: discountCodes()
+      .toReversed()
+      .map(code => ({ ...code, used_count: usesOf(code) })),
+  })
 })
 
 api.post('/admin/discounts', async c => {
-  const me = admin(c), given = await bodyOf(c, { code: matching(/^[A-Z0-9_-]{1,32}$/), kind: oneOf('percent', 'fixed'), value: whole(1), max_uses: whole(), expires_days: telling('اعتبار حداکثر ۳۶۵۰ روز است', whole(0, 3650)), per_user_once: flag }), { expires_days, ...code } = given
+  const me = admin(c)
+  const given = await bodyOf(c, {
+    code: matching(/^[A-Z0-9_-]{1,32}$/),
+    kind: oneOf('percent', 'fixed'),
+    value: whole(1),
+    max_uses: whole(),
+    expires_days: telling('اعتبار حداکثر ۳۶۵۰ روز است', whole(0, 3650)),
+    per_user_once: flag,
+  })
+  const { expires_days, ...code } = given
   if (code.kind === 'percent' && code.value > 100) throw new Refusal('درصد حداکثر ۱۰۰ است')
-  return c.json(doneLately(me, given, () => {
-    if (discountCodes().some(one => one.code === code.code)) throw new Refusal('این کد را قبلاً ساخته‌ای', 409)
-    const { id: number } = addDiscount({ ...code, expires_at: expires_days && seconds() + expires_days * 86_400 })
-    note(c, 'admin.discount_add', { target: code.code })
-    return { id: number }
-  }, made => discountCodes().some(({ id: number }) => number === made.id)))
+  return c.json(
+    doneLately(
+      me,
+      given,
+      () => {
+        if (discountCodes().some(one => one.code === code.code)) throw new Refusal('این کد را قبلاً ساخته‌ای', 409)
+        const { id: number } = addDiscount({ ...code, expires_at: expires_days && seconds() + expires_days * 86_400 })
+        note(c, 'admin.discount_add', { target: code.code })
+        return { id: number }
+      },
+      made => discountCodes().some(({ id: number }) => number === made.id),
+    ),
+  )
 })
 
 function codeIn(c: Asked): ReturnType<typeof discountCodes>[number] {
   admin(c)
-  const number = idIn(c), code = discountCodes().find(one => one.id === number)
+  const number = idIn(c)
+  const code = discountCodes().find(one => one.id === number)
   if (!code) throw new Refusal('این کد دیگر نیست', 404)
   return code
 }
@@ -118,26 +187,39 @@ api.patch('/admin/discounts/:id', async c => {
   return done(c)
 })
 api.delete('/admin/discounts/:id', c => {
-  const code = codeIn(c), codes = discountCodes()
+  const code = codeIn(c)
+  const codes = discountCodes()
   codes.splice(codes.indexOf(code), 1)
   note(c, 'admin.discount_delete', { target: code.code })
   return done(c)
 })
-shopState.discounts_active = () => discountCodes().filter(({ active, expires_at }) => active && (!expires_at || expires_at > seconds())).length
+shopState.discounts_active = () =>
+  discountCodes().filter(({ active, expires_at }) => active && (!expires_at || expires_at > seconds())).length
 shopState.panels = () => panels.list.length
 
 const ON: Record<string, string> = { regular: 'reg_enabled', national: 'nat_enabled', services: 'services_enabled' }
 declareSettings({ store_support_user: '' })
 staffSettings({
-  store_default_tab: isOneOf('regular', 'national', 'services'), store_sections: isJson(3000), reg_enabled: isSwitch, nat_enabled: isSwitch, services_enabled: isSwitch,
-  reg_msg: isText(300), nat_msg: isText(300), custom_order_enabled: isSwitch, store_support_user: text => !!text && !byUsername(text) && 'این کاربر پیدا نشد',
+  store_default_tab: isOneOf('regular', 'national', 'services'),
+  store_sections: isJson(3000),
+  reg_enabled: isSwitch,
+  nat_enabled: isSwitch,
+  services_enabled: isSwitch,
+  reg_msg: isText(300),
+  nat_msg: isText(300),
+  custom_order_enabled: isSwitch,
+  store_support_user: text => !!text && !byUsername(text) && 'این کاربر پیدا نشد',
 })
 
 api.get('/admin/store', c => {
   admin(c)
   const sections = json<{ key: string }[]>('store_sections', [])
   return c.json({
-    sections: sections.filter(({ key }) => Object.hasOwn(ON, key)).map(section => ({ ...section, on: isOn(ON[section.key]!) })),
-    default_tab: setting('store_default_tab'), services: servedCards(), support_user: setting('store_support_user'),
+    sections: sections
+      .filter(({ key }) => Object.hasOwn(ON, key))
+      .map(section => ({ ...section, on: isOn(ON[section.key]!) })),
+    default_tab: setting('store_default_tab'),
+    services: servedCards(),
+    support_user: setting('store_support_user'),
   })
 })

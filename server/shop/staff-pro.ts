@@ -11,13 +11,28 @@ import { once } from './purchases'
 
 /** As the person's file shows it. */
 export function limitsOf(person: Account): object {
-  const member = memberOf(person), used = usedBy(member), { until, history, gifts, own_mb } = member
+  const member = memberOf(person)
+  const used = usedBy(member)
+  const { until, history, gifts, own_mb } = member
   return {
-    on: isOn('pro_enabled'), pro: { active: isActive(member), ...until && { until } }, enforced: { media: isOn('pro_enabled') && isOn('pro_media_on') },
-    media: { used, limit: limitOf(member), month: solar(now(), { month: 'long' }), files_used: used, files: member.sent ?? 0, calls_used: 0, calls_counted: false, override: own_mb ?? null },
+    on: isOn('pro_enabled'),
+    pro: { active: isActive(member), ...(until && { until }) },
+    enforced: { media: isOn('pro_enabled') && isOn('pro_media_on') },
+    media: {
+      used,
+      limit: limitOf(member),
+      month: solar(now(), { month: 'long' }),
+      files_used: used,
+      files: member.sent ?? 0,
+      calls_used: 0,
+      calls_counted: false,
+      override: own_mb ?? null,
+    },
     // This machine can't tell which calls cross the border.
     calls: { bytes: 0, secs_today: 0 },
-    history: history.toReversed(), paid: paidFrom(member, 'wallet'), gift_paid: paidFrom(member, 'gift'),
+    history: history.toReversed(),
+    paid: paidFrom(member, 'wallet'),
+    gift_paid: paidFrom(member, 'gift'),
     gifts_given: { n: gifts.length, paid: gifts.reduce((sum, { price }) => sum + price, 0) },
   }
 }
@@ -35,19 +50,33 @@ function grant(person: Account, days: number, actor: string): { silent: boolean 
 }
 
 api.post('/admin/users/:id/pro', async c => {
-  const me = admin(c), person = personIn(c)
-  const { action, days = 0, key, from } = await bodyOf(c, { from: maybe(whole()), action: oneOf('grant', 'revoke'), days: maybe(whole(1, 3650)), key: maybe(text(100, 8)) })
+  const me = admin(c)
+  const person = personIn(c)
+  const {
+    action,
+    days = 0,
+    key,
+    from,
+  } = await bodyOf(c, {
+    from: maybe(whole()),
+    action: oneOf('grant', 'revoke'),
+    days: maybe(whole(1, 3650)),
+    key: maybe(text(100, 8)),
+  })
   if (action === 'grant') {
     if (!days || !key) throw new Refusal('تعداد روز را بین ۱ تا ۳۶۵۰ وارد کن')
-    return c.json(await once(me, key, () => {
-      note(c, 'pro.grant', { user: person, target: days, text: `${days.toLocaleString('fa')} روز پرو هدیه گرفت` })
-      return grant(person, days, me.display_name)
-    }))
+    return c.json(
+      await once(me, key, () => {
+        note(c, 'pro.grant', { user: person, target: days, text: `${days.toLocaleString('fa')} روز پرو هدیه گرفت` })
+        return grant(person, days, me.display_name)
+      }),
+    )
   }
   const member = memberOf(person)
   if (!isActive(member)) return c.json({ silent: true })
   // Days that were bought since staff looked.
-  if (from !== undefined && from !== member.until) throw new Refusal('این اشتراک همین حالا عوض شد — ببین و اگر باز می‌خواهی دوباره بزن', 409)
+  if (from !== undefined && from !== member.until)
+    throw new Refusal('این اشتراک همین حالا عوض شد — ببین و اگر باز می‌خواهی دوباره بزن', 409)
   member.until = seconds()
   member.history.push({ source: 'revoke', days: 0, price: 0, actor: me.display_name, created_at: seconds() })
   note(c, 'pro.revoke', { user: person, target: person.username, text: 'اشتراکِ پروِ او لغو شد' })
@@ -58,16 +87,32 @@ const megabytes = maybe(telling('سقف حداکثر ۱۰۰ میلیون مگا�
 
 api.post('/admin/users/:id/limits', async c => {
   admin(c)
-  const person = personIn(c), member = memberOf(person), { quota_mb, from } = await bodyOf(c, { quota_mb: megabytes, from: value => value === undefined ? undefined : { mb: megabytes(value) } })
-  if (from && from.mb !== member.own_mb && quota_mb !== member.own_mb) throw new Refusal('مدیرِ دیگری همین حالا این سقف را عوض کرد — برگرد و مقدارِ تازه را ببین', 409)
+  const person = personIn(c)
+  const member = memberOf(person)
+  const { quota_mb, from } = await bodyOf(c, {
+    quota_mb: megabytes,
+    from: value => (value === undefined ? undefined : { mb: megabytes(value) }),
+  })
+  if (from && from.mb !== member.own_mb && quota_mb !== member.own_mb)
+    throw new Refusal('مدیرِ دیگری همین حالا این سقف را عوض کرد — برگرد و مقدارِ تازه را ببین', 409)
   member.own_mb = quota_mb
-  note(c, 'pro.limits', { user: person, target: quota_mb ?? '', text: quota_mb === undefined ? 'سقفِ حجمش به پیش‌فرض برگشت' : quota_mb < 0 ? 'حجمش نامحدود شد' : `سقفِ حجمش ${quota_mb.toLocaleString('fa')} مگابایت شد` })
+  note(c, 'pro.limits', {
+    user: person,
+    target: quota_mb ?? '',
+    text:
+      quota_mb === undefined
+        ? 'سقفِ حجمش به پیش‌فرض برگشت'
+        : quota_mb < 0
+          ? 'حجمش نامحدود شد'
+          : `سقفِ حجمش ${quota_mb.toLocaleString('fa')} مگابایت شد`,
+  })
   return done(c)
 })
 
 api.post('/admin/users/:id/usage-reset', async c => {
   admin(c)
-  const person = personIn(c), { what } = await bodyOf(c, { what: oneOf('media', 'calls', 'all') })
+  const person = personIn(c)
+  const { what } = await bodyOf(c, { what: oneOf('media', 'calls', 'all') })
   if (what !== 'calls') Object.assign(memberOf(person), { files: 0, sent: 0 })
   note(c, 'pro.reset_user_usage', { user: person, target: what, text: 'مصرفِ این ماهش صفر شد' })
   return done(c)
@@ -75,7 +120,8 @@ api.post('/admin/users/:id/usage-reset', async c => {
 
 /** Plays support, which grants days. */
 control.post('/pro', async c => {
-  const { user_id, days } = await bodyOf(c, { user_id: id, days: whole(1, 3650) }), person = accountOf(user_id)
+  const { user_id, days } = await bodyOf(c, { user_id: id, days: whole(1, 3650) })
+  const person = accountOf(user_id)
   if (!person) throw new Refusal('یافت نشد', 404)
   grant(person, days, '')
   return done(c)

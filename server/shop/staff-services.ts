@@ -13,7 +13,9 @@ import { allServices, endService, linksOf, needAsSeen, seen, setEnd, type Stored
 import { allLinks } from './share-links'
 
 function serviceIn(c: Asked): { me: Account; service: StoredService } {
-  const me = admin(c), number = idIn(c), service = allServices().find(({ id }) => id === number)
+  const me = admin(c)
+  const number = idIn(c)
+  const service = allServices().find(({ id }) => id === number)
   if (!service) throw new Refusal('سرویس پیدا نشد', 404)
   return { me, service }
 }
@@ -24,7 +26,8 @@ function onPanel({ id, status }: StoredService): PanelClient {
   return client
 }
 
-const panelOf = ({ panel_id = MAIN_PANEL }: StoredService): Panel | undefined => panels.list.find(({ id }) => id === panel_id)
+const panelOf = ({ panel_id = MAIN_PANEL }: StoredService): Panel | undefined =>
+  panels.list.find(({ id }) => id === panel_id)
 
 /** Ask before every change: the service's own panel may be gone. */
 async function ready(service: StoredService): Promise<void> {
@@ -36,7 +39,7 @@ async function ready(service: StoredService): Promise<void> {
 /** Stands in the log of the service's owner, after its name. */
 function log(c: Asked, action: string, { user_id, email }: StoredService, what: string): void {
   const user = accountOf(user_id)
-  note(c, `admin.svc_${action}`, { ...user && { user }, target: email, text: `سرویسِ ${email} ${what}` })
+  note(c, `admin.svc_${action}`, { ...(user && { user }), target: email, text: `سرویسِ ${email} ${what}` })
 }
 
 api.get('/admin/services/:id/live', async c => {
@@ -46,7 +49,14 @@ api.get('/admin/services/:id/live', async c => {
   try {
     await ready(service)
     const { uuid, used, limit, ends, enabled } = onPanel(service)
-    const live = { ...linksOf(c, service), links: allLinks(service.service_type, uuid), used: Math.round(used), totalGB: limit, expiryTime: ends, enable: enabled }
+    const live = {
+      ...linksOf(c, service),
+      links: allLinks(service.service_type, uuid),
+      used: Math.round(used),
+      totalGB: limit,
+      expiryTime: ends,
+      enable: enabled,
+    }
     return c.json({ service, live, err: '' })
   } catch (failure) {
     if (!(failure instanceof Refusal)) throw failure
@@ -56,13 +66,16 @@ api.get('/admin/services/:id/live', async c => {
 
 /** Its money went back, and nobody has paid for it since. Switched off it stays ended: its owner could switch anything else on again. */
 const isPaidBack = ({ status, price, user_id, email }: StoredService): boolean =>
-  status === 'refunded' || (!price && allEntries().some(entry => entry.kind === 'refund' && entry.user_id === user_id && entry.note === email))
+  status === 'refunded' ||
+  (!price && allEntries().some(entry => entry.kind === 'refund' && entry.user_id === user_id && entry.note === email))
 
 api.post('/admin/services/:id/toggle', async c => {
-  const { service } = serviceIn(c), { enable } = await bodyOf(c, { enable: flag })
+  const { service } = serviceIn(c)
+  const { enable } = await bodyOf(c, { enable: flag })
   await ready(service)
   const client = onPanel(service)
-  if (enable && service.expiry_at && service.expiry_at <= seconds()) throw new Refusal('زمانِ این سرویس تمام شده — اول تمدیدش کن', 409)
+  if (enable && service.expiry_at && service.expiry_at <= seconds())
+    throw new Refusal('زمانِ این سرویس تمام شده — اول تمدیدش کن', 409)
   client.enabled = enable
   const off = isPaidBack(service) ? 'refunded' : 'disabled'
   if (enable && service.status === 'refunded') service.price = 0
@@ -72,7 +85,8 @@ api.post('/admin/services/:id/toggle', async c => {
 })
 
 const DAY = 86_400
-const gb = telling('حجم حداکثر ۱۰۰٬۰۰۰ گیگ است', whole(0, 100_000)), days = telling('مدت حداکثر ۳۶۵۰ روز است', whole(0, 3650))
+const gb = telling('حجم حداکثر ۱۰۰٬۰۰۰ گیگ است', whole(0, 100_000))
+const days = telling('مدت حداکثر ۳۶۵۰ روز است', whole(0, 3650))
 
 /** More time or volume brings back what had ended, not what somebody has switched off. */
 function wake(service: StoredService, client: PanelClient): void {
@@ -89,7 +103,8 @@ function extend(service: StoredService, days: number, gb: number): void {
   if (days && !service.expiry_at) throw new Refusal('این سرویس انقضا ندارد — «تنظیمِ دقیق» را بزن', 409)
   if (gb && !service.gb) throw new Refusal('حجمِ این سرویس نامحدود است — «تنظیمِ دقیق» را بزن', 409)
   const from = Math.max(service.expiry_at ?? 0, seconds())
-  if (!days && service.expiry_at && service.expiry_at <= seconds()) throw new Refusal('زمانِ این سرویس تمام شده — روز هم اضافه کن', 409)
+  if (!days && service.expiry_at && service.expiry_at <= seconds())
+    throw new Refusal('زمانِ این سرویس تمام شده — روز هم اضافه کن', 409)
   service.plan ??= { gb: service.gb, days: service.days }
   service.gb += gb
   client.limit += gb * GB
@@ -98,30 +113,50 @@ function extend(service: StoredService, days: number, gb: number): void {
   wake(service, client)
 }
 
-const size = (gb: number, days: number): string => [gb && `${gb.toLocaleString('fa')} گیگ`, days && `${days.toLocaleString('fa')} روز`].filter(Boolean).join(' و ')
+const size = (gb: number, days: number): string =>
+  [gb && `${gb.toLocaleString('fa')} گیگ`, days && `${days.toLocaleString('fa')} روز`].filter(Boolean).join(' و ')
 
 api.post('/admin/services/:id/renew', async c => {
   const { me, service } = serviceIn(c)
   const { add_days, add_gb, key } = await bodyOf(c, { add_days: days, add_gb: gb, key: repeatKey })
   if (!add_days && !add_gb) throw new Refusal('زمان یا حجمی بنویس')
-  return c.json(await once(me, key, () => {
-    extend(service, add_days, add_gb)
-    log(c, 'renew', service, `${size(add_gb, add_days)} بیشتر شد`)
-    return {}
-  }, () => ready(service)))
+  return c.json(
+    await once(
+      me,
+      key,
+      () => {
+        extend(service, add_days, add_gb)
+        log(c, 'renew', service, `${size(add_gb, add_days)} بیشتر شد`)
+        return {}
+      },
+      () => ready(service),
+    ),
+  )
 })
 
 /** Free accounts have less than one. */
-const gigabytes: typeof gb = value => typeof value === 'number' && value > 0 && value < 1000 ? Math.round(value * 100) / 100 : gb(value)
+const gigabytes: typeof gb = value =>
+  typeof value === 'number' && value > 0 && value < 1000 ? Math.round(value * 100) / 100 : gb(value)
 const figures = { gb: gigabytes, days }
 
 api.post('/admin/services/:id/edit', async c => {
   const { service } = serviceIn(c)
-  const { gb, days, reset_traffic, from } = await bodyOf(c, { ...figures, reset_traffic: flag, from: maybe(fields({ ...figures, expiry_at: maybe(whole()) })) })
+  const { gb, days, reset_traffic, from } = await bodyOf(c, {
+    ...figures,
+    reset_traffic: flag,
+    from: maybe(fields({ ...figures, expiry_at: maybe(whole()) })),
+  })
   await ready(service)
   const client = onPanel(service)
-  const asWanted = service.gb === gb && service.days === days && Math.abs((service.expiry_at ?? 0) - (days && seconds() + days * DAY)) < REPEAT_S
-  if (from && !asWanted && (from.gb !== service.gb || from.days !== service.days || (from.expiry_at ?? null) !== service.expiry_at)) {
+  const asWanted =
+    service.gb === gb &&
+    service.days === days &&
+    Math.abs((service.expiry_at ?? 0) - (days && seconds() + days * DAY)) < REPEAT_S
+  if (
+    from &&
+    !asWanted &&
+    (from.gb !== service.gb || from.days !== service.days || (from.expiry_at ?? null) !== service.expiry_at)
+  ) {
     throw new Refusal('این سرویس همین حالا عوض شد — برگرد و مقدارِ تازه را ببین', 409)
   }
   Object.assign(service, { gb, days, plan: undefined })
@@ -129,7 +164,12 @@ api.post('/admin/services/:id/edit', async c => {
   if (reset_traffic) client.used = 0
   setEnd(service, days ? seconds() + days * DAY : null)
   wake(service, client)
-  log(c, 'edit', service, `${gb ? `${gb.toLocaleString('fa')} گیگ` : 'نامحدود'} و ${days ? `${days.toLocaleString('fa')} روزه` : 'بدونِ انقضا'} شد`)
+  log(
+    c,
+    'edit',
+    service,
+    `${gb ? `${gb.toLocaleString('fa')} گیگ` : 'نامحدود'} و ${days ? `${days.toLocaleString('fa')} روزه` : 'بدونِ انقضا'} شد`,
+  )
   return done(c)
 })
 
@@ -150,7 +190,8 @@ api.post('/admin/services/:id/rotate', async c => {
 })
 
 api.post('/admin/services/:id/delete', async c => {
-  const { service } = serviceIn(c), { from } = await bodyOf(c, { from: seen })
+  const { service } = serviceIn(c)
+  const { from } = await bodyOf(c, { from: seen })
   await ready(service)
   if (service.status !== 'deleted') {
     needAsSeen(service, from)

@@ -12,8 +12,10 @@ import { ask, connect, restart, trialServer, type Answer, type Newcomer } from '
 trialServer()
 
 type Created = ListedTopup & { card?: string; address?: string; error?: string }
-const request = (who: Newcomer, body: object = {}): Promise<Answer<Created>> => ask('POST /wallet/topup', { as: who, body: { amount: 50_000, method: 'card', cur: '', ...body } })
-const newest = async (who: Newcomer): Promise<ListedTopup> => (await ask<{ topups: ListedTopup[] }>('GET /wallet', { as: who })).body.topups[0]!
+const request = (who: Newcomer, body: object = {}): Promise<Answer<Created>> =>
+  ask('POST /wallet/topup', { as: who, body: { amount: 50_000, method: 'card', cur: '', ...body } })
+const newest = async (who: Newcomer): Promise<ListedTopup> =>
+  (await ask<{ topups: ListedTopup[] }>('GET /wallet', { as: who })).body.topups[0]!
 
 const PNG = Buffer.from('89504e470d0a1a0a0000000d49484452', 'hex')
 function send(who: Newcomer, id: number, field: string, value: Buffer | string): Promise<Answer<{ error?: string }>> {
@@ -37,28 +39,47 @@ test('a card top-up: one open at a time, a picture as proof, staff decide once',
 
   expect((await send(sara, first.id, 'receipt', Buffer.from('<svg onload=alert(1)>'))).body.error).toContain('عکس')
   expect((await send(reza, first.id, 'receipt', PNG)).status).toBe(404)
-  const review = (body: object, as = boss): Promise<Answer<{ error?: string }>> => ask(`POST /admin/topups/${first.id}/review`, { as, body })
+  const review = (body: object, as = boss): Promise<Answer<{ error?: string }>> =>
+    ask(`POST /admin/topups/${first.id}/review`, { as, body })
   expect((await review({ approve: true }, sara)).status).toBe(403)
   expect((await review({ approve: true })).body.error).toBe('no_receipt')
   expect((await send(sara, first.id, 'receipt', PNG)).status).toBe(204)
   expect((await newest(sara)).has_receipt).toBe(1)
-  expect((await review({ approve: false, reason: 'واریز نشده', receipt: '' })).body.error, 'it came after staff had looked').toContain('رسیدِ تازه')
+  expect(
+    (await review({ approve: false, reason: 'واریز نشده', receipt: '' })).body.error,
+    'it came after staff had looked',
+  ).toContain('رسیدِ تازه')
 
-  const queue = async (status: string): Promise<unknown[]> => (await ask<{ topups: unknown[] }>(`GET /admin/topups?status=${status}`, { as: boss })).body.topups
-  expect(await queue('pending')).toMatchObject([{ username: 'reza' }, { username: 'sara', receipt_path: expect.stringMatching(/^\/uploads\//) as string, pay_rial: first.pay_rial }])
+  const queue = async (status: string): Promise<unknown[]> =>
+    (await ask<{ topups: unknown[] }>(`GET /admin/topups?status=${status}`, { as: boss })).body.topups
+  expect(await queue('pending')).toMatchObject([
+    { username: 'reza' },
+    { username: 'sara', receipt_path: expect.stringMatching(/^\/uploads\//) as string, pay_rial: first.pay_rial },
+  ])
 
   const link = await connect(sara)
   const told = new Promise(resolve => link.once('wallet:updated', resolve))
   // The second time its answer had got lost: that is nobody else's decision.
-  for (let time = 0; time < 2; time++) expect((await review({ approve: true, force: false, key: 'one-decision' })).status).toBe(204)
+  for (let time = 0; time < 2; time++)
+    expect((await review({ approve: true, force: false, key: 'one-decision' })).status).toBe(204)
   expect(await told).toEqual({ amount: 50_000 })
   expect((await review({ approve: true })).body.error).toContain('قبلاً بررسی')
-  expect([await queue('pending'), await queue('approved')]).toMatchObject([[{ username: 'reza' }], [{ username: 'sara', reviewer_label: 'boss' }]])
-  expect((await ask('GET /wallet', { as: sara })).body).toMatchObject({ balance: 50_000, topups: [{ status: 'approved' }], transactions: [{ kind: 'topup', amount: 50_000, balance_after: 50_000 }] })
+  expect([await queue('pending'), await queue('approved')]).toMatchObject([
+    [{ username: 'reza' }],
+    [{ username: 'sara', reviewer_label: 'boss' }],
+  ])
+  expect((await ask('GET /wallet', { as: sara })).body).toMatchObject({
+    balance: 50_000,
+    topups: [{ status: 'approved' }],
+    transactions: [{ kind: 'topup', amount: 50_000, balance_after: 50_000 }],
+  })
 
   const { id } = await newest(reza)
   await ask(`POST /admin/topups/${id}/review`, { as: boss, body: { approve: false, reason: 'واریز نشده' } })
-  expect(await newest(reza), 'who has paid must learn of it').toMatchObject({ status: 'rejected', reason: 'واریز نشده' })
+  expect(await newest(reza), 'who has paid must learn of it').toMatchObject({
+    status: 'rejected',
+    reason: 'واریز نشده',
+  })
 })
 
 test('closing a request removes its receipt and makes room for a new one', async () => {
@@ -87,14 +108,23 @@ test('a receipt that nobody looks at is believed in time, up to a sum', async ()
 })
 
 test('money for a closed account reaches nobody: neither staff nor the clock nor the chain can approve it, only staff refuse it', async () => {
-  await set({ receipt_autoapprove: 1, receipt_autoapprove_min: 15, receipt_autoapprove_max: 0, usd_toman: 100_000, crypto_wallets: [{ cur: 'USDT', net: 'BEP20', address: '0xabc', enabled: 1 }] })
-  const boss = await staff('treasurer'), [byCard, byCoin] = [await customer('by_card'), await customer('by_coin')]
-  const card = (await request(byCard)).body.id, coin = (await request(byCoin, { method: 'crypto', cur: 'USDT' })).body.id
+  await set({
+    receipt_autoapprove: 1,
+    receipt_autoapprove_min: 15,
+    receipt_autoapprove_max: 0,
+    usd_toman: 100_000,
+    crypto_wallets: [{ cur: 'USDT', net: 'BEP20', address: '0xabc', enabled: 1 }],
+  })
+  const boss = await staff('treasurer')
+  const [byCard, byCoin] = [await customer('by_card'), await customer('by_coin')]
+  const card = (await request(byCard)).body.id
+  const coin = (await request(byCoin, { method: 'crypto', cur: 'USDT' })).body.id
   await send(byCard, card, 'receipt', PNG)
   for (const { user } of [byCard, byCoin]) await ask(`DELETE /admin/users/${user.id}`, { as: boss })
   await ask('POST /_control/topups/deposit', { body: { id: coin } })
   await pass(20 * 60)
-  const decide = async (id: number, approve: boolean): Promise<number> => (await ask(`POST /admin/topups/${id}/review`, { as: boss, body: { approve } })).status
+  const decide = async (id: number, approve: boolean): Promise<number> =>
+    (await ask(`POST /admin/topups/${id}/review`, { as: boss, body: { approve } })).status
   for (const id of [card, coin]) expect([await decide(id, true), await decide(id, false)]).toEqual([409, 204])
   expect([byCard, byCoin].map(balanceOf)).toEqual([0, 0])
   await set({ receipt_autoapprove: 0, usd_toman: 0, crypto_wallets: [] })
@@ -120,10 +150,12 @@ test('coins count once enough blocks lie over them, and only the exact sum', asy
   expect((await send(wrong, second.id, 'txid', '0x1234567890')).status).toBe(204)
 
   // What has filled a wallet proves no further payment, its owner's next one included.
-  const { list } = (await ask<{ topups: { list: { id: number; txid: string }[] } }>('GET /_control/records')).body.topups
+  const { list } = (await ask<{ topups: { list: { id: number; txid: string }[] } }>('GET /_control/records')).body
+    .topups
   const { txid } = list.find(topup => topup.id === first.id)!
   const next = (await pay(exact)).body
-  for (const used of [txid, txid.toUpperCase(), `https://scan.example/tx/${txid}`]) expect((await send(exact, next.id, 'txid', used)).status).toBe(409)
+  for (const used of [txid, txid.toUpperCase(), `https://scan.example/tx/${txid}`])
+    expect((await send(exact, next.id, 'txid', used)).status).toBe(409)
   expect((await send(wrong, second.id, 'txid', txid)).status).toBe(409)
 })
 
@@ -131,9 +163,23 @@ test('an inviter is paid when the friend first pays, not at sign-up, and only on
   await set({ referral_reward: 20_000, signup_bonus: 5000 })
   const host = await customer('host')
   const { code } = (await ask<{ code: string }>('GET /referral', { as: host })).body
-  const friend = (await ask<Newcomer>('POST /register', { body: { username: 'friend', password: 'correct horse 12', display_name: 'Friend', phone: '+989120000000', referral: code } })).body
+  const friend = (
+    await ask<Newcomer>('POST /register', {
+      body: {
+        username: 'friend',
+        password: 'correct horse 12',
+        display_name: 'Friend',
+        phone: '+989120000000',
+        referral: code,
+      },
+    })
+  ).body
   expect(friend.user.wallet_balance).toBe(5000)
-  expect((await ask('GET /referral', { as: host })).body).toMatchObject({ count: 1, earned: 0, invitees: [{ username: 'friend', reward: 0 }] })
+  expect((await ask('GET /referral', { as: host })).body).toMatchObject({
+    count: 1,
+    earned: 0,
+    invitees: [{ username: 'friend', reward: 0 }],
+  })
   addDiscount({ code: 'FREE', kind: 'percent', value: 100 })
   await order(friend, { plan_id: monthly().id, code: 'FREE' })
   // Nor is it paid for what somebody buys from a gift.
@@ -146,9 +192,19 @@ test('an inviter is paid when the friend first pays, not at sign-up, and only on
   await order(friend, { plan_id: monthly().id })
   expect(balanceOf(host)).toBe(25_000)
   // The address book's invitation names the inviter in place of the code.
-  await ask('POST /register', { body: { username: 'friend2', password: 'correct horse 12', display_name: 'Friend', phone: '+989120000001', referral: 'Host' } })
+  await ask('POST /register', {
+    body: {
+      username: 'friend2',
+      password: 'correct horse 12',
+      display_name: 'Friend',
+      phone: '+989120000001',
+      referral: 'Host',
+    },
+  })
   expect((await ask('GET /referral', { as: host })).body).toMatchObject({ count: 2 })
-  expect((await ask('GET /reports', { as: host })).body).toMatchObject({ transactions: [{ kind: 'referral', amount: 20_000 }, { kind: 'signup' }] })
+  expect((await ask('GET /reports', { as: host })).body).toMatchObject({
+    transactions: [{ kind: 'referral', amount: 20_000 }, { kind: 'signup' }],
+  })
 })
 
 test('the gift for signing up goes to so many people a day behind one address; the others come in without', async () => {

@@ -49,25 +49,80 @@ onWipe.push(({ id: owner }) => {
 })
 
 export const isOpen = (topup: Topup): boolean => topup.status === 'pending'
-export function allTopups(): readonly Topup[] { return topups.list }
+export function allTopups(): readonly Topup[] {
+  return topups.list
+}
 
 /** As its owner sees it. */
-export interface ListedTopup extends Pick<Topup, 'id' | 'amount' | 'pay_rial' | 'method' | 'crypto_cur' | 'crypto_net' | 'crypto_addr' | 'crypto_amount' | 'status' | 'created_at' | 'reviewed_at' | 'reason'> {
+export interface ListedTopup extends Pick<
+  Topup,
+  | 'id'
+  | 'amount'
+  | 'pay_rial'
+  | 'method'
+  | 'crypto_cur'
+  | 'crypto_net'
+  | 'crypto_addr'
+  | 'crypto_amount'
+  | 'status'
+  | 'created_at'
+  | 'reviewed_at'
+  | 'reason'
+> {
   has_receipt: 0 | 1
 }
 function listed(topup: Topup): ListedTopup {
-  const { id, amount, pay_rial, method, crypto_cur, crypto_net, crypto_addr, crypto_amount, status, created_at, reviewed_at, reason } = topup
-  return { id, amount, pay_rial, method, crypto_cur, crypto_net, crypto_addr, crypto_amount, status, created_at, reviewed_at, reason, has_receipt: topup.receipt_path || topup.txid ? 1 : 0 }
+  const {
+    id,
+    amount,
+    pay_rial,
+    method,
+    crypto_cur,
+    crypto_net,
+    crypto_addr,
+    crypto_amount,
+    status,
+    created_at,
+    reviewed_at,
+    reason,
+  } = topup
+  return {
+    id,
+    amount,
+    pay_rial,
+    method,
+    crypto_cur,
+    crypto_net,
+    crypto_addr,
+    crypto_amount,
+    status,
+    created_at,
+    reviewed_at,
+    reason,
+    has_receipt: topup.receipt_path || topup.txid ? 1 : 0,
+  }
 }
 
 /** Newest first. */
-export function topupsOf(owner: Account): ListedTopup[] { return topups.list.filter(topup => topup.user_id === owner.id).reverse().map(listed) }
+export function topupsOf(owner: Account): ListedTopup[] {
+  return topups.list
+    .filter(topup => topup.user_id === owner.id)
+    .reverse()
+    .map(listed)
+}
 
 export function addTopup(owner: Account, given: Pick<Topup, 'amount' | 'method'> & Partial<Topup>): Topup {
   const taken = new Set(topups.list.filter(isOpen).map(topup => topup.pay_rial))
   let pay_rial = given.amount * 10 + randomInt(1, 1000)
   while (taken.has(pay_rial)) pay_rial++
-  const topup: Topup = { status: 'pending', created_at: seconds(), pay_rial, ...given, id: ++topups.last, user_id: owner.id }
+  const topup: Topup = {
+    status: 'pending',
+    created_at: seconds(),
+    pay_rial,
+    ...given,
+    id: ++topups.last,
+    user_id: owner.id,
+  }
   topups.list.push(topup)
   return topup
 }
@@ -75,22 +130,36 @@ export function addTopup(owner: Account, given: Pick<Topup, 'amount' | 'method'>
 function coinPayment(cur: Coin, toman: number): Partial<Topup> {
   const wallet = coinWallets().find(one => one.cur === cur)
   if (!wallet) throw new Refusal('پرداخت با این ارز فعال نیست', 409)
-  const taken = new Set(topups.list.filter(topup => isOpen(topup) && topup.crypto_cur === cur).map(topup => topup.crypto_amount!))
-  return { crypto_cur: cur, crypto_net: wallet.net, crypto_addr: wallet.address, crypto_amount: quote(cur, toman, taken) }
+  const taken = new Set(
+    topups.list.filter(topup => isOpen(topup) && topup.crypto_cur === cur).map(topup => topup.crypto_amount!),
+  )
+  return {
+    crypto_cur: cur,
+    crypto_net: wallet.net,
+    crypto_addr: wallet.address,
+    crypto_amount: quote(cur, toman, taken),
+  }
 }
 
 api.post('/wallet/topup', async c => {
   const { me } = signedIn(c)
-  const { amount, method, cur } = await bodyOf(c, { amount: whole(1), method: oneOf('card', 'crypto'), cur: maybe(oneOf(...COINS)) })
+  const { amount, method, cur } = await bodyOf(c, {
+    amount: whole(1),
+    method: oneOf('card', 'crypto'),
+    cur: maybe(oneOf(...COINS)),
+  })
   const least = settingOf('min_topup')
   if (amount < least) throw new Refusal(`حداقل مبلغ شارژ ${least.toLocaleString('fa')} تومان است`)
   if (amount > MOST) throw new Refusal('این مبلغ برای یک شارژ زیاد است')
-  if (topups.list.some(topup => topup.user_id === me.id && isOpen(topup))) throw new Refusal('یک درخواستِ شارژِ باز داری', 409)
+  if (topups.list.some(topup => topup.user_id === me.id && isOpen(topup)))
+    throw new Refusal('یک درخواستِ شارژِ باز داری', 409)
   if (method === 'crypto' && !cur) throw new Refusal('ارزِ پرداخت را انتخاب کن')
-  const topup = listed(addTopup(me, { amount, method, ...method === 'crypto' && coinPayment(cur!, amount) }))
+  const topup = listed(addTopup(me, { amount, method, ...(method === 'crypto' && coinPayment(cur!, amount)) }))
   note(c, 'wallet.topup_request', { user: me, target: topup.id, text: `درخواستِ شارژِ ${toman(amount)} داد` })
-  const payment = method === 'card' ? { card: setting('payment_card'), card_name: setting('payment_card_name') }
-    : { cur, net: topup.crypto_net, address: topup.crypto_addr }
+  const payment =
+    method === 'card'
+      ? { card: setting('payment_card'), card_name: setting('payment_card_name') }
+      : { cur, net: topup.crypto_net, address: topup.crypto_addr }
   return c.json({ ...topup, ...payment })
 })
 
@@ -108,7 +177,11 @@ export function waiting(topup: Topup | undefined): Topup {
 
 /** How the pictures that phones make begin. Their name and type are only what the sender says. */
 const PICTURES: [ending: string, begins: RegExp][] = [
-  ['jpg', /^\xFF\xD8\xFF/], ['png', /^\x89PNG\r\n/], ['webp', /^RIFF.{4}WEBP/s], ['gif', /^GIF8[79]a/], ['heic', /^.{4}ftyp(heic|heix|mif1|msf1)/s],
+  ['jpg', /^\xFF\xD8\xFF/],
+  ['png', /^\x89PNG\r\n/],
+  ['webp', /^RIFF.{4}WEBP/s],
+  ['gif', /^GIF8[79]a/],
+  ['heic', /^.{4}ftyp(heic|heix|mif1|msf1)/s],
 ]
 
 async function pictureOf(file: File): Promise<File> {
@@ -121,7 +194,8 @@ async function pictureOf(file: File): Promise<File> {
 /** Wallets share a payment as a link that holds its digits. */
 const digitsOf = (txid: string): string => (/[\da-f]{64}/i.exec(txid)?.[0] ?? txid).toLowerCase()
 /** One payment fills one wallet once, however its hexadecimal digits are written. */
-export const isSameTransaction = (topup: Topup, txid: string): boolean => !!topup.txid && digitsOf(topup.txid) === digitsOf(txid)
+export const isSameTransaction = (topup: Topup, txid: string): boolean =>
+  !!topup.txid && digitsOf(topup.txid) === digitsOf(txid)
 
 api.post('/wallet/topup/:id/receipt', async c => {
   const { me } = myTopup(c)
@@ -138,7 +212,15 @@ api.post('/wallet/topup/:id/receipt', async c => {
   }
   if (typeof txid !== 'string' || !/^\S{8,200}$/.test(txid.trim())) throw new Refusal('عکسِ رسید یا کدِ تراکنش را بفرست')
   const { topup } = myTopup(c)
-  if (topups.list.some(other => other !== topup && isSameTransaction(other, txid.trim()) && !(other.user_id === me.id && other.status === 'rejected'))) throw new Refusal('این تراکنش قبلاً ثبت شده', 409)
+  if (
+    topups.list.some(
+      other =>
+        other !== topup &&
+        isSameTransaction(other, txid.trim()) &&
+        !(other.user_id === me.id && other.status === 'rejected'),
+    )
+  )
+    throw new Refusal('این تراکنش قبلاً ثبت شده', 409)
   if (!topup.txid) alertStaff('درخواست شارژ', `${toman(topup.amount)} با رمزارز`, me.id)
   topup.txid = txid.trim()
   return done(c)

@@ -18,8 +18,15 @@ api.get('/reports', c => c.json({ transactions: entriesOf(signedIn(c).me).slice(
 api.get('/pay/info', c => {
   signedIn(c)
   return c.json({
-    card: setting('payment_card'), card_name: setting('payment_card_name'), min_topup: amount('min_topup'), topup_presets: commaList('topup_presets').map(Number),
-    crypto_wallets: coinWallets(), crypto_autodetect: isOn('crypto_autodetect'), ...coinRates(),
-    signup_bonus: amount('signup_bonus'), referral_reward: amount('referral_reward'), referral_msg: setting('referral_msg'),
+    card: setting('payment_card'),
+    card_name: setting('payment_card_name'),
+    min_topup: amount('min_topup'),
+    topup_presets: commaList('topup_presets').map(Number),
+    crypto_wallets: coinWallets(),
+    crypto_autodetect: isOn('crypto_autodetect'),
+    ...coinRates(),
+    signup_bonus: amount('signup_bonus'),
+    referral_reward: amount('referral_reward'),
+    referral_msg: setting('referral_msg'),
   })
 })

@@ -9,7 +9,11 @@ import { deeds, keep, note } from './log'
 
 trialServer()
 
-interface Log { items: { text: string; by?: object; sys?: true; device?: string; user?: { username: string } }[]; next: number; keep_days: number }
+interface Log {
+  items: { text: string; by?: object; sys?: true; device?: string; user?: { username: string } }[]
+  next: number
+  keep_days: number
+}
 const staff = async (username: string): Promise<Newcomer> => {
   const one = await newcomer(username)
   accountOf(one.user.id)!.role = 'admin'
@@ -20,7 +24,10 @@ const DAY = 86_400
 test('what somebody does stands in their log and in everybody’s, by kind, words and pages', async () => {
   const [boss, sara] = [await staff('boss'), await newcomer('sara')]
   const read = async (path: string): Promise<Log> => (await ask<Log>(`GET /admin${path}`, { as: boss })).body
-  await ask('POST /login', { body: { username: 'sara', password: 'wrong' }, headers: { 'User-Agent': 'Mozilla/5.0 (Windows NT 10.0) Firefox/125.0' } })
+  await ask('POST /login', {
+    body: { username: 'sara', password: 'wrong' },
+    headers: { 'User-Agent': 'Mozilla/5.0 (Windows NT 10.0) Firefox/125.0' },
+  })
   await ask('POST /wallet/topup', { as: sara, body: { amount: 165_000, method: 'card' } })
   note(undefined, 'wallet.topup_auto', { user: accountOf(sara.user.id)!, text: 'کیف پولش شارژ شد' })
   await ask(`POST /admin/users/${sara.user.id}/logout-all`, { as: boss })
@@ -33,12 +40,14 @@ test('what somebody does stands in their log and in everybody’s, by kind, word
   expect(failed).not.toHaveProperty('sys')
   expect(registered).toMatchObject({ text: 'حساب ساخت' })
 
-  const texts = async (query: string): Promise<string[]> => (await read(`/activity?${query}`)).items.map(({ user, text }) => `${user!.username}: ${text}`)
+  const texts = async (query: string): Promise<string[]> =>
+    (await read(`/activity?${query}`)).items.map(({ user, text }) => `${user!.username}: ${text}`)
   expect(await texts('kind=auth')).toEqual(['sara: با رمزِ اشتباه خواست وارد شود', 'sara: حساب ساخت', 'boss: حساب ساخت'])
   expect(await texts('q=165000')).toHaveLength(1)
   expect(await texts('q=SARA&kind=money')).toHaveLength(2)
 
-  const first = await read('/activity?limit=4'), rest = await read(`/activity?limit=4&before=${first.next}`)
+  const first = await read('/activity?limit=4')
+  const rest = await read(`/activity?limit=4&before=${first.next}`)
   expect([...first.items, ...rest.items]).toEqual((await read('/activity')).items)
   expect(rest.next).toBe(0)
   const whole = await ask<string>('GET /admin/activity.txt?kind=money', { as: boss })
@@ -46,7 +55,8 @@ test('what somebody does stands in their log and in everybody’s, by kind, word
 })
 
 test('a shorter time forgets what is older, but not that staff did something', async () => {
-  const boss = await staff('keeper'), { id } = (await newcomer('old_hand')).user
+  const boss = await staff('keeper')
+  const { id } = (await newcomer('old_hand')).user
   const at = Math.floor(Date.now() / 1000) - 40 * DAY
   keep({ at, user_id: id, actor: id, action: 'auth.login', target: '', text: 'وارد شد', cat: 'auth' })
   keep({ at, user_id: id, actor: boss.user.id, action: 'admin.dm', target: '', text: 'پیام گرفت', cat: 'admin' })
@@ -60,10 +70,21 @@ test('a shorter time forgets what is older, but not that staff did something', a
 })
 
 test('people are found by their name, phone as they type it, or number', async () => {
-  const boss = await staff('finder'), { user } = await newcomer('hidden_one')
+  const boss = await staff('finder')
+  const { user } = await newcomer('hidden_one')
   accountOf(user.id)!.phone = '+989351112233'
   const found = async (words: string): Promise<string[]> =>
-    (await ask<{ users: AdminUserEntry[] }>(`GET /admin/users?q=${encodeURIComponent(words)}`, { as: boss })).body.users.map(({ username }) => username)
-  for (const words of ['HIDDEN', '@hidden_one', '۰۹۳۵۱۱۱', '+98935', `#${user.id}`, `#${user.public_id.toLocaleString('fa', { useGrouping: false })}`]) expect([words, await found(words)]).toEqual([words, ['hidden_one']])
+    (
+      await ask<{ users: AdminUserEntry[] }>(`GET /admin/users?q=${encodeURIComponent(words)}`, { as: boss })
+    ).body.users.map(({ username }) => username)
+  for (const words of [
+    'HIDDEN',
+    '@hidden_one',
+    '۰۹۳۵۱۱۱',
+    '+98935',
+    `#${user.id}`,
+    `#${user.public_id.toLocaleString('fa', { useGrouping: false })}`,
+  ])
+    expect([words, await found(words)]).toEqual([words, ['hidden_one']])
   expect(await found('0')).toEqual([])
 })

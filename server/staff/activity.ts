@@ -10,29 +10,64 @@ import { onLoad, saveSoon } from '../ground/state'
 import { deeds, note, type Deed } from './log'
 
 declareSettings({ activity_keep_days: '90' })
-const DAY = 86_400, PAGE = 40
+const DAY = 86_400
+const PAGE = 40
 
 /** By the beginning of a deed's name; the first that fits counts. */
 const SIGNS: [beginning: string, sign: string][] = [
-  ['auth.login_failed', '🔐'], ['auth.login', '🔑'], ['auth.register', '👋'], ['auth.logout', '🚪'], ['admin.logout', '🚪'], ['auth.', '🔐'], ['privacy.', '👁'],
-  ['vpn.order', '🛒'], ['vpn.bulk', '🛒'], ['vpn.renew', '♻️'], ['vpn.autorenew', '♻️'], ['vpn.test', '🎁'], ['vpn.', '🌐'], ['wallet.', '💳'], ['admin.refund', '💳'],
-  ['pro.grant', '🎁'], ['pro.', '✦'], ['shop.', '🛍'], ['reseller.', '🤝'], ['chat.call', '📞'], ['chat.', '💬'], ['report.', '🚩'], ['user.block', '⛔'],
-  ['admin.svc', '🌐'], ['admin.dm', '✉️'], ['admin.', '🛠'],
+  ['auth.login_failed', '🔐'],
+  ['auth.login', '🔑'],
+  ['auth.register', '👋'],
+  ['auth.logout', '🚪'],
+  ['admin.logout', '🚪'],
+  ['auth.', '🔐'],
+  ['privacy.', '👁'],
+  ['vpn.order', '🛒'],
+  ['vpn.bulk', '🛒'],
+  ['vpn.renew', '♻️'],
+  ['vpn.autorenew', '♻️'],
+  ['vpn.test', '🎁'],
+  ['vpn.', '🌐'],
+  ['wallet.', '💳'],
+  ['admin.refund', '💳'],
+  ['pro.grant', '🎁'],
+  ['pro.', '✦'],
+  ['shop.', '🛍'],
+  ['reseller.', '🤝'],
+  ['chat.call', '📞'],
+  ['chat.', '💬'],
+  ['report.', '🚩'],
+  ['user.block', '⛔'],
+  ['admin.svc', '🌐'],
+  ['admin.dm', '✉️'],
+  ['admin.', '🛠'],
 ]
 
 interface Entry {
-  at: number; text: string; icon?: string | undefined; cat: Deed['cat']; device?: string; ip?: string
-  by?: { username: string }; sys?: true; user?: { id: number; display_name: string; username: string }
+  at: number
+  text: string
+  icon?: string | undefined
+  cat: Deed['cat']
+  device?: string
+  ip?: string
+  by?: { username: string }
+  sys?: true
+  user?: { id: number; display_name: string; username: string }
 }
 
 function entryOf({ at, action, cat, actor, user_id, ip, device, text: words = '' }: Deed, everybodys: boolean): Entry {
-  const staff = actor && actor !== user_id ? accountOf(actor) : undefined, owner = accountOf(user_id!)
+  const staff = actor && actor !== user_id ? accountOf(actor) : undefined
+  const owner = accountOf(user_id!)
   return {
-    at, text: words, cat, icon: SIGNS.find(([beginning]) => action.startsWith(beginning))?.[1],
+    at,
+    text: words,
+    cat,
+    icon: SIGNS.find(([beginning]) => action.startsWith(beginning))?.[1],
     // What somebody else did says nothing about the person's own device.
-    ...!staff && { ...device && { device: deviceLabel(device) }, ...ip && { ip } },
-    ...staff?.role === 'admin' && { by: { username: staff.username } }, ...!actor && !ip && { sys: true as const },
-    ...everybodys && owner && { user: { id: owner.id, display_name: owner.display_name, username: owner.username } },
+    ...(!staff && { ...(device && { device: deviceLabel(device) }), ...(ip && { ip }) }),
+    ...(staff?.role === 'admin' && { by: { username: staff.username } }),
+    ...(!actor && !ip && { sys: true as const }),
+    ...(everybodys && owner && { user: { id: owner.id, display_name: owner.display_name, username: owner.username } }),
   }
 }
 
@@ -40,11 +75,21 @@ function entryOf({ at, action, cat, actor, user_id, ip, device, text: words = ''
 const folded = (words: string): string => normSearch(words).replace(/[٬,]/g, '')
 
 function* asked(c: Asked): Generator<{ id: number; entry: Entry }> {
-  const person = c.req.param('id') ? idIn(c) : undefined, kind = maybe(oneOf('auth', 'money', 'svc', 'social', 'admin'))(c.req.query('kind'))
-  const sought = folded((maybe(text(200))(c.req.query('q')) ?? '').trim()), before = Number(c.req.query('before')) || Infinity
+  const person = c.req.param('id') ? idIn(c) : undefined
+  const kind = maybe(oneOf('auth', 'money', 'svc', 'social', 'admin'))(c.req.query('kind'))
+  const sought = folded((maybe(text(200))(c.req.query('q')) ?? '').trim())
+  const before = Number(c.req.query('before')) || Infinity
   for (const deed of [...deeds.list.values()].reverse()) {
-    if (deed.id >= before || !deed.text || !deed.user_id || (person && deed.user_id !== person) || (kind && deed.cat !== kind)) continue
-    const entry = entryOf(deed, !person), { user, by } = entry
+    if (
+      deed.id >= before ||
+      !deed.text ||
+      !deed.user_id ||
+      (person && deed.user_id !== person) ||
+      (kind && deed.cat !== kind)
+    )
+      continue
+    const entry = entryOf(deed, !person)
+    const { user, by } = entry
     const words = [entry.text, entry.device, entry.ip, by?.username, user?.display_name, user?.username].join(' ')
     if (folded(words).includes(sought)) yield { id: deed.id, entry }
   }
@@ -52,8 +97,10 @@ function* asked(c: Asked): Generator<{ id: number; entry: Entry }> {
 
 function page(c: Asked): Response {
   admin(c)
-  const limit = maybe(whole(1, 100))(Number(c.req.query('limit')) || undefined) ?? PAGE, items: Entry[] = []
-  let last = 0, next = 0
+  const limit = maybe(whole(1, 100))(Number(c.req.query('limit')) || undefined) ?? PAGE
+  const items: Entry[] = []
+  let last = 0
+  let next = 0
   for (const { id, entry } of asked(c)) {
     if (items.length === limit) {
       next = last
@@ -69,10 +116,18 @@ const MOMENT = { year: 'numeric', month: '2-digit', day: '2-digit', hour: '2-dig
 
 function asText(c: Asked): Response {
   admin(c)
-  const lines = [...asked(c)].map(({ entry: { at, text: words, device, ip, by, sys, user } }) => [
-    inIran(at * 1000, 'fa-IR-u-ca-persian', MOMENT), [user && `${user.display_name} (@${user.username})`, words].filter(Boolean).join(' '),
-    device, ip && `IP ${ip}`, by && `توسطِ مدیر @${by.username}`, sys && 'خودکار',
-  ].filter(Boolean).join(' · '))
+  const lines = [...asked(c)].map(({ entry: { at, text: words, device, ip, by, sys, user } }) =>
+    [
+      inIran(at * 1000, 'fa-IR-u-ca-persian', MOMENT),
+      [user && `${user.display_name} (@${user.username})`, words].filter(Boolean).join(' '),
+      device,
+      ip && `IP ${ip}`,
+      by && `توسطِ مدیر @${by.username}`,
+      sys && 'خودکار',
+    ]
+      .filter(Boolean)
+      .join(' · '),
+  )
   return c.text(lines.join('\n'))
 }
 
@@ -95,7 +150,9 @@ function forgetOld(): void {
   for (const deed of deeds.list.values()) if (deed.at < from) forget(deed)
 }
 
-onWipe.push(({ id }) => { for (const deed of deeds.list.values()) if (deed.user_id === id) forget(deed) })
+onWipe.push(({ id }) => {
+  for (const deed of deeds.list.values()) if (deed.user_id === id) forget(deed)
+})
 
 const HOUR_MS = 3_600_000
 function forgetHourly(): void {

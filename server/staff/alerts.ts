@@ -7,26 +7,71 @@ import { table } from '../ground/state'
 import { countsFor } from './needs'
 
 /** Its heading, as staff read it; the console knows an icon for most. */
-export type AlertKind = 'پنل' | 'خریدِ ناموفق' | 'خرید موفق' | 'شارژ خودکار' | 'کاربر جدید' | 'مشکوک به فیک' | 'درخواست شارژ' | 'تیکت جدید' | 'پاسخِ تیکت'
-  | 'بازسازی سرویس' | 'همگام‌سازیِ پنل' | 'اکسپلورر رمزارز در دسترس نیست' | 'فضای دیسک' | 'گزارش تخلف' | 'درخواست نمایندگی' | 'سفارش خدمات' | 'پیامِ سفارش' | 'بازیابی رمز'
-interface Alert { id: number; kind: AlertKind; text: string; created_at: number; seen: boolean; user_id?: number }
+export type AlertKind =
+  | 'پنل'
+  | 'خریدِ ناموفق'
+  | 'خرید موفق'
+  | 'شارژ خودکار'
+  | 'کاربر جدید'
+  | 'مشکوک به فیک'
+  | 'درخواست شارژ'
+  | 'تیکت جدید'
+  | 'پاسخِ تیکت'
+  | 'بازسازی سرویس'
+  | 'همگام‌سازیِ پنل'
+  | 'اکسپلورر رمزارز در دسترس نیست'
+  | 'فضای دیسک'
+  | 'گزارش تخلف'
+  | 'درخواست نمایندگی'
+  | 'سفارش خدمات'
+  | 'پیامِ سفارش'
+  | 'بازیابی رمز'
+interface Alert {
+  id: number
+  kind: AlertKind
+  text: string
+  created_at: number
+  seen: boolean
+  user_id?: number
+}
 
 const alerts = table('alerts', () => ({ last: 0, list: {} as Record<number, Alert> }))
 const isNew = ({ seen }: Alert): boolean => !seen
 /** Good to know; nobody has to do anything. */
 const NEWS: readonly AlertKind[] = ['کاربر جدید', 'خرید موفق', 'شارژ خودکار', 'همگام‌سازیِ پنل']
 /** What these tell of is counted where it waits. */
-const QUEUED: readonly AlertKind[] = ['درخواست شارژ', 'تیکت جدید', 'پاسخِ تیکت', 'گزارش تخلف', 'درخواست نمایندگی', 'سفارش خدمات', 'بازیابی رمز', 'پنل']
-countsFor('alerts', () => Object.values(alerts.list).filter(alert => isNew(alert) && !NEWS.includes(alert.kind) && !QUEUED.includes(alert.kind)).length)
+const QUEUED: readonly AlertKind[] = [
+  'درخواست شارژ',
+  'تیکت جدید',
+  'پاسخِ تیکت',
+  'گزارش تخلف',
+  'درخواست نمایندگی',
+  'سفارش خدمات',
+  'بازیابی رمز',
+  'پنل',
+]
+countsFor(
+  'alerts',
+  () =>
+    Object.values(alerts.list).filter(
+      alert => isNew(alert) && !NEWS.includes(alert.kind) && !QUEUED.includes(alert.kind),
+    ).length,
+)
 const KEPT = 500
 
 /** `userId` is whom it is about: a tap leads to their file. */
 export function alertStaff(kind: AlertKind, text: string, userId?: number, at = seconds()): void {
   const id = ++alerts.last
-  alerts.list[id] = { id, kind, text, created_at: at, seen: false, ...userId && { user_id: userId } }
+  alerts.list[id] = { id, kind, text, created_at: at, seen: false, ...(userId && { user_id: userId }) }
   delete alerts.list[id - KEPT]
   const who = userId && accountOf(userId)?.display_name
-  tell(everybody().filter(({ role }) => role === 'admin').map(({ id }) => id), 'admin:alert', { title: kind, body: who ? `${who} · ${text}` : text, news: NEWS.includes(kind) })
+  tell(
+    everybody()
+      .filter(({ role }) => role === 'admin')
+      .map(({ id }) => id),
+    'admin:alert',
+    { title: kind, body: who ? `${who} · ${text}` : text, news: NEWS.includes(kind) },
+  )
 }
 
 /** Those from before a moment. */
@@ -36,14 +81,18 @@ export function seeAlerts(before = Infinity): void {
 
 api.get('/admin/alerts', c => {
   admin(c)
-  const all = Object.values(alerts.list).sort((one, other) => other.created_at - one.created_at || other.id - one.id), wanted = c.req.query('kind')
+  const all = Object.values(alerts.list).sort((one, other) => other.created_at - one.created_at || other.id - one.id)
+  const wanted = c.req.query('kind')
   return c.json({
-    total: all.length, unseen: all.filter(isNew).length,
+    total: all.length,
+    unseen: all.filter(isNew).length,
     kinds: [...new Set(all.map(({ kind }) => kind))].map(kind => {
       const those = all.filter(alert => alert.kind === kind)
       return { kind, n: those.length, unseen: those.filter(isNew).length }
     }),
-    alerts: all.filter(({ kind }) => !wanted || kind === wanted).map(alert => ({ ...alert, who: alert.user_id && accountOf(alert.user_id)?.display_name })),
+    alerts: all
+      .filter(({ kind }) => !wanted || kind === wanted)
+      .map(alert => ({ ...alert, who: alert.user_id && accountOf(alert.user_id)?.display_name })),
   })
 })
 

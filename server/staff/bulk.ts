@@ -5,18 +5,24 @@ import { bodyOf, id, listOf, maybe, oneOf, text } from '../ground/checks'
 import { once } from '../shop/purchases'
 import { adjust, close, setBanned, setRole, sum, write } from './people'
 
-interface Given { amount: number; why: string; words: string }
+interface Given {
+  amount: number
+  why: string
+  words: string
+}
 type Outcome = 'done' | 'skipped' | 'already'
 type Deed = (c: Asked, me: Account, person: Account, given: Given) => Outcome
 
 const isStaff = (me: Account, { id, role }: Account): boolean => id === me.id || role === 'admin'
 
-const role = (role: 'reseller' | 'user'): Deed => (c, _, person) => {
-  if (person.role === 'admin') return 'skipped'
-  if (person.role === role) return 'already'
-  setRole(c, person, role)
-  return 'done'
-}
+const role =
+  (role: 'reseller' | 'user'): Deed =>
+  (c, _, person) => {
+    if (person.role === 'admin') return 'skipped'
+    if (person.role === role) return 'already'
+    setRole(c, person, role)
+    return 'done'
+  }
 
 const DEEDS = {
   message: (c, me, person, { words }) => {
@@ -53,16 +59,31 @@ const MOST_PEOPLE = 10_000
 
 api.post('/admin/users/bulk', async c => {
   const me = admin(c)
-  const { action, ids, key, amount = 0, note: why = '', text: words = '' } = await bodyOf(c, {
-    action: oneOf('message', 'wallet', 'reseller', 'unreseller', 'unban', 'ban', 'delete'), ids: listOf(id, MOST_PEOPLE), key: text(100, 8),
-    amount: maybe(sum), note: maybe(text(120)), text: maybe(text(2000)),
+  const {
+    action,
+    ids,
+    key,
+    amount = 0,
+    note: why = '',
+    text: words = '',
+  } = await bodyOf(c, {
+    action: oneOf('message', 'wallet', 'reseller', 'unreseller', 'unban', 'ban', 'delete'),
+    ids: listOf(id, MOST_PEOPLE),
+    key: text(100, 8),
+    amount: maybe(sum),
+    note: maybe(text(120)),
+    text: maybe(text(2000)),
   })
   const given: Given = { amount, why: why.trim(), words: words.trim() }
   if (action === 'wallet' && !amount) throw new Refusal('مبلغ را بنویس')
   if (action === 'message' && !given.words) throw new Refusal('متن را بنویس')
 
   const asked = JSON.stringify([ids, given])
-  const { duplicate, asked: first, ...counts } = await once(me, `${action}:${key}`, () => {
+  const {
+    duplicate,
+    asked: first,
+    ...counts
+  } = await once(me, `${action}:${key}`, () => {
     const counts: Record<Outcome, number> = { done: 0, skipped: 0, already: 0 }
     for (const one of new Set(ids)) {
       const person = accountOf(one)

@@ -17,13 +17,15 @@ onSignUp.push(account => {
 })
 
 onEntry.push((account, { kind, note, amount, created_at }) => {
-  if (kind === 'purchase' && amount) alertStaff('خرید موفق', `${note} · ${(-amount).toLocaleString('fa')} تومان`, account.id, created_at)
+  if (kind === 'purchase' && amount)
+    alertStaff('خرید موفق', `${note} · ${(-amount).toLocaleString('fa')} تومان`, account.id, created_at)
 })
 
 panelsDown.push(downPanels)
 countsFor('panels_down', () => downPanels().length)
 
-const MINUTE_MS = 60_000, NEARLY_FULL = 90
+const MINUTE_MS = 60_000
+const NEARLY_FULL = 90
 /** What is wrong now and was told already. */
 const told = new Set<string>()
 
@@ -37,7 +39,9 @@ function look(): void {
   later(MINUTE_MS, look)
   const full = diskUsed()
   once('panel', !panelAnswers(), () => alertStaff('پنل', 'سرور اصلی جواب نمی‌دهد: خرید و تمدید ممکن نیست'))
-  once('disk', full >= NEARLY_FULL, () => alertStaff('فضای دیسک', `${full.toLocaleString('fa')}٪ پر است — جا باز کن یا دیسک اضافه کن`))
+  once('disk', full >= NEARLY_FULL, () =>
+    alertStaff('فضای دیسک', `${full.toLocaleString('fa')}٪ پر است — جا باز کن یا دیسک اضافه کن`),
+  )
   saveSoon()
 }
 later(MINUTE_MS, look)

@@ -24,14 +24,29 @@ export interface Deed {
 
 export const deeds = longList<Deed>('deeds')
 let last = 0
-onLoad.push(() => { last = [...deeds.list.keys()].reduce((most, id) => Math.max(most, id), 0) })
+onLoad.push(() => {
+  last = [...deeds.list.keys()].reduce((most, id) => Math.max(most, id), 0)
+})
 
 /** Of what kind a deed is, by the beginning of its name; the first that fits counts. */
 const CATEGORIES: [beginning: string, cat: NonNullable<Deed['cat']>][] = [
-  ['auth.', 'auth'], ['privacy.', 'auth'], ['wallet.', 'money'], ['pro.', 'money'], ['vpn.order', 'money'], ['vpn.renew', 'money'], ['vpn.bulk', 'money'],
-  ['vpn.', 'svc'], ['shop.', 'svc'], ['reseller.', 'svc'], ['user.', 'social'], ['chat.', 'social'], ['contacts.', 'social'], ['report.', 'social'],
+  ['auth.', 'auth'],
+  ['privacy.', 'auth'],
+  ['wallet.', 'money'],
+  ['pro.', 'money'],
+  ['vpn.order', 'money'],
+  ['vpn.renew', 'money'],
+  ['vpn.bulk', 'money'],
+  ['vpn.', 'svc'],
+  ['shop.', 'svc'],
+  ['reseller.', 'svc'],
+  ['user.', 'social'],
+  ['chat.', 'social'],
+  ['contacts.', 'social'],
+  ['report.', 'social'],
 ]
-const categoryOf = (action: string): NonNullable<Deed['cat']> => CATEGORIES.find(([beginning]) => action.startsWith(beginning))?.[1] ?? 'admin'
+const categoryOf = (action: string): NonNullable<Deed['cat']> =>
+  CATEGORIES.find(([beginning]) => action.startsWith(beginning))?.[1] ?? 'admin'
 
 export interface Told {
   /** Who does it, where the request doesn't tell yet. */
@@ -50,14 +65,26 @@ export function keep(deed: Omit<Deed, 'id'>): void {
   deeds.changed(kept)
 }
 
-export function toman(amount: number): string { return `${amount.toLocaleString('fa')} تومان` }
+export function toman(amount: number): string {
+  return `${amount.toLocaleString('fa')} تومان`
+}
 
 /** `c` is the request that did it; without one the server did it by itself. Never put a secret into it. */
-export function note(c: Asked | undefined, action: string, { by, user, target = '', text, cat = categoryOf(action) }: Told = {}): void {
-  const login = c && loginOf(c), actor = by?.id ?? login?.user_id
+export function note(
+  c: Asked | undefined,
+  action: string,
+  { by, user, target = '', text, cat = categoryOf(action) }: Told = {},
+): void {
+  const login = c && loginOf(c)
+  const actor = by?.id ?? login?.user_id
   keep({
-    at: seconds(), action, target: String(target), cat,
-    ...actor && { actor }, ...c && { ip: addressOf(c), device: (c.req.header('User-Agent') ?? '').slice(0, 300) },
-    ...user && { user_id: user.id }, ...text && { text },
+    at: seconds(),
+    action,
+    target: String(target),
+    cat,
+    ...(actor && { actor }),
+    ...(c && { ip: addressOf(c), device: (c.req.header('User-Agent') ?? '').slice(0, 300) }),
+    ...(user && { user_id: user.id }),
+    ...(text && { text }),
   })
 }

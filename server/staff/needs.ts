@@ -4,13 +4,21 @@ export type Queue = 'topups' | 'tickets' | 'reports' | 'resellers' | 'services' 
 
 const counts: Partial<Record<Queue, () => number>> = {}
 
-export function countsFor(queue: Queue, count: () => number): void { counts[queue] = count }
+export function countsFor(queue: Queue, count: () => number): void {
+  counts[queue] = count
+}
 
 export function needs(): Record<Queue | 'total', number> {
   const of = (queue: Queue): number => counts[queue]?.() ?? 0
   const all = {
-    topups: of('topups'), tickets: of('tickets'), reports: of('reports'), resellers: of('resellers'),
-    services: of('services'), recovery: of('recovery'), alerts: of('alerts'), panels_down: of('panels_down'),
+    topups: of('topups'),
+    tickets: of('tickets'),
+    reports: of('reports'),
+    resellers: of('resellers'),
+    services: of('services'),
+    recovery: of('recovery'),
+    alerts: of('alerts'),
+    panels_down: of('panels_down'),
   }
   return { ...all, total: Object.values(all).reduce((sum, count) => sum + count, 0) }
 }

@@ -36,14 +36,18 @@ export function dayBegan(ago: number): number {
 
 /** What was taken for goods, less what was given back. */
 export function revenue(from: number, to = Infinity): number {
-  return allEntries().reduce((sum, { kind, amount: toman, created_at }) =>
-    created_at >= from && created_at < to && (kind === 'purchase' || kind === 'refund') ? sum - toman : sum, 0)
+  return allEntries().reduce(
+    (sum, { kind, amount: toman, created_at }) =>
+      created_at >= from && created_at < to && (kind === 'purchase' || kind === 'refund') ? sum - toman : sum,
+    0,
+  )
 }
 
 export function daily(days: number): { d: string; v: number }[] {
   const sums = new Map<string, number>()
   for (const { kind, amount: toman, created_at } of allEntries()) {
-    if (created_at > seconds() - days * DAY && (kind === 'purchase' || kind === 'refund')) sums.set(dayOf(created_at), (sums.get(dayOf(created_at)) ?? 0) - toman)
+    if (created_at > seconds() - days * DAY && (kind === 'purchase' || kind === 'refund'))
+      sums.set(dayOf(created_at), (sums.get(dayOf(created_at)) ?? 0) - toman)
   }
   return [...sums].sort(([one], [other]) => one.localeCompare(other)).map(([d, v]) => ({ d, v }))
 }
@@ -56,10 +60,14 @@ export function diskUsed(): number {
   return machine.disk ?? Math.round((1 - bavail / blocks) * 100)
 }
 function health(): object {
-  const { blocks, bavail, bsize } = statfsSync(here.data), gb = 2 ** 30
+  const { blocks, bavail, bsize } = statfsSync(here.data)
+  const gb = 2 ** 30
   return {
-    cpu: machine.cpu ?? Math.min(100, Math.round(loadavg()[0]! / availableParallelism() * 100)), mem: machine.mem ?? Math.round((1 - freemem() / totalmem()) * 100),
-    disk: diskUsed(), disk_free_gb: Math.round(bavail * bsize / gb), disk_total_gb: Math.round(blocks * bsize / gb),
+    cpu: machine.cpu ?? Math.min(100, Math.round((loadavg()[0]! / availableParallelism()) * 100)),
+    mem: machine.mem ?? Math.round((1 - freemem() / totalmem()) * 100),
+    disk: diskUsed(),
+    disk_free_gb: Math.round((bavail * bsize) / gb),
+    disk_total_gb: Math.round((blocks * bsize) / gb),
   }
 }
 control.post('/machine', async c => {
@@ -69,12 +77,20 @@ control.post('/machine', async c => {
 
 api.get('/admin/overview', c => {
   admin(c)
-  const today = dayOf(seconds()), began = dayBegan(0), byDay = daily(14)
+  const today = dayOf(seconds())
+  const began = dayBegan(0)
+  const byDay = daily(14)
   return c.json({
-    counts: needs(), daily: byDay, health: health(),
+    counts: needs(),
+    daily: byDay,
+    health: health(),
     kpis: {
-      revenue_today: byDay.find(({ d }) => d === today)?.v ?? 0, revenue_7d: revenue(dayBegan(6)), online: onlineNow().length, users: everybody().length,
-      msgs_today: allMessages().filter(({ created_at }) => created_at >= began).length, configs_active: allServices().filter(connects).length,
+      revenue_today: byDay.find(({ d }) => d === today)?.v ?? 0,
+      revenue_7d: revenue(dayBegan(6)),
+      online: onlineNow().length,
+      users: everybody().length,
+      msgs_today: allMessages().filter(({ created_at }) => created_at >= began).length,
+      configs_active: allServices().filter(connects).length,
     },
   })
 })
@@ -83,7 +99,8 @@ const isBehind = (id: number): boolean => olderThan(clientState(id)?.version, ne
 
 api.get('/admin/clients', c => {
   admin(c)
-  const online = new Set(onlineNow()), people = everybody().flatMap(({ id }) => clientState(id) ? [{ id, ...clientState(id)! }] : [])
+  const online = new Set(onlineNow())
+  const people = everybody().flatMap(({ id }) => (clientState(id) ? [{ id, ...clientState(id)! }] : []))
   const versions = new Map<string, { version: string; platform: string; n: number }>()
   for (const { version, platform } of people) {
     const row = versions.get(`${version} ${platform}`) ?? { version, platform, n: 0 }
@@ -91,10 +108,17 @@ api.get('/admin/clients', c => {
     versions.set(`${version} ${platform}`, row)
   }
   return c.json({
-    seen: people.length, total_users: everybody().length, latest: newestBuild(), on_latest: people.filter(({ id }) => !isBehind(id)).length,
-    versions: [...versions.values()].sort((one, other) => other.n - one.n), online: online.size,
-    vpn_on: people.filter(({ id, vpn }) => online.has(id) && vpn === 'connected').length, vpn_starting: people.filter(({ id, vpn }) => online.has(id) && vpn === 'connecting').length,
-    push_reach: everybody().filter(({ id }) => canWake(id)).length, outdated_reachable: people.filter(({ id }) => isBehind(id) && canWake(id)).length, nudge_daily: isOn('upd_nudge_daily'),
+    seen: people.length,
+    total_users: everybody().length,
+    latest: newestBuild(),
+    on_latest: people.filter(({ id }) => !isBehind(id)).length,
+    versions: [...versions.values()].sort((one, other) => other.n - one.n),
+    online: online.size,
+    vpn_on: people.filter(({ id, vpn }) => online.has(id) && vpn === 'connected').length,
+    vpn_starting: people.filter(({ id, vpn }) => online.has(id) && vpn === 'connecting').length,
+    push_reach: everybody().filter(({ id }) => canWake(id)).length,
+    outdated_reachable: people.filter(({ id }) => isBehind(id) && canWake(id)).length,
+    nudge_daily: isOn('upd_nudge_daily'),
   })
 })
 
@@ -106,11 +130,14 @@ function tellOutdated(): number {
 }
 
 api.post('/admin/notify-outdated', async c => {
-  const me = admin(c), { key } = await bodyOf(c, { key: repeatKey })
+  const me = admin(c)
+  const { key } = await bodyOf(c, { key: repeatKey })
   return c.json(await once(me, `outdated:${key}`, () => ({ sent: tellOutdated() })))
 })
 
-const HOUR_MS = 3_600_000, EVENING = 19, THREE_WEEKS = 21 * DAY
+const HOUR_MS = 3_600_000
+const EVENING = 19
+const THREE_WEEKS = 21 * DAY
 /** Since when the newest build is out. */
 const release = table('release', () => ({ build: '', at: 0 }))
 /** Once an hour: is it evening in Iran, and the release still young? Later nobody wants to hear of it any more. */
@@ -125,9 +152,14 @@ later(HOUR_MS, remind)
 
 /** What the tools' rows say of themselves; the room that knows a value adds it. */
 export const shopState: Record<string, () => unknown> = {
-  card_last4: () => setting('payment_card').slice(-4), autoapprove: () => isOn('receipt_autoapprove'), autoapprove_min: () => amount('receipt_autoapprove_min'),
-  maintenance: () => isOn('maintenance'), pro_enabled: () => isOn('pro_enabled'),
-  test_enabled: () => isOn('test_enabled'), test_mb: () => amount('test_mb'), test_hours: () => amount('test_hours'),
+  card_last4: () => setting('payment_card').slice(-4),
+  autoapprove: () => isOn('receipt_autoapprove'),
+  autoapprove_min: () => amount('receipt_autoapprove_min'),
+  maintenance: () => isOn('maintenance'),
+  pro_enabled: () => isOn('pro_enabled'),
+  test_enabled: () => isOn('test_enabled'),
+  test_mb: () => amount('test_mb'),
+  test_hours: () => amount('test_hours'),
 }
 /** The names of the panels that don't answer. */
 export const panelsDown: (() => string[])[] = []

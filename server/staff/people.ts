@@ -21,7 +21,9 @@ export function personIn(c: Asked): Account {
 }
 
 /** Their open pages read anew who they are and what they have. */
-function refresh(person: Account): void { tell(person.id, 'wallet:updated', { amount: 0 }) }
+function refresh(person: Account): void {
+  tell(person.id, 'wallet:updated', { amount: 0 })
+}
 
 export function setBanned(c: Asked, person: Account, banned: boolean): void {
   if (!!person.banned === banned) return
@@ -35,7 +37,11 @@ export function setRole(c: Asked, person: Account, role: Exclude<Role, 'admin'>)
   Object.assign(person, { role, reseller_discount: undefined, parent_id: undefined })
   if (role === 'user') for (const below of everybody()) if (below.parent_id === person.id) below.parent_id = undefined
   refresh(person)
-  note(c, 'admin.user_role', { user: person, target: person.username, text: role === 'reseller' ? 'نماینده شد' : 'نمایندگی‌اش برداشته شد' })
+  note(c, 'admin.user_role', {
+    user: person,
+    target: person.username,
+    text: role === 'reseller' ? 'نماینده شد' : 'نمایندگی‌اش برداشته شد',
+  })
 }
 
 /** Comes from the one who writes it, in the chat that the two have with each other. */
@@ -57,17 +63,32 @@ export function close(c: Asked | undefined, person: Account): void {
   endSessionsOf(person.id)
   note(c, 'admin.user_delete', { user: person, target: username, text: 'حسابش حذف شد' })
   Object.assign(person, {
-    closed: { username, display_name }, username: `deleted_${person.id}`, display_name: 'حسابِ حذف‌شده', phone: '', avatar: '', bio: '', wallpaper: null,
-    role: 'user', password: undefined, proof: undefined, second_factor: undefined, reseller_discount: undefined, parent_id: undefined,
+    closed: { username, display_name },
+    username: `deleted_${person.id}`,
+    display_name: 'حسابِ حذف‌شده',
+    phone: '',
+    avatar: '',
+    bio: '',
+    wallpaper: null,
+    role: 'user',
+    password: undefined,
+    proof: undefined,
+    second_factor: undefined,
+    reseller_discount: undefined,
+    parent_id: undefined,
   })
   for (const told of onClose) told(person)
   dropFiles(avatar, wallpaper ?? undefined)
 }
 
-const notOneself = (me: Account, person: Account): void => { if (me === person) throw new Refusal('این کار روی حسابِ خودت ممکن نیست', 409) }
+const notOneself = (me: Account, person: Account): void => {
+  if (me === person) throw new Refusal('این کار روی حسابِ خودت ممکن نیست', 409)
+}
 
 api.post('/admin/users/:id/status', async c => {
-  const me = admin(c), person = personIn(c), { status } = await bodyOf(c, { status: oneOf('banned', 'active') })
+  const me = admin(c)
+  const person = personIn(c)
+  const { status } = await bodyOf(c, { status: oneOf('banned', 'active') })
   notOneself(me, person)
   setBanned(c, person, status === 'banned')
   return done(c)
@@ -75,20 +96,26 @@ api.post('/admin/users/:id/status', async c => {
 
 api.post('/admin/users/:id/role', async c => {
   admin(c)
-  const person = personIn(c), { role } = await bodyOf(c, { role: oneOf('reseller', 'user') })
+  const person = personIn(c)
+  const { role } = await bodyOf(c, { role: oneOf('reseller', 'user') })
   if (person.role === 'admin') throw new Refusal('نقشِ مدیر از اینجا عوض نمی‌شود', 409)
   setRole(c, person, role)
   return done(c)
 })
 
 api.post('/admin/users/:id/message', async c => {
-  const me = admin(c), person = personIn(c), { text: typed, key } = await bodyOf(c, { text: text(4000), key: repeatKey }), words = typed.trim()
+  const me = admin(c)
+  const person = personIn(c)
+  const { text: typed, key } = await bodyOf(c, { text: text(4000), key: repeatKey })
+  const words = typed.trim()
   notOneself(me, person)
   if (!words) throw new Refusal('پیام خالی است')
-  return c.json(await once(me, `message:${person.id}:${key}`, () => {
-    write(c, me, person, words)
-    return {}
-  }))
+  return c.json(
+    await once(me, `message:${person.id}:${key}`, () => {
+      write(c, me, person, words)
+      return {}
+    }),
+  )
 })
 
 /** Far beyond what anybody has. */
@@ -96,7 +123,8 @@ const MOST = 1e10
 export const sum = telling('مبلغ حداکثر ۱۰ میلیارد تومان است', whole(-MOST, MOST))
 
 api.post('/admin/users/:id/wallet', async c => {
-  const me = admin(c), person = personIn(c)
+  const me = admin(c)
+  const person = personIn(c)
   const { amount, note: why = '', key } = await bodyOf(c, { amount: sum, note: maybe(text(120)), key: text(100, 8) })
   if (!amount) throw new Refusal('مبلغ را بنویس')
   const { duplicate, ...first } = await once(me, key, () => {
@@ -104,29 +132,41 @@ api.post('/admin/users/:id/wallet', async c => {
     return { amount, to: person.id, balance: person.wallet_balance }
   })
   // The sum was changed after an answer that got lost: what landed is the first one.
-  if (duplicate && (first.amount !== amount || first.to !== person.id)) throw new Refusal(`${toman(Math.abs(first.amount))} قبلاً ${first.amount > 0 ? 'شارژ' : 'کسر'} شده بود — برگرد و موجودی را ببین`, 409)
+  if (duplicate && (first.amount !== amount || first.to !== person.id))
+    throw new Refusal(
+      `${toman(Math.abs(first.amount))} قبلاً ${first.amount > 0 ? 'شارژ' : 'کسر'} شده بود — برگرد و موجودی را ببین`,
+      409,
+    )
   return c.json({ balance: person.wallet_balance, duplicate })
 })
 
-interface Terms { discount: number | undefined; parent_id: number | undefined }
+interface Terms {
+  discount: number | undefined
+  parent_id: number | undefined
+}
 const terms = {
-  discount: maybe(value => Number(matching(/^(\d{1,2}|100)$/)(value))), parent_id: maybe(value => Number(matching(/^\d{1,15}$/)(value))),
+  discount: maybe(value => Number(matching(/^(\d{1,2}|100)$/)(value))),
+  parent_id: maybe(value => Number(matching(/^\d{1,15}$/)(value))),
 }
 
 /** Nobody may stand above themselves, not even in a circle. */
 function checkParent(person: Account, parent: Account | undefined): void {
   if (!isReseller(parent)) throw new Refusal('والد باید نماینده باشد')
-  for (let above = parent; above; above = accountOf(above.parent_id ?? 0)) if (above === person) throw new Refusal('این نماینده خودش زیرمجموعهٔ اوست')
+  for (let above = parent; above; above = accountOf(above.parent_id ?? 0))
+    if (above === person) throw new Refusal('این نماینده خودش زیرمجموعهٔ اوست')
 }
 
 api.post('/admin/users/:id/reseller', async c => {
   admin(c)
-  const person = personIn(c), { from, ...now } = await bodyOf(c, { ...terms, from: maybe(fields(terms)) })
+  const person = personIn(c)
+  const { from, ...now } = await bodyOf(c, { ...terms, from: maybe(fields(terms)) })
   if (!isReseller(person)) throw new Refusal('این کاربر نماینده نیست', 409)
   const before: Terms = { discount: person.reseller_discount, parent_id: person.parent_id }
-  const same = (one: Terms, other: Terms): boolean => one.discount === other.discount && one.parent_id === other.parent_id
+  const same = (one: Terms, other: Terms): boolean =>
+    one.discount === other.discount && one.parent_id === other.parent_id
   if (same(before, now)) return done(c)
-  if (from && !same(before, from)) throw new Refusal('مدیرِ دیگری همین حالا این تنظیم را عوض کرد — برگرد و دوباره باز کن', 409)
+  if (from && !same(before, from))
+    throw new Refusal('مدیرِ دیگری همین حالا این تنظیم را عوض کرد — برگرد و دوباره باز کن', 409)
   if (now.parent_id) checkParent(person, accountOf(now.parent_id))
   Object.assign(person, { reseller_discount: now.discount, parent_id: now.parent_id })
   refresh(person)
@@ -136,7 +176,8 @@ api.post('/admin/users/:id/reseller', async c => {
 
 api.post('/admin/users/:id/logout-all', c => {
   admin(c)
-  const person = personIn(c), sessions_revoked = endSessionsOf(person.id)
+  const person = personIn(c)
+  const sessions_revoked = endSessionsOf(person.id)
   note(c, 'admin.logout_all', { user: person, target: person.username, text: 'از همهٔ دستگاه‌هایش خارج شد' })
   return c.json({ sessions_revoked })
 })
@@ -144,7 +185,8 @@ api.post('/admin/users/:id/logout-all', c => {
 // Devices that are signed in stay so: they may be the last that can still open the old messages.
 api.post('/admin/users/:id/reset-password', async c => {
   admin(c)
-  const person = personIn(c), { password } = await bodyOf(c, { password: text(128) })
+  const person = personIn(c)
+  const { password } = await bodyOf(c, { password: text(128) })
   if (password.trim().length < 8) throw new Refusal('رمز جدید حداقل ۸ کاراکتر')
   Object.assign(person, await credential({ password }))
   resealed(keyOf(person.id), undefined)
@@ -153,7 +195,8 @@ api.post('/admin/users/:id/reset-password', async c => {
 })
 
 api.delete('/admin/users/:id', c => {
-  const me = admin(c), person = accountOf(idIn(c))
+  const me = admin(c)
+  const person = accountOf(idIn(c))
   if (!person) throw new Refusal('این کاربر پیدا نشد', 404)
   notOneself(me, person)
   // Asked for again after a lost answer it is closed already.

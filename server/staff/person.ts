@@ -15,28 +15,69 @@ import { personIn } from './people'
 
 /** What somebody has bought, and what came into their wallet for it. */
 export function sumsOf(person: Account): { spent: number; topped: number } {
-  const sum = (kind: string): number => entriesOf(person).reduce((total, entry) => entry.kind === kind ? total + Math.abs(entry.amount) : total, 0)
+  const sum = (kind: string): number =>
+    entriesOf(person).reduce((total, entry) => (entry.kind === kind ? total + Math.abs(entry.amount) : total), 0)
   return { spent: sum('purchase'), topped: sum('topup') }
 }
 
 api.get('/admin/users/:id/detail', c => {
   admin(c)
-  const person = personIn(c), services = servicesOf(person).filter(({ status }) => status !== 'deleted'), tickets = ticketsOf(person), inviter = inviterOf(person)
-  const { id, username, display_name, avatar, phone, role, banned, wallet_balance, created_at, last_seen, reseller_discount = null, parent_id = null } = person
+  const person = personIn(c)
+  const services = servicesOf(person).filter(({ status }) => status !== 'deleted')
+  const tickets = ticketsOf(person)
+  const inviter = inviterOf(person)
+  const {
+    id,
+    username,
+    display_name,
+    avatar,
+    phone,
+    role,
+    banned,
+    wallet_balance,
+    created_at,
+    last_seen,
+    reseller_discount = null,
+    parent_id = null,
+  } = person
   return c.json({
-    user: { id, username, display_name, avatar, phone, role, status: banned ? 'banned' : 'active', wallet_balance, created_at, last_seen, reseller_discount, parent_id },
+    user: {
+      id,
+      username,
+      display_name,
+      avatar,
+      phone,
+      role,
+      status: banned ? 'banned' : 'active',
+      wallet_balance,
+      created_at,
+      last_seen,
+      reseller_discount,
+      parent_id,
+    },
     stats: {
-      ...sumsOf(person), services_active: services.filter(({ status }) => status === 'active').length, services_total: services.length,
+      ...sumsOf(person),
+      services_active: services.filter(({ status }) => status === 'active').length,
+      services_total: services.length,
       tickets_open: tickets.filter(({ status }) => status === 'open').length,
     },
-    limits: limitsOf(person), online: onlineNow().includes(id), client: { ...clientState(id), net: clientState(id) ? net() : '' }, push: devicesOf(id),
-    services, tx: entriesOf(person), tickets, referred_by: inviter ? { name: inviter.display_name, username: inviter.username } : null, invited: inviteesOf(person),
+    limits: limitsOf(person),
+    online: onlineNow().includes(id),
+    client: { ...clientState(id), net: clientState(id) ? net() : '' },
+    push: devicesOf(id),
+    services,
+    tx: entriesOf(person),
+    tickets,
+    referred_by: inviter ? { name: inviter.display_name, username: inviter.username } : null,
+    invited: inviteesOf(person),
     sessions: sessionsOf(id).map(({ device, ip, last_active }) => ({ device, ip, last_active })),
   })
 })
 
 api.get('/admin/online', c => {
   admin(c)
-  const online = onlineNow().flatMap(id => accountOf(id) ?? []).map(({ id, username, display_name, avatar, role }) => ({ id, username, display_name, avatar, role }))
+  const online = onlineNow()
+    .flatMap(id => accountOf(id) ?? [])
+    .map(({ id, username, display_name, avatar, role }) => ({ id, username, display_name, avatar, role }))
   return c.json({ online, count: online.length })
 })

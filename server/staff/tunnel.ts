@@ -9,40 +9,99 @@ import { table } from '../ground/state'
 import { note } from './log'
 import { isNumber, isSwitch, staffSettings } from './settings'
 
-declareSettings({ tunnel_family_only: '0', panel_poll_tunnel_min: '30', tunnel_links_cache_h: '6', supabase_via_tunnel: '0' })
-staffSettings({ tunnel_family_only: isSwitch, panel_poll_tunnel_min: isNumber(2, 1440), tunnel_links_cache_h: isNumber(0, 72), supabase_via_tunnel: isSwitch })
+declareSettings({
+  tunnel_family_only: '0',
+  panel_poll_tunnel_min: '30',
+  tunnel_links_cache_h: '6',
+  supabase_via_tunnel: '0',
+})
+staffSettings({
+  tunnel_family_only: isSwitch,
+  panel_poll_tunnel_min: isNumber(2, 1440),
+  tunnel_links_cache_h: isNumber(0, 72),
+  supabase_via_tunnel: isSwitch,
+})
 
-interface Config { name: string; works: boolean; tested_at?: number }
-interface Run { began: number; total: number; lite: boolean }
+interface Config {
+  name: string
+  works: boolean
+  tested_at?: number
+}
+interface Run {
+  began: number
+  total: number
+  lite: boolean
+}
 const tunnel = table('tunnel', () => ({
-  configs: [{ name: 'white-fra-3', works: true }, { name: 'white-hel-1', works: true }, { name: 'reserve-2', works: false }] as Config[],
-  active: '', running: false, auto: true, frpc: false, history: [] as { text: string }[], run: undefined as Run | undefined, finished: 0, was_lite: false,
+  configs: [
+    { name: 'white-fra-3', works: true },
+    { name: 'white-hel-1', works: true },
+    { name: 'reserve-2', works: false },
+  ] as Config[],
+  active: '',
+  running: false,
+  auto: true,
+  frpc: false,
+  history: [] as { text: string }[],
+  run: undefined as Run | undefined,
+  finished: 0,
+  was_lite: false,
   /** When transparent mode began, and whether it was confirmed. */
-  transparent: 0, kept: false, fails: 0,
+  transparent: 0,
+  kept: false,
+  fails: 0,
 }))
 
-const EXIT = '192.0.2.31', EACH_S = 12, STAGES = ['connect', 'speed', 'parallel', 'hold'], CONFIRM_S = 180
+const EXIT = '192.0.2.31'
+const EACH_S = 12
+const STAGES = ['connect', 'speed', 'parallel', 'hold']
+const CONFIRM_S = 180
 const familyOnly = (): boolean => tunnel.frpc || isOn('tunnel_family_only')
 
 /** The tests go on by the clock. */
 function testNow(): object {
   const { run } = tunnel
   if (run) {
-    const passed = seconds() - run.began, done = Math.floor(passed / EACH_S)
-    for (const config of tunnel.configs.slice(0, done)) config.tested_at = run.began + EACH_S * (tunnel.configs.indexOf(config) + 1)
-    if (done < run.total) return { running: true, current: tunnel.configs[done]?.name, stage: STAGES[Math.floor(passed % EACH_S / EACH_S * STAGES.length)], done, total: run.total, lite: run.lite }
+    const passed = seconds() - run.began
+    const done = Math.floor(passed / EACH_S)
+    for (const config of tunnel.configs.slice(0, done))
+      config.tested_at = run.began + EACH_S * (tunnel.configs.indexOf(config) + 1)
+    if (done < run.total)
+      return {
+        running: true,
+        current: tunnel.configs[done]?.name,
+        stage: STAGES[Math.floor(((passed % EACH_S) / EACH_S) * STAGES.length)],
+        done,
+        total: run.total,
+        lite: run.lite,
+      }
     Object.assign(tunnel, { run: undefined, finished: run.began + run.total * EACH_S, was_lite: run.lite })
   }
   return { finished: tunnel.finished || undefined, lite: tunnel.was_lite }
 }
 
 function pick(): object {
-  const test = testNow(), { auto, history, fails } = tunnel
+  const test = testNow()
+  const { auto, history, fails } = tunnel
   const rows = tunnel.configs.map(({ name, works, tested_at }, at) => ({
-    name, tested_at, grade: !tested_at ? 'untested' : works ? 'stable' : 'dead', ...tested_at && works && { speed_kbps: 2840 - at * 700, hold: '6/6', parallel: '4/4' }, ...tested_at && !works && { last_error: 'no-connect' },
+    name,
+    tested_at,
+    grade: !tested_at ? 'untested' : works ? 'stable' : 'dead',
+    ...(tested_at && works && { speed_kbps: 2840 - at * 700, hold: '6/6', parallel: '4/4' }),
+    ...(tested_at && !works && { last_error: 'no-connect' }),
   }))
   const rank = { stable: 0, untested: 1, dead: 2 } as Record<string, number>
-  return { installed: true, auto, rows: rows.sort((one, other) => rank[one.grade]! - rank[other.grade]!), history, test, stale: false, state: fails ? 'failing' : 'ok', fails, checked_at: seconds() }
+  return {
+    installed: true,
+    auto,
+    rows: rows.sort((one, other) => rank[one.grade]! - rank[other.grade]!),
+    history,
+    test,
+    stale: false,
+    state: fails ? 'failing' : 'ok',
+    fails,
+    checked_at: seconds(),
+  }
 }
 
 function switchOn(name: string, why: string): void {
@@ -59,7 +118,16 @@ const configNamed = (name: string): Config => {
 api.get('/admin/tunnel/status', c => {
   admin(c)
   const { running, active, frpc } = tunnel
-  return c.json({ configs: tunnel.configs.map(({ name }) => name), pick: pick(), running, active, xray: true, frpc, family_only: familyOnly(), ...running && { exitIp: EXIT } })
+  return c.json({
+    configs: tunnel.configs.map(({ name }) => name),
+    pick: pick(),
+    running,
+    active,
+    xray: true,
+    frpc,
+    family_only: familyOnly(),
+    ...(running && { exitIp: EXIT }),
+  })
 })
 api.get('/admin/tunnel/pick', c => {
   admin(c)
@@ -88,8 +156,12 @@ api.post('/admin/tunnel/stop', c => {
 })
 api.post('/admin/tunnel/add', async c => {
   admin(c)
-  const given = await bodyOf(c, { name: telling('نام فقط با حروفِ انگلیسی، عدد، نقطه و خط تیره نوشته می‌شود', name), link: text(4000) })
-  if (!/^(vless|vmess|trojan|ss):\/\/\S+$/.test(given.link)) throw new Refusal('این لینک vless، vmess، trojan یا ss نیست')
+  const given = await bodyOf(c, {
+    name: telling('نام فقط با حروفِ انگلیسی، عدد، نقطه و خط تیره نوشته می‌شود', name),
+    link: text(4000),
+  })
+  if (!/^(vless|vmess|trojan|ss):\/\/\S+$/.test(given.link))
+    throw new Refusal('این لینک vless، vmess، trojan یا ss نیست')
   if (tunnel.configs.some(config => config.name === given.name)) throw new Refusal('کانفیگی با این نام هست', 409)
   if (given.link.includes('.invalid')) throw new Refusal('به سرورِ واسط نرسید — ذخیره نشد', 502)
   tunnel.configs.push({ name: given.name, works: true, tested_at: seconds() })
@@ -122,14 +194,24 @@ api.post('/admin/tunnel/frpc', async c => {
 api.get('/admin/tunnel/thrift', c => {
   admin(c)
   return c.json({
-    family_only: familyOnly(), family_reason: tunnel.frpc ? 'frpc' : 'setting', uses: ['پیام، فایل و تماسِ خانواده‌ها با خارج', 'اعلانِ گوشی‌هایی که خارج از کشورند'],
-    tunnel_family_only: isOn('tunnel_family_only'), panel_poll_tunnel_min: amount('panel_poll_tunnel_min'), tunnel_links_cache_h: amount('tunnel_links_cache_h'), supabase_enabled: true, supabase_via_tunnel: isOn('supabase_via_tunnel'),
+    family_only: familyOnly(),
+    family_reason: tunnel.frpc ? 'frpc' : 'setting',
+    uses: ['پیام، فایل و تماسِ خانواده‌ها با خارج', 'اعلانِ گوشی‌هایی که خارج از کشورند'],
+    tunnel_family_only: isOn('tunnel_family_only'),
+    panel_poll_tunnel_min: amount('panel_poll_tunnel_min'),
+    tunnel_links_cache_h: amount('tunnel_links_cache_h'),
+    supabase_enabled: true,
+    supabase_via_tunnel: isOn('supabase_via_tunnel'),
   })
 })
 
 /** Whoever locked themselves out by it gets back in: unconfirmed, it ends by itself. */
 function isTransparent(): boolean {
-  if (tunnel.transparent && (!tunnel.running || familyOnly() || (!tunnel.kept && seconds() - tunnel.transparent > CONFIRM_S))) Object.assign(tunnel, { transparent: 0, kept: false })
+  if (
+    tunnel.transparent &&
+    (!tunnel.running || familyOnly() || (!tunnel.kept && seconds() - tunnel.transparent > CONFIRM_S))
+  )
+    Object.assign(tunnel, { transparent: 0, kept: false })
   return tunnel.transparent > 0
 }
 api.get('/admin/transparent/status', c => {

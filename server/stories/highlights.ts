@@ -4,10 +4,22 @@ import { api, done, Refusal, type Asked } from '../ground/api'
 import { bodyOf, id, idIn, listOf, maybe, text, type Check } from '../ground/checks'
 import { fileAt } from '../ground/files'
 import { maySeeStory } from './audience'
-import { addHighlight, highlightAt, highlightsOf, setHighlights, storyOf, type StoredHighlight, type StoredStory } from './records'
+import {
+  addHighlight,
+  highlightAt,
+  highlightsOf,
+  setHighlights,
+  storyOf,
+  type StoredHighlight,
+  type StoredStory,
+} from './records'
 import { groupFor } from './story-view'
 
-const GROUNDS = ['linear-gradient(135deg,#3390ec,#5b6ef5)', 'linear-gradient(135deg,#9b5cf6,#6366f1)', 'linear-gradient(135deg,#16a34a,#0ea5a4)']
+const GROUNDS = [
+  'linear-gradient(135deg,#3390ec,#5b6ef5)',
+  'linear-gradient(135deg,#9b5cf6,#6366f1)',
+  'linear-gradient(135deg,#16a34a,#0ea5a4)',
+]
 const MOST = 50
 
 const gone = (): Refusal => new Refusal('این هایلایت دیگر نیست', 404)
@@ -26,12 +38,15 @@ api.get('/users/:id/highlights', c => {
 
 api.get('/highlights', c => {
   const { me } = signedIn(c)
-  return c.json({ highlights: highlightsOf(me.id).map(({ stories, ...highlight }) => ({ ...highlight, count: stories.length })) })
+  return c.json({
+    highlights: highlightsOf(me.id).map(({ stories, ...highlight }) => ({ ...highlight, count: stories.length })),
+  })
 })
 
 api.get('/highlights/:id', c => {
   const { me } = signedIn(c)
-  const found = highlightAt(idIn(c)), stories = found ? seenIn(found.highlight, me) : []
+  const found = highlightAt(idIn(c))
+  const stories = found ? seenIn(found.highlight, me) : []
   if (!found || !stories.length) throw gone()
   const { id, title } = found.highlight
   return c.json({ highlight: { id, title }, group: groupFor(me, found.owner, stories) })
@@ -57,20 +72,36 @@ function ownStory(me: Account, id: number): number {
 /** One of the asker's own. */
 function mine(c: Asked): { me: Account; highlight: StoredHighlight } {
   const { me } = signedIn(c)
-  const id = idIn(c), highlight = highlightsOf(me.id).find(one => one.id === id)
+  const id = idIn(c)
+  const highlight = highlightsOf(me.id).find(one => one.id === id)
   if (!highlight) throw gone()
   return { me, highlight }
 }
 const change = (me: Account, { id }: StoredHighlight, fields: Partial<StoredHighlight>): void =>
-  setHighlights(me.id, highlightsOf(me.id).map(one => one.id === id ? { ...one, ...fields } : one))
+  setHighlights(
+    me.id,
+    highlightsOf(me.id).map(one => (one.id === id ? { ...one, ...fields } : one)),
+  )
 
 api.post('/highlights', async c => {
   const { me } = signedIn(c)
-  const given = await bodyOf(c, { title: text(24), cover: maybe(text(300)), story_ids: maybe(listOf(id, 100)), story_id: maybe(id) })
-  const stories = [...new Set(given.story_ids ?? (given.story_id ? [given.story_id] : []))].map(one => ownStory(me, one))
+  const given = await bodyOf(c, {
+    title: text(24),
+    cover: maybe(text(300)),
+    story_ids: maybe(listOf(id, 100)),
+    story_id: maybe(id),
+  })
+  const stories = [...new Set(given.story_ids ?? (given.story_id ? [given.story_id] : []))].map(one =>
+    ownStory(me, one),
+  )
   if (!stories.length) throw new Refusal('اول یک استوری انتخاب کن')
   if (highlightsOf(me.id).length >= MOST) throw new Refusal('هایلایت‌هایت پر شده — اول یکی را حذف کن')
-  addHighlight(me.id, { title: title(given.title), cover: coverOf(me, given.cover), bg: GROUNDS[highlightsOf(me.id).length % GROUNDS.length]!, stories })
+  addHighlight(me.id, {
+    title: title(given.title),
+    cover: coverOf(me, given.cover),
+    bg: GROUNDS[highlightsOf(me.id).length % GROUNDS.length]!,
+    stories,
+  })
   return done(c)
 })
 
@@ -78,8 +109,11 @@ api.post('/highlights/order', async c => {
   const { me } = signedIn(c)
   const { ids } = await bodyOf(c, { ids: listOf(id, MOST) })
   // One that was made elsewhere meanwhile stands at the end.
-  const place = ({ id }: StoredHighlight): number => ids.includes(id) ? ids.indexOf(id) : MOST
-  setHighlights(me.id, highlightsOf(me.id).toSorted((a, b) => place(a) - place(b)))
+  const place = ({ id }: StoredHighlight): number => (ids.includes(id) ? ids.indexOf(id) : MOST)
+  setHighlights(
+    me.id,
+    highlightsOf(me.id).toSorted((a, b) => place(a) - place(b)),
+  )
   return done(c)
 })
 
@@ -97,19 +131,26 @@ api.delete('/highlights/:id/items/:story', c => {
   return done(c)
 })
 
-const maybeEmpty = (most: number): Check<string | undefined> => value => value === undefined ? undefined : text(most)(value)
+const maybeEmpty =
+  (most: number): Check<string | undefined> =>
+  value =>
+    value === undefined ? undefined : text(most)(value)
 
 api.patch('/highlights/:id', async c => {
   const { me, highlight } = mine(c)
   const given = await bodyOf(c, { title: maybeEmpty(24), cover: maybeEmpty(300) })
   change(me, highlight, {
-    ...given.title !== undefined && { title: title(given.title) }, ...given.cover !== undefined && { cover: coverOf(me, given.cover) },
+    ...(given.title !== undefined && { title: title(given.title) }),
+    ...(given.cover !== undefined && { cover: coverOf(me, given.cover) }),
   })
   return done(c)
 })
 
 api.delete('/highlights/:id', c => {
   const { me, highlight } = mine(c)
-  setHighlights(me.id, highlightsOf(me.id).filter(one => one !== highlight))
+  setHighlights(
+    me.id,
+    highlightsOf(me.id).filter(one => one !== highlight),
+  )
   return done(c)
 })

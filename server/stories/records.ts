@@ -5,7 +5,14 @@ import { later, now, seconds } from '../ground/clock'
 import { dropFiles } from '../ground/files'
 import { onLoad, saveSoon, table } from '../ground/state'
 
-export interface StoredAnswer { id: number; el: number; user_id: number; created_at: number; body: string; key: string }
+export interface StoredAnswer {
+  id: number
+  el: number
+  user_id: number
+  created_at: number
+  body: string
+  key: string
+}
 
 export interface StoredStory {
   id: number
@@ -27,7 +34,13 @@ export interface StoredStory {
   last_answer?: number
 }
 
-export interface StoredHighlight { id: number; title: string; cover: string; bg: string; stories: number[] }
+export interface StoredHighlight {
+  id: number
+  title: string
+  cover: string
+  bg: string
+  stories: number[]
+}
 
 const stories = table('stories', () => ({ last: 0, list: {} as Record<number, StoredStory> }))
 /** Each person's, in the order of their profile. */
@@ -35,11 +48,19 @@ const highlights = table('highlights', () => ({ last: 0, of: {} as Record<number
 
 const LIFE = 86_400
 
-export function allStories(): StoredStory[] { return Object.values(stories.list) }
-export function storyOf(id: number): StoredStory | undefined { return stories.list[id] }
-export function isLive({ created_at }: StoredStory): boolean { return created_at > seconds() - LIFE }
+export function allStories(): StoredStory[] {
+  return Object.values(stories.list)
+}
+export function storyOf(id: number): StoredStory | undefined {
+  return stories.list[id]
+}
+export function isLive({ created_at }: StoredStory): boolean {
+  return created_at > seconds() - LIFE
+}
 
-export function highlightsOf(owner: number): StoredHighlight[] { return highlights.of[owner] ?? [] }
+export function highlightsOf(owner: number): StoredHighlight[] {
+  return highlights.of[owner] ?? []
+}
 export function highlightAt(id: number): { owner: number; highlight: StoredHighlight } | undefined {
   for (const [owner, list] of Object.entries(highlights.of)) {
     const highlight = list.find(one => one.id === id)
@@ -53,10 +74,19 @@ export type NewStory = Pick<StoredStory, 'owner' | 'type'> & Partial<StoredStory
 
 export function addStory(given: NewStory): StoredStory {
   const story = {
-    file_path: '', caption: '', created_at: seconds(), audience: 'all' as const, elements: [], views: {}, votes: {}, answers: [], ...given, id: ++stories.last,
+    file_path: '',
+    caption: '',
+    created_at: seconds(),
+    audience: 'all' as const,
+    elements: [],
+    views: {},
+    votes: {},
+    answers: [],
+    ...given,
+    id: ++stories.last,
   }
   awaitEnd(story)
-  return stories.list[story.id] = story
+  return (stories.list[story.id] = story)
 }
 
 export function addAnswer(story: StoredStory, answer: Omit<StoredAnswer, 'id'>): void {
@@ -73,17 +103,23 @@ function awaitEnd(story: StoredStory): void {
 onLoad.push(() => allStories().forEach(awaitEnd))
 
 /** Forgets a story whose day is over, unless a highlight keeps it. */
-function letGo(story: StoredStory): void { if (!isLive(story) && !isKept(story)) forgetStory(story) }
+function letGo(story: StoredStory): void {
+  if (!isLive(story) && !isKept(story)) forgetStory(story)
+}
 
 export function forgetStory(story: StoredStory): void {
   if (!storyOf(story.id)) return
   delete stories.list[story.id]
   for (const highlight of highlightsOf(story.owner)) highlight.stories = highlight.stories.filter(id => id !== story.id)
   dropEmpty(story.owner)
-  dropFiles(story.file_path, ...story.elements.map(element => element.t === 'img' ? element.p : undefined))
+  dropFiles(story.file_path, ...story.elements.map(element => (element.t === 'img' ? element.p : undefined)))
 }
 
-onClose.push(({ id }) => allStories().filter(({ owner }) => owner === id).forEach(forgetStory))
+onClose.push(({ id }) =>
+  allStories()
+    .filter(({ owner }) => owner === id)
+    .forEach(forgetStory),
+)
 
 export function addHighlight(owner: number, given: Omit<StoredHighlight, 'id'>): void {
   highlights.of[owner] = [...highlightsOf(owner), { ...given, id: ++highlights.last }]
@@ -99,7 +135,8 @@ export function setHighlights(owner: number, list: StoredHighlight[]): void {
 }
 
 function dropEmpty(owner: number): void {
-  const list = highlightsOf(owner), full = list.filter(({ stories }) => stories.length)
+  const list = highlightsOf(owner)
+  const full = list.filter(({ stories }) => stories.length)
   if (full.length === list.length) return
   highlights.of[owner] = full
   dropFiles(...list.map(({ cover }) => cover))

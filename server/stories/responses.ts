@@ -10,7 +10,7 @@ import { addAnswer, type StoredStory } from './records'
 import { pollsOf } from './story-view'
 
 function saw({ views }: StoredStory, viewer: number, emoji?: string): void {
-  views[viewer] = { at: seconds(), ...views[viewer], ...emoji && { emoji } }
+  views[viewer] = { at: seconds(), ...views[viewer], ...(emoji && { emoji }) }
 }
 
 api.post('/stories/:id/view', async c => {
@@ -28,7 +28,7 @@ api.post('/stories/:id/vote', async c => {
   const { me, story } = askedStory(c, 'others')
   const { el, choice } = await bodyOf(c, { el: whole(), choice: oneOf(0, 1) })
   needElement(story, el, 'poll')
-  const votes = story.votes[el] ??= {}
+  const votes = (story.votes[el] ??= {})
   // The first vote stays; one that is repeated after a lost answer gets the tallies.
   votes[me.id] ??= choice
   saw(story, me.id)
@@ -36,18 +36,32 @@ api.post('/stories/:id/vote', async c => {
 })
 
 /** The JSON text of a sealed part: only texts, under just these names. */
-const sealed = (most: number, ...names: string[]): Check<string> => value => {
-  const json = text(most, 1)(value)
-  let parts: unknown
-  try { parts = JSON.parse(json) } catch { /* refused below */ }
-  const whole = typeof parts === 'object' && parts && Object.keys(parts).sort().join() === [...names].sort().join() && Object.values(parts).every(part => typeof part === 'string')
-  if (!whole) throw new Refusal('پاسخ فقط رمزشده پذیرفته می‌شود')
-  return json
-}
+const sealed =
+  (most: number, ...names: string[]): Check<string> =>
+  value => {
+    const json = text(most, 1)(value)
+    let parts: unknown
+    try {
+      parts = JSON.parse(json)
+    } catch {
+      /* refused below */
+    }
+    const whole =
+      typeof parts === 'object' &&
+      parts &&
+      Object.keys(parts).sort().join() === [...names].sort().join() &&
+      Object.values(parts).every(part => typeof part === 'string')
+    if (!whole) throw new Refusal('پاسخ فقط رمزشده پذیرفته می‌شود')
+    return json
+  }
 
 api.post('/stories/:id/answer', async c => {
   const { me, story } = askedStory(c, 'others')
-  const { el, ...answer } = await bodyOf(c, { el: whole(), body: sealed(4000, 'iv', 'ct'), key: sealed(1000, 'eph', 'iv', 'wk') })
+  const { el, ...answer } = await bodyOf(c, {
+    el: whole(),
+    body: sealed(4000, 'iv', 'ct'),
+    key: sealed(1000, 'eph', 'iv', 'wk'),
+  })
   needElement(story, el, 'question')
   // Sent again after a lost yes, it is the same to the letter.
   if (story.answers.some(({ body, user_id }) => body === answer.body && user_id === me.id)) return done(c)
@@ -67,16 +81,28 @@ function personIn(owner: number, id: number): { user_id: number; display_name: s
 
 api.get('/stories/:id/views', c => {
   const { me, story } = askedStory(c, 'own')
-  const views = Object.entries(story.views).sort(([, a], [, b]) => b.at - a.at).flatMap(([id, { at, emoji }]) => personIn(me.id, Number(id)).map(person => ({
-    ...person, viewed_at: at, emoji,
-    votes: Object.entries(story.votes).flatMap(([el, votes]) => votes[Number(id)] === undefined ? [] : [{ el: Number(el), choice: votes[Number(id)] }]),
-  })))
+  const views = Object.entries(story.views)
+    .sort(([, a], [, b]) => b.at - a.at)
+    .flatMap(([id, { at, emoji }]) =>
+      personIn(me.id, Number(id)).map(person => ({
+        ...person,
+        viewed_at: at,
+        emoji,
+        votes: Object.entries(story.votes).flatMap(([el, votes]) =>
+          votes[Number(id)] === undefined ? [] : [{ el: Number(el), choice: votes[Number(id)] }],
+        ),
+      })),
+    )
   return c.json({ views })
 })
 
 api.get('/stories/:id/answers', c => {
   const { me, story } = askedStory(c, 'own')
-  return c.json({ answers: story.answers.toReversed().flatMap(({ el: _el, ...answer }) => personIn(me.id, answer.user_id).map(person => ({ ...answer, ...person }))) })
+  return c.json({
+    answers: story.answers
+      .toReversed()
+      .flatMap(({ el: _el, ...answer }) => personIn(me.id, answer.user_id).map(person => ({ ...answer, ...person }))),
+  })
 })
 
 api.delete('/stories/:id/answers/:answer', c => {

@@ -3,7 +3,8 @@ import { deflateSync, gzipSync } from 'node:zlib'
 
 const clamp = (value: number): number => Math.max(0, Math.min(255, Math.round(value)))
 type Colour = readonly [number, number, number]
-const mix = (one: Colour, other: Colour, part: number): Colour => one.map((value, index) => value + (other[index]! - value) * part) as unknown as Colour
+const mix = (one: Colour, other: Colour, part: number): Colour =>
+  one.map((value, index) => value + (other[index]! - value) * part) as unknown as Colour
 
 /** Every gzip file ends with it; Node.js offers it by itself only in later versions. */
 const checksum = (body: Buffer): number => gzipSync(body).subarray(-8).readUInt32LE()
@@ -17,7 +18,12 @@ function chunk(type: string, data: Uint8Array): Buffer {
 }
 
 /** Of three parts a pixel, or of four: then the last one says how much it covers. */
-function png(width: number, height: number, colourAt: (x: number, y: number) => readonly number[], parts: 3 | 4 = 3): Buffer {
+function png(
+  width: number,
+  height: number,
+  colourAt: (x: number, y: number) => readonly number[],
+  parts: 3 | 4 = 3,
+): Buffer {
   const rows = Buffer.alloc(height * (1 + width * parts))
   let at = 0
   for (let y = 0; y < height; y++) {
@@ -34,14 +40,59 @@ function png(width: number, height: number, colourAt: (x: number, y: number) => 
   header.writeUInt32BE(width)
   header.writeUInt32BE(height, 4)
   header.set([8, parts === 4 ? 6 : 2], 8)
-  return Buffer.concat([Buffer.from('89504e470d0a1a0a', 'hex'), chunk('IHDR', header), chunk('IDAT', deflateSync(rows)), chunk('IEND', new Uint8Array())])
+  return Buffer.concat([
+    Buffer.from('89504e470d0a1a0a', 'hex'),
+    chunk('IHDR', header),
+    chunk('IDAT', deflateSync(rows)),
+    chunk('IEND', new Uint8Array()),
+  ])
 }
 
 const SCENES = {
-  dawn: { sky: [[54, 66, 120], [250, 186, 140]], land: [[128, 108, 150], [34, 36, 68]], sun: [0.7, 0.52] },
-  noon: { sky: [[72, 140, 205], [214, 234, 244]], land: [[146, 178, 190], [44, 92, 80]], sun: [0.25, 0.2] },
-  dusk: { sky: [[34, 32, 76], [232, 112, 96]], land: [[120, 62, 104], [22, 18, 42]], sun: [0.4, 0.6] },
-  snow: { sky: [[126, 158, 190], [236, 240, 246]], land: [[206, 218, 230], [92, 118, 146]], sun: [0.8, 0.25] },
+  dawn: {
+    sky: [
+      [54, 66, 120],
+      [250, 186, 140],
+    ],
+    land: [
+      [128, 108, 150],
+      [34, 36, 68],
+    ],
+    sun: [0.7, 0.52],
+  },
+  noon: {
+    sky: [
+      [72, 140, 205],
+      [214, 234, 244],
+    ],
+    land: [
+      [146, 178, 190],
+      [44, 92, 80],
+    ],
+    sun: [0.25, 0.2],
+  },
+  dusk: {
+    sky: [
+      [34, 32, 76],
+      [232, 112, 96],
+    ],
+    land: [
+      [120, 62, 104],
+      [22, 18, 42],
+    ],
+    sun: [0.4, 0.6],
+  },
+  snow: {
+    sky: [
+      [126, 158, 190],
+      [236, 240, 246],
+    ],
+    land: [
+      [206, 218, 230],
+      [92, 118, 146],
+    ],
+    sun: [0.8, 0.25],
+  },
 } satisfies Record<string, { sky: [Colour, Colour]; land: [Colour, Colour]; sun: [number, number] }>
 export type Scene = keyof typeof SCENES
 
@@ -49,25 +100,38 @@ export type Scene = keyof typeof SCENES
 export function landscape(scene: Scene, width = 480, height = 360): Buffer {
   const { sky, land, sun } = SCENES[scene]
   const ridge = (layer: number, x: number): number => {
-    const far = x / width * 6 + layer * 9.7 + scene.length * scene.charCodeAt(1)
-    return height * (0.5 + layer * 0.12 - 0.09 * Math.sin(far) - 0.05 * Math.sin(far * 2.3 + layer) - 0.018 * Math.sin(far * 7.1) - 0.007 * Math.sin(far * 17))
+    const far = (x / width) * 6 + layer * 9.7 + scene.length * scene.charCodeAt(1)
+    return (
+      height *
+      (0.5 +
+        layer * 0.12 -
+        0.09 * Math.sin(far) -
+        0.05 * Math.sin(far * 2.3 + layer) -
+        0.018 * Math.sin(far * 7.1) -
+        0.007 * Math.sin(far * 17))
+    )
   }
   const ridges = [0, 1, 2, 3].map(layer => Array.from({ length: width }, (_, x) => ridge(layer, x)))
   return png(width, height, (x, y) => {
     const layer = ridges.findLastIndex(tops => y > tops[x]!)
     if (layer >= 0) return mix(land[0], land[1], layer / 3)
     const away = Math.hypot(x - sun[0] * width, y - sun[1] * height) / height
-    const air = mix(sky[0], sky[1], Math.min(1, y / height * 1.7))
+    const air = mix(sky[0], sky[1], Math.min(1, (y / height) * 1.7))
     return away < 0.07 ? [255, 246, 220] : mix(air, [255, 236, 200], Math.max(0, 0.5 - away))
   })
 }
 
 /** What a finger draws over a video: a wavy line, and nothing around it. */
 export function penStroke(width = 180, height = 320): Buffer {
-  return png(width, height, (x, y) => {
-    const away = Math.abs(y - height * (0.87 + 0.02 * Math.sin(x / 11)))
-    return x > width * 0.2 && x < width * 0.8 && away < 4 ? [255, 214, 0, 255 * Math.min(1, 4 - away)] : [0, 0, 0, 0]
-  }, 4)
+  return png(
+    width,
+    height,
+    (x, y) => {
+      const away = Math.abs(y - height * (0.87 + 0.02 * Math.sin(x / 11)))
+      return x > width * 0.2 && x < width * 0.8 && away < 4 ? [255, 214, 0, 255 * Math.min(1, 4 - away)] : [0, 0, 0, 0]
+    },
+    4,
+  )
 }
 
 const RATE = 8000
@@ -92,7 +156,8 @@ function wave(seconds: number, levelAt: (time: number) => number): Buffer {
 }
 
 /** Rises and falls like somebody talking. */
-const loudness = (time: number): number => Math.max(0, Math.sin(time * 9) * 0.5 + Math.sin(time * 2.1) * 0.35 + 0.3) * Math.min(1, time * 4)
+const loudness = (time: number): number =>
+  Math.max(0, Math.sin(time * 9) * 0.5 + Math.sin(time * 2.1) * 0.35 + 0.3) * Math.min(1, time * 4)
 
 export function murmur(seconds: number): Buffer {
   return wave(seconds, time => {
@@ -102,7 +167,9 @@ export function murmur(seconds: number): Buffer {
 }
 /** Its heights, as the recorder draws them. */
 export function barsOf(seconds: number): string {
-  return JSON.stringify(Array.from({ length: 36 }, (_, bar) => Math.min(99, Math.round(8 + 80 * loudness((bar + 0.5) * seconds / 36)))))
+  return JSON.stringify(
+    Array.from({ length: 36 }, (_, bar) => Math.min(99, Math.round(8 + 80 * loudness(((bar + 0.5) * seconds) / 36)))),
+  )
 }
 
 export function tune(): Buffer {

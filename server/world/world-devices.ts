@@ -14,6 +14,16 @@ const APPS: Record<string, Partial<ClientState>> = {
 export function fillDevices(): void {
   for (const [username, app] of Object.entries(APPS)) {
     const id = byUsername(username)?.id
-    if (id && !clientState(id)) keepClientState(id, { version: newestBuild(), platform: 'web', kind: 'pwa', notif: '', sdk: 0, vpn: '', at: seconds() - 3600, ...app })
+    if (id && !clientState(id))
+      keepClientState(id, {
+        version: newestBuild(),
+        platform: 'web',
+        kind: 'pwa',
+        notif: '',
+        sdk: 0,
+        vpn: '',
+        at: seconds() - 3600,
+        ...app,
+      })
   }
 }

@@ -19,7 +19,10 @@ import { alertStaff, seeAlerts } from '../staff/alerts'
 const DAY = 86_400
 
 function fillShelves(): void {
-  const shelf = (service_type: 'regular' | 'national', rows: [title: string, gb: number, days: number, price: number, more?: Partial<StoredPlan>][]): void => {
+  const shelf = (
+    service_type: 'regular' | 'national',
+    rows: [title: string, gb: number, days: number, price: number, more?: Partial<StoredPlan>][],
+  ): void => {
     for (const [title, gb, days, price, more] of rows) addPlan({ title, service_type, gb, days, price, ...more })
   }
   shelf('regular', [
@@ -27,7 +30,13 @@ function fillShelves(): void {
     ['۲۰ گیگ', 20, 30, 79_000, { description: 'برای پیام، تماس و شبکه‌های اجتماعی', icon: '⭐' }],
     ['۵۰ گیگ', 50, 30, 149_000, { description: 'برای ویدیو و کارِ هر روزه', icon: '🚀' }],
     ['۱۰۰ گیگ', 100, 90, 329_000, { description: 'یک بار بخر، یک فصل وصل باش' }],
-    ['نامحدود', 0, 30, 390_000, { description: 'بدونِ شمردنِ گیگ‌ها', tag: 'پیشنهاد ویژه', tag_color: 'gold', icon: '✨' }],
+    [
+      'نامحدود',
+      0,
+      30,
+      390_000,
+      { description: 'بدونِ شمردنِ گیگ‌ها', tag: 'پیشنهاد ویژه', tag_color: 'gold', icon: '✨' },
+    ],
     ['۲۰۰ گیگ', 200, 30, 420_000, { audience: 'reseller', tag: '-' }],
   ])
   shelf('national', [
@@ -38,26 +47,56 @@ function fillShelves(): void {
   addDiscount({ code: 'AVAL10', kind: 'fixed', value: 10_000, per_user_once: true })
   addDiscount({ code: 'YALDA', kind: 'percent', value: 30, expires_at: seconds() - 10 * DAY })
   change({
-    payment_card: '6037000000000000', payment_card_name: 'نیلوفر رضایی', topup_presets: '50000,100000,200000,500000',
-    receipt_autoapprove: '1', receipt_autoapprove_min: '2', usd_toman: '98000',
+    payment_card: '6037000000000000',
+    payment_card_name: 'نیلوفر رضایی',
+    topup_presets: '50000,100000,200000,500000',
+    receipt_autoapprove: '1',
+    receipt_autoapprove_min: '2',
+    usd_toman: '98000',
     // No wallet program takes these for real addresses.
     crypto_wallets: JSON.stringify([
       { cur: 'USDT', net: 'BEP20', address: '0xEXAMPLE0only0for0trials0never0send0real0', enabled: 1 },
       { cur: 'BNB', net: 'BEP20', address: '0xEXAMPLE0only0for0trials0never0send0real0', enabled: 1 },
       { cur: 'TON', net: 'TON', address: 'UQ-EXAMPLE-only-for-trials-never-send-real-coins', enabled: 1 },
     ]),
-    test_enabled: '1', test_mb: '200', test_hours: '24', referral_reward: '20000',
-    pro_enabled: '1', pro_media_on: '1', pro_perks: 'نشانِ پرو کنارِ اسمت\nصفِ جدا در پشتیبانی',
-    pro_plans: JSON.stringify([{ days: 30, price: 99_000 }, { days: 90, price: 249_000, label: 'فصلی', tag: 'به‌صرفه' }, { days: 365, price: 890_000, label: 'یک‌ساله' }]),
+    test_enabled: '1',
+    test_mb: '200',
+    test_hours: '24',
+    referral_reward: '20000',
+    pro_enabled: '1',
+    pro_media_on: '1',
+    pro_perks: 'نشانِ پرو کنارِ اسمت\nصفِ جدا در پشتیبانی',
+    pro_plans: JSON.stringify([
+      { days: 30, price: 99_000 },
+      { days: 90, price: 249_000, label: 'فصلی', tag: 'به‌صرفه' },
+      { days: 365, price: 890_000, label: 'یک‌ساله' },
+    ]),
     // No real addresses: nothing is downloaded from here.
-    app_links: JSON.stringify(Object.fromEntries(Object.entries({ android: ['v2rayNG', 'NekoBox', 'Hiddify'], ios: ['Streisand', 'V2Box', 'FoXray'], windows: ['v2rayN', 'Hiddify'], mac: ['V2Box'] })
-      .map(([platform, names]) => [platform, names.map(name => ({ name, url: `https://apps.example/${name.toLowerCase()}` }))]))),
-    banner_text: 'با کدِ BAHAR20 همهٔ پلن‌ها ۲۰٪ ارزان‌تر', banner_kind: 'promo',
+    app_links: JSON.stringify(
+      Object.fromEntries(
+        Object.entries({
+          android: ['v2rayNG', 'NekoBox', 'Hiddify'],
+          ios: ['Streisand', 'V2Box', 'FoXray'],
+          windows: ['v2rayN', 'Hiddify'],
+          mac: ['V2Box'],
+        }).map(([platform, names]) => [
+          platform,
+          names.map(name => ({ name, url: `https://apps.example/${name.toLowerCase()}` })),
+        ]),
+      ),
+    ),
+    banner_text: 'با کدِ BAHAR20 همهٔ پلن‌ها ۲۰٪ ارزان‌تر',
+    banner_kind: 'promo',
   })
 }
 
 /** `ago` counts days; `used` is a percentage. */
-interface Bought { ago: number; plan: string; note: string; used: number }
+interface Bought {
+  ago: number
+  plan: string
+  note: string
+  used: number
+}
 
 /** Oldest first. */
 const BOUGHT: Record<string, Bought[]> = {
@@ -86,7 +125,7 @@ function buy(owner: Account, { ago, plan: title, note, used }: Bought): void {
   service.created_at = at
   recordSale({ user_id: owner.id, service_id: service.id, how: 'new', title, plan_id, price }, at)
   const client = clientOf(service.id)!
-  client.used = client.limit * used / 100
+  client.used = (client.limit * used) / 100
   setEnd(service, at + days * DAY)
 }
 
@@ -97,7 +136,14 @@ function live(username: string, bought: Bought[]): void {
   const amount = owner.wallet_balance + spent
   const at = seconds() - (bought[0]!.ago + 1) * DAY
   owner.wallet_balance = 0
-  addTopup(owner, { amount, method: 'card', status: 'approved', created_at: at, reviewed_at: at + 600, reviewer_label: 'نیلوفر رضایی' })
+  addTopup(owner, {
+    amount,
+    method: 'card',
+    status: 'approved',
+    created_at: at,
+    reviewed_at: at + 600,
+    reviewer_label: 'نیلوفر رضایی',
+  })
   enter(owner, 'topup', amount, '', at + 600)
   for (const one of bought) buy(owner, one)
 }
@@ -110,17 +156,45 @@ export async function fillStore(): Promise<void> {
   sortEntries()
   const [sara, reza, mina] = ['sara', 'reza', 'mina'].map(username => byUsername(username)!)
   mina!.referral = codeOf(sara!)
-  addTopup(sara!, { amount: 100_000, method: 'card', status: 'rejected', created_at: seconds() - 6 * DAY, reviewed_at: seconds() - 6 * DAY + 900 })
+  addTopup(sara!, {
+    amount: 100_000,
+    method: 'card',
+    status: 'rejected',
+    created_at: seconds() - 6 * DAY,
+    reviewed_at: seconds() - 6 * DAY + 900,
+  })
   addTopup(mina!, { amount: 100_000, method: 'card', created_at: seconds() - 1800 })
-  const { file_path } = await storeFile(reza!.id, new File([new Uint8Array(landscape('noon', 240, 320))], 'receipt.png'))
-  addTopup(reza!, { amount: 200_000, method: 'card', created_at: seconds(), receipt_path: file_path, receipt_text: '۸۳۲۱۴۴' })
+  const { file_path } = await storeFile(
+    reza!.id,
+    new File([new Uint8Array(landscape('noon', 240, 320))], 'receipt.png'),
+  )
+  addTopup(reza!, {
+    amount: 200_000,
+    method: 'card',
+    created_at: seconds(),
+    receipt_path: file_path,
+    receipt_text: '۸۳۲۱۴۴',
+  })
   const reseller = byUsername('reseller')!
-  addTopup(reseller, { amount: 1_500_000, method: 'crypto', crypto_cur: 'USDT', txid: `0x${'5eed'.repeat(16)}`, created_at: seconds() - 3 * 3600 })
+  addTopup(reseller, {
+    amount: 1_500_000,
+    method: 'crypto',
+    crypto_cur: 'USDT',
+    txid: `0x${'5eed'.repeat(16)}`,
+    created_at: seconds() - 3 * 3600,
+  })
   // What was sold long ago has been looked at.
   seeAlerts(seconds() - 3 * DAY)
   alertStaff('درخواست شارژ', '۱٬۵۰۰٬۰۰۰ تومان با رمزارز', reseller.id, seconds() - 3 * 3600)
   alertStaff('درخواست شارژ', '۲۰۰٬۰۰۰ تومان', reza!.id)
   servicesOf(byUsername('alex')!)[0]!.from_test = true
-  const ticket = addTicket(sara!, 'بعد از آپدیت وصل نمی‌شوم', 'سلام. از دیروز که برنامه آپدیت شد روی همراه اول وصل نمی‌شوم، ولی با وای‌فای خانه درست است.')
-  say(ticket, byUsername('admin')!, { body: 'سلام سارا جان. مشکل از مسیرِ همراه اول بود و همین الان درستش کردیم. لطفاً یک بار قطع و وصل کن.', images: [] })
+  const ticket = addTicket(
+    sara!,
+    'بعد از آپدیت وصل نمی‌شوم',
+    'سلام. از دیروز که برنامه آپدیت شد روی همراه اول وصل نمی‌شوم، ولی با وای‌فای خانه درست است.',
+  )
+  say(ticket, byUsername('admin')!, {
+    body: 'سلام سارا جان. مشکل از مسیرِ همراه اول بود و همین الان درستش کردیم. لطفاً یک بار قطع و وصل کن.',
+    images: [],
+  })
 }

@@ -12,7 +12,7 @@ import { DEMO_PASSWORD, populate } from './world'
 
 trialServer()
 
-test('Sara\'s password opens every message and file of the demo world, which the server itself can\'t read', async () => {
+test("Sara's password opens every message and file of the demo world, which the server itself can't read", async () => {
   await populate()
   // A second start finds the world as it is.
   await restart()
@@ -39,13 +39,29 @@ test('Sara\'s password opens every message and file of the demo world, which the
       expect(await decryptFileBytes(await file.arrayBuffer(), fk!, fiv!), name).toHaveLength(message.file_size! - 16)
     }
   }
-  expect([...kinds].sort()).toEqual(['call', 'contact', 'file', 'image', 'location', 'poll', 'service', 'sticker', 'text', 'video', 'videonote', 'voice'])
+  expect([...kinds].sort()).toEqual([
+    'call',
+    'contact',
+    'file',
+    'image',
+    'location',
+    'poll',
+    'service',
+    'sticker',
+    'text',
+    'video',
+    'videonote',
+    'voice',
+  ])
   expect(words).toContain('دلتنگی')
   expect(JSON.stringify((await ask('GET /_control/records')).body)).not.toContain('دلتنگی')
 })
 
 test('the server starts also when somebody of the demo world has another name or is gone', async () => {
-  for (const [name, days] of [['admin', 0], ['alex', 2]] as const) {
+  for (const [name, days] of [
+    ['admin', 0],
+    ['alex', 2],
+  ] as const) {
     byUsername(name)!.username = 'other'
     await ask('POST /_control/clock', { body: { ms: days * 86_400_000 } })
     await populate()

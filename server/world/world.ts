@@ -16,12 +16,54 @@ import { fillStories } from './world-stories'
 export const DEMO_PASSWORD = 'vesk-demo'
 
 const PEOPLE: Pick<Account, 'username' | 'display_name' | 'phone' | 'role' | 'bio' | 'wallet_balance'>[] = [
-  { username: 'admin', display_name: 'نیلوفر رضایی', role: 'admin', phone: '+989120000001', bio: 'مدیرِ سرویس', wallet_balance: 5_000_000 },
-  { username: 'reseller', display_name: 'کاوه مرادی', role: 'reseller', phone: '+989120000002', bio: 'نمایندهٔ فروش در شیراز', wallet_balance: 2_400_000 },
-  { username: 'sara', display_name: 'سارا احمدی', role: 'user', phone: '+989120000003', bio: 'عکاسِ خیابان و کوه', wallet_balance: 350_000 },
-  { username: 'reza', display_name: 'رضا کریمی', role: 'user', phone: '+989120000004', bio: '', wallet_balance: 80_000 },
-  { username: 'mina', display_name: 'مینا تهرانی', role: 'user', phone: '+989120000005', bio: 'کتاب، چای، باران', wallet_balance: 0 },
-  { username: 'alex', display_name: 'Alex Morgan', role: 'user', phone: '+447000000006', bio: 'Learning Persian, one word a day', wallet_balance: 120_000 },
+  {
+    username: 'admin',
+    display_name: 'نیلوفر رضایی',
+    role: 'admin',
+    phone: '+989120000001',
+    bio: 'مدیرِ سرویس',
+    wallet_balance: 5_000_000,
+  },
+  {
+    username: 'reseller',
+    display_name: 'کاوه مرادی',
+    role: 'reseller',
+    phone: '+989120000002',
+    bio: 'نمایندهٔ فروش در شیراز',
+    wallet_balance: 2_400_000,
+  },
+  {
+    username: 'sara',
+    display_name: 'سارا احمدی',
+    role: 'user',
+    phone: '+989120000003',
+    bio: 'عکاسِ خیابان و کوه',
+    wallet_balance: 350_000,
+  },
+  {
+    username: 'reza',
+    display_name: 'رضا کریمی',
+    role: 'user',
+    phone: '+989120000004',
+    bio: '',
+    wallet_balance: 80_000,
+  },
+  {
+    username: 'mina',
+    display_name: 'مینا تهرانی',
+    role: 'user',
+    phone: '+989120000005',
+    bio: 'کتاب، چای، باران',
+    wallet_balance: 0,
+  },
+  {
+    username: 'alex',
+    display_name: 'Alex Morgan',
+    role: 'user',
+    phone: '+447000000006',
+    bio: 'Learning Persian, one word a day',
+    wallet_balance: 120_000,
+  },
 ]
 
 export async function populate(): Promise<void> {
@@ -41,7 +83,7 @@ async function addPeople(): Promise<void> {
   // One derivation for all, because it takes its time on purpose, and they share the password anyway.
   const salt = randomBytes(16).toString('base64')
   const { authProof, kek } = await KG.fromPassword(DEMO_PASSWORD, salt)
-  const signIn = { salt, ...await credential({ auth: authProof }) }
+  const signIn = { salt, ...(await credential({ auth: authProof })) }
   for (const person of PEOPLE) {
     const { pub, jwk } = await mintIdentity()
     Object.assign(keyOf(addAccount({ ...person, ...signIn }).id), { pub, v2: await KG.wrap(kek, jwk) })

@@ -31,15 +31,30 @@ export class ChatServer {
     const isNew = !message
     if (!message) {
       message = {
-        id: this.messages.length + 101, chat_id: payload.chat_id, sender_id: me.id, created_at: 1, type: payload.type ?? 'text', client_id: payload.cid,
-        text: payload.body ?? payload.text ?? '', enc: payload.enc, enc_key: payload.keys?.find(key => key.user_id === me.id)?.payload,
+        id: this.messages.length + 101,
+        chat_id: payload.chat_id,
+        sender_id: me.id,
+        created_at: 1,
+        type: payload.type ?? 'text',
+        client_id: payload.cid,
+        text: payload.body ?? payload.text ?? '',
+        enc: payload.enc,
+        enc_key: payload.keys?.find(key => key.user_id === me.id)?.payload,
       }
       this.messages.push(message)
     }
     const stored = message
-    const echo = (): void => { if (isNew) for (const link of this.links) link.hear({ ...stored }) }
-    if (fate === 'stored') { answer({ message: { ...stored } }); echo() }
-    if (fate === 'echo first') { echo(); answer({ message: { ...stored } }) }
+    const echo = (): void => {
+      if (isNew) for (const link of this.links) link.hear({ ...stored })
+    }
+    if (fate === 'stored') {
+      answer({ message: { ...stored } })
+      echo()
+    }
+    if (fate === 'echo first') {
+      echo()
+      answer({ message: { ...stored } })
+    }
     if (fate === 'answer lost') from.cut()
     if (fate === 'echo only' || fate === 'answer lost') echo()
   }
@@ -51,21 +66,30 @@ export class Link {
   hear: (message: Message) => void = () => {}
   private cuts = new Set<() => void>()
   constructor(private server: ChatServer) {}
-  emit(event: string, { id }: { id: number }): void { if (event === 'message:delete') this.server.deleted.push(id) }
+  emit(event: string, { id }: { id: number }): void {
+    if (event === 'message:delete') this.server.deleted.push(id)
+  }
   ask(payload: SendPayload): Promise<SendAck> {
     return new Promise(resolve => {
       this.cuts.add(() => resolve({ error: 'offline' }))
       queueMicrotask(() => this.server.take(payload, this, resolve))
     })
   }
-  connect(): void { this.connected = true; this.server.links.add(this) }
-  cut(): void { this.connected = false; this.server.links.delete(this); for (const cut of this.cuts) cut() }
+  connect(): void {
+    this.connected = true
+    this.server.links.add(this)
+  }
+  cut(): void {
+    this.connected = false
+    this.server.links.delete(this)
+    for (const cut of this.cuts) cut()
+  }
 }
 
 export interface Tab {
   link: Link
-  S: typeof import('../core/state')['S']
-  app: typeof import('../core/app')['app']
+  S: (typeof import('../core/state'))['S']
+  app: (typeof import('../core/app'))['app']
   /** Goes online, as the link does it. */
   connect(): Promise<void>
 }
@@ -75,10 +99,23 @@ export async function loadPage(): Promise<Pick<Tab, 'S' | 'app'>> {
   vi.resetModules()
   const [{ app }, { S }] = await Promise.all([import('../core/app'), import('../core/state')])
   playOthers(app)
-  Object.assign(app, ...await Promise.all([
-    import('./outbox/delivery'), import('./keys/key-answers'), import('./sealing/open'), import('./outbox/outbox'), import('./outbox/outbox-list'),
-    import('./outbox/pending-bubbles'), import('./sealing/recipients'), import('./sealing/seal'), import('./sealing/kinds'), import('./secret/list'), import('./outbox/send'), import('./outbox/edit'),
-  ]))
+  Object.assign(
+    app,
+    ...(await Promise.all([
+      import('./outbox/delivery'),
+      import('./keys/key-answers'),
+      import('./sealing/open'),
+      import('./outbox/outbox'),
+      import('./outbox/outbox-list'),
+      import('./outbox/pending-bubbles'),
+      import('./sealing/recipients'),
+      import('./sealing/seal'),
+      import('./sealing/kinds'),
+      import('./secret/list'),
+      import('./outbox/send'),
+      import('./outbox/edit'),
+    ])),
+  )
   S.me = me
   return { S, app }
 }
@@ -89,35 +126,55 @@ export async function openTab(server: ChatServer): Promise<Tab> {
   const link = new Link(server)
   Object.assign(S, { chats: [group], activeChat: group, socket: link as unknown as RealtimeLink, e2eeReady: true })
   await E2EE.adoptPriv(identity.jwk, identity.pub, me.id)
-  Object.assign(app, threadOf(S, app.e2eeDecryptMessages), { emitAck: (_event: string, payload: SendPayload) => link.ask(payload) })
-  link.hear = message => void (async () => {
-    app.sentEcho(message.client_id!)
-    await app.outboxDrop(message.client_id!)
-    await app.e2eeDecryptMessages([message])
-    void app.arrived(message)
-  })()
-  return { link, S, app, connect: async () => { link.connect(); await app.outboxFlush() } }
+  Object.assign(app, threadOf(S, app.e2eeDecryptMessages), {
+    emitAck: (_event: string, payload: SendPayload) => link.ask(payload),
+  })
+  link.hear = message =>
+    void (async () => {
+      app.sentEcho(message.client_id!)
+      await app.outboxDrop(message.client_id!)
+      await app.e2eeDecryptMessages([message])
+      void app.arrived(message)
+    })()
+  return {
+    link,
+    S,
+    app,
+    connect: async () => {
+      link.connect()
+      await app.outboxFlush()
+    },
+  }
 }
 
 /** The open thread, as far as others change it. */
-export function threadOf(S: { messages: Message[] }, open: (messages: Message[]) => Promise<unknown> = async () => undefined): object {
+export function threadOf(
+  S: { messages: Message[] },
+  open: (messages: Message[]) => Promise<unknown> = async () => undefined,
+): object {
   return {
     appendMsg: (message: Message) => {
       if (S.messages.some(({ id }) => id === message.id)) return
       const later = message.id > 0 ? S.messages.findIndex(({ id }) => id > message.id) : -1
       S.messages.splice(later < 0 ? S.messages.length : later, 0, message)
     },
-    removeMsgNode: (id: number) => { S.messages = S.messages.filter(message => message.id !== id) },
-    rerenderMsg: vi.fn(), renderMessages: vi.fn(),
+    removeMsgNode: (id: number) => {
+      S.messages = S.messages.filter(message => message.id !== id)
+    },
+    rerenderMsg: vi.fn(),
+    renderMessages: vi.fn(),
     arrived: async (sealed: Message, cid = sealed.client_id) => {
       const stored = { ...sealed }
       await open([stored])
-      const at = S.messages.findIndex(message => message.pending && message.cid === cid), known = S.messages.some(({ id }) => id === stored.id)
-      if (at >= 0) S.messages.splice(at, 1, ...known ? [] : [stored])
+      const at = S.messages.findIndex(message => message.pending && message.cid === cid)
+      const known = S.messages.some(({ id }) => id === stored.id)
+      if (at >= 0) S.messages.splice(at, 1, ...(known ? [] : [stored]))
       else if (!known) S.messages.push(stored)
     },
     changed: async (_chat: number, change: (message: Message) => Message | null) => {
-      S.messages = S.messages.flatMap(message => change(message._cipher ? { ...message, text: message._cipher } : message) ?? [])
+      S.messages = S.messages.flatMap(
+        message => change(message._cipher ? { ...message, text: message._cipher } : message) ?? [],
+      )
       await open(S.messages)
     },
   }
@@ -125,5 +182,6 @@ export function threadOf(S: { messages: Message[] }, open: (messages: Message[])
 
 /** What the key routes answer. */
 export const keyRoutes = {
-  '/e2ee/chat/3/keys': { keys: [{ user_id: me.id, pub: identity.pub }] }, [`/e2ee/key/${me.id}`]: { pub: identity.pub },
+  '/e2ee/chat/3/keys': { keys: [{ user_id: me.id, pub: identity.pub }] },
+  [`/e2ee/key/${me.id}`]: { pub: identity.pub },
 }

@@ -23,7 +23,12 @@ export interface AdminUserEntry {
 }
 
 export interface AdminOverview {
-  counts?: Partial<Record<'topups' | 'tickets' | 'reports' | 'resellers' | 'services' | 'recovery' | 'alerts' | 'panels_down' | 'total', number>>
+  counts?: Partial<
+    Record<
+      'topups' | 'tickets' | 'reports' | 'resellers' | 'services' | 'recovery' | 'alerts' | 'panels_down' | 'total',
+      number
+    >
+  >
   kpis?: Partial<Record<'revenue_today' | 'revenue_7d' | 'online' | 'users' | 'msgs_today' | 'configs_active', number>>
   health?: { cpu?: number; mem?: number; disk?: number; disk_free_gb?: number; disk_total_gb?: number }
   /** By the day, "2026-12-25". */

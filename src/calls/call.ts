@@ -10,7 +10,13 @@ export const RING_MS = 45_000
 /** After an answer the sound must flow within this time. */
 export const CONNECT_MS = 35_000
 
-export interface Person { id: number; name: string; avatar?: string | null; title?: string; away?: boolean }
+export interface Person {
+  id: number
+  name: string
+  avatar?: string | null
+  title?: string
+  away?: boolean
+}
 
 /** Somebody else in the call, and the link to them. One that no longer stands in `Call.peers` is over: whatever still waits for it stops. */
 export interface CallPeer {
@@ -118,17 +124,54 @@ export interface CallRecord {
 }
 
 const first = (): Omit<CallRecord, 'gen' | 'pipPos'> => ({
-  room: null, peers: new Map(), ringing: new Map(), invite: null, peer: null, peerInfo: null, logPeer: null, video: false, local: null, caller: false,
-  t0: 0, status: '', muted: false, timer: null, ringTimer: null, connectTimer: null, statsTimer: null, swapped: false, speakerOn: false, sinkId: '',
-  facing: 'user', sid: null, inviteSid: null, routes: null, route: '', routing: false, notif: null, stText: '', note: null,
-  flashTimer: null, flashText: '', spkTimer: null, hadVideo: false, camBusy: false, autoSpk: false, intlKbps: 0,
-  usage: new Map(), usageAt: 0, lowNoted: false, _pipRestored: false,
+  room: null,
+  peers: new Map(),
+  ringing: new Map(),
+  invite: null,
+  peer: null,
+  peerInfo: null,
+  logPeer: null,
+  video: false,
+  local: null,
+  caller: false,
+  t0: 0,
+  status: '',
+  muted: false,
+  timer: null,
+  ringTimer: null,
+  connectTimer: null,
+  statsTimer: null,
+  swapped: false,
+  speakerOn: false,
+  sinkId: '',
+  facing: 'user',
+  sid: null,
+  inviteSid: null,
+  routes: null,
+  route: '',
+  routing: false,
+  notif: null,
+  stText: '',
+  note: null,
+  flashTimer: null,
+  flashText: '',
+  spkTimer: null,
+  hadVideo: false,
+  camBusy: false,
+  autoSpk: false,
+  intlKbps: 0,
+  usage: new Map(),
+  usageAt: 0,
+  lowNoted: false,
+  _pipRestored: false,
 })
 
 export const Call: CallRecord = { ...first(), gen: 0, pipPos: null }
 
 /** The end of every call. Timers, tracks and links have been stopped before. */
-export function resetCall(): void { Object.assign(Call, first(), { gen: Call.gen + 1 }) }
+export function resetCall(): void {
+  Object.assign(Call, first(), { gen: Call.gen + 1 })
+}
 
 /** What happens to a call, as its steps know it. */
 export type CallState = 'idle' | 'dialling' | 'ringing out' | 'ringing in' | 'answering' | 'connecting' | 'connected'
@@ -156,20 +199,33 @@ export type How = 'hang up' | 'no answer' | 'declined' | 'no dial' | 'no media' 
  */
 export const ENDINGS: Record<How, Partial<Record<CallState, Ending>>> = {
   'hang up': {
-    dialling: { note: 'تماس لغو شد', log: '-cancelled' }, 'ringing out': { note: 'تماس لغو شد', log: '-cancelled' },
-    connecting: { note: 'تماس لغو شد', log: '-failed' }, answering: { note: 'تماس پایان یافت' },
+    dialling: { note: 'تماس لغو شد', log: '-cancelled' },
+    'ringing out': { note: 'تماس لغو شد', log: '-cancelled' },
+    connecting: { note: 'تماس لغو شد', log: '-failed' },
+    answering: { note: 'تماس پایان یافت' },
   },
   'no answer': { 'ringing out': { note: 'پاسخی داده نشد', log: '' } },
-  declined: { 'ringing out': { note: 'تماس رد شد', log: '-declined' }, dialling: { note: 'تماس رد شد', log: '-declined' } },
+  declined: {
+    'ringing out': { note: 'تماس رد شد', log: '-declined' },
+    dialling: { note: 'تماس رد شد', log: '-declined' },
+  },
   'no dial': { dialling: { note: 'تماس برقرار نشد', log: '-failed' } },
   'no media': { connecting: { note: 'اتصال برقرار نشد', log: '-failed' }, answering: { note: 'اتصال برقرار نشد' } },
-  'link lost': { connecting: { note: 'اتصال قطع شد', log: '-failed' }, answering: { note: 'اتصال قطع شد' }, connected: { note: 'اتصال قطع شد' } },
+  'link lost': {
+    connecting: { note: 'اتصال قطع شد', log: '-failed' },
+    answering: { note: 'اتصال قطع شد' },
+    connected: { note: 'اتصال قطع شد' },
+  },
   'ring over': { 'ringing in': { note: 'تماس از دست رفت' } },
 }
 
-export function inCall(): boolean { return !!Call.peer || Call.peers.size > 0 }
+export function inCall(): boolean {
+  return !!Call.peer || Call.peers.size > 0
+}
 
-export function isGroupCall(): boolean { return Call.peers.size + Call.ringing.size >= 2 || !!Call.invite?.group }
+export function isGroupCall(): boolean {
+  return Call.peers.size + Call.ringing.size >= 2 || !!Call.invite?.group
+}
 
 /** Keeps the screen on somebody who is in the call. */
 export function syncFocusPeer(): void {
@@ -179,20 +235,26 @@ export function syncFocusPeer(): void {
   Call.peerInfo = someone.info
 }
 
-export function nameOf(person?: Pick<Person, 'name' | 'title'> | null): string { return person?.name || person?.title || 'کاربر' }
+export function nameOf(person?: Pick<Person, 'name' | 'title'> | null): string {
+  return person?.name || person?.title || 'کاربر'
+}
 
-export function callLabel(): string { return isGroupCall() ? `تماس گروهی (${faNum(Call.peers.size + 1)} نفر)` : nameOf(Call.peerInfo) }
+export function callLabel(): string {
+  return isGroupCall() ? `تماس گروهی (${faNum(Call.peers.size + 1)} نفر)` : nameOf(Call.peerInfo)
+}
 
 /** A call into the Android shell; nothing where there is none. */
 export const bridge = shell
 
 /** Our camera is on. */
-export function camOn(): boolean { return !!Call.local?.getVideoTracks().some(track => track.enabled && track.readyState === 'live') }
+export function camOn(): boolean {
+  return !!Call.local?.getVideoTracks().some(track => track.enabled && track.readyState === 'live')
+}
 
 /** Tells the others of our microphone and camera. One that is on makes it a video call; `voiceAgain` when the last one went off. */
 export function sendCallState(voiceAgain = false): void {
   const cam = camOn()
-  S.socket?.emit('call:state', { muted: Call.muted, cam, ...(cam || voiceAgain) && { video: cam } })
+  S.socket?.emit('call:state', { muted: Call.muted, cam, ...((cam || voiceAgain) && { video: cam }) })
 }
 
 /**
@@ -201,4 +263,6 @@ export function sendCallState(voiceAgain = false): void {
  */
 export interface CallSteps {}
 export const steps = {} as CallSteps
-export function join(part: Partial<CallSteps>): void { Object.assign(steps, part) }
+export function join(part: Partial<CallSteps>): void {
+  Object.assign(steps, part)
+}

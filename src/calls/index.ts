@@ -5,7 +5,7 @@ import { late } from '../core/late'
 import { S } from '../core/state'
 
 let room: typeof import('./room') | undefined
-const calls = late(async () => room = await import('./room'))
+const calls = late(async () => (room = await import('./room')))
 
 const offered = {
   startCall: calls.task('startCall'),
@@ -17,20 +17,38 @@ const offered = {
   callFlash: (text: string): void => room?.steps.callFlash(text),
 }
 type Offered = typeof offered
-declare module '../core/app' { interface App extends Offered {} }
+declare module '../core/app' {
+  interface App extends Offered {}
+}
 offer(offered)
 
 const EVENTS = [
-  'incoming', 'taken', 'accepted', 'declined', 'ended', 'joined', 'member-joined', 'member-left', 'ringing', 'member-declined',
-  'member-away', 'member-back', 'state', 'signal', 'limit-warn', 'net',
+  'incoming',
+  'taken',
+  'accepted',
+  'declined',
+  'ended',
+  'joined',
+  'member-joined',
+  'member-left',
+  'ringing',
+  'member-declined',
+  'member-away',
+  'member-back',
+  'state',
+  'signal',
+  'limit-warn',
+  'net',
 ]
 
 announce({
   late: calls.load,
   // The first ones wait for the code, and keep their order.
-  events: Object.fromEntries(EVENTS.map(event => [`call:${event}`, async (payload: never) => (await calls.load()).hearCall(event, payload)])),
+  events: Object.fromEntries(
+    EVENTS.map(event => [`call:${event}`, async (payload: never) => (await calls.load()).hearCall(event, payload)]),
+  ),
   onLink: link => {
-    link.on('connect', () => room ? room.linkBack() : link.emit('call:sync'))
+    link.on('connect', () => (room ? room.linkBack() : link.emit('call:sync')))
     link.on('disconnect', () => room?.linkLost())
   },
   layers: [

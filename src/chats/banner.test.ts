@@ -24,7 +24,11 @@ afterEach(() => {
 
 /** A finger goes from the middle of the banner by this much and lifts; the browser then clicks. */
 function drag(across: number, down = 0): void {
-  for (const [type, x, y] of [['pointerdown', 0, 0], ['pointermove', across, down], ['pointerup', across, down]] as const) {
+  for (const [type, x, y] of [
+    ['pointerdown', 0, 0],
+    ['pointermove', across, down],
+    ['pointerup', across, down],
+  ] as const) {
     banner().dispatchEvent(new PointerEvent(type, { clientX: x, clientY: y }))
   }
   banner().click()
@@ -42,8 +46,11 @@ test('it goes by itself, and a tap opens the chat', () => {
   expect([shows(), openChat.mock.calls]).toEqual([false, [[3]]])
 })
 
-test('one message after the other doesn\'t keep it, who wrote in a group is named, and under a finger it stays what it is', () => {
-  S.chats = [{ id: 3, type: 'group', title: 'دوستان' }, { id: 4, type: 'private', title: 'مینا' }]
+test("one message after the other doesn't keep it, who wrote in a group is named, and under a finger it stays what it is", () => {
+  S.chats = [
+    { id: 3, type: 'group', title: 'دوستان' },
+    { id: 4, type: 'private', title: 'مینا' },
+  ]
   const say = (text: string, chat_id = 3): void => inAppNotify({ ...message, text, chat_id, sender_name: 'رضا' })
   for (let second = 0; second < 4; second++) {
     say(String(second))
@@ -61,7 +68,11 @@ test('one message after the other doesn\'t keep it, who wrote in a group is name
   expect(openChat).toHaveBeenCalledWith(4)
 })
 
-test.each([[64, 0, true], [-65, 0, false], [5, 40, true]])('a drag by %i and %i pixels: it stays %s, and nothing opens', (across, down, stays) => {
+test.each([
+  [64, 0, true],
+  [-65, 0, false],
+  [5, 40, true],
+])('a drag by %i and %i pixels: it stays %s, and nothing opens', (across, down, stays) => {
   inAppNotify(message)
   drag(across, down)
   vi.advanceTimersByTime(3000)

@@ -11,9 +11,12 @@ import { S } from '../core/state'
 import { avatarHtml } from '../core/ui/avatar'
 import { wordsLine } from '../core/ui/words-line'
 
-const SHOWN_MS = 4500, LOOKED_AT_MS = 3500, LEAVING_MS = 260
+const SHOWN_MS = 4500
+const LOOKED_AT_MS = 3500
+const LEAVING_MS = 260
 /** In pixels: where a touch becomes a drag to the side, and where letting go throws the banner out. */
-const SIDEWAYS = 6, FAR = 64
+const SIDEWAYS = 6
+const FAR = 64
 const BELOW_HEAD = 6
 /** A tapping finger moves less than this. */
 const STILL = 8
@@ -27,8 +30,10 @@ export function noticeTitle({ chat_id, sender_name }: Message): string {
 }
 
 /** Who wrote, where the chat's name doesn't tell. */
-const author = ({ chat_id, sender_name }: Message): string | undefined => S.chats.find(chat => chat.id === chat_id)?.type === 'group' ? sender_name : undefined
-const line = (message: Message): string => isQuoted(message) ? previewText(message) : outside.words(previewText(message))
+const author = ({ chat_id, sender_name }: Message): string | undefined =>
+  S.chats.find(chat => chat.id === chat_id)?.type === 'group' ? sender_name : undefined
+const line = (message: Message): string =>
+  isQuoted(message) ? previewText(message) : outside.words(previewText(message))
 
 /** What a notice says of the message. */
 export function noticeWords(message: Message): string {
@@ -42,10 +47,29 @@ export function inAppNotify(message: Message): void {
   const banner = $('#inAppNotif') ?? makeBanner()
   // Under a finger it stays what it is.
   if (banner.classList.contains('held')) return
-  const title = noticeTitle(message), name = author(message)
+  const title = noticeTitle(message)
+  const name = author(message)
   about = message
-  banner.replaceChildren(nodes(html`${avatarHtml({ title })}<span class="row-body"><bdi class="row-title one-line">${title}</bdi><span class="row-line first-words" dir="auto" translate="no">${
-    name && html`<b><bdi>${name}</bdi>${''}:</b>${' '}`}${wordsLine(line(message))}</span></span>`))
+  banner.replaceChildren(
+    nodes(html`
+      ${avatarHtml({ title })}
+      <span class="row-body">
+        <bdi class="row-title one-line">${title}</bdi>
+        <span class="row-line first-words" dir="auto" translate="no">
+          ${
+            name &&
+            html`
+              <b>
+                <bdi>${name}</bdi>
+                ${''}:
+              </b>
+              ${' '}
+            `
+          }${wordsLine(line(message))}
+        </span>
+      </span>
+    `),
+  )
   place(banner)
   // One message after the other would keep it there for ever.
   if (hideTimer && banner.classList.contains('show')) return
@@ -57,7 +81,9 @@ export function inAppNotify(message: Message): void {
 }
 
 /** Hides the banner once its chat is open, whichever way the user went there. */
-export function dropNotice(chatId: number): void { if (about?.chat_id === chatId) hide() }
+export function dropNotice(chatId: number): void {
+  if (about?.chat_id === chatId) hide()
+}
 
 function hide(): void {
   stay()
@@ -75,12 +101,17 @@ function hideIn(ms: number): void {
 }
 
 /** Puts the banner where the finger has taken it; without values, back in its place. */
-function place(banner: HTMLElement, transform = '', opacity = '', transition = ''): void { Object.assign(banner.style, { transform, opacity, transition }) }
+function place(banner: HTMLElement, transform = '', opacity = '', transition = ''): void {
+  Object.assign(banner.style, { transform, opacity, transition })
+}
 
 function makeBanner(): HTMLElement {
-  const banner = element(html`<button id="inAppNotif" class="ia-notif"></button>`)
+  const banner = element(html`
+    <button id="inAppNotif" class="ia-notif"></button>
+  `)
   let from: { x: number; y: number } | undefined
-  let sideways = false, tap = true
+  let sideways = false
+  let tap = true
   banner.onpointerdown = event => {
     from = { x: event.clientX, y: event.clientY }
     sideways = false
@@ -92,7 +123,8 @@ function makeBanner(): HTMLElement {
   }
   banner.onpointermove = ({ clientX, clientY }) => {
     if (!from) return
-    const across = clientX - from.x, down = clientY - from.y
+    const across = clientX - from.x
+    const down = clientY - from.y
     sideways ||= Math.abs(across) > Math.max(Math.abs(down), SIDEWAYS)
     if (sideways || Math.max(Math.abs(across), Math.abs(down)) >= STILL) tap = false
     if (sideways) place(banner, `translateX(${across}px)`, String(Math.max(0.3, 1 - Math.abs(across) / 260)), 'none')

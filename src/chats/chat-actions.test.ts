@@ -13,7 +13,10 @@ let answers: Record<string, unknown>
 const emit = vi.fn()
 const closeChat = vi.fn()
 const words = (): string | undefined => $('.toast')?.textContent
-const settle = (): Promise<void> => new Promise(resolve => { setTimeout(resolve, 5) })
+const settle = (): Promise<void> =>
+  new Promise(resolve => {
+    setTimeout(resolve, 5)
+  })
 
 beforeEach(() => {
   asked = []
@@ -28,10 +31,21 @@ beforeEach(() => {
     return answer === 'offline' ? Promise.reject(new TypeError('Failed to fetch')) : Response.json(answer)
   })
   Object.assign(S, {
-    me: { id: 7 }, guest: false, activeChat: null, secret: new Map(), readSent: new Map(), officialId: 99,
+    me: { id: 7 },
+    guest: false,
+    activeChat: null,
+    secret: new Map(),
+    readSent: new Map(),
+    officialId: 99,
     socket: { emit } as unknown as RealtimeLink,
   })
-  Object.assign(app, { closeChat, keepDraft: vi.fn(), draftKeyOf: String, rejectSecretChat: vi.fn(), setChatMute: vi.fn() })
+  Object.assign(app, {
+    closeChat,
+    keepDraft: vi.fn(),
+    draftKeyOf: String,
+    rejectSecretChat: vi.fn(),
+    setChatMute: vi.fn(),
+  })
   for (const layer of $$('#ctxOverlay, .sheet-overlay, .toast')) layer.remove()
 })
 
@@ -40,11 +54,22 @@ const listed = (fields: Partial<Chat> = {}): Chat => {
   S.chats = [chat]
   return chat
 }
-const menuOf = (chat: Chat): string[] => { chatListMenu(chat.id); return $$('.ctx-row').map(row => row.textContent) }
+const menuOf = (chat: Chat): string[] => {
+  chatListMenu(chat.id)
+  return $$('.ctx-row').map(row => row.textContent)
+}
 
 test.each<[string, Partial<Chat>, string[]]>([
-  ['a private chat', { unread: 2 }, ['خوانده‌شده', 'بی‌صدا', 'سنجاق', 'بایگانی', 'شروعِ چتِ مخفی', 'فقط برای من', 'هر دو طرف']],
-  ['what is set can be undone', { type: 'group', marked_unread: 1, muted: 1, chat_pinned: 1, archived: 1 }, ['خوانده‌شده', 'باصدا', 'برداشتن سنجاق', 'خروج از بایگانی', 'ترک']],
+  [
+    'a private chat',
+    { unread: 2 },
+    ['خوانده‌شده', 'بی‌صدا', 'سنجاق', 'بایگانی', 'شروعِ چتِ مخفی', 'فقط برای من', 'هر دو طرف'],
+  ],
+  [
+    'what is set can be undone',
+    { type: 'group', marked_unread: 1, muted: 1, chat_pinned: 1, archived: 1 },
+    ['خوانده‌شده', 'باصدا', 'برداشتن سنجاق', 'خروج از بایگانی', 'ترک'],
+  ],
   ['saved messages', { type: 'saved' }, ['خوانده‌نشده', 'بی‌صدا', 'سنجاق', 'بایگانی']],
   ['a secret chat', { secret: 1 }, ['حذفِ چتِ مخفی']],
   ['the official channel', { id: 99, type: 'channel' }, []],
@@ -77,7 +102,7 @@ test('without a network the menu says so and changes nothing', async () => {
   answers = { pin: 'offline' }
   // Right after its opening a menu takes no choice.
   let now = 0
-  vi.spyOn(performance, 'now').mockImplementation(() => now += 1000)
+  vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000))
   menuOf(listed())
   $$('.ctx-row')[2]!.click()
   await settle()
@@ -91,8 +116,20 @@ test('without a network the menu says so and changes nothing', async () => {
 
 test.each<[string, Partial<Chat>, object, string, string]>([
   ['a member', { type: 'group' }, {}, 'از این گروه خارج می‌شوید؟', 'از گروه خارج شدید'],
-  ['a group\'s owner', { type: 'group', my_role: 'owner' }, { new_owner: 3 }, '(یا اگر ادمینی نیست، قدیمی‌ترین عضو)', 'از گروه خارج شدید — مالکیت سپرده شد'],
-  ['the last one', { type: 'channel', my_role: 'owner' }, { deleted: true }, 'به قدیمی‌ترین ادمین سپرده می‌شود', 'کانال حذف شد — عضوِ دیگری نداشت'],
+  [
+    "a group's owner",
+    { type: 'group', my_role: 'owner' },
+    { new_owner: 3 },
+    '(یا اگر ادمینی نیست، قدیمی‌ترین عضو)',
+    'از گروه خارج شدید — مالکیت سپرده شد',
+  ],
+  [
+    'the last one',
+    { type: 'channel', my_role: 'owner' },
+    { deleted: true },
+    'به قدیمی‌ترین ادمین سپرده می‌شود',
+    'کانال حذف شد — عضوِ دیگری نداشت',
+  ],
 ])('%s leaves', async (_, fields, answer, question, said) => {
   answers = { leave: answer }
   const chat = listed(fields)
@@ -105,10 +142,17 @@ test.each<[string, Partial<Chat>, object, string, string]>([
 })
 
 test('what was done is said at once, though the list keeps away; the way back works by then', async () => {
-  const chat = listed({ type: 'group' }), answer = fetch
+  const chat = listed({ type: 'group' })
+  const answer = fetch
   // What earlier tests have asked for comes first.
   await refreshChats()
-  vi.stubGlobal('fetch', (url: string, options: RequestInit) => url.endsWith('/chats') ? new Promise(() => { /* a thin line */ }) : answer(url, options))
+  vi.stubGlobal('fetch', (url: string, options: RequestInit) =>
+    url.endsWith('/chats')
+      ? new Promise(() => {
+          /* a thin line */
+        })
+      : answer(url, options),
+  )
   await archiveChat(chat, true)
   expect([words(), S.chats[0]!.archived]).toEqual(['بایگانی شد — برای بازگرداندن بزن', 1])
   $('.toast')!.click()

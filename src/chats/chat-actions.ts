@@ -10,18 +10,25 @@ import { guard } from '../core/ui/guard'
 import { askConfirm } from '../core/ui/questions'
 import { toast } from '../core/ui/toast'
 
-export const tell = (id: number, what: string, body?: object): Promise<unknown> => api(`/chats/${id}/${what}`, { method: 'POST', body })
+export const tell = (id: number, what: string, body?: object): Promise<unknown> =>
+  api(`/chats/${id}/${what}`, { method: 'POST', body })
 
 const archiving = new Set<number>()
 
-export function isArchiving(chatId: number): boolean { return archiving.has(chatId) }
+export function isArchiving(chatId: number): boolean {
+  return archiving.has(chatId)
+}
 
 /** While a chat's request runs, another one does nothing: a second swipe would undo the first. */
 export async function archiveChat(chat: Chat, archived: boolean): Promise<void> {
   const { id } = chat
   if (archiving.has(id)) return
   archiving.add(id)
-  try { await tell(id, 'archive', { archived }) } finally { archiving.delete(id) }
+  try {
+    await tell(id, 'archive', { archived })
+  } finally {
+    archiving.delete(id)
+  }
   changeChat(id, { archived: archived ? 1 : 0 })
   renderChatList()
   // On a thin line the whole list takes long, and whoever did it by accident looks for the chat now.
@@ -35,19 +42,35 @@ export async function archiveChat(chat: Chat, archived: boolean): Promise<void> 
 export async function leaveChatFlow({ id, type, my_role }: Chat): Promise<boolean> {
   const kind = type === 'channel' ? 'کانال' : 'گروه'
   const heir = `قدیمی‌ترین ادمین${type === 'channel' ? '' : ' (یا اگر ادمینی نیست، قدیمی‌ترین عضو)'}`
-  if (!await askConfirm({
-    title: `ترک ${kind}`, ok: 'خروج', danger: true,
-    body: my_role === 'owner'
-      ? `شما سازندهٔ این ${kind} هستید. با ترکِ آن، مالکیت به ${heir} سپرده می‌شود؛ اگر کسِ دیگری در آن نمانده باشد، ${kind} حذف می‌شود. ادامه؟`
-      : `از این ${kind} خارج می‌شوید؟`,
-  })) return false
+  if (
+    !(await askConfirm({
+      title: `ترک ${kind}`,
+      ok: 'خروج',
+      danger: true,
+      body:
+        my_role === 'owner'
+          ? `شما سازندهٔ این ${kind} هستید. با ترکِ آن، مالکیت به ${heir} سپرده می‌شود؛ اگر کسِ دیگری در آن نمانده باشد، ${kind} حذف می‌شود. ادامه؟`
+          : `از این ${kind} خارج می‌شوید؟`,
+    }))
+  )
+    return false
   let answer: { new_owner?: number; deleted?: boolean } | undefined
-  if (!await guard(async () => { answer = await untilGone(tell(id, 'leave')) as typeof answer }, 'انجام نشد')) return false
+  if (
+    !(await guard(async () => {
+      answer = (await untilGone(tell(id, 'leave'))) as typeof answer
+    }, 'انجام نشد'))
+  )
+    return false
   if (S.activeChat?.id === id) app.closeChat()
   // Whoever leaves gives up what they had begun to write there.
   app.keepDraft(app.draftKeyOf(id), '')
   void refreshChats()
-  toast(answer?.new_owner ? `از ${kind} خارج شدید — مالکیت سپرده شد`
-    : answer?.deleted ? `${kind} حذف شد — عضوِ دیگری نداشت` : `از ${kind} خارج شدید`)
+  toast(
+    answer?.new_owner
+      ? `از ${kind} خارج شدید — مالکیت سپرده شد`
+      : answer?.deleted
+        ? `${kind} حذف شد — عضوِ دیگری نداشت`
+        : `از ${kind} خارج شدید`,
+  )
   return true
 }

@@ -6,9 +6,13 @@ import { S, type User } from '../core/state'
 import { I, SET_IC } from '../core/ui/icons'
 
 /** The server's flag counts too: the device's list of secret chats may not have loaded yet. */
-export function isSecretChat(chat: Pick<Chat, 'id' | 'secret'>): boolean { return !!chat.secret || !!S.secret?.has(chat.id) }
+export function isSecretChat(chat: Pick<Chat, 'id' | 'secret'>): boolean {
+  return !!chat.secret || !!S.secret?.has(chat.id)
+}
 
-export function isChatMuted(chatId: number): boolean { return !!S.chats.find(chat => chat.id === chatId)?.muted }
+export function isChatMuted(chatId: number): boolean {
+  return !!S.chats.find(chat => chat.id === chatId)?.muted
+}
 
 /** The small sign before a chat's name. A secret chat has the name and picture of the ordinary one with the same person. */
 export function chatIcon(chat: Pick<Chat, 'id' | 'type' | 'secret'>): Markup {
@@ -18,7 +22,16 @@ export function chatIcon(chat: Pick<Chat, 'id' | 'type' | 'secret'>): Markup {
 }
 
 /** "Online", or when somebody was last seen. */
-export function userStatusText({ id, last_seen, last_seen_hidden }: Pick<User, 'id' | 'last_seen' | 'last_seen_hidden'>): Markup {
-  if (S.onlineSet.has(id)) return html`<span style="color: var(--accent-text)">آنلاین</span>`
-  return html`${last_seen_hidden ? 'آخرین بازدید مخفی' : lastSeenText(last_seen)}`
+export function userStatusText({
+  id,
+  last_seen,
+  last_seen_hidden,
+}: Pick<User, 'id' | 'last_seen' | 'last_seen_hidden'>): Markup {
+  if (S.onlineSet.has(id))
+    return html`
+      <span style="color: var(--accent-text)">آنلاین</span>
+    `
+  return html`
+    ${last_seen_hidden ? 'آخرین بازدید مخفی' : lastSeenText(last_seen)}
+  `
 }

@@ -17,5 +17,9 @@ export async function loadContacts(): Promise<{ contacts: Contact[]; at: number 
 
 export async function refreshContacts(): Promise<void> {
   if (!signedIn()) return
-  try { await loadContacts() } catch { /* those known so far stay */ }
+  try {
+    await loadContacts()
+  } catch {
+    /* those known so far stay */
+  }
 }

@@ -21,17 +21,21 @@ const MOST = 6000
 async function syncNativeContacts(onDone?: () => void): Promise<void> {
   const phone = plugin('Contacts')
   if (!phone) return toast('افزونهٔ مخاطبین در دسترس نیست')
-  if (!await allowed(phone)) return toast('برای پیدا کردنِ دوستان، به مخاطبین دسترسی بده')
+  if (!(await allowed(phone))) return toast('برای پیدا کردنِ دوستان، به مخاطبین دسترسی بده')
   toast('در حال خواندنِ مخاطبین…')
   let entries: Entry[]
-  try { entries = distinct((await phone.getContacts()).contacts) } catch (reason) {
+  try {
+    entries = distinct((await phone.getContacts()).contacts)
+  } catch (reason) {
     console.warn('[contacts] reading', reason)
     return toast('خواندنِ مخاطبین ناموفق شد')
   }
   if (!entries.length) return toast('مخاطبی با شماره پیدا نشد')
 
   let taken: number, known: Contact[] | undefined
-  try { ({ synced: taken, contacts: known } = await sendContacts(entries.slice(0, MOST))) } catch (failure) {
+  try {
+    ;({ synced: taken, contacts: known } = await sendContacts(entries.slice(0, MOST)))
+  } catch (failure) {
     console.warn('[contacts] sending', failure)
     const words = wordsOf(failure, 'همگام‌سازی ناموفق')
     return words ? toast(`خطا: ${words}`) : undefined
@@ -42,8 +46,12 @@ async function syncNativeContacts(onDone?: () => void): Promise<void> {
 }
 
 async function allowed(phone: PhonePlugins['Contacts']): Promise<boolean> {
-  const granted = (ask: () => Promise<{ contacts: string }>): Promise<boolean> => ask().then(({ contacts }) => contacts === 'granted', () => false)
-  return await granted(() => phone.checkPermission()) || granted(() => phone.requestPermission())
+  const granted = (ask: () => Promise<{ contacts: string }>): Promise<boolean> =>
+    ask().then(
+      ({ contacts }) => contacts === 'granted',
+      () => false,
+    )
+  return (await granted(() => phone.checkPermission())) || granted(() => phone.requestPermission())
 }
 
 /** Messengers on a phone repeat the same numbers many times; each goes once, with its first name. */

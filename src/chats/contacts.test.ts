@@ -9,7 +9,10 @@ const openChat = vi.fn()
 let answer: (path: string, body?: string) => Response | Promise<Response>
 let asked: string[]
 const words = (): string => $('.toast')!.textContent
-const settle = (): Promise<void> => new Promise(resolve => { setTimeout(resolve, 10) })
+const settle = (): Promise<void> =>
+  new Promise(resolve => {
+    setTimeout(resolve, 10)
+  })
 
 beforeEach(() => {
   asked = []
@@ -33,12 +36,23 @@ test('no way to the server is not the same as no contacts', async () => {
 })
 
 test('members can be written to; the others get one invitation', async () => {
-  answer = url => url.endsWith('/private') ? Response.json({ chat: { id: 12 } }) : Response.json({ contacts: [
-    { name: 'رضا جان', user: { id: 3, display_name: 'رضا', username: 'reza', avatar: '' } }, { name: '', user: { id: 4, display_name: 'Alex', username: 'alex', avatar: '' } },
-    { name: 'مریم' }, { name: 'نسرین' },
-  ] })
+  answer = url =>
+    url.endsWith('/private')
+      ? Response.json({ chat: { id: 12 } })
+      : Response.json({
+          contacts: [
+            { name: 'رضا جان', user: { id: 3, display_name: 'رضا', username: 'reza', avatar: '' } },
+            { name: '', user: { id: 4, display_name: 'Alex', username: 'alex', avatar: '' } },
+            { name: 'مریم' },
+            { name: 'نسرین' },
+          ],
+        })
   await openContactsSheet()
-  expect($$('.contact-list .row-title').map(row => row.textContent)).toEqual(['رضا جان', 'Alex', '۲ نفر از مخاطبینت هنوز اینجا نیستند'])
+  expect($$('.contact-list .row-title').map(row => row.textContent)).toEqual([
+    'رضا جان',
+    'Alex',
+    '۲ نفر از مخاطبینت هنوز اینجا نیستند',
+  ])
   const reza = $('[data-user="3"]')!
   expect(reza.querySelector('.online')).not.toBeNull()
   reza.click()
@@ -56,13 +70,19 @@ test('members can be written to; the others get one invitation', async () => {
   S.activeChat = null
 })
 
-const picker = (select: () => Promise<unknown>): void => { Object.defineProperty(navigator, 'contacts', { value: { select }, configurable: true }) }
+const picker = (select: () => Promise<unknown>): void => {
+  Object.defineProperty(navigator, 'contacts', { value: { select }, configurable: true })
+}
 
 test.each<[string, () => Promise<unknown>, string]>([
-  ['is open already', () => Promise.reject(new DOMException('', 'InvalidStateError')), 'انتخابگر مخاطبین از قبل باز است — دوباره امتحان کن'],
+  [
+    'is open already',
+    () => Promise.reject(new DOMException('', 'InvalidStateError')),
+    'انتخابگر مخاطبین از قبل باز است — دوباره امتحان کن',
+  ],
   ['was cancelled', async () => [], 'مخاطبی انتخاب نشد'],
   ['gives no numbers', async () => [{ name: ['رضا'], tel: [] }], 'مخاطب‌های انتخابی شماره نداشتند'],
-])('the browser\'s picker %s', async (_, select, said) => {
+])("the browser's picker %s", async (_, select, said) => {
   picker(select)
   const done = vi.fn()
   await syncDeviceContacts(done)
@@ -72,7 +92,18 @@ test.each<[string, () => Promise<unknown>, string]>([
 test('a contact with two numbers goes with both', async () => {
   picker(async () => [{ name: ['رضا', 'کریمی'], tel: ['0912 1', '021 2'] }])
   let given: unknown
-  answer = (_, body) => { given = JSON.parse(body!); return Response.json({ synced: 2, contacts: [] }) }
+  answer = (_, body) => {
+    given = JSON.parse(body!)
+    return Response.json({ synced: 2, contacts: [] })
+  }
   await syncDeviceContacts()
-  expect([given, words()]).toEqual([{ contacts: [{ name: 'رضا', phone: '0912 1' }, { name: 'رضا', phone: '021 2' }] }, '۲ مخاطب همگام شد'])
+  expect([given, words()]).toEqual([
+    {
+      contacts: [
+        { name: 'رضا', phone: '0912 1' },
+        { name: 'رضا', phone: '021 2' },
+      ],
+    },
+    '۲ مخاطب همگام شد',
+  ])
 })

@@ -11,7 +11,8 @@ const LOOK_MS = 2000
 const FIRST_SEARCH_MS = 18_000
 const NEXT_SEARCH_MS = 30_000
 
-let lost = false, said = false
+let lost = false
+let said = false
 /** Another address that answers. */
 let other = ''
 let look: ReturnType<typeof setTimeout> | undefined
@@ -80,7 +81,14 @@ async function findWay(): Promise<void> {
 function offerAddress(): void {
   const head = $('#mainView > .screen-head')
   if (!other || !head || $('#cbAlt', head)) return
-  const button = element(html`<button id="cbAlt"><small>اتصال به سرور برقرار نمی‌شود</small> رفتن به نشانیِ جایگزین</button>`)
-  button.onclick = () => { location.href = `${other}/` }
+  const button = element(html`
+    <button id="cbAlt">
+      <small>اتصال به سرور برقرار نمی‌شود</small>
+      رفتن به نشانیِ جایگزین
+    </button>
+  `)
+  button.onclick = () => {
+    location.href = `${other}/`
+  }
   head.append(button)
 }

@@ -13,7 +13,9 @@ const ANSWER_MS = 10_000
 const FORGIVEN_MS = 60_000
 
 let heardAt = 0
-export function heardSince(time: number): boolean { return heardAt > time }
+export function heardSince(time: number): boolean {
+  return heardAt > time
+}
 
 let fullUntil = 0
 
@@ -33,7 +35,9 @@ let looking: ReturnType<typeof setInterval> | undefined
 export function watchLink(link: RealtimeLink): void {
   clearInterval(looking)
   const { engine } = link.io
-  let askedAt = fullUntil = 0, forgivenAt = 0, lookedAt = heardAt = Date.now()
+  let askedAt = (fullUntil = 0)
+  let forgivenAt = 0
+  let lookedAt = (heardAt = Date.now())
   engine.on('packet', () => {
     heardAt = Date.now()
     if (!isOffline() || heardAt - forgivenAt < FORGIVEN_MS) return
@@ -51,23 +55,34 @@ export function watchLink(link: RealtimeLink): void {
       askedAt = now
       // Every server answers whoever wants to join a channel that it hasn't got.
       engine.send('0/alive,')
-      void outlast(() => askedAt === now && !heardSince(now) && link.connected, () => giveUpLink(link))
+      void outlast(
+        () => askedAt === now && !heardSince(now) && link.connected,
+        () => giveUpLink(link),
+      )
     } else if (now - askedAt >= ANSWER_MS) giveUpLink(link)
   }, LOOK_MS)
 }
 
-export function unwatchLink(): void { clearInterval(looking) }
+export function unwatchLink(): void {
+  clearInterval(looking)
+}
 
 let attempt = 0
 /** Called when an attempt to connect begins. */
 export function watchAttempt(link: RealtimeLink): void {
   const mine = ++attempt
-  void outlast(() => attempt === mine && !link.connected && link.io.engine.readyState !== 'closed', () => {
-    const { backoff, engine } = link.io as unknown as { backoff: { reset: () => void }; engine: { _onError: (reason: Error) => void } }
-    // The line works, so the next attempt comes at once.
-    backoff.reset()
-    engine._onError(new Error('timeout'))
-  })
+  void outlast(
+    () => attempt === mine && !link.connected && link.io.engine.readyState !== 'closed',
+    () => {
+      const { backoff, engine } = link.io as unknown as {
+        backoff: { reset: () => void }
+        engine: { _onError: (reason: Error) => void }
+      }
+      // The line works, so the next attempt comes at once.
+      backoff.reset()
+      engine._onError(new Error('timeout'))
+    },
+  )
 }
 
 /**
@@ -75,10 +90,24 @@ export function watchAttempt(link: RealtimeLink): void {
  * this has had several times as long, it is given up.
  */
 async function outlast(waits: () => boolean, giveUp: () => void): Promise<void> {
-  const began = Date.now(), rest = (): Promise<void> => new Promise(done => { setTimeout(done, LOOK_MS) })
+  const began = Date.now()
+  const rest = (): Promise<void> =>
+    new Promise(done => {
+      setTimeout(done, LOOK_MS)
+    })
   for (await rest(); waits() && !document.hidden; await rest()) {
-    const asked = Date.now(), patience = new AbortController(), limit = setTimeout(() => patience.abort(), 2 * LOOK_MS)
-    const answered = await fetch(`${API_ORIGIN}/api/config`, { method: 'HEAD', mode: 'no-cors', cache: 'no-store', signal: patience.signal }).then(() => true, () => false)
+    const asked = Date.now()
+    const patience = new AbortController()
+    const limit = setTimeout(() => patience.abort(), 2 * LOOK_MS)
+    const answered = await fetch(`${API_ORIGIN}/api/config`, {
+      method: 'HEAD',
+      mode: 'no-cors',
+      cache: 'no-store',
+      signal: patience.signal,
+    }).then(
+      () => true,
+      () => false,
+    )
     clearTimeout(limit)
     const now = Date.now()
     if (answered && waits() && now - began > LOOK_MS + 4 * (now - asked)) return giveUp()
@@ -87,5 +116,5 @@ async function outlast(waits: () => boolean, giveUp: () => void): Promise<void> 
 
 /** As when the server's knock fails to come; `close()` would first wait for what a dead link never sends off. */
 export function giveUpLink(link: RealtimeLink): void {
-  (link.io.engine as unknown as { _onClose: (reason: string) => void })._onClose('ping timeout')
+  ;(link.io.engine as unknown as { _onClose: (reason: string) => void })._onClose('ping timeout')
 }

@@ -15,14 +15,36 @@ class FakeLink extends EventEmitter {
   sent: unknown[][] = []
   connect = vi.fn()
   io = {
-    opts: { transports: ['polling'] }, on: vi.fn(), backoff: { reset: vi.fn() },
-    engine: Object.assign(new EventEmitter(), { readyState: 'opening', _onClose: vi.fn((reason: string) => { if (this.connected) this.hear('disconnect', reason) }), _onError: vi.fn(), send: vi.fn(), transport: { name: 'polling' } }),
+    opts: { transports: ['polling'] },
+    on: vi.fn(),
+    backoff: { reset: vi.fn() },
+    engine: Object.assign(new EventEmitter(), {
+      readyState: 'opening',
+      _onClose: vi.fn((reason: string) => {
+        if (this.connected) this.hear('disconnect', reason)
+      }),
+      _onError: vi.fn(),
+      send: vi.fn(),
+      transport: { name: 'polling' },
+    }),
   }
   /** Nobody ever answers. */
-  timeout = (ms: number): object => ({ emitWithAck: () => new Promise((_, reject) => { setTimeout(reject, ms) }) })
-  constructor(readonly auth: (give: (auth: object) => void) => void) { super() }
-  override emit(event: string, ...values: unknown[]): boolean { this.sent.push([event, ...values]); return true }
-  disconnect(): void { this.hear('disconnect', 'io client disconnect') }
+  timeout = (ms: number): object => ({
+    emitWithAck: () =>
+      new Promise((_, reject) => {
+        setTimeout(reject, ms)
+      }),
+  })
+  constructor(readonly auth: (give: (auth: object) => void) => void) {
+    super()
+  }
+  override emit(event: string, ...values: unknown[]): boolean {
+    this.sent.push([event, ...values])
+    return true
+  }
+  disconnect(): void {
+    this.hear('disconnect', 'io client disconnect')
+  }
   hear(event: string, payload?: unknown): void {
     if (event === 'connect') this.connected = true
     if (event === 'disconnect') this.connected = false
@@ -47,9 +69,14 @@ beforeEach(() => {
   vi.useFakeTimers()
   links = []
   answers = { '/api/online': { online: [4, 5] }, '/api/chats': { chats: [] } }
-  vi.stubGlobal('fetch', async (url: string) => Response.json(await answers[url] ?? {}))
+  vi.stubGlobal('fetch', async (url: string) => Response.json((await answers[url]) ?? {}))
   Object.assign(S, { me: { id: 1 }, guest: false, socket: null, onlineSet: new Set() })
-  Object.assign(app, { askKeysAnew: vi.fn(), e2eeHealSoon: vi.fn(), outboxFlush: async () => undefined, sendDeletions: vi.fn() })
+  Object.assign(app, {
+    askKeysAnew: vi.fn(),
+    e2eeHealSoon: vi.fn(),
+    outboxFlush: async () => undefined,
+    sendDeletions: vi.fn(),
+  })
 })
 afterEach(() => {
   S.socket = null
@@ -61,8 +88,13 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-const unreached = async (): Promise<never> => { throw new TypeError('unreached') }
-const open = (): FakeLink => { connectSocket(); return links.at(-1)! }
+const unreached = async (): Promise<never> => {
+  throw new TypeError('unreached')
+}
+const open = (): FakeLink => {
+  connectSocket()
+  return links.at(-1)!
+}
 
 test('a guest has no link, and signing in opens it', () => {
   S.guest = true
@@ -73,7 +105,8 @@ test('a guest has no link, and signing in opens it', () => {
 })
 
 test('each attempt says anew whether somebody is looking, and who comes back', () => {
-  const link = open(), told: Record<string, unknown>[] = []
+  const link = open()
+  const told: Record<string, unknown>[] = []
   link.auth(auth => told.push({ ...auth }))
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
   link.auth(auth => told.push({ ...auth }))
@@ -117,8 +150,12 @@ test('a link that the server closed tries once more, and one that this page clos
 })
 
 test('a broken link comes back the way it was, and after each failure the other way is tried', () => {
-  const link = open(), begins = (): string => link.io.opts.transports[0]!
-  const fails = (why = 'timeout'): string => { link.hear('connect_error', new Error(why)); return begins() }
+  const link = open()
+  const begins = (): string => link.io.opts.transports[0]!
+  const fails = (why = 'timeout'): string => {
+    link.hear('connect_error', new Error(why))
+    return begins()
+  }
   expect([fails('xhr poll error'), fails(), fails()]).toEqual(['polling', 'websocket', 'polling'])
   link.hear('connect')
   link.io.engine.transport.name = 'websocket'
@@ -144,7 +181,10 @@ test('no strip while the VPN moves the network, nor for eight seconds after', ()
   expect(strips()).toEqual([WAITING])
 })
 
-test.each([['is given up', 'if nothing at all', [], 1], ['stays', 'while anything', [10_000], 0]])('a link over which no answer comes %s %s is heard', async (_, _when, heard, closed) => {
+test.each([
+  ['is given up', 'if nothing at all', [], 1],
+  ['stays', 'while anything', [10_000], 0],
+])('a link over which no answer comes %s %s is heard', async (_, _when, heard, closed) => {
   vi.stubGlobal('fetch', unreached)
   const link = open()
   link.hear('connect')
@@ -159,7 +199,9 @@ test('a message with the keys of 500 people has the time that a thin line needs'
   const link = open()
   link.hear('connect')
   let answer: unknown
-  void emitAck('message:send', { keys: Array.from({ length: 500 }, () => 'k'.repeat(300)) }).then(given => { answer = given })
+  void emitAck('message:send', { keys: Array.from({ length: 500 }, () => 'k'.repeat(300)) }).then(given => {
+    answer = given
+  })
   await vi.advanceTimersByTimeAsync(30_000)
   expect([answer, link.io.engine._onClose.mock.calls]).toEqual([undefined, []])
   await vi.advanceTimersByTimeAsync(20_000)
@@ -168,7 +210,8 @@ test('a message with the keys of 500 people has the time that a thin line needs'
 
 test('a link that dies while somebody only reads is given up within half a minute; one that answers stays', async () => {
   vi.stubGlobal('fetch', unreached)
-  const link = open(), { engine } = link.io
+  const link = open()
+  const { engine } = link.io
   engine.send.mockImplementationOnce(() => setTimeout(() => engine.emit('packet'), 6000))
   link.hear('connect')
   await vi.advanceTimersByTimeAsync(25_000)
@@ -179,7 +222,7 @@ test('a link that dies while somebody only reads is given up within half a minut
   expect(engine._onClose).toHaveBeenCalledOnce()
 })
 
-test('one lost request doesn\'t stand for a missing network while the link hears the server', () => {
+test("one lost request doesn't stand for a missing network while the link hears the server", () => {
   const link = open()
   link.hear('connect')
   netFail()
@@ -189,7 +232,9 @@ test('one lost request doesn\'t stand for a missing network while the link hears
 })
 
 test('once the server answers others, neither an attempt nor a question from the silence is waited for any longer', async () => {
-  const link = open(), { engine } = link.io, answering = fetch
+  const link = open()
+  const { engine } = link.io
+  const answering = fetch
   vi.stubGlobal('fetch', unreached)
   await vi.advanceTimersByTimeAsync(15_000)
   expect(engine._onError).not.toHaveBeenCalled()

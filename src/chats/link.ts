@@ -34,7 +34,12 @@ export function connectSocket(): void {
   S.socket?.disconnect()
   const { origin, path } = serverAddress()
   // Asked anew at every attempt: meanwhile the page may have gone to the background.
-  const link: RealtimeLink = io(origin, { path, forceNew: true, requestTimeout: REQUEST_MS, auth: give => give(handshake()) })
+  const link: RealtimeLink = io(origin, {
+    path,
+    forceNew: true,
+    requestTimeout: REQUEST_MS,
+    auth: give => give(handshake()),
+  })
   S.socket = link
   watchAttempt(link)
   link.io.on('reconnect_attempt', () => {
@@ -44,14 +49,15 @@ export function connectSocket(): void {
   })
   link.on('connect', () => connected(link))
   link.on('disconnect', reason => disconnected(link, reason))
-  let socketFirst = false, socketsWork = false
+  let socketFirst = false
+  let socketsWork = false
   /** Each failed attempt is followed by one of the other kind: a network may let only one through, and swallow the other in silence. */
   const beginWith = (socket: boolean): void => {
     socketFirst = socket
     link.io.opts.transports = socket ? ['websocket', 'polling'] : ['polling', 'websocket']
   }
   // A web socket doesn't queue behind requests that hang, so it is back sooner.
-  link.on('disconnect', () => beginWith(socketsWork = link.io.engine.transport?.name === 'websocket'))
+  link.on('disconnect', () => beginWith((socketsWork = link.io.engine.transport?.name === 'websocket')))
   link.on('connect_error', ({ message }) => {
     // A refused request says nothing against the next one; where web sockets are held, trying one costs 20 seconds.
     beginWith(!socketFirst && (socketsWork || message === 'timeout'))
@@ -59,30 +65,50 @@ export function connectSocket(): void {
     if (message === 'timeout') giveUpLink(link)
     if (message === 'unauthorized') leaveEndedSession()
   })
-  for (const [event, handle] of [...serverEvents, ...announcedAs('events').flatMap(events => Object.entries(events))]) link.on(event, async (payload: unknown) => {
-    try { await handle(payload as never) } catch (reason) { console.error(`[link] ${event}`, reason) }
-  })
+  for (const [event, handle] of [...serverEvents, ...announcedAs('events').flatMap(events => Object.entries(events))])
+    link.on(event, async (payload: unknown) => {
+      try {
+        await handle(payload as never)
+      } catch (reason) {
+        console.error(`[link] ${event}`, reason)
+      }
+    })
   tell('onLink', link)
   wireFocusPresence()
   once('presence of the page', followPage)
 }
 
 /** The server's answer to an event; "offline" when none came in time or the connection was lost on the way. */
-export async function emitAck<Answer extends object>(event: string, payload: unknown, ms: number = ANSWER_MS): Promise<Answer & { error?: string }> {
-  const link = S.socket!, began = Date.now(), patience = ms + timeToSend(payload)
-  try { return await link.timeout(patience).emitWithAck(event, payload) as Answer } catch {
+export async function emitAck<Answer extends object>(
+  event: string,
+  payload: unknown,
+  ms: number = ANSWER_MS,
+): Promise<Answer & { error?: string }> {
+  const link = S.socket!
+  const began = Date.now()
+  const patience = ms + timeToSend(payload)
+  try {
+    return (await link.timeout(patience).emitWithAck(event, payload)) as Answer
+  } catch {
     if (link.connected && !heardSince(began) && Date.now() - began >= ANSWER_MS) giveUpLink(link)
     return { error: 'offline' } as Answer & { error: string }
   }
 }
 
 function handshake(): object {
-  return { ...NATIVE && { token: authToken() }, caps: ['gcall', 'mconn'], dev: deviceId(), away: pageAway(), fp: FOCUS_PRESENCE }
+  return {
+    ...(NATIVE && { token: authToken() }),
+    caps: ['gcall', 'mconn'],
+    dev: deviceId(),
+    away: pageAway(),
+    fp: FOCUS_PRESENCE,
+  }
 }
 
 /** Tells the server that the same page, or the same phone's app, has come back: only that may take up a call again. */
 function deviceId(): string {
-  const KEY = 'vesk_cdev', place = NATIVE ? deviceMemory : tabMemory
+  const KEY = 'vesk_cdev'
+  const place = NATIVE ? deviceMemory : tabMemory
   const known = place.get(KEY)
   if (known) return known
   const made = Array.from(crypto.getRandomValues(new Uint8Array(10)), byte => (byte % 36).toString(36)).join('')
@@ -109,9 +135,13 @@ function connected(link: RealtimeLink): void {
 }
 
 async function askWhoIsOnline(link: RealtimeLink): Promise<void> {
-  const { id } = link, answer = await api<{ online: number[] }>('/online').catch(() => null)
+  const { id } = link
+  const answer = await api<{ online: number[] }>('/online').catch(() => null)
   if (S.socket !== link || link.id !== id) return
-  if (!answer) return void setTimeout(() => { if (link.id === id) void askWhoIsOnline(link) }, ASK_AGAIN_MS)
+  if (!answer)
+    return void setTimeout(() => {
+      if (link.id === id) void askWhoIsOnline(link)
+    }, ASK_AGAIN_MS)
   S.onlineSet = new Set(answer.online)
   renderChatList()
   app.updateChatStatus()
@@ -121,11 +151,16 @@ function disconnected(link: RealtimeLink, reason: string): void {
   unwatchLink()
   app.linkChanged()
   // After this one the client doesn't come back by itself. If the login has ended, the attempt is refused.
-  if (reason === 'io server disconnect') setTimeout(() => { if (S.socket === link) link.connect() }, BACK_MS)
+  if (reason === 'io server disconnect')
+    setTimeout(() => {
+      if (S.socket === link) link.connect()
+    }, BACK_MS)
   // Closed by this page, for another link or a sign-out.
   if (reason === 'io client disconnect' || !signedIn()) return
   linkLost()
-  setTimeout(() => { if (S.socket === link && !link.connected) nobodyOnline() }, UNSEEN_MS)
+  setTimeout(() => {
+    if (S.socket === link && !link.connected) nobodyOnline()
+  }, UNSEEN_MS)
 }
 
 /** For the page's life, whichever link it has. */
@@ -140,6 +175,8 @@ function followPage(): void {
     void refreshChats()
     void app.reloadActiveChat()
   })
-  addEventListener('pagehide', () => { if (S.socket) presenceBeacon('away') })
+  addEventListener('pagehide', () => {
+    if (S.socket) presenceBeacon('away')
+  })
   document.addEventListener('vesk:vpn', linkLost)
 }

@@ -17,11 +17,31 @@ const below = (): string => $('#chatsBelow')!.textContent.trim()
 
 beforeEach(() => {
   Object.assign(S, {
-    me: { id: 7, username: 'sara', display_name: 'سارا' }, guest: false, tab: 'chats', chatFilter: 'all', chatsState: 'ok', contacts: [],
-    activeChat: null, globalResults: null, typing: new Map(), secret: new Map(), _listSwipe: false,
-    chats: [chat(1), chat(2, { type: 'group' }), chat(3, { type: 'channel' }), chat(4, { archived: 1, unread: 2 }), chat(5, { type: 'saved' })],
+    me: { id: 7, username: 'sara', display_name: 'سارا' },
+    guest: false,
+    tab: 'chats',
+    chatFilter: 'all',
+    chatsState: 'ok',
+    contacts: [],
+    activeChat: null,
+    globalResults: null,
+    typing: new Map(),
+    secret: new Map(),
+    _listSwipe: false,
+    chats: [
+      chat(1),
+      chat(2, { type: 'group' }),
+      chat(3, { type: 'channel' }),
+      chat(4, { archived: 1, unread: 2 }),
+      chat(5, { type: 'saved' }),
+    ],
   })
-  Object.assign(app, { E2EE_REQUIRED: (one: Chat) => one.type !== 'channel', typingLabel: () => '', draftKeyOf: (id: number) => `draft:7:${id}`, openChat })
+  Object.assign(app, {
+    E2EE_REQUIRED: (one: Chat) => one.type !== 'channel',
+    typingLabel: () => '',
+    draftKeyOf: (id: number) => `draft:7:${id}`,
+    openChat,
+  })
   renderChatsTab(view)
 })
 
@@ -31,7 +51,13 @@ const search = (words: string): void => {
   field.dispatchEvent(new Event('input'))
 }
 
-test.each([['all', ['1', '2', '3', '5']], ['private', ['1']], ['groups', ['2']], ['channels', ['3']], ['archived', ['4']]])('the filter "%s"', (filter, shown) => {
+test.each([
+  ['all', ['1', '2', '3', '5']],
+  ['private', ['1']],
+  ['groups', ['2']],
+  ['channels', ['3']],
+  ['archived', ['4']],
+])('the filter "%s"', (filter, shown) => {
   $(`[data-filter="${filter}"]`)!.click()
   expect(rows()).toEqual(shown)
   expect($$('[aria-pressed="true"]').map(chip => chip.dataset.filter)).toEqual([filter])
@@ -43,7 +69,11 @@ test('only rows that say something new are drawn again; a chat that moves takes 
   S.chats = [S.chats[2]!, { ...S.chats[0]!, unread: 3 }, S.chats[1]!, chat(9), S.chats[4]!]
   renderChatList()
   expect(rows()).toEqual(['3', '1', '2', '9', '5'])
-  expect($$('#chatList > *').filter(row => before.get(row.dataset.chat) === row).map(row => row.dataset.chat)).toEqual(['3', '2', '5'])
+  expect(
+    $$('#chatList > *')
+      .filter(row => before.get(row.dataset.chat) === row)
+      .map(row => row.dataset.chat),
+  ).toEqual(['3', '2', '5'])
   expect($('[data-chat="1"] .badge')!.textContent).toBe('۳')
 })
 
@@ -57,7 +87,11 @@ test('drawn anew for another theme, the section keeps its row of stories', () =>
 test('one chat is patched in the list, in its row and where it is open', () => {
   S.activeChat = chat(2, { type: 'group' })
   patchChat(2, { title: 'نام تازه' })
-  expect([S.chats[1]!.title, S.activeChat.title, $('[data-chat="2"] .chat-row-name')!.textContent]).toEqual(['نام تازه', 'نام تازه', 'نام تازه'])
+  expect([S.chats[1]!.title, S.activeChat.title, $('[data-chat="2"] .chat-row-name')!.textContent]).toEqual([
+    'نام تازه',
+    'نام تازه',
+    'نام تازه',
+  ])
 })
 
 test('nothing is drawn under a finger that swipes', () => {
@@ -68,11 +102,31 @@ test('nothing is drawn under a finger that swipes', () => {
 })
 
 test.each<[string, Partial<Chat>, string]>([
-  ['a group names the sender by the first name', { type: 'group', last_message: { type: 'text', text: 'سلام', sender_id: 2, sender_name: ' رضا کریمی' } as never }, 'رضا: سلام'],
-  ['the user in a group', { type: 'group', last_message: { type: 'text', text: 'سلام', sender_id: 7 } as never }, 'شما: سلام'],
-  ['a call has no sender', { type: 'group', last_message: { type: 'call', text: 'voice', sender_id: 2, sender_name: 'رضا' } as never }, '📞 تماس صوتی'],
-  ['what has destroyed itself isn’t read here either', { last_message: { type: 'text', text: 'بسوز', sender_id: 2, expires_at: 60 } as never }, 'بدون پیام'],
-  ['markup in a message stays text', { last_message: { type: 'text', text: '<img src=x>', sender_id: 2 } as never }, '<img src=x>'],
+  [
+    'a group names the sender by the first name',
+    { type: 'group', last_message: { type: 'text', text: 'سلام', sender_id: 2, sender_name: ' رضا کریمی' } as never },
+    'رضا: سلام',
+  ],
+  [
+    'the user in a group',
+    { type: 'group', last_message: { type: 'text', text: 'سلام', sender_id: 7 } as never },
+    'شما: سلام',
+  ],
+  [
+    'a call has no sender',
+    { type: 'group', last_message: { type: 'call', text: 'voice', sender_id: 2, sender_name: 'رضا' } as never },
+    '📞 تماس صوتی',
+  ],
+  [
+    'what has destroyed itself isn’t read here either',
+    { last_message: { type: 'text', text: 'بسوز', sender_id: 2, expires_at: 60 } as never },
+    'بدون پیام',
+  ],
+  [
+    'markup in a message stays text',
+    { last_message: { type: 'text', text: '<img src=x>', sender_id: 2 } as never },
+    '<img src=x>',
+  ],
 ])('%s', (_, fields, line) => {
   patchChat(1, { ...fields, last_message: { id: 1, created_at: 1, ...fields.last_message } as never })
   expect($('[data-chat="1"] .chat-row-preview')!.textContent).toBe(line)
@@ -93,11 +147,16 @@ test('a draft shows until somebody types; an invitation that waits says so', () 
 
 test('what waits to be sent stands in its row until it has left', async () => {
   patchChat(2, { last_message: { id: 1, created_at: 1, type: 'text', text: 'قبلی', sender_id: 2 } as never })
-  const row = (): [string, string?] => [$('[data-chat="2"] .chat-row-preview')!.textContent, $('[data-chat="2"] .ticks')?.getAttribute('aria-label') ?? undefined]
+  const row = (): [string, string?] => [
+    $('[data-chat="2"] .chat-row-preview')!.textContent,
+    $('[data-chat="2"] .ticks')?.getAttribute('aria-label') ?? undefined,
+  ]
   const queued = { cid: 'a', chat_id: 2, at: 5000, preview: 'در راه', type: 'text' }
   for (const [queue, shown] of [
-    [[queued], ['شما: در راه', 'در انتظار ارسال']], [[{ ...queued, failed: 'x' }], ['شما: در راه', 'ارسال نشد']],
-    [[{ ...queued, edits: { id: 1, before: '' } }], ['قبلی', undefined]], [[], ['قبلی', undefined]],
+    [[queued], ['شما: در راه', 'در انتظار ارسال']],
+    [[{ ...queued, failed: 'x' }], ['شما: در راه', 'ارسال نشد']],
+    [[{ ...queued, edits: { id: 1, before: '' } }], ['قبلی', undefined]],
+    [[], ['قبلی', undefined]],
   ] as const) {
     app.outboxAll = async () => queue as never
     await showWaiting()
@@ -106,9 +165,14 @@ test('what waits to be sent stands in its row until it has left', async () => {
 })
 
 test('an @name keeps its sign in front, and stays the same text', () => {
-  patchChat(1, { last_message: { id: 1, created_at: 1, type: 'text', text: 'سلام @mina و a@b.example', sender_id: 2 } as never })
+  patchChat(1, {
+    last_message: { id: 1, created_at: 1, type: 'text', text: 'سلام @mina و a@b.example', sender_id: 2 } as never,
+  })
   const line = $('[data-chat="1"] .chat-row-preview')!
-  expect([line.textContent, ...$$('bdi', line).map(name => name.textContent)]).toEqual(['سلام @mina و a@b.example', '@mina'])
+  expect([line.textContent, ...$$('bdi', line).map(name => name.textContent)]).toEqual([
+    'سلام @mina و a@b.example',
+    '@mina',
+  ])
 })
 
 test.each<[string, object, string, boolean]>([
@@ -129,7 +193,10 @@ test('while somebody searches the stories and the filters fold away, but for one
     search(words)
     return ['#storiesBar', '#chatChips'].map(place => $(place)!.hidden)
   }
-  expect([folded('چ'), folded('')]).toEqual([[true, true], [false, false]])
+  expect([folded('چ'), folded('')]).toEqual([
+    [true, true],
+    [false, false],
+  ])
   $('[data-filter="groups"]')!.click()
   expect(folded('چ')).toEqual([true, false])
 })
@@ -139,11 +206,23 @@ test('the search asks the server from two letters on, and merges what this devic
   const asked: string[] = []
   vi.stubGlobal('fetch', async (url: string) => {
     asked.push(decodeURIComponent(url))
-    return Response.json({ messages: [{ id: 30, chat_id: 3, text: 'کتابخانه', created_at: 1 }], users: [{ id: 12, display_name: 'کتایون', username: 'katy' }] })
+    return Response.json({
+      messages: [{ id: 30, chat_id: 3, text: 'کتابخانه', created_at: 1 }],
+      users: [{ id: 12, display_name: 'کتایون', username: 'katy' }],
+    })
   })
   S.chats[0]!.last_message = { id: 40, type: 'text', text: 'كتاب را آوردم', created_at: 1 } as never
-  S.msgCache = new Map([[2, [{ id: 30, type: 'text', text: 'کتاب' }, { id: -5, type: 'text', text: 'کتاب' }, { id: 20, type: 'text', text: 'کتاب ۲', created_at: 1 },
-    { id: 21, type: 'text', text: 'کتابِ سوخته', created_at: 1, expires_at: 2 }] as never]])
+  S.msgCache = new Map([
+    [
+      2,
+      [
+        { id: 30, type: 'text', text: 'کتاب' },
+        { id: -5, type: 'text', text: 'کتاب' },
+        { id: 20, type: 'text', text: 'کتاب ۲', created_at: 1 },
+        { id: 21, type: 'text', text: 'کتابِ سوخته', created_at: 1, expires_at: 2 },
+      ] as never,
+    ],
+  ])
   search('ک')
   await vi.advanceTimersByTimeAsync(1000)
   expect(asked).toEqual([])
@@ -151,7 +230,11 @@ test('the search asks the server from two letters on, and merges what this devic
   expect(below()).toContain('در حال جستجو…')
   await vi.advanceTimersByTimeAsync(350)
   expect(asked).toEqual(['/api/search?q=کتاب'])
-  expect($$('[data-message]').map(row => [row.dataset.chat, row.dataset.message])).toEqual([['1', '40'], ['3', '30'], ['2', '20']])
+  expect($$('[data-message]').map(row => [row.dataset.chat, row.dataset.message])).toEqual([
+    ['1', '40'],
+    ['3', '30'],
+    ['2', '20'],
+  ])
   $('[data-message="40"]')!.click()
   expect(openChat).toHaveBeenCalledWith(1, 40)
   vi.useRealTimers()
@@ -160,11 +243,23 @@ test('the search asks the server from two letters on, and merges what this devic
 
 test('while the server is silent a search shows what this device has, and asks again once the link is back', async () => {
   vi.useFakeTimers()
-  let lose = (): void => { /* nothing was asked */ }, connect = lose
-  const fetched = vi.fn(() => new Promise<Response>((_, reject) => { lose = () => reject(new TypeError('cut')) }))
+  let lose = (): void => {
+    /* nothing was asked */
+  }
+  let connect = lose
+  const fetched = vi.fn(
+    () =>
+      new Promise<Response>((_, reject) => {
+        lose = () => reject(new TypeError('cut'))
+      }),
+  )
   vi.stubGlobal('fetch', fetched)
   S.msgCache = new Map()
-  S.socket = { once: (_: string, heard: typeof connect) => { connect = heard } } as never
+  S.socket = {
+    once: (_: string, heard: typeof connect) => {
+      connect = heard
+    },
+  } as never
   S.chats[0]!.last_message = { id: 40, type: 'text', text: 'کتاب را آوردم', created_at: 1 } as never
   const found = (): string[] => $$('[data-message]').map(row => row.dataset.message!)
   search('کتاب')
@@ -184,7 +279,10 @@ test('while the server is silent a search shows what this device has, and asks a
 
 test('people from the address book are offered only while there is no chat with them', () => {
   S.chats = [chat(1, { peer_id: 20 })]
-  const user = (id: number): object => ({ name: `آشنا ${id}`, user: { id, display_name: 'x', username: `u${id}`, avatar: '' } })
+  const user = (id: number): object => ({
+    name: `آشنا ${id}`,
+    user: { id, display_name: 'x', username: `u${id}`, avatar: '' },
+  })
   S.contacts = [user(20), user(21), user(7), { name: 'بی‌حساب' }] as never
   renderChatList()
   expect($$('[data-user]').map(row => row.dataset.user)).toEqual(['21'])

@@ -31,7 +31,9 @@ export function renderChatList(): void {
   if (!list) return
   const query = $<HTMLInputElement>('#chatSearch')?.value.trim() ?? ''
   const words = normSearch(query)
-  const chats = S.chats.filter(FILTERS[S.chatFilter] ?? FILTERS.all!).filter(chat => !words || normSearch(chat.title).includes(words))
+  const chats = S.chats
+    .filter(FILTERS[S.chatFilter] ?? FILTERS.all!)
+    .filter(chat => !words || normSearch(chat.title).includes(words))
   drawRows(list, chats)
   const below = belowRows(query, chats)
   draw($('#chatsBelow')!, below)
@@ -45,8 +47,10 @@ export function renderChatList(): void {
 /** Writes into the chat's record in the list and into the open chat's own, then redraws its row. */
 export function patchChat(id: number, fields: Partial<Chat> = {}): void {
   const chat = S.chats.find(one => one.id === id)
-  for (const record of [chat, S.activeChat?.id === id ? S.activeChat : undefined]) if (record) Object.assign(record, fields)
-  const list = $('#chatList'), shown = list && drawn.get(list)?.get(id)
+  for (const record of [chat, S.activeChat?.id === id ? S.activeChat : undefined])
+    if (record) Object.assign(record, fields)
+  const list = $('#chatList')
+  const shown = list && drawn.get(list)?.get(id)
   if (!chat || !shown) return
   if (S._listSwipe) {
     S._listDirty = true
@@ -62,7 +66,10 @@ export function patchChat(id: number, fields: Partial<Chat> = {}): void {
   drawArchiveCount()
 }
 
-interface Shown { text: string; row: Element }
+interface Shown {
+  text: string
+  row: Element
+}
 const drawn = new WeakMap<Element, Map<number, Shown>>()
 
 /** Rows that say the same as before stay; a chat that moves up takes its row along. */
@@ -70,11 +77,13 @@ function drawRows(list: HTMLElement, chats: Chat[]): void {
   const before = drawn.get(list) ?? new Map<number, Shown>()
   const kept = keptForRows()
   const markups = chats.map(chat => chatRow(chat, kept))
-  const same = chats.map(({ id }, at) => before.get(id)?.text === markups[at]!.text ? before.get(id)!.row : undefined)
+  const same = chats.map(({ id }, at) => (before.get(id)?.text === markups[at]!.text ? before.get(id)!.row : undefined))
   const focused = document.activeElement?.closest<HTMLElement>('#chatList > [data-chat]')?.dataset.chat
 
   // All new rows are parsed in one go: that is several times quicker than one by one.
-  const fresh = html`${markups.filter((_, at) => !same[at])}`
+  const fresh = html`
+    ${markups.filter((_, at) => !same[at])}
+  `
   let rows: Element[]
   if (same.some(Boolean)) {
     const made = [...nodes(fresh).children].values()
@@ -85,7 +94,8 @@ function drawRows(list: HTMLElement, chats: Chat[]): void {
     rows = [...list.children]
   }
   drawn.set(list, new Map(chats.map(({ id }, at) => [id, { text: markups[at]!.text, row: rows[at]! }])))
-  if (focused && document.activeElement === document.body) $(`[data-chat="${focused}"]`, list)?.focus({ preventScroll: true })
+  if (focused && document.activeElement === document.body)
+    $(`[data-chat="${focused}"]`, list)?.focus({ preventScroll: true })
 }
 
 /** Moves as few rows as it can: most often one chat goes to the top. */
@@ -109,40 +119,99 @@ function draw(place: HTMLElement, markup: Markup): void {
 
 function drawArchiveCount(): void {
   const waiting = S.chats.filter(chat => chat.archived && chat.unread && !chat.muted).length
-  draw($('#archiveCount')!, waiting ? html`${faNum(waiting)}` : NOTHING)
+  draw(
+    $('#archiveCount')!,
+    waiting
+      ? html`
+          ${faNum(waiting)}
+        `
+      : NOTHING,
+  )
 }
 
 const NOTHING_HERE = 'در این دسته گفتگویی نیست'
 const FIRST_RUN = emptyState({
-  icon: I.msg, title: 'هنوز گفتگویی نداری',
+  icon: I.msg,
+  title: 'هنوز گفتگویی نداری',
   line: 'نام کاربری دوستت را بگیر و پیام بده — یا مخاطب‌هایت را همگام کن تا ببینی چه کسی اینجاست.',
-  action: html`<button class="button main" data-find>${I.search}پیدا کردنِ دوست</button>`,
+  action: html`
+    <button class="button main" data-find>${I.search}پیدا کردنِ دوست</button>
+  `,
 })
-const FAILED = html`<div class="warn">${emptyState({
-  icon: icon('cloud-alert'), title: 'گفتگوها بارگذاری نشد — اتصال را بررسی کن', action: html`<button class="button soft" data-retry>${I.refresh}تلاشِ دوباره</button>`,
-})}</div>`
-const skeleton = (at: number): Markup => html`<div class="chat-row"><span class="skeleton"></span><span class="chat-row-body"><span class="skeleton" style="width: ${
-  34 + at * 17 % 25}%"></span><span class="skeleton" style="width: ${62 + at * 11 % 23}%"></span></span></div>`
-const LOADING = html`<div class="chat-list" role="status"><span class="spoken">در حال بارگذاریِ گفتگوها…</span>${Array.from({ length: 8 }, (_, at) => skeleton(at))}</div>`
-const SEARCHING = html`<p class="list-status" role="status"><span class="spinner"></span>در حال جستجو…</p>`
-const notFound = (): Markup => html`<div role="status">${emptyState({
-  icon: I.search, title: 'نتیجه‌ای یافت نشد', line: isOffline() ? 'بدون اینترنت فقط روی همین گوشی جستجو می‌شود.' : SEARCH_NOTE,
-})}</div>`
-const NEW_CHAT = html`<button class="button soft" data-new-chat>${I.compose}گفتگوی جدید</button>`
+const FAILED = html`
+  <div class="warn">
+    ${emptyState({
+      icon: icon('cloud-alert'),
+      title: 'گفتگوها بارگذاری نشد — اتصال را بررسی کن',
+      action: html`
+        <button class="button soft" data-retry>${I.refresh}تلاشِ دوباره</button>
+      `,
+    })}
+  </div>
+`
+const skeleton = (at: number): Markup => html`
+  <div class="chat-row">
+    <span class="skeleton"></span>
+    <span class="chat-row-body">
+      <span class="skeleton" style="width: ${34 + ((at * 17) % 25)}%"></span>
+      <span class="skeleton" style="width: ${62 + ((at * 11) % 23)}%"></span>
+    </span>
+  </div>
+`
+const LOADING = html`
+  <div class="chat-list" role="status">
+    <span class="spoken">در حال بارگذاریِ گفتگوها…</span>
+    ${Array.from({ length: 8 }, (_, at) => skeleton(at))}
+  </div>
+`
+const SEARCHING = html`
+  <p class="list-status" role="status">
+    <span class="spinner"></span>
+    در حال جستجو…
+  </p>
+`
+const notFound = (): Markup => html`
+  <div role="status">
+    ${emptyState({
+      icon: I.search,
+      title: 'نتیجه‌ای یافت نشد',
+      line: isOffline() ? 'بدون اینترنت فقط روی همین گوشی جستجو می‌شود.' : SEARCH_NOTE,
+    })}
+  </div>
+`
+const NEW_CHAT = html`
+  <button class="button soft" data-new-chat>${I.compose}گفتگوی جدید</button>
+`
 
 /** What an empty filter shows: how a chat gets into it. */
-const emptyFilter = (filter: string): Markup => emptyState(filter === 'archived'
-  ? { icon: SET_IC.inbox, title: NOTHING_HERE, line: 'ردیفِ یک گفتگو را به پهلو بکش یا روی آن نگه دار تا به بایگانی برود.' }
-  : { icon: I.msg, title: NOTHING_HERE, action: NEW_CHAT })
+const emptyFilter = (filter: string): Markup =>
+  emptyState(
+    filter === 'archived'
+      ? {
+          icon: SET_IC.inbox,
+          title: NOTHING_HERE,
+          line: 'ردیفِ یک گفتگو را به پهلو بکش یا روی آن نگه دار تا به بایگانی برود.',
+        }
+      : { icon: I.msg, title: NOTHING_HERE, action: NEW_CHAT },
+  )
 
 /** Results of the search or people to write to, and in an empty list the reason. */
 function belowRows(query: string, shown: readonly Chat[]): Markup {
   const answered = query.length >= LEAST && S.globalResults?.q === query
   const filtered = S.chatFilter !== 'all'
-  const state = S.guest ? 'ok' : S.chatsState ?? 'loading'
-  const more = answered ? resultsMarkup(query, shown) : !query && !filtered && state === 'ok' ? suggestionsMarkup() : NOTHING
+  const state = S.guest ? 'ok' : (S.chatsState ?? 'loading')
+  const more = answered
+    ? resultsMarkup(query, shown)
+    : !query && !filtered && state === 'ok'
+      ? suggestionsMarkup()
+      : NOTHING
   const searching = query.length >= LEAST && (!answered || S.globalResults?.asking)
-  if (more.text || shown.length) return answered && searching ? html`${more}${SEARCHING}` : more
+  if (more.text || shown.length)
+    return answered && searching
+      ? html`
+          ${more}${SEARCHING}
+        `
+      : more
   if (query) return searching ? SEARCHING : notFound()
   // All chats are archived: this is no first start, and the filters must stay visible.
   if (filtered || S.chats.length) return emptyFilter(S.chatFilter)

@@ -12,7 +12,9 @@ export function mentionsAll(): Mentions {
   return stored && typeof stored === 'object' ? stored : {}
 }
 
-export function mentionOf(chatId: number): number { return mentionsAll()[chatId] || 0 }
+export function mentionOf(chatId: number): number {
+  return mentionsAll()[chatId] || 0
+}
 
 /** Remembers a mention unless an earlier one waits in that chat; 0 forgets it. */
 export function setMention(chatId: number, messageId: number): void {

@@ -29,7 +29,9 @@ function tellDelivered(chats: readonly Chat[]): void {
   if (!S.socket?.connected) return
   const due = chats.flatMap(({ id, type, unread, last_message }) => {
     const newest = last_message?.id
-    return unread && newest && (type === 'private' || type === 'group') && (delivered.get(id) ?? 0) < newest ? { chat_id: id, message_id: newest } : []
+    return unread && newest && (type === 'private' || type === 'group') && (delivered.get(id) ?? 0) < newest
+      ? { chat_id: id, message_id: newest }
+      : []
   })
   for (const { chat_id, message_id } of due) delivered.set(chat_id, message_id)
   if (due.length) S.socket.emit('chat:delivered', { chats: due })

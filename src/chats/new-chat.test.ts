@@ -6,7 +6,8 @@ import { S } from '../core/state'
 
 let asked: [string, unknown][]
 const openChat = vi.fn()
-let create: () => Promise<Response>, forms = 0
+let create: () => Promise<Response>
+let forms = 0
 
 beforeEach(() => {
   asked = []
@@ -24,7 +25,10 @@ beforeEach(() => {
 })
 
 const submit = (form: string): boolean => $(form)!.dispatchEvent(new Event('submit', { cancelable: true }))
-const settle = (): Promise<void> => new Promise(resolve => { setTimeout(resolve, 10) })
+const settle = (): Promise<void> =>
+  new Promise(resolve => {
+    setTimeout(resolve, 10)
+  })
 
 test('two quick taps make one group, and its invitation is offered', async () => {
   expect($('[data-new="group"]')!.textContent).toContain('تا ۲۰۰ عضو')
@@ -35,7 +39,9 @@ test('two quick taps make one group, and its invitation is offered', async () =>
   submit('.new-form')
   submit('.new-form')
   await vi.waitFor(() => expect(openChat).toHaveBeenCalledWith(5))
-  expect(asked.filter(([what]) => what === 'POST /chats')).toEqual([['POST /chats', { cid: 'form1', type: 'group', title: 'کوه', description: '', is_public: false }]])
+  expect(asked.filter(([what]) => what === 'POST /chats')).toEqual([
+    ['POST /chats', { cid: 'form1', type: 'group', title: 'کوه', description: '', is_public: false }],
+  ])
   expect($<HTMLInputElement>('.sheet input')!.value).toMatch(/\/#join=abc$/)
 })
 
@@ -47,15 +53,24 @@ test('a refusal says why and leaves what was typed', async () => {
   await settle()
   submit('.new-form')
   await settle()
-  expect(asked.map(([, body]) => (body as { cid: string }).cid), 'tried again it is the same request').toEqual(['form1', 'form1'])
-  expect([$('.form-error')!.textContent, $<HTMLInputElement>('[name="title"]')!.value, $<HTMLButtonElement>('.new-form .main')!.disabled]).toEqual(['این نام ممکن نیست', 'کوه', false])
+  expect(
+    asked.map(([, body]) => (body as { cid: string }).cid),
+    'tried again it is the same request',
+  ).toEqual(['form1', 'form1'])
+  expect([
+    $('.form-error')!.textContent,
+    $<HTMLInputElement>('[name="title"]')!.value,
+    $<HTMLButtonElement>('.new-form .main')!.disabled,
+  ]).toEqual(['این نام ممکن نیست', 'کوه', false])
   $('[data-back]')!.click()
   expect([$('.new-form')!.hidden, $('.new-ways')!.hidden, $('.form-error')!.textContent]).toEqual([true, false, ''])
 })
 
 test.each([
-  ['@Sara_1', 'GET /users/search?q=Sara_1'], ['https://vesk.example/sara/', 'GET /users/search?q=sara'],
-  ['see https://vesk.example/#@news/123 !', 'GET /chats/username/news'], ['https://vesk.example/#join=a-b_C', 'GET /invite/a-b_C'],
+  ['@Sara_1', 'GET /users/search?q=Sara_1'],
+  ['https://vesk.example/sara/', 'GET /users/search?q=sara'],
+  ['see https://vesk.example/#@news/123 !', 'GET /chats/username/news'],
+  ['https://vesk.example/#join=a-b_C', 'GET /invite/a-b_C'],
   ['vesk.example/#u=reza', 'GET /users/search?q=reza'],
 ])('finds %s', async (typed, request) => {
   $<HTMLInputElement>('[name="sought"]')!.value = typed

@@ -7,7 +7,7 @@ import { uiConfirm } from '../core/ui/questions'
 export async function openNoticed(chatId: number): Promise<void> {
   const work = $<HTMLElement & { _close(): void }>('#mcOv:not(.leaving), #storyCreator:not(.leaving)')
   if (work) {
-    if (!await uiConfirm('این هنوز فرستاده نشده — دور ریخته شود؟', { ok: 'دور بریز', danger: true })) return
+    if (!(await uiConfirm('این هنوز فرستاده نشده — دور ریخته شود؟', { ok: 'دور بریز', danger: true }))) return
     work._close()
   }
   await app.openChat(chatId)

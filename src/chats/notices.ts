@@ -13,7 +13,9 @@ import { toast } from '../core/ui/toast'
 export function notify(message: Message): void {
   // Calls have notices of their own.
   if (message.type === 'call' || isChatMuted(message.chat_id)) return
-  systemNotice(outside.name(noticeTitle(message)), noticeWords(message), `chat-${message.chat_id}`, () => app.openChat(message.chat_id))
+  systemNotice(outside.name(noticeTitle(message)), noticeWords(message), `chat-${message.chat_id}`, () =>
+    app.openChat(message.chat_id),
+  )
 }
 
 /** Tells that somebody has named the user, even in a muted chat; not while they look at that chat. */

@@ -3,13 +3,22 @@ import { sendContacts, syncedWords } from './contact-upload'
 import { tellFailure } from '../core/failures'
 import { toast } from '../core/ui/toast'
 
-interface Picked { name?: string[]; tel?: string[] }
-interface ContactPicker { select(fields: ('name' | 'tel')[], options: { multiple: boolean }): Promise<Picked[]> }
+interface Picked {
+  name?: string[]
+  tel?: string[]
+}
+interface ContactPicker {
+  select(fields: ('name' | 'tel')[], options: { multiple: boolean }): Promise<Picked[]>
+}
 
-const picker = (): ContactPicker | undefined => (navigator as { contacts?: Partial<ContactPicker> }).contacts?.select
-  ? (navigator as unknown as { contacts: ContactPicker }).contacts : undefined
+const picker = (): ContactPicker | undefined =>
+  (navigator as { contacts?: Partial<ContactPicker> }).contacts?.select
+    ? (navigator as unknown as { contacts: ContactPicker }).contacts
+    : undefined
 
-export function contactsPickerSupported(): boolean { return !!picker() }
+export function contactsPickerSupported(): boolean {
+  return !!picker()
+}
 
 const UNOPENED: Record<string, string> = {
   InvalidStateError: 'انتخابگر مخاطبین از قبل باز است — دوباره امتحان کن',
@@ -18,7 +27,9 @@ const UNOPENED: Record<string, string> = {
 
 export async function syncPickedContacts(onDone?: () => void): Promise<void> {
   let picked: Picked[]
-  try { picked = await picker()!.select(['name', 'tel'], { multiple: true }) } catch (failure) {
+  try {
+    picked = await picker()!.select(['name', 'tel'], { multiple: true })
+  } catch (failure) {
     const { name } = failure as Error
     return toast(UNOPENED[name] ?? `باز کردن مخاطبین ممکن نشد${name && ` (${name})`}`)
   }
@@ -28,6 +39,8 @@ export async function syncPickedContacts(onDone?: () => void): Promise<void> {
   try {
     const { synced, contacts } = await sendContacts(entries)
     toast(syncedWords(synced, contacts))
-  } catch (failure) { return tellFailure(failure, 'خطا') }
+  } catch (failure) {
+    return tellFailure(failure, 'خطا')
+  }
   onDone?.()
 }

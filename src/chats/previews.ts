@@ -20,7 +20,7 @@ export function previewText(message?: Message | null): string {
   const caption = readable ? previewPlain(message.text) : ''
   if (type === 'file') {
     // A sealed file's own name is inside its seal; the server knows it as "file".
-    const file = name === 'file' ? '' : name ?? ''
+    const file = name === 'file' ? '' : (name ?? '')
     return isAudioFile(file) ? `🎵 ${caption || file}` : `📄 ${caption || file || 'فایل'}`
   }
   if (type === 'image' && message.file_path?.startsWith('/gifs/')) return `🎞 ${caption || 'گیف'}`
@@ -36,7 +36,11 @@ export function isQuoted(message?: Message | null): boolean {
 
 const ONE_TIME: Partial<Record<string, string>> = { video: 'ویدیوی یک‌بارمصرف', voice: 'صدای یک‌بارمصرف' }
 const MEDIA: Partial<Record<string, [sign: string, name: string]>> = {
-  image: ['📷', 'عکس'], video: ['🎬', 'ویدیو'], voice: ['🎤', 'پیام صوتی'], videonote: ['🎥', 'پیام ویدیویی'], sticker: ['🙂', 'استیکر'],
+  image: ['📷', 'عکس'],
+  video: ['🎬', 'ویدیو'],
+  voice: ['🎤', 'پیام صوتی'],
+  videonote: ['🎥', 'پیام ویدیویی'],
+  sticker: ['🙂', 'استیکر'],
 }
 
 /** A message's text on one line: spoilers stay covered, the signs of formatting go. */
@@ -44,7 +48,10 @@ export function previewPlain(text?: string | null): string {
   return (text ?? '')
     .replace(/\|\|[^|\n]+\|\|/g, '▒▒▒▒')
     .replace(/\*\*|__|~~|`/g, '')
-    .split('\n').map(line => line.replace(/^>\s?/, '').trim()).filter(Boolean).join(' ')
+    .split('\n')
+    .map(line => line.replace(/^>\s?/, '').trim())
+    .filter(Boolean)
+    .join(' ')
 }
 
 function cardName(text: string): string {
@@ -57,12 +64,16 @@ function record<T extends object>(text: string): Partial<T> {
   try {
     const parsed = JSON.parse(text) as unknown
     return parsed && typeof parsed === 'object' ? parsed : {}
-  } catch { return {} /* somebody else's app wrote it */ }
+  } catch {
+    return {} /* somebody else's app wrote it */
+  }
 }
 
 /** The caller's app has written how the call went, such as "video-missed-declined". */
 function callLine({ text, duration, sender_id: caller }: Message): string {
-  const token = text ?? '', video = token.includes('video'), sign = video ? '📹' : '📞'
+  const token = text ?? ''
+  const video = token.includes('video')
+  const sign = video ? '📹' : '📞'
   if (!token.includes('missed')) {
     // A middle dot beside Persian digits would read as a zero.
     return `${sign} ${video ? 'تماس تصویری' : 'تماس صوتی'}${duration && duration > 0 ? `، ${fmtDur(duration)}` : ''}`
@@ -86,22 +97,40 @@ interface ServiceBody {
   title: string
 }
 
-interface Happening { who: string; target: string; place: string; title: string }
+interface Happening {
+  who: string
+  target: string
+  place: string
+  title: string
+}
 /** Three sentences for one event: somebody else did it, the user did it, it happened in a channel (which names nobody). */
-type Wording = [others: (event: Happening) => string, own: (event: Happening) => string, channel?: (event: Happening) => string]
+type Wording = [
+  others: (event: Happening) => string,
+  own: (event: Happening) => string,
+  channel?: (event: Happening) => string,
+]
 
 const SERVICE: Record<ServiceBody['k'], Wording> = {
   create: [
-    ({ who, title }) => `${who} گروه ${title} را ساخت`, ({ title }) => `شما گروه ${title} را ساختید`, ({ title }) => `کانال ${title} ساخته شد`],
+    ({ who, title }) => `${who} گروه ${title} را ساخت`,
+    ({ title }) => `شما گروه ${title} را ساختید`,
+    ({ title }) => `کانال ${title} ساخته شد`,
+  ],
   join: [({ who, place }) => `${who} به ${place} پیوست`, ({ place }) => `شما به ${place} پیوستید`],
   add: [
-    ({ who, target, place }) => `${who} ${target} را به ${place} اضافه کرد`, ({ target, place }) => `شما ${target} را به ${place} اضافه کردید`],
+    ({ who, target, place }) => `${who} ${target} را به ${place} اضافه کرد`,
+    ({ target, place }) => `شما ${target} را به ${place} اضافه کردید`,
+  ],
   leave: [({ who, place }) => `${who} ${place} را ترک کرد`, ({ place }) => `شما ${place} را ترک کردید`],
   remove: [
-    ({ who, target, place }) => `${who} ${target} را از ${place} حذف کرد`, ({ target, place }) => `شما ${target} را از ${place} حذف کردید`],
+    ({ who, target, place }) => `${who} ${target} را از ${place} حذف کرد`,
+    ({ target, place }) => `شما ${target} را از ${place} حذف کردید`,
+  ],
   title: [
-    ({ who, title }) => `${who} نام گروه را به ${title} تغییر داد`, ({ title }) => `شما نام گروه را به ${title} تغییر دادید`,
-    ({ title }) => `نام کانال به ${title} تغییر کرد`],
+    ({ who, title }) => `${who} نام گروه را به ${title} تغییر داد`,
+    ({ title }) => `شما نام گروه را به ${title} تغییر دادید`,
+    ({ title }) => `نام کانال به ${title} تغییر کرد`,
+  ],
   photo: [({ who }) => `${who} عکس گروه را عوض کرد`, () => 'شما عکس گروه را عوض کردید', () => 'عکس کانال عوض شد'],
   photo_rm: [({ who }) => `${who} عکس گروه را حذف کرد`, () => 'شما عکس گروه را حذف کردید', () => 'عکس کانال حذف شد'],
   keychange: [({ who }) => `🔐 کلیدِ امنیتیِ ${who} عوض شد`, () => '🔐 کلیدِ امنیتیِ شما عوض شد'],

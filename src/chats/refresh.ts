@@ -27,22 +27,29 @@ let again = false
  */
 export function refreshChats(): Promise<void> {
   again = true
-  return run ??= loadWhileAsked()
+  return (run ??= loadWhileAsked())
 }
 
 /** Something has changed that an answer on its way may not know: then another one follows it. */
-export function outdateChats(): void { if (run) again = true }
+export function outdateChats(): void {
+  if (run) again = true
+}
 
 /** After a list the line is left to others for this many times as long as it took to come. */
-const REST = 9, LONGEST_REST_MS = 60_000
-let took = 0, resting: ReturnType<typeof setTimeout> | undefined
+const REST = 9
+const LONGEST_REST_MS = 60_000
+let took = 0
+let resting: ReturnType<typeof setTimeout> | undefined
 
 /** For what the rows say already: with every message of a busy group the whole list would come anew, and a thin line would carry nothing else. */
 export function refreshChatsSoon(): void {
-  resting ??= setTimeout(() => {
-    resting = undefined
-    void refreshChats()
-  }, Math.min(REST * took, LONGEST_REST_MS))
+  resting ??= setTimeout(
+    () => {
+      resting = undefined
+      void refreshChats()
+    },
+    Math.min(REST * took, LONGEST_REST_MS),
+  )
 }
 
 async function loadWhileAsked(): Promise<void> {
@@ -51,30 +58,34 @@ async function loadWhileAsked(): Promise<void> {
       again = false
       await loadChats()
     }
-  } finally { run = undefined }
+  } finally {
+    run = undefined
+  }
 }
 
 /** Settles once there is a list, from the device or from the server, or neither. */
 export async function chatsKnown(): Promise<void> {
   if (S.chatsState === 'ok') return
   const loaded = refreshChats()
-  await Promise.race([fromDevice.then(found => found ? undefined : loaded), loaded])
+  await Promise.race([fromDevice.then(found => (found ? undefined : loaded)), loaded])
 }
 
 const RETRY_MS = [2000, 4000, 8000, 15_000, 30_000]
-let failures = 0, retry: ReturnType<typeof setTimeout> | undefined
+let failures = 0
+let retry: ReturnType<typeof setTimeout> | undefined
 let fromDevice: Promise<boolean> = Promise.resolve(false)
 
 async function loadChats(): Promise<void> {
   if (!signedIn()) return
-  const reader = S.me!.id, link = S.socket?.id
+  const reader = S.me!.id
+  const link = S.socket?.id
   arrivals = []
   named = []
   const answer = serverList(reader)
   // In a shutdown the server stays silent for long: what the device has stands there meanwhile.
   if (S.chatsState !== 'ok') {
     fromDevice = showCopy(reader).catch(() => false /* damaged: as if there were none */)
-    if (!await fromDevice && !await answer && S.me?.id === reader) failed()
+    if (!(await fromDevice) && !(await answer) && S.me?.id === reader) failed()
   }
   const chats = await answer
   if (S.me?.id !== reader) return
@@ -93,7 +104,12 @@ async function loadChats(): Promise<void> {
   const listed = S.chats
   for (const arrival of arrivals.splice(0)) await listMessage(...arrival)
   void leaveIfGone(chats)
-  rescue.load().then(({ rescueWords }) => rescueWords(before, listed), () => { /* after the next list */ })
+  rescue.load().then(
+    ({ rescueWords }) => rescueWords(before, listed),
+    () => {
+      /* after the next list */
+    },
+  )
   void app.keepListedKeys(S.chats)
   // What was asked before this link began knows nothing of the break, and each link asks anew.
   if (!link || S.socket?.id !== link) return
@@ -106,11 +122,12 @@ let missing: number | undefined
 
 /** Whoever was taken out of a chat while offline never heard of it. */
 async function leaveIfGone(chats: readonly Chat[]): Promise<void> {
-  const open = S.activeChat?.id, before = missing
+  const open = S.activeChat?.id
+  const before = missing
   missing = open && !chats.some(({ id }) => id === open) ? open : undefined
   if (!missing) return
   if (missing !== before) return void refreshChats()
-  if (await hasWords(missing) || S.activeChat?.id !== open) return
+  if ((await hasWords(missing)) || S.activeChat?.id !== open) return
   app.closeProfileOverlay()
   app.closeChat()
   toast('این گفتگو دیگر در دسترس نیست')
@@ -142,7 +159,8 @@ async function publish(found: Chat[], at: number): Promise<void> {
   const chats = [...found.filter(chat => chat.id === S.officialId), ...found.filter(chat => chat.id !== S.officialId)]
   await app.secretChatsFromDevice()
   app.keepKinds(chats)
-  for (const chat of chats.filter(isSecretChat)) chat.last_message &&= await app.provenMessage(chat.id, chat.last_message)
+  for (const chat of chats.filter(isSecretChat))
+    chat.last_message &&= await app.provenMessage(chat.id, chat.last_message)
   await e2eeDecryptPreviews(chats)
   for (const chat of chats) {
     // The server hadn't yet heard of this page's reading when it answered.
@@ -150,7 +168,8 @@ async function publish(found: Chat[], at: number): Promise<void> {
   }
   // Read on another device while this one was away.
   const mentions = mentionsAll()
-  for (const { id, last_read_message_id: read = 0 } of chats) if (mentions[id]! > 0 && mentions[id]! <= read) setMention(id, 0)
+  for (const { id, last_read_message_id: read = 0 } of chats)
+    if (mentions[id]! > 0 && mentions[id]! <= read) setMention(id, 0)
   if (S.chatsState === 'ok') void greetNewcomers(chats)
   S.chats = chats
   S.chatsState = 'ok'
@@ -167,7 +186,10 @@ export function takeNews(told?: Partial<Chat>): void {
   if (!open || !told) return
   const { title, avatar, members_can_post, my_role } = { ...open, ...told }
   const looks = open.title !== title || open.avatar !== avatar
-  const rights = my_role !== open.my_role ? open.type === 'channel' || !members_can_post : my_role === 'member' && !open.members_can_post !== !members_can_post
+  const rights =
+    my_role !== open.my_role
+      ? open.type === 'channel' || !members_can_post
+      : my_role === 'member' && !open.members_can_post !== !members_can_post
   Object.assign(open, { title, avatar, members_can_post, my_role })
   // The field under the thread goes or comes.
   if (rights) void app.openChat(open.id)
@@ -177,28 +199,39 @@ export function takeNews(told?: Partial<Chat>): void {
 /** Nothing when it can't be had. */
 async function serverList(reader: number): Promise<Chat[] | undefined> {
   try {
-    const began = performance.now(), chats = (await api<{ chats: Chat[] }>('/chats')).chats.filter(lasts)
+    const began = performance.now()
+    const chats = (await api<{ chats: Chat[] }>('/chats')).chats.filter(lasts)
     took = performance.now() - began
     // Somebody else may have signed in meanwhile: this list isn't theirs.
     if (S.me?.id !== reader) return undefined
     keep(chats)
     store()
     return chats
-  } catch { return undefined /* the device copy stands in */ }
+  } catch {
+    return undefined /* the device copy stands in */
+  }
 }
 
 /** The list as the server sent it: the previews on screen are opened, and what is sealed stays sealed on the device. */
-let kept: Chat[] = [], keptFor: number | undefined
+let kept: Chat[] = []
+let keptFor: number | undefined
 const ownRecord = (chat: Chat): Chat => {
-  const read = S.readSent.get(chat.id) ?? 0, { last_message: last, last_read_message_id: known = 0 } = chat
+  const read = S.readSent.get(chat.id) ?? 0
+  const { last_message: last, last_read_message_id: known = 0 } = chat
   // The server may not have heard of this page's reading when it answered.
-  return { ...chat, last_message: last && { ...last }, ...read > known && { last_read_message_id: read, ...(last?.id ?? 0) <= read && { unread: 0 } } }
+  return {
+    ...chat,
+    last_message: last && { ...last },
+    ...(read > known && { last_read_message_id: read, ...((last?.id ?? 0) <= read && { unread: 0 }) }),
+  }
 }
 function keep(chats: readonly Chat[]): void {
   kept = chats.map(ownRecord)
   keptFor = S.me?.id
 }
-function store(): void { if (S.me?.id === keptFor) void snapPut('/chats', kept) }
+function store(): void {
+  if (S.me?.id === keptFor) void snapPut('/chats', kept)
+}
 
 let saving: ReturnType<typeof setTimeout> | undefined
 const SAVE_MS = 400
@@ -236,7 +269,9 @@ export function changeChat(id: number, fields: Partial<Chat>): void {
 let arrivals: [message: Message, news: boolean][] = []
 
 /** Deleted before the list has come: it isn't put into its row again. */
-export function forgetArrival(id: number): void { arrivals = arrivals.filter(([message]) => message.id !== id) }
+export function forgetArrival(id: number): void {
+  arrivals = arrivals.filter(([message]) => message.id !== id)
+}
 
 /** A message that came over the link stands in its chat's row at once; the server's list corrects it. Call it before the message is opened. */
 export async function listMessage(message: Message, news: boolean): Promise<void> {
@@ -252,23 +287,28 @@ export async function listMessage(message: Message, news: boolean): Promise<void
   if (!S.chats.includes(chat) || (chat.last_message?.id ?? 0) >= message.id) return
   chat.last_message = changed.last_message
   // Below what is pinned the newest chat comes first.
-  const others = S.chats.filter(one => one !== chat), pinned = (one: Chat): boolean => !!one.chat_pinned || one.id === S.officialId
+  const others = S.chats.filter(one => one !== chat)
+  const pinned = (one: Chat): boolean => !!one.chat_pinned || one.id === S.officialId
   const at = pinned(chat) ? S.chats.indexOf(chat) : others.findIndex(one => !pinned(one))
   S.chats = at < 0 ? [...others, chat] : [...others.slice(0, at), chat, ...others.slice(at)]
   drawSoon()
 }
 
-let drawing: ReturnType<typeof setTimeout> | undefined, drawTook = 0
+let drawing: ReturnType<typeof setTimeout> | undefined
+let drawTook = 0
 
 /** What comes together is drawn together, and most of the time is left to whoever is typing. */
 function drawSoon(): void {
-  drawing ??= setTimeout(() => {
-    drawing = undefined
-    const began = performance.now()
-    if (S.tab === 'chats') renderChatList()
-    renderNav()
-    drawTook = performance.now() - began
-  }, Math.min(4 * drawTook, 1000))
+  drawing ??= setTimeout(
+    () => {
+      drawing = undefined
+      const began = performance.now()
+      if (S.tab === 'chats') renderChatList()
+      renderNav()
+      drawTook = performance.now() - began
+    },
+    Math.min(4 * drawTook, 1000),
+  )
 }
 
 function failed(): void {

@@ -24,8 +24,9 @@ async function rescueDrafts(notes: Chat): Promise<void> {
     // In a thread that is still open they stand in its place, to be copied.
     if (S.activeChat?.id === id) continue
     gone.delete(id)
-    const draft = app.draftKeyOf(id), words = deviceMemory.get(draft)?.trim()
-    if (!words || app.sealedLen(words) > app.E2EE_BODY_MAX || !await app.e2eeSendTyped(notes, 'text', words)) continue
+    const draft = app.draftKeyOf(id)
+    const words = deviceMemory.get(draft)?.trim()
+    if (!words || app.sealedLen(words) > app.E2EE_BODY_MAX || !(await app.e2eeSendTyped(notes, 'text', words))) continue
     app.keepDraft(draft, '')
     toast(`آنچه برای «${title}» می‌نوشتی در «پیام‌های ذخیره‌شده» است`)
   }
@@ -33,12 +34,21 @@ async function rescueDrafts(notes: Chat): Promise<void> {
 
 async function rescueRefused(notes: Chat): Promise<void> {
   for (const { cid, chat_id, failed, edits, type, payload, unsealed, preview } of await app.outboxAll()) {
-    if (!failed || edits || type !== 'text' || payload.ttl || payload.forward_of || payload.forward_src_id || unsealed?.chat.secret) continue
+    if (
+      !failed ||
+      edits ||
+      type !== 'text' ||
+      payload.ttl ||
+      payload.forward_of ||
+      payload.forward_src_id ||
+      unsealed?.chat.secret
+    )
+      continue
     if (S.activeChat?.id === chat_id || S.chats.some(({ id }) => id === chat_id)) continue
     // A channel takes longer posts than sealed notes do.
     if (app.sealedLen(preview) > app.E2EE_BODY_MAX) continue
     // The name stays the same, so two tabs or a killed app keep them once.
-    if (!await app.e2eeSendTyped(notes, 'text', preview, { cid: `${cid}-kept` })) return
+    if (!(await app.e2eeSendTyped(notes, 'text', preview, { cid: `${cid}-kept` }))) return
     await app.outboxDrop(cid)
     toast('متنش در «پیام‌های ذخیره‌شده» است')
   }

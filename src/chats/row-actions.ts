@@ -61,10 +61,16 @@ export async function deleteForMe({ id }: Chat): Promise<void> {
 }
 
 export async function deleteForBoth({ id }: Chat): Promise<void> {
-  if (!await askConfirm({
-    title: 'حذف برای هر دو طرف', body: 'گفتگو و همهٔ پیام‌ها برای هر دو طرف حذف می‌شود. این کار برگشت‌پذیر نیست.', ok: 'حذف', danger: true,
-  })) return
-  if (!await guard(() => untilGone(api(`/chats/${id}`, { method: 'DELETE' })), 'حذف نشد')) return
+  if (
+    !(await askConfirm({
+      title: 'حذف برای هر دو طرف',
+      body: 'گفتگو و همهٔ پیام‌ها برای هر دو طرف حذف می‌شود. این کار برگشت‌پذیر نیست.',
+      ok: 'حذف',
+      danger: true,
+    }))
+  )
+    return
+  if (!(await guard(() => untilGone(api(`/chats/${id}`, { method: 'DELETE' })), 'حذف نشد'))) return
   closeOrRefresh(id)
   toast('گفتگو برای هر دو طرف حذف شد')
 }

@@ -21,7 +21,11 @@ let asked: string[]
 let chats: Chat[]
 let answer: () => Promise<unknown>
 
-const MINE = 1, OFFICIAL = 2, SAVED = 3, SECRET = 4, ARCHIVED = 5
+const MINE = 1
+const OFFICIAL = 2
+const SAVED = 3
+const SECRET = 4
+const ARCHIVED = 5
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -31,8 +35,11 @@ beforeEach(() => {
   asked = []
   answer = async () => ({})
   chats = [
-    { id: MINE, type: 'private', title: 'رضا', peer_id: 9 }, { id: OFFICIAL, type: 'channel', title: 'رسمی' }, { id: SAVED, type: 'saved', title: 'ذخیره' },
-    { id: SECRET, type: 'private', title: 'مخفی', secret: 1 }, { id: ARCHIVED, type: 'group', title: 'قدیمی', archived: 1 },
+    { id: MINE, type: 'private', title: 'رضا', peer_id: 9 },
+    { id: OFFICIAL, type: 'channel', title: 'رسمی' },
+    { id: SAVED, type: 'saved', title: 'ذخیره' },
+    { id: SECRET, type: 'private', title: 'مخفی', secret: 1 },
+    { id: ARCHIVED, type: 'group', title: 'قدیمی', archived: 1 },
   ]
   vi.stubGlobal('fetch', async (url: string, { body }: RequestInit) => {
     if (url.endsWith('/chats')) return Response.json({ chats: structuredClone(chats) })
@@ -40,10 +47,27 @@ beforeEach(() => {
     return Response.json(await answer())
   })
   Object.assign(S, {
-    me: { id: 7, username: 'sara', display_name: 'سارا' }, guest: false, tab: 'chats', chatFilter: 'all', chatsState: 'ok', contacts: [], officialId: OFFICIAL,
-    activeChat: null, typing: new Map(), secret: new Map(), chats: structuredClone(chats), _listSwipe: false, _listDirty: false,
+    me: { id: 7, username: 'sara', display_name: 'سارا' },
+    guest: false,
+    tab: 'chats',
+    chatFilter: 'all',
+    chatsState: 'ok',
+    contacts: [],
+    officialId: OFFICIAL,
+    activeChat: null,
+    typing: new Map(),
+    secret: new Map(),
+    chats: structuredClone(chats),
+    _listSwipe: false,
+    _listDirty: false,
   })
-  Object.assign(app, { typingLabel: () => '', draftKeyOf: String, openChat, rejectSecretChat: vi.fn(), E2EE_REQUIRED: () => true })
+  Object.assign(app, {
+    typingLabel: () => '',
+    draftKeyOf: String,
+    openChat,
+    rejectSecretChat: vi.fn(),
+    E2EE_REQUIRED: () => true,
+  })
   document.documentElement.dir = 'rtl'
   view.style.direction = 'rtl'
   $('#ctxOverlay')?.remove()
@@ -54,7 +78,9 @@ beforeEach(() => {
 
 const rowOf = (id: number): HTMLElement => $(`#chatList [data-chat="${id}"]`)!
 function touch(row: HTMLElement, kind: string, x = 100, y = 100): Event {
-  const event = Object.assign(new Event(`touch${kind}`, { bubbles: true, cancelable: true }), { touches: kind === 'end' ? [] : [{ clientX: x, clientY: y }] })
+  const event = Object.assign(new Event(`touch${kind}`, { bubbles: true, cancelable: true }), {
+    touches: kind === 'end' ? [] : [{ clientX: x, clientY: y }],
+  })
   row.dispatchEvent(event)
   return event
 }
@@ -67,8 +93,13 @@ function swipe(id: number, across: number, down = 0): void {
 }
 
 test.each<[string, number, number, number, boolean]>([
-  ['too short', MINE, 116, 0, false], ['far enough', MINE, 124, 0, true], ['the other way', MINE, -200, 0, false], ['not flat enough', MINE, 200, 130, false],
-  ['the official channel', OFFICIAL, 200, 0, false], ['saved messages', SAVED, 200, 0, false], ['a secret chat', SECRET, 200, 0, false],
+  ['too short', MINE, 116, 0, false],
+  ['far enough', MINE, 124, 0, true],
+  ['the other way', MINE, -200, 0, false],
+  ['not flat enough', MINE, 200, 130, false],
+  ['the official channel', OFFICIAL, 200, 0, false],
+  ['saved messages', SAVED, 200, 0, false],
+  ['a secret chat', SECRET, 200, 0, false],
 ])('a swipe archives: %s', async (_, id, across, down, archives) => {
   swipe(id, across, down)
   await vi.advanceTimersByTimeAsync(0)
@@ -79,7 +110,10 @@ test.each<[string, number, number, number, boolean]>([
 
 test('a second swipe before the first has landed does nothing; a tap on the notice brings the chat back', async () => {
   let land: (answer: object) => void
-  answer = () => new Promise(resolve => { land = resolve })
+  answer = () =>
+    new Promise(resolve => {
+      land = resolve
+    })
   swipe(MINE, 200)
   await vi.advanceTimersByTimeAsync(300)
   swipe(MINE, 200)
@@ -89,10 +123,17 @@ test('a second swipe before the first has landed does nothing; a tap on the noti
   await vi.advanceTimersByTimeAsync(0)
   expect([asked.length, rowOf(MINE)]).toEqual([1, null])
 
-  answer = async () => { chats[0]!.archived = 0; return {} }
+  answer = async () => {
+    chats[0]!.archived = 0
+    return {}
+  }
   $('.toast')!.click()
   await vi.advanceTimersByTimeAsync(0)
-  expect([asked.at(-1), rowOf(MINE)?.dataset.chat, $('.toast')!.textContent]).toEqual([`${MINE}/archive {"archived":false}`, '1', 'از بایگانی بیرون آمد'])
+  expect([asked.at(-1), rowOf(MINE)?.dataset.chat, $('.toast')!.textContent]).toEqual([
+    `${MINE}/archive {"archived":false}`,
+    '1',
+    'از بایگانی بیرون آمد',
+  ])
 })
 
 test('what changes under a finger is drawn when the row is back', async () => {
@@ -127,7 +168,10 @@ test('held still a row opens its menu, once, and neither the lift nor what follo
   expect(openChat).toHaveBeenCalledOnce()
 })
 
-test.each([['scrolling', 0, 20], ['lifting', 0, 0]])('%s ends the long press', async (what, across, down) => {
+test.each([
+  ['scrolling', 0, 20],
+  ['lifting', 0, 0],
+])('%s ends the long press', async (what, across, down) => {
   const row = rowOf(MINE)
   touch(row, 'start')
   touch(row, what === 'lifting' ? 'end' : 'move', 100 + across, 100 + down)

@@ -12,8 +12,13 @@ import { SET_IC } from '../core/ui/icons'
 
 const chatListMenu = rowMenu.task('chatListMenu')
 
-const LONG_PRESS_MS = 550, STILL_PX = 10
-const SWIPE_FROM_PX = 14, FLATNESS = 1.6, COMMIT = .3, FARTHEST = .6, SETTLE_MS = 230
+const LONG_PRESS_MS = 550
+const STILL_PX = 10
+const SWIPE_FROM_PX = 14
+const FLATNESS = 1.6
+const COMMIT = 0.3
+const FARTHEST = 0.6
+const SETTLE_MS = 230
 /** After a long press or a swipe the browser may still send a click or a menu event for the same touch; within this time it is ignored. */
 const AFTERMATH_MS = 800
 
@@ -34,7 +39,8 @@ let finger: Finger | undefined
 let gestureAt = -Infinity
 const justNow = (): boolean => performance.now() - gestureAt < AFTERMATH_MS
 
-const rowAt = (target: EventTarget | null): HTMLElement | null => (target as Element).closest<HTMLElement>('[data-chat]')
+const rowAt = (target: EventTarget | null): HTMLElement | null =>
+  (target as Element).closest<HTMLElement>('[data-chat]')
 
 export function wireRowGestures(list: HTMLElement): void {
   list.addEventListener('touchstart', down, { passive: true })
@@ -57,7 +63,8 @@ function down({ touches, target }: TouchEvent): void {
   const row = rowAt(target)
   if (!row || touches.length > 1) return
   const { clientX: x, clientY: y } = touches[0]!
-  const listening = new AbortController(), { signal } = listening
+  const listening = new AbortController()
+  const { signal } = listening
   finger = { row, id: Number(row.dataset.chat), x, y, timer: setTimeout(press, LONG_PRESS_MS), listening, travel: 0 }
   // On the touched element itself: touch events go there even after a redraw has taken it out of the list.
   target!.addEventListener('touchmove', move as EventListener, { passive: true, signal })
@@ -76,16 +83,19 @@ function press(): void {
 /** The chat, if it can go into the archive or come back. */
 function swipeable(id: number): Chat | undefined {
   const chat = S.chats.find(one => one.id === id)
-  return chat && id !== S.officialId && chat.type !== 'saved' && !isSecretChat(chat) && !isArchiving(id) ? chat : undefined
+  return chat && id !== S.officialId && chat.type !== 'saved' && !isSecretChat(chat) && !isArchiving(id)
+    ? chat
+    : undefined
 }
 
 /** +1 where lines begin on the right: rows move towards their beginning. */
-const way = (row: HTMLElement): number => getComputedStyle(row).direction === 'rtl' ? 1 : -1
+const way = (row: HTMLElement): number => (getComputedStyle(row).direction === 'rtl' ? 1 : -1)
 
 function move({ touches }: TouchEvent): void {
   if (!finger) return
   const { row, id, x, y, timer, pressed } = finger
-  const across = touches[0]!.clientX - x, along = Math.abs(touches[0]!.clientY - y)
+  const across = touches[0]!.clientX - x
+  const along = Math.abs(touches[0]!.clientY - y)
   if (Math.abs(across) > STILL_PX || along > STILL_PX) clearTimeout(timer)
   const distance = across * way(row)
   if (!finger.strip) {
@@ -102,8 +112,11 @@ function move({ touches }: TouchEvent): void {
 const farEnough = ({ row, travel }: Finger): boolean => travel > COMMIT * row.offsetWidth
 
 function stripBehind(row: HTMLElement, { archived }: Chat): HTMLElement {
-  const strip = element(html`<div class="archive-strip" style="top: ${row.offsetTop}px; height: ${row.offsetHeight}px" aria-hidden="true">${
-    SET_IC.inbox}${archived ? 'خروج از بایگانی' : 'بایگانی'}</div>`)
+  const strip = element(html`
+    <div class="archive-strip" style="top: ${row.offsetTop}px; height: ${row.offsetHeight}px" aria-hidden="true">
+      ${SET_IC.inbox}${archived ? 'خروج از بایگانی' : 'بایگانی'}
+    </div>
+  `)
   row.classList.remove('settling')
   row.classList.add('swiping')
   row.before(strip)

@@ -23,24 +23,44 @@ export function chatListMenu(id: number): void {
 
 /** Names the chat above its menu, for the list behind is blurred. */
 function about(chat: Chat): Markup {
-  return html`<div class="menu-chat" role="presentation">${avatarHtml(chat)}${chatIcon(chat)}<bdi class="one-line">${chat.title || 'گفتگو'}</bdi></div>`
+  return html`
+    <div class="menu-chat" role="presentation">
+      ${avatarHtml(chat)}${chatIcon(chat)}
+      <bdi class="one-line">${chat.title || 'گفتگو'}</bdi>
+    </div>
+  `
 }
 
-const item = (label: string, icon: Markup, action: () => unknown, danger = false): ContextMenuItem =>
-  [label, () => void guard(action), danger ? 'danger' : '', icon]
+const item = (label: string, icon: Markup, action: () => unknown, danger = false): ContextMenuItem => [
+  label,
+  () => void guard(action),
+  danger ? 'danger' : '',
+  icon,
+]
 
 function cloudItems(chat: Chat): ContextMenuItem[] {
   const { type, peer_id: peer, unread = 0, marked_unread, muted, chat_pinned: pinned, archived } = chat
   const news = unread > 0 || !!marked_unread
   const items = [
-    item(news ? 'علامت‌گذاری به‌عنوان خوانده‌شده' : 'علامت‌گذاری به‌عنوان خوانده‌نشده', news ? MI.markread : MI.markunread, () => markChatRead(chat, !news)),
-    muted ? item('باصدا کردن', MI.bell, () => app.setChatMute(chat, 0)) : item('بی‌صدا کردن', MI.mute, () => muteChoices(chat)),
+    item(
+      news ? 'علامت‌گذاری به‌عنوان خوانده‌شده' : 'علامت‌گذاری به‌عنوان خوانده‌نشده',
+      news ? MI.markread : MI.markunread,
+      () => markChatRead(chat, !news),
+    ),
+    muted
+      ? item('باصدا کردن', MI.bell, () => app.setChatMute(chat, 0))
+      : item('بی‌صدا کردن', MI.mute, () => muteChoices(chat)),
     item(pinned ? 'برداشتن سنجاق' : 'سنجاق گفتگو', pinned ? MI.unpin : MI.pin, () => pinChat(chat, !pinned)),
-    item(archived ? 'خروج از بایگانی' : 'بایگانی', archived ? MI.unarchive : MI.archive, () => archiveChat(chat, !archived)),
+    item(archived ? 'خروج از بایگانی' : 'بایگانی', archived ? MI.unarchive : MI.archive, () =>
+      archiveChat(chat, !archived),
+    ),
   ]
   if (type === 'private') {
     if (peer && app.SECRET.supported) items.push(item('شروعِ چتِ مخفی', MI.lock, () => app.startSecretChat(peer)))
-    items.push(item('حذف گفتگو (فقط برای من)', MI.trash, () => deleteForMe(chat), true), item('حذف برای هر دو طرف', MI.trash, () => deleteForBoth(chat), true))
+    items.push(
+      item('حذف گفتگو (فقط برای من)', MI.trash, () => deleteForMe(chat), true),
+      item('حذف برای هر دو طرف', MI.trash, () => deleteForBoth(chat), true),
+    )
   } else if (type !== 'saved') items.push(item('ترک گفتگو', MI.leave, () => leaveChatFlow(chat), true))
   return items
 }
@@ -49,9 +69,16 @@ const HOUR = 3600
 
 function muteChoices(chat: Chat): void {
   const forHours = (hours: number) => (): unknown => app.setChatMute(chat, serverNow() + hours * HOUR)
-  showCtx([
-    item('۸ ساعت', MI.timer, forHours(8)), item('۲۴ ساعت', MI.timer, forHours(24)), item('برای همیشه', MI.mute, () => app.setChatMute(chat, 'forever')),
-  ], null, null, about(chat))
+  showCtx(
+    [
+      item('۸ ساعت', MI.timer, forHours(8)),
+      item('۲۴ ساعت', MI.timer, forHours(24)),
+      item('برای همیشه', MI.mute, () => app.setChatMute(chat, 'forever')),
+    ],
+    null,
+    null,
+    about(chat),
+  )
 }
 
 /** A secret chat lives on two devices only: it can't be archived or pinned, and deleting it deletes it on both. */

@@ -14,61 +14,150 @@ import { avatarHtml } from '../core/ui/avatar'
 import { icon } from '../core/ui/icons'
 import { wordsLine } from '../core/ui/words-line'
 
-const MUTED = icon('volume-x'), PINNED = icon('pin')
-const WAITS = icon('clock'), REFUSED = icon('circle-alert'), SENT = icon('check'), ARRIVED = icon('check-check')
+const MUTED = icon('volume-x')
+const PINNED = icon('pin')
+const WAITS = icon('clock')
+const REFUSED = icon('circle-alert')
+const SENT = icon('check')
+const ARRIVED = icon('check-check')
 
 /** Mentions and drafts from the device's memory, read once for all rows. */
-export interface Kept { mentions: Record<string, number>; drafts: Set<number> }
+export interface Kept {
+  mentions: Record<string, number>
+  drafts: Set<number>
+}
 
 export function keptForRows(): Kept {
-  const drafts = deviceMemory.keys().filter(key => key.startsWith('draft:')).map(key => Number(key.slice(key.lastIndexOf(':') + 1)))
+  const drafts = deviceMemory
+    .keys()
+    .filter(key => key.startsWith('draft:'))
+    .map(key => Number(key.slice(key.lastIndexOf(':') + 1)))
   return { mentions: mentionsAll(), drafts: new Set(drafts) }
 }
 
 export function chatRow(chat: Chat, { mentions, drafts }: Kept = keptForRows()): Markup {
-  const { id, muted } = chat, last = newest(chat)
+  const { id, muted } = chat
+  const last = newest(chat)
   const online = chat.type === 'private' && S.onlineSet.has(chat.peer_id ?? 0)
-  return html`<button class="chat-row${isSecretChat(chat) && ' secret'}${S.activeChat?.id === id && ' open'}" data-chat="${id}">${avatarHtml(chat, online)
-    }<span class="chat-row-body"><span class="chat-row-line">${chatIcon(chat)}<bdi class="chat-row-name one-line">${chat.title || 'گفتگو'}</bdi>${
-    muted && MUTED}${chat.chat_pinned && PINNED}<time>${last && listTime(last.created_at)}</time></span><span class="chat-row-line">${secondLine(chat, drafts.has(id))}${
-    mentions[id] && html`<span class="badge" aria-label="از شما نام برده شده">@</span>`}${unreadMark(chat)}</span></span></button>`
+  return html`
+    <button class="chat-row${isSecretChat(chat) && ' secret'}${S.activeChat?.id === id && ' open'}" data-chat="${id}">
+      ${avatarHtml(chat, online)}
+      <span class="chat-row-body">
+        <span class="chat-row-line">
+          ${chatIcon(chat)}
+          <bdi class="chat-row-name one-line">${chat.title || 'گفتگو'}</bdi>
+          ${muted && MUTED}${chat.chat_pinned && PINNED}
+          <time>${last && listTime(last.created_at)}</time>
+        </span>
+        <span class="chat-row-line">
+          ${secondLine(chat, drafts.has(id))}${
+            mentions[id] &&
+            html`
+              <span class="badge" aria-label="از شما نام برده شده">@</span>
+            `
+          }${unreadMark(chat)}
+        </span>
+      </span>
+    </button>
+  `
 }
 
 /** The message that the row shows: one that waits to be sent stands below the stored ones, as in the thread. Without a network one that has destroyed itself is still listed. */
-const newest = ({ id, last_message: last }: Chat): Message | null | undefined => S.waiting?.get(id) ?? (last && destroyed(last) ? null : last)
+const newest = ({ id, last_message: last }: Chat): Message | null | undefined =>
+  S.waiting?.get(id) ?? (last && destroyed(last) ? null : last)
 
 function unreadMark({ unread, marked_unread, muted }: Chat): Markup {
   const quiet = muted && ' quiet'
-  if (unread && unread > 0) return html`<span class="badge${quiet}">${faNum(unread)}</span>`
-  return marked_unread ? html`<span class="badge dot${quiet}" role="img" aria-label="خوانده‌نشده"></span>` : NOTHING
+  if (unread && unread > 0)
+    return html`
+      <span class="badge${quiet}">${faNum(unread)}</span>
+    `
+  return marked_unread
+    ? html`
+        <span class="badge dot${quiet}" role="img" aria-label="خوانده‌نشده"></span>
+      `
+    : NOTHING
 }
 
 /** People's words begin on the side of their first letter. The app's own keep theirs, also after a Latin name. */
-const line = (content: Markup, kind: '' | ' typing' = '', from: 'app' | 'both' | 'people' = 'app'): Markup =>
-  html`<span class="chat-row-preview first-words${kind}"${from !== 'app' && attributes` dir="auto"`} translate="${from === 'people' ? 'no' : 'yes'}">${content}</span>`
+const line = (content: Markup, kind: '' | ' typing' = '', from: 'app' | 'both' | 'people' = 'app'): Markup => html`
+  <span
+    class="chat-row-preview first-words${kind}"
+    ${from !== 'app' && attributes` dir="auto"`}
+    translate="${from === 'people' ? 'no' : 'yes'}">
+    ${content}
+  </span>
+`
 
 /** The first that there is: somebody typing, the user's draft, an open invitation to a secret chat, the newest message. */
 function secondLine(chat: Chat, begun: boolean): Markup {
   const busy = S.typing.has(chat.id) && app.typingLabel(chat)
-  if (busy) return line(html`${busy}<span class="busy-dots" aria-hidden="true"><i></i><i></i><i></i></span>`, ' typing')
+  if (busy)
+    return line(
+      html`
+        ${busy}
+        <span class="busy-dots" aria-hidden="true">
+          <i></i>
+          <i></i>
+          <i></i>
+        </span>
+      `,
+      ' typing',
+    )
   const draft = begun && deviceMemory.get(app.draftKeyOf(chat.id))?.trim()
-  if (draft) return line(html`<span class="draft">پیش‌نویس:</span>${' '}<bdi>${draft.replace(/\s+/g, ' ').slice(0, 60)}</bdi>`)
+  if (draft)
+    return line(html`
+      <span class="draft">پیش‌نویس:</span>
+      ${' '}
+      <bdi>${draft.replace(/\s+/g, ' ').slice(0, 60)}</bdi>
+    `)
   const secret = S.secret?.get(chat.id)
-  if (secret?.state === 'pending') return line(html`${secret.initiator ? 'در انتظارِ پذیرشِ چتِ مخفی' : '🔒 دعوت به چتِ مخفی — برای پاسخ باز کن'}`)
+  if (secret?.state === 'pending')
+    return line(html`
+      ${secret.initiator ? 'در انتظارِ پذیرشِ چتِ مخفی' : '🔒 دعوت به چتِ مخفی — برای پاسخ باز کن'}
+    `)
   const last = newest(chat)
-  return line(html`${ticks(chat, last)}${sender(chat, last)}${wordsLine(previewText(last))}`, '', isQuoted(last) ? 'people' : last?.type === 'service' ? 'app' : 'both')
+  return line(
+    html`
+      ${ticks(chat, last)}${sender(chat, last)}${wordsLine(previewText(last))}
+    `,
+    '',
+    isQuoted(last) ? 'people' : last?.type === 'service' ? 'app' : 'both',
+  )
 }
 
 function ticks({ type }: Chat, last?: Message | null): Markup | false {
-  if (last?.pending) return last.failed ? html`<span class="ticks failed" role="img" aria-label="ارسال نشد">${REFUSED}</span>`
-    : html`<span class="ticks" role="img" aria-label="در انتظار ارسال">${WAITS}</span>`
-  if (!last || last.sender_id !== S.me?.id || last.type === 'service' || type === 'channel' || type === 'saved') return false
-  return html`<span class="ticks${last.read && ' read'}">${last.read || last.delivered ? ARRIVED : SENT}</span>`
+  if (last?.pending)
+    return last.failed
+      ? html`
+          <span class="ticks failed" role="img" aria-label="ارسال نشد">${REFUSED}</span>
+        `
+      : html`
+          <span class="ticks" role="img" aria-label="در انتظار ارسال">${WAITS}</span>
+        `
+  if (!last || last.sender_id !== S.me?.id || last.type === 'service' || type === 'channel' || type === 'saved')
+    return false
+  return html`
+    <span class="ticks${last.read && ' read'}">${last.read || last.delivered ? ARRIVED : SENT}</span>
+  `
 }
 
 function sender({ type }: Chat, last?: Message | null): Markup | false {
   if (type !== 'group' || !last || last.type === 'call' || last.type === 'service') return false
-  if (last.sender_id === S.me?.id) return html`<b translate="yes">شما:</b>${' '}`
+  if (last.sender_id === S.me?.id)
+    return html`
+      <b translate="yes">شما:</b>
+      ${' '}
+    `
   const name = last.sender_name?.trim().split(/\s/)[0]
-  return !!name && html`<b translate="no"><bdi>${name}</bdi>${''}:</b>${' '}`
+  return (
+    !!name &&
+    html`
+      <b translate="no">
+        <bdi>${name}</bdi>
+        ${''}:
+      </b>
+      ${' '}
+    `
+  )
 }

@@ -34,13 +34,18 @@ export async function e2eeDecryptPreviews(chats: Chat[]): Promise<void> {
     const known = opened.get(id)
     if (known?.sealed === message.text) return void Object.assign(message, known.words)
     try {
-      const body = isSecretChat(chat) ? await app.SECRET.decrypt(id, S.secret!.get(id)?.peer_pub, message.text)
-        : message.enc_key && (S.e2eeReady || app.E2EE.hasOld()) ? await app.E2EE.decrypt(message.text, message.enc_key) : null
+      const body = isSecretChat(chat)
+        ? await app.SECRET.decrypt(id, S.secret!.get(id)?.peer_pub, message.text)
+        : message.enc_key && (S.e2eeReady || app.E2EE.hasOld())
+          ? await app.E2EE.decrypt(message.text, message.enc_key)
+          : null
       if (typeof body !== 'string') return
       const words = wordsOf(message, body)
       opened.set(id, { sealed: message.text, words })
       Object.assign(message, words)
-    } catch { closed.add(seal) /* the row says only of what kind it is */ }
+    } catch {
+      closed.add(seal) /* the row says only of what kind it is */
+    }
   })
   // A key has come meanwhile, when these rows stood in no list yet.
   if (closed !== shut) await e2eeDecryptPreviews(chats)
@@ -56,5 +61,7 @@ function fileName(body: string): string {
   try {
     const { name } = Object(JSON.parse(body)) as { name?: unknown }
     return typeof name === 'string' ? name : ''
-  } catch { return '' /* not one of ours */ }
+  } catch {
+    return '' /* not one of ours */
+  }
 }

@@ -37,7 +37,10 @@ export function searchEverywhere(query: string, then: () => void): void {
     clearTimeout(patience)
     show(found ?? {})
     // Without an answer the matches on this device stand alone until the link is back.
-    if (!found) S.socket?.once('connect', () => { if (!search.over) void ask() })
+    if (!found)
+      S.socket?.once('connect', () => {
+        if (!search.over) void ask()
+      })
   }
   pause = setTimeout(() => void ask(), PAUSE_MS)
 }
@@ -47,13 +50,34 @@ export const destroyed = ({ expires_at }: Message): boolean => !!expires_at && e
 
 /** The newest messages with these words, from the server's answer and from this device. */
 export function foundMessages(query: string): FoundMessage[] {
-  const found = new Map((S.globalResults?.messages ?? []).map(message => [message.id, { ...message, text: searchSnippet(message as Message, query) }]))
+  const found = new Map(
+    (S.globalResults?.messages ?? []).map(message => [
+      message.id,
+      { ...message, text: searchSnippet(message as Message, query) },
+    ]),
+  )
   const wanted = normSearch(query)
   for (const chat of S.chats.filter(app.E2EE_REQUIRED)) {
-    const held = [...S.activeChat?.id === chat.id ? S.messages : [], ...S.msgCache?.get(chat.id) ?? [], chat.last_message]
+    const held = [
+      ...(S.activeChat?.id === chat.id ? S.messages : []),
+      ...(S.msgCache?.get(chat.id) ?? []),
+      chat.last_message,
+    ]
     for (const message of held) {
-      if (!message || message.id <= 0 || found.has(message.id) || destroyed(message) || !normSearch(searchableText(message)).includes(wanted)) continue
-      found.set(message.id, { ...message, chat_id: chat.id, chat_title: chat.title, text: searchSnippet(message, query) })
+      if (
+        !message ||
+        message.id <= 0 ||
+        found.has(message.id) ||
+        destroyed(message) ||
+        !normSearch(searchableText(message)).includes(wanted)
+      )
+        continue
+      found.set(message.id, {
+        ...message,
+        chat_id: chat.id,
+        chat_title: chat.title,
+        text: searchSnippet(message, query),
+      })
     }
   }
   return [...found.values()].sort((a, b) => b.id - a.id).slice(0, MOST)

@@ -17,22 +17,57 @@ import { guardTap } from '../core/ui/guard'
 import { I } from '../core/ui/icons'
 import { toast } from '../core/ui/toast'
 
-const CHIPS = [['all', 'همه'], ['private', 'شخصی'], ['groups', 'گروه‌ها'], ['channels', 'کانال‌ها'], ['archived', 'بایگانی']] as const
+const CHIPS = [
+  ['all', 'همه'],
+  ['private', 'شخصی'],
+  ['groups', 'گروه‌ها'],
+  ['channels', 'کانال‌ها'],
+  ['archived', 'بایگانی'],
+] as const
 
 export function renderChatsTab(view: HTMLElement): void {
-  const dark = document.documentElement.dataset.theme === 'dark', knownStories = $('#storiesBar', view)
-  fill(view, html`
-    <header class="screen-head"><h1><bdi>${S.appName}</bdi></h1>
-      <button class="icon-button" data-theme-switch aria-label="تغییر تم">${dark ? I.sun : I.moon}</button>
-      <button class="icon-button" data-profile aria-label="پروفایل">${avatarHtml({ title: S.me?.display_name, avatar: S.me?.avatar })}</button></header>
-    <label class="search">${I.search}<input id="chatSearch" type="search" placeholder="جستجوی گفتگوها…" aria-label="جستجوی گفتگوها" autocomplete="off"></label>
-    <div id="storiesBar" class="stories"></div>
-    <div id="chatChips" class="chips">${CHIPS.map(([filter, label]) => html`
-      <button class="chip" data-filter="${filter}" aria-pressed="${String(filter === S.chatFilter)}">${label}${filter === 'archived' && html`<small id="archiveCount"></small>`}</button>`)}</div>
-    <div id="chatsAge"></div>
-    <div id="chatList" class="chat-list"></div>
-    <div id="chatsBelow"></div>
-    <button class="fab icon-button filled" data-new-chat aria-label="گفتگوی جدید">${I.compose}</button>`)
+  const dark = document.documentElement.dataset.theme === 'dark'
+  const knownStories = $('#storiesBar', view)
+  fill(
+    view,
+    html`
+      <header class="screen-head">
+        <h1><bdi>${S.appName}</bdi></h1>
+        <button class="icon-button" data-theme-switch aria-label="تغییر تم">${dark ? I.sun : I.moon}</button>
+        <button class="icon-button" data-profile aria-label="پروفایل">
+          ${avatarHtml({ title: S.me?.display_name, avatar: S.me?.avatar })}
+        </button>
+      </header>
+      <label class="search">
+        ${I.search}
+        <input
+          id="chatSearch"
+          type="search"
+          placeholder="جستجوی گفتگوها…"
+          aria-label="جستجوی گفتگوها"
+          autocomplete="off" />
+      </label>
+      <div id="storiesBar" class="stories"></div>
+      <div id="chatChips" class="chips">
+        ${CHIPS.map(
+          ([filter, label]) => html`
+            <button class="chip" data-filter="${filter}" aria-pressed="${String(filter === S.chatFilter)}">
+              ${label}${
+                filter === 'archived' &&
+                html`
+                  <small id="archiveCount"></small>
+                `
+              }
+            </button>
+          `,
+        )}
+      </div>
+      <div id="chatsAge"></div>
+      <div id="chatList" class="chat-list"></div>
+      <div id="chatsBelow"></div>
+      <button class="fab icon-button filled" data-new-chat aria-label="گفتگوی جدید">${I.compose}</button>
+    `,
+  )
   // A change of the theme draws the section anew; others have filled this place.
   if (knownStories) $('#storiesBar', view)!.replaceWith(knownStories)
   wireRowGestures($('#chatList', view)!)

@@ -81,7 +81,7 @@ declare module '../core/state' {
     chatsAt?: number
     contacts?: Contact[]
     /** The server's last answer to a search, with the words it answers; it is still `asking` while this device's matches stand alone. */
-    globalResults?: Found & { q: string; asking?: boolean } | null
+    globalResults?: (Found & { q: string; asking?: boolean }) | null
     /** A finger holds a row of the list, so a drawing waits until it has let go. */
     _listSwipe?: boolean
     _listDirty?: boolean

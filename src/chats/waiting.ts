@@ -10,12 +10,26 @@ import { S } from '../core/state'
 export async function showWaiting(): Promise<void> {
   const queue = await app.outboxAll()
   // Refused once the list had come without its chat: the next one takes the words to where their writer finds them.
-  if (S.chats.length && queue.some(({ failed, chat_id }) => failed && !S.chats.some(({ id }) => id === chat_id))) refreshChatsSoon()
-  const words = queue.filter(({ edits }) => !edits).map(({ chat_id, at, type, preview, failed }): Message => ({
-    id: 0, chat_id, sender_id: S.me?.id ?? 0, created_at: byServer(at), type, text: preview, pending: true, ...failed && { failed },
-  }))
-  const files = [...app._uploads.values() ?? []].map(({ msg }) => msg)
+  if (S.chats.length && queue.some(({ failed, chat_id }) => failed && !S.chats.some(({ id }) => id === chat_id)))
+    refreshChatsSoon()
+  const words = queue
+    .filter(({ edits }) => !edits)
+    .map(({ chat_id, at, type, preview, failed }): Message => ({
+      id: 0,
+      chat_id,
+      sender_id: S.me?.id ?? 0,
+      created_at: byServer(at),
+      type,
+      text: preview,
+      pending: true,
+      ...(failed && { failed }),
+    }))
+  const files = [...(app._uploads.values() ?? [])].map(({ msg }) => msg)
   const before = S.waiting
-  S.waiting = new Map([...words, ...files].sort((one, other) => one.created_at - other.created_at).map(message => [message.chat_id, message]))
-  for (const id of new Set([...before?.keys() ?? [], ...S.waiting.keys()])) patchChat(id)
+  S.waiting = new Map(
+    [...words, ...files]
+      .sort((one, other) => one.created_at - other.created_at)
+      .map(message => [message.chat_id, message]),
+  )
+  for (const id of new Set([...(before?.keys() ?? []), ...S.waiting.keys()])) patchChat(id)
 }

@@ -30,7 +30,12 @@ test('a reply and an edit take each other’s place and leave the written words 
 
 test.each<[string, Partial<Message>, string, string | null]>([
   ['a picture', { type: 'image', text: '', file_path: '/uploads/a.jpg' }, 'عکس', '/uploads/a.jpg'],
-  ['a sealed one not opened here', { type: 'image', text: '', file_path: '/uploads/a', _encFile: { fk: 'k', fiv: 'v' } }, 'عکس', null],
+  [
+    'a sealed one not opened here',
+    { type: 'image', text: '', file_path: '/uploads/a', _encFile: { fk: 'k', fiv: 'v' } },
+    'عکس',
+    null,
+  ],
   ['a one-time one', { type: 'image', text: 'راز', file_path: '/uploads/a.jpg', view_ttl: -1 }, 'در یک خط', null],
   ['somebody else’s address', { type: 'image', text: '', file_path: 'https://spy.example/a.jpg' }, 'عکس', null],
   ['a file without a name', { type: 'file', text: '' }, 'فایل', null],

@@ -11,8 +11,12 @@ import { draftOf, rewritten } from './drafts'
 import { composerOf, write } from './field'
 
 const KINDS: Partial<Record<MessageType, { name: string; icon?: Markup }>> = {
-  image: { name: 'عکس', icon: icon('image') }, video: { name: 'ویدیو', icon: I.video }, voice: { name: 'پیام صوتی', icon: I.mic },
-  videonote: { name: 'پیام ویدیویی', icon: icon('circle-play') }, sticker: { name: 'استیکر' }, file: { name: 'فایل', icon: I.file },
+  image: { name: 'عکس', icon: icon('image') },
+  video: { name: 'ویدیو', icon: I.video },
+  voice: { name: 'پیام صوتی', icon: I.mic },
+  videonote: { name: 'پیام ویدیویی', icon: icon('circle-play') },
+  sticker: { name: 'استیکر' },
+  file: { name: 'فایل', icon: I.file },
 }
 /** Their text is data, not words. */
 const WORDLESS = new Set<MessageType>(['contact', 'location', 'call', 'service'])
@@ -24,8 +28,19 @@ export function composerQuote(message: Message): { media: Markup | null; text: s
   const kind = type === 'file' ? file_name || name : name
   const picture = thumbnail(message)
   return {
-    media: picture ? html`<img src="${picture}" alt="">` : sign ? html`<span class="reply-sign">${sign}</span>` : null,
-    text: view_ttl || WORDLESS.has(type) ? app.previewText(message) : app.previewPlain(text) || kind || app.previewText(message),
+    media: picture
+      ? html`
+          <img src="${picture}" alt="" />
+        `
+      : sign
+        ? html`
+            <span class="reply-sign">${sign}</span>
+          `
+        : null,
+    text:
+      view_ttl || WORDLESS.has(type)
+        ? app.previewText(message)
+        : app.previewPlain(text) || kind || app.previewText(message),
     kind,
   }
 }
@@ -38,12 +53,29 @@ function thumbnail(message: Message): string | null {
   return app.thField(thumb).th ?? mediaPath(file_path)
 }
 
-interface Bar { sign: Markup; title: Markup; line: string; close: string; onClose: () => void }
+interface Bar {
+  sign: Markup
+  title: Markup
+  line: string
+  close: string
+  onClose: () => void
+}
 
 function showBar(message: Message, { sign, title, line, close, onClose }: Bar): void {
   const bar = $('#replyPrev')!
-  bar.replaceChildren(nodes(html`${sign}<button class="reply-to" aria-label="رفتن به پیام">${composerQuote(message).media}<span><b class="first-words">${title
-    }</b><span class="one-line" dir="auto">${wordsLine(line)}</span></span></button><button class="icon-button muted" aria-label="${close}">${I.x}</button>`))
+  bar.replaceChildren(
+    nodes(html`
+      ${sign}
+      <button class="reply-to" aria-label="رفتن به پیام">
+        ${composerQuote(message).media}
+        <span>
+          <b class="first-words">${title}</b>
+          <span class="one-line" dir="auto">${wordsLine(line)}</span>
+        </span>
+      </button>
+      <button class="icon-button muted" aria-label="${close}">${I.x}</button>
+    `),
+  )
   bar.hidden = false
   const [toMessage, end] = bar.querySelectorAll('button')
   // The field keeps the focus, and with it the keyboard.
@@ -68,7 +100,14 @@ export function setReply(message: Message): void {
   if (S.editMsg) clearEdit()
   S.replyTo = message
   showBar(message, {
-    sign: I.reply, title: html`پاسخ به <bdi>${message.sender_name}</bdi>`, line: composerQuote(message).text, close: 'لغوِ پاسخ', onClose: clearReply,
+    sign: I.reply,
+    title: html`
+      پاسخ به
+      <bdi>${message.sender_name}</bdi>
+    `,
+    line: composerQuote(message).text,
+    close: 'لغوِ پاسخ',
+    onClose: clearReply,
   })
   open.field.focus()
 }
@@ -88,8 +127,16 @@ export function setEdit(message: Message): void {
   S.editMsg = message
   const name = KINDS[message.type]?.name
   showBar(message, {
-    sign: I.edit, title: html`${name ? `ویرایشِ توضیحِ ${name}` : 'ویرایش پیام'}`, line: app.previewPlain(message.text) || composerQuote(message).kind,
-    close: 'لغوِ ویرایش', onClose: () => { rewritten.delete(message.id); clearEdit() },
+    sign: I.edit,
+    title: html`
+      ${name ? `ویرایشِ توضیحِ ${name}` : 'ویرایش پیام'}
+    `,
+    line: app.previewPlain(message.text) || composerQuote(message).kind,
+    close: 'لغوِ ویرایش',
+    onClose: () => {
+      rewritten.delete(message.id)
+      clearEdit()
+    },
   })
   open.field.focus()
   write(open.field, rewritten.get(message.id) || message.text || '')
@@ -104,7 +151,8 @@ export function clearEdit(): void {
   if (!open) return
   write(open.field, draftOf(open.draftKey))
   // Its message is gone, and with it the only way back to the new words.
-  const words = edited.expires_at || S.messages.some(({ id }) => id === edited.id) ? undefined : rewritten.get(edited.id)
+  const words =
+    edited.expires_at || S.messages.some(({ id }) => id === edited.id) ? undefined : rewritten.get(edited.id)
   if (!words) return
   rewritten.delete(edited.id)
   write(open.field, open.field.value.trim() ? `${open.field.value}\n${words}` : words)

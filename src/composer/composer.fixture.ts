@@ -28,8 +28,20 @@ export function press(key: string, fields: KeyboardEventInit = {}): boolean {
 export function openChat(chat: Chat = reza): void {
   Object.assign(S, { activeChat: chat, replyTo: null, editMsg: null, messages: [] })
   $('#composerWrap')?.remove()
-  document.body.append(element(html`<div id="composerWrap"><div id="replyPrev" hidden></div><div id="mentionPop" hidden></div>
-    <div id="composer"><button id="emojiBtn"></button><textarea id="msgInput"></textarea><button id="sendBtn"></button></div><div id="emojiPanel" hidden></div></div>`))
+  document.body.append(
+    element(html`
+      <div id="composerWrap">
+        <div id="replyPrev" hidden></div>
+        <div id="mentionPop" hidden></div>
+        <div id="composer">
+          <button id="emojiBtn"></button>
+          <textarea id="msgInput"></textarea>
+          <button id="sendBtn"></button>
+        </div>
+        <div id="emojiPanel" hidden></div>
+      </div>
+    `),
+  )
   setupComposer(chat)
 }
 
@@ -49,21 +61,37 @@ export function slowQueue(): Queue {
     newCid: () => `cid${cids++}`,
     e2eeSendText: async (_: Chat, text: string) => {
       asked.push(text)
-      return new Promise<boolean>(resolve => { waiting.push(resolve) })
+      return new Promise<boolean>(resolve => {
+        waiting.push(resolve)
+      })
     },
-    e2eeEditText: vi.fn().mockResolvedValue(true), e2eeMediaCached: () => null, thField: () => ({}),
-    appendMsg: (message: Message) => { S.messages.push(message) },
-    removeMsgNode: (id: number) => { S.messages = S.messages.filter(message => message.id !== id) },
-    clearUnreadSep: vi.fn(), scrollToBottom: vi.fn(), gotoMsg: vi.fn(), patchChat: vi.fn(),
-    previewText: () => 'در یک خط', previewPlain: (text: string) => text,
+    e2eeEditText: vi.fn().mockResolvedValue(true),
+    e2eeMediaCached: () => null,
+    thField: () => ({}),
+    appendMsg: (message: Message) => {
+      S.messages.push(message)
+    },
+    removeMsgNode: (id: number) => {
+      S.messages = S.messages.filter(message => message.id !== id)
+    },
+    clearUnreadSep: vi.fn(),
+    scrollToBottom: vi.fn(),
+    gotoMsg: vi.fn(),
+    patchChat: vi.fn(),
+    previewText: () => 'در یک خط',
+    previewPlain: (text: string) => text,
   })
   return {
     asked,
     answer: async (queued = true) => {
-      await vi.waitFor(() => { if (!waiting.length) throw new Error('nothing was sent') })
+      await vi.waitFor(() => {
+        if (!waiting.length) throw new Error('nothing was sent')
+      })
       waiting.shift()!(queued)
       // The words come back some turns later.
-      await new Promise(resolve => { setTimeout(resolve) })
+      await new Promise(resolve => {
+        setTimeout(resolve)
+      })
     },
   }
 }

@@ -5,7 +5,8 @@ import { S } from '../core/state'
 
 /** Where a chat's draft is stored. One from before drafts had accounts moves to whoever opens the chat first. */
 export function draftKeyOf(chatId: number): string {
-  const key = `draft:${S.me?.id ?? 0}:${chatId}`, older = `draft:${chatId}`
+  const key = `draft:${S.me?.id ?? 0}:${chatId}`
+  const older = `draft:${chatId}`
   const words = deviceMemory.get(older)
   if (words !== null) {
     if (deviceMemory.get(key) === null) deviceMemory.set(key, words)
@@ -27,7 +28,9 @@ const leaving = new Map<string, Leaving>()
 const unkept = new Map<string, string>()
 
 /** What belongs into the field. */
-export function draftOf(key: string): string { return unkept.get(key) ?? deviceMemory.get(key) ?? '' }
+export function draftOf(key: string): string {
+  return unkept.get(key) ?? deviceMemory.get(key) ?? ''
+}
 
 export function keepDraft(key: string, words: string): void {
   unkept.delete(key)
@@ -55,7 +58,8 @@ export function landed(key: string, text: string, written: string, refused: bool
 
 /** Texts refused one after another stand in the order in which they were sent, above whatever was written after them. */
 function comeBack(written: string, returned: number, text: string): { all: string; end: number } {
-  const before = written.slice(0, returned), after = written.slice(returned)
+  const before = written.slice(0, returned)
+  const after = written.slice(returned)
   const back = before ? `${before}\n${text}` : text
   return { all: after.trim() ? `${back}${after.startsWith('\n') ? '' : '\n'}${after}` : back, end: back.length }
 }

@@ -21,11 +21,15 @@ export interface Composer {
 
 let latest: Composer | undefined
 
-export function showComposer(composer: Composer): void { latest = composer }
+export function showComposer(composer: Composer): void {
+  latest = composer
+}
 
 /** None while no chat is open or the user can't write there. */
 export function composerOf(chatId: number | undefined = S.activeChat?.id): Composer | undefined {
-  return latest?.field.isConnected && S.activeChat?.id === latest.chat.id && latest.chat.id === chatId ? latest : undefined
+  return latest?.field.isConnected && S.activeChat?.id === latest.chat.id && latest.chat.id === chatId
+    ? latest
+    : undefined
 }
 
 /** As if the user had typed it: the draft, the button and the typing signal follow. */
@@ -34,7 +38,9 @@ export function write(field: HTMLTextAreaElement, words: string): void {
   changed(field)
 }
 
-export function changed(field: HTMLTextAreaElement): void { field.dispatchEvent(new Event('input', { bubbles: true })) }
+export function changed(field: HTMLTextAreaElement): void {
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+}
 
 /** Fits the row to what the field holds now. */
 export function redraw(composer: Composer): void {
@@ -54,8 +60,16 @@ type Mode = 'edit' | 'send' | 'cam' | 'mic'
 const MODES: Record<Mode, { icon: Markup; label: string; title?: string }> = {
   edit: { icon: I.check, label: 'ذخیرهٔ ویرایش' },
   send: { icon: I.send, label: 'ارسال' },
-  cam: { icon: SET_IC.cam, label: 'ضبط پیام ویدیویی — نگه دارید؛ یک ضربه: صدا', title: 'برای ضبطِ ویدیو نگه دارید · یک ضربه: صدا' },
-  mic: { icon: I.mic, label: 'ضبط پیام صوتی — نگه دارید؛ یک ضربه: ویدیو', title: 'برای ضبطِ صدا نگه دارید · یک ضربه: پیامِ ویدیویی' },
+  cam: {
+    icon: SET_IC.cam,
+    label: 'ضبط پیام ویدیویی — نگه دارید؛ یک ضربه: صدا',
+    title: 'برای ضبطِ ویدیو نگه دارید · یک ضربه: صدا',
+  },
+  mic: {
+    icon: I.mic,
+    label: 'ضبط پیام صوتی — نگه دارید؛ یک ضربه: ویدیو',
+    title: 'برای ضبطِ صدا نگه دارید · یک ضربه: پیامِ ویدیویی',
+  },
 }
 
 export function drawButton({ field, button, recMode }: Composer): void {

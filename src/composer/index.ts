@@ -26,18 +26,52 @@ import { scheduledWent, showScheduled } from './special/waiting'
 import { typingLabel } from './typing'
 import { uploadWithProgress } from './upload/upload'
 import { applyUploadMax } from './upload/upload-limit'
-import { _uploads, drawUpload, dropCaption, restoreUploads, retryNetUploads, uploadArrived, uploadMenu } from './upload/uploads'
+import {
+  _uploads,
+  drawUpload,
+  dropCaption,
+  restoreUploads,
+  retryNetUploads,
+  uploadArrived,
+  uploadMenu,
+} from './upload/uploads'
 
 const composer = {
-  setupComposer, setReply, setEdit, clearReply, clearEdit, draftKeyOf, keepDraft, chatMembersAll, typingLabel,
+  setupComposer,
+  setReply,
+  setEdit,
+  clearReply,
+  clearEdit,
+  draftKeyOf,
+  keepDraft,
+  chatMembersAll,
+  typingLabel,
   // files
-  confirmMedia, confirmMediaBatch, mediaRefused, sendFile, applyUploadMax,
-  pickFile, downscaleImage, _uploads, drawUpload, dropCaption, restoreUploads, retryNetUploads, uploadArrived, uploadMenu, resumeUploadJobs, upJobVoiceMeta,
+  confirmMedia,
+  confirmMediaBatch,
+  mediaRefused,
+  sendFile,
+  applyUploadMax,
+  pickFile,
+  downscaleImage,
+  _uploads,
+  drawUpload,
+  dropCaption,
+  restoreUploads,
+  retryNetUploads,
+  uploadArrived,
+  uploadMenu,
+  resumeUploadJobs,
+  upJobVoiceMeta,
   uploadWithProgress,
   // stickers and animated pictures
-  isGifMsg, saveGifFromMsg: picks.task('saveGifFromMsg'), stickerInfoSheet: picks.task('stickerInfoSheet'),
+  isGifMsg,
+  saveGifFromMsg: picks.task('saveGifFromMsg'),
+  stickerInfoSheet: picks.task('stickerInfoSheet'),
   // recording
-  voiceRec, videoRec, mediaPermSheet: recorders.task('mediaPermSheet'),
+  voiceRec,
+  videoRec,
+  mediaPermSheet: recorders.task('mediaPermSheet'),
 }
 type Offered = typeof composer
 declare module '../core/app' {
@@ -49,14 +83,19 @@ declare module '../core/app' {
 offer(composer)
 
 announce({
-  layers: [{ place: 'cover', close: overlay('#mcOv') }, { place: 'work', close: leaveRecording }],
+  layers: [
+    { place: 'cover', close: overlay('#mcOv') },
+    { place: 'work', close: leaveRecording },
+  ],
   onChat: chat => {
     void showNote(chat)
     showScheduled(chat)
   },
   onLink: async link => {
     // Some may have gone while nobody was connected, or the chat was opened then.
-    link.on('connect', () => { if (S.activeChat) showScheduled(S.activeChat) })
+    link.on('connect', () => {
+      if (S.activeChat) showScheduled(S.activeChat)
+    })
     // Not at the start: somebody may sign in later on the same page.
     await findNotes(showNoteHere)
     showNoteHere()
@@ -67,6 +106,9 @@ announce({
       await app.refreshChats()
       await keepLostNotes()
     },
-    'scheduled:failed': scheduledWent, 'message:new': ({ message }: { message: Message }) => { if (message.sender_id === S.me?.id) scheduledWent(message) },
+    'scheduled:failed': scheduledWent,
+    'message:new': ({ message }: { message: Message }) => {
+      if (message.sender_id === S.me?.id) scheduledWent(message)
+    },
   },
 })

@@ -22,6 +22,6 @@ export function chatMembersAll(chatId: number, anew = false): Promise<User[]> {
 
 /** Whom one can name there: nobody before the group was opened. */
 export async function chatMembersCached(chatId: number): Promise<User[]> {
-  const members = await read.get(chatId)?.members ?? []
+  const members = (await read.get(chatId)?.members) ?? []
   return members.filter(({ id, username }) => id !== S.me?.id && username)
 }

@@ -4,10 +4,17 @@ import { S, type User } from '../core/state'
 import { field, group, me, openChat, press, reza, slowQueue, type } from './composer.fixture'
 import { chatMembersAll } from './members'
 
-const members = [me, { id: 2, display_name: 'Mina Rad' }, { id: 3, username: 'ali_r', display_name: 'علی مینایی' }, { id: 4, username: 'mina', display_name: 'مینا' }] as User[]
+const members = [
+  me,
+  { id: 2, display_name: 'Mina Rad' },
+  { id: 3, username: 'ali_r', display_name: 'علی مینایی' },
+  { id: 4, username: 'mina', display_name: 'مینا' },
+] as User[]
 const asked = vi.fn()
 const listed = async (): Promise<string[]> => {
-  await new Promise(resolve => { setTimeout(resolve) })
+  await new Promise(resolve => {
+    setTimeout(resolve)
+  })
   return $('#mentionPop')!.hidden ? [] : $$('[data-name]').map(row => row.dataset.name!)
 }
 
@@ -25,7 +32,12 @@ test('nobody is asked for while somebody types', async () => {
 })
 
 test.each<[string, string[]]>([
-  ['@', ['ali_r', 'mina']], ['سلام @مینا', ['mina', 'ali_r']], ['سلام @ميناي', ['ali_r']], ['a@mina', []], ['@zzz', []], ['@mina ', []],
+  ['@', ['ali_r', 'mina']],
+  ['سلام @مینا', ['mina', 'ali_r']],
+  ['سلام @ميناي', ['ali_r']],
+  ['a@mina', []],
+  ['@zzz', []],
+  ['@mina ', []],
 ])('after "%s" the list has %j', async (words, names) => {
   await chatMembersAll(group.id)
   openChat(group)

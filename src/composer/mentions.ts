@@ -33,17 +33,36 @@ export async function mentionAuto(chat: Chat, field: HTMLTextAreaElement): Promi
   const found = bestOf(members, normSearch(begun[1]))
   if (!found.length) return mentionClose()
   const pop = list()!
-  pop.replaceChildren(nodes(html`${found.map(({ username, display_name, avatar }) => html`<button class="row" role="option" data-name="${username}">${
-    avatarHtml({ title: display_name, avatar })}<bdi class="row-title one-line">${display_name}</bdi><span class="row-line ltr">@${username}</span></button>`)}`))
+  pop.replaceChildren(
+    nodes(html`
+      ${found.map(
+        ({ username, display_name, avatar }) => html`
+          <button class="row" role="option" data-name="${username}">
+            ${avatarHtml({ title: display_name, avatar })}
+            <bdi class="row-title one-line">${display_name}</bdi>
+            <span class="row-line ltr">@${username}</span>
+          </button>
+        `,
+      )}
+    `),
+  )
   pop.hidden = false
 }
 
 /** Names that begin with the word come first. */
 function bestOf(members: User[], word: string): User[] {
   const score = ({ username, display_name }: User): number =>
-    Math.max(...[username, display_name].map(normSearch).map(name => word && name.startsWith(word) ? 2 : name.includes(word) ? 1 : 0))
-  return members.map(member => ({ member, score: score(member) })).filter(one => one.score)
-    .sort((a, b) => b.score - a.score).slice(0, MOST).map(one => one.member)
+    Math.max(
+      ...[username, display_name]
+        .map(normSearch)
+        .map(name => (word && name.startsWith(word) ? 2 : name.includes(word) ? 1 : 0)),
+    )
+  return members
+    .map(member => ({ member, score: score(member) }))
+    .filter(one => one.score)
+    .sort((a, b) => b.score - a.score)
+    .slice(0, MOST)
+    .map(one => one.member)
 }
 
 export function wireMentions(field: HTMLTextAreaElement): void {

@@ -23,7 +23,11 @@ test('the panel takes the keyboard’s place and puts emoji at the caret', async
   type('ab')
   field().setSelectionRange(1, 2)
   $('[data-section="used"] [data-emoji]')!.click()
-  expect([field().value, localStorage.getItem('draft:7:1'), localStorage.getItem('emojiFreq')]).toEqual(['a🔥', 'a🔥', '{"🔥":3}'])
+  expect([field().value, localStorage.getItem('draft:7:1'), localStorage.getItem('emojiFreq')]).toEqual([
+    'a🔥',
+    'a🔥',
+    '{"🔥":3}',
+  ])
 
   const search = $<HTMLInputElement>('#emojiPanel input')!
   const look = (words: string): string => {
@@ -34,12 +38,19 @@ test('the panel takes the keyboard’s place and puts emoji at the caret', async
   expect(look('zzzz')).toContain('یافت نشد')
   expect(look('کیک جشن')).toContain('🎂')
   look('')
-  expect($$('#emojiPanel section').map(({ hidden }) => hidden)).toEqual([true, ...Array.from({ length: 9 }, () => false)])
+  expect($$('#emojiPanel section').map(({ hidden }) => hidden)).toEqual([
+    true,
+    ...Array.from({ length: 9 }, () => false),
+  ])
   tap('#emojiBtn')
   expect([app._composer!.pickerOpen(), document.activeElement]).toEqual([false, field()])
 })
 
-test.each([['a👨‍👩‍👧', 'a'], ['🇮🇷🇮🇷', '🇮🇷'], ['', '']])('one press deletes the last character of "%s"', (words, left) => {
+test.each([
+  ['a👨‍👩‍👧', 'a'],
+  ['🇮🇷🇮🇷', '🇮🇷'],
+  ['', ''],
+])('one press deletes the last character of "%s"', (words, left) => {
   type(words)
   field().setSelectionRange(words.length, words.length)
   backspace(field())
@@ -62,10 +73,13 @@ test('a picked sticker answers as a text does, and goes open; with a full queue 
   S.replyTo = { id: 5, sender_name: 'رضا', text: 'کجایی؟', type: 'text' } as Message
   for (let times = 0; times < 2; times++) await sendPicked(reza, 'sticker', '/stickers/smile.svg')
   expect(S.messages).toMatchObject([{ type: 'sticker', reply_to: 5, reply_text: 'کجایی؟', pending: true }])
-  expect([outboxAdd.mock.calls.map(([payload]) => payload as object), S.replyTo]).toEqual([[
-    { chat_id: 1, type: 'sticker', file_path: '/stickers/smile.svg', cid: 'cid0', reply_to: 5 },
-    { chat_id: 1, type: 'sticker', file_path: '/stickers/smile.svg', cid: 'cid1' },
-  ], null])
+  expect([outboxAdd.mock.calls.map(([payload]) => payload as object), S.replyTo]).toEqual([
+    [
+      { chat_id: 1, type: 'sticker', file_path: '/stickers/smile.svg', cid: 'cid0', reply_to: 5 },
+      { chat_id: 1, type: 'sticker', file_path: '/stickers/smile.svg', cid: 'cid1' },
+    ],
+    null,
+  ])
 })
 
 test('where only words are taken there is nothing but emoji', async () => {

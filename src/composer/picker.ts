@@ -5,10 +5,14 @@ import { html, nodes } from '../core/markup'
 import { I, icon } from '../core/ui/icons'
 import { picks } from './picks/late-room'
 
-export interface Picker { pickerOpen(): boolean; closePicker(): void }
+export interface Picker {
+  pickerOpen(): boolean
+  closePicker(): void
+}
 
 export function wirePicker(field: HTMLTextAreaElement, chat: Chat): Picker {
-  const panel = $('#emojiPanel')!, button = $('#emojiBtn')!
+  const panel = $('#emojiPanel')!
+  const button = $('#emojiBtn')!
   const pickerOpen = (): boolean => !panel.hidden
   const show = (on: boolean): void => {
     panel.hidden = !on
@@ -41,8 +45,19 @@ export function wirePicker(field: HTMLTextAreaElement, chat: Chat): Picker {
     }
   }
   // Picking never moves the focus: the keyboard stays down.
-  panel.onmousedown = event => { if (!(event.target as Element).closest('input')) event.preventDefault() }
+  panel.onmousedown = event => {
+    if (!(event.target as Element).closest('input')) event.preventDefault()
+  }
   return { pickerOpen, closePicker }
 }
 
-const LOADING = html`<div class="em-grid" role="status" aria-label="در حال بارگذاری…">${Array.from({ length: 40 }, () => html`<span class="skeleton"></span>`)}</div>`
+const LOADING = html`
+  <div class="em-grid" role="status" aria-label="در حال بارگذاری…">
+    ${Array.from(
+      { length: 40 },
+      () => html`
+        <span class="skeleton"></span>
+      `,
+    )}
+  </div>
+`

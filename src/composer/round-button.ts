@@ -14,7 +14,8 @@ import type { Press } from './recording/recording-rules'
 import { doSend } from './send'
 
 /** Right after "send" even a slow tap is no hold. */
-const HOLD_MS = 200, SURE_HOLD_MS = 500
+const HOLD_MS = 200
+const SURE_HOLD_MS = 500
 /** A click this soon after a touch is the touch's own. */
 const OWN_CLICK_MS = 800
 /** The second half of a double tap on "send" neither records nor changes what the button records. */
@@ -26,7 +27,8 @@ export function wireRoundButton(composer: Composer): void {
   const { button } = composer
   // A hold asks again.
   void loadInTurn([recorders.load])
-  let touchedAt = -Infinity, sentAt = -Infinity
+  let touchedAt = -Infinity
+  let sentAt = -Infinity
   const sends = (): boolean => voiceRec.locked() || !!S.editMsg || !!composer.field.value.trim()
   const send = (): void => {
     sentAt = performance.now()
@@ -41,7 +43,8 @@ export function wireRoundButton(composer: Composer): void {
   button.onpointerdown = event => {
     if (!event.isPrimary || event.button) return
     touchedAt = performance.now()
-    const tap = sends() ? send : undefined, second = justSent()
+    const tap = sends() ? send : undefined
+    const second = justSent()
     if (!tap && isRecording()) return
     const hold = tap ? undefined : beginHold(composer, event, second ? SURE_HOLD_MS : HOLD_MS)
     follow(event.pointerId, {
@@ -72,13 +75,22 @@ interface Finger {
 
 /** Wherever the finger goes, and whatever is drawn under it meanwhile. */
 function follow(pointer: number, finger: Finger): void {
-  const ended = new AbortController(), { signal } = ended
-  const mine = (then: (event: PointerEvent) => void) => (event: PointerEvent): void => { if (event.pointerId === pointer) then(event) }
+  const ended = new AbortController()
+  const { signal } = ended
+  const mine =
+    (then: (event: PointerEvent) => void) =>
+    (event: PointerEvent): void => {
+      if (event.pointerId === pointer) then(event)
+    }
   const end = (event: PointerEvent): void => {
     ended.abort()
     finger.end(event.type === 'pointercancel', event.target as Node)
   }
-  document.addEventListener('pointermove', mine(({ clientX, clientY }) => finger.move(clientX, clientY)), { signal })
+  document.addEventListener(
+    'pointermove',
+    mine(({ clientX, clientY }) => finger.move(clientX, clientY)),
+    { signal },
+  )
   document.addEventListener('pointerup', mine(end), { signal })
   document.addEventListener('pointercancel', mine(end), { signal })
 }
@@ -89,22 +101,35 @@ interface Hold {
   end(): void
 }
 
-function beginHold(composer: Composer, { clientX: x, clientY: y, pointerId: pid }: PointerEvent, afterMs: number): Hold {
-  const { chat, button, recMode } = composer, video = recMode === 'video'
+function beginHold(
+  composer: Composer,
+  { clientX: x, clientY: y, pointerId: pid }: PointerEvent,
+  afterMs: number,
+): Hold {
+  const { chat, button, recMode } = composer
+  const video = recMode === 'video'
   button.setPointerCapture(pid)
   let pressing = true
   const press: Press = {
-    x, y, pid, video, rtl: getComputedStyle($('#composer')!).direction === 'rtl', isPressing: () => pressing, onEnd: () => resetBtn(chat),
+    x,
+    y,
+    pid,
+    video,
+    rtl: getComputedStyle($('#composer')!).direction === 'rtl',
+    isPressing: () => pressing,
+    onEnd: () => resetBtn(chat),
   }
   const timer = setTimeout(() => {
     if (composerOf(chat.id) !== composer || (video && mediaRefused(chat))) return
     hold.recorder = video ? videoRec : voiceRec
     void record(composer, press)
   }, afterMs)
-  const hold: Hold = { end: () => {
-    pressing = false
-    clearTimeout(timer)
-  } }
+  const hold: Hold = {
+    end: () => {
+      pressing = false
+      clearTimeout(timer)
+    },
+  }
   return hold
 }
 
@@ -121,13 +146,25 @@ function changeMode(composer: Composer): void {
 function recordHandsFree(composer: Composer): void {
   const video = composer.recMode === 'video'
   if (video && mediaRefused(composer.chat)) return
-  void record(composer, { x: 0, y: 0, rtl: true, video, isPressing: () => true, onEnd: () => resetBtn(composer.chat), handsFree: true })
+  void record(composer, {
+    x: 0,
+    y: 0,
+    rtl: true,
+    video,
+    isPressing: () => true,
+    onEnd: () => resetBtn(composer.chat),
+    handsFree: true,
+  })
 }
 
 async function record(composer: Composer, press: Press): Promise<void> {
   const { chat } = composer
   let loaded: typeof import('./recording/recording')
-  try { loaded = await recorders.load() } catch { return toast(press.video ? 'ضبط ویدیو ممکن نشد' : 'ضبط صدا ممکن نشد') }
+  try {
+    loaded = await recorders.load()
+  } catch {
+    return toast(press.video ? 'ضبط ویدیو ممکن نشد' : 'ضبط صدا ممکن نشد')
+  }
   if (composerOf(chat.id) !== composer) return
   // The finger went while the recorder was still on its way: nothing starts by itself.
   if (!press.isPressing()) return recHint(press.video ? REC_VIDEO_HINT : REC_HOLD_HINT)

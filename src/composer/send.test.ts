@@ -4,7 +4,19 @@ import { app } from '../core/app'
 import { $ } from '../core/dom'
 import { S } from '../core/state'
 import { clearEdit, setEdit, setReply } from './bars'
-import { field, group, me, openChat, press, reza, slowQueue, tap, toastText, type, type Queue } from './composer.fixture'
+import {
+  field,
+  group,
+  me,
+  openChat,
+  press,
+  reza,
+  slowQueue,
+  tap,
+  toastText,
+  type,
+  type Queue,
+} from './composer.fixture'
 
 const DRAFT = 'draft:7:1'
 const stored = { id: 9, chat_id: 1, sender_id: 7, sender_name: 'سارا', type: 'text', text: 'قدیمی' } as Message
@@ -24,7 +36,10 @@ test('words leave at the tap and are queued in the order in which they were writ
   tap('#sendBtn')
   type('دو')
   press('Enter')
-  expect(S.messages).toMatchObject([{ text: 'یک', pending: true, cid: 'cid0', sender_id: 7 }, { text: 'دو', pending: true, cid: 'cid1' }])
+  expect(S.messages).toMatchObject([
+    { text: 'یک', pending: true, cid: 'cid0', sender_id: 7 },
+    { text: 'دو', pending: true, cid: 'cid1' },
+  ])
   expect([field().value, document.activeElement]).toEqual(['', field()])
   expect(queue.asked, 'whatever the first one waits for').toEqual(['یک', 'دو'])
   await queue.answer()
@@ -36,7 +51,10 @@ test('words are in the queue before they leave the draft, and no other page offe
   type('یک')
   const { e2eeSendText } = app
   let draft: string | null = null
-  app.e2eeSendText = (...given) => { draft = localStorage.getItem(DRAFT); return e2eeSendText(...given) }
+  app.e2eeSendText = (...given) => {
+    draft = localStorage.getItem(DRAFT)
+    return e2eeSendText(...given)
+  }
   press('Enter')
   app.e2eeSendText = e2eeSendText
   expect([draft, localStorage.getItem(DRAFT)]).toEqual(['یک', null])
@@ -55,13 +73,23 @@ test('refused texts come back in their order, above what was written since', asy
   await queue.answer()
   await queue.answer(false)
   expect([field().value, localStorage.getItem(DRAFT)]).toEqual(['یک\nسه\nچهار', 'یک\nسه\nچهار'])
-  expect(S.messages.map(({ text }) => text), 'their bubbles are gone').toEqual(['دو'])
+  expect(
+    S.messages.map(({ text }) => text),
+    'their bubbles are gone',
+  ).toEqual(['دو'])
 })
 
 test.each<[string, () => void, () => void]>([
   ['another chat is open', () => openChat(group), () => openChat()],
   ['a message is being edited', () => setEdit(stored), () => app._composer && $('#replyPrev .icon-button')!.click()],
-  ['the chat was opened again', () => { openChat(group); openChat() }, () => {}],
+  [
+    'the chat was opened again',
+    () => {
+      openChat(group)
+      openChat()
+    },
+    () => {},
+  ],
 ])('refused while %s, the words wait in their own chat’s draft', async (_, leave, back) => {
   type('رفته')
   press('Enter')
@@ -89,7 +117,9 @@ test('a send that fails outright holds up nothing', async () => {
 })
 
 test.each<[string, KeyboardEventInit, number, boolean]>([
-  ['sends', {}, 0, true], ['with Shift makes a new line', { shiftKey: true }, 0, false], ['makes a new line on a touch screen', {}, 5, false],
+  ['sends', {}, 0, true],
+  ['with Shift makes a new line', { shiftKey: true }, 0, false],
+  ['makes a new line on a touch screen', {}, 5, false],
   ['ends a word of an input method', { isComposing: true }, 0, false],
 ])('Enter %s', async (_, keys, touchPoints, sends) => {
   vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(touchPoints)
@@ -112,7 +142,11 @@ test('an edit keeps the draft, is saved once, and stays open when the server ref
   tap('#sendBtn')
   tap('#sendBtn')
   await vi.waitFor(() => expect($('#sendBtn')!.ariaBusy).toBeNull())
-  expect([vi.mocked(app.e2eeEditText).mock.calls, S.editMsg, field().value]).toEqual([[[reza, stored, 'تازه']], stored, 'تازه'])
+  expect([vi.mocked(app.e2eeEditText).mock.calls, S.editMsg, field().value]).toEqual([
+    [[reza, stored, 'تازه']],
+    stored,
+    'تازه',
+  ])
   tap('#sendBtn')
   await vi.waitFor(() => expect(S.editMsg).toBeNull())
   expect([field().value, localStorage.getItem(DRAFT)]).toEqual(['پیش‌نویس', 'پیش‌نویس'])

@@ -45,13 +45,26 @@ function sendText(open: Composer, text: string): void {
 
 export function bubbleOf({ id }: Chat, text: string, answered: Message | null): Message {
   return {
-    id: -Date.now() - Math.floor(Math.random() * 1000), pending: true, cid: app.newCid(), chat_id: id, type: 'text', text,
-    sender_id: S.me!.id, sender_name: S.me!.display_name, created_at: Math.floor(serverNow()), reply_to: answered?.id ?? null,
-    ...answered && { reply_sender: answered.sender_name, reply_text: answered.text || '', reply_type: answered.type },
+    id: -Date.now() - Math.floor(Math.random() * 1000),
+    pending: true,
+    cid: app.newCid(),
+    chat_id: id,
+    type: 'text',
+    text,
+    sender_id: S.me!.id,
+    sender_name: S.me!.display_name,
+    created_at: Math.floor(serverNow()),
+    reply_to: answered?.id ?? null,
+    ...(answered && { reply_sender: answered.sender_name, reply_text: answered.text || '', reply_type: answered.type }),
   }
 }
 
-async function settle({ chat, draftKey }: Composer, { id, text }: Message, sending: Promise<boolean>, answered: Message | null): Promise<void> {
+async function settle(
+  { chat, draftKey }: Composer,
+  { id, text }: Message,
+  sending: Promise<boolean>,
+  answered: Message | null,
+): Promise<void> {
   const queued = await sending.catch((reason: unknown) => {
     console.warn('[composer]', reason)
     return null
@@ -78,7 +91,8 @@ async function saveEdit({ chat, field, button }: Composer, message: Message, tex
   const { id } = message
   if (saving.has(id)) return
   const same = text === (message.text || '').trim()
-  if (!text && !same && (message.type || 'text') === 'text') return toast('متنِ پیام خالی است — برای حذف، از منوی پیام «حذف» را بزن')
+  if (!text && !same && (message.type || 'text') === 'text')
+    return toast('متنِ پیام خالی است — برای حذف، از منوی پیام «حذف» را بزن')
   if (!same) {
     saving.add(id)
     button.ariaBusy = 'true'

@@ -21,10 +21,11 @@ const BLUR_MS = 150
 export function setupComposer(chat: Chat): void {
   // An earlier version kept it in another form.
   deviceMemory.del('recmode')
-  const field = $<HTMLTextAreaElement>('#msgInput')!, button = $<HTMLButtonElement>('#sendBtn')!
+  const field = $<HTMLTextAreaElement>('#msgInput')!
+  const button = $<HTMLButtonElement>('#sendBtn')!
   const composer: Composer = { chat, draftKey: draftKeyOf(chat.id), field, button, recMode: recModeOf() }
   showComposer(composer)
-  const picker = app._composer = wirePicker(field, chat)
+  const picker = (app._composer = wirePicker(field, chat))
   wireMentions(field)
   wireField(composer)
   field.addEventListener('focus', () => picker.closePicker())
@@ -34,11 +35,12 @@ export function setupComposer(chat: Chat): void {
   // So that the first tap finds them there; it asks again by itself.
   void loadInTurn([sheets.load])
   const attach = $('#attachBtn')
-  if (attach) attach.onclick = () => {
-    if (S.editMsg) return
-    picker.closePicker()
-    void attachSheet(chat)
-  }
+  if (attach)
+    attach.onclick = () => {
+      if (S.editMsg) return
+      picker.closePicker()
+      void attachSheet(chat)
+    }
 
   field.value = draftOf(composer.draftKey)
   redraw(composer)
@@ -54,7 +56,10 @@ function wireField(composer: Composer): void {
     void mentionAuto(chat, field)
   }
   field.onclick = () => void mentionAuto(chat, field)
-  field.onblur = () => setTimeout(() => { if (document.activeElement !== field) mentionClose() }, BLUR_MS)
+  field.onblur = () =>
+    setTimeout(() => {
+      if (document.activeElement !== field) mentionClose()
+    }, BLUR_MS)
   field.onkeydown = event => {
     // Enter also ends a word of an input method.
     if (event.isComposing) return

@@ -7,10 +7,36 @@ import { tellWhileBusy, throttledTyping, typingLabel } from './typing'
 type One = [name: string, action: Typist['action']]
 
 test.each<[Chat['type'], One[], string]>([
-  ['private', [], ''], ['private', [['رضا', 'voice']], 'در حال ضبط صدا'],
-  ['group', [['رضا کریمی', 'typing']], 'رضا در حال نوشتن'], ['group', [[' ', 'upload']], 'یک نفر در حال ارسال فایل'],
-  ['group', [['رضا', 'voice'], ['مینا راد', 'voice']], 'رضا و مینا در حال ضبط صدا'], ['group', [['رضا', 'typing'], ['مینا', 'voice']], 'رضا و مینا در حال نوشتن'],
-  ['group', [['a', 'typing'], ['b', 'typing'], ['c', 'typing']], '۳ نفر در حال نوشتن'], ['private', [['x', 'dancing' as never]], 'در حال نوشتن'],
+  ['private', [], ''],
+  ['private', [['رضا', 'voice']], 'در حال ضبط صدا'],
+  ['group', [['رضا کریمی', 'typing']], 'رضا در حال نوشتن'],
+  ['group', [[' ', 'upload']], 'یک نفر در حال ارسال فایل'],
+  [
+    'group',
+    [
+      ['رضا', 'voice'],
+      ['مینا راد', 'voice'],
+    ],
+    'رضا و مینا در حال ضبط صدا',
+  ],
+  [
+    'group',
+    [
+      ['رضا', 'typing'],
+      ['مینا', 'voice'],
+    ],
+    'رضا و مینا در حال نوشتن',
+  ],
+  [
+    'group',
+    [
+      ['a', 'typing'],
+      ['b', 'typing'],
+      ['c', 'typing'],
+    ],
+    '۳ نفر در حال نوشتن',
+  ],
+  ['private', [['x', 'dancing' as never]], 'در حال نوشتن'],
 ])('in a %s chat %j reads "%s"', (type, busy, label) => {
   S.typing = new Map([[1, new Map(busy.map(([name, action], id) => [id, { name, action } as Typist]))]])
   expect(typingLabel({ id: 1, type })).toBe(label)

@@ -18,7 +18,9 @@ export function throttledTyping(): void {
 let busy: ReturnType<typeof setTimeout> | undefined
 
 /** A recording or an upload has begun. What takes longer than a word is told again and again, until nothing is left of it. */
-export function tellWhileBusy(): void { busy ??= setTimeout(tellBusy, EVERY_MS) }
+export function tellWhileBusy(): void {
+  busy ??= setTimeout(tellBusy, EVERY_MS)
+}
 
 function tellBusy(): void {
   busy = undefined
@@ -28,18 +30,23 @@ function tellBusy(): void {
   tellWhileBusy()
   // A signal that can't go at once is dropped.
   if (!S.socket?.connected || document.hidden) return
-  const tell = (chat_id: number, doing: Typist['action']): void => { S.socket!.volatile.emit('typing', { chat_id, action: doing }) }
+  const tell = (chat_id: number, doing: Typist['action']): void => {
+    S.socket!.volatile.emit('typing', { chat_id, action: doing })
+  }
   if (S.activeChat && action) tell(S.activeChat.id, action)
   for (const chat of new Set(uploading.map(({ chatId }) => chatId))) tell(chat, 'upload')
 }
 
 export const TYPING_VERB: Record<Typist['action'], string> = {
-  typing: 'در حال نوشتن', voice: 'در حال ضبط صدا', video: 'در حال ضبط ویدیو', upload: 'در حال ارسال فایل',
+  typing: 'در حال نوشتن',
+  voice: 'در حال ضبط صدا',
+  video: 'در حال ضبط ویدیو',
+  upload: 'در حال ارسال فایل',
 }
 
 /** Who is busy in a chat, with what; an empty text for nobody. */
 export function typingLabel(chat?: Pick<Chat, 'id' | 'type'> | null): string {
-  const busy = [...chat && S.typing.get(chat.id)?.values() || []]
+  const busy = [...((chat && S.typing.get(chat.id)?.values()) || [])]
   const last = busy.at(-1)
   if (!chat || !last) return ''
   const together = chat.type === 'private' || busy.every(({ action }) => action === last.action)

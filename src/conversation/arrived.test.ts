@@ -19,13 +19,22 @@ import { S } from '../core/state'
 let server: Message[] | null
 let asked: string[]
 const emitted: number[] = []
-const theirs = (id: number, fields: Partial<Message> = {}): Message => said({ id, sender_id: 2, text: `${id}`, created_at: 1_760_000_000 + id, ...fields })
+const theirs = (id: number, fields: Partial<Message> = {}): Message =>
+  said({ id, sender_id: 2, text: `${id}`, created_at: 1_760_000_000 + id, ...fields })
 const link = (connected: boolean): void => {
-  S.socket = { connected, emit: (event: string, { message_id }: { message_id: number }) => { if (event === 'chat:read') emitted.push(message_id) } } as unknown as typeof S.socket
+  S.socket = {
+    connected,
+    emit: (event: string, { message_id }: { message_id: number }) => {
+      if (event === 'chat:read') emitted.push(message_id)
+    },
+  } as unknown as typeof S.socket
   linkChanged()
 }
 /** The thread as it stands there, a gap as a line. */
-const thread = (): string => $$('.stretch > :is(.msg, .gap-line)').map(row => row.matches('.gap-line') ? '~' : row.id.slice(4)).join(' ')
+const thread = (): string =>
+  $$('.stretch > :is(.msg, .gap-line)')
+    .map(row => (row.matches('.gap-line') ? '~' : row.id.slice(4)))
+    .join(' ')
 
 beforeEach(async () => {
   openTestChat()
@@ -33,8 +42,21 @@ beforeEach(async () => {
   // Each test has a chat of its own: what was learned stays in memory.
   S.activeChat = S.chats[0] = { ...S.activeChat!, id: Math.ceil(Math.random() * 1e9), last_read_message_id: 1 }
   vi.spyOn(document, 'hasFocus').mockReturnValue(true)
-  offer({ changeChat: (_, fields) => { Object.assign(S.chats[0]!, fields) }, e2eeDecryptMessages: async messages => messages, mentionOf: () => 0 })
-  appRoot.replaceChildren(nodes(html`<div id="messages"><div></div><div class="thread-rows"></div></div>`))
+  offer({
+    changeChat: (_, fields) => {
+      Object.assign(S.chats[0]!, fields)
+    },
+    e2eeDecryptMessages: async messages => messages,
+    mentionOf: () => 0,
+  })
+  appRoot.replaceChildren(
+    nodes(html`
+      <div id="messages">
+        <div></div>
+        <div class="thread-rows"></div>
+      </div>
+    `),
+  )
   server = []
   asked = []
   emitted.length = 0
@@ -42,10 +64,12 @@ beforeEach(async () => {
   vi.stubGlobal('fetch', async (address: string) => {
     asked.push(address.split('?')[1] ?? 'newest')
     if (!server) throw new TypeError('unreached')
-    const after = Number(new URL(address, 'http://x').searchParams.get('after')), before = Number(new URL(address, 'http://x').searchParams.get('before')) || Infinity
+    const after = Number(new URL(address, 'http://x').searchParams.get('after'))
+    const before = Number(new URL(address, 'http://x').searchParams.get('before')) || Infinity
     const around = Number(new URL(address, 'http://x').searchParams.get('around'))
     if (around) return Response.json({ messages: server.filter(({ id }) => Math.abs(id - around) < 25), more: true })
-    const there = server.filter(({ id }) => id > after && id < before), page = after ? there.slice(0, 50) : there.slice(-50)
+    const there = server.filter(({ id }) => id > after && id < before)
+    const page = after ? there.slice(0, 50) : there.slice(-50)
     return Response.json({ messages: page.map(message => ({ ...message })), more: page.length < there.length })
   })
   link(true)
@@ -60,37 +84,46 @@ test.each<[string, string[], string]>([
   server = [inChat(theirs(2))]
   await ask(chatId())
   await showChat(chatId())
-  for (const cid of bubbles) appendMsg(inChat(said({ id: -Number(cid.slice(1)), cid, pending: true, created_at: 1_760_000_009 })))
+  for (const cid of bubbles)
+    appendMsg(inChat(said({ id: -Number(cid.slice(1)), cid, pending: true, created_at: 1_760_000_009 })))
   const message = inChat(said({ id: 3, sender_id: S.me!.id, created_at: 1_760_000_009 }))
   await Promise.all([arrived(message, 'c5'), arrived({ ...message, client_id: 'c5' })])
   expect(thread()).toBe(shown)
 })
 
-test.each([0, 1, 3])('missed messages are known to be missing: nothing after them follows or counts as read until they have come, though the list from before knows of %i', async unread => {
-  server = [inChat(theirs(2))]
-  await ask(chatId())
-  await showChat(chatId())
-  link(false)
-  server = null
-  link(true)
-  const late = catchUp()
-  Object.assign(S.chats[0]!, { unread, last_read_message_id: 2 })
-  await arrived(inChat(theirs(9)))
-  expect(thread()).toBe('2 ~ 9')
-  markRead()
-  // The list was written before the last one came.
-  void lookAtLatest([{ ...S.chats[0]!, last_message: inChat(theirs(7)), unread: 2 }])
-  markRead()
-  expect(emitted).toEqual([])
-  server = [2, 5, 7, 9].map(id => inChat(theirs(id)))
-  expect(await late).toBe(true)
-  expect(thread()).toBe('2 5 7 9')
-  markRead()
-  expect(emitted.pop()).toBe(9)
-})
+test.each([0, 1, 3])(
+  'missed messages are known to be missing: nothing after them follows or counts as read until they have come, though the list from before knows of %i',
+  async unread => {
+    server = [inChat(theirs(2))]
+    await ask(chatId())
+    await showChat(chatId())
+    link(false)
+    server = null
+    link(true)
+    const late = catchUp()
+    Object.assign(S.chats[0]!, { unread, last_read_message_id: 2 })
+    await arrived(inChat(theirs(9)))
+    expect(thread()).toBe('2 ~ 9')
+    markRead()
+    // The list was written before the last one came.
+    void lookAtLatest([{ ...S.chats[0]!, last_message: inChat(theirs(7)), unread: 2 }])
+    markRead()
+    expect(emitted).toEqual([])
+    server = [2, 5, 7, 9].map(id => inChat(theirs(id)))
+    expect(await late).toBe(true)
+    expect(thread()).toBe('2 5 7 9')
+    markRead()
+    expect(emitted.pop()).toBe(9)
+  },
+)
 
 test('the first message in an open chat that was empty is read as it comes', async () => {
-  fill($('.thread-rows')!, html`<p class="thread-loading"></p>`)
+  fill(
+    $('.thread-rows')!,
+    html`
+      <p class="thread-loading"></p>
+    `,
+  )
   S.chats[0]!.last_read_message_id = 0
   await ask(chatId())
   await showChat(chatId())
@@ -99,7 +132,10 @@ test('the first message in an open chat that was empty is read as it comes', asy
   expect(emitted).toEqual([9])
 })
 
-test.each([[3, 3], [80, 0]])('of %i missed messages the button to the end counts those of which none is missing: %i', async (missed, counted) => {
+test.each([
+  [3, 3],
+  [80, 0],
+])('of %i missed messages the button to the end counts those of which none is missing: %i', async (missed, counted) => {
   server = [inChat(theirs(2))]
   await ask(chatId())
   await showChat(chatId())
@@ -115,28 +151,44 @@ test.each([[3, 3], [80, 0]])('of %i missed messages the button to the end counts
 test('a stored chat stands there without the server; its answer takes away what was deleted and keeps what came meanwhile', async () => {
   server = [2, 3, 4].map(id => inChat(theirs(id, { enc: 1 })))
   await ask(chatId())
-  let answer = (): void => { /* set at once */ }
-  const silent = new Promise<void>(resolve => { answer = resolve })
-  vi.stubGlobal('fetch', async () => { await silent; return Response.json({ messages: [2, 4].map(id => inChat(theirs(id, { enc: 1, ...id === 4 && { text: 'ویراسته', edited_at: 5 } }))) }) })
+  let answer = (): void => {
+    /* set at once */
+  }
+  const silent = new Promise<void>(resolve => {
+    answer = resolve
+  })
+  vi.stubGlobal('fetch', async () => {
+    await silent
+    return Response.json({
+      messages: [2, 4].map(id => inChat(theirs(id, { enc: 1, ...(id === 4 && { text: 'ویراسته', edited_at: 5 }) }))),
+    })
+  })
   expect(await showChat(chatId())).toBe(true)
   expect(thread()).toBe('2 3 4')
   const corrected = ask(chatId())
   await arrived(inChat(theirs(6)))
-  await changed(chatId(), message => message.id === 2 ? { ...message, reactions: [{ emoji: '👍', user_id: 2 }] } : message)
+  await changed(chatId(), message =>
+    message.id === 2 ? { ...message, reactions: [{ emoji: '👍', user_id: 2 }] } : message,
+  )
   answer()
   await corrected
   await vi.waitFor(() => expect(thread()).toBe('2 4 6'))
   expect(S.messages.map(({ text, reactions = [] }) => text + reactions.length)).toEqual(['21', 'ویراسته0', '60'])
   // The same lies on the device, for the next start.
-  await vi.waitFor(async () => expect((await offGet<{ list: Message[] }>('msgs', chatId()))?.list.map(({ id }) => id)).toEqual([2, 4, 6]))
+  await vi.waitFor(async () =>
+    expect((await offGet<{ list: Message[] }>('msgs', chatId()))?.list.map(({ id }) => id)).toEqual([2, 4, 6]),
+  )
 })
 
 test('a key that comes while a chat is open opens what stands there', async () => {
   let key = false
-  offer({ e2eeDecryptMessages: async messages => {
-    for (const message of messages as Message[]) Object.assign(message, { _enc: true, _dec: key, text: key ? 'سلام' : 'بسته' })
-    return messages
-  } })
+  offer({
+    e2eeDecryptMessages: async messages => {
+      for (const message of messages as Message[])
+        Object.assign(message, { _enc: true, _dec: key, text: key ? 'سلام' : 'بسته' })
+      return messages
+    },
+  })
   server = [inChat(theirs(2, { enc: 1 }))]
   await ask(chatId())
   await showChat(chatId())
@@ -152,7 +204,9 @@ test('a deleted message goes at once, from its chat’s row too, and comes back 
   S.chats[0]!.last_message = server[2]
   await ask(chatId())
   await showChat(chatId())
-  S.socket!.emit = ((_event: string, _: unknown, answer: (given: object) => void) => { refuse.push(() => answer({ error: 'forbidden' })) }) as never
+  S.socket!.emit = ((_event: string, _: unknown, answer: (given: object) => void) => {
+    refuse.push(() => answer({ error: 'forbidden' }))
+  }) as never
   void deleteMessages(chatId(), [3, 4], true)
   await vi.waitFor(() => expect([thread(), S.chats[0]!.last_message?.id]).toEqual(['2', 2]))
   await ask(chatId())
@@ -172,9 +226,16 @@ test('the answer to a text sent again tells of an old message: what others wrote
   // The first answer got lost with the link.
   const own = inChat(said({ id: 5, sender_id: S.me!.id, created_at: 1_760_000_005 }))
   const there = [inChat(theirs(2)), own, inChat(theirs(7))]
-  let answer = (): void => { /* set at once */ }
-  const slow = new Promise<void>(resolve => { answer = resolve })
-  vi.stubGlobal('fetch', async () => { await slow; return Response.json({ messages: there }) })
+  let answer = (): void => {
+    /* set at once */
+  }
+  const slow = new Promise<void>(resolve => {
+    answer = resolve
+  })
+  vi.stubGlobal('fetch', async () => {
+    await slow
+    return Response.json({ messages: there })
+  })
   link(true)
   const page = ask(chatId())
   await arrived(own, 'c5')
@@ -196,7 +257,7 @@ test('whoever deletes the newest message right after a break still gets what was
   await arrived(own, 'c5')
   S.chats[0]!.last_message = own
   await deleteMessages(chatId(), [5], true)
-  await changed(chatId(), message => message.id === 5 ? null : message)
+  await changed(chatId(), message => (message.id === 5 ? null : message))
   expect(await confirmedByList(chatId(), S.chats[0]!.last_message.id)).toBe(false)
 })
 
@@ -234,7 +295,14 @@ test('on a slow phone, too, a gap is closed and what is read above it is correct
   link(false)
   link(true)
   // Opening what is sealed takes longer than asking for it.
-  offer({ e2eeDecryptMessages: async messages => { await new Promise(resolve => { setTimeout(resolve, 30) }); return messages } })
+  offer({
+    e2eeDecryptMessages: async messages => {
+      await new Promise(resolve => {
+        setTimeout(resolve, 30)
+      })
+      return messages
+    },
+  })
   server = [2, 4, ...Array.from({ length: 70 }, (_, at) => at + 10)].map(id => inChat(theirs(id, { enc: 1 })))
   vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(function place(this: Element) {
     const rows = this.matches('.msg') ? [this] : $$('.msg', this)
@@ -247,11 +315,21 @@ test('on a slow phone, too, a gap is closed and what is read above it is correct
 
 test('a chat that has messages is never called empty while they are on their way, and an empty one is, once that is known', async () => {
   const rows = $('.thread-rows')!
-  fill(rows, html`<p class="thread-loading"></p>`)
+  fill(
+    rows,
+    html`
+      <p class="thread-loading"></p>
+    `,
+  )
   S.chats[0]!.last_message = inChat(theirs(4))
   expect(await showChat(chatId())).toBe(false)
   expect($('.thread-loading', rows)).not.toBeNull()
-  fill(rows, html`<p class="offline-empty"></p>`)
+  fill(
+    rows,
+    html`
+      <p class="offline-empty"></p>
+    `,
+  )
   await ask(chatId())
   await vi.waitFor(() => expect($('.offline-empty', rows)).toBeNull())
   link(false)
@@ -276,13 +354,17 @@ test('what was read and has destroyed itself without a network doesn’t come ba
   expect(thread()).toBe('2 32')
 })
 
-test('what is being opened for somebody else isn\'t shown half open', async () => {
+test("what is being opened for somebody else isn't shown half open", async () => {
   server = [inChat(theirs(2, { enc: 1, text: 'sealed' }))]
-  offer({ e2eeDecryptMessages: async messages => {
-    await new Promise(resolve => { setTimeout(resolve, 30) })
-    for (const message of messages as Message[]) Object.assign(message, { text: 'سلام', _enc: true, _dec: true })
-    return messages
-  } })
+  offer({
+    e2eeDecryptMessages: async messages => {
+      await new Promise(resolve => {
+        setTimeout(resolve, 30)
+      })
+      for (const message of messages as Message[]) Object.assign(message, { text: 'سلام', _enc: true, _dec: true })
+      return messages
+    },
+  })
   void openAll(chatId(), await ask(chatId()))
   await showChat(chatId())
   expect($('#msg-2')!.textContent).toContain('سلام')
@@ -293,9 +375,16 @@ test('an older page that comes late takes away nothing of what a jump further up
   await ask(chatId())
   await showChat(chatId())
   const answer = fetch
-  let go = (): void => { /* set at once */ }
-  const slow = new Promise<void>(resolve => { go = resolve })
-  vi.stubGlobal('fetch', async (address: string) => { if (address.includes('before')) await slow; return answer(address) })
+  let go = (): void => {
+    /* set at once */
+  }
+  const slow = new Promise<void>(resolve => {
+    go = resolve
+  })
+  vi.stubGlobal('fetch', async (address: string) => {
+    if (address.includes('before')) await slow
+    return answer(address)
+  })
   const older = showOlder()
   await showMessage(40)
   expect($('#msg-40')).not.toBeNull()

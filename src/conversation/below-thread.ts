@@ -22,26 +22,85 @@ const pendingInvite = ({ id }: Chat): boolean => S.secret?.get(id)?.state === 'p
 function invite(chat: Chat): Markup {
   const mine = S.secret?.get(chat.id)?.initiator
   const [title, line] = mine
-    ? [html`در انتظارِ پذیرشِ <bdi>${chat.title || 'مخاطب'}</bdi>`, 'تا دعوت پذیرفته نشود، پیامی در این گفتگو فرستاده نمی‌شود.']
-    : [html`<bdi>${chat.title || 'یک نفر'}</bdi> تو را به چتِ مخفی دعوت کرده`, 'پیام‌های چتِ مخفی فقط روی همین دستگاه باز می‌شوند و روی سرور قابل خواندن نیستند.']
-  return html`<div class="invite-bar"><b>${I.lock}<span>${title}</span></b><p>${line}</p><div class="buttons"><button class="button" id="scReject">${mine ? 'لغوِ دعوت' : 'رد کردن'}</button>${
-    !mine && html`<button class="button main" id="scAccept">پذیرفتن</button>`}</div></div>`
+    ? [
+        html`
+          در انتظارِ پذیرشِ
+          <bdi>${chat.title || 'مخاطب'}</bdi>
+        `,
+        'تا دعوت پذیرفته نشود، پیامی در این گفتگو فرستاده نمی‌شود.',
+      ]
+    : [
+        html`
+          <bdi>${chat.title || 'یک نفر'}</bdi>
+          تو را به چتِ مخفی دعوت کرده
+        `,
+        'پیام‌های چتِ مخفی فقط روی همین دستگاه باز می‌شوند و روی سرور قابل خواندن نیستند.',
+      ]
+  return html`
+    <div class="invite-bar">
+      <b>
+        ${I.lock}
+        <span>${title}</span>
+      </b>
+      <p>${line}</p>
+      <div class="buttons">
+        <button class="button" id="scReject">${mine ? 'لغوِ دعوت' : 'رد کردن'}</button>
+        ${
+          !mine &&
+          html`
+            <button class="button main" id="scAccept">پذیرفتن</button>
+          `
+        }
+      </div>
+    </div>
+  `
 }
 
-const KEY_ELSEWHERE = html`<p class="locked-note">${I.lock}کلیدِ این چتِ مخفی روی دستگاهِ دیگری است؛ پیام‌هایش فقط همان‌جا باز می‌شوند</p>`
+const KEY_ELSEWHERE = html`
+  <p class="locked-note">${I.lock}کلیدِ این چتِ مخفی روی دستگاهِ دیگری است؛ پیام‌هایش فقط همان‌جا باز می‌شوند</p>
+`
 
 /** Written while one still might. */
 const wordsLeft = ({ id }: Chat): string => deviceMemory.get(app.draftKeyOf(id))?.trim() ?? ''
 
 function locked(chat: Chat): Markup {
-  return html`${wordsLeft(chat) && html`<button class="button soft wide" id="clDraft">کپیِ پیش‌نویس</button>`}${
-    chat.type === 'group' ? html`<p class="locked-note">${I.lock}فقط مدیرانِ گروه می‌توانند پیام بفرستند</p>` : html`<button class="button soft wide" id="clMute">${muteLabel(chat)}</button>`}`
+  return html`
+    ${
+      wordsLeft(chat) &&
+      html`
+        <button class="button soft wide" id="clDraft">کپیِ پیش‌نویس</button>
+      `
+    }${
+      chat.type === 'group'
+        ? html`
+            <p class="locked-note">${I.lock}فقط مدیرانِ گروه می‌توانند پیام بفرستند</p>
+          `
+        : html`
+            <button class="button soft wide" id="clMute">${muteLabel(chat)}</button>
+          `
+    }
+  `
 }
 
 export function belowMarkup(chat: Chat): Markup {
-  return html`<div id="composerWrap"><button class="icon-button" id="scrollDown" aria-label="رفتن به آخر گفتگو" hidden>${I.down}<span class="badge" id="sdBadge" hidden></span></button>
-    <button class="icon-button" id="mentionDown" aria-label="رفتن به پیامی که از شما نام برده" hidden>@</button>${
-    pendingInvite(chat) ? invite(chat) : S.secret?.get(chat.id)?.elsewhere ? KEY_ELSEWHERE : !canPost(chat) ? locked(chat) : composerMarkup(chat)}</div>`
+  return html`
+    <div id="composerWrap">
+      <button class="icon-button" id="scrollDown" aria-label="رفتن به آخر گفتگو" hidden>
+        ${I.down}
+        <span class="badge" id="sdBadge" hidden></span>
+      </button>
+      <button class="icon-button" id="mentionDown" aria-label="رفتن به پیامی که از شما نام برده" hidden>@</button>
+      ${
+        pendingInvite(chat)
+          ? invite(chat)
+          : S.secret?.get(chat.id)?.elsewhere
+            ? KEY_ELSEWHERE
+            : !canPost(chat)
+              ? locked(chat)
+              : composerMarkup(chat)
+      }
+    </div>
+  `
 }
 
 export function wireBelow(chat: Chat): void {
@@ -58,8 +117,13 @@ export function wireBelow(chat: Chat): void {
 /** A second tap can't ask twice. */
 function whileBusy(selector: string, work: () => Promise<unknown> | undefined): void {
   const button = $<HTMLButtonElement>(selector)
-  if (button) button.onclick = async () => {
-    button.disabled = true
-    try { await work() } finally { button.disabled = false }
-  }
+  if (button)
+    button.onclick = async () => {
+      button.disabled = true
+      try {
+        await work()
+      } finally {
+        button.disabled = false
+      }
+    }
 }

@@ -11,9 +11,16 @@ import { S } from '../core/state'
 test('the button of a channel that is silent now offers its sound', async () => {
   openTestChat('channel')
   offer({ patchChat: (_, fields) => void Object.assign(S.activeChat!, fields), refreshChats: async () => undefined })
-  document.body.replaceChildren(nodes(html`<button id="clMute">بی‌صدا کردن</button>`))
+  document.body.replaceChildren(
+    nodes(html`
+      <button id="clMute">بی‌صدا کردن</button>
+    `),
+  )
   vi.stubGlobal('fetch', async () => Response.json({}))
-  for (const [until, label] of [['forever', 'صدادار کردن'], [0, 'بی‌صدا کردن']] as const) {
+  for (const [until, label] of [
+    ['forever', 'صدادار کردن'],
+    [0, 'بی‌صدا کردن'],
+  ] as const) {
     await setChatMute(S.activeChat!, until)
     expect($('#clMute')!.textContent).toBe(label)
   }
@@ -36,7 +43,13 @@ test('what is written while the answer to a clearing is on its way stays', async
   const chat = S.activeChat!
   await learned(chat.id, { from: 0, to: 100, list: [said({ id: 100 })] })
   let answer = (): void => {}
-  vi.stubGlobal('fetch', () => new Promise<Response>(resolve => { answer = () => resolve(new Response(null, { status: 204 })) }))
+  vi.stubGlobal(
+    'fetch',
+    () =>
+      new Promise<Response>(resolve => {
+        answer = () => resolve(new Response(null, { status: 204 }))
+      }),
+  )
   const cleared = clearHistoryFlow(chat)
   $('.sheet [data-yes]')!.click()
   await vi.waitFor(() => expect(answer.toString()).toContain('resolve'))

@@ -13,13 +13,25 @@ import { askConfirm } from '../core/ui/questions'
 import { toast } from '../core/ui/toast'
 
 /** What the button under a channel that one only reads does next. */
-export const muteLabel = ({ muted }: Pick<Chat, 'muted'>): Markup => muted ? html`${I.bell}صدادار کردن` : html`${I.belloff}بی‌صدا کردن`
+export const muteLabel = ({ muted }: Pick<Chat, 'muted'>): Markup =>
+  muted
+    ? html`
+        ${I.bell}صدادار کردن
+      `
+    : html`
+        ${I.belloff}بی‌صدا کردن
+      `
 
 /** `until` is a Unix time or "forever"; 0 ends the silence. `told` is what the person then reads. */
-export async function setChatMute({ id }: Pick<Chat, 'id'>, until: number | 'forever', told = `گفتگو ${until ? 'بی‌صدا' : 'صدادار'} شد`): Promise<void> {
-  if (!await guard(() => api(`/chats/${id}/mute`, { method: 'POST', body: { until } }), 'انجام نشد')) return
+export async function setChatMute(
+  { id }: Pick<Chat, 'id'>,
+  until: number | 'forever',
+  told = `گفتگو ${until ? 'بی‌صدا' : 'صدادار'} شد`,
+): Promise<void> {
+  if (!(await guard(() => api(`/chats/${id}/mute`, { method: 'POST', body: { until } }), 'انجام نشد'))) return
   app.patchChat(id, { muted: !!until })
-  const mark = $('#chMuted'), button = $('#clMute')
+  const mark = $('#chMuted')
+  const button = $('#clMute')
   if (S.activeChat?.id === id && mark) mark.hidden = !until
   if (S.activeChat?.id === id && button) fill(button, muteLabel(S.activeChat))
   toast(told)
@@ -31,14 +43,21 @@ export const named = (chat: Chat): string => chat.title || 'مخاطب'
 /** True when it was cleared. */
 export async function clearHistoryFlow(chat: Chat, told = 'تاریخچه پاک شد'): Promise<boolean> {
   const answer = await askConfirm({
-    title: 'پاک‌کردن تاریخچه', body: 'همهٔ پیام‌های این گفتگو پاک می‌شود. این کار برگشت‌پذیر نیست.', ok: 'پاک کن', danger: true,
-    ...chat.type === 'private' && { check: `برای ${named(chat)} هم پاک شود` },
+    title: 'پاک‌کردن تاریخچه',
+    body: 'همهٔ پیام‌های این گفتگو پاک می‌شود. این کار برگشت‌پذیر نیست.',
+    ok: 'پاک کن',
+    danger: true,
+    ...(chat.type === 'private' && { check: `برای ${named(chat)} هم پاک شود` }),
   })
   if (!answer) return false
-  const clear = (): Promise<unknown> => api(`/chats/${chat.id}/history`, { method: 'DELETE', body: { for_everyone: chat.type === 'private' && answer.check } })
+  const clear = (): Promise<unknown> =>
+    api(`/chats/${chat.id}/history`, {
+      method: 'DELETE',
+      body: { for_everyone: chat.type === 'private' && answer.check },
+    })
   // What is written once it is cleared stays, however late the answer comes.
   const upTo = await newestKnown(chat.id)
-  if (!await guard(clear, 'پاک نشد — دوباره امتحان کن')) return false
+  if (!(await guard(clear, 'پاک نشد — دوباره امتحان کن'))) return false
   await forgetChatHistory(chat.id, upTo)
   void app.refreshChats()
   toast(told)
@@ -47,11 +66,21 @@ export async function clearHistoryFlow(chat: Chat, told = 'تاریخچه پاک
 
 /** True when the person is now blocked, or no longer is. */
 export async function blockFlow(userId: number, name: string, block: boolean): Promise<boolean> {
-  if (block && !await askConfirm({
-    title: `مسدود کردن ${name || 'کاربر'}`, body: 'دیگر نمی‌تواند به شما پیام بدهد یا تماس بگیرد.', ok: 'مسدود کن', danger: true,
-  })) return false
-  const change = (): Promise<unknown> => block ? api('/blocks', { method: 'POST', body: { user_id: userId } }) : api(`/blocks/${userId}`, { method: 'DELETE' })
-  if (!await guard(change, block ? 'انجام نشد' : 'رفع مسدودی انجام نشد')) return false
+  if (
+    block &&
+    !(await askConfirm({
+      title: `مسدود کردن ${name || 'کاربر'}`,
+      body: 'دیگر نمی‌تواند به شما پیام بدهد یا تماس بگیرد.',
+      ok: 'مسدود کن',
+      danger: true,
+    }))
+  )
+    return false
+  const change = (): Promise<unknown> =>
+    block
+      ? api('/blocks', { method: 'POST', body: { user_id: userId } })
+      : api(`/blocks/${userId}`, { method: 'DELETE' })
+  if (!(await guard(change, block ? 'انجام نشد' : 'رفع مسدودی انجام نشد'))) return false
   if (S.activeChat?.type === 'private' && S.activeChat.peer_id === userId) showComposerBlocked(block)
   toast(block ? 'مسدود شد' : 'رفع مسدودی شد')
   return true
@@ -60,9 +89,14 @@ export async function blockFlow(userId: number, name: string, block: boolean): P
 /** Takes back or refuses the invitation to a secret chat; either way the chat is deleted for both. */
 export async function rejectInviteFlow(chat: Chat): Promise<void> {
   const mine = S.secret?.get(chat.id)?.initiator
-  if (await askConfirm({
-    ...mine ? { title: 'لغو دعوت', body: 'دعوت به چت مخفی لغو شود؟', ok: 'لغو دعوت' }
-      : { title: 'رد دعوت', body: 'دعوت رد شود؟ این گفتگو برای هر دو طرف حذف می‌شود.', ok: 'رد کردن' },
-    cancel: 'بازگشت', danger: true,
-  })) await app.rejectSecretChat(chat.id)
+  if (
+    await askConfirm({
+      ...(mine
+        ? { title: 'لغو دعوت', body: 'دعوت به چت مخفی لغو شود؟', ok: 'لغو دعوت' }
+        : { title: 'رد دعوت', body: 'دعوت رد شود؟ این گفتگو برای هر دو طرف حذف می‌شود.', ok: 'رد کردن' }),
+      cancel: 'بازگشت',
+      danger: true,
+    })
+  )
+    await app.rejectSecretChat(chat.id)
 }

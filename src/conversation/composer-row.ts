@@ -6,16 +6,31 @@ import { html, type Markup } from '../core/markup'
 import { I } from '../core/ui/icons'
 
 export function composerMarkup({ type }: Chat): Markup {
-  return html`<div id="upBar"></div><div id="replyPrev" hidden></div><div id="mentionPop" role="listbox" aria-label="اعضای گروه" hidden></div>
-    <div id="composer"><div class="composer-pill"><button class="icon-button" id="emojiBtn" aria-label="ایموجی و استیکر">${I.smile}</button><textarea
-      id="msgInput" rows="1" placeholder="پیام" aria-label="پیام"></textarea><button class="icon-button" id="attachBtn" aria-label="پیوست">${I.clip}</button></div>
-      <button class="icon-button filled" id="sendBtn" aria-label="ضبط پیام صوتی">${I.mic}</button></div>
-    <div id="emojiPanel" hidden></div>${type === 'private' && html`
-    <div id="composerBlocked" hidden><button class="button soft wide" id="clUnblock">رفع مسدودی</button></div>`}`
+  return html`
+    <div id="upBar"></div>
+    <div id="replyPrev" hidden></div>
+    <div id="mentionPop" role="listbox" aria-label="اعضای گروه" hidden></div>
+    <div id="composer">
+      <div class="composer-pill">
+        <button class="icon-button" id="emojiBtn" aria-label="ایموجی و استیکر">${I.smile}</button>
+        <textarea id="msgInput" rows="1" placeholder="پیام" aria-label="پیام"></textarea>
+        <button class="icon-button" id="attachBtn" aria-label="پیوست">${I.clip}</button>
+      </div>
+      <button class="icon-button filled" id="sendBtn" aria-label="ضبط پیام صوتی">${I.mic}</button>
+    </div>
+    <div id="emojiPanel" hidden></div>
+    ${
+      type === 'private' &&
+      html`
+        <div id="composerBlocked" hidden><button class="button soft wide" id="clUnblock">رفع مسدودی</button></div>
+      `
+    }
+  `
 }
 
 export function showComposerBlocked(on: boolean): void {
-  const bar = $('#composerBlocked'), row = $('#composer')
+  const bar = $('#composerBlocked')
+  const row = $('#composer')
   if (!bar || !row) return
   if (on) {
     // What was recorded waits there until they are unblocked.

@@ -11,18 +11,31 @@ import { toast } from '../core/ui/toast'
 
 export async function deleteDmFlow(chat: Chat): Promise<void> {
   const answer = await askConfirm({
-    title: 'حذف گفتگو', body: 'گفتگو از فهرست شما حذف می‌شود.', check: `برای ${named(chat)} هم حذف شود`, ok: 'حذف', danger: true,
+    title: 'حذف گفتگو',
+    body: 'گفتگو از فهرست شما حذف می‌شود.',
+    check: `برای ${named(chat)} هم حذف شود`,
+    ok: 'حذف',
+    danger: true,
   })
   if (!answer) return
-  const remove = (): Promise<unknown> => answer.check ? untilGone(api(`/chats/${chat.id}`, { method: 'DELETE' })) : api(`/chats/${chat.id}/leave`, { method: 'POST' })
-  if (!await guard(remove, 'حذف نشد')) return
+  const remove = (): Promise<unknown> =>
+    answer.check
+      ? untilGone(api(`/chats/${chat.id}`, { method: 'DELETE' }))
+      : api(`/chats/${chat.id}/leave`, { method: 'POST' })
+  if (!(await guard(remove, 'حذف نشد'))) return
   if (S.activeChat?.id === chat.id) app.closeChat()
   else void app.refreshChats()
   toast(answer.check ? 'گفتگو برای هر دو طرف حذف شد' : 'گفتگو از فهرست شما حذف شد')
 }
 
 export async function deleteSecretFlow(chat: Chat): Promise<void> {
-  if (await askConfirm({
-    title: 'حذف چت مخفی', body: 'این چت مخفی و کلیدش برای هر دو طرف برای همیشه پاک می‌شود.', ok: 'حذف', danger: true,
-  })) await app.rejectSecretChat(chat.id)
+  if (
+    await askConfirm({
+      title: 'حذف چت مخفی',
+      body: 'این چت مخفی و کلیدش برای هر دو طرف برای همیشه پاک می‌شود.',
+      ok: 'حذف',
+      danger: true,
+    })
+  )
+    await app.rejectSecretChat(chat.id)
 }

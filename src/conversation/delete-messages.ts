@@ -23,7 +23,11 @@ export async function confirmDeleteMsgs(list: readonly Message[]): Promise<boole
   if (!answer || S.activeChat?.id !== chat.id) return false
   forgetPins(messages.map(({ id }) => id))
   const for_everyone = forced || (mayForAll && answer.check)
-  await deleteMessages(chat.id, messages.map(({ id }) => id), for_everyone)
+  await deleteMessages(
+    chat.id,
+    messages.map(({ id }) => id),
+    for_everyone,
+  )
   if (!S.socket?.connected) toast('با وصل شدن اینترنت حذف می‌شود')
   return true
 }
@@ -32,9 +36,16 @@ function question({ type, title }: Chat, count: number, asksForAll: boolean): Qu
   const one = count === 1
   return {
     title: one ? 'حذف پیام' : `حذف ${faNum(count)} پیام`,
-    body: type !== 'channel' ? 'این کار برگشت‌پذیر نیست.'
-      : one ? 'این پست برای همهٔ دنبال‌کنندگان حذف می‌شود.' : 'این پست‌ها برای همهٔ دنبال‌کنندگان حذف می‌شوند.',
-    ...asksForAll && { check: type === 'private' ? `برای ${title || 'مخاطب'} هم حذف شود` : 'برای همهٔ اعضا هم حذف شود' },
-    ok: 'حذف', danger: true,
+    body:
+      type !== 'channel'
+        ? 'این کار برگشت‌پذیر نیست.'
+        : one
+          ? 'این پست برای همهٔ دنبال‌کنندگان حذف می‌شود.'
+          : 'این پست‌ها برای همهٔ دنبال‌کنندگان حذف می‌شوند.',
+    ...(asksForAll && {
+      check: type === 'private' ? `برای ${title || 'مخاطب'} هم حذف شود` : 'برای همهٔ اعضا هم حذف شود',
+    }),
+    ok: 'حذف',
+    danger: true,
   }
 }

@@ -7,8 +7,14 @@ import { S, type User } from '../core/state'
 
 const emit = vi.fn<(event: string, deletion: { id: number; for_everyone: boolean }) => void>()
 const dropped = vi.fn(async (_cid: string) => true)
-const sent = (): string => emit.mock.calls.splice(0).map(([, { id, for_everyone }]) => `${id}${for_everyone ? ' for all' : ''}`).join()
-const link = (connected: boolean): void => { S.socket = { connected, emit } as unknown as typeof S.socket }
+const sent = (): string =>
+  emit.mock.calls
+    .splice(0)
+    .map(([, { id, for_everyone }]) => `${id}${for_everyone ? ' for all' : ''}`)
+    .join()
+const link = (connected: boolean): void => {
+  S.socket = { connected, emit } as unknown as typeof S.socket
+}
 
 beforeEach(async () => {
   vi.restoreAllMocks()
@@ -51,7 +57,9 @@ test('what was deleted without a network goes out with each connection, however 
 })
 
 test('a device that can store nothing leaves them to the link', async () => {
-  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => { throw new DOMException('full', 'QuotaExceededError') })
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
   link(false)
   let waiting = [{ cid: 'f', payload: { forward_src_id: 7 } }] as OutboxItem[]
   offer({ outboxAll: async () => waiting })

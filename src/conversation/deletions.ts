@@ -28,12 +28,18 @@ function change(next: (waiting: Deletion[]) => Deletion[] | undefined): Promise<
 
 function emit(deletion: Deletion): void {
   const { id, for_everyone } = deletion
-  S.socket?.emit('message:delete', { id, for_everyone }, (answer?: { error?: string }) => { if (answer?.error) looked = looked.then(() => refused(deletion)) })
+  S.socket?.emit('message:delete', { id, for_everyone }, (answer?: { error?: string }) => {
+    if (answer?.error) looked = looked.then(() => refused(deletion))
+  })
 }
 
 /** What is still being passed on stays at the server until its copies are there: afterwards they would be refused, and its file be gone. */
 async function beingCopied(): Promise<ReadonlySet<number | undefined>> {
-  return new Set((await app.outboxAll()).flatMap(({ failed, payload }) => failed ? [] : [payload.forward_of ?? payload.forward_src_id]))
+  return new Set(
+    (await app.outboxAll()).flatMap(({ failed, payload }) =>
+      failed ? [] : [payload.forward_of ?? payload.forward_src_id],
+    ),
+  )
 }
 
 export async function deleteMessages(chat_id: number, ids: readonly number[], for_everyone: boolean): Promise<void> {
@@ -42,7 +48,8 @@ export async function deleteMessages(chat_id: number, ids: readonly number[], fo
   const deletions = ids.map((id): Deletion => ({ id, chat_id, for_everyone }))
   const kept = await change(waiting => [...waiting.filter(({ id }) => !ids.includes(id)), ...deletions])
   // Without storage the link itself holds them, as long as this page lives.
-  const copied = await beingCopied(), later = ids.filter(id => copied.has(id))
+  const copied = await beingCopied()
+  const later = ids.filter(id => copied.has(id))
   if (S.socket?.connected || !kept) for (const deletion of deletions) if (!copied.has(deletion.id)) emit(deletion)
   // Nothing else remembers these until their copies have gone.
   if (!kept && later.length) setTimeout(() => void deleteMessages(chat_id, later, for_everyone), TOLD_WITHIN_MS)
@@ -61,8 +68,10 @@ function showAgain(ids: readonly number[]): void {
   void redraw()
 }
 
-const waitingNow = async (): Promise<Deletion[]> => await offGet<Deletion[]>('kv', ck('deletions')) ?? []
-export async function deletionsWaiting(): Promise<number> { return (await waitingNow()).length }
+const waitingNow = async (): Promise<Deletion[]> => (await offGet<Deletion[]>('kv', ck('deletions'))) ?? []
+export async function deletionsWaiting(): Promise<number> {
+  return (await waitingNow()).length
+}
 
 /** At the start: what was deleted before the app was closed. */
 export async function hideDeleted(): Promise<void> {
@@ -72,7 +81,10 @@ export async function hideDeleted(): Promise<void> {
 
 /** In the list the chat's row doesn't go on saying what was deleted. */
 async function listNewest(chatId: number): Promise<void> {
-  const { live, thread: { list } } = await heldOf(chatId)
+  const {
+    live,
+    thread: { list },
+  } = await heldOf(chatId)
   // The row is the witness of what was missed: with a link it may only name what is surely the newest.
   if (S.socket?.connected && live === undefined) return
   if (!deleting.has(S.chats.find(({ id }) => id === chatId)?.last_message?.id ?? 0)) return
@@ -89,14 +101,22 @@ let looked: Promise<unknown> = Promise.resolve()
 async function refused({ id, chat_id }: Deletion): Promise<void> {
   // An earlier answer has settled it.
   if (!deleting.has(id)) return forgetDeletions([id])
-  const { thread: { list: known } } = await heldOf(chat_id)
+  const {
+    thread: { list: known },
+  } = await heldOf(chat_id)
   if (known[placeOf(known, id)]?.id !== id) {
     showAgain([id])
     return forgetDeletions([id])
   }
-  try { await ask(chat_id, { before: id + 1 }) } catch { return /* it goes out again, and is refused again */ }
+  try {
+    await ask(chat_id, { before: id + 1 })
+  } catch {
+    return /* it goes out again, and is refused again */
+  }
   await forgetDeletions([id])
-  const { thread: { list } } = await heldOf(chat_id)
+  const {
+    thread: { list },
+  } = await heldOf(chat_id)
   if (list[placeOf(list, id)]?.id !== id) return
   showAgain([id])
   toast('پیام حذف نشد')
@@ -107,15 +127,21 @@ let timer: ReturnType<typeof setTimeout> | undefined
 /** One that got lost on a link that holds is sent again. */
 function again(): void {
   clearTimeout(timer)
-  timer = setTimeout(() => { if (S.socket?.connected) void sendDeletions() }, TOLD_WITHIN_MS)
+  timer = setTimeout(() => {
+    if (S.socket?.connected) void sendDeletions()
+  }, TOLD_WITHIN_MS)
 }
 
 /** On each connection, those that no answer has come for. */
 export async function sendDeletions(): Promise<void> {
   const copied = await beingCopied()
-  let due: Deletion[] = [], givenUp: number[] = []
+  let due: Deletion[] = []
+  let givenUp: number[] = []
   await change(waiting => {
-    due = waiting.map((deletion): Deletion => copied.has(deletion.id) ? deletion : { ...deletion, tries: (deletion.tries ?? 0) + 1 })
+    due = waiting
+      .map((deletion): Deletion =>
+        copied.has(deletion.id) ? deletion : { ...deletion, tries: (deletion.tries ?? 0) + 1 },
+      )
       .filter(({ tries = 0 }) => tries <= MOST_TRIES)
     givenUp = waiting.map(({ id }) => id).filter(id => !due.some(deletion => deletion.id === id))
     return waiting.length ? due : undefined
@@ -126,5 +152,7 @@ export async function sendDeletions(): Promise<void> {
 }
 
 export async function forgetDeletions(ids: readonly number[]): Promise<void> {
-  await change(waiting => waiting.some(({ id }) => ids.includes(id)) ? waiting.filter(({ id }) => !ids.includes(id)) : undefined)
+  await change(waiting =>
+    waiting.some(({ id }) => ids.includes(id)) ? waiting.filter(({ id }) => !ids.includes(id)) : undefined,
+  )
 }

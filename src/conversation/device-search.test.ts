@@ -32,7 +32,9 @@ const ids = (found: Message[]): number[] => found.map(({ id }) => id)
 test('a search reads the history backwards to its beginning, each message once, and tells nobody the words', async () => {
   await learned(5, { from: 81, to: 120, list: history.slice(80) })
   const search = newDeviceSearch()
-  expect(ids(await deviceSearchPages(S.activeChat!, 'کتاب', search, 0)), 'what is at hand needs no server').toEqual([81])
+  expect(ids(await deviceSearchPages(S.activeChat!, 'کتاب', search, 0)), 'what is at hand needs no server').toEqual([
+    81,
+  ])
   expect(asked).toEqual([])
   expect(ids(await deviceSearchPages(S.activeChat!, 'کتاب', search, 1))).toEqual([41])
   expect(search.done).toBe(false)
@@ -45,7 +47,9 @@ test('without the server what the device keeps is searched, once; the rest follo
   S.activeChat = { ...S.activeChat!, id: 6 }
   await learned(6, { from: 31, to: 90, list: history.slice(30, 90) })
   const answering = fetch
-  vi.stubGlobal('fetch', async () => { throw new TypeError('unreached') })
+  vi.stubGlobal('fetch', async () => {
+    throw new TypeError('unreached')
+  })
   const search = newDeviceSearch()
   expect(ids(await deviceSearchPages(S.activeChat, 'کتاب', search))).toEqual([41, 81])
   expect(await deviceSearchPages(S.activeChat, 'کتاب', search)).toEqual([])

@@ -20,11 +20,19 @@ export interface DeviceSearchState {
   started?: boolean
 }
 
-export function newDeviceSearch(): DeviceSearchState { return { before: Number.MAX_SAFE_INTEGER, seen: new Set(), done: false } }
+export function newDeviceSearch(): DeviceSearchState {
+  return { before: Number.MAX_SAFE_INTEGER, seen: new Set(), done: false }
+}
 
 /** Goes on with the search, at most so many pages further back; answers what it newly found. */
-export async function deviceSearchPages(chat: Chat, query: string, state: DeviceSearchState, pages = 6): Promise<Message[]> {
-  const wanted = normSearch(query), found: Message[] = []
+export async function deviceSearchPages(
+  chat: Chat,
+  query: string,
+  state: DeviceSearchState,
+  pages = 6,
+): Promise<Message[]> {
+  const wanted = normSearch(query)
+  const found: Message[] = []
   const look = (messages: readonly Message[]): void => {
     for (const message of messages) {
       if (!isAlive(message) || state.seen.has(message.id)) continue
@@ -34,10 +42,13 @@ export async function deviceSearchPages(chat: Chat, query: string, state: Device
   }
   if (!state.started) {
     state.started = true
-    const { thread: { list, whole } } = await heldOf(chat.id)
+    const {
+      thread: { list, whole },
+    } = await heldOf(chat.id)
     look(await openAll(chat.id, list))
     // The server is asked only for what lies before the newest unbroken stretch.
-    const newest = list[list.length - 1], [from] = newest ? rangeAt(whole, newest.id) ?? [] : []
+    const newest = list[list.length - 1]
+    const [from] = newest ? (rangeAt(whole, newest.id) ?? []) : []
     if (from !== undefined) state.before = Math.max(from, 1)
     state.done = from === 0
   }

@@ -17,45 +17,97 @@ interface Card {
 }
 
 const SECRET_POINTS = [
-  'رمزنگاری سرتاسری؛ کلید فقط روی همین دستگاه است', 'هیچ نسخهٔ خوانایی روی سرور نمی‌ماند', 'پیام‌ها با زمان خودتخریبی پاک می‌شوند',
-  'پیام‌ها فوروارد نمی‌شوند', 'فعلاً فقط پیام متنی',
+  'رمزنگاری سرتاسری؛ کلید فقط روی همین دستگاه است',
+  'هیچ نسخهٔ خوانایی روی سرور نمی‌ماند',
+  'پیام‌ها با زمان خودتخریبی پاک می‌شوند',
+  'پیام‌ها فوروارد نمی‌شوند',
+  'فعلاً فقط پیام متنی',
 ]
 
 /** `writable` when there is a field to write in. */
 function cardOf({ id, type, title }: Chat, writable: boolean): Card {
-  if (S.secret?.has(id)) return { icon: MI.lock, title: 'چت مخفی', extra: html`<ul>${SECRET_POINTS.map(point => html`<li>${point}</li>`)}</ul>` }
+  if (S.secret?.has(id))
+    return {
+      icon: MI.lock,
+      title: 'چت مخفی',
+      extra: html`
+        <ul>
+          ${SECRET_POINTS.map(
+            point => html`
+              <li>${point}</li>
+            `,
+          )}
+        </ul>
+      `,
+    }
   if (type === 'saved') {
-    return { icon: MI.saved, title: 'پیام‌های ذخیره‌شده', line: 'یادداشت، عکس، فایل یا هر پیامی که می‌خواهی دمِ دستت باشد را اینجا بفرست یا فوروارد کن. فقط خودت آن‌ها را می‌بینی.' }
+    return {
+      icon: MI.saved,
+      title: 'پیام‌های ذخیره‌شده',
+      line: 'یادداشت، عکس، فایل یا هر پیامی که می‌خواهی دمِ دستت باشد را اینجا بفرست یا فوروارد کن. فقط خودت آن‌ها را می‌بینی.',
+    }
   }
-  if (type === 'channel') return { icon: MI.chat, title: 'هنوز پستی منتشر نشده', line: writable ? 'اولین پست کانال را بنویسید.' : 'پست‌های کانال اینجا نمایش داده می‌شوند.' }
-  if (type === 'group') return { icon: MI.chat, title: 'هنوز پیامی در گروه نیست', ...writable && { line: 'اولین پیام را بفرستید.' } }
+  if (type === 'channel')
+    return {
+      icon: MI.chat,
+      title: 'هنوز پستی منتشر نشده',
+      line: writable ? 'اولین پست کانال را بنویسید.' : 'پست‌های کانال اینجا نمایش داده می‌شوند.',
+    }
+  if (type === 'group')
+    return { icon: MI.chat, title: 'هنوز پیامی در گروه نیست', ...(writable && { line: 'اولین پیام را بفرستید.' }) }
   return {
-    icon: MI.chat, title: `هنوز پیامی با ${title || 'مخاطب'} ندارید`,
-    ...writable && {
+    icon: MI.chat,
+    title: `هنوز پیامی با ${title || 'مخاطب'} ندارید`,
+    ...(writable && {
       line: 'یک سلام بفرستید تا گفتگو شروع شود.',
-      extra: html`<button id="ceWave" class="button soft"><span aria-hidden="true">👋</span>سلام</button>`,
-    },
+      extra: html`
+        <button id="ceWave" class="button soft">
+          <span aria-hidden="true">👋</span>
+          سلام
+        </button>
+      `,
+    }),
   }
 }
 
 export function emptyChat(chat: Chat): Markup {
   const { icon, title, line, extra } = cardOf(chat, !!$('#msgInput'))
-  return html`<div class="empty chat-empty" role="note"><span class="empty-art${app.isSecretChat(chat) && ' good'}">${icon}</span><h3>${title}</h3>${line && html`<p>${line}</p>`}${extra}</div>`
+  return html`
+    <div class="empty chat-empty" role="note">
+      <span class="empty-art${app.isSecretChat(chat) && ' good'}">${icon}</span>
+      <h3>${title}</h3>
+      ${
+        line &&
+        html`
+          <p>${line}</p>
+        `
+      }${extra}
+    </div>
+  `
 }
 
 export function bindEmptyChat(box: HTMLElement): void {
   const button = $<HTMLButtonElement>('#ceWave', box)
-  if (button) button.onclick = () => {
-    button.disabled = true
-    if (S.activeChat) void sendWave(S.activeChat)
-  }
+  if (button)
+    button.onclick = () => {
+      button.disabled = true
+      if (S.activeChat) void sendWave(S.activeChat)
+    }
 }
 
 async function sendWave(chat: Chat): Promise<void> {
   const cid = app.newCid()
   const wave: Message = {
-    id: -Date.now() - Math.floor(Math.random() * 1000), pending: true, cid, chat_id: chat.id, sender_id: S.me!.id, sender_name: S.me!.display_name,
-    type: 'text', text: '👋', reply_to: null, created_at: Math.floor(serverNow()),
+    id: -Date.now() - Math.floor(Math.random() * 1000),
+    pending: true,
+    cid,
+    chat_id: chat.id,
+    sender_id: S.me!.id,
+    sender_name: S.me!.display_name,
+    type: 'text',
+    text: '👋',
+    reply_to: null,
+    created_at: Math.floor(serverNow()),
   }
   app.appendMsg(wave)
   app.scrollToBottom(true)

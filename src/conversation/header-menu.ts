@@ -32,14 +32,32 @@ export function chatHeaderMenu(chat: Chat): void {
   row(!secret, 'جستجو در گفتگو', () => app.openChatSearch(chat), MI.search)
   row(ready, `خودتخریبی: ${ttlLabel(secret?.ttl ?? 0)}`, () => app.secretTtlSheet(id), MI.timer)
   row(ready && secret.my_pub && secret.peer_pub, 'تأیید رمزنگاری', () => app.secretVerifySheet(id), MI.shield)
-  row(!secret && type !== 'saved' && !official, muted ? 'صدادار کردن' : 'بی‌صدا کردن…', () => muted ? setChatMute(chat, 0) : muteMenu(chat, anchor), muted ? MI.bell : MI.mute)
+  row(
+    !secret && type !== 'saved' && !official,
+    muted ? 'صدادار کردن' : 'بی‌صدا کردن…',
+    () => (muted ? setChatMute(chat, 0) : muteMenu(chat, anchor)),
+    muted ? MI.bell : MI.mute,
+  )
   row(true, 'پس‌زمینهٔ چت', () => app.wallpaperSheet(), MI.wallpaper)
   row(!secret && type !== 'channel', 'پاک‌کردن تاریخچه', () => clearHistoryFlow(chat), MI.clear)
   row(person && !secret && app.SECRET.supported, 'شروع چت مخفی', () => app.startSecretChat(peer!), MI.lock)
-  row(person && !secret, blocked ? 'رفع مسدودی' : 'مسدود کردن', () => blockFlow(peer!, chat.title, !blocked), MI.block, !blocked)
+  row(
+    person && !secret,
+    blocked ? 'رفع مسدودی' : 'مسدود کردن',
+    () => blockFlow(peer!, chat.title, !blocked),
+    MI.block,
+    !blocked,
+  )
   if (secret) row(true, 'حذف چت مخفی', () => deleteSecretFlow(chat), MI.trash, true)
   else if (type === 'private') row(true, 'حذف گفتگو', () => deleteDmFlow(chat), MI.trash, true)
-  else row(type !== 'saved' && !official, type === 'channel' ? 'ترک کانال' : 'ترک گروه', () => app.leaveChatFlow(chat), MI.leave, true)
+  else
+    row(
+      type !== 'saved' && !official,
+      type === 'channel' ? 'ترک کانال' : 'ترک گروه',
+      () => app.leaveChatFlow(chat),
+      MI.leave,
+      true,
+    )
   showCtx(items, null, anchor)
 }
 
@@ -47,8 +65,14 @@ const HOUR = 3600
 
 function muteMenu(chat: Chat, anchor?: MenuAnchor): void {
   const forHours = (hours: number) => (): void => void setChatMute(chat, serverNow() + hours * HOUR)
-  showCtx([
-    ['۱ ساعت', forHours(1), '', MI.timer], ['۸ ساعت', forHours(8), '', MI.timer], ['۲۴ ساعت', forHours(24), '', MI.timer],
-    ['برای همیشه', () => void setChatMute(chat, 'forever'), '', MI.mute],
-  ], null, anchor)
+  showCtx(
+    [
+      ['۱ ساعت', forHours(1), '', MI.timer],
+      ['۸ ساعت', forHours(8), '', MI.timer],
+      ['۲۴ ساعت', forHours(24), '', MI.timer],
+      ['برای همیشه', () => void setChatMute(chat, 'forever'), '', MI.mute],
+    ],
+    null,
+    anchor,
+  )
 }

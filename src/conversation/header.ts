@@ -11,7 +11,9 @@ import { S } from '../core/state'
 import { avatarHtml } from '../core/ui/avatar'
 import { I, MI } from '../core/ui/icons'
 
-export function titleOf({ title, type }: Chat): string { return title || (type === 'saved' ? 'پیام‌های ذخیره‌شده' : 'گفتگو') }
+export function titleOf({ title, type }: Chat): string {
+  return title || (type === 'saved' ? 'پیام‌های ذخیره‌شده' : 'گفتگو')
+}
 
 /** Opens the page about the chat; nothing for a chat that has none. */
 function profileOf({ id, type, peer_id }: Chat): (() => void) | undefined {
@@ -22,20 +24,47 @@ function profileOf({ id, type, peer_id }: Chat): (() => void) | undefined {
 
 function infoMarkup(chat: Chat): Markup {
   const title = titleOf(chat)
-  const inside = html`${avatarHtml({ title, avatar: chat.avatar }, isOnline(chat))}<span class="ch-words"><span class="ch-name">${app.chatIcon(chat)}<bdi class="one-line">${
-    title}</bdi><span id="chMuted" role="img" aria-label="${IS_EN ? 'Muted' : 'بی‌صدا'}"${!chat.muted && attributes` hidden`}>${MI.mute}</span></span><span id="chStatus" class="one-line"></span></span>`
-  return profileOf(chat) ? html`<button id="chInfo" aria-label="${title} — نمایه">${inside}</button>` : html`<div id="chInfo">${inside}</div>`
+  const inside = html`
+    ${avatarHtml({ title, avatar: chat.avatar }, isOnline(chat))}
+    <span class="ch-words">
+      <span class="ch-name">
+        ${app.chatIcon(chat)}
+        <bdi class="one-line">${title}</bdi>
+        <span id="chMuted" role="img" aria-label="${IS_EN ? 'Muted' : 'بی‌صدا'}" ${!chat.muted && attributes` hidden`}>
+          ${MI.mute}
+        </span>
+      </span>
+      <span id="chStatus" class="one-line"></span>
+    </span>
+  `
+  return profileOf(chat)
+    ? html`
+        <button id="chInfo" aria-label="${title} — نمایه">${inside}</button>
+      `
+    : html`
+        <div id="chInfo">${inside}</div>
+      `
 }
 
 export function headMarkup(chat: Chat): Markup {
   const calls = chat.type === 'private' && !!chat.peer_id && !app.isSecretChat(chat)
-  return html`<header id="chatHead" class="chat-head${app.isSecretChat(chat) && ' secret'}"><button class="icon-button" id="chBack" aria-label="بازگشت">${I.back}</button>${infoMarkup(chat)}${calls && html`
-    <button class="icon-button" id="chVideo" aria-label="تماس تصویری">${I.video}</button><button class="icon-button" id="chCall" aria-label="تماس صوتی">${I.phone}</button>`}
-    <button class="icon-button" id="chMore" aria-label="گزینه‌های بیشتر" aria-haspopup="menu">${MI.more}</button></header>`
+  return html`
+    <header id="chatHead" class="chat-head${app.isSecretChat(chat) && ' secret'}">
+      <button class="icon-button" id="chBack" aria-label="بازگشت">${I.back}</button>
+      ${infoMarkup(chat)}${
+        calls &&
+        html`
+          <button class="icon-button" id="chVideo" aria-label="تماس تصویری">${I.video}</button>
+          <button class="icon-button" id="chCall" aria-label="تماس صوتی">${I.phone}</button>
+        `
+      }
+      <button class="icon-button" id="chMore" aria-label="گزینه‌های بیشتر" aria-haspopup="menu">${MI.more}</button>
+    </header>
+  `
 }
 
 export function callPeer({ peer_id, title, avatar }: Chat, video: boolean): void {
-  if (peer_id) void app.startCall(peer_id, { id: peer_id, name: title, ...avatar && { avatar } }, video)
+  if (peer_id) void app.startCall(peer_id, { id: peer_id, name: title, ...(avatar && { avatar }) }, video)
 }
 
 export function wireHead(chat: Chat, { close, menu }: { close: () => void; menu: (chat: Chat) => void }): void {
@@ -56,20 +85,51 @@ export function drawChatHead(): void {
   updateChatStatus()
 }
 
-function isOnline({ type, peer_id }: Chat): boolean { return type === 'private' && !!peer_id && S.onlineSet.has(peer_id) }
+function isOnline({ type, peer_id }: Chat): boolean {
+  return type === 'private' && !!peer_id && S.onlineSet.has(peer_id)
+}
 
 function statusOf(chat: Chat): Markup {
   const busy = app.typingLabel(chat)
-  if (busy) return html`<span class="active">${busy}<span class="busy-dots" aria-hidden="true"><i></i><i></i><i></i></span></span>`
+  if (busy)
+    return html`
+      <span class="active">
+        ${busy}
+        <span class="busy-dots" aria-hidden="true">
+          <i></i>
+          <i></i>
+          <i></i>
+        </span>
+      </span>
+    `
   const { type, member_count: members, peer_last_seen, peer_last_seen_hidden, _memberIds } = chat
-  if (type === 'saved') return html`یادداشت‌های شخصی شما`
-  if (type === 'channel') return html`${members ? `${faNum(members)} دنبال‌کننده` : 'کانال'}`
+  if (type === 'saved')
+    return html`
+      یادداشت‌های شخصی شما
+    `
+  if (type === 'channel')
+    return html`
+      ${members ? `${faNum(members)} دنبال‌کننده` : 'کانال'}
+    `
   if (type === 'group') {
-    const online = [..._memberIds ?? []].filter(id => id !== S.me?.id && S.onlineSet.has(id)).length
-    return html`${members ? `${faNum(members)} عضو` : 'گروه'}${online > 0 && html`، <span class="active">${faNum(online)} آنلاین</span>`}`
+    const online = [...(_memberIds ?? [])].filter(id => id !== S.me?.id && S.onlineSet.has(id)).length
+    return html`
+      ${members ? `${faNum(members)} عضو` : 'گروه'}${
+        online > 0 &&
+        html`
+          ،
+          <span class="active">${faNum(online)} آنلاین</span>
+        `
+      }
+    `
   }
-  if (isOnline(chat)) return html`<span class="active">آنلاین</span>`
-  return html`${peer_last_seen_hidden ? 'آخرین بازدید مخفی' : lastSeenText(peer_last_seen)}`
+  if (isOnline(chat))
+    return html`
+      <span class="active">آنلاین</span>
+    `
+  return html`
+    ${peer_last_seen_hidden ? 'آخرین بازدید مخفی' : lastSeenText(peer_last_seen)}
+  `
 }
 
 let shown = ''
@@ -80,17 +140,28 @@ function sayNews(line: HTMLElement, wordings: string[]): void {
   if (shown === said && line.hasChildNodes()) return
   shown = said
   for (const words of wordings) {
-    line.replaceChildren(element(html`<span class="network-news" translate="no">${words}</span>`))
+    line.replaceChildren(
+      element(html`
+        <span class="network-news" translate="no">${words}</span>
+      `),
+    )
     if (line.scrollWidth <= line.clientWidth) return
   }
 }
 
 export function updateChatStatus(): void {
-  const chat = S.activeChat, line = $('#chStatus')
+  const chat = S.activeChat
+  const line = $('#chStatus')
   if (!chat || !line) return
-  const avatar = $('#chInfo .avatar')!, dot = $('.online', avatar)
+  const avatar = $('#chInfo .avatar')!
+  const dot = $('.online', avatar)
   if (!isOnline(chat)) dot?.remove()
-  else if (!dot) avatar.append(element(html`<i class="online"></i>`))
+  else if (!dot)
+    avatar.append(
+      element(html`
+        <i class="online"></i>
+      `),
+    )
   const news = app.typingLabel(chat) ? [] : networkNews()
   if (news.length) return sayNews(line, news)
   const status = statusOf(chat)

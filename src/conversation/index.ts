@@ -30,17 +30,54 @@ import { clearUnreadSep } from './unread-line'
 const menus = late(() => import('./menus'))
 
 const conversation = {
-  openChat, closeChat, lookAtMembers, drawChatHead, updateChatStatus,
+  openChat,
+  closeChat,
+  lookAtMembers,
+  drawChatHead,
+  updateChatStatus,
   // the open thread
-  arrived, changed, renderMessages, appendMsg, rerenderMsg, removeMsgNode, dropMessage, purgeMessages, forgetChatHistory, reloadActiveChat, lookAtLatest, linkChanged, tryAgainToOpen,
-  markRead, readOnReturn, clearUnreadSep, _mediaDims, daySepLabel,
+  arrived,
+  changed,
+  renderMessages,
+  appendMsg,
+  rerenderMsg,
+  removeMsgNode,
+  dropMessage,
+  purgeMessages,
+  forgetChatHistory,
+  reloadActiveChat,
+  lookAtLatest,
+  linkChanged,
+  tryAgainToOpen,
+  markRead,
+  readOnReturn,
+  clearUnreadSep,
+  _mediaDims,
+  daySepLabel,
   // moving in it
-  jumpToMsg, gotoMsg, scrollInto, scrollToBottom,
+  jumpToMsg,
+  gotoMsg,
+  scrollInto,
+  scrollToBottom,
   // what is done with messages
-  msgMenu: menus.task('msgMenu'), reactorsSheet: menus.task('reactorsSheet'), forwardManySheet: menus.task('forwardManySheet'), deleteMessages, sendDeletions, exitSelect, loadPins,
-  openChatSearch: menus.task('openChatSearch'), chatSearchSheet: menus.task('chatSearchSheet'),
+  msgMenu: menus.task('msgMenu'),
+  reactorsSheet: menus.task('reactorsSheet'),
+  forwardManySheet: menus.task('forwardManySheet'),
+  deleteMessages,
+  sendDeletions,
+  exitSelect,
+  loadPins,
+  openChatSearch: menus.task('openChatSearch'),
+  chatSearchSheet: menus.task('chatSearchSheet'),
   // the chat as a whole
-  chatHeaderMenu: menus.task('chatHeaderMenu'), setChatMute, clearHistoryFlow, blockFlow, deleteSecretFlow: menus.task('deleteSecretFlow'), secretTtlChanged, secretRead, syncSecureFlag,
+  chatHeaderMenu: menus.task('chatHeaderMenu'),
+  setChatMute,
+  clearHistoryFlow,
+  blockFlow,
+  deleteSecretFlow: menus.task('deleteSecretFlow'),
+  secretTtlChanged,
+  secretRead,
+  syncSecureFlag,
 }
 type Offered = typeof conversation
 declare module '../core/app' {
@@ -52,8 +89,16 @@ declare module '../core/app' {
 }
 offer(conversation)
 
-announce({ late: menus.load, onStart: hideDeleted, unsent: deletionsWaiting, onLink: link => { link.on('connect', sendWaitingVotes) }, layers: [
-  { place: 'chat', close: () => !!$('#chatSearchBar') && app.closeChatSearch!() },
-  { place: 'chat', close: () => !!S.selectMode && (exitSelect(), true) },
-  { place: 'chat', close: leaveChat },
-] })
+announce({
+  late: menus.load,
+  onStart: hideDeleted,
+  unsent: deletionsWaiting,
+  onLink: link => {
+    link.on('connect', sendWaitingVotes)
+  },
+  layers: [
+    { place: 'chat', close: () => !!$('#chatSearchBar') && app.closeChatSearch!() },
+    { place: 'chat', close: () => !!S.selectMode && (exitSelect(), true) },
+    { place: 'chat', close: leaveChat },
+  ],
+})

@@ -9,9 +9,25 @@ test('in a chat the picker goes first, then the edit, then the reply, then the c
   let open = true
   Object.assign(S, { activeChat: { id: 1 }, editMsg: {}, replyTo: {} })
   Object.assign(app, {
-    _composer: { pickerOpen: () => open, closePicker: () => { open = false; steps.push('picker') } },
-    clearEdit: () => { S.editMsg = null; steps.push('edit') }, clearReply: () => { S.replyTo = null; steps.push('reply') },
-    stopChatAudio: () => undefined, syncSecureFlag: () => undefined, patchChat: (id: number) => steps.push(`row ${id}, open: ${!!S.activeChat}`), refreshChats: async () => undefined,
+    _composer: {
+      pickerOpen: () => open,
+      closePicker: () => {
+        open = false
+        steps.push('picker')
+      },
+    },
+    clearEdit: () => {
+      S.editMsg = null
+      steps.push('edit')
+    },
+    clearReply: () => {
+      S.replyTo = null
+      steps.push('reply')
+    },
+    stopChatAudio: () => undefined,
+    syncSecureFlag: () => undefined,
+    patchChat: (id: number) => steps.push(`row ${id}, open: ${!!S.activeChat}`),
+    refreshChats: async () => undefined,
   })
   while (leaveChat());
   expect(steps).toEqual(['picker', 'edit', 'reply', 'row 1, open: false'])

@@ -10,7 +10,9 @@ import { $, $$ } from '../core/dom'
 import { html, nodes } from '../core/markup'
 import { S } from '../core/state'
 
-const emit = vi.fn(), pendingMenu = vi.fn(), uploadMenu = vi.fn()
+const emit = vi.fn()
+const pendingMenu = vi.fn()
+const uploadMenu = vi.fn()
 
 function open(type: Chat['type'], chat: Partial<Chat> = {}, writable = true): void {
   openTestChat(type)
@@ -18,7 +20,16 @@ function open(type: Chat['type'], chat: Partial<Chat> = {}, writable = true): vo
   S.pinIds = new Set()
   S.socket = { emit, connected: true } as unknown as typeof S.socket
   offer({ isSecret: () => !!chat.secret, E2EE_MEDIA_TYPES: new Set(['image', 'voice']), pendingMenu, uploadMenu })
-  document.body.replaceChildren(nodes(html`${writable && html`<div id="composer"><textarea id="msgInput"></textarea></div>`}`))
+  document.body.replaceChildren(
+    nodes(html`
+      ${
+        writable &&
+        html`
+          <div id="composer"><textarea id="msgInput"></textarea></div>
+        `
+      }
+    `),
+  )
 }
 beforeEach(() => vi.clearAllMocks())
 
@@ -26,19 +37,54 @@ const rowsFor = (fields: Partial<Message>): string => {
   const message = said(fields)
   S.messages = [message]
   msgMenu(message.id)
-  return $$('#ctxOverlay [role="menuitem"]').map(row => row.textContent).join('، ')
+  return $$('#ctxOverlay [role="menuitem"]')
+    .map(row => row.textContent)
+    .join('، ')
 }
 
 const mine = { sender_id: ME }
 test.each<[string, Chat['type'], Partial<Chat>, boolean, Partial<Message>, string]>([
   ['somebody’s text', 'private', {}, true, {}, 'پاسخ، کپی، سنجاق، فوروارد، انتخاب، ستاره‌دار کردن، گزارش، حذف'],
-  ['an own photo whose key is here', 'private', {}, true, { ...mine, type: 'image', text: 'x', _enc: true, _dec: true, _encFile: { fk: 'a', fiv: 'b' } },
-    'پاسخ، کپی، ویرایش توضیح، سنجاق، فوروارد، انتخاب، ستاره‌دار کردن، حذف'],
-  ['an own text that doesn’t open here', 'private', {}, true, { ...mine, _enc: true }, 'پاسخ، سنجاق، فوروارد، انتخاب، ستاره‌دار کردن، حذف'],
-  ['an own read text in a public group', 'group', { username: 'kooh' }, true, { ...mine, read: 1 },
-    'پاسخ، کپی، ویرایش، سنجاق، فوروارد، کپی لینک، دیده‌شده توسط…، انتخاب، ستاره‌دار کردن، حذف'],
-  ['a post for its reader', 'channel', { my_role: 'member' }, false, {}, 'کپی، سنجاق، فوروارد، انتخاب، ستاره‌دار کردن، گزارش'],
-  ['a text in a secret chat', 'private', { secret: 1 }, true, { _enc: true, _secretOk: true }, 'پاسخ، کپی، انتخاب، گزارش، حذف'],
+  [
+    'an own photo whose key is here',
+    'private',
+    {},
+    true,
+    { ...mine, type: 'image', text: 'x', _enc: true, _dec: true, _encFile: { fk: 'a', fiv: 'b' } },
+    'پاسخ، کپی، ویرایش توضیح، سنجاق، فوروارد، انتخاب، ستاره‌دار کردن، حذف',
+  ],
+  [
+    'an own text that doesn’t open here',
+    'private',
+    {},
+    true,
+    { ...mine, _enc: true },
+    'پاسخ، سنجاق، فوروارد، انتخاب، ستاره‌دار کردن، حذف',
+  ],
+  [
+    'an own read text in a public group',
+    'group',
+    { username: 'kooh' },
+    true,
+    { ...mine, read: 1 },
+    'پاسخ، کپی، ویرایش، سنجاق، فوروارد، کپی لینک، دیده‌شده توسط…، انتخاب، ستاره‌دار کردن، حذف',
+  ],
+  [
+    'a post for its reader',
+    'channel',
+    { my_role: 'member' },
+    false,
+    {},
+    'کپی، سنجاق، فوروارد، انتخاب، ستاره‌دار کردن، گزارش',
+  ],
+  [
+    'a text in a secret chat',
+    'private',
+    { secret: 1 },
+    true,
+    { _enc: true, _secretOk: true },
+    'پاسخ، کپی، انتخاب، گزارش، حذف',
+  ],
   ['a one-time photo', 'private', {}, true, { type: 'image', view_ttl: -1 }, 'پاسخ، همین حالا پاک کن'],
 ])('the menu of %s', (_, type, chat, writable, message, rows) => {
   open(type, chat, writable)
@@ -66,7 +112,9 @@ test.each<[string, Chat['type'], Partial<Chat>, number[], 'ticked' | 'not ticked
   if (box === 'ticked') tick!.click()
   $('.sheet [data-yes]')!.click()
   expect(await deleted).toBe(true)
-  expect(emit.mock.calls).toEqual(S.messages.map(({ id }) => ['message:delete', { id, for_everyone }, expect.any(Function)]))
+  expect(emit.mock.calls).toEqual(
+    S.messages.map(({ id }) => ['message:delete', { id, for_everyone }, expect.any(Function)]),
+  )
 })
 
 test('nothing is deleted once another chat is open, nor in a channel by its reader', async () => {
@@ -87,13 +135,22 @@ test('one-time media that an earlier tap has burned is gone, though that tap’s
   vi.stubGlobal('fetch', async () => Response.json({ error: 'پیام پیدا نشد' }, { status: 404 }))
   rowsFor({ type: 'image', view_ttl: -1 })
   // The menu takes no tap in its first moment.
-  await vi.waitFor(() => { $('#ctxOverlay .danger')?.click(); expect($('.toast')?.textContent).toBe('پاک شد') })
+  await vi.waitFor(() => {
+    $('#ctxOverlay .danger')?.click()
+    expect($('.toast')?.textContent).toBe('پاک شد')
+  })
   vi.unstubAllGlobals()
 })
 
 test('who has read a message is told only to somebody who still waits for it', async () => {
   let answer: (() => void) | undefined
-  vi.stubGlobal('fetch', () => new Promise(resolve => { answer = () => resolve(Response.json({ readers: [] })) }))
+  vi.stubGlobal(
+    'fetch',
+    () =>
+      new Promise(resolve => {
+        answer = () => resolve(Response.json({ readers: [] }))
+      }),
+  )
   for (const left of [true, false]) {
     open('group')
     answer = undefined

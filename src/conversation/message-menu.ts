@@ -25,7 +25,8 @@ type Row = readonly [shown: unknown, ...item: ContextMenuItem]
 
 /** Opens the menu of a message of the open thread; in selection mode it selects the message instead. */
 export function msgMenu(id: number, anchor?: MenuAnchor): void {
-  const message = S.messages.find(one => one.id === id), chat = S.activeChat
+  const message = S.messages.find(one => one.id === id)
+  const chat = S.activeChat
   if (!message || !chat) return
   if (S.selectMode) toggleSelect(id)
   else if (message.pending && message.cid) app.pendingMenu(message, anchor)
@@ -34,32 +35,56 @@ export function msgMenu(id: number, anchor?: MenuAnchor): void {
   else showCtx(shownOf(rowsOf(message, chat)), id, anchor)
 }
 
-const shownOf = (rows: readonly Row[]): ContextMenuItem[] => rows.flatMap(([shown, ...item]) => shown ? [item] : [])
+const shownOf = (rows: readonly Row[]): ContextMenuItem[] => rows.flatMap(([shown, ...item]) => (shown ? [item] : []))
 
 const WORDED = new Set(['text', 'image', 'video', 'file'])
 
 function rowsOf(message: Message, chat: Chat): Row[] {
   const { id, type, text, read, _enc, _encFile } = message
-  const mine = isMine(message), secret = app.isSecret(chat.id)
+  const mine = isMine(message)
+  const secret = app.isSecret(chat.id)
   const pinned = S.pinIds?.has(id)
   // A sealed file's caption is sealed together with the file's key, so editing it needs that key.
   const sealable = !_enc || (app.E2EE_MEDIA_TYPES.has(type) ? _encFile : isReadable(message))
   return [
     [canWrite(), 'پاسخ', () => app.setReply(message), '', MI.reply],
     [WORDED.has(type) && text?.trim() && isReadable(message), 'کپی', () => void copyToast(text, 'کپی شد'), '', MI.copy],
-    [mine && WORDED.has(type) && sealable && canWrite(), type === 'text' ? 'ویرایش' : 'ویرایش توضیح', () => app.setEdit(message), '', MI.edit],
+    [
+      mine && WORDED.has(type) && sealable && canWrite(),
+      type === 'text' ? 'ویرایش' : 'ویرایش توضیح',
+      () => app.setEdit(message),
+      '',
+      MI.edit,
+    ],
     [!secret && pinned, 'برداشتن سنجاق', () => void unpinMessage(message, chat), '', MI.unpin],
     [!secret && !pinned, 'سنجاق', () => pinMessage(message, chat), '', MI.pin],
     [!secret, 'فوروارد', () => forwardSheet(message), '', MI.forward],
-    [!secret && (chat.type === 'group' || chat.type === 'channel') && chat.username, 'کپی لینک',
-      () => void copyToast(`${PUBLIC_ORIGIN()}/#@${chat.username}/${id}`, 'لینکِ پیام کپی شد'), '', MI.copy],
+    [
+      !secret && (chat.type === 'group' || chat.type === 'channel') && chat.username,
+      'کپی لینک',
+      () => void copyToast(`${PUBLIC_ORIGIN()}/#@${chat.username}/${id}`, 'لینکِ پیام کپی شد'),
+      '',
+      MI.copy,
+    ],
     [mine && chat.type === 'group' && read, 'دیده‌شده توسط…', () => void readersSheet(message), '', MI.select],
     [type === 'sticker' && !_encFile, 'استیکر و پکِ آن', () => void app.stickerInfoSheet(id), '', MI.star],
-    [app.isGifMsg(message) && (!_enc || _encFile), 'ذخیره در «گیف‌های من»', () => void app.saveGifFromMsg(message), '', MI.star],
+    [
+      app.isGifMsg(message) && (!_enc || _encFile),
+      'ذخیره در «گیف‌های من»',
+      () => void app.saveGifFromMsg(message),
+      '',
+      MI.star,
+    ],
     [true, 'انتخاب', () => enterSelect(id), '', MI.select],
     [!secret, 'ستاره‌دار کردن', () => void star(id), '', MI.star],
     [!mine, 'گزارش', () => reportSheet(id), '', MI.report],
-    [chat.type !== 'channel' || mine || managesChat(chat), 'حذف', () => void confirmDeleteMsgs([message]), 'danger', MI.trash],
+    [
+      chat.type !== 'channel' || mine || managesChat(chat),
+      'حذف',
+      () => void confirmDeleteMsgs([message]),
+      'danger',
+      MI.trash,
+    ],
   ]
 }
 
@@ -79,5 +104,7 @@ async function burn(id: number): Promise<void> {
     await untilGone(api(`/messages/${id}/burn`, { method: 'POST' }))
     void dropMessage(id)
     toast(IS_EN ? 'Deleted' : 'پاک شد')
-  } catch { toast(IS_EN ? 'Couldn’t delete' : 'پاک نشد') }
+  } catch {
+    toast(IS_EN ? 'Couldn’t delete' : 'پاک نشد')
+  }
 }

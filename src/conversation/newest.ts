@@ -9,5 +9,5 @@ import { S } from '../core/state'
 export async function reloadActiveChat(): Promise<void> {
   if (!S.activeChat) return
   void loadPins(S.activeChat)
-  if (await catchUp({ anew: true }) && isAtBottom()) markRead()
+  if ((await catchUp({ anew: true })) && isAtBottom()) markRead()
 }

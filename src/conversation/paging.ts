@@ -26,7 +26,9 @@ async function withSign<T>(work: Promise<T>): Promise<T> {
   const box = threadBox()
   awaited++
   const sign = setTimeout(() => box?.classList.add('loads-older'), 150)
-  try { return await work } finally {
+  try {
+    return await work
+  } finally {
     clearTimeout(sign)
     if (!--awaited) threadBox()?.classList.remove('loads-older')
   }
@@ -34,19 +36,33 @@ async function withSign<T>(work: Promise<T>): Promise<T> {
 
 export const JUMP = 'jump in the thread'
 /** Whoever has gone on to the end isn't pulled away by a late answer. */
-export function endJump(): void { endOpening(JUMP) }
+export function endJump(): void {
+  endOpening(JUMP)
+}
 
 /** Has a message drawn that may be far up, and the unread ones after it if that is wanted, without moving the reader. */
-export function fetchMessage(id: number, andUnread = false): Promise<boolean> { return withSign(showMessage(id, andUnread)) }
+export function fetchMessage(id: number, andUnread = false): Promise<boolean> {
+  return withSign(showMessage(id, andUnread))
+}
 
 /** Puts the next older page on top. At the very top no scrolling asks again, so a page that failed is asked for again by itself. */
 export async function loadOlder(): Promise<void> {
-  const chat = S.activeChat, box = threadBox()
+  const chat = S.activeChat
+  const box = threadBox()
   if (!chat || !box || older === box || (catchesUp(box) && gapBeforeUnread())) return
   older = box
   let failed = false
-  try { await withSign(showOlder()) } catch { failed = true } finally { if (older === box) older = undefined }
-  if (failed) setTimeout(() => { if (S.activeChat === chat && box.isConnected && box.scrollTop < NEAR_GAP_PX) void loadOlder() }, AGAIN_MS)
+  try {
+    await withSign(showOlder())
+  } catch {
+    failed = true
+  } finally {
+    if (older === box) older = undefined
+  }
+  if (failed)
+    setTimeout(() => {
+      if (S.activeChat === chat && box.isConnected && box.scrollTop < NEAR_GAP_PX) void loadOlder()
+    }, AGAIN_MS)
 }
 
 /** What is missing near the reader comes in. */
@@ -56,13 +72,15 @@ export function loadGaps(): void {
   const { top, bottom } = box.getBoundingClientRect()
   for (const line of $$('.gap-line', box)) {
     const at = line.getBoundingClientRect().top
-    if (at > top - NEAR_GAP_PX && at < bottom + NEAR_GAP_PX) void fillGap(line.dataset.gap!.split(' ').map(Number) as [number, number])
+    if (at > top - NEAR_GAP_PX && at < bottom + NEAR_GAP_PX)
+      void fillGap(line.dataset.gap!.split(' ').map(Number) as [number, number])
   }
 }
 
 /** Brings a message into view, from wherever it is in the chat; true when it can be seen. */
 export async function jumpToMsg(id: number): Promise<boolean> {
-  const drawn = (): boolean => !!document.getElementById(`msg-${id}`), jump = beginOpening(JUMP)
+  const drawn = (): boolean => !!document.getElementById(`msg-${id}`)
+  const jump = beginOpening(JUMP)
   readerMoves()
   if (drawn()) {
     gotoMsg(id)
@@ -70,7 +88,7 @@ export async function jumpToMsg(id: number): Promise<boolean> {
   }
   if (!S.activeChat || id <= 0) return false
   try {
-    if (!await fetchMessage(id) || !drawn() || jump.over) return false
+    if (!(await fetchMessage(id)) || !drawn() || jump.over) return false
   } catch (failure) {
     if (!jump.over) tellFailure(failure, 'پیام باز نشد')
     return false

@@ -47,7 +47,8 @@ test('a changed message is drawn again with its words, its place in the run and 
 test('a film that moves in a quote keeps nothing from being drawn again', () => {
   const reply = said({ sender_id: ME, text: 'پیش' })
   draw(reply)
-  const film = document.createElement('video'), quote = document.createElement('button')
+  const film = document.createElement('video')
+  const quote = document.createElement('button')
   Object.defineProperty(film, 'paused', { value: false })
   quote.append(film)
   $('.bubble', row(reply))!.prepend(quote)
@@ -55,7 +56,10 @@ test('a film that moves in a quote keeps nothing from being drawn again', () => 
   row(reply).dataset.id = '-5'
   reply.text = 'پس'
   rerenderMsg(reply)
-  expect([row(reply).dataset.id, $('.text', row(reply))!.textContent]).toEqual([String(reply.id), expect.stringContaining('پس')])
+  expect([row(reply).dataset.id, $('.text', row(reply))!.textContent]).toEqual([
+    String(reply.id),
+    expect.stringContaining('پس'),
+  ])
 })
 
 test('a note goes on playing while its ticks and reactions change', () => {
@@ -116,7 +120,9 @@ test('what joins or leaves an album has the thread drawn again; a reaction in it
 
 test('a removed message takes its day along and hands its name to the next', () => {
   const day = 86_400
-  const [first, second] = [said(), said()], alone = said({ created_at: second.created_at + day }), last = said({ created_at: second.created_at + 2 * day })
+  const [first, second] = [said(), said()]
+  const alone = said({ created_at: second.created_at + day })
+  const last = said({ created_at: second.created_at + 2 * day })
   const thread = draw(first, second, alone, last)
   expect($('.sender', row(second))).toBeNull()
   removeMsgNode(first.id)

@@ -17,11 +17,14 @@ const rowOf = (id: number): HTMLElement | null => document.getElementById(`msg-$
 
 /** Whoever walks through a message by keyboard is still there after it was drawn again. */
 export function keepFocus(draw: () => void): void {
-  const focused = document.activeElement, id = focused?.closest('[id^="msg-"]')?.id
-  const alike = (): Element[] => id ? $$(focused!.localName, document.getElementById(id)!).filter(one => one.className === focused!.className) : []
+  const focused = document.activeElement
+  const id = focused?.closest('[id^="msg-"]')?.id
+  const alike = (): Element[] =>
+    id ? $$(focused!.localName, document.getElementById(id)!).filter(one => one.className === focused!.className) : []
   const place = alike().indexOf(focused!)
   draw()
-  if (place >= 0 && document.activeElement === document.body && document.getElementById(id!)) (alike()[place] as HTMLElement | undefined)?.focus({ preventScroll: true })
+  if (place >= 0 && document.activeElement === document.body && document.getElementById(id!))
+    (alike()[place] as HTMLElement | undefined)?.focus({ preventScroll: true })
 }
 
 /** Draws one message again, in place. */
@@ -31,9 +34,16 @@ export function rerenderMsg(message: Message): void {
   const at = S.messages.indexOf(message)
   const neighbours = at < 0 ? {} : neighboursOf(S.messages, at)
   const inAlbum = !!old.closest('.album')
-  if (inAlbum !== (albumJoins(neighbours.above, message) || albumJoins(message, neighbours.below))) return app.renderMessages({ hold: true })
+  if (inAlbum !== (albumJoins(neighbours.above, message) || albumJoins(message, neighbours.below)))
+    return app.renderMessages({ hold: true })
 
-  const row = element(messageRow(message, neighbours, TILES.find(tile => old.classList.contains(tile))))
+  const row = element(
+    messageRow(
+      message,
+      neighbours,
+      TILES.find(tile => old.classList.contains(tile)),
+    ),
+  )
   if (S.selected?.has(message.id)) row.classList.add('selected')
   const tick = $('.stamp .tick', row)
   if (tick && tick.className !== $('.stamp .tick', old)?.className) tick.classList.add('pop')
@@ -47,14 +57,17 @@ export function rerenderMsg(message: Message): void {
 
 /** Only notes are players: a film that stands for a picture moves by itself, also in a quote. */
 function playing(row: HTMLElement, id: number): boolean {
-  return (S._npId === id && S._npAudio?.paused === false)
-    || $$<HTMLMediaElement>('audio, .vnote > video', row).some(({ paused }) => !paused)
+  return (
+    (S._npId === id && S._npAudio?.paused === false) ||
+    $$<HTMLMediaElement>('audio, .vnote > video', row).some(({ paused }) => !paused)
+  )
 }
 
 /** Everything but the player takes the new look, so that it goes on playing. */
 function patchAround(old: HTMLElement, row: HTMLElement): void {
   old.className = row.className
-  const bubble = $('.bubble', old)!, fresh = $('.bubble', row)!
+  const bubble = $('.bubble', old)!
+  const fresh = $('.bubble', row)!
   bubble.className = fresh.className
   const stamp = $('.bubble > .stamp', old)!
   stamp.replaceWith($('.bubble > .stamp', row)!)
@@ -66,8 +79,10 @@ function patchAround(old: HTMLElement, row: HTMLElement): void {
 
 /** A picture that is on the screen already isn't loaded again. */
 function keepLoadedMedia(old: HTMLElement, row: HTMLElement): void {
-  const loaded = $('.media.hy-done', old), fresh = $('.media', row)
-  if (loaded && fresh && loaded.dataset.src === fresh.dataset.src && loaded.dataset.media === fresh.dataset.media) fresh.replaceWith(loaded)
+  const loaded = $('.media.hy-done', old)
+  const fresh = $('.media', row)
+  if (loaded && fresh && loaded.dataset.src === fresh.dataset.src && loaded.dataset.media === fresh.dataset.media)
+    fresh.replaceWith(loaded)
 }
 
 /** Takes a message out of the thread and folds its row away. */
@@ -80,14 +95,16 @@ export function removeMsgNode(id: number): void {
   if (row?.closest('.album') || !S.messages.length) return app.renderMessages({ hold: true })
   if (row) foldAway(row)
 
-  const below = S.messages[at], above = S.messages[at - 1]
+  const below = S.messages[at]
+  const above = S.messages[at - 1]
   if (below) rerenderMsg(below)
   if (above) setRunPlace(rowOf(above.id), runPlace(above, neighboursOf(S.messages, at - 1)))
 }
 
 function foldAway(row: HTMLElement): void {
   const gone = (): void => {
-    const line = row.previousElementSibling, next = nextBlock(row)
+    const line = row.previousElementSibling
+    const next = nextBlock(row)
     row.remove()
     if (line?.matches('.day-line') && (!next || next.matches('.day-line'))) line.remove()
   }
@@ -95,6 +112,12 @@ function foldAway(row: HTMLElement): void {
   // Nothing finds it any more while it goes.
   row.removeAttribute('id')
   row.classList.add('leaving')
-  row.animate([{ height: `${row.offsetHeight}px`, opacity: 1 }, { height: 0, opacity: 0 }], { duration: FOLD_MS, easing: 'ease' })
+  row.animate(
+    [
+      { height: `${row.offsetHeight}px`, opacity: 1 },
+      { height: 0, opacity: 0 },
+    ],
+    { duration: FOLD_MS, easing: 'ease' },
+  )
   setTimeout(gone, FOLD_MS)
 }

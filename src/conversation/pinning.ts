@@ -11,7 +11,9 @@ import { toast } from '../core/ui/toast'
 type Scope = 'me' | 'both' | 'all'
 
 export function pinMessage({ id }: Message, chat: Chat): void {
-  const pin = (scope: Scope) => async (): Promise<void> => { if (await emitPin(id, true, scope)) toast('سنجاق شد 📌') }
+  const pin = (scope: Scope) => async (): Promise<void> => {
+    if (await emitPin(id, true, scope)) toast('سنجاق شد 📌')
+  }
   const shared = scopeForAll(chat)
   if (!shared) return void pin('me')()
   showCtx([
@@ -34,6 +36,9 @@ export async function unpinMessage({ id }: Pick<Message, 'id'>, { type }: Chat):
 /** False when the server refused or can't be reached, and the user knows why. */
 async function emitPin(id: number, pinned: boolean, scope: Scope): Promise<boolean> {
   const { error } = S.socket?.connected ? await app.emitAck('message:pin', { id, pinned, scope }) : { error: 'offline' }
-  if (error) toast(error === 'offline' ? 'اتصال برقرار نیست — دوباره تلاش کن' : /[\u0600-\u06FF]/.test(error) ? error : 'انجام نشد')
+  if (error)
+    toast(
+      error === 'offline' ? 'اتصال برقرار نیست — دوباره تلاش کن' : /[\u0600-\u06FF]/.test(error) ? error : 'انجام نشد',
+    )
   return !error
 }

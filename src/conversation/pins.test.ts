@@ -10,11 +10,20 @@ const emitAck = vi.fn()
 
 beforeEach(() => {
   openTestChat('group')
-  document.body.replaceChildren(element(html`<div id="pinbar" hidden></div>`))
+  document.body.replaceChildren(
+    element(html`
+      <div id="pinbar" hidden></div>
+    `),
+  )
   S.socket = { connected: true } as typeof S.socket
   Object.assign(S, { pins: [], pinIds: new Set(), pinIdx: 0 })
   emitAck.mockReset().mockResolvedValue({})
-  offer({ emitAck, previewPlain: text => text ?? '', previewText: () => '🔥 عکس یک‌بارمصرف', e2eeDecryptMessages: async messages => messages })
+  offer({
+    emitAck,
+    previewPlain: text => text ?? '',
+    previewText: () => '🔥 عکس یک‌بارمصرف',
+    e2eeDecryptMessages: async messages => messages,
+  })
 })
 
 const show = async (...pins: Pin[]): Promise<void> => {
@@ -23,9 +32,16 @@ const show = async (...pins: Pin[]): Promise<void> => {
 }
 
 test.each([
-  [1, 0, '*'], [2, 1, '-*'], [6, 0, '*---'], [6, 2, '-*--'], [6, 4, '--*-'], [6, 5, '---*'],
+  [1, 0, '*'],
+  [2, 1, '-*'],
+  [6, 0, '*---'],
+  [6, 2, '-*--'],
+  [6, 4, '--*-'],
+  [6, 5, '---*'],
 ])('of %i pins the one at %i stands at %s', (count, shown, segments) => {
-  expect([...element(pinSegHtml(count, shown)).children].map(line => line.className ? '*' : '-').join('')).toBe(segments)
+  expect([...element(pinSegHtml(count, shown)).children].map(line => (line.className ? '*' : '-')).join('')).toBe(
+    segments,
+  )
 })
 
 test.each<[string, Partial<Pin>, string]>([
@@ -36,7 +52,11 @@ test.each<[string, Partial<Pin>, string]>([
 
 test('taps go through all pins; one finger takes away one pin, and a member only what is theirs to take', async () => {
   S.me = { id: ME, role: 'user' } as User
-  const [own, other, everybody] = [said({ text: 'یک' }), said({ text: 'دو' }), { ...said({ text: 'سه' }), is_global: true }]
+  const [own, other, everybody] = [
+    said({ text: 'یک' }),
+    said({ text: 'دو' }),
+    { ...said({ text: 'سه' }), is_global: true },
+  ]
   await show(own, other, everybody)
   const label = (): string => $('.pin-body .one-line')!.textContent
   const seen = [1, 2, 3, 4].map(() => {

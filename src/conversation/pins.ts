@@ -50,7 +50,11 @@ function showPins(chat: Chat, pins: Pin[]): void {
 
 /** Pinned messages that were deleted. */
 export function forgetPins(ids: readonly number[]): void {
-  if (S.activeChat && ids.some(id => S.pinIds?.has(id))) showPins(S.activeChat, S.pins!.filter(({ id }) => !ids.includes(id)))
+  if (S.activeChat && ids.some(id => S.pinIds?.has(id)))
+    showPins(
+      S.activeChat,
+      S.pins!.filter(({ id }) => !ids.includes(id)),
+    )
 }
 
 /** What a pin says, on one line. */
@@ -67,28 +71,60 @@ const MOST_SEGMENTS = 4
 export function pinSegHtml(count: number, shown: number): Markup {
   const segments = Math.min(count, MOST_SEGMENTS)
   const first = Math.max(0, Math.min(count - segments, shown - 1))
-  return html`<span class="pin-line" aria-hidden="true">${Array.from({ length: segments }, (_, at) => html`<i${first + at === shown && attributes` class="on"`}></i>`)}</span>`
+  return html`
+    <span class="pin-line" aria-hidden="true">
+      ${Array.from({ length: segments }, (_, at) => html`<i${first + at === shown && attributes` class="on"`}></i>`)}
+    </span>
+  `
 }
 
-const mayUnpin = (pin: Pin, chat: Chat): boolean => !pin.is_global || chat.type === 'private' || chat.type === 'saved' || managesChat(chat)
+const mayUnpin = (pin: Pin, chat: Chat): boolean =>
+  !pin.is_global || chat.type === 'private' || chat.type === 'saved' || managesChat(chat)
 
-const unpinButton = (pin: Pin): Markup => html`<button class="icon-button muted" data-unpin="${pin.id}" aria-label="برداشتن سنجاق">${I.x}</button>`
+const unpinButton = (pin: Pin): Markup => html`
+  <button class="icon-button muted" data-unpin="${pin.id}" aria-label="برداشتن سنجاق">${I.x}</button>
+`
 
 export function renderPinBar(chat: Chat): void {
-  const bar = $('#pinbar'), pins = S.pins ?? []
+  const bar = $('#pinbar')
+  const pins = S.pins ?? []
   if (!bar) return
   const pin = pins[S.pinIdx ?? 0]
   bar.hidden = !pin
-  const at = S.pinIdx ?? 0, several = pins.length > 1
+  const at = S.pinIdx ?? 0
+  const several = pins.length > 1
   const focused = bar.contains(document.activeElement) ? document.activeElement!.className : ''
   if (!pin) {
     bar.replaceChildren()
     if (focused) $('#chatView')!.focus({ preventScroll: true })
     return
   }
-  bar.replaceChildren(nodes(html`${pinSegHtml(pins.length, at)}<button class="pin-body"><b>پیام سنجاق‌شده${several && html`${' '}<span>${faNum(at + 1)}/${faNum(pins.length)}</span>`}</b><span
-    class="one-line" dir="auto" translate="${isReadable(pin) && isQuoted(pin.type, pin.text) ? 'no' : 'yes'}">${wordsLine(pinLabel(pin))}</span></button>${
-    several && html`<button class="icon-button muted pin-list" aria-label="فهرست پیام‌های سنجاق‌شده">${icon('layers')}</button>`}${mayUnpin(pin, chat) && unpinButton(pin)}`))
+  bar.replaceChildren(
+    nodes(html`
+      ${pinSegHtml(pins.length, at)}
+      <button class="pin-body">
+        <b>
+          پیام
+          سنجاق‌شده${
+            several &&
+            html`
+              ${' '}
+              <span>${faNum(at + 1)}/${faNum(pins.length)}</span>
+            `
+          }
+        </b>
+        <span class="one-line" dir="auto" translate="${isReadable(pin) && isQuoted(pin.type, pin.text) ? 'no' : 'yes'}">
+          ${wordsLine(pinLabel(pin))}
+        </span>
+      </button>
+      ${
+        several &&
+        html`
+          <button class="icon-button muted pin-list" aria-label="فهرست پیام‌های سنجاق‌شده">${icon('layers')}</button>
+        `
+      }${mayUnpin(pin, chat) && unpinButton(pin)}
+    `),
+  )
   if (focused) ($(`[class="${focused}"]`, bar) ?? $('.pin-body', bar))!.focus({ preventScroll: true })
   bar.onclick = ({ target }) => {
     const button = (target as Element).closest('button')
@@ -123,18 +159,48 @@ function tapUnpin(pin: Pin, chat: Chat): boolean {
 export function openPinnedPanel(chat: Chat): void {
   const pins = S.pins ?? []
   if (!pins.length) return
-  sheet(html`<h2>پیام‌های سنجاق‌شده (${faNum(pins.length)})</h2><div class="sheet-rows">${pins.map(pin => html`<div class="row pin-row"><button data-goto="${pin.id}">${
-    icon('pin')}<span class="row-body"><span class="row-title one-line" dir="auto" translate="${isReadable(pin) && isQuoted(pin.type, pin.text) ? 'no' : 'yes'}">${wordsLine(pinLabel(pin))}</span><bdi class="row-line one-line" translate="no">${
-    pin.sender_name}</bdi></span></button>${mayUnpin(pin, chat) && unpinButton(pin)}</div>`)}</div>`, panel => {
-    panel.onclick = ({ target }) => {
-      const { goto, unpin } = (target as Element).closest('button')?.dataset ?? {}
-      if (goto) {
-        closeSheet()
-        void jumpToMsg(Number(goto))
-      } else if (unpin && tapUnpin(pins.find(({ id }) => id === Number(unpin))!, chat)) {
-        (target as Element).closest('.row')!.remove()
-        if (!$('.row', panel)) closeSheet()
+  sheet(
+    html`
+      <h2>پیام‌های سنجاق‌شده (${faNum(pins.length)})</h2>
+      <div class="sheet-rows">
+        ${pins.map(
+          pin => html`
+            <div class="row pin-row">
+              <button data-goto="${pin.id}">
+                ${icon('pin')}
+                <span class="row-body">
+                  <span
+                    class="row-title one-line"
+                    dir="auto"
+                    translate="${isReadable(pin) && isQuoted(pin.type, pin.text) ? 'no' : 'yes'}">
+                    ${wordsLine(pinLabel(pin))}
+                  </span>
+                  <bdi class="row-line one-line" translate="no">${pin.sender_name}</bdi>
+                </span>
+              </button>
+              ${mayUnpin(pin, chat) && unpinButton(pin)}
+            </div>
+          `,
+        )}
+      </div>
+    `,
+    panel => {
+      panel.onclick = ({ target }) => {
+        const { goto, unpin } = (target as Element).closest('button')?.dataset ?? {}
+        if (goto) {
+          closeSheet()
+          void jumpToMsg(Number(goto))
+        } else if (
+          unpin &&
+          tapUnpin(
+            pins.find(({ id }) => id === Number(unpin))!,
+            chat,
+          )
+        ) {
+          ;(target as Element).closest('.row')!.remove()
+          if (!$('.row', panel)) closeSheet()
+        }
       }
-    }
-  })
+    },
+  )
 }

@@ -5,10 +5,16 @@ const END_PX = 120
 /** Gliding over more screens than these takes too long and loads every picture on the way. */
 const GLIDE_SCREENS = 3
 
-export function threadBox(): HTMLElement | null { return $('#messages') }
-export function rowsBox(): HTMLElement | null { return $('#messages > .thread-rows') }
+export function threadBox(): HTMLElement | null {
+  return $('#messages')
+}
+export function rowsBox(): HTMLElement | null {
+  return $('#messages > .thread-rows')
+}
 
-function toEnd(box: HTMLElement): number { return box.scrollHeight - box.scrollTop - box.clientHeight }
+function toEnd(box: HTMLElement): number {
+  return box.scrollHeight - box.scrollTop - box.clientHeight
+}
 
 /** True as well when no thread is shown. */
 export function isAtBottom(within: number = END_PX): boolean {
@@ -19,7 +25,9 @@ export function isAtBottom(within: number = END_PX): boolean {
 let following = false
 
 /** The reader was at the chat's end when the thread last moved: there they stay when its sizes change. */
-export function noteEnd(): void { following = isAtBottom() }
+export function noteEnd(): void {
+  following = isAtBottom()
+}
 
 export function scrollToBottom(instant = false): void {
   const box = threadBox()
@@ -31,14 +39,17 @@ export function scrollToBottom(instant = false): void {
 
 /** Where the chat was opened: brings the thread back there, false when that isn't drawn. Nothing once the reader has moved. */
 let opened: (() => boolean) | undefined
-let offset = 0, extent = 0
+let offset = 0
+let extent = 0
 
 /** Until the reader does something the thread stays at this place, whatever comes in or gets its size around it. Tells whether it still does. */
 export function stayAt(place: () => boolean): () => boolean {
   opened = place
   return () => opened === place
 }
-export function readerMoves(): void { opened = undefined }
+export function readerMoves(): void {
+  opened = undefined
+}
 
 /** After its sizes have changed. */
 export function keepPlace(): void {
@@ -57,7 +68,8 @@ export function noteScroll(box: HTMLElement): void {
 
 /** The first of the elements, lying one below the other, that reaches below `top`: found by halving. */
 function firstBelow(top: number, elements: HTMLCollection): Element | undefined {
-  let from = 0, to = elements.length
+  let from = 0
+  let to = elements.length
   while (from < to) {
     const middle = (from + to) >> 1
     if (elements[middle]!.getBoundingClientRect().bottom > top) to = middle
@@ -68,7 +80,8 @@ function firstBelow(top: number, elements: HTMLCollection): Element | undefined 
 
 /** The row, album or line at this height of the window. */
 export function blockAt(top: number): Element | undefined {
-  const rows = rowsBox(), stretch = rows && firstBelow(top, rows.children)
+  const rows = rowsBox()
+  const stretch = rows && firstBelow(top, rows.children)
   return stretch ? firstBelow(top, stretch.children) : undefined
 }
 
@@ -80,11 +93,13 @@ export function nextBlock(block: Element): Element | undefined {
 export function holdPlace(change: () => void): void {
   const box = threadBox()
   if (!box) return change()
-  const before = box.scrollTop, { top, bottom } = box.getBoundingClientRect()
+  const before = box.scrollTop
+  const { top, bottom } = box.getBoundingClientRect()
   // Some of them may go with the change.
   const read: [id: string, top: number][] = []
   for (let block = blockAt(top); block && read.length < 3; block = nextBlock(block)) {
-    const row = block.matches('.album') ? block.firstElementChild! : block, at = row.getBoundingClientRect().top
+    const row = block.matches('.album') ? block.firstElementChild! : block
+    const at = row.getBoundingClientRect().top
     if (at > bottom) break
     if (row.id.startsWith('msg-')) read.push([row.id, at])
   }
@@ -101,7 +116,8 @@ export function messageIdIn(block: Element | undefined): number {
 
 /** The stored messages that can be seen, from the top. */
 export function onScreen(): number[] {
-  const box = threadBox(), ids: number[] = []
+  const box = threadBox()
+  const ids: number[] = []
   if (!box) return ids
   const { top, bottom } = box.getBoundingClientRect()
   for (let block = blockAt(top); block && block.getBoundingClientRect().top < bottom; block = nextBlock(block)) {
@@ -112,4 +128,6 @@ export function onScreen(): number[] {
 }
 
 /** The topmost message that can be seen; 0 when there is none. */
-export function topOnScreen(): number { return onScreen()[0] ?? 0 }
+export function topOnScreen(): number {
+  return onScreen()[0] ?? 0
+}

@@ -23,7 +23,7 @@ export async function purgeMessages(chatId: number, ids: number[]): Promise<void
 export async function dropMessage(id: number): Promise<void> {
   app.e2eeMediaForget(id)
   document.getElementById(`msg-${id}`)?.remove()
-  const stored = (await offKeys('msgs') ?? []).filter(key => typeof key === 'number')
+  const stored = ((await offKeys('msgs')) ?? []).filter(key => typeof key === 'number')
   // One after another, and only looked at: all together are more than an old phone can hold.
   for (const chat of new Set([...heldChats(), ...stored])) {
     const isHere = (await storedThread(chat)).list.some(message => message.id === id || message.reply_to === id)
@@ -34,12 +34,15 @@ export async function dropMessage(id: number): Promise<void> {
 }
 
 export async function newestKnown(chatId: number): Promise<number> {
-  const { live = 0, thread: { list } } = await heldOf(chatId)
+  const {
+    live = 0,
+    thread: { list },
+  } = await heldOf(chatId)
   return Math.max(live, list[list.length - 1]?.id ?? 0)
 }
 
 /** The chat's whole history was cleared, up to a message if that is given. What is still unsent stays. */
 export async function forgetChatHistory(chatId: number, upTo?: number): Promise<void> {
-  if (S.activeChat?.id === chatId) forgetPins([...S.pinIds ?? []])
-  await learned(chatId, { from: 0, to: upTo ?? await newestKnown(chatId), list: [] })
+  if (S.activeChat?.id === chatId) forgetPins([...(S.pinIds ?? [])])
+  await learned(chatId, { from: 0, to: upTo ?? (await newestKnown(chatId)), list: [] })
 }

@@ -18,15 +18,35 @@ beforeEach(() => {
   focused = true
   vi.spyOn(document, 'hasFocus').mockImplementation(() => focused)
   offer({
-    isSecretChat: () => false, isSecret: () => false, mentionOf: () => 0, setMention: vi.fn(), refreshChats: vi.fn(async () => { /* counted by the server */ }),
-    patchChat: vi.fn(), changeChat: (_, fields) => { Object.assign(S.chats[0]!, fields) },
+    isSecretChat: () => false,
+    isSecret: () => false,
+    mentionOf: () => 0,
+    setMention: vi.fn(),
+    refreshChats: vi.fn(async () => {
+      /* counted by the server */
+    }),
+    patchChat: vi.fn(),
+    changeChat: (_, fields) => {
+      Object.assign(S.chats[0]!, fields)
+    },
   })
-  S.socket = { emit: (event: string, { message_id }: { message_id: number }) => { if (event === 'chat:read') sent.push(message_id) } } as unknown as RealtimeLink
+  S.socket = {
+    emit: (event: string, { message_id }: { message_id: number }) => {
+      if (event === 'chat:read') sent.push(message_id)
+    },
+  } as unknown as RealtimeLink
   S.readSent = new Map()
   Object.assign(S.chats[0]!, { unread: 2, marked_unread: 0, last_read_message_id: 1 })
   S.messages = [said({ id: 10 }), said({ id: 11 }), said({ id: -1, pending: true })]
   const records = S.messages.slice(0, 2)
-  show({ chatId: 5, from: 10, records, messages: records, whole: [[0, 11]], held: { thread: { list: records, whole: [[0, 11]] } } as unknown as Held })
+  show({
+    chatId: 5,
+    from: 10,
+    records,
+    messages: records,
+    whole: [[0, 11]],
+    held: { thread: { list: records, whole: [[0, 11]] } } as unknown as Held,
+  })
 })
 
 test('each newest message is reported once; a chat marked unread once more', () => {
@@ -53,7 +73,9 @@ test('nobody looks: the receipt waits for their return', () => {
 
 test('a device without a secret chat’s key has read nothing: reading would destroy what the other device still has to show', () => {
   offer({ isSecretChat: () => true })
-  const secret = (elsewhere: boolean): void => { S.secret = new Map([[5, { id: 5, state: 'ready', ttl: 5, elsewhere }]]) }
+  const secret = (elsewhere: boolean): void => {
+    S.secret = new Map([[5, { id: 5, state: 'ready', ttl: 5, elsewhere }]])
+  }
   S.secret = new Map()
   markRead()
   secret(true)
@@ -76,14 +98,29 @@ test('without a link nothing counts as told', () => {
 const HIS = (id: number): Message => said({ id, sender_id: 2 })
 test.each<[string, Range[], number, number]>([
   ['nothing is missing', [[0, 11]], 1, 11],
-  ['messages are missing after what was read', [[0, 5], [11, 11]], 4, 5],
+  [
+    'messages are missing after what was read',
+    [
+      [0, 5],
+      [11, 11],
+    ],
+    4,
+    5,
+  ],
   ['the older part is no longer on the device, and all unread ones are here', [[10, 11]], 2, 11],
   ['as before, but more are unread than are here', [[10, 11]], 3, 0],
 ])('%s', (_, whole, unread, read) => {
   const records = [HIS(5), HIS(10), HIS(11)].filter(({ id }) => whole.some(([from, to]) => from <= id && id <= to))
   Object.assign(S.chats[0]!, { unread })
   S.messages = records
-  show({ chatId: 5, from: records[0]!.id, records, messages: records, whole, held: { thread: { list: records, whole } } as unknown as Held })
+  show({
+    chatId: 5,
+    from: records[0]!.id,
+    records,
+    messages: records,
+    whole,
+    held: { thread: { list: records, whole } } as unknown as Held,
+  })
   unreadCounted([{ ...S.chats[0]!, last_message: HIS(11) }])
   markRead()
   expect(sent).toEqual(read ? [read] : [])

@@ -24,7 +24,9 @@ export function readerLooking(): boolean {
 }
 
 /** Reading starts the self-destruction of secret messages, so a device that can't open them hasn't read them. */
-function opensHere(chat: Chat): boolean { return !app.isSecretChat(chat) || S.secret?.get(chat.id)?.elsewhere === false }
+function opensHere(chat: Chat): boolean {
+  return !app.isSecretChat(chat) || S.secret?.get(chat.id)?.elsewhere === false
+}
 
 /** Reports the newest message on screen as read, once; `all` when the reader asked for the end. What is missing before it never counts. */
 export function markRead({ all = false } = {}): void {
@@ -36,7 +38,8 @@ export function markRead({ all = false } = {}): void {
   }
   readLater = 0
   const { marked_unread, unread = 0, last_read_message_id = 0 } = S.chats.find(({ id }) => id === chat.id) ?? chat
-  const newest = newestStoredId(), read = Math.max(last_read_message_id, S.readSent.get(chat.id) ?? 0)
+  const newest = newestStoredId()
+  const read = Math.max(last_read_message_id, S.readSent.get(chat.id) ?? 0)
   const last = all || newest <= read ? newest : readableUpTo(read)
   if (!last) return
   const mention = app.mentionOf(chat.id)
@@ -44,7 +47,10 @@ export function markRead({ all = false } = {}): void {
     app.setMention(chat.id, 0)
     app.patchChat(chat.id)
   }
-  const known = last <= (S.readSent.get(chat.id) ?? 0) || (last < newest && last <= read) || (!unread && last_read_message_id >= last)
+  const known =
+    last <= (S.readSent.get(chat.id) ?? 0) ||
+    (last < newest && last <= read) ||
+    (!unread && last_read_message_id >= last)
   // Without a real link nobody would hear it; one that is only down keeps it until it is back.
   if ((known && !marked_unread) || !S.socket) return
 
@@ -52,7 +58,7 @@ export function markRead({ all = false } = {}): void {
   S.socket.emit('chat:read', { chat_id: chat.id, message_id: last })
   secretRead(chat.id, last, true)
   // How many remain below only the server can count.
-  app.changeChat(chat.id, { marked_unread: 0, last_read_message_id: last, ...last === newest && { unread: 0 } })
+  app.changeChat(chat.id, { marked_unread: 0, last_read_message_id: last, ...(last === newest && { unread: 0 }) })
   if (last < newest) void app.refreshChats()
   renderNav()
 }

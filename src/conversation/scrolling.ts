@@ -2,7 +2,18 @@
 import { placeOf } from './history/known'
 import { setScrollBadge, syncJumpButton } from './jump-button'
 import { endJump, loadGaps, loadOlder } from './paging'
-import { blockAt, isAtBottom, keepPlace, messageIdIn, noteEnd, noteScroll, readerMoves, rowsBox, scrollToBottom, threadBox } from './place'
+import {
+  blockAt,
+  isAtBottom,
+  keepPlace,
+  messageIdIn,
+  noteEnd,
+  noteScroll,
+  readerMoves,
+  rowsBox,
+  scrollToBottom,
+  threadBox,
+} from './place'
 import { markRead } from './read-receipts'
 import { daySepLabel } from './rows/days'
 import { gotoMsg } from './rows/scroll-to'
@@ -12,14 +23,16 @@ import { S } from '../core/state'
 
 /** So near to the top the next page is shown. */
 const OLDER_PX = 400
-const PILL_MS = 1200, PILL_CLEAR_PX = 44
+const PILL_MS = 1200
+const PILL_CLEAR_PX = 44
 
 let sizes: ResizeObserver | undefined
 
 /** Wires the thread that has just been drawn. */
 export function setupMessagesScroll(): void {
   const box = threadBox()!
-  let frame = 0, height = box.clientHeight
+  let frame = 0
+  let height = box.clientHeight
   box.onscroll = () => {
     // When a keyboard or a panel has just taken its room the end is far, though the reader hasn't moved.
     if (box.clientHeight === height) noteEnd()
@@ -47,12 +60,15 @@ export function setupMessagesScroll(): void {
   sizes.observe(box)
   sizes.observe(rowsBox()!)
 
-  for (const kind of ['wheel', 'keydown', 'pointerdown']) $('#chatView')!.addEventListener(kind, readerMoves, { passive: true })
+  for (const kind of ['wheel', 'keydown', 'pointerdown'])
+    $('#chatView')!.addEventListener(kind, readerMoves, { passive: true })
 
   $('#scrollDown')!.onclick = toEnd
 }
 
-export function stopFollowingSizes(): void { sizes?.disconnect() }
+export function stopFollowingSizes(): void {
+  sizes?.disconnect()
+}
 
 /** After a followed quote the first tap leads back to the message that held it. */
 function toEnd(): void {
@@ -74,8 +90,11 @@ function showDay(box: HTMLElement): void {
   const top = box.getBoundingClientRect().top
   const block = blockAt(top + 8)
   const id = messageIdIn(block)
-  const stored = S.messages.slice(0, storedCount()), message = id ? stored[placeOf(stored, id)] : undefined
-  const nearLine = [block?.previousElementSibling, block, block?.nextElementSibling].some(line => line?.matches('.day-line') && Math.abs(line.getBoundingClientRect().top - top) < PILL_CLEAR_PX)
+  const stored = S.messages.slice(0, storedCount())
+  const message = id ? stored[placeOf(stored, id)] : undefined
+  const nearLine = [block?.previousElementSibling, block, block?.nextElementSibling].some(
+    line => line?.matches('.day-line') && Math.abs(line.getBoundingClientRect().top - top) < PILL_CLEAR_PX,
+  )
   clearTimeout(pillTimer)
   pill.classList.toggle('shown', !!message && !nearLine)
   if (!message) return

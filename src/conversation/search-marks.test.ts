@@ -11,7 +11,8 @@ test('each place is marked as it is written, the stamp never; afterwards the wor
   thread.id = 'messages'
   thread.append(drawn(message))
   document.body.replaceChildren(thread)
-  const before = thread.textContent, nodes = $$('.text', thread)[0]!.childNodes.length
+  const before = thread.textContent
+  const nodes = $$('.text', thread)[0]!.childNodes.length
   const marked = (query: string): string[] => {
     markSearchHit(message.id, query)
     return $$('mark').map(mark => mark.textContent)

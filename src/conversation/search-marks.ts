@@ -9,7 +9,8 @@ export function markSearchHit(id: number, query: string): void {
   const texts: Text[] = []
   const walk = document.createTreeWalker(words, NodeFilter.SHOW_TEXT)
   // The unseen copy of the stamp, which keeps its corner free, isn't what anybody wrote.
-  while (walk.nextNode()) if (!walk.currentNode.parentElement!.closest('.stamp-pad')) texts.push(walk.currentNode as Text)
+  while (walk.nextNode())
+    if (!walk.currentNode.parentElement!.closest('.stamp-pad')) texts.push(walk.currentNode as Text)
   for (const text of texts) {
     // From the end, so that the places before it still hold.
     for (const [from, to] of findFolded(text.data, query).reverse()) {

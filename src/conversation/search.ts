@@ -31,15 +31,27 @@ interface Search {
 
 let search: Search | undefined
 
-const TYPING_MS = 350, FOCUS_MS = 30
+const TYPING_MS = 350
+const FOCUS_MS = 30
 
 export function openChatSearch(chat: Chat): void {
   if (S.activeChat?.id !== chat.id) return
   if (S.selectMode) app.exitSelect()
   closeChatSearch()
-  const bar = coverHead(html`<div id="chatSearchBar" role="search"><button class="icon-button" id="csBack" aria-label="بستن جستجو">${I.back}</button><input id="csInput"
-    placeholder="جستجو در این گفتگو" aria-label="جستجو در این گفتگو" enterkeyhint="search" autocomplete="off"><span id="csCount" role="status"></span><button class="icon-button" id="csUp"
-    aria-label="نتیجهٔ قدیمی‌تر" disabled>${MI.up}</button><button class="icon-button" id="csDown" aria-label="نتیجهٔ جدیدتر" disabled>${MI.down}</button></div>`)
+  const bar = coverHead(html`
+    <div id="chatSearchBar" role="search">
+      <button class="icon-button" id="csBack" aria-label="بستن جستجو">${I.back}</button>
+      <input
+        id="csInput"
+        placeholder="جستجو در این گفتگو"
+        aria-label="جستجو در این گفتگو"
+        enterkeyhint="search"
+        autocomplete="off" />
+      <span id="csCount" role="status"></span>
+      <button class="icon-button" id="csUp" aria-label="نتیجهٔ قدیمی‌تر" disabled>${MI.up}</button>
+      <button class="icon-button" id="csDown" aria-label="نتیجهٔ جدیدتر" disabled>${MI.down}</button>
+    </div>
+  `)
   if (!bar) return
   $('#chatView')!.classList.add('searching')
   search = { chat, query: '', hits: [], at: -1 }
@@ -94,14 +106,17 @@ export function forgetHits(ids: readonly number[]): void {
   if (!search?.hits.some(({ id }) => ids.includes(id))) return
   const shown = search.hits[search.at]
   search.hits = search.hits.filter(({ id }) => !ids.includes(id))
-  search.at = Math.min(shown && search.hits.includes(shown) ? search.hits.indexOf(shown) : search.at, search.hits.length - 1)
+  search.at = Math.min(
+    shown && search.hits.includes(shown) ? search.hits.indexOf(shown) : search.at,
+    search.hits.length - 1,
+  )
   drawCount(search)
 }
 
 async function find(chat: Chat, query: string): Promise<void> {
   const before = search
   abandon()
-  const mine: Search = search = { chat, query, hits: [], at: -1 }
+  const mine: Search = (search = { chat, query, hits: [], at: -1 })
   clearSearchMarks()
   if (!query) return drawCount(mine)
   if (app.E2EE_REQUIRED(chat)) {
@@ -111,9 +126,13 @@ async function find(chat: Chat, query: string): Promise<void> {
     if (search === mine) await read(mine)
     return
   }
-  mine.reading = api<{ messages: Message[] }>(`/chats/${chat.id}/messages?q=${encodeURIComponent(query)}`).then(({ messages }) => add(mine, messages))
+  mine.reading = api<{ messages: Message[] }>(`/chats/${chat.id}/messages?q=${encodeURIComponent(query)}`).then(
+    ({ messages }) => add(mine, messages),
+  )
   drawCount(mine)
-  try { await mine.reading } catch (failure) {
+  try {
+    await mine.reading
+  } catch (failure) {
     if (search !== mine) return
     tellFailure(failure, 'جستجو انجام نشد')
     search = before
@@ -160,14 +179,20 @@ async function show(mine: Search, at: number): Promise<void> {
   mine.at = at
   drawCount(mine)
   const { id } = mine.hits[at]!
-  if (await jumpToMsg(id) && search === mine && mine.hits[mine.at]?.id === id) markSearchHit(id, mine.query)
+  if ((await jumpToMsg(id)) && search === mine && mine.hits[mine.at]?.id === id) markSearchHit(id, mine.query)
 }
 
 function drawCount(mine: Search): void {
   const { query, hits, at, reading } = mine
   if (search !== mine || !$('#chatSearchBar')) return
   const more = hasMore(mine)
-  $('#csCount')!.textContent = !query ? '' : hits.length ? `${faNum(at + 1)} از ${faNum(hits.length)}${more ? '+' : ''}` : reading ? '…' : 'بدون نتیجه'
+  $('#csCount')!.textContent = !query
+    ? ''
+    : hits.length
+      ? `${faNum(at + 1)} از ${faNum(hits.length)}${more ? '+' : ''}`
+      : reading
+        ? '…'
+        : 'بدون نتیجه'
   // Also without a result so far: the button then searches further back.
   $<HTMLButtonElement>('#csUp')!.disabled = !query || (at >= hits.length - 1 && !more)
   $<HTMLButtonElement>('#csDown')!.disabled = at <= 0

@@ -7,8 +7,17 @@ import { html, nodes } from '../core/markup'
 
 beforeEach(() => {
   openTestChat()
-  offer({ SECRET_TTL_LABELS: [[0, 'خاموش'], [30, '۳۰ ثانیه']] })
-  appRoot.replaceChildren(nodes(html`<div id="messages"><div class="thread-rows"></div></div>`))
+  offer({
+    SECRET_TTL_LABELS: [
+      [0, 'خاموش'],
+      [30, '۳۰ ثانیه'],
+    ],
+  })
+  appRoot.replaceChildren(
+    nodes(html`
+      <div id="messages"><div class="thread-rows"></div></div>
+    `),
+  )
 })
 
 test('a time in one sign', () => {

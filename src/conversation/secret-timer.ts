@@ -13,7 +13,13 @@ export function ttlLabel(seconds: number): string {
   return (app.SECRET_TTL_LABELS.find(([value]) => value === seconds) ?? app.SECRET_TTL_LABELS[0]!)[1]
 }
 
-const UNITS = [[604_800, 'ه'], [86_400, 'ر'], [3600, 'س'], [60, 'د'], [1, 'ث']] as const
+const UNITS = [
+  [604_800, 'ه'],
+  [86_400, 'ر'],
+  [3600, 'س'],
+  [60, 'د'],
+  [1, 'ث'],
+] as const
 
 /** 3600 as ۱س. */
 export function ttlShort(seconds: number): string {
@@ -23,9 +29,15 @@ export function ttlShort(seconds: number): string {
 
 /** A small mark on the picture in the header. */
 export function syncTtlChip(): void {
-  const avatar = $('#chInfo .avatar'), ttl = S.activeChat && S.secret?.get(S.activeChat.id)?.ttl
+  const avatar = $('#chInfo .avatar')
+  const ttl = S.activeChat && S.secret?.get(S.activeChat.id)?.ttl
   $('.ttl-chip', avatar ?? undefined)?.remove()
-  if (avatar && ttl) avatar.append(element(html`<span class="ttl-chip" role="img" aria-label="خودتخریبی: ${ttlLabel(ttl)}">${ttlShort(ttl)}</span>`))
+  if (avatar && ttl)
+    avatar.append(
+      element(html`
+        <span class="ttl-chip" role="img" aria-label="خودتخریبی: ${ttlLabel(ttl)}">${ttlShort(ttl)}</span>
+      `),
+    )
 }
 
 /** So much longer a secret message lasts while nobody reads it. */
@@ -35,9 +47,12 @@ const UNREAD_FOR = 604_800
 export function secretRead(chatId: number, upTo: number, byMe: boolean): void {
   if (!app.isSecret(chatId)) return
   void app.changed(chatId, message => {
-    const { id, sender_id, created_at, expires_at = 0 } = message, own = sender_id === S.me?.id
+    const { id, sender_id, created_at, expires_at = 0 } = message
+    const own = sender_id === S.me?.id
     const lasts = expires_at - created_at - UNREAD_FOR
-    return id <= upTo && own !== byMe && lasts > 0 ? { ...message, expires_at: Math.ceil(serverNow() + lasts) } : message
+    return id <= upTo && own !== byMe && lasts > 0
+      ? { ...message, expires_at: Math.ceil(serverNow() + lasts) }
+      : message
   })
 }
 
@@ -61,8 +76,12 @@ export function secretTtlChanged(chatId: number, ttl: number, mine: boolean): vo
 /** A line at the thread's end that is no message: it goes with the next drawing. */
 function sayInThread(text: string): void {
   const atEnd = isAtBottom()
-  const box = rowsBox();
-  ($(':scope > .stretch:last-child', box ?? undefined) ?? box)?.append(element(html`<div class="service-line" role="status"><span>${text}</span></div>`))
+  const box = rowsBox()
+  ;($(':scope > .stretch:last-child', box ?? undefined) ?? box)?.append(
+    element(html`
+      <div class="service-line" role="status"><span>${text}</span></div>
+    `),
+  )
   if (atEnd) scrollToBottom()
 }
 

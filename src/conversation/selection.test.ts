@@ -10,12 +10,22 @@ import { $, $$ } from '../core/dom'
 import { html, nodes } from '../core/markup'
 import { S } from '../core/state'
 
-const e2eeForward = vi.fn(), openChat = vi.fn()
+const e2eeForward = vi.fn()
+const openChat = vi.fn()
 
 function draw(...messages: Message[]): Message[] {
   S.messages = messages
-  document.body.replaceChildren(nodes(html`<div id="chatView"><header id="chatHead"></header><div id="messages">${threadMarkup(messages)}</div>
-    <div id="composerWrap"><div id="composer"><textarea id="msgInput"></textarea></div></div></div>`))
+  document.body.replaceChildren(
+    nodes(html`
+      <div id="chatView">
+        <header id="chatHead"></header>
+        <div id="messages">${threadMarkup(messages)}</div>
+        <div id="composerWrap">
+          <div id="composer"><textarea id="msgInput"></textarea></div>
+        </div>
+      </div>
+    `),
+  )
   bindRows(document)
   return messages
 }
@@ -27,7 +37,9 @@ beforeEach(() => {
 })
 
 const chosen = (): number[] => $$('.msg.selected').map(row => Number(row.dataset.id))
-const press = (key: string): void => { document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })) }
+const press = (key: string): void => {
+  document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+}
 
 test('taps choose, whatever they land on; the last one left ends it and gives everything back', () => {
   const [first, second] = draw(said({ text: 'https://vesk.example' }), said())
@@ -36,9 +48,19 @@ test('taps choose, whatever they land on; the last one left ends it and gives ev
   expect(S.selectMode, 'the only one was taken back').toBe(false)
   enterSelect(first!.id)
   $(`#msg-${second!.id} .text`)!.click()
-  expect([chosen(), $('#selectBar b')!.textContent, $<HTMLButtonElement>('[data-do="reply"]')!.disabled]).toEqual([[first!.id, second!.id], '۲ انتخاب‌شده', true])
+  expect([chosen(), $('#selectBar b')!.textContent, $<HTMLButtonElement>('[data-do="reply"]')!.disabled]).toEqual([
+    [first!.id, second!.id],
+    '۲ انتخاب‌شده',
+    true,
+  ])
   exitSelect()
-  expect([chosen(), $('#selectBar'), $('#selectActions'), $('#chatHead')!.inert, $('.selecting')]).toEqual([[], null, null, false, null])
+  expect([chosen(), $('#selectBar'), $('#selectActions'), $('#chatHead')!.inert, $('.selecting')]).toEqual([
+    [],
+    null,
+    null,
+    false,
+    null,
+  ])
 })
 
 test('what can’t be chosen says why', () => {
@@ -75,8 +97,14 @@ test('copies are in the order of the thread; what has no words to copy gives its
 })
 
 test('a refused message holds up no other, and the sum is true', async () => {
-  const messages = draw(said(), said({ type: 'poll', poll: { question: '', options: [], my_votes: [], total_voters: 0, multiple: false } }), said())
-  e2eeForward.mockImplementation(async (_, message: Message) => message.type === 'poll' ? 'نظرسنجی قابل فوروارد نیست' : '')
+  const messages = draw(
+    said(),
+    said({ type: 'poll', poll: { question: '', options: [], my_votes: [], total_voters: 0, multiple: false } }),
+    said(),
+  )
+  e2eeForward.mockImplementation(async (_, message: Message) =>
+    message.type === 'poll' ? 'نظرسنجی قابل فوروارد نیست' : '',
+  )
   offer({ forwardManySheet: async (...given) => forwardManySheet(...given) })
   enterSelect()
   for (const { id } of messages.toReversed()) toggleSelect(id)

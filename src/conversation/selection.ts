@@ -49,7 +49,7 @@ export function exitSelect(): void {
 }
 
 export function toggleSelect(id: number): void {
-  const chosen = S.selected ??= new Set()
+  const chosen = (S.selected ??= new Set())
   if (!chosen.delete(id)) {
     const refusal = refusalOf(id)
     if (refusal) toast(refusal)
@@ -108,7 +108,13 @@ function keyPressed(event: KeyboardEvent): void {
 
 // ---------- The two bars ----------
 
-const ACTIONS: Record<string, () => unknown> = { cancel: exitSelect, copy: bulkCopy, delete: bulkDelete, reply: replyToOne, forward: bulkForward }
+const ACTIONS: Record<string, () => unknown> = {
+  cancel: exitSelect,
+  copy: bulkCopy,
+  delete: bulkDelete,
+  reply: replyToOne,
+  forward: bulkForward,
+}
 
 function runAction({ target }: Event): void {
   const action = (target as Element).closest('button')?.dataset.do
@@ -116,8 +122,16 @@ function runAction({ target }: Event): void {
 }
 
 export function renderSelectBar(): void {
-  const top = $('#selectBar') ?? coverHead(html`<div id="selectBar" role="toolbar" aria-label="پیام‌های انتخاب‌شده"><button class="icon-button" data-do="cancel" aria-label="لغو انتخاب">${
-    I.x}</button><b role="status"></b><button class="icon-button" data-do="copy" aria-label="کپی">${MI.copy}</button><button class="icon-button" data-do="delete" aria-label="حذف">${MI.trash}</button></div>`)
+  const top =
+    $('#selectBar') ??
+    coverHead(html`
+      <div id="selectBar" role="toolbar" aria-label="پیام‌های انتخاب‌شده">
+        <button class="icon-button" data-do="cancel" aria-label="لغو انتخاب">${I.x}</button>
+        <b role="status"></b>
+        <button class="icon-button" data-do="copy" aria-label="کپی">${MI.copy}</button>
+        <button class="icon-button" data-do="delete" aria-label="حذف">${MI.trash}</button>
+      </div>
+    `)
   if (!top) return
   top.onclick = runAction
   $('b', top)!.textContent = `${faNum(S.selected?.size ?? 0)} انتخاب‌شده`
@@ -127,10 +141,24 @@ export function renderSelectBar(): void {
 }
 
 function drawActions(): void {
-  const secret = !!S.activeChat && app.isSecretChat(S.activeChat), writable = canWrite()
+  const secret = !!S.activeChat && app.isSecretChat(S.activeChat)
+  const writable = canWrite()
   if (secret && !writable) return
-  const actions = element(html`<div id="selectActions" class="buttons">${writable && html`<button class="button" data-do="reply">${MI.reply}پاسخ</button>`}${
-    !secret && html`<button class="button" data-do="forward">${MI.forward}فوروارد</button>`}</div>`)
+  const actions = element(html`
+    <div id="selectActions" class="buttons">
+      ${
+        writable &&
+        html`
+          <button class="button" data-do="reply">${MI.reply}پاسخ</button>
+        `
+      }${
+        !secret &&
+        html`
+          <button class="button" data-do="forward">${MI.forward}فوروارد</button>
+        `
+      }
+    </div>
+  `)
   actions.onclick = runAction
   $('#composerWrap')?.append(actions)
 }
@@ -146,9 +174,13 @@ export function selectedMsgs(): Message[] {
 const WORDLESS = new Set(['call', 'location', 'contact', 'poll'])
 
 export async function bulkCopy(): Promise<void> {
-  const lines = selectedMsgs().map(message => message.text?.trim() && isReadable(message) && !WORDLESS.has(message.type) ? message.text : outside.words(app.previewText(message)))
+  const lines = selectedMsgs().map(message =>
+    message.text?.trim() && isReadable(message) && !WORDLESS.has(message.type)
+      ? message.text
+      : outside.words(app.previewText(message)),
+  )
   exitSelect()
-  toast(await copyText(lines.join('\n')) ? 'کپی شد' : 'کپی نشد')
+  toast((await copyText(lines.join('\n'))) ? 'کپی شد' : 'کپی نشد')
 }
 
 function replyToOne(): void {
@@ -163,8 +195,10 @@ export function bulkForward(): void {
 }
 
 export async function bulkDelete(): Promise<void> {
-  const messages = selectedMsgs(), chat = S.activeChat
+  const messages = selectedMsgs()
+  const chat = S.activeChat
   if (!messages.length) return exitSelect()
-  if (chat?.type === 'channel' && !managesChat(chat) && !messages.every(isMine)) return toast('فقط مدیران کانال می‌توانند پست‌ها را حذف کنند')
+  if (chat?.type === 'channel' && !managesChat(chat) && !messages.every(isMine))
+    return toast('فقط مدیران کانال می‌توانند پست‌ها را حذف کنند')
   if (await confirmDeleteMsgs(messages)) exitSelect()
 }

@@ -9,7 +9,9 @@ export const STRETCH = 20
 const WORTH_ITS_OWN = 10
 
 export function stretchOf(rows: DocumentFragment): HTMLElement {
-  const stretch = element(html`<div class="stretch"></div>`)
+  const stretch = element(html`
+    <div class="stretch"></div>
+  `)
   stretch.append(rows)
   return stretch
 }
@@ -20,7 +22,11 @@ function cut(rows: DocumentFragment): HTMLElement[] {
   while (rows.firstElementChild) {
     const some = document.createDocumentFragment()
     // A day's name stays with its first message.
-    while (rows.firstElementChild && (some.childElementCount < STRETCH || some.lastElementChild!.matches('.day-line, #unreadSep'))) some.append(rows.firstElementChild)
+    while (
+      rows.firstElementChild &&
+      (some.childElementCount < STRETCH || some.lastElementChild!.matches('.day-line, #unreadSep'))
+    )
+      some.append(rows.firstElementChild)
     stretches.push(stretchOf(some))
   }
   return stretches

@@ -19,14 +19,15 @@ import { dayKey } from '../core/format'
 import { element, html, nodes } from '../core/markup'
 import { S } from '../core/state'
 
-const rowOf = (message?: Message): HTMLElement | null => message ? document.getElementById(`msg-${message.id}`) : null
+const rowOf = (message?: Message): HTMLElement | null => (message ? document.getElementById(`msg-${message.id}`) : null)
 
 const MEASURED_AFTER_MS = 400
 
 /** Draws the whole thread. With `hold` the reader keeps their place even at the end. */
 export function renderMessages({ hold = false }: { hold?: boolean } = {}): void {
   drawQueuedSoon()
-  const box = rowsBox(), chat = S.activeChat
+  const box = rowsBox()
+  const chat = S.activeChat
   if (!box || !chat) return
   const follow = !hold && isAtBottom()
   const draw = (): void => {
@@ -36,7 +37,9 @@ export function renderMessages({ hold = false }: { hold?: boolean } = {}): void 
       box.replaceChildren(...drawn)
       drawGaps()
       // The first look at them needn't wait for those further up.
-      setTimeout(() => { if (drawn[0]!.isConnected) holdPlace(() => keepSizes(drawn)) }, MEASURED_AFTER_MS)
+      setTimeout(() => {
+        if (drawn[0]!.isConnected) holdPlace(() => keepSizes(drawn))
+      }, MEASURED_AFTER_MS)
     } else {
       box.replaceChildren(nodes(emptyChat(chat)))
       bindEmptyChat(box)
@@ -49,7 +52,8 @@ export function renderMessages({ hold = false }: { hold?: boolean } = {}): void 
 }
 
 function stretches(): HTMLElement[] {
-  const messages = S.messages, drawn: HTMLElement[] = []
+  const messages = S.messages
+  const drawn: HTMLElement[] = []
   for (let from = 0, to; from < messages.length; from = to) {
     to = Math.min(from + STRETCH, messages.length)
     while (albumJoins(messages[to - 1], messages[to])) to++
@@ -60,7 +64,8 @@ function stretches(): HTMLElement[] {
 
 /** The rows of a stretch, complete, with the lines between them. */
 function rowsOf(from: number, to: number): DocumentFragment {
-  const messages = S.messages, above = messages[from - 1]
+  const messages = S.messages
+  const above = messages[from - 1]
   const rows = nodes(threadMarkup(messages, from, to))
   bindRows(rows, messages.slice(from, to))
   // It begins with its day's name, though the day may have begun before.
@@ -69,7 +74,9 @@ function rowsOf(from: number, to: number): DocumentFragment {
 }
 
 /** What waits in the outbox stands below the stored messages, so it is looked for after them. */
-function drawQueuedSoon(): void { setTimeout(() => void app.renderPendingBubbles()) }
+function drawQueuedSoon(): void {
+  setTimeout(() => void app.renderPendingBubbles())
+}
 
 /** Draws the messages between two places of the list, all others being drawn already. */
 export function drawStretch(from: number, to: number): void {
@@ -82,12 +89,18 @@ function drawInto(box: HTMLElement, from: number, to: number): void {
   // An album is one block: what the new pictures join is drawn again with them.
   while (albumJoins(messages[from - 1], messages[from])) takeAway(messages[--from]!)
   while (albumJoins(messages[to - 1], messages[to])) takeAway(messages[to++]!)
-  const above = messages[from - 1], below = messages[to], last = messages[to - 1]!
+  const above = messages[from - 1]
+  const below = messages[to]
+  const last = messages[to - 1]!
 
   const rows = rowsOf(from, to)
   if ($('#unreadSep', rows)) $('#unreadSep', box)?.remove()
   let place = below ? blockOf(below) : null
-  for (let line = place?.previousElementSibling; line?.matches('.day-line, #unreadSep, .gap-line'); line = place!.previousElementSibling) {
+  for (
+    let line = place?.previousElementSibling;
+    line?.matches('.day-line, #unreadSep, .gap-line');
+    line = place!.previousElementSibling
+  ) {
     // The day goes on from the new rows.
     if (line.matches('.day-line') && dayKey(last.created_at) === dayKey(below!.created_at)) line.remove()
     else place = line
@@ -97,7 +110,8 @@ function drawInto(box: HTMLElement, from: number, to: number): void {
 
   if (above) setRunPlace(rowOf(above), runPlace(above, neighboursOf(messages, from - 1)))
   // Its sender's name may have moved up to the new rows.
-  if (below && !rowOf(below)?.matches(`.service-line, .grp-${runPlace(below, neighboursOf(messages, to))}`)) rerenderMsg(below)
+  if (below && !rowOf(below)?.matches(`.service-line, .grp-${runPlace(below, neighboursOf(messages, to))}`))
+    rerenderMsg(below)
 }
 
 /** What stands for the message among the thread's blocks: its row, or the album that holds it. */
@@ -149,11 +163,21 @@ interface Difference {
 
 /** Mostly one message has come or changed: nothing is looked at twice but what differs. */
 function differenceOf(before: readonly Message[], stored: readonly Message[]): Difference {
-  let from = 0, kept = 0
+  let from = 0
+  let kept = 0
   while (from < before.length && before[from] === stored[from]) from++
-  while (kept < Math.min(before.length, stored.length) - from && before[before.length - 1 - kept] === stored[stored.length - 1 - kept]) kept++
+  while (
+    kept < Math.min(before.length, stored.length) - from &&
+    before[before.length - 1 - kept] === stored[stored.length - 1 - kept]
+  )
+    kept++
   const to = stored.length - kept
-  return { from, to, old: new Map(before.slice(from, before.length - kept).map(message => [message.id, message])), now: stored.slice(from, to) }
+  return {
+    from,
+    to,
+    old: new Map(before.slice(from, before.length - kept).map(message => [message.id, message])),
+    now: stored.slice(from, to),
+  }
 }
 
 /**
@@ -164,18 +188,29 @@ export function bringTo(stored: readonly Message[], { opening = false } = {}): v
   const box = rowsBox()
   if (!box || !S.activeChat) return
   landBubbles(stored)
-  const before = S.messages.slice(0, storedCount()), unsent = S.messages.slice(storedCount())
-  const difference = differenceOf(before, stored), { old, now } = difference
+  const before = S.messages.slice(0, storedCount())
+  const unsent = S.messages.slice(storedCount())
+  const difference = differenceOf(before, stored)
+  const { old, now } = difference
   if (!old.size && !now.length && (before.length || !$('.thread-loading, .offline-empty', box))) {
     if (gapsShown().join() !== gapsDrawn) holdPlace(drawGaps)
     return
   }
 
-  const here = new Set(now.map(({ id }) => id)), gone = [...old.values()].filter(({ id }) => !here.has(id))
-  const added = now.filter(({ id }) => !old.has(id)), next = [...stored, ...unsent]
-  const atEnd = isAtBottom(NEAR_END_PX), height = added.length > 1 ? box.offsetHeight : 0
+  const here = new Set(now.map(({ id }) => id))
+  const gone = [...old.values()].filter(({ id }) => !here.has(id))
+  const added = now.filter(({ id }) => !old.has(id))
+  const next = [...stored, ...unsent]
+  const atEnd = isAtBottom(NEAR_END_PX)
+  const height = added.length > 1 ? box.offsetHeight : 0
   // When every row goes, the card of an empty chat would come and stay above the new ones.
-  if (opening || !next.length || gone.length > MANY || gone.length === S.messages.length || gone.some(message => rowOf(message)?.closest('.album'))) {
+  if (
+    opening ||
+    !next.length ||
+    gone.length > MANY ||
+    gone.length === S.messages.length ||
+    gone.some(message => rowOf(message)?.closest('.album'))
+  ) {
     S.messages = next
     renderMessages({ hold: !opening })
   } else drawDifference(next, gone, difference)
@@ -226,21 +261,29 @@ function followNews(added: readonly Message[], last: number, atEnd: boolean, gro
   }
   noteEnd()
   // With some still missing before them nobody knows how many there are.
-  if (!gapsShown().some(([above]) => above === last)) setScrollBadge((S.scrollUnread ?? 0) + below.filter(({ sender_id, type }) => sender_id !== S.me?.id && type !== 'service').length)
+  if (!gapsShown().some(([above]) => above === last))
+    setScrollBadge(
+      (S.scrollUnread ?? 0) +
+        below.filter(({ sender_id, type }) => sender_id !== S.me?.id && type !== 'service').length,
+    )
   syncJumpButton()
 }
 
 /** A bubble whose message the server has becomes that message: its row stays, and with it what it shows. */
 function landBubbles(stored: readonly Message[]): void {
   for (const bubble of S.messages.slice(storedCount())) {
-    const message = stored.find(({ client_id }) => client_id && (client_id === bubble.cid || client_id === bubble.upCid))
+    const message = stored.find(
+      ({ client_id }) => client_id && (client_id === bubble.cid || client_id === bubble.upCid),
+    )
     if (!message) continue
-    const at = S.messages.indexOf(bubble), above = S.messages[at - 1]
-    if (S.messages.some(({ id }) => id === message.id) || (above && (isUnsent(above) || above.id > message.id))) removeMsgNode(bubble.id)
+    const at = S.messages.indexOf(bubble)
+    const above = S.messages[at - 1]
+    if (S.messages.some(({ id }) => id === message.id) || (above && (isUnsent(above) || above.id > message.id)))
+      removeMsgNode(bubble.id)
     else {
       const row = rowOf(bubble)
       if (row) row.id = `msg-${message.id}`
-      S.messages = S.messages.map(one => one === bubble ? { ...bubble, id: message.id } : one)
+      S.messages = S.messages.map(one => (one === bubble ? { ...bubble, id: message.id } : one))
     }
   }
 }
@@ -249,15 +292,22 @@ let gapsDrawn = ''
 
 /** A line where messages are still missing between two that are there. */
 function drawGaps(): void {
-  const gaps = gapsShown(), wanted = gaps.join()
+  const gaps = gapsShown()
+  const wanted = gaps.join()
   if (gapsDrawn === wanted) return
   gapsDrawn = wanted
   for (const line of $$('.gap-line')) line.remove()
   const unread = gapBeforeUnread()?.[0]
   for (const [above, below] of gaps) {
-    const message = S.messages.find(({ id }) => id === below) ?? S.messages[storedCount()], block = message && blockOf(message)
+    const message = S.messages.find(({ id }) => id === below) ?? S.messages[storedCount()]
+    const block = message && blockOf(message)
     const day = block?.previousElementSibling?.matches('.day-line') ? block.previousElementSibling : block
-    const line = element(html`<div class="gap-line" data-gap="${above} ${below}">${above === unread && UNREAD_SEP}<span>بخشی از پیام‌ها هنوز نرسیده</span></div>`)
+    const line = element(html`
+      <div class="gap-line" data-gap="${above} ${below}">
+        ${above === unread && UNREAD_SEP}
+        <span>بخشی از پیام‌ها هنوز نرسیده</span>
+      </div>
+    `)
     if (day) day.before(line)
     else rowsBox()!.lastElementChild!.append(line)
   }
@@ -268,12 +318,37 @@ function drawGaps(): void {
 
 /** Whatever of a message may change while it is on screen, as one text. */
 function looks(message: Message): string {
-  const { edited_at, read, delivered, pinned, viewed_at, expires_at, text, enc, file_path, reply_to, reply_text, pending, failed, reactions = [], poll } = message
+  const {
+    edited_at,
+    read,
+    delivered,
+    pinned,
+    viewed_at,
+    expires_at,
+    text,
+    enc,
+    file_path,
+    reply_to,
+    reply_text,
+    pending,
+    failed,
+    reactions = [],
+    poll,
+  } = message
   return JSON.stringify([
-    edited_at || 0, !!read, !!delivered, !!pinned, viewed_at || 0, expires_at || 0, text || '',
-    reply_to || 0, reply_text || '', !!pending, failed || '',
+    edited_at || 0,
+    !!read,
+    !!delivered,
+    !!pinned,
+    viewed_at || 0,
+    expires_at || 0,
+    text || '',
+    reply_to || 0,
+    reply_text || '',
+    !!pending,
+    failed || '',
     // On this device a sealed file's address is that of its opened copy.
-    !enc && file_path || '',
+    (!enc && file_path) || '',
     reactions.map(({ emoji, user_id }) => `${emoji}:${user_id}`),
     poll && [poll.total_voters, poll.my_votes, poll.options.map(({ votes }) => votes || 0)],
   ])

@@ -16,7 +16,18 @@ export interface Poll {
 }
 
 export type MessageType =
-  | 'text' | 'image' | 'video' | 'voice' | 'file' | 'videonote' | 'sticker' | 'poll' | 'location' | 'contact' | 'call' | 'service'
+  | 'text'
+  | 'image'
+  | 'video'
+  | 'voice'
+  | 'file'
+  | 'videonote'
+  | 'sticker'
+  | 'poll'
+  | 'location'
+  | 'contact'
+  | 'call'
+  | 'service'
 
 /** The server's flags come as 0 and 1 or as false and true. */
 export type Flag = 0 | 1 | boolean

@@ -12,4 +12,6 @@ export function storedCount(messages: readonly Message[] = S.messages): number {
 }
 
 /** 0 when the server has none of them yet. */
-export function newestStoredId(messages: readonly Message[] = S.messages): number { return messages[storedCount(messages) - 1]?.id ?? 0 }
+export function newestStoredId(messages: readonly Message[] = S.messages): number {
+  return messages[storedCount(messages) - 1]?.id ?? 0
+}

@@ -16,7 +16,7 @@ export interface Section {
 export const PLACES = ['question', 'call', 'cover', 'sheet', 'menu', 'viewer', 'work', 'page', 'chat'] as const
 
 export interface Layer {
-  place: typeof PLACES[number]
+  place: (typeof PLACES)[number]
   /** Closes the layer and answers true, or answers false when it isn't there. */
   close(): boolean
   /** Can be closed while a gate covers the screen, or even above the app lock. Others are out of reach then. */
@@ -53,7 +53,9 @@ export interface Announcement {
 
 const announced: Announcement[] = []
 
-export function announce(part: Announcement): void { announced.push(part) }
+export function announce(part: Announcement): void {
+  announced.push(part)
+}
 
 /** What all subsystems have announced of one kind, in their order. */
 export function announcedAs<Kind extends keyof Announcement>(kind: Kind): NonNullable<Announcement[Kind]>[] {
@@ -61,9 +63,14 @@ export function announcedAs<Kind extends keyof Announcement>(kind: Kind): NonNul
 }
 
 /** What was announced under a name, such as a section's key. */
-export function announcedNamed<Kind extends 'sections' | 'destinations'>(kind: Kind, name: string): NonNullable<Announcement[Kind]>[string] | undefined {
+export function announcedNamed<Kind extends 'sections' | 'destinations'>(
+  kind: Kind,
+  name: string,
+): NonNullable<Announcement[Kind]>[string] | undefined {
   const named: object = Object.assign({}, ...announcedAs(kind))
-  return Object.hasOwn(named, name) ? (named as NonNullable<Announcement[Kind]>)[name] as NonNullable<Announcement[Kind]>[string] : undefined
+  return Object.hasOwn(named, name)
+    ? ((named as NonNullable<Announcement[Kind]>)[name] as NonNullable<Announcement[Kind]>[string])
+    : undefined
 }
 
 type Moment = 'onBoot' | 'onStart' | 'onConfig' | 'onLink' | 'onSection' | 'onChat'
@@ -84,7 +91,9 @@ export function tellMissed(...moments: Moment[]): void {
     told.set(moment, { news, heard: announced.length })
     for (const part of announced.slice(heard)) {
       const answer = part[moment] as ((...news: unknown[]) => unknown) | undefined
-      void (async () => { await answer?.(...news) })().catch(reason => console.error(`[${moment}]`, reason))
+      void (async () => {
+        await answer?.(...news)
+      })().catch(reason => console.error(`[${moment}]`, reason))
     }
   }
 }

@@ -9,4 +9,6 @@ interface Awaited {}
 
 export const app = {} as App & Partial<Omit<Awaited, keyof App>>
 
-export function offer(part: Partial<App>): void { Object.assign(app, part) }
+export function offer(part: Partial<App>): void {
+  Object.assign(app, part)
+}

@@ -16,5 +16,7 @@ test('a long list leaves the page its turns and keeps its order', async () => {
 })
 
 test('a failure ends the work', async () => {
-  await expect(inBatches([1, 2], item => item === 2 ? Promise.reject(new Error('no')) : Promise.resolve(item))).rejects.toThrow('no')
+  await expect(
+    inBatches([1, 2], item => (item === 2 ? Promise.reject(new Error('no')) : Promise.resolve(item))),
+  ).rejects.toThrow('no')
 })

@@ -5,7 +5,10 @@ const SLICE = 50
 function pageTurn(): Promise<void> {
   return new Promise(resolve => {
     const { port1, port2 } = new MessageChannel()
-    port1.onmessage = () => { port1.close(); resolve() }
+    port1.onmessage = () => {
+      port1.close()
+      resolve()
+    }
     port2.postMessage(null)
   })
 }
@@ -22,7 +25,7 @@ export async function inBatches<T, R>(items: readonly T[], work: (item: T) => Pr
       await pageTurn()
       turnEnds = performance.now() + SLICE
     }
-    results.push(...await Promise.all(items.slice(results.length, results.length + 16).map(work)))
+    results.push(...(await Promise.all(items.slice(results.length, results.length + 16).map(work))))
   }
   return results
 }

@@ -22,7 +22,7 @@ export function learnClock(saidNow: number): void {
   // Put forward since then, the phone is further ahead than it was. After a sleep it only seems so, until a quicker word comes.
   const putForward = Math.max(0, Math.round(setting() - learnedAt))
   aheadBy(Math.min(Date.now() / 1000 - saidNow, ahead + putForward))
-  if (Math.abs(saidNow - heard) > 60) deviceMemory.setJson('clock_heard', heard = saidNow)
+  if (Math.abs(saidNow - heard) > 60) deviceMemory.setJson('clock_heard', (heard = saidNow))
   learnedAt = setting()
 }
 
@@ -31,14 +31,17 @@ function aheadBy(seconds: number): void {
   ahead = seconds
 }
 
-export function clockKnown(): boolean { return ahead !== Infinity }
+export function clockKnown(): boolean {
+  return ahead !== Infinity
+}
 
 /**
  * In Unix seconds. Until it is known, the phone's own time stands in. While the phone may have been put right since the
  * server's last word, the earlier of the two counts: nothing may end too soon for that.
  */
 export function serverNow(): number {
-  const phone = Date.now() / 1000, isSure = notSetSince() || phone < heard - SET_ANEW
+  const phone = Date.now() / 1000
+  const isSure = notSetSince() || phone < heard - SET_ANEW
   if (!clockKnown()) return phone
   // The server's time only goes forward: a phone that would set it back was set back itself.
   aheadBy(Math.min(ahead, phone - heard))
@@ -46,4 +49,6 @@ export function serverNow(): number {
 }
 
 /** When something happened that this phone noted by its own clock, in milliseconds. It has happened, so it is never later than now. */
-export function byServer(phoneMs: number): number { return Math.floor(serverNow() - Math.max(0, Date.now() - phoneMs) / 1000) }
+export function byServer(phoneMs: number): number {
+  return Math.floor(serverNow() - Math.max(0, Date.now() - phoneMs) / 1000)
+}

@@ -44,8 +44,12 @@ export interface AppConfig {
   otp_enabled?: boolean
   official_channel_id?: number
   gates?: {
-    install_android?: boolean; install_ios?: boolean; install_desktop?: boolean
-    desktop_windows?: string; desktop_windows32?: string; desktop_mac?: string
+    install_android?: boolean
+    install_ios?: boolean
+    install_desktop?: boolean
+    desktop_windows?: string
+    desktop_windows32?: string
+    desktop_mac?: string
   }
   push_inhouse?: boolean
 }

@@ -5,7 +5,7 @@ import { offGet, offPut } from './net/offline'
 
 vi.stubGlobal('indexedDB', new IDBFactory())
 /** What the browser has written down when the app is killed. */
-const disk = (): () => void => {
+const disk = (): (() => void) => {
   const written = deviceMemory.keys().map(key => [key, localStorage.getItem(key)!] as const)
   return () => {
     localStorage.clear()
@@ -27,7 +27,12 @@ test('a killed app finds its latest words, key and lock, and nothing that was ta
   for (let starts = 0; starts < 2; starts++) {
     killed()
     await restoreLatest()
-    expect(deviceMemory.keys().filter(key => key !== 'latest').sort()).toEqual(['e2ee_priv_7', 'lock:7', 'pendingInvite', 'push_off', 'referral'])
+    expect(
+      deviceMemory
+        .keys()
+        .filter(key => key !== 'latest')
+        .sort(),
+    ).toEqual(['e2ee_priv_7', 'lock:7', 'pendingInvite', 'push_off', 'referral'])
     expect(deviceMemory.get('lock:7')).toBe('on')
   }
 

@@ -13,12 +13,25 @@ export interface Memory {
 
 function guarded(open: () => Storage, changed?: (key: string, value: string | null) => void): Memory {
   const quietly = <T>(work: () => T, otherwise: T): T => {
-    try { return work() } catch { return otherwise /* storage forbidden, full or unreadable */ }
+    try {
+      return work()
+    } catch {
+      return otherwise /* storage forbidden, full or unreadable */
+    }
   }
   const self: Memory = {
     get: key => quietly(() => open().getItem(key), null),
-    set: (key, value) => quietly(() => { open().setItem(key, value); changed?.(key, value); return true }, false),
-    del: key => quietly(() => { open().removeItem(key); changed?.(key, null) }, undefined),
+    set: (key, value) =>
+      quietly(() => {
+        open().setItem(key, value)
+        changed?.(key, value)
+        return true
+      }, false),
+    del: key =>
+      quietly(() => {
+        open().removeItem(key)
+        changed?.(key, null)
+      }, undefined),
     keys: () => quietly(() => Object.keys(open()), []),
     json: <T>(key: string) => quietly(() => JSON.parse(open().getItem(key) ?? 'null') as T | null, null),
     setJson: (key, value) => self.set(key, JSON.stringify(value)),
@@ -34,7 +47,8 @@ export const deviceMemory: Memory = guarded(() => localStorage, keepLatest)
  * those that matter lie in the database too: words, keys, the app lock, who is signed in, a renewal that waits for money, an invitation. A removed one leaves null there.
  */
 type Latest = Record<string, { value: string | null; at: number }>
-const MATTERS = /^(draft:|typed:|chosen:|asked:|e2ee_|lock|logout_pending|pending_renew|pw_help|push_off|referral$|pendingInvite$|vesk_(tok|accounts)$)/
+const MATTERS =
+  /^(draft:|typed:|chosen:|asked:|e2ee_|lock|logout_pending|pending_renew|pw_help|push_off|referral$|pendingInvite$|vesk_(tok|accounts)$)/
 const WRITTEN_MS = 600_000
 /** The time of the latest change, among the small values themselves: it tells whether they lag behind the database. */
 const LATEST = 'latest'
@@ -45,13 +59,16 @@ function keepLatest(key: string, value: string | null): void {
   if (!MATTERS.test(key)) return
   const now = Math.max(Date.now(), latestAt() + 1)
   deviceMemory.set(LATEST, String(now))
-  void offChange<Latest>('kv', LATEST, all =>
-    ({ ...Object.fromEntries(Object.entries(all ?? {}).filter(([, { at }]) => now - at < WRITTEN_MS)), [key]: { value, at: now } }))
+  void offChange<Latest>('kv', LATEST, all => ({
+    ...Object.fromEntries(Object.entries(all ?? {}).filter(([, { at }]) => now - at < WRITTEN_MS)),
+    [key]: { value, at: now },
+  }))
 }
 
 /** At the start, before anything is read. */
 export async function restoreLatest(): Promise<void> {
-  const all = await offGet<Latest>('kv', LATEST) ?? {}, written = latestAt()
+  const all = (await offGet<Latest>('kv', LATEST)) ?? {}
+  const written = latestAt()
   for (const [key, { value, at }] of Object.entries(all)) {
     if (at <= written) continue
     if (value === null) deviceMemory.del(key)

@@ -4,7 +4,9 @@ declare global {
     at(index: number): T | undefined
     findLast(matches: (value: T, index: number) => unknown): T | undefined
   }
-  interface ObjectConstructor { hasOwn(object: object, key: PropertyKey): boolean }
+  interface ObjectConstructor {
+    hasOwn(object: object, key: PropertyKey): boolean
+  }
 }
 
 /** Not seen by loops over an object's keys, as the browser's own. */
@@ -13,7 +15,9 @@ const lend = (owner: object, name: string, value: unknown): void => {
 }
 
 lend(Object, 'hasOwn', (object: object, key: PropertyKey) => Object.prototype.hasOwnProperty.call(object, key))
-lend(Array.prototype, 'at', function <T>(this: T[], index: number) { return this[index < 0 ? this.length + index : index] })
+lend(Array.prototype, 'at', function <T>(this: T[], index: number) {
+  return this[index < 0 ? this.length + index : index]
+})
 lend(Array.prototype, 'findLast', function <T>(this: T[], matches: (value: T, index: number) => unknown) {
   for (let at = this.length - 1; at >= 0; at--) if (matches(this[at]!, at)) return this[at]
   return undefined
@@ -23,10 +27,16 @@ lend(Array.prototype, 'findLast', function <T>(this: T[], matches: (value: T, in
 // eslint-disable-next-line typescript/unbound-method -- it is called with its target below
 const { addEventListener } = EventTarget.prototype
 let signals = false
-new EventTarget().addEventListener('', null, { get signal() { signals = true; return undefined } })
+new EventTarget().addEventListener('', null, {
+  get signal() {
+    signals = true
+    return undefined
+  },
+})
 if (!signals) {
   EventTarget.prototype.addEventListener = function (this: EventTarget | undefined, kind, heard, how) {
-    const target = this ?? globalThis, signal = typeof how === 'object' ? how.signal : undefined
+    const target = this ?? globalThis
+    const signal = typeof how === 'object' ? how.signal : undefined
     if (signal?.aborted) return
     addEventListener.call(target, kind, heard, how)
     signal?.addEventListener('abort', () => target.removeEventListener(kind, heard, how))
@@ -36,8 +46,12 @@ if (!signals) {
 // The style sheet does the rest.
 if (!('inert' in HTMLElement.prototype)) {
   Object.defineProperty(HTMLElement.prototype, 'inert', {
-    get(this: HTMLElement) { return this.hasAttribute('inert') },
-    set(this: HTMLElement, on: boolean) { this.toggleAttribute('inert', on) },
+    get(this: HTMLElement) {
+      return this.hasAttribute('inert')
+    },
+    set(this: HTMLElement, on: boolean) {
+      this.toggleAttribute('inert', on)
+    },
   })
 }
 

@@ -1,12 +1,28 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { dayKey, faMoney, faNum, fmtBytes, fmtDur, fmtSize, fmtTime, fmtToman, fmtWallet, lastSeenText, listTime } from './format'
+import {
+  dayKey,
+  faMoney,
+  faNum,
+  fmtBytes,
+  fmtDur,
+  fmtSize,
+  fmtTime,
+  fmtToman,
+  fmtWallet,
+  lastSeenText,
+  listTime,
+} from './format'
 import { GUEST_ME, S } from './state'
 
-const NOW = new Date(2025, 5, 18, 10, 30)   // a Wednesday, by the clock of whoever runs this
+const NOW = new Date(2025, 5, 18, 10, 30) // a Wednesday, by the clock of whoever runs this
 const at = (day: number, hour: number, minute = 0): number => new Date(2025, 5, day, hour, minute).getTime() / 1000
 
-beforeEach(() => { vi.useFakeTimers({ toFake: ['Date'], now: NOW }) })
-afterEach(() => { vi.useRealTimers() })
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: NOW })
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
 
 test.each([
   [fmtSize(1_048_576), '۱۰۲۴ کیلوبایت'],
@@ -22,7 +38,9 @@ test.each([
   [fmtDur(), '۰:۰۰'],
   [faMoney('x'), '۰'],
   [fmtToman(1_234_567.6), '۱,۲۳۴,۵۶۸ تومان'],
-])('%s', (text, expected) => { expect(text).toBe(expected) })
+])('%s', (text, expected) => {
+  expect(text).toBe(expected)
+})
 
 test('an unknown balance is not zero', () => {
   S.me = GUEST_ME
@@ -40,11 +58,15 @@ test.each([
   [at(16, 23), 'در هفته اخیر'],
   [at(10, 9), 'در ماه اخیر'],
   [at(18, 10) - 40 * 86_400, '۱۹ اردیبهشت'],
-])('last seen at %s: %s', (time, words) => { expect(lastSeenText(time)).toBe(`آخرین بازدید ${words}`) })
+])('last seen at %s: %s', (time, words) => {
+  expect(lastSeenText(time)).toBe(`آخرین بازدید ${words}`)
+})
 
 test('an old phone that still puts Iran’s clocks forward in summer tells the time an hour less', () => {
   let winter = -210
-  const offset = vi.spyOn(Date.prototype, 'getTimezoneOffset').mockImplementation(function (this: Date) { return this.getMonth() ? -270 : winter })
+  const offset = vi.spyOn(Date.prototype, 'getTimezoneOffset').mockImplementation(function (this: Date) {
+    return this.getMonth() ? -270 : winter
+  })
   expect(fmtTime(at(18, 12))).toBe('۱۱:۰۰')
   // Kabul's are always that far.
   winter = -270

@@ -5,15 +5,20 @@ import { S } from './state'
 
 /** A number gets Persian's decimal mark, because a point looks like its zero; a text, such as a version, keeps its points. `places` always show. */
 export function faNum(value: unknown, places?: number): string {
-  const isNumber = typeof value === 'number', text = isNumber && places !== undefined ? value.toFixed(places) : String(value)
-  return IS_EN ? text : (isNumber ? text.replace('.', '٫') : text).replace(/[0-9]/g, digit => String.fromCharCode(0x06F0 + Number(digit)))
+  const isNumber = typeof value === 'number'
+  const text = isNumber && places !== undefined ? value.toFixed(places) : String(value)
+  return IS_EN
+    ? text
+    : (isNumber ? text.replace('.', '٫') : text).replace(/[0-9]/g, digit => String.fromCharCode(0x06f0 + Number(digit)))
 }
 
-const KIB = 1024, MIB = 1_048_576, GIB = 1_073_741_824
+const KIB = 1024
+const MIB = 1_048_576
+const GIB = 1_073_741_824
 
 /** A file's size. */
 export function fmtSize(bytes: number): string {
-  if (bytes > MIB) return `${faNum(Math.round(bytes / MIB * 10) / 10)} مگابایت`
+  if (bytes > MIB) return `${faNum(Math.round((bytes / MIB) * 10) / 10)} مگابایت`
   return `${faNum(Math.max(1, Math.round((bytes || 0) / KIB)))} کیلوبایت`
 }
 
@@ -35,26 +40,39 @@ export function fmtDur(seconds?: number | null): string {
 export function faMoney(value: unknown): string {
   return faNum(Math.round(Number(value) || 0).toLocaleString('en-US')).replace('-', '\u200E−')
 }
-export function fmtToman(value: unknown): string { return `${faMoney(value)} تومان` }
-export function fmtRial(value: unknown): string { return `${faMoney(value)} ریال` }
+export function fmtToman(value: unknown): string {
+  return `${faMoney(value)} تومان`
+}
+export function fmtRial(value: unknown): string {
+  return `${faMoney(value)} ریال`
+}
 
 /** An offline start doesn't know the balance, and unknown isn't zero. */
-export function walletKnown(): boolean { return typeof S.me?.wallet_balance === 'number' }
-export function fmtWallet(): string { return walletKnown() ? fmtToman(S.me!.wallet_balance) : '—' }
-export function faWallet(): string { return walletKnown() ? faMoney(S.me!.wallet_balance) : '—' }
+export function walletKnown(): boolean {
+  return typeof S.me?.wallet_balance === 'number'
+}
+export function fmtWallet(): string {
+  return walletKnown() ? fmtToman(S.me!.wallet_balance) : '—'
+}
+export function faWallet(): string {
+  return walletKnown() ? faMoney(S.me!.wallet_balance) : '—'
+}
 
-const formatter = (options: Intl.DateTimeFormatOptions): (date: Date) => string => {
+const formatter = (options: Intl.DateTimeFormatOptions): ((date: Date) => string) => {
   let format: Intl.DateTimeFormat | undefined
   return date => (format ??= new Intl.DateTimeFormat(LOCALE, options)).format(date)
 }
 const hourMinute = formatter({ hour: IS_EN ? 'numeric' : '2-digit', minute: '2-digit' })
 /** In Persian's own order: older phones put the month first. */
-const dayFirst = (options: Intl.DateTimeFormatOptions): (date: Date) => string => {
+const dayFirst = (options: Intl.DateTimeFormatOptions): ((date: Date) => string) => {
   let format: Intl.DateTimeFormat | undefined
   return date => {
     const parts = (format ??= new Intl.DateTimeFormat(LOCALE, options)).formatToParts(date)
-    return IS_EN ? parts.map(part => part.value).join('')
-      : ['day', 'month', 'year'].flatMap(type => parts.filter(part => part.type === type).map(part => part.value)).join(' ')
+    return IS_EN
+      ? parts.map(part => part.value).join('')
+      : ['day', 'month', 'year']
+          .flatMap(type => parts.filter(part => part.type === type).map(part => part.value))
+          .join(' ')
   }
 }
 const dayMonth = dayFirst({ day: 'numeric', month: 'long' })
@@ -62,7 +80,8 @@ const dayMonthYear = dayFirst({ day: 'numeric', month: 'long', year: 'numeric' }
 const weekday = formatter({ weekday: 'long' })
 
 /** Minutes from Iran's time to Greenwich's, and in the summer time that ended in 2022: old phones still keep it. */
-const IRAN = -210, IRAN_SUMMER = -270
+const IRAN = -210
+const IRAN_SUMMER = -270
 
 /** As the clocks on the wall have it. A date that no calendar knows, in a record of anybody's, would stop a whole list from being drawn. */
 export function dateOf(unixSeconds: number): Date {
@@ -71,11 +90,19 @@ export function dateOf(unixSeconds: number): Date {
   return isLate ? new Date(date.getTime() - 3_600_000) : date
 }
 
-export function fmtTime(unixSeconds: number): string { return hourMinute(dateOf(unixSeconds)) }
-export function fmtDate(unixSeconds: number): string { return dayMonth(dateOf(unixSeconds)) }
-export function fmtFullDate(unixSeconds: number): string { return dayMonthYear(dateOf(unixSeconds)) }
+export function fmtTime(unixSeconds: number): string {
+  return hourMinute(dateOf(unixSeconds))
+}
+export function fmtDate(unixSeconds: number): string {
+  return dayMonth(dateOf(unixSeconds))
+}
+export function fmtFullDate(unixSeconds: number): string {
+  return dayMonthYear(dateOf(unixSeconds))
+}
 /** Equal for two times of one local day. */
-export function dayKey(unixSeconds: number): string { return dateOf(unixSeconds).toDateString() }
+export function dayKey(unixSeconds: number): string {
+  return dateOf(unixSeconds).toDateString()
+}
 
 /** The time beside a row of a list: the hour today, the weekday this week, else the date. */
 export function listTime(unixSeconds: number): string {
@@ -87,7 +114,8 @@ export function listTime(unixSeconds: number): string {
 export function lastSeenText(unixSeconds?: number | null): string {
   const seen = 'آخرین بازدید'
   if (!unixSeconds) return `${seen} خیلی وقت پیش`
-  const now = serverNow(), ago = now - unixSeconds
+  const now = serverNow()
+  const ago = now - unixSeconds
   if (ago < 60) return `${seen} همین الان`
   if (ago < 3600) return `${seen} ${faNum(Math.floor(ago / 60))} دقیقه پیش`
   if (ago < 43_200) return `${seen} ${faNum(Math.floor(ago / 3600))} ساعت پیش`

@@ -8,7 +8,9 @@ export function knownPeople(): Known[] {
   const add = (id: number | undefined, known: Omit<Known, 'id'>): void => {
     if (id && id !== S.me?.id && !people.has(id)) people.set(id, { id, ...known })
   }
-  for (const { type, peer_id, title, peer_username, avatar = '' } of S.chats) if (type === 'private') add(peer_id, { display_name: title, username: peer_username ?? '', avatar })
-  for (const { name, user } of S.contacts ?? []) if (user) add(user.id, { ...user, display_name: name || user.display_name })
+  for (const { type, peer_id, title, peer_username, avatar = '' } of S.chats)
+    if (type === 'private') add(peer_id, { display_name: title, username: peer_username ?? '', avatar })
+  for (const { name, user } of S.contacts ?? [])
+    if (user) add(user.id, { ...user, display_name: name || user.display_name })
   return [...people.values()]
 }

@@ -13,10 +13,19 @@ afterEach(() => {
 test('rooms come one after the other, and neither a lost nor an unanswered one keeps the rest away', async () => {
   vi.useFakeTimers()
   const begun: string[] = []
-  const room = (name: string, coming: () => Promise<unknown>) => (): Promise<unknown> => { begun.push(name); return coming() }
+  const room = (name: string, coming: () => Promise<unknown>) => (): Promise<unknown> => {
+    begun.push(name)
+    return coming()
+  }
   void loadInTurn([
     room('lost', () => Promise.reject(new TypeError('no network'))),
-    room('unanswered', () => new Promise(() => { /* a dead line */ })),
+    room(
+      'unanswered',
+      () =>
+        new Promise(() => {
+          /* a dead line */
+        }),
+    ),
     room('last', () => Promise.resolve()),
   ])
   await vi.advanceTimersByTimeAsync(5000)
@@ -39,24 +48,43 @@ test('on a first visit a room that nobody asked for leaves the line to what some
   expect(room).toHaveBeenCalledOnce()
 })
 
-test.each(['with the next try', 'by itself'])('whoever waits for a room on a thin line is told so, and finds it %s once it has come', async how => {
-  vi.useFakeTimers()
-  const place = document.body.appendChild(document.createElement('main')), draw = vi.fn()
-  let come = (_room: object): void => {}
-  late(() => new Promise<object>(resolve => { come = resolve })).into(place, draw)
-  await vi.advanceTimersByTimeAsync(19_000)
-  expect($('[data-retry]', place)).toBeNull()
-  await vi.advanceTimersByTimeAsync(1000)
-  come({})
-  if (how === 'with the next try') $('[data-retry]', place)!.click()
-  await vi.advanceTimersByTimeAsync(0)
-  expect(draw).toHaveBeenCalledOnce()
-})
+test.each(['with the next try', 'by itself'])(
+  'whoever waits for a room on a thin line is told so, and finds it %s once it has come',
+  async how => {
+    vi.useFakeTimers()
+    const place = document.body.appendChild(document.createElement('main'))
+    const draw = vi.fn()
+    let come = (_room: object): void => {}
+    late(
+      () =>
+        new Promise<object>(resolve => {
+          come = resolve
+        }),
+    ).into(place, draw)
+    await vi.advanceTimersByTimeAsync(19_000)
+    expect($('[data-retry]', place)).toBeNull()
+    await vi.advanceTimersByTimeAsync(1000)
+    come({})
+    if (how === 'with the next try') $('[data-retry]', place)!.click()
+    await vi.advanceTimersByTimeAsync(0)
+    expect(draw).toHaveBeenCalledOnce()
+  },
+)
 
 test('while a room is on its way, who taps hears of it, and a place that it failed is drawn once another try has brought it', async () => {
   vi.useFakeTimers()
-  const place = document.body.appendChild(document.createElement('main')), draw = vi.fn(), open = vi.fn()
-  const bring = vi.fn().mockRejectedValueOnce(new TypeError('no network')).mockImplementation(() => new Promise(resolve => { setTimeout(resolve, 5000, { open }) }))
+  const place = document.body.appendChild(document.createElement('main'))
+  const draw = vi.fn()
+  const open = vi.fn()
+  const bring = vi
+    .fn()
+    .mockRejectedValueOnce(new TypeError('no network'))
+    .mockImplementation(
+      () =>
+        new Promise(resolve => {
+          setTimeout(resolve, 5000, { open })
+        }),
+    )
   const room = late<{ open: () => void }>(bring)
   room.into(place, draw)
   await vi.advanceTimersByTimeAsync(0)
@@ -69,7 +97,9 @@ test('while a room is on its way, who taps hears of it, and a place that it fail
 })
 
 test.each([
-  ['is there by now, though this browser never asks for it again', 200, 1], ['has gone with its release', 404, 1], ['still can’t be had', 504, 0],
+  ['is there by now, though this browser never asks for it again', 200, 1],
+  ['has gone with its release', 404, 1],
+  ['still can’t be had', 504, 0],
 ])('a room whose script %s (%i): new pages opened: %i', async (_what, status, pages) => {
   sessionStorage.clear()
   Object.assign(app, { inCall: () => false, voiceRec: {}, videoRec: {}, _uploads: new Map() })
@@ -78,12 +108,18 @@ test.each([
   const asked = vi.fn(async () => new Response('', { status }))
   vi.stubGlobal('fetch', asked)
   const place = document.body.appendChild(document.createElement('main'))
-  const room = late(() => Promise.reject(new TypeError('Failed to fetch dynamically imported module: https://vesk.test/assets/room.js')))
-  room.into(place, () => { /* never here */ })
+  const room = late(() =>
+    Promise.reject(new TypeError('Failed to fetch dynamically imported module: https://vesk.test/assets/room.js')),
+  )
+  room.into(place, () => {
+    /* never here */
+  })
   await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(1))
   $('[data-retry]', place)!.click()
   await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(2))
-  await new Promise(resolve => { setTimeout(resolve) })
+  await new Promise(resolve => {
+    setTimeout(resolve)
+  })
   expect(asked).toHaveBeenCalledWith('https://vesk.test/assets/room.js')
   expect(renew.mock.calls).toEqual(Array(pages).fill(['/?go=chat']))
 })

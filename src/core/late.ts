@@ -24,7 +24,9 @@ export interface Late<Room> {
   /** One of its sections. */
   page(name: Names<Room, (view: HTMLElement) => unknown>): (view: HTMLElement) => void
   /** One of its tasks, started by a tap; dropped if its user has gone to another screen meanwhile. */
-  task<Name extends Names<Room, Task>>(name: Name): (...given: Room[Name] extends (...given: infer Given) => unknown ? Given : never) => Promise<void>
+  task<Name extends Names<Room, Task>>(
+    name: Name,
+  ): (...given: Room[Name] extends (...given: infer Given) => unknown ? Given : never) => Promise<void>
 }
 
 /** On a dead line a request never fails by itself. What comes later is there for the next try. */
@@ -36,54 +38,93 @@ const UNSEEN_MS = 300
 let before: (() => Promise<unknown>) | undefined
 
 /** A room may call everybody, so this one comes before all others. */
-export function roomsWaitFor(first: { load: () => Promise<unknown> }): void { before = first.load }
+export function roomsWaitFor(first: { load: () => Promise<unknown> }): void {
+  before = first.load
+}
 
 export function late<Room extends object>(open: () => Promise<Room>): Late<Room> {
-  let here: Room | undefined, coming: Promise<Room> | undefined, come = (): void => {}
-  const arrival = new Promise<void>(resolve => { come = resolve })
-  const load = (): Promise<Room> => coming ??= (before && before !== load ? before().then(open) : open()).then(room => {
-    come()
-    return here = room
-  }, (reason: unknown) => {
-    coming = undefined
-    throw reason
+  let here: Room | undefined
+  let coming: Promise<Room> | undefined
+  let come = (): void => {}
+  const arrival = new Promise<void>(resolve => {
+    come = resolve
   })
-  const inTime = (): Promise<Room> => Promise.race([load(), new Promise<never>((_, giveUp) => { setTimeout(giveUp, SILENT_MS) })])
+  const load = (): Promise<Room> =>
+    (coming ??= (before && before !== load ? before().then(open) : open()).then(
+      room => {
+        come()
+        return (here = room)
+      },
+      (reason: unknown) => {
+        coming = undefined
+        throw reason
+      },
+    ))
+  const inTime = (): Promise<Room> =>
+    Promise.race([
+      load(),
+      new Promise<never>((_, giveUp) => {
+        setTimeout(giveUp, SILENT_MS)
+      }),
+    ])
   const into: Late<Room>['into'] = (place, draw, skeleton = skeletonRows(4)) => {
     if (here) return void draw(here)
     fill(place, skeleton)
-    inTime().then(room => { if (place.isConnected) draw(room) }, reason => {
-      fill(place, failedState())
-      const retry = $('[data-retry]', place)!, again = (): void => into(place, draw, skeleton)
-      retry.onclick = again
-      // A thin line may still bring it, or somebody else who tries.
-      void arrival.then(() => { if (retry.isConnected) again() })
-      void unstick(reason, load)
-    })
+    inTime().then(
+      room => {
+        if (place.isConnected) draw(room)
+      },
+      reason => {
+        fill(place, failedState())
+        const retry = $('[data-retry]', place)!
+        const again = (): void => into(place, draw, skeleton)
+        retry.onclick = again
+        // A thin line may still bring it, or somebody else who tries.
+        void arrival.then(() => {
+          if (retry.isConnected) again()
+        })
+        void unstick(reason, load)
+      },
+    )
   }
   const bring = async (): Promise<Room> => {
     for (;;) {
-      try { return await load() } catch (reason) {
+      try {
+        return await load()
+      } catch (reason) {
         await unstick(reason, load)
-        await new Promise(resolve => { setTimeout(resolve, AGAIN_MS) })
+        await new Promise(resolve => {
+          setTimeout(resolve, AGAIN_MS)
+        })
       }
     }
   }
   return {
-    load, bring, arrival, into,
-    page: name => view => into(view, room => {
-      (room[name] as (view: HTMLElement) => unknown)(view)
-      beginAtHeading(view)
-    }),
-    task: name => async (...given) => {
-      const from = navHere(), soon = setTimeout(() => toast('در حال باز شدن…'), UNSEEN_MS)
-      let room: Room
-      try { room = await inTime() } catch (reason) {
-        void unstick(reason, load)
-        return toast('باز نشد — اینترنت را بررسی کن و دوباره بزن')
-      } finally { clearTimeout(soon) }
-      if (navSame(navHere(), from)) await (room[name] as (...given: unknown[]) => unknown)(...given)
-    },
+    load,
+    bring,
+    arrival,
+    into,
+    page: name => view =>
+      into(view, room => {
+        ;(room[name] as (view: HTMLElement) => unknown)(view)
+        beginAtHeading(view)
+      }),
+    task:
+      name =>
+      async (...given) => {
+        const from = navHere()
+        const soon = setTimeout(() => toast('در حال باز شدن…'), UNSEEN_MS)
+        let room: Room
+        try {
+          room = await inTime()
+        } catch (reason) {
+          void unstick(reason, load)
+          return toast('باز نشد — اینترنت را بررسی کن و دوباره بزن')
+        } finally {
+          clearTimeout(soon)
+        }
+        if (navSame(navHere(), from)) await (room[name] as (...given: unknown[]) => unknown)(...given)
+      },
   }
 }
 
@@ -92,11 +133,12 @@ const RENEWED = 'page_renewed'
 /** Old browsers never ask again for a script that once didn't come, and a new release takes the old one's scripts away. Then only a new page opens the room. */
 async function unstick(reason: unknown, load: () => Promise<unknown>): Promise<void> {
   const script = /http\S+/.exec(String(reason))?.[0]
-  const answer = script && await fetch(script).catch(() => undefined)
+  const answer = script && (await fetch(script).catch(() => undefined))
   if (!answer || !(answer.ok || answer.status === 404)) return
   load().catch(() => {
     const { area, tab } = navHere()
-    if (!halfDone() && tabMemory.get(RENEWED) !== script && tabMemory.set(RENEWED, script)) location.replace(`/?go=${area === 'chat' ? area : tab}`)
+    if (!halfDone() && tabMemory.get(RENEWED) !== script && tabMemory.set(RENEWED, script))
+      location.replace(`/?go=${area === 'chat' ? area : tab}`)
   })
 }
 
@@ -110,7 +152,14 @@ export async function loadInTurn(rooms: readonly (() => Promise<unknown>)[]): Pr
   for (const load of rooms) {
     await idleMoment()
     await quietLine()
-    await Promise.race([load().catch(() => { /* whoever needs it tries again */ }), new Promise(resolve => { setTimeout(resolve, PATIENCE_MS) })])
+    await Promise.race([
+      load().catch(() => {
+        /* whoever needs it tries again */
+      }),
+      new Promise(resolve => {
+        setTimeout(resolve, PATIENCE_MS)
+      }),
+    ])
   }
 }
 
@@ -119,11 +168,19 @@ const fromDevice = !!navigator.serviceWorker?.controller
 
 /** A thin line would keep a chat back for the sake of a sheet. */
 async function quietLine(): Promise<void> {
-  while (awaited.answers && !fromDevice) await new Promise(resolve => { setTimeout(resolve, 100) })
+  while (awaited.answers && !fromDevice)
+    await new Promise(resolve => {
+      setTimeout(resolve, 100)
+    })
 }
 
 function idleMoment(): Promise<unknown> {
   // iPhones don't tell when they are idle.
-  if (!('requestIdleCallback' in globalThis)) return new Promise(resolve => { setTimeout(resolve, 50) })
-  return new Promise(resolve => { requestIdleCallback(resolve, { timeout: BUSY_MS }) })
+  if (!('requestIdleCallback' in globalThis))
+    return new Promise(resolve => {
+      setTimeout(resolve, 50)
+    })
+  return new Promise(resolve => {
+    requestIdleCallback(resolve, { timeout: BUSY_MS })
+  })
 }

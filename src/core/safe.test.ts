@@ -20,4 +20,6 @@ test.each([
   [safeMedia('//tracker.example/uploads/a.png'), null],
   [safeMedia('blob:https://a.example/1'), 'blob:https://a.example/1'],
   [safeMedia('data:text/html,x'), null],
-])('%s', (value, expected) => { expect(value).toBe(expected) })
+])('%s', (value, expected) => {
+  expect(value).toBe(expected)
+})

@@ -5,7 +5,9 @@ export function httpUrl(value: unknown): string | null {
   try {
     const url = new URL(String(value))
     return url.protocol === 'https:' || url.protocol === 'http:' ? url.href : null
-  } catch { return null /* not an address */ }
+  } catch {
+    return null /* not an address */
+  }
 }
 
 /** A finite number inside its bounds, else the other value. */
@@ -31,5 +33,9 @@ export function mediaPath(path: unknown): string | null {
 }
 
 function decodedPath(path: string): string {
-  try { return decodeURIComponent(path.split(/[?#]/)[0]!) } catch { return '..' /* broken escapes are nobody's honest file */ }
+  try {
+    return decodeURIComponent(path.split(/[?#]/)[0]!)
+  } catch {
+    return '..' /* broken escapes are nobody's honest file */
+  }
 }

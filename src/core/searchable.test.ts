@@ -5,7 +5,9 @@ import { searchableText, searchSnippet } from './searchable'
 
 const message = (fields: object): Message => ({ id: 5, type: 'text', text: 'سلام', ...fields }) as Message
 
-beforeEach(() => { app.svcText = () => 'سارا به گروه پیوست' })
+beforeEach(() => {
+  app.svcText = () => 'سارا به گروه پیوست'
+})
 
 test.each([
   ['words', {}, 'سلام'],

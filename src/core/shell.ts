@@ -1,7 +1,6 @@
 // The way to the Android shell. Shells in people's hands are older than this page, so every member may be missing.
 import type { Notice } from './pure/destinations'
 
-
 /** What the shell gives the page; each call is synchronous. */
 export interface ShellBridge {
   otaReady(): void
@@ -108,24 +107,44 @@ export const PHONE_BRIDGE: boolean = !!page.VeskPhone
 /** The page runs inside a shell. */
 export const NATIVE: boolean = PHONE_BRIDGE || page.__VESK_NATIVE__ !== undefined
 
-export function nativeConfig(): { origins?: string[]; platform?: string } { return page.__VESK_NATIVE__ ?? {} }
+export function nativeConfig(): { origins?: string[]; platform?: string } {
+  return page.__VESK_NATIVE__ ?? {}
+}
 
-export function shellOffers(member: keyof ShellBridge): boolean { return typeof page.VeskApp?.[member] === 'function' }
+export function shellOffers(member: keyof ShellBridge): boolean {
+  return typeof page.VeskApp?.[member] === 'function'
+}
 
 /** Calls the shell; nothing when it lacks the member or fails. */
-export function shell<M extends keyof ShellBridge>(member: M, ...args: Parameters<ShellBridge[M]>): ReturnType<ShellBridge[M]> | undefined {
-  try { return shellOrThrow(member, ...args) } catch { return undefined /* an older or failing shell counts as one without the member */ }
+export function shell<M extends keyof ShellBridge>(
+  member: M,
+  ...args: Parameters<ShellBridge[M]>
+): ReturnType<ShellBridge[M]> | undefined {
+  try {
+    return shellOrThrow(member, ...args)
+  } catch {
+    return undefined /* an older or failing shell counts as one without the member */
+  }
 }
 
 /** For calls whose failure the user must hear of. */
-export function shellOrThrow<M extends keyof ShellBridge>(member: M, ...args: Parameters<ShellBridge[M]>): ReturnType<ShellBridge[M]> | undefined {
+export function shellOrThrow<M extends keyof ShellBridge>(
+  member: M,
+  ...args: Parameters<ShellBridge[M]>
+): ReturnType<ShellBridge[M]> | undefined {
   // Called on the interface itself: the web view refuses detached members.
   const bridge = page.VeskApp as Record<string, ((...values: unknown[]) => unknown) | undefined> | undefined
   return bridge?.[member]?.(...args) as ReturnType<ShellBridge[M]> | undefined
 }
 
-export function shellJson<T>(member: 'vpnCaps' | 'vpnDiag' | 'vpnState' | 'vpnState2' | 'otaInfo' | 'shareTake'): T | undefined {
-  try { return JSON.parse(shell(member) || 'null') as T ?? undefined } catch { return undefined /* not JSON */ }
+export function shellJson<T>(
+  member: 'vpnCaps' | 'vpnDiag' | 'vpnState' | 'vpnState2' | 'otaInfo' | 'shareTake',
+): T | undefined {
+  try {
+    return (JSON.parse(shell(member) || 'null') as T) ?? undefined
+  } catch {
+    return undefined /* not JSON */
+  }
 }
 
 /** A plugin of the phone bridge, where the page runs on a phone that has it. */
@@ -133,18 +152,26 @@ export function plugin<Name extends keyof PhonePlugins>(name: Name): PhonePlugin
   try {
     const phone = page.VeskPhone
     if (!phone?.native) return undefined
-    return phone.plugins?.[name] ?? phone.registerPlugin?.(name) as PhonePlugins[Name] | undefined
-  } catch { return undefined /* the bridge doesn't know it */ }
+    return phone.plugins?.[name] ?? (phone.registerPlugin?.(name) as PhonePlugins[Name] | undefined)
+  } catch {
+    return undefined /* the bridge doesn't know it */
+  }
 }
 
 /** The address under which the page can load a file that the shell copied in. */
 export function shellFileAddress(path: string): string | undefined {
-  try { return page.VeskPhone?.fileAddress?.(path) } catch { return undefined /* no such file */ }
+  try {
+    return page.VeskPhone?.fileAddress?.(path)
+  } catch {
+    return undefined /* no such file */
+  }
 }
 
 /** A short tick that the finger feels. */
 export function haptic(kind: 'light' | 'medium' = 'light'): void {
-  const medium = kind === 'medium', phone = plugin('Haptics'), vibrate = (): unknown => navigator.vibrate?.(medium ? 22 : 12)
+  const medium = kind === 'medium'
+  const phone = plugin('Haptics')
+  const vibrate = (): unknown => navigator.vibrate?.(medium ? 22 : 12)
   // Whatever a shell makes of it, what the finger did goes on.
   if (phone) (async () => phone.impact({ style: medium ? 'MEDIUM' : 'LIGHT' }))().catch(vibrate)
   else vibrate()

@@ -21,7 +21,14 @@ export interface User {
 }
 
 export const GUEST_ME: User = {
-  guest: true, id: 0, public_id: 0, username: '', display_name: 'مهمان', role: 'guest', wallet_balance: 0, avatar: '',
+  guest: true,
+  id: 0,
+  public_id: 0,
+  username: '',
+  display_name: 'مهمان',
+  role: 'guest',
+  wallet_balance: 0,
+  avatar: '',
 }
 
 /** The page's one shared state. Each field is written by the subsystem that owns it and read by anyone. */
@@ -83,9 +90,23 @@ export interface State {
 }
 
 export const S: State = {
-  me: null, guest: false, appName: 'پیام‌رسان', chats: [], onlineSet: new Set(), activeChat: null, messages: [],
-  tab: 'chats', chatFilter: 'all', replyTo: null, editMsg: null, typing: new Map(), readSent: new Map(), socket: null,
+  me: null,
+  guest: false,
+  appName: 'پیام‌رسان',
+  chats: [],
+  onlineSet: new Set(),
+  activeChat: null,
+  messages: [],
+  tab: 'chats',
+  chatFilter: 'all',
+  replyTo: null,
+  editMsg: null,
+  typing: new Map(),
+  readSent: new Map(),
+  socket: null,
 }
 
 /** Somebody with an account is signed in. */
-export function signedIn(): boolean { return !!S.me && !S.guest }
+export function signedIn(): boolean {
+  return !!S.me && !S.guest
+}

@@ -6,4 +6,6 @@ test.each([
   [normSearch('كتاب\u200Cهاي علىٰ ۱۲ ABC'), 'کتابهای علیٰ 12 abc'],
   [normSearch(null), ''],
   [[' ab_12 ', 'ab', 'a'.repeat(33), 'علی', 'a-b-c', null].map(usernameOk), [true, false, false, false, false, false]],
-])('%s', (result, expected) => { expect(result).toEqual(expected) })
+])('%s', (result, expected) => {
+  expect(result).toEqual(expected)
+})

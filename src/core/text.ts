@@ -1,14 +1,19 @@
 /** Persian and Arabic-Indic digits as ASCII digits: what people type, as code reads it. */
 export function foldDigits(text: string): string {
   return text
-    .replace(/[۰-۹]/g, digit => String(digit.charCodeAt(0) - 0x06F0))
+    .replace(/[۰-۹]/g, digit => String(digit.charCodeAt(0) - 0x06f0))
     .replace(/[٠-٩]/g, digit => String(digit.charCodeAt(0) - 0x0660))
 }
 
 /** The one fold for matching typed text against names and messages: both sides pass through it. */
 export function normSearch(text: string | number | null | undefined): string {
-  return foldDigits(String(text ?? '').toLowerCase()
-    .replace(/[\u064A\u0649]/g, '\u06CC').replace(/\u0643/g, '\u06A9').replace(/\u200C/g, ''))
+  return foldDigits(
+    String(text ?? '')
+      .toLowerCase()
+      .replace(/[\u064A\u0649]/g, '\u06CC')
+      .replace(/\u0643/g, '\u06A9')
+      .replace(/\u200C/g, ''),
+  )
 }
 
 /**
@@ -16,17 +21,23 @@ export function normSearch(text: string | number | null | undefined): string {
  * The places are those of the text as it is written, though the fold leaves some of its characters out.
  */
 export function findFolded(text: string, query: string): [from: number, to: number][] {
-  const wanted = normSearch(query), folded = normSearch(text), found: [number, number][] = []
+  const wanted = normSearch(query)
+  const folded = normSearch(text)
+  const found: [number, number][] = []
   if (!wanted || !folded.includes(wanted)) return found
   /** For each folded character the place of its own. */
   const places: number[] = []
-  for (let at = 0; at < text.length; at++) for (let left = normSearch(text[at]).length; left > 0; left--) places.push(at)
-  for (let at = folded.indexOf(wanted); at >= 0; at = folded.indexOf(wanted, at + wanted.length)) found.push([places[at]!, places[at + wanted.length - 1]! + 1])
+  for (let at = 0; at < text.length; at++)
+    for (let left = normSearch(text[at]).length; left > 0; left--) places.push(at)
+  for (let at = folded.indexOf(wanted); at >= 0; at = folded.indexOf(wanted, at + wanted.length))
+    found.push([places[at]!, places[at + wanted.length - 1]! + 1])
   return found
 }
 
 /** Words in Persian were written for people; others come from a machine. */
-export function isPersian(words: string): boolean { return /[\u0600-\u06FF]/.test(words) }
+export function isPersian(words: string): boolean {
+  return /[\u0600-\u06FF]/.test(words)
+}
 
 /** 3 to 32 ASCII letters, digits or "_". */
 export function usernameOk(name: string | null | undefined): boolean {

@@ -23,7 +23,9 @@ export function waitingChoices<Value>(name: string): WaitingChoices<Value> {
   const all = (): Record<number, WaitingChoice<Value>> => deviceMemory.json(place()) ?? {}
   return {
     all,
-    keep: (id, choice) => { deviceMemory.setJson(place(), { ...all(), [id]: choice }) },
+    keep: (id, choice) => {
+      deviceMemory.setJson(place(), { ...all(), [id]: choice })
+    },
     done: (id, { at }) => {
       const { [id]: waiting, ...others } = all()
       if (waiting?.at !== at) return
@@ -34,4 +36,6 @@ export function waitingChoices<Value>(name: string): WaitingChoices<Value> {
 }
 
 /** With it the server can tell that the same person has chosen anew on another device since. */
-export function madeAt({ at }: { at: number }): { made_at: number } { return { made_at: byServer(at) } }
+export function madeAt({ at }: { at: number }): { made_at: number } {
+  return { made_at: byServer(at) }
+}

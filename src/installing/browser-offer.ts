@@ -3,7 +3,10 @@ import { isStandalone } from '../core/frame/platform'
 import { runNotifGate } from '../core/frame/notif-gate'
 import { toast } from '../core/ui/toast'
 
-interface BrowserOffer extends Event { prompt(): Promise<unknown>; userChoice: Promise<unknown> }
+interface BrowserOffer extends Event {
+  prompt(): Promise<unknown>
+  userChoice: Promise<unknown>
+}
 let offer: BrowserOffer | undefined
 
 /** The browser's own banner closes first. */
@@ -21,14 +24,19 @@ export function keepBrowserOffer(): void {
   })
 }
 
-export function canInstall(): boolean { return !!offer }
+export function canInstall(): boolean {
+  return !!offer
+}
 
 export async function promptInstall(): Promise<void> {
-  if (!offer) return toast(isStandalone() ? 'اپ از قبل نصب شده است' : 'برای نصب، از منوی مرورگر «افزودن به صفحه اصلی» را بزنید')
+  if (!offer)
+    return toast(isStandalone() ? 'اپ از قبل نصب شده است' : 'برای نصب، از منوی مرورگر «افزودن به صفحه اصلی» را بزنید')
   const asked = offer
   offer = undefined
   try {
     await asked.prompt()
     await asked.userChoice
-  } catch { /* closed without an answer */ }
+  } catch {
+    /* closed without an answer */
+  }
 }

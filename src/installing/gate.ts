@@ -15,27 +15,43 @@ export const room = late(() => import('./room'))
 /** The device whose page the visitor picked in place of their own. */
 let picked: Platform | '' = ''
 
-export function pickDevice(platform: Platform | ''): void { picked = platform }
+export function pickDevice(platform: Platform | ''): void {
+  picked = platform
+}
 
 /** Shows or refreshes it; false when this browser needs none. `reason` is what a guest was about to do. */
 export function showInstallGate(reason = ''): boolean {
-  const kind = installGateKind(), shown = $('#installGate')
+  const kind = installGateKind()
+  const shown = $('#installGate')
   if (!kind) {
     shown?.remove()
     picked = ''
     return false
   }
   if (!S.guest) S.gateHeld = true
-  const gate = shown ?? element(html`<div id="installGate" class="gate-ov dlp-ov" role="dialog" aria-modal="true" aria-label="نصبِ اپ" tabindex="-1"></div>`)
+  const gate =
+    shown ??
+    element(html`
+      <div
+        id="installGate"
+        class="gate-ov dlp-ov"
+        role="dialog"
+        aria-modal="true"
+        aria-label="نصبِ اپ"
+        tabindex="-1"></div>
+    `)
   if (!shown) {
     document.body.append(gate)
     holdFocus(gate, gate)
   }
-  const view = picked || kind, shows = [kind, view, S.guest, reason].join('|')
+  const view = picked || kind
+  const shows = [kind, view, S.guest, reason].join('|')
   // Drawn anew it would lose an open code and the place.
   if (gate.dataset.shows === shows) return true
   gate.dataset.shows = shows
-  room.into(gate, ({ drawGate }) => { if (gate.dataset.shows === shows) drawGate(gate, kind, view, reason) })
+  room.into(gate, ({ drawGate }) => {
+    if (gate.dataset.shows === shows) drawGate(gate, kind, view, reason)
+  })
   gate.scrollTop = 0
   return true
 }
@@ -51,4 +67,6 @@ export function passInstallGate(then?: () => void): void {
 }
 
 /** The settings were read anew: the gate may have gone. */
-export function lookAgain(): void { if (S.gateHeld && !showInstallGate()) passInstallGate() }
+export function lookAgain(): void {
+  if (S.gateHeld && !showInstallGate()) passInstallGate()
+}

@@ -5,7 +5,9 @@ import { lookAgain, passInstallGate, room, showInstallGate } from './gate'
 
 const installing = { showInstallGate, passInstallGate, mirrorSheet: room.task('mirrorSheet') }
 type Offered = typeof installing
-declare module '../core/app' { interface App extends Offered {} }
+declare module '../core/app' {
+  interface App extends Offered {}
+}
 offer(installing)
 
 keepBrowserOffer()

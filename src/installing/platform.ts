@@ -17,8 +17,12 @@ export function installer(key: 'desktop_windows' | 'desktop_windows32' | 'deskto
 
 /** Of all browsers on an iPhone only Safari itself can install a page. */
 function iosSafari(): boolean {
-  return agent.includes('Safari/')
-    && !/CriOS|FxiOS|EdgiOS|OPiOS|OPT\/|YaBrowser|DuckDuckGo|GSA\/|FBAN|FBAV|Instagram|Line\/|Telegram|Snapchat|MicroMessenger|Twitter/i.test(agent)
+  return (
+    agent.includes('Safari/') &&
+    !/CriOS|FxiOS|EdgiOS|OPiOS|OPT\/|YaBrowser|DuckDuckGo|GSA\/|FBAN|FBAV|Instagram|Line\/|Telegram|Snapchat|MicroMessenger|Twitter/i.test(
+      agent,
+    )
+  )
 }
 
 /** What has to be installed before this browser may go on; nothing for administrators, who must reach the console from anywhere. */

@@ -22,11 +22,29 @@ const viewers = late(() => import('./viewers'))
 
 const media = {
   // playing
-  setupVoicePlayer, setupVnote, isVoiceHeard, keepPlayer, mountNowPlaying, stopChatAudio, stopOtherNotes,
+  setupVoicePlayer,
+  setupVnote,
+  isVoiceHeard,
+  keepPlayer,
+  mountNowPlaying,
+  stopChatAudio,
+  stopOtherNotes,
   // viewing
-  observeMedia, whenNear, inTurn, openGallery: viewers.task('openGallery'), openMediaList: viewers.task('openMediaList'), openPhotoViewer: viewers.task('openPhotoViewer'), openOneTime: viewers.task('openOneTime'),
+  observeMedia,
+  whenNear,
+  inTurn,
+  openGallery: viewers.task('openGallery'),
+  openMediaList: viewers.task('openMediaList'),
+  openPhotoViewer: viewers.task('openPhotoViewer'),
+  openOneTime: viewers.task('openOneTime'),
   // saving
-  saveToDevice, saveBlob, downloadFile, downloadWithProgress, keepSent, saveSharedItem, mimeFor,
+  saveToDevice,
+  saveBlob,
+  downloadFile,
+  downloadWithProgress,
+  keepSent,
+  saveSharedItem,
+  mimeFor,
 }
 type Offered = typeof media
 declare module '../core/app' {
@@ -38,9 +56,13 @@ declare module '../core/app' {
 offer(media)
 
 // The chat that a notice leads to would open beneath the photo, and count as read.
-announce({ late: () => Promise.all([loadDownloads(), viewers.load()]), onChat: overlay('#lightbox'), layers: [
-  { place: 'cover', close: () => !!app._otOpen && ($('#otX')?.click(), true) },
-  // A photo opened from a sheet lies above it.
-  { place: 'sheet', close: overlay('.sheet-overlay ~ #lightbox') },
-  { place: 'viewer', close: overlay('#lightbox') },
-] })
+announce({
+  late: () => Promise.all([loadDownloads(), viewers.load()]),
+  onChat: overlay('#lightbox'),
+  layers: [
+    { place: 'cover', close: () => !!app._otOpen && ($('#otX')?.click(), true) },
+    // A photo opened from a sheet lies above it.
+    { place: 'sheet', close: overlay('.sheet-overlay ~ #lightbox') },
+    { place: 'viewer', close: overlay('#lightbox') },
+  ],
+})

@@ -7,13 +7,18 @@ import { profiles } from './profile/late-profiles'
 
 const people = {
   // pages about a person or a chat
-  openUserProfile: profiles.task('openUserProfile'), openChatProfile: profiles.task('openChatProfile'), closeProfileOverlay,
+  openUserProfile: profiles.task('openUserProfile'),
+  openChatProfile: profiles.task('openChatProfile'),
+  closeProfileOverlay,
   showProfileQR: profiles.task('showProfileQR'),
   // who one is
-  accountsSheet, openEditProfile,
+  accountsSheet,
+  openEditProfile,
 }
 type Offered = typeof people
-declare module '../core/app' { interface App extends Offered {} }
+declare module '../core/app' {
+  interface App extends Offered {}
+}
 offer(people)
 
 announce({

@@ -6,5 +6,7 @@ import { guard } from '../core/ui/guard'
 export async function haveWhole(chat: Chat): Promise<boolean> {
   if (chat.join_mode) return true
   const { id, type } = chat
-  return guard(async () => { Object.assign(chat, (await api<{ chat: Chat }>(`/chats/${id}`)).chat, { id, type }) })
+  return guard(async () => {
+    Object.assign(chat, (await api<{ chat: Chat }>(`/chats/${id}`)).chat, { id, type })
+  })
 }

@@ -11,28 +11,75 @@ import { I } from '../core/ui/icons'
 const daysLeft = ({ pro }: ProStatus): string => `${faNum(pro?.days_left ?? 0)} روز مانده`
 
 function card(kind: string, mark: Markup | string, title: string, line: string, action: string): Markup {
-  return html`<button class="rows row pro-card ${kind}"><span class="mark-box ${kind === 'family' && 'pink'}">${mark}</span><span class="row-body"><span class="row-title">${title}</span><span class="row-line">${line}</span></span><span class="row-end action">${action}</span></button>`
+  return html`
+    <button class="rows row pro-card ${kind}">
+      <span class="mark-box ${kind === 'family' && 'pink'}">${mark}</span>
+      <span class="row-body">
+        <span class="row-title">${title}</span>
+        <span class="row-line">${line}</span>
+      </span>
+      <span class="row-end action">${action}</span>
+    </button>
+  `
 }
 
 export function proCardHtml(status: ProStatus | null): Markup {
   if (!status?.on) return NOTHING
-  const active = !!status.pro?.active, forSale = !!status.sale && !!status.plans?.length
-  if (status.exempt && !active) return status.gift?.on ? card('family', I.gift, 'پرو برای خانواده', 'در خارج از ایران محدودیتی نداری — برای عزیزانت در ایران پرو بخر', 'هدیه') : NOTHING
-  if (!active) return forSale ? card('', '✦', 'اشتراک پرو بگیر', proMeterText(status.media) || proTierLine(status), 'ارتقا') : NOTHING
+  const active = !!status.pro?.active
+  const forSale = !!status.sale && !!status.plans?.length
+  if (status.exempt && !active)
+    return status.gift?.on
+      ? card(
+          'family',
+          I.gift,
+          'پرو برای خانواده',
+          'در خارج از ایران محدودیتی نداری — برای عزیزانت در ایران پرو بخر',
+          'هدیه',
+        )
+      : NOTHING
+  if (!active)
+    return forSale
+      ? card('', '✦', 'اشتراک پرو بگیر', proMeterText(status.media) || proTierLine(status), 'ارتقا')
+      : NOTHING
   const soon = (status.pro?.days_left ?? 0) <= (status.remind_days || 3)
-  return card(`active ${soon ? 'soon' : ''}`, '✦', 'اشتراک پرو', soon ? `${daysLeft(status)}${forSale ? ' — تمدیدش کن' : ''}` : `فعال · ${daysLeft(status)}`, soon && forSale ? 'تمدید' : 'جزئیات')
+  return card(
+    `active ${soon ? 'soon' : ''}`,
+    '✦',
+    'اشتراک پرو',
+    soon ? `${daysLeft(status)}${forSale ? ' — تمدیدش کن' : ''}` : `فعال · ${daysLeft(status)}`,
+    soon && forSale ? 'تمدید' : 'جزئیات',
+  )
 }
 
 export function proChipHtml(status: ProStatus | null): Markup {
   if (!status?.on) return NOTHING
-  const { exempt, media } = status, meter = exempt ? '' : proMeterText(media)
-  const chip = status.pro?.active ? html`<button class="pro-chip on">✦ پرو · ${daysLeft(status)}</button>`
-    : html`<button class="pro-chip">${exempt && '🌍 '}کاربرِ عادی <em>${exempt ? 'بدونِ محدودیت' : 'پرو چیست؟'}</em></button>`
-  return html`${chip}${meter && html`<span class="chip-use">${meter}${proBar(media?.used, media?.limit)}</span>`}`
+  const { exempt, media } = status
+  const meter = exempt ? '' : proMeterText(media)
+  const chip = status.pro?.active
+    ? html`
+        <button class="pro-chip on">✦ پرو · ${daysLeft(status)}</button>
+      `
+    : html`
+        <button class="pro-chip">
+          ${exempt && '🌍 '}کاربرِ عادی
+          <em>${exempt ? 'بدونِ محدودیت' : 'پرو چیست؟'}</em>
+        </button>
+      `
+  return html`
+    ${chip}${
+      meter &&
+      html`
+        <span class="chip-use">${meter}${proBar(media?.used, media?.limit)}</span>
+      `
+    }
+  `
 }
 
 function draw(status: ProStatus | null): void {
-  for (const [id, content] of [['#stProChip', proChipHtml(status)], ['#stProSlot', proCardHtml(status)]] as const) {
+  for (const [id, content] of [
+    ['#stProChip', proChipHtml(status)],
+    ['#stProSlot', proCardHtml(status)],
+  ] as const) {
     const place = $(id)
     if (!place) continue
     fill(place, content)

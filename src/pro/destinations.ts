@@ -1,5 +1,5 @@
 import type { Destination } from '../core/pure/destinations'
 
 export default [
-  { message: 'openPro', address: 'go=pro', of: ({ go }) => go === 'pro' ? 1 : undefined },
+  { message: 'openPro', address: 'go=pro', of: ({ go }) => (go === 'pro' ? 1 : undefined) },
 ] satisfies Destination[]

@@ -12,7 +12,9 @@ import { S, signedIn, type User } from '../core/state'
 import { I } from '../core/ui/icons'
 import { toast } from '../core/ui/toast'
 
-const NUDGE_EVERY_MS = 60_000, AFTER_CALL_MS = 1600, WHERE_MS = 1500
+const NUDGE_EVERY_MS = 60_000
+const AFTER_CALL_MS = 1600
+const WHERE_MS = 1500
 const nudged = new Map<Reason, number>()
 
 /** A file or a call was refused for the month's volume. */
@@ -26,12 +28,18 @@ export async function proLimitNudge(kind: Reason): Promise<void> {
 /** Somebody else's volume has run out. */
 export async function proGiftNudge(id: number, person: { name?: string; display_name?: string }): Promise<void> {
   if (!id || !signedIn()) return
-  const status = proCached() ?? await loadProStatus()
+  const status = proCached() ?? (await loadProStatus())
   if (!status?.on || !status.gift?.on) return
   const info = await peerInfo(id).catch(() => undefined)
   if (!info?.gift) return
   const name = person.name || person.display_name || info.user?.display_name || 'مخاطبت'
-  setTimeout(() => toast(`🎁 حجمِ این ماهِ ${name} تمام شده — برایش پرو هدیه بخر`, { onTap: () => void openProGift({ ...info.user, id, pro: !!info.pro, ok: true }) }), AFTER_CALL_MS)
+  setTimeout(
+    () =>
+      toast(`🎁 حجمِ این ماهِ ${name} تمام شده — برایش پرو هدیه بخر`, {
+        onTap: () => void openProGift({ ...info.user, id, pro: !!info.pro, ok: true }),
+      }),
+    AFTER_CALL_MS,
+  )
 }
 
 /** Fills the places for it on a person's page. */
@@ -39,17 +47,39 @@ export async function proPeerPaint(page: HTMLElement, id: number, user: User): P
   if (!signedIn() || id === S.me!.id || proCached()?.on === false) return
   const info = await peerInfo(id).catch(() => undefined)
   if (!info?.on || !page.isConnected) return
-  const badge = $('#pfProBadge', page), gift = $('#pfProGift', page)
-  if (badge && info.pro) fill(badge, html`<span class="tag violet pro-tag">✦ PRO</span>`)
+  const badge = $('#pfProBadge', page)
+  const gift = $('#pfProGift', page)
+  if (badge && info.pro)
+    fill(
+      badge,
+      html`
+        <span class="tag violet pro-tag">✦ PRO</span>
+      `,
+    )
   if (!gift || !info.gift) return
-  fill(gift, html`<button class="button wide">${I.gift}<span>${info.pro ? 'تمدیدِ پرو برای ' : 'هدیهٔ پرو برای '}<bdi>${user.display_name || info.user?.display_name}</bdi></span></button>`)
+  fill(
+    gift,
+    html`
+      <button class="button wide">
+        ${I.gift}
+        <span>
+          ${info.pro ? 'تمدیدِ پرو برای ' : 'هدیهٔ پرو برای '}
+          <bdi>${user.display_name || info.user?.display_name}</bdi>
+        </span>
+      </button>
+    `,
+  )
   $('button', gift)!.onclick = () => {
     app.closeProfileOverlay()
     void openProGift({ ...info.user, id, pro: !!info.pro, ok: true })
   }
 }
 
-export interface ProNotice { kind?: string; title?: string; body?: string }
+export interface ProNotice {
+  kind?: string
+  title?: string
+  body?: string
+}
 
 export function proOnNotice({ kind, title, body }: ProNotice): void {
   if (!title || S.guest) return
@@ -62,9 +92,21 @@ export function proOnNotice({ kind, title, body }: ProNotice): void {
 
 /** Whether this connection comes from abroad, soon enough for a screen that is just opening. */
 export async function proWhere(): Promise<'ir' | 'abroad'> {
-  const asked = api<{ net?: string }>('/pro/where').then(({ net }) => { if (isNet(net)) rememberHere(net) }, () => { /* as it was */ })
+  const asked = api<{ net?: string }>('/pro/where').then(
+    ({ net }) => {
+      if (isNet(net)) rememberHere(net)
+    },
+    () => {
+      /* as it was */
+    },
+  )
   const known = knownHere()
   if (known) return known
-  await Promise.race([asked, new Promise(resolve => { setTimeout(resolve, WHERE_MS) })])
+  await Promise.race([
+    asked,
+    new Promise(resolve => {
+      setTimeout(resolve, WHERE_MS)
+    }),
+  ])
   return knownHere() ?? 'ir'
 }

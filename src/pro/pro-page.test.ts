@@ -6,9 +6,15 @@ import { openProGift } from './gift'
 import { openProPage } from './pro-page'
 import { proRemember } from './status'
 
-test('the paid tier\'s page opens with what is known while the server is silent', async () => {
+test("the paid tier's page opens with what is known while the server is silent", async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
-  vi.stubGlobal('fetch', () => new Promise(() => { /* packets vanish */ }))
+  vi.stubGlobal(
+    'fetch',
+    () =>
+      new Promise(() => {
+        /* packets vanish */
+      }),
+  )
   Object.assign(S, { me: { ...GUEST_ME, id: 7, role: 'user' }, guest: false })
   proRemember({ on: true })
   void openProPage()
@@ -18,14 +24,20 @@ test('the paid tier\'s page opens with what is known while the server is silent'
   vi.useRealTimers()
 })
 
-test('a lost request doesn\'t say of somebody that they can\'t be given anything: the next tap chooses them', async () => {
-  const plans = [{ i: 0, days: 30, price: 5 }], answers: Record<string, object> = { status: { on: true, gift: { on: true, plans } } }
+test("a lost request doesn't say of somebody that they can't be given anything: the next tap chooses them", async () => {
+  const plans = [{ i: 0, days: 30, price: 5 }]
+  const answers: Record<string, object> = { status: { on: true, gift: { on: true, plans } } }
   vi.stubGlobal('fetch', async (address: string) => {
     const answer = answers[address.split('/').at(-1)!]
     if (!answer) throw new TypeError('no network')
     return Response.json(answer)
   })
-  Object.assign(S, { me: { ...GUEST_ME, id: 7, role: 'user' }, guest: false, chats: [], contacts: [{ name: 'مادر', user: { id: 9 } }] })
+  Object.assign(S, {
+    me: { ...GUEST_ME, id: 7, role: 'user' },
+    guest: false,
+    chats: [],
+    contacts: [{ name: 'مادر', user: { id: 9 } }],
+  })
   await openProGift()
   $('[data-known="9"]')!.click()
   await vi.waitFor(() => expect($('.toast')).not.toBeNull())
@@ -37,10 +49,17 @@ test('a lost request doesn\'t say of somebody that they can\'t be given anything
 })
 
 test.each([
-  ['for oneself', () => openProPage(), '.pro-hero'], ['as a gift', () => openProGift({ id: 9, display_name: 'مادر' }), '.who'],
+  ['for oneself', () => openProPage(), '.pro-hero'],
+  ['as a gift', () => openProGift({ id: 9, display_name: 'مادر' }), '.who'],
 ])('plans that have changed cost nothing and come back as they are now: %s', async (_, open, same) => {
-  const sold = (days: number): object => ({ on: true, sale: true, plans: [{ i: 0, days, price: 5 }], gift: { on: true, plans: [{ i: 0, days, price: 5 }] } })
-  const answers: Record<string, object> = { status: sold(30), wallet: { balance: 100 } }, asked: string[] = []
+  const sold = (days: number): object => ({
+    on: true,
+    sale: true,
+    plans: [{ i: 0, days, price: 5 }],
+    gift: { on: true, plans: [{ i: 0, days, price: 5 }] },
+  })
+  const answers: Record<string, object> = { status: sold(30), wallet: { balance: 100 } }
+  const asked: string[] = []
   vi.stubGlobal('fetch', async (address: string) => {
     const what = address.split('/').at(-1)!
     asked.push(what)
@@ -57,7 +76,14 @@ test.each([
 })
 
 test('a plan whose price has changed under the tap stays the chosen one', async () => {
-  const sold = (price: number): object => ({ on: true, sale: true, plans: [{ i: 0, days: 30, price: 5, tag: 'محبوب' }, { i: 1, days: 90, price }] })
+  const sold = (price: number): object => ({
+    on: true,
+    sale: true,
+    plans: [
+      { i: 0, days: 30, price: 5, tag: 'محبوب' },
+      { i: 1, days: 90, price },
+    ],
+  })
   const answers: Record<string, object> = { status: sold(12), wallet: { balance: 100 } }
   vi.stubGlobal('fetch', async (address: string) => Response.json(answers[address.split('/').at(-1)!] ?? {}))
   Object.assign(S, { me: { ...GUEST_ME, id: 8, role: 'user', wallet_balance: 100 }, guest: false })

@@ -6,7 +6,13 @@ import { whileSilent } from '../core/net/copies'
 import { S, signedIn } from '../core/state'
 import { askBalance } from '../core/ui/balance'
 
-export interface ProPlan { i: number; days: number; price: number; label?: string; tag?: string }
+export interface ProPlan {
+  i: number
+  days: number
+  price: number
+  label?: string
+  tag?: string
+}
 export interface Volume {
   on?: boolean
   used?: number
@@ -65,17 +71,17 @@ export function rememberHere(net: unknown): void {
 }
 export function knownHere(): 'ir' | 'abroad' | undefined {
   const kept = deviceMemory.get(HERE)
-  return S.here ??= isNet(kept) ? kept : undefined
+  return (S.here ??= isNet(kept) ? kept : undefined)
 }
 
-const proCacheKey = (): string => signedIn() ? `pro_st:${S.me!.id}` : ''
+const proCacheKey = (): string => (signedIn() ? `pro_st:${S.me!.id}` : '')
 
 export function proCached(): ProStatus | null {
   const key = proCacheKey()
   if (!key) return null
   if (S.pro?._uid === S.me!.id) return S.pro
   const kept = deviceMemory.json<ProStatus>(key)
-  return kept && typeof kept === 'object' ? S.pro = { ...kept, _uid: S.me!.id } : null
+  return kept && typeof kept === 'object' ? (S.pro = { ...kept, _uid: S.me!.id }) : null
 }
 
 export function proRemember(status: ProStatus): ProStatus {
@@ -90,35 +96,48 @@ export function proRemember(status: ProStatus): ProStatus {
 /** From the server, else as it was last known. */
 export async function loadProStatus(): Promise<ProStatus | null> {
   if (!signedIn()) return null
-  const { id } = S.me!, balanceIs = askBalance()
+  const { id } = S.me!
+  const balanceIs = askBalance()
   try {
     const status = await api<ProStatus>('/pro/status')
     if (S.me?.id !== id) return null
     if (status.balance !== undefined) balanceIs(status.balance)
     return proRemember(status)
-  } catch { return proCached() }
+  } catch {
+    return proCached()
+  }
 }
 
 /** For a page that is about to open: what is known will do, rather than a long wait for a silent server. A payment asks anew. */
 export async function statusToShow(): Promise<ProStatus | null> {
-  const fresh = loadProStatus(), known = proCached()
-  return known ? new Promise(resolve => { void whileSilent(fresh, () => resolve(known)).then(resolve) }) : fresh
+  const fresh = loadProStatus()
+  const known = proCached()
+  return known
+    ? new Promise(resolve => {
+        void whileSilent(fresh, () => resolve(known)).then(resolve)
+      })
+    : fresh
 }
 
 /** The month's volume is enforced. */
-export function proTierOn({ tiers }: ProStatus): boolean { return tiers?.media !== false }
+export function proTierOn({ tiers }: ProStatus): boolean {
+  return tiers?.media !== false
+}
 
 /** It is, and the paid tier has more of it. */
 export function proRaises(status: ProStatus): boolean {
-  const free = status.tiers?.free?.media_mb, pro = status.tiers?.pro?.media_mb
+  const free = status.tiers?.free?.media_mb
+  const pro = status.tiers?.pro?.media_mb
   return proTierOn(status) && (free === undefined || pro === undefined || pro > free)
 }
 
-export function callsCount(status: ProStatus): boolean { return proTierOn(status) && status.tiers?.intl !== false }
+export function callsCount(status: ProStatus): boolean {
+  return proTierOn(status) && status.tiers?.intl !== false
+}
 
 /** What is still left this month; nothing without a limit. */
 export function leftNow({ media }: ProStatus): number | undefined {
-  return typeof media?.limit === 'number' ? media.left ?? Math.max(0, media.limit - (media.used ?? 0)) : undefined
+  return typeof media?.limit === 'number' ? (media.left ?? Math.max(0, media.limit - (media.used ?? 0))) : undefined
 }
 
 export function proMB(megabytes = 0): string {
@@ -137,7 +156,8 @@ export function proTierLine(status: ProStatus): string {
 
 export const PLANS_CHANGED = 'پلن‌ها عوض شده‌اند — دوباره انتخاب کن'
 /** Of changed plans the page must come back with the new ones: what stands there isn't sold any more. */
-export const samePlans = (one: ProPlan[] = [], other: ProPlan[] = []): boolean => JSON.stringify(one) === JSON.stringify(other)
+export const samePlans = (one: ProPlan[] = [], other: ProPlan[] = []): boolean =>
+  JSON.stringify(one) === JSON.stringify(other)
 
 /** A refusal may say what is sold now. */
 export function statusIn(failure: unknown): ProStatus | undefined {

@@ -11,12 +11,15 @@ const offered = {
     const body = $('#storeBody')
     if (body) services.into(body, room => room.renderShelf(body))
   },
-  myServiceOrdersSheet: services.task('ordersSheet'), openServiceOrder: services.task('openOrder'),
+  myServiceOrdersSheet: services.task('ordersSheet'),
+  openServiceOrder: services.task('openOrder'),
   /** Shows staff what customers will see. */
   serviceDrawings: services.load,
 }
 type Offered = typeof offered
-declare module '../core/app' { interface App extends Offered {} }
+declare module '../core/app' {
+  interface App extends Offered {}
+}
 offer(offered)
 
 announce({

@@ -93,9 +93,22 @@ export interface StoredCard extends Omit<ServiceCard, 'options' | 'quote_options
   rev?: number
 }
 
-export interface OrderNote { admin: boolean; text: string; at: number }
+export interface OrderNote {
+  admin: boolean
+  text: string
+  at: number
+}
 
-export type OrderStatus = 'quote_wait' | 'quoted' | 'pending' | 'progress' | 'done' | 'rejected' | 'canceled' | 'declined' | 'expired'
+export type OrderStatus =
+  | 'quote_wait'
+  | 'quoted'
+  | 'pending'
+  | 'progress'
+  | 'done'
+  | 'rejected'
+  | 'canceled'
+  | 'declined'
+  | 'expired'
 
 /** A purchase or a request for a price. Times are in Unix seconds. */
 export interface ServiceOrder {

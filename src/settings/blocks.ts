@@ -18,15 +18,38 @@ export async function blocksSheet(): Promise<void> {
   const answer = await orToast(api<{ blocks: Blocked[] }>('/blocks'))
   if (!answer || !stays()) return
   const { blocks } = answer
-  sheet(html`<h2>کاربران مسدودشده (${faNum(blocks.length)})</h2>
-    ${blocks.length === 0 && html`<p class="muted">کسی را مسدود نکرده‌اید</p>`}
-    <ul class="sheet-rows">${blocks.map(({ id, display_name, username, avatar }) => html`<li class="row">${avatarHtml({ title: display_name, avatar })}
-      <span class="row-body"><bdi class="row-title one-line">${display_name}</bdi><span class="row-line ltr">@${username}</span></span>
-      <button class="button small" data-id="${id}">رفع مسدودی</button></li>`)}</ul>`, panel => {
-    for (const button of $$<HTMLButtonElement>('[data-id]', panel)) button.onclick = () => busyButton(button, 'رفع مسدودی', async () => {
-      if (!await orToast(api(`/blocks/${button.dataset.id}`, { method: 'DELETE' }))) return
-      if (panel.isConnected) closeSheet()
-      toast('رفع مسدودی شد')
-    })
-  })
+  sheet(
+    html`
+      <h2>کاربران مسدودشده (${faNum(blocks.length)})</h2>
+      ${
+        blocks.length === 0 &&
+        html`
+          <p class="muted">کسی را مسدود نکرده‌اید</p>
+        `
+      }
+      <ul class="sheet-rows">
+        ${blocks.map(
+          ({ id, display_name, username, avatar }) => html`
+            <li class="row">
+              ${avatarHtml({ title: display_name, avatar })}
+              <span class="row-body">
+                <bdi class="row-title one-line">${display_name}</bdi>
+                <span class="row-line ltr">@${username}</span>
+              </span>
+              <button class="button small" data-id="${id}">رفع مسدودی</button>
+            </li>
+          `,
+        )}
+      </ul>
+    `,
+    panel => {
+      for (const button of $$<HTMLButtonElement>('[data-id]', panel))
+        button.onclick = () =>
+          busyButton(button, 'رفع مسدودی', async () => {
+            if (!(await orToast(api(`/blocks/${button.dataset.id}`, { method: 'DELETE' })))) return
+            if (panel.isConnected) closeSheet()
+            toast('رفع مسدودی شد')
+          })
+    },
+  )
 }

@@ -39,7 +39,8 @@ async function turnOnPhone(): Promise<void> {
 }
 
 async function turnOnBrowser(): Promise<void> {
-  if (Notification.permission !== 'granted' && await Notification.requestPermission() !== 'granted') return toast('اجازهٔ اعلان داده نشد')
+  if (Notification.permission !== 'granted' && (await Notification.requestPermission()) !== 'granted')
+    return toast('اجازهٔ اعلان داده نشد')
   void turningOff.then(setupPush)
   toast('اعلان‌ها روشن شد 🔔')
 }

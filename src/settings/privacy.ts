@@ -29,30 +29,59 @@ type Choices = Partial<Record<keyof typeof FIELDS, Audience>>
 
 export function privacySheet(): void {
   const chosen: User & Choices = S.me!
-  sheet(html`<h2>حریم خصوصی</h2><form>
-    ${Object.entries(FIELDS).map(([field, [label, usual]]) => html`<label class="field"><span class="field-label">چه کسی «${label}» را ببیند؟</span>
-      <span class="field-box"><select name="${field}">${Object.entries(AUDIENCES).map(([key, words]) => html`<option value="${key}"${
-        key === (chosen[field as keyof Choices] ?? usual) && attributes` selected`}>${words}</option>`)}</select></span></label>`)}
-    <p class="field-hint">«فقط مخاطبین من» یعنی کسانی که شما در دفترچه مخاطبینتان اضافه کرده‌اید. کاربران مسدودشده هیچ‌کدام را نمی‌بینند.</p>
-    <div class="stay"><button class="button main wide">ذخیره</button></div></form>`, panel => {
-    const shown = (): Record<string, string> => Object.fromEntries($$<HTMLSelectElement>('select', panel).map(({ name, value }) => [name, value]))
-    const before = shown()
-    $('form', panel)!.onsubmit = event => {
-      event.preventDefault()
-      void busyButton($<HTMLButtonElement>('.button', panel)!, 'ذخیره', async () => {
-        const answer = await orToast(save(before, shown()))
-        if (!answer) return
-        Object.assign(S.me!, answer.user)
-        if (panel.isConnected) closeSheet()
-        toast('ذخیره شد 🔒')
-      })
-    }
-  })
+  sheet(
+    html`
+      <h2>حریم خصوصی</h2>
+      <form>
+        ${Object.entries(FIELDS).map(
+          ([field, [label, usual]]) => html`
+            <label class="field">
+              <span class="field-label">چه کسی «${label}» را ببیند؟</span>
+              <span class="field-box">
+                <select name="${field}">
+                  ${Object.entries(AUDIENCES).map(
+                    ([key, words]) => html`
+                      <option
+                        value="${key}"
+                        ${key === (chosen[field as keyof Choices] ?? usual) && attributes` selected`}>
+                        ${words}
+                      </option>
+                    `,
+                  )}
+                </select>
+              </span>
+            </label>
+          `,
+        )}
+        <p class="field-hint">
+          «فقط مخاطبین من» یعنی کسانی که شما در دفترچه مخاطبینتان اضافه کرده‌اید. کاربران مسدودشده هیچ‌کدام را نمی‌بینند.
+        </p>
+        <div class="stay"><button class="button main wide">ذخیره</button></div>
+      </form>
+    `,
+    panel => {
+      const shown = (): Record<string, string> =>
+        Object.fromEntries($$<HTMLSelectElement>('select', panel).map(({ name, value }) => [name, value]))
+      const before = shown()
+      $('form', panel)!.onsubmit = event => {
+        event.preventDefault()
+        void busyButton($<HTMLButtonElement>('.button', panel)!, 'ذخیره', async () => {
+          const answer = await orToast(save(before, shown()))
+          if (!answer) return
+          Object.assign(S.me!, answer.user)
+          if (panel.isConnected) closeSheet()
+          toast('ذخیره شد 🔒')
+        })
+      }
+    },
+  )
 }
 
 /** All choices go together. One that wasn't touched here may have been made anew on another device since this one started: it stays as it is now. */
 async function save(before: Record<string, string>, after: Record<string, string>): Promise<{ user: Choices }> {
   const now = (await api<AppConfig>('/config')).me as Record<string, unknown> | undefined
-  const body = Object.fromEntries(Object.entries(after).map(([field, value]) => [field, value === before[field] ? now?.[field] ?? value : value]))
+  const body = Object.fromEntries(
+    Object.entries(after).map(([field, value]) => [field, value === before[field] ? (now?.[field] ?? value) : value]),
+  )
   return api('/me/privacy', { method: 'PATCH', body })
 }

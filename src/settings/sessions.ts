@@ -25,17 +25,56 @@ export async function sessionsSheet(): Promise<void> {
   const answer = await orToast(api<{ sessions: LoginSession[] }>('/sessions'))
   if (!answer || !stays()) return
   const { sessions } = answer
-  sheet(html`<h2>نشست‌های فعال (${faNum(sessions.length)})</h2>
-    <ul class="sheet-rows sessions">${sessions.map(({ device, current, ip, last_active }) => html`<li class="row">${SET_IC.phone}
-      <span class="row-body"><span class="row-title"><span translate="yes">${deviceLabel(device)}</span>${current && html`<span class="tag good">این دستگاه</span>`}</span>
-      <span class="row-line">${ip && html`<bdi>IP ${ip}</bdi> ·${' '}`}آخرین فعالیت: ${listTime(last_active)}</span></span></li>`)}</ul>
-    ${sessions.length > 1 && html`<div class="sheet-buttons"><button class="button danger wide">خروج از سایر دستگاه‌ها</button></div>`}`, panel => {
-    const button = $<HTMLButtonElement>('.button', panel)
-    if (button) button.onclick = () => void busyButton(button, 'خروج از سایر دستگاه‌ها', async () => {
-      if (!await orToast(api('/sessions/others', { method: 'DELETE' }))) return
-      rePush()
-      if (panel.isConnected) closeSheet()
-      toast('سایر نشست‌ها بسته شد')
-    })
-  })
+  sheet(
+    html`
+      <h2>نشست‌های فعال (${faNum(sessions.length)})</h2>
+      <ul class="sheet-rows sessions">
+        ${sessions.map(
+          ({ device, current, ip, last_active }) => html`
+            <li class="row">
+              ${SET_IC.phone}
+              <span class="row-body">
+                <span class="row-title">
+                  <span translate="yes">${deviceLabel(device)}</span>
+                  ${
+                    current &&
+                    html`
+                      <span class="tag good">این دستگاه</span>
+                    `
+                  }
+                </span>
+                <span class="row-line">
+                  ${
+                    ip &&
+                    html`
+                      <bdi>IP ${ip}</bdi>
+                      ·${' '}
+                    `
+                  }آخرین
+                  فعالیت: ${listTime(last_active)}
+                </span>
+              </span>
+            </li>
+          `,
+        )}
+      </ul>
+      ${
+        sessions.length > 1 &&
+        html`
+          <div class="sheet-buttons"><button class="button danger wide">خروج از سایر دستگاه‌ها</button></div>
+        `
+      }
+    `,
+    panel => {
+      const button = $<HTMLButtonElement>('.button', panel)
+      if (button)
+        button.onclick = () =>
+          void busyButton(button, 'خروج از سایر دستگاه‌ها', async () => {
+            if (!(await orToast(api('/sessions/others', { method: 'DELETE' })))) return
+            rePush()
+            if (panel.isConnected) closeSheet()
+            toast('سایر نشست‌ها بسته شد')
+          })
+    },
+  )
 }

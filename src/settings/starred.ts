@@ -17,23 +17,64 @@ type Starred = Message & { chat_title?: string }
 /** The messages that somebody has marked with a star, in all chats. */
 export async function starredSheet(): Promise<void> {
   const stays = staying('starred')
-  const answer = await orToast(api<{ starred: Starred[] }>('/starred').then(async ({ starred }) => app.e2eeDecryptMessages(starred)))
+  const answer = await orToast(
+    api<{ starred: Starred[] }>('/starred').then(async ({ starred }) => app.e2eeDecryptMessages(starred)),
+  )
   if (!answer || !stays()) return
-  sheet(html`<h2>پیام‌های ستاره‌دار (${faNum(answer.length)})</h2>
-    ${answer.length === 0 && html`<p class="muted">پیام ستاره‌داری ندارید — روی پیام نگه دارید و «ستاره‌دار کردن» را بزنید</p>`}
-    <ul class="sheet-rows">${answer.map((message, at) => html`<li class="row">
-      <button class="row-body" data-open="${at}"><span class="row-title one-line" dir="auto" translate="${message.text ? 'no' : 'yes'}">${wordsLine((!/^(contact|location|call)$/.test(message.type) && app.previewPlain(message.text)) || message.file_name || app.previewText(message))}</span>
-        <span class="row-line first-words">${message.sender_name !== message.chat_title && html`<bdi>${message.sender_name}</bdi> ·${' '}`}<bdi>${message.chat_title || 'چت خصوصی'}</bdi> · ${listTime(message.created_at)}</span></button>
-      <button class="icon-button muted" data-drop="${message.id}" aria-label="برداشتنِ ستاره">${I.x}</button></li>`)}</ul>`, panel => {
-    for (const row of $$('[data-open]', panel)) row.onclick = () => {
-      const { chat_id, id } = answer[Number(row.dataset.open)]!
-      closeSheet()
-      void app.openChat(chat_id, id)
-    }
-    for (const button of $$<HTMLButtonElement>('[data-drop]', panel)) button.onclick = () => busyButton(button, '', async () => {
-      if (!await orToast(api(`/messages/${button.dataset.drop}/star`, { method: 'POST', body: { starred: false } }))) return
-      if (panel.isConnected) closeSheet()
-      toast('حذف شد')
-    })
-  })
+  sheet(
+    html`
+      <h2>پیام‌های ستاره‌دار (${faNum(answer.length)})</h2>
+      ${
+        answer.length === 0 &&
+        html`
+          <p class="muted">پیام ستاره‌داری ندارید — روی پیام نگه دارید و «ستاره‌دار کردن» را بزنید</p>
+        `
+      }
+      <ul class="sheet-rows">
+        ${answer.map(
+          (message, at) => html`
+            <li class="row">
+              <button class="row-body" data-open="${at}">
+                <span class="row-title one-line" dir="auto" translate="${message.text ? 'no' : 'yes'}">
+                  ${wordsLine((!/^(contact|location|call)$/.test(message.type) && app.previewPlain(message.text)) || message.file_name || app.previewText(message))}
+                </span>
+                <span class="row-line first-words">
+                  ${
+                    message.sender_name !== message.chat_title &&
+                    html`
+                      <bdi>${message.sender_name}</bdi>
+                      ·${' '}
+                    `
+                  }
+                  <bdi>${message.chat_title || 'چت خصوصی'}</bdi>
+                  · ${listTime(message.created_at)}
+                </span>
+              </button>
+              <button class="icon-button muted" data-drop="${message.id}" aria-label="برداشتنِ ستاره">${I.x}</button>
+            </li>
+          `,
+        )}
+      </ul>
+    `,
+    panel => {
+      for (const row of $$('[data-open]', panel))
+        row.onclick = () => {
+          const { chat_id, id } = answer[Number(row.dataset.open)]!
+          closeSheet()
+          void app.openChat(chat_id, id)
+        }
+      for (const button of $$<HTMLButtonElement>('[data-drop]', panel))
+        button.onclick = () =>
+          busyButton(button, '', async () => {
+            if (
+              !(await orToast(
+                api(`/messages/${button.dataset.drop}/star`, { method: 'POST', body: { starred: false } }),
+              ))
+            )
+              return
+            if (panel.isConnected) closeSheet()
+            toast('حذف شد')
+          })
+    },
+  )
 }

@@ -7,7 +7,10 @@ import './index'
 import { applyTheme, curTheme, setTheme, THEMES, toggleTheme } from './themes'
 import { fontSizeSheet, themeSheet } from './theme-sheet'
 
-const look = (): (string | undefined)[] => [document.documentElement.dataset.theme, document.documentElement.dataset.themeName]
+const look = (): (string | undefined)[] => [
+  document.documentElement.dataset.theme,
+  document.documentElement.dataset.themeName,
+]
 let dark = false
 const scheme = Object.assign(new EventTarget(), {})
 Object.defineProperty(scheme, 'matches', { get: () => dark })
@@ -19,8 +22,14 @@ beforeEach(() => {
 })
 
 test.each([
-  [null, null, 'sand'], [null, 'rose', 'rose'], ['carbon', 'rose', 'carbon'], ['', '', 'sand'],
-  ['light', null, 'day'], ['dark', null, 'night'], ['gone', 'rose', 'sand'], ['constructor', null, 'sand'],
+  [null, null, 'sand'],
+  [null, 'rose', 'rose'],
+  ['carbon', 'rose', 'carbon'],
+  ['', '', 'sand'],
+  ['light', null, 'day'],
+  ['dark', null, 'night'],
+  ['gone', 'rose', 'sand'],
+  ['constructor', null, 'sand'],
 ])('own pick %j and default %j give %s', (own, fallback, expected) => {
   if (own !== null) localStorage.setItem('theme', own)
   if (fallback !== null) localStorage.setItem('theme_default', fallback)
@@ -52,7 +61,7 @@ test('a pick in the sheet applies, closes it and draws the open chat list again'
   view.id = 'mainView'
   document.body.append(view)
   S.tab = 'chats'
-  const drawn = app.renderChatsTab = vi.fn()
+  const drawn = (app.renderChatsTab = vi.fn())
   const picked = vi.fn()
   applyTheme()
   themeSheet(picked)
@@ -71,7 +80,11 @@ test('a text size shows at once and the sheet stays', () => {
   const marked = (): string | undefined => document.querySelector<HTMLElement>('[aria-checked="true"]')?.dataset.size
   expect(marked()).toBe('15')
   document.querySelector<HTMLElement>('[data-size="18"]')!.click()
-  expect([marked(), localStorage.getItem('msgFontSize'), document.documentElement.style.getPropertyValue('--fs-msg')]).toEqual(['18', '18', '18px'])
+  expect([
+    marked(),
+    localStorage.getItem('msgFontSize'),
+    document.documentElement.style.getPropertyValue('--fs-msg'),
+  ]).toEqual(['18', '18', '18px'])
   expect(done).toHaveBeenCalledWith(18)
 })
 
@@ -83,21 +96,36 @@ test('the text size of last time stands from the start', () => {
 
 // The style sheet's own promise: words stay readable in every theme.
 test.each(Object.keys(THEMES))('%s has text that can be read', name => {
-  const css = readFileSync('src/core/ui/tokens.css', 'utf8').replace(/\/\*[^]*?\*\//g, '').replace(/\s+/g, ' ').replaceAll("'", '"')
+  const css = readFileSync('src/core/ui/tokens.css', 'utf8')
+    .replace(/\/\*[^]*?\*\//g, '')
+    .replace(/\s+/g, ' ')
+    .replaceAll("'", '"')
   const palette = (selector: string): [string, string][] => {
     const block = css.split('}').find(one => one.split('{')[0]!.trim() === selector) ?? ''
     return [...block.matchAll(/--([\w-]+):\s*(#\w{6})\b/g)].map(([, token, colour]) => [token!, colour!])
   }
   const colours = new Map([
-    ...palette(':root, [data-theme]'), ...(THEMES[name]!.base === 'dark' ? palette('[data-theme="dark"]') : []), ...palette(`[data-theme-name="${name}"]`)])
-  const light = (token: string): number => [1, 3, 5].map(at => parseInt(colours.get(token)!.slice(at, at + 2), 16) / 255)
-    .map(part => part <= .04045 ? part / 12.92 : ((part + .055) / 1.055) ** 2.4).reduce((sum, part, i) => sum + part * [.2126, .7152, .0722][i]!, 0)
+    ...palette(':root, [data-theme]'),
+    ...(THEMES[name]!.base === 'dark' ? palette('[data-theme="dark"]') : []),
+    ...palette(`[data-theme-name="${name}"]`),
+  ])
+  const light = (token: string): number =>
+    [1, 3, 5]
+      .map(at => parseInt(colours.get(token)!.slice(at, at + 2), 16) / 255)
+      .map(part => (part <= 0.04045 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4))
+      .reduce((sum, part, i) => sum + part * [0.2126, 0.7152, 0.0722][i]!, 0)
   const weak = [
-    ...['text', 'muted', 'accent-text', 'danger', 'success', 'warning'].flatMap(ink => ['bg', 'surface', 'raised', 'sunken', 'incoming'].map(ground => [ink, ground] as const)),
-    ['on-own', 'own'], ['own-muted', 'own'], ['own-link', 'own'], ['on-action', 'action'], ['text', 'plain'],
+    ...['text', 'muted', 'accent-text', 'danger', 'success', 'warning'].flatMap(ink =>
+      ['bg', 'surface', 'raised', 'sunken', 'incoming'].map(ground => [ink, ground] as const),
+    ),
+    ['on-own', 'own'],
+    ['own-muted', 'own'],
+    ['own-link', 'own'],
+    ['on-action', 'action'],
+    ['text', 'plain'],
   ].filter(([ink, ground]) => {
     const [more, less] = [light(ink!), light(ground!)].sort((a, b) => b - a) as [number, number]
-    return (more + .05) / (less + .05) < 4.5
+    return (more + 0.05) / (less + 0.05) < 4.5
   })
   expect(weak).toEqual([])
 })

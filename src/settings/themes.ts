@@ -6,7 +6,11 @@ import { once } from '../core/once'
 import { S } from '../core/state'
 import { toast } from '../core/ui/toast'
 
-export interface Theme { label: string; base: 'light' | 'dark' | 'system'; icon: string }
+export interface Theme {
+  label: string
+  base: 'light' | 'dark' | 'system'
+  icon: string
+}
 
 /** In the order of every picker. */
 export const THEMES: Readonly<Record<string, Theme>> = {
@@ -28,9 +32,18 @@ export const THEMES: Readonly<Record<string, Theme>> = {
 
 /** Background and accent of the small cards in the settings tab. */
 export const THEME_PREVIEW: Readonly<Record<string, readonly [ground: string, accent: string]>> = {
-  day: ['#ffffff', '#3390ec'], night: ['#212a36', '#7C5CFF'], carbon: ['#000000', '#22D3EE'], sunset: ['#1b1410', '#FF8A5B'],
-  nightblue: ['#0e1621', '#4DA6FF'], emerald: ['#121b18', '#57C99A'], amethyst: ['#19151f', '#C49BF5'], skyblue: ['#EEF6FF', '#3E96EA'],
-  ocean: ['#eef6fb', '#0E7C9E'], rose: ['#fbf1f4', '#e0457b'], peach: ['#FFF6F1', '#F0926B'], mintlight: ['#F1F9F6', '#3FB89A'],
+  day: ['#ffffff', '#3390ec'],
+  night: ['#212a36', '#7C5CFF'],
+  carbon: ['#000000', '#22D3EE'],
+  sunset: ['#1b1410', '#FF8A5B'],
+  nightblue: ['#0e1621', '#4DA6FF'],
+  emerald: ['#121b18', '#57C99A'],
+  amethyst: ['#19151f', '#C49BF5'],
+  skyblue: ['#EEF6FF', '#3E96EA'],
+  ocean: ['#eef6fb', '#0E7C9E'],
+  rose: ['#fbf1f4', '#e0457b'],
+  peach: ['#FFF6F1', '#F0926B'],
+  mintlight: ['#F1F9F6', '#3FB89A'],
   sand: ['#F3ECE0', '#2D68E0'],
 }
 
@@ -48,12 +61,16 @@ export function applyTheme(): void {
   const system = matchMedia('(prefers-color-scheme: dark)')
   const name = curTheme()
   const { base } = THEMES[name]!
-  const shade = base === 'system' ? system.matches ? 'dark' : 'light' : base
+  const shade = base === 'system' ? (system.matches ? 'dark' : 'light') : base
   document.documentElement.dataset.theme = shade
   document.documentElement.dataset.themeName = name
   // For the next start's first words.
   deviceMemory.set('look', `${shade} ${name}`)
-  once('system-theme', () => system.addEventListener('change', () => { if (curTheme() === 'system') applyTheme() }))
+  once('system-theme', () =>
+    system.addEventListener('change', () => {
+      if (curTheme() === 'system') applyTheme()
+    }),
+  )
 }
 
 /** Makes a theme the user's own pick. */

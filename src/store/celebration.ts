@@ -24,12 +24,40 @@ export interface Celebration {
 const LEAVING_MS = 300
 
 /** Shows the card; the promise settles when it is gone. */
-export function rewardPopup({ title = 'هدیه‌ات فعال شد!', sub, icon = SET_IC.gift, tone = 'violet', passive = false, ms = 2600 }: Celebration = {}): Promise<void> {
+export function rewardPopup({
+  title = 'هدیه‌ات فعال شد!',
+  sub,
+  icon = SET_IC.gift,
+  tone = 'violet',
+  passive = false,
+  ms = 2600,
+}: Celebration = {}): Promise<void> {
   $('.rw-ov')?.remove()
-  const bits = Array.from({ length: 16 }, (_, i) => html`<i class="bit-${i % 4}" style="--angle: ${i * 22.5}deg; --far: ${78 + 16 * (i % 3)}px"></i>`)
-  const cover = element(html`<div class="rw-ov ${tone}${passive && ' passive'}" role="status">
-    <div class="rw-card"><span class="rw-badge"><span class="rw-glow"></span>${bits}<svg viewBox="0 0 120 120" aria-hidden="true"><circle cx="60" cy="60" r="54"/></svg>${icon}</span>
-      <b>${title}</b>${sub && html`<p>${sub}</p>`}</div></div>`)
+  const bits = Array.from(
+    { length: 16 },
+    (_, i) => html`
+      <i class="bit-${i % 4}" style="--angle: ${i * 22.5}deg; --far: ${78 + 16 * (i % 3)}px"></i>
+    `,
+  )
+  const cover = element(html`
+    <div class="rw-ov ${tone}${passive && ' passive'}" role="status">
+      <div class="rw-card">
+        <span class="rw-badge">
+          <span class="rw-glow"></span>
+          ${bits}
+          <svg viewBox="0 0 120 120" aria-hidden="true"><circle cx="60" cy="60" r="54" /></svg>
+          ${icon}
+        </span>
+        <b>${title}</b>
+        ${
+          sub &&
+          html`
+            <p>${sub}</p>
+          `
+        }
+      </div>
+    </div>
+  `)
   document.body.append(cover)
   haptic()
   return new Promise(resolve => {
@@ -38,7 +66,10 @@ export function rewardPopup({ title = 'هدیه‌ات فعال شد!', sub, ico
       if (leaving) return
       leaving = true
       cover.classList.add('leaving')
-      setTimeout(() => { cover.remove(); resolve() }, LEAVING_MS)
+      setTimeout(() => {
+        cover.remove()
+        resolve()
+      }, LEAVING_MS)
     }
     if (!passive) cover.onclick = leave
     setTimeout(leave, ms)
@@ -49,11 +80,18 @@ export function giftBurst(title?: string, line = 'اکانت تست رایگان
   void rewardPopup({ title, sub: line, icon, passive: true, ms: 2200 })
 }
 
-interface Entry { kind: string; amount: number; created_at: number }
+interface Entry {
+  kind: string
+  amount: number
+  created_at: number
+}
 
 /** Celebrates a referral's reward once. What an account finds at its first look on this device is old news. */
 export function checkRewardCelebration(): false {
-  if (S.me && !S.guest) celebrateReward(S.me.id).catch(() => { /* the next start asks again */ })
+  if (S.me && !S.guest)
+    celebrateReward(S.me.id).catch(() => {
+      /* the next start asks again */
+    })
   // Nothing stands on screen yet, and what may come takes no taps.
   return false
 }

@@ -11,7 +11,11 @@ test('money that moved while nobody heard of it is read as soon as a balance is 
   S.me = { ...GUEST_ME, id: 7, role: 'user' }
   S.guest = false
   const hears: Record<string, () => void> = {}
-  watchBalance({ on: (event: string, then: () => void) => { hears[event] = then } } as unknown as RealtimeLink)
+  watchBalance({
+    on: (event: string, then: () => void) => {
+      hears[event] = then
+    },
+  } as unknown as RealtimeLink)
   const balance = document.createElement('b')
   balance.dataset.balance = ''
   document.body.append(balance)

@@ -7,25 +7,32 @@ import { once } from '../core/once'
 import { S, signedIn } from '../core/state'
 import { offerPendingRenew } from './services/pending-renewal'
 
-let isOld = false, wasCut = false
+let isOld = false
+let wasCut = false
 
 /** Reads it once somebody sees it. */
 export function freshenBalance(): void {
   if (!isOld || document.hidden || !signedIn() || !$('#hbWalletBal, [data-balance]')) return
   isOld = false
   // The wallet's own page shows more than the balance.
-  void Promise.all([S.tab === 'wallet' && app.loadWallet(), settlePurchases(S.tab !== 'wallet')]).then(offerPendingRenew)
+  void Promise.all([S.tab === 'wallet' && app.loadWallet(), settlePurchases(S.tab !== 'wallet')]).then(
+    offerPendingRenew,
+  )
 }
 
 export function watchBalance(link: RealtimeLink): void {
-  link.on('disconnect', () => { isOld = wasCut = true })
+  link.on('disconnect', () => {
+    isOld = wasCut = true
+  })
   link.on('connect', () => {
     // A section that was opened while the link was down has asked in vain.
     isOld ||= wasCut
     freshenBalance()
   })
-  once('balance, seen again', () => document.addEventListener('visibilitychange', () => {
-    isOld = true
-    freshenBalance()
-  }))
+  once('balance, seen again', () =>
+    document.addEventListener('visibilitychange', () => {
+      isOld = true
+      freshenBalance()
+    }),
+  )
 }

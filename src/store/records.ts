@@ -76,7 +76,10 @@ export interface Plan {
 }
 
 /** Toman for a gigabyte and for a day. */
-export interface Rates { gb: number; day: number }
+export interface Rates {
+  gb: number
+  day: number
+}
 
 export interface Pricing {
   regular: Rates
@@ -115,17 +118,29 @@ export interface TestAccountInfo {
   hours: number
 }
 
-export interface TestClaim extends Partial<ServiceLinks> { service_id?: number }
+export interface TestClaim extends Partial<ServiceLinks> {
+  service_id?: number
+}
 
-export interface ServiceList { services: Service[] }
+export interface ServiceList {
+  services: Service[]
+}
 
 /** Network first, then the device copy; throws when there is neither. `at` is the copy's time, 0 for an answer. */
-export function readServices(): Promise<{ d: ServiceList; at: number }> { return cachedGet<ServiceList>('/services') }
-export function readCatalog(): Promise<{ d: StoreCatalog; at: number }> { return cachedGet<StoreCatalog>('/plans') }
+export function readServices(): Promise<{ d: ServiceList; at: number }> {
+  return cachedGet<ServiceList>('/services')
+}
+export function readCatalog(): Promise<{ d: StoreCatalog; at: number }> {
+  return cachedGet<StoreCatalog>('/plans')
+}
 /** Always from the server: nobody pays a price of yesterday. */
-export function liveCatalog(): Promise<StoreCatalog> { return api<StoreCatalog>('/plans') }
+export function liveCatalog(): Promise<StoreCatalog> {
+  return api<StoreCatalog>('/plans')
+}
 /** Whoever asks, the store knows it from its first drawing on. */
-export async function readTestAccount(): Promise<TestAccountInfo> { return S.testInfo = await api<TestAccountInfo>('/test-account') }
+export async function readTestAccount(): Promise<TestAccountInfo> {
+  return (S.testInfo = await api<TestAccountInfo>('/test-account'))
+}
 
 export const renewsKey = (id: number): string => `renews:${id}`
 
@@ -140,8 +155,13 @@ export async function readService(id: number): Promise<ServiceAnswer> {
 
 /** One whose answer was lost may have been made all the same; browsers then ask again by themselves, and are refused because of it. The list knows. */
 export async function claimTest(): Promise<TestClaim> {
-  try { return await api<TestClaim>('/test-account/claim', { method: 'POST' }) } catch (failure) {
-    const made = await api<ServiceList>('/services').then(({ services }) => services.find(one => one.is_test && isAlive(one)), () => undefined)
+  try {
+    return await api<TestClaim>('/test-account/claim', { method: 'POST' })
+  } catch (failure) {
+    const made = await api<ServiceList>('/services').then(
+      ({ services }) => services.find(one => one.is_test && isAlive(one)),
+      () => undefined,
+    )
     if (!made) throw failure
     return { service_id: made.id }
   }
@@ -150,7 +170,9 @@ export async function claimTest(): Promise<TestClaim> {
 const linksKey = (id: number): string => ck(`svc/${id}`)
 
 /** The links this device last saw, and when. */
-export function linksCopy(id: number): Promise<{ v: ServiceLinks; at: number } | null> { return offGet('kv', linksKey(id)) }
+export function linksCopy(id: number): Promise<{ v: ServiceLinks; at: number } | null> {
+  return offGet('kv', linksKey(id))
+}
 
 /** The same for connecting; null when none of them can. */
 export async function savedLinks(id: number): Promise<ServiceLinks | null> {
@@ -165,24 +187,34 @@ export async function savedLinks(id: number): Promise<ServiceLinks | null> {
 export async function saveLinks(id: number, from: Partial<ServiceLinks>, rotated = false): Promise<void> {
   const { sub_url = null, links = [], copy_links } = from
   const key = linksKey(id)
-  if (!links.length && !rotated && await savedLinks(id)) return
-  await offPut('kv', key, { v: { sub_url, links, ...copy_links && { copy_links } }, at: Date.now() })
+  if (!links.length && !rotated && (await savedLinks(id))) return
+  await offPut('kv', key, { v: { sub_url, links, ...(copy_links && { copy_links }) }, at: Date.now() })
 }
 
 const GIB = 1_073_741_824
 const DAY = 86_400
 
-export function gbOf(bytes: number): number { return bytes / GIB }
+export function gbOf(bytes: number): number {
+  return bytes / GIB
+}
 
-export function hasEnded(service: Service): boolean { return !!service.expiry_at && service.expiry_at <= serverNow() }
+export function hasEnded(service: Service): boolean {
+  return !!service.expiry_at && service.expiry_at <= serverNow()
+}
 /** It can be used, as far as its record tells. */
-export function isAlive(service: Service): boolean { return service.status === 'active' && !hasEnded(service) }
+export function isAlive(service: Service): boolean {
+  return service.status === 'active' && !hasEnded(service)
+}
 
 const wholeDays = (seconds: number): number => Math.max(0, Math.ceil(seconds / DAY))
 
 /** Null without an expiry. */
-export function daysLeft({ expiry_at }: Service): number | null { return expiry_at ? wholeDays(expiry_at - serverNow()) : null }
-export function liveDaysLeft({ expiryTime }: ServiceLive): number | null { return expiryTime ? wholeDays(expiryTime / 1000 - serverNow()) : null }
+export function daysLeft({ expiry_at }: Service): number | null {
+  return expiry_at ? wholeDays(expiry_at - serverNow()) : null
+}
+export function liveDaysLeft({ expiryTime }: ServiceLive): number | null {
+  return expiryTime ? wholeDays(expiryTime / 1000 - serverNow()) : null
+}
 
 export interface Quota {
   /** In gigabytes; 0 is unlimited. */
@@ -210,9 +242,13 @@ export function runsLow({ total, fraction }: Quota, days: number | null, { is_te
   return (total > 0 && fraction <= 0.12) || (days !== null && days <= 3 && !is_test)
 }
 
-export function kindName(kind: ServiceKind | undefined): string { return kind === 'national' ? 'نت ملی' : 'سرویس VIP' }
+export function kindName(kind: ServiceKind | undefined): string {
+  return kind === 'national' ? 'نت ملی' : 'سرویس VIP'
+}
 /** As its owner knows it. */
-export function serviceName({ note, email, service_type }: Service): string { return note || email || kindName(service_type) }
+export function serviceName({ note, email, service_type }: Service): string {
+  return note || email || kindName(service_type)
+}
 
 declare module '../core/state' {
   interface State {

@@ -36,4 +36,6 @@ export interface StorySteps {
 }
 
 export const steps = {} as StorySteps
-export function join(part: Partial<StorySteps>): void { Object.assign(steps, part) }
+export function join(part: Partial<StorySteps>): void {
+  Object.assign(steps, part)
+}

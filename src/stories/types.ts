@@ -1,7 +1,9 @@
 // Stories as the server serves them, and the open viewer that several files share.
 import type { User } from '../core/state'
 
-export interface StoryUser extends Pick<User, 'id' | 'display_name' | 'avatar'> { username?: string }
+export interface StoryUser extends Pick<User, 'id' | 'display_name' | 'avatar'> {
+  username?: string
+}
 
 interface Placed {
   /** The middle, as fractions of the frame. */
@@ -16,19 +18,63 @@ export type StoryFont = 'sans' | 'serif' | 'hand' | 'mono'
 export type TextBox = 'none' | 'solid' | 'soft'
 export type TextAlign = 'center' | 'right' | 'left'
 
-export interface TextElement extends Placed { t: 'text'; text: string; color: string; font: StoryFont; bg: TextBox; align: TextAlign; size: number }
-export interface EmojiElement extends Placed { t: 'emoji'; e: string }
-export interface MentionElement extends Placed { t: 'mention'; uid: number; un: string; name: string }
-export interface LinkElement extends Placed { t: 'link'; url: string; label: string }
-export interface PollElement extends Placed { t: 'poll'; q: string; o: [string, string] }
-export interface QuestionElement extends Placed { t: 'question'; q: string; c: number }
-export interface ClockElement extends Placed { t: 'clock'; label: string; st?: number }
+export interface TextElement extends Placed {
+  t: 'text'
+  text: string
+  color: string
+  font: StoryFont
+  bg: TextBox
+  align: TextAlign
+  size: number
+}
+export interface EmojiElement extends Placed {
+  t: 'emoji'
+  e: string
+}
+export interface MentionElement extends Placed {
+  t: 'mention'
+  uid: number
+  un: string
+  name: string
+}
+export interface LinkElement extends Placed {
+  t: 'link'
+  url: string
+  label: string
+}
+export interface PollElement extends Placed {
+  t: 'poll'
+  q: string
+  o: [string, string]
+}
+export interface QuestionElement extends Placed {
+  t: 'question'
+  q: string
+  c: number
+}
+export interface ClockElement extends Placed {
+  t: 'clock'
+  label: string
+  st?: number
+}
 /** What the author drew on a video; always the first of the list. */
-export interface LayerElement extends Placed { t: 'img'; p: string; w: number; h: number }
+export interface LayerElement extends Placed {
+  t: 'img'
+  p: string
+  w: number
+  h: number
+}
 
 /** Sizes are in pixels of a frame 360 wide. Its place in the story's list is an element's identity: votes and answers name it. */
 export type StoryElement =
-  TextElement | EmojiElement | MentionElement | LinkElement | PollElement | QuestionElement | ClockElement | LayerElement
+  | TextElement
+  | EmojiElement
+  | MentionElement
+  | LinkElement
+  | PollElement
+  | QuestionElement
+  | ClockElement
+  | LayerElement
 
 export interface PollTally {
   counts: [number, number]

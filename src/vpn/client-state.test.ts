@@ -3,7 +3,10 @@ import type { S as State } from '../core/state'
 import { hide, leavePhone, loadOnPhone, type Loaded } from './phone.fixture'
 
 const api = vi.fn(async (_path: string, _options: { body: Record<string, unknown> }) => ({}))
-vi.mock('../core/net/api', async original => ({ ...await original<object>(), api: (...given: Parameters<typeof api>) => api(...given) }))
+vi.mock('../core/net/api', async original => ({
+  ...(await original<object>()),
+  api: (...given: Parameters<typeof api>) => api(...given),
+}))
 
 afterEach(leavePhone)
 const seconds = (count: number): Promise<unknown> => vi.advanceTimersByTimeAsync(count * 1000)
@@ -11,7 +14,11 @@ const sent = (): unknown[] => api.mock.calls.map(([, { body }]) => body.vpn)
 
 async function started(guest = false): Promise<Loaded & { S: typeof State }> {
   api.mockClear()
-  const loaded = await loadOnPhone(2, { vpnDiag: vi.fn(() => '{"sdk":34}'), notifEnabled: vi.fn(() => true), installer: vi.fn(() => 'desktop') })
+  const loaded = await loadOnPhone(2, {
+    vpnDiag: vi.fn(() => '{"sdk":34}'),
+    notifEnabled: vi.fn(() => true),
+    installer: vi.fn(() => 'desktop'),
+  })
   vi.useRealTimers()
   const { S, GUEST_ME } = await import('../core/state')
   const { CLIENT_STATE } = await import('./client-state')
@@ -25,8 +32,22 @@ async function started(guest = false): Promise<Loaded & { S: typeof State }> {
 
 it('reports its start, each minute, and each change of the tunnel; a hidden page nothing', async () => {
   const { reports } = await started()
-  expect(api.mock.calls).toEqual([['/client/state', { method: 'POST', body: {
-    version: expect.any(String) as string, platform: 'android-app', kind: 'desktop-app', notif: 'on', sdk: 34, vpn: '' } }]])
+  expect(api.mock.calls).toEqual([
+    [
+      '/client/state',
+      {
+        method: 'POST',
+        body: {
+          version: expect.any(String) as string,
+          platform: 'android-app',
+          kind: 'desktop-app',
+          notif: 'on',
+          sdk: 34,
+          vpn: '',
+        },
+      },
+    ],
+  ])
   reports({ state: 'measuring' })
   await seconds(2)
   for (let tx = 0; tx < 5; tx++) {

@@ -17,7 +17,9 @@ let told = ''
 /** Reports while the app is on screen: its start, once a minute, and each change of the tunnel. */
 function start(): void {
   if (heartbeat) return
-  const whenSeen = (): void => { if (!document.hidden) void report(true) }
+  const whenSeen = (): void => {
+    if (!document.hidden) void report(true)
+  }
   heartbeat = setInterval(whenSeen, BEAT_MS)
   document.addEventListener('visibilitychange', whenSeen)
   void report(true)
@@ -39,12 +41,20 @@ async function report(force = false): Promise<void> {
   if (!force && news === told) return
   told = news
   try {
-    await api('/client/state', { method: 'POST', body: { version: APP_VERSION, platform, kind: kind(), notif, sdk: diag()?.sdk ?? 0, vpn } })
-  } catch { told = '' /* the next report goes out whatever it holds */ }
+    await api('/client/state', {
+      method: 'POST',
+      body: { version: APP_VERSION, platform, kind: kind(), notif, sdk: diag()?.sdk ?? 0, vpn },
+    })
+  } catch {
+    told = '' /* the next report goes out whatever it holds */
+  }
 }
 
 function kind(): string {
-  if (NATIVE) return /windows|mac|desktop/i.test(nativeConfig().platform ?? '') || shell('installer') === 'desktop' ? 'desktop-app' : 'android-app'
+  if (NATIVE)
+    return /windows|mac|desktop/i.test(nativeConfig().platform ?? '') || shell('installer') === 'desktop'
+      ? 'desktop-app'
+      : 'android-app'
   if (IS_IOS) return isStandalone() ? 'ios-pwa' : 'ios-browser'
   if (isStandalone()) return 'pwa'
   return /android/i.test(navigator.userAgent) ? 'android-browser' : 'desktop-browser'

@@ -8,17 +8,35 @@ import { S } from '../core/state'
 import { isPersian } from '../core/text'
 import { engine2, supported } from './engine'
 import { acceptedLinks, measure, nextFrame, usableLinks } from './measure'
-import { comingUp, coverWith, goingDown, keepSplit, nameServer, showFailure, showMeasured, splitIran, startAfresh, waitForConsent } from './tunnel'
+import {
+  comingUp,
+  coverWith,
+  goingDown,
+  keepSplit,
+  nameServer,
+  showFailure,
+  showMeasured,
+  splitIran,
+  startAfresh,
+  waitForConsent,
+} from './tunnel'
 import { xray } from './late-xray'
 
 const ATTEMPT = 'tunnel'
-const FETCH_MS = 30_000, MEASURE_MS = 15_000, MEASURE_SLICE_MS = 7000, TEST_MS = 20_000, START_MS = 15_000
-const NO_LINKS = 'برای این سرویس کانفیگی ثبت نشده', NOT_STARTED = 'شروع نشد'
+const FETCH_MS = 30_000
+const MEASURE_MS = 15_000
+const MEASURE_SLICE_MS = 7000
+const TEST_MS = 20_000
+const START_MS = 15_000
+const NO_LINKS = 'برای این سرویس کانفیگی ثبت نشده'
+const NOT_STARTED = 'شروع نشد'
 
 /** In these shells and older ones every re-check interrupts the tunnel. */
 const RECHECKS_QUIETLY = 2_000_002
 
-interface Links { links?: readonly string[] }
+interface Links {
+  links?: readonly string[]
+}
 type Started = 'starting' | 'consent'
 type OnStage = (stage: 'measuring' | 'starting', figure: number | null) => void
 
@@ -26,7 +44,12 @@ type OnStage = (stage: 'measuring' | 'starting', figure: number | null) => void
 const cancelled = (): Error => Object.assign(new Explained('لغو شد'), { cancelled: true, handled: true })
 
 /** Fails in words for the user, or with `cancelled` when a later tap overtook it. */
-export async function connect(service: Links | (() => Promise<Links>), name = '', onStage?: OnStage, { serviceId }: { serviceId?: number } = {}): Promise<Started> {
+export async function connect(
+  service: Links | (() => Promise<Links>),
+  name = '',
+  onStage?: OnStage,
+  { serviceId }: { serviceId?: number } = {},
+): Promise<Started> {
   if (!supported()) throw new Explained('این نسخه از برنامه قابلیت اتصال داخلی ندارد')
   const attempt = beginOpening(ATTEMPT)
   startAfresh()
@@ -63,7 +86,12 @@ export function vpnNoServerAnswer(failure: unknown): boolean {
 function handOver(links: string[] | undefined, name: string, serviceId: number | undefined): Started {
   if (links && !links.length) throw new Explained(NO_LINKS)
   const job = {
-    links: links ?? [], splitIran: splitIran(), probeHost: S.geoProbeHost ?? '', label: name || 'Vesk', light: !!S.vpnLight, refresh: refreshOf(serviceId),
+    links: links ?? [],
+    splitIran: splitIran(),
+    probeHost: S.geoProbeHost ?? '',
+    label: name || 'Vesk',
+    light: !!S.vpnLight,
+    refresh: refreshOf(serviceId),
   }
   nameServer('')
   return start(() => shellOrThrow('vpnStart2', JSON.stringify(job)))
@@ -71,10 +99,12 @@ function handOver(links: string[] | undefined, name: string, serviceId: number |
 
 /** With it the shell keeps reading the service's links by itself. The token goes to the server in use, never to an address made up here. */
 function refreshOf(serviceId: number | undefined): { url: string; token: string; everyMin: number } | undefined {
-  const origin = API_ORIGIN || API_ORIGINS[0], token = authToken()
+  const origin = API_ORIGIN || API_ORIGINS[0]
+  const token = authToken()
   if (!serviceId || !token || !origin) return undefined
   const build = Number(shellJson<{ native?: number }>('otaInfo')?.native)
-  const everyMin = build && build < RECHECKS_QUIETLY ? 120 : Math.min(60, Math.max(5, Math.round(Number(S.vpnRecheckMin)) || 15))
+  const everyMin =
+    build && build < RECHECKS_QUIETLY ? 120 : Math.min(60, Math.max(5, Math.round(Number(S.vpnRecheckMin)) || 15))
   return { url: `${origin}/api/services/${encodeURIComponent(serviceId)}`, token, everyMin }
 }
 
@@ -90,8 +120,17 @@ async function measureAndStart(links: string[], name: string, attempt: Opening, 
   const usable = accepted.length ? accepted : known
 
   onStage?.('measuring', usable.length)
-  coverWith('measuring', MEASURE_MS + MEASURE_SLICE_MS * Math.ceil(usable.length / 5), { step: 'ping', total: usable.length })
-  const ranking = await measure(usable, done => { if (!attempt.over) showMeasured(done) }, attempt)
+  coverWith('measuring', MEASURE_MS + MEASURE_SLICE_MS * Math.ceil(usable.length / 5), {
+    step: 'ping',
+    total: usable.length,
+  })
+  const ranking = await measure(
+    usable,
+    done => {
+      if (!attempt.over) showMeasured(done)
+    },
+    attempt,
+  )
   if (attempt.over) throw cancelled()
 
   // The core goes on probing these and takes the quickest that lives.
@@ -109,7 +148,11 @@ async function measureAndStart(links: string[], name: string, attempt: Opening, 
   const serverName = labelOf(chosen[0]!)
   nameServer(serverName)
   onStage?.('starting', ranking?.[0]?.delay ?? null)
-  return start(() => shellOffers('vpnStart') ? shellOrThrow('vpnStart', config, port, name || serverName || 'Vesk', S.geoProbeHost ?? '') : NOT_STARTED)
+  return start(() =>
+    shellOffers('vpnStart')
+      ? shellOrThrow('vpnStart', config, port, name || serverName || 'Vesk', S.geoProbeHost ?? '')
+      : NOT_STARTED,
+  )
 }
 
 function noneUsable(count: number, why: string[]): string {
@@ -120,7 +163,11 @@ function noneUsable(count: number, why: string[]): string {
 function start(call: () => string | undefined): Started {
   comingUp()
   let answer: string | undefined
-  try { answer = call() } catch (reason) { throw new Explained(wordsOf(reason, NOT_STARTED)) }
+  try {
+    answer = call()
+  } catch (reason) {
+    throw new Explained(wordsOf(reason, NOT_STARTED))
+  }
   if (answer === 'consent') {
     waitForConsent()
     return 'consent'

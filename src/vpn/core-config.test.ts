@@ -9,20 +9,29 @@ const VLESS = `vless://${ID}@a.example.com:443?type=ws&security=tls&path=/ws&alp
 const TROJAN = 'trojan://secret@b.example.com:443'
 const tags = (config: CoreConfig): string[] => config.outbounds.map(({ tag }) => tag)
 
-beforeEach(() => { app.GEO_IR = ['2.144.0.0/14', '2a10:ab00::/29'] })
+beforeEach(() => {
+  app.GEO_IR = ['2.144.0.0/14', '2a10:ab00::/29']
+})
 
 it('one server: everything that stays outside goes by rules, the rest to it', () => {
   const config = build(VLESS)
   expect(Object.keys(config)).toEqual(['log', 'dns', 'inbounds', 'outbounds', 'routing'])
   expect(tags(config)).toEqual(['proxy', 'direct', 'block'])
   expect(config.inbounds).toMatchObject([{ listen: '127.0.0.1', port: 10808, protocol: 'socks' }])
-  expect(config.dns!.servers).toMatchObject([{ domains: ['regexp:.*\\.ir$'], skipFallback: true }, '1.1.1.1', '8.8.8.8'])
-  expect(config.routing).toEqual({ domainStrategy: 'IPIfNonMatch', rules: [
-    { type: 'field', inboundTag: ['socks-in'], port: 53, network: 'udp', outboundTag: 'direct' },
-    { type: 'field', outboundTag: 'block', ip: expect.arrayContaining(['10.0.0.0/8', 'fe80::/10']) as unknown },
-    { type: 'field', outboundTag: 'direct', domain: ['regexp:.*\\.ir$'] },
-    { type: 'field', outboundTag: 'direct', ip: ['2.144.0.0/14', '2a10:ab00::/29'] },
-  ] })
+  expect(config.dns!.servers).toMatchObject([
+    { domains: ['regexp:.*\\.ir$'], skipFallback: true },
+    '1.1.1.1',
+    '8.8.8.8',
+  ])
+  expect(config.routing).toEqual({
+    domainStrategy: 'IPIfNonMatch',
+    rules: [
+      { type: 'field', inboundTag: ['socks-in'], port: 53, network: 'udp', outboundTag: 'direct' },
+      { type: 'field', outboundTag: 'block', ip: expect.arrayContaining(['10.0.0.0/8', 'fe80::/10']) as unknown },
+      { type: 'field', outboundTag: 'direct', domain: ['regexp:.*\\.ir$'] },
+      { type: 'field', outboundTag: 'direct', ip: ['2.144.0.0/14', '2a10:ab00::/29'] },
+    ],
+  })
 })
 
 it('several servers: numbered without gaps, watched and balanced', () => {
@@ -41,7 +50,7 @@ it('everything through the tunnel when Iran is not to go direct', () => {
   expect(config.routing!.rules.map(({ outboundTag }) => outboundTag)).toEqual(['direct', 'block'])
 })
 
-it('stays valid without Iran\'s ranges', () => {
+it("stays valid without Iran's ranges", () => {
   for (const missing of [undefined, []]) {
     app.GEO_IR = missing
     expect(build(VLESS).routing!.rules[3]!.ip).toEqual(['0.0.0.0/32'])
@@ -50,9 +59,14 @@ it('stays valid without Iran\'s ranges', () => {
 
 it('only the servers, to measure them', () => {
   const config = build([VLESS, TROJAN], { probe: true, socksPort: 10900 })
-  expect(config).toEqual({ log: { loglevel: 'none' }, outbounds: [
-    expect.objectContaining({ tag: 'proxy' }), expect.objectContaining({ tag: 'proxy1' }), { tag: 'direct', protocol: 'freedom', settings: {} },
-  ] })
+  expect(config).toEqual({
+    log: { loglevel: 'none' },
+    outbounds: [
+      expect.objectContaining({ tag: 'proxy' }),
+      expect.objectContaining({ tag: 'proxy1' }),
+      { tag: 'direct', protocol: 'freedom', settings: {} },
+    ],
+  })
 })
 
 it('says why there is none', () => {
@@ -69,7 +83,8 @@ describe.skipIf(!V2RAY)('a real core accepts', () => {
     const text = JSON.stringify(config).replace('"http","tls","quic"', '"http","tls"')
     return spawnSync('v2ray', ['-test', '-config', 'stdin:'], { input: text, encoding: 'utf8' })
   }
-  const vmess = (record: object): string => `vmess://${btoa(JSON.stringify({ add: 'c.example.com', port: 443, id: ID, ...record }))}`
+  const vmess = (record: object): string =>
+    `vmess://${btoa(JSON.stringify({ add: 'c.example.com', port: 443, id: ID, ...record }))}`
   const links: [string, string][] = [
     ['vless, ws, tls', VLESS],
     ['vless, tcp that looks like a page', `vless://${ID}@[2001:db8::1]:80?headerType=http&host=a,b`],
@@ -80,9 +95,14 @@ describe.skipIf(!V2RAY)('a real core accepts', () => {
     ['trojan, ws', 'trojan://secret@b.example.com?type=ws&host=h'],
     ['shadowsocks', 'ss://aes-256-gcm:secret@d.example.com:8388'],
   ]
-  beforeEach(() => { app.GEO_IR = GEO_IR })
+  beforeEach(() => {
+    app.GEO_IR = GEO_IR
+  })
 
-  it.each([...links.map(([name, link]) => [name, [link]] as const), ['all of them together', links.map(([, link]) => link)] as const])('%s', (_, given) => {
+  it.each([
+    ...links.map(([name, link]) => [name, [link]] as const),
+    ['all of them together', links.map(([, link]) => link)] as const,
+  ])('%s', (_, given) => {
     expect(judge(build(given))).toMatchObject({ status: 0 })
     expect(judge(build(given, { iranDirect: false }))).toMatchObject({ status: 0 })
   })

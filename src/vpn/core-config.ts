@@ -39,40 +39,70 @@ const IRAN_NAMES = ['regexp:.*\\.ir$']
 
 /** Private and special ranges: the phone's own surroundings, and where poisoned DNS answers lead. */
 const PRIVATE = [
-  '0.0.0.0/8', '10.0.0.0/8', '100.64.0.0/10', '127.0.0.0/8', '169.254.0.0/16', '172.16.0.0/12', '192.168.0.0/16',
-  '224.0.0.0/4', '240.0.0.0/4', '::1/128', 'fc00::/7', 'fe80::/10',
+  '0.0.0.0/8',
+  '10.0.0.0/8',
+  '100.64.0.0/10',
+  '127.0.0.0/8',
+  '169.254.0.0/16',
+  '172.16.0.0/12',
+  '192.168.0.0/16',
+  '224.0.0.0/4',
+  '240.0.0.0/4',
+  '::1/128',
+  'fc00::/7',
+  'fe80::/10',
 ]
 
 /** Throws, in words for the user, when no link can be used. */
-export function build(links: string | readonly string[], { socksPort, iranDirect, probe }: BuildOptions = {}): CoreConfig {
+export function build(
+  links: string | readonly string[],
+  { socksPort, iranDirect, probe }: BuildOptions = {},
+): CoreConfig {
   const given = linkTexts(links)
-  const servers = given.map(readLink).filter(server => server !== null).map((server, at) => ({ ...server, tag: `${PROXY}${at || ''}` }))
-  if (!servers.length) throw new Explained(given.length ? 'هیچ‌کدام از کانفیگ‌های این سرویس پشتیبانی نمی‌شوند' : 'کانفیگی داده نشد')
-  if (probe) return { log: { loglevel: 'none' }, outbounds: [...servers, { tag: 'direct', protocol: 'freedom', settings: {} }] }
+  const servers = given
+    .map(readLink)
+    .filter(server => server !== null)
+    .map((server, at) => ({ ...server, tag: `${PROXY}${at || ''}` }))
+  if (!servers.length)
+    throw new Explained(given.length ? 'هیچ‌کدام از کانفیگ‌های این سرویس پشتیبانی نمی‌شوند' : 'کانفیگی داده نشد')
+  if (probe)
+    return { log: { loglevel: 'none' }, outbounds: [...servers, { tag: 'direct', protocol: 'freedom', settings: {} }] }
 
-  const direct = iranDirect !== false, several = servers.length > 1
+  const direct = iranDirect !== false
+  const several = servers.length > 1
   return {
     log: { loglevel: 'warning' },
     dns: {
-      servers: [...direct ? [{ address: DOMESTIC_RESOLVER, domains: IRAN_NAMES, skipFallback: true }] : [], ...PUBLIC_RESOLVERS],
+      servers: [
+        ...(direct ? [{ address: DOMESTIC_RESOLVER, domains: IRAN_NAMES, skipFallback: true }] : []),
+        ...PUBLIC_RESOLVERS,
+      ],
       queryStrategy: 'UseIP',
     },
-    inbounds: [{
-      tag: 'socks-in', listen: '127.0.0.1', port: socksPort || 10808, protocol: 'socks',
-      settings: { auth: 'noauth', udp: true, ip: '127.0.0.1' },
-      // The tunnel hands over bare addresses; the names are read from the traffic.
-      sniffing: { enabled: true, destOverride: ['http', 'tls', 'quic'], routeOnly: false },
-    }],
+    inbounds: [
+      {
+        tag: 'socks-in',
+        listen: '127.0.0.1',
+        port: socksPort || 10808,
+        protocol: 'socks',
+        settings: { auth: 'noauth', udp: true, ip: '127.0.0.1' },
+        // The tunnel hands over bare addresses; the names are read from the traffic.
+        sniffing: { enabled: true, destOverride: ['http', 'tls', 'quic'], routeOnly: false },
+      },
+    ],
     outbounds: [
       ...servers,
       { tag: 'direct', protocol: 'freedom', settings: { domainStrategy: 'UseIP' } },
       { tag: 'block', protocol: 'blackhole', settings: {} },
     ],
     routing: {
-      domainStrategy: 'IPIfNonMatch', rules: rules(direct, several),
-      ...several && { balancers: [{ tag: 'auto', selector: [PROXY], strategy: { type: 'leastPing' } }] },
+      domainStrategy: 'IPIfNonMatch',
+      rules: rules(direct, several),
+      ...(several && { balancers: [{ tag: 'auto', selector: [PROXY], strategy: { type: 'leastPing' } }] }),
     },
-    ...several && { observatory: { subjectSelector: [PROXY], probeURL: PROBE_URL, probeInterval: '1m', enableConcurrency: true } },
+    ...(several && {
+      observatory: { subjectSelector: [PROXY], probeURL: PROBE_URL, probeInterval: '1m', enableConcurrency: true },
+    }),
   }
 }
 

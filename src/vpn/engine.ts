@@ -2,7 +2,8 @@
 import { NATIVE, shell, shellJson, shellOffers } from '../core/shell'
 import { vpnNormalize, type TunnelState } from './phases'
 
-const ASK_AGAIN_MS = 5000, DIAGNOSIS_MS = 120_000
+const ASK_AGAIN_MS = 5000
+const DIAGNOSIS_MS = 120_000
 
 /** What the engine tells of itself for support. */
 export interface EngineDiag {
@@ -18,7 +19,8 @@ export interface EngineDiag {
   sdk?: number
 }
 
-let found = false, askedAt = -Infinity
+let found = false
+let askedAt = -Infinity
 
 /** An engine may show up later; once found it stays. */
 export function supported(): boolean {
@@ -34,7 +36,10 @@ let newer: boolean | undefined
 /** It measures, chooses and changes servers by itself. */
 export function engine2(): boolean {
   if (newer === undefined && supported()) {
-    newer = Number(shellJson<{ engine?: number }>('vpnCaps')?.engine) >= 2 && shellOffers('vpnStart2') && shellOffers('vpnState2')
+    newer =
+      Number(shellJson<{ engine?: number }>('vpnCaps')?.engine) >= 2 &&
+      shellOffers('vpnStart2') &&
+      shellOffers('vpnState2')
   }
   return newer ?? false
 }
@@ -43,11 +48,12 @@ export function engineState(): TunnelState {
   return vpnNormalize(supported() && shellJson(engine2() ? 'vpnState2' : 'vpnState'), engine2() ? 2 : 1)
 }
 
-let diagnosis: EngineDiag | null = null, diagnosedAt = 0
+let diagnosis: EngineDiag | null = null
+let diagnosedAt = 0
 
 export function diag(fresh = false): EngineDiag | null {
   if (fresh || !diagnosis || Date.now() - diagnosedAt >= DIAGNOSIS_MS) {
-    diagnosis = NATIVE ? shellJson<EngineDiag>('vpnDiag') ?? null : null
+    diagnosis = NATIVE ? (shellJson<EngineDiag>('vpnDiag') ?? null) : null
     diagnosedAt = Date.now()
   }
   return diagnosis

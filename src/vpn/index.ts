@@ -19,7 +19,12 @@ const vpn = {
   /** The page's one door to the shell's tunnel engine. */
   VPN: { supported, engine2, read, watch, diag, splitIran, server, connect, disconnect, setSplit, measure, nextFrame },
   vpnNoServerAnswer,
-  vpnStatusLine, vpnReason, vpnLook, vpnBytes, countryFlag, vpnErrorSheet: trouble.task('vpnErrorSheet'),
+  vpnStatusLine,
+  vpnReason,
+  vpnLook,
+  vpnBytes,
+  countryFlag,
+  vpnErrorSheet: trouble.task('vpnErrorSheet'),
 }
 type Offered = typeof vpn
 declare module '../core/app' {
@@ -33,6 +38,8 @@ offer(vpn)
 
 announce({
   // Only the shell's engine builds its configuration here.
-  ...NATIVE && { late: xray.load },
-  onStart: () => { CLIENT_STATE.start() },
+  ...(NATIVE && { late: xray.load }),
+  onStart: () => {
+    CLIENT_STATE.start()
+  },
 })

@@ -8,12 +8,12 @@ function reach(range: string): [first: bigint, last: bigint] {
   const [address, length] = range.split('/') as [string, string]
   if (!isIPv6(address)) {
     const first = address.split('.').reduce((sum, part) => sum * 256n + BigInt(part), 0n)
-    return [first, first + (1n << 32n - BigInt(length)) - 1n]
+    return [first, first + (1n << (32n - BigInt(length))) - 1n]
   }
   const [head, tail] = address.split('::').map(half => half.split(':').filter(Boolean)) as [string[], string[]?]
   const groups = tail ? [...head, ...Array<string>(8 - head.length - tail.length).fill('0'), ...tail] : head
   const first = groups.reduce((sum, group) => sum * 65536n + BigInt(`0x${group}`), 0n)
-  return [first, first + (1n << 128n - BigInt(length)) - 1n]
+  return [first, first + (1n << (128n - BigInt(length))) - 1n]
 }
 
 it('ranges rise without touching each other twice, and begin where their length allows', () => {
@@ -26,7 +26,7 @@ it('ranges rise without touching each other twice, and begin where their length 
   }
 })
 
-it('Iran\'s resolver answers without the tunnel, the public ones through it', () => {
+it("Iran's resolver answers without the tunnel, the public ones through it", () => {
   const iran = new BlockList()
   for (const range of GEO_IR) {
     const [address, length] = range.split('/') as [string, string]

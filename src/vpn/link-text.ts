@@ -2,7 +2,12 @@
 import { fromBase64, type Bytes } from '../core/pure/bytes'
 
 /** User, host and port stand as in the link; the host keeps an IPv6 literal's brackets. */
-export interface LinkParts { user: string; host: string; port: string; search: string }
+export interface LinkParts {
+  user: string
+  host: string
+  port: string
+  search: string
+}
 
 export function splitLink(link: string): LinkParts {
   const [address, query] = cutAt(cutAt(link.trim(), '#')[0], '?')
@@ -39,7 +44,11 @@ export function parseQuery(search: string): Map<string, string> {
 
 /** Percent escapes read as UTF-8; a text with a broken one stays as it is. */
 export function decode(text: string): string {
-  try { return decodeURIComponent(text) } catch { return text }
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
 }
 
 const strict = new TextDecoder('utf-8', { fatal: true })
@@ -50,11 +59,21 @@ export function b64decode(input: string): string {
   if (!/^[a-z\d+/]+=*$/i.test(text)) return ''
   const padded = text.padEnd(Math.ceil(text.length / 4) * 4, '=')
   let bytes: Bytes
-  try { bytes = fromBase64(padded) } catch { return '' }
-  try { return strict.decode(bytes) } catch { return atob(padded) /* an older encoding: a byte a character */ }
+  try {
+    bytes = fromBase64(padded)
+  } catch {
+    return ''
+  }
+  try {
+    return strict.decode(bytes)
+  } catch {
+    return atob(padded) /* an older encoding: a byte a character */
+  }
 }
 
-export function unbracket(host: string): string { return host.replace(/^\[/, '').replace(/\]$/, '') }
+export function unbracket(host: string): string {
+  return host.replace(/^\[/, '').replace(/\]$/, '')
+}
 
 export function toPort(text: string): number {
   const port = parseInt(text, 10)

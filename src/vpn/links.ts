@@ -3,7 +3,12 @@ import { Explained } from '../core/pure/explained'
 import { b64decode, cutAt, decode, parseQuery, splitLink, splitServer, splitUser, toPort, unbracket } from './link-text'
 import { buildStreamSettings, normNet, type CoreOutbound, type StreamParams } from './outbound'
 
-const READERS: Record<string, (link: string) => CoreOutbound> = { vless: parseVless, vmess: parseVmess, trojan: parseTrojan, ss: parseShadowsocks }
+const READERS: Record<string, (link: string) => CoreOutbound> = {
+  vless: parseVless,
+  vmess: parseVmess,
+  trojan: parseTrojan,
+  ss: parseShadowsocks,
+}
 /** Transports that the core no longer has. */
 const DEAD_NETS = ['http', 'quic']
 
@@ -21,7 +26,9 @@ export function parseLink(link: string): CoreOutbound {
 /** One server that the core refuses would take its whole configuration down. */
 function checkLink(link: string): CoreOutbound {
   const outbound = parseLink(link)
-  const [{ port, users, password }] = Object.values(outbound.settings)[0] as [{ port: number; users?: { id: string }[]; password?: string }]
+  const [{ port, users, password }] = Object.values(outbound.settings)[0] as [
+    { port: number; users?: { id: string }[]; password?: string },
+  ]
   if (port > 65_535) throw new Explained('پورتِ کانفیگ نادرست است')
   if (users && !isCoreId(users[0]!.id)) throw new Explained('شناسهٔ کانفیگ نادرست است')
   if (password === '') throw new Explained('لینک ss بدون رمز')
@@ -35,44 +42,70 @@ function isCoreId(id: string): boolean {
 
 /** Null when the link can't be used. */
 export function readLink(link: string): CoreOutbound | null {
-  try { return checkLink(link) } catch { return null /* `reasons` tells why */ }
+  try {
+    return checkLink(link)
+  } catch {
+    return null /* `reasons` tells why */
+  }
 }
 
-export function usable(link: string): boolean { return readLink(link) !== null }
+export function usable(link: string): boolean {
+  return readLink(link) !== null
+}
 
 /** Why links were refused, each reason once with its count; never anything of a link itself, which is as good as a password. */
 export function reasons(links: string | readonly string[]): string[] {
   const counts = new Map<string, number>()
   for (const link of linkTexts(links)) {
-    try { checkLink(link) } catch (refusal) {
+    try {
+      checkLink(link)
+    } catch (refusal) {
       const scheme = /^([a-z\d+.-]+):\/\//i.exec(link)?.[1]!.toLowerCase() ?? '?'
       const reason = `${refusal instanceof Explained ? refusal.message : 'ناشناخته'} (${scheme})`
       counts.set(reason, (counts.get(reason) ?? 0) + 1)
     }
   }
-  return Array.from(counts, ([reason, count]) => count > 1 ? `${count} × ${reason}` : reason)
+  return Array.from(counts, ([reason, count]) => (count > 1 ? `${count} × ${reason}` : reason))
 }
 
 /** The links come from a server's answer, where anything may stand. */
 export function linkTexts(links: string | readonly string[]): string[] {
-  return [links].flat().map(link => String(link ?? '')).filter(Boolean)
+  return [links]
+    .flat()
+    .map(link => String(link ?? ''))
+    .filter(Boolean)
 }
 
 /** The name after the "#", where sellers write the location. */
-export function labelOf(link: string): string { return decode(cutAt(link, '#')[1]).slice(0, 40) }
+export function labelOf(link: string): string {
+  return decode(cutAt(link, '#')[1]).slice(0, 40)
+}
 
 function parseVless(link: string): CoreOutbound {
   const { user, host, port, search } = splitLink(link)
   const id = decode(user)
   if (!id) throw new Explained('لینک vless بدون شناسه')
-  const query = parseQuery(search), address = unbracket(host)
+  const query = parseQuery(search)
+  const address = unbracket(host)
   const flow = normNet(query.get('type')) === 'tcp' && query.get('flow')
   return {
     protocol: 'vless',
-    settings: { vnext: [{ address, port: toPort(port), users: [{ id, encryption: query.get('encryption') || 'none', ...(flow && { flow }) }] }] },
+    settings: {
+      vnext: [
+        {
+          address,
+          port: toPort(port),
+          users: [{ id, encryption: query.get('encryption') || 'none', ...(flow && { flow }) }],
+        },
+      ],
+    },
     streamSettings: buildStreamSettings({
-      security: query.get('security'), allowInsecure: ['1', 'true'].includes(query.get('allowinsecure') ?? ''),
-      pbk: query.get('pbk'), sid: query.get('sid'), spx: query.get('spx'), ech: query.get('ech'),
+      security: query.get('security'),
+      allowInsecure: ['1', 'true'].includes(query.get('allowinsecure') ?? ''),
+      pbk: query.get('pbk'),
+      sid: query.get('sid'),
+      spx: query.get('spx'),
+      ech: query.get('ech'),
       ...streamOf(query, address),
     }),
   }
@@ -82,12 +115,15 @@ function parseTrojan(link: string): CoreOutbound {
   const { user, host, port, search } = splitLink(link)
   const password = decode(user)
   if (!password) throw new Explained('لینک trojan بدون رمز')
-  const query = parseQuery(search), address = unbracket(host)
+  const query = parseQuery(search)
+  const address = unbracket(host)
   return {
     protocol: 'trojan',
     settings: { servers: [{ address, port: toPort(port), password }] },
     streamSettings: buildStreamSettings({
-      security: query.get('security') || 'tls', allowInsecure: query.get('allowinsecure') === '1', ...streamOf(query, address),
+      security: query.get('security') || 'tls',
+      allowInsecure: query.get('allowinsecure') === '1',
+      ...streamOf(query, address),
     }),
   }
 }
@@ -95,8 +131,17 @@ function parseTrojan(link: string): CoreOutbound {
 /** What vless and trojan write alike. */
 function streamOf(query: Map<string, string>, address: string): StreamParams {
   return {
-    address, network: query.get('type'), sni: query.get('sni'), host: query.get('host'), fp: query.get('fp'), alpn: query.get('alpn'),
-    path: query.get('path'), serviceName: query.get('servicename'), headerType: query.get('headertype'), mode: query.get('mode'), extra: query.get('extra'),
+    address,
+    network: query.get('type'),
+    sni: query.get('sni'),
+    host: query.get('host'),
+    fp: query.get('fp'),
+    alpn: query.get('alpn'),
+    path: query.get('path'),
+    serviceName: query.get('servicename'),
+    headerType: query.get('headertype'),
+    mode: query.get('mode'),
+    extra: query.get('extra'),
   }
 }
 
@@ -104,7 +149,11 @@ function streamOf(query: Map<string, string>, address: string): StreamParams {
 function parseVmess(link: string): CoreOutbound {
   const unreadable = 'لینک vmess خوانده نشد'
   let record: Record<string, unknown> | null
-  try { record = JSON.parse(b64decode(link.slice('vmess://'.length))) as typeof record } catch { throw new Explained(unreadable) }
+  try {
+    record = JSON.parse(b64decode(link.slice('vmess://'.length))) as typeof record
+  } catch {
+    throw new Explained(unreadable)
+  }
   const text = (field: string): string => {
     const value = record?.[field] ?? ''
     if (typeof value !== 'string') throw new Explained(unreadable)
@@ -113,14 +162,33 @@ function parseVmess(link: string): CoreOutbound {
   // Some makers write numbers as texts.
   const number = (field: string): string => String(record?.[field])
 
-  const address = unbracket(text('add')), id = text('id'), path = text('path')
+  const address = unbracket(text('add'))
+  const id = text('id')
+  const path = text('path')
   if (!address || !id) throw new Explained('لینک vmess ناقص')
   return {
     protocol: 'vmess',
-    settings: { vnext: [{ address, port: toPort(number('port')), users: [{ id, alterId: parseInt(number('aid'), 10) || 0, security: text('scy') || 'auto' }] }] },
+    settings: {
+      vnext: [
+        {
+          address,
+          port: toPort(number('port')),
+          users: [{ id, alterId: parseInt(number('aid'), 10) || 0, security: text('scy') || 'auto' }],
+        },
+      ],
+    },
     streamSettings: buildStreamSettings({
-      address, path, serviceName: path, network: text('net'), security: text('tls'), headerType: text('type'),
-      sni: text('sni'), host: text('host'), fp: text('fp'), alpn: text('alpn'), mode: text('mode'),
+      address,
+      path,
+      serviceName: path,
+      network: text('net'),
+      security: text('tls'),
+      headerType: text('type'),
+      sni: text('sni'),
+      host: text('host'),
+      fp: text('fp'),
+      alpn: text('alpn'),
+      mode: text('mode'),
     }),
   }
 }

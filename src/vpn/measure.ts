@@ -3,7 +3,11 @@ import type { Opening } from '../core/opening'
 import { shell, shellOffers } from '../core/shell'
 import { xray } from './late-xray'
 
-export interface PingResult { success?: boolean; delay?: number; error?: string }
+export interface PingResult {
+  success?: boolean
+  delay?: number
+  error?: string
+}
 
 export interface RankedLink {
   link: string
@@ -24,7 +28,8 @@ const SLICE_SECONDS = 5
 
 /** The links that this engine can run. Reading hundreds at once would hold a cheap phone's page, so it goes on after the next frame. */
 export async function usableLinks(links: readonly string[]): Promise<string[]> {
-  const { usable } = await xray.load(), kept: string[] = []
+  const { usable } = await xray.load()
+  const kept: string[] = []
   let pause = performance.now() + READING
   for (const link of links) {
     if (performance.now() > pause) {
@@ -48,17 +53,20 @@ export async function acceptedLinks(links: string[], attempt: Opening): Promise<
     if (attempt.over) return []
     if (!shell('vpnTest', JSON.stringify(build(some, { iranDirect: false })))) return some
     const middle = some.length >> 1
-    return middle ? [...await sift(some.slice(0, middle)), ...await sift(some.slice(middle))] : []
+    return middle ? [...(await sift(some.slice(0, middle))), ...(await sift(some.slice(middle)))] : []
   }
   return sift(links)
 }
 
 /** Fastest first; null when nothing could be measured, which says nothing about the servers. An attempt that is over measures no further. */
 export async function measure(
-  links: readonly string[], onProgress?: (measured: number, all: number) => void, attempt?: Opening,
+  links: readonly string[],
+  onProgress?: (measured: number, all: number) => void,
+  attempt?: Opening,
 ): Promise<RankedLink[] | null> {
   if (!shell('vpnSupported') || !shellOffers('vpnPing')) return null
-  const slices = vpnChunks(links), answers: (PingResult[] | undefined)[] = []
+  const slices = vpnChunks(links)
+  const answers: (PingResult[] | undefined)[] = []
   let measured = 0
   for (const slice of slices) {
     // The shell holds the page for seconds, so the screen shows the progress first.
@@ -66,7 +74,11 @@ export async function measure(
     if (attempt?.over) break
     answers.push(await ping(slice))
     measured += slice.length
-    try { onProgress?.(measured, links.length) } catch (reason) { console.warn('[vpn] progress', reason) }
+    try {
+      onProgress?.(measured, links.length)
+    } catch (reason) {
+      console.warn('[vpn] progress', reason)
+    }
   }
   return vpnMergePings(slices, answers)
 }
@@ -77,7 +89,9 @@ async function ping(slice: readonly string[]): Promise<PingResult[] | undefined>
     const tags = probe.outbounds.map(({ tag }) => tag).filter(tag => tag.startsWith('proxy'))
     // An answer belongs to its link by its place alone.
     if (tags.length !== slice.length) return undefined
-    const answer = JSON.parse(shell('vpnPing', JSON.stringify(probe), tags.join(','), SLICE_SECONDS) || '{}') as PingAnswer
+    const answer = JSON.parse(
+      shell('vpnPing', JSON.stringify(probe), tags.join(','), SLICE_SECONDS) || '{}',
+    ) as PingAnswer
     return [answer.data?.results, answer.results].find(Array.isArray)
   } catch (reason) {
     console.warn('[vpn] measuring', reason)
@@ -85,17 +99,25 @@ async function ping(slice: readonly string[]): Promise<PingResult[] | undefined>
   }
 }
 
-interface PingAnswer { results?: PingResult[]; data?: { results?: PingResult[] } }
+interface PingAnswer {
+  results?: PingResult[]
+  data?: { results?: PingResult[] }
+}
 
 export function vpnChunks<T>(list: readonly T[], n = SLICE): T[][] {
-  const size = Math.max(1, Math.trunc(n || SLICE)), slices: T[][] = []
+  const size = Math.max(1, Math.trunc(n || SLICE))
+  const slices: T[][] = []
   for (let at = 0; Array.isArray(list) && at < list.length; at += size) slices.push(list.slice(at, at + size))
   return slices
 }
 
 /** One ranking from each slice and its answers; a slice without an answer for every link is left out. */
-export function vpnMergePings(chunks: readonly string[][], perChunk: readonly (readonly PingResult[] | undefined)[]): RankedLink[] | null {
-  let start = 0, anyMeasured = false
+export function vpnMergePings(
+  chunks: readonly string[][],
+  perChunk: readonly (readonly PingResult[] | undefined)[],
+): RankedLink[] | null {
+  let start = 0
+  let anyMeasured = false
   const ranked: RankedLink[] = []
   chunks.forEach((slice, which) => {
     const results = perChunk[which]
@@ -103,7 +125,13 @@ export function vpnMergePings(chunks: readonly string[][], perChunk: readonly (r
       anyMeasured = true
       slice.forEach((link, place) => {
         const { success, delay, error } = results[place]!
-        ranked.push({ link, tag: `proxy${place || ''}`, at: start + place, delay: success ? parseFloat(String(delay)) : -1, error })
+        ranked.push({
+          link,
+          tag: `proxy${place || ''}`,
+          at: start + place,
+          delay: success ? parseFloat(String(delay)) : -1,
+          error,
+        })
       })
     }
     start += slice.length

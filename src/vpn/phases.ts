@@ -1,7 +1,17 @@
 // One vocabulary for what both of the shell's tunnel engines report.
 
-export const VPN_PHASES = ['idle', 'measuring', 'connecting', 'connected', 'switching', 'searching', 'weak', 'offline', 'error'] as const
-export type Phase = typeof VPN_PHASES[number]
+export const VPN_PHASES = [
+  'idle',
+  'measuring',
+  'connecting',
+  'connected',
+  'switching',
+  'searching',
+  'weak',
+  'offline',
+  'error',
+] as const
+export type Phase = (typeof VPN_PHASES)[number]
 /** Empty without a tunnel. */
 export type UpState = '' | 'connecting' | 'connected'
 
@@ -35,16 +45,23 @@ export interface TunnelState {
 }
 
 const UP: Partial<Record<string, UpState>> = {
-  connected: 'connected', weak: 'connected', switching: 'connected',
-  measuring: 'connecting', connecting: 'connecting', searching: 'connecting', offline: 'connecting',
+  connected: 'connected',
+  weak: 'connected',
+  switching: 'connected',
+  measuring: 'connecting',
+  connecting: 'connecting',
+  searching: 'connecting',
+  offline: 'connecting',
 }
 
 /** Whether a tunnel is up, in the older engine's words. */
-export function vpnLegacyState(phase: string): UpState { return UP[phase] ?? '' }
+export function vpnLegacyState(phase: string): UpState {
+  return UP[phase] ?? ''
+}
 
 const isPhase = (word: string): word is Phase => (VPN_PHASES as readonly string[]).includes(word)
-const text = (value: unknown): string => typeof value === 'string' ? value : ''
-const amount = (value: unknown): number => Number.isFinite(Number(value)) ? Math.max(0, Number(value)) : 0
+const text = (value: unknown): string => (typeof value === 'string' ? value : '')
+const amount = (value: unknown): number => (Number.isFinite(Number(value)) ? Math.max(0, Number(value)) : 0)
 
 /** Reads an engine's report, in which anything may be missing. */
 export function vpnNormalize(raw: unknown, engine: 1 | 2): TunnelState {
@@ -61,16 +78,43 @@ function fromEngine2(report: Record<string, unknown>, shared: Shared): TunnelSta
   const active = (report.active ?? {}) as Record<string, unknown>
   const { since, alive, tested, tx, rx } = report as Partial<Record<string, number>>
   return {
-    ...shared, engine: 2, phase, state: vpnLegacyState(phase), step: text(report.step), done: amount(report.done), total: amount(report.total),
-    label: text(active.label), core: text(active.core), up: amount(tx), down: amount(rx), splitIran: report.splitIran !== false, consent: false,
-    since, alive, tested, txBytes: tx, rxBytes: rx, ping: -1,
+    ...shared,
+    engine: 2,
+    phase,
+    state: vpnLegacyState(phase),
+    step: text(report.step),
+    done: amount(report.done),
+    total: amount(report.total),
+    label: text(active.label),
+    core: text(active.core),
+    up: amount(tx),
+    down: amount(rx),
+    splitIran: report.splitIran !== false,
+    consent: false,
+    since,
+    alive,
+    tested,
+    txBytes: tx,
+    rxBytes: rx,
+    ping: -1,
   }
 }
 
 function fromEngine1(report: Record<string, unknown>, shared: Shared): TunnelState {
   const state = report.state === 'connected' || report.state === 'connecting' ? report.state : ''
   return {
-    ...report, ...shared, engine: 1, phase: state || (shared.error ? 'error' : 'idle'), state, step: '', done: 0, total: 0,
-    up: amount(report.txBytes), down: amount(report.rxBytes), splitIran: true, consent: !!report.consent, core: 'xray',
+    ...report,
+    ...shared,
+    engine: 1,
+    phase: state || (shared.error ? 'error' : 'idle'),
+    state,
+    step: '',
+    done: 0,
+    total: 0,
+    up: amount(report.txBytes),
+    down: amount(report.rxBytes),
+    splitIran: true,
+    consent: !!report.consent,
+    core: 'xray',
   }
 }

@@ -22,16 +22,28 @@ export async function loadOnPhone(engine: 0 | 1 | 2, more: Phone = {}): Promise<
   let state: object = {}
   const told = (): string => JSON.stringify(state)
   const phone: Phone = {
-    vpnSupported: vi.fn(() => engine > 0), vpnCaps: vi.fn(() => `{"engine":${engine}}`), vpnDiag: vi.fn(() => '{}'), vpnStop: vi.fn(),
-    ...engine === 2 ? { vpnStart2: vi.fn(() => ''), vpnState2: vi.fn(told), vpnSetSplit: vi.fn() } : { vpnStart: vi.fn(() => ''), vpnState: vi.fn(told) }, ...more,
+    vpnSupported: vi.fn(() => engine > 0),
+    vpnCaps: vi.fn(() => `{"engine":${engine}}`),
+    vpnDiag: vi.fn(() => '{}'),
+    vpnStop: vi.fn(),
+    ...(engine === 2
+      ? { vpnStart2: vi.fn(() => ''), vpnState2: vi.fn(told), vpnSetSplit: vi.fn() }
+      : { vpnStart: vi.fn(() => ''), vpnState: vi.fn(told) }),
+    ...more,
   }
   page.VeskApp = phone
   page.__VESK_NATIVE__ = { origins: ['https://server.example'] }
   // Late parts first: they load in real time.
   await import('./xray')
-  const vpn = { ...await import('./tunnel'), ...await import('./connect'), ...await import('./engine') }
+  const vpn = { ...(await import('./tunnel')), ...(await import('./connect')), ...(await import('./engine')) }
   vi.useFakeTimers()
-  return { phone, reports: given => { state = given }, vpn }
+  return {
+    phone,
+    reports: given => {
+      state = given
+    },
+    vpn,
+  }
 }
 
 export function leavePhone(): void {

@@ -8,13 +8,27 @@ const root = document.documentElement.dataset
 
 it.each([
   [2, {}, { phase: 'idle', state: '', splitIran: true, up: 0 }],
-  [2, { state: 'dancing', tx: -5, done: 'x', splitIran: false }, { phase: 'connecting', state: 'connecting', up: 0, done: 0, splitIran: false }],
-  [2, { state: 'switching', active: { label: 'Berlin', core: 'c' }, rx: 7, country: 'DE' }, { state: 'connected', label: 'Berlin', core: 'c', down: 7, country: 'DE' }],
+  [
+    2,
+    { state: 'dancing', tx: -5, done: 'x', splitIran: false },
+    { phase: 'connecting', state: 'connecting', up: 0, done: 0, splitIran: false },
+  ],
+  [
+    2,
+    { state: 'switching', active: { label: 'Berlin', core: 'c' }, rx: 7, country: 'DE' },
+    { state: 'connected', label: 'Berlin', core: 'c', down: 7, country: 'DE' },
+  ],
   [2, { state: 'searching', active: null, error: {} }, { state: 'connecting', label: '', error: '' }],
   [1, null, { phase: 'idle', state: '', splitIran: true, core: 'xray' }],
   [1, { error: 'no route' }, { phase: 'error', state: '', error: 'no route' }],
-  [1, { state: 'connecting', error: 'old', own: 1, engine: 9 }, { phase: 'connecting', state: 'connecting', own: 1, engine: 1 }],
-] as const)('engine %i reports %o', (engine, raw, expected) => expect(vpnNormalize(raw, engine)).toMatchObject(expected))
+  [
+    1,
+    { state: 'connecting', error: 'old', own: 1, engine: 9 },
+    { phase: 'connecting', state: 'connecting', own: 1, engine: 1 },
+  ],
+] as const)('engine %i reports %o', (engine, raw, expected) =>
+  expect(vpnNormalize(raw, engine)).toMatchObject(expected),
+)
 
 it('a missing engine is asked for again after 5 s, a found one never', async () => {
   const { vpn, phone } = await loadOnPhone(0)
@@ -29,7 +43,7 @@ it('a missing engine is asked for again after 5 s, a found one never', async () 
   expect(vpn.supported()).toBe(true)
 })
 
-it('the page\'s root follows the phase; what was so when the page began is no news', async () => {
+it("the page's root follows the phase; what was so when the page began is no news", async () => {
   const { vpn, reports } = await loadOnPhone(2)
   const heard = vi.fn()
   document.addEventListener('vesk:vpn', heard)
@@ -43,10 +57,17 @@ it('the page\'s root follows the phase; what was so when the page began is no ne
 })
 
 it('wakes listeners for what a screen shows; one that fails keeps none of the others from it', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => { /* expected */ })
+  vi.spyOn(console, 'warn').mockImplementation(() => {
+    /* expected */
+  })
   const { vpn, reports } = await loadOnPhone(2)
   const heard = vi.fn()
-  const ends = [vpn.watch(() => { throw new Error('a screen that has gone') }), vpn.watch(heard)]
+  const ends = [
+    vpn.watch(() => {
+      throw new Error('a screen that has gone')
+    }),
+    vpn.watch(heard),
+  ]
   await seconds(1)
   heard.mockClear()
   await seconds(3)
@@ -63,7 +84,9 @@ it('wakes listeners for what a screen shows; one that fails keeps none of the ot
 it('a hidden page asks nothing; without a tunnel the asking ends after a while, and begins anew on return', async () => {
   const { vpn, phone, reports } = await loadOnPhone(2)
   reports({ state: 'connected' })
-  vpn.watch(() => { /* somebody looks */ })
+  vpn.watch(() => {
+    /* somebody looks */
+  })
   const asked = phone.vpnState2!
   hide(true)
   asked.mockClear()

@@ -4,15 +4,26 @@ import { once } from '../core/once'
 import { diag, engine2, engineState, supported } from './engine'
 import type { Phase, TunnelState } from './phases'
 
-const POLL_MS = 1000, IDLE_TICKS = 30
+const POLL_MS = 1000
+const IDLE_TICKS = 30
 /** One repaint reads the state many times. */
 const KEPT_MS = 250
-const FAILURE_MS = 60_000, GOING_DOWN_MS = 3000, CONSENT_MS = 45_000, DECLINED_MS = 4000
+const FAILURE_MS = 60_000
+const GOING_DOWN_MS = 3000
+const CONSENT_MS = 45_000
+const DECLINED_MS = 4000
 const NO_CONSENT = 'پنجرهٔ «اجازهٔ VPN» باز نشد. از تنظیماتِ گوشی → VPN، اجازهٔ Vesk را بده و دوباره امتحان کن.'
 const SPLIT = 'vesk_split_ir'
 
 /** A phase that the page vouches for while the engine has nothing to report yet. */
-interface Cover { phase: Phase; until: number; step?: string; done?: number; total?: number; consent?: boolean }
+interface Cover {
+  phase: Phase
+  until: number
+  step?: string
+  done?: number
+  total?: number
+  consent?: boolean
+}
 
 let cover: Cover | null = null
 /** The engine may still show the failure of an earlier attempt. */
@@ -37,8 +48,10 @@ export function read(fresh = false): TunnelState {
 
 function asShown(reported: TunnelState): TunnelState {
   const now = Date.now()
-  const engine: TunnelState = reported.state && now < goingDownUntil
-    ? { ...reported, phase: 'idle', state: '', up: 0, down: 0, label: '', country: '' } : reported
+  const engine: TunnelState =
+    reported.state && now < goingDownUntil
+      ? { ...reported, phase: 'idle', state: '', up: 0, down: 0, label: '', country: '' }
+      : reported
   const newError = engine.error && engine.error !== errorBefore
   if (cover && (now > cover.until || engine.state || (engine.phase === 'error' && newError))) cover = null
   if (cover) {
@@ -77,7 +90,11 @@ export function watch(listener: (now: TunnelState) => void): () => void {
 }
 
 function tell(listener: (now: TunnelState) => void, now: TunnelState): void {
-  try { listener(now) } catch (reason) { console.warn('[vpn] listener', reason) }
+  try {
+    listener(now)
+  } catch (reason) {
+    console.warn('[vpn] listener', reason)
+  }
 }
 
 function keepPolling(): void {
@@ -166,7 +183,9 @@ export function goingDown(): void {
 }
 
 /** From here on what the engine reports is the new tunnel. */
-export function comingUp(): void { goingDownUntil = 0 }
+export function comingUp(): void {
+  goingDownUntil = 0
+}
 
 function look(): void {
   readAt = -Infinity
@@ -174,7 +193,9 @@ function look(): void {
   tick()
 }
 
-export function splitIran(): boolean { return deviceMemory.get(SPLIT) !== '0' }
+export function splitIran(): boolean {
+  return deviceMemory.get(SPLIT) !== '0'
+}
 
 export function keepSplit(on: boolean): void {
   deviceMemory.set(SPLIT, on ? '1' : '0')
@@ -183,6 +204,10 @@ export function keepSplit(on: boolean): void {
 
 let lastServer = ''
 /** The older engine doesn't know its server's name. */
-export function nameServer(name: string): void { lastServer = name }
+export function nameServer(name: string): void {
+  lastServer = name
+}
 /** The configuration that carries the tunnel. */
-export function server(): string { return engine2() ? shown?.label ?? '' : lastServer }
+export function server(): string {
+  return engine2() ? (shown?.label ?? '') : lastServer
+}

@@ -28,9 +28,13 @@ export async function answerPage(event: FetchEvent): Promise<Response> {
   }
   // Caches that don't open are no reason to throw the server's answer away.
   const held = (path: string): Promise<Response | undefined> => heldPage(path).catch(() => undefined)
-  return await held(new URL(event.request.url).pathname)
-    ?? soon ?? await Promise.race([answer, pause(NO_COPY)])
-    ?? await held('/') ?? offlinePage()
+  return (
+    (await held(new URL(event.request.url).pathname)) ??
+    soon ??
+    (await Promise.race([answer, pause(NO_COPY)])) ??
+    (await held('/')) ??
+    offlinePage()
+  )
 }
 
 /** A built file's copy is as good as the server's; anything else is asked for first. */
@@ -47,6 +51,6 @@ export async function answerFile(event: FetchEvent, order: 'copy first' | 'netwo
     if (storable(answer)) event.waitUntil(keepFile(request, answer.clone()))
     return answer
   } catch {
-    return await copy() ?? new Response(null, { status: 504, statusText: 'offline' })
+    return (await copy()) ?? new Response(null, { status: 504, statusText: 'offline' })
   }
 }

@@ -4,7 +4,10 @@ import { MemoryCaches } from './caches.fixture'
 import { answerMedia, tokenAddress, trimMedia } from './media'
 
 let stored: MemoryCaches
-beforeEach(() => { stored = new MemoryCaches(); vi.stubGlobal('caches', stored) })
+beforeEach(() => {
+  stored = new MemoryCaches()
+  vi.stubGlobal('caches', stored)
+})
 
 const ORIGIN = 'https://api.vesk.test'
 
@@ -18,7 +21,12 @@ test.each([
 
 test('oldest files go first, until the rest fits', async () => {
   const cache = await stored.open('vesk-media')
-  for (const [name, size] of [['a', 40], ['b', 40], ['c', 40], ['d', 0]] as const) {
+  for (const [name, size] of [
+    ['a', 40],
+    ['b', 40],
+    ['c', 40],
+    ['d', 0],
+  ] as const) {
     await cache.put(`/uploads/${name}`, new Response('', { headers: size ? { 'content-length': String(size) } : {} }))
   }
   await trimMedia(cache as unknown as Cache, 80)
@@ -27,7 +35,10 @@ test('oldest files go first, until the rest fits', async () => {
 
 const ask = async (address: string, range = ''): Promise<string> => {
   const work: Promise<unknown>[] = []
-  const event = { request: new Request(address, range ? { headers: { range } } : {}), waitUntil: (step: Promise<unknown>) => work.push(step) }
+  const event = {
+    request: new Request(address, range ? { headers: { range } } : {}),
+    waitUntil: (step: Promise<unknown>) => work.push(step),
+  }
   const answer = await answerMedia(event as unknown as FetchEvent)
   await Promise.all(work)
   return `${answer.status} ${await answer.text()}`
@@ -35,7 +46,10 @@ const ask = async (address: string, range = ''): Promise<string> => {
 
 test('in the shell a file is loaded once, whatever its token', async () => {
   await writeKeyStore({ apiOrigin: ORIGIN, authTok: 'one' })
-  vi.stubGlobal('fetch', vi.fn(() => Promise.resolve(new Response('0123456789'))))
+  vi.stubGlobal(
+    'fetch',
+    vi.fn(() => Promise.resolve(new Response('0123456789'))),
+  )
   expect(await ask('http://localhost/uploads/v.mp4', 'bytes=2-3')).toBe('200 0123456789')
   expect(await ask(`${ORIGIN}/uploads/v.mp4?token=older`, 'bytes=2-3')).toBe('206 23')
   expect(vi.mocked(fetch).mock.calls).toEqual([[`${ORIGIN}/uploads/v.mp4?token=one`]])
@@ -64,9 +78,13 @@ test.each([
   await writeKeyStore({ apiOrigin: undefined, authTok: undefined })
 })
 
-test.each([['QuotaExceededError', 1], ['NetworkError', 3]])('after %s %d of the stored films stay: a full phone makes room for what waits to be sent', async (name, stay) => {
+test.each([
+  ['QuotaExceededError', 1],
+  ['NetworkError', 3],
+])('after %s %d of the stored films stay: a full phone makes room for what waits to be sent', async (name, stay) => {
   const cache = await stored.open('vesk-media')
-  for (const film of ['a', 'b', 'c']) await cache.put(`/uploads/${film}`, new Response('', { headers: { 'content-length': String(90 * 1_048_576) } }))
+  for (const film of ['a', 'b', 'c'])
+    await cache.put(`/uploads/${film}`, new Response('', { headers: { 'content-length': String(90 * 1_048_576) } }))
   cache.put = () => Promise.reject(new DOMException('', name))
   vi.stubGlobal('fetch', async () => new Response('0123456789'))
   expect(await ask('http://localhost/uploads/new.jpg')).toBe('200 0123456789')

@@ -10,7 +10,10 @@ const fromShell = <T = string>(key: string): Promise<T | undefined> => readKeySt
 
 /** The server's address of a file, with today's token in place of any older one: a media element can't send a header. */
 export function tokenAddress(origin: string, { pathname, search }: URL, token: string): string {
-  const query = search.slice(1).split('&').filter(pair => pair && !pair.startsWith('token='))
+  const query = search
+    .slice(1)
+    .split('&')
+    .filter(pair => pair && !pair.startsWith('token='))
   return `${origin}${pathname}?${[...query, `token=${encodeURIComponent(token)}`].join('&')}`
 }
 
@@ -20,13 +23,17 @@ const goesOn = ({ destination, headers }: Request): string | undefined =>
 
 /** Older phones ask first whether a range may be named, and a server that doesn't know of it says no. */
 async function askServer(address: string, range?: string): Promise<Response> {
-  const rest = async (): Promise<Response | undefined> => range ? fetch(address, { headers: { range } }).catch(() => undefined) : undefined
+  const rest = async (): Promise<Response | undefined> =>
+    range ? fetch(address, { headers: { range } }).catch(() => undefined) : undefined
   const first = await rest()
   if (first) return first
   const whole = await fetch(address)
   // Perhaps only the line had failed. The whole file would cost all that is here already, so a line that answers is asked once more.
   const second = await rest()
-  if (second) whole.body?.cancel().catch(() => { /* it has ended by itself */ })
+  if (second)
+    whole.body?.cancel().catch(() => {
+      /* it has ended by itself */
+    })
   return second ?? whole
 }
 
@@ -37,22 +44,26 @@ export async function answerMedia(event: FetchEvent): Promise<Response> {
   const origin = await fromShell('apiOrigin')
   const key = origin ? origin + url.pathname : request.url
   const stored = async (): Promise<Response | undefined> => {
-    const at = (address: string): Promise<Response | undefined> => caches.match(address, { ignoreVary: true }).catch(() => undefined)
+    const at = (address: string): Promise<Response | undefined> =>
+      caches.match(address, { ignoreVary: true }).catch(() => undefined)
     let whole = await at(key)
     // Each start takes the address that answers first: what came by another one is here all the same.
-    if (!whole && origin) for (const other of await fromShell<string[]>('apiOrigins') ?? []) whole ??= await at(other + url.pathname)
+    if (!whole && origin)
+      for (const other of (await fromShell<string[]>('apiOrigins')) ?? []) whole ??= await at(other + url.pathname)
     return whole && rangeOf(whole, request.headers.get('range'))
   }
 
   const held = await stored()
   if (held) return held
   try {
-    const answer = await (origin ? askServer(tokenAddress(origin, url, await fromShell('authTok') ?? ''), goesOn(request)) : fetch(request))
+    const answer = await (origin
+      ? askServer(tokenAddress(origin, url, (await fromShell('authTok')) ?? ''), goesOn(request))
+      : fetch(request))
     if (storable(answer)) event.waitUntil(keepMedia(key, answer.clone()))
     return answer
   } catch (error) {
     if (!origin) throw error
-    return await stored() ?? new Response(null, { status: 504, statusText: 'offline' })
+    return (await stored()) ?? new Response(null, { status: 504, statusText: 'offline' })
   }
 }
 
@@ -61,7 +72,9 @@ let trimmedAt = 0
 async function keepMedia(key: string, answer: Response): Promise<void> {
   try {
     const cache = await caches.open(MEDIA_CACHE)
-    try { await cache.put(key, answer) } catch (reason) {
+    try {
+      await cache.put(key, answer)
+    } catch (reason) {
       // What can be fetched again makes room for what waits here to be sent.
       if ((reason as Error).name === 'QuotaExceededError') await trimMedia(cache, BUDGET / 4)
       return
@@ -69,15 +82,19 @@ async function keepMedia(key: string, answer: Response): Promise<void> {
     if (Date.now() - trimmedAt < TRIM_EVERY) return
     trimmedAt = Date.now()
     await trimMedia(cache)
-  } catch { /* no room or no cache: the file is simply asked for again */ }
+  } catch {
+    /* no room or no cache: the file is simply asked for again */
+  }
 }
 
 /** Deletes what was stored first until the rest fits; reads headers only, never the files. */
 export async function trimMedia(cache: Cache, budget: number = BUDGET): Promise<void> {
-  const files = await Promise.all((await cache.keys()).map(async request => {
-    const file = await cache.match(request, { ignoreVary: true })
-    return { request, size: Number(file?.headers.get('content-length')) || 0 }
-  }))
+  const files = await Promise.all(
+    (await cache.keys()).map(async request => {
+      const file = await cache.match(request, { ignoreVary: true })
+      return { request, size: Number(file?.headers.get('content-length')) || 0 }
+    }),
+  )
   let total = files.reduce((sum, file) => sum + file.size, 0)
   for (const { request, size } of files) {
     if (total <= budget) return

@@ -1,6 +1,10 @@
 /** The scripts and styles without which a page stays blank. */
 export function filesNamedBy(page: string): string[] {
-  return [...new Set([...page.matchAll(/<(?:script|link)\b[^>]*?\b(?:src|href)="(\/[^"]+\.(?:js|css))"/g)].map(([, file]) => file!))]
+  return [
+    ...new Set(
+      [...page.matchAll(/<(?:script|link)\b[^>]*?\b(?:src|href)="(\/[^"]+\.(?:js|css))"/g)].map(([, file]) => file!),
+    ),
+  ]
 }
 
 /** The app's own page: it names what was built. */

@@ -1,1 +1,4 @@
-export const pause = (ms: number): Promise<undefined> => new Promise(resolve => { setTimeout(resolve, ms, undefined) })
+export const pause = (ms: number): Promise<undefined> =>
+  new Promise(resolve => {
+    setTimeout(resolve, ms, undefined)
+  })

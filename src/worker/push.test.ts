@@ -24,14 +24,24 @@ async function encrypt(key: CryptoKey, words: BufferSource): Promise<{ iv: strin
 async function seal(text: string): Promise<{ e: number; eb: SealedBody; ek: string }> {
   const content = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, true, ['encrypt'])
   const once = await crypto.subtle.generateKey(CURVE, true, ['deriveKey'])
-  const wrapping = await crypto.subtle.deriveKey({ name: 'ECDH', public: mine.publicKey }, once.privateKey, { name: 'AES-GCM', length: 256 }, false, ['encrypt'])
+  const wrapping = await crypto.subtle.deriveKey(
+    { name: 'ECDH', public: mine.publicKey },
+    once.privateKey,
+    { name: 'AES-GCM', length: 256 },
+    false,
+    ['encrypt'],
+  )
   const { iv, ct } = await encrypt(wrapping, await crypto.subtle.exportKey('raw', content))
-  const wrapped: WrappedContentKey = { eph: toBase64(await crypto.subtle.exportKey('spki', once.publicKey)), iv, wk: ct }
+  const wrapped: WrappedContentKey = {
+    eph: toBase64(await crypto.subtle.exportKey('spki', once.publicKey)),
+    iv,
+    wk: ct,
+  }
   return { e: 1, eb: await encrypt(content, utf8(text)), ek: JSON.stringify(wrapped) }
 }
 
 async function shown(push: PushPayload | string): Promise<{ title: string } & NotificationOptions> {
-  await showPush({ json: () => typeof push === 'string' ? JSON.parse(push) as unknown : push } as PushMessageData)
+  await showPush({ json: () => (typeof push === 'string' ? (JSON.parse(push) as unknown) : push) } as PushMessageData)
   const [title, options] = showNotification.mock.lastCall!
   return { title, ...options }
 }
@@ -50,13 +60,13 @@ test('what is not ours to open or not for reading keeps the general words', asyn
   const sealed = await seal('راز')
   expect((await shown({ ...general, ...sealed, to: 8 })).body).toBe('پیام تازه')
   expect((await shown({ ...general, ...sealed, eb: (await seal('x')).eb })).body).toBe('پیام تازه')
-  expect((await shown({ ...general, ...await seal('{"fk":"KEY","fiv":"IV","cap":""}') })).body).toBe('پیام تازه')
-  expect((await shown({ ...general, ...await seal('{"fk":"KEY","fiv":"IV","cap":"دریا"}') })).body).toBe('دریا')
+  expect((await shown({ ...general, ...(await seal('{"fk":"KEY","fiv":"IV","cap":""}')) })).body).toBe('پیام تازه')
+  expect((await shown({ ...general, ...(await seal('{"fk":"KEY","fiv":"IV","cap":"دریا"}')) })).body).toBe('دریا')
 })
 
 test('of a secret chat a notice says only that something has come, whatever the server writes', async () => {
   await inStore(await openDb(OFF_DB), 'kv', 'readwrite', store => store.put({ at: 1 }, 'secret:priv:31'))
-  expect((await shown({ ...general, chat_id: 31, ...await seal('دروغ') })).body).toBe('پیام جدید')
+  expect((await shown({ ...general, chat_id: 31, ...(await seal('دروغ')) })).body).toBe('پیام جدید')
 })
 
 test('unreadable data still shows something, and account notices never replace each other', async () => {
@@ -68,7 +78,16 @@ test('unreadable data still shows something, and account notices never replace e
 
 test('a device whose storage never answers shows the notice all the same', async () => {
   vi.useFakeTimers()
-  vi.stubGlobal('caches', { match: () => new Promise(() => { /* blocked */ }), has: () => new Promise(() => { /* blocked */ }) })
+  vi.stubGlobal('caches', {
+    match: () =>
+      new Promise(() => {
+        /* blocked */
+      }),
+    has: () =>
+      new Promise(() => {
+        /* blocked */
+      }),
+  })
   const notice = shown(general)
   await vi.runAllTimersAsync()
   vi.useRealTimers()
@@ -78,10 +97,21 @@ test('a device whose storage never answers shows the notice all the same', async
 
 test('a ring becomes a missed call in place, or goes when it was answered elsewhere', async () => {
   const ring = await shown({ call: true, tag: 'ring-3', from_id: 3 })
-  expect(ring).toMatchObject({ title: 'تماس ورودی', tag: 'ring-3', requireInteraction: true, data: { call: true, from_id: 3 } })
-  expect(await shown({ call_end: 'missed', tag: 'ring-3', chat_id: 9 })).toMatchObject({ tag: 'ring-3', data: { chat_id: 9 } })
+  expect(ring).toMatchObject({
+    title: 'تماس ورودی',
+    tag: 'ring-3',
+    requireInteraction: true,
+    data: { call: true, from_id: 3 },
+  })
+  expect(await shown({ call_end: 'missed', tag: 'ring-3', chat_id: 9 })).toMatchObject({
+    tag: 'ring-3',
+    data: { chat_id: 9 },
+  })
 
-  const [call, missed] = [{ data: { call: true }, close: vi.fn() }, { data: { chat_id: 9 }, close: vi.fn() }]
+  const [call, missed] = [
+    { data: { call: true }, close: vi.fn() },
+    { data: { chat_id: 9 }, close: vi.fn() },
+  ]
   getNotifications.mockResolvedValue([call, missed] as unknown as Notification[])
   await showPush({ json: () => ({ call_end: 'answered', tag: 'ring-3' }) } as PushMessageData)
   expect(call.close).toHaveBeenCalled()
@@ -90,9 +120,18 @@ test('a ring becomes a missed call in place, or goes when it was answered elsewh
 
 test.each([
   [{ chat_id: 9 }, { message: 'openChat', value: 9, address: '/?chat=9' }],
-  [{ chat_id: '9', svc_order: '0', go: '' }, { message: 'openChat', value: 9, address: '/?chat=9' }],
-  [{ go: 'pro', chat_id: 9 }, { message: 'openPro', value: 1, address: '/?go=pro' }],
-  [{ svc_order: 4, chat_id: 9 }, { message: 'openSvcOrder', value: 4, address: '/?svc_order=4' }],
+  [
+    { chat_id: '9', svc_order: '0', go: '' },
+    { message: 'openChat', value: 9, address: '/?chat=9' },
+  ],
+  [
+    { go: 'pro', chat_id: 9 },
+    { message: 'openPro', value: 1, address: '/?go=pro' },
+  ],
+  [
+    { svc_order: 4, chat_id: 9 },
+    { message: 'openSvcOrder', value: 4, address: '/?svc_order=4' },
+  ],
   [{ go: 'support' }, { message: 'openSection', value: 'support', address: '/?section=support' }],
   [{ chat_id: 0, go: 'admin' }, undefined],
   [{}, undefined],

@@ -25,7 +25,12 @@ export interface PushPayload {
 }
 
 /** The type library lags behind what browsers take. */
-interface Shown extends NotificationOptions { data: Notice; renotify?: boolean; timestamp?: number; vibrate?: number[] }
+interface Shown extends NotificationOptions {
+  data: Notice
+  renotify?: boolean
+  timestamp?: number
+  vibrate?: number[]
+}
 
 const PREVIEW_LENGTH = 140
 /** What the server says of a message that it can't read, in a group behind the sender's name. */
@@ -39,7 +44,11 @@ export async function showPush(data: PushMessageData | null): Promise<void> {
 }
 
 function readPush(data: PushMessageData | null): PushPayload {
-  try { return data?.json() as PushPayload | null ?? {} } catch { return {} /* shown as a notice without words */ }
+  try {
+    return (data?.json() as PushPayload | null) ?? {}
+  } catch {
+    return {} /* shown as a notice without words */
+  }
 }
 
 /** A device whose storage is busy or blocked still shows its notices, only without what lies there. */
@@ -49,9 +58,14 @@ const inTime = <T>(reading: Promise<T>): Promise<T | undefined> => Promise.race(
 /** In the reader's language, except for what was `written` by people. */
 async function notify(title: string, notice: Shown, written: readonly (string | undefined)[] = []): Promise<void> {
   const [icon, english] = await Promise.all([inTime(heldIcon()), inTime(heldEnglish())])
-  const said = (words = ''): string => written.includes(words) ? words : english?.trPhrase(words) ?? words
+  const said = (words = ''): string => (written.includes(words) ? words : (english?.trPhrase(words) ?? words))
   await self.registration.showNotification(said(title), {
-    icon, badge: icon, dir: english ? 'ltr' : 'rtl', lang: english ? 'en' : 'fa', ...notice, body: said(notice.body),
+    icon,
+    badge: icon,
+    dir: english ? 'ltr' : 'rtl',
+    lang: english ? 'en' : 'fa',
+    ...notice,
+    body: said(notice.body),
   })
 }
 
@@ -62,17 +76,28 @@ async function heldIcon(): Promise<string | undefined> {
 }
 
 function showRing({ title, body, tag, from_id }: PushPayload): Promise<void> {
-  return notify(title || 'تماس ورودی', {
-    body: body || '📞 تماس ورودی', tag: tag || 'call', requireInteraction: true,
-    vibrate: [200, 100, 200, 100, 200], data: { call: true, from_id },
-  }, [title])
+  return notify(
+    title || 'تماس ورودی',
+    {
+      body: body || '📞 تماس ورودی',
+      tag: tag || 'call',
+      requireInteraction: true,
+      vibrate: [200, 100, 200, 100, 200],
+      data: { call: true, from_id },
+    },
+    [title],
+  )
 }
 
 async function endRing({ title, body, tag, chat_id }: PushPayload, how: string): Promise<void> {
   const ring = tag || 'call'
   if (how === 'missed') {
     // The same tag puts it in the ring's place, without a second sound.
-    return notify(title || 'تماس بی‌پاسخ', { body: body || '📞 تماس بی‌پاسخ', tag: ring, timestamp: Date.now(), data: { chat_id } }, [title])
+    return notify(
+      title || 'تماس بی‌پاسخ',
+      { body: body || '📞 تماس بی‌پاسخ', tag: ring, timestamp: Date.now(), data: { chat_id } },
+      [title],
+    )
   }
   for (const shown of await self.registration.getNotifications({ tag: ring })) {
     if ((shown.data as Notice | null)?.call) shown.close()
@@ -84,20 +109,32 @@ async function showMessage(push: PushPayload): Promise<void> {
   const { title, body: told, e: _sealed, eb: _words, ek: _key, to: _to, sn: _sender, ...way } = push
   const { chat_id } = push
   // Of a secret chat the server knows only that something has come.
-  const secret = await inTime(isSecret(chat_id)).catch(() => false), body = secret ? 'پیام جدید' : told
+  const secret = await inTime(isSecret(chat_id)).catch(() => false)
+  const body = secret ? 'پیام جدید' : told
   // A key that is missing or doesn't fit is no news to the reader: the server's sentence stands.
   const preview = secret ? '' : await inTime(openPreview(push)).catch(() => '')
-  await notify(title || 'پیام جدید', {
-    body: preview || body || '',
-    tag: chat_id ? `chat-${chat_id}` : `acct-${Date.now()}-${Math.random().toString(36).slice(2, 6)}`,
-    renotify: true, timestamp: Date.now(), vibrate: [120, 60, 120], data: way as Notice,
-  }, [preview, ...chat_id ? [title, KIND.test(body ?? '') ? '' : body] : []])
+  await notify(
+    title || 'پیام جدید',
+    {
+      body: preview || body || '',
+      tag: chat_id ? `chat-${chat_id}` : `acct-${Date.now()}-${Math.random().toString(36).slice(2, 6)}`,
+      renotify: true,
+      timestamp: Date.now(),
+      vibrate: [120, 60, 120],
+      data: way as Notice,
+    },
+    [preview, ...(chat_id ? [title, KIND.test(body ?? '') ? '' : body] : [])],
+  )
 }
 
 /** The chat's own key lies on this device. */
 async function isSecret(chatId?: number): Promise<boolean> {
   const db = await openDb(OFF_DB)
-  try { return !!await inStore(db, 'kv', 'readonly', store => store.count(`secret:priv:${chatId}`)) } finally { db.close() }
+  try {
+    return !!(await inStore(db, 'kv', 'readonly', store => store.count(`secret:priv:${chatId}`)))
+  } finally {
+    db.close()
+  }
 }
 
 async function openPreview({ e, eb, ek, to, sn }: PushPayload): Promise<string> {
@@ -117,6 +154,8 @@ function readable(text: string): string {
     const { fk, cap, q, o } = JSON.parse(text) as Record<string, unknown>
     if (fk) return typeof cap === 'string' ? cap : ''
     if (typeof q === 'string' && o) return `📊 ${q}`
-  } catch { /* somebody typed a brace */ }
+  } catch {
+    /* somebody typed a brace */
+  }
   return text
 }

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { rangeOf } from './ranges'
 
 const bytes = Uint8Array.from({ length: 1000 }, (_, at) => at % 251)
-const stored = (size: number): Response => new Response(bytes.slice(0, size), { headers: { 'content-type': 'video/mp4' } })
+const stored = (size: number): Response =>
+  new Response(bytes.slice(0, size), { headers: { 'content-type': 'video/mp4' } })
 
 test.each([
   ['bytes=0-', 1000, 0, 999],

@@ -11,7 +11,8 @@ export async function rangeOf(whole: Response, header: string | null): Promise<R
     return new Response(null, { status: 416, headers: { 'Content-Range': `bytes */${size}` } })
   }
   return new Response(body.slice(first, last + 1), {
-    status: 206, statusText: 'Partial Content',
+    status: 206,
+    statusText: 'Partial Content',
     headers: {
       'Content-Type': whole.headers.get('content-type') || body.type || 'application/octet-stream',
       'Content-Length': String(last - first + 1),

@@ -11,11 +11,23 @@ test('twenty files wait for the page, the rest and the empty ones do not', async
   form.append('text', 'ببین')
   form.append('url', 'https://vesk.test/a')
 
-  const answer = await takeShare(new Request('https://vesk.test/share-target', { method: 'POST', body: form }), 'https://vesk.test/')
+  const answer = await takeShare(
+    new Request('https://vesk.test/share-target', { method: 'POST', body: form }),
+    'https://vesk.test/',
+  )
   expect([answer.status, answer.headers.get('location')]).toEqual([303, 'https://vesk.test/?share=1'])
   const cache = await stored.open('vesk-share')
-  expect(await (await cache.match('/__share/meta'))!.json()).toEqual({ n: 20, text: 'ببین\nhttps://vesk.test/a', subject: '', skipped: 5 })
+  expect(await (await cache.match('/__share/meta'))!.json()).toEqual({
+    n: 20,
+    text: 'ببین\nhttps://vesk.test/a',
+    subject: '',
+    skipped: 5,
+  })
   const last = (await cache.match('/__share/19'))!
-  expect([await last.text(), decodeURIComponent(last.headers.get('x-name')!), last.headers.get('content-type')]).toEqual(['19', 'عکس 19.png', 'image/png'])
+  expect([
+    await last.text(),
+    decodeURIComponent(last.headers.get('x-name')!),
+    last.headers.get('content-type'),
+  ]).toEqual(['19', 'عکس 19.png', 'image/png'])
   expect(await cache.match('/__share/20')).toBeUndefined()
 })

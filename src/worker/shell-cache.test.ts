@@ -4,18 +4,22 @@ import { MemoryCaches } from './caches.fixture'
 import { filesNamedBy } from './named-files'
 import { addMissing, dropOlderReleases, install, isWhole } from './shell-cache'
 
-const PAGE = '<link rel="icon" href="/icons/icon.svg"><link rel="stylesheet" href="/assets/app-1.css"><script type="module" src="/assets/app-1.js"></script>'
+const PAGE =
+  '<link rel="icon" href="/icons/icon.svg"><link rel="stylesheet" href="/assets/app-1.css"><script type="module" src="/assets/app-1.js"></script>'
 const server: Record<string, (() => Response | Promise<Response>) | undefined> = {}
 let stored: MemoryCaches
 
 beforeEach(() => {
   stored = new MemoryCaches()
   vi.stubGlobal('caches', stored)
-  vi.stubGlobal('fetch', vi.fn((asked: string | Request) => {
-    const path = new URL(typeof asked === 'string' ? asked : asked.url, 'https://vesk.test').pathname
-    const answer = server[path]
-    return answer ? Promise.resolve(answer()) : Promise.reject(new TypeError('no network'))
-  }))
+  vi.stubGlobal(
+    'fetch',
+    vi.fn((asked: string | Request) => {
+      const path = new URL(typeof asked === 'string' ? asked : asked.url, 'https://vesk.test').pathname
+      const answer = server[path]
+      return answer ? Promise.resolve(answer()) : Promise.reject(new TypeError('no network'))
+    }),
+  )
   for (const path of Object.keys(server)) server[path] = undefined
 })
 
@@ -53,7 +57,7 @@ test('a half-installed release leaves the older one to open the app, and takes o
   expect(await stored.keys()).toEqual(['messenger-unit'])
 })
 
-test('caches that don\'t open leave the server\'s answers as they are', async () => {
+test("caches that don't open leave the server's answers as they are", async () => {
   serveAll()
   const broken = (): Promise<never> => Promise.reject(new DOMException('broken', 'UnknownError'))
   vi.stubGlobal('caches', { open: broken, match: broken, keys: broken })
@@ -77,28 +81,62 @@ test('a line that is always slower than the copy completes the new release too; 
   await oldRelease()
   serveAll()
   server['/'] = async () => {
-    await new Promise(resolve => { setTimeout(resolve, 600) })
+    await new Promise(resolve => {
+      setTimeout(resolve, 600)
+    })
     return new Response(PAGE)
   }
   const work: unknown[] = []
-  const page = await answerPage(Object.assign(asking('/'), { waitUntil: (one: unknown) => { work.push(one) } }))
+  const page = await answerPage(
+    Object.assign(asking('/'), {
+      waitUntil: (one: unknown) => {
+        work.push(one)
+      },
+    }),
+  )
   expect(await page.text()).toContain('old')
   await Promise.all(work)
   expect(await isWhole()).toBe(true)
   expect(await stored.keys()).toEqual(['messenger-old', 'messenger-unit'])
 })
 
-const silence = (): Promise<Response> => new Promise(() => { /* never */ })
+const silence = (): Promise<Response> =>
+  new Promise(() => {
+    /* never */
+  })
 const NEWER = PAGE.replaceAll('app-1', 'app-2')
 
 test.each([
-  ['the whole server', 450, () => { server['/'] = silence }],
-  ['a newer page after its first bytes', 2000, () => { server['/'] = () => new Response(new ReadableStream({ start: body => { body.enqueue(new TextEncoder().encode('<!doctype')) } })) }],
-  ['the script of a newer page', 2000, () => {
-    server['/'] = () => new Response(NEWER)
-    server['/assets/app-2.css'] = () => new Response('')
-    server['/assets/app-2.js'] = silence
-  }],
+  [
+    'the whole server',
+    450,
+    () => {
+      server['/'] = silence
+    },
+  ],
+  [
+    'a newer page after its first bytes',
+    2000,
+    () => {
+      server['/'] = () =>
+        new Response(
+          new ReadableStream({
+            start: body => {
+              body.enqueue(new TextEncoder().encode('<!doctype'))
+            },
+          }),
+        )
+    },
+  ],
+  [
+    'the script of a newer page',
+    2000,
+    () => {
+      server['/'] = () => new Response(NEWER)
+      server['/assets/app-2.css'] = () => new Response('')
+      server['/assets/app-2.js'] = silence
+    },
+  ],
 ])('the copy opens in good time though %s falls silent', async (_what, within, fallSilent) => {
   serveAll()
   await addMissing()
@@ -162,7 +200,7 @@ test('without a copy a page says so, and nothing else is answered with a page', 
   expect([script.status, script.statusText, await script.text()]).toEqual([504, 'offline', ''])
 })
 
-test('what an older release holds of the new one isn\'t fetched again', async () => {
+test("what an older release holds of the new one isn't fetched again", async () => {
   await oldRelease()
   await (await stored.open('messenger-old')).put('/assets/app-1.js', new Response('the same script'))
   serveAll()

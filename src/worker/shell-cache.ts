@@ -16,15 +16,19 @@ async function addFile(cache: Cache, path: string): Promise<void> {
   if (await cache.match(path)) return
   // A name that tells the content: what an older release holds needn't come again.
   const held = HASHED.test(path) ? await caches.match(path, { ignoreVary: true }) : undefined
-  const answer = held ?? await fetch(path, { cache: HASHED.test(path) ? 'default' : 'no-cache', priority: 'low' })
-  if (path === '/' ? storable(answer, true) && isApp(await answer.clone().text()) : storable(answer)) await cache.put(path, answer)
+  const answer = held ?? (await fetch(path, { cache: HASHED.test(path) ? 'default' : 'no-cache', priority: 'low' }))
+  if (path === '/' ? storable(answer, true) && isApp(await answer.clone().text()) : storable(answer))
+    await cache.put(path, answer)
 }
 
 /** Each file on its own: one that fails must not cost the whole offline copy. */
 async function addFiles(cache: Cache, paths: readonly string[]): Promise<void> {
   const waiting = [...paths]
   const lane = async (): Promise<void> => {
-    for (let path = waiting.shift(); path; path = waiting.shift()) await addFile(cache, path).catch(() => { /* another time */ })
+    for (let path = waiting.shift(); path; path = waiting.shift())
+      await addFile(cache, path).catch(() => {
+        /* another time */
+      })
   }
   await Promise.all(Array.from({ length: LANES }, lane))
 }
@@ -37,9 +41,10 @@ async function addPage(cache: Cache): Promise<void> {
 }
 
 export async function addMissing(): Promise<void> {
-  const cache = await caches.open(SHELL_CACHE), others = __PRECACHE__.filter(path => path !== '/')
+  const cache = await caches.open(SHELL_CACHE)
+  const others = __PRECACHE__.filter(path => path !== '/')
   // On a first visit the page comes first: the sooner anything opens without a network, the better.
-  if (!await heldPage('/')) await addPage(cache)
+  if (!(await heldPage('/'))) await addPage(cache)
   // What fails is tried once more.
   await addFiles(cache, [...others, ...others])
   // After an older release it comes last: if the line breaks before, that one still opens the app, with all its rooms.
@@ -62,19 +67,21 @@ export async function install(): Promise<void> {
 async function wholePage(cache: Cache, path: string): Promise<Response | undefined> {
   const page = await cache.match(path, { ignoreSearch: true })
   if (!page) return undefined
-  const text = await page.clone().text(), files = await Promise.all(filesNamedBy(text).map(file => cache.match(file)))
+  const text = await page.clone().text()
+  const files = await Promise.all(filesNamedBy(text).map(file => cache.match(file)))
   return isApp(text) && files.every(Boolean) ? page : undefined
 }
 
 /** Whether this release can open the app without a network. */
 export async function isWhole(): Promise<boolean> {
-  return !!await wholePage(await caches.open(SHELL_CACHE), '/')
+  return !!(await wholePage(await caches.open(SHELL_CACHE), '/'))
 }
 
 /** A newer one, which has perhaps come halfway, stays: its worker goes on from there. */
 export async function dropOlderReleases(): Promise<void> {
-  if (!await isWhole()) return
-  const names = await caches.keys(), kept = [MEDIA_CACHE, SHARE_CACHE, ENGLISH_CACHE]
+  if (!(await isWhole())) return
+  const names = await caches.keys()
+  const kept = [MEDIA_CACHE, SHARE_CACHE, ENGLISH_CACHE]
   const older = names.slice(0, names.indexOf(SHELL_CACHE)).filter(name => !kept.includes(name))
   await Promise.all(older.map(name => caches.delete(name)))
 }
@@ -84,15 +91,19 @@ export async function bringFiles(page: Response): Promise<boolean> {
   try {
     const text = await page.text()
     if (!isApp(text)) return false
-    const here = await Promise.all(filesNamedBy(text).map(async file => {
-      if (await heldFile(file)) return true
-      const answer = await fetch(file, { priority: 'low' })
-      if (storable(answer)) await keepFile(file, answer.clone())
-      await answer.arrayBuffer()
-      return answer.ok && !isPage(answer)
-    }))
+    const here = await Promise.all(
+      filesNamedBy(text).map(async file => {
+        if (await heldFile(file)) return true
+        const answer = await fetch(file, { priority: 'low' })
+        if (storable(answer)) await keepFile(file, answer.clone())
+        await answer.arrayBuffer()
+        return answer.ok && !isPage(answer)
+      }),
+    )
     return here.every(Boolean)
-  } catch { return false /* the line broke */ }
+  } catch {
+    return false /* the line broke */
+  }
 }
 
 /** A page from the newest release that holds all it needs. */
@@ -107,15 +118,19 @@ export async function heldPage(path: string): Promise<Response | undefined> {
 
 /** A file of this release, else of an older one; an address with a query may mean the file without it. */
 export async function heldFile(request: Request | string): Promise<Response | undefined> {
-  return await caches.match(request, { cacheName: SHELL_CACHE, ignoreVary: true })
-    ?? await caches.match(request, { ignoreVary: true })
-    ?? await caches.match(request, { ignoreVary: true, ignoreSearch: true })
+  return (
+    (await caches.match(request, { cacheName: SHELL_CACHE, ignoreVary: true })) ??
+    (await caches.match(request, { ignoreVary: true })) ??
+    (await caches.match(request, { ignoreVary: true, ignoreSearch: true }))
+  )
 }
 
 export async function keepFile(request: Request | string, answer: Response): Promise<void> {
   try {
     await (await caches.open(SHELL_CACHE)).put(request, answer)
-  } catch { /* no room: the page has its answer all the same */ }
+  } catch {
+    /* no room: the page has its answer all the same */
+  }
 }
 
 let healed = false

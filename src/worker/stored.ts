@@ -8,5 +8,10 @@ export const SHARE_CACHE = 'vesk-share'
 
 /** Only a whole answer from the address itself: a part or a detour would come back later as if it were the file. */
 export function storable(answer: Response, page = false): boolean {
-  return answer.status === 200 && !answer.redirected && (page || !isPage(answer)) && !/no-store/i.test(answer.headers.get('cache-control') ?? '')
+  return (
+    answer.status === 200 &&
+    !answer.redirected &&
+    (page || !isPage(answer)) &&
+    !/no-store/i.test(answer.headers.get('cache-control') ?? '')
+  )
 }

@@ -6,7 +6,9 @@ declare const self: ServiceWorkerGlobalScope
 export async function openTapped(notice: Notice | null): Promise<void> {
   const way = wayOf(notice ?? {})
   // The guide for computers is a page of this site too, and knows no chats.
-  const window = (await self.clients.matchAll({ type: 'window', includeUncontrolled: true })).find(({ url }) => new URL(url).pathname === '/')
+  const window = (await self.clients.matchAll({ type: 'window', includeUncontrolled: true })).find(
+    ({ url }) => new URL(url).pathname === '/',
+  )
   if (!window) {
     await self.clients.openWindow(way?.address ?? '/')
     return

@@ -14,7 +14,9 @@ function allowNotifications(browsers: Browser): void {
   browsers.newContext = async function (this: Browser, options) {
     const context = await open.call(this, options)
     if (options?.permissions?.includes('notifications') ?? true) {
-      await context.addInitScript(() => { Object.defineProperty(Notification, 'permission', { get: () => 'granted' }) })
+      await context.addInitScript(() => {
+        Object.defineProperty(Notification, 'permission', { get: () => 'granted' })
+      })
     }
     return context
   }
@@ -23,44 +25,64 @@ function allowNotifications(browsers: Browser): void {
 export const WHOLE_BROWSER = { launchOptions: { executablePath: CHROMIUM, args: LAUNCH_ARGS } }
 
 export const test = base.extend<{ serverUp: void }, { server: OwnServer; unhurried: void }>({
-  unhurried: [async ({ browser, launchOptions }, use) => {
-    const context = await browser.newContext(), page = await context.newPage()
-    const pages = Object.getPrototypeOf(page) as Page, locators = Object.getPrototypeOf(page.locator('html')) as Locator
-    await context.close()
-    if (launchOptions.executablePath !== CHROMIUM) allowNotifications(Object.getPrototypeOf(browser) as Browser)
-    const reload = pages.reload
-    // A loaded page isn't the app yet, and nobody taps before something is there.
-    pages.reload = async function (this: Page, options) {
-      const answer = await reload.call(this, options)
-      await this.locator('#app > *').first().waitFor({ state: 'attached', timeout: 5000 }).catch(() => { /* this start has something in its way */ })
-      return answer
-    }
-    const tapped = new WeakMap<Page, number>()
-    for (const way of ['click', 'tap', 'dblclick'] as const) {
-      const tap = locators[way]
-      locators[way] = async function (this: Locator, options) {
-        const early = (tapped.get(this.page()) ?? 0) + BETWEEN_TAPS_MS - Date.now()
-        if (early > 0) await new Promise(resolve => { setTimeout(resolve, early) })
-        await tap.call(this, options)
-        tapped.set(this.page(), Date.now())
+  unhurried: [
+    async ({ browser, launchOptions }, use) => {
+      const context = await browser.newContext()
+      const page = await context.newPage()
+      const pages = Object.getPrototypeOf(page) as Page
+      const locators = Object.getPrototypeOf(page.locator('html')) as Locator
+      await context.close()
+      if (launchOptions.executablePath !== CHROMIUM) allowNotifications(Object.getPrototypeOf(browser) as Browser)
+      const reload = pages.reload
+      // A loaded page isn't the app yet, and nobody taps before something is there.
+      pages.reload = async function (this: Page, options) {
+        const answer = await reload.call(this, options)
+        await this.locator('#app > *')
+          .first()
+          .waitFor({ state: 'attached', timeout: 5000 })
+          .catch(() => {
+            /* this start has something in its way */
+          })
+        return answer
       }
-    }
-    await use()
-  }, { scope: 'worker', auto: true }],
+      const tapped = new WeakMap<Page, number>()
+      for (const way of ['click', 'tap', 'dblclick'] as const) {
+        const tap = locators[way]
+        locators[way] = async function (this: Locator, options) {
+          const early = (tapped.get(this.page()) ?? 0) + BETWEEN_TAPS_MS - Date.now()
+          if (early > 0)
+            await new Promise(resolve => {
+              setTimeout(resolve, early)
+            })
+          await tap.call(this, options)
+          tapped.set(this.page(), Date.now())
+        }
+      }
+      await use()
+    },
+    { scope: 'worker', auto: true },
+  ],
 
   server: [
     // eslint-disable-next-line no-empty-pattern -- the runner reads from the pattern what a fixture needs
     async ({}, use) => {
-    const server = await OwnServer.start(process.env.OUT!)
-    await use(server)
-    await server.end()
-  }, { scope: 'worker' }],
-  serverUp: [async ({ server, browser }, use) => {
-    await server.up()
-    await fetch(`${server.address}/_control/mishaps`, { method: 'DELETE' })
-    await use()
-    // People whom a journey brought in itself would stay, and slow down the next one.
-    await Promise.all(browser.contexts().map(context => context.close()))
-  }, { auto: true }],
-  baseURL: async ({ server }, use) => { await use(server.address) },
+      const server = await OwnServer.start(process.env.OUT!)
+      await use(server)
+      await server.end()
+    },
+    { scope: 'worker' },
+  ],
+  serverUp: [
+    async ({ server, browser }, use) => {
+      await server.up()
+      await fetch(`${server.address}/_control/mishaps`, { method: 'DELETE' })
+      await use()
+      // People whom a journey brought in itself would stay, and slow down the next one.
+      await Promise.all(browser.contexts().map(context => context.close()))
+    },
+    { auto: true },
+  ],
+  baseURL: async ({ server }, use) => {
+    await use(server.address)
+  },
 })

@@ -2,20 +2,25 @@
 import { once } from 'node:events'
 import { connect, createServer, type AddressInfo, type Socket } from 'node:net'
 
-export interface NarrowLine { address: string; close(): void }
+export interface NarrowLine {
+  address: string
+  close(): void
+}
 
 const PIECE = 1400
 
 /** `kbps` down; up is free, because a page asks in few words. `delay` is one way, in milliseconds. */
 export async function narrowLine(port: number, kbps: number, delay = 50): Promise<NarrowLine> {
   const waiting: { page: Socket; answer: Buffer; server: Socket }[] = []
-  let free = 0, carrying = false
+  let free = 0
+  let carrying = false
   const carry = (): void => {
     const next = waiting.shift()
     carrying = !!next
     if (!next) return
-    const { page, answer, server } = next, piece = answer.subarray(0, PIECE)
-    free = Math.max(performance.now(), free) + piece.length * 8 / kbps
+    const { page, answer, server } = next
+    const piece = answer.subarray(0, PIECE)
+    free = Math.max(performance.now(), free) + (piece.length * 8) / kbps
     setTimeout(() => page.write(piece), free - performance.now() + delay)
     if (answer.length > PIECE) waiting.push({ page, answer: answer.subarray(PIECE), server })
     else server.resume()
@@ -23,17 +28,30 @@ export async function narrowLine(port: number, kbps: number, delay = 50): Promis
   }
   const door = createServer(page => {
     const server = connect(port, 'localhost')
-    for (const end of [page, server]) end.setNoDelay().on('error', () => { page.destroy(); server.destroy() })
-    page.on('data', words => { setTimeout(() => server.write(words), delay) })
+    for (const end of [page, server])
+      end.setNoDelay().on('error', () => {
+        page.destroy()
+        server.destroy()
+      })
+    page.on('data', words => {
+      setTimeout(() => server.write(words), delay)
+    })
     page.on('close', () => server.destroy())
     server.on('data', answer => {
       server.pause()
       waiting.push({ page, answer, server })
       if (!carrying) carry()
     })
-    server.on('end', () => { setTimeout(() => page.end(), delay + 100) })
+    server.on('end', () => {
+      setTimeout(() => page.end(), delay + 100)
+    })
   })
   door.listen(0, 'localhost')
   await once(door, 'listening')
-  return { address: `http://localhost:${(door.address() as AddressInfo).port}`, close: () => { door.close() } }
+  return {
+    address: `http://localhost:${(door.address() as AddressInfo).port}`,
+    close: () => {
+      door.close()
+    },
+  }
 }

@@ -1,16 +1,30 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 
 /** What the subsystems offer, by their `index.ts`. */
-const OFFERED = new Set(readdirSync('src').map(room => `src/${room}/index.ts`).filter(existsSync)
-  .flatMap(index => /const \w+ = \{([^]*?)\}\ntype Offered/.exec(readFileSync(index, 'utf8'))?.[1]!.match(/[\w$]+/g) ?? []))
-const silent: object = new Proxy(() => undefined, { get: (_, name) => typeof name === 'string' && name !== 'then' ? silent : undefined })
+const OFFERED = new Set(
+  readdirSync('src')
+    .map(room => `src/${room}/index.ts`)
+    .filter(existsSync)
+    .flatMap(
+      index => /const \w+ = \{([^]*?)\}\ntype Offered/.exec(readFileSync(index, 'utf8'))?.[1]!.match(/[\w$]+/g) ?? [],
+    ),
+)
+const silent: object = new Proxy(() => undefined, {
+  get: (_, name) => (typeof name === 'string' && name !== 'then' ? silent : undefined),
+})
 let sentAt = 0
 /** Every answer of the server sets the outbox going, and whoever needs the messenger waits for it. */
 const always: Record<string, unknown> = {
-  outboxFlush: async () => undefined, outboxAll: async () => [], sentAt: () => sentAt = Math.max(Date.now(), sentAt + 1), messenger: async () => undefined,
+  outboxFlush: async () => undefined,
+  outboxAll: async () => [],
+  sentAt: () => (sentAt = Math.max(Date.now(), sentAt + 1)),
+  messenger: async () => undefined,
 }
 
 /** In the app all subsystems are there. What a test doesn't play of them is silent: it does nothing and answers nothing. */
 export function playOthers(app: object): void {
-  Object.setPrototypeOf(app, new Proxy({}, { get: (_, name) => always[String(name)] ?? (OFFERED.has(String(name)) ? silent : undefined) }))
+  Object.setPrototypeOf(
+    app,
+    new Proxy({}, { get: (_, name) => always[String(name)] ?? (OFFERED.has(String(name)) ? silent : undefined) }),
+  )
 }

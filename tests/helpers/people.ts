@@ -12,23 +12,34 @@ export const PASSWORD = 'a long password'
 
 /** A new person, signed in to this context as far as the server knows; the page learns of it when it loads. `money` lies in the wallet. */
 export async function signUp(context: BrowserContext, money = 0): Promise<{ username: string; id: number }> {
-  const bonus = (signup_bonus: number): Promise<unknown> => context.request.post('/_control/settings', { data: { signup_bonus } })
+  const bonus = (signup_bonus: number): Promise<unknown> =>
+    context.request.post('/_control/settings', { data: { signup_bonus } })
   if (money) await bonus(money)
   const username = `guest_${Date.now().toString(36)}_${count++}`
   const answer = await context.request.post('/api/register', {
-    data: { username, password: PASSWORD, display_name: 'مهمان', phone: `+98912${String(Date.now() + count).slice(-7)}` },
+    data: {
+      username,
+      password: PASSWORD,
+      display_name: 'مهمان',
+      phone: `+98912${String(Date.now() + count).slice(-7)}`,
+    },
   })
   if (money) await bonus(0)
   expect(answer.ok(), await answer.text()).toBe(true)
-  const { user } = await answer.json() as { user: { id: number } }
+  const { user } = (await answer.json()) as { user: { id: number } }
   return { username, id: user.id }
 }
 
 /** The account's key is open and the realtime link is up. */
-export const ready = (page: Page): Promise<unknown> => page.waitForFunction(() => vesk.S.e2eeReady && vesk.S.socket?.connected)
+export const ready = (page: Page): Promise<unknown> =>
+  page.waitForFunction(() => vesk.S.e2eeReady && vesk.S.socket?.connected)
 
 /** Somebody new who looks at the chat list. */
-export async function reader(browser: Browser, server: OwnServer, options: BrowserContextOptions = {}): Promise<{ page: Page; id: number; context: BrowserContext }> {
+export async function reader(
+  browser: Browser,
+  server: OwnServer,
+  options: BrowserContextOptions = {},
+): Promise<{ page: Page; id: number; context: BrowserContext }> {
   const context = await browser.newContext({ baseURL: server.address, permissions: ['notifications'], ...options })
   const { id } = await signUp(context)
   const page = await context.newPage()
@@ -43,7 +54,7 @@ export async function reader(browser: Browser, server: OwnServer, options: Brows
 /** A private chat of two, as both of their lists show it. */
 export async function chatOf(one: { page: Page }, other: { page: Page; id: number }): Promise<number> {
   const answer = await one.page.request.post('/api/chats/private', { data: { user_id: other.id } })
-  const { chat } = await answer.json() as { chat: { id: number } }
+  const { chat } = (await answer.json()) as { chat: { id: number } }
   await Promise.all([one, other].map(({ page }) => page.evaluate(() => vesk.app.refreshChats())))
   return chat.id
 }

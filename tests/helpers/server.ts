@@ -12,13 +12,20 @@ const listen = async (port: number): Promise<Server> => {
   await once(server, 'listening')
   return server
 }
-const close = (server: Server): Promise<void> => new Promise(resolve => { server.close(() => resolve()) })
+const close = (server: Server): Promise<void> =>
+  new Promise(resolve => {
+    server.close(() => resolve())
+  })
 
 export class OwnServer {
   private process?: ChildProcess
   private mute?: { server: Server; sockets: Set<Socket> }
 
-  private constructor(readonly port: number, private readonly data: string, private readonly out: string) {}
+  private constructor(
+    readonly port: number,
+    private readonly data: string,
+    private readonly out: string,
+  ) {}
 
   static async start(out: string): Promise<OwnServer> {
     const probe = await listen(0)
@@ -27,24 +34,39 @@ export class OwnServer {
     const own = new OwnServer(port, await mkdtemp(join(tmpdir(), 'vesk-')), out)
     await own.up()
     // The card about installing isn't what most journeys are about.
-    await fetch(`${own.address}/_control/settings`, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify({ install_prompt: false }) })
+    await fetch(`${own.address}/_control/settings`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ install_prompt: false }),
+    })
     return own
   }
 
-  get address(): string { return `http://localhost:${this.port}` }
+  get address(): string {
+    return `http://localhost:${this.port}`
+  }
 
   /** Answers again, with all it knew before. */
   async up(): Promise<void> {
     await this.speak()
     if (this.process) return
     const started = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
-      env: { ...process.env, PORT: String(this.port), DATA: this.data, OUT: this.out, TRIAL: '1' }, stdio: ['ignore', 'ignore', 'inherit'],
+      env: { ...process.env, PORT: String(this.port), DATA: this.data, OUT: this.out, TRIAL: '1' },
+      stdio: ['ignore', 'ignore', 'inherit'],
     })
     this.process = started
     for (let tries = 0; tries < 600; tries++) {
       if (started.exitCode !== null) break
-      if (await fetch(`${this.address}/api/config`).then(answer => answer.ok, () => false)) return
-      await new Promise(resolve => { setTimeout(resolve, 50) })
+      if (
+        await fetch(`${this.address}/api/config`).then(
+          answer => answer.ok,
+          () => false,
+        )
+      )
+        return
+      await new Promise(resolve => {
+        setTimeout(resolve, 50)
+      })
     }
     throw new Error('The server does not start')
   }
@@ -62,7 +84,9 @@ export class OwnServer {
   /** For a while nothing comes through, and no connection ends. */
   async frozen(ms: number): Promise<void> {
     this.process?.kill('SIGSTOP')
-    await new Promise(resolve => { setTimeout(resolve, ms) })
+    await new Promise(resolve => {
+      setTimeout(resolve, ms)
+    })
     this.process?.kill('SIGCONT')
   }
 
@@ -71,7 +95,13 @@ export class OwnServer {
     await this.down()
     const sockets = new Set<Socket>()
     const server = await listen(this.port)
-    server.on('connection', socket => { sockets.add(socket.on('error', () => { /* the browser gave up */ })) })
+    server.on('connection', socket => {
+      sockets.add(
+        socket.on('error', () => {
+          /* the browser gave up */
+        }),
+      )
+    })
     this.mute = { server, sockets }
   }
 

@@ -6,7 +6,9 @@ export async function installApp(page: Page, address = '/'): Promise<Worker> {
   await page.evaluate(async () => {
     await navigator.serviceWorker.ready
     if (!navigator.serviceWorker.controller) {
-      await new Promise(resolve => { navigator.serviceWorker.addEventListener('controllerchange', resolve, { once: true }) })
+      await new Promise(resolve => {
+        navigator.serviceWorker.addEventListener('controllerchange', resolve, { once: true })
+      })
     }
   })
   return page.context().serviceWorkers()[0]!
@@ -22,7 +24,9 @@ export async function push(page: Page, payload: unknown): Promise<void> {
   })
   await tools.send('ServiceWorker.enable')
   await tools.send('ServiceWorker.deliverPushMessage', {
-    origin: new URL(page.url()).origin, registrationId: await registration, data: JSON.stringify(payload),
+    origin: new URL(page.url()).origin,
+    registrationId: await registration,
+    data: JSON.stringify(payload),
   })
   await tools.detach()
 }

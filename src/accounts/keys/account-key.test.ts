@@ -26,8 +26,10 @@ const { kek } = await KG.fromPassword('earlier', salt)
 const earlierCopy = { pub: earlierKey.pub, v2: await KG.wrap(kek, earlierKey.jwk) }
 const account = { pub: identity.pub, priv_v2: password.sealed, old: [earlierCopy] }
 
-const events = (asked: ReturnType<typeof fakeServer>): unknown[] => asked.filter(({ path }) => path === '/e2ee/event').map(({ body }) => body)
-const sentTo = (asked: ReturnType<typeof fakeServer>, path: string): Record<string, unknown>[] => asked.filter(sent => sent.path === path).map(({ body }) => body)
+const events = (asked: ReturnType<typeof fakeServer>): unknown[] =>
+  asked.filter(({ path }) => path === '/e2ee/event').map(({ body }) => body)
+const sentTo = (asked: ReturnType<typeof fakeServer>, path: string): Record<string, unknown>[] =>
+  asked.filter(sent => sent.path === path).map(({ body }) => body)
 const toasted = (): string | undefined => $('.toast')?.textContent
 
 beforeEach(async () => {
@@ -37,14 +39,26 @@ beforeEach(async () => {
   closeSheet()
   $('.toast')?.remove()
   $('#app')!.replaceChildren(...['annBar', 'chatView'].map(id => Object.assign(document.createElement('div'), { id })))
-  Object.assign(S, { me, guest: false, e2eeReady: undefined, activeChat: null, messages: [], socket: null, _rotating: false })
+  Object.assign(S, {
+    me,
+    guest: false,
+    e2eeReady: undefined,
+    activeChat: null,
+    messages: [],
+    socket: null,
+    _rotating: false,
+  })
   Object.assign(app, { e2eeSetup, unlockSheet, openPreviews: vi.fn(async () => {}) })
   vi.spyOn(console, 'warn').mockReturnValue()
 })
 
 test('a device without the key asks for the password in the bar and in the chat, and reports it once a tab', async () => {
   const asked = fakeServer({ '/e2ee/me': account, '/e2ee/event': {} })
-  $('#chatView')!.append(element(html`<header class="chat-head"></header>`))
+  $('#chatView')!.append(
+    element(html`
+      <header class="chat-head"></header>
+    `),
+  )
   S.activeChat = { id: 1, type: 'group' } as Chat
   syncRelogStrip()
   expect($('.relog-strip')).toBeNull()
@@ -66,7 +80,7 @@ test('a sign-in opens the newer copy and leaves no bar', async () => {
   await vi.waitFor(() => expect(app.openPreviews).toHaveBeenCalled())
 })
 
-test('a sign-in where an older key still lies opens the account\'s new one with the same password', async () => {
+test("a sign-in where an older key still lies opens the account's new one with the same password", async () => {
   localStorage.setItem('e2ee_priv_7', JSON.stringify(earlierKey.jwk))
   fakeServer({ '/e2ee/me': account, '/auth/params': { salt, ver: 2 }, '/e2ee/event': {} })
   await e2eeSetup(password.typed[0])
@@ -81,12 +95,18 @@ test.each([
   ['an unlock, whose password may be an older one', { ver: 1 }, {}, false, null],
 ])('%s renews the sealed copy as far as it may', async (_case, ver, more, accepted, sent) => {
   const asked = fakeServer({
-    '/e2ee/me': { pub: identity.pub, priv_wrapped: older.sealed, ...more }, '/auth/params': { salt, ...ver }, '/e2ee/event': {}, '/auth/upgrade': {},
+    '/e2ee/me': { pub: identity.pub, priv_wrapped: older.sealed, ...more },
+    '/auth/params': { salt, ...ver },
+    '/e2ee/event': {},
+    '/auth/upgrade': {},
   })
   expect(await unlockWithPassword(older.password, accepted)).toBe('ok')
   const upgrades = sentTo(asked, '/auth/upgrade')
   expect(upgrades.map(Object.keys)).toEqual(sent ? [sent] : [])
-  if (sent) expect(await KG.unwrap((await KG.fromPassword(older.password, salt)).kek, upgrades[0]!.wrapped as string)).toEqual(identity.jwk)
+  if (sent)
+    expect(await KG.unwrap((await KG.fromPassword(older.password, salt)).kek, upgrades[0]!.wrapped as string)).toEqual(
+      identity.jwk,
+    )
 })
 
 test.each([
@@ -95,8 +115,18 @@ test.each([
   ['nothing on the server', { '/auth/params': { salt }, '/e2ee/me': { pub: identity.pub, old: [] } }, 'x', 'nobackup'],
   ['another password', { '/auth/params': { salt }, '/e2ee/me': account }, 'x', 'bad'],
   ['an earlier password', { '/auth/params': { salt }, '/e2ee/me': account }, 'earlier', 'old'],
-  ['an account without a salt', { '/auth/params': {}, '/e2ee/me': { pub: identity.pub, priv_wrapped: older.sealed } }, older.password, 'ok'],
-  ['a copy of another key', { '/auth/params': { salt }, '/e2ee/me': { ...account, pub: earlierKey.pub } }, password.folded, 'bad'],
+  [
+    'an account without a salt',
+    { '/auth/params': {}, '/e2ee/me': { pub: identity.pub, priv_wrapped: older.sealed } },
+    older.password,
+    'ok',
+  ],
+  [
+    'a copy of another key',
+    { '/auth/params': { salt }, '/e2ee/me': { ...account, pub: earlierKey.pub } },
+    password.folded,
+    'bad',
+  ],
 ])('unlocking with %s', async (_case, routes, typed, outcome) => {
   fakeServer({ ...routes, '/e2ee/event': {} })
   expect(await unlockWithPassword(typed)).toBe(outcome)
@@ -104,8 +134,16 @@ test.each([
 })
 
 test('a recovery code opens the key; an earlier one only what was sealed then', async () => {
-  const earlier = { pub: earlierKey.pub, rc: await KG.wrap((await KG.fromCode('OLD2', code.salt)).kek, earlierKey.jwk), rc_salt: code.salt }
-  fakeServer({ '/e2ee/me': { ...account, old: [earlier] }, '/e2ee/recovery-code': { blob: code.sealed, salt: code.salt }, '/e2ee/event': {} })
+  const earlier = {
+    pub: earlierKey.pub,
+    rc: await KG.wrap((await KG.fromCode('OLD2', code.salt)).kek, earlierKey.jwk),
+    rc_salt: code.salt,
+  }
+  fakeServer({
+    '/e2ee/me': { ...account, old: [earlier] },
+    '/e2ee/recovery-code': { blob: code.sealed, salt: code.salt },
+    '/e2ee/event': {},
+  })
   expect(await openWithCode('old2')).not.toBe('ok')
   expect([E2EE.hasOld(), toasted()]).toEqual([true, 'با این کدِ قبلی، پیام‌های قدیمی‌ات باز شدند'])
   expect(await openWithCode(code.typed[1]!)).toBe('ok')
@@ -114,7 +152,12 @@ test('a recovery code opens the key; an earlier one only what was sealed then', 
 
 test('a setup without a network is repeated with its password once there is a link', async () => {
   let connected = (): void => {}
-  S.socket = { once: (_event: string, then: () => void) => { connected = then }, off: vi.fn() } as never
+  S.socket = {
+    once: (_event: string, then: () => void) => {
+      connected = then
+    },
+    off: vi.fn(),
+  } as never
   fakeServer({})
   await e2eeSetup('new password')
   expect([S.e2eeReady, $('.relog-bar')]).toEqual([false, null])
@@ -128,7 +171,7 @@ test('a setup without a network is repeated with its password once there is a li
 test('a single lost answer keeps a new phone from its messages for seconds, not for a minute', async () => {
   S.socket = { connected: true, once: vi.fn(), off: vi.fn() } as never
   let lost = true
-  fakeServer({ '/e2ee/me': () => lost ? undefined : { pub: identity.pub, priv_wrapped: older.sealed } })
+  fakeServer({ '/e2ee/me': () => (lost ? undefined : { pub: identity.pub, priv_wrapped: older.sealed }) })
   await e2eeSetup(older.password)
   expect(S.e2eeReady).toBe(false)
   lost = false
@@ -136,45 +179,65 @@ test('a single lost answer keeps a new phone from its messages for seconds, not 
 })
 
 test.each([
-  ['the key\'s answer is lost', '/e2ee/keys', undefined], ['the upgrade is refused', '/auth/upgrade', 503], ['the upgrade comes too late for a proof', '/auth/upgrade', 403],
-])('a newcomer\'s next phone opens the key however the digits are typed there, though %s', async (_case, path, failure) => {
-  S.socket = { connected: true, once: vi.fn(), off: vi.fn() } as never
-  /** What the server keeps of it. */
-  const record: Record<string, unknown> = {}, proven: unknown[] = []
-  let failures = path === '/auth/upgrade' && failure === 503 ? 3 : 1
-  const asked = fakeServer({
-    '/auth/params': () => ({ salt, ver: proven.length ? 2 : 1 }), '/e2ee/me': () => record, '/e2ee/event': {}, '/e2ee/recovery-code': {},
-    '/e2ee/keys': () => {
-      Object.assign(record, asked.at(-1)!.body)
-      return path === '/e2ee/keys' && failures-- > 0 ? undefined : {}
-    },
-    '/auth/upgrade': () => {
-      if (path === '/auth/upgrade' && failures-- > 0) return failure
-      const { auth, wrapped } = asked.at(-1)!.body
-      if (auth) proven.push(auth)
-      if (wrapped) record.priv_v2 = wrapped
-      return {}
-    },
-  })
-  await e2eeSetup('گذرواژهٔ بلند ۱۲')
-  await upgradeAccount('گذرواژهٔ بلند ۱۲')
-  await vi.waitFor(() => expect(record.priv_v2).toBeDefined(), 20_000)
-  await E2EE.reset()
-  localStorage.clear()
-  expect(await unlockWithPassword('گذرواژهٔ بلند 12')).toBe('ok')
-}, 30_000)
+  ["the key's answer is lost", '/e2ee/keys', undefined],
+  ['the upgrade is refused', '/auth/upgrade', 503],
+  ['the upgrade comes too late for a proof', '/auth/upgrade', 403],
+])(
+  "a newcomer's next phone opens the key however the digits are typed there, though %s",
+  async (_case, path, failure) => {
+    S.socket = { connected: true, once: vi.fn(), off: vi.fn() } as never
+    /** What the server keeps of it. */
+    const record: Record<string, unknown> = {}
+    const proven: unknown[] = []
+    let failures = path === '/auth/upgrade' && failure === 503 ? 3 : 1
+    const asked = fakeServer({
+      '/auth/params': () => ({ salt, ver: proven.length ? 2 : 1 }),
+      '/e2ee/me': () => record,
+      '/e2ee/event': {},
+      '/e2ee/recovery-code': {},
+      '/e2ee/keys': () => {
+        Object.assign(record, asked.at(-1)!.body)
+        return path === '/e2ee/keys' && failures-- > 0 ? undefined : {}
+      },
+      '/auth/upgrade': () => {
+        if (path === '/auth/upgrade' && failures-- > 0) return failure
+        const { auth, wrapped } = asked.at(-1)!.body
+        if (auth) proven.push(auth)
+        if (wrapped) record.priv_v2 = wrapped
+        return {}
+      },
+    })
+    await e2eeSetup('گذرواژهٔ بلند ۱۲')
+    await upgradeAccount('گذرواژهٔ بلند ۱۲')
+    await vi.waitFor(() => expect(record.priv_v2).toBeDefined(), 20_000)
+    await E2EE.reset()
+    localStorage.clear()
+    expect(await unlockWithPassword('گذرواژهٔ بلند 12')).toBe('ok')
+  },
+  30_000,
+)
 
 test('a key that was only ever sealed under Persian digits opens with others', async () => {
   await E2EE.adoptPriv(identity.jwk, identity.pub, 7)
   const asked = fakeServer({ '/e2ee/keys': {} })
   await E2EE.rewrap('رمز ۱۲', api)
   await E2EE.reset()
-  fakeServer({ '/auth/params': { salt }, '/e2ee/me': { pub: identity.pub, priv_wrapped: asked[0]!.body.wrapped_only }, '/e2ee/event': {} })
+  fakeServer({
+    '/auth/params': { salt },
+    '/e2ee/me': { pub: identity.pub, priv_wrapped: asked[0]!.body.wrapped_only },
+    '/e2ee/event': {},
+  })
   expect(await unlockWithPassword('رمز 12')).toBe('ok')
 })
 
 test('an answer that comes after the sign-out changes nothing', async () => {
-  fakeServer({ '/e2ee/me': () => { S.me = GUEST_ME; S.guest = true; return account } })
+  fakeServer({
+    '/e2ee/me': () => {
+      S.me = GUEST_ME
+      S.guest = true
+      return account
+    },
+  })
   await e2eeSetup()
   expect($('.relog-bar')).toBeNull()
 })
@@ -212,7 +275,9 @@ test.each([
 ])('a fresh key that %s', async (_case, answer, outcome) => {
   await E2EE.adoptPriv(identity.jwk, identity.pub, 7)
   const asked = fakeServer({
-    '/auth/params': { salt, ver: 2 }, '/e2ee/rotate': answer, '/e2ee/me': () => ({ pub: sentTo(asked, '/e2ee/rotate')[0]?.pub }),
+    '/auth/params': { salt, ver: 2 },
+    '/e2ee/rotate': answer,
+    '/e2ee/me': () => ({ pub: sentTo(asked, '/e2ee/rotate')[0]?.pub }),
   })
   expect(await startFreshKey('password')).toBe(outcome)
   const { auth, pub, priv_v2 } = sentTo(asked, '/e2ee/rotate')[0] as Record<string, string>

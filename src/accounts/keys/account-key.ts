@@ -13,7 +13,8 @@ import { upgradeAuth } from '../sign-in/login-proof'
 
 const TOLD = 'e2ee_locked_told'
 /** While the link holds only an answer got lost; otherwise the next connection comes first, as a rule. */
-const AGAIN_MS = 4000, WITHOUT_LINK_MS = 60_000
+const AGAIN_MS = 4000
+const WITHOUT_LINK_MS = 60_000
 
 /** `password` is the one just accepted at a sign-in or registration. */
 export async function e2eeSetup(password?: string): Promise<void> {
@@ -41,7 +42,9 @@ export async function e2eeSetup(password?: string): Promise<void> {
 function restored(password?: string): void {
   keyOpened()
   // With the password at hand the sign-in itself leaves a copy.
-  void e2eeCheckIdentity(password).then(lacksCopy => { if (lacksCopy && !password) showCopyBar() })
+  void e2eeCheckIdentity(password).then(lacksCopy => {
+    if (lacksCopy && !password) showCopyBar()
+  })
   e2eeHealSoon(4000)
   void rcRefresh()
 }
@@ -64,7 +67,7 @@ async function unlockOrAsk(id: number, password?: string): Promise<void> {
  */
 export async function upgradeAccount(password: string, pause = AGAIN_MS): Promise<void> {
   const { id, username } = S.me!
-  if (!await upgradeAuth(username, password) && S.me?.id === id) retryLater(id, password, pause)
+  if (!(await upgradeAuth(username, password)) && S.me?.id === id) retryLater(id, password, pause)
 }
 
 let forgetRetry = (): void => {}

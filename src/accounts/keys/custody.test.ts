@@ -8,13 +8,17 @@ type Answer = (path: string, options?: { method?: string; body?: Record<string, 
 
 /** Answers "/e2ee/me" with this record and takes every upload. */
 const server = (account: unknown) => vi.fn<Answer>(path => Promise.resolve(path === '/e2ee/me' ? account : {}))
-const refusing = (status?: number) => vi.fn<Answer>(() => Promise.reject(Object.assign(new Error('refused'), status && { status })))
+const refusing = (status?: number) =>
+  vi.fn<Answer>(() => Promise.reject(Object.assign(new Error('refused'), status && { status })))
 const stored = <T>(key: string): T => JSON.parse(localStorage.getItem(key) ?? 'null') as T
 const workerCopy = (): Promise<{ uid: number; jwk: JsonWebKey } | undefined> => readKeyStore('priv')
 /** What a page load leaves: nothing in memory, everything on the device. */
 const restart = (): Promise<void> => E2EE.reset()
 
-beforeEach(async () => { localStorage.clear(); await E2EE.reset() })
+beforeEach(async () => {
+  localStorage.clear()
+  await E2EE.reset()
+})
 
 test('a new account gets its first key, kept on the device and given to the worker', async () => {
   const api = server({})
@@ -47,7 +51,9 @@ test.each([
 })
 
 test('the older seal opens with the password as typed, and is written so again', async () => {
-  expect(await E2EE.setup(7, older.password, server({ pub: identity.pub, priv_wrapped: older.sealed }))).toEqual({ ok: true })
+  expect(await E2EE.setup(7, older.password, server({ pub: identity.pub, priv_wrapped: older.sealed }))).toEqual({
+    ok: true,
+  })
   expect(await E2EE.exportPriv()).toEqual(identity.jwk)
   const api = server({})
   expect(await E2EE.rewrap('نو ٤', api)).toBe(true)
@@ -59,8 +65,15 @@ test('the older seal opens with the password as typed, and is written so again',
 })
 
 test.each([
-  ['unanswered', () => Promise.reject(new Error('timeout'))], ['without a word', () => Promise.resolve(undefined)],
-  ['with the app', () => new Promise(() => { /* killed */ })],
+  ['unanswered', () => Promise.reject(new Error('timeout'))],
+  ['without a word', () => Promise.resolve(undefined)],
+  [
+    'with the app',
+    () =>
+      new Promise(() => {
+        /* killed */
+      }),
+  ],
 ])('a first key whose upload ended %s is found again', async (_, end) => {
   let landed: unknown
   const api: Answer = (path, options) => {
@@ -88,7 +101,12 @@ test("one account's key never serves another", async () => {
 
 test('a setup that outlives the sign-out uploads and opens nothing', async () => {
   let answer!: (account: unknown) => void
-  const api = vi.fn<Answer>(() => new Promise(resolve => { answer = resolve }))
+  const api = vi.fn<Answer>(
+    () =>
+      new Promise(resolve => {
+        answer = resolve
+      }),
+  )
   const running = E2EE.setup(7, null, api)
   await vi.waitFor(() => expect(api).toHaveBeenCalled())
   await E2EE.reset()
@@ -113,11 +131,18 @@ test('only a definite answer says that the key was replaced', async () => {
   for (const api of [refusing(), refusing(500), server(undefined)]) expect(await E2EE.holdsAccountKey(api)).toBeNull()
   expect(await E2EE.holdsAccountKey(server({ pub: 'x' }))).toBe(false)
   const without = server({})
-  expect([await E2EE.holdsAccountKey(without), without.mock.calls[1]], 'an account without a key gets this one')
-    .toEqual([true, ['/e2ee/keys', { method: 'POST', body: { pub: identity.pub, priv_wrapped: null } }]])
+  expect(
+    [await E2EE.holdsAccountKey(without), without.mock.calls[1]],
+    'an account without a key gets this one',
+  ).toEqual([true, ['/e2ee/keys', { method: 'POST', body: { pub: identity.pub, priv_wrapped: null } }]])
   const fresh = await E2EE.mintIdentity()
   // A fresh key taken over while the old question was out is not the one that was asked about.
-  expect(await E2EE.holdsAccountKey(async () => { await E2EE.adoptPriv(fresh.jwk, fresh.pub); return { pub: fresh.pub } })).toBeNull()
+  expect(
+    await E2EE.holdsAccountKey(async () => {
+      await E2EE.adoptPriv(fresh.jwk, fresh.pub)
+      return { pub: fresh.pub }
+    }),
+  ).toBeNull()
 })
 
 test('a retired key goes on opening its messages, also after a second one was retired', async () => {

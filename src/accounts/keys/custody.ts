@@ -5,21 +5,34 @@ import { openUnderPassword, sealUnderPassword } from './password-seal'
 
 /** The REST client, as far as this module uses it. */
 export type KeyApi = (path: string, options?: { method?: string; body?: Record<string, unknown> }) => Promise<unknown>
-export type SetupResult = { ok: true } | { ok: false; reason: 'unsupported' | 'offline' | 'bad_password' | 'need_recovery' | `http_${number}` }
+export type SetupResult =
+  | { ok: true }
+  | { ok: false; reason: 'unsupported' | 'offline' | 'bad_password' | 'need_recovery' | `http_${number}` }
 
 /** What the server keeps of an account's key. */
-interface AccountRecord { pub?: string; priv_wrapped?: string | null }
+interface AccountRecord {
+  pub?: string
+  priv_wrapped?: string | null
+}
 
 /** One user's keys in this page. Work that outlives a sign-out goes on with an abandoned record and changes nothing. */
-interface Custody { owner: number | null; current: HeldKey | null; older: CryptoKey[] }
+interface Custody {
+  owner: number | null
+  current: HeldKey | null
+  older: CryptoKey[]
+}
 const nobody = (): Custody => ({ owner: null, current: null, older: [] })
 let held = nobody()
 
 export function supported(): boolean {
   return !!globalThis.crypto?.subtle && globalThis.isSecureContext !== false
 }
-export function ready(): boolean { return held.current !== null }
-export function hasOld(): boolean { return held.older.length > 0 }
+export function ready(): boolean {
+  return held.current !== null
+}
+export function hasOld(): boolean {
+  return held.older.length > 0
+}
 
 /** The keys that may open a message, the current one first. */
 export function privateKeys(): CryptoKey[] {
@@ -42,7 +55,7 @@ function custodyOf(uid: number): Custody {
 async function loadOlder(mine: Custody): Promise<void> {
   if (mine.owner === null) return
   const keys = await Promise.allSettled(olderCopies(mine.owner).map(holdKey))
-  mine.older = keys.flatMap(key => key.status === 'fulfilled' ? key.value.key : [])
+  mine.older = keys.flatMap(key => (key.status === 'fulfilled' ? key.value.key : []))
 }
 
 async function makeCurrent(mine: Custody, key: HeldKey): Promise<void> {
@@ -55,7 +68,11 @@ async function makeCurrent(mine: Custody, key: HeldKey): Promise<void> {
 async function loadCurrent(mine: Custody, uid: number): Promise<boolean> {
   const jwk = currentCopy(uid)
   if (!jwk) return false
-  try { await makeCurrent(mine, await holdKey(jwk)) } catch { return false /* a damaged copy counts as none */ }
+  try {
+    await makeCurrent(mine, await holdKey(jwk))
+  } catch {
+    return false /* a damaged copy counts as none */
+  }
   return true
 }
 
@@ -69,13 +86,18 @@ export async function setup(uid: number, password: string | null, api: KeyApi): 
   if (!supported()) return { ok: false, reason: 'unsupported' }
   const mine = custodyOf(uid)
   // Another way in (an unlock, a second setup) may have opened the key while this one waited.
-  const otherwise = (reason: Exclude<SetupResult, { ok: true }>['reason']): SetupResult => mine.current ? { ok: true } : { ok: false, reason }
+  const otherwise = (reason: Exclude<SetupResult, { ok: true }>['reason']): SetupResult =>
+    mine.current ? { ok: true } : { ok: false, reason }
   if (mine.current) return { ok: true }
   await loadOlder(mine)
   if (await loadCurrent(mine, uid)) return { ok: true }
 
   let account: AccountRecord | null | undefined
-  try { account = await api('/e2ee/me') as typeof account } catch (error) { return otherwise(reasonOf(error)) }
+  try {
+    account = (await api('/e2ee/me')) as typeof account
+  } catch (error) {
+    return otherwise(reasonOf(error))
+  }
   // No answer never means "no key yet": a second identity would lock the account out of its messages.
   if (!account || typeof account !== 'object' || mine !== held) return otherwise('offline')
   if (mine.current) return { ok: true }
@@ -90,13 +112,19 @@ export async function setup(uid: number, password: string | null, api: KeyApi): 
     try {
       await makeCurrent(mine, await holdKey(await openUnderPassword(account.priv_wrapped, password)))
       return { ok: true }
-    } catch { /* sealed under another password: the caller has more ways to try */ }
+    } catch {
+      /* sealed under another password: the caller has more ways to try */
+    }
   }
   return otherwise(password ? 'bad_password' : 'need_recovery')
 }
 
 async function makeFirstKey(
-  mine: Custody, uid: number, password: string | null, api: KeyApi, otherwise: (reason: ReturnType<typeof reasonOf>) => SetupResult,
+  mine: Custody,
+  uid: number,
+  password: string | null,
+  api: KeyApi,
+  otherwise: (reason: ReturnType<typeof reasonOf>) => SetupResult,
 ): Promise<SetupResult> {
   const { pub, jwk } = await mintIdentity()
   const sealed = password ? await sealUnderPassword(jwk, password) : null
@@ -104,8 +132,11 @@ async function makeFirstKey(
   // The server may have it though no answer comes, or though the app is killed before: nobody else has its private half.
   keepOlderCopy(uid, jwk)
   try {
-    if (!await api('/e2ee/keys', { method: 'POST', body: { pub, priv_wrapped: sealed } })) throw new Error('an empty answer')
-  } catch (error) { return otherwise(reasonOf(error)) }
+    if (!(await api('/e2ee/keys', { method: 'POST', body: { pub, priv_wrapped: sealed } })))
+      throw new Error('an empty answer')
+  } catch (error) {
+    return otherwise(reasonOf(error))
+  }
   await makeCurrent(mine, await holdKey(jwk))
   return { ok: true }
 }
@@ -113,7 +144,11 @@ async function makeFirstKey(
 /** The key of an earlier upload whose answer was lost, when it turns out to be the account's. */
 async function unconfirmedKey(uid: number, pub: string): Promise<HeldKey | null> {
   for (const jwk of olderCopies(uid)) {
-    try { if (await publicHalf(jwk) === pub) return await holdKey(jwk) } catch { /* a damaged copy opens nothing */ }
+    try {
+      if ((await publicHalf(jwk)) === pub) return await holdKey(jwk)
+    } catch {
+      /* a damaged copy opens nothing */
+    }
   }
   return null
 }
@@ -123,22 +158,28 @@ export async function rewrap(password: string, api: KeyApi): Promise<boolean> {
   if (!held.current) return false
   const sealed = await sealUnderPassword(held.current.jwk, password)
   try {
-    return !!await api('/e2ee/keys', { method: 'POST', body: { wrapped_only: sealed } })
-  } catch { return false /* the caller goes on: the newer form is already in place */ }
+    return !!(await api('/e2ee/keys', { method: 'POST', body: { wrapped_only: sealed } }))
+  } catch {
+    return false /* the caller goes on: the newer form is already in place */
+  }
 }
 
-export async function exportPriv(): Promise<JsonWebKey | null> { return held.current && { ...held.current.jwk } }
+export async function exportPriv(): Promise<JsonWebKey | null> {
+  return held.current && { ...held.current.jwk }
+}
 
 /** Takes over a key that was opened by another way, if it is the one that the account has. */
 export async function adoptPriv(jwk: JsonWebKey, expectPub?: string | null, uid?: number | null): Promise<boolean> {
   try {
     const key = await holdKey(jwk)
-    if (expectPub && await publicHalf(key.jwk) !== expectPub) return false
+    if (expectPub && (await publicHalf(key.jwk)) !== expectPub) return false
     const mine = uid == null ? held : custodyOf(uid)
     await makeCurrent(mine, key)
     await loadOlder(mine)
     return true
-  } catch { return false /* not a key */ }
+  } catch {
+    return false /* not a key */
+  }
 }
 
 /** Whether the key in this page is still the account's; null when nobody can tell. An account without any gets this one. */
@@ -146,13 +187,15 @@ export async function holdsAccountKey(api: KeyApi): Promise<boolean | null> {
   const asked = held.current
   if (!asked) return null
   try {
-    const account = await api('/e2ee/me') as AccountRecord | null | undefined
+    const account = (await api('/e2ee/me')) as AccountRecord | null | undefined
     const mine = await publicHalf(asked.jwk)
     if (!account || held.current !== asked) return null
     if (account.pub) return mine === account.pub
     // While the server has no public key of this user, nobody can write to them.
-    return await api('/e2ee/keys', { method: 'POST', body: { pub: mine, priv_wrapped: null } }) ? true : null
-  } catch { return null /* no answer is no proof that the key was replaced */ }
+    return (await api('/e2ee/keys', { method: 'POST', body: { pub: mine, priv_wrapped: null } })) ? true : null
+  } catch {
+    return null /* no answer is no proof that the key was replaced */
+  }
 }
 
 /** Sets aside a key that the account replaced elsewhere; it goes on opening what was sealed for it. */

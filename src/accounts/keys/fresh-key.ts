@@ -24,7 +24,8 @@ const SAY = {
  */
 export async function startFreshKey(password: string): Promise<string> {
   if (!signedIn() || !KG.supported || !E2EE.supported()) return SAY.unsupported
-  const { id } = S.me!, params = await authParams(await ownName())
+  const { id } = S.me!
+  const params = await authParams(await ownName())
   if (!params) return SAY.unreached
   // Without a proof the server can't check the password; signing in again gives the account one.
   if (!params.salt || (params.ver ?? 1) < 2) return SAY.signInAgain
@@ -38,9 +39,11 @@ export async function startFreshKey(password: string): Promise<string> {
   try {
     const refusal = await swapKey({ auth: authProof, pub, priv_v2: sealed })
     if (refusal) return refusal
-    if (S.me?.id !== id || !await E2EE.adoptPriv(jwk, pub, id)) return SAY.notStored
+    if (S.me?.id !== id || !(await E2EE.adoptPriv(jwk, pub, id))) return SAY.notStored
     await e2kForget(id)
-  } finally { S._rotating = false }
+  } finally {
+    S._rotating = false
+  }
   keyOpened()
   return 'ok'
 }

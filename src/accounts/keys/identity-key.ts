@@ -3,7 +3,10 @@ import { toBase64 } from '../../core/pure/bytes'
 import { CURVE, importPrivate } from '../../core/pure/open-sealed'
 
 /** A private key ready for use, beside the form in which it is kept and sealed. */
-export interface HeldKey { key: CryptoKey; jwk: JsonWebKey }
+export interface HeldKey {
+  key: CryptoKey
+  jwk: JsonWebKey
+}
 
 export async function holdKey({ x, y, d }: JsonWebKey): Promise<HeldKey> {
   const jwk = { kty: 'EC', crv: 'P-256', x, y, d, ext: true, key_ops: ['deriveKey', 'deriveBits'] }
@@ -19,6 +22,9 @@ export async function publicHalf({ kty, crv, x, y }: JsonWebKey): Promise<string
 /** A fresh pair that nobody holds yet: it is adopted only once the server has its public half. */
 export async function mintIdentity(): Promise<{ pub: string; jwk: JsonWebKey }> {
   const pair = await crypto.subtle.generateKey(CURVE, true, ['deriveKey', 'deriveBits'])
-  const [spki, jwk] = await Promise.all([crypto.subtle.exportKey('spki', pair.publicKey), crypto.subtle.exportKey('jwk', pair.privateKey)])
+  const [spki, jwk] = await Promise.all([
+    crypto.subtle.exportKey('spki', pair.publicKey),
+    crypto.subtle.exportKey('jwk', pair.privateKey),
+  ])
   return { pub: toBase64(spki), jwk }
 }

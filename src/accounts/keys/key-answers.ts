@@ -6,7 +6,10 @@ import { ck, offChange, offDel } from '../../core/net/offline'
 import { isOffline } from '../../core/net/status'
 import { E2EE } from './e2ee'
 
-interface KeyAnswer { pub?: string; keys?: { user_id: number; pub: string }[] }
+interface KeyAnswer {
+  pub?: string
+  keys?: { user_id: number; pub: string }[]
+}
 
 const E2K_TTL = 30 * 86_400_000
 const GROUPS = 'e2k:groups'
@@ -29,25 +32,38 @@ export async function e2kApi(path: string): Promise<unknown> {
   if (!kept) return answer
   const served = answer.catch(() => kept)
   // What was sealed for a person's older key is sealed again by itself. Who has joined a group since would never read it.
-  return isGroup(path) ? Promise.race([served, new Promise(resolve => { setTimeout(() => resolve(kept), PATIENCE_MS) })]) : kept
+  return isGroup(path)
+    ? Promise.race([
+        served,
+        new Promise(resolve => {
+          setTimeout(() => resolve(kept), PATIENCE_MS)
+        }),
+      ])
+    : kept
 }
 
 /** One request for all who want to know; its answer is kept unless a change was told meanwhile. */
 function ask(path: string): Promise<unknown> {
-  const running = asking.get(path) ?? api(path).then(async answer => {
-    if (asking.get(path) === running && usable(answer)) {
-      await e2kPut(path, answer)
-      newest.add(path)
-    }
-    return answer
-  }).finally(() => { if (asking.get(path) === running) asking.delete(path) })
+  const running =
+    asking.get(path) ??
+    api(path)
+      .then(async answer => {
+        if (asking.get(path) === running && usable(answer)) {
+          await e2kPut(path, answer)
+          newest.add(path)
+        }
+        return answer
+      })
+      .finally(() => {
+        if (asking.get(path) === running) asking.delete(path)
+      })
   asking.set(path, running)
   return running
 }
 
 function usable(answer: unknown): answer is KeyAnswer {
   const { pub, keys } = Object(answer) as KeyAnswer
-  return !!pub || Array.isArray(keys) && keys.length > 0
+  return !!pub || (Array.isArray(keys) && keys.length > 0)
 }
 
 async function e2kPut(path: string, answer: KeyAnswer): Promise<void> {
@@ -59,14 +75,18 @@ async function e2kPut(path: string, answer: KeyAnswer): Promise<void> {
   })
 }
 
-export async function e2kGet<T = unknown>(path: string): Promise<T | null> { return fresh(await snapGet<T>(`e2k:${path}`)) }
+export async function e2kGet<T = unknown>(path: string): Promise<T | null> {
+  return fresh(await snapGet<T>(`e2k:${path}`))
+}
 
 function fresh<T>(copy: Snapshot<T> | null | undefined): T | null {
   return copy && serverNow() * 1000 - copy.at < E2K_TTL ? copy.v : null
 }
 
 /** A changed key may have been missed while the link was down: every answer is asked for anew, and the kept one serves until then. */
-export function askKeysAnew(): void { newest.clear() }
+export function askKeysAnew(): void {
+  newest.clear()
+}
 
 /** Somebody has come into the group or left it. */
 export function groupChanged(chatId: number): void {
@@ -79,14 +99,20 @@ export async function e2kForget(userId: number | string): Promise<void> {
   newest.clear()
   asking.clear()
   const drop = (path: string): Promise<void> => offDel('kv', ck(`e2k:${path}`))
-  const groups = await e2kGet<string[]>('groups') ?? []
-  await Promise.all([drop(`/e2ee/key/${userId}`), ...groups.map(async path => {
-    const group = await e2kGet<KeyAnswer>(path)
-    if (group?.keys?.some(({ user_id }) => user_id === Number(userId))) await drop(path)
-  })])
+  const groups = (await e2kGet<string[]>('groups')) ?? []
+  await Promise.all([
+    drop(`/e2ee/key/${userId}`),
+    ...groups.map(async path => {
+      const group = await e2kGet<KeyAnswer>(path)
+      if (group?.keys?.some(({ user_id }) => user_id === Number(userId))) await drop(path)
+    }),
+  ])
 }
 
-interface PublicKey { pubKey: CryptoKey; kid: string }
+interface PublicKey {
+  pubKey: CryptoKey
+  kid: string
+}
 const imported = new Map<string, PublicKey>()
 
 /** Null when it isn't a key. Each is imported once, not for every message. */

@@ -7,7 +7,9 @@ const currentName = (uid: number): string => `e2ee_priv_${uid}`
 const retiredName = (uid: number): string => `e2ee_retired_${uid}`
 const olderName = (uid: number): string => `e2ee_old_${uid}`
 
-export function currentCopy(uid: number): JsonWebKey | null { return deviceMemory.json<JsonWebKey>(currentName(uid)) }
+export function currentCopy(uid: number): JsonWebKey | null {
+  return deviceMemory.json<JsonWebKey>(currentName(uid))
+}
 /** An earlier key that still lies there goes on opening its messages. */
 export function keepCurrentCopy(uid: number, jwk: JsonWebKey): void {
   const earlier = currentCopy(uid)
@@ -21,7 +23,10 @@ function olderList(uid: number): JsonWebKey[] {
 }
 
 export function keepOlderCopy(uid: number, jwk: JsonWebKey): void {
-  deviceMemory.setJson(olderName(uid), [jwk, ...olderList(uid).filter(older => older?.d !== jwk.d)].slice(0, MOST_OLDER))
+  deviceMemory.setJson(
+    olderName(uid),
+    [jwk, ...olderList(uid).filter(older => older?.d !== jwk.d)].slice(0, MOST_OLDER),
+  )
 }
 
 /** Every older key in the order in which they are tried, each once. */
@@ -52,5 +57,9 @@ export function retireCopy(uid: number, held?: JsonWebKey): void {
 
 /** The background worker opens sealed previews with this copy; null takes it away. */
 export async function setWorkerCopy(copy: { jwk: JsonWebKey; uid: number } | null): Promise<void> {
-  try { await writeKeyStore({ priv: copy ?? undefined }) } catch { /* no database here: only previews stay closed */ }
+  try {
+    await writeKeyStore({ priv: copy ?? undefined })
+  } catch {
+    /* no database here: only previews stay closed */
+  }
 }

@@ -33,8 +33,13 @@ async function takeNewKey(password?: string): Promise<void> {
 }
 
 /** Tells the staff's log how opening the key went on this device; never a password, never content. */
-export function e2eeEvent(kind: 'locked' | 'unlocked' | 'old_opened' | 'unlock_failed', how?: 'password' | 'code'): void {
-  api('/e2ee/event', { method: 'POST', body: { kind, ...how && { how } } }).catch(() => { /* a lost report changes nothing here */ })
+export function e2eeEvent(
+  kind: 'locked' | 'unlocked' | 'old_opened' | 'unlock_failed',
+  how?: 'password' | 'code',
+): void {
+  api('/e2ee/event', { method: 'POST', body: { kind, ...(how && { how }) } }).catch(() => {
+    /* a lost report changes nothing here */
+  })
 }
 
 /**
@@ -45,7 +50,7 @@ export function e2eeEvent(kind: 'locked' | 'unlocked' | 'old_opened' | 'unlock_f
 export async function e2eeCheckIdentity(password?: string): Promise<boolean> {
   if (!signedIn() || S._rotating) return false
   let account: AccountCopies = {}
-  const holds = await E2EE.holdsAccountKey(async (path, options) => account = await api<AccountCopies>(path, options))
+  const holds = await E2EE.holdsAccountKey(async (path, options) => (account = await api<AccountCopies>(path, options)))
   if (holds !== false || S._rotating) return !!holds && !account.priv_v2 && !account.priv_wrapped
   await takeNewKey(password)
   // Another tab may have stored the new key already: then there is nothing to type.

@@ -39,9 +39,15 @@ test('what is sealed here opens elsewhere, and only there', async () => {
   const { i, c } = JSON.parse(blob) as { i: string; c: string }
   const master = pbkdf2Sync(password.folded, Buffer.from(password.salt, 'base64'), 310_000, 32, 'sha256')
   const sealed = Buffer.from(c, 'base64')
-  const opening = createDecipheriv('aes-256-gcm', Buffer.from(hkdfSync('sha256', master, '', 'vesk-kek-v2', 32)), Buffer.from(i, 'base64'))
+  const opening = createDecipheriv(
+    'aes-256-gcm',
+    Buffer.from(hkdfSync('sha256', master, '', 'vesk-kek-v2', 32)),
+    Buffer.from(i, 'base64'),
+  )
   opening.setAuthTag(sealed.subarray(-16))
-  expect(JSON.parse(Buffer.concat([opening.update(sealed.subarray(0, -16)), opening.final()]).toString())).toEqual(identity.jwk)
+  expect(JSON.parse(Buffer.concat([opening.update(sealed.subarray(0, -16)), opening.final()]).toString())).toEqual(
+    identity.jwk,
+  )
 
   const other = await KG.fromPassword('another', password.salt)
   await expect(KG.unwrap(other.kek, blob)).rejects.toThrow()

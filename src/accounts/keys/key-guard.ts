@@ -13,28 +13,42 @@ const CODE_SIGNS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'
  */
 function norm(text: string | null | undefined): string {
   let folded = text ?? ''
-  try { folded = folded.normalize('NFKC') } catch { /* a platform without normalisation: the text goes on as it was */ }
+  try {
+    folded = folded.normalize('NFKC')
+  } catch {
+    /* a platform without normalisation: the text goes on as it was */
+  }
   return folded
     .replace(/[\u064A\u0649]/g, '\u06CC')
     .replace(/\u0643/g, '\u06A9')
     .replace(/\u06C0/g, '\u0647')
     .replace(/[\u0660-\u0669]/g, digit => String(digit.charCodeAt(0) - 0x0660))
-    .replace(/[\u06F0-\u06F9]/g, digit => String(digit.charCodeAt(0) - 0x06F0))
+    .replace(/[\u06F0-\u06F9]/g, digit => String(digit.charCodeAt(0) - 0x06f0))
     .replace(/[\u200C-\u200F\uFEFF]/g, '')
 }
 
 /** A recovery code as typed back: case, hyphens, blanks and the digits' script don't matter. */
 function normCode(code: string | null | undefined): string {
   return (code ?? '')
-    .replace(/[\u06F0-\u06F9]/g, digit => String(digit.charCodeAt(0) - 0x06F0))
+    .replace(/[\u06F0-\u06F9]/g, digit => String(digit.charCodeAt(0) - 0x06f0))
     .replace(/[\u0660-\u0669]/g, digit => String(digit.charCodeAt(0) - 0x0660))
-    .toUpperCase().replace(/[^A-Z0-9]/g, '')
+    .toUpperCase()
+    .replace(/[^A-Z0-9]/g, '')
 }
 
 /** Both halves come from one derivation; neither can be computed from the other. */
-async function split(secret: string, salt: string, proofLabel: string, keyLabel: string): Promise<{ proof: string; kek: CryptoKey }> {
+async function split(
+  secret: string,
+  salt: string,
+  proofLabel: string,
+  keyLabel: string,
+): Promise<{ proof: string; kek: CryptoKey }> {
   const password = await crypto.subtle.importKey('raw', utf8(secret), 'PBKDF2', false, ['deriveBits'])
-  const bits = await crypto.subtle.deriveBits({ name: 'PBKDF2', hash: 'SHA-256', salt: fromBase64(salt), iterations: ROUNDS }, password, 256)
+  const bits = await crypto.subtle.deriveBits(
+    { name: 'PBKDF2', hash: 'SHA-256', salt: fromBase64(salt), iterations: ROUNDS },
+    password,
+    256,
+  )
   const master = await crypto.subtle.importKey('raw', bits, 'HKDF', false, ['deriveBits'])
   const half = (label: string): Promise<ArrayBuffer> =>
     crypto.subtle.deriveBits({ name: 'HKDF', hash: 'SHA-256', salt: new Uint8Array(), info: utf8(label) }, master, 256)
@@ -55,7 +69,8 @@ function makeCode(): string {
   const sign = (): string => {
     // 248 is 8 × 31: the bytes above it would make some signs likelier than others.
     let byte: number
-    do byte = randomBytes(1)[0]!; while (byte >= 248)
+    do byte = randomBytes(1)[0]!
+    while (byte >= 248)
     return CODE_SIGNS[byte % 31]!
   }
   return Array.from({ length: 4 }, () => sign() + sign() + sign() + sign()).join('-')
@@ -74,6 +89,11 @@ async function unwrap(kek: CryptoKey, blob: string): Promise<JsonWebKey> {
 
 export const KG = {
   supported: typeof globalThis.crypto?.subtle?.deriveBits === 'function',
-  norm, fromPassword, fromCode, makeCode, wrap, unwrap,
+  norm,
+  fromPassword,
+  fromCode,
+  makeCode,
+  wrap,
+  unwrap,
   b64: (bytes: ArrayBuffer | Bytes): string => toBase64(bytes),
 }

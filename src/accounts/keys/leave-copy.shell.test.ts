@@ -11,7 +11,10 @@ const { E2EE } = await import('./e2ee')
 const { leaveCopy } = await import('./leave-copy')
 
 test('whoever leaves a copy of their key goes on getting notices, under the login that it took', async () => {
-  const { identity, password: { salt } } = vectors
+  const {
+    identity,
+    password: { salt },
+  } = vectors
   Object.assign(S, { me: { id: 7, username: 'sara' }, guest: false, pushInhouse: true })
   setApiOrigin('https://a.example')
   setAuthToken('login-1')
@@ -21,7 +24,9 @@ test('whoever leaves a copy of their key goes on getting notices, under the logi
   vi.stubGlobal('fetch', async (address: string, { headers }: RequestInit) => {
     const path = new URL(address).pathname
     asked.push([path, new Headers(headers).get('Authorization')])
-    return Response.json(path === '/api/auth/params' ? { salt, ver: 2 } : path === '/api/login' ? { token: 'login-2' } : {})
+    return Response.json(
+      path === '/api/auth/params' ? { salt, ver: 2 } : path === '/api/login' ? { token: 'login-2' } : {},
+    )
   })
   await leaveCopy('a long password')
   await vi.waitFor(() => expect(asked).toContainEqual(['/api/push/fcm/register', 'Bearer login-2']))

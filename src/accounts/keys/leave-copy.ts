@@ -19,7 +19,7 @@ export async function leaveCopy(password: string): Promise<void> {
   const key = await keyToSeal()
   if (!key) throw new Explained('کلید روی این دستگاه باز نیست')
   if (!salt) {
-    if (!await E2EE.rewrap(password, api)) throw new Explained('انجام نشد — دوباره امتحان کن')
+    if (!(await E2EE.rewrap(password, api))) throw new Explained('انجام نشد — دوباره امتحان کن')
     return
   }
   const { authProof, kek } = await KG.fromPassword(password, salt)
@@ -31,7 +31,10 @@ export async function leaveCopy(password: string): Promise<void> {
 async function proveIt(username: string, password: string): Promise<void> {
   const before = authToken()
   try {
-    const { token = '' } = await api<{ token?: string }>('/login', { method: 'POST', body: await loginBody(username, password) })
+    const { token = '' } = await api<{ token?: string }>('/login', {
+      method: 'POST',
+      body: await loginBody(username, password),
+    })
     setAuthToken(token)
     ACCOUNTS.remember(S.me, authToken())
   } catch (failure) {
@@ -43,5 +46,8 @@ async function proveIt(username: string, password: string): Promise<void> {
   rePush()
   syncInhousePush()
   // A browser's new cookie has taken the old one's place; the shell has two logins now.
-  if (NATIVE) api('/logout', { method: 'POST', headers: { Authorization: `Bearer ${before}` } }).catch(() => { /* it ends by itself when nobody uses it */ })
+  if (NATIVE)
+    api('/logout', { method: 'POST', headers: { Authorization: `Bearer ${before}` } }).catch(() => {
+      /* it ends by itself when nobody uses it */
+    })
 }

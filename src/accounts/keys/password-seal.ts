@@ -4,7 +4,9 @@ import { aesKey, openWith, sealWith } from './aes'
 
 async function passwordKey(password: string, salt: Bytes): Promise<CryptoKey> {
   const secret = await crypto.subtle.importKey('raw', utf8(password), 'PBKDF2', false, ['deriveBits'])
-  return aesKey(await crypto.subtle.deriveBits({ name: 'PBKDF2', hash: 'SHA-256', salt, iterations: 250_000 }, secret, 256))
+  return aesKey(
+    await crypto.subtle.deriveBits({ name: 'PBKDF2', hash: 'SHA-256', salt, iterations: 250_000 }, secret, 256),
+  )
 }
 
 export async function sealUnderPassword(jwk: JsonWebKey, password: string): Promise<string> {

@@ -8,5 +8,9 @@ export async function kidOf(pub: string): Promise<string> {
 }
 
 export async function importPubKey(pub: string): Promise<CryptoKey | null> {
-  try { return await importPublic(pub) } catch { return null /* not a key */ }
+  try {
+    return await importPublic(pub)
+  } catch {
+    return null /* not a key */
+  }
 }

@@ -6,11 +6,25 @@ import { S, signedIn } from '../../core/state'
 import { SET_IC } from '../../core/ui/icons'
 import { E2EE_REQUIRED } from '../sealing/kinds'
 
-const LOCKED = { words: 'برای خواندنِ پیام‌هایت روی این دستگاه، رمزت را وارد کن', button: 'باز کردن', press: () => app.unlockSheet() }
-const NO_COPY = { words: 'برای اینکه پیام‌هایت با این دستگاه از دست نروند، یک بار رمزت را وارد کن', button: 'وارد کردن', press: () => app.copySheet() }
+const LOCKED = {
+  words: 'برای خواندنِ پیام‌هایت روی این دستگاه، رمزت را وارد کن',
+  button: 'باز کردن',
+  press: () => app.unlockSheet(),
+}
+const NO_COPY = {
+  words: 'برای اینکه پیام‌هایت با این دستگاه از دست نروند، یک بار رمزت را وارد کن',
+  button: 'وارد کردن',
+  press: () => app.copySheet(),
+}
 
 function bar(kind: 'relog-bar' | 'relog-strip', { words, button, press } = LOCKED): HTMLElement {
-  const made = element(html`<div class="bar warn ${kind}" role="status">${SET_IC.warn}<span class="bar-text">${words}</span><button class="button small">${button}</button></div>`)
+  const made = element(html`
+    <div class="bar warn ${kind}" role="status">
+      ${SET_IC.warn}
+      <span class="bar-text">${words}</span>
+      <button class="button small">${button}</button>
+    </div>
+  `)
   $('button', made)!.onclick = press
   return made
 }
@@ -22,14 +36,23 @@ export function showRelogBar(): void {
 }
 
 /** The key is on this device alone: with the device, every message would be lost. */
-export function showCopyBar(): void { $('#annBar')?.replaceChildren(bar('relog-bar', NO_COPY)) }
+export function showCopyBar(): void {
+  $('#annBar')?.replaceChildren(bar('relog-bar', NO_COPY))
+}
 
 /** On a phone the chat covers the bar, so a chat that can't be read has its own. */
 export function syncRelogStrip(): void {
   const strip = $('.relog-strip')
   // Not known yet, while the key is still being restored, is not "locked".
   // A secret chat has a key of its own, which no password opens.
-  if (!S.activeChat || S.e2eeReady !== false || !signedIn() || !E2EE_REQUIRED(S.activeChat) || app.isSecretChat(S.activeChat)) return strip?.remove()
+  if (
+    !S.activeChat ||
+    S.e2eeReady !== false ||
+    !signedIn() ||
+    !E2EE_REQUIRED(S.activeChat) ||
+    app.isSecretChat(S.activeChat)
+  )
+    return strip?.remove()
   const host = $('#chatView')
   if (strip || !host) return
   const head = $('.chat-head', host)

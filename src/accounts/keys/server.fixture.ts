@@ -1,6 +1,9 @@
 import { vi } from 'vitest'
 
-interface Asked { path: string; body: Record<string, unknown> }
+interface Asked {
+  path: string
+  body: Record<string, unknown>
+}
 /** A record is the answer, a number refuses with that status, nothing never arrives. */
 type Answer = object | number | undefined
 
@@ -9,11 +12,13 @@ export function fakeServer(answers: Record<string, Answer | (() => Answer)>): As
   const asked: Asked[] = []
   vi.stubGlobal('fetch', async (address: string, { body }: RequestInit) => {
     const path = address.replace('/api', '')
-    asked.push({ path, body: typeof body === 'string' ? JSON.parse(body) as Asked['body'] : {} })
+    asked.push({ path, body: typeof body === 'string' ? (JSON.parse(body) as Asked['body']) : {} })
     const given = answers[path.split('?')[0]!]
     const answer = typeof given === 'function' ? (given as () => Answer)() : given
     if (answer === undefined) throw new TypeError('unreached')
-    return typeof answer === 'number' ? Response.json({ error: `refused ${answer}` }, { status: answer }) : Response.json(answer)
+    return typeof answer === 'number'
+      ? Response.json({ error: `refused ${answer}` }, { status: answer })
+      : Response.json(answer)
   })
   return asked
 }

@@ -11,8 +11,19 @@ import { ownName, sureAuthParams, type AuthParams } from '../sign-in/login-proof
 import { sealChecked } from './seal-checked'
 
 /** A copy that an earlier password or recovery code still opens. */
-interface EarlierCopy { pub: string; v1?: string; v2?: string; rc?: string; rc_salt?: string }
-export interface AccountCopies { pub?: string; priv_wrapped?: string | null; priv_v2?: string | null; old?: EarlierCopy[] }
+interface EarlierCopy {
+  pub: string
+  v1?: string
+  v2?: string
+  rc?: string
+  rc_salt?: string
+}
+export interface AccountCopies {
+  pub?: string
+  priv_wrapped?: string | null
+  priv_v2?: string | null
+  old?: EarlierCopy[]
+}
 
 /** "old": only earlier keys opened. "offline": nobody knows whether the password or code is right. */
 export type Unlocked = 'ok' | 'old' | 'bad' | 'nobackup' | 'offline'
@@ -29,19 +40,21 @@ export async function unlockWithPassword(password: string, accepted = false): Pr
   try {
     params = await sureAuthParams(accepted ? username : await ownName())
     account = await askTwice(() => api<AccountCopies>('/e2ee/me'))
-  } catch { return 'offline' }
+  } catch {
+    return 'offline'
+  }
   if (!account.priv_v2 && !account.priv_wrapped && !account.old?.length) return 'nobackup'
 
   // Accounts from before the proof have no salt, only copies straight under the password.
   const derived = params.salt ? await KG.fromPassword(password, params.salt).catch(() => null) : null
   const open = async (v2?: string | null, v1?: string | null, typed = password): Promise<JsonWebKey | null> =>
-    derived && v2 && await tried(KG.unwrap(derived.kek, v2)) || (v1 ? tried(E2EE.unlockV1(v1, typed)) : null)
+    (derived && v2 && (await tried(KG.unwrap(derived.kek, v2)))) || (v1 ? tried(E2EE.unlockV1(v1, typed)) : null)
   let current = await open(account.priv_v2)
   for (const typed of spellings(password)) current ??= await open(null, account.priv_wrapped, typed)
   const { key, earlier } = await withEarlier(id, account, current, copy => open(copy.v2, copy.v1))
 
   if (S.me?.id !== id) return 'offline'
-  if (!key || !await E2EE.adoptPriv(key, account.pub, id)) return notOpened(earlier)
+  if (!key || !(await E2EE.adoptPriv(key, account.pub, id))) return notOpened(earlier)
   e2eeEvent('unlocked', 'password')
   if (accepted && derived) await renewCopy(key, derived, params.ver, !account.priv_v2)
   keyOpened()
@@ -56,7 +69,10 @@ function spellings(password: string): Set<string> {
 
 /** The current key if it is there or among the earlier copies; keys that the account has replaced stay here for their messages. */
 async function withEarlier(
-  uid: number, { pub, old = [] }: AccountCopies, key: JsonWebKey | null, open: (copy: EarlierCopy) => Promise<JsonWebKey | null>,
+  uid: number,
+  { pub, old = [] }: AccountCopies,
+  key: JsonWebKey | null,
+  open: (copy: EarlierCopy) => Promise<JsonWebKey | null>,
 ): Promise<{ key: JsonWebKey | null; earlier: boolean }> {
   let earlier = false
   for (const copy of old.slice(0, MOST_EARLIER)) {
@@ -76,12 +92,19 @@ function notOpened(earlier: boolean, how?: 'code'): 'old' | 'bad' {
 }
 
 /** Leaves the server a copy in the newer form, and the proof where the account has none yet. */
-async function renewCopy(key: JsonWebKey, { authProof, kek }: { authProof: string; kek: CryptoKey }, ver = 1, lacksCopy: boolean): Promise<void> {
+async function renewCopy(
+  key: JsonWebKey,
+  { authProof, kek }: { authProof: string; kek: CryptoKey },
+  ver = 1,
+  lacksCopy: boolean,
+): Promise<void> {
   if (ver >= 2 && !lacksCopy) return
   try {
     const wrapped = await sealChecked(kek, key)
     await api('/auth/upgrade', { method: 'POST', body: ver < 2 ? { auth: authProof, wrapped } : { wrapped } })
-  } catch (reason) { console.warn('[key] newer copy: the next sign-in tries again', reason) }
+  } catch (reason) {
+    console.warn('[key] newer copy: the next sign-in tries again', reason)
+  }
 }
 
 /** Opens the key with a password whose salt the caller has; null when anything fails. */
@@ -91,24 +114,33 @@ export async function openKeyWith(password: string, salt: string): Promise<JsonW
     const account = await api<AccountCopies>('/e2ee/me')
     if (!account.pub) return null
     const { kek } = await KG.fromPassword(password, salt)
-    const key = account.priv_v2 && await tried(KG.unwrap(kek, account.priv_v2))
-      || account.priv_wrapped && await tried(E2EE.unlockV1(account.priv_wrapped, password))
-    return key && S.me?.id === id && await E2EE.adoptPriv(key, account.pub, id) ? key : null
-  } catch { return null /* the caller goes on without the key */ }
+    const key =
+      (account.priv_v2 && (await tried(KG.unwrap(kek, account.priv_v2)))) ||
+      (account.priv_wrapped && (await tried(E2EE.unlockV1(account.priv_wrapped, password))))
+    return key && S.me?.id === id && (await E2EE.adoptPriv(key, account.pub, id)) ? key : null
+  } catch {
+    return null /* the caller goes on without the key */
+  }
 }
 
 export async function openWithCode(code: string): Promise<Unlocked> {
   if (!signedIn() || !KG.supported) return 'bad'
   const { id } = S.me!
   let copy: { blob?: string; salt?: string }
-  try { copy = await api<typeof copy>('/e2ee/recovery-code') } catch { return 'offline' }
+  try {
+    copy = await api<typeof copy>('/e2ee/recovery-code')
+  } catch {
+    return 'offline'
+  }
   const account = await api<AccountCopies>('/e2ee/me').catch((): AccountCopies => ({}))
   const open = async (salt?: string, blob?: string): Promise<JsonWebKey | null> =>
     salt && blob ? tried(KG.fromCode(code, salt).then(({ kek }) => KG.unwrap(kek, blob))) : null
-  const { key, earlier } = await withEarlier(id, account, await open(copy.salt, copy.blob), old => open(old.rc_salt, old.rc))
+  const { key, earlier } = await withEarlier(id, account, await open(copy.salt, copy.blob), old =>
+    open(old.rc_salt, old.rc),
+  )
 
   if (S.me?.id !== id) return 'offline'
-  if (!key || !await E2EE.adoptPriv(key, account.pub, id)) {
+  if (!key || !(await E2EE.adoptPriv(key, account.pub, id))) {
     if (earlier) toast('با این کدِ قبلی، پیام‌های قدیمی‌ات باز شدند ✅')
     return notOpened(earlier, 'code')
   }

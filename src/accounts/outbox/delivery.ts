@@ -11,21 +11,27 @@ const LONGEST_WAIT = 3600
 
 const NOT_SENT = 'ارسال نشد'
 const REFUSALS: Record<string, string> = {
-  forbidden: 'اجازهٔ ارسال در این گفتگو را نداری', 'bad-enc': 'پیام خیلی طولانی است', empty: 'پیام خالی است',
+  forbidden: 'اجازهٔ ارسال در این گفتگو را نداری',
+  'bad-enc': 'پیام خیلی طولانی است',
+  empty: 'پیام خالی است',
 }
 
 /** Names a message from the moment it is composed: the server stores one for each name, however often it is sent. */
-export function newCid(): string { return Date.now().toString(36) + Math.random().toString(36).slice(2, 10) }
+export function newCid(): string {
+  return Date.now().toString(36) + Math.random().toString(36).slice(2, 10)
+}
 
 /** The words for a refusal; the server's own sentence is shown as it is. */
 export function sendErrText(code?: string): string {
-  return /[\u0600-\u06FF]/.test(code ?? '') ? code! : REFUSALS[code ?? ''] ?? NOT_SENT
+  return /[\u0600-\u06FF]/.test(code ?? '') ? code! : (REFUSALS[code ?? ''] ?? NOT_SENT)
 }
 
 /** Messages that have left and wait for an answer, each with what settles it. */
 export const _inflight = new Map<string, () => void>()
 
-export function linked(): boolean { return !!S.socket?.connected }
+export function linked(): boolean {
+  return !!S.socket?.connected
+}
 
 /** Emits at once or not at all: nothing stays behind in the link that could go out later. */
 export async function emitSend(payload: SendPayload, ms: number = ANSWER_MS): Promise<SendOutcome> {
@@ -34,19 +40,29 @@ export async function emitSend(payload: SendPayload, ms: number = ANSWER_MS): Pr
   if (isSecret(payload.chat_id) && !payload.enc) return { error: NOT_SENT }
   let settle!: () => void
   // The user's own message coming back from the server is as good as an answer.
-  const echo = new Promise<SendAck>(resolve => { settle = () => resolve({}) })
+  const echo = new Promise<SendAck>(resolve => {
+    settle = () => resolve({})
+  })
   _inflight.set(payload.cid, settle)
   rememberReaders(payload.keys, payload.chat_id)
   try {
     return outcomeOf(await Promise.race([app.emitAck<SendAck>('message:send', payload, ms), echo]))
-  } finally { if (_inflight.get(payload.cid) === settle) _inflight.delete(payload.cid) }
+  } finally {
+    if (_inflight.get(payload.cid) === settle) _inflight.delete(payload.cid)
+  }
 }
 
 /** Changes a stored message's words: at once or not at all, like a send. */
-export async function emitEdit(id: number, { chat_id, text, enc, body, keys }: SendPayload, at: number): Promise<SendOutcome> {
+export async function emitEdit(
+  id: number,
+  { chat_id, text, enc, body, keys }: SendPayload,
+  at: number,
+): Promise<SendOutcome> {
   if (!linked()) return { retry: true }
   rememberReaders(keys, chat_id)
-  const outcome = outcomeOf(await app.emitAck<SendAck>('message:edit', { id, ...enc ? { enc, body, keys } : { text }, ...madeAt({ at }) }))
+  const outcome = outcomeOf(
+    await app.emitAck<SendAck>('message:edit', { id, ...(enc ? { enc, body, keys } : { text }), ...madeAt({ at }) }),
+  )
   return 'error' in outcome && outcome.error === NOT_SENT ? { error: 'ویرایش نشد' } : outcome
 }
 
@@ -54,6 +70,7 @@ function outcomeOf(answer?: SendAck | null): SendOutcome {
   const { error, retry_after, code } = answer ?? {}
   if (!error) return { ok: true, res: answer ?? {} }
   if (error === 'offline') return { retry: true }
-  if (retry_after && retry_after > 0) return { retry: true, after: Math.min(retry_after, LONGEST_WAIT), code: code ?? '', error }
+  if (retry_after && retry_after > 0)
+    return { retry: true, after: Math.min(retry_after, LONGEST_WAIT), code: code ?? '', error }
   return { error: sendErrText(error) }
 }

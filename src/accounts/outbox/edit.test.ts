@@ -20,8 +20,20 @@ const channel = { id: 4, type: 'channel' } as Chat
 const secret = { id: 5, type: 'private', secret: 1 } as Chat
 const TH = 'data:image/jpeg;base64,abc='
 const photo = {
-  id: 9, chat_id: 3, type: 'image', text: 'غروب', file_path: 'blob:opened', file_name: 'a.jpg', file_size: 7, w: 4, h: 3, thumb: TH,
-  _enc: true, _dec: true, _encFile: { fk: 'k', fiv: 'v' }, _cipherFile: '/uploads/x',
+  id: 9,
+  chat_id: 3,
+  type: 'image',
+  text: 'غروب',
+  file_path: 'blob:opened',
+  file_name: 'a.jpg',
+  file_size: 7,
+  w: 4,
+  h: 3,
+  thumb: TH,
+  _enc: true,
+  _dec: true,
+  _encFile: { fk: 'k', fiv: 'v' },
+  _cipherFile: '/uploads/x',
 } as Message
 const text = { id: 8, chat_id: 3, type: 'text', text: 'سلام', _enc: true, _dec: true } as Message
 
@@ -45,7 +57,14 @@ beforeEach(async () => {
   app.previewText = () => 'عکس'
   await E2EE.reset()
   await E2EE.adoptPriv(identity.jwk, identity.pub, me.id)
-  Object.assign(S, { me, e2eeReady: true, messages: [], chats: [group, channel, secret], secret: new Map(), socket: { connected: true } })
+  Object.assign(S, {
+    me,
+    e2eeReady: true,
+    messages: [],
+    chats: [group, channel, secret],
+    secret: new Map(),
+    socket: { connected: true },
+  })
   app.emitAck = (async (_: string, payload: SendPayload) => {
     emitted.push(payload)
     return answers.shift() ?? {}
@@ -55,10 +74,20 @@ beforeEach(async () => {
 
 test('a new caption leaves the picture openable; one without its key here stays as it is', async () => {
   expect(await e2eeEditText(group, photo, 'طلوع')).toBe(true)
-  expect(await opened({ ...emitted[0]!, type: 'image', file_path: '/uploads/x' }))
-    .toMatchObject({ id: 9, text: 'طلوع', file_name: 'a.jpg', w: 4, h: 3, thumb: TH, _encFile: photo._encFile })
-  expect([await e2eeEditText(group, { ...photo, _encFile: null }, 'x'), toastText(), emitted.length])
-    .toEqual([false, 'توضیحِ این فایل روی این دستگاه قابل ویرایش نیست', 1])
+  expect(await opened({ ...emitted[0]!, type: 'image', file_path: '/uploads/x' })).toMatchObject({
+    id: 9,
+    text: 'طلوع',
+    file_name: 'a.jpg',
+    w: 4,
+    h: 3,
+    thumb: TH,
+    _encFile: photo._encFile,
+  })
+  expect([await e2eeEditText(group, { ...photo, _encFile: null }, 'x'), toastText(), emitted.length]).toEqual([
+    false,
+    'توضیحِ این فایل روی این دستگاه قابل ویرایش نیست',
+    1,
+  ])
 })
 
 test('a refused edit says so, and the message says again what it said', async () => {
@@ -66,23 +95,42 @@ test('a refused edit says so, and the message says again what it said', async ()
   // Its new words still stand in the field.
   S.editMsg = S.messages[0]!
   answers = [{ error: 'خیلی دیر است' }, { error: 'x' }]
-  expect([await e2eeEditText(group, S.messages[0]!, 'x'), toastText(), S.messages[0]!.text]).toEqual([false, 'خیلی دیر است', 'سلام'])
-  expect([await e2eeEditText(group, S.messages[0]!, 'x'), toastText(), await outboxAll()]).toEqual([false, 'ویرایش نشد', []])
+  expect([await e2eeEditText(group, S.messages[0]!, 'x'), toastText(), S.messages[0]!.text]).toEqual([
+    false,
+    'خیلی دیر است',
+    'سلام',
+  ])
+  expect([await e2eeEditText(group, S.messages[0]!, 'x'), toastText(), await outboxAll()]).toEqual([
+    false,
+    'ویرایش نشد',
+    [],
+  ])
   S.editMsg = null
 })
 
-test.each([[{}, 1], [{ expires_at: 9 }, 0]])('the words of an edit that is refused once the link is back stay as a message of their own, unless it had destroyed itself: %j', async (fields, left) => {
-  Object.assign(app, threadOf(S), { scrollToBottom: vi.fn() })
-  Object.assign(S, { messages: [{ ...text, ...fields }], activeChat: group, socket: { connected: false } })
-  await e2eeEditText(group, S.messages[0]!, 'درود')
-  Object.assign(S, { socket: { connected: true } })
-  answers = [{ error: 'پیام پیدا نشد' }]
-  await outboxFlush()
-  await vi.waitFor(async () => expect((await outboxAll()).filter(({ edits }) => !edits)).toHaveLength(left))
-  if (!left) return expect(await outboxAll()).toEqual([])
-  expect(await outboxAll()).toMatchObject([{ preview: 'درود', failed: 'پیام پیدا نشد', payload: { type: 'text' } }])
-  await vi.waitFor(() => expect(S.messages).toMatchObject([{ id: 8, text: 'سلام' }, { text: 'درود', failed: 'پیام پیدا نشد' }]))
-})
+test.each([
+  [{}, 1],
+  [{ expires_at: 9 }, 0],
+])(
+  'the words of an edit that is refused once the link is back stay as a message of their own, unless it had destroyed itself: %j',
+  async (fields, left) => {
+    Object.assign(app, threadOf(S), { scrollToBottom: vi.fn() })
+    Object.assign(S, { messages: [{ ...text, ...fields }], activeChat: group, socket: { connected: false } })
+    await e2eeEditText(group, S.messages[0]!, 'درود')
+    Object.assign(S, { socket: { connected: true } })
+    answers = [{ error: 'پیام پیدا نشد' }]
+    await outboxFlush()
+    await vi.waitFor(async () => expect((await outboxAll()).filter(({ edits }) => !edits)).toHaveLength(left))
+    if (!left) return expect(await outboxAll()).toEqual([])
+    expect(await outboxAll()).toMatchObject([{ preview: 'درود', failed: 'پیام پیدا نشد', payload: { type: 'text' } }])
+    await vi.waitFor(() =>
+      expect(S.messages).toMatchObject([
+        { id: 8, text: 'سلام' },
+        { text: 'درود', failed: 'پیام پیدا نشد' },
+      ]),
+    )
+  },
+)
 
 test('an edit without a network waits on the device, is shown at once and goes sealed; the newest one wins', async () => {
   Object.assign(S, { messages: [{ ...text }], activeChat: group, socket: { connected: false } })
@@ -103,7 +151,9 @@ test('an edit without a network waits on the device, is shown at once and goes s
 test('an edit that was overruled by a newer one from another device leaves the screen to that one', async () => {
   Object.assign(S, { messages: [{ ...text }], activeChat: group, socket: { connected: false } })
   const newer = { ...text, text: 'تازه‌تر' }
-  app.changed = async (_, change) => { if (change(newer) !== newer) S.messages = [newer] }
+  app.changed = async (_, change) => {
+    if (change(newer) !== newer) S.messages = [newer]
+  }
   await e2eeEditText(group, S.messages[0]!, 'درود')
   await vi.waitFor(() => expect(S.messages[0]!.text).toBe('درود'))
   Object.assign(S, { socket: { connected: true } })
@@ -115,7 +165,13 @@ test('a sealed message is sealed again for its new readers, its file staying whe
   for (const message of [photo, text, { ...text, _enc: false }]) expect(await e2eeForward(3, message)).toBe('')
   await outboxFlush()
   const [file, words, open] = emitted
-  expect(file).toMatchObject({ chat_id: 3, forward_src_id: 9, file_path: '/uploads/x', file_name: 'file', file_size: 7 })
+  expect(file).toMatchObject({
+    chat_id: 3,
+    forward_src_id: 9,
+    file_path: '/uploads/x',
+    file_name: 'file',
+    file_size: 7,
+  })
   expect([(await opened(file!))._encFile, (await opened(words!)).text]).toEqual([photo._encFile, 'سلام'])
   expect(open).toEqual({ chat_id: 3, forward_of: 8, cid: expect.any(String) as string })
   expect(new Set(emitted.map(({ cid }) => cid)).size).toBe(3)
@@ -142,5 +198,9 @@ test('what is forwarded without a network, or on a dying one, waits on the devic
   answers = [{ error: 'offline' }]
   await outboxFlush()
   await outboxFlush()
-  expect([emitted.map(({ forward_src_id }) => forward_src_id), new Set(emitted.map(({ cid }) => cid)).size, await outboxAll()]).toEqual([[9, 9, 8], 2, []])
+  expect([
+    emitted.map(({ forward_src_id }) => forward_src_id),
+    new Set(emitted.map(({ cid }) => cid)).size,
+    await outboxAll(),
+  ]).toEqual([[9, 9, 8], 2, []])
 })

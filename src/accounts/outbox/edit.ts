@@ -22,7 +22,8 @@ const PATIENCE_MS = 4000
 export async function e2eeEditText(chat: Chat, message: Message, text: string): Promise<boolean> {
   const sealedFile = !!message._enc && E2EE_MEDIA_TYPES.has(message.type)
   const words = sealedFile ? describe(message, text) : text
-  const refusal = sealedFile && !message._encFile ? 'توضیحِ این فایل روی این دستگاه قابل ویرایش نیست' : refusalOf(chat, words)
+  const refusal =
+    sealedFile && !message._encFile ? 'توضیحِ این فایل روی این دستگاه قابل ویرایش نیست' : refusalOf(chat, words)
   if (refusal) {
     toast(refusal)
     return false
@@ -31,7 +32,12 @@ export async function e2eeEditText(chat: Chat, message: Message, text: string): 
   if (!edit) return false
   if (!linked()) toast('با وصل شدن اینترنت ویرایش می‌شود')
   // The change is safe in the queue, so nobody has to wait for a slow link.
-  return Promise.race([refusedAtOnce(edit).then(refused => !refused), new Promise<true>(resolve => { setTimeout(() => resolve(true), PATIENCE_MS) })])
+  return Promise.race([
+    refusedAtOnce(edit).then(refused => !refused),
+    new Promise<true>(resolve => {
+      setTimeout(() => resolve(true), PATIENCE_MS)
+    }),
+  ])
 }
 
 async function refusedAtOnce(edit: OutboxItem): Promise<boolean> {
@@ -47,18 +53,33 @@ async function refusedAtOnce(edit: OutboxItem): Promise<boolean> {
 }
 
 /** The newest change of a message takes the place of one that still waits. */
-async function queueEdit(chat: Chat, { id, text: before, type, expires_at }: Message, text: string, words: string): Promise<OutboxItem | null> {
+async function queueEdit(
+  chat: Chat,
+  { id, text: before, type, expires_at }: Message,
+  text: string,
+  words: string,
+): Promise<OutboxItem | null> {
   const sealedLater = unsealed(chat, words)
   const earlier = (await outboxAll()).filter(item => item.edits?.id === id)
-  const edits = { id, before: earlier[0]?.edits?.before ?? before, ...expires_at && { fleeting: true } }
-  const edit = await outboxAdd({ chat_id: chat.id, type, cid: newCid(), ...!sealedLater && { text } }, text, type, { unsealed: sealedLater, edits })
+  const edits = { id, before: earlier[0]?.edits?.before ?? before, ...(expires_at && { fleeting: true }) }
+  const edit = await outboxAdd({ chat_id: chat.id, type, cid: newCid(), ...(!sealedLater && { text }) }, text, type, {
+    unsealed: sealedLater,
+    edits,
+  })
   if (edit) for (const { cid } of earlier) await outboxDrop(cid)
   return edit
 }
 
 /** What is sealed of a file's message. The file's only key is in here, so a new caption brings it along. */
 function describe({ _encFile, file_name, w = 0, h = 0, waveform, thumb }: Message, caption: string): string {
-  return JSON.stringify({ ..._encFile, cap: caption, name: file_name || 'file', ...w > 0 && h > 0 && { w, h }, ...wfField(waveform), ...thField(thumb) })
+  return JSON.stringify({
+    ..._encFile,
+    cap: caption,
+    name: file_name || 'file',
+    ...(w > 0 && h > 0 && { w, h }),
+    ...wfField(waveform),
+    ...thField(thumb),
+  })
 }
 
 /**
@@ -71,7 +92,12 @@ export async function e2eeForward(targetId: number, message?: Message, cid = new
   const copy = notForwarded(message, target) || copyFor(target, message)
   if (typeof copy === 'string') return copy
   const { unsealed: sealedLater, ...payload } = copy
-  const waits = await outboxAdd({ chat_id: target.id, ...payload, cid }, message.type === 'text' ? message.text : app.previewText(message), 'text', { unsealed: sealedLater })
+  const waits = await outboxAdd(
+    { chat_id: target.id, ...payload, cid },
+    message.type === 'text' ? message.text : app.previewText(message),
+    'text',
+    { unsealed: sealedLater },
+  )
   if (!waits) return NOT_FORWARDED
   void outboxFlush()
   return ''
@@ -85,7 +111,7 @@ function notForwarded(message: Message, target: Chat): string {
 }
 
 /** What goes to the target's readers; a text says why nothing does. */
-function copyFor(target: Chat, message: Message): Partial<SendPayload> & Pick<OutboxItem, 'unsealed'> | string {
+function copyFor(target: Chat, message: Message): (Partial<SendPayload> & Pick<OutboxItem, 'unsealed'>) | string {
   const { id, type, text, file_size, duration, _cipherFile } = message
   if (!message._enc) return { forward_of: id }
   const isFile = E2EE_MEDIA_TYPES.has(type)
@@ -93,8 +119,15 @@ function copyFor(target: Chat, message: Message): Partial<SendPayload> & Pick<Ou
   const sealedLater = unsealed(target, isFile ? describe(message, text || '') : text)
   if (!sealedLater) return 'این پیام به این گفتگو فوروارد نمی‌شود'
   return {
-    type, forward_src_id: id, unsealed: sealedLater,
+    type,
+    forward_src_id: id,
+    unsealed: sealedLater,
     // The sealed file itself stays where it is.
-    ...isFile && { file_path: _cipherFile!, file_name: 'file', ...file_size && { file_size }, ...duration && { duration } },
+    ...(isFile && {
+      file_path: _cipherFile!,
+      file_name: 'file',
+      ...(file_size && { file_size }),
+      ...(duration && { duration }),
+    }),
   }
 }

@@ -35,7 +35,7 @@ const unstored = new Map<string, OutboxItem | null>()
 let newestAt = 0
 /** The time of what is sent now: after all that waits, though the phone's clock was set back since. No two have the same. */
 export function sentAt(): number {
-  return newestAt = Math.max(Date.now(), newestAt + 1, ...[...app._uploads.values() ?? []].map(({ at }) => at + 1))
+  return (newestAt = Math.max(Date.now(), newestAt + 1, ...[...(app._uploads.values() ?? [])].map(({ at }) => at + 1)))
 }
 
 /** The signed-in user's queue, the oldest first. */
@@ -56,7 +56,8 @@ function merged(stored: Stored | null | undefined): Map<string, OutboxItem> {
 
 /** Puts what `next` makes of one message in its place; null takes it off the list. Answers what stood there before. */
 export async function changeWaiting(
-  cid: string, next: (item: OutboxItem | undefined, all: Map<string, OutboxItem>) => OutboxItem | null | undefined,
+  cid: string,
+  next: (item: OutboxItem | undefined, all: Map<string, OutboxItem>) => OutboxItem | null | undefined,
 ): Promise<OutboxItem | undefined> {
   let before: OutboxItem | undefined
   let after: OutboxItem | null | undefined
@@ -105,4 +106,6 @@ export async function addWaiting(item: OutboxItem): Promise<boolean> {
 }
 
 /** True when it was there. */
-export async function outboxDrop(cid: string): Promise<boolean> { return !!await changeWaiting(cid, () => null) }
+export async function outboxDrop(cid: string): Promise<boolean> {
+  return !!(await changeWaiting(cid, () => null))
+}

@@ -11,14 +11,21 @@ let online = true
 /** The platform's locks, which the tabs share. */
 const locks = {
   last: Promise.resolve(),
-  request(_name: string, work: () => Promise<void>) { return this.last = this.last.then(work) },
+  request(_name: string, work: () => Promise<void>) {
+    return (this.last = this.last.then(work))
+  },
 }
 
 beforeEach(() => {
   vi.unstubAllGlobals()
   globalThis.indexedDB = new IDBFactory()
   localStorage.clear()
-  document.body.replaceChildren(nodes(html`<div id="app"></div><div id="messages"></div>`))
+  document.body.replaceChildren(
+    nodes(html`
+      <div id="app"></div>
+      <div id="messages"></div>
+    `),
+  )
   vi.spyOn(navigator, 'onLine', 'get').mockImplementation(() => online)
   Object.defineProperty(navigator, 'locks', { value: locks, configurable: true })
   online = true
@@ -31,8 +38,12 @@ const say = async (tab: Tab, ...texts: string[]): Promise<string[]> => {
   return (await tab.app.outboxAll()).map(item => item.cid)
 }
 const wordsOf = ({ S }: Tab): string[] => S.messages.map(message => message.text)
-const opened = async (tab: Tab): Promise<string[]> => (await tab.app.e2eeDecryptMessages(structuredClone(server.messages))).map(message => message.text)
-const settled = (): Promise<void> => new Promise(resolve => { setTimeout(resolve, 50) })
+const opened = async (tab: Tab): Promise<string[]> =>
+  (await tab.app.e2eeDecryptMessages(structuredClone(server.messages))).map(message => message.text)
+const settled = (): Promise<void> =>
+  new Promise(resolve => {
+    setTimeout(resolve, 50)
+  })
 const toastText = (): string => document.querySelector('.toast')?.textContent ?? ''
 
 test('three texts typed offline go out after a reload, in order and once: two tabs are open, an answer is lost', async () => {
@@ -54,7 +65,10 @@ test('three texts typed offline go out after a reload, in order and once: two ta
   expect(await opened(first)).toEqual(['یک', 'دو', 'سه'])
   expect(JSON.stringify(server.emitted)).not.toMatch(/یک|دو|سه/)
   expect(await first.app.outboxAll()).toEqual([])
-  expect([wordsOf(first), wordsOf(second)]).toEqual([['یک', 'دو', 'سه'], ['یک', 'دو', 'سه']])
+  expect([wordsOf(first), wordsOf(second)]).toEqual([
+    ['یک', 'دو', 'سه'],
+    ['یک', 'دو', 'سه'],
+  ])
 })
 
 test('what was typed while the phone’s clock was a day ahead goes out before what follows once it is right', async () => {
@@ -73,16 +87,19 @@ test('what was typed while the phone’s clock was a day ahead goes out before w
   expect(await opened(tab)).toEqual(['یک', 'دو', 'سه'])
 })
 
-test.each(['stored', 'echo first', 'echo only'] as const)('one bubble becomes the one stored message: %s', async fate => {
-  server.fates = [fate]
-  const tab = await openTab(server)
-  await tab.connect()
-  await say(tab, 'سلام')
-  await vi.waitFor(async () => {
-    expect(tab.S.messages).toMatchObject([{ id: 101, text: 'سلام' }])
-    expect(await tab.app.outboxAll()).toEqual([])
-  })
-})
+test.each(['stored', 'echo first', 'echo only'] as const)(
+  'one bubble becomes the one stored message: %s',
+  async fate => {
+    server.fates = [fate]
+    const tab = await openTab(server)
+    await tab.connect()
+    await say(tab, 'سلام')
+    await vi.waitFor(async () => {
+      expect(tab.S.messages).toMatchObject([{ id: 101, text: 'سلام' }])
+      expect(await tab.app.outboxAll()).toEqual([])
+    })
+  },
+)
 
 test('a message that had arrived, and has destroyed itself before its lost answer was asked for again, waits no longer in its chat', async () => {
   server.fates = [{}]
@@ -111,7 +128,10 @@ test('a message taken back while earlier ones are being sent never leaves, which
   const take = server.take.bind(server)
   server.take = (payload, from, answer) => {
     server.take = take
-    void Promise.all([takeBack(second!), takeBack(third!)]).then(taken => { expect(taken).toEqual([true, true]); take(payload, from, answer) })
+    void Promise.all([takeBack(second!), takeBack(third!)]).then(taken => {
+      expect(taken).toEqual([true, true])
+      take(payload, from, answer)
+    })
   }
   await tab.connect()
   await other.connect()
@@ -146,10 +166,14 @@ test('a message on its way can’t be taken back', async () => {
 })
 
 test('taken back after a try that nobody answered: it isn’t sent again, and what had landed is deleted', async () => {
-  const tab = await openTab(server), answering = fetch
+  const tab = await openTab(server)
+  const answering = fetch
   // Others have filled the newest page since.
-  vi.stubGlobal('fetch', (...asked: Parameters<typeof fetch>) => String(asked[0]).endsWith('/messages')
-    ? Promise.resolve(Response.json({ messages: [{ id: 900, sender_id: 2, created_at: Date.now() / 1000 }] })) : answering(...asked))
+  vi.stubGlobal('fetch', (...asked: Parameters<typeof fetch>) =>
+    String(asked[0]).endsWith('/messages')
+      ? Promise.resolve(Response.json({ messages: [{ id: 900, sender_id: 2, created_at: Date.now() / 1000 }] }))
+      : answering(...asked),
+  )
   const [cid] = await say(tab, 'نه')
   server.fates = ['answer lost']
   await tab.connect()
@@ -161,7 +185,9 @@ test('taken back after a try that nobody answered: it isn’t sent again, and wh
 })
 
 test('a long look for what was taken back goes on where the line broke', async () => {
-  const tab = await openTab(server), answering = fetch, read: string[] = []
+  const tab = await openTab(server)
+  const answering = fetch
+  const read: string[] = []
   let breaks = true
   vi.stubGlobal('fetch', (...asked: Parameters<typeof fetch>) => {
     const page = /\/messages(.*)/.exec(String(asked[0]))?.[1]
@@ -169,7 +195,11 @@ test('a long look for what was taken back goes on where the line broke', async (
     read.push(page)
     const before = Number(page.split('=')[1] ?? 1000)
     if (before === 800 && breaks) return Promise.reject(new TypeError('reset'))
-    return Promise.resolve(Response.json({ messages: before > 700 ? [{ id: before - 100, sender_id: 2, created_at: Date.now() / 1000 }] : [] }))
+    return Promise.resolve(
+      Response.json({
+        messages: before > 700 ? [{ id: before - 100, sender_id: 2, created_at: Date.now() / 1000 }] : [],
+      }),
+    )
   })
   const [cid] = await say(tab, 'نه')
   server.fates = ['answer lost']
@@ -196,7 +226,9 @@ test('slow mode holds back its own chat, a refusal nobody, the rate limit everyb
   expect(await opened(tab)).toEqual(['سه'])
   expect(toastText()).toBe('حالت آهسته — پیام ۹ ثانیهٔ دیگر خودکار فرستاده می‌شود')
   expect((await tab.app.outboxAll()).map(item => [item.preview, item.failed])).toEqual([
-    ['یک', undefined], ['دو', undefined], ['رد', 'اجازهٔ ارسال در این گفتگو را نداری'],
+    ['یک', undefined],
+    ['دو', undefined],
+    ['رد', 'اجازهٔ ارسال در این گفتگو را نداری'],
   ])
 
   // Refused words stay until their writer removes them.
@@ -211,11 +243,18 @@ test('slow mode holds back its own chat, a refusal nobody, the rate limit everyb
 })
 
 test('while the server is silent about a group’s people, a text goes to those who are known', async () => {
-  const tab = await openTab(server), answering = fetch
+  const tab = await openTab(server)
+  const answering = fetch
   await tab.app.e2eeChatRecipients(group)
   await tab.connect()
   tab.app.askKeysAnew()
-  vi.stubGlobal('fetch', (...asked: Parameters<typeof fetch>) => String(asked[0]).endsWith('/keys') ? new Promise(() => { /* a thin line */ }) : answering(...asked))
+  vi.stubGlobal('fetch', (...asked: Parameters<typeof fetch>) =>
+    String(asked[0]).endsWith('/keys')
+      ? new Promise(() => {
+          /* a thin line */
+        })
+      : answering(...asked),
+  )
   await say(tab, 'زنده‌ایم')
   await vi.waitFor(() => expect(server.emitted).toHaveLength(1), 8000)
 }, 10_000)
@@ -234,7 +273,8 @@ test('a text waits for the voice note before it, looked at again every second', 
 test('a full queue takes nothing more and says so; what was refused takes no room in it and stays', async () => {
   const tab = await openTab(server)
   const { outboxAdd, outboxFail } = await import('./outbox')
-  const add = (cid: string): Promise<unknown> => outboxAdd({ chat_id: 9, type: 'sticker', cid, file_path: '/stickers/a.webp' })
+  const add = (cid: string): Promise<unknown> =>
+    outboxAdd({ chat_id: 9, type: 'sticker', cid, file_path: '/stickers/a.webp' })
   for (let n = 0; n < 200; n++) await add(`c${n}`)
   await outboxFail('c5', 'نشد')
   expect(await add('new')).toBeTruthy()
@@ -255,7 +295,9 @@ test('a damaged queue counts as an empty one', async () => {
 test('on a full phone messages still go out, and none comes back', async () => {
   const tab = await openTab(server)
   const [kept] = await say(tab, 'روی گوشی')
-  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => { throw new DOMException('full', 'QuotaExceededError') })
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
   await say(tab, 'فقط در صفحه')
   const { takeBack } = await import('./outbox')
   expect(await takeBack(kept!)).toBe(true)

@@ -34,10 +34,13 @@ const KEYS_MS = 6000
 
 /** Queues a message in the moment of the call; null when the queue turns out to be full, and the user has been told. */
 export async function outboxAdd(
-  payload: SendPayload, preview = '', type: MessageType = 'text', more: Pick<OutboxItem, 'unsealed' | 'edits' | 'tried'> & { at?: number } = {},
+  payload: SendPayload,
+  preview = '',
+  type: MessageType = 'text',
+  more: Pick<OutboxItem, 'unsealed' | 'edits' | 'tried'> & { at?: number } = {},
 ): Promise<OutboxItem | null> {
   const item: OutboxItem = { cid: payload.cid, chat_id: payload.chat_id, payload, at: sentAt(), preview, type, ...more }
-  if (!await addWaiting(item)) {
+  if (!(await addWaiting(item))) {
     toast(SAY.full)
     return null
   }
@@ -59,8 +62,13 @@ export async function outboxFlush(): Promise<void> {
 async function flush(): Promise<void> {
   try {
     // A link that came back while the old one was being given up gets a run of its own.
-    do await onlyTab(flushOnce); while (again && linked())
-  } catch (failure) { console.error('[outbox]', failure) } finally { flushing = null }
+    do await onlyTab(flushOnce)
+    while (again && linked())
+  } catch (failure) {
+    console.error('[outbox]', failure)
+  } finally {
+    flushing = null
+  }
   void renderOfflineBar(isOffline())
   void deleteWithdrawn()
 }
@@ -82,7 +90,7 @@ async function flushOnce(): Promise<void> {
     held.add(chatId)
     wait = wait ? Math.min(wait, seconds) : seconds
   }
-  const savedFiles = await app.upJobVoiceMeta() ?? []
+  const savedFiles = (await app.upJobVoiceMeta()) ?? []
 
   const pass = async (): Promise<void> => {
     for (const item of await outboxAll()) {
@@ -125,11 +133,15 @@ async function flushOnce(): Promise<void> {
 }
 
 /** A bubble that fails to draw holds up nothing that waits behind it. */
-function notDrawn(failure: unknown): void { console.error('[outbox]', failure) }
+function notDrawn(failure: unknown): void {
+  console.error('[outbox]', failure)
+}
 
 /** A text written after a voice note arrives after it, however long that takes to go up. For a photo it waits a while. */
 function fileGoesFirst({ chat_id, at }: OutboxItem, saved: { chatId: number; at: number }[]): boolean {
-  const uploads = [...app._uploads.values() ?? []].filter(({ stuck, firstUntil }) => !stuck && firstUntil > Date.now())
+  const uploads = [...(app._uploads.values() ?? [])].filter(
+    ({ stuck, firstUntil }) => !stuck && firstUntil > Date.now(),
+  )
   return [...saved, ...uploads].some(file => file.chatId === chat_id && file.at < at)
 }
 
@@ -139,7 +151,7 @@ const takenBack = new Set<string>()
 /** Null when the message is no longer queued. */
 export async function sendWaiting({ cid, payload, unsealed, edits, at }: OutboxItem): Promise<SendOutcome | null> {
   if (!linked()) return { retry: true }
-  const sealed = unsealed && await sealInTime(unsealed)
+  const sealed = unsealed && (await sealInTime(unsealed))
   if (sealed && 'error' in sealed) return sealed.later ? { retry: true, code: 'keys' } : { error: sealed.error }
   const item = await changeWaiting(cid, waiting => waiting && { ...waiting, tried: true })
   // Nothing may be waited for between this test and the emit, or a message taken back in between would still go.
@@ -158,7 +170,7 @@ function sealInTime({ chat, words }: NonNullable<OutboxItem['unsealed']>): Promi
 export async function outboxSent({ cid, chat_id, edits }: OutboxItem, { message }: SendAck): Promise<void> {
   await outboxDrop(cid)
   // A newer change from another device may hold: its words came while these still stood over them.
-  if (edits) return app.changed(chat_id, stored => stored.id === edits.id ? { ...stored } : stored)
+  if (edits) return app.changed(chat_id, stored => (stored.id === edits.id ? { ...stored } : stored))
   if (message) return app.arrived(message, cid)
   // The echo brought it, and its handler draws it. Or it has destroyed itself since, and nothing takes its bubble's place.
   setTimeout(() => {
@@ -168,11 +180,15 @@ export async function outboxSent({ cid, chat_id, edits }: OutboxItem, { message 
 }
 
 /** The new words of a refused change stand in the field while the message is still being edited; a file's caption can't be sent alone. */
-const isOver = ({ type, edits }: OutboxItem): boolean => !!edits && (!!edits.fleeting || type !== 'text' || S.editMsg?.id === edits.id)
+const isOver = ({ type, edits }: OutboxItem): boolean =>
+  !!edits && (!!edits.fleeting || type !== 'text' || S.editMsg?.id === edits.id)
 
 /** A refused message stays with the reason, until its writer sends it again or removes it; so do the words of a refused change. */
 export async function outboxFail(cid: string, why: string): Promise<void> {
-  const item = await changeWaiting(cid, waiting => waiting && (isOver(waiting) ? null : { ...waiting, edits: undefined, failed: why, tried: false }))
+  const item = await changeWaiting(
+    cid,
+    waiting => waiting && (isOver(waiting) ? null : { ...waiting, edits: undefined, failed: why, tried: false }),
+  )
   if (!item?.edits) return markBubble(pendingBubble(cid), why)
   showWords(item.edits.id, item.edits.before)
   void renderPendingBubbles()

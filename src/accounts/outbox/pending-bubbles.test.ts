@@ -11,22 +11,36 @@ import { renderPendingBubbles } from './pending-bubbles'
 import { pendingMenu } from './pending-menu'
 import type { Message } from '../../conversation/types'
 
-const row = (id: number, fields: object = {}): Message => ({ id, chat_id: 3, sender_id: me.id, created_at: 1, type: 'text', text: `${id}`, ...fields })
+const row = (id: number, fields: object = {}): Message => ({
+  id,
+  chat_id: 3,
+  sender_id: me.id,
+  created_at: 1,
+  type: 'text',
+  text: `${id}`,
+  ...fields,
+})
 const ids = (): number[] => S.messages.map(message => message.id)
 const field = (): HTMLTextAreaElement => $<HTMLTextAreaElement>('#msgInput')!
 
 beforeEach(async () => {
   await offWipe(me.id)
-  document.body.replaceChildren(nodes(html`<div id="messages"></div><textarea id="msgInput"></textarea>`))
+  document.body.replaceChildren(
+    nodes(html`
+      <div id="messages"></div>
+      <textarea id="msgInput"></textarea>
+    `),
+  )
   Object.assign(S, { me, activeChat: group, messages: [], socket: null })
   Object.assign(app, threadOf(S), { scrollToBottom: vi.fn() })
   let now = 0
-  vi.spyOn(performance, 'now').mockImplementation(() => now += 1000)
+  vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000))
 })
 
 test('the queue is drawn below the thread: once, with a readable quote, a sticker’s picture and the refusal', async () => {
   S.messages = [row(1, { sender_name: 'علی' }), row(2, { enc: 1, text: 'sealed' })]
-  const add = (cid: string, payload: object, words = ''): Promise<unknown> => outboxAdd({ chat_id: 3, type: 'text', cid, ...payload }, words)
+  const add = (cid: string, payload: object, words = ''): Promise<unknown> =>
+    outboxAdd({ chat_id: 3, type: 'text', cid, ...payload }, words)
   await add('a', { enc: 1, body: 'x', keys: [], reply_to: 1, file_path: '/uploads/sealed' }, 'جواب')
   await add('b', { reply_to: 2, file_path: '/stickers/a.webp' })
   await add('c', { reply_to: 99 }, 'سه')
@@ -41,7 +55,11 @@ test('the queue is drawn below the thread: once, with a readable quote, a sticke
   expect(new Set(ids()).size).toBe(5)
 })
 
-test.each([['', 'حرف'], [' ', 'حرف'], ['نیمه', 'نیمه\nحرف']])('words taken back join what is in the field: "%s"', async (typed, after) => {
+test.each([
+  ['', 'حرف'],
+  [' ', 'حرف'],
+  ['نیمه', 'نیمه\nحرف'],
+])('words taken back join what is in the field: "%s"', async (typed, after) => {
   await outboxAdd({ chat_id: 3, type: 'text', cid: 'a' }, 'حرف')
   await vi.waitFor(() => expect(S.messages).toHaveLength(1))
   field().value = typed

@@ -11,11 +11,19 @@ let lastId = -1e13
 
 function outboxBubble({ cid, chat_id, payload, at, preview, type, failed = '' }: OutboxItem): Message {
   return {
-    id: --lastId, pending: true, cid, failed, chat_id, type, text: preview,
-    sender_id: S.me?.id ?? 0, sender_name: S.me?.display_name ?? '', created_at: byServer(at),
-    ...payload.duration && { duration: payload.duration },
-    file_path: !payload.enc && payload.file_path || '',
-    ...payload.reply_to && quote(payload.reply_to),
+    id: --lastId,
+    pending: true,
+    cid,
+    failed,
+    chat_id,
+    type,
+    text: preview,
+    sender_id: S.me?.id ?? 0,
+    sender_name: S.me?.display_name ?? '',
+    created_at: byServer(at),
+    ...(payload.duration && { duration: payload.duration }),
+    file_path: (!payload.enc && payload.file_path) || '',
+    ...(payload.reply_to && quote(payload.reply_to)),
   }
 }
 
@@ -24,7 +32,10 @@ function quote(id: number): Partial<Message> {
   const answered = S.messages.find(message => message.id === id)
   const readable = answered && (!answered.enc || answered._dec || answered._secretOk)
   return {
-    reply_to: id, reply_sender: answered?.sender_name || 'پیام', reply_text: readable ? answered.text : '', reply_type: answered?.type ?? 'text',
+    reply_to: id,
+    reply_sender: answered?.sender_name || 'پیام',
+    reply_text: readable ? answered.text : '',
+    reply_type: answered?.type ?? 'text',
   }
 }
 
@@ -66,6 +77,9 @@ export function markBubble(bubble: Message | undefined, failed = ''): void {
   app.rerenderMsg(bubble)
 }
 
-const bubbleAt = (cid: string): number => S.messages.findIndex(message => message.pending && (message.cid === cid || message.upCid === cid))
+const bubbleAt = (cid: string): number =>
+  S.messages.findIndex(message => message.pending && (message.cid === cid || message.upCid === cid))
 
-export function pendingBubble(cid: string): Message | undefined { return S.messages[bubbleAt(cid)] }
+export function pendingBubble(cid: string): Message | undefined {
+  return S.messages[bubbleAt(cid)]
+}

@@ -12,7 +12,21 @@ import type { Message } from '../../conversation/types'
 
 export function pendingMenu(message: Message, anchor?: MenuAnchor): void {
   const cid = message.cid!
-  if (_inflight.has(cid)) return showCtx([['در حال ارسال… (دیگر لغو نمی‌شود)', () => { /* tells, does nothing */ }, '', MI.hourglass]], null, anchor)
+  if (_inflight.has(cid))
+    return showCtx(
+      [
+        [
+          'در حال ارسال… (دیگر لغو نمی‌شود)',
+          () => {
+            /* tells, does nothing */
+          },
+          '',
+          MI.hourglass,
+        ],
+      ],
+      null,
+      anchor,
+    )
 
   const remove = async (): Promise<boolean> => {
     const taken = await takeBack(cid)
@@ -22,9 +36,18 @@ export function pendingMenu(message: Message, anchor?: MenuAnchor): void {
   const rows: ContextMenuItem[] = []
   if (message.failed) rows.push(['ارسالِ دوباره', () => void sendAgain(cid), '', MI.retry])
   if (message.type === 'text' && message.text) {
-    rows.push(field() ? ['✏️ برگرداندن به نوار نوشتن', () => void remove().then(taken => { if (taken) giveBack(message) })]
-      // Where one may no longer write.
-      : ['کپی', () => void copyToast(message.text!), '', MI.copy])
+    rows.push(
+      field()
+        ? [
+            '✏️ برگرداندن به نوار نوشتن',
+            () =>
+              void remove().then(taken => {
+                if (taken) giveBack(message)
+              }),
+          ]
+        : // Where one may no longer write.
+          ['کپی', () => void copyToast(message.text!), '', MI.copy],
+    )
   }
   rows.push([message.failed ? 'حذف' : 'لغوِ ارسال', () => void remove(), 'danger', MI.trash])
   showCtx(rows, null, anchor)
@@ -36,7 +59,8 @@ function giveBack({ chat_id, text: words }: Message): void {
   const input = S.activeChat?.id === chat_id ? field() : null
   if (!input) {
     // Its chat was left meanwhile: they wait there.
-    const draft = app.draftKeyOf(chat_id), written = deviceMemory.get(draft)
+    const draft = app.draftKeyOf(chat_id)
+    const written = deviceMemory.get(draft)
     return app.keepDraft(draft, written ? `${written}\n${words}` : words)
   }
   // Words taken back are no part of the message that is being edited.

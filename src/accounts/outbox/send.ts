@@ -19,14 +19,22 @@ export function unsealed({ id, type, peer_id, secret }: Chat, words: string): Ou
 
 /** Why the words can't even wait, as far as this device knows at once. */
 export function refusalOf(chat: Chat, words: string): string {
-  return secretBlock(chat)?.error ?? (E2EE_REQUIRED(chat) && sealedLen(words) > E2EE_BODY_MAX ? 'متن خیلی طولانی است — آن را در چند پیام بفرست' : '')
+  return (
+    secretBlock(chat)?.error ??
+    (E2EE_REQUIRED(chat) && sealedLen(words) > E2EE_BODY_MAX ? 'متن خیلی طولانی است — آن را در چند پیام بفرست' : '')
+  )
 }
 
 /**
  * The message is in the queue when this returns, before its promise settles. False when it isn't there any more:
  * the user has been told why, and the caller gives the words back. `at` gives it an earlier place in the queue.
  */
-export async function e2eeSendTyped(chat: Chat, type: MessageType, text: string, extra: Partial<SendPayload> & { at?: number } = {}): Promise<boolean> {
+export async function e2eeSendTyped(
+  chat: Chat,
+  type: MessageType,
+  text: string,
+  extra: Partial<SendPayload> & { at?: number } = {},
+): Promise<boolean> {
   const refusal = refusalOf(chat, text)
   if (refusal) {
     toast(refusal)
@@ -34,9 +42,20 @@ export async function e2eeSendTyped(chat: Chat, type: MessageType, text: string,
   }
   const { cid = newCid(), at, ...fields } = extra
   const sealedLater = unsealed(chat, text)
-  if (!await outboxAdd({ chat_id: chat.id, type, ...fields, ...!sealedLater && { text }, cid }, text, type, { unsealed: sealedLater, ...at && { at } })) return false
+  if (
+    !(await outboxAdd({ chat_id: chat.id, type, ...fields, ...(!sealedLater && { text }), cid }, text, type, {
+      unsealed: sealedLater,
+      ...(at && { at }),
+    }))
+  )
+    return false
   // Whoever has never opened the app can't get it, and nobody knows when they will.
-  if (chat.type === 'private' && !sealedLater?.chat.secret && await findReaders(chat) === 'keyless' && await outboxDrop(cid)) {
+  if (
+    chat.type === 'private' &&
+    !sealedLater?.chat.secret &&
+    (await findReaders(chat)) === 'keyless' &&
+    (await outboxDrop(cid))
+  ) {
     toast(whyUnsealed('keyless'))
     return false
   }
@@ -45,5 +64,5 @@ export async function e2eeSendTyped(chat: Chat, type: MessageType, text: string,
 }
 
 export function e2eeSendText(chat: Chat, text: string, replyTo?: number | null, cid?: string): Promise<boolean> {
-  return e2eeSendTyped(chat, 'text', text, { reply_to: replyTo ?? null, ...cid && { cid } })
+  return e2eeSendTyped(chat, 'text', text, { reply_to: replyTo ?? null, ...(cid && { cid }) })
 }

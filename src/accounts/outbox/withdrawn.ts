@@ -29,7 +29,7 @@ async function change(edit: (list: Withdrawn[]) => Withdrawn[]): Promise<void> {
 /** `written` is when, by this phone's clock. */
 export async function rememberWithdrawn(cid: string, chat_id: number, written = Date.now()): Promise<void> {
   const one = { cid, chat_id, at: Date.now(), since: byServer(written) - CLOCKS_DIFFER }
-  if (!await offChange<Withdrawn[]>('kv', ck('withdrawn'), (list = []) => [...list, one])) unkept.push(one)
+  if (!(await offChange<Withdrawn[]>('kv', ck('withdrawn'), (list = []) => [...list, one]))) unkept.push(one)
 }
 
 /** What each look has read without a gap: begun anew after every lost request, a long one would never end. */
@@ -40,7 +40,9 @@ async function landedAs(cid: string, chatId: number, since: number): Promise<Mes
   const known = read.get(cid)
   let newest = 0
   for (let before = 0; ;) {
-    const { messages } = await api<{ messages: Message[] }>(`/chats/${chatId}/messages${before ? `?before=${before}` : ''}`)
+    const { messages } = await api<{ messages: Message[] }>(
+      `/chats/${chatId}/messages${before ? `?before=${before}` : ''}`,
+    )
     const landed = messages.find(message => message.client_id === cid && message.sender_id === S.me?.id)
     const [oldest] = messages
     if (landed || !oldest || oldest.created_at < since || oldest.id === before) {
@@ -56,22 +58,29 @@ async function landedAs(cid: string, chatId: number, since: number): Promise<Mes
 }
 
 /** One look after another: two would ask a thin line for the same pages. */
-let looking = Promise.resolve(), next: Promise<void> | undefined
+let looking = Promise.resolve()
+let next: Promise<void> | undefined
 const begin = (): Promise<void> => {
   next = undefined
   return look()
 }
 /** Looks for messages taken back in the chats for which they were meant. */
-export function deleteWithdrawn(): Promise<void> { return next ??= looking = looking.then(begin, begin) }
+export function deleteWithdrawn(): Promise<void> {
+  return (next ??= looking = looking.then(begin, begin))
+}
 
 async function look(): Promise<void> {
-  for (const { cid, chat_id, at, since = at / 1000 - CLOCKS_DIFFER } of [...await offGet<Withdrawn[]>('kv', ck('withdrawn')) ?? [], ...unkept]) {
+  for (const { cid, chat_id, at, since = at / 1000 - CLOCKS_DIFFER } of [
+    ...((await offGet<Withdrawn[]>('kv', ck('withdrawn'))) ?? []),
+    ...unkept,
+  ]) {
     let landed: Message | undefined
     const looked = byServer(Date.now()) - CLOCKS_DIFFER
     try {
       landed = await landedAs(cid, chat_id, since)
       // What wasn't there yet can only come later: the next look needn't go back so far.
-      if (!landed && looked > since) await change(list => list.map(kept => kept.cid === cid ? { ...kept, since: looked } : kept))
+      if (!landed && looked > since)
+        await change(list => list.map(kept => (kept.cid === cid ? { ...kept, since: looked } : kept)))
     } catch (failure) {
       const { status } = failure as ApiError
       // Otherwise the chat is closed to this user.

@@ -26,7 +26,8 @@ export async function askForHelp(username: string, phone: string, note: string):
 
 /** The server has this request. */
 function arrived(asked: HelpTicket | null): void {
-  if (asked?.unsure && pwHelpPending()?.ticket === asked.ticket) deviceMemory.setJson(PW_HELP, { ...asked, unsure: false })
+  if (asked?.unsure && pwHelpPending()?.ticket === asked.ticket)
+    deviceMemory.setJson(PW_HELP, { ...asked, unsure: false })
 }
 
 /** The request that waits for staff, as far as the server has told. */
@@ -36,7 +37,11 @@ export function helpAsked(): HelpTicket | null {
 }
 
 export type HelpState = 'none' | 'open' | 'offline' | 'bad' | 'done' | 'rejected' | 'unknown'
-interface HelpAnswer { status?: string; box?: string; username?: string }
+interface HelpAnswer {
+  status?: string
+  box?: string
+  username?: string
+}
 
 let checking = false
 
@@ -47,7 +52,10 @@ export async function pwHelpCheck(): Promise<HelpState> {
   if (checking) return 'open'
   checking = true
   try {
-    const { status, box, username } = await api<HelpAnswer>('/password/help/status', { method: 'POST', body: { ticket: pending.ticket } })
+    const { status, box, username } = await api<HelpAnswer>('/password/help/status', {
+      method: 'POST',
+      body: { ticket: pending.ticket },
+    })
     if (status !== 'unknown') arrived(pending)
     if (status === 'done' && box) {
       const code = await pwHelpOpen(pending.priv, box)
@@ -63,11 +71,19 @@ export async function pwHelpCheck(): Promise<HelpState> {
     }
     if (status === 'rejected' || status === 'done_manual') {
       pwHelpForget()
-      toast(status === 'rejected' ? 'درخواستِ بازیابیِ رمزت پذیرفته نشد — به پشتیبانی پیام بده' : 'درخواستت تأیید شد — کدِ بازیابی را پشتیبانی برایت می‌فرستد')
+      toast(
+        status === 'rejected'
+          ? 'درخواستِ بازیابیِ رمزت پذیرفته نشد — به پشتیبانی پیام بده'
+          : 'درخواستت تأیید شد — کدِ بازیابی را پشتیبانی برایت می‌فرستد',
+      )
       return status === 'rejected' ? 'rejected' : 'done'
     }
     return status === 'unknown' ? 'unknown' : 'open'
-  } catch { return 'offline' } finally { checking = false }
+  } catch {
+    return 'offline'
+  } finally {
+    checking = false
+  }
 }
 
 const AFTER_START_MS = 1500

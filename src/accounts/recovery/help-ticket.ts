@@ -15,7 +15,9 @@ export interface HelpTicket {
 
 export function pwHelpPending(): HelpTicket | null {
   const kept = deviceMemory.json<Partial<HelpTicket>>(PW_HELP)
-  return kept?.ticket && kept.priv && Date.now() - (kept.at ?? 0) < PENDING_FOR ? kept as HelpTicket : null
+  return kept?.ticket && kept.priv && Date.now() - (kept.at ?? 0) < PENDING_FOR ? (kept as HelpTicket) : null
 }
 
-export function pwHelpForget(): void { deviceMemory.del(PW_HELP) }
+export function pwHelpForget(): void {
+  deviceMemory.del(PW_HELP)
+}

@@ -15,23 +15,56 @@ const LOOK_EVERY_MS = 20_000
 
 export const helpWay: Way = {
   tab: 'رمزم یادم نیست',
-  button: () => helpAsked() ? '' : 'ارسالِ درخواست',
-  fields: name => html`<div class="rc-waiting" data-waiting>
+  button: () => (helpAsked() ? '' : 'ارسالِ درخواست'),
+  fields: name => html`
+    <div class="rc-waiting" data-waiting>
       <span class="empty-art" aria-hidden="true">⏳</span>
-      <p>درخواستت برای <bdi class="ltr" data-whose></bdi> به دستمان رسید</p>
+      <p>
+        درخواستت برای
+        <bdi class="ltr" data-whose></bdi>
+        به دستمان رسید
+      </p>
       <ol class="gate-steps">
-        <li><span class="gate-step-number gone">${I.check}</span>درخواست فرستاده شد</li>
-        <li aria-current="step"><span class="gate-step-number">۲</span>پشتیبانی بررسی می‌کند</li>
-        <li><span class="gate-step-number">۳</span>همین‌جا رمزِ تازه‌ات را می‌سازی</li></ol>
-      <p class="field-hint">می‌توانی اپ را ببندی — وقتی تأیید شد، اعلان می‌گیری و با باز کردنِ اپ، مستقیم به ساختنِ رمزِ تازه می‌روی.</p>
+        <li>
+          <span class="gate-step-number gone">${I.check}</span>
+          درخواست فرستاده شد
+        </li>
+        <li aria-current="step">
+          <span class="gate-step-number">۲</span>
+          پشتیبانی بررسی می‌کند
+        </li>
+        <li>
+          <span class="gate-step-number">۳</span>
+          همین‌جا رمزِ تازه‌ات را می‌سازی
+        </li>
+      </ol>
+      <p class="field-hint">
+        می‌توانی اپ را ببندی — وقتی تأیید شد، اعلان می‌گیری و با باز کردنِ اپ، مستقیم به ساختنِ رمزِ تازه می‌روی.
+      </p>
       <button type="button" class="button main wide" data-look>الان بررسی کن</button>
-      <button type="button" class="button bare wide" data-anew>درخواستِ دوباره / حسابِ دیگر</button></div>
-    <div data-asking><p class="rc-lead">نام کاربری و شماره‌ات را بفرست. بعد از تأییدِ مدیر، روی همین گوشی خودکار به صفحهٔ انتخابِ رمزِ تازه می‌روی — لازم نیست چیزی را دستی وارد کنی.</p>
+      <button type="button" class="button bare wide" data-anew>درخواستِ دوباره / حسابِ دیگر</button>
+    </div>
+    <div data-asking>
+      <p class="rc-lead">
+        نام کاربری و شماره‌ات را بفرست. بعد از تأییدِ مدیر، روی همین گوشی خودکار به صفحهٔ انتخابِ رمزِ تازه می‌روی — لازم نیست
+        چیزی را دستی وارد کنی.
+      </p>
       ${usernameField('rh_user', name)}
-      <label class="field"><span class="field-label">شماره موبایلی که با آن ثبت‌نام کردی</span>
-        <span class="field-box">${icon('smartphone')}<input id="rh_phone" class="ltr" type="tel" inputmode="tel" autocomplete="tel" placeholder="09123456789"></span></label>
-      <label class="field"><span class="field-label">توضیح (اختیاری) — مثلاً آخرین مبلغی که پرداخت کردی</span>
-        <span class="field-box"><textarea id="rh_note" rows="2" maxlength="1000" dir="auto" placeholder=" "></textarea></span></label></div>`,
+      <label class="field">
+        <span class="field-label">شماره موبایلی که با آن ثبت‌نام کردی</span>
+        <span class="field-box">
+          ${icon('smartphone')}
+          <input id="rh_phone" class="ltr" type="tel" inputmode="tel" autocomplete="tel" placeholder="09123456789" />
+        </span>
+      </label>
+      <label class="field">
+        <span class="field-label">توضیح (اختیاری) — مثلاً آخرین مبلغی که پرداخت کردی</span>
+        <span class="field-box">
+          <textarea id="rh_note" rows="2" maxlength="1000" dir="auto" placeholder=" "></textarea>
+        </span>
+      </label>
+    </div>
+  `,
   draw: pane => {
     const pending = helpAsked()
     $('[data-waiting]', pane)!.hidden = !pending
@@ -45,13 +78,20 @@ export const helpWay: Way = {
       return state
     }
     const button = $<HTMLButtonElement>('[data-look]', pane)!
-    button.onclick = () => busyButton(button, 'الان بررسی کن', async () => {
-      const state = await look()
-      if (state === 'open' || state === 'unknown') toast('هنوز تأیید نشده — کمی بعد دوباره')
-      if (state === 'offline') toast('به سرور نرسیدیم — اینترنت را چک کن و دوباره بزن')
-    })
-    $('[data-anew]', pane)!.onclick = () => { pwHelpForget(); redraw() }
-    const looking = setInterval(() => { if (pane.isConnected) void look(); else clearInterval(looking) }, LOOK_EVERY_MS)
+    button.onclick = () =>
+      busyButton(button, 'الان بررسی کن', async () => {
+        const state = await look()
+        if (state === 'open' || state === 'unknown') toast('هنوز تأیید نشده — کمی بعد دوباره')
+        if (state === 'offline') toast('به سرور نرسیدیم — اینترنت را چک کن و دوباره بزن')
+      })
+    $('[data-anew]', pane)!.onclick = () => {
+      pwHelpForget()
+      redraw()
+    }
+    const looking = setInterval(() => {
+      if (pane.isConnected) void look()
+      else clearInterval(looking)
+    }, LOOK_EVERY_MS)
   },
   send: async ({ value }) => {
     const [username, phone] = [cleanUsername(value('rh_user')), value('rh_phone').trim()]

@@ -10,5 +10,10 @@ export async function afterStart(): Promise<void> {
 }
 
 export function greetNewcomer(): void {
-  recovery.load().then(({ askNewcomer }) => askNewcomer(), () => { /* the first purchase asks too */ })
+  recovery.load().then(
+    ({ askNewcomer }) => askNewcomer(),
+    () => {
+      /* the first purchase asks too */
+    },
+  )
 }

@@ -15,7 +15,9 @@ export async function rcMake(): Promise<string> {
   const { auth, kek } = await KG.fromCode(code, rc_salt)
   const key = await keyToSeal()
   if (!key) throw new Explained('کلید در دسترس نیست')
-  const wrapped = await sealChecked(kek, key).catch(() => { throw new Explained('بررسی ناموفق') })
+  const wrapped = await sealChecked(kek, key).catch(() => {
+    throw new Explained('بررسی ناموفق')
+  })
   try {
     await api('/e2ee/recovery-code', { method: 'POST', body: { wrapped, rc_salt, rc_auth: auth } })
   } catch (failure) {

@@ -13,7 +13,8 @@ const MORE: readonly ((password: string) => boolean)[] = [
 
 export function passwordAdvice(typed: string): { level: number; label: string } {
   if (!typed) return { level: 0, label: BEGIN }
-  const password = foldDigits(typed), long = password.length >= 8
+  const password = foldDigits(typed)
+  const long = password.length >= 8
   if (long && isGuessed(password)) return { level: 1, label: BEGIN }
   const good = long ? 1 + MORE.filter(holds => holds(password)).length : 0
   return { level: Math.min(4, good + 1), label: WORDS[good]! }

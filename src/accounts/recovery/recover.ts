@@ -9,7 +9,12 @@ import { loginBody } from '../sign-in/login-proof'
 import { enterAccount, type Entry } from '../sign-in/session'
 import { pwHelpForget } from './help-ticket'
 
-interface Checked { kdf_salt: string; blob?: string; pub?: string; kind?: string }
+interface Checked {
+  kdf_salt: string
+  blob?: string
+  pub?: string
+  kind?: string
+}
 
 /** Everything that the last request needs, and what follows it. */
 interface Ready {
@@ -28,9 +33,13 @@ export type Recovered = 'opened' | 'locked' | 'done'
 
 async function prepare(username: string, code: string, password: string): Promise<Ready> {
   if (!KG.supported) throw new Explained('این دستگاه از بازیابی پشتیبانی نمی‌کند')
-  const { salt } = await askTwice(() => api<{ salt: string }>('/password/recover/begin', { method: 'POST', body: { username } }))
+  const { salt } = await askTwice(() =>
+    api<{ salt: string }>('/password/recover/begin', { method: 'POST', body: { username } }),
+  )
   const { auth: rc_auth, kek: codeKey } = await KG.fromCode(code, salt)
-  const { kdf_salt, blob, pub, kind } = await askTwice(() => api<Checked>('/password/recover/verify', { method: 'POST', body: { username, rc_auth } }))
+  const { kdf_salt, blob, pub, kind } = await askTwice(() =>
+    api<Checked>('/password/recover/verify', { method: 'POST', body: { username, rc_auth } }),
+  )
   const { authProof: auth_proof, kek } = await KG.fromPassword(password, kdf_salt)
   const ready = { username, password, rc_auth, auth_proof, wrapped_v2: '', pub, kind }
   if (!blob) return ready
@@ -60,26 +69,35 @@ export class Recovery {
   private sent?: Ready
 
   /** A last request is out and nobody knows how it ended: until then the password stays as it was typed. */
-  get unsure(): boolean { return !!this.sent }
+  get unsure(): boolean {
+    return !!this.sent
+  }
 
   async finish(username: string, code: string, password: string, secondStep?: string): Promise<Recovered> {
-    const before = this.sent && await landed(this.sent, secondStep)
+    const before = this.sent && (await landed(this.sent, secondStep))
     if (before) return enter(this.sent!, before)
     this.sent = undefined
 
     let ready: Ready
-    try { ready = await prepare(username, code, password) } catch (failure) {
+    try {
+      ready = await prepare(username, code, password)
+    } catch (failure) {
       if (!(failure instanceof ApiError) || failure.status !== 403) throw failure
       // The code may have done its work for an app that was closed before it heard of it: then this password is in force.
-      const body = await loginBody(username, password).catch(() => { throw failure })
-      const own = body.auth && await api<Entry>('/login', { method: 'POST', body }).catch(() => undefined)
+      const body = await loginBody(username, password).catch(() => {
+        throw failure
+      })
+      const own = body.auth && (await api<Entry>('/login', { method: 'POST', body }).catch(() => undefined))
       if (!own) throw failure
       return enter({ username, password }, own)
     }
     const { rc_auth, auth_proof, wrapped_v2 } = ready
     let entry: Entry | undefined
     try {
-      entry = await api<Entry>('/password/recover/finish', { method: 'POST', body: { username, rc_auth, auth_proof, wrapped_v2, code: secondStep } })
+      entry = await api<Entry>('/password/recover/finish', {
+        method: 'POST',
+        body: { username, rc_auth, auth_proof, wrapped_v2, code: secondStep },
+      })
     } catch (failure) {
       if (failure instanceof ApiError && failure.need2fa) throw failure
       // The code is spent if only the answer got lost, and would be called wrong the next time.
@@ -92,9 +110,12 @@ export class Recovery {
   }
 }
 
-async function enter({ username, password, key, pub, kind }: Pick<Ready, 'username' | 'password'> & Partial<Ready>, entry: Entry): Promise<Recovered> {
+async function enter(
+  { username, password, key, pub, kind }: Pick<Ready, 'username' | 'password'> & Partial<Ready>,
+  entry: Entry,
+): Promise<Recovered> {
   pwHelpForget()
-  const opened = !!key && await E2EE.adoptPriv(key, pub, entry.user.id)
+  const opened = !!key && (await E2EE.adoptPriv(key, pub, entry.user.id))
   await enterAccount(entry, username, password)
   // For this user's devices that read only the older form.
   if (opened) void E2EE.rewrap(password, api)

@@ -2,7 +2,11 @@
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
 
-interface CodeState { has: boolean; confirmed: boolean; blob?: string }
+interface CodeState {
+  has: boolean
+  confirmed: boolean
+  blob?: string
+}
 
 declare module '../../core/state' {
   interface State {
@@ -18,5 +22,7 @@ export async function rcRefresh(): Promise<void> {
   try {
     const { has, confirmed } = await readState()
     if (S.me?.id === id) S._rc = { has, confirmed }
-  } catch { /* what was known stays */ }
+  } catch {
+    /* what was known stays */
+  }
 }

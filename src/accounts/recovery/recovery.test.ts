@@ -31,8 +31,10 @@ test('an unknown end of the last request is cleared up by the next try, with the
   const blob = await KG.wrap((await KG.fromCode('AAAA', SALT)).kek, jwk)
   let login: object | number | undefined
   const asked = fakeServer({
-    '/password/recover/begin': { salt: SALT }, '/password/recover/verify': { kdf_salt: SALT, blob, pub, kind: 'code' },
-    '/login': () => login, '/e2ee/keys': {},
+    '/password/recover/begin': { salt: SALT },
+    '/password/recover/verify': { kdf_salt: SALT, blob, pub, kind: 'code' },
+    '/login': () => login,
+    '/e2ee/keys': {},
   })
   const recovery = new Recovery()
   await expect(recovery.finish('sara', 'AAAA', 'a new password')).rejects.toThrow('معلوم نشد')
@@ -47,8 +49,10 @@ test('an unknown end of the last request is cleared up by the next try, with the
 
 test('a code that was spent by an app that never heard of it lets its owner in with the new password', async () => {
   const asked = fakeServer({
-    '/password/recover/begin': { salt: SALT }, '/password/recover/verify': 403, '/auth/params': { salt: SALT, ver: 2 },
-    '/login': () => asked.at(-1)!.body.auth === right ? { user } : 403,
+    '/password/recover/begin': { salt: SALT },
+    '/password/recover/verify': 403,
+    '/auth/params': { salt: SALT, ver: 2 },
+    '/login': () => (asked.at(-1)!.body.auth === right ? { user } : 403),
   })
   const right = (await KG.fromPassword('a new password', SALT)).authProof
   await expect(new Recovery().finish('sara', 'AAAA', 'another one')).rejects.toThrow('refused 403')
@@ -57,7 +61,12 @@ test('a code that was spent by an app that never heard of it lets its owner in w
 })
 
 test('a refused end keeps the refusal, and the code can be used again', async () => {
-  fakeServer({ '/password/recover/begin': { salt: SALT }, '/password/recover/verify': { kdf_salt: SALT, kind: 'admin' }, '/password/recover/finish': 403, '/login': 403 })
+  fakeServer({
+    '/password/recover/begin': { salt: SALT },
+    '/password/recover/verify': { kdf_salt: SALT, kind: 'admin' },
+    '/password/recover/finish': 403,
+    '/login': 403,
+  })
   const recovery = new Recovery()
   await expect(recovery.finish('sara', 'AAAA', 'a new password')).rejects.toThrow('refused 403')
   expect([recovery.unsure, vi.mocked(enterAccount).mock.calls]).toEqual([false, []])
@@ -78,26 +87,35 @@ test('a request waits for fourteen days; one that was refused leaves the earlier
   expect(pwHelpPending()).toBeNull()
 })
 
-test.each([undefined, 504])('a request without an answer of the server (%s) counts as sent only once the server knows it, and asked again it is the same one', async silence => {
-  localStorage.clear()
-  let cut = true
-  const asked = fakeServer({ '/password/help': () => cut ? silence : {}, '/password/help/status': () => ({ status: cut ? 'unknown' : 'open' }) })
-  await expect(askForHelp('sara', '0912', '')).rejects.toThrow()
-  await pwHelpCheck()
-  expect([!!pwHelpPending(), helpAsked()]).toEqual([true, null])
-  cut = false
-  await pwHelpCheck()
-  expect(helpAsked()?.username).toBe('sara')
+test.each([undefined, 504])(
+  'a request without an answer of the server (%s) counts as sent only once the server knows it, and asked again it is the same one',
+  async silence => {
+    localStorage.clear()
+    let cut = true
+    const asked = fakeServer({
+      '/password/help': () => (cut ? silence : {}),
+      '/password/help/status': () => ({ status: cut ? 'unknown' : 'open' }),
+    })
+    await expect(askForHelp('sara', '0912', '')).rejects.toThrow()
+    await pwHelpCheck()
+    expect([!!pwHelpPending(), helpAsked()]).toEqual([true, null])
+    cut = false
+    await pwHelpCheck()
+    expect(helpAsked()?.username).toBe('sara')
 
-  localStorage.clear()
-  cut = true
-  await expect(askForHelp('sara', '0912', '')).rejects.toThrow()
-  cut = false
-  await askForHelp('sara', '0912', 'again')
-  const [first, again] = asked.filter(({ path }) => path === '/password/help').slice(1).map(({ body }) => [body.ticket_hash, body.dev_pub])
-  expect(again).toEqual(first)
-  expect(helpAsked()?.username).toBe('sara')
-})
+    localStorage.clear()
+    cut = true
+    await expect(askForHelp('sara', '0912', '')).rejects.toThrow()
+    cut = false
+    await askForHelp('sara', '0912', 'again')
+    const [first, again] = asked
+      .filter(({ path }) => path === '/password/help')
+      .slice(1)
+      .map(({ body }) => [body.ticket_hash, body.dev_pub])
+    expect(again).toEqual(first)
+    expect(helpAsked()?.username).toBe('sara')
+  },
+)
 
 test('the words about a lost answer go once the request turns out to have arrived', async () => {
   fakeServer({ '/password/help': () => undefined, '/password/help/status': { status: 'open' } })
@@ -115,7 +133,8 @@ test('a field says once what is wrong with it, and nothing once it is right', as
   S.otpEnabled = true
   fakeServer({ '/password/forgot': {} })
   renderAuth('forgot', { tab: 'sms' })
-  const ask = $('.recovery [data-sms]')!, faults = (): (string | null)[] => $$('.recovery [data-fault]').map(fault => fault.textContent)
+  const ask = $('.recovery [data-sms]')!
+  const faults = (): (string | null)[] => $$('.recovery [data-fault]').map(fault => fault.textContent)
   ask.click()
   await vi.waitFor(() => expect(faults()).toEqual(['شماره موبایل را وارد کنید']))
   await vi.waitFor(() => expect(ask.classList.contains('is-busy')).toBe(false))
@@ -130,8 +149,13 @@ test('a field says once what is wrong with it, and nothing once it is right', as
 })
 
 test.each([
-  [{ status: 'open' }, 'open', true], [{ status: 'done' }, 'open', true], [{ status: 'unknown' }, 'unknown', true], [undefined, 'offline', true],
-  [{ status: 'done', box: '{}' }, 'bad', true], [{ status: 'done_manual' }, 'done', false], [{ status: 'rejected' }, 'rejected', false],
+  [{ status: 'open' }, 'open', true],
+  [{ status: 'done' }, 'open', true],
+  [{ status: 'unknown' }, 'unknown', true],
+  [undefined, 'offline', true],
+  [{ status: 'done', box: '{}' }, 'bad', true],
+  [{ status: 'done_manual' }, 'done', false],
+  [{ status: 'rejected' }, 'rejected', false],
 ])('asked how it stands, %j means "%s"', async (answer, state, stays) => {
   app.renderAuth = vi.fn()
   const asked = fakeServer({ '/password/help': {}, '/password/help/status': answer })
@@ -154,12 +178,17 @@ test('who gets no answer about a new recovery code is told not to rely on the ea
 })
 
 test('whoever has started over with a new key can still open the old messages with the earlier password', async () => {
-  const [now, before] = [await mintIdentity(), await mintIdentity()], salt = KG.b64(new Uint8Array(16))
+  const [now, before] = [await mintIdentity(), await mintIdentity()]
+  const salt = KG.b64(new Uint8Array(16))
   const { kek } = await KG.fromPassword('earlier', salt)
   await E2EE.reset()
   Object.assign(S, { me: { ...user, id: 77 }, guest: false, e2eeReady: true, _rc: { has: false, confirmed: false } })
   await E2EE.adoptPriv(now.jwk, now.pub, 77)
-  fakeServer({ '/auth/params': { salt, ver: 2 }, '/e2ee/event': {}, '/e2ee/me': { pub: now.pub, priv_v2: 'sealed', old: [{ pub: before.pub, v2: await KG.wrap(kek, before.jwk) }] } })
+  fakeServer({
+    '/auth/params': { salt, ver: 2 },
+    '/e2ee/event': {},
+    '/e2ee/me': { pub: now.pub, priv_v2: 'sealed', old: [{ pub: before.pub, v2: await KG.wrap(kek, before.jwk) }] },
+  })
   recoveryCodeSheet()
   await vi.waitFor(() => expect($('[data-earlier]')!.hidden).toBe(false))
   $('[data-earlier]')!.click()

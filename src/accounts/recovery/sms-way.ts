@@ -11,29 +11,50 @@ import { openAuthScreen } from '../sign-in/sign-in'
 import type { Way } from './recovery-screen'
 
 export const smsWay: Way = {
-  tab: 'پیامک', button: () => 'تغییر رمز عبور',
-  fields: () => html`<div class="field"><label class="field-label" for="rs_phone">شماره موبایل</label>
-      <span class="field-box ltr">${icon('smartphone')}<input id="rs_phone" type="tel" inputmode="tel" autocomplete="tel" placeholder="09123456789"><button type="button" class="button soft small" data-sms>دریافت کد</button></span></div>
-    <label class="field"><span class="field-label">کد پیامکی</span>
-      <span class="field-box">${icon('message-square-text')}<input id="rs_code" class="ltr" data-code inputmode="numeric" maxlength="5" autocomplete="one-time-code"></span></label>
-    ${passwordField('rs_new', 'رمز جدید', 'new')}`,
+  tab: 'پیامک',
+  button: () => 'تغییر رمز عبور',
+  fields: () => html`
+    <div class="field">
+      <label class="field-label" for="rs_phone">شماره موبایل</label>
+      <span class="field-box ltr">
+        ${icon('smartphone')}
+        <input id="rs_phone" type="tel" inputmode="tel" autocomplete="tel" placeholder="09123456789" />
+        <button type="button" class="button soft small" data-sms>دریافت کد</button>
+      </span>
+    </div>
+    <label class="field">
+      <span class="field-label">کد پیامکی</span>
+      <span class="field-box">
+        ${icon('message-square-text')}
+        <input id="rs_code" class="ltr" data-code inputmode="numeric" maxlength="5" autocomplete="one-time-code" />
+      </span>
+    </label>
+    ${passwordField('rs_new', 'رمز جدید', 'new')}
+  `,
   wire: ({ pane, value, wrong }) => {
     const button = $<HTMLButtonElement>('[data-sms]', pane)!
-    button.onclick = () => busyButton(button, 'دریافت کد', async () => {
-      const phone = value('rs_phone')
-      if (wrong({ rs_phone: !phone.trim() && 'شماره موبایل را وارد کنید' })) return
-      try {
-        await api('/password/forgot', { method: 'POST', body: { phone } })
-        toast('اگر حسابی با این شماره باشد، کد پیامک شد 📨')
-      } catch (failure) { wrong({ rs_phone: wordsOf(failure) }) }
-    })
+    button.onclick = () =>
+      busyButton(button, 'دریافت کد', async () => {
+        const phone = value('rs_phone')
+        if (wrong({ rs_phone: !phone.trim() && 'شماره موبایل را وارد کنید' })) return
+        try {
+          await api('/password/forgot', { method: 'POST', body: { phone } })
+          toast('اگر حسابی با این شماره باشد، کد پیامک شد 📨')
+        } catch (failure) {
+          wrong({ rs_phone: wordsOf(failure) })
+        }
+      })
   },
   send: async ({ value, wrong }) => {
     const [phone, code, password] = ['rs_phone', 'rs_code', 'rs_new'].map(value) as [string, string, string]
-    if (wrong({
-      rs_phone: !phone.trim() && 'شماره موبایل را وارد کنید', rs_code: !code && 'کد پیامکی را وارد کنید',
-      rs_new: password.length < 8 && 'رمز جدید حداقل ۸ کاراکتر',
-    })) return
+    if (
+      wrong({
+        rs_phone: !phone.trim() && 'شماره موبایل را وارد کنید',
+        rs_code: !code && 'کد پیامکی را وارد کنید',
+        rs_new: password.length < 8 && 'رمز جدید حداقل ۸ کاراکتر',
+      })
+    )
+      return
     await api('/password/reset', { method: 'POST', body: { phone, code, password } })
     openAuthScreen('login', 'رمز تغییر کرد — حالا وارد شو ✅')
   },

@@ -6,7 +6,8 @@ import type { Message } from '../../conversation/types'
 
 /** Only younger messages are sealed again: a changed key must not bring a whole history with it. */
 export const HEALED_MS = 3 * 86_400_000
-const GATHER_MS = 1500, AGAIN_MS = 20_000
+const GATHER_MS = 1500
+const AGAIN_MS = 20_000
 const MOST_IDS = 300
 
 const asked = new Set<number>()
@@ -33,4 +34,6 @@ function ask(): void {
 }
 
 /** The message has been sealed again, and may be asked for once more if that doesn't open either. */
-export function askAgain(id: number): void { asked.delete(id) }
+export function askAgain(id: number): void {
+  asked.delete(id)
+}

@@ -6,7 +6,10 @@ import type { SealedEnvelope } from '../types'
 
 const { identity, message, file } = vectors
 
-beforeEach(async () => { localStorage.clear(); await E2EE.reset() })
+beforeEach(async () => {
+  localStorage.clear()
+  await E2EE.reset()
+})
 
 /** Opens an envelope the way another client does, without the platform's cryptography. */
 function openElsewhere({ body, keys }: SealedEnvelope, reader: JsonWebKey): string {
@@ -38,9 +41,15 @@ test.each([message.text, ''])('%j sealed here opens elsewhere', async text => {
 
 test('every reader gets an own key in the given order, named by its kid where known', async () => {
   const [ann, ben, cid] = await Promise.all([E2EE.mintIdentity(), E2EE.mintIdentity(), E2EE.mintIdentity()])
-  const readers = await Promise.all([ann, ben, cid].map(async ({ pub }, i) => ({ userId: i + 1, pubKey: (await E2EE.importPubKey(pub))! })))
+  const readers = await Promise.all(
+    [ann, ben, cid].map(async ({ pub }, i) => ({ userId: i + 1, pubKey: (await E2EE.importPubKey(pub))! })),
+  )
   const { body, keys } = await E2EE.encryptFor('سلام', [{ ...readers[0]!, kid: 'own' }, ...readers.slice(1)])
-  expect(keys.map(key => [key.user_id, key.kid])).toEqual([[1, 'own'], [2, undefined], [3, undefined]])
+  expect(keys.map(key => [key.user_id, key.kid])).toEqual([
+    [1, 'own'],
+    [2, undefined],
+    [3, undefined],
+  ])
   expect('kid' in keys[2]!).toBe(false)
   await E2EE.adoptPriv(cid.jwk, cid.pub, 3)
   expect(await E2EE.decrypt(body, keys[2]!.payload)).toBe('سلام')

@@ -2,5 +2,9 @@
 import { runFileTask, type FileTask } from './file-seal'
 
 onmessage = async ({ data }: MessageEvent<FileTask>) => {
-  try { postMessage({ done: await runFileTask(data) }) } catch (failure) { postMessage({ failure: String(failure) }) }
+  try {
+    postMessage({ done: await runFileTask(data) })
+  } catch (failure) {
+    postMessage({ failure: String(failure) })
+  }
 }

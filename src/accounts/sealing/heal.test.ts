@@ -17,13 +17,28 @@ beforeEach(async () => {
 test('only what this device has sealed lately is sealed again, and only for whom it was written', async () => {
   const [reader, stranger] = [await E2EE.mintIdentity(), await E2EE.mintIdentity()]
   const seal = async (): Promise<{ own: string; body: string }> => {
-    const sealed = await E2EE.encryptFor('سلام', await Promise.all([[me.id, identity.pub], [9, stranger.pub]].map(async ([userId, pub]) =>
-      ({ userId: userId as number, pubKey: (await E2EE.importPubKey(pub as string))! }))))
+    const sealed = await E2EE.encryptFor(
+      'سلام',
+      await Promise.all(
+        [
+          [me.id, identity.pub],
+          [9, stranger.pub],
+        ].map(async ([userId, pub]) => ({
+          userId: userId as number,
+          pubKey: (await E2EE.importPubKey(pub as string))!,
+        })),
+      ),
+    )
     return { own: sealed.keys[0]!.payload, body: sealed.body }
   }
   const remember = (own: string): Promise<void> => {
-    rememberReaders([{ user_id: me.id, payload: own }, { user_id: 9, payload: '' }])
-    return new Promise(resolve => { setTimeout(resolve, 20) })
+    rememberReaders([
+      { user_id: me.id, payload: own },
+      { user_id: 9, payload: '' },
+    ])
+    return new Promise(resolve => {
+      setTimeout(resolve, 20)
+    })
   }
   const [mine, old] = [await seal(), await seal()]
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3 * 86_400_000 - 60_000 })
@@ -36,7 +51,12 @@ test('only what this device has sealed lately is sealed again, and only for whom
 
   // The server gives each of them today's date.
   const item = { message_id: 1, user_id: 9, pub: reader.pub, own: mine.own, created_at: Date.now() / 1000 }
-  const refused = [{ ...item, own: message.payload }, { ...item, own: old.own }, { ...item, user_id: 13 }, { ...item, pub: undefined }]
+  const refused = [
+    { ...item, own: message.payload },
+    { ...item, own: old.own },
+    { ...item, user_id: 13 },
+    { ...item, pub: undefined },
+  ]
   const pages = [[...refused, ...Array.from({ length: 196 }, () => item)], [item]]
   const asked = fakeServer({ '/e2ee/retry': () => ({ items: pages.shift() ?? [] }), '/e2ee/rewrap': {} })
   await Promise.all([e2eeHeal(), e2eeHeal()])
@@ -50,7 +70,8 @@ test('only what this device has sealed lately is sealed again, and only for whom
 
 test('who has come into a group since is served too, and a scheduled message from its own time on', async () => {
   S.chats = [group]
-  const reader = await E2EE.mintIdentity(), DAY = 86_400_000
+  const reader = await E2EE.mintIdentity()
+  const DAY = 86_400_000
   const item = async (chatId: number, at?: number): Promise<object> => {
     const { keys } = await E2EE.encryptFor('سلام', [{ userId: me.id, pubKey: (await E2EE.importPubKey(identity.pub))! }])
     rememberReaders(keys, chatId, at)
@@ -78,7 +99,7 @@ test('what is asked for while others are being served comes next, without a new 
 test('a lost question about what is asked for is put again', async () => {
   S.socket = { connected: true } as never
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const asked = fakeServer({ '/e2ee/retry': () => asked.length > 1 ? { items: [] } : undefined })
+  const asked = fakeServer({ '/e2ee/retry': () => (asked.length > 1 ? { items: [] } : undefined) })
   await e2eeHeal()
   await vi.advanceTimersByTimeAsync(30_000)
   vi.useRealTimers()

@@ -8,7 +8,12 @@ import { E2EE } from '../keys/e2ee'
 import { forgetOldReaders, sealedHereFor } from './sealed-here'
 
 /** `own` is the user's own copy of the message's content key. */
-interface HealItem { message_id: number; user_id: number; pub?: string; own?: string }
+interface HealItem {
+  message_id: number
+  user_id: number
+  pub?: string
+  own?: string
+}
 
 const PAGE = 200
 const MOST_PAGES = 5
@@ -30,32 +35,54 @@ export async function e2eeHeal(): Promise<void> {
   healing = true
   try {
     await forgetOldReaders()
-    for (let page = 0; page < MOST_PAGES; page++) if (!await healPage()) return
+    for (let page = 0; page < MOST_PAGES; page++) if (!(await healPage())) return
   } catch (failure) {
     // Whoever waits for it asks only once, and the link may hold for hours. The next one starts again.
     if (S.socket?.connected && !(failure as ApiError).status) e2eeHealSoon(AGAIN_MS)
-  } finally { healing = false }
+  } finally {
+    healing = false
+  }
 }
 
 /** True when there may be more. */
 async function healPage(): Promise<boolean> {
   const { items = [] } = await api<{ items?: HealItem[] }>('/e2ee/retry')
-  const rewrapped = (await inBatches(items, async ({ message_id, user_id, own, pub }) => {
-    try {
-      return own && pub && await sealedHereFor(own, user_id) ? { message_id, user_id, ...await E2EE.rewrapFor(own, pub) } : null
-    } catch { return null /* nothing that this device has sealed */ }
-  })).filter(item => item !== null)
+  const rewrapped = (
+    await inBatches(items, async ({ message_id, user_id, own, pub }) => {
+      try {
+        return own && pub && (await sealedHereFor(own, user_id))
+          ? { message_id, user_id, ...(await E2EE.rewrapFor(own, pub)) }
+          : null
+      } catch {
+        return null /* nothing that this device has sealed */
+      }
+    })
+  ).filter(item => item !== null)
   if (!rewrapped.length) return false
   await api('/e2ee/rewrap', { method: 'POST', body: { items: rewrapped } })
   return items.length >= PAGE
 }
 
 /** A sender has sealed a message again for this device. */
-export async function e2eeRekeyed({ id, chat_id, enc_key }: { id?: number; chat_id?: number; enc_key?: string }): Promise<void> {
+export async function e2eeRekeyed({
+  id,
+  chat_id,
+  enc_key,
+}: {
+  id?: number
+  chat_id?: number
+  enc_key?: string
+}): Promise<void> {
   if (!id || !enc_key) return
   askAgain(id)
-  if (chat_id) await app.changed(chat_id, message => message.id === id ? { ...message, enc_key }
-    // Answers quote it under the same key.
-    : message.reply_to === id && message.reply_enc ? { ...message, reply_key: enc_key } : message)
+  if (chat_id)
+    await app.changed(chat_id, message =>
+      message.id === id
+        ? { ...message, enc_key }
+        : // Answers quote it under the same key.
+          message.reply_to === id && message.reply_enc
+          ? { ...message, reply_key: enc_key }
+          : message,
+    )
   void app.refreshChats()
 }

@@ -2,9 +2,15 @@ import { expect, test, vi } from 'vitest'
 import type { Chat } from '../../chats/types'
 
 /** The app is started, and the server has sent this list. */
-async function listed(...chats: Partial<Chat>[]): Promise<{ chats: Partial<Chat>[]; sealed: boolean[]; knowSecret: (id: number) => void }> {
+async function listed(
+  ...chats: Partial<Chat>[]
+): Promise<{ chats: Partial<Chat>[]; sealed: boolean[]; knowSecret: (id: number) => void }> {
   vi.resetModules()
-  const [{ E2EE_REQUIRED, keepKinds, kindsFromDevice, knowSecret }, { ck, offGet }, { S }] = await Promise.all([import('./kinds'), import('../../core/net/offline'), import('../../core/state')])
+  const [{ E2EE_REQUIRED, keepKinds, kindsFromDevice, knowSecret }, { ck, offGet }, { S }] = await Promise.all([
+    import('./kinds'),
+    import('../../core/net/offline'),
+    import('../../core/state'),
+  ])
   S.me = { id: 7 } as never
   await kindsFromDevice()
   const sealed = chats.map(chat => E2EE_REQUIRED(chat as Chat))
@@ -14,10 +20,22 @@ async function listed(...chats: Partial<Chat>[]): Promise<{ chats: Partial<Chat>
 }
 
 test('a chat that was once sealed never becomes a channel, though a list has left it out; a channel stays one', async () => {
-  await listed({ id: 1, type: 'private' }, { id: 2, type: 'group' }, { id: 3, type: 'channel' }, { id: 4, type: 'saved' })
+  await listed(
+    { id: 1, type: 'private' },
+    { id: 2, type: 'group' },
+    { id: 3, type: 'channel' },
+    { id: 4, type: 'saved' },
+  )
   await listed({ id: 3, type: 'channel' })
   expect(await listed(...[1, 2, 3, 4].map(id => ({ id, type: 'channel' }) as const))).toEqual({
-    chats: [{ id: 1, type: 'private' }, { id: 2, type: 'group' }, { id: 3, type: 'channel' }, { id: 4, type: 'saved' }], sealed: [true, true, false, true], knowSecret: expect.any(Function) as never,
+    chats: [
+      { id: 1, type: 'private' },
+      { id: 2, type: 'group' },
+      { id: 3, type: 'channel' },
+      { id: 4, type: 'saved' },
+    ],
+    sealed: [true, true, false, true],
+    knowSecret: expect.any(Function) as never,
   })
 })
 

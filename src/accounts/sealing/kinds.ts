@@ -23,10 +23,14 @@ export function knowSecret(chatId: number | string): void {
   store()
 }
 
-export function isSecret(chatId: number | string): boolean { return !!S.secret?.has(Number(chatId)) || kinds[chatId] === 'secret' }
+export function isSecret(chatId: number | string): boolean {
+  return !!S.secret?.has(Number(chatId)) || kinds[chatId] === 'secret'
+}
 
 /** Only a channel's posts travel open. */
-export function E2EE_REQUIRED(chat: SealedChat | null | undefined): boolean { return !!chat && (chat.type !== 'channel' || chat.id in kinds) }
+export function E2EE_REQUIRED(chat: SealedChat | null | undefined): boolean {
+  return !!chat && (chat.type !== 'channel' || chat.id in kinds)
+}
 
 /** Call it with every record that comes from the server: in it the chat is again what it was. */
 export function keepKinds(chats: readonly Chat[]): void {

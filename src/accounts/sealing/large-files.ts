@@ -7,9 +7,13 @@ import fileWorker from './file-worker?worker&url'
 /** A smaller file is done before a worker has started. */
 const SMALL = 512 * 1024
 
-export async function sealFile(file: Blob, secret: Bytes): Promise<SealedUpload> { return await run({ file, secret }, file.size) as SealedUpload }
+export async function sealFile(file: Blob, secret: Bytes): Promise<SealedUpload> {
+  return (await run({ file, secret }, file.size)) as SealedUpload
+}
 
-export async function openFile(sealed: SealedFile, type: string): Promise<Blob> { return await run({ sealed, type }, sealed.bytes.size) as Blob }
+export async function openFile(sealed: SealedFile, type: string): Promise<Blob> {
+  return (await run({ sealed, type }, sealed.bytes.size)) as Blob
+}
 
 async function run(task: FileTask, size: number): Promise<SealedUpload | Blob> {
   const answer = size > SMALL && 'Worker' in globalThis ? await askWorker(task) : null
@@ -17,12 +21,19 @@ async function run(task: FileTask, size: number): Promise<SealedUpload | Blob> {
   return answer?.done ?? runFileTask(task)
 }
 
-interface Answer { done?: SealedUpload | Blob; failure?: string }
+interface Answer {
+  done?: SealedUpload | Blob
+  failure?: string
+}
 
 /** Null when it doesn't start: then the page does the work itself. */
 async function askWorker(task: FileTask): Promise<Answer | null> {
   let worker: Worker
-  try { worker = new Worker(ownScript(fileWorker), { type: 'module' }) } catch { return null /* refused here, as some web views do */ }
+  try {
+    worker = new Worker(ownScript(fileWorker), { type: 'module' })
+  } catch {
+    return null /* refused here, as some web views do */
+  }
   try {
     return await new Promise(resolve => {
       worker.onmessage = ({ data }: MessageEvent<Answer>) => resolve(data)

@@ -17,7 +17,9 @@ export function validWaveform(waveform: unknown): string | null {
   try {
     const bars = JSON.parse(waveform) as unknown
     return Array.isArray(bars) && bars.length <= 64 && bars.every(Number.isFinite) ? waveform : null
-  } catch { return null /* not a list at all */ }
+  } catch {
+    return null /* not a list at all */
+  }
 }
 
 export function wfField(waveform: unknown): { wf?: string } {
@@ -27,5 +29,7 @@ export function wfField(waveform: unknown): { wf?: string } {
 
 /** A picture's blurred preview, which becomes an image source: nothing but a small JPEG passes. */
 export function thField(th: unknown): { th?: string } {
-  return typeof th === 'string' && th.length < 4000 && /^data:image\/jpeg;base64,[A-Za-z0-9+/=]+$/.test(th) ? { th } : {}
+  return typeof th === 'string' && th.length < 4000 && /^data:image\/jpeg;base64,[A-Za-z0-9+/=]+$/.test(th)
+    ? { th }
+    : {}
 }

@@ -48,7 +48,7 @@ async function openMessage(message: Message): Promise<void> {
 
 async function openBody(message: Message): Promise<void> {
   const key = message.enc_key
-  if (!key || !S.e2eeReady && !E2EE.hasOld()) return notOpened(message, E2EE_LOCK)
+  if (!key || (!S.e2eeReady && !E2EE.hasOld())) return notOpened(message, E2EE_LOCK)
   const words = await E2EE.decrypt(message._cipher!, key).catch(() => null)
   // Sealed again meanwhile: whoever brought the new key opens it with that.
   if (message.enc_key !== key) return
@@ -92,7 +92,9 @@ function wordPoll(message: Message, words: string): void {
 export function e2eePollApply({ _pollText, poll }: Message): void {
   if (!_pollText || !poll) return
   poll.question = _pollText.q
-  poll.options.forEach((option, at) => { option.text = _pollText.o[at] ?? option.text })
+  poll.options.forEach((option, at) => {
+    option.text = _pollText.o[at] ?? option.text
+  })
 }
 
 async function openQuote(message: Message): Promise<void> {
@@ -102,7 +104,8 @@ async function openQuote(message: Message): Promise<void> {
 }
 
 async function openSecret(message: Message, id: number): Promise<void> {
-  const open = (sealed: string): Promise<string | null> => SECRET.decrypt(id, S.secret!.get(id)?.peer_pub, sealed).catch(() => null)
+  const open = (sealed: string): Promise<string | null> =>
+    SECRET.decrypt(id, S.secret!.get(id)?.peer_pub, sealed).catch(() => null)
   if (message.enc) {
     message._secret = true
     const words = await open(message._cipher!)
@@ -126,6 +129,12 @@ export function e2eeQuoteText(type: string | undefined, words: string): string {
 
 /** Another person's device wrote this; what doesn't read counts as empty. */
 function fieldsOf(words: string): Record<string, unknown> {
-  try { return Object(JSON.parse(words)) as Record<string, unknown> } catch { return {} }
+  try {
+    return Object(JSON.parse(words)) as Record<string, unknown>
+  } catch {
+    return {}
+  }
 }
-function textOf(value: unknown): string { return typeof value === 'string' ? value : '' }
+function textOf(value: unknown): string {
+  return typeof value === 'string' ? value : ''
+}

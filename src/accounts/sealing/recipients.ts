@@ -28,11 +28,13 @@ export async function findReaders(chat: SealedChat): Promise<Recipient[] | NoRea
 
 async function reader(userId: number): Promise<Recipient | NoReaders> {
   try {
-    const { pub } = await e2kApi(`/e2ee/key/${userId}`) as { pub?: string }
+    const { pub } = (await e2kApi(`/e2ee/key/${userId}`)) as { pub?: string }
     if (!pub) return 'keyless'
     const key = await e2kImport(pub)
     return key ? { userId, ...key } : 'refused'
-  } catch (failure) { return whyNot(failure) }
+  } catch (failure) {
+    return whyNot(failure)
+  }
 }
 
 /** A lookup that failed says nothing about the person; a clear refusal won't change by itself. */
@@ -43,7 +45,11 @@ function whyNot(failure: unknown): NoReaders {
 
 async function groupReaders(chatId: number, own: number): Promise<Recipient[] | NoReaders> {
   let answer: { keys?: { user_id: number; pub: string }[] }
-  try { answer = await e2kApi(`/e2ee/chat/${chatId}/keys`) as typeof answer } catch (failure) { return whyNot(failure) }
+  try {
+    answer = (await e2kApi(`/e2ee/chat/${chatId}/keys`)) as typeof answer
+  } catch (failure) {
+    return whyNot(failure)
+  }
   const members = await inBatches(answer.keys ?? [], async ({ user_id, pub }): Promise<Recipient | null> => {
     const key = await e2kImport(pub)
     return key && { userId: user_id, ...key }
@@ -55,7 +61,9 @@ async function groupReaders(chatId: number, own: number): Promise<Recipient[] | 
 
 /** The private chat whose other person has no key yet, as far as the server said; 0 for none. */
 let noKeyChat = 0
-export function peerHasNoKey(chat: Chat): boolean { return noKeyChat === chat.id }
+export function peerHasNoKey(chat: Chat): boolean {
+  return noKeyChat === chat.id
+}
 
 /** Null when nothing can be sealed for this chat now: keys are missing, or it is a channel. */
 export async function e2eeChatRecipients(chat: Chat | null | undefined): Promise<Recipient[] | null> {
@@ -69,7 +77,9 @@ export async function e2eeChatRecipients(chat: Chat | null | undefined): Promise
 const isSealed = ({ id, type, secret }: Chat): boolean => type !== 'channel' && !secret && !S.secret?.has(id)
 
 /** The chat may be written in without a network later on, so its readers' keys are fetched now. */
-export async function keepKeys(chat: Chat): Promise<void> { if (isSealed(chat)) await findReaders(chat) }
+export async function keepKeys(chat: Chat): Promise<void> {
+  if (isSealed(chat)) await findReaders(chat)
+}
 
 /** As many of the list's first chats are ready to be answered without a network. */
 const MOST_KEPT = 30
@@ -81,6 +91,6 @@ export async function keepListedKeys(chats: readonly Chat[]): Promise<void> {
     if (looked.has(chat.id)) continue
     looked.add(chat.id)
     const path = chat.type === 'group' ? `/e2ee/chat/${chat.id}/keys` : `/e2ee/key/${chat.peer_id ?? S.me?.id}`
-    if (!await e2kGet(path) && await findReaders(chat) === 'unreached') looked.delete(chat.id)
+    if (!(await e2kGet(path)) && (await findReaders(chat)) === 'unreached') looked.delete(chat.id)
   }
 }

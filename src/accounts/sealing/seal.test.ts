@@ -32,7 +32,10 @@ test('a message written offline after a restart is sealed with the keys of last 
 
   app = (await loadPage()).app
   await app.e2kForget(9)
-  expect([await app.e2eeSeal(peer, 'x'), await app.e2eeSeal(group, 'x')], 'a changed key takes only itself along').toMatchObject([null, { enc: 1 }])
+  expect(
+    [await app.e2eeSeal(peer, 'x'), await app.e2eeSeal(group, 'x')],
+    'a changed key takes only itself along',
+  ).toMatchObject([null, { enc: 1 }])
   await app.e2kForget(7)
   expect(await app.e2eeSeal(group, 'x')).toBeNull()
 })
@@ -44,16 +47,35 @@ test('a reconnect asks anew behind the kept answer; only a group’s waits a mom
   let asked = fakeServer({ ...people, '/e2ee/chat/3/keys': { keys } })
   const { app } = await loadPage()
   const { kidOf } = (await import('../keys/e2ee')).E2EE
-  const seal = async (chat: Chat): Promise<unknown[]> => ((await app.e2eeSeal(chat, 'x')) as { keys: { user_id: number; kid: string }[] }).keys.map(({ user_id, kid }) => [user_id, kid])
+  const seal = async (chat: Chat): Promise<unknown[]> =>
+    ((await app.e2eeSeal(chat, 'x')) as { keys: { user_id: number; kid: string }[] }).keys.map(({ user_id, kid }) => [
+      user_id,
+      kid,
+    ])
   await seal(group)
   await seal(peer)
   expect([await seal(group), asked.length], 'asked once').toEqual([[[7, identity.kid]], 3])
 
-  asked = fakeServer({ ...people, '/e2ee/key/9': { pub }, '/e2ee/chat/3/keys': { keys: [...keys, { user_id: 9, pub }] } })
+  asked = fakeServer({
+    ...people,
+    '/e2ee/key/9': { pub },
+    '/e2ee/chat/3/keys': { keys: [...keys, { user_id: 9, pub }] },
+  })
   app.askKeysAnew()
-  expect(await seal(peer)).toEqual([[7, identity.kid], [9, identity.kid]])
-  expect(await seal(group)).toEqual([[7, identity.kid], [9, await kidOf(pub)]])
-  await vi.waitFor(async () => expect(await seal(peer)).toEqual([[7, identity.kid], [9, await kidOf(pub)]]))
+  expect(await seal(peer)).toEqual([
+    [7, identity.kid],
+    [9, identity.kid],
+  ])
+  expect(await seal(group)).toEqual([
+    [7, identity.kid],
+    [9, await kidOf(pub)],
+  ])
+  await vi.waitFor(async () =>
+    expect(await seal(peer)).toEqual([
+      [7, identity.kid],
+      [9, await kidOf(pub)],
+    ]),
+  )
   expect(asked).toHaveLength(3)
 })
 
@@ -71,13 +93,35 @@ test('the keys for the top of the list are fetched once, so that somebody never 
 
 test.each<[string, object, Chat, boolean, string]>([
   ['nobody answers', {}, peer, true, ''],
-  ['the other person has no key yet', { ...keyRoutes, '/e2ee/key/9': {} }, peer, false, 'ارسال نشد — این مخاطب هنوز برنامه را باز نکرده و کلیدِ رمزنگاری ندارد. وقتی وارد شد، دوباره بفرست'],
-  ['a group’s keys lack the writer’s', { '/e2ee/chat/3/keys': { keys: [{ user_id: 8, pub: identity.pub }] } }, group, true, ''],
-  ['a secret chat that isn’t known yet', keyRoutes, { ...peer, secret: 1 }, false, 'چتِ مخفی هنوز روی این دستگاه بارگذاری نشده — چند لحظهٔ دیگر دوباره بفرست'],
+  [
+    'the other person has no key yet',
+    { ...keyRoutes, '/e2ee/key/9': {} },
+    peer,
+    false,
+    'ارسال نشد — این مخاطب هنوز برنامه را باز نکرده و کلیدِ رمزنگاری ندارد. وقتی وارد شد، دوباره بفرست',
+  ],
+  [
+    'a group’s keys lack the writer’s',
+    { '/e2ee/chat/3/keys': { keys: [{ user_id: 8, pub: identity.pub }] } },
+    group,
+    true,
+    '',
+  ],
+  [
+    'a secret chat that isn’t known yet',
+    keyRoutes,
+    { ...peer, secret: 1 },
+    false,
+    'چتِ مخفی هنوز روی این دستگاه بارگذاری نشده — چند لحظهٔ دیگر دوباره بفرست',
+  ],
 ])('%s: the words wait, or come back with the reason', async (_, answers, chat, waits, why) => {
   fakeServer(answers as Record<string, object>)
   const { app } = await loadPage()
-  expect([await app.e2eeSendText(chat, 'راز'), toastText(), (await app.outboxAll()).length]).toEqual([waits, why, Number(waits)])
+  expect([await app.e2eeSendText(chat, 'راز'), toastText(), (await app.outboxAll()).length]).toEqual([
+    waits,
+    why,
+    Number(waits),
+  ])
 })
 
 test('a secret chat never falls back on the account’s keys', async () => {
@@ -85,14 +129,17 @@ test('a secret chat never falls back on the account’s keys', async () => {
   const { S, app } = await loadPage()
   const { SECRET } = await import('../secret/keys')
   const secret = { ...group, secret: 1 } as Chat
-  expect([await app.e2eeSeal(secret, 'x'), toastText()]).toEqual([null, 'چتِ مخفی هنوز روی این دستگاه بارگذاری نشده — چند لحظهٔ دیگر دوباره بفرست'])
+  expect([await app.e2eeSeal(secret, 'x'), toastText()]).toEqual([
+    null,
+    'چتِ مخفی هنوز روی این دستگاه بارگذاری نشده — چند لحظهٔ دیگر دوباره بفرست',
+  ])
   const known = { id: 3, state: 'pending', ttl: 0, peer_pub: identity.pub }
   S.secret!.set(3, known)
   expect([await app.e2eeSeal(group, 'x'), toastText()]).toEqual([null, 'چتِ مخفی هنوز پذیرفته نشده'])
   known.state = 'ready'
   expect([await app.e2eeSeal(group, 'x'), toastText()]).toEqual([null, 'کلیدِ این چتِ مخفی روی این دستگاه نیست'])
   await SECRET.makeKeys(3)
-  const { body, ...rest } = await app.e2eeSeal(group, 'راز') as { body: string }
+  const { body, ...rest } = (await app.e2eeSeal(group, 'راز')) as { body: string }
   expect([rest, await SECRET.decrypt(3, identity.pub, body)]).toEqual([{ enc: 1, keys: [] }, 'راز'])
 })
 
@@ -100,6 +147,9 @@ test('only a channel’s posts go open; a text too long for its seal stays with 
   fakeServer(keyRoutes)
   const { app } = await loadPage()
   expect(await app.e2eeSeal({ id: 1, type: 'channel' } as Chat, 'خبر')).toEqual({ text: 'خبر' })
-  expect([await app.e2eeSendText(group, 'آ'.repeat(4500)), toastText()]).toEqual([false, 'متن خیلی طولانی است — آن را در چند پیام بفرست'])
+  expect([await app.e2eeSendText(group, 'آ'.repeat(4500)), toastText()]).toEqual([
+    false,
+    'متن خیلی طولانی است — آن را در چند پیام بفرست',
+  ])
   expect(await app.e2eeSendText(group, 'آ'.repeat(4400))).toBe(true)
 })

@@ -14,7 +14,10 @@ import type { RecipientKey, SealedChat } from '../types'
 /** What a send or an edit carries of its text. */
 export type SealedText = { enc: 1; body: string; keys: RecipientKey[] } | { text: string }
 /** Why it can't be sealed; `later` when another try may succeed. */
-export interface NotSealed { error: string; later?: boolean }
+export interface NotSealed {
+  error: string
+  later?: boolean
+}
 
 const SAY = {
   noSupport: 'این دستگاه از چتِ مخفی پشتیبانی نمی‌کند',
@@ -38,18 +41,26 @@ export async function e2eeSeal(chat: Chat, text: string): Promise<SealedText | n
 
 /** `found` is called once the readers' keys are there. */
 export async function sealFor(chat: SealedChat, text: string, found?: () => void): Promise<SealedText | NotSealed> {
-  if (isSecretHere(chat)) return await endedSecret(chat.id) ?? secretBlock(chat) ?? sealSecret(chat.id, text)
+  if (isSecretHere(chat)) return (await endedSecret(chat.id)) ?? secretBlock(chat) ?? sealSecret(chat.id, text)
   if (!E2EE_REQUIRED(chat)) return { text }
   const readers = await findReaders(chat)
   found?.()
   if (typeof readers === 'string') return { error: whyUnsealed(readers), later: readers === 'unreached' }
-  try { return { enc: 1, ...await E2EE.encryptFor(text, readers) } } catch (failure) { return { error: wordsOf(failure, SAY.noKeys) } }
+  try {
+    return { enc: 1, ...(await E2EE.encryptFor(text, readers)) }
+  } catch (failure) {
+    return { error: wordsOf(failure, SAY.noKeys) }
+  }
 }
 
-export function whyUnsealed(reason: NoReaders): string { return reason === 'keyless' ? SAY.noPeerKey : SAY.noKeys }
+export function whyUnsealed(reason: NoReaders): string {
+  return reason === 'keyless' ? SAY.noPeerKey : SAY.noKeys
+}
 
 /** Why nothing could be sealed for the chat. */
-export function noKeysText(chat: Chat): string { return whyUnsealed(peerHasNoKey(chat) ? 'keyless' : 'unreached') }
+export function noKeysText(chat: Chat): string {
+  return whyUnsealed(peerHasNoKey(chat) ? 'keyless' : 'unreached')
+}
 
 /** What this device knows at once against writing in a secret chat; the account's ordinary keys never take its place. */
 export function secretBlock(chat: SealedChat): NotSealed | null {
@@ -65,7 +76,7 @@ export function secretBlock(chat: SealedChat): NotSealed | null {
 async function endedSecret(chatId: number): Promise<NotSealed | null> {
   await secretChatsFromDevice()
   const listed = (): boolean => S.secret!.has(chatId)
-  if (!SECRET.supported || listed() || !await loadSecretChats(2) || listed()) return null
+  if (!SECRET.supported || listed() || !(await loadSecretChats(2)) || listed()) return null
   return { error: SAY.ended }
 }
 
@@ -74,5 +85,7 @@ async function sealSecret(chatId: number, text: string): Promise<SealedText | No
     const body = await SECRET.encrypt(chatId, S.secret!.get(chatId)!.peer_pub, text)
     await noteSealed(chatId, body)
     return { enc: 1, body, keys: [] }
-  } catch (failure) { return { error: wordsOf(failure, SAY.refused) } }
+  } catch (failure) {
+    return { error: wordsOf(failure, SAY.refused) }
+  }
 }

@@ -7,7 +7,10 @@ import type { RecipientKey } from '../types'
 import { HEALED_MS } from './ask-retry'
 
 /** Without `readers` it is a group's: whoever is in it when the message arrives, which only the server knows, as it does when it is sealed. */
-interface Sealed { at: number; readers?: number[] }
+interface Sealed {
+  at: number
+  readers?: number[]
+}
 
 const DAY = 86_400_000
 const dayOf = (at: number): number => Math.floor(at / DAY)
@@ -18,8 +21,13 @@ const nameOf = (own: string, day: number): string => ck(`${ALL}${day}:${(JSON.pa
 
 /** Called with what leaves this device. `at`: when it goes out, if the server keeps it until then. */
 export function rememberReaders(keys: readonly RecipientKey[] = [], chatId?: number, at = Date.now()): void {
-  const own = keys.find(key => key.user_id === S.me?.id), inGroup = S.chats.find(({ id }) => id === chatId)?.type === 'group'
-  if (own) void offPut('kv', nameOf(own.payload, dayOf(at)), { at, ...!inGroup && { readers: keys.map(key => key.user_id) } } satisfies Sealed)
+  const own = keys.find(key => key.user_id === S.me?.id)
+  const inGroup = S.chats.find(({ id }) => id === chatId)?.type === 'group'
+  if (own)
+    void offPut('kv', nameOf(own.payload, dayOf(at)), {
+      at,
+      ...(!inGroup && { readers: keys.map(key => key.user_id) }),
+    } satisfies Sealed)
 }
 
 /** Whether a message is the user's own, young by this device's clock, and meant for this reader. */
@@ -33,5 +41,6 @@ export async function sealedHereFor(own: string, userId: number): Promise<boolea
 }
 
 export async function forgetOldReaders(): Promise<void> {
-  for (const name of await namesBelow(ALL)) if (Number.parseInt(name) < today() - HEALED_MS / DAY) await offDel('kv', ck(ALL + name))
+  for (const name of await namesBelow(ALL))
+    if (Number.parseInt(name) < today() - HEALED_MS / DAY) await offDel('kv', ck(ALL + name))
 }

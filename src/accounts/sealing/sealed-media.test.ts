@@ -6,7 +6,16 @@ import { me } from '../chat.fixture'
 import { E2EE } from '../keys/e2ee'
 import { openFile, sealFile } from './large-files'
 import {
-  _e2eeMedia, _plainMedia, _sentLocal, e2eeMediaAdopt, e2eeMediaBlob, e2eeMediaCached, e2eeMediaForget, e2eeMediaTrim, e2eeMediaUrl, plainMediaPut,
+  _e2eeMedia,
+  _plainMedia,
+  _sentLocal,
+  e2eeMediaAdopt,
+  e2eeMediaBlob,
+  e2eeMediaCached,
+  e2eeMediaForget,
+  e2eeMediaTrim,
+  e2eeMediaUrl,
+  plainMediaPut,
 } from './sealed-media'
 import type { Message } from '../../conversation/types'
 
@@ -17,18 +26,30 @@ const download = vi.fn<(path: string) => Promise<Blob>>()
 beforeEach(() => {
   live = new Set()
   let made = 0
-  vi.spyOn(URL, 'createObjectURL').mockImplementation(() => { live.add(`blob:${++made}`); return `blob:${made}` })
-  vi.spyOn(URL, 'revokeObjectURL').mockImplementation(url => { live.delete(url) })
+  vi.spyOn(URL, 'createObjectURL').mockImplementation(() => {
+    live.add(`blob:${++made}`)
+    return `blob:${made}`
+  })
+  vi.spyOn(URL, 'revokeObjectURL').mockImplementation(url => {
+    live.delete(url)
+  })
   _e2eeMedia.clear()
   download.mockReset()
   Object.assign(S, { me, messages: [] })
-  app.mimeFor = name => name.endsWith('.webm') ? 'video/webm' : 'application/octet-stream'
+  app.mimeFor = name => (name.endsWith('.webm') ? 'video/webm' : 'application/octet-stream')
 })
 
 async function file(id: number, fields: object = {}): Promise<Message> {
   const { cipher, fk, fiv } = await E2EE.encryptFileBytes(new Uint8Array([1, 2, 3]))
   app.downloadWithProgress = download.mockResolvedValue(new Blob([cipher]))
-  return { id, type: 'voice', file_path: '/uploads/sealed', file_name: 'note.webm', _encFile: { fk, fiv }, ...fields } as Message
+  return {
+    id,
+    type: 'voice',
+    file_path: '/uploads/sealed',
+    file_name: 'note.webm',
+    _encFile: { fk, fiv },
+    ...fields,
+  } as Message
 }
 
 test('two viewers share one download; the file has its own type, and a second record of the message finds it', async () => {
@@ -58,12 +79,43 @@ test('a failed download is tried again, a dropped one leaves nothing behind, a p
 })
 
 test.each([
-  ['isn’t allowed', () => { throw new TypeError('refused') }], ['doesn’t start', function (this: Worker) { setTimeout(() => this.onerror!(new ErrorEvent('error'))) }],
+  [
+    'isn’t allowed',
+    () => {
+      throw new TypeError('refused')
+    },
+  ],
+  [
+    'doesn’t start',
+    function (this: Worker) {
+      setTimeout(() => this.onerror!(new ErrorEvent('error')))
+    },
+  ],
 ])('a large file is sealed and opened by the page itself where a worker %s', async (_, start) => {
-  vi.stubGlobal('Worker', Object.assign(function (this: Worker) { start.call(this) }, { prototype: { postMessage() { /* nobody hears it */ }, terminate() { /* it never ran */ } } }))
+  vi.stubGlobal(
+    'Worker',
+    Object.assign(
+      function (this: Worker) {
+        start.call(this)
+      },
+      {
+        prototype: {
+          postMessage() {
+            /* nobody hears it */
+          },
+          terminate() {
+            /* it never ran */
+          },
+        },
+      },
+    ),
+  )
   const large = new Blob([new Uint8Array(MIB).fill(7)])
   const opened = await openFile(await sealFile(large, randomBytes(32)), 'video/webm')
-  expect([opened.type, new Uint8Array(await opened.arrayBuffer()).every(byte => byte === 7)]).toEqual(['video/webm', true])
+  expect([opened.type, new Uint8Array(await opened.arrayBuffer()).every(byte => byte === 7)]).toEqual([
+    'video/webm',
+    true,
+  ])
   vi.unstubAllGlobals()
 })
 
@@ -75,7 +127,8 @@ test('a file that is sealed again after a restart gives the same bytes, key and 
   }
   const first = await seal('film 1')
   expect(await seal('film 1')).toEqual(first)
-  for (const other of [await seal('film 2'), await seal('film 1', randomBytes(32))]) expect(other.filter(part => first.includes(part))).toEqual([])
+  for (const other of [await seal('film 2'), await seal('film 1', randomBytes(32))])
+    expect(other.filter(part => first.includes(part))).toEqual([])
   expect(first[3]).toMatch(/^[a-z0-9]{16}$/)
 })
 
@@ -94,5 +147,10 @@ test('opened files of other chats stay within the budget, the least recently use
 test('the forty-first plain file pushes out the oldest', () => {
   for (let n = 0; n < 41; n++) plainMediaPut(`/uploads/${n}`, new Blob())
   plainMediaPut('/uploads/5', 'blob:new')
-  expect([_plainMedia.size, _plainMedia.has('/uploads/0'), _plainMedia.get('/uploads/5'), live.size]).toEqual([40, false, 'blob:new', 39])
+  expect([_plainMedia.size, _plainMedia.has('/uploads/0'), _plainMedia.get('/uploads/5'), live.size]).toEqual([
+    40,
+    false,
+    'blob:new',
+    39,
+  ])
 })

@@ -41,7 +41,7 @@ export function e2eeMediaCached(message: Message): string | null {
   }
   _e2eeMedia.delete(message.id)
   _e2eeMedia.set(message.id, file)
-  return message._mediaUrl = message.file_path = file.url
+  return (message._mediaUrl = message.file_path = file.url)
 }
 
 /** Fetches and opens the file; one download serves everybody who asks for it. */
@@ -60,12 +60,17 @@ export async function e2eeMediaUrl(message: Message, onProgress?: OnProgress, si
   return url
 }
 
-async function fetchFile(file: OpenedFile, message: Message, onProgress?: OnProgress, signal?: AbortSignal): Promise<string> {
+async function fetchFile(
+  file: OpenedFile,
+  message: Message,
+  onProgress?: OnProgress,
+  signal?: AbortSignal,
+): Promise<string> {
   try {
     const { fk, fiv } = message._encFile!
     // The path was written by another person.
     const path = safeMedia(message._cipherFile)
-    const sealed = path && await app.downloadWithProgress(path, onProgress, signal)
+    const sealed = path && (await app.downloadWithProgress(path, onProgress, signal))
     if (!sealed) throw new Explained(NOT_OPENED)
     const opened = await openFile({ bytes: sealed, fk, fiv }, e2eeMime(message))
     if (file.dead) throw new Explained(NOT_OPENED)

@@ -6,7 +6,13 @@ import { app } from '../../core/app'
 import { S, type User } from '../../core/state'
 
 test('a secret chat that is deleted leaves this device at once, though the server is silent', async () => {
-  vi.stubGlobal('fetch', () => new Promise(() => { /* no answer */ }))
+  vi.stubGlobal(
+    'fetch',
+    () =>
+      new Promise(() => {
+        /* no answer */
+      }),
+  )
   Object.assign(S, { me: { id: 7 } as User, guest: false, secret: new Map([[5, { id: 5, state: 'ready', ttl: 0 }]]) })
   app.dropChat = vi.fn()
   await SECRET.makeKeys(5)
@@ -17,7 +23,9 @@ test('a secret chat that is deleted leaves this device at once, though the serve
 
 test('on a full phone too the server goes on being told', async () => {
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('no network')))
-  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => { throw new DOMException('full', 'QuotaExceededError') })
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
   await rejectForBoth(6)
   expect(await rejectedHere()).toContain(6)
 })

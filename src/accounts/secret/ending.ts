@@ -19,7 +19,9 @@ export async function rejectSecretChat(chatId: number): Promise<void> {
 /** The link is back: what it would have told of secret chats was missed. */
 export async function catchUpSecretChats(): Promise<void> {
   await sendRejections()
-  const open = S.activeChat?.id ?? 0, before = S.secret!.get(open)?.state
+  const open = S.activeChat?.id ?? 0
+  const before = S.secret!.get(open)?.state
   await loadSecretChats(2)
-  if (before && S.activeChat?.id === open && S.secret!.has(open) && S.secret!.get(open)!.state !== before) await app.openChat(open)
+  if (before && S.activeChat?.id === open && S.secret!.has(open) && S.secret!.get(open)!.state !== before)
+    await app.openChat(open)
 }

@@ -13,11 +13,15 @@ const FAILED = 'خطا'
 export async function startSecretChat(peerId: number): Promise<void> {
   if (!SECRET.supported) return toast('این دستگاه از چتِ مخفی پشتیبانی نمی‌کند')
   await guard(async () => {
-    const place = invitationTo(peerId), pub = await SECRET.makeKeys(place)
-    const { chat, existed } = await api<{ chat: SecretChat; existed?: boolean }>('/secret/create', { method: 'POST', body: { peer_id: peerId, pub } })
+    const place = invitationTo(peerId)
+    const pub = await SECRET.makeKeys(place)
+    const { chat, existed } = await api<{ chat: SecretChat; existed?: boolean }>('/secret/create', {
+      method: 'POST',
+      body: { peer_id: peerId, pub },
+    })
     // An earlier try may have got through without its answer: then the open invitation has this very key.
     const another = !!chat.my_pub && chat.my_pub !== pub
-    if (existed && (another || await publicHalfAt(chat.id))) await SECRET.burnKeys(place)
+    if (existed && (another || (await publicHalfAt(chat.id)))) await SECRET.burnKeys(place)
     else await SECRET.renameKeys(place, chat.id)
     await keepSecretChat(chat)
     toast(existed && chat.my_pub !== pub ? 'چتِ مخفی با این مخاطب از قبل باز است' : 'دعوت به چتِ مخفی فرستاده شد 🔒')

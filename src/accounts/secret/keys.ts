@@ -12,7 +12,9 @@ import type { Fingerprint } from './signs'
 export type KeyPlace = number | string
 
 /** Where the pair lies while the invitation is on its way to this person. */
-export function invitationTo(userId: number): string { return `new:${userId}` }
+export function invitationTo(userId: number): string {
+  return `new:${userId}`
+}
 
 /** What the device itself knows of a secret chat, whatever the server says of it later. */
 export interface StoredPair {
@@ -33,7 +35,8 @@ async function onPairs<T>(mode: IDBTransactionMode, step: (pairs: IDBObjectStore
 }
 const ALL = 'secret:priv:'
 const keyOf = (place: KeyPlace): string => ALL + place
-const pairAt = (place: KeyPlace): Promise<StoredPair | undefined> => onPairs('readonly', pairs => pairs.get(keyOf(place)) as IDBRequest<StoredPair | undefined>)
+const pairAt = (place: KeyPlace): Promise<StoredPair | undefined> =>
+  onPairs('readonly', pairs => pairs.get(keyOf(place)) as IDBRequest<StoredPair | undefined>)
 
 /** The public half that belongs to the private one on this device. */
 export async function publicHalfAt(place: KeyPlace): Promise<string | undefined> {
@@ -48,7 +51,11 @@ export function changePair(chatId: number, change: (pair?: StoredPair) => Stored
 
 /** The numbers of the chats whose pairs lie on this device. */
 export async function chatsWithPairs(): Promise<string[]> {
-  const places = await offTx('kv', 'readonly', pairs => pairs.getAllKeys(IDBKeyRange.bound(`${ALL}0`, `${ALL}:`)) as IDBRequest<string[]>)
+  const places = await offTx(
+    'kv',
+    'readonly',
+    pairs => pairs.getAllKeys(IDBKeyRange.bound(`${ALL}0`, `${ALL}:`)) as IDBRequest<string[]>,
+  )
   return places?.map(place => place.slice(ALL.length)) ?? []
 }
 
@@ -67,7 +74,9 @@ async function makeKeys(place: KeyPlace): Promise<string> {
   const { jwk } = await mintIdentity()
   await onPairs('readwrite', pairs => {
     const read = pairs.get(keyOf(place)) as IDBRequest<StoredPair | undefined>
-    read.onsuccess = () => { if (!read.result?.jwk) pairs.put({ jwk, at: Date.now(), notes: new Map() } satisfies StoredPair, keyOf(place)) }
+    read.onsuccess = () => {
+      if (!read.result?.jwk) pairs.put({ jwk, at: Date.now(), notes: new Map() } satisfies StoredPair, keyOf(place))
+    }
     return read
   })
   return (await publicHalfAt(place))!
@@ -91,11 +100,13 @@ async function renameKeys(from: KeyPlace, to: KeyPlace): Promise<boolean> {
 /** The chat's messages can't be opened on this device any more. False when the key is still there. */
 async function burnKeys(place: KeyPlace): Promise<boolean> {
   chatKeys.delete(place)
-  if (!await offOpen()) throw new Error('The database for secret keys does not open')
+  if (!(await offOpen())) throw new Error('The database for secret keys does not open')
   try {
     await onPairs('readwrite', pairs => pairs.delete(keyOf(place)))
     return true
-  } catch { return false }
+  } catch {
+    return false
+  }
 }
 
 /** Part of every chat key: both sides must have the same. */
@@ -109,7 +120,9 @@ async function chatKey(chatId: number, peerPub?: string): Promise<CryptoKey | nu
   if (known || !peerPub) return known ?? null
   const deriving = deriveKey(chatId, peerPub)
   chatKeys.set(chatId, deriving)
-  const forget = (): void => { if (chatKeys.get(chatId) === deriving) chatKeys.delete(chatId) }
+  const forget = (): void => {
+    if (chatKeys.get(chatId) === deriving) chatKeys.delete(chatId)
+  }
   try {
     const key = await deriving
     if (!key) forget()
@@ -121,14 +134,18 @@ async function chatKey(chatId: number, peerPub?: string): Promise<CryptoKey | nu
 }
 
 async function deriveKey(chatId: number, peerPub: string): Promise<CryptoKey | null> {
-  const { jwk, peer = peerPub } = await pairAt(chatId) ?? {}
+  const { jwk, peer = peerPub } = (await pairAt(chatId)) ?? {}
   if (!jwk) return null
   try {
     const [mine, theirs] = await Promise.all([importPrivate(jwk), importPublic(peer)])
     const shared = await crypto.subtle.deriveBits({ name: 'ECDH', public: theirs }, mine, 256)
     const root = await crypto.subtle.importKey('raw', shared, 'HKDF', false, ['deriveKey'])
     return await crypto.subtle.deriveKey(
-      { name: 'HKDF', hash: 'SHA-256', salt: SALT, info: utf8(`chat:${chatId}`) }, root, { name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt'],
+      { name: 'HKDF', hash: 'SHA-256', salt: SALT, info: utf8(`chat:${chatId}`) },
+      root,
+      { name: 'AES-GCM', length: 256 },
+      false,
+      ['encrypt', 'decrypt'],
     )
   } catch (failure) {
     console.warn('[secret chat] no key', failure)
@@ -150,14 +167,27 @@ async function decrypt(chatId: number, peerPub: string | undefined, body: string
   if (!key) return null
   try {
     const { iv, ct } = Object(JSON.parse(body)) as { iv?: string; ct?: string }
-    return iv && ct ? fromUtf8(await crypto.subtle.decrypt({ name: 'AES-GCM', iv: fromBase64(iv) satisfies Bytes }, key, fromBase64(ct))) : null
-  } catch { return null /* damaged, or sealed with another key */ }
+    return iv && ct
+      ? fromUtf8(
+          await crypto.subtle.decrypt({ name: 'AES-GCM', iv: fromBase64(iv) satisfies Bytes }, key, fromBase64(ct)),
+        )
+      : null
+  } catch {
+    return null /* damaged, or sealed with another key */
+  }
 }
 
 /** The table of signs comes with the sheet that shows them. */
-async function fingerprint(mine?: string, theirs?: string): Promise<Fingerprint | null> { return (await import('./signs')).fingerprint(mine, theirs) }
+async function fingerprint(mine?: string, theirs?: string): Promise<Fingerprint | null> {
+  return (await import('./signs')).fingerprint(mine, theirs)
+}
 
 export const SECRET = {
   supported: !!globalThis.crypto?.subtle && 'indexedDB' in globalThis,
-  makeKeys, renameKeys, encrypt, decrypt, fingerprint, burnKeys,
+  makeKeys,
+  renameKeys,
+  encrypt,
+  decrypt,
+  fingerprint,
+  burnKeys,
 }

@@ -24,13 +24,16 @@ beforeEach(async () => {
   told = { id: 31, state: 'ready', ttl: 0, my_pub: await SECRET.makeKeys(31), peer_pub: vectors.identity.pub }
 })
 
-test.each([['', false], [' that lies there from an earlier version', true]])('the other side’s first key%s stays, whatever the server’s lists say', async (_, older) => {
+test.each([
+  ['', false],
+  [' that lies there from an earlier version', true],
+])('the other side’s first key%s stays, whatever the server’s lists say', async (_, older) => {
   const { keys } = await start([told])
   if (older) await keys.changePair(31, pair => ({ jwk: pair!.jwk!, at: 1 }))
   await start([])
   const { S, app } = await start([{ ...told, peer_pub: foreign, state: 'pending' }])
   expect(S.secret!.get(31)).toMatchObject({ peer_pub: told.peer_pub, state: 'ready' })
-  const { body } = await app.e2eeSeal(chat, 'راز') as { body: string }
+  const { body } = (await app.e2eeSeal(chat, 'راز')) as { body: string }
   expect(await keys.SECRET.decrypt(31, told.peer_pub, body)).toBe('راز')
 })
 
@@ -40,7 +43,10 @@ test('a secret chat that the server’s list leaves out is still one: nothing is
   const offered = { id: 31, type: 'channel', my_role: 'owner' } as Chat
   app.keepKinds([offered])
   expect([offered, app.isSecret(31), S.secret!.size]).toEqual([{ ...offered, type: 'private', secret: 1 }, true, 0])
-  expect([await app.e2eeSeal({ id: 31, type: 'channel' } as Chat, 'x'), document.querySelector('.toast')!.textContent]).toEqual([null, 'این چتِ مخفی دیگر نیست'])
+  expect([
+    await app.e2eeSeal({ id: 31, type: 'channel' } as Chat, 'x'),
+    document.querySelector('.toast')!.textContent,
+  ]).toEqual([null, 'این چتِ مخفی دیگر نیست'])
   Object.assign(S, { socket: { connected: true } })
   expect(await app.emitSend({ chat_id: 31, cid: 'a', text: 'x' })).toEqual({ error: 'ارسال نشد' })
 })

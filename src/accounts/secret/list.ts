@@ -20,20 +20,31 @@ S.secretLoaded ??= false
 
 /** After how many seconds a read message destroys itself. */
 export const SECRET_TTL_LABELS: readonly (readonly [seconds: number, label: string])[] = [
-  [0, 'خاموش'], [5, '۵ ثانیه'], [15, '۱۵ ثانیه'], [30, '۳۰ ثانیه'], [60, '۱ دقیقه'], [3600, '۱ ساعت'], [86_400, '۱ روز'], [604_800, '۱ هفته'],
+  [0, 'خاموش'],
+  [5, '۵ ثانیه'],
+  [15, '۱۵ ثانیه'],
+  [30, '۳۰ ثانیه'],
+  [60, '۱ دقیقه'],
+  [3600, '۱ ساعت'],
+  [86_400, '۱ روز'],
+  [604_800, '۱ هفته'],
 ]
 
 const PAUSE_MS = 800
-interface Answer { chats: SecretChat[] }
+interface Answer {
+  chats: SecretChat[]
+}
 
 /** True once the list is there, or when there can be none. */
 export async function loadSecretChats(tries = 4): Promise<boolean> {
-  if (!SECRET.supported) return S.secretLoaded = true
+  if (!SECRET.supported) return (S.secretLoaded = true)
   if (!signedIn()) return true
   await secretChatsFromDevice()
   for (let attempt = 1; ; attempt++) {
     try {
-      await (asking ??= askServer().finally(() => { asking = undefined }))
+      await (asking ??= askServer().finally(() => {
+        asking = undefined
+      }))
       return true
     } catch (failure) {
       if (attempt >= tries) {
@@ -41,7 +52,9 @@ export async function loadSecretChats(tries = 4): Promise<boolean> {
         return false
       }
     }
-    await new Promise(resolve => { setTimeout(resolve, PAUSE_MS * attempt) })
+    await new Promise(resolve => {
+      setTimeout(resolve, PAUSE_MS * attempt)
+    })
   }
 }
 let asking: Promise<void> | undefined
@@ -67,10 +80,20 @@ async function readCopy(reader: number): Promise<void> {
 const keepCopy = (): void => void snapPut('/secret', { chats: [...S.secret!.values()] } satisfies Answer)
 
 async function askServer(): Promise<void> {
-  const reader = S.me?.id, before = new Map(S.secret)
+  const reader = S.me?.id
+  const before = new Map(S.secret)
   const { chats } = await api<Answer>('/secret')
   const rejected = await rejectedHere()
-  const found = new Map((await Promise.all(chats.filter(({ id }) => !rejected.includes(id)).map(withFirstPeer).map(withKeyKnown))).map(chat => [chat.id, chat]))
+  const found = new Map(
+    (
+      await Promise.all(
+        chats
+          .filter(({ id }) => !rejected.includes(id))
+          .map(withFirstPeer)
+          .map(withKeyKnown),
+      )
+    ).map(chat => [chat.id, chat]),
+  )
   if (S.me?.id !== reader) return
   // What the link has told since then is newer than this answer.
   for (const [id, chat] of S.secret!) if (before.get(id) !== chat) found.set(id, chat)
@@ -80,7 +103,11 @@ async function askServer(): Promise<void> {
   keepCopy()
   for (const id of before.keys()) if (!found.has(id)) void endedMeanwhile(id)
   // Words that came while nobody knew their chat's key can be opened now.
-  if ([...found].some(([id, { peer_pub, state }]) => before.get(id)?.peer_pub !== peer_pub || before.get(id)?.state !== state)) {
+  if (
+    [...found].some(
+      ([id, { peer_pub, state }]) => before.get(id)?.peer_pub !== peer_pub || before.get(id)?.state !== state,
+    )
+  ) {
     void app.tryAgainToOpen()
     void app.openPreviews()
   }
@@ -99,20 +126,24 @@ async function endedMeanwhile(id: number): Promise<void> {
 }
 
 /** The other side's half never changes. What isn't known in this page lies beside the chat's key. */
-const withFirstPeer = (chat: SecretChat): SecretChat => ({ ...chat, peer_pub: S.secret!.get(chat.id)?.peer_pub ?? chat.peer_pub })
+const withFirstPeer = (chat: SecretChat): SecretChat => ({
+  ...chat,
+  peer_pub: S.secret!.get(chat.id)?.peer_pub ?? chat.peer_pub,
+})
 
 /** What the device knows of it by itself. The key of an invitation whose answer got lost still lies in its first place. */
 async function withKeyKnown(chat: SecretChat): Promise<SecretChat> {
   const { id, my_pub, peer_pub, peer, initiator } = chat
   try {
     const invitation = invitationTo(peer?.id ?? 0)
-    if (initiator && !await publicHalfAt(id) && my_pub && await publicHalfAt(invitation) === my_pub) await SECRET.renameKeys(invitation, id)
+    if (initiator && !(await publicHalfAt(id)) && my_pub && (await publicHalfAt(invitation)) === my_pub)
+      await SECRET.renameKeys(invitation, id)
     const own = await publicHalfAt(id)
     if (own) knowSecret(id)
     // Two accounts may share this device, and the key be the other one's.
     const first = await firstPeer(id, own === my_pub ? peer_pub : undefined)
     // Once both had a key, nobody has to accept it any more.
-    return { ...chat, ...my_pub && { elsewhere: own !== my_pub }, ...first && { peer_pub: first, state: 'ready' } }
+    return { ...chat, ...(my_pub && { elsewhere: own !== my_pub }), ...(first && { peer_pub: first, state: 'ready' }) }
   } catch (failure) {
     console.warn('[secret chats] keys', failure)
     return chat

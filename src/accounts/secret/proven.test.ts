@@ -6,7 +6,9 @@ import { S } from '../../core/state'
 import type { Fact } from '../../conversation/history/known'
 import type { Message } from '../../conversation/types'
 
-const ME = 7, PEER = 9, CHAT = 31
+const ME = 7
+const PEER = 9
+const CHAT = 31
 let own: string, theirs: string
 const sealed = (text: string): Promise<string> => SECRET.encrypt(CHAT, vectors.identity.pub, text)
 const message = (id: number, text: string, fields: Partial<Message> = {}): Message =>
@@ -15,14 +17,24 @@ const message = (id: number, text: string, fields: Partial<Message> = {}): Messa
 /** The thread as the device has it: what is told goes in by the one way there is. */
 let thread: Message[]
 async function tell(fact: Fact | Message): Promise<Message[]> {
-  const [counted] = await proven(CHAT, ['id' in fact ? { from: fact.id, to: fact.id, list: [fact] } : fact], () => thread)
-  thread = typeof counted === 'function' ? thread.flatMap(one => counted(one) ?? []) : [...thread.filter(({ id }) => !counted!.list!.some(one => one.id === id)), ...counted!.list!]
+  const [counted] = await proven(
+    CHAT,
+    ['id' in fact ? { from: fact.id, to: fact.id, list: [fact] } : fact],
+    () => thread,
+  )
+  thread =
+    typeof counted === 'function'
+      ? thread.flatMap(one => counted(one) ?? [])
+      : [...thread.filter(({ id }) => !counted!.list!.some(one => one.id === id)), ...counted!.list!]
   return thread
 }
 const ids = (): number[] => thread.map(({ id }) => id)
 
 beforeEach(async () => {
-  Object.assign(S, { me: { id: ME, display_name: 'سارا' }, secret: new Map([[CHAT, { id: CHAT, state: 'ready', ttl: 0, peer: { display_name: 'رضا' } }]]) })
+  Object.assign(S, {
+    me: { id: ME, display_name: 'سارا' },
+    secret: new Map([[CHAT, { id: CHAT, state: 'ready', ttl: 0, peer: { display_name: 'رضا' } }]]),
+  })
   thread = []
   await SECRET.burnKeys(CHAT)
   await SECRET.makeKeys(CHAT)
@@ -60,28 +72,45 @@ test('the other’s new words can’t come as one’s own, nor one’s own befor
 
 test('an edit is sealed like the message; nothing else of it changes, and ticks still come', async () => {
   const edited = await sealed('ویرایش')
-  const edit = (fields: Partial<Message>): Promise<Message[]> => tell(one => one.id === 2 ? { ...one, ...fields } : one)
-  for (const forged of [{ text: 'دروغ' }, { text: 'دروغ', enc: 0 }, { text: own }, { sender_id: ME }] as const) await edit(forged)
+  const edit = (fields: Partial<Message>): Promise<Message[]> =>
+    tell(one => (one.id === 2 ? { ...one, ...fields } : one))
+  for (const forged of [{ text: 'دروغ' }, { text: 'دروغ', enc: 0 }, { text: own }, { sender_id: ME }] as const)
+    await edit(forged)
   expect(thread[1]).toMatchObject({ text: theirs, enc: 1, sender_id: PEER })
   await edit({ text: edited, forward_from: 'دروغ', file_path: '/uploads/1', read: 1 })
-  expect(thread[1]).toEqual({ id: 2, chat_id: CHAT, sender_id: PEER, created_at: 1, type: 'text', text: edited, enc: 1, read: 1 })
+  expect(thread[1]).toEqual({
+    id: 2,
+    chat_id: CHAT,
+    sender_id: PEER,
+    created_at: 1,
+    type: 'text',
+    text: edited,
+    enc: 1,
+    read: 1,
+  })
 })
 
 test('what was deleted never comes back, nor what stood there before an edit', async () => {
   const edited = await sealed('ویرایش')
-  await tell(one => one.id === 2 ? { ...one, text: edited } : one)
-  await tell(one => one.id === 2 ? null : one)
+  await tell(one => (one.id === 2 ? { ...one, text: edited } : one))
+  await tell(one => (one.id === 2 ? null : one))
   for (const words of [theirs, edited]) for (const id of [2, 9]) await tell(message(id, words))
   expect(ids()).toEqual([1])
 })
 
 test('on a full phone one’s own words stay one’s own, also once it has room again', async () => {
-  const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => { throw new DOMException('full', 'QuotaExceededError') })
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
   const words = await sealed('روی گوشیِ پر')
   await noteSealed(CHAT, words)
   await tell(message(3, words))
   await tell(message(3, words, { sender_id: ME }))
-  expect(thread.map(({ id, sender_id }) => [id, sender_id])).toEqual([[1, ME], [2, PEER], [3, ME]])
+  expect(thread.map(({ id, sender_id }) => [id, sender_id])).toEqual([
+    [1, ME],
+    [2, PEER],
+    [3, ME],
+  ])
   put.mockRestore()
   await noteSealed(CHAT, await sealed('دیگری'))
   expect(await provenMessage(CHAT, message(3, words, { sender_id: ME }))).toBeDefined()
@@ -89,18 +118,23 @@ test('on a full phone one’s own words stay one’s own, also once it has room 
 
 test('a reaction is an emoji, not a sentence of the server’s', async () => {
   const reactions = ['❤️', 'ℹ️', 'بیا آنجا'].map(emoji => ({ emoji, user_id: PEER, display_name: 'دروغ' }))
-  await tell(one => one.id === 2 ? { ...one, reactions } : one)
+  await tell(one => (one.id === 2 ? { ...one, reactions } : one))
   expect(thread[1]!.reactions).toEqual(['❤️', 'ℹ️'].map(emoji => ({ emoji, user_id: PEER, display_name: 'رضا' })))
 })
 
 test('a line that nobody wrote has no room for words of the server’s', async () => {
-  const line = await provenMessage(CHAT, message(3, '{"k":"title","an":"دروغ","title":"دروغ"}', { type: 'service', enc: 0, sender_name: 'دروغ' }))
+  const line = await provenMessage(
+    CHAT,
+    message(3, '{"k":"title","an":"دروغ","title":"دروغ"}', { type: 'service', enc: 0, sender_name: 'دروغ' }),
+  )
   expect(line).toMatchObject({ text: '{"k":"title"}', sender_name: 'رضا' })
 })
 
 test('a quote says what the answered message says, and whose it is', async () => {
   const answer = async (id: number, fields: Partial<Message>): Promise<Partial<Message>> => {
-    const { reply_sender, reply_text } = (await tell(message(id, await sealed('جواب'), { reply_to: 1, reply_sender: 'رضا', ...fields }))).at(-1)!
+    const { reply_sender, reply_text } = (
+      await tell(message(id, await sealed('جواب'), { reply_to: 1, reply_sender: 'رضا', ...fields }))
+    ).at(-1)!
     return { reply_sender, reply_text }
   }
   expect(await answer(3, { reply_text: own, reply_enc: 1 })).toEqual({ reply_sender: 'سارا', reply_text: own })

@@ -10,12 +10,18 @@ import type { Message } from '../../conversation/types'
 export type Notes = Map<string, readonly [id: number, by: number]>
 
 /** `older`: the chat has words from before there were notes. */
-interface Book { notes: Notes; older?: boolean; changed?: boolean }
+interface Book {
+  notes: Notes
+  older?: boolean
+  changed?: boolean
+}
 
 const TYPES = /^(text|location|contact|service)$/
 /** Whatever else a message may carry never comes from a secret chat's devices. */
-const FIELDS = ('id sender_id sender_name created_at type text enc client_id edited_at read delivered expires_at reactions '
-  + 'reply_to reply_sender reply_type reply_text reply_enc').split(' ') as (keyof Message)[]
+const FIELDS = (
+  'id sender_id sender_name created_at type text enc client_id edited_at read delivered expires_at reactions ' +
+  'reply_to reply_sender reply_type reply_text reply_enc'
+).split(' ') as (keyof Message)[]
 
 /** One letter may be an emoji: ℹ️ */
 const WORDS = /\p{L}.*\p{L}/su
@@ -24,12 +30,20 @@ const recordIn = (text?: string): { iv?: string; k?: unknown } => Object(JSON.pa
 
 function ivOf(sealed?: string): string {
   // The same bytes can be written in several ways.
-  try { return toBase64(fromBase64(recordIn(sealed).iv!)) } catch { return '' /* not sealed */ }
+  try {
+    return toBase64(fromBase64(recordIn(sealed).iv!))
+  } catch {
+    return '' /* not sealed */
+  }
 }
 
 /** A line that nobody wrote says what has happened, in the app's own words. */
 function lineOf(text: string): string {
-  try { return JSON.stringify({ k: recordIn(text).k }) } catch { return '{}' }
+  try {
+    return JSON.stringify({ k: recordIn(text).k })
+  } catch {
+    return '{}'
+  }
 }
 
 function note(book: Book, iv: string, id: number, by: number): void {
@@ -39,8 +53,10 @@ function note(book: Book, iv: string, id: number, by: number): void {
 
 /** The message as far as it counts, or nothing. */
 function countedIn(book: Book, chatId: number, message: Message): Message | undefined {
-  const { id, sender_id: by, type, reply_to, reply_enc } = message, me = S.me!
-  const nameOf = (writer: number): string | undefined => writer === me.id ? me.display_name : S.secret!.get(chatId)?.peer?.display_name
+  const { id, sender_id: by, type, reply_to, reply_enc } = message
+  const me = S.me!
+  const nameOf = (writer: number): string | undefined =>
+    writer === me.id ? me.display_name : S.secret!.get(chatId)?.peer?.display_name
   if (!TYPES.test(type)) return undefined
   if (type !== 'service') {
     const iv = message.enc ? ivOf(message.text) : ''
@@ -49,36 +65,56 @@ function countedIn(book: Book, chatId: number, message: Message): Message | unde
     if (!iv || writer !== by || (known && known !== id)) return undefined
     note(book, iv, id, by)
   }
-  const counted = { ...Object.fromEntries(FIELDS.filter(name => name in message).map(name => [name, message[name]])), chat_id: chatId } as Message
+  const counted = {
+    ...Object.fromEntries(FIELDS.filter(name => name in message).map(name => [name, message[name]])),
+    chat_id: chatId,
+  } as Message
   const [quoted = reply_to, writer] = book.notes.get(ivOf(message.reply_text)) ?? []
   // Names and reactions are places for words too.
   if (counted.sender_name) counted.sender_name = nameOf(by)
-  if (counted.reactions) counted.reactions = counted.reactions.filter(({ emoji }) => !WORDS.test(emoji)).map(({ emoji, user_id }) => ({ emoji, user_id, display_name: nameOf(user_id) }))
+  if (counted.reactions)
+    counted.reactions = counted.reactions
+      .filter(({ emoji }) => !WORDS.test(emoji))
+      .map(({ emoji, user_id }) => ({ emoji, user_id, display_name: nameOf(user_id) }))
   if (type === 'service') counted.text = lineOf(counted.text)
-  if (reply_to && !(reply_enc && quoted === reply_to)) Object.assign(counted, { reply_sender: '', reply_text: '', reply_enc: 0 })
+  if (reply_to && !(reply_enc && quoted === reply_to))
+    Object.assign(counted, { reply_sender: '', reply_text: '', reply_enc: 0 })
   else if (writer) counted.reply_sender = nameOf(writer)
   return counted
 }
 
 /** What the server tells of a secret chat, as far as it counts. `known` are the messages that this device has. */
-export async function proven(chatId: number, told: readonly Fact[], known: () => readonly Message[] = () => []): Promise<readonly Fact[]> {
+export async function proven(
+  chatId: number,
+  told: readonly Fact[],
+  known: () => readonly Message[] = () => [],
+): Promise<readonly Fact[]> {
   let facts: readonly Fact[] | undefined
   const prove = (pair?: StoredPair): StoredPair | undefined => {
-    const book: Book = pair?.notes ? { notes: withOwn(pair.notes, unnoted(chatId)), older: pair.older } : { notes: new Map(), older: true }
+    const book: Book = pair?.notes
+      ? { notes: withOwn(pair.notes, unnoted(chatId)), older: pair.older }
+      : { notes: new Map(), older: true }
     const counted = (message: Message): Message | undefined => countedIn(book, chatId, message)
     if (!pair?.notes) known().forEach(counted)
     facts = told.map(fact => {
-      if (typeof fact !== 'function') return fact.list ? { ...fact, list: fact.list.flatMap(message => counted(message) ?? []) } : fact
+      if (typeof fact !== 'function')
+        return fact.list ? { ...fact, list: fact.list.flatMap(message => counted(message) ?? []) } : fact
       const change = (message: Message): Message | null => {
         const now = fact(message)
-        return now && now !== message ? counted(now) ?? message : now
+        return now && now !== message ? (counted(now) ?? message) : now
       }
       // Deleted words never come back, nor what they said before an edit.
-      const gone = new Set(known().filter(message => !change(message)).map(({ id }) => id))
+      const gone = new Set(
+        known()
+          .filter(message => !change(message))
+          .map(({ id }) => id),
+      )
       if (gone.size) for (const [iv, [id]] of book.notes) if (gone.has(id)) note(book, iv, -1, 0)
       return change
     })
-    return pair && book.changed && (pair.notes || known().length) ? { ...pair, notes: book.notes, older: book.older } : undefined
+    return pair && book.changed && (pair.notes || known().length)
+      ? { ...pair, notes: book.notes, older: book.older }
+      : undefined
   }
   await changePair(chatId, prove)
   // A device without storage has no notes.
@@ -103,6 +139,7 @@ function withOwn(notes: Notes, ivs: readonly string[]): Notes {
 /** Called before it leaves this device. */
 export async function noteSealed(chatId: number, body: string): Promise<void> {
   const ivs = [...unnoted(chatId), ivOf(body)]
-  if (await changePair(chatId, pair => pair?.notes && { ...pair, notes: withOwn(pair.notes, ivs) })) deviceMemory.del(placeOf(chatId))
+  if (await changePair(chatId, pair => pair?.notes && { ...pair, notes: withOwn(pair.notes, ivs) }))
+    deviceMemory.del(placeOf(chatId))
   else deviceMemory.setJson(placeOf(chatId), ivs)
 }

@@ -9,12 +9,15 @@ const WAIT_MS = 6000
 /** What a full device didn't take holds as long as this page. */
 const unkept = new Set<number>()
 
-export async function rejectedHere(): Promise<number[]> { return [...await offGet<number[]>('kv', ck('secret:rejected')) ?? [], ...unkept] }
+export async function rejectedHere(): Promise<number[]> {
+  return [...((await offGet<number[]>('kv', ck('secret:rejected'))) ?? []), ...unkept]
+}
 
-const change = (next: (ids: number[]) => number[]): Promise<boolean> => offChange<number[]>('kv', ck('secret:rejected'), ids => next(ids ?? []))
+const change = (next: (ids: number[]) => number[]): Promise<boolean> =>
+  offChange<number[]>('kv', ck('secret:rejected'), ids => next(ids ?? []))
 
 export async function rejectForBoth(chatId: number): Promise<void> {
-  if (!await change(ids => [...new Set([...ids, chatId])])) unkept.add(chatId)
+  if (!(await change(ids => [...new Set([...ids, chatId])]))) unkept.add(chatId)
   await tellServer(chatId)
 }
 
@@ -24,7 +27,9 @@ let timer: ReturnType<typeof setTimeout> | undefined
 /** The link may hold though the request has failed; if it doesn't, the next one sends them. */
 function again(): void {
   clearTimeout(timer)
-  timer = setTimeout(() => { if (S.socket?.connected) void sendRejections() }, AGAIN_MS)
+  timer = setTimeout(() => {
+    if (S.socket?.connected) void sendRejections()
+  }, AGAIN_MS)
 }
 
 /** On each connection, for those that no answer has come for. */
@@ -35,7 +40,9 @@ export async function sendRejections(): Promise<void> {
 }
 
 async function tellServer(chatId: number): Promise<void> {
-  try { await api(`/secret/${chatId}/reject`, { method: 'POST', timeout: WAIT_MS }) } catch (failure) {
+  try {
+    await api(`/secret/${chatId}/reject`, { method: 'POST', timeout: WAIT_MS })
+  } catch (failure) {
     // "It isn't there any more" is an answer too.
     if (!(failure instanceof ApiError && failure.status === 404)) return again()
   }

@@ -7,7 +7,7 @@ import { E2EE } from '../keys/e2ee'
 import { KG } from '../keys/key-guard'
 import { fakeServer } from '../keys/server.fixture'
 
-vi.mock('../keys/account-key', async original => ({ ...await original<object>(), e2eeSetup: vi.fn() }))
+vi.mock('../keys/account-key', async original => ({ ...(await original<object>()), e2eeSetup: vi.fn() }))
 
 const salt = KG.b64(new Uint8Array(16))
 const { pub, jwk } = await E2EE.mintIdentity()
@@ -26,7 +26,10 @@ test('the key goes along, sealed under the new password', async () => {
   const { wrapped, ...rest } = asked.at(-1)!.body as Record<string, string>
   const next = await KG.fromPassword('new password', salt)
   expect(rest).toEqual({
-    current: ' old one ', password: 'new password', auth: next.authProof, cur_auth: (await KG.fromPassword(' old one ', salt)).authProof,
+    current: ' old one ',
+    password: 'new password',
+    auth: next.authProof,
+    cur_auth: (await KG.fromPassword(' old one ', salt)).authProof,
   })
   expect((await KG.unwrap(next.kek, wrapped!)).d).toBe(jwk.d)
   expect(e2eeSetup).not.toHaveBeenCalled()
@@ -43,12 +46,16 @@ test('nothing is sent when the key could not be sealed', async () => {
 test('an account from before sends the passwords alone; a closed device then opens its key', async () => {
   const asked = fakeServer({ '/auth/params': {}, '/me/password': {} })
   await changePassword('old one', 'new password')
-  expect(asked.find(({ path }) => path === '/me/password')!.body).toEqual({ current: 'old one', password: 'new password' })
+  expect(asked.find(({ path }) => path === '/me/password')!.body).toEqual({
+    current: 'old one',
+    password: 'new password',
+  })
   expect(e2eeSetup).toHaveBeenCalledOnce()
 })
 
 test('a phone that missed a new key seals that one, and changes nothing while nobody can tell', async () => {
-  const fresh = await E2EE.mintIdentity(), { kek } = await KG.fromPassword('old one', salt)
+  const fresh = await E2EE.mintIdentity()
+  const { kek } = await KG.fromPassword('old one', salt)
   app.e2eeSetup = vi.fn()
   let account: object | undefined
   const asked = fakeServer({ '/auth/params': { salt, ver: 2 }, '/e2ee/me': () => account, '/me/password': {} })
@@ -58,20 +65,26 @@ test('a phone that missed a new key seals that one, and changes nothing while no
   await changePassword('old one', 'new password')
   const changes = asked.filter(({ path }) => path === '/me/password')
   expect(changes).toHaveLength(1)
-  expect((await KG.unwrap((await KG.fromPassword('new password', salt)).kek, changes[0]!.body.wrapped as string)).d).toBe(fresh.jwk.d)
+  expect(
+    (await KG.unwrap((await KG.fromPassword('new password', salt)).kek, changes[0]!.body.wrapped as string)).d,
+  ).toBe(fresh.jwk.d)
 })
 
 test('a change whose answer got lost counts as made, at once or with the next try', async () => {
-  let inForce = 'old one', reachable = true
-  const asked = fakeServer({ '/auth/params': {}, '/me/password': () => {
-    const { current, password } = asked.at(-1)!.body as Record<string, string>
-    if (!reachable) return undefined
-    if (current !== inForce) return 403
-    const lost = inForce === 'old one'
-    inForce = password!
-    reachable = !lost || password !== 'slow link'
-    return lost ? undefined : {}
-  } })
+  let inForce = 'old one'
+  let reachable = true
+  const asked = fakeServer({
+    '/auth/params': {},
+    '/me/password': () => {
+      const { current, password } = asked.at(-1)!.body as Record<string, string>
+      if (!reachable) return undefined
+      if (current !== inForce) return 403
+      const lost = inForce === 'old one'
+      inForce = password!
+      reachable = !lost || password !== 'slow link'
+      return lost ? undefined : {}
+    },
+  })
   await changePassword('old one', 'new password')
   await expect(changePassword('wrong', 'another password')).rejects.toThrow('refused 403')
 
@@ -83,12 +96,15 @@ test('a change whose answer got lost counts as made, at once or with the next tr
 
 test('a change that the browser itself has sent twice counts as made', async () => {
   let inForce = ''
-  const asked = fakeServer({ '/auth/params': {}, '/me/password': () => {
-    const { current, password } = asked.at(-1)!.body as Record<string, string>
-    if (current === inForce) return {}
-    inForce = password!
-    return 403
-  } })
+  const asked = fakeServer({
+    '/auth/params': {},
+    '/me/password': () => {
+      const { current, password } = asked.at(-1)!.body as Record<string, string>
+      if (current === inForce) return {}
+      inForce = password!
+      return 403
+    },
+  })
   await changePassword('old one', 'new password')
 })
 

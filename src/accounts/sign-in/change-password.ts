@@ -18,13 +18,16 @@ import { openKeyWith, unlockWithPassword } from '../keys/unlock'
 export async function changePassword(current: string, password: string): Promise<void> {
   const wasOpen = E2EE.ready()
   const proofs = await proofsOf(current, password)
-  const change = (current: string, more = proofs): Promise<unknown> => api('/me/password', { method: 'POST', body: { current, password, ...more } })
-  try { await change(current) } catch (failure) {
+  const change = (current: string, more = proofs): Promise<unknown> =>
+    api('/me/password', { method: 'POST', body: { current, password, ...more } })
+  try {
+    await change(current)
+  } catch (failure) {
     unsure ||= failure instanceof ApiError && (!failure.status || failure.status >= 500)
     // Over a connection that breaks, browsers send it once more by themselves: then "wrong" is the answer to that.
     if (!unsure && (failure as ApiError).status !== 403) throw failure
     // Where only the answer got lost, the new password is in force already and can be changed into itself.
-    await change(password, { ...proofs, ...proofs.auth && { cur_auth: proofs.auth } }).catch((second: unknown) => {
+    await change(password, { ...proofs, ...(proofs.auth && { cur_auth: proofs.auth }) }).catch((second: unknown) => {
       // Only a refusal says that the earlier one still holds.
       throw saidNo(second) ? failure : new Explained('معلوم نشد رمزت عوض شد یا نه — اینترنت را چک کن و دوباره بزن')
     })
@@ -34,7 +37,7 @@ export async function changePassword(current: string, password: string): Promise
   rePush()
   if (!wasOpen || S.e2eeReady === false) {
     // Its copy may not have come in time to be sealed anew: then the earlier password alone opens it.
-    if (!E2EE.ready() && await unlockWithPassword(current) === 'ok') await upgradeAccount(password)
+    if (!E2EE.ready() && (await unlockWithPassword(current)) === 'ok') await upgradeAccount(password)
     await e2eeSetup()
   }
 }
@@ -42,7 +45,11 @@ export async function changePassword(current: string, password: string): Promise
 /** A change is out, and nobody knows whether the server made it. */
 let unsure = false
 
-interface Proofs { cur_auth?: string; auth?: string; wrapped?: string }
+interface Proofs {
+  cur_auth?: string
+  auth?: string
+  wrapped?: string
+}
 
 async function proofsOf(current: string, password: string): Promise<Proofs> {
   if (!KG.supported) return {}
@@ -54,7 +61,7 @@ async function proofsOf(current: string, password: string): Promise<Proofs> {
     proofs.cur_auth = (await KG.fromPassword(current, salt)).authProof
     const { authProof, kek } = await KG.fromPassword(password, salt)
     proofs.auth = authProof
-    let key = await keyToSeal() ?? await openKeyWith(current, salt)
+    let key = (await keyToSeal()) ?? (await openKeyWith(current, salt))
     if (!key) {
       // Without an answer nobody knows whether there is a copy to seal anew.
       await api('/e2ee/me')

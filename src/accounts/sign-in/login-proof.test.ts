@@ -15,7 +15,12 @@ beforeEach(async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
 })
 
-test.each([[' @sara ', 'sara'], ['@@ sara', 'sara'], ['tavo_۱۲٣', 'tavo_123'], [' @ ', '']])('the name %j is %j', (typed, name) => {
+test.each([
+  [' @sara ', 'sara'],
+  ['@@ sara', 'sara'],
+  ['tavo_۱۲٣', 'tavo_123'],
+  [' @ ', ''],
+])('the name %j is %j', (typed, name) => {
   expect(cleanUsername(typed)).toBe(name)
 })
 
@@ -33,7 +38,7 @@ test('the password leaves the device only for an account that the server says ne
 test('one lost answer is asked for again; two end the sign-in', async () => {
   vi.useFakeTimers()
   let lost = 1
-  fakeServer({ '/auth/params': () => lost-- > 0 ? undefined : { salt, ver: 2 } })
+  fakeServer({ '/auth/params': () => (lost-- > 0 ? undefined : { salt, ver: 2 }) })
   const first = loginBody('sara', 'رمز123456')
   await vi.advanceTimersByTimeAsync(900)
   vi.useRealTimers()

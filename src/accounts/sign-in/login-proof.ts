@@ -21,16 +21,22 @@ export interface AuthParams {
   ver?: number
 }
 
-const askParams = (username: string): Promise<AuthParams> => api(`/auth/params?u=${encodeURIComponent(cleanUsername(username))}`)
+const askParams = (username: string): Promise<AuthParams> =>
+  api(`/auth/params?u=${encodeURIComponent(cleanUsername(username))}`)
 
 /** Null for any failure: then nobody knows what the account has. */
-export function authParams(username: string): Promise<AuthParams | null> { return askParams(username).catch(() => null) }
+export function authParams(username: string): Promise<AuthParams | null> {
+  return askParams(username).catch(() => null)
+}
 
 const NAME_MS = 4000
 
 /** Another device may have changed the name while this one heard nothing, and the salt goes by it. */
 export async function ownName(): Promise<string> {
-  const now = await api<AppConfig>('/config', { timeout: NAME_MS }).then(({ me }) => me, () => undefined)
+  const now = await api<AppConfig>('/config', { timeout: NAME_MS }).then(
+    ({ me }) => me,
+    () => undefined,
+  )
   if (now && S.me?.id === now.id) S.me.username = now.username
   return S.me!.username
 }
@@ -42,10 +48,17 @@ const UNREACHED = 'اتصال برقرار نشد — دوباره تلاش کن
  * sealed key.
  */
 export function sureAuthParams(username: string): Promise<AuthParams> {
-  return askTwice(() => askParams(username)).catch(() => { throw new Explained(UNREACHED) })
+  return askTwice(() => askParams(username)).catch(() => {
+    throw new Explained(UNREACHED)
+  })
 }
 
-export interface LoginBody { username: string; code?: string; auth?: string; password?: string }
+export interface LoginBody {
+  username: string
+  code?: string
+  auth?: string
+  password?: string
+}
 
 /** What POST /login takes: the derived proof, or the password where the account or the device can't do without it. */
 export async function loginBody(username: string, password: string, extra?: { code?: string }): Promise<LoginBody> {
@@ -55,7 +68,9 @@ export async function loginBody(username: string, password: string, extra?: { co
   if (!salt || ver < 2) return { ...body, password }
   try {
     return { ...body, auth: (await KG.fromPassword(password, salt)).authProof }
-  } catch { return { ...body, password } /* a device that can't derive after all */ }
+  } catch {
+    return { ...body, password } /* a device that can't derive after all */
+  }
 }
 
 /**

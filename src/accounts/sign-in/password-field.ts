@@ -5,16 +5,46 @@ import { I } from '../../core/ui/icons'
 import { passwordStrength } from './password-strength'
 
 export function passwordField(id: string, label: string, kind: 'current' | 'new'): Markup {
-  return html`<div class="field" data-password><label class="field-label" for="${id}">${label}</label>
-    <span class="field-box">${I.lock}<input id="${id}" name="${kind === 'new' ? 'new-password' : 'password'}" class="ltr" type="password" autocomplete="${kind}-password" autocapitalize="none" autocorrect="off" spellcheck="false"><button
-      type="button" class="icon-button muted" data-show aria-label="نمایش رمز" aria-pressed="false">${I.eye}</button></span>
-    ${kind === 'new' && html`<span class="strength" aria-live="polite"><i></i><i></i><i></i><i></i><span></span></span>`}</div>`
+  return html`
+    <div class="field" data-password>
+      <label class="field-label" for="${id}">${label}</label>
+      <span class="field-box">
+        ${I.lock}
+        <input
+          id="${id}"
+          name="${kind === 'new' ? 'new-password' : 'password'}"
+          class="ltr"
+          type="password"
+          autocomplete="${kind}-password"
+          autocapitalize="none"
+          autocorrect="off"
+          spellcheck="false" />
+        <button type="button" class="icon-button muted" data-show aria-label="نمایش رمز" aria-pressed="false">
+          ${I.eye}
+        </button>
+      </span>
+      ${
+        kind === 'new' &&
+        html`
+          <span class="strength" aria-live="polite">
+            <i></i>
+            <i></i>
+            <i></i>
+            <i></i>
+            <span></span>
+          </span>
+        `
+      }
+    </div>
+  `
 }
 
 /** Makes the eyes and meters of a form's password fields work. */
 export function wirePasswordFields(form: HTMLElement, judge = passwordStrength): void {
   for (const field of $$('[data-password]', form)) {
-    const input = $<HTMLInputElement>('input', field)!, eye = $('[data-show]', field)!, meter = $('.strength', field)
+    const input = $<HTMLInputElement>('input', field)!
+    const eye = $('[data-show]', field)!
+    const meter = $('.strength', field)
     eye.onclick = () => {
       const shown = input.type === 'password'
       input.type = shown ? 'text' : 'password'

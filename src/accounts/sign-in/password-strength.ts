@@ -11,7 +11,8 @@ const GOOD_SIGNS: readonly ((password: string) => boolean)[] = [
 const LABELS = ['ضعیف', 'ضعیف', 'متوسط', 'خوب', 'عالی']
 
 /** Digits alone and the same few signs over and over are what is tried first. */
-export const isGuessed = (password: string): boolean => /^\d+$/.test(password) || new Set(password).size * 2 < password.length
+export const isGuessed = (password: string): boolean =>
+  /^\d+$/.test(password) || new Set(password).size * 2 < password.length
 
 /** How many of the four bars are filled, and the word beside them. */
 export function passwordStrength(typed: string): { level: number; label: string } {

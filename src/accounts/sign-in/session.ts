@@ -22,10 +22,18 @@ import { e2eeSetup, upgradeAccount } from '../keys/account-key'
 import { pwHelpForget, pwHelpPending } from '../recovery/help-ticket'
 
 /** The server's answer to a sign-in or a registration. */
-export interface Entry { user: User; token?: string }
+export interface Entry {
+  user: User
+  token?: string
+}
 
 /** Takes over a sign-in while its password is at hand: with it the messages open on this device too. */
-export async function enterAccount({ user, token = '' }: Entry, username: string, password: string, then?: () => void): Promise<void> {
+export async function enterAccount(
+  { user, token = '' }: Entry,
+  username: string,
+  password: string,
+  then?: () => void,
+): Promise<void> {
   const replaces = signedIn() && S.me!.id !== user.id
   setAuthToken(token)
   saveCredential(username, password)
@@ -78,29 +86,38 @@ async function replaceAccount(user: User, password: string): Promise<void> {
   // From here on the login is the new one's: another tab, or the next start of an app that is killed now, may have to open from this copy.
   S.me = user
   // On a full phone none is better than the other account's.
-  if (!await ownStartCopy(user)) await offDel('kv', 'boot:config')
+  if (!(await ownStartCopy(user))) await offDel('kv', 'boot:config')
   beSignedIn(user)
   try {
     await e2eeSetup(password)
     await upgradeAccount(password)
-  } finally { location.reload() }
+  } finally {
+    location.reload()
+  }
 }
 
 /** Whoever has left the sign-in screen would write on in the other account's chats, in the new one's name. */
 function coverPage(): void {
   let cover = $('.auth-overlay')
   if (!cover) {
-    cover = element(html`<div class="auth-overlay" tabindex="-1"><span class="spinner"></span></div>`)
+    cover = element(html`
+      <div class="auth-overlay" tabindex="-1"><span class="spinner"></span></div>
+    `)
     document.body.append(cover)
     holdFocus(cover, cover)
   }
-  Object.assign(cover, { onclick: null, _back: () => { /* the new page comes by itself */ } })
+  Object.assign(cover, {
+    onclick: null,
+    _back: () => {
+      /* the new page comes by itself */
+    },
+  })
 }
 
 /** The copy from which the app opens without a network still says "guest". */
 async function ownStartCopy(me: User): Promise<boolean> {
   const copy = await snapGet<AppConfig>('/config')
-  return !!copy && S.me?.id === me.id && !!await snapPut('/config', { ...copy.v, me })
+  return !!copy && S.me?.id === me.id && !!(await snapPut('/config', { ...copy.v, me }))
 }
 
 function inBackground(work: Promise<unknown> | undefined): void {
@@ -108,7 +125,9 @@ function inBackground(work: Promise<unknown> | undefined): void {
 }
 
 /** Whichever of the sign-in and recovery screens is there. */
-export function closeAuthSheet(): void { $('.auth-overlay')?.remove() }
+export function closeAuthSheet(): void {
+  $('.auth-overlay')?.remove()
+}
 
 type PasswordStore = new (pair: { id: string; name: string; password: string }) => Credential
 
@@ -117,6 +136,10 @@ export function saveCredential(username: string, password: string): void {
   const { PasswordCredential } = globalThis as { PasswordCredential?: PasswordStore }
   if (!username || !password || !PasswordCredential) return
   try {
-    navigator.credentials.store(new PasswordCredential({ id: username, name: username, password })).catch(() => { /* declined */ })
-  } catch { /* refused: the browser may still offer it by itself, as for every form */ }
+    navigator.credentials.store(new PasswordCredential({ id: username, name: username, password })).catch(() => {
+      /* declined */
+    })
+  } catch {
+    /* refused: the browser may still offer it by itself, as for every form */
+  }
 }

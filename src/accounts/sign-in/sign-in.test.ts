@@ -18,7 +18,9 @@ const sara = { id: 7, username: 'sara', display_name: 'سارا', role: 'user' }
 const fill = (fields: Record<string, string>): void => {
   for (const [id, value] of Object.entries(fields)) Object.assign($(`#${id}`)!, { value })
 }
-const send = (): void => { $('.auth-overlay form')!.dispatchEvent(new Event('submit', { cancelable: true })) }
+const send = (): void => {
+  $('.auth-overlay form')!.dispatchEvent(new Event('submit', { cancelable: true }))
+}
 const said = (): string => $('.form-error')!.textContent
 const RIGHT = { a3_name: ' سارا ', a3_user: '@sara', a3_pass: 'long enough', a3_phone: '۰۹۱۲ ۱۲۳-٤٥٦٧' }
 
@@ -29,7 +31,9 @@ beforeEach(() => {
   vi.mocked(e2eeSetup).mockReset()
   Element.prototype.scrollIntoView ??= () => {}
 })
-afterEach(() => { for (const layer of $$('.auth-overlay')) layer.remove() })
+afterEach(() => {
+  for (const layer of $$('.auth-overlay')) layer.remove()
+})
 
 test.each<[Partial<typeof RIGHT>, string, field?: string]>([
   [{ a3_name: '  ' }, 'نام نمایشی را وارد کن'],
@@ -37,17 +41,20 @@ test.each<[Partial<typeof RIGHT>, string, field?: string]>([
   [{ a3_pass: '1234567' }, 'رمز عبور حداقل ۸ کاراکتر'],
   [{ a3_phone: '000' }, 'شمارهٔ موبایل را وارد کن'],
   [{}, 'برای ثبت‌نام باید قوانین و حریمِ خصوصی را بپذیری', 'a3_terms'],
-])('registering with %j stops before the server, and marks that field until it is changed', (wrong, sentence, field = Object.keys(wrong)[0]) => {
-  const asked = fakeServer({})
-  authSheet('account')
-  fill({ ...RIGHT, ...wrong })
-  send()
-  expect([said(), asked]).toEqual([sentence, []])
-  const marked = (): string[] => $$('.is-bad input').map(({ id }) => id)
-  expect(marked()).toEqual([field])
-  $(`#${field}`)!.dispatchEvent(new Event('input', { bubbles: true }))
-  expect(marked().filter(id => id !== 'a3_user')).toEqual([])
-})
+])(
+  'registering with %j stops before the server, and marks that field until it is changed',
+  (wrong, sentence, field = Object.keys(wrong)[0]) => {
+    const asked = fakeServer({})
+    authSheet('account')
+    fill({ ...RIGHT, ...wrong })
+    send()
+    expect([said(), asked]).toEqual([sentence, []])
+    const marked = (): string[] => $$('.is-bad input').map(({ id }) => id)
+    expect(marked()).toEqual([field])
+    $(`#${field}`)!.dispatchEvent(new Event('input', { bubbles: true }))
+    expect(marked().filter(id => id !== 'a3_user')).toEqual([])
+  },
+)
 
 test('a guest registers, with one request however often it is tapped, and goes on with what they wanted', async () => {
   const asked = fakeServer({ '/register': { user: sara, token: 't' }, '/auth/params': {} })
@@ -66,7 +73,8 @@ test('a guest registers, with one request however often it is tapped, and goes o
   send()
   await vi.waitFor(() => expect(wanted).toHaveBeenCalledOnce())
   expect(asked.filter(({ path }) => path === '/register').map(({ body }) => body)).toEqual([
-    { username: 'sara', password: 'long enough', display_name: 'سارا', phone: '+989121234567', referral: 'reza' }])
+    { username: 'sara', password: 'long enough', display_name: 'سارا', phone: '+989121234567', referral: 'reza' },
+  ])
   expect(deviceMemory.get('referral')).toBeNull()
   expect([S.me, S.guest, $('.auth-overlay'), ACCOUNTS.list()[0]?.uid]).toEqual([sara, false, null, 7])
   expect(app.connectSocket).toHaveBeenCalledOnce()
@@ -74,17 +82,20 @@ test('a guest registers, with one request however often it is tapped, and goes o
   expect(requireAuth('buy', () => 'at once')).toBe('at once')
 })
 
-test.each(['register', 'login'] as const)('where every second answer gets lost, one tap is enough to %s', async side => {
-  let asked = 0
-  const lossy = (answer: object) => () => ++asked % 2 ? answer : undefined
-  fakeServer({ '/auth/params': lossy({}), '/login': lossy({ user: sara }), '/register': lossy({ user: sara }) })
-  asked = side === 'register' ? 1 : 0
-  authSheet('account', undefined, side)
-  fill(side === 'login' ? { a3_user: 'sara', a3_pass: 'long enough' } : RIGHT)
-  $<HTMLInputElement>('#a3_terms')?.click()
-  send()
-  await vi.waitFor(() => expect(S.me).toEqual(sara), 3000)
-})
+test.each(['register', 'login'] as const)(
+  'where every second answer gets lost, one tap is enough to %s',
+  async side => {
+    let asked = 0
+    const lossy = (answer: object) => () => (++asked % 2 ? answer : undefined)
+    fakeServer({ '/auth/params': lossy({}), '/login': lossy({ user: sara }), '/register': lossy({ user: sara }) })
+    asked = side === 'register' ? 1 : 0
+    authSheet('account', undefined, side)
+    fill(side === 'login' ? { a3_user: 'sara', a3_pass: 'long enough' } : RIGHT)
+    $<HTMLInputElement>('#a3_terms')?.click()
+    send()
+    await vi.waitFor(() => expect(S.me).toEqual(sara), 3000)
+  },
+)
 
 test('a newcomer whose name somebody else has reads that, and never gets into that account, though the passwords are the same', async () => {
   fakeServer({ '/register': 409, '/auth/params': {}, '/login': { user: sara } })
@@ -109,7 +120,10 @@ test('what another app had shared with a guest is offered once they are signed i
 })
 
 test('the second step is asked for in place; a short code stops before the server', async () => {
-  const asked = fakeServer({ '/auth/params': {}, '/login': () => asked.at(-1)!.body.code === '123456' ? { user: sara } : 403 })
+  const asked = fakeServer({
+    '/auth/params': {},
+    '/login': () => (asked.at(-1)!.body.code === '123456' ? { user: sara } : 403),
+  })
   const { fetch } = globalThis
   vi.stubGlobal('fetch', async (address: string, options: RequestInit) => {
     const answer = await fetch(address, options)
@@ -139,7 +153,11 @@ test('a refusal is said in its own words and keeps what was typed', async () => 
   fill({ a3_user: 'sara', a3_pass: 'secret' })
   send()
   await vi.waitFor(() => expect(said()).toBe('refused 403'))
-  expect([$<HTMLInputElement>('#a3_pass')!.value, $<HTMLButtonElement>('.button.main')!.disabled, S.guest]).toEqual(['secret', false, true])
+  expect([$<HTMLInputElement>('#a3_pass')!.value, $<HTMLButtonElement>('.button.main')!.disabled, S.guest]).toEqual([
+    'secret',
+    false,
+    true,
+  ])
 })
 
 test('what an ended login has left half-sent goes on after the next sign-in, without a new start', async () => {
@@ -160,22 +178,39 @@ test('another account starts a page of its own, after its key had the password',
     const copy = await offGet<{ v: AppConfig }>('kv', 'boot:config')
     steps.push(`key of ${S.me!.id}`, `a start would open ${copy!.v.me!.id}`)
   })
-  vi.mocked(upgradeAccount).mockImplementationOnce(async () => { steps.push('upgrade') })
-  vi.spyOn(location, 'reload').mockImplementation(() => { steps.push('reload') })
+  vi.mocked(upgradeAccount).mockImplementationOnce(async () => {
+    steps.push('upgrade')
+  })
+  vi.spyOn(location, 'reload').mockImplementation(() => {
+    steps.push('reload')
+  })
   await offPut('kv', 'boot:config', { v: { me: { id: 1 } } })
-  fakeServer({ '/auth/params': () => { steps.push('params'); return {} }, '/login': { user: sara } })
+  fakeServer({
+    '/auth/params': () => {
+      steps.push('params')
+      return {}
+    },
+    '/login': { user: sara },
+  })
   const wanted = vi.fn()
   authSheet('account', wanted, 'login')
   fill({ a3_user: 'sara', a3_pass: 'secret' })
   send()
-  await vi.waitFor(() => expect(steps).toEqual(['params', 'link', 'key of 7', 'a start would open 7', 'upgrade', 'reload']))
+  await vi.waitFor(() =>
+    expect(steps).toEqual(['params', 'link', 'key of 7', 'a start would open 7', 'upgrade', 'reload']),
+  )
   expect(wanted).not.toHaveBeenCalled()
   S.socket = null
 })
 
 test.each([
-  ['912 123 4567', '+989121234567'], ['+98 912 123 4567', '+989121234567'], ['00989121234567', '+989121234567'], ['989121234567', '+989121234567'],
-  ['98 0912 123 4567', '+989121234567'], ['+98 (0)912 123 4567', '+989121234567'], ['\u202A+49 151 2345678\u202C', '+491512345678'],
+  ['912 123 4567', '+989121234567'],
+  ['+98 912 123 4567', '+989121234567'],
+  ['00989121234567', '+989121234567'],
+  ['989121234567', '+989121234567'],
+  ['98 0912 123 4567', '+989121234567'],
+  ['+98 (0)912 123 4567', '+989121234567'],
+  ['\u202A+49 151 2345678\u202C', '+491512345678'],
 ])('the number %s is registered as %s', async (typed, sent) => {
   const asked = fakeServer({ '/register': { user: sara, token: 't' }, '/auth/params': {} })
   authSheet('account')

@@ -17,7 +17,12 @@ test('the login has left the phone before the server is asked, which still learn
   ACCOUNTS.remember(me, 'login-1')
   const asked: unknown[] = []
   vi.stubGlobal('fetch', async (address: string, { headers }: RequestInit) => {
-    asked.push([new URL(address).pathname, new Headers(headers).get('Authorization'), authToken(), ACCOUNTS.list()[0]!.token])
+    asked.push([
+      new URL(address).pathname,
+      new Headers(headers).get('Authorization'),
+      authToken(),
+      ACCOUNTS.list()[0]!.token,
+    ])
     throw new TypeError('unreached')
   })
   await signOutHere()
@@ -30,7 +35,9 @@ test('killed while the copies go, the phone no longer starts as this account', a
   await offPut('kv', 'boot:config', { v: { me: { id: 1 } } })
   for (let n = 0; n < 50; n++) await offPut('kv', `u1:sealed:${n}`, 'words')
   const leaving = signOutHere()
-  while (await offGet('kv', 'u1:sealed:0')) { /* it takes its time */ }
+  while (await offGet('kv', 'u1:sealed:0')) {
+    /* it takes its time */
+  }
   expect(await offGet('kv', 'boot:config')).toBeNull()
   await leaving
   expect(await offGet('kv', 'u1:sealed:49')).toBeNull()

@@ -14,9 +14,12 @@ async function signedOut(server: Parameters<typeof fakeServer>[0]): Promise<stri
   localStorage.clear()
   const { pub, jwk } = await E2EE.mintIdentity()
   await E2EE.adoptPriv(jwk, pub, 1)
-  for (const key of ['draft:5', 'draft:1:5', 'typed:1', 'queued:1:abc', 'mentions:1', 'up:letter.pdf:9:1']) localStorage.setItem(key, 'of the account')
+  for (const key of ['draft:5', 'draft:1:5', 'typed:1', 'queued:1:abc', 'mentions:1', 'up:letter.pdf:9:1'])
+    localStorage.setItem(key, 'of the account')
   const close = vi.fn()
-  vi.stubGlobal('navigator', { serviceWorker: { getRegistration: async () => ({ getNotifications: async () => [{ close }] }) } })
+  vi.stubGlobal('navigator', {
+    serviceWorker: { getRegistration: async () => ({ getNotifications: async () => [{ close }] }) },
+  })
   localStorage.setItem('theme', 'night')
   for (const key of OTHERS) localStorage.setItem(key, 'of another account on this device')
   S.me = { id: 1 } as User

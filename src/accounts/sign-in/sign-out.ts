@@ -31,9 +31,19 @@ export async function signOutHere(): Promise<void> {
   mirrorNativeToSW()
   await removeCopies(uid)
 
-  const endpoint = await Promise.race([pushGone, new Promise<undefined>(resolve => { setTimeout(resolve, WAIT_MS) })])
+  const endpoint = await Promise.race([
+    pushGone,
+    new Promise<undefined>(resolve => {
+      setTimeout(resolve, WAIT_MS)
+    }),
+  ])
   const tell = (path: string, body?: object): Promise<unknown> =>
-    api(path, { method: 'POST', body, timeout: WAIT_MS, ...token && { headers: { Authorization: `Bearer ${token}` } } })
+    api(path, {
+      method: 'POST',
+      body,
+      timeout: WAIT_MS,
+      ...(token && { headers: { Authorization: `Bearer ${token}` } }),
+    })
   await Promise.all([
     endpoint && quietly(tell('/push/unsubscribe', { endpoint })),
     S._fcmToken && quietly(tell('/push/fcm/unregister', { token: S._fcmToken })),
@@ -57,10 +67,14 @@ async function removeCopies(uid: number): Promise<void> {
 /** Notifications that are still on the screen show who wrote what. */
 async function closeNotices(): Promise<void> {
   const worker = await navigator.serviceWorker?.getRegistration()
-  for (const notice of await worker?.getNotifications?.() ?? []) notice.close()
+  for (const notice of (await worker?.getNotifications?.()) ?? []) notice.close()
 }
 
 /** What fails here is done by the next start, or by the server once it finds the device gone. */
 async function quietly(step: Promise<unknown>): Promise<void> {
-  try { await step } catch { /* see above */ }
+  try {
+    await step
+  } catch {
+    /* see above */
+  }
 }

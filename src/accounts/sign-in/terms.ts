@@ -18,17 +18,25 @@ declare module '../../core/state' {
 const withoutTitle = (text: string): Markup => mdLite(text.replace(`# ${TERMS_TITLE}\n`, ''))
 
 export function termsSheet(): void {
-  sheet(html`<h2>${TERMS_TITLE}</h2><div class="terms-text">${withoutTitle(S._terms || DEFAULT_TERMS)}</div>
-    <div class="sheet-buttons"><button class="button main wide">متوجه شدم</button></div>`, panel => {
-    $('.button', panel)!.onclick = closeSheet
-    if (S._terms === undefined) void readTerms($('.terms-text', panel)!)
-  })
+  sheet(
+    html`
+      <h2>${TERMS_TITLE}</h2>
+      <div class="terms-text">${withoutTitle(S._terms || DEFAULT_TERMS)}</div>
+      <div class="sheet-buttons"><button class="button main wide">متوجه شدم</button></div>
+    `,
+    panel => {
+      $('.button', panel)!.onclick = closeSheet
+      if (S._terms === undefined) void readTerms($('.terms-text', panel)!)
+    },
+  )
 }
 
 async function readTerms(shown: HTMLElement): Promise<void> {
   try {
     const info = await api<{ terms?: unknown }>('/shop/info')
     S._terms = typeof info.terms === 'string' ? info.terms.trim() : ''
-  } catch { return /* the built-in text stays, and the next opening asks again */ }
+  } catch {
+    return /* the built-in text stays, and the next opening asks again */
+  }
   if (S._terms && shown.isConnected) shown.replaceChildren(nodes(withoutTitle(S._terms)))
 }

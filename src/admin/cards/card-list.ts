@@ -8,7 +8,18 @@ import { flowOf, norm, toneOf } from '../../core/pure/shop-rules'
 import { I, SET_IC } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
 import type { StoredCard } from '../../services/types'
-import { admFaGroup, admFlip, admLinkRow, admLoad, admMoveBtns, admOpen, admSec, admSwitch, faDecimal, orderSender } from '../kit'
+import {
+  admFaGroup,
+  admFlip,
+  admLinkRow,
+  admLoad,
+  admMoveBtns,
+  admOpen,
+  admSec,
+  admSwitch,
+  faDecimal,
+  orderSender,
+} from '../kit'
 import { cardEditor } from './card-editor'
 import { changeCard, codesLeft, readCatalogue, servedNow, type Catalogue } from './catalogue'
 import { newCardSheet } from './new-card'
@@ -28,7 +39,8 @@ function sendOrder(): Promise<unknown> | undefined {
 }
 
 function priceWords(card: StoredCard, catalogue: Catalogue): string {
-  const served = servedNow(card, catalogue), flow = flowOf(served)
+  const served = servedNow(card, catalogue)
+  const flow = flowOf(served)
   if (flow !== 'buy') return flow === 'quote' ? 'قیمت برای هر درخواست' : 'ثبت درخواست در پیام'
   if (!served.options.length) return 'هنوز قیمتی نشان داده نمی‌شود'
   const onSale = served.options.filter(({ soldout }) => !soldout)
@@ -36,48 +48,136 @@ function priceWords(card: StoredCard, catalogue: Catalogue): string {
 }
 
 function summary(card: StoredCard, catalogue: Catalogue): string {
-  const codes = card.options.reduce((sum, { id }) => sum + codesLeft(catalogue, card.id, id), 0), sold = catalogue.sold[card.id]
-  return [card.category || 'بی‌دسته', kindName(card.kind), priceWords(card, catalogue), codes && `${faNum(codes)} کدِ آماده`, sold && `${faNum(sold)} فروش`].filter(Boolean).join('، ')
+  const codes = card.options.reduce((sum, { id }) => sum + codesLeft(catalogue, card.id, id), 0)
+  const sold = catalogue.sold[card.id]
+  return [
+    card.category || 'بی‌دسته',
+    kindName(card.kind),
+    priceWords(card, catalogue),
+    codes && `${faNum(codes)} کدِ آماده`,
+    sold && `${faNum(sold)} فروش`,
+  ]
+    .filter(Boolean)
+    .join('، ')
 }
 
 type Drawings = Awaited<ReturnType<typeof app.serviceDrawings>>
 
 function row(card: StoredCard, place: number, catalogue: Catalogue, { icOf }: Drawings): Markup {
-  const { id, title, desc, category, tag, tag_color } = card, isOn = card.on !== false
-  return html`<div class="adm-sort${!isOn && ' is-off'}" data-li data-card="${id}" data-category="${category}" data-find="${norm([title, desc, category].join(' '))}">${
-    admMoveBtns(place, catalogue.cards.length)}<button type="button" class="adm-sort-open" data-edit><span class="mark-box ${toneOf(card.tone)}">${icOf(card)}</span><span><b><bdi>${title || 'بی‌نام'}</bdi></b><small><bdi dir="rtl">${
-    summary(card, catalogue)}</bdi></small><span class="adm-tags">${tag && html`<span class="tag ${toneOf(tag_color)}">${tag}</span>`}<span class="tag" data-hidden${isOn && attributes` hidden`}>پنهان</span></span></span></button>${
-    admSwitch('', isOn, { label: 'نمایش در فروشگاه', compact: true })}</div>`
+  const { id, title, desc, category, tag, tag_color } = card
+  const isOn = card.on !== false
+  return html`
+    <div
+      class="adm-sort${!isOn && ' is-off'}"
+      data-li
+      data-card="${id}"
+      data-category="${category}"
+      data-find="${norm([title, desc, category].join(' '))}">
+      ${admMoveBtns(place, catalogue.cards.length)}
+      <button type="button" class="adm-sort-open" data-edit>
+        <span class="mark-box ${toneOf(card.tone)}">${icOf(card)}</span>
+        <span>
+          <b><bdi>${title || 'بی‌نام'}</bdi></b>
+          <small><bdi dir="rtl">${summary(card, catalogue)}</bdi></small>
+          <span class="adm-tags">
+            ${
+              tag &&
+              html`
+                <span class="tag ${toneOf(tag_color)}">${tag}</span>
+              `
+            }
+            <span class="tag" data-hidden${isOn && attributes` hidden`}>پنهان</span>
+          </span>
+        </span>
+      </button>
+      ${admSwitch('', isOn, { label: 'نمایش در فروشگاه', compact: true })}
+    </div>
+  `
 }
 
 function body(catalogue: Catalogue, drawings: Drawings): Markup {
   const { cards, categories, rate, fee_usd = 0, quote_days, enabled } = catalogue
-  return html`${!rate && html`<p class="adm-warn warn">${SET_IC.warn}نرخِ دلار تعیین نشده — تا تعیین نشود، گزینه‌های دلاری در فروشگاه نمایش داده نمی‌شوند.</p>`}
-    <div class="rows">${admLinkRow(attributes`data-orders`, SET_IC.inbox, 'سفارش‌های خدمات', 'صفِ تحویل، استعلامِ قیمت، رد و بازگشتِ پول')}${admLinkRow(attributes`data-settings`, SET_IC.gear, 'تنظیماتِ فروشگاهِ خدمات',
-      [enabled === false ? 'خاموش' : 'روشن', `کارمزد ${faDecimal(fee_usd)} دلار`, `نرخ ${rate ? admFaGroup(rate) : 'تعیین نشده'}`, `مهلتِ پرداختِ استعلام ${faNum(quote_days || 3)} روز`].join(' · '))}</div>
+  return html`
+    ${
+      !rate &&
+      html`
+        <p class="adm-warn warn">
+          ${SET_IC.warn}نرخِ دلار تعیین نشده — تا تعیین نشود، گزینه‌های دلاری در فروشگاه نمایش داده نمی‌شوند.
+        </p>
+      `
+    }
+    <div class="rows">
+      ${admLinkRow(attributes`data-orders`, SET_IC.inbox, 'سفارش‌های خدمات', 'صفِ تحویل، استعلامِ قیمت، رد و بازگشتِ پول')}${admLinkRow(
+        attributes`data-settings`,
+        SET_IC.gear,
+        'تنظیماتِ فروشگاهِ خدمات',
+        [
+          enabled === false ? 'خاموش' : 'روشن',
+          `کارمزد ${faDecimal(fee_usd)} دلار`,
+          `نرخ ${rate ? admFaGroup(rate) : 'تعیین نشده'}`,
+          `مهلتِ پرداختِ استعلام ${faNum(quote_days || 3)} روز`,
+        ].join(' · '),
+      )}
+    </div>
     ${admSec(`کارت‌ها (${faNum(cards.length)})`, 'ترتیبِ این فهرست همان ترتیبِ فروشگاه است. روی هر کارت بزن تا همه‌چیزش را ویرایش کنی؛ کلید = نمایش در فروشگاه.')}
-    <div class="adm-find" data-noguard><label class="search">${I.search}<input id="cardFind" type="search" maxlength="40" autocomplete="off" placeholder="جست‌وجوی کارت…" aria-label="جست‌وجوی کارت"></label>${
-      categories.length > 1 && html`<div class="chips">${['', ...categories].map(name => html`<button type="button" class="chip" data-only="${name}" aria-pressed="${String(!name)}">${name || 'همه'}</button>`)}</div>`}</div>
-    ${cards.length ? html`<div class="rows" data-cards>${cards.map((card, place) => row(card, place, catalogue, drawings))}</div>` : html`<p class="adm-none" data-cards>هنوز کارتی نیست — «＋ کارتِ جدید» را بزن</p>`}`
+    <div class="adm-find" data-noguard>
+      <label class="search">
+        ${I.search}
+        <input
+          id="cardFind"
+          type="search"
+          maxlength="40"
+          autocomplete="off"
+          placeholder="جست‌وجوی کارت…"
+          aria-label="جست‌وجوی کارت" />
+      </label>
+      ${
+        categories.length > 1 &&
+        html`
+          <div class="chips">
+            ${['', ...categories].map(
+              name => html`
+                <button type="button" class="chip" data-only="${name}" aria-pressed="${String(!name)}">
+                  ${name || 'همه'}
+                </button>
+              `,
+            )}
+          </div>
+        `
+      }
+    </div>
+    ${
+      cards.length
+        ? html`
+            <div class="rows" data-cards>${cards.map((card, place) => row(card, place, catalogue, drawings))}</div>
+          `
+        : html`
+            <p class="adm-none" data-cards>هنوز کارتی نیست — «＋ کارتِ جدید» را بزن</p>
+          `
+    }
+  `
 }
 
 function wire(panel: HTMLElement, { cards, max = MOST_CARDS }: Catalogue): void {
-  const field = $<HTMLInputElement>('.adm-find input', panel)!, rows = $$('[data-card]', panel)
+  const field = $<HTMLInputElement>('.adm-find input', panel)!
+  const rows = $$('[data-card]', panel)
   let only = ''
   const filter = (): void => {
-    const wanted = norm(field.value), isWhole = !wanted && !only
+    const wanted = norm(field.value)
+    const isWhole = !wanted && !only
     for (const line of rows) {
-      line.hidden = !!only && line.dataset.category !== only || !line.dataset.find!.includes(wanted)
+      line.hidden = (!!only && line.dataset.category !== only) || !line.dataset.find!.includes(wanted)
       // Moving among a few would land somewhere else in the whole.
       $('.adm-li-acts', line)!.hidden = !isWhole
     }
   }
   field.oninput = filter
-  for (const chip of $$('[data-only]', panel)) chip.onclick = () => {
-    only = chip.dataset.only!
-    for (const other of $$('[data-only]', panel)) other.setAttribute('aria-pressed', String(other === chip))
-    filter()
-  }
+  for (const chip of $$('[data-only]', panel))
+    chip.onclick = () => {
+      only = chip.dataset.only!
+      for (const other of $$('[data-only]', panel)) other.setAttribute('aria-pressed', String(other === chip))
+      filter()
+    }
   const list = $('[data-cards]', panel)!
   list.addEventListener('adm-order', () => {
     waiting = $$('[data-card]', list).map(({ dataset }) => dataset.card!)
@@ -85,10 +185,13 @@ function wire(panel: HTMLElement, { cards, max = MOST_CARDS }: Catalogue): void 
     timer = setTimeout(() => void sendOrder(), MOVING_MS)
   })
   list.addEventListener('adm-change', event => {
-    const knob = event.target as HTMLButtonElement, line = knob.closest<HTMLElement>('[data-card]')!, id = line.dataset.card!
+    const knob = event.target as HTMLButtonElement
+    const line = knob.closest<HTMLElement>('[data-card]')!
+    const id = line.dataset.card!
     const title = cards.find(card => card.id === id)?.title || 'بی‌نام'
     void admFlip(knob, !!(event as CustomEvent<{ on?: boolean }>).detail.on, {
-      save: on => changeCard(id, now => ({ ...now, on })), said: on => `«${title}» ${on ? 'به فروشگاه برگشت' : 'از فروشگاه پنهان شد'}`,
+      save: on => changeCard(id, now => ({ ...now, on })),
+      said: on => `«${title}» ${on ? 'به فروشگاه برگشت' : 'از فروشگاه پنهان شد'}`,
       draw: on => {
         line.classList.toggle('is-off', !on)
         $('[data-hidden]', line)!.hidden = on
@@ -112,7 +215,17 @@ export async function adminSvcCardsSheet(): Promise<void> {
     await sendOrder()
     return Promise.all([readCatalogue(), app.serviceDrawings()])
   }
-  await admLoad('کارت‌های خدمات', load, ([catalogue, drawings]) => ({
-    guard: false, body: body(catalogue, drawings), foot: html`<button type="button" class="button main adm-primary">${I.plus}کارتِ جدید</button>`, onMount: panel => wire(panel, catalogue),
-  }), { reopen: adminSvcCardsSheet })
+  await admLoad(
+    'کارت‌های خدمات',
+    load,
+    ([catalogue, drawings]) => ({
+      guard: false,
+      body: body(catalogue, drawings),
+      foot: html`
+        <button type="button" class="button main adm-primary">${I.plus}کارتِ جدید</button>
+      `,
+      onMount: panel => wire(panel, catalogue),
+    }),
+    { reopen: adminSvcCardsSheet },
+  )
 }

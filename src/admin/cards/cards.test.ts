@@ -17,22 +17,49 @@ import type { StaffOrder } from './order-card'
 import { adminSvcOrdersSheet } from './order-queue'
 import { shopSettings } from './shop-settings'
 
-vi.mock('../../core/net/api', async load => ({ ...await load<object>(), api: vi.fn() }))
+vi.mock('../../core/net/api', async load => ({ ...(await load<object>()), api: vi.fn() }))
 const nothing = (): Markup => NOTHING
-offer({ serviceDrawings: async () => ({ cardTile: nothing, icOf: nothing, goods: nothing }) as unknown as Awaited<ReturnType<typeof app.serviceDrawings>> })
+offer({
+  serviceDrawings: async () =>
+    ({ cardTile: nothing, icOf: nothing, goods: nothing }) as unknown as Awaited<
+      ReturnType<typeof app.serviceDrawings>
+    >,
+})
 admListEvents()
 
 const FIRST: StoredCard = {
-  id: 'a', title: 'موسیقی', on: true, kind: 'code', mode: 'buy', memo: 'منبع', rev: 3, fields: [{ id: 'f1', label: 'ایمیل', type: 'email', required: true }],
-  options: [{ id: 'o1', title: 'یک‌ماهه', toman: 5000 }, { id: 'o2', title: 'سه‌ماهه', usd: 3 }],
+  id: 'a',
+  title: 'موسیقی',
+  on: true,
+  kind: 'code',
+  mode: 'buy',
+  memo: 'منبع',
+  rev: 3,
+  fields: [{ id: 'f1', label: 'ایمیل', type: 'email', required: true }],
+  options: [
+    { id: 'o1', title: 'یک‌ماهه', toman: 5000 },
+    { id: 'o2', title: 'سه‌ماهه', usd: 3 },
+  ],
 }
-let card: StoredCard, stock: number | undefined, refusal: ApiError | undefined, fee = 1
-const catalogue = (): Catalogue => ({ cards: [card], categories: ['اشتراک'], rate: 60_000, fee_usd: fee, stock: { a: { o1: stock } }, codes: { a: { o1: 2 } }, sold: {}, max: 60 })
+let card: StoredCard
+let stock: number | undefined
+let refusal: ApiError | undefined
+let fee = 1
+const catalogue = (): Catalogue => ({
+  cards: [card],
+  categories: ['اشتراک'],
+  rate: 60_000,
+  fee_usd: fee,
+  stock: { a: { o1: stock } },
+  codes: { a: { o1: 2 } },
+  sold: {},
+  max: 60,
+})
 /** What other addresses answer. */
 let answers: Record<string, unknown>
 const server = vi.mocked(api)
 beforeEach(() => {
-  [card, stock, refusal, answers] = [FIRST, 5, undefined, {}]
+  ;[card, stock, refusal, answers] = [FIRST, 5, undefined, {}]
   server.mockReset().mockImplementation(async (path, options) => {
     if (path === '/admin/svc-cards') return catalogue()
     const known = Object.entries(answers).find(([start]) => path.startsWith(start))?.[1]
@@ -55,7 +82,10 @@ const tap = async (selector: string): Promise<void> => {
   $(selector)!.click()
   for (let turn = 0; turn < 6; turn++) await settle()
 }
-const posted = (start: string): unknown[] => server.mock.calls.filter(([path, options]) => options?.method === 'POST' && path.startsWith(start)).map(([, options]) => options!.body)
+const posted = (start: string): unknown[] =>
+  server.mock.calls
+    .filter(([path, options]) => options?.method === 'POST' && path.startsWith(start))
+    .map(([, options]) => options!.body)
 const saved = (): { card: StoredCard; stock?: object }[] => posted('/admin/svc-cards/save') as { card: StoredCard }[]
 const complaint = (): string => $('.adm-err')!.textContent
 
@@ -63,11 +93,22 @@ test('two people in one card: what only one of them changed stays, and the same 
   await cardEditor('a')
   type('#cardTitle', 'موسیقیِ تازه')
   $$('[data-options] [data-ls-dn]')[0]!.click()
-  card = { ...FIRST, memo: 'منبعِ دیگر', title: 'موزیک', options: [{ ...FIRST.options[0]!, toman: 7000 }, FIRST.options[1]!], rev: 4 }
+  card = {
+    ...FIRST,
+    memo: 'منبعِ دیگر',
+    title: 'موزیک',
+    options: [{ ...FIRST.options[0]!, toman: 7000 }, FIRST.options[1]!],
+    rev: 4,
+  }
   await tap('.adm-primary')
   expect([saved().length, complaint()]).toEqual([0, expect.stringContaining('نام («موزیک»)')])
   await tap('.adm-primary')
-  expect(saved()[0]!.card).toMatchObject({ title: 'موسیقیِ تازه', memo: 'منبعِ دیگر', rev: 4, options: [{ id: 'o2' }, { id: 'o1', toman: 7000 }] })
+  expect(saved()[0]!.card).toMatchObject({
+    title: 'موسیقیِ تازه',
+    memo: 'منبعِ دیگر',
+    rev: 4,
+    options: [{ id: 'o2' }, { id: 'o1', toman: 7000 }],
+  })
 })
 
 test('the form for customers takes six fields, drops nameless ones and wants choices for a list', async () => {
@@ -75,7 +116,9 @@ test('the form for customers takes six fields, drops nameless ones and wants cho
   for (let more = 0; more < 6; more++) await tap('[data-add="4"]')
   expect([$$('[data-field]').length, $('.toast')!.textContent]).toEqual([6, 'حداکثر ۶ فیلد'])
   // A list that is moved forgets its choice here; browsers keep it.
-  $$<HTMLSelectElement>('[data-part="type"]').forEach((list, at) => { list.value = at ? 'select' : 'email' })
+  $$<HTMLSelectElement>('[data-part="type"]').forEach((list, at) => {
+    list.value = at ? 'select' : 'email'
+  })
   for (const line of $$('[data-field]').slice(2)) $<HTMLInputElement>('[data-part="label"]', line)!.value = ' '
   await tap('.adm-primary')
   expect(complaint()).toContain('برای «انتخاب از فهرست» دست‌کم یک گزینه بنویس')
@@ -102,17 +145,59 @@ test('hiding a card changes nothing else in it; a card that is gone does not com
   expect(saved()).toMatchObject([{ card: { title: 'نامِ تازه', on: false } }])
   card = { ...FIRST, id: 'other' }
   await tap('[data-card="a"] .adm-sw')
-  expect([saved().length, $('[data-card="a"]'), !!$('[data-card="other"]'), $('.toast')!.textContent]).toEqual([1, null, true, 'انجام نشد: این کارت دیگر نیست'])
+  expect([saved().length, $('[data-card="a"]'), !!$('[data-card="other"]'), $('.toast')!.textContent]).toEqual([
+    1,
+    null,
+    true,
+    'انجام نشد: این کارت دیگر نیست',
+  ])
 })
 
 test.each<[string, () => void, string | object]>([
   ['no name', () => type('#optTitle', ' '), 'نامِ گزینه را بنویس'],
   ['999 Toman', () => type('#optToman', '۹۹۹'), 'دست‌کم ۱٬۰۰۰ تومان'],
-  ['a third of a cent', () => { $('#optCurrency [data-k="usd"]')!.click(); type('#optUsd', '0.004') }, 'قیمتِ دلاری را بنویس'],
-  ['dollars to the cent', () => { $('#optCurrency [data-k="usd"]')!.click(); type('#optUsd', '۱۹٫۹۹۹') }, { usd: 20, toman: 0 }],
-  ['at most one', () => { $('#optMany')!.click(); type('#optMax', '1') }, 'حداکثرِ تعداد دست‌کم ۲ است'],
-  ['5 to 3', () => { $('#optMany')!.click(); type('#optMin', '5'); type('#optMax', '3') }, 'حداقلِ تعداد از حداکثر بیشتر است'],
-  ['0 to 250', () => { $('#optMany')!.click(); type('#optMin', '0'); type('#optMax', '250') }, { qmax: 100 }],
+  [
+    'a third of a cent',
+    () => {
+      $('#optCurrency [data-k="usd"]')!.click()
+      type('#optUsd', '0.004')
+    },
+    'قیمتِ دلاری را بنویس',
+  ],
+  [
+    'dollars to the cent',
+    () => {
+      $('#optCurrency [data-k="usd"]')!.click()
+      type('#optUsd', '۱۹٫۹۹۹')
+    },
+    { usd: 20, toman: 0 },
+  ],
+  [
+    'at most one',
+    () => {
+      $('#optMany')!.click()
+      type('#optMax', '1')
+    },
+    'حداکثرِ تعداد دست‌کم ۲ است',
+  ],
+  [
+    '5 to 3',
+    () => {
+      $('#optMany')!.click()
+      type('#optMin', '5')
+      type('#optMax', '3')
+    },
+    'حداقلِ تعداد از حداکثر بیشتر است',
+  ],
+  [
+    '0 to 250',
+    () => {
+      $('#optMany')!.click()
+      type('#optMin', '0')
+      type('#optMax', '250')
+    },
+    { qmax: 100 },
+  ],
   ['a limit without a number', () => type('#optLeft', ''), 'موجودی را بنویس'],
 ])('an option with %s', async (_, change, expected) => {
   await optionEditor('a', 'o1')
@@ -134,7 +219,14 @@ test('a stock that sales have changed is told first, and written over only from 
 })
 
 test('codes that are being pasted outlive the deletion of another', async () => {
-  answers = { '/admin/svc-codes?': { options: [{ id: 'o1', title: 'یکی', free: 1, sold: 0, burned: 0 }], codes: [{ id: 7, code: 'ABCDEFGH' }], recent: [] }, '/admin/svc-codes/add': { added: 2, dup: 1 } }
+  answers = {
+    '/admin/svc-codes?': {
+      options: [{ id: 'o1', title: 'یکی', free: 1, sold: 0, burned: 0 }],
+      codes: [{ id: 7, code: 'ABCDEFGH' }],
+      recent: [],
+    },
+    '/admin/svc-codes/add': { added: 2, dup: 1 },
+  }
   await codesSheet('a', 'o1')
   expect($('[data-code]')!.textContent).toBe('ABC••FGH')
   type('#poolCodes', 'X\nY\nX')
@@ -145,10 +237,26 @@ test('codes that are being pasted outlive the deletion of another', async () => 
   expect($('.ui-confirm')!.textContent).toContain('تغییرات ذخیره نشده')
   await tap('.ui-confirm [data-no]')
   await tap('[data-add]')
-  expect([$('.toast')!.textContent, $<HTMLInputElement>('#poolCodes')!.value]).toEqual(['۲ کد اضافه شد · ۱ تکراری کنار گذاشته شد', ''])
+  expect([$('.toast')!.textContent, $<HTMLInputElement>('#poolCodes')!.value]).toEqual([
+    '۲ کد اضافه شد · ۱ تکراری کنار گذاشته شد',
+    '',
+  ])
 })
 
-const ORDER = { id: 4, user_id: 1, username: 'mina', status: 'pending', item_title: 'موسیقی', option_title: '', qty: 1, price: 5000, created_at: 1, fields: [], notes: [], pool: 3 } as unknown as StaffOrder
+const ORDER = {
+  id: 4,
+  user_id: 1,
+  username: 'mina',
+  status: 'pending',
+  item_title: 'موسیقی',
+  option_title: '',
+  qty: 1,
+  price: 5000,
+  created_at: 1,
+  fields: [],
+  notes: [],
+  pool: 3,
+} as unknown as StaffOrder
 
 test('a half-written delivery waits for the next opening, unless the order was delivered meanwhile', async () => {
   const words = (): string => $<HTMLInputElement>('#dlText')!.value
@@ -161,19 +269,31 @@ test('a half-written delivery waits for the next opening, unless the order was d
 })
 
 test('codes whose delivery was never answered are not taken a second time: the queue shows how it went', async () => {
-  answers = { '/admin/service-orders?': { orders: [ORDER], counts: { open: 1 }, items: [], rate: 1 }, '/admin/service-orders/4/deliver': new ApiError('…', { timeout: true }) }
+  answers = {
+    '/admin/service-orders?': { orders: [ORDER], counts: { open: 1 }, items: [], rate: 1 },
+    '/admin/service-orders/4/deliver': new ApiError('…', { timeout: true }),
+  }
   await adminSvcOrdersSheet()
   await tap('[data-deed="deliver"]')
   await tap('.adm-primary')
   expect(posted('/admin/service-orders/4')).toEqual([{ text: '', take: true, was: '' }])
-  expect([$('.toast')!.textContent, !!$('[data-order="4"]')]).toEqual([expect.stringContaining('سرور دیر جواب داد'), true])
+  expect([$('.toast')!.textContent, !!$('[data-order="4"]')]).toEqual([
+    expect.stringContaining('سرور دیر جواب داد'),
+    true,
+  ])
 })
 
 test('only the newest search is drawn, and Back returns to it', async () => {
-  const late: ((queue: object) => void)[] = [], queue = (id: number): object => ({ orders: [{ ...ORDER, id }], counts: {}, items: [], rate: 1 })
+  const late: ((queue: object) => void)[] = []
+  const queue = (id: number): object => ({ orders: [{ ...ORDER, id }], counts: {}, items: [], rate: 1 })
   answers = { '/admin/service-orders?': queue(4) }
   await adminSvcOrdersSheet('open')
-  server.mockImplementation(() => new Promise(resolve => { late.push(resolve) }))
+  server.mockImplementation(
+    () =>
+      new Promise(resolve => {
+        late.push(resolve)
+      }),
+  )
   await tap('[data-tab="done"]')
   await tap('[data-tab="all"]')
   late[1]!(queue(6))

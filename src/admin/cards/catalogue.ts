@@ -25,7 +25,9 @@ export interface Catalogue {
   max?: number
 }
 
-export function readCatalogue(): Promise<Catalogue> { return api<Catalogue>('/admin/svc-cards') }
+export function readCatalogue(): Promise<Catalogue> {
+  return api<Catalogue>('/admin/svc-cards')
+}
 
 export function cardIn({ cards }: Catalogue, id: string): StoredCard {
   const card = cards.find(one => one.id === id)
@@ -35,22 +37,33 @@ export function cardIn({ cards }: Catalogue, id: string): StoredCard {
 
 export const codesLeft = ({ codes }: Catalogue, card: string, option: string): number => codes[card]?.[option] ?? 0
 export const figuresOf = (catalogue: Catalogue, card: string): ShopFigures => ({
-  rate: catalogue.rate ?? 0, fee: catalogue.fee_usd ?? 0,
-  stock: option => catalogue.stock[card]?.[option], ready: option => codesLeft(catalogue, card, option),
+  rate: catalogue.rate ?? 0,
+  fee: catalogue.fee_usd ?? 0,
+  stock: option => catalogue.stock[card]?.[option],
+  ready: option => codesLeft(catalogue, card, option),
 })
 /** As customers would receive it now. */
-export function servedNow(card: StoredCard, catalogue: Catalogue): ServiceCard { return servedCard(card, figuresOf(catalogue, card.id)) }
+export function servedNow(card: StoredCard, catalogue: Catalogue): ServiceCard {
+  return servedCard(card, figuresOf(catalogue, card.id))
+}
 
 /** `at` is the place of a card that the server doesn't have; `stock` is what a deletion answered, or a step from what was seen. */
-export async function saveCard(card: StoredCard, more: { at?: number; stock?: object; key?: string } = {}): Promise<StoredCard> {
+export async function saveCard(
+  card: StoredCard,
+  more: { at?: number; stock?: object; key?: string } = {},
+): Promise<StoredCard> {
   return (await api<{ card: StoredCard }>('/admin/svc-cards/save', { method: 'POST', body: { card, ...more } })).card
 }
 
 /** A card that the server doesn't have yet: made once, however often it is asked for. */
 export function addCard(card: StoredCard, at?: number): Promise<StoredCard> {
-  return landOnce(`card:${JSON.stringify(card)}`, key => saveCard(card, { key, ...at !== undefined && { at } }))
+  return landOnce(`card:${JSON.stringify(card)}`, key => saveCard(card, { key, ...(at !== undefined && { at }) }))
 }
 
-export async function changeCard(id: string, change: (now: StoredCard) => StoredCard, more?: { stock?: object }): Promise<StoredCard> {
+export async function changeCard(
+  id: string,
+  change: (now: StoredCard) => StoredCard,
+  more?: { stock?: object },
+): Promise<StoredCard> {
   return saveCard(change(cardIn(await readFirst(readCatalogue), id)), more)
 }

@@ -9,32 +9,152 @@ import { I } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
 import type { StoredCard, StoredOption } from '../../services/types'
 import {
-  admAskDiscard, admBack, admDanger, admErr, admFaGroup, admField, admIsDirty, admLinkRow, admLoad, admMoney, admMoneyVal, admNum, admNumVal, admOpen, admPick, admQuick, admSave, admSec, admSeg, admSegVal,
-  admSnap, admSwitch, admSwOn, faDecimal, overOthers, readFirst, tellAdmin, type AdminSheetSpec,
+  admAskDiscard,
+  admBack,
+  admDanger,
+  admErr,
+  admFaGroup,
+  admField,
+  admIsDirty,
+  admLinkRow,
+  admLoad,
+  admMoney,
+  admMoneyVal,
+  admNum,
+  admNumVal,
+  admOpen,
+  admPick,
+  admQuick,
+  admSave,
+  admSec,
+  admSeg,
+  admSegVal,
+  admSnap,
+  admSwitch,
+  admSwOn,
+  faDecimal,
+  overOthers,
+  readFirst,
+  tellAdmin,
+  type AdminSheetSpec,
 } from '../kit'
 import { cardIn, changeCard, codesLeft, figuresOf, readCatalogue, saveCard, type Catalogue } from './catalogue'
 import { codesSheet } from './code-pool'
 import { typed } from './typed'
 
 const BADGES = ['پیشنهادِ ما', 'به‌صرفه', 'پرفروش', 'جدید']
-const WHEN_EMPTY = [['manual', 'تحویلِ دستی', 'می‌فروشد؛ سفارش در صف می‌ماند تا تحویل دهی'], ['soldout', 'ناموجود', 'نمی‌فروشد تا کد اضافه کنی']] as const
-const NAMES: Partial<Record<keyof StoredOption, string>> = { title: 'نام', sub: 'توضیحِ کوتاه', badge: 'برچسب', on: 'روشن', usd: 'قیمتِ دلاری', toman: 'قیمتِ ثابت', qmin: 'حداقل', qmax: 'حداکثر', empty: 'وقتی کد تمام شد' }
-const MOST_PIECES = 100, USUAL_MOST = 5
+const WHEN_EMPTY = [
+  ['manual', 'تحویلِ دستی', 'می‌فروشد؛ سفارش در صف می‌ماند تا تحویل دهی'],
+  ['soldout', 'ناموجود', 'نمی‌فروشد تا کد اضافه کنی'],
+] as const
+const NAMES: Partial<Record<keyof StoredOption, string>> = {
+  title: 'نام',
+  sub: 'توضیحِ کوتاه',
+  badge: 'برچسب',
+  on: 'روشن',
+  usd: 'قیمتِ دلاری',
+  toman: 'قیمتِ ثابت',
+  qmin: 'حداقل',
+  qmax: 'حداکثر',
+  empty: 'وقتی کد تمام شد',
+}
+const MOST_PIECES = 100
+const USUAL_MOST = 5
 
-function optionBody({ kind, id: card }: StoredCard, option: StoredOption, isNew: boolean, catalogue: Catalogue, isFull: boolean): Markup {
-  const { title, sub, badge, on, usd, toman = 0, qmin = 1, qmax = 1, empty } = option, left = catalogue.stock[card]?.[option.id], codes = codesLeft(catalogue, card, option.id)
-  const price = html`${admSec('قیمت')}<section class="card adm-form">${admSeg('optCurrency', [['usd', 'دلار'], ['toman', 'تومانِ ثابت']], toman > 0 ? 'toman' : 'usd')}<div data-usd>${
-    admNum('optUsd', usd && usd > 0 ? usd : '', { label: 'قیمتِ دلاری', unit: 'دلار', decimal: true, ph: '20' })}</div><div data-toman>${admMoney('optToman', toman, { label: 'قیمتِ ثابت', ph: '۷۹۰٬۰۰۰' })}</div><p class="adm-price" data-price role="status"></p></section>`
-  const count = html`${admSec('تعداد و موجودی')}<section class="card adm-form">${admSwitch('optMany', qmax > 1, { label: 'مشتری تعداد را انتخاب کند', sub: 'مثلاً گیفت‌کارت ×۳ — قیمت × تعداد، کارمزد یک‌بار' })}<div class="adm-two" data-many>${
-    admNum('optMin', qmin, { label: 'حداقل' })}${admNum('optMax', qmax > 1 ? qmax : USUAL_MOST, { label: 'حداکثر' })}</div>${
-    admSwitch('optLimited', left !== undefined, { label: 'موجودیِ محدود', sub: 'خاموش = نامحدود. هر خرید یکی کم می‌کند؛ رد و لغو یکی برمی‌گرداند.' })}<div data-limited>${admNum('optLeft', left ?? '', { label: 'چند عدد مانده؟', unit: 'عدد', hint: 'صفر = ناموجود' })}</div></section>`
-  const pool = html`${admSec('موجودیِ کدها', 'کدهایی که اینجا بگذاری، با هر خرید همان لحظه تحویل می‌شوند — یک کد، یک سفارش.')}${isNew ? html`<p class="adm-note">اول گزینه را ذخیره کن، بعد کدهایش را اضافه کن.</p>`
-    : html`<div class="rows">${admLinkRow(attributes`data-codes`, I.gift, `${faNum(codes)} کدِ آماده`, 'افزودن، دیدن و حذفِ کدها')}</div>`}<section class="card adm-form">${admPick('optEmpty', WHEN_EMPTY, empty === 'soldout' ? 'soldout' : 'manual', { cards: true, label: 'وقتی کد تمام شد' })}</section>`
-  return html`<section class="card adm-form">${admField('optTitle', 'نامِ گزینه', title, { max: 60, ph: 'مثلاً: یک‌ماهه' })}${admField('optSub', 'توضیحِ کوتاه زیرِ نام (اختیاری)', sub, { max: 80, ph: 'مثلاً: مدل‌های پیشرفته، ساختِ تصویر' })}</section>
-    ${kind === 'quote' ? html`<p class="adm-note adm-after">در کارتِ استعلام، قیمت را برای هر درخواست جدا در صفِ سفارش‌ها اعلام می‌کنی.</p>` : price}
-    <section class="card adm-form"><div>${admField('optBadge', 'برچسب (اختیاری)', badge, { max: 16, ph: 'مثلاً: پیشنهادِ ما' })}${admQuick('optBadge', BADGES)}</div>${admSwitch('optOn', on !== false, { label: 'روشن', sub: 'خاموش = این گزینه به مشتری نشان داده نمی‌شود' })}</section>
+function optionBody(
+  { kind, id: card }: StoredCard,
+  option: StoredOption,
+  isNew: boolean,
+  catalogue: Catalogue,
+  isFull: boolean,
+): Markup {
+  const { title, sub, badge, on, usd, toman = 0, qmin = 1, qmax = 1, empty } = option
+  const left = catalogue.stock[card]?.[option.id]
+  const codes = codesLeft(catalogue, card, option.id)
+  const price = html`
+    ${admSec('قیمت')}
+    <section class="card adm-form">
+      ${admSeg(
+        'optCurrency',
+        [
+          ['usd', 'دلار'],
+          ['toman', 'تومانِ ثابت'],
+        ],
+        toman > 0 ? 'toman' : 'usd',
+      )}
+      <div data-usd>
+        ${admNum('optUsd', usd && usd > 0 ? usd : '', { label: 'قیمتِ دلاری', unit: 'دلار', decimal: true, ph: '20' })}
+      </div>
+      <div data-toman>${admMoney('optToman', toman, { label: 'قیمتِ ثابت', ph: '۷۹۰٬۰۰۰' })}</div>
+      <p class="adm-price" data-price role="status"></p>
+    </section>
+  `
+  const count = html`
+    ${admSec('تعداد و موجودی')}
+    <section class="card adm-form">
+      ${admSwitch('optMany', qmax > 1, { label: 'مشتری تعداد را انتخاب کند', sub: 'مثلاً گیفت‌کارت ×۳ — قیمت × تعداد، کارمزد یک‌بار' })}
+      <div class="adm-two" data-many>
+        ${admNum('optMin', qmin, {
+          label: 'حداقل',
+        })}${admNum('optMax', qmax > 1 ? qmax : USUAL_MOST, { label: 'حداکثر' })}
+      </div>
+      ${admSwitch('optLimited', left !== undefined, {
+        label: 'موجودیِ محدود',
+        sub: 'خاموش = نامحدود. هر خرید یکی کم می‌کند؛ رد و لغو یکی برمی‌گرداند.',
+      })}
+      <div data-limited>
+        ${admNum('optLeft', left ?? '', { label: 'چند عدد مانده؟', unit: 'عدد', hint: 'صفر = ناموجود' })}
+      </div>
+    </section>
+  `
+  const pool = html`
+    ${admSec('موجودیِ کدها', 'کدهایی که اینجا بگذاری، با هر خرید همان لحظه تحویل می‌شوند — یک کد، یک سفارش.')}${
+      isNew
+        ? html`
+            <p class="adm-note">اول گزینه را ذخیره کن، بعد کدهایش را اضافه کن.</p>
+          `
+        : html`
+            <div class="rows">
+              ${admLinkRow(attributes`data-codes`, I.gift, `${faNum(codes)} کدِ آماده`, 'افزودن، دیدن و حذفِ کدها')}
+            </div>
+          `
+    }
+    <section class="card adm-form">
+      ${admPick('optEmpty', WHEN_EMPTY, empty === 'soldout' ? 'soldout' : 'manual', { cards: true, label: 'وقتی کد تمام شد' })}
+    </section>
+  `
+  return html`
+    <section class="card adm-form">
+      ${admField('optTitle', 'نامِ گزینه', title, { max: 60, ph: 'مثلاً: یک‌ماهه' })}${admField('optSub', 'توضیحِ کوتاه زیرِ نام (اختیاری)', sub, { max: 80, ph: 'مثلاً: مدل‌های پیشرفته، ساختِ تصویر' })}
+    </section>
+    ${
+      kind === 'quote'
+        ? html`
+            <p class="adm-note adm-after">در کارتِ استعلام، قیمت را برای هر درخواست جدا در صفِ سفارش‌ها اعلام می‌کنی.</p>
+          `
+        : price
+    }
+    <section class="card adm-form">
+      <div>
+        ${admField('optBadge', 'برچسب (اختیاری)', badge, { max: 16, ph: 'مثلاً: پیشنهادِ ما' })}${admQuick('optBadge', BADGES)}
+      </div>
+      ${admSwitch('optOn', on !== false, { label: 'روشن', sub: 'خاموش = این گزینه به مشتری نشان داده نمی‌شود' })}
+    </section>
     ${kind !== 'quote' && count}${kind === 'code' && pool}
-    ${!isNew && html`<button type="button" class="button wide adm-after" data-copy-option${isFull && attributes` disabled`}>${I.copy}کپی از این گزینه</button><section class="adm-danger"><h3>حذفِ گزینه</h3><p>از این کارت برداشته می‌شود. اگر فقط نمی‌خواهی دیده شود، «روشن» را خاموش کن.</p><button type="button" class="button" data-delete>حذف</button></section>`}`
+    ${
+      !isNew &&
+      html`
+        <button type="button" class="button wide adm-after" data-copy-option${isFull && attributes` disabled`}>
+          ${I.copy}کپی از این گزینه
+        </button>
+        <section class="adm-danger">
+          <h3>حذفِ گزینه</h3>
+          <p>از این کارت برداشته می‌شود. اگر فقط نمی‌خواهی دیده شود، «روشن» را خاموش کن.</p>
+          <button type="button" class="button" data-delete>حذف</button>
+        </section>
+      `
+    }
+  `
 }
 
 const whole = (id: string): number | null => {
@@ -46,11 +166,15 @@ type Form = Omit<StoredOption, 'id'>
 function readForm(kind: StoredCard['kind']): Form {
   const words = { title: typed('optTitle'), sub: typed('optSub'), badge: typed('optBadge'), on: admSwOn('optOn') }
   if (kind === 'quote') return words
-  const fixed = admSegVal('optCurrency') === 'toman', many = admSwOn('optMany')
+  const fixed = admSegVal('optCurrency') === 'toman'
+  const many = admSwOn('optMany')
   return {
-    ...words, usd: fixed ? 0 : Math.round((admNumVal('optUsd') ?? 0) * 100) / 100, toman: fixed ? admMoneyVal('optToman') : 0,
-    qmin: many ? Math.max(1, whole('optMin') ?? 1) : 1, qmax: many ? Math.min(MOST_PIECES, whole('optMax') || 1) : 1,
-    ...kind === 'code' && { empty: admSegVal('optEmpty') === 'soldout' ? 'soldout' : 'manual' },
+    ...words,
+    usd: fixed ? 0 : Math.round((admNumVal('optUsd') ?? 0) * 100) / 100,
+    toman: fixed ? admMoneyVal('optToman') : 0,
+    qmin: many ? Math.max(1, whole('optMin') ?? 1) : 1,
+    qmax: many ? Math.min(MOST_PIECES, whole('optMax') || 1) : 1,
+    ...(kind === 'code' && { empty: admSegVal('optEmpty') === 'soldout' ? 'soldout' : 'manual' }),
   }
 }
 
@@ -67,19 +191,49 @@ function wrong(kind: StoredCard['kind'], { title, usd = 0, toman = 0, qmin = 1, 
 }
 
 function priceLine(card: StoredCard, catalogue: Catalogue): Markup | string {
-  const shop = figuresOf(catalogue, card.id), { fx, fee } = pricingOf(card, shop), { usd = 0, toman = 0 } = readForm(card.kind)
-  if (admSegVal('optCurrency') === 'toman') return toman > 0 ? html`مشتری می‌بیند: <b>${fmtToman(toman)}</b>` : 'قیمتِ تومانی را بنویس'
+  const shop = figuresOf(catalogue, card.id)
+  const { fx, fee } = pricingOf(card, shop)
+  const { usd = 0, toman = 0 } = readForm(card.kind)
+  if (admSegVal('optCurrency') === 'toman')
+    return toman > 0
+      ? html`
+          مشتری می‌بیند:
+          <b>${fmtToman(toman)}</b>
+        `
+      : 'قیمتِ تومانی را بنویس'
   if (!(usd > 0)) return 'قیمتِ دلاری را بنویس'
-  if (!fx) return html`<span class="warn">نرخِ دلار تعیین نشده — تا تعیین نشود، این گزینه نمایش داده نمی‌شود</span>`
-  return html`مشتری می‌بیند: <b>${fmtToman(unitPrice(card, { usd }, shop))}</b>${' '}<small>(${''}<bdi dir="rtl">${faDecimal(usd)} + ${faDecimal(fee)} کارمزد) × ${admFaGroup(fx)}</bdi></small>`
+  if (!fx)
+    return html`
+      <span class="warn">نرخِ دلار تعیین نشده — تا تعیین نشود، این گزینه نمایش داده نمی‌شود</span>
+    `
+  return html`
+    مشتری می‌بیند:
+    <b>${fmtToman(unitPrice(card, { usd }, shop))}</b>
+    ${' '}
+    <small>
+      (${''}
+      <bdi dir="rtl">${faDecimal(usd)} + ${faDecimal(fee)} کارمزد) × ${admFaGroup(fx)}</bdi>
+    </small>
+  `
 }
 
-function editorForm(card: StoredCard, option: StoredOption, isNew: boolean, catalogue: Catalogue): AdminSheetSpec<unknown> {
-  const isFull = card.options.length >= MOST_OPTIONS, { kind } = card, codes = codesLeft(catalogue, card.id, option.id)
+function editorForm(
+  card: StoredCard,
+  option: StoredOption,
+  isNew: boolean,
+  catalogue: Catalogue,
+): AdminSheetSpec<unknown> {
+  const isFull = card.options.length >= MOST_OPTIONS
+  const { kind } = card
+  const codes = codesLeft(catalogue, card.id, option.id)
   const onMount: AdminSheetSpec<unknown>['onMount'] = (panel, overlay) => {
-    const first = readForm(kind), others = overOthers(option, NAMES), save = $<HTMLButtonElement>('.adm-primary', panel)!
+    const first = readForm(kind)
+    const others = overOthers(option, NAMES)
+    const save = $<HTMLButtonElement>('.adm-primary', panel)!
     /** What is left as the admin has seen it; null without a limit. */
-    let seenLeft = catalogue.stock[card.id]?.[option.id] ?? null, countsLeft = false, toldGone = false
+    let seenLeft = catalogue.stock[card.id]?.[option.id] ?? null
+    let countsLeft = false
+    let toldGone = false
 
     const draw = (): void => {
       if (kind === 'quote') return
@@ -88,30 +242,42 @@ function editorForm(card: StoredCard, option: StoredOption, isNew: boolean, cata
       $('[data-toman]', panel)!.hidden = !fixed
       $('[data-many]', panel)!.hidden = !admSwOn('optMany')
       $('[data-limited]', panel)!.hidden = !admSwOn('optLimited')
-      fill($('[data-price]', panel)!, html`${priceLine(card, catalogue)}`)
+      fill(
+        $('[data-price]', panel)!,
+        html`
+          ${priceLine(card, catalogue)}
+        `,
+      )
     }
     draw()
     panel.addEventListener('input', draw)
     panel.addEventListener('adm-change', draw)
 
     const store = async (): Promise<StoredCard> => {
-      const form = readForm(kind), reason = wrong(kind, form)
+      const form = readForm(kind)
+      const reason = wrong(kind, form)
       if (reason) throw admErr(reason)
       const left = kind !== 'quote' && admSwOn('optLimited') ? whole('optLeft') : null
       // Sent before, it may have landed though the answer got lost: put back, it is sent too.
       countsLeft ||= kind !== 'quote' && left !== seenLeft
       const stock = countsLeft ? { stock: { [option.id]: { from: seenLeft, to: left } } } : {}
-      const now = cardIn(await readFirst(readCatalogue), card.id), same = now.options.find(({ id }) => id === option.id)
+      const now = cardIn(await readFirst(readCatalogue), card.id)
+      const same = now.options.find(({ id }) => id === option.id)
       if (!same && !isNew && !toldGone) {
         toldGone = true
         throw admErr('مدیرِ دیگری این گزینه را حذف کرده. می‌خواهی برگردد؟ دوباره بزن')
       }
       if (!same && now.options.length >= MOST_OPTIONS) throw admErr(`حداکثر ${faNum(MOST_OPTIONS)} گزینه`)
-      const write = (mine: StoredOption): Promise<StoredCard> => saveCard({ ...now, options: same ? now.options.map(one => one === same ? mine : one) : [...now.options, mine] }, stock)
+      const write = (mine: StoredOption): Promise<StoredCard> =>
+        saveCard(
+          { ...now, options: same ? now.options.map(one => (one === same ? mine : one)) : [...now.options, mine] },
+          stock,
+        )
       try {
         return await (same ? others.save(changesOf(first, form), same, write) : write({ ...option, ...form }))
       } catch (failure) {
-        const counts = failure instanceof ApiError ? failure.data.stock as Record<string, number | null> | undefined : undefined
+        const counts =
+          failure instanceof ApiError ? (failure.data.stock as Record<string, number | null> | undefined) : undefined
         // The refusal has told it: the next save starts from there.
         if (counts && option.id in counts) seenLeft = counts[option.id]!
         throw failure
@@ -123,23 +289,37 @@ function editorForm(card: StoredCard, option: StoredOption, isNew: boolean, cata
     const toCodes = $('[data-codes]', panel)
     if (toCodes) toCodes.onclick = () => void admOpen(() => codesSheet(card.id, option.id))
     $('[data-copy-option]', panel)!.onclick = async () => {
-      if (admIsDirty(overlay) && !await admAskDiscard()) return
+      if (admIsDirty(overlay) && !(await admAskDiscard())) return
       let id = ''
       try {
         await changeCard(card.id, now => {
-          const at = now.options.findIndex(one => one.id === option.id), copy = { ...now.options[at] ?? option, id: id = newId(now.options, 'o'), title: `${option.title} (کپی)` }
+          const at = now.options.findIndex(one => one.id === option.id)
+          const copy = {
+            ...(now.options[at] ?? option),
+            id: (id = newId(now.options, 'o')),
+            title: `${option.title} (کپی)`,
+          }
           return { ...now, options: [...now.options.slice(0, at + 1), copy, ...now.options.slice(at + 1)] }
         })
-      } catch (failure) { return tellAdmin(failure, 'کپی نشد') }
+      } catch (failure) {
+        return tellAdmin(failure, 'کپی نشد')
+      }
       toast('کپی ساخته شد ✅')
       if (!overlay.isConnected) return
       admSnap(overlay)
       await admOpen(() => optionEditor(card.id, id), { replace: true })
     }
     $('[data-delete]', panel)!.onclick = async () => {
-      const body = kind === 'code' && codes ? `${faNum(codes)} کدِ آماده‌اش در موجودی می‌مانند اما دیگر فروخته نمی‌شوند.` : 'از این کارت برداشته می‌شود. سفارش‌های قبلی سرِ جایشان می‌مانند.'
-      if (!await admDanger({ title: `گزینهٔ «${option.title}» حذف شود؟`, body, ok: 'حذفِ گزینه' })) return
-      try { await changeCard(card.id, now => ({ ...now, options: now.options.filter(({ id }) => id !== option.id) })) } catch (failure) { return tellAdmin(failure, 'حذف نشد') }
+      const body =
+        kind === 'code' && codes
+          ? `${faNum(codes)} کدِ آماده‌اش در موجودی می‌مانند اما دیگر فروخته نمی‌شوند.`
+          : 'از این کارت برداشته می‌شود. سفارش‌های قبلی سرِ جایشان می‌مانند.'
+      if (!(await admDanger({ title: `گزینهٔ «${option.title}» حذف شود؟`, body, ok: 'حذفِ گزینه' }))) return
+      try {
+        await changeCard(card.id, now => ({ ...now, options: now.options.filter(({ id }) => id !== option.id) }))
+      } catch (failure) {
+        return tellAdmin(failure, 'حذف نشد')
+      }
       toast('گزینه حذف شد')
       if (!overlay.isConnected) return
       admSnap(overlay)
@@ -147,17 +327,38 @@ function editorForm(card: StoredCard, option: StoredOption, isNew: boolean, cata
     }
   }
   return {
-    title: isNew ? `گزینهٔ جدید · ${card.title}` : `«${option.title}» · ${card.title}`, body: optionBody(card, option, isNew, catalogue, isFull),
-    foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`, onMount,
+    title: isNew ? `گزینهٔ جدید · ${card.title}` : `«${option.title}» · ${card.title}`,
+    body: optionBody(card, option, isNew, catalogue, isFull),
+    foot: html`
+      <button type="button" class="button main adm-primary">ذخیره</button>
+    `,
+    onMount,
   }
 }
 
 /** Without an option's id: a new one. */
 export async function optionEditor(cardId: string, id = ''): Promise<void> {
-  await admLoad(id ? 'ویرایشِ گزینه' : 'گزینهٔ جدید', async () => {
-    const catalogue = await readCatalogue(), card = cardIn(catalogue, cardId)
-    const option = id ? card.options.find(one => one.id === id) : { id: newId(card.options, 'o'), title: '', on: true, usd: 0, toman: 0, qmin: 1, qmax: 1, empty: 'manual' as const }
-    if (!option) throw admErr('این گزینه دیگر نیست')
-    return { catalogue, card, option }
-  }, ({ catalogue, card, option }) => editorForm(card, option, !id, catalogue), { reopen: () => optionEditor(cardId, id) })
+  await admLoad(
+    id ? 'ویرایشِ گزینه' : 'گزینهٔ جدید',
+    async () => {
+      const catalogue = await readCatalogue()
+      const card = cardIn(catalogue, cardId)
+      const option = id
+        ? card.options.find(one => one.id === id)
+        : {
+            id: newId(card.options, 'o'),
+            title: '',
+            on: true,
+            usd: 0,
+            toman: 0,
+            qmin: 1,
+            qmax: 1,
+            empty: 'manual' as const,
+          }
+      if (!option) throw admErr('این گزینه دیگر نیست')
+      return { catalogue, card, option }
+    },
+    ({ catalogue, card, option }) => editorForm(card, option, !id, catalogue),
+    { reopen: () => optionEditor(cardId, id) },
+  )
 }

@@ -6,7 +6,9 @@ import { I } from '../../core/ui/icons'
 import type { OrderNote, OrderStatus, ServiceOrder } from '../../services/types'
 import { admAgo, admCopyBtn, admName, admQueueCard } from '../kit'
 
-export interface StaffNote extends OrderNote { private?: boolean }
+export interface StaffNote extends OrderNote {
+  private?: boolean
+}
 
 export interface StaffOrder extends Omit<ServiceOrder, 'notes'> {
   user_id: number
@@ -22,46 +24,204 @@ export interface StaffOrder extends Omit<ServiceOrder, 'notes'> {
 export type Deed = 'deliver' | 'progress' | 'reject' | 'refund' | 'quote' | 'decline' | 'note'
 type Button = readonly [deed: Deed, label: string, look?: 'soft' | 'no']
 const DEEDS: Partial<Record<OrderStatus, readonly Button[]>> = {
-  quote_wait: [['quote', 'اعلامِ قیمت', 'soft'], ['decline', 'رد درخواست', 'no']], quoted: [['quote', 'تغییرِ قیمت'], ['decline', 'رد درخواست', 'no']],
-  pending: [['deliver', 'تحویل', 'soft'], ['progress', 'شروع کردم'], ['reject', 'رد و بازگشتِ پول', 'no']], progress: [['deliver', 'تحویل', 'soft'], ['reject', 'رد و بازگشتِ پول', 'no']],
-  done: [['deliver', 'ویرایشِ تحویل'], ['refund', 'بازگشتِ پول', 'no']],
+  quote_wait: [
+    ['quote', 'اعلامِ قیمت', 'soft'],
+    ['decline', 'رد درخواست', 'no'],
+  ],
+  quoted: [
+    ['quote', 'تغییرِ قیمت'],
+    ['decline', 'رد درخواست', 'no'],
+  ],
+  pending: [
+    ['deliver', 'تحویل', 'soft'],
+    ['progress', 'شروع کردم'],
+    ['reject', 'رد و بازگشتِ پول', 'no'],
+  ],
+  progress: [
+    ['deliver', 'تحویل', 'soft'],
+    ['reject', 'رد و بازگشتِ پول', 'no'],
+  ],
+  done: [
+    ['deliver', 'ویرایشِ تحویل'],
+    ['refund', 'بازگشتِ پول', 'no'],
+  ],
 }
 
 /** What the customer has filled in; an older order has one text without a label. */
 function answersOf({ fields, info }: StaffOrder): { label: string; value: string }[] {
   return fields?.length ? fields : info ? [{ label: '', value: info }] : []
 }
-export const pieces = (qty: number): string => qty > 1 ? ` ×${faNum(qty)}` : ''
+export const pieces = (qty: number): string => (qty > 1 ? ` ×${faNum(qty)}` : '')
 
 function lastNote({ notes }: StaffOrder): Markup | undefined {
   const last = notes.at(-1)
   if (!last) return undefined
-  const by = !last.admin ? html`<b>مشتری</b>` : last.private ? 'خودت (خصوصی)' : 'تو'
-  return html`<span>${faNum(notes.length)} یادداشت · آخری از ${by}: <bdi>${last.text.slice(0, 70)}</bdi></span>`
+  const by = !last.admin
+    ? html`
+        <b>مشتری</b>
+      `
+    : last.private
+      ? 'خودت (خصوصی)'
+      : 'تو'
+  return html`
+    <span>
+      ${faNum(notes.length)} یادداشت · آخری از ${by}:
+      <bdi>${last.text.slice(0, 70)}</bdi>
+    </span>
+  `
 }
 
 export function orderCard(order: StaffOrder): Markup {
-  const { id, status, item_title, option_title, qty, price, created_at, expires_at, quote_note, pool, reason, delivery, auto, seen_at } = order, { label, tone } = staffStatus(status)
-  const enough = (pool ?? 0) >= (qty || 1), buttons = (DEEDS[status] ?? []).filter(([deed]) => deed !== 'refund' || price > 0)
+  const {
+    id,
+    status,
+    item_title,
+    option_title,
+    qty,
+    price,
+    created_at,
+    expires_at,
+    quote_note,
+    pool,
+    reason,
+    delivery,
+    auto,
+    seen_at,
+  } = order
+  const { label, tone } = staffStatus(status)
+  const enough = (pool ?? 0) >= (qty || 1)
+  const buttons = (DEEDS[status] ?? []).filter(([deed]) => deed !== 'refund' || price > 0)
   return admQueueCard({
-    user: { ...order, id: order.user_id }, attrs: attributes`data-order="${id}" data-status="${status}"`, time: admAgo(created_at),
-    amount: price > 0 ? fmtToman(price) : status === 'quote_wait' && html`<small>منتظرِ قیمتِ تو</small>`,
+    user: { ...order, id: order.user_id },
+    attrs: attributes`data-order="${id}" data-status="${status}"`,
+    time: admAgo(created_at),
+    amount:
+      price > 0
+        ? fmtToman(price)
+        : status === 'quote_wait' &&
+          html`
+            <small>منتظرِ قیمتِ تو</small>
+          `,
     lines: [
-      html`<span class="tag ${tone}">${label}</span><b><bdi>${item_title}</bdi></b>${option_title && html`<span>· <bdi>${option_title}</bdi>${pieces(qty)}</span>`}<span class="muted">#${faNum(id)}</span>`,
-      ...answersOf(order).map(({ label, value }) => html`${label && html`<span class="muted">${label}:</span>`}<b class="adm-said" dir="auto">${value}</b>${admCopyBtn(value)}`),
-      status === 'quoted' && html`<span>قیمتِ اعلام‌شده${!!expires_at && ` · مهلت تا ${fmtDate(expires_at)}`}${quote_note && html`${' '}· <bdi>${quote_note}</bdi>`}</span>`,
-      pool != null && status !== 'done' && html`<span class="${enough ? 'good' : 'bad'}">${pool ? `${faNum(pool)} کدِ آماده برای این گزینه` : 'کدی برای این گزینه در موجودی نیست'}</span>`,
-      reason && html`<span class="bad"><bdi>${reason}</bdi></span>`,
+      html`
+        <span class="tag ${tone}">${label}</span>
+        <b><bdi>${item_title}</bdi></b>
+        ${
+          option_title &&
+          html`
+            <span>
+              ·
+              <bdi>${option_title}</bdi>
+              ${pieces(qty)}
+            </span>
+          `
+        }
+        <span class="muted">#${faNum(id)}</span>
+      `,
+      ...answersOf(order).map(
+        ({ label, value }) => html`
+          ${
+            label &&
+            html`
+              <span class="muted">${label}:</span>
+            `
+          }
+          <b class="adm-said" dir="auto">${value}</b>
+          ${admCopyBtn(value)}
+        `,
+      ),
+      status === 'quoted' &&
+        html`
+          <span>
+            قیمتِ
+            اعلام‌شده${!!expires_at && ` · مهلت تا ${fmtDate(expires_at)}`}${
+              quote_note &&
+              html`
+                ${' '}·
+                <bdi>${quote_note}</bdi>
+              `
+            }
+          </span>
+        `,
+      pool != null &&
+        status !== 'done' &&
+        html`
+          <span class="${enough ? 'good' : 'bad'}">
+            ${pool ? `${faNum(pool)} کدِ آماده برای این گزینه` : 'کدی برای این گزینه در موجودی نیست'}
+          </span>
+        `,
+      reason &&
+        html`
+          <span class="bad"><bdi>${reason}</bdi></span>
+        `,
       lastNote(order),
     ],
-    more: !!delivery && html`<div class="adm-goods"><div class="adm-goods-h"><span>${auto ? '⚡ تحویلِ خودکار' : 'تحویل داده شد'} · ${seen_at ? 'مشتری دیده' : 'مشتری هنوز ندیده'}</span>${admCopyBtn(delivery)}</div><pre dir="auto">${delivery}</pre></div>`,
-    actions: html`${buttons.map(([deed, words, look]) => html`<button type="button" class="button ${look}" data-deed="${deed}">${words}</button>`)}<button type="button" class="button" data-deed="note">${I.msg}یادداشت</button>`,
+    more:
+      !!delivery &&
+      html`
+        <div class="adm-goods">
+          <div class="adm-goods-h">
+            <span>${auto ? '⚡ تحویلِ خودکار' : 'تحویل داده شد'} · ${seen_at ? 'مشتری دیده' : 'مشتری هنوز ندیده'}</span>
+            ${admCopyBtn(delivery)}
+          </div>
+          <pre dir="auto">${delivery}</pre>
+        </div>
+      `,
+    actions: html`
+      ${buttons.map(
+        ([deed, words, look]) => html`
+          <button type="button" class="button ${look}" data-deed="${deed}">${words}</button>
+        `,
+      )}
+      <button type="button" class="button" data-deed="note">${I.msg}یادداشت</button>
+    `,
   })
 }
 
 /** Which order a sheet is about, and what its customer wants. */
 export function orderHead(order: StaffOrder): Markup {
-  const { id, item_title, option_title, qty, username } = order, answers = answersOf(order)
-  return html`<p class="adm-note">#${faNum(id)} · <b><bdi>${item_title}</bdi></b>${option_title && html`${' '}· <bdi>${option_title}</bdi>`}${pieces(qty)} — <bdi>${admName(order)}</bdi>${username && html`${' '}<span class="ltr">@${username}</span>`}</p>${
-    answers.length > 0 && html`<section class="card"><dl class="adm-kv">${answers.map(({ label, value }) => html`<div><dt>${label || 'اطلاعات'}</dt><dd><span class="adm-said" dir="auto">${value}</span>${admCopyBtn(value)}</dd></div>`)}</dl></section>`}`
+  const { id, item_title, option_title, qty, username } = order
+  const answers = answersOf(order)
+  return html`
+    <p class="adm-note">
+      #${faNum(id)} ·
+      <b><bdi>${item_title}</bdi></b>
+      ${
+        option_title &&
+        html`
+          ${' '}·
+          <bdi>${option_title}</bdi>
+        `
+      }${pieces(qty)}
+      —
+      <bdi>${admName(order)}</bdi>
+      ${
+        username &&
+        html`
+          ${' '}
+          <span class="ltr">@${username}</span>
+        `
+      }
+    </p>
+    ${
+      answers.length > 0 &&
+      html`
+        <section class="card">
+          <dl class="adm-kv">
+            ${answers.map(
+              ({ label, value }) => html`
+                <div>
+                  <dt>${label || 'اطلاعات'}</dt>
+                  <dd>
+                    <span class="adm-said" dir="auto">${value}</span>
+                    ${admCopyBtn(value)}
+                  </dd>
+                </div>
+              `,
+            )}
+          </dl>
+        </section>
+      `
+    }
+  `
 }

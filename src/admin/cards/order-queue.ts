@@ -23,9 +23,16 @@ interface Queue {
 }
 
 const TABS = [
-  ['open', 'باز'], ['quote', 'استعلام'], ['pending', 'در انتظار'], ['progress', 'در حال انجام'], ['done', 'تحویل‌شده'], ['rejected', 'ردشده'], ['canceled', 'لغوشده'], ['all', 'همه'],
+  ['open', 'باز'],
+  ['quote', 'استعلام'],
+  ['pending', 'در انتظار'],
+  ['progress', 'در حال انجام'],
+  ['done', 'تحویل‌شده'],
+  ['rejected', 'ردشده'],
+  ['canceled', 'لغوشده'],
+  ['all', 'همه'],
 ] as const
-export type OrderTab = typeof TABS[number][0]
+export type OrderTab = (typeof TABS)[number][0]
 const TYPING_MS = 350
 const FIND_BY = 'نام، \u200E@یوزرنیم، \u200E#شماره یا ایمیل'
 
@@ -33,39 +40,116 @@ const FIND_BY = 'نام، \u200E@یوزرنیم، \u200E#شماره یا ایم�
 const view = { tab: 'open' as OrderTab, search: '', item: '' }
 
 const read = (): Promise<Queue> =>
-  api<Queue>(`/admin/service-orders?${new URLSearchParams({ status: view.tab, ...view.search && { q: view.search }, ...view.item && { item: view.item } }).toString()}`)
+  api<Queue>(
+    `/admin/service-orders?${new URLSearchParams({ status: view.tab, ...(view.search && { q: view.search }), ...(view.item && { item: view.item }) }).toString()}`,
+  )
 
 function tabs({ counts }: Queue): Markup {
-  return html`${TABS.map(([key, label]) => {
-    const count = key === 'all' ? 0 : counts[key] ?? 0, urgent = key === 'open' || key === 'quote'
-    return html`<button type="button" class="chip" data-tab="${key}" aria-pressed="${String(key === view.tab)}">${label}${count > 0 && (urgent ? html`${' '}<span class="badge">${faNum(count)}</span>` : html`${' '}<b>${faNum(count)}</b>`)}</button>`
-  })}`
+  return html`
+    ${TABS.map(([key, label]) => {
+      const count = key === 'all' ? 0 : (counts[key] ?? 0)
+      const urgent = key === 'open' || key === 'quote'
+      return html`
+        <button type="button" class="chip" data-tab="${key}" aria-pressed="${String(key === view.tab)}">
+          ${label}${
+            count > 0 &&
+            (urgent
+              ? html`
+                  ${' '}
+                  <span class="badge">${faNum(count)}</span>
+                `
+              : html`
+                  ${' '}
+                  <b>${faNum(count)}</b>
+                `)
+          }
+        </button>
+      `
+    })}
+  `
 }
 
 function list({ orders }: Queue): Markup {
-  if (orders.length) return html`<div class="adm-queues">${orders.map(orderCard)}</div>`
-  return html`<p class="adm-none">${view.search || view.item ? 'چیزی پیدا نشد' : view.tab === 'open' ? 'کاری منتظرِ تو نیست 🎉' : 'سفارشی نیست'}</p>`
+  if (orders.length)
+    return html`
+      <div class="adm-queues">${orders.map(orderCard)}</div>
+    `
+  return html`
+    <p class="adm-none">
+      ${view.search || view.item ? 'چیزی پیدا نشد' : view.tab === 'open' ? 'کاری منتظرِ تو نیست 🎉' : 'سفارشی نیست'}
+    </p>
+  `
 }
 
 function body(queue: Queue): Markup {
-  const items = [['', 'همهٔ کارت‌ها'], ...view.item && !queue.items.some(({ id }) => id === view.item) ? [[view.item, 'فقط همین کارت']] : [], ...queue.items.map(({ id, title, n }) => [id, `${title} (${faNum(n)})`])] as [string, string][]
-  return html`<div class="adm-views" data-noguard><div class="chips" data-tabs>${tabs(queue)}</div><div class="adm-filter"><label class="search">${I.search}<input type="search" dir="auto" maxlength="60" autocomplete="off" aria-label="جست‌وجو" placeholder="${FIND_BY}" value="${
-    view.search}"></label><span class="field-box"><select aria-label="کارت">${items.map(([id, title]) => html`<option value="${id}"${id === view.item && attributes` selected`}>${title}</option>`)}</select>${icon('chevron-down')}</span></div></div>
-    ${!queue.rate && html`<p class="adm-warn warn">${SET_IC.warn}نرخِ دلار تعیین نشده — گزینه‌های دلاری در فروشگاه نمایش داده نمی‌شوند.</p>`}<div data-list>${list(queue)}</div>`
+  const items = [
+    ['', 'همهٔ کارت‌ها'],
+    ...(view.item && !queue.items.some(({ id }) => id === view.item) ? [[view.item, 'فقط همین کارت']] : []),
+    ...queue.items.map(({ id, title, n }) => [id, `${title} (${faNum(n)})`]),
+  ] as [string, string][]
+  return html`
+    <div class="adm-views" data-noguard>
+      <div class="chips" data-tabs>${tabs(queue)}</div>
+      <div class="adm-filter">
+        <label class="search">
+          ${I.search}
+          <input
+            type="search"
+            dir="auto"
+            maxlength="60"
+            autocomplete="off"
+            aria-label="جست‌وجو"
+            placeholder="${FIND_BY}"
+            value="${view.search}" />
+        </label>
+        <span class="field-box">
+          <select aria-label="کارت">
+            ${items.map(
+              ([id, title]) => html`
+                <option value="${id}" ${id === view.item && attributes` selected`}>${title}</option>
+              `,
+            )}
+          </select>
+          ${icon('chevron-down')}
+        </span>
+      </div>
+    </div>
+    ${
+      !queue.rate &&
+      html`
+        <p class="adm-warn warn">${SET_IC.warn}نرخِ دلار تعیین نشده — گزینه‌های دلاری در فروشگاه نمایش داده نمی‌شوند.</p>
+      `
+    }
+    <div data-list>${list(queue)}</div>
+  `
 }
 
 function wire(panel: HTMLElement, first: Queue): void {
-  const place = $('[data-list]', panel)!, bar = $('[data-tabs]', panel)!, field = $<HTMLInputElement>('.adm-filter input', panel)!, cards = $<HTMLSelectElement>('.adm-filter select', panel)!
+  const place = $('[data-list]', panel)!
+  const bar = $('[data-tabs]', panel)!
+  const field = $<HTMLInputElement>('.adm-filter input', panel)!
+  const cards = $<HTMLSelectElement>('.adm-filter select', panel)!
   let queue = first
   /** Brings the chosen tab into sight. */
   const reveal = (): void => $('[aria-pressed="true"]', bar)?.scrollIntoView({ block: 'nearest', inline: 'center' })
   reveal()
   const load = async (): Promise<void> => {
     const opening = beginOpening('service orders')
-    let fresh: Queue | undefined, why = ''
-    try { fresh = await read() } catch (failure) { why = wordsOf(failure, 'بارگذاری نشد') }
+    let fresh: Queue | undefined
+    let why = ''
+    try {
+      fresh = await read()
+    } catch (failure) {
+      why = wordsOf(failure, 'بارگذاری نشد')
+    }
     if (opening.over || !place.isConnected) return
-    if (!fresh) return fill(place, html`<p class="adm-none">${why}</p>`)
+    if (!fresh)
+      return fill(
+        place,
+        html`
+          <p class="adm-none">${why}</p>
+        `,
+      )
     queue = fresh
     const at = bar.scrollLeft
     fill(bar, tabs(queue))
@@ -95,11 +179,19 @@ function wire(panel: HTMLElement, first: Queue): void {
   }
 
   const sheets: Record<Exclude<Deed, 'progress'>, (order: StaffOrder) => unknown> = {
-    deliver: deliverySheet, reject: order => refundSheet(order, false), refund: order => refundSheet(order, true), quote: order => priceSheet(order, queue), decline: declineSheet, note: noteSheet,
+    deliver: deliverySheet,
+    reject: order => refundSheet(order, false),
+    refund: order => refundSheet(order, true),
+    quote: order => priceSheet(order, queue),
+    decline: declineSheet,
+    note: noteSheet,
   }
   place.onclick = ({ target }) => {
-    const button = (target as Element).closest<HTMLButtonElement>('[data-deed]'), deed = button?.dataset.deed as Deed | undefined
-    const order = queue.orders.find(({ id }) => id === Number(button?.closest<HTMLElement>('[data-order]')?.dataset.order))
+    const button = (target as Element).closest<HTMLButtonElement>('[data-deed]')
+    const deed = button?.dataset.deed as Deed | undefined
+    const order = queue.orders.find(
+      ({ id }) => id === Number(button?.closest<HTMLElement>('[data-order]')?.dataset.order),
+    )
     if (!button || !deed || !order) return
     if (deed === 'progress') void busyButton(button, '', () => begin(order.id, load))
     else void admOpen(() => sheets[deed](order))
@@ -111,11 +203,21 @@ async function begin(id: number, load: () => Promise<void>): Promise<void> {
     await api(`/admin/service-orders/${id}/progress`, { method: 'POST', body: {} })
     toast('مشتری می‌بیند که کارش شروع شده ✅')
     await load()
-  } catch (failure) { tellAdmin(failure) }
+  } catch (failure) {
+    tellAdmin(failure)
+  }
 }
 
 /** Opened anew it starts on `tab`, of one card if `item` names it; `keep` returns to what was on screen. */
-export async function adminSvcOrdersSheet(tab: OrderTab = 'open', { keep, item = '' }: { keep?: boolean; item?: string } = {}): Promise<void> {
+export async function adminSvcOrdersSheet(
+  tab: OrderTab = 'open',
+  { keep, item = '' }: { keep?: boolean; item?: string } = {},
+): Promise<void> {
   if (!keep) Object.assign(view, { tab, search: '', item })
-  await admLoad('سفارش‌های خدمات', read, queue => ({ guard: false, body: body(queue), onMount: panel => wire(panel, queue) }), { reopen: () => adminSvcOrdersSheet(view.tab, { keep: true }) })
+  await admLoad(
+    'سفارش‌های خدمات',
+    read,
+    queue => ({ guard: false, body: body(queue), onMount: panel => wire(panel, queue) }),
+    { reopen: () => adminSvcOrdersSheet(view.tab, { keep: true }) },
+  )
 }

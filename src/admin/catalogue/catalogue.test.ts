@@ -15,19 +15,40 @@ import { pricingFormSheet } from './pricing'
 import { adminStickersSheet } from './stickers'
 import { adminStoreSheet } from './store-front'
 
-vi.mock('../../core/net/api', async load => ({ ...await load<object>(), api: vi.fn() }))
+vi.mock('../../core/net/api', async load => ({ ...(await load<object>()), api: vi.fn() }))
 const server = vi.mocked(api)
-afterEach(() => { for (const layer of $$('.sheet-overlay, .ui-confirm, .toast')) layer.remove() })
+afterEach(() => {
+  for (const layer of $$('.sheet-overlay, .ui-confirm, .toast')) layer.remove()
+})
 admListEvents()
 
-const answers = (given: Record<string, unknown> = {}): void => { server.mockReset().mockImplementation(async path => given[path] ?? {}) }
-const sent = (): [string, unknown][] => server.mock.calls.filter(([, options]) => options?.method && options.method !== 'GET').map(([path, options]) => [path, options!.body])
-const PANEL = { id: 4, name: 'هلسینکی', api_url: 'https://h', service_type: 'national', type: 'hiddify', active: 1, manual_only: 0, clients: 3, has_token: true } as const
+const answers = (given: Record<string, unknown> = {}): void => {
+  server.mockReset().mockImplementation(async path => given[path] ?? {})
+}
+const sent = (): [string, unknown][] =>
+  server.mock.calls
+    .filter(([, options]) => options?.method && options.method !== 'GET')
+    .map(([path, options]) => [path, options!.body])
+const PANEL = {
+  id: 4,
+  name: 'هلسینکی',
+  api_url: 'https://h',
+  service_type: 'national',
+  type: 'hiddify',
+  active: 1,
+  manual_only: 0,
+  clients: 3,
+  has_token: true,
+} as const
 
 test('a plan: only the switches mean "no limit", and its ribbon is one of three kinds', async () => {
   answers()
   planFormSheet(undefined, [PANEL])
-  expect([$('[data-own]')!.hidden, $('[data-tone]')!.hidden, await save()]).toEqual([true, true, 'ذخیره نشد: قیمت را بنویس'])
+  expect([$('[data-own]')!.hidden, $('[data-tone]')!.hidden, await save()]).toEqual([
+    true,
+    true,
+    'ذخیره نشد: قیمت را بنویس',
+  ])
   type('#plPrice', '۹۵۰۰۰')
   type('#plGb', '0')
   expect(await save()).toContain('حجم را بنویس')
@@ -38,16 +59,39 @@ test('a plan: only the switches mean "no limit", and its ribbon is one of three 
   $('#plTone [data-k="gold"]')!.click()
   type('#plPanel', '4')
   expect(await save()).toBe('saved')
-  expect(sent()).toEqual([['/admin/plans', {
-    title: 'ماهانه', description: '', service_type: 'regular', gb: 0, days: 30, price: 95_000, reseller_price: 0, audience: 'all', panel_id: '4', active: true, tag: 'ویژه', tag_color: 'gold', icon: '',
-  }]])
+  expect(sent()).toEqual([
+    [
+      '/admin/plans',
+      {
+        title: 'ماهانه',
+        description: '',
+        service_type: 'regular',
+        gb: 0,
+        days: 30,
+        price: 95_000,
+        reseller_price: 0,
+        audience: 'all',
+        panel_id: '4',
+        active: true,
+        tag: 'ویژه',
+        tag_color: 'gold',
+        icon: '',
+      },
+    ],
+  ])
 })
 
 test('nothing is saved without the picture that is still on its way', async () => {
   const arrived: ((answer: object) => void)[] = []
-  app.storeIcon = icon => html`${icon}`
+  app.storeIcon = icon => html`
+    ${icon}
+  `
   answers()
-  server.mockReturnValueOnce(new Promise(resolve => { arrived.push(resolve) }))
+  server.mockReturnValueOnce(
+    new Promise(resolve => {
+      arrived.push(resolve)
+    }),
+  )
   planFormSheet(undefined, [PANEL])
   type('#plPrice', '۹۵۰۰۰')
   const file = $<HTMLInputElement>('.adm-icon [type="file"]')!
@@ -61,12 +105,22 @@ test('nothing is saved without the picture that is still on its way', async () =
 
 test('two people in one plan: what only one of them changed stays, and the same field is told before it is written over', async () => {
   const plan = { id: 7, title: 'ماهانه', gb: 20, days: 30, price: 80_000, panel_id: 4, active: 1, rev: 2 }
-  answers({ '/admin/plans': { plans: [{ ...plan, title: 'یک‌ماهه', price: 90_000, active: 0, rev: 5 }], panels: [PANEL] } })
+  answers({
+    '/admin/plans': { plans: [{ ...plan, title: 'یک‌ماهه', price: 90_000, active: 0, rev: 5 }], panels: [PANEL] },
+  })
   planFormSheet(plan, [PANEL])
   type('#plT', 'سی‌روزه')
   type('#plDays', '31')
   expect(await save()).toContain('اسم پلن («یک‌ماهه»)')
-  expect([await save(), sent()]).toEqual(['saved', [['/admin/plans/7', expect.objectContaining({ title: 'سی‌روزه', days: 31, price: 90_000, panel_id: '4', active: false, rev: 5 })]]])
+  expect([await save(), sent()]).toEqual([
+    'saved',
+    [
+      [
+        '/admin/plans/7',
+        expect.objectContaining({ title: 'سی‌روزه', days: 31, price: 90_000, panel_id: '4', active: false, rev: 5 }),
+      ],
+    ],
+  ])
 })
 
 test('a price that was put right after a lost answer is saved, too', async () => {
@@ -82,7 +136,10 @@ test('a price that was put right after a lost answer is saved, too', async () =>
   await save()
   answers({ '/admin/plans': { plans: [{ ...plan, price: 8000, rev: 3 }], panels: [PANEL] } })
   type('#plPrice', '80000')
-  expect([await save(), sent()]).toEqual(['saved', [['/admin/plans/7', expect.objectContaining({ price: 80_000, rev: 3 })]]])
+  expect([await save(), sent()]).toEqual([
+    'saved',
+    [['/admin/plans/7', expect.objectContaining({ price: 80_000, rev: 3 })]],
+  ])
 })
 
 test('a plan whose panel was deleted while its form stood open goes wherever others do', async () => {
@@ -94,8 +151,15 @@ test('a plan whose panel was deleted while its form stood open goes wherever oth
 
 test('quick moves of plans are saved one after the other; a knob that failed flips back', async () => {
   const landed: (() => void)[] = []
-  server.mockReset().mockImplementation((path, options) => path.endsWith('reorder') ? new Promise(resolve => { landed.push(() => resolve({})) })
-    : options?.method ? Promise.reject(new ApiError('نشد')) : Promise.resolve({ plans: [1, 2, 3].map(id => ({ id, title: `${id}`, active: 1 })), panels: [] }))
+  server.mockReset().mockImplementation((path, options) =>
+    path.endsWith('reorder')
+      ? new Promise(resolve => {
+          landed.push(() => resolve({}))
+        })
+      : options?.method
+        ? Promise.reject(new ApiError('نشد'))
+        : Promise.resolve({ plans: [1, 2, 3].map(id => ({ id, title: `${id}`, active: 1 })), panels: [] }),
+  )
   await adminPlansSheet()
   $('[data-plan="1"] [data-ls-dn]')!.click()
   $('[data-plan="1"] [data-ls-dn]')!.click()
@@ -103,7 +167,10 @@ test('quick moves of plans are saved one after the other; a knob that failed fli
   expect(sent()).toHaveLength(1)
   landed[0]!()
   await settle()
-  expect(sent().map(([, body]) => (body as { ids: number[] }).ids)).toEqual([[2, 1, 3], [2, 3, 1]])
+  expect(sent().map(([, body]) => (body as { ids: number[] }).ids)).toEqual([
+    [2, 1, 3],
+    [2, 3, 1],
+  ])
 
   const reads = (): number => server.mock.calls.filter(([path]) => path === '/admin/plans').length
   void adminPlansSheet()
@@ -120,17 +187,24 @@ test('quick moves of plans are saved one after the other; a knob that failed fli
 })
 
 test('after a lost answer a switch and a deletion are sent once more, and what is gone counts as deleted', async () => {
-  const plan = { id: 7, title: 'ماهانه', active: 1 }, lost = new ApiError('', { offline: true, sent: true })
+  const plan = { id: 7, title: 'ماهانه', active: 1 }
+  const lost = new ApiError('', { offline: true, sent: true })
   answers({ '/admin/plans': { plans: [plan], panels: [] } })
   await adminPlansSheet()
   const knob = $<HTMLButtonElement>('[data-plan="7"] .adm-sw')!
   server.mockRejectedValueOnce(lost)
   knob.click()
   await settle()
-  expect([knob.dataset.v, sent().length, $('.toast')!.textContent]).toEqual(['0', 2, expect.stringContaining('برداشته شد')])
+  expect([knob.dataset.v, sent().length, $('.toast')!.textContent]).toEqual([
+    '0',
+    2,
+    expect.stringContaining('برداشته شد'),
+  ])
   planFormSheet(plan, [])
   $('[data-delete]')!.click()
-  server.mockRejectedValueOnce(lost).mockRejectedValueOnce(new ApiError('این پلن دیگر نیست', { status: 404, data: { error: '' } }))
+  server
+    .mockRejectedValueOnce(lost)
+    .mockRejectedValueOnce(new ApiError('این پلن دیگر نیست', { status: 404, data: { error: '' } }))
   $('.ui-confirm [data-yes]')!.click()
   await settle()
   expect($$('.toast').at(-1)!.textContent).toBe('پلن «ماهانه» حذف شد')
@@ -148,13 +222,22 @@ test('rates: everything is sent, as another admin has changed it since, and the 
   type('#prDays [data-noguard] input', '۶۰')
   expect(await save()).toBe('saved')
   // Typed, and never added by its button.
-  expect(sent()[0]![1]).toMatchObject({ custom_days: '7,10,15,30,60', reseller_discount_pct: '0', price_regular_gb: '5000' })
+  expect(sent()[0]![1]).toMatchObject({
+    custom_days: '7,10,15,30,60',
+    reseller_discount_pct: '0',
+    price_regular_gb: '5000',
+  })
   expect(Object.keys(sent()[0]![1] as object)).toHaveLength(12)
 })
 
 test('a discount code', async () => {
   answers()
-  expect(admDcLine({ id: 1, code: 'A', kind: 'percent', value: 20, active: 1 })).toEqual(['۲۰٪', '۰ بار', 'بی‌سقف', 'همیشه'])
+  expect(admDcLine({ id: 1, code: 'A', kind: 'percent', value: 20, active: 1 })).toEqual([
+    '۲۰٪',
+    '۰ بار',
+    'بی‌سقف',
+    'همیشه',
+  ])
   admDiscountForm()
   type('#dcCode', 'yalda ۲۰-x')
   expect($<HTMLInputElement>('#dcCode')!.value).toBe('YALDA-X')
@@ -162,11 +245,22 @@ test('a discount code', async () => {
   $('#dcDays [data-k="own"]')!.click()
   expect(await save()).toContain('روزِ اعتبار')
   type('#dcOwn', '۵')
-  expect([await save(), sent()]).toEqual(['saved', [['/admin/discounts', { code: 'YALDA-X', kind: 'percent', value: 20, max_uses: 0, expires_days: 5, per_user_once: true }]]])
+  expect([await save(), sent()]).toEqual([
+    'saved',
+    [
+      [
+        '/admin/discounts',
+        { code: 'YALDA-X', kind: 'percent', value: 20, max_uses: 0, expires_days: 5, per_user_once: true },
+      ],
+    ],
+  ])
 })
 
 test('the store keeps one shelf open, and sends only what changed', async () => {
-  const sections = [{ key: 'regular', title: 'VIP', on: true }, { key: 'national', title: 'ملی', on: true }]
+  const sections = [
+    { key: 'regular', title: 'VIP', on: true },
+    { key: 'national', title: 'ملی', on: true },
+  ]
   answers({ '/admin/store': { sections, default_tab: 'regular' }, '/plans': { reg_msg: '' } })
   await adminStoreSheet()
   $('#sf_regular')!.click()
@@ -174,14 +268,25 @@ test('the store keeps one shelf open, and sends only what changed', async () => 
   expect(await save()).toContain('دست‌کم یک بخش')
   $('#sf_regular')!.click()
   type('#sfUser', '@niloofar')
-  expect([await save(), sent()]).toEqual(['saved', [['/admin/settings', { nat_enabled: '0', store_support_user: 'niloofar' }]]])
+  expect([await save(), sent()]).toEqual([
+    'saved',
+    [['/admin/settings', { nat_enabled: '0', store_support_user: 'niloofar' }]],
+  ])
 })
 
 test('panels tell their state; a server’s hint may only stress words', async () => {
   const hour = Math.floor(Date.now() / 1000) - 3601
-  expect([undefined, { online: true }, { since: hour }, {}].map(admPanelState).map(({ words }) => words)).toEqual(['هنوز بررسی نشده', 'وصل', 'قطع از ۱ ساعت پیش', 'قطع'])
+  expect([undefined, { online: true }, { since: hour }, {}].map(admPanelState).map(({ words }) => words)).toEqual([
+    'هنوز بررسی نشده',
+    'وصل',
+    'قطع از ۱ ساعت پیش',
+    'قطع',
+  ])
   expect(hintHtml('<b>مهم</b> <img src=x onerror=alert(1)>').text).toBe('<b>مهم</b> &lt;img src=x onerror=alert(1)&gt;')
-  answers({ '/admin/panels': { panels: [PANEL] }, '/admin/panels/status': { panels: [{ id: 4, status: { online: false, error: 'ETIMEDOUT' } }] } })
+  answers({
+    '/admin/panels': { panels: [PANEL] },
+    '/admin/panels/status': { panels: [{ id: 4, status: { online: false, error: 'ETIMEDOUT' } }] },
+  })
   await adminPanelsSheet()
   expect($('[data-status]')!.textContent).toContain('۰ وصل · ۱ قطع')
 })
@@ -213,7 +318,12 @@ test('a service by hand takes the kind of its panel', async () => {
   expect(await save()).toContain('حجم و مدت')
   $('#mcGb_unl')!.click()
   await save()
-  expect(sent()).toEqual([['/admin/manual-config', { user: '#12', panel_id: '4', service_type: 'national', gb: 0, days: 30, note: '', key: expect.any(String) }]])
+  expect(sent()).toEqual([
+    [
+      '/admin/manual-config',
+      { user: '#12', panel_id: '4', service_type: 'national', gb: 0, days: 30, note: '', key: expect.any(String) },
+    ],
+  ])
 })
 
 test('a pack without a name isn’t made, and the reason stands under its button', async () => {

@@ -5,19 +5,56 @@ import { faNum, fmtDate, fmtToman } from '../../core/format'
 import { attributes, html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { I } from '../../core/ui/icons'
-import { admErr, admFacts, admField, admFlip, admLoad, admMoney, admMoneyVal, admNum, admNumVal, admOpen, admPick, admRemove, admSave, admSeg, admSheet, admSwitch, admSwOn, type AdminSheetSpec } from '../kit'
+import {
+  admErr,
+  admFacts,
+  admField,
+  admFlip,
+  admLoad,
+  admMoney,
+  admMoneyVal,
+  admNum,
+  admNumVal,
+  admOpen,
+  admPick,
+  admRemove,
+  admSave,
+  admSeg,
+  admSheet,
+  admSwitch,
+  admSwOn,
+  type AdminSheetSpec,
+} from '../kit'
 
 interface Code {
-  id: number; code: string; kind: 'percent' | 'fixed'; value: number; used_count?: number; max_uses?: number; expires_at?: number; per_user_once?: unknown; active: unknown
+  id: number
+  code: string
+  kind: 'percent' | 'fixed'
+  value: number
+  used_count?: number
+  max_uses?: number
+  expires_at?: number
+  per_user_once?: unknown
+  active: unknown
 }
 
-export function admDcVal({ kind, value }: Code): string { return kind === 'percent' ? `${faNum(value)}٪` : fmtToman(value) }
+export function admDcVal({ kind, value }: Code): string {
+  return kind === 'percent' ? `${faNum(value)}٪` : fmtToman(value)
+}
 export function admDcDate(unixSeconds: number): string {
-  try { return new Date(unixSeconds * 1000).toLocaleDateString('fa-IR') } catch { return fmtDate(unixSeconds) }
+  try {
+    return new Date(unixSeconds * 1000).toLocaleDateString('fa-IR')
+  } catch {
+    return fmtDate(unixSeconds)
+  }
 }
 export function admDcLine(code: Code): string[] {
   const { used_count = 0, max_uses, expires_at } = code
-  return [admDcVal(code), ...max_uses ? [`${faNum(used_count)}/${faNum(max_uses)} بار`] : [`${faNum(used_count)} بار`, 'بی‌سقف'], expires_at ? `تا ${admDcDate(expires_at)}` : 'همیشه']
+  return [
+    admDcVal(code),
+    ...(max_uses ? [`${faNum(used_count)}/${faNum(max_uses)} بار`] : [`${faNum(used_count)} بار`, 'بی‌سقف']),
+    expires_at ? `تا ${admDcDate(expires_at)}` : 'همیشه',
+  ]
 }
 
 /** Takes effect at once, with the way back; both screens of a code use it. */
@@ -39,20 +76,57 @@ const onChange = (place: HTMLElement, codeOf: (knob: HTMLElement) => Code): void
 }
 
 export function adminDiscountsSheet(): Promise<unknown> {
-  return admLoad('کدهای تخفیف', () => api<{ codes?: Code[] }>('/admin/discounts'), ({ codes = [] }) => ({
-    guard: false,
-    body: codes.length ? html`<div class="rows" data-codes>${codes.map(code => html`<div class="adm-sort no-move${!code.active && ' is-off'}" data-code="${code.id}"><button type="button" class="adm-sort-open" data-edit><span><b><span class="ltr">${code.code}</span>${
-      !!code.expires_at && code.expires_at < serverNow() && html`${' '}<span class="tag bad">منقضی</span>`}</b><small>${admFacts(admDcLine(code))}</small></span></button>${admSwitch('', code.active, { label: 'فعال', compact: true })}</div>`)}</div>`
-      : html`<p class="adm-none">هنوز کدی نساخته‌ای</p>`,
-    foot: html`<button type="button" class="button main adm-primary">${I.plus}کد جدید</button>`,
-    onMount: panel => {
-      const codeOf = (element: Element): Code => codes.find(({ id }) => String(id) === element.closest<HTMLElement>('[data-code]')!.dataset.code)!
-      const list = $('[data-codes]', panel)
-      if (list) onChange(list, codeOf)
-      for (const open of $$('[data-edit]', panel)) open.onclick = () => void admOpen(() => admDiscountSheet(codeOf(open)))
-      $('.adm-primary', panel)!.onclick = () => void admOpen(admDiscountForm)
-    },
-  }), { reopen: adminDiscountsSheet })
+  return admLoad(
+    'کدهای تخفیف',
+    () => api<{ codes?: Code[] }>('/admin/discounts'),
+    ({ codes = [] }) => ({
+      guard: false,
+      body: codes.length
+        ? html`
+            <div class="rows" data-codes>
+              ${codes.map(
+                code => html`
+                  <div class="adm-sort no-move${!code.active && ' is-off'}" data-code="${code.id}">
+                    <button type="button" class="adm-sort-open" data-edit>
+                      <span>
+                        <b>
+                          <span class="ltr">${code.code}</span>
+                          ${
+                            !!code.expires_at &&
+                            code.expires_at < serverNow() &&
+                            html`
+                              ${' '}
+                              <span class="tag bad">منقضی</span>
+                            `
+                          }
+                        </b>
+                        <small>${admFacts(admDcLine(code))}</small>
+                      </span>
+                    </button>
+                    ${admSwitch('', code.active, { label: 'فعال', compact: true })}
+                  </div>
+                `,
+              )}
+            </div>
+          `
+        : html`
+            <p class="adm-none">هنوز کدی نساخته‌ای</p>
+          `,
+      foot: html`
+        <button type="button" class="button main adm-primary">${I.plus}کد جدید</button>
+      `,
+      onMount: panel => {
+        const codeOf = (element: Element): Code =>
+          codes.find(({ id }) => String(id) === element.closest<HTMLElement>('[data-code]')!.dataset.code)!
+        const list = $('[data-codes]', panel)
+        if (list) onChange(list, codeOf)
+        for (const open of $$('[data-edit]', panel))
+          open.onclick = () => void admOpen(() => admDiscountSheet(codeOf(open)))
+        $('.adm-primary', panel)!.onclick = () => void admOpen(admDiscountForm)
+      },
+    }),
+    { reopen: adminDiscountsSheet },
+  )
 }
 
 export function admDiscountSheet({ id, code: title }: Pick<Code, 'id' | 'code'>): Promise<unknown> {
@@ -66,25 +140,61 @@ export function admDiscountSheet({ id, code: title }: Pick<Code, 'id' | 'code'>)
 
 function codeForm(code: Code): AdminSheetSpec<Code> {
   const { id, used_count = 0, max_uses, expires_at, per_user_once, active } = code
-  const rows = [['تخفیف', admDcVal(code)], ['استفاده', max_uses ? `${faNum(used_count)} از ${faNum(max_uses)} بار` : `${faNum(used_count)} بار`],
-    ['اعتبار', expires_at ? `تا ${admDcDate(expires_at)}` : 'همیشه'], ['هر نفر', per_user_once ? 'فقط یک بار' : 'بدونِ محدودیت']]
+  const rows = [
+    ['تخفیف', admDcVal(code)],
+    ['استفاده', max_uses ? `${faNum(used_count)} از ${faNum(max_uses)} بار` : `${faNum(used_count)} بار`],
+    ['اعتبار', expires_at ? `تا ${admDcDate(expires_at)}` : 'همیشه'],
+    ['هر نفر', per_user_once ? 'فقط یک بار' : 'بدونِ محدودیت'],
+  ]
   return {
     guard: false,
-    body: html`<section class="card"><dl class="adm-kv">${rows.map(([label, value]) => html`<div><dt>${label}</dt><dd>${value}</dd></div>`)}</dl></section>
-      <section class="card adm-switches">${admSwitch('', active, { label: 'فعال', sub: 'خاموش = کد دیگر پذیرفته نمی‌شود' })}</section>
-      <section class="adm-danger"><h3>حذف کد</h3><p>برنمی‌گردد. اگر فقط نمی‌خواهی کار کند، «فعال» را خاموش کن.</p><button type="button" class="button" data-delete>حذف کد</button></section>`,
+    body: html`
+      <section class="card">
+        <dl class="adm-kv">
+          ${rows.map(
+            ([label, value]) => html`
+              <div>
+                <dt>${label}</dt>
+                <dd>${value}</dd>
+              </div>
+            `,
+          )}
+        </dl>
+      </section>
+      <section class="card adm-switches">
+        ${admSwitch('', active, { label: 'فعال', sub: 'خاموش = کد دیگر پذیرفته نمی‌شود' })}
+      </section>
+      <section class="adm-danger">
+        <h3>حذف کد</h3>
+        <p>برنمی‌گردد. اگر فقط نمی‌خواهی کار کند، «فعال» را خاموش کن.</p>
+        <button type="button" class="button" data-delete>حذف کد</button>
+      </section>
+    `,
     onMount: panel => {
       onChange(panel, () => code)
       const button = $<HTMLButtonElement>('[data-delete]', panel)!
-      button.onclick = () => void admRemove(button, `/admin/discounts/${id}`, { title: `کد ${code.code} حذف شود؟`, body: 'دیگر کار نمی‌کند و از فهرست پاک می‌شود.', ok: 'حذف کد' }, `کد ${code.code} حذف شد`)
+      button.onclick = () =>
+        void admRemove(
+          button,
+          `/admin/discounts/${id}`,
+          { title: `کد ${code.code} حذف شود؟`, body: 'دیگر کار نمی‌کند و از فهرست پاک می‌شود.', ok: 'حذف کد' },
+          `کد ${code.code} حذف شد`,
+        )
     },
   }
 }
 
-const DAYS = [['7', '۷ روز'], ['30', '۳۰ روز'], ['0', 'همیشه'], ['own', 'دلخواه…']] as const
+const DAYS = [
+  ['7', '۷ روز'],
+  ['30', '۳۰ روز'],
+  ['0', 'همیشه'],
+  ['own', 'دلخواه…'],
+] as const
 
 function values(): object {
-  const code = $<HTMLInputElement>('#dcCode')!.value.trim().toUpperCase(), kind = $('#dcKind')!.dataset.v, until = $('#dcDays')!.dataset.v
+  const code = $<HTMLInputElement>('#dcCode')!.value.trim().toUpperCase()
+  const kind = $('#dcKind')!.dataset.v
+  const until = $('#dcDays')!.dataset.v
   if (!code) throw admErr('کد را بنویس (حروفِ انگلیسی و عدد)')
   const value = kind === 'fixed' ? admMoneyVal('dcSum') : Math.floor(admNumVal('dcPct') ?? 0)
   if (!value) throw admErr(kind === 'fixed' ? 'مبلغ را بنویس' : 'درصد را بنویس')
@@ -98,22 +208,47 @@ function values(): object {
 
 export function admDiscountForm(): void {
   admSheet({
-    title: 'کد تخفیف جدید', reopen: admDiscountForm,
-    body: html`<section class="card adm-form">${admField('dcCode', 'کد', '', { ltr: true, max: 32, ph: 'YALDA20', hint: 'حروفِ انگلیسی، عدد، - و _', attrs: attributes`autocapitalize="characters" spellcheck="false"` })}${
-        admSeg('dcKind', [['percent', 'درصدی'], ['fixed', 'مبلغ ثابت']], 'percent')}<div data-for="percent">${admNum('dcPct', '', { label: 'چند درصد؟', unit: '٪', ph: 'مثلاً ۲۰' })}</div><div data-for="fixed" hidden>${admMoney('dcSum', 0, { label: 'چه مبلغی؟' })}</div></section>
-      <section class="card adm-form">${admNum('dcUses', 0, { label: 'چند بار قابل استفاده است؟', unit: 'بار', unlimitedLabel: 'نامحدود' })}${admPick('dcDays', DAYS, '0', { label: 'اعتبار تا' })}
-        <div data-own hidden>${admNum('dcOwn', '', { label: 'چند روز؟', unit: 'روز' })}</div></section>
-      <section class="card adm-switches">${admSwitch('dcOnce', true, { label: 'هر نفر فقط یک بار' })}</section>`,
-    foot: html`<button type="button" class="button main adm-primary">ساختِ کد</button>`,
+    title: 'کد تخفیف جدید',
+    reopen: admDiscountForm,
+    body: html`
+      <section class="card adm-form">
+        ${admField('dcCode', 'کد', '', { ltr: true, max: 32, ph: 'YALDA20', hint: 'حروفِ انگلیسی، عدد، - و _', attrs: attributes`autocapitalize="characters" spellcheck="false"` })}${admSeg(
+          'dcKind',
+          [
+            ['percent', 'درصدی'],
+            ['fixed', 'مبلغ ثابت'],
+          ],
+          'percent',
+        )}
+        <div data-for="percent">${admNum('dcPct', '', { label: 'چند درصد؟', unit: '٪', ph: 'مثلاً ۲۰' })}</div>
+        <div data-for="fixed" hidden>${admMoney('dcSum', 0, { label: 'چه مبلغی؟' })}</div>
+      </section>
+      <section class="card adm-form">
+        ${admNum('dcUses', 0, { label: 'چند بار قابل استفاده است؟', unit: 'بار', unlimitedLabel: 'نامحدود' })}${admPick('dcDays', DAYS, '0', { label: 'اعتبار تا' })}
+        <div data-own hidden>${admNum('dcOwn', '', { label: 'چند روز؟', unit: 'روز' })}</div>
+      </section>
+      <section class="card adm-switches">${admSwitch('dcOnce', true, { label: 'هر نفر فقط یک بار' })}</section>
+    `,
+    foot: html`
+      <button type="button" class="button main adm-primary">ساختِ کد</button>
+    `,
     onMount: panel => {
-      const code = $<HTMLInputElement>('#dcCode', panel)!, button = $<HTMLButtonElement>('.adm-primary', panel)!
+      const code = $<HTMLInputElement>('#dcCode', panel)!
+      const button = $<HTMLButtonElement>('.adm-primary', panel)!
       code.oninput = () => {
         const clean = code.value.toUpperCase().replace(/[^A-Z0-9_-]/g, '')
         if (clean !== code.value) code.value = clean
       }
-      $('#dcKind', panel)!.addEventListener('adm-change', () => { for (const part of $$('[data-for]', panel)) part.hidden = part.dataset.for !== $('#dcKind')!.dataset.v })
-      $('#dcDays', panel)!.addEventListener('adm-change', () => { $('[data-own]', panel)!.hidden = $('#dcDays')!.dataset.v !== 'own' })
-      button.onclick = () => void admSave(button, () => api('/admin/discounts', { method: 'POST', body: values() }), { ok: 'کد ساخته شد ✅' })
+      $('#dcKind', panel)!.addEventListener('adm-change', () => {
+        for (const part of $$('[data-for]', panel)) part.hidden = part.dataset.for !== $('#dcKind')!.dataset.v
+      })
+      $('#dcDays', panel)!.addEventListener('adm-change', () => {
+        $('[data-own]', panel)!.hidden = $('#dcDays')!.dataset.v !== 'own'
+      })
+      button.onclick = () =>
+        void admSave(button, () => api('/admin/discounts', { method: 'POST', body: values() }), {
+          ok: 'کد ساخته شد ✅',
+        })
     },
   })
 }

@@ -9,4 +9,12 @@ import { adminPricingSheet } from './pricing'
 import { adminStickersSheet } from './stickers'
 import { adminStoreSheet } from './store-front'
 
-registerTools({ adminDiscountsSheet, adminManualConfigSheet, adminPanelsSheet, adminPlansSheet, adminStickersSheet, adminStoreSheet, pricingFormSheet: adminPricingSheet })
+registerTools({
+  adminDiscountsSheet,
+  adminManualConfigSheet,
+  adminPanelsSheet,
+  adminPlansSheet,
+  adminStickersSheet,
+  adminStoreSheet,
+  pricingFormSheet: adminPricingSheet,
+})

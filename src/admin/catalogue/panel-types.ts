@@ -18,8 +18,14 @@ export let _panelTypes: readonly PanelType[] = [
   { value: 'marzban', label: 'مرزبان (Marzban)', short: 'مرزبان', auth: 'userpass' },
   { value: 'hiddify', label: 'هیدیفای (Hiddify)', short: 'هیدیفای', auth: 'token', token: 'UUIDِ ادمین' },
 ]
-export function takePanelTypes(types?: readonly PanelType[]): void { if (types?.length) _panelTypes = types }
+export function takePanelTypes(types?: readonly PanelType[]): void {
+  if (types?.length) _panelTypes = types
+}
 
 const USUAL = '3x-ui'
-export function panelTypeOf(value?: string): PanelType { return _panelTypes.find(type => type.value === (value || USUAL)) ?? _panelTypes[0]! }
-export function panelTypeName(value?: string): string { return _panelTypes.find(type => type.value === (value || USUAL))?.short ?? (value || 'سه‌ایکس') }
+export function panelTypeOf(value?: string): PanelType {
+  return _panelTypes.find(type => type.value === (value || USUAL)) ?? _panelTypes[0]!
+}
+export function panelTypeName(value?: string): string {
+  return _panelTypes.find(type => type.value === (value || USUAL))?.short ?? (value || 'سه‌ایکس')
+}

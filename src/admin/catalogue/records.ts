@@ -46,4 +46,9 @@ export interface VpnPanel {
   clients: number
 }
 
-export interface PlansAnswer { plans: AdminPlan[]; panels: VpnPanel[]; panel_types?: PanelType[]; pricing?: Pricing }
+export interface PlansAnswer {
+  plans: AdminPlan[]
+  panels: VpnPanel[]
+  panel_types?: PanelType[]
+  pricing?: Pricing
+}

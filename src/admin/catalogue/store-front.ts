@@ -4,40 +4,127 @@ import { faNum } from '../../core/format'
 import { attributes, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { SET_IC } from '../../core/ui/icons'
-import { admErr, admField, admLinkRow, admMoveBtns, admOpen, admPick, admSec, admSwitch, admSwOn, hasTool, openTool, settingsSheet, type ServerSettings } from '../kit'
+import {
+  admErr,
+  admField,
+  admLinkRow,
+  admMoveBtns,
+  admOpen,
+  admPick,
+  admSec,
+  admSwitch,
+  admSwOn,
+  hasTool,
+  openTool,
+  settingsSheet,
+  type ServerSettings,
+} from '../kit'
 
-interface Shelf { key: string; title?: string; sub?: string; icon?: string; on?: boolean }
-interface Front { sections: Shelf[]; default_tab?: string; services?: unknown[]; support_user?: string; reg_msg?: string; nat_msg?: string; custom_order?: boolean }
+interface Shelf {
+  key: string
+  title?: string
+  sub?: string
+  icon?: string
+  on?: boolean
+}
+interface Front {
+  sections: Shelf[]
+  default_tab?: string
+  services?: unknown[]
+  support_user?: string
+  reg_msg?: string
+  nat_msg?: string
+  custom_order?: boolean
+}
 
 const ADM_SHELF: Record<string, string> = { regular: 'وی‌پی‌انِ بین‌الملل', national: 'وی‌پی‌انِ داخلی', services: 'خدمات' }
 const CLOSED: Record<string, readonly [id: string, example: string] | undefined> = {
-  regular: ['sfReg', 'سرویس VIP موقتاً غیرفعال است'], national: ['sfNat', 'نت ملی در حال حاضر غیرفعال است'],
+  regular: ['sfReg', 'سرویس VIP موقتاً غیرفعال است'],
+  national: ['sfNat', 'نت ملی در حال حاضر غیرفعال است'],
 }
 const nameOf = (key: string, title?: string): string => title?.trim() || (ADM_SHELF[key] ?? key)
 
-function shelf({ key, title, sub, icon, on }: Shelf, place: number, count: number, { reg_msg, nat_msg, custom_order }: Front): Markup {
+function shelf(
+  { key, title, sub, icon, on }: Shelf,
+  place: number,
+  count: number,
+  { reg_msg, nat_msg, custom_order }: Front,
+): Markup {
   const closed = CLOSED[key]
-  return html`<div class="adm-li${!on && ' is-off'}" data-li data-shelf="${key}"><div class="adm-li-h"><span>${ADM_SHELF[key] ?? key}</span>${admMoveBtns(place, count)}</div>
-    <div class="adm-two">${admField(`sf_${key}_i`, 'آیکون', icon, { max: 8, ph: '🌐' })}${admField(`sf_${key}_t`, 'نام بخش', title, { max: 40 })}</div>${admField(`sf_${key}_s`, 'زیرنویس', sub, { max: 80 })}${
-    admSwitch(`sf_${key}`, on, { label: 'روشن در فروشگاه', sub: key === 'services' ? 'کارت‌های خدمات' : 'خاموش = این بخش دیده نمی‌شود و خریدش بسته است' })}${
-    closed && admField(closed[0], 'پیام وقتی خاموش است', key === 'regular' ? reg_msg : nat_msg, { max: 300, ph: closed[1] })}${
-    key === 'regular' && admSwitch('sfCustom', custom_order !== false, { label: 'ساخت سفارشی', sub: 'مشتری حجم و روزِ دلخواهش را می‌سازد؛ خاموش = فقط پلن‌های آماده' })}</div>`
+  return html`
+    <div class="adm-li${!on && ' is-off'}" data-li data-shelf="${key}">
+      <div class="adm-li-h">
+        <span>${ADM_SHELF[key] ?? key}</span>
+        ${admMoveBtns(place, count)}
+      </div>
+      <div class="adm-two">
+        ${admField(`sf_${key}_i`, 'آیکون', icon, { max: 8, ph: '🌐' })}${admField(`sf_${key}_t`, 'نام بخش', title, { max: 40 })}
+      </div>
+      ${admField(`sf_${key}_s`, 'زیرنویس', sub, { max: 80 })}${admSwitch(`sf_${key}`, on, {
+        label: 'روشن در فروشگاه',
+        sub: key === 'services' ? 'کارت‌های خدمات' : 'خاموش = این بخش دیده نمی‌شود و خریدش بسته است',
+      })}${
+        closed &&
+        admField(closed[0], 'پیام وقتی خاموش است', key === 'regular' ? reg_msg : nat_msg, { max: 300, ph: closed[1] })
+      }${
+        key === 'regular' &&
+        admSwitch('sfCustom', custom_order !== false, {
+          label: 'ساخت سفارشی',
+          sub: 'مشتری حجم و روزِ دلخواهش را می‌سازد؛ خاموش = فقط پلن‌های آماده',
+        })
+      }
+    </div>
+  `
 }
 
 const text = (id: string): string => $<HTMLInputElement>(`#${id}`)?.value.trim() ?? ''
-const isOn = (id: string): string => admSwOn(id) ? '1' : '0'
+const isOn = (id: string): string => (admSwOn(id) ? '1' : '0')
 const shelves = (): { key: string; title: string; sub: string; icon: string }[] =>
-  $$('#sfShelves > [data-shelf]').map(({ dataset: { shelf: key = '' } }) => ({ key, title: text(`sf_${key}_t`), sub: text(`sf_${key}_s`), icon: text(`sf_${key}_i`) }))
+  $$('#sfShelves > [data-shelf]').map(({ dataset: { shelf: key = '' } }) => ({
+    key,
+    title: text(`sf_${key}_t`),
+    sub: text(`sf_${key}_s`),
+    icon: text(`sf_${key}_i`),
+  }))
 
-const SWITCHES: Record<string, string | undefined> = { regular: 'reg_enabled', national: 'nat_enabled', services: 'services_enabled' }
-const stored = ({ sections, default_tab, reg_msg = '', nat_msg = '', custom_order, support_user = '' }: Front): ServerSettings => ({
-  store_default_tab: default_tab || (sections[0]?.key ?? 'regular'), reg_msg, nat_msg, custom_order_enabled: custom_order === false ? '0' : '1', store_support_user: support_user,
-  store_sections: JSON.stringify(sections.map(({ key, title = '', sub = '', icon = '' }) => ({ key, title: title.trim(), sub: sub.trim(), icon: icon.trim() }))),
-  ...Object.fromEntries(sections.flatMap(({ key, on }) => SWITCHES[key] ? [[SWITCHES[key], on ? '1' : '0']] : [])),
+const SWITCHES: Record<string, string | undefined> = {
+  regular: 'reg_enabled',
+  national: 'nat_enabled',
+  services: 'services_enabled',
+}
+const stored = ({
+  sections,
+  default_tab,
+  reg_msg = '',
+  nat_msg = '',
+  custom_order,
+  support_user = '',
+}: Front): ServerSettings => ({
+  store_default_tab: default_tab || (sections[0]?.key ?? 'regular'),
+  reg_msg,
+  nat_msg,
+  custom_order_enabled: custom_order === false ? '0' : '1',
+  store_support_user: support_user,
+  store_sections: JSON.stringify(
+    sections.map(({ key, title = '', sub = '', icon = '' }) => ({
+      key,
+      title: title.trim(),
+      sub: sub.trim(),
+      icon: icon.trim(),
+    })),
+  ),
+  ...Object.fromEntries(sections.flatMap(({ key, on }) => (SWITCHES[key] ? [[SWITCHES[key], on ? '1' : '0']] : []))),
 })
 const values = (): ServerSettings => ({
-  store_default_tab: $('#sfTab')!.dataset.v ?? '', store_sections: JSON.stringify(shelves()), reg_enabled: isOn('sf_regular'), nat_enabled: isOn('sf_national'), services_enabled: isOn('sf_services'),
-  reg_msg: text('sfReg'), nat_msg: text('sfNat'), custom_order_enabled: isOn('sfCustom'), store_support_user: text('sfUser').replace(/^@/, ''),
+  store_default_tab: $('#sfTab')!.dataset.v ?? '',
+  store_sections: JSON.stringify(shelves()),
+  reg_enabled: isOn('sf_regular'),
+  nat_enabled: isOn('sf_national'),
+  services_enabled: isOn('sf_services'),
+  reg_msg: text('sfReg'),
+  nat_msg: text('sfNat'),
+  custom_order_enabled: isOn('sfCustom'),
+  store_support_user: text('sfUser').replace(/^@/, ''),
 })
 
 const TOOLS = [
@@ -48,25 +135,58 @@ const TOOLS = [
 
 export function adminStoreSheet(): Promise<unknown> {
   return settingsSheet<Front>({
-    title: 'ویترین فروشگاه', ok: 'ویترینِ فروشگاه ذخیره شد ✅', reopen: adminStoreSheet, values, stored,
-    read: async () => Object.assign({}, ...await Promise.all([api<object>('/plans'), api<object>('/admin/store')])) as Front,
+    title: 'ویترین فروشگاه',
+    ok: 'ویترینِ فروشگاه ذخیره شد ✅',
+    reopen: adminStoreSheet,
+    values,
+    stored,
+    read: async () =>
+      Object.assign({}, ...(await Promise.all([api<object>('/plans'), api<object>('/admin/store')]))) as Front,
     draw: (front, now) => {
       const { sections, services = [] } = front
-      return html`<p class="adm-note">ترتیب و نامِ بخش‌ها همان است که مشتری بالای فروشگاه می‌بیند. تو به‌عنوان مدیر همیشه همه را می‌بینی، بخشِ خاموش با برچسبِ «خاموش».</p>
-        <section class="card">${admPick('sfTab', sections.map(({ key, title }) => [key, nameOf(key, title)]), now.store_default_tab, { label: 'وقتی فروشگاه باز می‌شود، کدام بخش؟' })}</section>
-        ${admSec('بخش‌ها')}<div class="adm-list-l" id="sfShelves">${sections.map((one, place) => shelf(one, place, sections.length, front))}</div>
-        ${admSec('کارت‌ها')}<div class="rows">${TOOLS.filter(([tool]) => hasTool(tool)).map(([tool, sign, title, line]) =>
-          admLinkRow(attributes`data-child="${tool}"`, sign, title, tool === 'adminSvcCardsSheet' ? `${faNum(services.length)} کارت — ${line}` : line))}</div>
-        <section class="card">${admField('sfUser', '«ثبت درخواست» خدمات به پیامِ کدام حساب برود؟', now.store_support_user, { ltr: true, max: 40, ph: 'username', hint: 'خالی = اولین مدیر.' })}</section>`
+      return html`
+        <p class="adm-note">
+          ترتیب و نامِ بخش‌ها همان است که مشتری بالای فروشگاه می‌بیند. تو به‌عنوان مدیر همیشه همه را می‌بینی، بخشِ خاموش با
+          برچسبِ «خاموش».
+        </p>
+        <section class="card">
+          ${admPick(
+            'sfTab',
+            sections.map(({ key, title }) => [key, nameOf(key, title)]),
+            now.store_default_tab,
+            { label: 'وقتی فروشگاه باز می‌شود، کدام بخش؟' },
+          )}
+        </section>
+        ${admSec('بخش‌ها')}
+        <div class="adm-list-l" id="sfShelves">
+          ${sections.map((one, place) => shelf(one, place, sections.length, front))}
+        </div>
+        ${admSec('کارت‌ها')}
+        <div class="rows">
+          ${TOOLS.filter(([tool]) => hasTool(tool)).map(([tool, sign, title, line]) =>
+            admLinkRow(
+              attributes`data-child="${tool}"`,
+              sign,
+              title,
+              tool === 'adminSvcCardsSheet' ? `${faNum(services.length)} کارت — ${line}` : line,
+            ),
+          )}
+        </div>
+        <section class="card">
+          ${admField('sfUser', '«ثبت درخواست» خدمات به پیامِ کدام حساب برود؟', now.store_support_user, { ltr: true, max: 40, ph: 'username', hint: 'خالی = اولین مدیر.' })}
+        </section>
+      `
     },
     mount: panel => {
       panel.addEventListener('input', ({ target }) => {
-        const key = /^sf_(\w+)_t$/.exec((target as Element).id)?.[1], option = key && $(`#sfTab [data-k="${key}"]`, panel)
+        const key = /^sf_(\w+)_t$/.exec((target as Element).id)?.[1]
+        const option = key && $(`#sfTab [data-k="${key}"]`, panel)
         if (option) option.textContent = nameOf(key, (target as HTMLInputElement).value)
       })
       $('#sfShelves', panel)!.addEventListener('adm-change', ({ target }) => {
         const block = (target as Element).closest<HTMLElement>('[data-shelf]')
-        if (block && (target as Element).id === `sf_${block.dataset.shelf}`) block.classList.toggle('is-off', !admSwOn(target as HTMLElement))
+        if (block && (target as Element).id === `sf_${block.dataset.shelf}`)
+          block.classList.toggle('is-off', !admSwOn(target as HTMLElement))
       })
       for (const row of $$('[data-child]', panel)) row.onclick = () => void admOpen(() => openTool(row.dataset.child!))
     },

@@ -13,22 +13,56 @@ import { adminStartFlowSheet } from './start-flow'
 import { adminTestSheet } from './test-account'
 import { adminVersionSheet } from './version'
 
-vi.mock('../../core/net/api', async load => ({ ...await load<object>(), api: vi.fn() }))
+vi.mock('../../core/net/api', async load => ({ ...(await load<object>()), api: vi.fn() }))
 const server = vi.mocked(api)
-afterEach(() => { for (const layer of $$('.sheet-overlay, .ui-confirm, .toast')) layer.remove() })
+afterEach(() => {
+  for (const layer of $$('.sheet-overlay, .ui-confirm, .toast')) layer.remove()
+})
 
 /** The server's answers by path; what was posted is read afterwards. */
 function answers(given: Record<string, unknown>): void {
   server.mockReset().mockImplementation(async path => given[path] ?? {})
 }
-const posted = (path = '/admin/settings'): unknown[] => server.mock.calls.filter(([asked, options]) => asked === path && options?.method === 'POST').map(([, options]) => options!.body)
+const posted = (path = '/admin/settings'): unknown[] =>
+  server.mock.calls
+    .filter(([asked, options]) => asked === path && options?.method === 'POST')
+    .map(([, options]) => options!.body)
 
-const TOOLS: [name: string, open: () => Promise<unknown>, given: Record<string, unknown>, change: () => void, sent: unknown][] = [
-  ['help: the app’s own questions are sent only once they were touched', adminHelpSheet, { '/shop/info': {}, '/config': { reseller_perks: ['ارزان'] } },
-    () => type('#hpPerks input', 'ارزان‌تر'), { reseller_perks: 'ارزان‌تر' }],
-  ['version: Persian digits', adminVersionSheet, { '/config': { version: '2.0.0', min_app_build: '' } }, () => type('#vsMin', '۲.۰.۰'), { min_app_build: '2.0.0' }],
-  ['the test account', adminTestSheet, { '/test-account': { enabled: true, mb: 200, hours: 24, max: 0 } }, () => type('#tsMb', '۳۰۰'), { test_mb: '300' }],
-  ['notices: the ladder as it is shown', adminNotifSheet, { '/admin/notif-settings': { notif_expiry_ladder: '6,24,72' } }, () => $('[data-cd-x="24"]')!.click(), { notif_expiry_ladder: '72,6' }],
+const TOOLS: [
+  name: string,
+  open: () => Promise<unknown>,
+  given: Record<string, unknown>,
+  change: () => void,
+  sent: unknown,
+][] = [
+  [
+    'help: the app’s own questions are sent only once they were touched',
+    adminHelpSheet,
+    { '/shop/info': {}, '/config': { reseller_perks: ['ارزان'] } },
+    () => type('#hpPerks input', 'ارزان‌تر'),
+    { reseller_perks: 'ارزان‌تر' },
+  ],
+  [
+    'version: Persian digits',
+    adminVersionSheet,
+    { '/config': { version: '2.0.0', min_app_build: '' } },
+    () => type('#vsMin', '۲.۰.۰'),
+    { min_app_build: '2.0.0' },
+  ],
+  [
+    'the test account',
+    adminTestSheet,
+    { '/test-account': { enabled: true, mb: 200, hours: 24, max: 0 } },
+    () => type('#tsMb', '۳۰۰'),
+    { test_mb: '300' },
+  ],
+  [
+    'notices: the ladder as it is shown',
+    adminNotifSheet,
+    { '/admin/notif-settings': { notif_expiry_ladder: '6,24,72' } },
+    () => $('[data-cd-x="24"]')!.click(),
+    { notif_expiry_ladder: '72,6' },
+  ],
 ]
 test.each(TOOLS)('%s; nothing is sent without a change', async (_, open, given, change, sent) => {
   const { admListEvents } = await import('../kit')
@@ -47,8 +81,18 @@ test.each<[string, () => Promise<unknown>, Record<string, unknown>, () => void]>
   ['2.0.0', adminVersionSheet, { '/config': {} }, () => type('#vsMin', '2.0')],
   ['۰ تا ۲۳', adminNotifSheet, {}, () => type('#ntFrom', '24')],
   ['هر سؤال جواب', adminHelpSheet, {}, () => type('#hpFaq textarea', '')],
-  ['۰٫۳ و ۳۰', adminStartFlowSheet, { '/admin/start-flow': { flow: {}, defaults: {}, gates: {} } }, () => type('#sfDelay', '0.2')],
-  ['https://', adminAppsSheet, { '/shop/info': { app_links: { ios: [{ name: 'A', url: 'http://old' }] } } }, () => type('#dlApps [data-f="url"]', 'http://new')],
+  [
+    '۰٫۳ و ۳۰',
+    adminStartFlowSheet,
+    { '/admin/start-flow': { flow: {}, defaults: {}, gates: {} } },
+    () => type('#sfDelay', '0.2'),
+  ],
+  [
+    'https://',
+    adminAppsSheet,
+    { '/shop/info': { app_links: { ios: [{ name: 'A', url: 'http://old' }] } } },
+    () => type('#dlApps [data-f="url"]', 'http://new'),
+  ],
 ])('refused: %s', async (words, open, given, change) => {
   answers(given)
   await open()
@@ -90,20 +134,38 @@ test('help starts with what customers read', async () => {
 })
 
 test('links keep their platforms, the old single address, and pictures by the app’s name', () => {
-  const rows = admLinksRows({ ios: [{ name: 'V2Box', url: 'https://b' }], android: [{ url: '' }] }, { android: 'https://a', ios: 'https://b' })
-  expect(rows.map(({ p, name, url }) => [p, name, url])).toEqual([['android', 'دانلود', 'https://a'], ['ios', 'V2Box', 'https://b']])
-  expect(JSON.parse(admLinksPayload(rows))).toEqual({ android: [{ name: 'دانلود', url: 'https://a', icon: '' }], ios: [{ name: 'V2Box', url: 'https://b', icon: '' }], windows: [], mac: [] })
+  const rows = admLinksRows(
+    { ios: [{ name: 'V2Box', url: 'https://b' }], android: [{ url: '' }] },
+    { android: 'https://a', ios: 'https://b' },
+  )
+  expect(rows.map(({ p, name, url }) => [p, name, url])).toEqual([
+    ['android', 'دانلود', 'https://a'],
+    ['ios', 'V2Box', 'https://b'],
+  ])
+  expect(JSON.parse(admLinksPayload(rows))).toEqual({
+    android: [{ name: 'دانلود', url: 'https://a', icon: '' }],
+    ios: [{ name: 'V2Box', url: 'https://b', icon: '' }],
+    windows: [],
+    mac: [],
+  })
 
   const row = { p: 'ios', url: 'https://b', own: '' }
-  expect(placeIcons([
-    { ...row, name: 'V2-Box', icon: '/uploads/new', drawnIcon: '', drawnName: 'V2Box' },
-    { ...row, name: 'Foxray 2', icon: '/uploads/fox', drawnIcon: '/uploads/fox', drawnName: 'Foxray' },
-    { ...row, name: 'Gone', icon: '', drawnIcon: '/uploads/x', drawnName: 'Gone' },
-  ], { foxray: '/uploads/fox', gone: '/uploads/x' })).toEqual({ v2box: '/uploads/new', foxray: '/uploads/fox', foxray2: '/uploads/fox' })
+  expect(
+    placeIcons(
+      [
+        { ...row, name: 'V2-Box', icon: '/uploads/new', drawnIcon: '', drawnName: 'V2Box' },
+        { ...row, name: 'Foxray 2', icon: '/uploads/fox', drawnIcon: '/uploads/fox', drawnName: 'Foxray' },
+        { ...row, name: 'Gone', icon: '', drawnIcon: '/uploads/x', drawnName: 'Gone' },
+      ],
+      { foxray: '/uploads/fox', gone: '/uploads/x' },
+    ),
+  ).toEqual({ v2box: '/uploads/new', foxray: '/uploads/fox', foxray2: '/uploads/fox' })
 })
 
 test('two admins in the download links: a link that the other has just put right isn’t replaced unseen', async () => {
-  const links = (url: string): Record<string, unknown> => ({ '/shop/info': { app_links: { ios: [{ name: 'A', url }] } } })
+  const links = (url: string): Record<string, unknown> => ({
+    '/shop/info': { app_links: { ios: [{ name: 'A', url }] } },
+  })
   answers(links('https://dead'))
   await adminAppsSheet()
   answers(links('https://alive'))
@@ -135,18 +197,38 @@ test('what one has saved oneself, though the answer got lost, isn’t taken for 
 })
 
 test('two admins in the messages at the start: a card that the other has just switched off stays off', async () => {
-  const flow = (reward: boolean): Record<string, unknown> => ({ '/admin/start-flow': { flow: { max: 2, delay: 1, gap: 1, items: { reward: { on: reward } } }, defaults: {}, gates: {} } })
+  const flow = (reward: boolean): Record<string, unknown> => ({
+    '/admin/start-flow': {
+      flow: { max: 2, delay: 1, gap: 1, items: { reward: { on: reward } } },
+      defaults: {},
+      gates: {},
+    },
+  })
   answers(flow(true))
   await adminStartFlowSheet()
   answers(flow(false))
   type('#sfMax', '3')
-  expect([await save(), posted('/admin/start-flow')]).toEqual(['saved', [expect.objectContaining({ flow: expect.objectContaining({ max: 3, items: expect.objectContaining({ reward: { on: false } }) }) })]])
+  expect([await save(), posted('/admin/start-flow')]).toEqual([
+    'saved',
+    [
+      expect.objectContaining({
+        flow: expect.objectContaining({ max: 3, items: expect.objectContaining({ reward: { on: false } }) }),
+      }),
+    ],
+  ])
 })
 
 test('only the count of the newest audience is shown, and it stands in the question', async () => {
   const counts: ((answer: object) => void)[] = []
-  server.mockReset().mockImplementation((path, options) => path.endsWith('audiences') ? Promise.resolve({ counts: { all: 6 }, history: [] })
-    : (options!.body as { dry?: number }).dry ? new Promise(resolve => { counts.push(resolve) }) : Promise.resolve({ sent: 3, targeted: 4 }))
+  server.mockReset().mockImplementation((path, options) =>
+    path.endsWith('audiences')
+      ? Promise.resolve({ counts: { all: 6 }, history: [] })
+      : (options!.body as { dry?: number }).dry
+        ? new Promise(resolve => {
+            counts.push(resolve)
+          })
+        : Promise.resolve({ sent: 3, targeted: 4 }),
+  )
   await adminAnnounceSheet()
   $('#bcAud [data-k="never"]')!.click()
   counts[1]!({ would_send: 3 })
@@ -160,7 +242,9 @@ test('only the count of the newest audience is shown, and it stands in the quest
   $('.ui-confirm [data-yes]')!.click()
   $('.adm-primary')!.click()
   await settle()
-  expect(posted('/admin/broadcast').filter(body => !(body as { dry?: number }).dry)).toEqual([{ title: '', body: 'سلام', audience: 'never', channel: false, important: false, key: expect.any(String) as string }])
+  expect(posted('/admin/broadcast').filter(body => !(body as { dry?: number }).dry)).toEqual([
+    { title: '', body: 'سلام', audience: 'never', channel: false, important: false, key: expect.any(String) as string },
+  ])
 
   // A post in the channel reaches also those who get no notifications.
   $('#bcAud [data-k="channel"]')!.click()

@@ -15,6 +15,17 @@ import { adminTestSheet } from './test-account'
 import { adminVersionSheet } from './version'
 
 registerTools({
-  adminAnnounceSheet, adminAppsSheet, adminAppUiSheet, adminBannerSheet, adminGatesSheet, adminHelpSheet, adminNotifSheet,
-  adminStartFlowSheet, adminStoryAllSheet, adminTermsSheet, adminTestSheet, adminVersionSheet, adminWinbackSheet,
+  adminAnnounceSheet,
+  adminAppsSheet,
+  adminAppUiSheet,
+  adminBannerSheet,
+  adminGatesSheet,
+  adminHelpSheet,
+  adminNotifSheet,
+  adminStartFlowSheet,
+  adminStoryAllSheet,
+  adminTermsSheet,
+  adminTestSheet,
+  adminVersionSheet,
+  adminWinbackSheet,
 })

@@ -5,7 +5,12 @@ import { showCtx } from '../../core/ui/menu'
 /** A story that everybody sees: the maker opens with that choice lit. */
 export function adminStoryAllSheet(): void {
   showCtx([
-    ['عکس یا ویدیو', () => app.pickFile('image/*,video/*', file => void app.openStoryCreator(file, { everyone: true })), '', MI.select],
+    [
+      'عکس یا ویدیو',
+      () => app.pickFile('image/*,video/*', file => void app.openStoryCreator(file, { everyone: true })),
+      '',
+      MI.select,
+    ],
     ['استوریِ رنگی (متن)', () => void app.openStoryCreator(undefined, { everyone: true }), '', MI.edit],
   ])
 }

@@ -5,14 +5,26 @@ import { faNum } from '../../core/format'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
-import { admDanger, admErr, admField, admList, admListVal, admSec, normDigits, settingsSheet, type ServerSettings } from '../kit'
+import {
+  admDanger,
+  admErr,
+  admField,
+  admList,
+  admListVal,
+  admSec,
+  normDigits,
+  settingsSheet,
+  type ServerSettings,
+} from '../kit'
 
 /** One digit too many shuts everybody out: nobody has a build that isn't there yet. */
 function sureOf({ min_app_build: least, min_buy_build: buying }: ServerSettings): boolean | Promise<boolean> {
-  const isAhead = (wanted?: string): boolean => !!wanted && !!S.clientBuild && wanted.localeCompare(S.clientBuild, 'en', { numeric: true }) > 0
+  const isAhead = (wanted?: string): boolean =>
+    !!wanted && !!S.clientBuild && wanted.localeCompare(S.clientBuild, 'en', { numeric: true }) > 0
   if (!isAhead(least) && !isAhead(buying)) return true
   return admDanger({
-    title: isAhead(least) ? 'اپ برای همه بسته شود؟' : 'خرید برای همه بسته شود؟', ok: 'ببند',
+    title: isAhead(least) ? 'اپ برای همه بسته شود؟' : 'خرید برای همه بسته شود؟',
+    ok: 'ببند',
     body: `نسخهٔ ${faNum(isAhead(least) ? least : buying)} هنوز بیرون نیامده؛ تازه‌ترین نسخه ${faNum(S.clientBuild)} است. تا آن نسخه نیاید، هیچ مشتری‌ای نمی‌تواند ${isAhead(least) ? 'وارد شود' : 'خرید کند'}.`,
   })
 }
@@ -21,22 +33,67 @@ const build = (id: string): string => normDigits($<HTMLInputElement>(`#${id}`)!.
 
 export function adminVersionSheet(): Promise<unknown> {
   return settingsSheet({
-    title: 'نسخه و به‌روزرسانی', ok: 'نسخه ذخیره شد ✅', reopen: adminVersionSheet,
+    title: 'نسخه و به‌روزرسانی',
+    ok: 'نسخه ذخیره شد ✅',
+    reopen: adminVersionSheet,
     read: () => api<AppConfig & { min_buy_build?: string; min_app_build?: string }>('/config'),
-    draw: ({ version, changelog = [], client_build, min_app_build, min_buy_build }) => html`<section class="card adm-form">${
-      admField('vsNo', 'شمارهٔ نسخهٔ تازه', version, { ltr: true, max: 20, ph: 'مثلاً 2.0.1', hint: 'شمارهٔ نسخه‌ای که در پیامِ به‌روزرسانی دیده می‌شود.' })}</section>
-      ${admSec('چه چیزهایی عوض شده؟', 'هر ردیف یک تغییر — کوتاه و از زبانِ کاربر. داخلِ همان پیامِ به‌روزرسانی نشان داده می‌شود.')}${admList('vsLog', {
-        rows: changelog.map(t => ({ t })), one: true, max: 30, add: '＋ تغییرِ تازه', empty: 'هنوز تغییری ننوشته‌ای', fields: [{ k: 't', label: 'تغییر', max: 200, ph: 'مثلاً: تماسِ تصویری پایدارتر شد' }],
-      })}
-      ${admSec('به‌روزرسانی')}<section class="card adm-locked"><b>🔒 به‌روزرسانی همیشه اجباری است</b><p>تا نسخهٔ ${faNum(client_build || S.clientBuild || '—')} نصب نشود، اپ باز نمی‌شود — در همهٔ دستگاه‌ها، بدونِ دکمهٔ «بعداً» یا بستن.</p></section>
-      <section class="card adm-form">${admField('vsMin', 'پایین‌ترین نسخه‌ای که اصلاً کار می‌کند', min_app_build, {
-        ltr: true, max: 20, ph: 'مثلاً 2.0.0', hint: 'نسخه‌های پایین‌تر هیچ کاری نمی‌توانند بکنند (چت، فروشگاه، کانفیگ‌ها) و فقط صفحهٔ «به‌روز کن» را می‌بینند. خالی = خاموش. مدیرها و لینکِ اشتراکِ وی‌پی‌ان هیچ‌وقت بسته نمی‌شوند.',
-      })}${admField('vsBuy', 'پایین‌ترین نسخه‌ای که می‌تواند خرید کند', min_buy_build, {
-        ltr: true, max: 20, ph: 'مثلاً 1.9.110', hint: 'خالی = بدونِ محدودیت. اتصال، کانفیگ‌ها و شارژِ کیف‌پول برای همه باز می‌ماند — فقط خرید و تمدید بسته می‌شود. بعد از اطمینان از سلامتِ نسخه بالا ببر، نه هم‌زمان با انتشار.',
-      })}</section>`,
-    stored: ({ version = '', changelog = [], min_app_build = '', min_buy_build = '' }) => ({ app_version: version, changelog: changelog.join('\n'), min_app_build, min_buy_build }),
+    draw: ({ version, changelog = [], client_build, min_app_build, min_buy_build }) => html`
+      <section class="card adm-form">
+        ${admField('vsNo', 'شمارهٔ نسخهٔ تازه', version, {
+          ltr: true,
+          max: 20,
+          ph: 'مثلاً 2.0.1',
+          hint: 'شمارهٔ نسخه‌ای که در پیامِ به‌روزرسانی دیده می‌شود.',
+        })}
+      </section>
+      ${admSec('چه چیزهایی عوض شده؟', 'هر ردیف یک تغییر — کوتاه و از زبانِ کاربر. داخلِ همان پیامِ به‌روزرسانی نشان داده می‌شود.')}${admList(
+        'vsLog',
+        {
+          rows: changelog.map(t => ({ t })),
+          one: true,
+          max: 30,
+          add: '＋ تغییرِ تازه',
+          empty: 'هنوز تغییری ننوشته‌ای',
+          fields: [{ k: 't', label: 'تغییر', max: 200, ph: 'مثلاً: تماسِ تصویری پایدارتر شد' }],
+        },
+      )}
+      ${admSec('به‌روزرسانی')}
+      <section class="card adm-locked">
+        <b>🔒 به‌روزرسانی همیشه اجباری است</b>
+        <p>
+          تا نسخهٔ ${faNum(client_build || S.clientBuild || '—')} نصب نشود، اپ باز نمی‌شود — در همهٔ دستگاه‌ها، بدونِ دکمهٔ
+          «بعداً» یا بستن.
+        </p>
+      </section>
+      <section class="card adm-form">
+        ${admField('vsMin', 'پایین‌ترین نسخه‌ای که اصلاً کار می‌کند', min_app_build, {
+          ltr: true,
+          max: 20,
+          ph: 'مثلاً 2.0.0',
+          hint: 'نسخه‌های پایین‌تر هیچ کاری نمی‌توانند بکنند (چت، فروشگاه، کانفیگ‌ها) و فقط صفحهٔ «به‌روز کن» را می‌بینند. خالی = خاموش. مدیرها و لینکِ اشتراکِ وی‌پی‌ان هیچ‌وقت بسته نمی‌شوند.',
+        })}${admField('vsBuy', 'پایین‌ترین نسخه‌ای که می‌تواند خرید کند', min_buy_build, {
+          ltr: true,
+          max: 20,
+          ph: 'مثلاً 1.9.110',
+          hint: 'خالی = بدونِ محدودیت. اتصال، کانفیگ‌ها و شارژِ کیف‌پول برای همه باز می‌ماند — فقط خرید و تمدید بسته می‌شود. بعد از اطمینان از سلامتِ نسخه بالا ببر، نه هم‌زمان با انتشار.',
+        })}
+      </section>
+    `,
+    stored: ({ version = '', changelog = [], min_app_build = '', min_buy_build = '' }) => ({
+      app_version: version,
+      changelog: changelog.join('\n'),
+      min_app_build,
+      min_buy_build,
+    }),
     names: { min_app_build: 'پایین‌ترین نسخهٔ اپ' },
-    values: () => ({ app_version: build('vsNo'), changelog: admListVal('vsLog').map(({ t }) => t as string).join('\n'), min_app_build: build('vsMin'), min_buy_build: build('vsBuy') }),
+    values: () => ({
+      app_version: build('vsNo'),
+      changelog: admListVal('vsLog')
+        .map(({ t }) => t as string)
+        .join('\n'),
+      min_app_build: build('vsMin'),
+      min_buy_build: build('vsBuy'),
+    }),
     ask: sureOf,
     check: () => {
       if (build('vsBuy') && !/^\d+(\.\d+){1,3}$/.test(build('vsBuy'))) throw admErr('شمارهٔ نسخه مثلِ 1.9.110 است')

@@ -4,7 +4,8 @@ import { admAskDiscard, holdsChanges } from './guard'
 import { admClose, admTagChild } from './stack'
 import { ADM, openSheet, type KitOverlay } from './state'
 
-const atDesk = (): boolean => appRoot.classList.contains('area-admin') && !!globalThis.matchMedia?.('(min-width: 900px)').matches
+const atDesk = (): boolean =>
+  appRoot.classList.contains('area-admin') && !!globalThis.matchMedia?.('(min-width: 900px)').matches
 
 /** The keyboard may go from the tool to the list and back. */
 export function besideList(overlay: KitOverlay): void {
@@ -29,30 +30,37 @@ const LEADS_AWAY = '[data-opens], [data-leaves], #nav button'
 /** Wired once a page. */
 export function wireDesk(): void {
   let allowed: Element | undefined
-  appRoot.addEventListener('click', event => {
-    ADM.flow = null
-    ADM.nav = 0
-    const control = (event.target as Element).closest<HTMLElement>(LEADS_AWAY), overlay = openSheet()
-    if (control && control !== allowed && holdsChanges(overlay)) {
-      event.preventDefault()
-      event.stopImmediatePropagation()
-      void admAskDiscard().then(leave => {
-        if (!leave || openSheet() !== overlay) return
-        admClose()
-        // The list may have been drawn anew under the question.
-        allowed = control.isConnected ? control : $(`[data-opens="${CSS.escape(control.dataset.opens ?? '')}"]`, appRoot) ?? undefined;
-        (allowed as HTMLElement | undefined)?.click()
-        allowed = undefined
-      })
-      return
-    }
-    // Beside another section it would be a sheet that nobody has opened.
-    if (control?.closest('#nav') && overlay?._adm) admClose()
-    if (control?.dataset.opens) {
-      opened = control.dataset.opens
-      markOpened()
-    }
-  }, true)
+  appRoot.addEventListener(
+    'click',
+    event => {
+      ADM.flow = null
+      ADM.nav = 0
+      const control = (event.target as Element).closest<HTMLElement>(LEADS_AWAY)
+      const overlay = openSheet()
+      if (control && control !== allowed && holdsChanges(overlay)) {
+        event.preventDefault()
+        event.stopImmediatePropagation()
+        void admAskDiscard().then(leave => {
+          if (!leave || openSheet() !== overlay) return
+          admClose()
+          // The list may have been drawn anew under the question.
+          allowed = control.isConnected
+            ? control
+            : ($(`[data-opens="${CSS.escape(control.dataset.opens ?? '')}"]`, appRoot) ?? undefined)
+          ;(allowed as HTMLElement | undefined)?.click()
+          allowed = undefined
+        })
+        return
+      }
+      // Beside another section it would be a sheet that nobody has opened.
+      if (control?.closest('#nav') && overlay?._adm) admClose()
+      if (control?.dataset.opens) {
+        opened = control.dataset.opens
+        markOpened()
+      }
+    },
+    true,
+  )
 
   let above: KitOverlay | null = null
   new MutationObserver(() => {

@@ -4,7 +4,9 @@ import { faMoney, faNum, fmtDate } from '../../core/format'
 import { foldDigits } from '../../core/text'
 
 /** Any value as text with ASCII digits. */
-export function normDigits(value: unknown): string { return value == null ? '' : foldDigits(String(value as string)) }
+export function normDigits(value: unknown): string {
+  return value == null ? '' : foldDigits(String(value as string))
+}
 
 /** More digits than any sum has would no longer be exact. */
 const MOST_DIGITS = 15
@@ -19,7 +21,9 @@ export function admFaGroup(value: unknown): string {
 }
 
 /** As people write it, with the Persian point. */
-export function faDecimal(value: number | string): string { return faNum(value).replace('.', '٫') }
+export function faDecimal(value: number | string): string {
+  return faNum(value).replace('.', '٫')
+}
 
 const scaled = (amount: number, by: number, places: number): string => faDecimal(Number((amount / by).toFixed(places)))
 
@@ -27,13 +31,20 @@ const scaled = (amount: number, by: number, places: number): string => faDecimal
 export function admMoneyWords(value: unknown, unit = 'تومان'): string {
   const amount = Math.round(Number(value) || 0)
   if (amount <= 0) return ''
-  const words = amount >= 999_500_000 ? `${scaled(amount, 1e9, 2)} میلیارد`
-    : amount >= 999_500 ? `${scaled(amount, 1e6, 2)} میلیون`
-    : amount >= 1000 ? `${scaled(amount, 1000, 1)} هزار` : faNum(amount)
+  const words =
+    amount >= 999_500_000
+      ? `${scaled(amount, 1e9, 2)} میلیارد`
+      : amount >= 999_500
+        ? `${scaled(amount, 1e6, 2)} میلیون`
+        : amount >= 1000
+          ? `${scaled(amount, 1000, 1)} هزار`
+          : faNum(amount)
   return `یعنی ${words} ${unit}`
 }
 
-const MINUTE = 60, HOUR = 3600, DAY = 86_400
+const MINUTE = 60
+const HOUR = 3600
+const DAY = 86_400
 
 /** How long ago something happened. */
 export function admAgo(unixSeconds?: number | null): string {

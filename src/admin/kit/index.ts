@@ -7,11 +7,45 @@ export { admAskDiscard, admDirtySnapshot, admIsDirty, admSnap } from './guard'
 export { admBack, admClose, admLeave, admOpen, admRe, admTagChild } from './stack'
 export { admFailHtml, admLoad, admSheet, admSkel, readOnceBack, type AdminSheetSpec } from './frame'
 export { markOpened, wireDesk } from './desk'
-export { admB, admChipsDVal, admChipsVal, admMoneyVal, admNumStr, admNumVal, admPickSet, admSegSet, admSegVal, admSwOn, admSwSet, admUnlSync } from './values'
+export {
+  admB,
+  admChipsDVal,
+  admChipsVal,
+  admMoneyVal,
+  admNumStr,
+  admNumVal,
+  admPickSet,
+  admSegSet,
+  admSegVal,
+  admSwOn,
+  admSwSet,
+  admUnlSync,
+} from './values'
 export { admFmt } from './typing'
 export { admChips, admChipsD, admChipsDEdit, admChipsDList, admChipsEdit, admChipList } from './chips'
-export { admField, admFold, admMoney, admNum, admPick, admQueueCard, admSecret, admSeg, admSelect, admSwitch, type Choice, type QueueCard } from './controls'
-export { admList, admListVal, admMoveBtns, admOrderSync, type AdminListField, type AdminListSpec, type ListRow } from './list-editor'
+export {
+  admField,
+  admFold,
+  admMoney,
+  admNum,
+  admPick,
+  admQueueCard,
+  admSecret,
+  admSeg,
+  admSelect,
+  admSwitch,
+  type Choice,
+  type QueueCard,
+} from './controls'
+export {
+  admList,
+  admListVal,
+  admMoveBtns,
+  admOrderSync,
+  type AdminListField,
+  type AdminListSpec,
+  type ListRow,
+} from './list-editor'
 export { admTones } from './tones'
 export { admQuick } from './quick-words'
 export { iconField, wireIconField } from './icon-field'
@@ -21,7 +55,22 @@ export { admRenew } from './renewing'
 export { admIconUpload, admListEvents } from './list-wiring'
 export { admCollapse, admCopyBtn, admDanger, admEmptyIfNone, admLinkRow, admSec, admSrv, admUndoToast } from './pieces'
 export { admDrop, admRemove } from './deleting'
-export { admDiff, admErr, admSave, admSaveSettings, failedWords, insist, longCall, outcomeOpen, readFirst, tellAdmin, UPLOAD_MS, whyFailed, type SaveOptions, type ServerSettings } from './save'
+export {
+  admDiff,
+  admErr,
+  admSave,
+  admSaveSettings,
+  failedWords,
+  insist,
+  longCall,
+  outcomeOpen,
+  readFirst,
+  tellAdmin,
+  UPLOAD_MS,
+  whyFailed,
+  type SaveOptions,
+  type ServerSettings,
+} from './save'
 export { overOthers } from './over-others'
 export { admName, admOpenUser, admUserLink, type AnyUser } from './people'
 export { copyAndSay } from './wiring'

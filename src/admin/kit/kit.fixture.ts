@@ -2,7 +2,10 @@
 import { $ } from '../../core/dom'
 import { openSheet } from './state'
 
-export const settle = (): Promise<void> => new Promise(resolve => { setTimeout(resolve) })
+export const settle = (): Promise<void> =>
+  new Promise(resolve => {
+    setTimeout(resolve)
+  })
 
 /** Taps the main button, and answers what it complains of. */
 export async function save(): Promise<string> {

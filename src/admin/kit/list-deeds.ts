@@ -10,29 +10,52 @@ import { admSwSet } from './values'
 
 /** Facts beside each other; each keeps its own direction. */
 export function admFacts(facts: readonly (string | false | undefined | 0)[]): Markup {
-  return html`${facts.filter(Boolean).map((fact, at) => html`${at > 0 && ' · '}<bdi dir="rtl">${fact}</bdi>`)}`
+  return html`
+    ${facts.filter(Boolean).map(
+      (fact, at) => html`
+        ${at > 0 && ' · '}
+        <bdi dir="rtl">${fact}</bdi>
+      `,
+    )}
+  `
 }
 
 /** Sends whole orders one after the other, so that none lands late. The answer is there once all have landed. */
 export function orderSender(path: string): (ids: readonly (number | string)[]) => Promise<unknown> {
   let sending: Promise<unknown> = Promise.resolve()
   return ids => {
-    return sending = sending.then(() => insist(() => api(path, { method: 'POST', body: { ids } }))).catch((failure: unknown) => tellAdmin(failure, 'ترتیب ذخیره نشد'))
+    return (sending = sending
+      .then(() => insist(() => api(path, { method: 'POST', body: { ids } })))
+      .catch((failure: unknown) => tellAdmin(failure, 'ترتیب ذخیره نشد')))
   }
 }
 
 /** One run of a tap at a time; the work answers false when the person changed their mind. Whatever else came of it shows in the state afterwards. */
 export function admAct(button: HTMLButtonElement, work: () => Promise<unknown>): void {
   void busyButton(button, '', async () => {
-    try { if (await work() === false) return } catch (failure) { toast(whyFailed(failure) || 'انجام نشد') }
+    try {
+      if ((await work()) === false) return
+    } catch (failure) {
+      toast(whyFailed(failure) || 'انجام نشد')
+    }
     await admRenew()
   })
 }
 
 /** A knob that works at once: it flips back when that failed, and offers the way back when it worked. */
-export async function admFlip(knob: HTMLButtonElement, isOn: boolean, { save, draw, said }: {
-  save: (on: boolean) => Promise<unknown>; draw: (on: boolean) => void; said: (on: boolean) => string
-}): Promise<void> {
+export async function admFlip(
+  knob: HTMLButtonElement,
+  isOn: boolean,
+  {
+    save,
+    draw,
+    said,
+  }: {
+    save: (on: boolean) => Promise<unknown>
+    draw: (on: boolean) => void
+    said: (on: boolean) => string
+  },
+): Promise<void> {
   const show = (on: boolean): void => {
     admSwSet(knob, on)
     draw(on)

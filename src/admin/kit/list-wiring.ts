@@ -15,7 +15,8 @@ const lastField = new WeakMap<Element, HTMLInputElement | HTMLTextAreaElement>()
 const WORDS = 'textarea, input[type="text"]'
 
 function move(button: HTMLElement, down: boolean): void {
-  const row = button.closest('[data-li]'), host = row?.parentElement
+  const row = button.closest('[data-li]')
+  const host = row?.parentElement
   if (!row || !host) return
   let other = down ? row.nextElementSibling : row.previousElementSibling
   while (other && !other.matches('[data-li]')) other = down ? other.nextElementSibling : other.previousElementSibling
@@ -28,7 +29,9 @@ function move(button: HTMLElement, down: boolean): void {
 }
 
 function remove(button: HTMLElement): void {
-  const row = button.closest('[data-li]'), host = row?.parentElement, next = row?.nextElementSibling
+  const row = button.closest('[data-li]')
+  const host = row?.parentElement
+  const next = row?.nextElementSibling
   if (!row || !host) return
   row.remove()
   admOrderSync(host)
@@ -39,8 +42,11 @@ function remove(button: HTMLElement): void {
 }
 
 function add(button: HTMLElement): void {
-  const list = button.closest<HTMLElement>('.adm-list')!, spec = ADM_LISTS[list.id] ?? {}, host = $('.adm-list-l', list)!
-  const count = $$('[data-li]', host).length, max = Number(list.dataset.max) || MOST_ROWS
+  const list = button.closest<HTMLElement>('.adm-list')!
+  const spec = ADM_LISTS[list.id] ?? {}
+  const host = $('.adm-list-l', list)!
+  const count = $$('[data-li]', host).length
+  const max = Number(list.dataset.max) || MOST_ROWS
   if (count >= max) return toast(`حداکثر ${faNum(max)} ردیف`)
   const row = element(admListRow(spec, spec.blank?.(admListVal(list.id)) ?? {}, count, count + 1))
   host.append(row)
@@ -51,19 +57,29 @@ function add(button: HTMLElement): void {
 
 function setPicture(box: HTMLElement, address: string): void {
   box.dataset.v = address
-  fill($('.adm-ico-p', box)!, html`${picture(address)}`)
+  fill(
+    $('.adm-ico-p', box)!,
+    html`
+      ${picture(address)}
+    `,
+  )
   $('[data-ls-ix]', box)!.hidden = !address
 }
 
 export async function admIconUpload(box: HTMLElement, file: File): Promise<void> {
-  setPicture(box, await sendIcon($('.adm-ico-p', box)!, file) ?? box.dataset.v ?? '')
+  setPicture(box, (await sendIcon($('.adm-ico-p', box)!, file)) ?? box.dataset.v ?? '')
 }
 
 function insert(button: HTMLElement): void {
-  const scope = button.closest('[data-ins-scope]') ?? button.closest('.adm-sheet')!, last = lastField.get(scope)
-  const field = last && scope.contains(last) ? last : $<HTMLTextAreaElement>('textarea', scope) ?? $<HTMLInputElement>('input[type="text"]', scope)
+  const scope = button.closest('[data-ins-scope]') ?? button.closest('.adm-sheet')!
+  const last = lastField.get(scope)
+  const field =
+    last && scope.contains(last)
+      ? last
+      : ($<HTMLTextAreaElement>('textarea', scope) ?? $<HTMLInputElement>('input[type="text"]', scope))
   if (!field) return
-  const token = button.dataset.ins!, from = field.selectionStart ?? field.value.length
+  const token = button.dataset.ins!
+  const from = field.selectionStart ?? field.value.length
   field.setRangeText(token, from, field.selectionEnd ?? from, 'end')
   field.focus()
   field.setSelectionRange(from + token.length, from + token.length)
@@ -95,7 +111,10 @@ export function admListEvents(): void {
     document.addEventListener('change', ({ target }) => {
       if (!(target instanceof HTMLInputElement) || !('lsFile' in target.dataset)) return
       const [file] = target.files ?? []
-      if (file) void admIconUpload(target.closest<HTMLElement>('.adm-ico')!, file).finally(() => { target.value = '' })
+      if (file)
+        void admIconUpload(target.closest<HTMLElement>('.adm-ico')!, file).finally(() => {
+          target.value = ''
+        })
     })
     document.addEventListener('focusin', ({ target }) => {
       const scope = target instanceof Element && target.matches(WORDS) && target.closest('[data-ins-scope]')

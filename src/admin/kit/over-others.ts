@@ -22,33 +22,48 @@ export interface Overlay<T> {
 export function overOthers<T extends object>(first: T, names: Partial<Record<keyof T, string>>): Overlay<T> {
   let seen = first
   const sent: Partial<T>[] = []
-  const saw = (now: T): void => { seen = now }
+  const saw = (now: T): void => {
+    seen = now
+  }
 
   function lay(touched: Partial<T>, now: T): T {
     // What earlier tries have written, though their answers got lost, is nobody else's. Put back in the form since, it is a change too.
     const isOwn = (key: keyof T): boolean => sent.some(one => key in one && same(now[key], one[key]))
     const own = sent.flatMap(one => Object.keys(one) as (keyof T)[]).filter(isOwn)
-    const changes = { ...Object.fromEntries(own.map(key => [key, first[key]])) as Partial<T>, ...touched }
+    const changes = { ...(Object.fromEntries(own.map(key => [key, first[key]])) as Partial<T>), ...touched }
     const both = clashesOf(changes, seen, now).filter(key => !isOwn(key))
     saw(now)
     if (!both.length) return { ...now, ...changes }
     const theirs = both.map(key => {
-      const value = now[key], words = typeof value === 'number' ? faDecimal(value) : typeof value === 'string' && !isKey(value) ? value : ''
+      const value = now[key]
+      const words =
+        typeof value === 'number' ? faDecimal(value) : typeof value === 'string' && !isKey(value) ? value : ''
       return `${names[key] ?? key}${words && ` («${words.length > 40 ? `${words.slice(0, 40)}…` : words}»)`}`
     })
-    throw admErr(`در این فاصله مدیرِ دیگری هم این‌ها را عوض کرده: ${theirs.join('، ')}. نوشتهٔ خودت را می‌خواهی؟ دوباره بزن`)
+    throw admErr(
+      `در این فاصله مدیرِ دیگری هم این‌ها را عوض کرده: ${theirs.join('، ')}. نوشتهٔ خودت را می‌خواهی؟ دوباره بزن`,
+    )
   }
 
   return {
-    get wrote() { return sent.length > 0 }, lay, saw,
+    get wrote() {
+      return sent.length > 0
+    },
+    lay,
+    saw,
     async save(touched, now, send) {
-      const laid = lay(touched, now), sheet = openSheet()
+      const laid = lay(touched, now)
+      const sheet = openSheet()
       sent.push(changesOf(now, laid))
       let mayLand = false
-      try { return await send(laid) } catch (failure) {
+      try {
+        return await send(laid)
+      } catch (failure) {
         mayLand = outcomeOpen(failure)
         throw failure
-      } finally { if (sheet) sheet._sent = mayLand }
+      } finally {
+        if (sheet) sheet._sent = mayLand
+      }
     },
   }
 }

@@ -7,28 +7,41 @@ import { changedIn } from './guard'
 import { openSheet, type KitOverlay } from './state'
 
 /** Shows the open tool as the server has it now: after a change, and after an answer that got lost. Answers the new drawing, if there is one. */
-export async function admRenew(): Promise<KitOverlay | undefined> { return openSheet()?._renew?.() }
+export async function admRenew(): Promise<KitOverlay | undefined> {
+  return openSheet()?._renew?.()
+}
 
 type Field = HTMLInputElement | HTMLTextAreaElement
-const FIELDS = 'input:not([type="file"]), textarea, select', CHOICES = '.adm-sw, .adm-seg, .adm-pick, .adm-tones'
+const FIELDS = 'input:not([type="file"]), textarea, select'
+const CHOICES = '.adm-sw, .adm-seg, .adm-pick, .adm-tones'
 
 /** Puts what was typed, chosen and unfolded into the next drawing, and the keyboard where it was. Nothing when there is more in the form than can be put back: it stays as it is then. */
 export function carried(overlay: KitOverlay): ((next: KitOverlay) => void) | undefined {
   const changed = changedIn(overlay)
   // The switches of a list aren't typed: they show what holds.
-  const chosen = overlay._guard ? changed : changed?.filter(control => control.matches('.adm-seg, .adm-pick, select[id]')) ?? []
+  const chosen = overlay._guard
+    ? changed
+    : (changed?.filter(control => control.matches('.adm-seg, .adm-pick, select[id]')) ?? [])
   if (!chosen?.every(control => control.id && control.matches(`${FIELDS}, ${CHOICES}`))) return undefined
-  const typed = $$<Field>('input[id]:not([type="file"]), textarea[id]', overlay).filter(({ value, defaultValue }) => value !== defaultValue)
-  const held = [...new Set<HTMLElement>([...typed, ...chosen])].map(control => [control.id, control.dataset.v ?? (control as Field).value] as const)
-  const at = placeOfFocus()?.id, folds = $$<HTMLDetailsElement>('details', overlay).map(({ open }) => open)
+  const typed = $$<Field>('input[id]:not([type="file"]), textarea[id]', overlay).filter(
+    ({ value, defaultValue }) => value !== defaultValue,
+  )
+  const held = [...new Set<HTMLElement>([...typed, ...chosen])].map(
+    control => [control.id, control.dataset.v ?? (control as Field).value] as const,
+  )
+  const at = placeOfFocus()?.id
+  const folds = $$<HTMLDetailsElement>('details', overlay).map(({ open }) => open)
   return next => {
-    $$<HTMLDetailsElement>('details', next).forEach((fold, at) => { fold.open ||= !!folds[at] })
+    $$<HTMLDetailsElement>('details', next).forEach((fold, at) => {
+      fold.open ||= !!folds[at]
+    })
     for (const [id, value] of held) {
       const control = $(`#${CSS.escape(id)}`, next)
       if (control?.matches(FIELDS)) {
-        (control as Field).value = value
+        ;(control as Field).value = value
         for (const kind of ['input', 'change']) control.dispatchEvent(new Event(kind, { bubbles: true }))
-      } else if (control && control.dataset.v !== value) (control.matches('.adm-sw') ? control : $(`[data-k="${CSS.escape(value)}"]`, control))?.click()
+      } else if (control && control.dataset.v !== value)
+        (control.matches('.adm-sw') ? control : $(`[data-k="${CSS.escape(value)}"]`, control))?.click()
     }
     if (at) $(`#${CSS.escape(at)}`, next)?.focus({ preventScroll: true })
   }
@@ -37,7 +50,12 @@ export function carried(overlay: KitOverlay): ((next: KitOverlay) => void) | und
 /** It couldn't be read: what stands there says so, until it can be. */
 export function markOld(body: Element, again: () => unknown): void {
   if ($('.adm-old', body)) return
-  const note = element(html`<div class="adm-warn warn adm-old" role="status"><span>وضعیتِ تازه خوانده نشد؛ آنچه می‌بینی شاید عوض شده باشد.</span><button type="button" class="button small" data-retry>دوباره</button></div>`)
+  const note = element(html`
+    <div class="adm-warn warn adm-old" role="status">
+      <span>وضعیتِ تازه خوانده نشد؛ آنچه می‌بینی شاید عوض شده باشد.</span>
+      <button type="button" class="button small" data-retry>دوباره</button>
+    </div>
+  `)
   const button = $<HTMLButtonElement>('button', note)!
   button.onclick = () => void busyButton(button, '', again)
   body.prepend(note)

@@ -13,31 +13,47 @@ import { admBack, admClose, admLeave } from './stack'
 import { ADM, type KitOverlay } from './state'
 
 /** For the reason that a save gives for not being done. */
-export function admErr(message: string): Error { return new Explained(message) }
+export function admErr(message: string): Error {
+  return new Explained(message)
+}
 
 /** Server jobs that test or build something outside, and uploads, take longer than a plain request. */
-export const LONG_MS = 75_000, UPLOAD_MS = 120_000
-export function longCall<T = unknown>(path: string, options: ApiOptions = {}): Promise<T> { return api<T>(path, { timeout: LONG_MS, ...options }) }
+export const LONG_MS = 75_000
+export const UPLOAD_MS = 120_000
+export function longCall<T = unknown>(path: string, options: ApiOptions = {}): Promise<T> {
+  return api<T>(path, { timeout: LONG_MS, ...options })
+}
 
 /** Nobody knows whether the work was done: the answer never came, or not from the service itself. */
 export function outcomeOpen(failure: unknown): boolean {
-  return failure instanceof ApiError && !!(failure.timeout || failure.sent || ((failure.status ?? 0) >= 500 && typeof failure.data.error !== 'string'))
+  return (
+    failure instanceof ApiError &&
+    !!(failure.timeout || failure.sent || ((failure.status ?? 0) >= 500 && typeof failure.data.error !== 'string'))
+  )
 }
 /** Sends once more what got no answer. Only for what may land twice, such as "on" or "gone". */
 export async function insist<Answer>(send: () => Promise<Answer>): Promise<Answer> {
-  try { return await send() } catch (failure) {
+  try {
+    return await send()
+  } catch (failure) {
     if (!outcomeOpen(failure)) throw failure
     return send()
   }
 }
 /** Reads what a save needs to know before it sends anything: when that fails, nothing is in doubt. */
 export async function readFirst<Answer>(read: () => Promise<Answer>): Promise<Answer> {
-  try { return await read() } catch (failure) { throw outcomeOpen(failure) ? admErr('سرور جواب نداد') : failure }
+  try {
+    return await read()
+  } catch (failure) {
+    throw outcomeOpen(failure) ? admErr('سرور جواب نداد') : failure
+  }
 }
 const LATE = 'سرور دیر جواب داد — قبل از تلاش دوباره، وضعیت را بررسی کن'
 
 /** Why it failed, in words; an open outcome says so and never asks to try again. */
-export function whyFailed(failure: unknown): string { return outcomeOpen(failure) ? LATE : wordsOf(failure, 'دوباره امتحان کن') }
+export function whyFailed(failure: unknown): string {
+  return outcomeOpen(failure) ? LATE : wordsOf(failure, 'دوباره امتحان کن')
+}
 
 /** "Not done: why". Of an open outcome nobody can say that it wasn't done. */
 export function failedWords(failure: unknown, failed = 'انجام نشد'): string {
@@ -65,11 +81,15 @@ export interface SaveOptions<Result> {
 
 /** The work answers false when the person changed their mind, and throws `admErr` for what can't be saved. */
 export async function admSave<Result>(
-  button: HTMLButtonElement | null | undefined, work: () => Result | false | Promise<Result | false>, options: SaveOptions<Result> = {},
+  button: HTMLButtonElement | null | undefined,
+  work: () => Result | false | Promise<Result | false>,
+  options: SaveOptions<Result> = {},
 ): Promise<Result | false | undefined> {
   if (!button || button.classList.contains('is-busy')) return undefined
   const overlay = button.closest<KitOverlay>('.sheet-overlay')
-  let line = [button.closest('[data-err-scope]'), button.closest('.adm-sh-f'), overlay].map(place => place && $('.adm-err', place)).find(Boolean)
+  let line = [button.closest('[data-err-scope]'), button.closest('.adm-sh-f'), overlay]
+    .map(place => place && $('.adm-err', place))
+    .find(Boolean)
   const say = (words: string, open = false): void => {
     if (!line) return
     line.textContent = words
@@ -85,18 +105,27 @@ export async function admSave<Result>(
     addTyped(overlay)
   }
   // In a list each form is saved by itself.
-  const count = overlay && noteForm(overlay, overlay._guard ? overlay : button.closest('[data-err-scope], .adm-sh-f') ?? overlay)
-  let result: Result | false | undefined, failure: unknown, failed = false
+  const count =
+    overlay && noteForm(overlay, overlay._guard ? overlay : (button.closest('[data-err-scope], .adm-sh-f') ?? overlay))
+  let result: Result | false | undefined
+  let failure: unknown
+  let failed = false
   await busyButton(button, options.busy ?? 'در حال ذخیره…', async () => {
-    try { result = await work() } catch (reason) { [failure, failed] = [reason, true] }
+    try {
+      result = await work()
+    } catch (reason) {
+      ;[failure, failed] = [reason, true]
+    }
   })
   if (failed) {
-    const words = failedWords(failure, options.fail ?? 'ذخیره نشد'), open = outcomeOpen(failure)
+    const words = failedWords(failure, options.fail ?? 'ذخیره نشد')
+    const open = outcomeOpen(failure)
     if (!words) return undefined
     if (!line?.isConnected || line.closest('.adm-sh-f[hidden]')) toast(words)
     else say(words, open)
     // Whether it was done after all, the state beside the words tells.
-    const place = $$('.adm-err', overlay ?? document).indexOf(line!), drawn = open && overlay?.isConnected && await admRenew()
+    const place = $$('.adm-err', overlay ?? document).indexOf(line!)
+    const drawn = open && overlay?.isConnected && (await admRenew())
     if (drawn) {
       line = $$('.adm-err', drawn)[place]
       say(words, open)
@@ -107,7 +136,8 @@ export async function admSave<Result>(
 
   count?.()
   forgetWords(overlay)
-  const { ok = 'ذخیره شد ✅' } = options, said = typeof ok === 'function' ? ok(result as Result) : ok
+  const { ok = 'ذخیره شد ✅' } = options
+  const said = typeof ok === 'function' ? ok(result as Result) : ok
   if (said) toast(said)
   if (!overlay?.isConnected) return result
   // Nothing is left to be lost.
@@ -126,10 +156,12 @@ export async function admSave<Result>(
 export type ServerSettings = Record<string, string>
 
 /** Only the settings in it change. */
-export function admSaveSettings(settings: ServerSettings): Promise<unknown> { return api('/admin/settings', { method: 'POST', body: settings }) }
+export function admSaveSettings(settings: ServerSettings): Promise<unknown> {
+  return api('/admin/settings', { method: 'POST', body: settings })
+}
 
 /** What has changed. */
 export function admDiff<Value>(before: Record<string, unknown>, now: Record<string, Value>): Record<string, Value> {
-  const text = (value: unknown): string => value == null ? '' : String(value as string)
+  const text = (value: unknown): string => (value == null ? '' : String(value as string))
   return Object.fromEntries(Object.entries(now).filter(([key, value]) => text(before[key]) !== text(value)))
 }

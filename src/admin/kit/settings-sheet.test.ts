@@ -5,7 +5,7 @@ import { api, ApiError } from '../../core/net/api'
 import { admB, admField, admRenew, admSave, admSwitch, settingsSheet, type ServerSettings } from '.'
 import { save, settle, type } from './kit.fixture'
 
-vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
+vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 
 /** The server's settings; its next answer gets lost once it has done the work, or before. */
 let held: ServerSettings, loses: 'answer' | 'request' | undefined
@@ -24,15 +24,30 @@ beforeEach(() => {
     return {}
   })
 })
-afterEach(() => { for (const layer of $$('.sheet-overlay, .ui-confirm, .toast')) layer.remove() })
-
-const open = (): Promise<unknown> => settingsSheet<ServerSettings>({
-  title: 'اپ', ok: 'ذخیره شد', reopen: open, read: () => api<ServerSettings>('/it'), stored: now => now, names: { words: 'پیام' },
-  draw: (_, now) => html`${admSwitch('open', now.open === '1')}${admField('words', 'پیام', now.words)}<button type="button" data-try></button>`,
-  values: () => ({ open: admB('open'), words: $<HTMLInputElement>('#words')!.value }),
-  ask: ({ open: wanted }) => wanted !== '0' || import('../../core/ui/questions').then(({ uiConfirm }) => uiConfirm('بسته شود؟')),
-  mount: (panel, _, write) => { $('[data-try]', panel)!.onclick = ({ target }) => void admSave(target as HTMLButtonElement, write, { back: false }) },
+afterEach(() => {
+  for (const layer of $$('.sheet-overlay, .ui-confirm, .toast')) layer.remove()
 })
+
+const open = (): Promise<unknown> =>
+  settingsSheet<ServerSettings>({
+    title: 'اپ',
+    ok: 'ذخیره شد',
+    reopen: open,
+    read: () => api<ServerSettings>('/it'),
+    stored: now => now,
+    names: { words: 'پیام' },
+    draw: (_, now) => html`
+      ${admSwitch('open', now.open === '1')}${admField('words', 'پیام', now.words)}
+      <button type="button" data-try></button>
+    `,
+    values: () => ({ open: admB('open'), words: $<HTMLInputElement>('#words')!.value }),
+    ask: ({ open: wanted }) =>
+      wanted !== '0' || import('../../core/ui/questions').then(({ uiConfirm }) => uiConfirm('بسته شود؟')),
+    mount: (panel, _, write) => {
+      $('[data-try]', panel)!.onclick = ({ target }) =>
+        void admSave(target as HTMLButtonElement, write, { back: false })
+    },
+  })
 const answer = async (yes: boolean): Promise<void> => {
   $(`.ui-confirm [data-${yes ? 'yes' : 'no'}]`)!.click()
   await settle()

@@ -29,18 +29,33 @@ const LOOK_MS = 5000
 const isEmpty = (settings: ServerSettings): boolean => !Object.keys(settings).length
 
 /** What saves a form that was drawn from `data`, as often as it is wanted; false when the person changed their mind. */
-export function settingsWriter<Data>(data: Data, { read, values, stored, names, pack = all => all, check, ask, saved }: SettingsForm<Data>): () => Promise<boolean> {
-  const first = stored(data), drawn = values(data), others = overOthers(first, { ...ADM_SET_LB, ...names })
+export function settingsWriter<Data>(
+  data: Data,
+  { read, values, stored, names, pack = all => all, check, ask, saved }: SettingsForm<Data>,
+): () => Promise<boolean> {
+  const first = stored(data)
+  const drawn = values(data)
+  const others = overOthers(first, { ...ADM_SET_LB, ...names })
   // A part that can't be read this time counts as it was.
   const held = async (): Promise<ServerSettings> => ({ ...first, ...stored(await read()) })
 
   const send = async (changes: ServerSettings): Promise<void> => {
     if (isEmpty(changes)) return
-    try { await admSaveSettings(changes) } catch (failure) {
+    try {
+      await admSaveSettings(changes)
+    } catch (failure) {
       // Whether it has landed though its answer got lost stands in the settings themselves.
-      const there = outcomeOpen(failure) && await Promise.race([
-        held().then(now => isEmpty(admDiff(pack(now), changes)), () => false), new Promise<false>(resolve => { setTimeout(resolve, LOOK_MS, false) }),
-      ])
+      const there =
+        outcomeOpen(failure) &&
+        (await Promise.race([
+          held().then(
+            now => isEmpty(admDiff(pack(now), changes)),
+            () => false,
+          ),
+          new Promise<false>(resolve => {
+            setTimeout(resolve, LOOK_MS, false)
+          }),
+        ]))
       if (!there) throw failure
     }
   }
@@ -52,7 +67,7 @@ export function settingsWriter<Data>(data: Data, { read, values, stored, names, 
       let now = await readFirst(held)
       const sure = ask?.(admDiff(now, others.lay(typed, now)), now) ?? true
       if (sure !== true) {
-        if (!await sure) return false
+        if (!(await sure)) return false
         // The question may have stood there for long.
         now = await readFirst(held)
       }
@@ -76,13 +91,30 @@ export interface SettingsTool<Data> extends SettingsForm<Data> {
   reopen: () => unknown
 }
 
-export function settingsSheet<Data>({ title, draw, mount, ok, reopen, ...form }: SettingsTool<Data>): Promise<Data | null> {
-  return admLoad(title, form.read, data => ({
-    words: title, body: draw(data, form.stored(data)), foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`,
-    onMount: panel => {
-      mount?.(panel, data, () => write())
-      const write = settingsWriter(data, form), button = $<HTMLButtonElement>('.adm-primary', panel)!
-      button.onclick = () => void admSave(button, write, { ok })
-    },
-  }), { reopen })
+export function settingsSheet<Data>({
+  title,
+  draw,
+  mount,
+  ok,
+  reopen,
+  ...form
+}: SettingsTool<Data>): Promise<Data | null> {
+  return admLoad(
+    title,
+    form.read,
+    data => ({
+      words: title,
+      body: draw(data, form.stored(data)),
+      foot: html`
+        <button type="button" class="button main adm-primary">ذخیره</button>
+      `,
+      onMount: panel => {
+        mount?.(panel, data, () => write())
+        const write = settingsWriter(data, form)
+        const button = $<HTMLButtonElement>('.adm-primary', panel)!
+        button.onclick = () => void admSave(button, write, { ok })
+      },
+    }),
+    { reopen },
+  )
 }

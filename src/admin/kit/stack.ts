@@ -22,7 +22,9 @@ export function admBack(): void {
   setOut('prev')
   try {
     // What fails later is shown by the parent itself.
-    void Promise.resolve(reopen()).catch(() => { /* its own sheet says so */ })
+    void Promise.resolve(reopen()).catch(() => {
+      /* its own sheet says so */
+    })
   } catch (failure) {
     console.error('[admin]', failure)
     admClose()
@@ -36,19 +38,31 @@ export function admRe<Result>(redraw: () => Result): Result {
   return redraw()
 }
 
-const scrolledTo = (overlay: KitOverlay | null): number => overlay && $('.adm-sh-b', overlay)?.scrollTop || 0
+const scrolledTo = (overlay: KitOverlay | null): number => (overlay && $('.adm-sh-b', overlay)?.scrollTop) || 0
 
 /** Opens a child of the sheet on screen. `keep` marks the sheets of a child that another room draws. */
-export async function admOpen(open: () => unknown, { replace, keep }: { replace?: boolean; keep?: string } = {}): Promise<void> {
+export async function admOpen(
+  open: () => unknown,
+  { replace, keep }: { replace?: boolean; keep?: string } = {},
+): Promise<void> {
   const current = openSheet()
-  if (holdsChanges(current) && (!await admAskDiscard() || openSheet() !== current)) return
+  if (holdsChanges(current) && (!(await admAskDiscard()) || openSheet() !== current)) return
 
-  const reopen = current?._adm && current._reopen, scroll = scrolledTo(current)
-  const back = !replace && reopen ? () => { ADM.scroll = scroll; return reopen() } : undefined
+  const reopen = current?._adm && current._reopen
+  const scroll = scrolledTo(current)
+  const back =
+    !replace && reopen
+      ? () => {
+          ADM.scroll = scroll
+          return reopen()
+        }
+      : undefined
   if (back) ADM.stack.push(back)
   else if (!replace && !current?._admChild) ADM.stack = []
   // The child never came: Back gets no step that leads nowhere.
-  const takeBack = (): void => { if (back && openSheet() === current && ADM.stack.at(-1) === back) ADM.stack.pop() }
+  const takeBack = (): void => {
+    if (back && openSheet() === current && ADM.stack.at(-1) === back) ADM.stack.pop()
+  }
 
   setOut('next')
   ADM.flow = keep ? { keep } : null
@@ -81,8 +95,12 @@ export function admTagChild(): void {
     return
   }
   overlay._admChild = true
-  overlay._back = () => { if (!closeViewer()) admBack() }
-  const back = element(html`<button type="button" class="adm-child-back" aria-label="بازگشت">${I.back}</button>`)
+  overlay._back = () => {
+    if (!closeViewer()) admBack()
+  }
+  const back = element(html`
+    <button type="button" class="adm-child-back" aria-label="بازگشت">${I.back}</button>
+  `)
   back.onclick = overlay._back
   $('h2', overlay)?.before(back)
 }

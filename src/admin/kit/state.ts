@@ -60,4 +60,6 @@ export function arrive(): Move | undefined {
 }
 
 /** The sheet on screen. */
-export function openSheet(): KitOverlay | null { return $<KitOverlay>('.sheet-overlay') }
+export function openSheet(): KitOverlay | null {
+  return $<KitOverlay>('.sheet-overlay')
+}

@@ -5,9 +5,13 @@ type Opener = (...given: never[]) => unknown
 const openers: Record<string, Opener> = {}
 
 /** Each group of tools names its own, once, when the console loads. */
-export function registerTools(named: Record<string, Opener>): void { Object.assign(openers, named) }
+export function registerTools(named: Record<string, Opener>): void {
+  Object.assign(openers, named)
+}
 
-export function hasTool(name: string): boolean { return Object.hasOwn(openers, name) }
+export function hasTool(name: string): boolean {
+  return Object.hasOwn(openers, name)
+}
 
 export function openTool(name: string, ...given: unknown[]): unknown {
   if (!hasTool(name)) throw new Explained('باز نشد')

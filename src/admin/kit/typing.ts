@@ -4,7 +4,8 @@ import { faNum } from '../../core/format'
 import { admFaGroup, admMoneyWords, faDecimal, normDigits } from './digits'
 import { withoutUnseen } from './unseen'
 
-const CARD_DIGITS = 16, MOST_CHARACTERS = 15
+const CARD_DIGITS = 16
+const MOST_CHARACTERS = 15
 /** What the caret's place is counted in: separators come and go. */
 const COUNTED = /[0-9۰-۹.٫]/
 
@@ -12,15 +13,22 @@ const COUNTED = /[0-9۰-۹.٫]/
 export function admFmt(field: HTMLInputElement): string {
   const kind = 'money' in field.dataset ? 'money' : 'card' in field.dataset ? 'card' : 'number'
   const decimal = kind === 'number' && field.dataset.num === 'd'
-  const fold = (text: string): string => normDigits(text).replaceAll('٫', '.').replace(decimal ? /[^0-9.]/g : /\D/g, '')
+  const fold = (text: string): string =>
+    normDigits(text)
+      .replaceAll('٫', '.')
+      .replace(decimal ? /[^0-9.]/g : /\D/g, '')
 
   const before = fold(field.value.slice(0, field.selectionStart ?? field.value.length)).length
   let digits = fold(field.value)
-  if (decimal) digits = digits.replace(/\./g, (point, at: number) => at === digits.indexOf('.') ? point : '')
+  if (decimal) digits = digits.replace(/\./g, (point, at: number) => (at === digits.indexOf('.') ? point : ''))
   digits = kind === 'card' ? digits.slice(0, CARD_DIGITS) : digits.replace(/^0+(?=\d)/, '').slice(0, MOST_CHARACTERS)
 
-  const written = kind === 'money' ? digits && admFaGroup(digits)
-    : kind === 'card' ? faNum(digits.replace(/(\d{4})(?=\d)/g, '$1 ')) : faDecimal(digits)
+  const written =
+    kind === 'money'
+      ? digits && admFaGroup(digits)
+      : kind === 'card'
+        ? faNum(digits.replace(/(\d{4})(?=\d)/g, '$1 '))
+        : faDecimal(digits)
   if (written !== field.value) {
     field.value = written
     if (document.activeElement === field) {

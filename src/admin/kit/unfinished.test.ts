@@ -4,12 +4,24 @@ import { html } from '../../core/markup'
 import { admField, admLeave, admList, admListEvents, admListVal, admMoney, admSheet, openSheet } from '.'
 import { save, settle, type } from './kit.fixture'
 
-afterEach(() => { for (const layer of $$('.sheet-overlay, .ui-confirm, .toast')) layer.remove() })
+afterEach(() => {
+  for (const layer of $$('.sheet-overlay, .ui-confirm, .toast')) layer.remove()
+})
 
 const open = (about = 1, title = 'بنر'): void => {
-  admSheet({ words: `form:${about}`, body: html`${admField('words', 'متن', title)}${admMoney('sum', 0)}`, foot: html`<button class="button adm-primary">ذخیره</button>`, onMount: (_, overlay) => {
-    $('.adm-primary')!.onclick = () => void import('./save').then(({ admSave }) => admSave($('.adm-primary', overlay), () => true))
-  } })
+  admSheet({
+    words: `form:${about}`,
+    body: html`
+      ${admField('words', 'متن', title)}${admMoney('sum', 0)}
+    `,
+    foot: html`
+      <button class="button adm-primary">ذخیره</button>
+    `,
+    onMount: (_, overlay) => {
+      $('.adm-primary')!.onclick = () =>
+        void import('./save').then(({ admSave }) => admSave($('.adm-primary', overlay), () => true))
+    },
+  })
 }
 const words = (): string => $<HTMLInputElement>('#words')!.value
 /** The page dies: nobody is asked anything. */

@@ -2,10 +2,35 @@ import { afterEach, expect, test } from 'vitest'
 import { learnClock } from '../../core/clock'
 import { $, $$ } from '../../core/dom'
 import { element, html, type Markup } from '../../core/markup'
-import { admAgo, admChips, admChipsD, admChipsDVal, admChipsVal, admDiff, admFaGroup, admField, admFmt, admInt, admList, admListEvents, admListVal, admMoney, admMoneyVal, admMoneyWords, admNum, admNumStr, admNumVal, admSheet } from '.'
+import {
+  admAgo,
+  admChips,
+  admChipsD,
+  admChipsDVal,
+  admChipsVal,
+  admDiff,
+  admFaGroup,
+  admField,
+  admFmt,
+  admInt,
+  admList,
+  admListEvents,
+  admListVal,
+  admMoney,
+  admMoneyVal,
+  admMoneyWords,
+  admNum,
+  admNumStr,
+  admNumVal,
+  admSheet,
+} from '.'
 
-afterEach(() => { for (const one of $$('.sheet-overlay, .toast, body > input')) one.remove() })
-const draw = (body: Markup): void => { admSheet({ body, guard: false }) }
+afterEach(() => {
+  for (const one of $$('.sheet-overlay, .toast, body > input')) one.remove()
+})
+const draw = (body: Markup): void => {
+  admSheet({ body, guard: false })
+}
 const typed = (selector: string, value: string): void => {
   const field = $<HTMLInputElement>(selector)!
   field.value = value
@@ -13,40 +38,71 @@ const typed = (selector: string, value: string): void => {
 }
 
 test.each([
-  [admInt, '۱۲۰٬۰۰۰ تومان', 120_000], [admInt, '−5', 5], [admInt, '12.5', 125], [admInt, '', 0], [admInt, '12345678901234567890', 123_456_789_012_345],
-  [admFaGroup, 1234.5, '۱٬۲۳۵'], [admFaGroup, 'x', '۰'],
-  [admMoneyWords, 999, 'یعنی ۹۹۹ تومان'], [admMoneyWords, 120_000, 'یعنی ۱۲۰ هزار تومان'], [admMoneyWords, 999_499, 'یعنی ۹۹۹٫۵ هزار تومان'],
-  [admMoneyWords, 999_500, 'یعنی ۱ میلیون تومان'], [admMoneyWords, 1_500_000, 'یعنی ۱٫۵ میلیون تومان'], [admMoneyWords, 999_500_000, 'یعنی ۱ میلیارد تومان'], [admMoneyWords, 0, ''],
-] as [(value: unknown) => unknown, unknown, unknown][])('%o of %s', (read, value, expected) => { expect(read(value)).toBe(expected) })
+  [admInt, '۱۲۰٬۰۰۰ تومان', 120_000],
+  [admInt, '−5', 5],
+  [admInt, '12.5', 125],
+  [admInt, '', 0],
+  [admInt, '12345678901234567890', 123_456_789_012_345],
+  [admFaGroup, 1234.5, '۱٬۲۳۵'],
+  [admFaGroup, 'x', '۰'],
+  [admMoneyWords, 999, 'یعنی ۹۹۹ تومان'],
+  [admMoneyWords, 120_000, 'یعنی ۱۲۰ هزار تومان'],
+  [admMoneyWords, 999_499, 'یعنی ۹۹۹٫۵ هزار تومان'],
+  [admMoneyWords, 999_500, 'یعنی ۱ میلیون تومان'],
+  [admMoneyWords, 1_500_000, 'یعنی ۱٫۵ میلیون تومان'],
+  [admMoneyWords, 999_500_000, 'یعنی ۱ میلیارد تومان'],
+  [admMoneyWords, 0, ''],
+] as [(value: unknown) => unknown, unknown, unknown][])('%o of %s', (read, value, expected) => {
+  expect(read(value)).toBe(expected)
+})
 
 test('an age in words', () => {
   const now = Math.floor(Date.now() / 1000)
-  expect([0, now + 50, now - 59, now - 61, now - 7 * 86_400 + 60].map(admAgo)).toEqual(['', 'همین الان', 'همین الان', '۱ دقیقه پیش', '۶ روز پیش'])
+  expect([0, now + 50, now - 59, now - 61, now - 7 * 86_400 + 60].map(admAgo)).toEqual([
+    '',
+    'همین الان',
+    'همین الان',
+    '۱ دقیقه پیش',
+    '۶ روز پیش',
+  ])
   // The phone is a day behind.
   learnClock(now + 86_400)
   expect(admAgo(now)).toBe('۱ روز پیش')
 })
 
 test('only what differs as text is sent', () => {
-  expect(admDiff({ a: '5', b: null, c: '1', gone: 'x' }, { a: 5, b: '', c: '2', d: '0' } as Record<string, unknown>)).toEqual({ c: '2', d: '0' })
+  expect(
+    admDiff({ a: '5', b: null, c: '1', gone: 'x' }, { a: 5, b: '', c: '2', d: '0' } as Record<string, unknown>),
+  ).toEqual({ c: '2', d: '0' })
 })
 
 test('what is copied along unseen never gets into an address; words keep their half-spaces', () => {
-  draw(html`${admField('address', 'آدرس', '', { ltr: true })}${admField('words', 'متن')}`)
+  draw(html`
+    ${admField('address', 'آدرس', '', { ltr: true })}${admField('words', 'متن')}
+  `)
   typed('#address', '\u200Ehttps://a.example/x\u200F\u2069')
   typed('#words', 'می\u200Cرود')
-  expect(['address', 'words'].map(id => $<HTMLInputElement>(`#${id}`)!.value)).toEqual(['https://a.example/x', 'می\u200Cرود'])
+  expect(['address', 'words'].map(id => $<HTMLInputElement>(`#${id}`)!.value)).toEqual([
+    'https://a.example/x',
+    'می\u200Cرود',
+  ])
 })
 
 test('typing takes its written form, with the caret after the same digit', () => {
-  const field = element<HTMLInputElement>(html`<input type="text" data-money>`)
+  const field = element<HTMLInputElement>(html`
+    <input type="text" data-money />
+  `)
   document.body.append(field)
   field.focus()
   field.value = '1234۵x'
   field.setSelectionRange(2, 2)
   expect([admFmt(field), field.value, field.selectionStart]).toEqual(['12345', '۱۲٬۳۴۵', 2])
   delete field.dataset.money
-  for (const [kind, value, written] of [['i', '00012.5', '۱۲۵'], ['d', '0.5.7', '۰٫۵۷'], ['card', '603799111122223333', '۶۰۳۷ ۹۹۱۱ ۱۱۲۲ ۲۲۳۳']] as const) {
+  for (const [kind, value, written] of [
+    ['i', '00012.5', '۱۲۵'],
+    ['d', '0.5.7', '۰٫۵۷'],
+    ['card', '603799111122223333', '۶۰۳۷ ۹۹۱۱ ۱۱۲۲ ۲۲۳۳'],
+  ] as const) {
     if (kind === 'card') field.dataset.card = ''
     else field.dataset.num = kind
     field.value = value
@@ -56,19 +112,32 @@ test('typing takes its written form, with the caret after the same digit', () =>
 })
 
 test('numbers and their switch for "no limit"', () => {
-  draw(html`${admMoney('sum', 0, { unlimitedLabel: 'بدون سقف' })}${admNum('days', '', { decimal: true })}`)
-  expect([$<HTMLInputElement>('#sum')!.disabled, admMoneyVal('sum'), admNumVal('days'), admNumStr('days')]).toEqual([true, 0, null, ''])
+  draw(html`
+    ${admMoney('sum', 0, { unlimitedLabel: 'بدون سقف' })}${admNum('days', '', { decimal: true })}
+  `)
+  expect([$<HTMLInputElement>('#sum')!.disabled, admMoneyVal('sum'), admNumVal('days'), admNumStr('days')]).toEqual([
+    true,
+    0,
+    null,
+    '',
+  ])
   $('#sum_unl')!.click()
   typed('#sum', '۵۰۰۰')
   typed('#days', '1٫5')
-  expect([admMoneyVal('sum'), $('[data-help]')!.textContent, admNumVal('days')]).toEqual([5000, 'یعنی ۵ هزار تومان', 1.5])
+  expect([admMoneyVal('sum'), $('[data-help]')!.textContent, admNumVal('days')]).toEqual([
+    5000,
+    'یعنی ۵ هزار تومان',
+    1.5,
+  ])
   $('#sum_unl')!.click()
   expect(admMoneyVal('sum')).toBe(0)
 })
 
 test('chips keep their order and their limit', () => {
   admListEvents()
-  draw(html`${admChips('days', [30, '۷', 7, -2, 2.7], { max: 4, unit: 'روز' })}${admChipsD('hours', '0.5,5', { decimal: true, desc: true, max: 3 })}`)
+  draw(html`
+    ${admChips('days', [30, '۷', 7, -2, 2.7], { max: 4, unit: 'روز' })}${admChipsD('hours', '0.5,5', { decimal: true, desc: true, max: 3 })}
+  `)
   expect([admChipsVal('days'), admChipsDVal('hours')]).toEqual([[2, 7, 30], '5,0.5'])
   typed('#days input', '90')
   $('#days [data-chip-add]')!.click()
@@ -77,18 +146,47 @@ test('chips keep their order and their limit', () => {
   $('#hours [data-cd-add]')!.click()
   typed('#hours input', '1')
   $('#hours [data-cd-add]')!.click()
-  expect([admChipsVal('days'), admChipsDVal('hours'), $('.toast')!.textContent]).toEqual([[7, 30, 90], '5,1,0.5', 'حداکثر ۳ عدد'])
+  expect([admChipsVal('days'), admChipsDVal('hours'), $('.toast')!.textContent]).toEqual([
+    [7, 30, 90],
+    '5,1,0.5',
+    'حداکثر ۳ عدد',
+  ])
 })
 
 test('a list is edited by rows, and read without the empty ones', () => {
   admListEvents()
-  draw(admList('faq', {
-    rows: [{ q: 'یک', _x: { id: 1 } }, { q: 'دو', n: 0 }], item: 'سؤال', max: 3,
-    fields: [{ k: 'q', label: 'سؤال' }, { k: 'n', label: 'عدد', kind: 'num' }, { k: 'os', label: 'سیستم', kind: 'seg', items: [['a', 'الف'], ['b', 'ب']] }],
-    blank: rows => ({ os: rows.length > 1 ? 'b' : 'a' }),
-  }))
+  draw(
+    admList('faq', {
+      rows: [
+        { q: 'یک', _x: { id: 1 } },
+        { q: 'دو', n: 0 },
+      ],
+      item: 'سؤال',
+      max: 3,
+      fields: [
+        { k: 'q', label: 'سؤال' },
+        { k: 'n', label: 'عدد', kind: 'num' },
+        {
+          k: 'os',
+          label: 'سیستم',
+          kind: 'seg',
+          items: [
+            ['a', 'الف'],
+            ['b', 'ب'],
+          ],
+        },
+      ],
+      blank: rows => ({ os: rows.length > 1 ? 'b' : 'a' }),
+    }),
+  )
   $('[data-ls-add]')!.click()
-  expect([$('[data-ls-add]')!.hidden, admListVal('faq')]).toEqual([true, [{ _x: { id: 1 }, q: 'یک', n: '', os: 'a' }, { _x: {}, q: 'دو', n: 0, os: 'a' }]])
+  expect([$('[data-ls-add]')!.hidden, admListVal('faq')]).toEqual([
+    true,
+    [
+      { _x: { id: 1 }, q: 'یک', n: '', os: 'a' },
+      { _x: {}, q: 'دو', n: 0, os: 'a' },
+    ],
+  ])
   $('[data-ls-dn]')!.click()
   expect([...$$('[data-ls-n]')].map(title => title.textContent)).toEqual(['سؤال ۱', 'سؤال ۲', 'سؤال ۳'])
   $('[data-ls-del]')!.click()

@@ -10,7 +10,9 @@ export function admSwOn(control: Control): boolean {
   return (typeof control === 'string' ? byId(control) : control)?.dataset.v === '1'
 }
 /** The switch as the server's settings have it. */
-export function admB(id: string): '1' | '0' { return admSwOn(id) ? '1' : '0' }
+export function admB(id: string): '1' | '0' {
+  return admSwOn(id) ? '1' : '0'
+}
 
 export function admSwSet(control: HTMLElement | null | undefined, on: boolean): void {
   if (!control) return
@@ -21,33 +23,49 @@ export function admSwSet(control: HTMLElement | null | undefined, on: boolean): 
 /** The switch under a field that stands for "no limit"; its limit is 0 then. */
 const unlimited = (id: string): boolean => admSwOn(`${id}_unl`)
 
-export function admMoneyVal(id: string): number { return unlimited(id) ? 0 : admInt(textOf(id)) }
+export function admMoneyVal(id: string): number {
+  return unlimited(id) ? 0 : admInt(textOf(id))
+}
 
 /** The number, 0 for "unlimited", and null when nothing that is a number was typed. */
 export function admNumVal(id: string): number | null {
   if (unlimited(id)) return 0
-  const digits = normDigits(textOf(id)).replaceAll('٫', '.').replace(/[^0-9.]/g, '')
+  const digits = normDigits(textOf(id))
+    .replaceAll('٫', '.')
+    .replace(/[^0-9.]/g, '')
   const value = Number(digits)
   return /\d/.test(digits) && Number.isFinite(value) ? value : null
 }
-export function admNumStr(id: string): string { return String(admNumVal(id) ?? '') }
+export function admNumStr(id: string): string {
+  return String(admNumVal(id) ?? '')
+}
 
-export function admSegVal(id: string): string { return byId(id)?.dataset.v ?? '' }
+export function admSegVal(id: string): string {
+  return byId(id)?.dataset.v ?? ''
+}
 
 const choose = (control: HTMLElement | null | undefined, key: string, mark: string): void => {
   if (!control) return
   control.dataset.v = key
   for (const option of $$('[data-k]', control)) option.setAttribute(mark, String(option.dataset.k === key))
 }
-export function admSegSet(control: HTMLElement | null | undefined, key: string): void { choose(control, key, 'aria-selected') }
-export function admToneSet(control: HTMLElement | null | undefined, key: string): void { choose(control, key, 'aria-pressed') }
-export function admPickSet(control: HTMLElement | null | undefined, key: string): void { choose(control, key, 'aria-checked') }
+export function admSegSet(control: HTMLElement | null | undefined, key: string): void {
+  choose(control, key, 'aria-selected')
+}
+export function admToneSet(control: HTMLElement | null | undefined, key: string): void {
+  choose(control, key, 'aria-pressed')
+}
+export function admPickSet(control: HTMLElement | null | undefined, key: string): void {
+  choose(control, key, 'aria-checked')
+}
 
 export function admChipsVal(id: string): number[] {
   return (byId(id)?.dataset.v ?? '').split(',').filter(Boolean).map(Number)
 }
 /** In the order shown, as the server takes it. */
-export function admChipsDVal(id: string): string { return byId(id)?.dataset.v ?? '' }
+export function admChipsDVal(id: string): string {
+  return byId(id)?.dataset.v ?? ''
+}
 
 /** Between tapping a switch "unlimited" and typing: the field must be ready. */
 const READY_MS = 30

@@ -14,35 +14,52 @@ const changed = (control: HTMLElement, detail: { on: boolean } | { v: string }):
   control.dispatchEvent(new CustomEvent('adm-change', { bubbles: true, detail }))
 }
 
-export async function copyAndSay(text: string): Promise<void> { toast(await copyText(text) ? 'کپی شد ✅' : 'کپی نشد') }
+export async function copyAndSay(text: string): Promise<void> {
+  toast((await copyText(text)) ? 'کپی شد ✅' : 'کپی نشد')
+}
 
 /** What a tap on one of these does; the first that holds the tapped element decides. */
 const TAPS: [selector: string, act: (control: HTMLElement, overlay: KitOverlay) => void][] = [
   ['[data-adm-back]', (_, overlay) => void admLeave(overlay, 'back')],
   ['[data-adm-x]', (_, overlay) => void admLeave(overlay, 'close')],
-  ['.adm-sw', control => {
-    if (control.matches(':disabled, [aria-disabled="true"]')) return
-    const on = !admSwOn(control)
-    admSwSet(control, on)
-    changed(control, { on })
-  }],
-  ['.adm-seg [data-k]', control => {
-    const bar = control.closest<HTMLElement>('.adm-seg')!, key = control.dataset.k!
-    if (key === bar.dataset.v) return
-    admSegSet(bar, key)
-    changed(bar, { v: key })
-  }],
-  ['.adm-pick [data-k]', control => {
-    const group = control.closest<HTMLElement>('.adm-pick')!, key = control.dataset.k!
-    const value = 'free' in group.dataset && key === group.dataset.v ? '' : key
-    admPickSet(group, value)
-    changed(group, { v: value })
-  }],
-  ['.adm-tones [data-k]', control => {
-    const group = control.closest<HTMLElement>('.adm-tones')!, v = control.dataset.k!
-    admToneSet(group, v)
-    changed(group, { v })
-  }],
+  [
+    '.adm-sw',
+    control => {
+      if (control.matches(':disabled, [aria-disabled="true"]')) return
+      const on = !admSwOn(control)
+      admSwSet(control, on)
+      changed(control, { on })
+    },
+  ],
+  [
+    '.adm-seg [data-k]',
+    control => {
+      const bar = control.closest<HTMLElement>('.adm-seg')!
+      const key = control.dataset.k!
+      if (key === bar.dataset.v) return
+      admSegSet(bar, key)
+      changed(bar, { v: key })
+    },
+  ],
+  [
+    '.adm-pick [data-k]',
+    control => {
+      const group = control.closest<HTMLElement>('.adm-pick')!
+      const key = control.dataset.k!
+      const value = 'free' in group.dataset && key === group.dataset.v ? '' : key
+      admPickSet(group, value)
+      changed(group, { v: value })
+    },
+  ],
+  [
+    '.adm-tones [data-k]',
+    control => {
+      const group = control.closest<HTMLElement>('.adm-tones')!
+      const v = control.dataset.k!
+      admToneSet(group, v)
+      changed(group, { v })
+    },
+  ],
   ['[data-quick]', fillQuick],
   ['[data-adm-copy]', control => void copyAndSay(control.dataset.admCopy!)],
   ['[data-adm-user]', control => void admOpenUser(Number(control.dataset.admUser) || 0, control.dataset.admUname)],

@@ -12,5 +12,13 @@ import { adminTopupsSheet } from './topups'
 import './money.css'
 
 registerTools({
-  adminTopupsSheet, adminRefundSheet, adminPaySheet, adminCryptoSheet, adminRewardSheet, adminAuditSheet, adminAnalyticsSheet, adminSalesSheet, adminAlertsSheet,
+  adminTopupsSheet,
+  adminRefundSheet,
+  adminPaySheet,
+  adminCryptoSheet,
+  adminRewardSheet,
+  adminAuditSheet,
+  adminAnalyticsSheet,
+  adminSalesSheet,
+  adminAlertsSheet,
 })

@@ -5,12 +5,24 @@ import { normSearch } from '../../core/text'
 import { I } from '../../core/ui/icons'
 
 export function searchField(id: string, hint: string): Markup {
-  return html`<label class="search adm-seek" data-noguard>${I.search}<input id="${id}" type="search" autocomplete="off" enterkeyhint="search" placeholder="${hint}" aria-label="${hint}"></label>`
+  return html`
+    <label class="search adm-seek" data-noguard>
+      ${I.search}
+      <input
+        id="${id}"
+        type="search"
+        autocomplete="off"
+        enterkeyhint="search"
+        placeholder="${hint}"
+        aria-label="${hint}" />
+    </label>
+  `
 }
 
 /** Shows only the rows whose `data-find` holds the words; answers how many those are. */
 export function filterRows(list: Element, words: string): number {
-  const wanted = normSearch(words.trim()), rows = $$('[data-find]', list)
+  const wanted = normSearch(words.trim())
+  const rows = $$('[data-find]', list)
   for (const row of rows) row.hidden = !normSearch(row.dataset.find).includes(wanted)
   return rows.filter(row => !row.hidden).length
 }

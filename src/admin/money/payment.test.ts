@@ -8,7 +8,7 @@ import { adminPaySheet } from './pay-card'
 import { adminRefundSheet, type FoundService } from './refund'
 import { adminRewardSheet } from './rewards'
 
-vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
+vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -22,7 +22,12 @@ afterEach(() => {
 const save = (): Promise<void> => tap('.adm-primary')
 
 test('the card: sixteen digits or none, and nobody changes it by accident', async () => {
-  server['/pay/info'] = { card: '6037000011112222', card_name: 'نیلوفر', min_topup: 0, topup_presets: [100_000, 50_000] }
+  server['/pay/info'] = {
+    card: '6037000011112222',
+    card_name: 'نیلوفر',
+    min_topup: 0,
+    topup_presets: [100_000, 50_000],
+  }
   S.payInfo = {}
   await adminPaySheet()
   expect($<HTMLInputElement>('#payCard')!.value).toBe('۶۰۳۷ ۰۰۰۰ ۱۱۱۱ ۲۲۲۲')
@@ -74,8 +79,17 @@ test('an unchanged card asks nothing; an emptied one asks gravely', async () => 
 })
 
 test('a form from before another admin’s change brings no old card or address back', async () => {
-  const wallet = (cur: string, address: string): object => ({ cur, net: cur === 'TON' ? 'TON' : 'BEP20', address, enabled: 1 })
-  const before = { card: '6037000011112222', min_topup: 10_000, crypto_wallets: [wallet('USDT', 'old'), wallet('TON', 'ton')] }
+  const wallet = (cur: string, address: string): object => ({
+    cur,
+    net: cur === 'TON' ? 'TON' : 'BEP20',
+    address,
+    enabled: 1,
+  })
+  const before = {
+    card: '6037000011112222',
+    min_topup: 10_000,
+    crypto_wallets: [wallet('USDT', 'old'), wallet('TON', 'ton')],
+  }
   const since = { ...before, card: '5041721033334444', crypto_wallets: [wallet('USDT', 'new'), wallet('TON', 'ton')] }
   const meanwhile = async (open: () => Promise<unknown>, field: string, words: string): Promise<void> => {
     server['/pay/info'] = before
@@ -87,7 +101,10 @@ test('a form from before another admin’s change brings no old card or address 
   await meanwhile(adminPaySheet, '#payMin', '20000')
   await meanwhile(adminCryptoSheet, '#cuTON', 'mine')
   await reply(true)
-  expect(sent.splice(0)).toEqual([['/admin/settings', { min_topup: '20000' }], ['/admin/settings', { crypto_wallets: JSON.stringify([wallet('USDT', 'new'), wallet('TON', 'mine')]) }]])
+  expect(sent.splice(0)).toEqual([
+    ['/admin/settings', { min_topup: '20000' }],
+    ['/admin/settings', { crypto_wallets: JSON.stringify([wallet('USDT', 'new'), wallet('TON', 'mine')]) }],
+  ])
 
   // Both have changed the same one: told once, and the question names the card that holds now.
   await meanwhile(adminPaySheet, '#payCard', '6219861099998888')
@@ -99,7 +116,11 @@ test('a form from before another admin’s change brings no old card or address 
 
 test('coins: only what changed is asked about, an empty address ends its coin, and the key goes out only when typed', async () => {
   const wallet = (cur: string, net: string): object => ({ cur, net, address: `${cur}-address-1`, enabled: 1 })
-  server['/pay/info'] = { usd_toman_manual: 98_000, usd_toman: 0, crypto_wallets: [wallet('USDT', 'BEP20'), wallet('TON', 'TON')] }
+  server['/pay/info'] = {
+    usd_toman_manual: 98_000,
+    usd_toman: 0,
+    crypto_wallets: [wallet('USDT', 'BEP20'), wallet('TON', 'TON')],
+  }
   await adminCryptoSheet()
   expect([$('.adm-warn')!.textContent!.includes('نرخِ دلار تعیین نشده'), $('#cuDetect')!.dataset.v]).toEqual([true, '1'])
   await type('#cuTON', ' ')
@@ -117,13 +138,27 @@ test('without an answer there is no form that could save defaults', async () => 
   }
 })
 
-const found: FoundService = { id: 42, email: 'tavo_vip', user: { id: 7, display_name: 'سارا' }, gb: 0, days: 30, price: 79_000, refundable: true, refunded: false, status: 'active', expiry_at: 2 }
+const found: FoundService = {
+  id: 42,
+  email: 'tavo_vip',
+  user: { id: 7, display_name: 'سارا' },
+  gb: 0,
+  days: 30,
+  price: 79_000,
+  refundable: true,
+  refunded: false,
+  status: 'active',
+  expiry_at: 2,
+}
 const button = (): HTMLButtonElement => $<HTMLButtonElement>('.adm-primary')!
 
 test('a refund reaches only the service that stands on screen', async () => {
   server['/admin/services/find?q=42'] = { service: found }
   let late: (answer: unknown) => void
-  server['/admin/services/find?q=4'] = () => new Promise(resolve => { late = resolve })
+  server['/admin/services/find?q=4'] = () =>
+    new Promise(resolve => {
+      late = resolve
+    })
   server['/admin/services/42/refund'] = { amount: 50_000 }
   adminRefundSheet()
   await type('#rfFind', '۴')
@@ -146,7 +181,11 @@ test('a refund reaches only the service that stands on screen', async () => {
   await type('#rfSum', '50000')
   await tap('.adm-primary')
   expect(await reply(true)).toContain('۵۰٬۰۰۰ تومان به کیف‌پول سارا برگردد؟')
-  expect([sent, said(), $('.adm-sheet')]).toEqual([[['/admin/services/42/refund', { amount: 50_000, from: { price: 79_000, expiry_at: 2 } }]], expect.stringContaining('۵۰,۰۰۰ تومان') as string, null])
+  expect([sent, said(), $('.adm-sheet')]).toEqual([
+    [['/admin/services/42/refund', { amount: 50_000, from: { price: 79_000, expiry_at: 2 } }]],
+    expect.stringContaining('۵۰,۰۰۰ تومان') as string,
+    null,
+  ])
 })
 
 test('what was given back once is closed, and says why', async () => {

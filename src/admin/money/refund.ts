@@ -5,7 +5,20 @@ import { NOTHING, attributes, fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { beginOpening } from '../../core/opening'
 import { failedState } from '../../core/ui/states'
-import { admDanger, admErr, admFaGroup, admField, admMoney, admMoneyVal, admName, admSave, admSheet, admUserLink, normDigits, type AnyUser } from '../kit'
+import {
+  admDanger,
+  admErr,
+  admFaGroup,
+  admField,
+  admMoney,
+  admMoneyVal,
+  admName,
+  admSave,
+  admSheet,
+  admUserLink,
+  normDigits,
+  type AnyUser,
+} from '../kit'
 
 export interface FoundService {
   id: number
@@ -25,25 +38,68 @@ export interface FoundService {
 
 const PAUSE_MS = 350
 
-const say = (words: string): Markup => html`<p class="muted">${words}</p>`
+const say = (words: string): Markup => html`
+  <p class="muted">${words}</p>
+`
 
 function card({ id, email, user, gb, days, price, refundable, refunded, status }: FoundService): Markup {
   const plan = [gb > 0 ? `${faNum(gb)} گیگ` : 'نامحدود', days > 0 ? `${faNum(days)} روز` : 'بدونِ انقضا']
-  return html`<div class="adm-found-h"><b class="ltr">${email}</b><span class="muted ltr">#${faNum(id)}</span></div>
-    <dl class="adm-kv"><div><dt>صاحب</dt><dd>${admUserLink(user)}</dd></div><div><dt>پلن</dt><dd><span><bdi>${plan[0]}</bdi> · <bdi>${plan[1]}</bdi></span></dd></div><div><dt>مبلغِ خرید</dt><dd>${fmtToman(price)}</dd></div></dl>${
-    !refundable && html`<p class="adm-found-bad">${refunded ? 'این سرویس قبلاً بازگردانده شده' : `این سرویس قابلِ بازگشت نیست (${status})`}</p>`}`
+  return html`
+    <div class="adm-found-h">
+      <b class="ltr">${email}</b>
+      <span class="muted ltr">#${faNum(id)}</span>
+    </div>
+    <dl class="adm-kv">
+      <div>
+        <dt>صاحب</dt>
+        <dd>${admUserLink(user)}</dd>
+      </div>
+      <div>
+        <dt>پلن</dt>
+        <dd>
+          <span>
+            <bdi>${plan[0]}</bdi>
+            ·
+            <bdi>${plan[1]}</bdi>
+          </span>
+        </dd>
+      </div>
+      <div>
+        <dt>مبلغِ خرید</dt>
+        <dd>${fmtToman(price)}</dd>
+      </div>
+    </dl>
+    ${
+      !refundable &&
+      html`
+        <p class="adm-found-bad">
+          ${refunded ? 'این سرویس قبلاً بازگردانده شده' : `این سرویس قابلِ بازگشت نیست (${status})`}
+        </p>
+      `
+    }
+  `
 }
 
 /** `words` are those that were looked up before its owner's file was opened. */
 export function adminRefundSheet(words = ''): void {
   admSheet({
-    title: 'بازگشت وجه', reopen: () => adminRefundSheet(words),
-    body: html`<p class="adm-note">شناسه یا نامِ کانفیگِ سرویس را بنویس. مبلغ به کیف‌پولِ صاحبش برمی‌گردد و کانفیگ غیرفعال می‌شود.</p>
-      <section class="card adm-form">${admField('rfFind', 'شناسه یا نام کانفیگ', words, { ltr: true, max: 80, attrs: attributes`data-noguard`, ph: 'مثلاً 42 یا tavo_vip' })}<div class="adm-found" aria-live="polite" hidden></div>${
-        admMoney('rfSum', 0, { label: 'مبلغِ بازگشت', hint: 'خالی = کلِ مبلغِ خرید.' })}</section>`,
-    foot: html`<button type="button" class="button danger adm-primary" disabled>بازگشت وجه</button>`,
+    title: 'بازگشت وجه',
+    reopen: () => adminRefundSheet(words),
+    body: html`
+      <p class="adm-note">شناسه یا نامِ کانفیگِ سرویس را بنویس. مبلغ به کیف‌پولِ صاحبش برمی‌گردد و کانفیگ غیرفعال می‌شود.</p>
+      <section class="card adm-form">
+        ${admField('rfFind', 'شناسه یا نام کانفیگ', words, { ltr: true, max: 80, attrs: attributes`data-noguard`, ph: 'مثلاً 42 یا tavo_vip' })}
+        <div class="adm-found" aria-live="polite" hidden></div>
+        ${admMoney('rfSum', 0, { label: 'مبلغِ بازگشت', hint: 'خالی = کلِ مبلغِ خرید.' })}
+      </section>
+    `,
+    foot: html`
+      <button type="button" class="button danger adm-primary" disabled>بازگشت وجه</button>
+    `,
     onMount: (panel, overlay) => {
-      const field = $<HTMLInputElement>('#rfFind', panel)!, place = $('.adm-found', panel)!, button = $<HTMLButtonElement>('.adm-primary', panel)!
+      const field = $<HTMLInputElement>('#rfFind', panel)!
+      const place = $('.adm-found', panel)!
+      const button = $<HTMLButtonElement>('.adm-primary', panel)!
       let found: FoundService | undefined, timer: ReturnType<typeof setTimeout> | undefined
 
       const show = (content: Markup, bad = false): void => {
@@ -56,7 +112,10 @@ export function adminRefundSheet(words = ''): void {
         words = normDigits(field.value).trim()
         if (!words) return show(NOTHING)
         show(say('در حال جستجو…'))
-        const answer = await api<{ service?: FoundService }>(`/admin/services/find?q=${encodeURIComponent(words)}`).catch(() => undefined), service = answer?.service
+        const answer = await api<{ service?: FoundService }>(
+          `/admin/services/find?q=${encodeURIComponent(words)}`,
+        ).catch(() => undefined)
+        const service = answer?.service
         if (opening.over || !overlay.isConnected) return
         if (!answer) {
           show(failedState())
@@ -82,19 +141,30 @@ export function adminRefundSheet(words = ''): void {
       button.onclick = () => {
         const service = found
         if (!service?.refundable) return
-        void admSave(button, async () => {
-          const amount = admMoneyVal('rfSum')
-          if (amount > service.price) throw admErr('مبلغ باید بیشتر از صفر و حداکثر برابرِ مبلغِ خرید باشد')
-          const sure = await admDanger({
-            title: `${admFaGroup(amount || service.price)} تومان به کیف‌پول ${admName(service.user)} برگردد؟`, body: `کانفیگِ ${service.email} غیرفعال می‌شود. برنمی‌گردد.`, ok: 'بازگشت وجه',
-          })
-          if (!sure) return false
-          try { return await api<{ amount: number }>(`/admin/services/${service.id}/refund`, { method: 'POST', body: { ...amount && { amount }, from: { price: service.price, expiry_at: service.expiry_at } } }) } catch (failure) {
-            // Whether it went through, or what has changed, shows in the service itself.
-            setTimeout(() => lookAnew(0))
-            throw failure
-          }
-        }, { busy: 'در حال بازگشت…', fail: 'انجام نشد', ok: ({ amount }) => `بازگشتِ ${fmtToman(amount)} انجام شد ✅` })
+        void admSave(
+          button,
+          async () => {
+            const amount = admMoneyVal('rfSum')
+            if (amount > service.price) throw admErr('مبلغ باید بیشتر از صفر و حداکثر برابرِ مبلغِ خرید باشد')
+            const sure = await admDanger({
+              title: `${admFaGroup(amount || service.price)} تومان به کیف‌پول ${admName(service.user)} برگردد؟`,
+              body: `کانفیگِ ${service.email} غیرفعال می‌شود. برنمی‌گردد.`,
+              ok: 'بازگشت وجه',
+            })
+            if (!sure) return false
+            try {
+              return await api<{ amount: number }>(`/admin/services/${service.id}/refund`, {
+                method: 'POST',
+                body: { ...(amount && { amount }), from: { price: service.price, expiry_at: service.expiry_at } },
+              })
+            } catch (failure) {
+              // Whether it went through, or what has changed, shows in the service itself.
+              setTimeout(() => lookAnew(0))
+              throw failure
+            }
+          },
+          { busy: 'در حال بازگشت…', fail: 'انجام نشد', ok: ({ amount }) => `بازگشتِ ${fmtToman(amount)} انجام شد ✅` },
+        )
       }
     },
   })

@@ -35,11 +35,19 @@ export interface AutoApproval {
   max: number
 }
 
-export interface TopupList { topups?: AdminTopup[]; autoapprove?: Partial<AutoApproval> }
+export interface TopupList {
+  topups?: AdminTopup[]
+  autoapprove?: Partial<AutoApproval>
+}
 
 /** One's own decision, asked for again after a lost answer, isn't taken for another's: whoever reads that may fill the wallet by hand as well. */
-export function decideTopup(id: number, decision: { approve: boolean; force?: boolean; reason?: string; receipt?: string }): Promise<unknown> {
-  return landOnce(`topup:${id}:${decision.approve}`, key => insist(() => api<object>(`/admin/topups/${id}/review`, { method: 'POST', body: { ...decision, key } })))
+export function decideTopup(
+  id: number,
+  decision: { approve: boolean; force?: boolean; reason?: string; receipt?: string },
+): Promise<unknown> {
+  return landOnce(`topup:${id}:${decision.approve}`, key =>
+    insist(() => api<object>(`/admin/topups/${id}/review`, { method: 'POST', body: { ...decision, key } })),
+  )
 }
 
 /** Another member of staff, or the server itself, was first. */

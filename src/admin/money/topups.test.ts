@@ -6,7 +6,7 @@ import { admAaText } from './topup-card'
 import type { AdminTopup } from './topup-records'
 import { adminTopupsSheet } from './topups'
 
-vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
+vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 
 const NOW = 1_766_000_000
 beforeEach(() => {
@@ -19,7 +19,16 @@ afterEach(() => {
 })
 
 const topup = (id: number, more: Partial<AdminTopup> = {}): AdminTopup => ({
-  id, user_id: id, username: `user_${id}`, display_name: `نفر ${id}`, amount: 50_000, pay_rial: 500_123, method: 'card', receipt_path: '/uploads/a.png', created_at: NOW - 60, ...more,
+  id,
+  user_id: id,
+  username: `user_${id}`,
+  display_name: `نفر ${id}`,
+  amount: 50_000,
+  pay_rial: 500_123,
+  method: 'card',
+  receipt_path: '/uploads/a.png',
+  created_at: NOW - 60,
+  ...more,
 })
 const open = async (pending: AdminTopup[], status?: string): Promise<void> => {
   server['/admin/topups?status=pending'] = { topups: pending, autoapprove: { on: true, min: 15, max: 0 } }
@@ -27,7 +36,8 @@ const open = async (pending: AdminTopup[], status?: string): Promise<void> => {
 }
 const card = (id: number): HTMLElement | null => $(`[data-topup="${id}"]`)
 /** Without the name under which each is asked for. */
-const reviews = (): unknown[] => sent.filter(([path]) => path.endsWith('/review')).map(([, body]) => ({ ...body as object, key: undefined }))
+const reviews = (): unknown[] =>
+  sent.filter(([path]) => path.endsWith('/review')).map(([, body]) => ({ ...(body as object), key: undefined }))
 
 test('approving asks once, takes the card out in its place and counts anew', async () => {
   await open([topup(1), topup(2)])
@@ -41,7 +51,12 @@ test('approving asks once, takes the card out in its place and counts anew', asy
   expect(reviews()).toEqual([{ approve: true, force: false }])
   expect(said()).toContain('اضافه شد')
   await settle(400)
-  expect([card(1), !!card(2), $('.adm-sum')!.textContent, $('#aaFold') === fold && fold.open]).toEqual([null, true, '۱ درخواست منتظر · جمعاً ۵۰٬۰۰۰ تومان', true])
+  expect([card(1), !!card(2), $('.adm-sum')!.textContent, $('#aaFold') === fold && fold.open]).toEqual([
+    null,
+    true,
+    '۱ درخواست منتظر · جمعاً ۵۰٬۰۰۰ تومان',
+    true,
+  ])
 
   // The other one was decided elsewhere meanwhile.
   server['/admin/topups/2/review'] = refusal('این درخواست قبلاً بررسی شده')
@@ -49,12 +64,16 @@ test('approving asks once, takes the card out in its place and counts anew', asy
   await tap('[data-topup="2"] [data-approve]')
   await reply(true)
   await settle(400)
-  expect([said(), $('.adm-none')!.textContent, $('.adm-sum')!.textContent]).toEqual(['این درخواست قبلاً بررسی شده بود', 'درخواستی منتظر نیست 🎉', 'درخواستی منتظر نیست 🎉'])
+  expect([said(), $('.adm-none')!.textContent, $('.adm-sum')!.textContent]).toEqual([
+    'این درخواست قبلاً بررسی شده بود',
+    'درخواستی منتظر نیست 🎉',
+    'درخواستی منتظر نیست 🎉',
+  ])
 })
 
 test('an approval without an answer is asked for again under the same name, by itself and by the next tap', async () => {
   await open([topup(1), topup(2)])
-  server['/admin/topups/1/review'] = () => sent.length < 3 ? new ApiError('دیر', { timeout: true }) : undefined
+  server['/admin/topups/1/review'] = () => (sent.length < 3 ? new ApiError('دیر', { timeout: true }) : undefined)
   for (const words of ['وضعیت را بررسی کن', 'اضافه شد']) {
     await tap('[data-topup="1"] [data-approve]')
     await reply(true)
@@ -76,14 +95,19 @@ test('whoever has worked off the list sees who has come since', async () => {
 
 test('without a receipt a second question decides, and only its yes forces', async () => {
   await open([topup(1, { receipt_path: undefined })])
-  server['/admin/topups/1/review'] = () => (sent.at(-1)![1] as { force: boolean }).force ? undefined : refusal('no_receipt')
+  server['/admin/topups/1/review'] = () =>
+    (sent.at(-1)![1] as { force: boolean }).force ? undefined : refusal('no_receipt')
   server['/admin/topups?status=pending'] = {}
   for (const yes of [false, true]) {
     await tap('[data-approve]')
     await reply(true)
     expect(await reply(yes)).toContain('هیچ رسیدی ندارد')
   }
-  expect(reviews()).toEqual([{ approve: true, force: false }, { approve: true, force: false }, { approve: true, force: true }])
+  expect(reviews()).toEqual([
+    { approve: true, force: false },
+    { approve: true, force: false },
+    { approve: true, force: true },
+  ])
   await settle(400)
   expect(card(1)).toBeNull()
 })
@@ -104,20 +128,39 @@ test('a refusal needs a reason; when another was first, nobody reads “rejected
 })
 
 test('a card says what the statement is searched for, and when the server decides', async () => {
-  await open([topup(1, { created_at: NOW - 14 * 60 }), topup(2, { receipt_path: undefined, pay_rial: undefined }), topup(3, { method: 'crypto', crypto_cur: 'TON', txid: '0xabc', receipt_path: undefined }), topup(4, { closed: true })])
+  await open([
+    topup(1, { created_at: NOW - 14 * 60 }),
+    topup(2, { receipt_path: undefined, pay_rial: undefined }),
+    topup(3, { method: 'crypto', crypto_cur: 'TON', txid: '0xabc', receipt_path: undefined }),
+    topup(4, { closed: true }),
+  ])
   expect(card(1)!.querySelector('[data-adm-copy]')!.getAttribute('data-adm-copy')).toBe('500123')
   expect(card(1)!.textContent).toContain('⏳ تأییدِ خودکار همین حالا')
-  expect([card(2)!.textContent!.includes('۰ ریال'), card(2)!.querySelector('[data-adm-copy]'), card(2)!.textContent!.includes('بدونِ عکسِ رسید'), card(2)!.querySelector('[data-due]')]).toEqual([true, null, true, null])
-  expect([card(3)!.textContent!.includes('₮ رمزارز · TON'), card(3)!.textContent!.includes('بدونِ عکسِ رسید')]).toEqual([true, false])
+  expect([
+    card(2)!.textContent!.includes('۰ ریال'),
+    card(2)!.querySelector('[data-adm-copy]'),
+    card(2)!.textContent!.includes('بدونِ عکسِ رسید'),
+    card(2)!.querySelector('[data-due]'),
+  ]).toEqual([true, null, true, null])
+  expect([card(3)!.textContent!.includes('₮ رمزارز · TON'), card(3)!.textContent!.includes('بدونِ عکسِ رسید')]).toEqual([
+    true,
+    false,
+  ])
   // Nobody would get the money, so nobody can approve it.
-  expect(['[data-due]', '[data-approve]', '[data-reject]'].map(one => !!card(4)!.querySelector(one))).toEqual([false, false, true])
+  expect(['[data-due]', '[data-approve]', '[data-reject]'].map(one => !!card(4)!.querySelector(one))).toEqual([
+    false,
+    false,
+    true,
+  ])
   expect(admAaText(NOW + 61)).toBe('⏳ تأییدِ خودکار تا حدود ۲ دقیقهٔ دیگر')
   $('img', card(1)!)!.dispatchEvent(new Event('error'))
   expect($('.adm-receipt', card(1)!)!.textContent).toBe('عکس باز نشد')
 })
 
 test('the other tabs count what waits too, and are searched in place', async () => {
-  server['/admin/topups?status=approved'] = { topups: [topup(8, { reviewer_label: 'نیلوفر', reviewed_at: NOW }), topup(9)] }
+  server['/admin/topups?status=approved'] = {
+    topups: [topup(8, { reviewer_label: 'نیلوفر', reviewed_at: NOW }), topup(9)],
+  }
   await open([topup(1)], 'approved')
   expect([$('.adm-sum')!.textContent, $('[data-approve]')]).toEqual(['۱ درخواست منتظر · جمعاً ۵۰٬۰۰۰ تومان', null])
   for (const words of [' USER_9 ', '@user_9']) {
@@ -130,7 +173,8 @@ test('the other tabs count what waits too, and are searched in place', async () 
 
 test('automatic approval: an empty time is the usual one, the closed head says what holds, and what waits already is asked about', async () => {
   await open([])
-  const auto = { on: true, min: 15, max: 0 }, topups: AdminTopup[] = []
+  const auto = { on: true, min: 15, max: 0 }
+  const topups: AdminTopup[] = []
   server['/admin/topups?status=pending'] = { topups, autoapprove: auto }
   server['/admin/settings'] = () => {
     const { receipt_autoapprove: on, receipt_autoapprove_min: min } = sent.at(-1)![1] as Record<string, string>
@@ -140,14 +184,23 @@ test('automatic approval: an empty time is the usual one, the closed head says w
     await type('#aaMin', minutes)
     await tap('[data-save-auto]')
   }
-  expect(sent).toEqual([['/admin/settings', { receipt_autoapprove_min: '40' }], ['/admin/settings', { receipt_autoapprove_min: '15' }]])
+  expect(sent).toEqual([
+    ['/admin/settings', { receipt_autoapprove_min: '40' }],
+    ['/admin/settings', { receipt_autoapprove_min: '15' }],
+  ])
   await tap('#aaOn')
   await tap('[data-save-auto]')
   expect([$('#aaFold summary > span')!.textContent, $('#aaFold summary > .on')]).toEqual(['خاموش', null])
 
   // Without a receipt, too young, or of an account that is closed, they wait on.
   const old = { created_at: NOW - 15 * 60 }
-  topups.push(topup(1, old), topup(2, { ...old, amount: 8_007_000 }), topup(3, { ...old, receipt_path: undefined }), topup(4), topup(5, { ...old, closed: true }))
+  topups.push(
+    topup(1, old),
+    topup(2, { ...old, amount: 8_007_000 }),
+    topup(3, { ...old, receipt_path: undefined }),
+    topup(4),
+    topup(5, { ...old, closed: true }),
+  )
   for (const yes of [false, true]) {
     if (!yes) await tap('#aaOn')
     await tap('[data-save-auto]')

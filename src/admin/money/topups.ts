@@ -7,16 +7,42 @@ import { busyButton } from '../../core/ui/busy'
 import { uiConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
 import {
-  admAskDiscard, admCollapse, admEmptyIfNone, admFaGroup, admIsDirty, admLoad, admName, admOpen, admRe, admRenew, admSeg, admSegSet, admSrv, tellAdmin, type AdminSheetSpec, type KitOverlay,
+  admAskDiscard,
+  admCollapse,
+  admEmptyIfNone,
+  admFaGroup,
+  admIsDirty,
+  admLoad,
+  admName,
+  admOpen,
+  admRe,
+  admRenew,
+  admSeg,
+  admSegSet,
+  admSrv,
+  tellAdmin,
+  type AdminSheetSpec,
+  type KitOverlay,
 } from '../kit'
 import { refreshAdminNeed } from '../tab/badge'
 import { autoApprovalFold, autoApprovalOf, wireAutoApproval } from './auto-approval'
 import { filterRows, searchField } from './local-filter'
 import { admAaText, topupCard } from './topup-card'
-import { decideTopup, WAS_REVIEWED, wasReviewed, type AdminTopup, type TopupList, type TopupStatus } from './topup-records'
+import {
+  decideTopup,
+  WAS_REVIEWED,
+  wasReviewed,
+  type AdminTopup,
+  type TopupList,
+  type TopupStatus,
+} from './topup-records'
 import { admTopupRejectSheet } from './topup-reject'
 
-const TABS = [['pending', 'منتظر'], ['approved', 'تأییدشده'], ['rejected', 'ردشده']] as const
+const TABS = [
+  ['pending', 'منتظر'],
+  ['approved', 'تأییدشده'],
+  ['rejected', 'ردشده'],
+] as const
 const NOTHING_WAITS = 'درخواستی منتظر نیست 🎉'
 const TICK_MS = 30_000
 
@@ -25,10 +51,15 @@ const read = (status: TopupStatus): Promise<TopupList> => api<TopupList>(`/admin
 /** Any other status opens those that wait. */
 export function adminTopupsSheet(status?: unknown): Promise<unknown> {
   const tab = TABS.find(([key]) => key === status)?.[0] ?? 'pending'
-  return admLoad('درخواست‌های شارژ', async () => {
-    const list = await read(tab)
-    return { list, pending: tab === 'pending' ? list : await read('pending') }
-  }, ({ list, pending }) => admTopupsView(tab, list, pending.topups ?? []), { reopen: () => adminTopupsSheet(tab) })
+  return admLoad(
+    'درخواست‌های شارژ',
+    async () => {
+      const list = await read(tab)
+      return { list, pending: tab === 'pending' ? list : await read('pending') }
+    },
+    ({ list, pending }) => admTopupsView(tab, list, pending.topups ?? []),
+    { reopen: () => adminTopupsSheet(tab) },
+  )
 }
 
 function summary(pending: Map<number, AdminTopup>): string {
@@ -36,12 +67,30 @@ function summary(pending: Map<number, AdminTopup>): string {
   return pending.size ? `${admFaGroup(pending.size)} درخواست منتظر · جمعاً ${admFaGroup(sum)} تومان` : NOTHING_WAITS
 }
 
-export function admTopupsView(status: TopupStatus, { topups = [], autoapprove }: TopupList, waiting: readonly AdminTopup[]): AdminSheetSpec<unknown> {
-  const pending = new Map(waiting.map(topup => [topup.id, topup])), auto = autoApprovalOf(autoapprove), none = status === 'pending' ? NOTHING_WAITS : 'موردی نیست'
+export function admTopupsView(
+  status: TopupStatus,
+  { topups = [], autoapprove }: TopupList,
+  waiting: readonly AdminTopup[],
+): AdminSheetSpec<unknown> {
+  const pending = new Map(waiting.map(topup => [topup.id, topup]))
+  const auto = autoApprovalOf(autoapprove)
+  const none = status === 'pending' ? NOTHING_WAITS : 'موردی نیست'
   return {
-    body: html`<p class="adm-sum" role="status">${summary(pending)}</p>${admSeg('tuTabs', TABS, status, { noguard: true })}${autoApprovalFold(auto)}${
-      status !== 'pending' && searchField('tuFind', 'جستجوی اسم یا یوزرنیم')}
-      <div class="adm-queues adm-under">${topups.length ? topups.map(topup => topupCard(topup, status, auto)) : html`<p class="adm-none">${none}</p>`}</div>`,
+    body: html`
+      <p class="adm-sum" role="status">${summary(pending)}</p>
+      ${admSeg('tuTabs', TABS, status, { noguard: true })}${autoApprovalFold(auto)}${
+        status !== 'pending' && searchField('tuFind', 'جستجوی اسم یا یوزرنیم')
+      }
+      <div class="adm-queues adm-under">
+        ${
+          topups.length
+            ? topups.map(topup => topupCard(topup, status, auto))
+            : html`
+                <p class="adm-none">${none}</p>
+              `
+        }
+      </div>
+    `,
     onMount: (panel, overlay) => {
       const list = $('.adm-queues', panel)!
       wireTabs(panel, overlay, status)
@@ -52,7 +101,12 @@ export function admTopupsView(status: TopupStatus, { topups = [], autoapprove }:
 
       const leave = (topup: AdminTopup): void => {
         pending.delete(topup.id)
-        fill($('.adm-sum', panel)!, html`${summary(pending)}`)
+        fill(
+          $('.adm-sum', panel)!,
+          html`
+            ${summary(pending)}
+          `,
+        )
         admCollapse($(`[data-topup="${topup.id}"]`, list), () => {
           admEmptyIfNone(list, NOTHING_WAITS)
           // Others may have come since the list was read.
@@ -60,7 +114,16 @@ export function admTopupsView(status: TopupStatus, { topups = [], autoapprove }:
         })
       }
       // A tap tries it again at full size.
-      list.addEventListener('error', ({ target }) => (target as Element).replaceWith(element(html`<span>عکس باز نشد</span>`)), true)
+      list.addEventListener(
+        'error',
+        ({ target }) =>
+          (target as Element).replaceWith(
+            element(html`
+              <span>عکس باز نشد</span>
+            `),
+          ),
+        true,
+      )
       list.addEventListener('click', ({ target }) => {
         const button = (target as Element).closest<HTMLButtonElement>('[data-approve], [data-reject], [data-receipt]')
         if (!button) return
@@ -79,7 +142,7 @@ function wireTabs(panel: HTMLElement, overlay: KitOverlay, status: TopupStatus):
   tabs.addEventListener('adm-change', async event => {
     const { v } = (event as CustomEvent<{ v: string }>).detail
     // Another tab draws the settings above it anew.
-    if (admIsDirty(overlay) && !await admAskDiscard()) return admSegSet(tabs, status)
+    if (admIsDirty(overlay) && !(await admAskDiscard())) return admSegSet(tabs, status)
     if (overlay.isConnected) void admRe(() => adminTopupsSheet(v))
   })
 }
@@ -98,10 +161,11 @@ const underWay = new Set<number>()
 async function approve(topup: AdminTopup, button: HTMLButtonElement, leave: () => void): Promise<void> {
   if (underWay.has(topup.id)) return
   underWay.add(topup.id)
-  const sum = admFaGroup(topup.amount), name = admName(topup)
+  const sum = admFaGroup(topup.amount)
+  const name = admName(topup)
   try {
     const sure = await uiConfirm(`${sum} تومان به کیف‌پول ${name} اضافه شود؟`, { ok: 'تأیید و شارژ', danger: false })
-    if (!sure || !await review(topup, button)) return
+    if (!sure || !(await review(topup, button))) return
     leave()
     toast(`${sum} تومان به کیف‌پول ${name} اضافه شد ✅`)
     void refreshAdminNeed()
@@ -110,17 +174,24 @@ async function approve(topup: AdminTopup, button: HTMLButtonElement, leave: () =
     leave()
     toast(WAS_REVIEWED)
     void refreshAdminNeed()
-  } finally { underWay.delete(topup.id) }
+  } finally {
+    underWay.delete(topup.id)
+  }
 }
 
 /** False when it has no receipt and the person wants to see one first. */
 async function review(topup: AdminTopup, button: HTMLButtonElement, force = false): Promise<boolean> {
   let failure: unknown
   await busyButton(button, '', async () => {
-    await decideTopup(topup.id, { approve: true, force }).catch((reason: unknown) => { failure = reason })
+    await decideTopup(topup.id, { approve: true, force }).catch((reason: unknown) => {
+      failure = reason
+    })
   })
   if (!failure) return true
   if (force || !(failure instanceof Error) || failure.message !== 'no_receipt') throw failure
-  const sure = await uiConfirm('این درخواست هیچ رسیدی ندارد. مطمئنی واریز انجام شده و می‌خواهی بدونِ رسید تأیید کنی؟', { ok: 'بدونِ رسید تأیید کن', danger: false })
+  const sure = await uiConfirm('این درخواست هیچ رسیدی ندارد. مطمئنی واریز انجام شده و می‌خواهی بدونِ رسید تأیید کنی؟', {
+    ok: 'بدونِ رسید تأیید کن',
+    danger: false,
+  })
   return sure && review(topup, button, true)
 }

@@ -17,7 +17,11 @@ export async function admUserBan(user: Person, ban: boolean, button: HTMLButtonE
   }
   let done = false
   await busyButton(button, '', async () => {
-    try { await set(ban) } catch (failure) { return tellAdmin(failure, ban ? 'مسدود نشد' : 'رفع مسدودی نشد') }
+    try {
+      await set(ban)
+    } catch (failure) {
+      return tellAdmin(failure, ban ? 'مسدود نشد' : 'رفع مسدودی نشد')
+    }
     done = true
     admUndoToast(`${admName(user)} ${ban ? 'مسدود شد' : 'از مسدودی درآمد'}`, async () => {
       await set(!ban)
@@ -28,10 +32,19 @@ export async function admUserBan(user: Person, ban: boolean, button: HTMLButtonE
 }
 
 /** Runs a deed of the menu, and tells how it went. */
-async function run(button: HTMLButtonElement, work: () => Promise<string>, after: () => void, failed?: string): Promise<void> {
+async function run(
+  button: HTMLButtonElement,
+  work: () => Promise<string>,
+  after: () => void,
+  failed?: string,
+): Promise<void> {
   await busyButton(button, '', async () => {
     let done: string
-    try { done = await work() } catch (failure) { return tellAdmin(failure, failed) }
+    try {
+      done = await work()
+    } catch (failure) {
+      return tellAdmin(failure, failed)
+    }
     toast(done)
     // Meanwhile another tool may have been opened.
     if (button.isConnected) after()
@@ -39,30 +52,67 @@ async function run(button: HTMLButtonElement, work: () => Promise<string>, after
 }
 
 export async function changeRole(user: Person, button: HTMLButtonElement): Promise<void> {
-  const name = admName(user), role = user.role === 'reseller' ? 'user' : 'reseller'
-  const sure = role === 'reseller' ? await uiConfirm(`${name} نماینده شود؟ از این به بعد قیمت نمایندگی می‌بیند.`, { ok: 'نماینده شود', danger: false })
-    : await admDanger({ title: `نمایندگیِ ${name} برداشته شود؟`, body: 'از این به بعد قیمتِ عادی می‌بیند و تخفیف و والدِ نمایندگی‌اش پاک می‌شود.', ok: 'بردار' })
-  if (sure) await run(button, async () => {
-    await api(`/admin/users/${user.id}/role`, { method: 'POST', body: { role } })
-    admPatchUser(user.id, { role })
-    return role === 'reseller' ? `${name} نماینده شد ✅` : `نمایندگیِ ${name} برداشته شد`
-  }, admBack)
+  const name = admName(user)
+  const role = user.role === 'reseller' ? 'user' : 'reseller'
+  const sure =
+    role === 'reseller'
+      ? await uiConfirm(`${name} نماینده شود؟ از این به بعد قیمت نمایندگی می‌بیند.`, {
+          ok: 'نماینده شود',
+          danger: false,
+        })
+      : await admDanger({
+          title: `نمایندگیِ ${name} برداشته شود؟`,
+          body: 'از این به بعد قیمتِ عادی می‌بیند و تخفیف و والدِ نمایندگی‌اش پاک می‌شود.',
+          ok: 'بردار',
+        })
+  if (sure)
+    await run(
+      button,
+      async () => {
+        await api(`/admin/users/${user.id}/role`, { method: 'POST', body: { role } })
+        admPatchUser(user.id, { role })
+        return role === 'reseller' ? `${name} نماینده شد ✅` : `نمایندگیِ ${name} برداشته شد`
+      },
+      admBack,
+    )
 }
 
 export async function signOutEverywhere(user: Person, button: HTMLButtonElement): Promise<void> {
-  if (!await admDanger({ title: `${admName(user)} از همهٔ دستگاه‌ها خارج شود؟`, body: 'باید دوباره وارد شود.', ok: 'خارج کن' })) return
-  await run(button, async () => {
-    const { sessions_revoked = 0 } = await api<{ sessions_revoked?: number }>(`/admin/users/${user.id}/logout-all`, { method: 'POST' })
-    return `خارج شد ✅ (${faNum(sessions_revoked)} نشست)`
-  }, admBack)
+  if (
+    !(await admDanger({
+      title: `${admName(user)} از همهٔ دستگاه‌ها خارج شود؟`,
+      body: 'باید دوباره وارد شود.',
+      ok: 'خارج کن',
+    }))
+  )
+    return
+  await run(
+    button,
+    async () => {
+      const { sessions_revoked = 0 } = await api<{ sessions_revoked?: number }>(`/admin/users/${user.id}/logout-all`, {
+        method: 'POST',
+      })
+      return `خارج شد ✅ (${faNum(sessions_revoked)} نشست)`
+    },
+    admBack,
+  )
 }
 
 export async function deleteAccount(user: Person, button: HTMLButtonElement): Promise<void> {
   const name = user.display_name || user.username
-  const sure = await uiConfirm(`کاربر ${name} حذف شود؟\n\nحساب بسته و بی‌نام می‌شود و از فهرست بیرون می‌رود، ولی سابقهٔ مالی‌اش برای گزارش‌ها می‌ماند.\nبرای پاک‌کردنِ کاملِ دیتابیس، بعداً از تبِ «حذف‌شده» اقدام کن.`, { ok: 'حذف حساب', danger: true })
-  if (sure) await run(button, async () => {
-    await api(`/admin/users/${user.id}`, { method: 'DELETE' })
-    forgetUser(user.id)
-    return `حسابِ ${admName(user)} حذف شد`
-  }, admClose, 'حذف نشد')
+  const sure = await uiConfirm(
+    `کاربر ${name} حذف شود؟\n\nحساب بسته و بی‌نام می‌شود و از فهرست بیرون می‌رود، ولی سابقهٔ مالی‌اش برای گزارش‌ها می‌ماند.\nبرای پاک‌کردنِ کاملِ دیتابیس، بعداً از تبِ «حذف‌شده» اقدام کن.`,
+    { ok: 'حذف حساب', danger: true },
+  )
+  if (sure)
+    await run(
+      button,
+      async () => {
+        await api(`/admin/users/${user.id}`, { method: 'DELETE' })
+        forgetUser(user.id)
+        return `حسابِ ${admName(user)} حذف شد`
+      },
+      admClose,
+      'حذف نشد',
+    )
 }

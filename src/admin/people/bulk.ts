@@ -7,57 +7,170 @@ import { iconOf, I, SET_IC } from '../../core/ui/icons'
 import { uiConfirm } from '../../core/ui/questions'
 import { busyButton } from '../../core/ui/busy'
 import { toast } from '../../core/ui/toast'
-import { admClose, admDanger, admErr, admFaGroup, admField, admMoney, admMoneyVal, admSave, admSeg, admSegVal, admSheet, admSnap, outcomeOpen, tellAdmin } from '../kit'
+import {
+  admClose,
+  admDanger,
+  admErr,
+  admFaGroup,
+  admField,
+  admMoney,
+  admMoneyVal,
+  admSave,
+  admSeg,
+  admSegVal,
+  admSheet,
+  admSnap,
+  outcomeOpen,
+  tellAdmin,
+} from '../kit'
 import { landOnce } from './request-keys'
 
-interface Deed { key: string; icon: string; title: string; line: string; danger?: boolean; ask?: string; body?: string }
+interface Deed {
+  key: string
+  icon: string
+  title: string
+  line: string
+  danger?: boolean
+  ask?: string
+  body?: string
+}
 
 const DEEDS: readonly Deed[] = [
   { key: 'message', icon: 'chatb', title: 'پیامِ گروهی', line: 'یک پیام برای همه، در گفتگوی پشتیبانی' },
   { key: 'wallet', icon: 'wallet', title: 'شارژ یا کسرِ کیف‌پول', line: 'یک مبلغ برای هر نفر' },
-  { key: 'reseller', icon: 'reseller', title: 'نماینده شوند', line: 'از این به بعد قیمتِ نمایندگی می‌بینند', ask: 'نماینده شوند؟', body: 'از این به بعد قیمتِ نمایندگی می‌بینند.' },
-  { key: 'unreseller', icon: 'undo', title: 'نمایندگی برداشته شود', line: 'به قیمتِ عادی برمی‌گردند', ask: 'نمایندگی برداشته شود؟', body: 'به قیمتِ عادی برمی‌گردند.' },
-  { key: 'unban', icon: 'check', title: 'رفعِ مسدودی', line: 'دوباره می‌توانند وارد شوند', ask: 'مسدودی برداشته شود؟', body: 'دوباره می‌توانند وارد شوند.' },
-  { key: 'ban', icon: 'lock', title: 'مسدود شوند', line: 'از همهٔ دستگاه‌ها بیرون می‌روند', danger: true, ask: 'مسدود شوند؟', body: 'از همهٔ دستگاه‌هایشان بیرون می‌روند و دیگر نمی‌توانند وارد شوند.' },
-  { key: 'delete', icon: 'trash', title: 'حذفِ حساب‌ها', line: 'حساب‌ها حذف می‌شوند', danger: true, ask: 'حساب‌ها حذف شوند؟', body: 'حساب‌های انتخاب‌شده حذف می‌شوند و صاحبانشان بیرون می‌روند.' },
+  {
+    key: 'reseller',
+    icon: 'reseller',
+    title: 'نماینده شوند',
+    line: 'از این به بعد قیمتِ نمایندگی می‌بینند',
+    ask: 'نماینده شوند؟',
+    body: 'از این به بعد قیمتِ نمایندگی می‌بینند.',
+  },
+  {
+    key: 'unreseller',
+    icon: 'undo',
+    title: 'نمایندگی برداشته شود',
+    line: 'به قیمتِ عادی برمی‌گردند',
+    ask: 'نمایندگی برداشته شود؟',
+    body: 'به قیمتِ عادی برمی‌گردند.',
+  },
+  {
+    key: 'unban',
+    icon: 'check',
+    title: 'رفعِ مسدودی',
+    line: 'دوباره می‌توانند وارد شوند',
+    ask: 'مسدودی برداشته شود؟',
+    body: 'دوباره می‌توانند وارد شوند.',
+  },
+  {
+    key: 'ban',
+    icon: 'lock',
+    title: 'مسدود شوند',
+    line: 'از همهٔ دستگاه‌ها بیرون می‌روند',
+    danger: true,
+    ask: 'مسدود شوند؟',
+    body: 'از همهٔ دستگاه‌هایشان بیرون می‌روند و دیگر نمی‌توانند وارد شوند.',
+  },
+  {
+    key: 'delete',
+    icon: 'trash',
+    title: 'حذفِ حساب‌ها',
+    line: 'حساب‌ها حذف می‌شوند',
+    danger: true,
+    ask: 'حساب‌ها حذف شوند؟',
+    body: 'حساب‌های انتخاب‌شده حذف می‌شوند و صاحبانشان بیرون می‌روند.',
+  },
 ]
 
 const FORMS: Record<string, (people: string) => Markup> = {
-  wallet: people => html`<section class="card adm-form">${admSeg('bkDir', [['in', 'شارژ'], ['out', 'کسر']], 'in', { noguard: true })}${admMoney('bkAmt', 0, { label: 'مبلغ برای هر نفر' })}${
-    admField('bkNote', 'یادداشت (اختیاری)', '', { ph: 'مثلاً هدیهٔ مناسبتی', max: 120 })}<button type="button" class="button main wide" data-go>اعمال روی ${people}</button><p class="adm-err" role="alert" hidden></p></section>`,
-  message: people => html`<section class="card adm-form">${admField('bkText', 'متنِ پیام', '', { area: true, rows: 3, max: 2000, ph: 'پیامی که برای همه فرستاده می‌شود…' })}<button type="button" class="button main wide" data-go>ارسال به ${people}</button><p class="adm-err" role="alert" hidden></p></section>`,
+  wallet: people => html`
+    <section class="card adm-form">
+      ${admSeg(
+        'bkDir',
+        [
+          ['in', 'شارژ'],
+          ['out', 'کسر'],
+        ],
+        'in',
+        { noguard: true },
+      )}${admMoney('bkAmt', 0, { label: 'مبلغ برای هر نفر' })}${admField('bkNote', 'یادداشت (اختیاری)', '', {
+        ph: 'مثلاً هدیهٔ مناسبتی',
+        max: 120,
+      })}
+      <button type="button" class="button main wide" data-go>اعمال روی ${people}</button>
+      <p class="adm-err" role="alert" hidden></p>
+    </section>
+  `,
+  message: people => html`
+    <section class="card adm-form">
+      ${admField('bkText', 'متنِ پیام', '', { area: true, rows: 3, max: 2000, ph: 'پیامی که برای همه فرستاده می‌شود…' })}
+      <button type="button" class="button main wide" data-go>ارسال به ${people}</button>
+      <p class="adm-err" role="alert" hidden></p>
+    </section>
+  `,
 }
 
-interface Report { done?: number; skipped?: number; already?: number; duplicate?: boolean }
+interface Report {
+  done?: number
+  skipped?: number
+  already?: number
+  duplicate?: boolean
+}
 
 /** What a form asks for, once the person is sure of it. */
 async function walletGiven(people: string): Promise<object | false> {
-  const amount = admMoneyVal('bkAmt'), out = admSegVal('bkDir') === 'out', note = $<HTMLInputElement>('#bkNote')!.value.trim()
+  const amount = admMoneyVal('bkAmt')
+  const out = admSegVal('bkDir') === 'out'
+  const note = $<HTMLInputElement>('#bkNote')!.value.trim()
   if (amount <= 0) throw admErr('مبلغ را بنویس')
   const words = `${admFaGroup(amount)} تومان ${out ? 'از' : 'به'} کیف‌پولِ هر ${people} ${out ? 'کم' : 'اضافه'} شود؟`
-  return await uiConfirm(words, { ok: 'انجام بده', danger: out }) && { amount: out ? -amount : amount, note }
+  return (await uiConfirm(words, { ok: 'انجام بده', danger: out })) && { amount: out ? -amount : amount, note }
 }
 async function messageGiven(people: string): Promise<object | false> {
   const text = $<HTMLTextAreaElement>('#bkText')!.value.trim()
   if (!text) throw admErr('متن را بنویس')
-  return await uiConfirm(`این پیام برای ${people} فرستاده شود؟`, { ok: 'بفرست', danger: false }) && { text }
+  return (await uiConfirm(`این پیام برای ${people} فرستاده شود؟`, { ok: 'بفرست', danger: false })) && { text }
 }
 
 /** `done` runs after it has worked, and when it may have. */
 export function adminBulkSheet(ids: readonly number[], done?: () => unknown): void {
   const people = `${faNum(ids.length)} کاربر`
   const send = (action: string, given: object = {}): Promise<Report> =>
-    landOnce(`bulk:${action}:${ids.join()}`, key => api<Report>('/admin/users/bulk', { method: 'POST', body: { action, ids, key, ...given } }), 'bk')
+    landOnce(
+      `bulk:${action}:${ids.join()}`,
+      key => api<Report>('/admin/users/bulk', { method: 'POST', body: { action, ids, key, ...given } }),
+      'bk',
+    )
   const report = (panel: HTMLElement, { done: reached = 0, skipped, already, duplicate }: Report): void => {
-    toast(`${duplicate ? 'همان بارِ قبل انجام شده بود — دوباره انجام نشد' : 'انجام شد ✅'} (${[`${faNum(reached)} کاربر`, skipped && `${faNum(skipped)} رد شد`, already && `${faNum(already)} قبلاً انجام شده بود`].filter(Boolean).join(' · ')})`)
+    toast(
+      `${duplicate ? 'همان بارِ قبل انجام شده بود — دوباره انجام نشد' : 'انجام شد ✅'} (${[`${faNum(reached)} کاربر`, skipped && `${faNum(skipped)} رد شد`, already && `${faNum(already)} قبلاً انجام شده بود`].filter(Boolean).join(' · ')})`,
+    )
     if (panel.isConnected) admClose()
     done?.()
   }
 
   admSheet({
-    title: `عملیات گروهی — ${people}`, reopen: () => adminBulkSheet(ids, done),
-    body: html`<p class="adm-note">کاری که انتخاب کنی روی هر ${people} انجام می‌شود. خودت و مدیرهای دیگر هرگز حذف یا مسدود نمی‌شوند.</p><div class="rows adm-more">${
-      DEEDS.map(({ key: deed, icon, title, line, danger }) => html`<button type="button" class="row ${danger && 'danger'}" data-deed="${deed}" aria-pressed="false">${iconOf(icon, SET_IC, I)}<span class="row-body"><span class="row-title">${title}</span><span class="row-line">${line}</span></span></button>`)}</div><div data-err-scope data-form></div>`,
+    title: `عملیات گروهی — ${people}`,
+    reopen: () => adminBulkSheet(ids, done),
+    body: html`
+      <p class="adm-note">
+        کاری که انتخاب کنی روی هر ${people} انجام می‌شود. خودت و مدیرهای دیگر هرگز حذف یا مسدود نمی‌شوند.
+      </p>
+      <div class="rows adm-more">
+        ${DEEDS.map(
+          ({ key: deed, icon, title, line, danger }) => html`
+            <button type="button" class="row ${danger && 'danger'}" data-deed="${deed}" aria-pressed="false">
+              ${iconOf(icon, SET_IC, I)}
+              <span class="row-body">
+                <span class="row-title">${title}</span>
+                <span class="row-line">${line}</span>
+              </span>
+            </button>
+          `,
+        )}
+      </div>
+      <div data-err-scope data-form></div>
+    `,
     onMount: (panel, overlay) => {
       const form = $('[data-form]', panel)!
       const openForm = (deed: string): void => {
@@ -65,24 +178,40 @@ export function adminBulkSheet(ids: readonly number[], done?: () => unknown): vo
         admSnap(overlay)
         form.scrollIntoView({ block: 'nearest' })
         const go = $<HTMLButtonElement>('[data-go]', form)!
-        go.onclick = () => void admSave<Report>(go, async () => {
-          const given = await (deed === 'wallet' ? walletGiven : messageGiven)(people)
-          return given && send(deed, given)
-        }, { busy: 'در حال انجام…', fail: 'انجام نشد', ok: '', back: false }).then(answer => { if (answer) report(panel, answer) })
+        go.onclick = () =>
+          void admSave<Report>(
+            go,
+            async () => {
+              const given = await (deed === 'wallet' ? walletGiven : messageGiven)(people)
+              return given && send(deed, given)
+            },
+            { busy: 'در حال انجام…', fail: 'انجام نشد', ok: '', back: false },
+          ).then(answer => {
+            if (answer) report(panel, answer)
+          })
       }
-      const ask = async ({ key: deed, danger, ask: question = '', body = '' }: Deed, row: HTMLButtonElement): Promise<void> => {
+      const ask = async (
+        { key: deed, danger, ask: question = '', body = '' }: Deed,
+        row: HTMLButtonElement,
+      ): Promise<void> => {
         fill(form, html``)
-        const sure = await (danger ? admDanger({ title: `${people} ${question}`, body, ok: 'انجام بده' }) : uiConfirm(`${people} ${question}:\n\n${body}`, { ok: 'انجام بده', danger: false }))
-        if (sure) await busyButton(row, '', async () => {
-          try { report(panel, await send(deed)) } catch (failure) {
-            tellAdmin(failure)
-            // Whom it has reached after all, the list beneath tells.
-            if (outcomeOpen(failure)) done?.()
-          }
-        })
+        const sure = await (danger
+          ? admDanger({ title: `${people} ${question}`, body, ok: 'انجام بده' })
+          : uiConfirm(`${people} ${question}:\n\n${body}`, { ok: 'انجام بده', danger: false }))
+        if (sure)
+          await busyButton(row, '', async () => {
+            try {
+              report(panel, await send(deed))
+            } catch (failure) {
+              tellAdmin(failure)
+              // Whom it has reached after all, the list beneath tells.
+              if (outcomeOpen(failure)) done?.()
+            }
+          })
       }
       $('.adm-more', panel)!.onclick = ({ target }) => {
-        const row = (target as Element).closest<HTMLButtonElement>('[data-deed]'), deed = DEEDS.find(one => one.key === row?.dataset.deed)
+        const row = (target as Element).closest<HTMLButtonElement>('[data-deed]')
+        const deed = DEEDS.find(one => one.key === row?.dataset.deed)
         if (!row || !deed) return
         for (const one of $$('[data-deed]', panel)) one.setAttribute('aria-pressed', String(one === row))
         if (deed.key in FORMS) openForm(deed.key)

@@ -5,11 +5,23 @@ import type { Service } from '../../store/records'
 
 /** Each reads from its own side, or Latin letters and Persian digits would swap places with their neighbours. */
 export function facts(list: readonly (string | false | undefined)[]): Markup {
-  return html`${list.filter(Boolean).map((fact, at) => html`${at > 0 && ' · '}<bdi dir="rtl">${fact}</bdi>`)}`
+  return html`
+    ${list.filter(Boolean).map(
+      (fact, at) => html`
+        ${at > 0 && ' · '}
+        <bdi dir="rtl">${fact}</bdi>
+      `,
+    )}
+  `
 }
 
 const KIND: Record<string, string | undefined> = { regular: 'بین‌الملل', national: 'ملی' }
 
 export function serviceFacts({ service_type = '' as never, gb, days = 0, price }: Service): string[] {
-  return [KIND[service_type] ?? service_type, gb > 0 ? `${faNum(gb)} گیگ` : 'نامحدود', days > 0 ? `${faNum(days)} روز` : 'بدونِ انقضا', fmtToman(price)]
+  return [
+    KIND[service_type] ?? service_type,
+    gb > 0 ? `${faNum(gb)} گیگ` : 'نامحدود',
+    days > 0 ? `${faNum(days)} روز` : 'بدونِ انقضا',
+    fmtToman(price),
+  ]
 }

@@ -12,6 +12,13 @@ import { adminTicketsSheet } from './tickets'
 import { adminUserSheet } from './user-file'
 
 registerTools({
-  adminUserSheet, adminServiceSheet, adminOnlineSheet, adminBulkSheet, paintDeleted,
-  adminTicketsSheet, adminReportsSheet, adminResellerReqSheet, adminRecoverySheet,
+  adminUserSheet,
+  adminServiceSheet,
+  adminOnlineSheet,
+  adminBulkSheet,
+  paintDeleted,
+  adminTicketsSheet,
+  adminReportsSheet,
+  adminResellerReqSheet,
+  adminRecoverySheet,
 })

@@ -6,13 +6,16 @@ import { admRenew, openSheet } from '../kit'
 import type { AdminUserEntry } from '../types'
 import type { AdminUserDetail } from './records'
 
-const redraw = (): void => { $('#admUserList')?.dispatchEvent(new Event('adm-people')) }
+const redraw = (): void => {
+  $('#admUserList')?.dispatchEvent(new Event('adm-people'))
+}
 
 /** The list and what a search in it has found are two readings. */
 export function admPatchUser(id: number, given: Partial<AdminUserEntry>): void {
   const change = Object.fromEntries(Object.entries(given).filter(([, value]) => value !== undefined))
   const known = [S.adminUsers, S.admUsersUi?.found?.users].flatMap(list => list?.find(user => user.id === id) ?? [])
-  if (known.every(user => Object.entries(change).every(([key, value]) => user[key as keyof AdminUserEntry] === value))) return
+  if (known.every(user => Object.entries(change).every(([key, value]) => user[key as keyof AdminUserEntry] === value)))
+    return
   for (const user of known) Object.assign(user, change)
   redraw()
 }
@@ -25,15 +28,28 @@ export async function readPerson(id: number): Promise<AdminUserDetail> {
 }
 
 function learnUser({ user, online, limits, client = {}, push: { fcm = 0, web = 0 } = {} }: AdminUserDetail): void {
-  const { id, display_name, username, avatar, phone, role, status } = user, { kind = '', version = '', notif = '', net = '' } = client
+  const { id, display_name, username, avatar, phone, role, status } = user
+  const { kind = '', version = '', notif = '', net = '' } = client
   admPatchUser(id, {
-    display_name, username, avatar, phone, role, status: status as AdminUserEntry['status'], online, kind, version, notif: notif as AdminUserEntry['notif'], net, has_push: fcm + web > 0,
-    ...limits && { pro_until: limits.pro.active ? limits.pro.until! : 0 },
+    display_name,
+    username,
+    avatar,
+    phone,
+    role,
+    status: status as AdminUserEntry['status'],
+    online,
+    kind,
+    version,
+    notif: notif as AdminUserEntry['notif'],
+    net,
+    has_push: fcm + web > 0,
+    ...(limits && { pro_until: limits.pro.active ? limits.pro.until! : 0 }),
   })
 }
 
 export function forgetUser(id: number): void {
-  const others = ({ id: other }: AdminUserEntry): boolean => other !== id, found = S.admUsersUi?.found
+  const others = ({ id: other }: AdminUserEntry): boolean => other !== id
+  const found = S.admUsersUi?.found
   S.adminUsers = S.adminUsers?.filter(others)
   if (found) found.users = found.users.filter(others)
   redraw()

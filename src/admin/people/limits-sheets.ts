@@ -9,7 +9,15 @@ import { landOnce } from './request-keys'
 
 /** Quick values of a number field. */
 export function presets(field: string, values: readonly number[], unit: string): Markup {
-  return html`<div class="adm-quick" data-for="${field}">${values.map(value => html`<button type="button" class="chip" data-value="${value}">${faNum(value)}${' '}${unit}</button>`)}</div>`
+  return html`
+    <div class="adm-quick" data-for="${field}">
+      ${values.map(
+        value => html`
+          <button type="button" class="chip" data-value="${value}">${faNum(value)}${' '}${unit}</button>
+        `,
+      )}
+    </div>
+  `
 }
 export function wirePresets(panel: HTMLElement): void {
   for (const row of $$('.adm-quick', panel)) {
@@ -20,40 +28,98 @@ export function wirePresets(panel: HTMLElement): void {
   }
 }
 
-interface Granted { duplicate?: boolean; silent?: boolean }
+interface Granted {
+  duplicate?: boolean
+  silent?: boolean
+}
 
 export function grantSheet(user: Person, limits: UserLimits): void {
   const { on, pro } = limits
   admSheet({
-    title: pro.active ? 'افزودنِ روز به پرو' : 'هدیهٔ اشتراکِ پرو', reopen: () => grantSheet(user, limits),
-    body: html`<p class="adm-note">پولی جابه‌جا نمی‌شود؛ روزها به انتهای اشتراکِ فعلی (یا از امروز) اضافه می‌شوند${on ? ' و به کاربر اعلان می‌رود.' : '.'}</p>${
-      !on && html`<p class="adm-note">پرو الان خاموش است — روزها ثبت می‌شوند ولی اعلانی نمی‌رود و کاربر تا روشن شدنِ پرو چیزی از آن نمی‌بیند.</p>`}
-      <section class="card adm-form"><div>${admNum('pgDays', 30, { label: 'چند روز', unit: 'روز' })}${presets('pgDays', [7, 30, 90, 365], 'روز')}</div></section>`,
-    foot: html`<button type="button" class="button main adm-primary" id="pgGo">ثبت</button>`,
+    title: pro.active ? 'افزودنِ روز به پرو' : 'هدیهٔ اشتراکِ پرو',
+    reopen: () => grantSheet(user, limits),
+    body: html`
+      <p class="adm-note">
+        پولی جابه‌جا نمی‌شود؛ روزها به انتهای اشتراکِ فعلی (یا از امروز) اضافه
+        می‌شوند${on ? ' و به کاربر اعلان می‌رود.' : '.'}
+      </p>
+      ${
+        !on &&
+        html`
+          <p class="adm-note">
+            پرو الان خاموش است — روزها ثبت می‌شوند ولی اعلانی نمی‌رود و کاربر تا روشن شدنِ پرو چیزی از آن نمی‌بیند.
+          </p>
+        `
+      }
+      <section class="card adm-form">
+        <div>
+          ${admNum('pgDays', 30, { label: 'چند روز', unit: 'روز' })}${presets('pgDays', [7, 30, 90, 365], 'روز')}
+        </div>
+      </section>
+    `,
+    foot: html`
+      <button type="button" class="button main adm-primary" id="pgGo">ثبت</button>
+    `,
     onMount: panel => {
       wirePresets(panel)
       const save = $<HTMLButtonElement>('#pgGo', panel)!
-      save.onclick = () => void admSave(save, () => {
-        const days = admNumVal('pgDays') ?? 0
-        if (days < 1 || days > 3650) throw admErr(`تعداد روز را بین ${faNum(1)} تا ${faNum(3650)} وارد کن`)
-        return landOnce(`gift:${user.id}`, async key => ({ days, ...await api<Granted>(`/admin/users/${user.id}/pro`, { method: 'POST', body: { action: 'grant', days, key } }) }))
-      }, {
-        fail: 'ثبت نشد', ok: ({ days, duplicate, silent }) => duplicate ? 'این هدیه همین الان ثبت شده بود — روزی اضافه نشد'
-          : `${faNum(days)} روز پرو ثبت شد ✅${silent ? ' (پرو خاموش است؛ اعلانی نرفت)' : ''}`,
-      })
+      save.onclick = () =>
+        void admSave(
+          save,
+          () => {
+            const days = admNumVal('pgDays') ?? 0
+            if (days < 1 || days > 3650) throw admErr(`تعداد روز را بین ${faNum(1)} تا ${faNum(3650)} وارد کن`)
+            return landOnce(`gift:${user.id}`, async key => ({
+              days,
+              ...(await api<Granted>(`/admin/users/${user.id}/pro`, {
+                method: 'POST',
+                body: { action: 'grant', days, key },
+              })),
+            }))
+          },
+          {
+            fail: 'ثبت نشد',
+            ok: ({ days, duplicate, silent }) =>
+              duplicate
+                ? 'این هدیه همین الان ثبت شده بود — روزی اضافه نشد'
+                : `${faNum(days)} روز پرو ثبت شد ✅${silent ? ' (پرو خاموش است؛ اعلانی نرفت)' : ''}`,
+          },
+        )
     },
   })
 }
 
 export function limitsSheet(user: Person, limits: UserLimits): void {
-  const { override } = limits.media, mode = override === null ? 'def' : override < 0 ? 'inf' : 'num'
+  const { override } = limits.media
+  const mode = override === null ? 'def' : override < 0 ? 'inf' : 'num'
   admSheet({
-    title: `سقفِ اختصاصی — ${admName(user)}`, reopen: () => limitsSheet(user, limits),
-    body: html`<p class="adm-note">سقفِ دستی (عدد یا نامحدود) جای حجمِ رایگان و پرو هر دو را می‌گیرد: با آن، پرو این سقف را بالا نمی‌برد و به این کاربر فروخته نمی‌شود.</p>
-      <section class="card adm-form"><h3>📶 حجمِ ماهانه — فایل و تماس با خارج (مگابایت)</h3>${admSeg('plMode', [['def', 'پیش‌فرض'], ['inf', 'نامحدود'], ['num', 'عددِ دلخواه']], mode)}
-      <div id="plBox"${mode !== 'num' && attributes` hidden`}>${admNum('plMb', mode === 'num' ? override : null, { unit: 'مگابایت' })}</div>
-      <p class="adm-hint2">پیش‌فرض = حجمِ رایگان یا پرو، طبقِ اشتراکش. پیامِ متنی و تماسِ داخلی هرگز حساب نمی‌شوند.</p></section>`,
-    foot: html`<button type="button" class="button main adm-primary" id="plGo">ذخیره</button>`,
+    title: `سقفِ اختصاصی — ${admName(user)}`,
+    reopen: () => limitsSheet(user, limits),
+    body: html`
+      <p class="adm-note">
+        سقفِ دستی (عدد یا نامحدود) جای حجمِ رایگان و پرو هر دو را می‌گیرد: با آن، پرو این سقف را بالا نمی‌برد و به این کاربر
+        فروخته نمی‌شود.
+      </p>
+      <section class="card adm-form">
+        <h3>📶 حجمِ ماهانه — فایل و تماس با خارج (مگابایت)</h3>
+        ${admSeg(
+          'plMode',
+          [
+            ['def', 'پیش‌فرض'],
+            ['inf', 'نامحدود'],
+            ['num', 'عددِ دلخواه'],
+          ],
+          mode,
+        )}
+        <div id="plBox" ${mode !== 'num' && attributes` hidden`}>
+          ${admNum('plMb', mode === 'num' ? override : null, { unit: 'مگابایت' })}
+        </div>
+        <p class="adm-hint2">پیش‌فرض = حجمِ رایگان یا پرو، طبقِ اشتراکش. پیامِ متنی و تماسِ داخلی هرگز حساب نمی‌شوند.</p>
+      </section>
+    `,
+    foot: html`
+      <button type="button" class="button main adm-primary" id="plGo">ذخیره</button>
+    `,
     onMount: panel => {
       $('#plMode', panel)!.addEventListener('adm-change', event => {
         const chosen = (event as CustomEvent<{ v: string }>).detail.v === 'num'
@@ -61,23 +127,44 @@ export function limitsSheet(user: Person, limits: UserLimits): void {
         if (chosen) $('#plMb', panel)!.focus()
       })
       const save = $<HTMLButtonElement>('#plGo', panel)!
-      save.onclick = () => void admSave(save, () => {
-        const chosen = admSegVal('plMode'), megabytes = admNumVal('plMb')
-        if (chosen === 'num' && megabytes === null) throw admErr('عدد را وارد کن')
-        return api(`/admin/users/${user.id}/limits`, { method: 'POST', body: { quota_mb: chosen === 'num' ? megabytes : chosen === 'inf' ? -1 : '', from: override ?? '' } })
-      })
+      save.onclick = () =>
+        void admSave(save, () => {
+          const chosen = admSegVal('plMode')
+          const megabytes = admNumVal('plMb')
+          if (chosen === 'num' && megabytes === null) throw admErr('عدد را وارد کن')
+          return api(`/admin/users/${user.id}/limits`, {
+            method: 'POST',
+            body: { quota_mb: chosen === 'num' ? megabytes : chosen === 'inf' ? -1 : '', from: override ?? '' },
+          })
+        })
     },
   })
 }
 
 export function resetSheet(user: Person): void {
   admSheet({
-    title: 'صفر کردنِ مصرف', guard: false, reopen: () => resetSheet(user),
-    body: html`<p class="adm-note">برای وقتی که کاربر به‌حق حجمِ بیشتری لازم دارد — فقط حجمِ همین ماهِ او صفر می‌شود (و اعلانِ ۸۰٪ / ۱۰۰٪ دوباره می‌تواند برود).</p>
-      <div class="adm-stack"><button type="button" class="button" data-rw="media">📎 فایلِ این ماه</button><button type="button" class="button" data-rw="calls">📞 تماسِ این ماه</button><button type="button" class="button" data-rw="all">هر دو</button></div>`,
+    title: 'صفر کردنِ مصرف',
+    guard: false,
+    reopen: () => resetSheet(user),
+    body: html`
+      <p class="adm-note">
+        برای وقتی که کاربر به‌حق حجمِ بیشتری لازم دارد — فقط حجمِ همین ماهِ او صفر می‌شود (و اعلانِ ۸۰٪ / ۱۰۰٪ دوباره می‌تواند
+        برود).
+      </p>
+      <div class="adm-stack">
+        <button type="button" class="button" data-rw="media">📎 فایلِ این ماه</button>
+        <button type="button" class="button" data-rw="calls">📞 تماسِ این ماه</button>
+        <button type="button" class="button" data-rw="all">هر دو</button>
+      </div>
+    `,
     onMount: panel => {
       for (const button of $$<HTMLButtonElement>('[data-rw]', panel)) {
-        button.onclick = () => void admSave(button, () => api(`/admin/users/${user.id}/usage-reset`, { method: 'POST', body: { what: button.dataset.rw } }), { busy: '', fail: 'انجام نشد', ok: 'مصرف صفر شد ✅' })
+        button.onclick = () =>
+          void admSave(
+            button,
+            () => api(`/admin/users/${user.id}/usage-reset`, { method: 'POST', body: { what: button.dataset.rw } }),
+            { busy: '', fail: 'انجام نشد', ok: 'مصرف صفر شد ✅' },
+          )
       }
     },
   })

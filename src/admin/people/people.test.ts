@@ -18,7 +18,7 @@ import { adminTicketsSheet } from './tickets'
 import { adminUserSheet } from './user-file'
 import { adminWalletSheet } from './wallet-sheet'
 
-vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
+vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -30,22 +30,61 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-const SARA: Person = { id: 7, username: 'sara', display_name: 'سارا', avatar: '', phone: '', role: 'user', status: 'active', wallet_balance: 1000, created_at: 1, reseller_discount: null, parent_id: null }
-const SERVICE: Service = { id: 3, status: 'active', note: '', email: 'sara_1', service_type: 'regular', gb: 20, days: 30, price: 79_000, expiry_at: 1_900_000_000, created_at: 1 }
+const SARA: Person = {
+  id: 7,
+  username: 'sara',
+  display_name: 'سارا',
+  avatar: '',
+  phone: '',
+  role: 'user',
+  status: 'active',
+  wallet_balance: 1000,
+  created_at: 1,
+  reseller_discount: null,
+  parent_id: null,
+}
+const SERVICE: Service = {
+  id: 3,
+  status: 'active',
+  note: '',
+  email: 'sara_1',
+  service_type: 'regular',
+  gb: 20,
+  days: 30,
+  price: 79_000,
+  expiry_at: 1_900_000_000,
+  created_at: 1,
+}
 const detail = (user: Partial<Person> = {}, more: Partial<AdminUserDetail> = {}): AdminUserDetail => ({
-  user: { ...SARA, ...user }, online: false, services: [SERVICE], tx: [], referred_by: null, invited: [], tickets: [], sessions: [], ...more,
+  user: { ...SARA, ...user },
+  online: false,
+  services: [SERVICE],
+  tx: [],
+  referred_by: null,
+  invited: [],
+  tickets: [],
+  sessions: [],
+  ...more,
 })
 const late = new ApiError('دیر', { timeout: true })
 const save = (): Promise<void> => tap('.adm-primary')
 
 test.each([
   ['a customer', {}, 'نماینده کردن، خروج از همهٔ دستگاه‌ها، رمز تازه، مسدود کردن، حذف حساب'],
-  ['a reseller who is banned', { role: 'reseller', status: 'banned' }, 'برداشتن نمایندگی، تنظیم نماینده، خروج از همهٔ دستگاه‌ها، رمز تازه، رفع مسدودی، حذف حساب'],
+  [
+    'a reseller who is banned',
+    { role: 'reseller', status: 'banned' },
+    'برداشتن نمایندگی، تنظیم نماینده، خروج از همهٔ دستگاه‌ها، رمز تازه، رفع مسدودی، حذف حساب',
+  ],
   ['another admin', { role: 'admin' }, 'خروج از همهٔ دستگاه‌ها، رمز تازه، مسدود کردن، حذف حساب'],
   ['oneself', { id: 1, role: 'admin' }, 'رمز تازه'],
 ])('the menu for %s', (_, user, rows) => {
   adminUserMenu({ ...SARA, ...user })
-  expect($$('.adm-more .row-title').map(({ textContent }) => textContent).join('، ')).toBe(rows)
+  expect(
+    $$('.adm-more .row-title')
+      .map(({ textContent }) => textContent)
+      .join('، '),
+  ).toBe(rows)
 })
 
 test('after a lost answer the menu offers what fits the account now', async () => {
@@ -54,7 +93,10 @@ test('after a lost answer the menu offers what fits the account now', async () =
   adminUserMenu(SARA)
   $$('.adm-more .row')[3]!.click()
   await settle()
-  expect([$('.adm-more')!.textContent!.includes('رفع مسدودی'), said()]).toEqual([true, expect.stringContaining('وضعیت را بررسی کن')])
+  expect([$('.adm-more')!.textContent!.includes('رفع مسدودی'), said()]).toEqual([
+    true,
+    expect.stringContaining('وضعیت را بررسی کن'),
+  ])
 })
 
 test('a wallet sheet keeps its name for the request until it has landed, and sends nothing without a yes', async () => {
@@ -69,7 +111,10 @@ test('a wallet sheet keeps its name for the request until it has landed, and sen
   expect([await reply(false), sent]).toEqual(['۵٬۰۰۰ تومان از کیف‌پول سارا کم شود؟', []])
   await save()
   await reply(true)
-  expect([trouble(), $('.adm-note')!.textContent]).toEqual([expect.stringMatching(/^سرور دیر جواب داد/), expect.stringContaining('۶,۰۰۰')])
+  expect([trouble(), $('.adm-note')!.textContent]).toEqual([
+    expect.stringMatching(/^سرور دیر جواب داد/),
+    expect.stringContaining('۶,۰۰۰'),
+  ])
   server['/admin/users/7/wallet'] = { balance: 0, duplicate: true }
   await save()
   await reply(true)
@@ -80,7 +125,10 @@ test('a wallet sheet keeps its name for the request until it has landed, and sen
 test('what ends after one has left takes nobody further back', async () => {
   let done!: (answer: object) => void
   server['/admin/users/7/detail'] = detail()
-  server['/admin/users/7/logout-all'] = () => new Promise(resolve => { done = resolve })
+  server['/admin/users/7/logout-all'] = () =>
+    new Promise(resolve => {
+      done = resolve
+    })
   await adminUserSheet(SARA)
   await tap('[data-deed="more"]')
   await settle(300)
@@ -132,7 +180,12 @@ test('exact figures: only the switch means "no limit", and the server hears what
   expect(trouble()).toContain('حجم و مدت را بنویس')
   await tap('#seGb_unl')
   await save()
-  expect(sent).toEqual([['/admin/services/3/edit', { gb: 0, days: 30, reset_traffic: false, from: { gb: 20, days: 30, expiry_at: 1_900_000_000 } }]])
+  expect(sent).toEqual([
+    [
+      '/admin/services/3/edit',
+      { gb: 0, days: 30, reset_traffic: false, from: { gb: 20, days: 30, expiry_at: 1_900_000_000 } },
+    ],
+  ])
 })
 
 test('a reseller’s share is a percentage or none', async () => {
@@ -144,7 +197,9 @@ test('a reseller’s share is a percentage or none', async () => {
   expect(trouble()).toContain('حداکثر ۱۰۰')
   await type('#arDisc', '')
   await save()
-  expect(sent).toEqual([['/admin/users/7/reseller', { discount: '', parent_id: '', from: { discount: '10', parent_id: '' } }]])
+  expect(sent).toEqual([
+    ['/admin/users/7/reseller', { discount: '', parent_id: '', from: { discount: '10', parent_id: '' } }],
+  ])
 })
 
 test('a file remembers its tab, and a switch that the server refuses turns back', async () => {
@@ -153,7 +208,11 @@ test('a file remembers its tab, and a switch that the server refuses turns back'
   await tap('#uTabs [data-k="svc"]')
   server['/admin/services/3/toggle'] = refusal('پنل قطع است')
   await tap('.adm-svc .adm-sw')
-  expect([said(), $('.adm-svc .adm-sw')!.dataset.v, $('[data-status]')!.textContent]).toEqual(['انجام نشد: پنل قطع است', '1', 'فعال'])
+  expect([said(), $('.adm-svc .adm-sw')!.dataset.v, $('[data-status]')!.textContent]).toEqual([
+    'انجام نشد: پنل قطع است',
+    '1',
+    'فعال',
+  ])
   server['/admin/services/3/toggle'] = {}
   await tap('.adm-svc .adm-sw')
   expect([$('.adm-svc .adm-sw')!.dataset.v, $('[data-status]')!.textContent]).toEqual(['0', 'خاموش'])
@@ -170,7 +229,13 @@ test('a file remembers its tab, and a switch that the server refuses turns back'
 })
 
 const LIMITS: NonNullable<AdminUserDetail['limits']> = {
-  on: false, pro: { active: false, until: 1_700_000_000 }, media: { used: 0, limit: null, override: -1 }, enforced: { media: false }, history: [], paid: 0, gift_paid: 0,
+  on: false,
+  pro: { active: false, until: 1_700_000_000 },
+  media: { used: 0, limit: null, override: -1 },
+  enforced: { media: false },
+  history: [],
+  paid: 0,
+  gift_paid: 0,
 }
 test('days as a gift: within bounds, and told only while the paid tier is on', async () => {
   server['/admin/users/7/detail'] = detail({}, { limits: LIMITS })
@@ -185,14 +250,35 @@ test('days as a gift: within bounds, and told only while the paid tier is on', a
   expect([trouble(), sent]).toEqual([expect.stringContaining('بین ۱ تا ۳۶۵۰'), []])
   await type('#pgDays', '۳۰')
   await save()
-  expect([sent[0]![1], said(), $('.adm-limits')]).toEqual([{ action: 'grant', days: 30, key: expect.any(String) as string }, expect.stringContaining('پرو خاموش است؛ اعلانی نرفت'), expect.anything()])
+  expect([sent[0]![1], said(), $('.adm-limits')]).toEqual([
+    { action: 'grant', days: 30, key: expect.any(String) as string },
+    expect.stringContaining('پرو خاموش است؛ اعلانی نرفت'),
+    expect.anything(),
+  ])
 })
 
 test('a report put aside is told to the server only when nobody can take it back, also after the sheet is closed', async () => {
   const path = '/admin/reports/5/resolve'
-  server['/admin/reports'] = { reports: [{ id: 5, status: 'open', target_type: 'user', target_id: 7, target_user: '', detail: '', reason: '', reporter: '', created_at: 1 }] }
+  server['/admin/reports'] = {
+    reports: [
+      {
+        id: 5,
+        status: 'open',
+        target_type: 'user',
+        target_id: 7,
+        target_user: '',
+        detail: '',
+        reason: '',
+        reporter: '',
+        created_at: 1,
+      },
+    ],
+  }
   await adminReportsSheet()
-  expect([$('[data-deed="delete_message"]'), $('.adm-q-h')!.textContent]).toEqual([null, expect.stringContaining('(حذف‌شده)')])
+  expect([$('[data-deed="delete_message"]'), $('.adm-q-h')!.textContent]).toEqual([
+    null,
+    expect.stringContaining('(حذف‌شده)'),
+  ])
   const card = $('.adm-queue')!
   await tap('[data-deed="dismiss"]')
   expect([card.hidden, $('.adm-none')!.textContent]).toEqual([true, 'گزارشی نیست 🎉'])
@@ -229,11 +315,28 @@ test('many at once: what failed is tried again under the same name, and the repo
   await tap('[data-deed="ban"]')
   await reply(true)
   expect(sent[0]![1]).toEqual(sent[1]![1])
-  expect([said(), $('.sheet-overlay'), done.mock.calls.length]).toEqual([expect.stringContaining('(۱ کاربر · ۱ رد شد)'), null, 2])
+  expect([said(), $('.sheet-overlay'), done.mock.calls.length]).toEqual([
+    expect.stringContaining('(۱ کاربر · ۱ رد شد)'),
+    null,
+    2,
+  ])
 })
 
 test('a code that reached the phone stays folded away; without an account there is nothing to approve', async () => {
-  const request = { id: 1, user_id: 7, username: 'sara', display_name: 'سارا', created_at: 1, no_account: false, phone_matches: true, auto: true, phone_claimed: '0912', services: 0, last_topup: null, note: '' }
+  const request = {
+    id: 1,
+    user_id: 7,
+    username: 'sara',
+    display_name: 'سارا',
+    created_at: 1,
+    no_account: false,
+    phone_matches: true,
+    auto: true,
+    phone_claimed: '0912',
+    services: 0,
+    last_topup: null,
+    note: '',
+  }
   server['/admin/recovery-requests'] = { requests: [request, { ...request, id: 2, no_account: true }] }
   await adminRecoverySheet()
   expect($$('[data-id="2"] [data-deed]').map(({ textContent }) => textContent)).toEqual(['بستنِ درخواست'])
@@ -244,15 +347,35 @@ test('a code that reached the phone stays folded away; without an account there 
     await tap('[data-deed="approve"]')
     await reply(true)
   }
-  expect([$('[data-id="1"] details')!.textContent, $('[data-id="1"] details')!.hasAttribute('open')]).toEqual([expect.stringContaining('ABCD'), false])
+  expect([$('[data-id="1"] details')!.textContent, $('[data-id="1"] details')!.hasAttribute('open')]).toEqual([
+    expect.stringContaining('ABCD'),
+    false,
+  ])
 })
 
 test('tickets: a search stays over a change of view, and finds names however they are written', async () => {
-  const ticket = { id: 1, subject: 'اتصال', user_id: 7, username: 'sara', display_name: 'سارا', status: 'open', last_at: 1 }
-  server['/admin/tickets'] = { tickets: [ticket, { ...ticket, id: 2, username: 'ali', display_name: 'علي' }, { ...ticket, id: 3, status: 'closed' }] }
+  const ticket = {
+    id: 1,
+    subject: 'اتصال',
+    user_id: 7,
+    username: 'sara',
+    display_name: 'سارا',
+    status: 'open',
+    last_at: 1,
+  }
+  server['/admin/tickets'] = {
+    tickets: [
+      ticket,
+      { ...ticket, id: 2, username: 'ali', display_name: 'علي' },
+      { ...ticket, id: 3, status: 'closed' },
+    ],
+  }
   await adminTicketsSheet()
   await type('.adm-views input', 'علی')
-  const seen = (): string[] => $$('.adm-ticket').filter(({ hidden }) => !hidden).map(row => $('[data-ticket]', row)!.dataset.ticket!)
+  const seen = (): string[] =>
+    $$('.adm-ticket')
+      .filter(({ hidden }) => !hidden)
+      .map(row => $('[data-ticket]', row)!.dataset.ticket!)
   expect(seen()).toEqual(['2'])
   await tap('#tkTabs [data-k="closed"]')
   expect(seen()).toEqual([])
@@ -263,9 +386,15 @@ test('tickets: a search stays over a change of view, and finds names however the
 
 test('closed accounts: a late answer doesn’t paint over the list that followed it', async () => {
   const view = document.body.appendChild(document.createElement('main'))
-  view.append(Object.assign(document.createElement('span'), { id: 'admUserCount' }), Object.assign(document.createElement('div'), { id: 'admUserList' }))
+  view.append(
+    Object.assign(document.createElement('span'), { id: 'admUserCount' }),
+    Object.assign(document.createElement('div'), { id: 'admUserList' }),
+  )
   let arrive!: (answer: object) => void
-  server['/admin/users/deleted'] = () => new Promise(resolve => { arrive = resolve })
+  server['/admin/users/deleted'] = () =>
+    new Promise(resolve => {
+      arrive = resolve
+    })
   void paintDeleted('', view)
   await settle()
   $('#admUserList')!.replaceChildren('people')

@@ -18,7 +18,13 @@ export interface Person {
   parent_id: number | null
 }
 
-export interface ProPeriod { source: string; days?: number; price?: number; actor?: string; created_at: number }
+export interface ProPeriod {
+  source: string
+  days?: number
+  price?: number
+  actor?: string
+  created_at: number
+}
 
 export interface UserLimits {
   /** The paid tier as a whole. */
@@ -26,7 +32,13 @@ export interface UserLimits {
   pro: { active: boolean; until?: number }
   /** Bytes of this month. */
   media: {
-    used: number; limit: number | null; month?: string; files_used?: number; files?: number; calls_used?: number; calls_counted?: boolean
+    used: number
+    limit: number | null
+    month?: string
+    files_used?: number
+    files?: number
+    calls_used?: number
+    calls_counted?: boolean
     /** Megabytes set by hand, below 0 without a limit; null is what the tiers give. */
     override: number | null
   }

@@ -11,32 +11,84 @@ import { finish, onDeed, settle } from './queue'
 import { NO_REQUEST } from './reseller-requests'
 
 interface Request {
-  id: number; user_id: number; username: string; display_name: string; created_at: number
+  id: number
+  user_id: number
+  username: string
+  display_name: string
+  created_at: number
   /** The name that was typed is nobody's. */
   no_account: boolean
   phone_matches: boolean
   /** The phone that asked gets the code by itself. */
   auto: boolean
-  phone_claimed: string; joined?: number; services: number; last_topup: { amount: number; created_at: number } | null; note: string
+  phone_claimed: string
+  joined?: number
+  services: number
+  last_topup: { amount: number; created_at: number } | null
+  note: string
 }
-interface Decision { code?: string; delivered?: boolean }
+interface Decision {
+  code?: string
+  delivered?: boolean
+}
 
-const line = (tone: string, words: string): Markup => html`<span class="${tone}">${words}</span>`
+const line = (tone: string, words: string): Markup => html`
+  <span class="${tone}">${words}</span>
+`
 
 function card(request: Request): Markup {
-  const { id, user_id, no_account, phone_matches, auto, phone_claimed, joined, services, last_topup, note, created_at } = request
-  const payment = last_topup ? `آخرین پرداخت ${fmtToman(last_topup.amount)} در ${fmtDate(last_topup.created_at)}` : 'بدون پرداخت'
+  const {
+    id,
+    user_id,
+    no_account,
+    phone_matches,
+    auto,
+    phone_claimed,
+    joined,
+    services,
+    last_topup,
+    note,
+    created_at,
+  } = request
+  const payment = last_topup
+    ? `آخرین پرداخت ${fmtToman(last_topup.amount)} در ${fmtDate(last_topup.created_at)}`
+    : 'بدون پرداخت'
   return admQueueCard({
-    attrs: attributes`data-id="${id}"`, user: { ...request, id: user_id }, time: admAgo(created_at),
+    attrs: attributes`data-id="${id}"`,
+    user: { ...request, id: user_id },
+    time: admAgo(created_at),
     lines: [
-      no_account ? line('adm-tone warn', '⚠️ این نام کاربری پیدا نشد — شاید اشتباه تایپ کرده؛ با شماره‌اش تماس بگیر')
-        : phone_matches ? line('adm-tone good', '✅ شماره با حسابش می‌خواند') : line('adm-tone warn', '❌ شماره با حسابش نمی‌خواند'),
-      auto ? line('adm-tone good', '📲 بعد از تأیید، رمزِ موقت خودکار روی گوشیِ خودش می‌آید') : 'این درخواست از اپِ قدیمی آمده — رمزِ موقت را باید خودت برسانی',
-      html`<span class="muted">شمارهٔ اعلام‌شده:</span>${' '}<span class="ltr">${phone_claimed}</span>`,
-      html`<span>${facts([`عضو از ${joined ? fmtDate(joined) : '—'}`, `${faNum(services)} سرویس`, payment])}</span>`, note && html`<span dir="auto">${note}</span>`,
+      no_account
+        ? line('adm-tone warn', '⚠️ این نام کاربری پیدا نشد — شاید اشتباه تایپ کرده؛ با شماره‌اش تماس بگیر')
+        : phone_matches
+          ? line('adm-tone good', '✅ شماره با حسابش می‌خواند')
+          : line('adm-tone warn', '❌ شماره با حسابش نمی‌خواند'),
+      auto
+        ? line('adm-tone good', '📲 بعد از تأیید، رمزِ موقت خودکار روی گوشیِ خودش می‌آید')
+        : 'این درخواست از اپِ قدیمی آمده — رمزِ موقت را باید خودت برسانی',
+      html`
+        <span class="muted">شمارهٔ اعلام‌شده:</span>
+        ${' '}
+        <span class="ltr">${phone_claimed}</span>
+      `,
+      html`
+        <span>${facts([`عضو از ${joined ? fmtDate(joined) : '—'}`, `${faNum(services)} سرویس`, payment])}</span>
+      `,
+      note &&
+        html`
+          <span dir="auto">${note}</span>
+        `,
     ],
-    actions: no_account ? html`<button type="button" class="button" data-deed="reject">بستنِ درخواست</button>`
-      : html`<button type="button" class="button soft" data-deed="approve">${auto ? 'تأیید — رمزِ موقت خودکار برایش برود' : 'تأیید و صدورِ رمزِ موقت'}</button><button type="button" class="button no" data-deed="reject">رد</button>`,
+    actions: no_account
+      ? html`
+          <button type="button" class="button" data-deed="reject">بستنِ درخواست</button>
+        `
+      : html`
+          <button type="button" class="button soft" data-deed="approve">
+            ${auto ? 'تأیید — رمزِ موقت خودکار برایش برود' : 'تأیید و صدورِ رمزِ موقت'}
+          </button>
+          <button type="button" class="button no" data-deed="reject">رد</button>
+        `,
   })
 }
 
@@ -44,30 +96,83 @@ function card(request: Request): Markup {
 const isolated = (name: string): string => `\u2066@${name}\u2069`
 
 function codeBox(name: string, code: string, delivered?: boolean): Markup {
-  const shown = html`<div class="adm-code"><b class="ltr">${code}</b>${admCopyBtn(code)}</div>`
-  return delivered ? html`<div class="adm-goods" data-once><b>✅ تأیید شد — رمزِ موقت خودکار به گوشیِ ${name} فرستاده شد</b><p>لازم نیست کاری بکنی. اگر زنگ زد و به دستش نرسیده بود، این رمزِ موقت را بخوان:</p>${admFold('نمایشِ رمزِ موقت', shown)}</div>`
-    : html`<div class="adm-goods" data-once><b>رمزِ موقت صادر شد</b>${shown}<p>این رمزِ موقت را به کاربر برسان؛ در «رمزم یادم نیست ← رمز موقت / کد دارم» واردش می‌کند. فقط یک بار کار می‌کند.</p></div>`
+  const shown = html`
+    <div class="adm-code">
+      <b class="ltr">${code}</b>
+      ${admCopyBtn(code)}
+    </div>
+  `
+  return delivered
+    ? html`
+        <div class="adm-goods" data-once>
+          <b>✅ تأیید شد — رمزِ موقت خودکار به گوشیِ ${name} فرستاده شد</b>
+          <p>لازم نیست کاری بکنی. اگر زنگ زد و به دستش نرسیده بود، این رمزِ موقت را بخوان:</p>
+          ${admFold('نمایشِ رمزِ موقت', shown)}
+        </div>
+      `
+    : html`
+        <div class="adm-goods" data-once>
+          <b>رمزِ موقت صادر شد</b>
+          ${shown}
+          <p>
+            این رمزِ موقت را به کاربر برسان؛ در «رمزم یادم نیست ← رمز موقت / کد دارم» واردش می‌کند. فقط یک بار کار می‌کند.
+          </p>
+        </div>
+      `
 }
 
-async function act(deed: string, { id, username, auto }: Request, button: HTMLButtonElement, element: HTMLElement): Promise<void> {
-  const name = isolated(username), approve = deed === 'approve'
-  const what = auto ? 'رمزِ موقت خودکار روی گوشی‌اش می‌آید و خودش رمزِ تازه را می‌سازد' : 'رمزِ موقتی صادر می‌شود که باید خودت به او برسانی'
-  const sure = await (approve ? uiConfirm(`درخواستِ ${name} تأیید شود؟\n\n${what} — فقط اگر مطمئنی صاحبِ حساب است.`, { ok: 'تأیید', danger: false })
+async function act(
+  deed: string,
+  { id, username, auto }: Request,
+  button: HTMLButtonElement,
+  element: HTMLElement,
+): Promise<void> {
+  const name = isolated(username)
+  const approve = deed === 'approve'
+  const what = auto
+    ? 'رمزِ موقت خودکار روی گوشی‌اش می‌آید و خودش رمزِ تازه را می‌سازد'
+    : 'رمزِ موقتی صادر می‌شود که باید خودت به او برسانی'
+  const sure = await (approve
+    ? uiConfirm(`درخواستِ ${name} تأیید شود؟\n\n${what} — فقط اگر مطمئنی صاحبِ حساب است.`, { ok: 'تأیید', danger: false })
     : admDanger({ title: `درخواستِ ${name} رد شود؟`, body: 'درخواست بسته می‌شود.', ok: 'رد کن' }))
   // The code comes with the answer: got lost, it is asked for again from this card.
   if (sure && approve) element.dataset.once = ''
-  if (sure) await settle(button, () => insist(() => api<Decision>(`/admin/recovery-requests/${id}`, { method: 'POST', body: { approve } })), ({ code, delivered }) => {
-    if (approve && code) return fill($('.adm-q-acts', element)!, codeBox(name, code, delivered))
-    toast(approve ? 'تأیید شد' : `درخواستِ ${name} رد شد`)
-    finish(element, NO_REQUEST)
-  })
+  if (sure)
+    await settle(
+      button,
+      () => insist(() => api<Decision>(`/admin/recovery-requests/${id}`, { method: 'POST', body: { approve } })),
+      ({ code, delivered }) => {
+        if (approve && code) return fill($('.adm-q-acts', element)!, codeBox(name, code, delivered))
+        toast(approve ? 'تأیید شد' : `درخواستِ ${name} رد شد`)
+        finish(element, NO_REQUEST)
+      },
+    )
 }
 
 export function adminRecoverySheet(): unknown {
-  return admLoad('درخواست‌های بازیابیِ رمز', () => api<{ requests: Request[] }>('/admin/recovery-requests'), ({ requests }) => ({
-    guard: false,
-    body: html`<p class="adm-note">قبل از تأیید، هویت را با چیزی که فقط صاحبِ حساب می‌داند بسنج (مبلغ و تاریخِ آخرین پرداخت، نامِ سرویس). بعد از تأیید، یک رمزِ موقت خودکار روی همان گوشی‌ای که درخواست داده می‌آید و کاربر همان‌جا رمزِ تازه‌اش را می‌سازد — لازم نیست چیزی بفرستی. رمزِ تازه را حتی ما هم نمی‌بینیم.</p>
-      <div class="adm-queues" data-list>${requests.length ? requests.map(card) : html`<p class="adm-none">${NO_REQUEST}</p>`}</div>`,
-    onMount: panel => onDeed($('[data-list]', panel)!, requests, (...given) => void act(...given)),
-  }), { reopen: adminRecoverySheet })
+  return admLoad(
+    'درخواست‌های بازیابیِ رمز',
+    () => api<{ requests: Request[] }>('/admin/recovery-requests'),
+    ({ requests }) => ({
+      guard: false,
+      body: html`
+        <p class="adm-note">
+          قبل از تأیید، هویت را با چیزی که فقط صاحبِ حساب می‌داند بسنج (مبلغ و تاریخِ آخرین پرداخت، نامِ سرویس). بعد از
+          تأیید، یک رمزِ موقت خودکار روی همان گوشی‌ای که درخواست داده می‌آید و کاربر همان‌جا رمزِ تازه‌اش را می‌سازد — لازم نیست
+          چیزی بفرستی. رمزِ تازه را حتی ما هم نمی‌بینیم.
+        </p>
+        <div class="adm-queues" data-list>
+          ${
+            requests.length
+              ? requests.map(card)
+              : html`
+                  <p class="adm-none">${NO_REQUEST}</p>
+                `
+          }
+        </div>
+      `,
+      onMount: panel => onDeed($('[data-list]', panel)!, requests, (...given) => void act(...given)),
+    }),
+    { reopen: adminRecoverySheet },
+  )
 }

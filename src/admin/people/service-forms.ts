@@ -5,7 +5,23 @@ import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { toast } from '../../core/ui/toast'
 import type { Service } from '../../store/records'
-import { admBack, admDanger, admErr, admFaGroup, admMoney, admMoneyVal, admNum, admNumVal, admSave, admSheet, admSwitch, admSwOn, openSheet, outcomeOpen, whyFailed } from '../kit'
+import {
+  admBack,
+  admDanger,
+  admErr,
+  admFaGroup,
+  admMoney,
+  admMoneyVal,
+  admNum,
+  admNumVal,
+  admSave,
+  admSheet,
+  admSwitch,
+  admSwOn,
+  openSheet,
+  outcomeOpen,
+  whyFailed,
+} from '../kit'
 import { refreshService } from './known-people'
 import { presets, wirePresets } from './limits-sheets'
 import { landOnce } from './request-keys'
@@ -13,7 +29,9 @@ import { landOnce } from './request-keys'
 /** Nobody knows whether the panel has done it: the service's file shows it, and a second try would add to it. */
 async function orLook<Result>(work: Promise<Result>): Promise<Result | false> {
   const form = openSheet()
-  try { return await work } catch (failure) {
+  try {
+    return await work
+  } catch (failure) {
     if (!outcomeOpen(failure)) throw failure
     toast(whyFailed(failure))
     if (openSheet() === form) admBack()
@@ -23,19 +41,49 @@ async function orLook<Result>(work: Promise<Result>): Promise<Result | false> {
 
 export function adminSvcRenewSheet(id: number): void {
   admSheet({
-    title: 'تمدیدِ سرویس', reopen: () => adminSvcRenewSheet(id),
-    body: html`<p class="adm-note">هرچه بنویسی به سرویسِ فعلی <b>اضافه</b> می‌شود (جایگزین نمی‌شود).</p><section class="card adm-form">
-      <div>${admNum('srDays', null, { label: 'افزودنِ زمان', unit: 'روز', ph: 'مثلاً ۳۰' })}${presets('srDays', [7, 30, 60, 90], 'روز')}</div>
-      <div>${admNum('srGb', null, { label: 'افزودنِ حجم', unit: 'گیگ', ph: 'خالی = بدونِ تغییر' })}${presets('srGb', [10, 30, 50, 100], 'گیگ')}</div></section>`,
-    foot: html`<button type="button" class="button main adm-primary">تمدید سرویس</button>`,
+    title: 'تمدیدِ سرویس',
+    reopen: () => adminSvcRenewSheet(id),
+    body: html`
+      <p class="adm-note">
+        هرچه بنویسی به سرویسِ فعلی
+        <b>اضافه</b>
+        می‌شود (جایگزین نمی‌شود).
+      </p>
+      <section class="card adm-form">
+        <div>
+          ${admNum('srDays', null, { label: 'افزودنِ زمان', unit: 'روز', ph: 'مثلاً ۳۰' })}${presets('srDays', [7, 30, 60, 90], 'روز')}
+        </div>
+        <div>
+          ${admNum('srGb', null, { label: 'افزودنِ حجم', unit: 'گیگ', ph: 'خالی = بدونِ تغییر' })}${presets('srGb', [10, 30, 50, 100], 'گیگ')}
+        </div>
+      </section>
+    `,
+    foot: html`
+      <button type="button" class="button main adm-primary">تمدید سرویس</button>
+    `,
     onMount: panel => {
       wirePresets(panel)
       const save = $<HTMLButtonElement>('.adm-primary', panel)!
-      save.onclick = () => void admSave(save, () => {
-        const add_days = admNumVal('srDays') ?? 0, add_gb = admNumVal('srGb') ?? 0
-        if (!add_days && !add_gb) throw admErr('زمان یا حجمی بنویس')
-        return orLook(landOnce(`renew:${id}:${add_days}:${add_gb}`, key => api<{ duplicate?: boolean }>(`/admin/services/${id}/renew`, { method: 'POST', body: { add_days, add_gb, key } })))
-      }, { ok: ({ duplicate }) => duplicate ? 'این تمدید قبلاً ثبت شده بود — چیزی اضافه نشد' : 'تمدید شد ✅' }).then(done => { if (done) refreshService(id) })
+      save.onclick = () =>
+        void admSave(
+          save,
+          () => {
+            const add_days = admNumVal('srDays') ?? 0
+            const add_gb = admNumVal('srGb') ?? 0
+            if (!add_days && !add_gb) throw admErr('زمان یا حجمی بنویس')
+            return orLook(
+              landOnce(`renew:${id}:${add_days}:${add_gb}`, key =>
+                api<{ duplicate?: boolean }>(`/admin/services/${id}/renew`, {
+                  method: 'POST',
+                  body: { add_days, add_gb, key },
+                }),
+              ),
+            )
+          },
+          { ok: ({ duplicate }) => (duplicate ? 'این تمدید قبلاً ثبت شده بود — چیزی اضافه نشد' : 'تمدید شد ✅') },
+        ).then(done => {
+          if (done) refreshService(id)
+        })
     },
   })
 }
@@ -50,17 +98,41 @@ function figure(id: string): number {
 export function adminEditServiceSheet(service: Service): void {
   const { id, gb, days = 0, expiry_at } = service
   admSheet({
-    title: 'تنظیمِ دقیقِ سرویس', reopen: () => adminEditServiceSheet(service),
-    body: html`<p class="adm-note">حجم و مدت جایگزینِ مقدارِ فعلی می‌شوند (مدت از همین الان حساب می‌شود).</p><section class="card adm-form">${
-      admNum('seGb', gb, { label: 'حجم', unit: 'گیگ', unlimitedLabel: 'نامحدود', decimal: true })}${admNum('seDays', days, { label: 'مدت از الان', unit: 'روز', unlimitedLabel: 'بدون انقضا' })}</section>
-      <section class="card adm-switches">${admSwitch('seReset', false, { label: 'مصرفِ فعلی هم صفر شود' })}</section>`,
-    foot: html`<button type="button" class="button main adm-primary">ذخیره</button>`,
+    title: 'تنظیمِ دقیقِ سرویس',
+    reopen: () => adminEditServiceSheet(service),
+    body: html`
+      <p class="adm-note">حجم و مدت جایگزینِ مقدارِ فعلی می‌شوند (مدت از همین الان حساب می‌شود).</p>
+      <section class="card adm-form">
+        ${admNum('seGb', gb, {
+          label: 'حجم',
+          unit: 'گیگ',
+          unlimitedLabel: 'نامحدود',
+          decimal: true,
+        })}${admNum('seDays', days, { label: 'مدت از الان', unit: 'روز', unlimitedLabel: 'بدون انقضا' })}
+      </section>
+      <section class="card adm-switches">${admSwitch('seReset', false, { label: 'مصرفِ فعلی هم صفر شود' })}</section>
+    `,
+    foot: html`
+      <button type="button" class="button main adm-primary">ذخیره</button>
+    `,
     onMount: panel => {
       const save = $<HTMLButtonElement>('.adm-primary', panel)!
-      save.onclick = () => void admSave(save, () => {
-        const figures = { gb: figure('seGb'), days: figure('seDays'), reset_traffic: admSwOn('seReset') }
-        return orLook(api(`/admin/services/${id}/edit`, { method: 'POST', body: { ...figures, from: { gb, days, expiry_at } } }))
-      }, { ok: 'سرویس به‌روز شد ✅' }).then(done => { if (done) refreshService(id) })
+      save.onclick = () =>
+        void admSave(
+          save,
+          () => {
+            const figures = { gb: figure('seGb'), days: figure('seDays'), reset_traffic: admSwOn('seReset') }
+            return orLook(
+              api(`/admin/services/${id}/edit`, {
+                method: 'POST',
+                body: { ...figures, from: { gb, days, expiry_at } },
+              }),
+            )
+          },
+          { ok: 'سرویس به‌روز شد ✅' },
+        ).then(done => {
+          if (done) refreshService(id)
+        })
     },
   })
 }
@@ -68,18 +140,48 @@ export function adminEditServiceSheet(service: Service): void {
 export function adminSvcRefundSheet(service: Service): void {
   const { id, price, email, expiry_at } = service
   admSheet({
-    title: 'بازگشتِ وجه', reopen: () => adminSvcRefundSheet(service),
-    body: html`<p class="adm-note">مبلغ به کیف‌پولِ صاحبِ سرویس برمی‌گردد و سرویس بازگردانده می‌شود.</p><section class="card adm-form">${
-      admMoney('sfAmt', 0, { label: 'مبلغِ بازگشت', hint: `خالی = کلِ مبلغِ خرید (${fmtToman(price)}).` })}</section>`,
-    foot: html`<button type="button" class="button danger adm-primary">بازگشتِ وجه</button>`,
+    title: 'بازگشتِ وجه',
+    reopen: () => adminSvcRefundSheet(service),
+    body: html`
+      <p class="adm-note">مبلغ به کیف‌پولِ صاحبِ سرویس برمی‌گردد و سرویس بازگردانده می‌شود.</p>
+      <section class="card adm-form">
+        ${admMoney('sfAmt', 0, { label: 'مبلغِ بازگشت', hint: `خالی = کلِ مبلغِ خرید (${fmtToman(price)}).` })}
+      </section>
+    `,
+    foot: html`
+      <button type="button" class="button danger adm-primary">بازگشتِ وجه</button>
+    `,
     onMount: panel => {
       const save = $<HTMLButtonElement>('.adm-primary', panel)!
-      save.onclick = () => void admSave(save, async () => {
-        const amount = admMoneyVal('sfAmt')
-        if (amount && price > 0 && amount > price) throw admErr('مبلغ از مبلغِ خرید بیشتر است')
-        const sure = await admDanger({ title: `${admFaGroup(amount || price)} تومان برگردد؟`, body: `به کیف‌پولِ صاحبِ سرویس ${email} برمی‌گردد و سرویس بازگردانده می‌شود.`, ok: 'بازگشتِ وجه' })
-        return sure && orLook(api<{ amount?: number }>(`/admin/services/${id}/refund`, { method: 'POST', body: { ...amount && { amount }, from: { price, expiry_at } } }))
-      }, { busy: 'در حال بازگشت…', fail: 'انجام نشد', ok: ({ amount = 0 }) => `بازگشتِ ${fmtToman(amount)} انجام شد ✅` }).then(done => { if (done) refreshService(id) })
+      save.onclick = () =>
+        void admSave(
+          save,
+          async () => {
+            const amount = admMoneyVal('sfAmt')
+            if (amount && price > 0 && amount > price) throw admErr('مبلغ از مبلغِ خرید بیشتر است')
+            const sure = await admDanger({
+              title: `${admFaGroup(amount || price)} تومان برگردد؟`,
+              body: `به کیف‌پولِ صاحبِ سرویس ${email} برمی‌گردد و سرویس بازگردانده می‌شود.`,
+              ok: 'بازگشتِ وجه',
+            })
+            return (
+              sure &&
+              orLook(
+                api<{ amount?: number }>(`/admin/services/${id}/refund`, {
+                  method: 'POST',
+                  body: { ...(amount && { amount }), from: { price, expiry_at } },
+                }),
+              )
+            )
+          },
+          {
+            busy: 'در حال بازگشت…',
+            fail: 'انجام نشد',
+            ok: ({ amount = 0 }) => `بازگشتِ ${fmtToman(amount)} انجام شد ✅`,
+          },
+        ).then(done => {
+          if (done) refreshService(id)
+        })
     },
   })
 }

@@ -17,53 +17,156 @@ import { admUserSvcs, wireServices } from './services-tab'
 import { admUserSum, wireSummary } from './summary-tab'
 import { adminWalletSheet } from './wallet-sheet'
 
-const STATUS: Record<string, [label: string, tone: string] | undefined> = { active: ['فعال', 'good'], pending: ['در انتظار', 'warn'], banned: ['مسدود', 'bad'] }
+const STATUS: Record<string, [label: string, tone: string] | undefined> = {
+  active: ['فعال', 'good'],
+  pending: ['در انتظار', 'warn'],
+  banned: ['مسدود', 'bad'],
+}
 
 export function adminUserSheet(user: { id?: number } | undefined): unknown {
   const id = Number(user?.id)
   if (!(id > 0)) return undefined
-  return admLoad('پروندهٔ کاربر', () => readPerson(id), (detail, overlay) => {
-    overlay.dataset.uid = String(id)
-    return admUserView(detail)
-  }, { reopen: () => adminUserSheet({ id }) })
+  return admLoad(
+    'پروندهٔ کاربر',
+    () => readPerson(id),
+    (detail, overlay) => {
+      overlay.dataset.uid = String(id)
+      return admUserView(detail)
+    },
+    { reopen: () => adminUserSheet({ id }) },
+  )
 }
 
-const idLine = (words: string, copied = words): Markup => html`<span class="ltr">${words}</span>${admCopyBtn(copied)}`
+const idLine = (words: string, copied = words): Markup => html`
+  <span class="ltr">${words}</span>
+  ${admCopyBtn(copied)}
+`
 
 function head({ user, limits, online }: AdminUserDetail): Markup {
   const [status, tone] = STATUS[user.status] ?? [user.status, 'warn']
   const role = user.role === 'admin' ? 'مدیر' : user.role === 'reseller' && 'نماینده'
-  return html`<div class="adm-who">${avatarHtml({ title: user.display_name || user.username, avatar: user.avatar }, online)}<div><h3><bdi>${user.display_name || user.username}</bdi></h3><div class="adm-tags">${
-    role && html`<span class="tag violet">${role}</span>`}<span class="tag ${tone}">${status}</span>${limits?.pro.active && html`<span class="tag violet">✦ پرو</span>`}${online && html`<span class="tag good">آنلاین</span>`}</div></div></div>
+  return html`
+    <div class="adm-who">
+      ${avatarHtml({ title: user.display_name || user.username, avatar: user.avatar }, online)}
+      <div>
+        <h3><bdi>${user.display_name || user.username}</bdi></h3>
+        <div class="adm-tags">
+          ${
+            role &&
+            html`
+              <span class="tag violet">${role}</span>
+            `
+          }
+          <span class="tag ${tone}">${status}</span>
+          ${
+            limits?.pro.active &&
+            html`
+              <span class="tag violet">✦ پرو</span>
+            `
+          }${
+            online &&
+            html`
+              <span class="tag good">آنلاین</span>
+            `
+          }
+        </div>
+      </div>
+    </div>
     <div class="adm-ids">${idLine(`@${user.username}`)}${user.phone && idLine(user.phone)}</div>
-    <p class="adm-since">عضو از ${fmtFullDate(user.created_at)}${!!user.last_seen && !online && ` · آخرین بازدید ${listTime(user.last_seen)}`}</p>`
+    <p class="adm-since">
+      عضو از
+      ${fmtFullDate(user.created_at)}${!!user.last_seen && !online && ` · آخرین بازدید ${listTime(user.last_seen)}`}
+    </p>
+  `
 }
 
-const ACTIONS: [deed: string, sign: Markup, label: string][] = [['message', I.msg, 'پیام'], ['wallet', I.wallet, 'شارژ / کسر'], ['service', I.plus, 'سرویس جدید'], ['more', I.dots, 'بیشتر']]
+const ACTIONS: [deed: string, sign: Markup, label: string][] = [
+  ['message', I.msg, 'پیام'],
+  ['wallet', I.wallet, 'شارژ / کسر'],
+  ['service', I.plus, 'سرویس جدید'],
+  ['more', I.dots, 'بیشتر'],
+]
 
 function admUserView(detail: AdminUserDetail): Omit<AdminSheetSpec<AdminUserDetail>, 'reopen'> {
-  const { user, stats } = detail, tab = ADM.uTab?.uid === user.id ? ADM.uTab.tab : 'sum'
+  const { user, stats } = detail
+  const tab = ADM.uTab?.uid === user.id ? ADM.uTab.tab : 'sum'
   return {
-    title: `پروندهٔ ${admName(user)}`, guard: false,
-    body: html`${head(detail)}${user.status === 'banned' && html`<div class="adm-warn bad">${icon('ban')}<span>این حساب مسدود است.</span><button type="button" class="button small" data-unban>رفع مسدودی</button></div>`}
-      <section class="card adm-purse"><div><small>موجودیِ کیف‌پول</small><strong>${faMoney(user.wallet_balance)}${' '}<small>تومان</small></strong></div><p>خرید: <b>${faMoney(stats?.spent)}</b><br>شارژ: <b>${faMoney(stats?.topped)}</b></p></section>
-      <div class="adm-acts">${ACTIONS.map(([deed, sign, label]) => html`<button type="button" data-deed="${deed}"${deed === 'message' && user.id === S.me?.id && attributes` disabled`}>${sign}${label}</button>`)}</div>
-      <div class="adm-tabs">${admSeg('uTabs', [['sum', 'خلاصه'], ['svc', `سرویس‌ها (${faNum(detail.services.length)})`], ['money', 'پول'], ['act', 'فعالیت']], tab, { noguard: true })}</div><div id="uPane"></div>`,
+    title: `پروندهٔ ${admName(user)}`,
+    guard: false,
+    body: html`
+      ${head(detail)}${
+        user.status === 'banned' &&
+        html`
+          <div class="adm-warn bad">
+            ${icon('ban')}
+            <span>این حساب مسدود است.</span>
+            <button type="button" class="button small" data-unban>رفع مسدودی</button>
+          </div>
+        `
+      }
+      <section class="card adm-purse">
+        <div>
+          <small>موجودیِ کیف‌پول</small>
+          <strong>
+            ${faMoney(user.wallet_balance)}${' '}
+            <small>تومان</small>
+          </strong>
+        </div>
+        <p>
+          خرید:
+          <b>${faMoney(stats?.spent)}</b>
+          <br />
+          شارژ:
+          <b>${faMoney(stats?.topped)}</b>
+        </p>
+      </section>
+      <div class="adm-acts">
+        ${ACTIONS.map(
+          ([deed, sign, label]) => html`
+            <button
+              type="button"
+              data-deed="${deed}"
+              ${deed === 'message' && user.id === S.me?.id && attributes` disabled`}>
+              ${sign}${label}
+            </button>
+          `,
+        )}
+      </div>
+      <div class="adm-tabs">
+        ${admSeg(
+          'uTabs',
+          [
+            ['sum', 'خلاصه'],
+            ['svc', `سرویس‌ها (${faNum(detail.services.length)})`],
+            ['money', 'پول'],
+            ['act', 'فعالیت'],
+          ],
+          tab,
+          { noguard: true },
+        )}
+      </div>
+      <div id="uPane"></div>
+    `,
     onMount: panel => wire(panel, detail, tab),
   }
 }
 
 function openDeed(deed: string, user: Person): unknown {
   switch (deed) {
-    case 'message': return admMessageSheet(user)
-    case 'wallet': return adminWalletSheet(user)
-    case 'more': return adminUserMenu(user)
-    default: return openTool('adminManualConfigSheet', `@${user.username}`)
+    case 'message':
+      return admMessageSheet(user)
+    case 'wallet':
+      return adminWalletSheet(user)
+    case 'more':
+      return adminUserMenu(user)
+    default:
+      return openTool('adminManualConfigSheet', `@${user.username}`)
   }
 }
 
 function wire(panel: HTMLElement, detail: AdminUserDetail, first: string): void {
-  const { user } = detail, pane = $('#uPane', panel)!
+  const { user } = detail
+  const pane = $('#uPane', panel)!
   const show = (tab: string): void => {
     ADM.uTab = { uid: user.id, tab }
     if (tab === 'act') return adminUserActivity(user.id, pane, detail)
@@ -77,6 +180,10 @@ function wire(panel: HTMLElement, detail: AdminUserDetail, first: string): void 
     if (deed) void admOpen(() => openDeed(deed, user))
   }
   const unban = $<HTMLButtonElement>('[data-unban]', panel)
-  if (unban) unban.onclick = () => void admUserBan(user, false, unban).then(done => { if (done) refreshFile(user.id) })
+  if (unban)
+    unban.onclick = () =>
+      void admUserBan(user, false, unban).then(done => {
+        if (done) refreshFile(user.id)
+      })
   show(first)
 }

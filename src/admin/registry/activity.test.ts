@@ -9,21 +9,26 @@ import { adminUserActivity } from './activity-tab'
 import { adminActivitySheet } from './activity'
 import type { ActivityEntry, ActivityPage } from './log-lines'
 
-vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
+vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 playOthers(app)
 app.daySepLabel = at => `روزِ ${at}`
 const openFile = vi.fn()
 registerTools({ adminUserSheet: openFile })
 
-const NOON = new Date(2026, 4, 5, 12).getTime() / 1000, DAY = 86_400
+const NOON = new Date(2026, 4, 5, 12).getTime() / 1000
+const DAY = 86_400
 const entry = (at: number, more: Partial<ActivityEntry> = {}): ActivityEntry => ({ at, text: 'وارد شد', ...more })
-const answer = (page: ActivityPage): void => { vi.mocked(api).mockResolvedValueOnce(page) }
+const answer = (page: ActivityPage): void => {
+  vi.mocked(api).mockResolvedValueOnce(page)
+}
 const paths = (): string[] => vi.mocked(api).mock.calls.map(([path]) => path)
 const passes = (ms = 0): Promise<unknown> => vi.advanceTimersByTimeAsync(ms)
 const end = (): string => $('.adm-log-end')!.textContent
 const lines = (): string[] => $$('.adm-log').map(line => line.textContent.replace(/^•/, ''))
 
-beforeEach(() => { vi.useFakeTimers() })
+beforeEach(() => {
+  vi.useFakeTimers()
+})
 afterEach(() => {
   vi.useRealTimers()
   vi.resetAllMocks()
@@ -31,14 +36,23 @@ afterEach(() => {
 })
 
 test('pages join, also within one day; a line says each fact once', async () => {
-  answer({ next: 9, items: [entry(NOON, { user: { id: 4, display_name: 'سارا' }, device: 'Firefox · ویندوز', ip: '1.2.3.4' }), entry(NOON - 60, { text: 'از 1.2.3.4 آمد', ip: '1.2.3.4', sys: true })] })
+  answer({
+    next: 9,
+    items: [
+      entry(NOON, { user: { id: 4, display_name: 'سارا' }, device: 'Firefox · ویندوز', ip: '1.2.3.4' }),
+      entry(NOON - 60, { text: 'از 1.2.3.4 آمد', ip: '1.2.3.4', sys: true }),
+    ],
+  })
   answer({ items: [entry(NOON - 120, { by: { username: 'boss' } }), entry(NOON - DAY, { text: '<b>x</b>' })] })
   adminActivitySheet()
   await passes(50)
   expect(paths()).toEqual(['/admin/activity', '/admin/activity?before=9'])
   expect($$('.adm-day').map(day => day.textContent)).toEqual([`روزِ ${NOON}`, `روزِ ${NOON - DAY}`])
   expect(lines()).toEqual([
-    'سارا وارد شد۱۲:۰۰ · Firefox · ویندوز · IP 1.2.3.4', 'از 1.2.3.4 آمد۱۱:۵۹ · خودکار', 'وارد شد۱۱:۵۸ · توسطِ مدیر @boss', '<b>x</b>۱۲:۰۰',
+    'سارا وارد شد۱۲:۰۰ · Firefox · ویندوز · IP 1.2.3.4',
+    'از 1.2.3.4 آمد۱۱:۵۹ · خودکار',
+    'وارد شد۱۱:۵۸ · توسطِ مدیر @boss',
+    '<b>x</b>۱۲:۰۰',
   ])
   expect(end()).toBe('۴ رویداد — همین بود')
   $('[data-person] bdi')!.click()
@@ -47,7 +61,13 @@ test('pages join, also within one day; a line says each fact once', async () => 
 
 test('another kind drops what is still on its way; a failed page is asked for again', async () => {
   let late: (page: ActivityPage) => void
-  vi.mocked(api).mockReturnValueOnce(new Promise<ActivityPage>(resolve => { late = resolve })).mockRejectedValueOnce(new ApiError('قطع است'))
+  vi.mocked(api)
+    .mockReturnValueOnce(
+      new Promise<ActivityPage>(resolve => {
+        late = resolve
+      }),
+    )
+    .mockRejectedValueOnce(new ApiError('قطع است'))
   adminActivitySheet({ id: 3, username: 'sara', display_name: 'سارا' })
   $('.chip[data-k="money"]')!.click()
   late!({ items: [entry(NOON)] })
@@ -79,7 +99,9 @@ test('keeping the log for a shorter time asks first, and reads it anew', async (
     choice.value = String(days)
     choice.dispatchEvent(new Event('change'))
     await passes()
-    $$('.ui-confirm button').find(button => button.textContent === reply)?.click()
+    $$('.ui-confirm button')
+      .find(button => button.textContent === reply)
+      ?.click()
     await passes()
   }
   await choose(30, 'انصراف')
@@ -89,16 +111,26 @@ test('keeping the log for a shorter time asks first, and reads it anew', async (
   expect(choice.value).toBe('60')
   vi.mocked(api).mockResolvedValue({ items: [] })
   await choose(30, 'بله، کوتاه کن')
-  expect(vi.mocked(api).mock.calls.slice(-2)).toEqual([['/admin/activity/settings', { method: 'POST', body: { keep_days: 30 } }], ['/admin/activity']])
+  expect(vi.mocked(api).mock.calls.slice(-2)).toEqual([
+    ['/admin/activity/settings', { method: 'POST', body: { keep_days: 30 } }],
+    ['/admin/activity'],
+  ])
 })
 
 test('a person’s file shows their devices and last deeds, and leads to all of them', async () => {
-  fill(appRoot, html`<div id="act"></div>`)
+  fill(
+    appRoot,
+    html`
+      <div id="act"></div>
+    `,
+  )
   answer({ items: [entry(NOON, { by: { username: 'boss' } })], next: 1 })
   const sessions = [{ device: 'Mozilla/5.0 (X11; Linux) Firefox/125.0', ip: '1.2.3.4', last_active: NOON }]
   adminUserActivity(3, $('#act'), { user: { id: 3, username: 'sara' }, sessions })
   await passes()
-  expect($('#act')!.textContent).toMatch(/دستگاه‌ها \(۱\).*Firefox · لینوکسIP 1\.2\.3\.4 · آخرین فعالیت.*توسط مدیر @boss.*قدیمی‌تر‌ها/)
+  expect($('#act')!.textContent).toMatch(
+    /دستگاه‌ها \(۱\).*Firefox · لینوکسIP 1\.2\.3\.4 · آخرین فعالیت.*توسط مدیر @boss.*قدیمی‌تر‌ها/,
+  )
   answer({ items: [] })
   $('[data-full-log]')!.click()
   await passes()

@@ -13,7 +13,14 @@ import { admSheet, openTool, type AnyUser } from '../kit'
 import { addEntries, logRow, type ActivityPage } from './log-lines'
 import { retention } from './retention'
 
-const ACT_CATS = [['', 'همه'], ['auth', 'ورود و امنیت'], ['money', 'خرید و کیف پول'], ['svc', 'خدمات'], ['social', 'گفتگو و تماس'], ['admin', 'مدیریت']] as const
+const ACT_CATS = [
+  ['', 'همه'],
+  ['auth', 'ورود و امنیت'],
+  ['money', 'خرید و کیف پول'],
+  ['svc', 'خدمات'],
+  ['social', 'گفتگو و تماس'],
+  ['admin', 'مدیریت'],
+] as const
 const PAUSE_MS = 350
 /** How near the end of the list may come before more is read. */
 const AHEAD_PX = 240
@@ -23,55 +30,122 @@ const MOST_UNASKED = 30
 export function adminActivitySheet(user?: AnyUser): void {
   const whose = Number(user?.id) > 0 ? user : undefined
   admSheet({
-    title: whose ? 'لاگِ فعالیت' : 'آخرین فعالیت‌ها', guard: false,
-    body: html`<div class="adm-views"><label class="search">${I.search}<input type="search" autocomplete="off" enterkeyhint="search" aria-label="جستجو در لاگ" placeholder="جستجو: کار، مبلغ، IP، دستگاه${!whose && '، کاربر'}…"></label>
-      <div class="chips">${ACT_CATS.map(([key, label]) => html`<button type="button" class="chip" data-k="${key}" aria-pressed="${String(!key)}">${label}</button>`)}</div></div>
-      <div class="buttons"><button type="button" class="button" data-copy title="کپیِ لاگ به‌صورتِ متن">📋 کپی</button>${
-      !NATIVE && html`<button type="button" class="button" data-file title="دانلودِ فایلِ متنی">⬇️ فایل</button>`}</div>
-      <div class="adm-log-list"></div><p class="adm-log-end" role="status"></p><div class="adm-keep" hidden></div>`,
+    title: whose ? 'لاگِ فعالیت' : 'آخرین فعالیت‌ها',
+    guard: false,
+    body: html`
+      <div class="adm-views">
+        <label class="search">
+          ${I.search}
+          <input
+            type="search"
+            autocomplete="off"
+            enterkeyhint="search"
+            aria-label="جستجو در لاگ"
+            placeholder="جستجو: کار، مبلغ، IP، دستگاه${!whose && '، کاربر'}…" />
+        </label>
+        <div class="chips">
+          ${ACT_CATS.map(
+            ([key, label]) => html`
+              <button type="button" class="chip" data-k="${key}" aria-pressed="${String(!key)}">${label}</button>
+            `,
+          )}
+        </div>
+      </div>
+      <div class="buttons">
+        <button type="button" class="button" data-copy title="کپیِ لاگ به‌صورتِ متن">📋 کپی</button>
+        ${
+          !NATIVE &&
+          html`
+            <button type="button" class="button" data-file title="دانلودِ فایلِ متنی">⬇️ فایل</button>
+          `
+        }
+      </div>
+      <div class="adm-log-list"></div>
+      <p class="adm-log-end" role="status"></p>
+      <div class="adm-keep" hidden></div>
+    `,
     onMount: panel => {
-      $('.adm-sh-t', panel)!.append(element(html`<small class="adm-sub">${whose
-        ? html`<bdi>${whose.display_name}</bdi>${' '}${whose.username && html`<span class="ltr">@${whose.username}</span>`}` : 'همهٔ کاربران، تازه‌ترین بالا'}</small>`))
+      $('.adm-sh-t', panel)!.append(
+        element(html`
+          <small class="adm-sub">
+            ${
+              whose
+                ? html`
+                    <bdi>${whose.display_name}</bdi>
+                    ${' '}${
+                      whose.username &&
+                      html`
+                        <span class="ltr">@${whose.username}</span>
+                      `
+                    }
+                  `
+                : 'همهٔ کاربران، تازه‌ترین بالا'
+            }
+          </small>
+        `),
+      )
       show(panel, whose)
     },
   })
 }
 
-interface Filter { kind: string; words: string }
+interface Filter {
+  kind: string
+  words: string
+}
 
 const queryOf = ({ kind, words }: Filter, before?: number): string => {
-  const parts = new URLSearchParams({ ...kind && { kind }, ...words && { q: words }, ...before && { before: String(before) } })
+  const parts = new URLSearchParams({
+    ...(kind && { kind }),
+    ...(words && { q: words }),
+    ...(before && { before: String(before) }),
+  })
   return parts.size ? `?${parts}` : ''
 }
 
 function show(panel: HTMLElement, whose?: AnyUser): void {
-  const path = whose ? `/admin/users/${whose.id}/activity` : '/admin/activity', filter: Filter = { kind: '', words: '' }
+  const path = whose ? `/admin/users/${whose.id}/activity` : '/admin/activity'
+  const filter: Filter = { kind: '', words: '' }
   const read = logReader(panel, path, filter)
   wireFilter(panel, filter, read)
   $('.adm-log-list', panel)!.onclick = ({ target }) => {
     const person = (target as Element).closest<HTMLElement>('[data-person]')
     if (person) void openTool('adminUserSheet', { id: Number(person.dataset.person) })
   }
-  wireCopies(panel, () => `/api${path}.txt${queryOf(filter)}`, `activity-${whose ? whose.username || whose.id : 'all'}.txt`)
+  wireCopies(
+    panel,
+    () => `/api${path}.txt${queryOf(filter)}`,
+    `activity-${whose ? whose.username || whose.id : 'all'}.txt`,
+  )
   read()
 }
 
 /** What reads the log from its newest entry on, as far as somebody scrolls; called again after each change of the filter. */
 function logReader(panel: HTMLElement, path: string, filter: Filter): () => void {
-  const body = $('.adm-sh-b', panel)!, list = $('.adm-log-list', panel)!, end = $('.adm-log-end', panel)!
-  let next: number | undefined, done = false, unasked = 0
+  const body = $('.adm-sh-b', panel)!
+  const list = $('.adm-log-list', panel)!
+  const end = $('.adm-log-end', panel)!
+  let next: number | undefined
+  let done = false
+  let unasked = 0
   /** The reading under way; a new filter ends it. */
   let reading: object | undefined
 
   const ending = (): string => {
-    const count = $$('.adm-log', list).length, filtered = !!(filter.kind || filter.words)
+    const count = $$('.adm-log', list).length
+    const filtered = !!(filter.kind || filter.words)
     if (!done) return ''
     if (count) return `${faNum(count)} رویداد${filtered ? ' با این فیلتر' : ''} — همین بود`
     return filtered ? 'چیزی با این فیلتر پیدا نشد' : 'هنوز فعالیتی ثبت نشده'
   }
 
   const offerMore = (words: string): void => {
-    fill(end, html`<button type="button" class="button soft">${words}</button>`)
+    fill(
+      end,
+      html`
+        <button type="button" class="button soft">${words}</button>
+      `,
+    )
     end.firstElementChild!.addEventListener('click', () => {
       unasked = 0
       void more()
@@ -80,10 +154,18 @@ function logReader(panel: HTMLElement, path: string, filter: Filter): () => void
 
   async function more(): Promise<void> {
     if (reading || done || !panel.isConnected) return
-    const mine = reading = {}, isOver = (): boolean => reading !== mine || !panel.isConnected
-    fill(end, html`<span class="spinner" aria-label="در حال بارگذاری"></span>`)
+    const mine = (reading = {})
+    const isOver = (): boolean => reading !== mine || !panel.isConnected
+    fill(
+      end,
+      html`
+        <span class="spinner" aria-label="در حال بارگذاری"></span>
+      `,
+    )
     let page: ActivityPage
-    try { page = await api<ActivityPage>(path + queryOf(filter, next)) } catch (failure) {
+    try {
+      page = await api<ActivityPage>(path + queryOf(filter, next))
+    } catch (failure) {
       if (isOver()) return
       reading = undefined
       return offerMore(`${wordsOf(failure, 'خطا')} — دوباره`)
@@ -101,7 +183,9 @@ function logReader(panel: HTMLElement, path: string, filter: Filter): () => void
   }
 
   const isNear = (): boolean => end.getBoundingClientRect().top < body.getBoundingClientRect().bottom + AHEAD_PX
-  function readAhead(): void { if (isNear()) void more() }
+  function readAhead(): void {
+    if (isNear()) void more()
+  }
 
   function startOver(): void {
     reading = next = undefined
@@ -111,10 +195,14 @@ function logReader(panel: HTMLElement, path: string, filter: Filter): () => void
     void more()
   }
 
-  body.addEventListener('scroll', () => {
-    unasked = 0
-    readAhead()
-  }, { passive: true })
+  body.addEventListener(
+    'scroll',
+    () => {
+      unasked = 0
+      readAhead()
+    },
+    { passive: true },
+  )
   return startOver
 }
 
@@ -145,9 +233,16 @@ function wireCopies(panel: HTMLElement, address: () => string, fileName: string)
     if (!answer.ok) throw new Error(`log: ${answer.status}`)
     return answer.text()
   }
-  $('[data-copy]', panel)!.onclick = async () => { toast(await copyTextLater(asText()).catch(() => false) ? 'لاگ کپی شد 📋' : 'کپی نشد') }
-  const file = $('[data-file]', panel)
-  if (file) file.onclick = async () => {
-    try { app.saveBlob(new Blob([await asText()], { type: 'text/plain;charset=utf-8' }), fileName) } catch { toast('دریافتِ فایل نشد') }
+  $('[data-copy]', panel)!.onclick = async () => {
+    toast((await copyTextLater(asText()).catch(() => false)) ? 'لاگ کپی شد 📋' : 'کپی نشد')
   }
+  const file = $('[data-file]', panel)
+  if (file)
+    file.onclick = async () => {
+      try {
+        app.saveBlob(new Blob([await asText()], { type: 'text/plain;charset=utf-8' }), fileName)
+      } catch {
+        toast('دریافتِ فایل نشد')
+      }
+    }
 }

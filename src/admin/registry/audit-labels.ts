@@ -71,11 +71,24 @@ export const AUDIT_LABELS: Record<string, string> = {
 
 /** For what has no name of its own; the first that fits counts. */
 const FAMILIES: [beginning: string, label: string][] = [
-  ['wallet.topup_', 'شارژِ کیف‌پول'], ['admin.bulk_', 'عملیاتِ گروهی'], ['admin.recovery_', 'درخواستِ بازیابی'], ['admin.', 'کارِ مدیر'],
-  ['auth.', 'حساب'], ['vpn.', 'سرویس'], ['wallet.', 'کیف‌پول'], ['pro.', 'پرو'], ['chat.', 'گفتگو'], ['tunnel.', 'تونل'], ['transparent.', 'تونل'],
-  ['report.', 'گزارش'], ['shop.', 'فروشگاه'], ['contacts.', 'مخاطبین'],
+  ['wallet.topup_', 'شارژِ کیف‌پول'],
+  ['admin.bulk_', 'عملیاتِ گروهی'],
+  ['admin.recovery_', 'درخواستِ بازیابی'],
+  ['admin.', 'کارِ مدیر'],
+  ['auth.', 'حساب'],
+  ['vpn.', 'سرویس'],
+  ['wallet.', 'کیف‌پول'],
+  ['pro.', 'پرو'],
+  ['chat.', 'گفتگو'],
+  ['tunnel.', 'تونل'],
+  ['transparent.', 'تونل'],
+  ['report.', 'گزارش'],
+  ['shop.', 'فروشگاه'],
+  ['contacts.', 'مخاطبین'],
 ]
 
 export function auditLabel(code: string): string {
-  return Object.hasOwn(AUDIT_LABELS, code) ? AUDIT_LABELS[code]! : FAMILIES.find(([beginning]) => code.startsWith(beginning))?.[1] ?? code
+  return Object.hasOwn(AUDIT_LABELS, code)
+    ? AUDIT_LABELS[code]!
+    : (FAMILIES.find(([beginning]) => code.startsWith(beginning))?.[1] ?? code)
 }

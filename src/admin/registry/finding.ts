@@ -4,29 +4,47 @@ import { withoutUnseen } from '../kit/unseen'
 import { admToolOn } from './opening'
 import { ADM_ALIASES, ADM_TOOL_ALIAS, ADMIN_TOOLS, type AdminTool } from './tools'
 
-const SAME_LETTERS: [RegExp, string][] = [[/[يى]/g, 'ی'], [/ك/g, 'ک'], [/[ۀة]/g, 'ه'], [/[أإ]/g, 'ا']]
+const SAME_LETTERS: [RegExp, string][] = [
+  [/[يى]/g, 'ی'],
+  [/ك/g, 'ک'],
+  [/[ۀة]/g, 'ه'],
+  [/[أإ]/g, 'ا'],
+]
 /** Joiners, marks of direction, the long dash inside words, vowels. */
 const UNHEARD = /[\u200C-\u200F]|\u0640|[\u064B-\u065F]|\u0670/g
 
 export function admNorm(text: unknown): string {
-  return SAME_LETTERS.reduce((folded, [letters, one]) => folded.replace(letters, one), normDigits(text)).replace(UNHEARD, '').replace(/\s+/g, ' ').trim().toLowerCase()
+  return SAME_LETTERS.reduce((folded, [letters, one]) => folded.replace(letters, one), normDigits(text))
+    .replace(UNHEARD, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .toLowerCase()
 }
 
 /** The best first; equals keep their order. */
 export function admToolHits(text: string, limit = 6): AdminTool[] {
-  const sought = admNorm(text), words = sought.split(' ')
+  const sought = admNorm(text)
+  const words = sought.split(' ')
   if (!sought) return []
   const hits = ADMIN_TOOLS.filter(admToolOn).flatMap(tool => {
-    const named = Object.entries(ADM_ALIASES).filter(([, id]) => (ADM_TOOL_ALIAS[id] ?? id) === tool.id).map(([word]) => word)
-    const title = admNorm(tool.t), rest = admNorm([tool.sub, tool.kw, ...named].join(' '))
+    const named = Object.entries(ADM_ALIASES)
+      .filter(([, id]) => (ADM_TOOL_ALIAS[id] ?? id) === tool.id)
+      .map(([word]) => word)
+    const title = admNorm(tool.t)
+    const rest = admNorm([tool.sub, tool.kw, ...named].join(' '))
     if (!words.every(word => title.includes(word) || rest.includes(word))) return []
     const place = title.startsWith(sought) ? 100 : title.includes(sought) ? 60 : rest.includes(sought) ? 30 : 0
     return [{ tool, score: place + 10 * words.filter(word => title.includes(word)).length }]
   })
-  return hits.sort((one, other) => other.score - one.score).slice(0, limit).map(({ tool }) => tool)
+  return hits
+    .sort((one, other) => other.score - one.score)
+    .slice(0, limit)
+    .map(({ tool }) => tool)
 }
 
-export function admUserQ(text: string): string { return normDigits(withoutUnseen(text)).trim().replace(/^@/, '').slice(0, 64) }
+export function admUserQ(text: string): string {
+  return normDigits(withoutUnseen(text)).trim().replace(/^@/, '').slice(0, 64)
+}
 
 /** A service's number, or its name on the panel; nothing for what can't be either. */
 export function admSvcQ(text: string): string {

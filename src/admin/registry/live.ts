@@ -5,28 +5,61 @@ import { html, type Markup } from '../../core/markup'
 /** What the server says of everything that waits and is switched on. */
 export interface AdminHome {
   needs?: {
-    total?: number; topups?: { n?: number }; services?: number; tickets?: number; reports?: number
-    resellers?: number; recovery?: number; alerts?: number; panels_down?: unknown[]
+    total?: number
+    topups?: { n?: number }
+    services?: number
+    tickets?: number
+    reports?: number
+    resellers?: number
+    recovery?: number
+    alerts?: number
+    panels_down?: unknown[]
   }
   state?: {
-    discounts_active?: number; test_enabled?: unknown; test_mb?: number; test_hours?: number; pro_enabled?: unknown; pro_active?: number
-    card_last4?: string; usd_rate?: number; autoapprove?: unknown; autoapprove_min?: number; maintenance?: unknown; panels?: number
+    discounts_active?: number
+    test_enabled?: unknown
+    test_mb?: number
+    test_hours?: number
+    pro_enabled?: unknown
+    pro_active?: number
+    card_last4?: string
+    usd_rate?: number
+    autoapprove?: unknown
+    autoapprove_min?: number
+    maintenance?: unknown
+    panels?: number
   }
 }
-export interface LiveState { sub?: string | Markup; end?: Markup }
+export interface LiveState {
+  sub?: string | Markup
+  end?: Markup
+}
 export type Live = (needs: NonNullable<AdminHome['needs']>, state: NonNullable<AdminHome['state']>) => LiveState
 
 /** Settings come as truth values, numbers or texts. */
-export function isOn(value: unknown): boolean { return !!value && value !== '0' }
+export function isOn(value: unknown): boolean {
+  return !!value && value !== '0'
+}
 
 export function admLvBadge(value: unknown, danger = false): LiveState {
   const count = Number(value) || 0
-  return count > 0 ? { end: html`<span class="tag${danger && ' bad'}">${count > 99 ? `${faNum(99)}+` : faNum(count)}</span>` } : {}
+  return count > 0
+    ? {
+        end: html`
+          <span class="tag${danger && ' bad'}">${count > 99 ? `${faNum(99)}+` : faNum(count)}</span>
+        `,
+      }
+    : {}
 }
 
 export function admLvPill(value: unknown, sub = '', warn = false): LiveState {
   const on = isOn(value)
-  return { sub, end: html`<span class="tag ${on && (warn ? 'warn' : 'good')}">${on ? 'روشن' : 'خاموش'}</span>` }
+  return {
+    sub,
+    end: html`
+      <span class="tag ${on && (warn ? 'warn' : 'good')}">${on ? 'روشن' : 'خاموش'}</span>
+    `,
+  }
 }
 
 export function admMbTxt(value: unknown): string {

@@ -18,23 +18,69 @@ export interface ActivityEntry {
   sys?: true
   user?: { id: number; display_name?: string; username?: string }
 }
-export interface ActivityPage { items: ActivityEntry[]; next?: number; keep_days?: number }
+export interface ActivityPage {
+  items: ActivityEntry[]
+  next?: number
+  keep_days?: number
+}
 
 function line({ at, text, icon, device, ip, by, sys }: ActivityEntry, byStaff: string, name?: Markup): Markup {
   const facts = [
-    html`<bdi dir="rtl">${fmtTime(at)}</bdi>`, !!device && !text.includes(device) && html`<bdi dir="rtl">${device}</bdi>`,
-    !!ip && !text.includes(ip) && html`<span class="ltr">IP ${ip}</span>`, by && html`${byStaff}${' '}<span class="ltr">@${by.username}</span>`, sys && 'خودکار',
+    html`
+      <bdi dir="rtl">${fmtTime(at)}</bdi>
+    `,
+    !!device &&
+      !text.includes(device) &&
+      html`
+        <bdi dir="rtl">${device}</bdi>
+      `,
+    !!ip &&
+      !text.includes(ip) &&
+      html`
+        <span class="ltr">IP ${ip}</span>
+      `,
+    by &&
+      html`
+        ${byStaff}${' '}
+        <span class="ltr">@${by.username}</span>
+      `,
+    sys && 'خودکار',
   ].filter(Boolean)
-  return html`<div class="row adm-log"><span class="adm-log-ic" aria-hidden="true">${icon || '•'}</span><div class="row-body"><p>${name}${text}</p><small>${
-    facts.map((fact, place) => html`${place > 0 && ' · '}${fact}`)}</small></div></div>`
+  return html`
+    <div class="row adm-log">
+      <span class="adm-log-ic" aria-hidden="true">${icon || '•'}</span>
+      <div class="row-body">
+        <p>${name}${text}</p>
+        <small>
+          ${facts.map(
+            (fact, place) => html`
+              ${place > 0 && ' · '}${fact}
+            `,
+          )}
+        </small>
+      </div>
+    </div>
+  `
 }
 
 /** A line of one person's own log. */
-export function admActRow(entry: ActivityEntry): Markup { return line(entry, 'توسط مدیر') }
+export function admActRow(entry: ActivityEntry): Markup {
+  return line(entry, 'توسط مدیر')
+}
 /** A line of the log sheet, which may name the person. */
 export function logRow(entry: ActivityEntry): Markup {
   const { user } = entry
-  return line(entry, 'توسطِ مدیر', user && html`<button type="button" data-person="${user.id}"><bdi>${user.display_name || user.username || `#${user.id}`}</bdi></button>${' '}`)
+  return line(
+    entry,
+    'توسطِ مدیر',
+    user &&
+      html`
+        <button type="button" data-person="${user.id}">
+          <bdi>${user.display_name || user.username || `#${user.id}`}</bdi>
+        </button>
+        ${' '}
+      `,
+  )
 }
 
 /** Adds entries below those that stand there; a day that goes on keeps its one heading. */
@@ -43,8 +89,16 @@ export function addEntries(list: HTMLElement, entries: ActivityEntry[], draw: (e
     const day = dayKey(entry.at)
     let rows = $$('.rows', list).at(-1)
     if (rows?.dataset.day !== day) {
-      list.append(element(html`<p class="adm-day">${app.daySepLabel(entry.at)}</p>`))
-      list.append(rows = element(html`<div class="rows" data-day="${day}"></div>`))
+      list.append(
+        element(html`
+          <p class="adm-day">${app.daySepLabel(entry.at)}</p>
+        `),
+      )
+      list.append(
+        (rows = element(html`
+          <div class="rows" data-day="${day}"></div>
+        `)),
+      )
     }
     rows.append(element(draw(entry)))
   }

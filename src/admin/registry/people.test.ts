@@ -10,18 +10,36 @@ import { adminNotifInfo, adminUserRow } from './person-row'
 import { admPaneClick, admSearch } from './search'
 import { renderUsers } from './users'
 
-vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
+vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 
-const openFile = vi.fn(), bulk = vi.fn(), paintDeleted = vi.fn(), openService = vi.fn()
+const openFile = vi.fn()
+const bulk = vi.fn()
+const paintDeleted = vi.fn()
+const openService = vi.fn()
 registerTools({ adminUserSheet: openFile, adminBulkSheet: bulk, paintDeleted, adminServiceSheet: openService })
 
 const person = (id: number, more: Partial<AdminUserEntry> = {}): AdminUserEntry => ({
-  id, display_name: `نفر ${id}`, username: `user_${id}`, phone: `+98912${String(id).padStart(7, '0')}`, avatar: '', role: 'user', status: 'active', online: false,
-  kind: 'android-app', version: '2.0.2', notif: 'on', has_push: true, pro_until: 0, ...more,
+  id,
+  display_name: `نفر ${id}`,
+  username: `user_${id}`,
+  phone: `+98912${String(id).padStart(7, '0')}`,
+  avatar: '',
+  role: 'user',
+  status: 'active',
+  online: false,
+  kind: 'android-app',
+  version: '2.0.2',
+  notif: 'on',
+  has_push: true,
+  pro_until: 0,
+  ...more,
 })
-const people = (count: number, more?: (id: number) => Partial<AdminUserEntry>): AdminUserEntry[] => Array.from({ length: count }, (_, at) => person(at + 1, more?.(at + 1)))
+const people = (count: number, more?: (id: number) => Partial<AdminUserEntry>): AdminUserEntry[] =>
+  Array.from({ length: count }, (_, at) => person(at + 1, more?.(at + 1)))
 
-beforeEach(() => { vi.useFakeTimers() })
+beforeEach(() => {
+  vi.useFakeTimers()
+})
 afterEach(() => {
   vi.useRealTimers()
   vi.clearAllMocks()
@@ -32,7 +50,12 @@ afterEach(() => {
 const renew = vi.fn()
 function show(list: AdminUserEntry[]): void {
   S.adminUsers = list
-  fill(appRoot, html`<div id="pane"></div>`)
+  fill(
+    appRoot,
+    html`
+      <div id="pane"></div>
+    `,
+  )
   renderUsers($('#pane')!, appRoot, renew)
 }
 const type = (selector: string, words: string): void => {
@@ -56,7 +79,13 @@ test('a search asks the server only for whom the list may lack: when it is cut o
 
   show(people(500))
   let late: (found: object) => void
-  vi.mocked(api).mockReturnValueOnce(new Promise<object>(resolve => { late = resolve })).mockResolvedValueOnce({ users: [person(900, { display_name: 'کسِ دیگر' })] })
+  vi.mocked(api)
+    .mockReturnValueOnce(
+      new Promise<object>(resolve => {
+        late = resolve
+      }),
+    )
+    .mockResolvedValueOnce({ users: [person(900, { display_name: 'کسِ دیگر' })] })
   type('#admUserFind input', 'گذ')
   await vi.advanceTimersByTimeAsync(350)
   type('#admUserFind input', 'گذشته')
@@ -71,10 +100,13 @@ test('a search asks the server only for whom the list may lack: when it is cut o
 test('of more people than are listed the number is true all the same', () => {
   S.adminOverview = { kpis: { users: 600 } }
   show(people(504, id => ({ role: id > 502 ? 'admin' : 'user', kind: id > 500 ? 'android-app' : 'pwa' })))
-  const counts = [count(), ...['android', 'admin'].map(filter => {
-    tap(`#admUserFilt [data-k="${filter}"]`)
-    return count()
-  })]
+  const counts = [
+    count(),
+    ...['android', 'admin'].map(filter => {
+      tap(`#admUserFilt [data-k="${filter}"]`)
+      return count()
+    }),
+  ]
   expect(counts).toEqual(['کاربران (۶۰۰)', 'کاربران (دست‌کم ۴)', 'کاربران (۲)'])
   delete S.adminOverview
 })
@@ -103,7 +135,11 @@ test('many are chosen for one deed: those on screen, never people whom a closed 
   expect(bulk).toHaveBeenLastCalledWith([7, 3], renew)
 
   tap('#admUserFilt [data-k="deleted"]')
-  expect([paintDeleted.mock.calls, $('.adm-selbar')!.hidden, $('[data-choose]')!.hidden]).toEqual([[['', appRoot]], true, true])
+  expect([paintDeleted.mock.calls, $('.adm-selbar')!.hidden, $('[data-choose]')!.hidden]).toEqual([
+    [['', appRoot]],
+    true,
+    true,
+  ])
   tap('#admUserFilt [data-k="all"]')
   tap('[data-all]')
   expect($('.adm-selbar span')!.textContent).toBe('۳۰۰ نفر انتخاب‌شده')
@@ -118,34 +154,74 @@ test('words and filter outlive the list, the choice doesn’t', () => {
   tap('#admUserFilt [data-k="android"]')
   tap('[data-choose]')
   renderUsers($('#pane')!, appRoot, renew)
-  expect([$<HTMLInputElement>('#admUserFind input')!.value, rows(), $('.adm-selbar')!.hidden]).toEqual(['۰۹۱۲۰۰۰۰۰۰۲', [2], true])
+  expect([$<HTMLInputElement>('#admUserFind input')!.value, rows(), $('.adm-selbar')!.hidden]).toEqual([
+    '۰۹۱۲۰۰۰۰۰۰۲',
+    [2],
+    true,
+  ])
 })
 
 test('a row says what is known of somebody’s app, and only what lasts', () => {
-  const words = (more: Partial<AdminUserEntry>, selected?: boolean): string => element(adminUserRow(person(1, more), selected)).textContent
+  const words = (more: Partial<AdminUserEntry>, selected?: boolean): string =>
+    element(adminUserRow(person(1, more), selected)).textContent
   expect(words({ kind: 'unheard', version: '9.9' })).toMatch(/بدونِ گزارشِ اپ(?!.*9\.9)/)
   expect(words({ pro_until: Date.now() / 1000 - 5, net: 'ir' })).not.toMatch(/پرو|خارج/)
   expect(element(adminUserRow(person(1))).querySelector('.adm-mark')).toBeNull()
   expect(element(adminUserRow(person(1), false)).querySelector('.adm-mark')!.childElementCount).toBe(0)
-  expect([adminNotifInfo('', false).text, adminNotifInfo('', true).tone, adminNotifInfo('blocked', true).tone]).toEqual(['اعلان نامشخص', '', 'bad'])
+  expect([adminNotifInfo('', false).text, adminNotifInfo('', true).tone, adminNotifInfo('blocked', true).tone]).toEqual(
+    ['اعلان نامشخص', '', 'bad'],
+  )
 })
 
 test('the card about a device tells an old build from one that never reported', () => {
-  const tiles = (detail: Parameters<typeof adminUserDeviceHtml>[0]): string[] => [...element(html`<div>${adminUserDeviceHtml(detail)}</div>`).querySelectorAll('.adm-device > span')].map(tile => tile.textContent)
+  const tiles = (detail: Parameters<typeof adminUserDeviceHtml>[0]): string[] =>
+    [
+      ...element(html`
+        <div>${adminUserDeviceHtml(detail)}</div>
+      `).querySelectorAll('.adm-device > span'),
+    ].map(tile => tile.textContent)
   S.clientBuild = '2.0.2'
-  expect(tiles({})).toEqual(['پلتفرمگزارش ندادهاپِ قدیمی یا هنوز باز نکرده', 'نسخهٔ اپ—', 'اعلان‌ها❔ اعلان نامشخصهیچ مسیرِ اعلانی ثبت نشده', 'آخرین بازدید—'])
-  expect(tiles({ client: { kind: 'android-app', sdk: 34, version: '2.0.1', notif: 'on', net: 'ir', at: 5 }, push: { fcm: 2, web: 0 }, online: true, user: { last_seen: 5 } })).toEqual([
-    'پلتفرم🤖 اپ اندرویداندروید API ۳۴', 'نسخهٔ اپ۲.۰.۱به‌روز نیست (آخرین: ۲.۰.۲)', 'اعلان‌ها🔔 اعلان روشناپ ×۲', 'آخرین بازدید● آنلاین🇮🇷 از شبکهٔ ایران',
+  expect(tiles({})).toEqual([
+    'پلتفرمگزارش ندادهاپِ قدیمی یا هنوز باز نکرده',
+    'نسخهٔ اپ—',
+    'اعلان‌ها❔ اعلان نامشخصهیچ مسیرِ اعلانی ثبت نشده',
+    'آخرین بازدید—',
+  ])
+  expect(
+    tiles({
+      client: { kind: 'android-app', sdk: 34, version: '2.0.1', notif: 'on', net: 'ir', at: 5 },
+      push: { fcm: 2, web: 0 },
+      online: true,
+      user: { last_seen: 5 },
+    }),
+  ).toEqual([
+    'پلتفرم🤖 اپ اندرویداندروید API ۳۴',
+    'نسخهٔ اپ۲.۰.۱به‌روز نیست (آخرین: ۲.۰.۲)',
+    'اعلان‌ها🔔 اعلان روشناپ ×۲',
+    'آخرین بازدید● آنلاین🇮🇷 از شبکهٔ ایران',
   ])
   S.clientBuild = ''
   expect(tiles({ client: { version: '2.0.1' } })[1]).toBe('نسخهٔ اپ۲.۰.۱')
 })
 
 test('the search over everything asks after a pause, shows only what answers the last words, and opens what is tapped', async () => {
-  fill(appRoot, html`<div id="admSegs"></div><div id="admResults" hidden></div><div id="admPane"></div>`)
-  const results = $('#admResults')!, nothing = (): boolean => !$('.adm-none')!.hidden
+  fill(
+    appRoot,
+    html`
+      <div id="admSegs"></div>
+      <div id="admResults" hidden></div>
+      <div id="admPane"></div>
+    `,
+  )
+  const results = $('#admResults')!
+  const nothing = (): boolean => !$('.adm-none')!.hidden
   results.onclick = event => admPaneClick(event, appRoot)
-  const answers: Record<string, unknown> = { '/admin/users?q=kar-1': { users: people(7) }, '/admin/services/find?q=kar-1': { service: { id: 22, email: 'kar-1', status: 'expired', user: { username: 'sara' } } } }
+  const answers: Record<string, unknown> = {
+    '/admin/users?q=kar-1': { users: people(7) },
+    '/admin/services/find?q=kar-1': {
+      service: { id: 22, email: 'kar-1', status: 'expired', user: { username: 'sara' } },
+    },
+  }
   vi.mocked(api).mockImplementation(async path => answers[path] ?? {})
   for (const words of ['kar', 'kar-', 'kar-1']) admSearch(words)
   expect([nothing(), $('#admPane')!.hidden]).toEqual([false, true])
@@ -157,14 +233,23 @@ test('the search over everything asks after a pause, shows only what answers the
   await vi.advanceTimersByTimeAsync(0)
   expect([openService.mock.calls, openFile.mock.calls[0]![0]]).toEqual([[[22]], person(4)])
 
-  vi.mocked(api).mockImplementation(async path => { if (path.includes('services')) return { service: null }; throw new Error('gone') })
+  vi.mocked(api).mockImplementation(async path => {
+    if (path.includes('services')) return { service: null }
+    throw new Error('gone')
+  })
   S.adminUsers = [person(4)]
   admSearch(person(4).username)
   await vi.advanceTimersByTimeAsync(300)
-  expect([$$('#admResults .adm-user').length, $('[data-people]')!.textContent]).toEqual([1, expect.stringContaining('انجام نشد')])
+  expect([$$('#admResults .adm-user').length, $('[data-people]')!.textContent]).toEqual([
+    1,
+    expect.stringContaining('انجام نشد'),
+  ])
   admSearch('nobody')
   await vi.advanceTimersByTimeAsync(300)
-  expect([nothing(), $('[data-people]')!.textContent]).toEqual([false, 'کاربرانجستجوی کاربران انجام نشد — دوباره بنویس.'])
+  expect([nothing(), $('[data-people]')!.textContent]).toEqual([
+    false,
+    'کاربرانجستجوی کاربران انجام نشد — دوباره بنویس.',
+  ])
   admSearch('ژژ')
   vi.mocked(api).mockResolvedValue({ users: [] })
   await vi.advanceTimersByTimeAsync(300)

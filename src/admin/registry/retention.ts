@@ -16,12 +16,30 @@ export function retention(place: HTMLElement, days: number, again: () => void): 
   place.dataset.days = String(days)
   place.hidden = false
   const periods = [...new Set([...PERIODS, days])].sort((one, other) => one - other)
-  fill(place, html`لاگ‌ها<span class="field-box"><select aria-label="مدتِ نگهداری">${periods.map(period =>
-    html`<option value="${period}"${period === days && attributes` selected`}>${faNum(period)} روز</option>`)}</select>${icon('chevron-down')}</span>نگه داشته می‌شوند`)
+  fill(
+    place,
+    html`
+      لاگ‌ها
+      <span class="field-box">
+        <select aria-label="مدتِ نگهداری">
+          ${periods.map(
+            period => html`
+              <option value="${period}" ${period === days && attributes` selected`}>${faNum(period)} روز</option>
+            `,
+          )}
+        </select>
+        ${icon('chevron-down')}
+      </span>
+      نگه داشته می‌شوند
+    `,
+  )
   const choice = $<HTMLSelectElement>('select', place)!
   choice.onchange = async () => {
     const chosen = Number(choice.value)
-    if (chosen < days && !await uiConfirm(`لاگ‌های قدیمی‌تر از ${faNum(chosen)} روز پاک می‌شوند. ادامه؟`, { ok: 'بله، کوتاه کن' })) {
+    if (
+      chosen < days &&
+      !(await uiConfirm(`لاگ‌های قدیمی‌تر از ${faNum(chosen)} روز پاک می‌شوند. ادامه؟`, { ok: 'بله، کوتاه کن' }))
+    ) {
       choice.value = String(days)
       return
     }
@@ -33,7 +51,9 @@ export function retention(place: HTMLElement, days: number, again: () => void): 
       choice.value = String(days)
       toast(whyFailed(failure))
       if (!outcomeOpen(failure)) return
-    } finally { choice.disabled = false }
+    } finally {
+      choice.disabled = false
+    }
     again()
   }
 }

@@ -36,7 +36,11 @@ const FILTERS: readonly (readonly [key: string, label: string, keeps: (user: Adm
   ['deleted', 'حذف‌شده', () => false],
 ]
 const QUEUES = [
-  ['aTickets', 'ticket', 'تیکت‌ها'], ['aResReq', 'reseller', 'درخواست نمایندگی'], ['aReports', 'flag', 'گزارش تخلف'], ['aBroadcast', 'mega', 'اطلاعیه'], ['aActivity', 'history', 'لاگِ فعالیت'],
+  ['aTickets', 'ticket', 'تیکت‌ها'],
+  ['aResReq', 'reseller', 'درخواست نمایندگی'],
+  ['aReports', 'flag', 'گزارش تخلف'],
+  ['aBroadcast', 'mega', 'اطلاعیه'],
+  ['aActivity', 'history', 'لاگِ فعالیت'],
 ] as const
 
 const MOST_ROWS = 300
@@ -44,12 +48,37 @@ const MOST_ROWS = 300
 const LIST_FULL = 500
 const PAUSE_MS = 350
 
-const paneMarkup = (words: string): Markup => html`${tileGrid(QUEUES, 'five')}
-    <label class="search" id="admUserFind">${I.search}<input type="search" autocomplete="off" enterkeyhint="search" value="${words}" aria-label="جستجو در کاربران" placeholder="جستجو: نام، یوزرنیم، موبایل یا #شناسه…"></label>
-    <div class="chips" id="admUserFilt">${FILTERS.map(([key, label]) => html`<button type="button" class="chip" data-k="${key}">${label}</button>`)}</div>
-    <div class="adm-count"><span id="admUserCount" role="status">همه کاربران</span><button type="button" data-choose></button></div>
-    <div id="admUserList"></div>
-    <div class="adm-selbar" hidden><span role="status"></span><button type="button" class="button small" data-all>همه</button><button type="button" class="button small" data-none>هیچ</button><button type="button" class="button small main" data-act data-leaves>عملیات ▾</button></div>`
+const paneMarkup = (words: string): Markup => html`
+  ${tileGrid(QUEUES, 'five')}
+  <label class="search" id="admUserFind">
+    ${I.search}
+    <input
+      type="search"
+      autocomplete="off"
+      enterkeyhint="search"
+      value="${words}"
+      aria-label="جستجو در کاربران"
+      placeholder="جستجو: نام، یوزرنیم، موبایل یا #شناسه…" />
+  </label>
+  <div class="chips" id="admUserFilt">
+    ${FILTERS.map(
+      ([key, label]) => html`
+        <button type="button" class="chip" data-k="${key}">${label}</button>
+      `,
+    )}
+  </div>
+  <div class="adm-count">
+    <span id="admUserCount" role="status">همه کاربران</span>
+    <button type="button" data-choose></button>
+  </div>
+  <div id="admUserList"></div>
+  <div class="adm-selbar" hidden>
+    <span role="status"></span>
+    <button type="button" class="button small" data-all>همه</button>
+    <button type="button" class="button small" data-none>هیچ</button>
+    <button type="button" class="button small main" data-act data-leaves>عملیات ▾</button>
+  </div>
+`
 
 /** Whom the search and the filter leave; nothing while the people are still being read. */
 function sought({ q, filt, found }: NonNullable<typeof S.admUsersUi>): AdminUserEntry[] | undefined {
@@ -62,20 +91,25 @@ function sought({ q, filt, found }: NonNullable<typeof S.admUsersUi>): AdminUser
 /** All who stand out, such as staff, are listed however many there are. Of the others only the newest: how many there are in all is known without them. */
 const LISTED_WHOLE = ['online', 'pro', 'admin', 'reseller', 'banned']
 function countOf(kept: number, { q, filt }: NonNullable<typeof S.admUsersUi>): string {
-  const listed = S.adminUsers?.length ?? 0, all = S.adminOverview?.kpis?.users ?? 0
+  const listed = S.adminUsers?.length ?? 0
+  const all = S.adminOverview?.kpis?.users ?? 0
   if (q || listed < LIST_FULL || all <= listed || LISTED_WHOLE.includes(filt)) return faNum(kept)
   return filt === 'all' ? faNum(all) : `دست‌کم ${faNum(kept)}`
 }
 
 /** `view` is the console's page; `renew` reads and draws it anew, `read` brings the people unless that has just been done. */
 export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => void, read?: () => void): void {
-  const ui = S.admUsersUi ??= { q: '', filt: 'all' }
+  const ui = (S.admUsersUi ??= { q: '', filt: 'all' })
   ui.found = undefined
   fill(pane, paneMarkup(ui.q))
-  const search = $<HTMLInputElement>('#admUserFind input', pane)!, list = $('#admUserList', pane)!, bar = $('.adm-selbar', pane)!, choose = $('[data-choose]', pane)!
+  const search = $<HTMLInputElement>('#admUserFind input', pane)!
+  const list = $('#admUserList', pane)!
+  const bar = $('.adm-selbar', pane)!
+  const choose = $('[data-choose]', pane)!
   /** Who is chosen, in that order; nobody can be while it is missing. */
   let chosen: Set<number> | undefined
-  let shown: AdminUserEntry[] = [], pause: ReturnType<typeof setTimeout> | undefined
+  let shown: AdminUserEntry[] = []
+  let pause: ReturnType<typeof setTimeout> | undefined
 
   function drawBar(): void {
     const away = ui.filt === 'deleted'
@@ -87,7 +121,8 @@ export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => v
   }
 
   function draw(): void {
-    for (const chip of $$('#admUserFilt > *', pane)) chip.setAttribute('aria-pressed', String(chip.dataset.k === ui.filt))
+    for (const chip of $$('#admUserFilt > *', pane))
+      chip.setAttribute('aria-pressed', String(chip.dataset.k === ui.filt))
     drawBar()
     if (ui.filt === 'deleted') return void openTool('paintDeleted', ui.q, view)
     const kept = sought(ui)
@@ -97,7 +132,16 @@ export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => v
     }
     $('#admUserCount', pane)!.textContent = `کاربران (${countOf(kept.length, ui)})`
     shown = kept.slice(0, MOST_ROWS)
-    fill(list, shown.length ? html`<div class="rows">${shown.map(user => adminUserRow(user, chosen?.has(user.id)))}</div>` : html`<p class="adm-none">کاربری پیدا نشد</p>`)
+    fill(
+      list,
+      shown.length
+        ? html`
+            <div class="rows">${shown.map(user => adminUserRow(user, chosen?.has(user.id)))}</div>
+          `
+        : html`
+            <p class="adm-none">کاربری پیدا نشد</p>
+          `,
+    )
     markOpened(list)
   }
 
@@ -108,11 +152,20 @@ export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => v
     const words = ui.q
     // Whom the whole list doesn't hold may have come since it was read.
     if (!words || (shown.length && (S.adminUsers?.length ?? LIST_FULL) < LIST_FULL)) return
-    pause = setTimeout(() => void api<{ users: AdminUserEntry[] }>(`/admin/users?q=${encodeURIComponent(words)}`).then(({ users }) => {
-      if (words !== ui.q || !list.isConnected) return
-      ui.found = { words, users }
-      draw()
-    }, () => { /* the device's own matches stay */ }), PAUSE_MS)
+    pause = setTimeout(
+      () =>
+        void api<{ users: AdminUserEntry[] }>(`/admin/users?q=${encodeURIComponent(words)}`).then(
+          ({ users }) => {
+            if (words !== ui.q || !list.isConnected) return
+            ui.found = { words, users }
+            draw()
+          },
+          () => {
+            /* the device's own matches stay */
+          },
+        ),
+      PAUSE_MS,
+    )
   }
 
   search.oninput = () => {
@@ -128,14 +181,18 @@ export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => v
     read?.()
   }
   // Under a finger a row stays what it is: its tap would be lost.
-  const redraw = (): void => { if (list.matches(':active')) setTimeout(redraw, PAUSE_MS); else draw() }
+  const redraw = (): void => {
+    if (list.matches(':active')) setTimeout(redraw, PAUSE_MS)
+    else draw()
+  }
   list.addEventListener('adm-people', redraw)
   choose.onclick = () => {
     chosen = chosen ? undefined : new Set()
     draw()
   }
   list.onclick = ({ target }) => {
-    const row = (target as Element).closest<HTMLElement>('.adm-user'), id = Number(row?.dataset.uid)
+    const row = (target as Element).closest<HTMLElement>('.adm-user')
+    const id = Number(row?.dataset.uid)
     if (!row) return
     const user = shown.find(one => one.id === id) ?? { id }
     if (!chosen) return void admBusy(row, () => openTool('adminUserSheet', user, view))

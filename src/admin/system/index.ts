@@ -10,4 +10,14 @@ import { adminTelegramSheet } from './telegram'
 import { adminTunnelSheet } from './tunnel'
 import { admin2FASheet } from './two-factor'
 
-registerTools({ admin2FASheet, adminBackupsSheet, adminMaintSheet, adminOutageSheet, adminProSheet, adminProSubsSheet, adminRunbookSheet, adminTelegramSheet, adminTunnelSheet })
+registerTools({
+  admin2FASheet,
+  adminBackupsSheet,
+  adminMaintSheet,
+  adminOutageSheet,
+  adminProSheet,
+  adminProSubsSheet,
+  adminRunbookSheet,
+  adminTelegramSheet,
+  adminTunnelSheet,
+})

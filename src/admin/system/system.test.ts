@@ -10,19 +10,25 @@ import { adminTunnelSheet } from './tunnel'
 import { detailOf, guardNote, testWords } from './tunnel-words'
 import { admin2FASheet } from './two-factor'
 
-vi.mock('../../core/net/api', async load => ({ ...await load<object>(), api: vi.fn() }))
+vi.mock('../../core/net/api', async load => ({ ...(await load<object>()), api: vi.fn() }))
 const server = vi.mocked(api)
 afterEach(() => {
   vi.useRealTimers()
   for (const layer of $$('.sheet-overlay, .ui-confirm, .toast')) layer.remove()
 })
 
-const answers = (given: Record<string, unknown> = {}): void => { server.mockReset().mockImplementation(async path => given[path] ?? {}) }
-const sent = (): [string, unknown][] => server.mock.calls.filter(([, options]) => options?.method === 'POST').map(([path, options]) => [path, options!.body])
+const answers = (given: Record<string, unknown> = {}): void => {
+  server.mockReset().mockImplementation(async path => given[path] ?? {})
+}
+const sent = (): [string, unknown][] =>
+  server.mock.calls.filter(([, options]) => options?.method === 'POST').map(([path, options]) => [path, options!.body])
 
 test('addresses for the day of a cut are whole origins; this device takes them at once', async () => {
   answers({ '/config': { vpn_recheck_min: 0 } })
-  server.mockImplementation(async path => { if (path === '/admin/tunnel/thrift') throw new Error('gone'); return {} })
+  server.mockImplementation(async path => {
+    if (path === '/admin/tunnel/thrift') throw new Error('gone')
+    return {}
+  })
   await adminOutageSheet()
   expect($<HTMLInputElement>('#ouRecheck')!.value).toBe('۱۵')
   for (const wrong of ['http://a.example', 'https://a.example/path', 'https://a_b.example']) {
@@ -47,7 +53,10 @@ test('closing the whole app asks, closing a part doesn’t', async () => {
   $('#mt_wallet')!.click()
   // Somebody else has closed the chats meanwhile.
   answers({ '/admin/maint': { sections: ['store', 'chat'] } })
-  expect([await save(), sent()]).toEqual(['saved', [['/admin/settings', { maintenance_sections: '["store","wallet","chat"]' }]]])
+  expect([await save(), sent()]).toEqual([
+    'saved',
+    [['/admin/settings', { maintenance_sections: '["store","wallet","chat"]' }]],
+  ])
 })
 
 test('a test message tries what was just typed', async () => {
@@ -56,7 +65,10 @@ test('a test message tries what was just typed', async () => {
   type('#tgToken', ' 12:ab ')
   $('[data-try="test"]')!.click()
   await settle()
-  expect(sent().map(([path, body]) => [path, body])).toEqual([['/admin/settings', { tg_bot_token: '12:ab' }], ['/admin/tg/test', undefined]])
+  expect(sent().map(([path, body]) => [path, body])).toEqual([
+    ['/admin/settings', { tg_bot_token: '12:ab' }],
+    ['/admin/tg/test', undefined],
+  ])
 })
 
 test('a code counts by its six digits', async () => {
@@ -69,9 +81,15 @@ test('a code counts by its six digits', async () => {
 })
 
 test.each([
-  [{ name: 'a', grade: 'dead', last_error: 'new' }, ['به سرورِ واسط نرسید']], [{ name: 'a', grade: 'other' }, ['هنوز آزمایش نشده — «تستِ همه» را بزن']],
-  [{ name: 'a', grade: 'flaky', latency_ms: 1200, hold: '4/6', parallel: 'x' }, ['پاسخ در ۱٬۲۰۰ میلی‌ثانیه (آزمایشِ کم‌حجم)', 'نگه‌داشتنِ اتصال ۴ از ۶']],
-])('a config that is %j', (row, words) => { expect(detailOf(row).filter(Boolean)).toEqual(words) })
+  [{ name: 'a', grade: 'dead', last_error: 'new' }, ['به سرورِ واسط نرسید']],
+  [{ name: 'a', grade: 'other' }, ['هنوز آزمایش نشده — «تستِ همه» را بزن']],
+  [
+    { name: 'a', grade: 'flaky', latency_ms: 1200, hold: '4/6', parallel: 'x' },
+    ['پاسخ در ۱٬۲۰۰ میلی‌ثانیه (آزمایشِ کم‌حجم)', 'نگه‌داشتنِ اتصال ۴ از ۶'],
+  ],
+])('a config that is %j', (row, words) => {
+  expect(detailOf(row).filter(Boolean)).toEqual(words)
+})
 
 test('the guard’s gravest trouble is told first', () => {
   const pick = { rows: [], installed: true, auto: true }
@@ -83,7 +101,11 @@ test('the guard’s gravest trouble is told first', () => {
 
 test('a running test is followed while its sheet is open, and no longer', async () => {
   vi.useFakeTimers()
-  const status = { xray: true, running: false, pick: { installed: true, auto: true, rows: [{ name: 'a', grade: 'untested' }], test: { running: true, total: 1 } } }
+  const status = {
+    xray: true,
+    running: false,
+    pick: { installed: true, auto: true, rows: [{ name: 'a', grade: 'untested' }], test: { running: true, total: 1 } },
+  }
   answers({ '/admin/tunnel/status': status, '/admin/tunnel/pick': { pick: status.pick } })
   void adminTunnelSheet()
   await vi.advanceTimersByTimeAsync(6500)

@@ -7,7 +7,8 @@ import { S } from '../../core/state'
 import type { AdminHome } from '../registry/live'
 
 export function updateAdminBadge(): void {
-  const badge = $('[data-admin-badge]'), count = (S.adminNeed ?? 0) + (S.adminUnseen ?? 0)
+  const badge = $('[data-admin-badge]')
+  const count = (S.adminNeed ?? 0) + (S.adminUnseen ?? 0)
   if (!badge) return
   badge.textContent = count > 99 ? `${faNum(99)}+` : count > 0 ? faNum(count) : ''
   badge.hidden = count <= 0
@@ -25,4 +26,6 @@ export async function admFetchHome(): Promise<AdminHome | undefined> {
   return home
 }
 
-export async function refreshAdminNeed(): Promise<void> { await admFetchHome() }
+export async function refreshAdminNeed(): Promise<void> {
+  await admFetchHome()
+}

@@ -11,24 +11,46 @@ import { admFetchHome, updateAdminBadge } from './badge'
 import { adminDashHtml, adminSparkPoints } from './dashboard'
 import { renderAdminTab } from './tab'
 
-vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
+vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 const openTopups = vi.fn()
 registerTools({ adminTopupsSheet: openTopups, adminRunbookSheet: vi.fn() })
 
 const passes = (ms = 0): Promise<unknown> => vi.advanceTimersByTimeAsync(ms)
-const clients = { seen: 0, total_users: 9, on_latest: 0, versions: [], online: 1, vpn_on: 0, vpn_starting: 0, push_reach: 0, outdated_reachable: 2, nudge_daily: false }
+const clients = {
+  seen: 0,
+  total_users: 9,
+  on_latest: 0,
+  versions: [],
+  online: 1,
+  vpn_on: 0,
+  vpn_starting: 0,
+  push_reach: 0,
+  outdated_reachable: 2,
+  nudge_daily: false,
+}
 let overview: AdminOverview, answers: Record<string, () => unknown>
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 4, 15, 12) })
   overview = { counts: { topups: 3, total: 5 } }
-  answers = { '/admin/users': () => ({ users: [] }), '/admin/overview': () => overview, '/admin/clients': () => clients, '/admin/notify-outdated': () => ({ sent: 2 }) }
+  answers = {
+    '/admin/users': () => ({ users: [] }),
+    '/admin/overview': () => overview,
+    '/admin/clients': () => clients,
+    '/admin/notify-outdated': () => ({ sent: 2 }),
+  }
   vi.mocked(api).mockImplementation(async path => answers[path]!())
   S.tab = 'admin'
   delete S.adminSeg
   delete S.adminOverview
   delete S.adminUsers
-  fill(appRoot, html`<b data-admin-badge></b><main></main>`)
+  fill(
+    appRoot,
+    html`
+      <b data-admin-badge></b>
+      <main></main>
+    `,
+  )
 })
 afterEach(() => {
   clearInterval(S.adminTimer)
@@ -36,12 +58,18 @@ afterEach(() => {
   for (const one of $$('.toast')) one.remove()
 })
 const view = (): HTMLElement => $('main')!
-const text = (given?: AdminOverview): string => element(html`<div>${adminDashHtml(given)}</div>`).textContent
+const text = (given?: AdminOverview): string =>
+  element(html`
+    <div>${adminDashHtml(given)}</div>
+  `).textContent
 const asked = (path: string): number => vi.mocked(api).mock.calls.filter(([one]) => one === path).length
 
 test('work is called done only when nothing waits; what waits is named', () => {
   expect(text({ counts: { total: 0 } })).toContain('همهٔ کارها رسیدگی شده')
-  for (const [counts, words] of [[{ recovery: 3, total: 3 }, 'بازیابیِ رمز۳'], [{ total: 2 }, '۲ کار منتظر است']] as const) {
+  for (const [counts, words] of [
+    [{ recovery: 3, total: 3 }, 'بازیابیِ رمز۳'],
+    [{ total: 2 }, '۲ کار منتظر است'],
+  ] as const) {
     expect(text({ counts })).toContain(words)
     expect(text({ counts })).not.toContain('همهٔ کارها')
   }
@@ -56,7 +84,10 @@ test('what the server leaves out counts as nothing, and no disk is no full disk'
 })
 
 test('the line of the last fortnight rises on the days that brought money', () => {
-  const heights = (d: string): string[] => adminSparkPoints([{ d, v: 900 }]).split(' ').filter(point => !point.endsWith(',24.0'))
+  const heights = (d: string): string[] =>
+    adminSparkPoints([{ d, v: 900 }])
+      .split(' ')
+      .filter(point => !point.endsWith(',24.0'))
   expect(heights('2026-05-15')).toEqual(['100.0,4.0'])
   expect(heights('2026-05-12')).toEqual(['76.9,4.0'])
   expect(heights('2026-05-01')).toEqual([])
@@ -71,7 +102,11 @@ test('the page stays fresh while it is on screen, keeps the keyboard’s place, 
   row().focus()
   overview = { counts: { topups: 4, total: 120 } }
   await passes(5000)
-  expect([row().textContent, document.activeElement, $('[data-admin-badge]')!.textContent]).toEqual(['درخواست شارژ۴', row(), '۹۹+'])
+  expect([row().textContent, document.activeElement, $('[data-admin-badge]')!.textContent]).toEqual([
+    'درخواست شارژ۴',
+    row(),
+    '۹۹+',
+  ])
   row().click()
   expect(openTopups).toHaveBeenCalledOnce()
 
@@ -84,7 +119,9 @@ test('the page stays fresh while it is on screen, keeps the keyboard’s place, 
 })
 
 test('the tools stand though nothing could be read; figures and people offer another try, and come by themselves once the network is back', async () => {
-  const cut = (): never => { throw new ApiError('قطع') }
+  const cut = (): never => {
+    throw new ApiError('قطع')
+  }
   Object.assign(answers, { '/admin/overview': cut, '/admin/users': cut })
   renderAdminTab(view())
   await passes()
@@ -110,21 +147,35 @@ test('the tools stand though nothing could be read; figures and people offer ano
   $('[data-k="users"]')!.click()
   await passes()
   answers['/admin/users'] = () => ({ users: [] })
-  let speaks = (): void => { /* set below */ }
-  tell('onLink', { on: (_: string, told: () => void) => { speaks = told } } as unknown as RealtimeLink)
+  let speaks = (): void => {
+    /* set below */
+  }
+  tell('onLink', {
+    on: (_: string, told: () => void) => {
+      speaks = told
+    },
+  } as unknown as RealtimeLink)
   speaks()
   await passes(3000)
   expect($('#admUserList')!.textContent).toBe('کاربری پیدا نشد')
 })
 
 test('those who lag behind are told once, though the page is drawn anew meanwhile', async () => {
-  let told = (): void => { /* set below */ }
-  answers['/admin/notify-outdated'] = () => new Promise(resolve => { told = () => resolve({ sent: 2 }) })
+  let told = (): void => {
+    /* set below */
+  }
+  answers['/admin/notify-outdated'] = () =>
+    new Promise(resolve => {
+      told = () => resolve({ sent: 2 })
+    })
   renderAdminTab(view())
   await passes()
   $('[data-tell]')!.click()
   await passes(5000)
-  expect([$('[data-tell]')!.textContent, $<HTMLButtonElement>('[data-tell]')!.disabled]).toEqual(['در حال ارسال…', true])
+  expect([$('[data-tell]')!.textContent, $<HTMLButtonElement>('[data-tell]')!.disabled]).toEqual([
+    'در حال ارسال…',
+    true,
+  ])
   $('[data-tell]')!.click()
   told()
   await passes()
@@ -133,7 +184,10 @@ test('those who lag behind are told once, though the page is drawn anew meanwhil
 
 test('of two answers about what waits, the one to the newer question counts, whichever comes first', async () => {
   const late: ((home: unknown) => void)[] = []
-  answers['/admin/home'] = () => new Promise(resolve => { late.push(resolve) })
+  answers['/admin/home'] = () =>
+    new Promise(resolve => {
+      late.push(resolve)
+    })
   S.adminUnseen = 2
   const readings = [admFetchHome(), admFetchHome()]
   await passes()

@@ -15,7 +15,14 @@ import { adminDashHtml } from './dashboard'
 import './tab.css'
 import { ADMIN_CATS, tileGrid, wireAdminTiles } from './tiles'
 
-const SEGMENTS = [['dash', 'داشبورد'], ['finance', 'مالی'], ['services', 'سرویس‌ها'], ['content', 'محتوا'], ['users', 'کاربران'], ['system', 'سیستم']] as const
+const SEGMENTS = [
+  ['dash', 'داشبورد'],
+  ['finance', 'مالی'],
+  ['services', 'سرویس‌ها'],
+  ['content', 'محتوا'],
+  ['users', 'کاربران'],
+  ['system', 'سیستم'],
+] as const
 const POLL_MS = 5000
 /** The figures couldn't be read, and none are known. */
 let failed = false
@@ -27,12 +34,40 @@ function take(overview: AdminOverview): void {
 
 /** The tools stand at once: on the day of a cut they are needed most, and the list of people takes longest. */
 export function renderAdminTab(view: HTMLElement): void {
-  fill(view, html`<header class="screen-head"><h1>پنل مدیریت</h1></header><div id="admBody"></div>`)
+  fill(
+    view,
+    html`
+      <header class="screen-head"><h1>پنل مدیریت</h1></header>
+      <div id="admBody"></div>
+    `,
+  )
   const body = $('#admBody', view)!
   if (!SEGMENTS.some(([key]) => key === S.adminSeg)) S.adminSeg = 'dash'
   failed = false
-  fill(body, html`<label class="search">${I.search}<input id="admQ" type="search" autocomplete="off" enterkeyhint="search" placeholder="جستجو: بخش، کاربر، موبایل یا سرویس…" aria-label="جستجو در پنل"></label>
-    <div id="admResults" hidden></div><div class="chips adm-segs" id="admSegs" role="tablist">${SEGMENTS.map(([key, label]) => html`<button type="button" class="chip" role="tab" data-k="${key}" data-leaves>${label}</button>`)}</div><div id="admPane"></div>`)
+  fill(
+    body,
+    html`
+      <label class="search">
+        ${I.search}
+        <input
+          id="admQ"
+          type="search"
+          autocomplete="off"
+          enterkeyhint="search"
+          placeholder="جستجو: بخش، کاربر، موبایل یا سرویس…"
+          aria-label="جستجو در پنل" />
+      </label>
+      <div id="admResults" hidden></div>
+      <div class="chips adm-segs" id="admSegs" role="tablist">
+        ${SEGMENTS.map(
+          ([key, label]) => html`
+            <button type="button" class="chip" role="tab" data-k="${key}" data-leaves>${label}</button>
+          `,
+        )}
+      </div>
+      <div id="admPane"></div>
+    `,
+  )
   $('#admSegs', view)!.onclick = ({ target }) => {
     const key = (target as Element).closest<HTMLElement>('[data-k]')?.dataset.k
     if (!key || key === S.adminSeg) return
@@ -47,29 +82,39 @@ export function renderAdminTab(view: HTMLElement): void {
   wireAdminDash(pane)
   renderAdminSeg(view)
   updateAdminBadge()
-  void watch(view).then(() => { if (view.isConnected) void readPeople(OLD_MS) })
+  void watch(view).then(() => {
+    if (view.isConnected) void readPeople(OLD_MS)
+  })
 }
 
 /** Somebody who has come since is looked for in vain. */
 const OLD_MS = 60_000
-let people: Promise<void> | undefined, readAt = 0
+let people: Promise<void> | undefined
+let readAt = 0
 /** Unless they were read a moment ago: on a thin line that takes long. */
 function readPeople(fresh = 0): Promise<void> {
   if (S.adminUsers && Date.now() - readAt < fresh) return Promise.resolve()
-  return people ??= longCall<{ users: AdminUserEntry[] }>('/admin/users').then(({ users }) => {
-    S.adminUsers = users
-    readAt = Date.now()
-    $('#admUserList')?.dispatchEvent(new Event('adm-people'))
-  }, () => {
-    const list = $('#admUserList')
-    // A search may have found people meanwhile.
-    if (S.adminUsers || !list || !$('.adm-skel', list)) return
-    fill(list, admFailHtml())
-    $('[data-retry]', list)!.onclick = () => {
-      fill(list, admSkel())
-      void readPeople()
-    }
-  }).finally(() => { people = undefined })
+  return (people ??= longCall<{ users: AdminUserEntry[] }>('/admin/users')
+    .then(
+      ({ users }) => {
+        S.adminUsers = users
+        readAt = Date.now()
+        $('#admUserList')?.dispatchEvent(new Event('adm-people'))
+      },
+      () => {
+        const list = $('#admUserList')
+        // A search may have found people meanwhile.
+        if (S.adminUsers || !list || !$('.adm-skel', list)) return
+        fill(list, admFailHtml())
+        $('[data-retry]', list)!.onclick = () => {
+          fill(list, admSkel())
+          void readPeople()
+        }
+      },
+    )
+    .finally(() => {
+      people = undefined
+    }))
 }
 
 export function renderAdminSeg(view: HTMLElement): void {
@@ -81,7 +126,12 @@ export function renderAdminSeg(view: HTMLElement): void {
     if (chosen) chip.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }
   if (S.adminSeg === 'users') {
-    renderUsers(pane, view, () => renderAdminTab(view), () => void readPeople(OLD_MS))
+    renderUsers(
+      pane,
+      view,
+      () => renderAdminTab(view),
+      () => void readPeople(OLD_MS),
+    )
     void readPeople()
   } else if (S.adminSeg === 'dash') drawDash(pane)
   else fill(pane, tileGrid(ADMIN_CATS[S.adminSeg!]))
@@ -106,7 +156,8 @@ function drawDash(pane: HTMLElement): void {
 
 function wireAdminDash(pane: HTMLElement): void {
   pane.addEventListener('click', ({ target }) => {
-    const row = (target as Element).closest<HTMLElement>('.adm-need [data-tool]'), online = (target as Element).closest('[data-online]')
+    const row = (target as Element).closest<HTMLElement>('.adm-need [data-tool]')
+    const online = (target as Element).closest('[data-online]')
     if (row) void admOpenTool(row.dataset.tool!, row)
     else if (online && hasTool('adminOnlineSheet')) void admBusy(online, () => openTool('adminOnlineSheet'))
   })
@@ -122,7 +173,9 @@ function watch(view: HTMLElement): Promise<void> {
       take(await api<AdminOverview>('/admin/overview'))
       S.adminUnseen = 0
       updateAdminBadge()
-    } catch { failed = true /* the next one may come through */ }
+    } catch {
+      failed = true /* the next one may come through */
+    }
     reading = false
     const pane = $('#admPane', view)
     if (S.adminSeg === 'dash' && pane?.isConnected) drawDash(pane)

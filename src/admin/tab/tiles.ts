@@ -58,12 +58,16 @@ export const ADMIN_CATS: Record<string, readonly Tile[]> = {
 }
 
 export function adminTile([tool, icon, title]: Tile): Markup {
-  return html`<button type="button" class="tile" id="${tool}" data-opens="${tool}">${admIcon(icon)}${title}</button>`
+  return html`
+    <button type="button" class="tile" id="${tool}" data-opens="${tool}">${admIcon(icon)}${title}</button>
+  `
 }
 
 /** Tools that can be opened here; the others have no tile. */
 export function tileGrid(tiles: readonly Tile[] = [], kind = ''): Markup {
-  return html`<div class="adm-tiles ${kind}">${tiles.filter(([tool]) => admTool(tool)).map(adminTile)}</div>`
+  return html`
+    <div class="adm-tiles ${kind}">${tiles.filter(([tool]) => admTool(tool)).map(adminTile)}</div>
+  `
 }
 
 export function wireAdminTiles(place: HTMLElement): void {

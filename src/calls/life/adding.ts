@@ -7,8 +7,13 @@ import { Call, CALL_MAX, camOn, join, nameOf, sendCallState, steps, syncFocusPee
 export const FULL = `حداکثر ${faNum(CALL_MAX)} نفر در یک تماس`
 
 const REFUSED: Record<string, string> = {
-  busy: 'این کاربر در تماسِ دیگری است', full: FULL, forbidden: 'امکانِ دعوتِ این کاربر نیست', 'not-connected': 'اول تماس وصل شود',
-  'not-in-call': 'تماسی در جریان نیست', already: 'این نفر در تماس است', 'upgrade-self': 'برای تماس گروهی، برنامه را به‌روزرسانی کن',
+  busy: 'این کاربر در تماسِ دیگری است',
+  full: FULL,
+  forbidden: 'امکانِ دعوتِ این کاربر نیست',
+  'not-connected': 'اول تماس وصل شود',
+  'not-in-call': 'تماسی در جریان نیست',
+  already: 'این نفر در تماس است',
+  'upgrade-self': 'برای تماس گروهی، برنامه را به‌روزرسانی کن',
   limit: 'حجمِ این ماهِ یکی از اعضای تماس تمام شده',
 }
 
@@ -19,7 +24,12 @@ async function addToCall(user: Person): Promise<void> {
   const answer = await app.emitAck<{ user?: Person; error?: string; name?: string }>('call:add', { to: user.id, room })
   if (Call.gen !== gen) return
   const { error, name } = answer
-  if (error) return steps.callFlash(error === 'peer-old' ? `${nameOf({ name: name ?? '' })} باید Vesk را به‌روزرسانی کند تا تماس گروهی ممکن شود` : REFUSED[error] ?? 'دعوت انجام نشد')
+  if (error)
+    return steps.callFlash(
+      error === 'peer-old'
+        ? `${nameOf({ name: name ?? '' })} باید Vesk را به‌روزرسانی کند تا تماس گروهی ممکن شود`
+        : (REFUSED[error] ?? 'دعوت انجام نشد'),
+    )
   const rung = answer.user ?? user
   // The answer may come after theirs.
   if (!Call.peers.has(Number(rung.id))) Call.ringing.set(Number(rung.id), rung)
@@ -28,7 +38,11 @@ async function addToCall(user: Person): Promise<void> {
   steps.syncNativeCall()
 }
 
-export interface Joined { video?: boolean; members?: Member[]; ringing?: Person[] }
+export interface Joined {
+  video?: boolean
+  members?: Member[]
+  ringing?: Person[]
+}
 
 /** Our answer to a group's invitation took us in: the newcomer offers to everybody. */
 export function joined({ video, members = [], ringing = [] }: Joined): void {

@@ -14,10 +14,13 @@ async function acceptCall(): Promise<void> {
   }
   Sound.stopAllLoops()
   steps.renderCallUI('connecting')
-  const { gen, peerInfo, invite } = Call, over = (): boolean => Call.gen !== gen
+  const { gen, peerInfo, invite } = Call
+  const over = (): boolean => Call.gen !== gen
   const ice = steps.refreshIce()
   let media
-  try { media = await steps.getLocalMedia(Call.video, {}) } catch (reason) {
+  try {
+    media = await steps.getLocalMedia(Call.video, {})
+  } catch (reason) {
     if (over()) return
     // It goes on ringing there: whoever wanted to answer has not refused.
     steps.renderCallUI('incoming')

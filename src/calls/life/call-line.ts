@@ -12,7 +12,8 @@ import { Call, callState } from '../call'
 export function callLine(missed = ''): SendPayload | undefined {
   const chat = Call.caller && Call.logPeer ? dmWith(Call.logPeer) : undefined
   if (!chat) return undefined
-  const kind = Call.video || Call.hadVideo ? 'video' : 'voice', duration = lasted() || null
+  const kind = Call.video || Call.hadVideo ? 'video' : 'voice'
+  const duration = lasted() || null
   const how = callState() === 'connecting' ? '-failed' : missed
   // However many pages write it, a call has one line.
   const cid = Call.room ? `call-${Call.room}` : app.newCid()
@@ -20,7 +21,9 @@ export function callLine(missed = ''): SendPayload | undefined {
 }
 
 /** It holds no words to seal. */
-export async function sendCallLine(line: SendPayload): Promise<void> { if (await app.outboxAdd(line, line.text, 'call')) await app.outboxFlush() }
+export async function sendCallLine(line: SendPayload): Promise<void> {
+  if (await app.outboxAdd(line, line.text, 'call')) await app.outboxFlush()
+}
 
 export function writeCallLine(missed?: string): void {
   const line = callLine(missed)

@@ -7,9 +7,13 @@ import { Call, CONNECT_MS, join, RING_MS, steps } from '../call'
 /** By the page's own clock: the phone's may be set during the call. */
 let connectedAt = 0
 /** Seconds since the first sound; 0 before. */
-export function lasted(): number { return Call.t0 ? (performance.now() - connectedAt) / 1000 : 0 }
+export function lasted(): number {
+  return Call.t0 ? (performance.now() - connectedAt) / 1000 : 0
+}
 
-function stop(timer: ReturnType<typeof setTimeout> | null): void { if (timer) clearTimeout(timer) }
+function stop(timer: ReturnType<typeof setTimeout> | null): void {
+  if (timer) clearTimeout(timer)
+}
 
 export function stopTimers(): void {
   const { timer, ringTimer, connectTimer, flashTimer } = Call
@@ -23,13 +27,17 @@ export function stopRingTimer(): void {
 
 function armRingTimer(): void {
   stop(Call.ringTimer)
-  Call.ringTimer = setTimeout(() => { if (!Call.t0) steps.endCall('no answer') }, RING_MS)
+  Call.ringTimer = setTimeout(() => {
+    if (!Call.t0) steps.endCall('no answer')
+  }, RING_MS)
 }
 
 function armConnectTimer(): void {
   stopRingTimer()
   stop(Call.connectTimer)
-  Call.connectTimer = setTimeout(() => { if (!Call.t0) steps.endCall('no media') }, CONNECT_MS)
+  Call.connectTimer = setTimeout(() => {
+    if (!Call.t0) steps.endCall('no media')
+  }, CONNECT_MS)
 }
 
 function startCallTimer(): void {

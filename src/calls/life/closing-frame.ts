@@ -14,7 +14,9 @@ export function showCallEnded(screen: HTMLElement, text: string): void {
   for (const open of $$('.call-routes, .call-alert, #callSignal, #callTimer, #localMedia', screen)) open.remove()
   for (const tile of $$('.has-video', screen)) tile.classList.remove('has-video')
   $('.call-photo', screen)?.classList.remove('calling')
-  const put = (place: string, words: string): void => { $(place, screen)?.replaceChildren(words) }
+  const put = (place: string, words: string): void => {
+    $(place, screen)?.replaceChildren(words)
+  }
   put('#callStatusText', text)
   put('#callPeerSt', '')
   put('#callNote', '')

@@ -17,31 +17,52 @@ const CALL_QUICK = ['الان نمی‌تونم صحبت کنم.', 'بعداً �
 function declineWithMessage(): void {
   const { peer, gen } = Call
   if (!peer) return
-  sheet(html`<h2>رد تماس با پیام</h2>
-    <div class="sheet-rows">${CALL_QUICK.map(outside.words).map(words => html`<button class="row" data-words="${words}">${words}</button>`)}</div>
-    <form class="reply-own"><div class="field-box"><input dir="auto" placeholder="پیامِ دیگر…" aria-label="پیامِ دیگر" enterkeyhint="send"></div><button class="button main">${I.send}ارسال</button></form>`, panel => {
-    const overlay = panel.parentElement!
-    overlay.classList.add('call-reply')
-    overlay.dataset.theme = 'dark'
-    const send = (text: string): void => {
-      if (!text.trim()) return
-      overlay.remove()
-      if (Call.gen === gen && Call.status === 'incoming') steps.declineCall()
-      void write(peer, text.trim())
-    }
-    for (const row of panel.querySelectorAll<HTMLElement>('[data-words]')) row.onclick = () => send(row.dataset.words!)
-    $<HTMLFormElement>('form', panel)!.onsubmit = event => {
-      event.preventDefault()
-      send($<HTMLInputElement>('input', panel)!.value)
-    }
-  }, true)
+  sheet(
+    html`
+      <h2>رد تماس با پیام</h2>
+      <div class="sheet-rows">
+        ${CALL_QUICK.map(outside.words).map(
+          words => html`
+            <button class="row" data-words="${words}">${words}</button>
+          `,
+        )}
+      </div>
+      <form class="reply-own">
+        <div class="field-box">
+          <input dir="auto" placeholder="پیامِ دیگر…" aria-label="پیامِ دیگر" enterkeyhint="send" />
+        </div>
+        <button class="button main">${I.send}ارسال</button>
+      </form>
+    `,
+    panel => {
+      const overlay = panel.parentElement!
+      overlay.classList.add('call-reply')
+      overlay.dataset.theme = 'dark'
+      const send = (text: string): void => {
+        if (!text.trim()) return
+        overlay.remove()
+        if (Call.gen === gen && Call.status === 'incoming') steps.declineCall()
+        void write(peer, text.trim())
+      }
+      for (const row of panel.querySelectorAll<HTMLElement>('[data-words]'))
+        row.onclick = () => send(row.dataset.words!)
+      $<HTMLFormElement>('form', panel)!.onsubmit = event => {
+        event.preventDefault()
+        send($<HTMLInputElement>('input', panel)!.value)
+      }
+    },
+    true,
+  )
 }
 
 async function write(userId: number, text: string): Promise<void> {
   try {
     // The chat that is here takes the words without a network too.
-    if (await app.e2eeSendTyped(dmWith(userId) ?? await app.privateChat(Number(userId)), 'text', text)) toast(S.socket?.connected ? 'پیام فرستاده شد' : 'منتظرِ اینترنت — خودش فرستاده می‌شود')
-  } catch (reason) { tellFailure(reason, 'پیام فرستاده نشد') }
+    if (await app.e2eeSendTyped(dmWith(userId) ?? (await app.privateChat(Number(userId))), 'text', text))
+      toast(S.socket?.connected ? 'پیام فرستاده شد' : 'منتظرِ اینترنت — خودش فرستاده می‌شود')
+  } catch (reason) {
+    tellFailure(reason, 'پیام فرستاده نشد')
+  }
 }
 
 join({ declineWithMessage })

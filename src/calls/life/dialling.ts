@@ -9,19 +9,32 @@ import { toast } from '../../core/ui/toast'
 import { Call, inCall, join, RING_MS, sendCallState, steps, type Person } from '../call'
 
 /** What the server says of a dial. */
-interface Dialled { room?: string; offline?: boolean; error?: string; who?: string }
+interface Dialled {
+  room?: string
+  offline?: boolean
+  error?: string
+  who?: string
+}
 
 const REFUSED: Record<string, string> = {
-  busy: 'کاربر در تماس دیگری است', 'in-call': 'شما در تماس هستید', forbidden: 'تماس مجاز نیست',
+  busy: 'کاربر در تماس دیگری است',
+  'in-call': 'شما در تماس هستید',
+  forbidden: 'تماس مجاز نیست',
 }
 
 /** Why a call is impossible here; nothing when it is possible. */
 export function callsMissing(): string {
   if (!!navigator.mediaDevices?.getUserMedia && 'RTCPeerConnection' in globalThis) return ''
-  return isSecureContext ? 'مرورگر شما از تماس پشتیبانی نمی‌کند' : 'تماس فقط روی HTTPS فعال است — بعد از استقرار روی سرور کار می‌کند'
+  return isSecureContext
+    ? 'مرورگر شما از تماس پشتیبانی نمی‌کند'
+    : 'تماس فقط روی HTTPS فعال است — بعد از استقرار روی سرور کار می‌کند'
 }
 
-async function startCall(peerId: number, { name, avatar }: { name: string; avatar?: string | null }, video: boolean): Promise<void> {
+async function startCall(
+  peerId: number,
+  { name, avatar }: { name: string; avatar?: string | null },
+  video: boolean,
+): Promise<void> {
   if (inCall()) {
     if (Number(peerId) === Number(Call.peer)) steps.restoreCall()
     else toast('در حال حاضر در تماس هستید')
@@ -29,14 +42,18 @@ async function startCall(peerId: number, { name, avatar }: { name: string; avata
   }
   const missing = callsMissing()
   if (missing) return toast(missing)
-  const peer = Number(peerId), info: Person = { id: peer, name, avatar: avatar ?? null }
+  const peer = Number(peerId)
+  const info: Person = { id: peer, name, avatar: avatar ?? null }
   Object.assign(Call, { peer, peerInfo: info, logPeer: peer, video, caller: true })
-  const { gen } = Call, over = (): boolean => Call.gen !== gen
+  const { gen } = Call
+  const over = (): boolean => Call.gen !== gen
   // The screen answers the tap, whatever the microphone, the server and the chat still take.
   steps.renderCallUI('calling')
   const ready = Promise.all([steps.refreshIce(), ensureDmWith(peer)])
   let media
-  try { media = await steps.getLocalMedia(video, { voiceWithoutCam: true }) } catch (reason) {
+  try {
+    media = await steps.getLocalMedia(video, { voiceWithoutCam: true })
+  } catch (reason) {
     if (over()) return
     steps.cleanupCall()
     return explain(reason, video)
@@ -59,7 +76,9 @@ async function startCall(peerId: number, { name, avatar }: { name: string; avata
 }
 
 function explain(reason: unknown, video: boolean): void {
-  const refused = isSecureContext && /^(NotAllowed|Security|PermissionDenied)Error$/.test((reason as Partial<Error> | null)?.name ?? '')
+  const refused =
+    isSecureContext &&
+    /^(NotAllowed|Security|PermissionDenied)Error$/.test((reason as Partial<Error> | null)?.name ?? '')
   if (refused) void app.mediaPermSheet(video ? 'cam' : 'mic', true)
   else toast(steps.mediaError(reason))
 }
@@ -68,8 +87,12 @@ function explain(reason: unknown, video: boolean): void {
 function dial(to: number): void {
   const { gen } = Call
   Call.inviteSid = S.socket?.id ?? null
-  Call.ringTimer = setTimeout(() => { if (!Call.room) steps.endCall('no dial') }, RING_MS + 10_000)
-  S.socket?.emit('call:invite', { to, video: Call.video }, (answer: Dialled) => { if (Call.gen === gen && !Call.room) dialled(answer) })
+  Call.ringTimer = setTimeout(() => {
+    if (!Call.room) steps.endCall('no dial')
+  }, RING_MS + 10_000)
+  S.socket?.emit('call:invite', { to, video: Call.video }, (answer: Dialled) => {
+    if (Call.gen === gen && !Call.room) dialled(answer)
+  })
 }
 
 function dialled({ error, who, room, offline }: Dialled): void {
@@ -97,7 +120,13 @@ function refused(error: string, who?: string): void {
   }
 }
 
-export interface Answered { from?: number; room?: string; gcall?: boolean; intl?: boolean; vkbps?: number }
+export interface Answered {
+  from?: number
+  room?: string
+  gcall?: boolean
+  intl?: boolean
+  vkbps?: number
+}
 
 /** They have answered: whoever called sends the first offer, as older apps expect it. */
 export function answered({ from, room, gcall, intl, vkbps }: Answered): void {

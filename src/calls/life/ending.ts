@@ -31,21 +31,24 @@ const GROUP_MS = 60_000
 export function repeatEnd(): void {
   const { end, until = 0 } = said ?? {}
   // Without a room it would end whatever call there is by now; a group may have taken us in again.
-  if (end && performance.now() < until && (end.room ? end.room !== Call.room : !inCall())) S.socket?.emit('call:end', end)
+  if (end && performance.now() < until && (end.room ? end.room !== Call.room : !inCall()))
+    S.socket?.emit('call:end', end)
   said = undefined
 }
 
 function endCall(how: How = 'hang up'): void {
   if (!inCall()) return
   endSound()
-  const state = callState(), ending = ENDINGS[how][state]
+  const state = callState()
+  const ending = ENDINGS[how][state]
   const note = ending?.note ?? (Call.t0 ? withDuration() : '')
   // The server hasn't heard of it: it was still about to go out, or waits for the link.
   const unheard = state === 'dialling' && (!Call.ringTimer || dropQueuedDial())
   if (!unheard) {
     // The last stretch's volume.
     steps.reportUsage(true)
-    const { peer: to, room, sid } = Call, end = { to, room, sid }
+    const { peer: to, room, sid } = Call
+    const end = { to, room, sid }
     S.socket?.emit('call:end', end)
     said = { end, until: isGroupCall() ? performance.now() + GROUP_MS : Infinity }
     if (Call.t0 || ending?.log !== undefined) writeCallLine(ending?.log)
@@ -60,20 +63,35 @@ export function declined(): void {
   cleanupCall(ENDINGS.declined['ringing out']!.note)
 }
 
-export interface Ended { reason?: string; self?: boolean }
+export interface Ended {
+  reason?: string
+  self?: boolean
+}
 
 const REASONS: Record<string, string> = {
-  upgrade: 'برای پیوستن به تماس گروهی، برنامه را به‌روزرسانی کن', lost: 'اتصال برنگشت — تماس پایان یافت',
+  upgrade: 'برای پیوستن به تماس گروهی، برنامه را به‌روزرسانی کن',
+  lost: 'اتصال برنگشت — تماس پایان یافت',
 }
 
 /** The server has ended the call. */
 export function ended({ reason = '', self }: Ended): void {
   endSound()
   const { peer, peerInfo } = Call
-  const note = reason === 'limit'
-    ? self ? 'حجمِ این ماهت تمام شد — پرو بگیر یا از خانواده‌ات بخواه برایت هدیه بخرند' : 'حجمِ این ماهِ طرفِ مقابل تمام شد'
-    : REASONS[reason] ?? (Call.status === 'incoming' ? 'تماس از دست رفت' : Call.t0 ? withDuration()
-      : callState() === 'connecting' ? 'اتصال برقرار نشد' : Call.caller ? 'پاسخی داده نشد' : 'تماس پایان یافت')
+  const note =
+    reason === 'limit'
+      ? self
+        ? 'حجمِ این ماهت تمام شد — پرو بگیر یا از خانواده‌ات بخواه برایت هدیه بخرند'
+        : 'حجمِ این ماهِ طرفِ مقابل تمام شد'
+      : (REASONS[reason] ??
+        (Call.status === 'incoming'
+          ? 'تماس از دست رفت'
+          : Call.t0
+            ? withDuration()
+            : callState() === 'connecting'
+              ? 'اتصال برقرار نشد'
+              : Call.caller
+                ? 'پاسخی داده نشد'
+                : 'تماس پایان یافت'))
   writeCallLine()
   cleanupCall(note)
   if (reason !== 'limit') return
@@ -97,8 +115,12 @@ export function goneMeanwhile(elsewhere: boolean): void {
 
 /** The last few calls that ended here: what is still said of them isn't meant for the next one. */
 const over: string[] = []
-export function isOver(room: string): boolean { return over.includes(room) }
-export function notOurs(room: string): void { over.splice(0, over.length, room, ...over.slice(0, 7)) }
+export function isOver(room: string): boolean {
+  return over.includes(room)
+}
+export function notOurs(room: string): void {
+  over.splice(0, over.length, room, ...over.slice(0, 7))
+}
 
 /** Somebody has rung while there was a call, and may still wait for an answer. */
 let rangMeanwhile = false
@@ -115,7 +137,9 @@ function cleanupCall(note = ''): void {
   stopStream(Call.local)
   for (const peer of Call.peers.values()) steps.dropPeer(peer)
   Call.notif?.close()
-  const focused = callHasFocus(), screen = $('#callUI'), inFront = steps.callFront() && !document.documentElement.classList.contains('in-pip')
+  const focused = callHasFocus()
+  const screen = $('#callUI')
+  const inFront = steps.callFront() && !document.documentElement.classList.contains('in-pip')
   if (Call.room) notOurs(Call.room)
   dropNote()
   resetCall()

@@ -4,7 +4,7 @@ import type { Chat } from '../../chats/types'
 import type { User } from '../../core/state'
 
 const api = vi.hoisted(() => vi.fn(async () => ({})))
-vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api }))
+vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api }))
 
 const lines: SendPayload[] = []
 // A page that is dead writes nothing any more.
@@ -12,12 +12,15 @@ vi.spyOn(globalThis, 'setInterval').mockReturnValue(0 as never)
 
 /** A page that has just been opened. What the one before has left is still there, except for its lock. */
 async function start(): Promise<typeof import('./killed') & typeof import('../call') & typeof import('./answering')> {
-  Object.defineProperty(navigator, 'locks', { configurable: true, value: { request: async (...given: unknown[]) => (given.at(-1) as (lock: object) => unknown)({}) } })
+  Object.defineProperty(navigator, 'locks', {
+    configurable: true,
+    value: { request: async (...given: unknown[]) => (given.at(-1) as (lock: object) => unknown)({}) },
+  })
   vi.resetModules()
   const [{ app }, { S }] = await Promise.all([import('../../core/app'), import('../../core/state')])
   Object.assign(S, { me: { id: 1 } as User, chats: [{ id: 7, type: 'private', peer_id: 2 } as Chat] })
   Object.assign(app, { isSecretChat: () => false, outboxAdd: async (line: SendPayload) => void lines.push(line) })
-  return { ...await import('./killed'), ...await import('../call'), ...await import('./answering') }
+  return { ...(await import('./killed')), ...(await import('../call')), ...(await import('./answering')) }
 }
 
 test('an answer that perhaps never arrived ends no call that another device has taken since', async () => {
@@ -28,7 +31,7 @@ test('an answer that perhaps never arrived ends no call that another device has 
   expect(api).not.toHaveBeenCalled()
 })
 
-test('an app that is killed in a call loses its small values, but neither the call\'s place nor its line', async () => {
+test("an app that is killed in a call loses its small values, but neither the call's place nor its line", async () => {
   const { Call, noteCall } = await start()
   Object.assign(Call, { room: 'r1', caller: true, logPeer: 2 })
   noteCall()

@@ -6,7 +6,10 @@ import { ck, offDel, offGet, offPut } from '../../core/net/offline'
 import { S } from '../../core/state'
 import { Call } from '../call'
 
-interface Left { room: string; line?: SendPayload | undefined }
+interface Left {
+  room: string
+  line?: SendPayload | undefined
+}
 
 /** In the database: small values reach the disk up to a minute later, and a killed app loses them. */
 const place = (): string => ck('call_open')
@@ -18,10 +21,15 @@ let note: { name: string; room: string; timer: ReturnType<typeof setInterval>; r
 
 /** The server has this call from here on. An answer alone doesn't say so: it may have come from another device of ours, whose call would be ended. */
 export function noteCall(): void {
-  const name = place(), { room } = Call
+  const name = place()
+  const { room } = Call
   if (!locks || !room || note) return
-  const write = (): void => { void offPut('kv', name, { room, line: callLine('-cancelled') } satisfies Left) }
-  const held = new Promise<void>(release => { note = { name, room, timer: setInterval(write, NOTE_EVERY_MS), release } })
+  const write = (): void => {
+    void offPut('kv', name, { room, line: callLine('-cancelled') } satisfies Left)
+  }
+  const held = new Promise<void>(release => {
+    note = { name, room, timer: setInterval(write, NOTE_EVERY_MS), release }
+  })
   void locks.request(name, () => held)
   write()
 }
@@ -37,15 +45,21 @@ export function dropNote(): void {
 }
 
 export async function endKilledCall(): Promise<void> {
-  const name = place(), left = await offGet<Left>('kv', name)
-  if (left && !note) await locks?.request(name, { ifAvailable: true }, async lock => {
-    if (!lock) return
-    // It has its own way through a bad line. Queued once: its caller may write on after it, or take it back.
-    if (left.line) {
-      void sendCallLine(left.line)
-      await offPut('kv', name, { room: left.room } satisfies Left)
-    }
-    try { await api('/call/leave', { method: 'POST', body: { room: left.room } }) } catch { return /* the next link tries again */ }
-    await offDel('kv', name)
-  })
+  const name = place()
+  const left = await offGet<Left>('kv', name)
+  if (left && !note)
+    await locks?.request(name, { ifAvailable: true }, async lock => {
+      if (!lock) return
+      // It has its own way through a bad line. Queued once: its caller may write on after it, or take it back.
+      if (left.line) {
+        void sendCallLine(left.line)
+        await offPut('kv', name, { room: left.room } satisfies Left)
+      }
+      try {
+        await api('/call/leave', { method: 'POST', body: { room: left.room } })
+      } catch {
+        return /* the next link tries again */
+      }
+      await offDel('kv', name)
+    })
 }

@@ -17,7 +17,12 @@ import { Call, callState, isGroupCall, join, steps, type CallPeer, type CallStep
 // The media, the screen and the server are played here; what is tried is who ends in which call, and what the others hear of it.
 type Answer = (answer: unknown) => void
 let sent: { event: string; payload: Record<string, unknown>; answer?: Answer }[]
-let link: { id: string; connected: boolean; sendBuffer: { data: unknown[] }[]; emit(event: string, payload?: object, answer?: Answer): void }
+let link: {
+  id: string
+  connected: boolean
+  sendBuffer: { data: unknown[] }[]
+  emit(event: string, payload?: object, answer?: Answer): void
+}
 let microphones: { readyState: string; stop(): void; kind: string }[]
 let prompt: { allow(): void; refuse(name: string): void }
 
@@ -35,9 +40,20 @@ function askForMicrophone(): ReturnType<CallSteps['getLocalMedia']> {
   return new Promise((resolve, reject) => {
     prompt = {
       allow: () => {
-        const track = { kind: 'audio', readyState: 'live', stop: () => { track.readyState = 'ended' } }
+        const track = {
+          kind: 'audio',
+          readyState: 'live',
+          stop: () => {
+            track.readyState = 'ended'
+          },
+        }
         microphones.push(track)
-        resolve({ stream: { getTracks: () => [track], getVideoTracks: () => [] } as unknown as MediaStream, camLost: null, routes: null, route: '' })
+        resolve({
+          stream: { getTracks: () => [track], getVideoTracks: () => [] } as unknown as MediaStream,
+          camLost: null,
+          routes: null,
+          route: '',
+        })
       },
       refuse: name => reject(Object.assign(new Error('no'), { name })),
     }
@@ -51,30 +67,73 @@ beforeEach(() => {
   microphones = []
   document.body.replaceChildren()
   link = {
-    id: 'one', connected: true, sendBuffer: [],
+    id: 'one',
+    connected: true,
+    sendBuffer: [],
     emit(event, payload = {}, answer) {
       if (!this.connected) return void this.sendBuffer.push({ data: [event, payload] })
-      sent.push({ event, payload: payload as Record<string, unknown>, ...answer && { answer } })
+      sent.push({ event, payload: payload as Record<string, unknown>, ...(answer && { answer }) })
     },
   }
-  Object.assign(app, { newCid: () => 'new', outboxFlush: async () => { /* sent */ }, outboxAdd: async (line: SendPayload) => written.push(line) })
+  Object.assign(app, {
+    newCid: () => 'new',
+    outboxFlush: async () => {
+      /* sent */
+    },
+    outboxAdd: async (line: SendPayload) => written.push(line),
+  })
   Object.assign(S, { socket: link, chats: [chat], me: { id: 1 } as User })
   vi.stubGlobal('RTCPeerConnection', class {})
   Object.defineProperty(navigator, 'mediaDevices', { configurable: true, value: { getUserMedia: () => undefined } })
   vi.spyOn(Sound, 'startLoop').mockReturnValue()
   vi.spyOn(Sound, 'play').mockReturnValue()
-  const quiet = Object.fromEntries(['useLocalMedia', 'askBluetooth', 'syncNativeCall', 'ensurePc', 'kickPeer', 'setIntlCap', 'applyBitrates', 'startStatsMonitor', 'stopStatsMonitor',
-    'stopSpeakerWatch', 'setCallStatus', 'setCallNote', 'callFlash', 'callMediaAlert', 'syncCallFront', 'syncPeerView', 'updateTile', 'setCallBarH', 'sendOffer', 'restoreCall'].map(name => [name, vi.fn()]))
+  const quiet = Object.fromEntries(
+    [
+      'useLocalMedia',
+      'askBluetooth',
+      'syncNativeCall',
+      'ensurePc',
+      'kickPeer',
+      'setIntlCap',
+      'applyBitrates',
+      'startStatsMonitor',
+      'stopStatsMonitor',
+      'stopSpeakerWatch',
+      'setCallStatus',
+      'setCallNote',
+      'callFlash',
+      'callMediaAlert',
+      'syncCallFront',
+      'syncPeerView',
+      'updateTile',
+      'setCallBarH',
+      'sendOffer',
+      'restoreCall',
+    ].map(name => [name, vi.fn()]),
+  )
   join({
-    ...quiet, refreshIce: async () => { /* known */ }, getLocalMedia: askForMicrophone, routeChoice: () => false, maybeVoiceAgain: () => false, callFront: () => false,
-    useLocalMedia: ({ stream }) => { Call.local = stream },
-    renderCallUI: status => { Call.status = status },
+    ...quiet,
+    refreshIce: async () => {
+      /* known */
+    },
+    getLocalMedia: askForMicrophone,
+    routeChoice: () => false,
+    maybeVoiceAgain: () => false,
+    callFront: () => false,
+    useLocalMedia: ({ stream }) => {
+      Call.local = stream
+    },
+    renderCallUI: status => {
+      Call.status = status
+    },
     callPeer: info => {
       const peer = { id: Number(info.id), info, pc: null } as CallPeer
       Call.peers.set(peer.id, peer)
       return peer
     },
-    dropPeer: peer => { Call.peers.delete(peer.id) },
+    dropPeer: peer => {
+      Call.peers.delete(peer.id)
+    },
   })
 })
 afterEach(() => {
@@ -104,15 +163,83 @@ test.each<[string, () => unknown, () => unknown, string, unknown[]]>([
   ['given up while it rings', ringOut, () => steps.endCall(), 'تماس لغو شد', [['voice-missed-cancelled', null]]],
   ['nobody answers', ringOut, () => vi.advanceTimersByTime(45_000), 'پاسخی داده نشد', [['voice-missed', null]]],
   ['refused', ringOut, () => hearCall('declined', { room: 'r1' }), 'تماس رد شد', [['voice-missed-declined', null]]],
-  ['the server never answers the dial', dial, () => vi.advanceTimersByTime(55_000), 'تماس برقرار نشد', [['voice-missed-failed', null]]],
+  [
+    'the server never answers the dial',
+    dial,
+    () => vi.advanceTimersByTime(55_000),
+    'تماس برقرار نشد',
+    [['voice-missed-failed', null]],
+  ],
   ['the server refuses the dial', dial, () => answer('call:invite', { error: 'busy' }), 'کاربر در تماس دیگری است', []],
-  ['answered, but no sound comes', async () => { await ringOut(); accepted() }, () => vi.advanceTimersByTime(35_000), 'اتصال برقرار نشد', [['voice-missed-failed', null]]],
-  ['answered, and they hang up before any sound', async () => { await ringOut(); accepted() }, () => hearCall('ended', { room: 'r1' }), 'اتصال برقرار نشد', [['voice-missed-failed', null]]],
-  ['answered, and we hang up before any sound', async () => { await ringOut(); accepted() }, () => steps.endCall(), 'تماس لغو شد', [['voice-missed-failed', null]]],
-  ['they hang up', async () => { await ringOut(); accepted(); steps.markConnected(); vi.advanceTimersByTime(65_000) }, () => hearCall('ended', { room: 'r1' }), 'تماس پایان یافت — ۱:۰۵', [['voice', 65]]],
-  ['we hang up, with the phone’s clock set back', async () => { await ringOut(); accepted(); steps.markConnected(); vi.advanceTimersByTime(5000); vi.setSystemTime(0) }, () => steps.endCall(), 'تماس پایان یافت — ۰:۰۵', [['voice', 5]]],
-  ['a ring that is over', () => hearCall('incoming', { from: reza, room: 'r1' } as object), () => hearCall('ended', { room: 'r1' }), 'تماس از دست رفت', []],
-  ['a ring whose end nobody tells', () => hearCall('incoming', { from: reza, room: 'r1' } as object), () => vi.advanceTimersByTime(65_000), 'تماس از دست رفت', []],
+  [
+    'answered, but no sound comes',
+    async () => {
+      await ringOut()
+      accepted()
+    },
+    () => vi.advanceTimersByTime(35_000),
+    'اتصال برقرار نشد',
+    [['voice-missed-failed', null]],
+  ],
+  [
+    'answered, and they hang up before any sound',
+    async () => {
+      await ringOut()
+      accepted()
+    },
+    () => hearCall('ended', { room: 'r1' }),
+    'اتصال برقرار نشد',
+    [['voice-missed-failed', null]],
+  ],
+  [
+    'answered, and we hang up before any sound',
+    async () => {
+      await ringOut()
+      accepted()
+    },
+    () => steps.endCall(),
+    'تماس لغو شد',
+    [['voice-missed-failed', null]],
+  ],
+  [
+    'they hang up',
+    async () => {
+      await ringOut()
+      accepted()
+      steps.markConnected()
+      vi.advanceTimersByTime(65_000)
+    },
+    () => hearCall('ended', { room: 'r1' }),
+    'تماس پایان یافت — ۱:۰۵',
+    [['voice', 65]],
+  ],
+  [
+    'we hang up, with the phone’s clock set back',
+    async () => {
+      await ringOut()
+      accepted()
+      steps.markConnected()
+      vi.advanceTimersByTime(5000)
+      vi.setSystemTime(0)
+    },
+    () => steps.endCall(),
+    'تماس پایان یافت — ۰:۰۵',
+    [['voice', 5]],
+  ],
+  [
+    'a ring that is over',
+    () => hearCall('incoming', { from: reza, room: 'r1' } as object),
+    () => hearCall('ended', { room: 'r1' }),
+    'تماس از دست رفت',
+    [],
+  ],
+  [
+    'a ring whose end nobody tells',
+    () => hearCall('incoming', { from: reza, room: 'r1' } as object),
+    () => vi.advanceTimersByTime(65_000),
+    'تماس از دست رفت',
+    [],
+  ],
   ['answered here, and given up', answerRing, () => steps.endCall(), 'تماس پایان یافت', []],
 ])('%s', async (_, begin, end, note, line) => {
   await begin()
@@ -201,8 +328,22 @@ test('both dial at once: ours gives way, and theirs is asked for again', async (
 
 test.each([
   ['a dial', dial, null],
-  ['a call', async () => { await ringOut(); accepted() }, 'r1'],
-  ['a group’s call', async () => { await answerRing(); hearCall('joined', { room: 'r1', members: [reza, { id: 3, name: 'مینا' }] } as object) }, 'r1'],
+  [
+    'a call',
+    async () => {
+      await ringOut()
+      accepted()
+    },
+    'r1',
+  ],
+  [
+    'a group’s call',
+    async () => {
+      await answerRing()
+      hearCall('joined', { room: 'r1', members: [reza, { id: 3, name: 'مینا' }] } as object)
+    },
+    'r1',
+  ],
 ])('%s that was ended on a dead line ends on the next one, before a new dial goes out', async (_, begin, room) => {
   await begin()
   steps.endCall()
@@ -214,7 +355,12 @@ test.each([
 
 test('somebody without a chat yet is rung as soon as there is one', async () => {
   Object.assign(S, { chats: [] })
-  Object.assign(app, { isSecretChat: () => false, privateChat: async () => { S.chats = [chat] } })
+  Object.assign(app, {
+    isSecretChat: () => false,
+    privateChat: async () => {
+      S.chats = [chat]
+    },
+  })
   await dial()
   await vi.waitFor(() => expect(names()).toEqual(['call:invite']))
   steps.endCall()
@@ -243,7 +389,9 @@ test('a ring is refused with words while no server answers: they wait in the cha
   app.e2eeSendTyped = vi.fn(async () => true)
   hearCall('incoming', { from: reza, room: 'r5' } as object)
   // Somebody was writing when it rang.
-  sheet(html`<textarea></textarea>`)
+  sheet(html`
+    <textarea></textarea>
+  `)
   steps.declineWithMessage()
   document.querySelector<HTMLElement>('[data-words]')!.click()
   await settled()
@@ -290,7 +438,10 @@ test('the link comes back', async () => {
   link.id = 'four'
   linkBack()
   // Our camera opened meanwhile: what was said of it went to a dead link.
-  Call.local = { getTracks: () => [], getVideoTracks: () => [{ enabled: true, readyState: 'live' }] } as unknown as MediaStream
+  Call.local = {
+    getTracks: () => [],
+    getVideoTracks: () => [{ enabled: true, readyState: 'live' }],
+  } as unknown as MediaStream
   answer('call:resume', { room: 'r1', members: [reza], ringing: [] })
   expect([callState(), Call.t0, Call.sid], 'the timer goes on').toEqual(['connected', t0, 'four'])
   expect(sent.at(-1)).toMatchObject({ event: 'call:state', payload: { cam: true, video: true } })
@@ -315,7 +466,11 @@ test('the link comes back', async () => {
 })
 
 test('who came back while our own link was down is waited for no more', async () => {
-  join({ setCallNote: text => { Call.note = text ? { text } : null } })
+  join({
+    setCallNote: text => {
+      Call.note = text ? { text } : null
+    },
+  })
   await ringOut()
   accepted()
   steps.markConnected()

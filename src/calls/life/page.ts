@@ -10,7 +10,7 @@ import { bridge, Call, inCall, steps } from '../call'
 /** Back never hangs up. False when the call screen isn't in front. */
 export function leaveCallScreen(): boolean {
   const screen = $('#callUI')
-  if (screen?.classList.contains('ended')) return screen.remove(), true
+  if (screen?.classList.contains('ended')) return (screen.remove(), true)
   if (!screen || !steps.callFront()) return false
   const inner = $<HTMLElement & { _close?: () => void }>('.call-routes, .call-alert', screen)
   if (inner?._close) inner._close()

@@ -5,12 +5,27 @@ import { stopRingTimer } from './clock'
 import { endKilledCall, noteCall } from './killed'
 import { Sound } from '../../core/sound/sound'
 import { S } from '../../core/state'
-import { Call, inCall, isGroupCall, nameOf, sendCallState, steps, syncFocusPeer, type CallPeer, type Person } from '../call'
+import {
+  Call,
+  inCall,
+  isGroupCall,
+  nameOf,
+  sendCallState,
+  steps,
+  syncFocusPeer,
+  type CallPeer,
+  type Person,
+} from '../call'
 
 export const CALL_NET_NOTE = 'اتصال به سرور قطع شد — در حال وصل شدنِ دوباره…'
 
 /** Somebody who is in the call, as the server tells of them. */
-export interface Member extends Person { gcall?: boolean; muted?: boolean; cam?: boolean; vid?: boolean }
+export interface Member extends Person {
+  gcall?: boolean
+  muted?: boolean
+  cam?: boolean
+  vid?: boolean
+}
 
 interface Resumed {
   gone?: boolean
@@ -58,7 +73,7 @@ function foundDial(answer: Resumed | null): boolean {
   // Another reconnect got there first.
   if (Call.room) return false
   // A dial from before, given up on the dead line: the server still rings that person, who may have answered.
-  const found = [...answer?.members ?? [], ...answer?.ringing ?? []]
+  const found = [...(answer?.members ?? []), ...(answer?.ringing ?? [])]
   const another = found.length > 0 && !found.some(({ id }) => Number(id) === Number(Call.peer))
   if (another) S.socket?.emit('call:end', { room: answer!.room })
   if (!answer || answer.gone || another) {
@@ -78,7 +93,7 @@ function foundDial(answer: Resumed | null): boolean {
 }
 
 export function takeIn(member: Member, modern?: boolean): void {
-  const peer = steps.callPeer(member, { ...modern !== undefined && { modern } })
+  const peer = steps.callPeer(member, { ...(modern !== undefined && { modern }) })
   Object.assign(peer, { away: !!member.away, muted: !!member.muted, cam: member.cam !== false })
   steps.ensurePc(peer)
 }
@@ -134,4 +149,3 @@ export function memberBack({ user }: { user: number }): void {
   // What changed while they were away reached them not.
   sendCallState()
 }
-

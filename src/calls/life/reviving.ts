@@ -8,8 +8,10 @@ const BROKEN = new Set<string>(['disconnected', 'failed'])
 let reviving = -1
 
 /** A microphone that found no input on its way to another output isn't there at all. */
-const mediaLost = (): boolean => !!Call.local && !Call.routing
-  && (!Call.local.getAudioTracks().length || Call.local.getTracks().some(({ readyState }) => readyState === 'ended'))
+const mediaLost = (): boolean =>
+  !!Call.local &&
+  !Call.routing &&
+  (!Call.local.getAudioTracks().length || Call.local.getTracks().some(({ readyState }) => readyState === 'ended'))
 
 async function reviveCall(): Promise<void> {
   const { local, gen } = Call
@@ -24,12 +26,20 @@ async function reviveCall(): Promise<void> {
       }
     } catch {
       if (Call.gen === gen) steps.setCallNote('برای برگشتِ صدا اینجا را بزن', () => void reviveCall())
-    } finally { if (reviving === gen) reviving = -1 }
+    } finally {
+      if (reviving === gen) reviving = -1
+    }
   }
   if (Call.gen !== gen) return
   for (const peer of Call.peers.values()) {
     // One that still negotiates for the first time is left alone: a second offer makes older apps hang up.
-    if (peer.connected && !peer.away && peer.pc && (BROKEN.has(peer.pc.connectionState) || BROKEN.has(peer.pc.iceConnectionState))) steps.kickPeer(peer)
+    if (
+      peer.connected &&
+      !peer.away &&
+      peer.pc &&
+      (BROKEN.has(peer.pc.connectionState) || BROKEN.has(peer.pc.iceConnectionState))
+    )
+      steps.kickPeer(peer)
   }
 }
 
@@ -42,13 +52,17 @@ function watchOwnMedia(): void {
 async function reacquireLocal(): Promise<void> {
   const stream = Call.local
   if (!stream) return
-  const route = Call.routes?.get(Call.route), audio = route ? { deviceId: route } : true, camera = stream.getVideoTracks().length > 0
+  const route = Call.routes?.get(Call.route)
+  const audio = route ? { deviceId: route } : true
+  const camera = stream.getVideoTracks().length > 0
   let camLost: unknown
-  const opened = await navigator.mediaDevices.getUserMedia({ audio, ...camera && { video: { facingMode: Call.facing } } }).catch((reason: unknown) => {
-    if (!camera) throw reason
-    camLost = reason
-    return navigator.mediaDevices.getUserMedia({ audio })
-  })
+  const opened = await navigator.mediaDevices
+    .getUserMedia({ audio, ...(camera && { video: { facingMode: Call.facing } }) })
+    .catch((reason: unknown) => {
+      if (!camera) throw reason
+      camLost = reason
+      return navigator.mediaDevices.getUserMedia({ audio })
+    })
   for (const track of opened.getTracks()) {
     // A camera that was switched off meanwhile stays off.
     if (Call.local !== stream || (track.kind === 'video' && !stream.getVideoTracks().length)) {
@@ -63,7 +77,9 @@ async function reacquireLocal(): Promise<void> {
     }
     stream.addTrack(track)
     for (const { asender, vsender } of Call.peers.values()) {
-      void (track.kind === 'audio' ? asender : vsender)?.replaceTrack(track).catch(() => { /* its link is closed */ })
+      void (track.kind === 'audio' ? asender : vsender)?.replaceTrack(track).catch(() => {
+        /* its link is closed */
+      })
     }
   }
   const self = $<HTMLVideoElement>('#localMedia')

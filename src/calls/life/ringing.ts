@@ -6,7 +6,14 @@ import { outside } from '../../core/i18n/lang'
 import { S } from '../../core/state'
 import { Call, inCall, join, RING_MS, steps, type Person } from '../call'
 
-export interface Ring { from?: Person; video?: boolean; room?: string; group?: boolean; gcall?: boolean; members?: Person[] }
+export interface Ring {
+  from?: Person
+  video?: boolean
+  room?: string
+  group?: boolean
+  gcall?: boolean
+  members?: Person[]
+}
 
 /** The ring that was refused last: the server may not have heard of it when the link broke. */
 let declined: string | null = null
@@ -19,11 +26,20 @@ export function ringsHere({ from, video, room, group, gcall, members }: Ring): v
     return
   }
   if (room && room === declined && !group) return void S.socket?.emit('call:decline', { to: from.id, room })
-  Object.assign(Call, { peer: Number(from.id), peerInfo: from, video: !!video, caller: false, room: room ?? null, invite: { group: !!group, gcall: !!gcall, members: members ?? [] } })
+  Object.assign(Call, {
+    peer: Number(from.id),
+    peerInfo: from,
+    video: !!video,
+    caller: false,
+    room: room ?? null,
+    invite: { group: !!group, gcall: !!gcall, members: members ?? [] },
+  })
   steps.renderCallUI('incoming')
   Sound.startLoop('ringIn')
   // For a link that never comes back to say that the ring is over.
-  Call.ringTimer = setTimeout(() => { if (Call.status === 'incoming') steps.cleanupCall('تماس از دست رفت') }, RING_MS + 20_000)
+  Call.ringTimer = setTimeout(() => {
+    if (Call.status === 'incoming') steps.cleanupCall('تماس از دست رفت')
+  }, RING_MS + 20_000)
   Call.notif = noticeOf(from)
 }
 
@@ -33,7 +49,9 @@ function noticeOf({ id, name }: Person): Notification | null {
 }
 
 /** Another device of ours has answered or declined; this one had perhaps just asked for its microphone. */
-export function takenElsewhere(): void { if (!Call.caller && !Call.sid) steps.cleanupCall() }
+export function takenElsewhere(): void {
+  if (!Call.caller && !Call.sid) steps.cleanupCall()
+}
 
 function declineCall(): void {
   declined = Call.room

@@ -4,7 +4,11 @@ import '../call'
 declare module '../call' {
   interface CallSteps {
     // placing, ringing, answering
-    startCall(peerId: number, peerInfo: { id?: number; name: string; avatar?: string | null }, video: boolean): Promise<void>
+    startCall(
+      peerId: number,
+      peerInfo: { id?: number; name: string; avatar?: string | null },
+      video: boolean,
+    ): Promise<void>
     acceptCall(): Promise<void>
     declineCall(): void
     /** Opens the sheet with ready answers over the ringing screen. */

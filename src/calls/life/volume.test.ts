@@ -3,16 +3,23 @@ import './volume'
 import { S } from '../../core/state'
 import { Call, resetCall, steps, type CallPeer } from '../call'
 
-afterEach(() => { resetCall(); vi.useRealTimers() })
+afterEach(() => {
+  resetCall()
+  vi.useRealTimers()
+})
 
-const stats = (pairs: Record<string, [sent: number, received: number]>): RTCStatsReport => new Map<string, object>([
-  ['sound', { type: 'inbound-rtp', bytesReceived: 1e6 }],
-  ...Object.entries(pairs).map(([id, [bytesSent, bytesReceived]]) => [id, { id, type: 'candidate-pair', bytesSent, bytesReceived }] as const),
-])
+const stats = (pairs: Record<string, [sent: number, received: number]>): RTCStatsReport =>
+  new Map<string, object>([
+    ['sound', { type: 'inbound-rtp', bytesReceived: 1e6 }],
+    ...Object.entries(pairs).map(
+      ([id, [bytesSent, bytesReceived]]) => [id, { id, type: 'candidate-pair', bytesSent, bytesReceived }] as const,
+    ),
+  ])
 
 test('running totals, also over a new way, at most every 15 seconds and once at the end', () => {
   vi.useFakeTimers()
-  const emit = vi.fn<(event: string, usage: { bytes: number; peers: object }) => void>(), peer = { id: 2 } as CallPeer
+  const emit = vi.fn<(event: string, usage: { bytes: number; peers: object }) => void>()
+  const peer = { id: 2 } as CallPeer
   S.socket = { emit } as unknown as typeof S.socket
   Call.room = 'r'
   const read = (pairs: Parameters<typeof stats>[0], last = false): void => {
@@ -25,5 +32,9 @@ test('running totals, also over a new way, at most every 15 seconds and once at 
   // A restarted link counts from 0 on another pair.
   read({ a: [100, 100], b: [5, 5] })
   read({ b: [50, 50] }, true)
-  expect(emit.mock.calls.map(([, { bytes, peers }]) => [bytes, peers])).toEqual([[100, { 2: 100 }], [210, { 2: 210 }], [300, { 2: 300 }]])
+  expect(emit.mock.calls.map(([, { bytes, peers }]) => [bytes, peers])).toEqual([
+    [100, { 2: 100 }],
+    [210, { 2: 210 }],
+    [300, { 2: 300 }],
+  ])
 })

@@ -14,11 +14,12 @@ const USAGE_EVERY_MS = 15_000
 
 /** Pairs are counted one by one: after a restart of the link a new one begins at 0. */
 function linkUsage(peer: CallPeer, stats: RTCStatsReport): void {
-  const counted = peer._pb ??= new Map<string, number>()
+  const counted = (peer._pb ??= new Map<string, number>())
   let grown = 0
   stats.forEach((entry: RTCIceCandidatePairStats) => {
     if (entry.type !== 'candidate-pair') return
-    const bytes = (entry.bytesSent ?? 0) + (entry.bytesReceived ?? 0), before = counted.get(entry.id) ?? 0
+    const bytes = (entry.bytesSent ?? 0) + (entry.bytesReceived ?? 0)
+    const before = counted.get(entry.id) ?? 0
     if (bytes <= before) return
     grown += bytes - before
     counted.set(entry.id, bytes)
@@ -28,11 +29,16 @@ function linkUsage(peer: CallPeer, stats: RTCStatsReport): void {
 
 /** Running totals of the whole call. */
 function reportUsage(force = false): void {
-  const { room, usage, usageAt } = Call, now = Date.now()
+  const { room, usage, usageAt } = Call
+  const now = Date.now()
   if (!room || !usage.size || (!force && now - usageAt < USAGE_EVERY_MS)) return
   Call.usageAt = now
   const peers = Object.fromEntries([...usage].map(([id, bytes]) => [id, Math.round(bytes)]))
-  S.socket?.emit('call:usage', { room, bytes: Math.round([...usage.values()].reduce((sum, bytes) => sum + bytes, 0)), peers })
+  S.socket?.emit('call:usage', {
+    room,
+    bytes: Math.round([...usage.values()].reduce((sum, bytes) => sum + bytes, 0)),
+    peers,
+  })
 }
 
 /** Repeats are harmless, and cover one that got lost. */

@@ -10,7 +10,10 @@ declare module '../call' {
 
 /** By tier: bit/s of the picture at most (0 for no limit), what its size is divided by, its frames a second, bit/s of the voice (0 for its own). */
 const CALL_TIERS = [
-  { v: 0, scale: 1, fps: 30, a: 0 }, { v: 700_000, scale: 1.5, fps: 24, a: 32_000 }, { v: 300_000, scale: 2, fps: 15, a: 24_000 }, { v: 120_000, scale: 3, fps: 10, a: 16_000 },
+  { v: 0, scale: 1, fps: 30, a: 0 },
+  { v: 700_000, scale: 1.5, fps: 24, a: 32_000 },
+  { v: 300_000, scale: 2, fps: 15, a: 24_000 },
+  { v: 120_000, scale: 3, fps: 10, a: 16_000 },
 ] as const
 
 /** More shows no better picture on a phone, and drowns a link that turns bad. */
@@ -27,18 +30,29 @@ export function pictureCap(): number {
 /** An encoding as browsers know it, with the packets of the voice that grow on a narrow link. */
 type Encoding = RTCRtpEncodingParameters & { adaptivePtime?: boolean }
 
-async function tune(sender: RTCRtpSender | null, change: (encoding: Encoding, parameters: RTCRtpSendParameters) => void): Promise<void> {
-  const parameters = sender?.track && sender.getParameters(), encoding = parameters && parameters.encodings?.[0]
+async function tune(
+  sender: RTCRtpSender | null,
+  change: (encoding: Encoding, parameters: RTCRtpSendParameters) => void,
+): Promise<void> {
+  const parameters = sender?.track && sender.getParameters()
+  const encoding = parameters && parameters.encodings?.[0]
   // Not yet negotiated.
   if (!encoding) return
   change(encoding, parameters)
-  await sender!.setParameters(parameters).catch(() => { /* its link is closed, or this browser has no such limits */ })
+  await sender!.setParameters(parameters).catch(() => {
+    /* its link is closed, or this browser has no such limits */
+  })
 }
 
 async function hold({ tier, resting, vsender, asender }: CallPeer): Promise<void> {
   const { v, scale, fps, a } = CALL_TIERS[tier]!
   await tune(vsender, (encoding, parameters) => {
-    Object.assign(encoding, { active: !resting, maxBitrate: Math.min(pictureCap() || PAIR_CAP, v || Infinity), scaleResolutionDownBy: scale, maxFramerate: fps })
+    Object.assign(encoding, {
+      active: !resting,
+      maxBitrate: Math.min(pictureCap() || PAIR_CAP, v || Infinity),
+      scaleResolutionDownBy: scale,
+      maxFramerate: fps,
+    })
     // Moving lips help more than sharp edges.
     parameters.degradationPreference = 'maintain-framerate'
   })
@@ -53,7 +67,9 @@ async function hold({ tier, resting, vsender, asender }: CallPeer): Promise<void
 let applied: Promise<void> = Promise.resolve()
 
 function applyBitrates(): void {
-  applied = applied.then(async () => { await Promise.all([...Call.peers.values()].map(hold)) })
+  applied = applied.then(async () => {
+    await Promise.all([...Call.peers.values()].map(hold))
+  })
 }
 
 function setIntlCap(intl: boolean, vkbps?: number): void {

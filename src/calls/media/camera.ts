@@ -9,7 +9,8 @@ import { stopStream } from '../life/stop-stream'
 import { Call, join, sendCallState, steps } from '../call'
 
 async function addCameraTrack(): Promise<void> {
-  const { local, gen } = Call, opened = await navigator.mediaDevices.getUserMedia({ video: { facingMode: 'user' } })
+  const { local, gen } = Call
+  const opened = await navigator.mediaDevices.getUserMedia({ video: { facingMode: 'user' } })
   if (!local || Call.local !== local || Call.gen !== gen) {
     stopStream(opened)
     throw Object.assign(new Error('The call is over.'), { name: 'CallGone' })
@@ -19,7 +20,8 @@ async function addCameraTrack(): Promise<void> {
 
 /** Our picture comes from this camera now, on every link. `asked` is its side where it doesn't tell. */
 export async function useCamera(track: MediaStreamTrack, asked: typeof Call.facing): Promise<void> {
-  const local = Call.local!, side = track.getSettings().facingMode
+  const local = Call.local!
+  const side = track.getSettings().facingMode
   for (const old of local.getVideoTracks()) {
     local.removeTrack(old)
     old.stop()
@@ -44,7 +46,8 @@ export async function useCamera(track: MediaStreamTrack, asked: typeof Call.faci
 }
 
 async function upgradeToVideo(): Promise<void> {
-  const { local, gen } = Call, over = (): boolean => Call.local !== local || Call.gen !== gen
+  const { local, gen } = Call
+  const over = (): boolean => Call.local !== local || Call.gen !== gen
   if (Call.video || !local || Call.camBusy) return
   if (!Call.t0) return toast('بعد از وصل شدن تماس می‌توانی تصویری‌اش کنی')
   Object.assign(Call, { camBusy: true, video: true })
@@ -72,11 +75,18 @@ async function upgradeToVideo(): Promise<void> {
 export async function stopCamera(track: MediaStreamTrack): Promise<void> {
   Call.local!.removeTrack(track)
   track.stop()
-  await Promise.all([...Call.peers.values()].map(async ({ vsender }) => vsender?.replaceTrack(null).catch(() => { /* its link is closed */ })))
+  await Promise.all(
+    [...Call.peers.values()].map(async ({ vsender }) =>
+      vsender?.replaceTrack(null).catch(() => {
+        /* its link is closed */
+      }),
+    ),
+  )
 }
 
 async function camOffNow(): Promise<void> {
-  const { local, gen } = Call, track = local?.getVideoTracks()[0]
+  const { local, gen } = Call
+  const track = local?.getVideoTracks()[0]
   if (!local || !track) return
   Call.camBusy = true
   if (Call.swapped) steps.swapSelfView()
@@ -97,6 +107,8 @@ const WHY: Record<string, string> = {
   SecurityError: 'دسترسی به دوربین بسته است — از تنظیماتِ گوشی اجازه بده',
   NotReadableError: 'دوربین دستِ برنامهٔ دیگری است',
 }
-function camError(reason: unknown): string { return WHY[(reason as Partial<Error> | null)?.name ?? ''] ?? 'دوربین باز نشد' }
+function camError(reason: unknown): string {
+  return WHY[(reason as Partial<Error> | null)?.name ?? ''] ?? 'دوربین باز نشد'
+}
 
 join({ addCameraTrack, upgradeToVideo, camOffNow, camError })

@@ -8,9 +8,13 @@ import type { Captured } from './steps'
 const frontCamera = { facingMode: 'user' }
 
 async function getLocalMedia(video: boolean, { voiceWithoutCam = false } = {}): Promise<Captured> {
-  const open = (camera: boolean): Promise<MediaStream> => navigator.mediaDevices.getUserMedia({ audio: true, ...camera && { video: frontCamera } })
-  let stream: MediaStream, camLost: unknown = null
-  try { stream = await open(video) } catch (reason) {
+  const open = (camera: boolean): Promise<MediaStream> =>
+    navigator.mediaDevices.getUserMedia({ audio: true, ...(camera && { video: frontCamera }) })
+  let stream: MediaStream
+  let camLost: unknown = null
+  try {
+    stream = await open(video)
+  } catch (reason) {
     if (!video) throw reason
     stream = await open(false)
     camLost = reason
@@ -18,7 +22,8 @@ async function getLocalMedia(video: boolean, { voiceWithoutCam = false } = {}): 
   // Inputs have names only once a microphone is allowed.
   const routes = await audioRoutes()
   if (!routes) return { stream, camLost, routes, route: '' }
-  const byItself = preferredRoute(routes, true), wanted = preferredRoute(routes, video && !(camLost && voiceWithoutCam))
+  const byItself = preferredRoute(routes, true)
+  const wanted = preferredRoute(routes, video && !(camLost && voiceWithoutCam))
   let route = wanted
   if (wanted !== byItself) {
     try {
@@ -32,7 +37,13 @@ async function getLocalMedia(video: boolean, { voiceWithoutCam = false } = {}): 
 }
 
 function useLocalMedia({ stream, routes, route }: Captured): void {
-  Object.assign(Call, { local: stream, facing: 'user', routes, route, ...routes && { speakerOn: route === 'speaker' } })
+  Object.assign(Call, {
+    local: stream,
+    facing: 'user',
+    routes,
+    route,
+    ...(routes && { speakerOn: route === 'speaker' }),
+  })
   showSelf()
 }
 
@@ -42,7 +53,9 @@ export function showSelf(): void {
   if (view && Call.local) {
     if (view.srcObject !== Call.local) view.srcObject = Call.local
     view.classList.toggle('rear', Call.facing !== 'user')
-    view.play().catch(() => { /* it plays once it is seen */ })
+    view.play().catch(() => {
+      /* it plays once it is seen */
+    })
   }
   steps.updateCamBtn()
 }

@@ -50,16 +50,21 @@ function onPeerState(peer: CallPeer): void {
 function lookBack(peer: CallPeer): void {
   peer.failTimer = null
   // In a group only this link is down; the server says when the person has left.
-  if (isCurrent(peer) && !isGroupCall() && !peer.away && peer.pc?.connectionState === 'failed') steps.endCall('link lost')
+  if (isCurrent(peer) && !isGroupCall() && !peer.away && peer.pc?.connectionState === 'failed')
+    steps.endCall('link lost')
 }
 
 /** The polite side waits whether the other one's restart helps. */
 function scheduleIceRestart(peer: CallPeer): void {
   if (peer.retryTimer || !mayRestart(peer)) return
-  peer.retryTimer = setTimeout(() => {
-    peer.retryTimer = null
-    if (isCurrent(peer) && !peer.away && peer.pc && peer.pc.connectionState !== 'connected') inTurn(peer, () => restartIce(peer))
-  }, peer.modern && peer.polite ? 3000 : 300)
+  peer.retryTimer = setTimeout(
+    () => {
+      peer.retryTimer = null
+      if (isCurrent(peer) && !peer.away && peer.pc && peer.pc.connectionState !== 'connected')
+        inTurn(peer, () => restartIce(peer))
+    },
+    peer.modern && peer.polite ? 3000 : 300,
+  )
 }
 
 /** A link on which nothing arrives is dead, long before its state says so: the network has changed. */
@@ -69,7 +74,11 @@ export function watchSilence(peer: CallPeer, packets: number): void {
   const { heardAt = now, asked = 0, askedAt = 0 } = peer
   // Somebody whose microphone is gone is silent too: each restart in vain waits longer for the next.
   if (!peer.connected || peer.away || !S.socket?.connected || !mayRestart(peer)) return
-  if (now - heardAt < (peer.polite ? SILENT_MS.polite : SILENT_MS.first) || now - askedAt < ASK_AGAIN_MS * 2 ** Math.max(0, asked - 2)) return
+  if (
+    now - heardAt < (peer.polite ? SILENT_MS.polite : SILENT_MS.first) ||
+    now - askedAt < ASK_AGAIN_MS * 2 ** Math.max(0, asked - 2)
+  )
+    return
   Object.assign(peer, { asked: asked + 1, askedAt: now })
   inTurn(peer, () => restartIce(peer))
 }

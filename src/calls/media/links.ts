@@ -4,9 +4,13 @@ import { S } from '../../core/state'
 import { Call, join, steps, type CallPeer } from '../call'
 import type { CallSignal } from './steps'
 
-function tell(peer: CallPeer, data: CallSignal): void { S.socket?.emit('call:signal', { to: peer.id, data }) }
+function tell(peer: CallPeer, data: CallSignal): void {
+  S.socket?.emit('call:signal', { to: peer.id, data })
+}
 
-function warn(what: string, peer: CallPeer, reason: unknown): void { console.warn(`[call] ${what}`, peer.id, (reason as Partial<Error> | null)?.name) }
+function warn(what: string, peer: CallPeer, reason: unknown): void {
+  console.warn(`[call] ${what}`, peer.id, (reason as Partial<Error> | null)?.name)
+}
 
 /** One after the other, so that no description is taken while another one is still being taken. */
 export function inTurn(peer: CallPeer, task: () => unknown): void {
@@ -22,20 +26,25 @@ export function sendTrack(peer: CallPeer, track: MediaStreamTrack): void {
 function ensurePc(peer: CallPeer): RTCPeerConnection {
   if (peer.pc) return peer.pc
   // No pool of candidates: with one, the first restart of a broken link finds no new way.
-  const pc = peer.pc = new RTCPeerConnection({ iceServers: S.iceServers ?? [] })
+  const pc = (peer.pc = new RTCPeerConnection({ iceServers: S.iceServers ?? [] }))
   for (const track of Call.local?.getTracks() ?? []) sendTrack(peer, track)
-  pc.onicecandidate = ({ candidate }) => { if (candidate?.candidate) tell(peer, { candidate: candidate.toJSON() }) }
+  pc.onicecandidate = ({ candidate }) => {
+    if (candidate?.candidate) tell(peer, { candidate: candidate.toJSON() })
+  }
   pc.ontrack = ({ track, streams: [stream] }) => {
     if (!isCurrent(peer)) return
     // One voice and one picture a person: the newest.
     const others = peer.stream?.getTracks().filter(({ kind }) => kind !== track.kind) ?? []
     peer.stream = stream ?? peer.stream ?? new MediaStream()
-    for (const old of peer.stream.getTracks()) if (old.kind === track.kind && old !== track) peer.stream.removeTrack(old)
+    for (const old of peer.stream.getTracks())
+      if (old.kind === track.kind && old !== track) peer.stream.removeTrack(old)
     for (const one of [track, ...others]) peer.stream.addTrack(one)
     track.onended = () => steps.updateTile(peer)
     steps.attachPeerMedia(peer)
   }
-  pc.oniceconnectionstatechange = () => { if (['connected', 'completed'].includes(pc.iceConnectionState)) steps.reportMedia() }
+  pc.oniceconnectionstatechange = () => {
+    if (['connected', 'completed'].includes(pc.iceConnectionState)) steps.reportMedia()
+  }
   pc.onconnectionstatechange = () => steps.onPeerState(peer)
   return pc
 }
@@ -50,21 +59,31 @@ async function sendOffer(peer: CallPeer, { iceRestart = false } = {}): Promise<v
     if (pc.signalingState !== 'stable') return
     await pc.setLocalDescription(offer)
     tell(peer, { sdp: pc.localDescription!.toJSON() })
-  } catch (reason) { warn('offer', peer, reason) } finally { peer.makingOffer = false }
+  } catch (reason) {
+    warn('offer', peer, reason)
+  } finally {
+    peer.makingOffer = false
+  }
 }
 
 function rollBack(pc: RTCPeerConnection): Promise<void> {
-  return pc.setLocalDescription({ type: 'rollback' }).catch(() => { /* nothing was outstanding any more */ })
+  return pc.setLocalDescription({ type: 'rollback' }).catch(() => {
+    /* nothing was outstanding any more */
+  })
 }
 
 async function takeDescription(peer: CallPeer, sdp: RTCSessionDescriptionInit): Promise<void> {
-  const pc = ensurePc(peer), offer = sdp.type === 'offer'
+  const pc = ensurePc(peer)
+  const offer = sdp.type === 'offer'
   const collision = offer && (peer.makingOffer || pc.signalingState !== 'stable')
   peer.ignoreOffer = collision && !peer.polite
   if (peer.ignoreOffer || (!offer && pc.signalingState !== 'have-local-offer')) return
   if (collision) await rollBack(pc)
   await pc.setRemoteDescription(sdp)
-  for (const candidate of peer.pending.splice(0)) await pc.addIceCandidate(candidate).catch(() => { /* of a way that is gone */ })
+  for (const candidate of peer.pending.splice(0))
+    await pc.addIceCandidate(candidate).catch(() => {
+      /* of a way that is gone */
+    })
   if (offer) {
     await pc.setLocalDescription(await pc.createAnswer())
     tell(peer, { sdp: pc.localDescription!.toJSON() })
@@ -75,7 +94,11 @@ async function takeDescription(peer: CallPeer, sdp: RTCSessionDescriptionInit): 
 async function takeCandidate(peer: CallPeer, candidate: RTCIceCandidateInit): Promise<void> {
   const pc = ensurePc(peer)
   if (!pc.remoteDescription) return void peer.pending.push(candidate)
-  try { await pc.addIceCandidate(candidate) } catch (reason) { if (!peer.ignoreOffer) warn('ice', peer, reason) }
+  try {
+    await pc.addIceCandidate(candidate)
+  } catch (reason) {
+    if (!peer.ignoreOffer) warn('ice', peer, reason)
+  }
 }
 
 function onCallSignal(from: number, data?: CallSignal | null): void {
@@ -103,7 +126,8 @@ function kickPeer(peer: CallPeer): void {
     // Who still rings gets no offer: the server drops it.
     if (!pc || peer.makingOffer || (Call.caller && Call.peers.size === 1 && !Call.t0 && !Call.connectTimer)) return
     // An offer that went out while a link was down is never answered, and would block every later one.
-    const outstanding = pc.signalingState === 'have-local-offer', up = pc.connectionState === 'connected'
+    const outstanding = pc.signalingState === 'have-local-offer'
+    const up = pc.connectionState === 'connected'
     if (!outstanding && (up || !(peer.modern || Call.caller))) return
     if (outstanding) await rollBack(pc)
     if (!up && pc.remoteDescription) await restartIce(peer)

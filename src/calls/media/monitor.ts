@@ -76,7 +76,7 @@ function judge(peers: [CallPeer, Reading][]): void {
     if (restPicture(peer, reading)) moved = true
     return linkQuality(peer, reading)
   })
-  showBars(Math.min(...bars.length ? bars : [1]))
+  showBars(Math.min(...(bars.length ? bars : [1])))
   steps.reportUsage()
   if (!moved) return
   steps.applyBitrates()
@@ -101,11 +101,14 @@ async function look(whole: boolean): Promise<void> {
 
 function startStatsMonitor(): void {
   stopStatsMonitor()
-  let turn = 0, looking = false
+  let turn = 0
+  let looking = false
   Call.statsTimer = setInterval(() => {
     if (looking) return
     looking = true
-    void look(!(++turn % 2)).finally(() => { looking = false })
+    void look(!(++turn % 2)).finally(() => {
+      looking = false
+    })
   }, EVERY_MS)
 }
 

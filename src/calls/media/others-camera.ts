@@ -27,7 +27,15 @@ function peerCamStarted(peer: CallPeer): void {
 }
 
 function maybeVoiceAgain(who?: CallPeer): boolean {
-  if (!Call.video || !Call.t0 || Call.status === 'incoming' || Call.camBusy || camOn() || [...Call.peers.values()].some(peerCamOn)) return false
+  if (
+    !Call.video ||
+    !Call.t0 ||
+    Call.status === 'incoming' ||
+    Call.camBusy ||
+    camOn() ||
+    [...Call.peers.values()].some(peerCamOn)
+  )
+    return false
   Object.assign(Call, { video: false, swapped: false, hadVideo: true })
   const back = Call.autoSpk && Call.route === 'speaker' && Call.routes?.has('earpiece')
   Call.autoSpk = false
@@ -38,7 +46,17 @@ function maybeVoiceAgain(who?: CallPeer): boolean {
   return true
 }
 
-function onCallState({ from, muted, cam, video }: { from: number; muted?: boolean; cam?: boolean; video?: boolean }): void {
+function onCallState({
+  from,
+  muted,
+  cam,
+  video,
+}: {
+  from: number
+  muted?: boolean
+  cam?: boolean
+  video?: boolean
+}): void {
   const peer = Call.peers.get(Number(from))
   if (!peer) return
   const before = peer.cam

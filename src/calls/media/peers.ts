@@ -11,19 +11,38 @@ const ICE_FRESH_MS = 10 * 60_000
 let iceReadAt = 0
 
 /** False once a person has left, or come back with a new link: whatever still waits for this one stops. */
-export function isCurrent(peer: CallPeer): boolean { return Call.peers.get(peer.id) === peer }
+export function isCurrent(peer: CallPeer): boolean {
+  return Call.peers.get(peer.id) === peer
+}
 
 const callPeer: CallSteps['callPeer'] = ({ id: given, name, avatar, away }, { modern } = {}) => {
   const id = Number(given)
   let peer = Call.peers.get(id)
   if (!peer) {
     peer = {
-      id, info: { id, name: name || '', avatar: avatar ?? null }, pc: null, stream: null, pending: [], q: Promise.resolve(), modern: false, polite: true,
-      makingOffer: false, ignoreOffer: false, vsender: null, asender: null, connected: false, away: !!away, muted: false, cam: true,
-      failTimer: null, retryTimer: null, picture: false, tier: 0,
+      id,
+      info: { id, name: name || '', avatar: avatar ?? null },
+      pc: null,
+      stream: null,
+      pending: [],
+      q: Promise.resolve(),
+      modern: false,
+      polite: true,
+      makingOffer: false,
+      ignoreOffer: false,
+      vsender: null,
+      asender: null,
+      connected: false,
+      away: !!away,
+      muted: false,
+      cam: true,
+      failTimer: null,
+      retryTimer: null,
+      picture: false,
+      tier: 0,
     }
     Call.peers.set(id, peer)
-  } else if (name) peer.info = { ...peer.info, name, ...avatar && { avatar } }
+  } else if (name) peer.info = { ...peer.info, name, ...(avatar && { avatar }) }
   if (modern !== undefined) peer.modern = modern
   peer.polite = !peer.modern || Number(S.me?.id) > id
   return peer
@@ -36,17 +55,24 @@ function dropPeer(peer: CallPeer): void {
 }
 
 async function refreshIce(): Promise<void> {
-  const reading = api<AppConfig>('/config').then(({ ice_servers }) => {
-    if (!Array.isArray(ice_servers)) return
-    S.iceServers = ice_servers
-    iceReadAt = Date.now()
-    // A link looks for its ways only after the answer to the ring: until then even a slow list comes in time.
-    for (const { pc } of Call.peers.values()) if (pc) useRelays(pc)
-  }, () => { /* the list from before serves */ })
+  const reading = api<AppConfig>('/config').then(
+    ({ ice_servers }) => {
+      if (!Array.isArray(ice_servers)) return
+      S.iceServers = ice_servers
+      iceReadAt = Date.now()
+      // A link looks for its ways only after the answer to the ring: until then even a slow list comes in time.
+      for (const { pc } of Call.peers.values()) if (pc) useRelays(pc)
+    },
+    () => {
+      /* the list from before serves */
+    },
+  )
   await Promise.race([reading, new Promise(resolve => setTimeout(resolve, ICE_WAIT_MS))])
 }
 
-function useRelays(pc: RTCPeerConnection): void { if (pc.signalingState !== 'closed') pc.setConfiguration({ iceServers: S.iceServers ?? [] }) }
+function useRelays(pc: RTCPeerConnection): void {
+  if (pc.signalingState !== 'closed') pc.setConfiguration({ iceServers: S.iceServers ?? [] })
+}
 
 /** For a link that is built anew late in a long call. */
 export async function freshRelays(pc: RTCPeerConnection): Promise<void> {

@@ -13,10 +13,19 @@ function syncNativeCall(): void {
     return
   }
   const { video, t0, routes, route, speakerOn, room } = Call
-  bridge('callStart', callLabel(), video, t0, `${API_ORIGIN || location.origin}/api/call/leave`, authToken(), room ?? '')
+  bridge(
+    'callStart',
+    callLabel(),
+    video,
+    t0,
+    `${API_ORIGIN || location.origin}/api/call/leave`,
+    authToken(),
+    room ?? '',
+  )
   bridge('keepScreenOn', video)
   bridge('callPip', video)
-  const atEar = routes ? route === 'earpiece' : !speakerOn, screen = $('#callUI')
+  const atEar = routes ? route === 'earpiece' : !speakerOn
+  const screen = $('#callUI')
   bridge('callProximity', !video && atEar && !!t0 && !!screen && !screen.hidden && !document.hidden)
 }
 

@@ -33,12 +33,18 @@ export interface Reading {
   frames: number
 }
 
-type Entry = Partial<RTCIceCandidatePairStats & RTCInboundRtpStreamStats & RTCTransportStats & { fractionLost: number; roundTripTime: number }>
+type Entry = Partial<
+  RTCIceCandidatePairStats &
+    RTCInboundRtpStreamStats &
+    RTCTransportStats & { fractionLost: number; roundTripTime: number }
+>
 
 export function readLink(stats: RTCStatsReport): Reading {
   const reading: Reading = { received: 0, missing: 0, frames: 0 }
   let theirTrip: number | undefined, way: string | undefined
-  stats.forEach((entry: Entry) => { way ??= entry.selectedCandidatePairId })
+  stats.forEach((entry: Entry) => {
+    way ??= entry.selectedCandidatePairId
+  })
   stats.forEach((entry: Entry) => {
     // Ways that were tried or used before stay nominated, with figures of old.
     if (entry.type === 'candidate-pair' && (way ? entry.id === way : entry.nominated)) {
@@ -48,10 +54,15 @@ export function readLink(stats: RTCStatsReport): Reading {
       reading.lost = Math.max(reading.lost ?? 0, entry.fractionLost ?? 0)
       theirTrip = entry.roundTripTime ?? theirTrip
     } else if (entry.type === 'inbound-rtp') {
-      const received = entry.packetsReceived ?? 0, missing = Math.max(0, entry.packetsLost ?? 0)
+      const received = entry.packetsReceived ?? 0
+      const missing = Math.max(0, entry.packetsLost ?? 0)
       reading.received += received
       reading.missing += missing
-      if (entry.kind === 'audio') reading.heard = { received: (reading.heard?.received ?? 0) + received, missing: (reading.heard?.missing ?? 0) + missing }
+      if (entry.kind === 'audio')
+        reading.heard = {
+          received: (reading.heard?.received ?? 0) + received,
+          missing: (reading.heard?.missing ?? 0) + missing,
+        }
       reading.frames += entry.framesDecoded ?? 0
     }
   })
@@ -77,7 +88,8 @@ export function linkTier({ trip, room, lost }: Reading, cap: number): number | u
   return LIMITS.find(limit => narrow < limit.room || (lost ?? 0) > limit.lost || (trip ?? 0) > limit.trip)?.tier ?? 0
 }
 
-const PATIENCE = 5, MOST_PATIENCE = 40
+const PATIENCE = 5
+const MOST_PATIENCE = 40
 /** A better tier that was lost again so soon had come too early. */
 const TOO_EARLY = 30
 
@@ -103,14 +115,21 @@ const ESTIMATE_GROWS_MS = 5000
 
 /** For a camera that has just opened. */
 export function restartTier(peer: CallPeer): void {
-  Object.assign(peer, { tier: Math.max(2, peer.tier), worse: 0, better: 0, voiceUntil: performance.now() + ESTIMATE_GROWS_MS })
+  Object.assign(peer, {
+    tier: Math.max(2, peer.tier),
+    worse: 0,
+    better: 0,
+    voiceUntil: performance.now() + ESTIMATE_GROWS_MS,
+  })
 }
 
 /** One to three bars, by what the last moments brought. */
 export function linkQuality(peer: CallPeer, { trip, heard, received, missing }: Reading): number {
-  const now = heard ?? { received, missing }, before = peer.packets
+  const now = heard ?? { received, missing }
+  const before = peer.packets
   peer.packets = { received: now.received, lost: now.missing }
-  const came = Math.max(0, now.received - (before?.received ?? 0)), lost = Math.max(0, now.missing - (before?.lost ?? 0))
+  const came = Math.max(0, now.received - (before?.received ?? 0))
+  const lost = Math.max(0, now.missing - (before?.lost ?? 0))
   const share = lost / (came + lost || 1)
   if ((!came && trip === undefined) || (trip ?? 0) > 0.6 || share > 0.08) return 1
   return (trip ?? 0) > 0.3 || share > 0.03 ? 2 : 3

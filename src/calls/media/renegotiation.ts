@@ -20,7 +20,12 @@ function renegotiate(peer: CallPeer): void {
 async function renegoNow(peer: CallPeer): Promise<void> {
   const { pc } = peer
   if (!peer.renego || !pc || !isCurrent(peer) || pc.signalingState !== 'stable' || peer.makingOffer) return
-  const due = pc.getTransceivers().some(({ currentDirection, sender }) => sender.track && currentDirection !== 'stopped' && !currentDirection?.includes('send'))
+  const due = pc
+    .getTransceivers()
+    .some(
+      ({ currentDirection, sender }) =>
+        sender.track && currentDirection !== 'stopped' && !currentDirection?.includes('send'),
+    )
   peer.renego = due ? peer.renego - 1 : 0
   if (due) await steps.sendOffer(peer)
 }

@@ -2,8 +2,20 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import './capture'
 import { Call, join, resetCall, steps } from '../call'
 
-const LABELS: Record<string, string> = { speaker: 'Speakerphone', earpiece: 'Headset earpiece', wired: 'Wired headset', usb: 'USB audio', bt: 'Bluetooth headset' }
-interface Track { kind: string; input: string; enabled: boolean; readyState: string; stop(): void }
+const LABELS: Record<string, string> = {
+  speaker: 'Speakerphone',
+  earpiece: 'Headset earpiece',
+  wired: 'Wired headset',
+  usb: 'USB audio',
+  bt: 'Bluetooth headset',
+}
+interface Track {
+  kind: string
+  input: string
+  enabled: boolean
+  readyState: string
+  stop(): void
+}
 let inputs: string[], refused: string[], tracks: Track[]
 const open = (): Track[] => tracks.filter(({ readyState }) => readyState === 'live')
 const changed = (): boolean => navigator.mediaDevices.dispatchEvent(new Event('devicechange'))
@@ -13,12 +25,24 @@ class Stream {
   getTracks = (): Track[] => this.own
   getAudioTracks = (): Track[] => this.own.filter(({ kind }) => kind === 'audio')
   getVideoTracks = (): Track[] => this.own.filter(({ kind }) => kind === 'video')
-  addTrack(track: Track): void { this.own.push(track) }
-  removeTrack(track: Track): void { this.own.splice(this.own.indexOf(track), 1) }
+  addTrack(track: Track): void {
+    this.own.push(track)
+  }
+  removeTrack(track: Track): void {
+    this.own.splice(this.own.indexOf(track), 1)
+  }
 }
 
 const track = (kind: string, input: string): Track => {
-  const one: Track = { kind, input, enabled: true, readyState: 'live', stop: () => { one.readyState = 'ended' } }
+  const one: Track = {
+    kind,
+    input,
+    enabled: true,
+    readyState: 'live',
+    stop: () => {
+      one.readyState = 'ended'
+    },
+  }
   tracks.push(one)
   return one
 }
@@ -34,7 +58,7 @@ Object.assign(navigator.mediaDevices, {
     if (refused.includes(input)) throw new Error('no such input')
     // Older phones: one microphone for one app.
     expect(open().some(({ kind }) => kind === 'audio')).toBe(false)
-    return new Stream([track('audio', input), ...video ? [track('video', 'front')] : []])
+    return new Stream([track('audio', input), ...(video ? [track('video', 'front')] : [])])
   },
 })
 
@@ -42,7 +66,14 @@ beforeEach(() => {
   tracks = []
   refused = []
   resetCall()
-  join(Object.fromEntries(['setCallNote', 'updateSpeakerBtn', 'updateMuteBtn', 'updateCamBtn', 'syncNativeCall'].map(name => [name, vi.fn()])))
+  join(
+    Object.fromEntries(
+      ['setCallNote', 'updateSpeakerBtn', 'updateMuteBtn', 'updateCamBtn', 'syncNativeCall'].map(name => [
+        name,
+        vi.fn(),
+      ]),
+    ),
+  )
 })
 
 test.each([
@@ -59,12 +90,15 @@ test.each([
 test('a video call without its camera: who dials has a voice call at the ear, who answers stays on the loudspeaker', async () => {
   inputs = ['speaker', 'earpiece']
   refused = ['camera']
-  expect(await steps.getLocalMedia(true, { voiceWithoutCam: true })).toMatchObject({ route: 'earpiece', camLost: { name: 'NotAllowedError' } })
+  expect(await steps.getLocalMedia(true, { voiceWithoutCam: true })).toMatchObject({
+    route: 'earpiece',
+    camLost: { name: 'NotAllowedError' },
+  })
   tracks.forEach(one => one.stop())
   expect(await steps.getLocalMedia(true)).toMatchObject({ route: 'speaker' })
 })
 
-test('the sound follows a headset, a muted call stays muted, and an input that won\'t open costs no microphone', async () => {
+test("the sound follows a headset, a muted call stays muted, and an input that won't open costs no microphone", async () => {
   inputs = ['speaker', 'earpiece']
   steps.useLocalMedia(await steps.getLocalMedia(false))
   const mic = (): Track => Call.local!.getAudioTracks()[0] as unknown as Track
@@ -83,8 +117,17 @@ test('the sound follows a headset, a muted call stays muted, and an input that w
 test('while the sound moves to another output, a new link still finds a place for our voice', async () => {
   inputs = ['speaker', 'earpiece']
   steps.useLocalMedia(await steps.getLocalMedia(false))
-  const devices = navigator.mediaDevices, opening = devices.getUserMedia, places: number[] = []
-  devices.getUserMedia = async wanted => { places.push(Call.local!.getAudioTracks().length); return opening(wanted) }
-  try { await steps.switchRoute() } finally { devices.getUserMedia = opening }
+  const devices = navigator.mediaDevices
+  const opening = devices.getUserMedia
+  const places: number[] = []
+  devices.getUserMedia = async wanted => {
+    places.push(Call.local!.getAudioTracks().length)
+    return opening(wanted)
+  }
+  try {
+    await steps.switchRoute()
+  } finally {
+    devices.getUserMedia = opening
+  }
   expect(places).toEqual([1])
 })

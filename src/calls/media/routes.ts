@@ -6,7 +6,11 @@ import { bridge, Call, join, steps } from '../call'
 type Routes = Map<string, string>
 
 const ROUTE_NAMES: Record<string, RegExp> = {
-  speaker: /^speakerphone$/i, earpiece: /^headset earpiece$/i, wired: /^wired headset$/i, usb: /^usb audio$/i, bt: /^bluetooth headset$/i,
+  speaker: /^speakerphone$/i,
+  earpiece: /^headset earpiece$/i,
+  wired: /^wired headset$/i,
+  usb: /^usb audio$/i,
+  bt: /^bluetooth headset$/i,
 }
 const HEADSETS = ['wired', 'usb', 'bt']
 /** So long people need to answer the question about Bluetooth. */
@@ -16,7 +20,8 @@ const ASKED_MS = 6000
 export async function audioRoutes(): Promise<Routes | null> {
   const routes: Routes = new Map()
   for (const { kind, deviceId, label } of await navigator.mediaDevices.enumerateDevices().catch(() => [])) {
-    const key = kind === 'audioinput' && deviceId && Object.keys(ROUTE_NAMES).find(name => ROUTE_NAMES[name]!.test(label.trim()))
+    const key =
+      kind === 'audioinput' && deviceId && Object.keys(ROUTE_NAMES).find(name => ROUTE_NAMES[name]!.test(label.trim()))
     if (key && !routes.has(key)) routes.set(key, deviceId)
   }
   return routes.has('speaker') ? routes : null
@@ -28,11 +33,17 @@ export function preferredRoute(routes: Routes, loud: boolean): string {
 }
 
 /** Moves the stream's microphone to an input; `ok` is false when it had to be the default one. Fails when there is none at all. */
-export async function openRoute(stream: MediaStream, deviceId: string): Promise<{ track: MediaStreamTrack; ok: boolean }> {
+export async function openRoute(
+  stream: MediaStream,
+  deviceId: string,
+): Promise<{ track: MediaStreamTrack; ok: boolean }> {
   // Older phones have one microphone for one app: it is released first. It keeps its place: a link that is built meanwhile needs one for the voice.
   for (const old of stream.getAudioTracks()) old.stop()
-  let opened: MediaStream, ok = true
-  try { opened = await navigator.mediaDevices.getUserMedia({ audio: { deviceId: { exact: deviceId } } }) } catch {
+  let opened: MediaStream
+  let ok = true
+  try {
+    opened = await navigator.mediaDevices.getUserMedia({ audio: { deviceId: { exact: deviceId } } })
+  } catch {
     ok = false
     opened = await navigator.mediaDevices.getUserMedia({ audio: true })
   }
@@ -49,24 +60,32 @@ export async function openRoute(stream: MediaStream, deviceId: string): Promise<
 }
 
 async function switchRoute(kind?: string): Promise<void> {
-  const { local, gen } = Call, over = (): boolean => Call.local !== local || Call.gen !== gen
+  const { local, gen } = Call
+  const over = (): boolean => Call.local !== local || Call.gen !== gen
   if (!local || Call.routing) return
   Call.routing = true
   try {
-    const routes = await audioRoutes() ?? Call.routes
+    const routes = (await audioRoutes()) ?? Call.routes
     if (!routes || over()) return
-    const wanted = kind ?? (Call.route === 'speaker' ? preferredRoute(routes, false) : 'speaker'), input = routes.get(wanted)
+    const wanted = kind ?? (Call.route === 'speaker' ? preferredRoute(routes, false) : 'speaker')
+    const input = routes.get(wanted)
     if (!input) return
     const { track, ok } = await openRoute(local, input)
     if (over()) return stopStream(local)
-    for (const { asender } of Call.peers.values()) void asender?.replaceTrack(track).catch(() => { /* its link is closed */ })
+    for (const { asender } of Call.peers.values())
+      void asender?.replaceTrack(track).catch(() => {
+        /* its link is closed */
+      })
     const route = ok ? wanted : preferredRoute(routes, true)
     Object.assign(Call, { routes, route, speakerOn: route === 'speaker' })
     if (!ok) toast('تغییر خروجی صدا ممکن نشد')
     steps.setCallNote('')
   } catch {
     if (over()) return
-    steps.setCallNote('میکروفون قطع شد — برای وصلِ دوباره اینجا را بزن', () => void switchRoute(Call.routes ? preferredRoute(Call.routes, Call.video) : 'speaker'))
+    steps.setCallNote(
+      'میکروفون قطع شد — برای وصلِ دوباره اینجا را بزن',
+      () => void switchRoute(Call.routes ? preferredRoute(Call.routes, Call.video) : 'speaker'),
+    )
   } finally {
     // A call that began meanwhile has its own.
     if (!over()) {

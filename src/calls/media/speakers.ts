@@ -2,7 +2,8 @@
 import { $ } from '../../core/dom'
 import { Call, join, type CallPeer } from '../call'
 
-const EVERY_MS = 200, LOUD = 0.04
+const EVERY_MS = 200
+const LOUD = 0.04
 /** Short pauses between words keep the mark. */
 const PAUSE_MS = 700
 
@@ -10,7 +11,7 @@ const spoke = new WeakMap<CallPeer, number>()
 
 function level({ pc }: CallPeer): number {
   const voice = pc?.getReceivers().find(({ track }) => track.kind === 'audio')
-  return Math.max(0, ...voice?.getSynchronizationSources().map(({ audioLevel }) => audioLevel ?? 0) ?? [])
+  return Math.max(0, ...(voice?.getSynchronizationSources().map(({ audioLevel }) => audioLevel ?? 0) ?? []))
 }
 
 function mark(): void {
@@ -20,7 +21,9 @@ function mark(): void {
   }
 }
 
-function startSpeakerWatch(): void { Call.spkTimer ??= setInterval(mark, EVERY_MS) }
+function startSpeakerWatch(): void {
+  Call.spkTimer ??= setInterval(mark, EVERY_MS)
+}
 
 function stopSpeakerWatch(): void {
   if (Call.spkTimer) clearInterval(Call.spkTimer)

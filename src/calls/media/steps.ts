@@ -10,7 +10,11 @@ export interface Captured {
 }
 
 /** What one person tells another over the realtime link. Exactly one of them. */
-export interface CallSignal { sdp?: RTCSessionDescriptionInit; candidate?: RTCIceCandidateInit; videoUpgrade?: boolean }
+export interface CallSignal {
+  sdp?: RTCSessionDescriptionInit
+  candidate?: RTCIceCandidateInit
+  videoUpgrade?: boolean
+}
 
 // What the media of a call does for its life and its screen.
 declare module '../call' {
@@ -37,7 +41,10 @@ declare module '../call' {
     // links to the others
     /** Reads the relays' passwords anew; they run out. */
     refreshIce(): Promise<void>
-    callPeer(info: Pick<CallPeer['info'], 'id' | 'name'> & Partial<CallPeer['info']>, options?: { modern?: boolean }): CallPeer
+    callPeer(
+      info: Pick<CallPeer['info'], 'id' | 'name'> & Partial<CallPeer['info']>,
+      options?: { modern?: boolean },
+    ): CallPeer
     ensurePc(peer: CallPeer): RTCPeerConnection
     sendOffer(peer: CallPeer, options?: { iceRestart?: boolean }): Promise<void>
     /** Gets a link moving after a gap. */

@@ -2,7 +2,12 @@ import { $ } from '../../core/dom'
 import { fill, html, type Markup } from '../../core/markup'
 
 export function callButton(id: string, label: string, drawing: Markup, look = ''): Markup {
-  return html`<button id="${id}" class="call-button ${look}"><span class="call-disc">${drawing}</span><span>${label}</span></button>`
+  return html`
+    <button id="${id}" class="call-button ${look}">
+      <span class="call-disc">${drawing}</span>
+      <span>${label}</span>
+    </button>
+  `
 }
 
 /** White and pressed exactly while what it names is on. */

@@ -4,13 +4,18 @@ import { $ } from '../../core/dom'
 import { Call, camOn, join, sendCallState, steps } from '../call'
 
 async function toggleCam(): Promise<void> {
-  const { local, gen } = Call, over = (): boolean => Call.local !== local || Call.gen !== gen
+  const { local, gen } = Call
+  const over = (): boolean => Call.local !== local || Call.gen !== gen
   if (Call.camBusy || !local) return
   if (camOn()) return steps.camOffNow()
   if (!Call.video) return steps.upgradeToVideo()
   Call.camBusy = true
   let failed: unknown
-  try { await steps.addCameraTrack() } catch (reason) { failed = reason }
+  try {
+    await steps.addCameraTrack()
+  } catch (reason) {
+    failed = reason
+  }
   if (over()) return
   Call.camBusy = false
   updateCamBtn()

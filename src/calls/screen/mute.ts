@@ -21,7 +21,8 @@ function toggleMute(): void {
 }
 
 function updateMuteBtn(): void {
-  const track = Call.local?.getAudioTracks()[0], muted = !!Call.local && !(track?.enabled && track.readyState === 'live')
+  const track = Call.local?.getAudioTracks()[0]
+  const muted = !!Call.local && !(track?.enabled && track.readyState === 'live')
   $('#callUI [data-self] .tile-name > .icon')?.toggleAttribute('hidden', !muted)
   setButton($('#cMute'), muted, muted ? CI.micOff : CI.mic)
   for (const button of $$('#cbarMute')) {

@@ -11,7 +11,16 @@ const REFUSED = ['NotAllowedError', 'SecurityError', 'PermissionDeniedError']
 function way(refused: boolean, settings: boolean): string | Markup {
   if (!refused) return 'دوباره «پاسخ» را بزن.'
   if (settings) return `در تنظیمات، «مجوزها» ← «${Call.video ? 'دوربین' : 'میکروفون'}» را «مجاز» کن و برگرد.`
-  if (IS_IOS) return html`تنظیماتِ آیفون ← <bdi>Safari</bdi> ← <bdi>${Call.video ? 'Camera' : 'Microphone'}</bdi> را «${''}<bdi>Allow</bdi>${''}» کن و دوباره «پاسخ» را بزن.`
+  if (IS_IOS)
+    return html`
+      تنظیماتِ آیفون ←
+      <bdi>Safari</bdi>
+      ←
+      <bdi>${Call.video ? 'Camera' : 'Microphone'}</bdi>
+      را «${''}
+      <bdi>Allow</bdi>
+      ${''}» کن و دوباره «پاسخ» را بزن.
+    `
   return 'از تنظیماتِ مرورگر یا گوشی اجازه بده و دوباره «پاسخ» را بزن.'
 }
 
@@ -20,11 +29,25 @@ function callMediaAlert(reason: unknown): void {
   if (!screen) return toast(steps.mediaError(reason))
   const refused = isSecureContext && REFUSED.includes((reason as Partial<Error> | null)?.name ?? '')
   const settings = refused && NATIVE && shellOffers('openAppSettings')
-  const alert = element(html`<div class="call-alert" role="alert">
-    <b>${refused ? `برای پاسخ دادن، اجازهٔ ${Call.video ? 'دوربین و میکروفون' : 'میکروفون'} لازم است` : steps.mediaError(reason)}</b>
-    <p>${way(refused, settings)}</p>${settings && html`<button class="button soft">باز کردنِ تنظیمات</button>`}</div>`)
+  const alert = element(html`
+    <div class="call-alert" role="alert">
+      <b>
+        ${refused ? `برای پاسخ دادن، اجازهٔ ${Call.video ? 'دوربین و میکروفون' : 'میکروفون'} لازم است` : steps.mediaError(reason)}
+      </b>
+      <p>${way(refused, settings)}</p>
+      ${
+        settings &&
+        html`
+          <button class="button soft">باز کردنِ تنظیمات</button>
+        `
+      }
+    </div>
+  `)
   const button = $('button', alert)
-  if (button) button.onclick = () => { bridge('openAppSettings') }
+  if (button)
+    button.onclick = () => {
+      bridge('openAppSettings')
+    }
   $('.call-alert', screen)?.remove()
   ;($('.call-who', screen) ?? screen).append(alert)
 }

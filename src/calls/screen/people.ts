@@ -7,7 +7,9 @@ export function focusPeer(): CallPeer | undefined {
   return Call.peers.get(Call.peer ?? 0) ?? [...Call.peers.values()][0]
 }
 
-export function peerShowsVideo(peer?: CallPeer): boolean { return !!peer && peer.cam && peer.picture && !!peer.stream }
+export function peerShowsVideo(peer?: CallPeer): boolean {
+  return !!peer && peer.cam && peer.picture && !!peer.stream
+}
 
 /** Their browser can send the sound to another output. */
 export const sinkSupported = 'setSinkId' in HTMLMediaElement.prototype
@@ -16,22 +18,33 @@ function attachPeerMedia(peer: CallPeer): void {
   const place = $<HTMLMediaElement>(`#callUI [data-media="${peer.id}"]`)
   if (place && peer.stream && place.srcObject !== peer.stream) {
     place.srcObject = peer.stream
-    if (Call.sinkId && sinkSupported) void place.setSinkId(Call.sinkId).catch(() => { /* it stays where it is */ })
+    if (Call.sinkId && sinkSupported)
+      void place.setSinkId(Call.sinkId).catch(() => {
+        /* it stays where it is */
+      })
     play(place)
   }
   updateTile(peer)
 }
 
-export function play(media: HTMLMediaElement): void { media.play()?.catch(() => { /* the browser plays it once it may */ }) }
+export function play(media: HTMLMediaElement): void {
+  media.play()?.catch(() => {
+    /* the browser plays it once it may */
+  })
+}
 
 function tileState({ away, connected, pc }: CallPeer): { look?: 'weak' | 'wait'; text: string } {
   if (away) return { look: 'weak', text: 'در حال اتصالِ دوباره…' }
   if (!connected) return { look: 'wait', text: 'در حال اتصال…' }
-  return pc && ['disconnected', 'failed'].includes(pc.connectionState) ? { look: 'weak', text: 'اتصال ضعیف…' } : { text: '' }
+  return pc && ['disconnected', 'failed'].includes(pc.connectionState)
+    ? { look: 'weak', text: 'اتصال ضعیف…' }
+    : { text: '' }
 }
 
 /** Spoken aloud when it changes, so it is only written then. */
-export function write(place: Element | null | undefined, text: string): void { if (place && place.textContent !== text) place.textContent = text }
+export function write(place: Element | null | undefined, text: string): void {
+  if (place && place.textContent !== text) place.textContent = text
+}
 
 function updateTile(peer: CallPeer): void {
   if (peer === focusPeer()) syncPeerView()
@@ -50,10 +63,12 @@ function cameraOff({ cam, stream }: CallPeer): boolean {
 }
 
 function syncPeerView(): void {
-  const screen = $('#callUI:not(.ended):not(.group)'), peer = focusPeer()
+  const screen = $('#callUI:not(.ended):not(.group)')
+  const peer = focusPeer()
   if (!screen || isGroupCall()) return
   screen.classList.toggle('rv', Call.video && peerShowsVideo(peer))
-  const off = peer && Call.t0 ? [peer.muted && 'میکروفون', Call.video && cameraOff(peer) && 'دوربین'].filter(Boolean) : []
+  const off =
+    peer && Call.t0 ? [peer.muted && 'میکروفون', Call.video && cameraOff(peer) && 'دوربین'].filter(Boolean) : []
   write($('#callPeerSt', screen), off.length ? `${off.join(' و ')}ِ ${nameOf(peer!.info)} خاموش است` : '')
 }
 

@@ -9,23 +9,44 @@ import { $, $$ } from '../../core/dom'
 import { S, type User } from '../../core/state'
 import { Call, join, resetCall, steps, type CallPeer, type CallRecord } from '../call'
 
-const reza = { id: 2, name: 'رضا' }, mina = { id: 3, name: 'مینا' }, arash = { id: 4, name: 'آرش' }
+const reza = { id: 2, name: 'رضا' }
+const mina = { id: 3, name: 'مینا' }
+const arash = { id: 4, name: 'آرش' }
 const track = (kind: string, enabled = true): object => ({ kind, enabled, readyState: 'live' })
 const stream = (...tracks: object[]): MediaStream => {
   const of = (kind: string) => () => tracks.filter(one => (one as MediaStreamTrack).kind === kind)
   return Object.assign(new MediaStream(), { getAudioTracks: of('audio'), getVideoTracks: of('video') }) as MediaStream
 }
-const peer = (info: typeof reza, more: Partial<CallPeer> = {}): [number, CallPeer] =>
-  [info.id, { id: info.id, info, cam: true, connected: true, stream: stream(track('audio'), track('video')), picture: true, ...more } as CallPeer]
-const people = (...them: [number, CallPeer][]): Partial<CallRecord> => ({ peer: them[0]![0], peerInfo: them[0]![1].info, peers: new Map(them) })
+const peer = (info: typeof reza, more: Partial<CallPeer> = {}): [number, CallPeer] => [
+  info.id,
+  {
+    id: info.id,
+    info,
+    cam: true,
+    connected: true,
+    stream: stream(track('audio'), track('video')),
+    picture: true,
+    ...more,
+  } as CallPeer,
+]
+const people = (...them: [number, CallPeer][]): Partial<CallRecord> => ({
+  peer: them[0]![0],
+  peerInfo: them[0]![1].info,
+  peers: new Map(them),
+})
 const text = (selector: string): string => $(selector)?.textContent.replace(/\s+/g, ' ').trim() ?? ''
 
 beforeEach(() => {
   vi.useFakeTimers()
   document.body.replaceChildren()
   S.me = { id: 1, display_name: 'سارا' } as User
-  HTMLMediaElement.prototype.play = async () => { /* plays */ }
-  const quiet = ['syncNativeCall', 'startCallTimer', 'startSpeakerWatch', 'stopSpeakerWatch'].map(name => [name, vi.fn()])
+  HTMLMediaElement.prototype.play = async () => {
+    /* plays */
+  }
+  const quiet = ['syncNativeCall', 'startCallTimer', 'startSpeakerWatch', 'stopSpeakerWatch'].map(name => [
+    name,
+    vi.fn(),
+  ])
   join({ ...Object.fromEntries(quiet), routeChoice: () => false, mediaError: () => 'میکروفونی پیدا نشد' })
 })
 afterEach(() => {
@@ -36,27 +57,64 @@ afterEach(() => {
 test.each<[string, Partial<CallRecord>, Parameters<typeof steps.renderCallUI>[0], string, string]>([
   ['a voice that rings', { peer: 2, peerInfo: reza }, 'incoming', 'voice-only incoming', 'رد تماس پاسخ'],
   ['a voice call', { ...people(peer(reza)), t0: 1 }, 'connected', 'voice-only live', 'تصویری بلندگو بی‌صدا پایان'],
-  ['a picture', { ...people(peer(reza)), video: true, t0: 1 }, 'connected', 'video live self-off rv', 'چرخش دوربین بلندگو بی‌صدا پایان'],
-  ['a picture that stands still', { ...people(peer(reza, { picture: false })), video: true, t0: 1 }, 'connected', 'video live self-off', 'چرخش دوربین بلندگو بی‌صدا پایان'],
-  ['a group', { ...people(peer(reza), peer(mina)), t0: 1 }, 'connected', 'voice-only group live', 'تصویری بلندگو بی‌صدا خروج'],
-  ['a group that rings', { peer: 2, peerInfo: reza, invite: { group: true, members: [reza, mina] } }, 'incoming', 'voice-only incoming', 'رد تماس پاسخ'],
+  [
+    'a picture',
+    { ...people(peer(reza)), video: true, t0: 1 },
+    'connected',
+    'video live self-off rv',
+    'چرخش دوربین بلندگو بی‌صدا پایان',
+  ],
+  [
+    'a picture that stands still',
+    { ...people(peer(reza, { picture: false })), video: true, t0: 1 },
+    'connected',
+    'video live self-off',
+    'چرخش دوربین بلندگو بی‌صدا پایان',
+  ],
+  [
+    'a group',
+    { ...people(peer(reza), peer(mina)), t0: 1 },
+    'connected',
+    'voice-only group live',
+    'تصویری بلندگو بی‌صدا خروج',
+  ],
+  [
+    'a group that rings',
+    { peer: 2, peerInfo: reza, invite: { group: true, members: [reza, mina] } },
+    'incoming',
+    'voice-only incoming',
+    'رد تماس پاسخ',
+  ],
 ])('the screen of %s', (_, call, status, look, buttons) => {
   Object.assign(Call, call)
   steps.renderCallUI(status)
-  expect([$('#callUI')!.className, $$('.call-controls button').map(one => one.textContent).join(' ')]).toEqual([`enter ${look}`, buttons])
+  expect([
+    $('#callUI')!.className,
+    $$('.call-controls button')
+      .map(one => one.textContent)
+      .join(' '),
+  ]).toEqual([`enter ${look}`, buttons])
 })
 
 test('a group that rings says who is in it, the caller last; when all have left, whoever is still rung stands there', () => {
   Object.assign(Call, { peer: 2, peerInfo: reza, invite: { group: true, members: [reza, mina, arash] } })
   steps.renderCallUI('incoming')
-  expect([text('.call-invite'), text('#callStatus')]).toEqual(['دعوت به تماس گروهی با مینا، آرش، رضا', 'تماس صوتی ورودی'])
+  expect([text('.call-invite'), text('#callStatus')]).toEqual([
+    'دعوت به تماس گروهی با مینا، آرش، رضا',
+    'تماس صوتی ورودی',
+  ])
   Object.assign(Call, { invite: null, t0: 1, ringing: new Map([[3, mina]]) })
   steps.renderCallUI('connected')
-  expect([text('.call-name'), text('#callStatus'), !!$('.call-photo.calling')]).toEqual(['مینا', 'در حال زنگ زدن…', true])
+  expect([text('.call-name'), text('#callStatus'), !!$('.call-photo.calling')]).toEqual([
+    'مینا',
+    'در حال زنگ زدن…',
+    true,
+  ])
 })
 
 test('a ring interrupts what plays', () => {
-  const notes = app.stopOtherNotes = vi.fn(), film = document.createElement('video')
+  const notes = (app.stopOtherNotes = vi.fn())
+  const film = document.createElement('video')
   film.pause = vi.fn()
   document.body.append(Object.assign(document.createElement('div'), { id: 'lightbox' }))
   $('#lightbox')!.append(film)
@@ -72,18 +130,27 @@ test('what plays moves into the group and back, and the focused button stays foc
   $('#cMute')!.focus()
   Call.ringing.set(3, mina)
   steps.renderCallUI('connected')
-  expect([$('[data-tile="2"] video'), $('[data-self] video'), theirs!.id, $$('.call-tile').length]).toEqual([theirs, own, '', 3])
+  expect([$('[data-tile="2"] video'), $('[data-self] video'), theirs!.id, $$('.call-tile').length]).toEqual([
+    theirs,
+    own,
+    '',
+    3,
+  ])
   expect(document.activeElement?.id).toBe('cMute')
   Call.ringing.clear()
   steps.renderCallUI('connected')
   expect([$('#remoteMedia'), $('#localMedia')]).toEqual([theirs, own])
 })
 
-test('a tap makes one\'s own small picture the large one, but does nothing while it fills the screen and the call is still dialled', () => {
+test("a tap makes one's own small picture the large one, but does nothing while it fills the screen and the call is still dialled", () => {
   Object.assign(Call, people(peer(reza)), { video: true, local: stream(track('audio'), track('video')) })
   steps.renderCallUI('calling')
-  const own = $('#localMedia')!, box = vi.spyOn(own, 'getBoundingClientRect')
-  for (const [width, height, swapped] of [[innerWidth, innerHeight, false], [104, 148, true]] as const) {
+  const own = $('#localMedia')!
+  const box = vi.spyOn(own, 'getBoundingClientRect')
+  for (const [width, height, swapped] of [
+    [innerWidth, innerHeight, false],
+    [104, 148, true],
+  ] as const) {
     box.mockReturnValue({ width, height } as DOMRect)
     own.click()
     expect(Call.swapped).toBe(swapped)
@@ -91,8 +158,10 @@ test('a tap makes one\'s own small picture the large one, but does nothing while
 })
 
 test.each<[Partial<CallPeer>, string]>([
-  [{ muted: true }, 'میکروفونِ رضا خاموش است'], [{ cam: false }, 'دوربینِ رضا خاموش است'],
-  [{ muted: true, cam: false }, 'میکروفون و دوربینِ رضا خاموش است'], [{ picture: false }, ''],
+  [{ muted: true }, 'میکروفونِ رضا خاموش است'],
+  [{ cam: false }, 'دوربینِ رضا خاموش است'],
+  [{ muted: true, cam: false }, 'میکروفون و دوربینِ رضا خاموش است'],
+  [{ picture: false }, ''],
 ])('what is off at the other end: %o', (more, words) => {
   Object.assign(Call, people(peer(reza, more)), { video: true, t0: 1 })
   steps.renderCallUI('connected')
@@ -121,7 +190,8 @@ test('a passing line outlives a new drawing, and gives the place back to the lin
 })
 
 test.each<[string, boolean, string]>([
-  ['NotAllowedError', false, 'برای پاسخ دادن، اجازهٔ میکروفون لازم است'], ['NotAllowedError', true, 'برای پاسخ دادن، اجازهٔ دوربین و میکروفون لازم است'],
+  ['NotAllowedError', false, 'برای پاسخ دادن، اجازهٔ میکروفون لازم است'],
+  ['NotAllowedError', true, 'برای پاسخ دادن، اجازهٔ دوربین و میکروفون لازم است'],
   ['NotFoundError', false, 'میکروفونی پیدا نشد'],
 ])('an answer without a microphone: %s, with a picture: %s', (name, video, title) => {
   vi.stubGlobal('isSecureContext', true)
@@ -133,8 +203,10 @@ test.each<[string, boolean, string]>([
 })
 
 test.each<[string, string[], string, boolean, string[]]>([
-  ['earpiece', ['earpiece', 'speaker'], 'بلندگو', false, []], ['speaker', ['earpiece', 'speaker'], 'بلندگو', true, []],
-  ['bt', ['earpiece', 'speaker', 'bt'], 'بلوتوث', true, ['گوشی', 'بلندگو', 'بلوتوث']], ['usb', ['usb', 'speaker', 'earpiece'], 'هدفون', true, ['گوشی', 'بلندگو', 'هدفون (USB)']],
+  ['earpiece', ['earpiece', 'speaker'], 'بلندگو', false, []],
+  ['speaker', ['earpiece', 'speaker'], 'بلندگو', true, []],
+  ['bt', ['earpiece', 'speaker', 'bt'], 'بلوتوث', true, ['گوشی', 'بلندگو', 'بلوتوث']],
+  ['usb', ['usb', 'speaker', 'earpiece'], 'هدفون', true, ['گوشی', 'بلندگو', 'هدفون (USB)']],
 ])('the sound goes to %s of %o', (route, routes, label, on, menu) => {
   const switchRoute = vi.fn()
   join({ routeChoice: () => true, switchRoute })
@@ -142,7 +214,10 @@ test.each<[string, string[], string, boolean, string[]]>([
   steps.renderCallUI('connected')
   expect([text('#cSpk'), $('#cSpk')!.classList.contains('on')]).toEqual([label, on])
   $('#cSpk')!.click()
-  expect([$$('.call-routes > *').map(way => way.textContent.trim()), switchRoute.mock.calls.length]).toEqual([menu, menu.length ? 0 : 1])
+  expect([$$('.call-routes > *').map(way => way.textContent.trim()), switchRoute.mock.calls.length]).toEqual([
+    menu,
+    menu.length ? 0 : 1,
+  ])
   $('#cSpk')!.click()
   expect($('.call-routes')).toBeNull()
 })
@@ -150,7 +225,14 @@ test.each<[string, string[], string, boolean, string[]]>([
 test('whoever waits alone for somebody who is rung closes their camera too', () => {
   const camOffNow = vi.fn()
   join({ camOffNow })
-  Object.assign(Call, { peer: 2, peerInfo: reza, ringing: new Map([[3, mina]]), video: true, t0: 1, local: stream(track('audio'), track('video')) })
+  Object.assign(Call, {
+    peer: 2,
+    peerInfo: reza,
+    ringing: new Map([[3, mina]]),
+    video: true,
+    t0: 1,
+    local: stream(track('audio'), track('video')),
+  })
   steps.renderCallUI('connected')
   $('#cCam')!.click()
   expect(camOffNow).toHaveBeenCalledOnce()
@@ -161,17 +243,27 @@ test('a camera that was refused leaves a voice call, and others hear of it', asy
   S.socket = { emit: said } as unknown as typeof S.socket
   Object.assign(Call, people(peer(reza, { cam: false })), { video: true, t0: 1, local: stream(track('audio')) })
   steps.renderCallUI('connected')
-  join({ addCameraTrack: () => Promise.reject(new Error('no')), camError: () => 'دوربین باز نشد', maybeVoiceAgain: () => true })
+  join({
+    addCameraTrack: () => Promise.reject(new Error('no')),
+    camError: () => 'دوربین باز نشد',
+    maybeVoiceAgain: () => true,
+  })
   $('#cCam')!.click()
   $('#cCam')!.click()
   await vi.advanceTimersByTimeAsync(0)
-  expect([text('#callNote'), Call.camBusy, said.mock.calls]).toEqual(['دوربین باز نشد', false, [['call:state', { muted: false, cam: false, video: false }]]])
+  expect([text('#callNote'), Call.camBusy, said.mock.calls]).toEqual([
+    'دوربین باز نشد',
+    false,
+    [['call:state', { muted: false, cam: false, video: false }]],
+  ])
 })
 
 test('who taps a microphone that the phone has ended gets it back, and isn’t muted', () => {
   const ended = Object.assign(track('audio'), { readyState: 'ended' })
   Object.assign(Call, people(peer(reza)), { local: stream(ended), muted: false })
-  const revive = vi.fn(async () => { /* asked for */ })
+  const revive = vi.fn(async () => {
+    /* asked for */
+  })
   join({ reviveCall: revive })
   steps.toggleMute()
   expect([Call.muted, revive.mock.calls.length]).toEqual([false, 1])
@@ -181,8 +273,10 @@ test('the small window comes back from under the keyboard to where it was put', 
   Object.assign(Call, people(peer(reza)), { video: true, t0: 1, pipPos: { left: '8px', top: '500px' } })
   steps.renderCallUI('connected')
   steps.minimizeCall()
-  const small = $('#callPip')!, height = innerHeight
-  small.getBoundingClientRect = () => ({ left: 8, top: parseInt(small.style.top) || 0, width: 90, height: 160 }) as DOMRect
+  const small = $('#callPip')!
+  const height = innerHeight
+  small.getBoundingClientRect = () =>
+    ({ left: 8, top: parseInt(small.style.top) || 0, width: 90, height: 160 }) as DOMRect
   const turn = (to: number): string => {
     Object.assign(globalThis, { innerHeight: to })
     dispatchEvent(new Event('resize'))

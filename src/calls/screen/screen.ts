@@ -15,21 +15,37 @@ import { Call, camOn, join, steps, type CallStatus } from '../call'
 import { noteFocus } from '../focus'
 
 const BUTTONS: Record<string, () => unknown> = {
-  cAccept: () => steps.acceptCall(), cDecline: () => steps.declineCall(), cQuick: () => steps.declineWithMessage(), cEnd: () => steps.endCall(),
-  cMin: () => steps.minimizeCall(), cAdd: () => steps.openAddToCall(), cVideo: () => steps.upgradeToVideo(),
-  cMute: () => steps.toggleMute(), cCam: () => steps.toggleCam(), cFlip: () => steps.flipCamera(), cSpk: () => steps.onSpeakerTap(),
+  cAccept: () => steps.acceptCall(),
+  cDecline: () => steps.declineCall(),
+  cQuick: () => steps.declineWithMessage(),
+  cEnd: () => steps.endCall(),
+  cMin: () => steps.minimizeCall(),
+  cAdd: () => steps.openAddToCall(),
+  cVideo: () => steps.upgradeToVideo(),
+  cMute: () => steps.toggleMute(),
+  cCam: () => steps.toggleCam(),
+  cFlip: () => steps.flipCamera(),
+  cSpk: () => steps.onSpeakerTap(),
 }
 
 function openScreen(): HTMLElement {
-  const screen = element(html`<div id="callUI" data-theme="dark" role="dialog" aria-modal="true" tabindex="-1"></div>`)
+  const screen = element(html`
+    <div id="callUI" data-theme="dark" role="dialog" aria-modal="true" tabindex="-1"></div>
+  `)
   // Black stays black.
   const { theme, themeName } = document.documentElement.dataset
   if (theme === 'dark' && themeName) screen.dataset.themeName = themeName
-  screen.onclick = ({ target }) => { void BUTTONS[(target as Element).closest('button')?.id ?? '']?.() }
+  screen.onclick = ({ target }) => {
+    void BUTTONS[(target as Element).closest('button')?.id ?? '']?.()
+  }
   // A phone's picture stands upright, and turns with it.
-  screen.addEventListener('resize', ({ target }) => {
-    if (target instanceof HTMLVideoElement) target.classList.toggle('upright', target.videoHeight > target.videoWidth)
-  }, true)
+  screen.addEventListener(
+    'resize',
+    ({ target }) => {
+      if (target instanceof HTMLVideoElement) target.classList.toggle('upright', target.videoHeight > target.videoWidth)
+    },
+    true,
+  )
   keepSecondTap(screen)
   document.body.append(screen)
   noteFocus()
@@ -40,7 +56,7 @@ function openScreen(): HTMLElement {
 
 /** The keyboard would cover the buttons, the call needs the microphone, and nobody hears a ring over a voice note or a film. */
 function interrupt(): void {
-  (document.activeElement as HTMLElement | null)?.blur?.()
+  ;(document.activeElement as HTMLElement | null)?.blur?.()
   if (app._composer?.pickerOpen()) app._composer.closePicker()
   for (const recorder of [app.voiceRec, app.videoRec]) if (recorder.active) recorder.yield()
   app.stopOtherNotes()
@@ -59,7 +75,8 @@ function keepMedia(screen: Element, next: DocumentFragment): void {
   // Its bars are only lit at the next reading.
   const signal = $('#callSignal', screen)
   if (signal) $('#callSignal', next)?.replaceWith(signal)
-  const own = $<HTMLVideoElement>('#localMedia', screen), place = own?.srcObject && $('#localMedia', next)
+  const own = $<HTMLVideoElement>('#localMedia', screen)
+  const place = own?.srcObject && $('#localMedia', next)
   if (!own || !place) return
   if (showsGroup()) undrag(own)
   place.replaceWith(own)
@@ -69,14 +86,26 @@ function renderCallUI(status: CallStatus): void {
   Call.status = status
   document.documentElement.classList.add('call-up')
   $('#callUI.ended')?.remove()
-  const screen = $('#callUI') ?? openScreen(), group = showsGroup(), { video, t0 } = Call
+  const screen = $('#callUI') ?? openScreen()
+  const group = showsGroup()
+  const { video, t0 } = Call
   const marks = {
-    enter: true, video, 'voice-only': !video, group, swapped: Call.swapped && !group, live: !!t0, incoming: status === 'incoming',
+    enter: true,
+    video,
+    'voice-only': !video,
+    group,
+    swapped: Call.swapped && !group,
+    live: !!t0,
+    incoming: status === 'incoming',
     'self-off': video && status !== 'incoming' && !camOn(),
   }
-  screen.className = Object.entries(marks).filter(([, set]) => set).map(([mark]) => mark).join(' ')
+  screen.className = Object.entries(marks)
+    .filter(([, set]) => set)
+    .map(([mark]) => mark)
+    .join(' ')
   screen.ariaLabel = screenLabel()
-  const focused = screen.contains(document.activeElement) && document.activeElement!.id, next = nodes(callMarkup())
+  const focused = screen.contains(document.activeElement) && document.activeElement!.id
+  const next = nodes(callMarkup())
   keepMedia(screen, next)
   screen.replaceChildren(next)
   if (focused) ($(`#${focused}`) ?? screen).focus({ preventScroll: true })

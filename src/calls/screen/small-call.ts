@@ -49,8 +49,15 @@ function setCallBarH(on: boolean): void {
 }
 
 const ringsHere = (): boolean => Call.status === 'incoming'
-const time = (): string => Call.t0 ? fmtDur(Math.floor(lasted())) : ''
-const who = (): Markup => isGroupCall() && !ringsHere() ? html`${callLabel()}` : html`<bdi>${nameOf(Call.peerInfo)}</bdi>`
+const time = (): string => (Call.t0 ? fmtDur(Math.floor(lasted())) : '')
+const who = (): Markup =>
+  isGroupCall() && !ringsHere()
+    ? html`
+        ${callLabel()}
+      `
+    : html`
+        <bdi>${nameOf(Call.peerInfo)}</bdi>
+      `
 
 function renderPip(): void {
   if (!$('#callUI[hidden]')) return
@@ -63,7 +70,8 @@ function renderPip(): void {
 /** One that is there stays: its picture plays, and a finger may hold it. */
 function showWindow({ stream }: CallPeer): void {
   $('#callBar')?.remove()
-  const small = $('#callPip') ?? openWindow(), picture = $<HTMLVideoElement>('video', small)!
+  const small = $('#callPip') ?? openWindow()
+  const picture = $<HTMLVideoElement>('video', small)!
   small.ariaLabel = `بازگشت به تماس با ${isGroupCall() ? callLabel() : nameOf(Call.peerInfo)}`
   if (picture.srcObject !== stream) picture.srcObject = stream
   play(picture)
@@ -77,12 +85,21 @@ function putInPlace(small: HTMLElement): void {
 addEventListener('resize', () => $$('#callPip').forEach(putInPlace))
 
 function openWindow(): HTMLElement {
-  const small = element(html`<div id="callPip" role="button" tabindex="0"><video id="pipVid" playsinline autoplay></video>
-    <span id="pipTimer" dir="auto" translate="yes">${time()}</span><button id="pipEnd" class="icon-button end" aria-label="پایان تماس">${CI.end}</button></div>`)
+  const small = element(html`
+    <div id="callPip" role="button" tabindex="0">
+      <video id="pipVid" playsinline autoplay></video>
+      <span id="pipTimer" dir="auto" translate="yes">${time()}</span>
+      <button id="pipEnd" class="icon-button end" aria-label="پایان تماس">${CI.end}</button>
+    </div>
+  `)
   // The attribute does nothing on an element that was made by a script.
   $<HTMLVideoElement>('video', small)!.muted = true
-  makeDraggable(small, restoreCall, () => { Call.pipPos = { left: small.style.left, top: small.style.top } })
-  small.onkeydown = ({ key, target }) => { if (key === 'Enter' && target === small) restoreCall() }
+  makeDraggable(small, restoreCall, () => {
+    Call.pipPos = { left: small.style.left, top: small.style.top }
+  })
+  small.onkeydown = ({ key, target }) => {
+    if (key === 'Enter' && target === small) restoreCall()
+  }
   const end = $('#pipEnd', small)!
   end.onpointerdown = event => event.stopPropagation()
   end.onclick = event => {
@@ -102,16 +119,46 @@ function barState(): string {
 
 function showBar(): void {
   $('#callPip')?.remove()
-  const bar = $('#callBar') ?? openBar(), rings = ringsHere()
+  const bar = $('#callBar') ?? openBar()
+  const rings = ringsHere()
   bar.classList.toggle('ringing', rings)
-  fill(bar, html`<button id="cbarBack"><i></i><span class="one-line">${rings ? html`تماس ورودی از ${who()}` : isGroupCall() ? 'بازگشت به تماس گروهی' : html`بازگشت به تماس با ${who()}`}</span><i></i><span id="pipTimer" dir="auto" translate="yes">${barState()}</span></button>
-    ${!rings && html`<button id="cbarMute" class="icon-button" aria-label="بی‌صدا"></button>`}
-    <button id="pipEnd" class="icon-button end" aria-label="${rings ? 'رد تماس' : 'پایان تماس'}">${CI.end}</button>`)
+  fill(
+    bar,
+    html`
+      <button id="cbarBack">
+        <i></i>
+        <span class="one-line">
+          ${
+            rings
+              ? html`
+                  تماس ورودی از ${who()}
+                `
+              : isGroupCall()
+                ? 'بازگشت به تماس گروهی'
+                : html`
+                    بازگشت به تماس با ${who()}
+                  `
+          }
+        </span>
+        <i></i>
+        <span id="pipTimer" dir="auto" translate="yes">${barState()}</span>
+      </button>
+      ${
+        !rings &&
+        html`
+          <button id="cbarMute" class="icon-button" aria-label="بی‌صدا"></button>
+        `
+      }
+      <button id="pipEnd" class="icon-button end" aria-label="${rings ? 'رد تماس' : 'پایان تماس'}">${CI.end}</button>
+    `,
+  )
   steps.updateMuteBtn()
 }
 
 function openBar(): HTMLElement {
-  const bar = element(html`<div id="callBar"></div>`)
+  const bar = element(html`
+    <div id="callBar"></div>
+  `)
   bar.onclick = ({ target }) => {
     const button = (target as Element).closest('button')?.id
     if (button === 'cbarBack') restoreCall()

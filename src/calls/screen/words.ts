@@ -24,8 +24,15 @@ function showLine(text: string, look = '', onTap?: () => void): void {
   line.className = look
   write(line, text)
   line.onclick = onTap ?? null
-  line.onkeydown = onTap ? ({ key }) => { if (key === 'Enter' || key === ' ') onTap() } : null
-  for (const [name, value] of [['role', 'button'], ['tabindex', '0']] as const) {
+  line.onkeydown = onTap
+    ? ({ key }) => {
+        if (key === 'Enter' || key === ' ') onTap()
+      }
+    : null
+  for (const [name, value] of [
+    ['role', 'button'],
+    ['tabindex', '0'],
+  ] as const) {
     if (onTap) line.setAttribute(name, value)
     else line.removeAttribute(name)
   }
@@ -37,7 +44,9 @@ function setCallNote(text: string, onTap?: () => void): void {
   showNote()
 }
 
-function showNote(): void { showLine(Call.note?.text ?? '', Call.note?.onTap && 'tap', Call.note?.onTap) }
+function showNote(): void {
+  showLine(Call.note?.text ?? '', Call.note?.onTap && 'tap', Call.note?.onTap)
+}
 
 /** On a screen that was drawn anew. */
 export function showWords(): void {
@@ -56,7 +65,9 @@ function callFlash(text: string): void {
   }, FLASH_MS)
 }
 
-function callFront(): boolean { return !!$('#callUI:not([hidden]):not(.ended)') }
+function callFront(): boolean {
+  return !!$('#callUI:not([hidden]):not(.ended)')
+}
 
 function syncCallFront(): void {
   const front = callFront()

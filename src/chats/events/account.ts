@@ -24,7 +24,10 @@ export async function walletUpdated({ amount, refused }: { amount: number; refus
   if (refused) toast(refused, { onTap: () => app.switchTab('wallet') })
   S.walletPending = undefined
   const balanceIs = askBalance()
-  const now = await api<AppConfig>('/config').then(({ me }) => me, () => undefined)
+  const now = await api<AppConfig>('/config').then(
+    ({ me }) => me,
+    () => undefined,
+  )
   if (now && S.me?.id === now.id) {
     const { role } = S.me
     S.me.role = now.role

@@ -7,10 +7,19 @@ import { app } from '../../core/app'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 
-const CHANGING = ['title', 'description', 'avatar', 'is_public', 'members_can_post', 'members_can_media'] as const satisfies (keyof Chat)[]
+const CHANGING = [
+  'title',
+  'description',
+  'avatar',
+  'is_public',
+  'members_can_post',
+  'members_can_media',
+] as const satisfies (keyof Chat)[]
 
 export function updated({ chat_id, ...told }: { chat_id: number } & Partial<Chat>): void {
-  const fields: Partial<Chat> = Object.fromEntries(CHANGING.filter(name => name in told).map(name => [name, told[name]]))
+  const fields: Partial<Chat> = Object.fromEntries(
+    CHANGING.filter(name => name in told).map(name => [name, told[name]]),
+  )
   outdateChats()
   if (S.activeChat?.id === chat_id) takeNews(fields)
   patchChat(chat_id, fields)
@@ -42,7 +51,7 @@ export async function removed({ chat_id, reason }: { chat_id: number; reason: st
   if (S.activeChat?.id === chat_id) {
     // Whoever left it on another device knows.
     if (reason !== 'left') toast(reason === 'removed' ? 'مدیرِ گفتگو شما را از آن حذف کرد' : 'این گفتگو حذف شد')
-    if (!await hasWords(chat_id) && S.activeChat?.id === chat_id) {
+    if (!(await hasWords(chat_id)) && S.activeChat?.id === chat_id) {
       // Its page, or that of somebody in it, may lie above.
       app.closeProfileOverlay()
       app.closeChat()

@@ -10,14 +10,28 @@ import { Sound } from '../../core/sound/sound'
 import { S } from '../../core/state'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 
-const ME = 7, REZA = 2
-const server = (event: string, payload: unknown): unknown => serverEvents.find(([name]) => name === event)![1](payload as never)
-const message = (id: number, fields: Partial<Message> = {}): Message =>
-  ({ id, chat_id: 3, sender_id: REZA, sender_name: 'رضا', type: 'text', text: 'سلام', created_at: 1, ...fields })
+const ME = 7
+const REZA = 2
+const server = (event: string, payload: unknown): unknown =>
+  serverEvents.find(([name]) => name === event)![1](payload as never)
+const message = (id: number, fields: Partial<Message> = {}): Message => ({
+  id,
+  chat_id: 3,
+  sender_id: REZA,
+  sender_name: 'رضا',
+  type: 'text',
+  text: 'سلام',
+  created_at: 1,
+  ...fields,
+})
 
 /** What was done with the thread and the link, in order. */
 let done: string[] = []
-const note = (name: string) => (...values: unknown[]): void => { done.push([name, ...values.map(value => typeof value === 'object' ? (value as Message).id : value)].join(' ')) }
+const note =
+  (name: string) =>
+  (...values: unknown[]): void => {
+    done.push([name, ...values.map(value => (typeof value === 'object' ? (value as Message).id : value))].join(' '))
+  }
 const emitted: unknown[][] = []
 
 beforeEach(() => {
@@ -27,22 +41,49 @@ beforeEach(() => {
   vi.spyOn(document, 'hasFocus').mockReturnValue(true)
   vi.spyOn(Sound, 'play').mockImplementation(note('sound'))
   Object.assign(S, {
-    me: { id: ME, username: 'sara' }, guest: false, tab: 'home', socket: { emit: (...values: unknown[]) => emitted.push(values) }, typing: new Map(),
-    chats: [{ id: 3, type: 'group', title: 'دوستان' }, { id: 4, type: 'channel', title: 'خبر' }, { id: 5, type: 'private', title: 'رضا', peer_id: REZA, muted: 1 }],
-    activeChat: null, messages: [], scrollUnread: 0, onlineSet: new Set(), secret: new Map(),
+    me: { id: ME, username: 'sara' },
+    guest: false,
+    tab: 'home',
+    socket: { emit: (...values: unknown[]) => emitted.push(values) },
+    typing: new Map(),
+    chats: [
+      { id: 3, type: 'group', title: 'دوستان' },
+      { id: 4, type: 'channel', title: 'خبر' },
+      { id: 5, type: 'private', title: 'رضا', peer_id: REZA, muted: 1 },
+    ],
+    activeChat: null,
+    messages: [],
+    scrollUnread: 0,
+    onlineSet: new Set(),
+    secret: new Map(),
   })
   Object.assign(app, {
-    sentEcho: note('echo'), uploadArrived: () => { /* nothing goes up */ }, outboxDrop: async () => false, appendMsg: note('append'), rerenderMsg: note('redraw'),
-    scrollToBottom: note('scroll'), markRead: note('read'),
-    arrived: async () => {}, changed: async () => {}, updateChatStatus: () => {}, purgeMessages: note('purge'), e2eePollApply: () => {},
-    e2eeDecryptMessages: async (list: Message[]) => { for (const one of list) Object.assign(one, { text: 'ببین @sara', _dec: true }) },
+    sentEcho: note('echo'),
+    uploadArrived: () => {
+      /* nothing goes up */
+    },
+    outboxDrop: async () => false,
+    appendMsg: note('append'),
+    rerenderMsg: note('redraw'),
+    scrollToBottom: note('scroll'),
+    markRead: note('read'),
+    arrived: async () => {},
+    changed: async () => {},
+    updateChatStatus: () => {},
+    purgeMessages: note('purge'),
+    e2eePollApply: () => {},
+    e2eeDecryptMessages: async (list: Message[]) => {
+      for (const one of list) Object.assign(one, { text: 'ببین @sara', _dec: true })
+    },
   })
 })
 afterEach(() => {
   for (const notice of $$('.toast, .ia-notif')) notice.remove()
   localStorage.clear()
 })
-const open = (id: number): void => { S.activeChat = S.chats.find(chat => chat.id === id)! }
+const open = (id: number): void => {
+  S.activeChat = S.chats.find(chat => chat.id === id)!
+}
 
 test.each<[string, Partial<Message>, { receipt: boolean; sound: boolean; banner: boolean }]>([
   ['from another chat', {}, { receipt: true, sound: true, banner: true }],
@@ -59,7 +100,8 @@ test.each<[string, Partial<Message>, { receipt: boolean; sound: boolean; banner:
 test('whoever listens hears who wrote what, but not from a muted chat, above the lock or into a call', async () => {
   const heard = document.body.appendChild(Object.assign(document.createElement('p'), { id: 'heard' }))
   const lock = Object.assign(document.createElement('div'), { id: 'lockScreen' })
-  const say = async (text: string, fields: Partial<Message> = {}): Promise<unknown> => server('message:new', { message: message(9, { text, ...fields }) })
+  const say = async (text: string, fields: Partial<Message> = {}): Promise<unknown> =>
+    server('message:new', { message: message(9, { text, ...fields }) })
   open(3)
   await say('یک')
   expect(heard.textContent).toBe('دوستان، رضا: یک')
@@ -76,7 +118,13 @@ test('whoever listens hears who wrote what, but not from a muted chat, above the
 
 test('a private chat that was deleted is gone before the next list: whoever writes to the same person begins anew', async () => {
   let come!: (list: Response) => void
-  vi.stubGlobal('fetch', () => new Promise(resolve => { come = resolve }))
+  vi.stubGlobal(
+    'fetch',
+    () =>
+      new Promise(resolve => {
+        come = resolve
+      }),
+  )
   app.isSecret = () => false
   await server('chat:removed', { chat_id: 5, reason: 'deleted' })
   expect(S.chats.map(({ id }) => id)).toEqual([3, 4])
@@ -101,12 +149,14 @@ test('a chat’s new name comes in, but never another number or kind', async () 
 
 test('who joins the open group is counted at once', async () => {
   open(3)
-  app.lookAtMembers = async (chat, anew) => { note('members')(chat, anew) }
+  app.lookAtMembers = async (chat, anew) => {
+    note('members')(chat, anew)
+  }
   await server('message:new', { message: message(9, { type: 'service' }) })
   expect(done).toEqual(['members 3 true'])
 })
 
-test('in the open chat it goes into the thread, in its own bubble\'s place', async () => {
+test("in the open chat it goes into the thread, in its own bubble's place", async () => {
   open(3)
   app.arrived = async (...given) => note('arrived')(...given)
   await server('message:new', { message: message(9) })
@@ -117,7 +167,10 @@ test('in the open chat it goes into the thread, in its own bubble\'s place', asy
 test('where a message goes is decided once it has been opened, and its opened words may name the user', async () => {
   open(3)
   const opening = app.e2eeDecryptMessages
-  app.e2eeDecryptMessages = list => { S.activeChat = null; return opening(list) }
+  app.e2eeDecryptMessages = list => {
+    S.activeChat = null
+    return opening(list)
+  }
   await server('message:new', { message: message(9, { enc: 1, text: 'sealed' }) })
   expect(done).toEqual([])
   expect($('.ia-notif.show')).not.toBeNull()
@@ -125,10 +178,12 @@ test('where a message goes is decided once it has been opened, and its opened wo
   expect($('.toast')!.textContent).toBe('💬 رضا از شما نام برد — برای دیدن بزن')
 })
 
-test('ticks turn for the user\'s own messages only, and never by the user\'s own reading', () => {
+test("ticks turn for the user's own messages only, and never by the user's own reading", () => {
   let known = [message(5, { sender_id: ME }), message(6), message(7, { sender_id: ME }), message(9, { sender_id: ME })]
-  app.changed = async (_, change) => { known = known.map(one => change(one)!) }
-  const ticks = (): string => known.map(({ delivered, read }) => read ? 'r' : delivered ? 'd' : '-').join('')
+  app.changed = async (_, change) => {
+    known = known.map(one => change(one)!)
+  }
+  const ticks = (): string => known.map(({ delivered, read }) => (read ? 'r' : delivered ? 'd' : '-')).join('')
   S.chats[0]!.last_message = { ...known[3]! }
   server('chat:read', { chat_id: 3, user_id: ME, message_id: 9 })
   expect(ticks()).toBe('----')
@@ -182,7 +237,7 @@ test('who is online is shown for the ordinary and the secret chat with them', ()
   expect(S.chats.map(chat => chat.peer_last_seen)).toEqual([undefined, undefined, 50, 50])
 })
 
-test('an alert reaches administrators only, and a new one takes the old one\'s place', () => {
+test("an alert reaches administrators only, and a new one takes the old one's place", () => {
   server('admin:alert', { title: 'a' })
   expect($('.admin-alert')).toBeNull()
   S.me!.role = 'admin'
@@ -194,20 +249,35 @@ test('an alert reaches administrators only, and a new one takes the old one\'s p
 })
 
 test('an invitation to a secret chat waits until the open sheet is done with: somebody may be writing there', async () => {
-  app.keepSecretChat = async chat => { S.secret!.set(chat.id, chat) }
-  sheet(html`<textarea>half written</textarea>`)
+  app.keepSecretChat = async chat => {
+    S.secret!.set(chat.id, chat)
+  }
+  sheet(html`
+    <textarea>half written</textarea>
+  `)
   void server('secret:invite', { id: 8, state: 'pending', ttl: 0 })
-  await new Promise(resolve => { setTimeout(resolve, 100) })
+  await new Promise(resolve => {
+    setTimeout(resolve, 100)
+  })
   expect($('.sheet')!.textContent).toBe('half written')
   closeSheet()
   await vi.waitFor(() => expect($('.sheet')!.textContent).toContain('دعوت به چت مخفی'), 3000)
   closeSheet()
 })
 
-test.each([['a message is being rewritten', true], ['nothing is being written', false]])('a group that is taken away while %s: its thread stays = %s', async (_, stays) => {
+test.each([
+  ['a message is being rewritten', true],
+  ['nothing is being written', false],
+])('a group that is taken away while %s: its thread stays = %s', async (_, stays) => {
   open(3)
   Object.assign(S, { editMsg: stays ? message(1) : null })
-  Object.assign(app, { closeChat: note('closed'), closeProfileOverlay: () => {}, draftKeyOf: String, outboxAll: async () => [], isSecret: () => false })
+  Object.assign(app, {
+    closeChat: note('closed'),
+    closeProfileOverlay: () => {},
+    draftKeyOf: String,
+    outboxAll: async () => [],
+    isSecret: () => false,
+  })
   await server('chat:removed', { chat_id: 3, reason: 'removed' })
   expect(done.includes('closed')).toBe(!stays)
   S.editMsg = null
@@ -216,18 +286,32 @@ test.each([['a message is being rewritten', true], ['nothing is being written', 
 test('a secret chat that was deleted on another device of one’s own leaves this one with its key, whatever was being written', async () => {
   open(3)
   S.secret = new Map([[3, {} as never]])
-  Object.assign(app, { closeChat: note('closed'), forgetSecretChat: note('forgotten'), isSecret: (id: number) => S.secret!.has(id) })
+  Object.assign(app, {
+    closeChat: note('closed'),
+    forgetSecretChat: note('forgotten'),
+    isSecret: (id: number) => S.secret!.has(id),
+  })
   await server('chat:removed', { chat_id: 3, reason: 'left' })
   expect([done, $('.toast')]).toEqual([['closed', 'forgotten 3'], null])
 })
 
 test.each<[string, unknown, Partial<Message>]>([
   ['message:edited', { id: 9, chat_id: 3, text: 'تازه', edited_at: 5 }, { reply_text: 'تازه' }],
-  ['message:edited-full', { message: message(9, { text: 'sealed', enc: 1, enc_key: 'key' }) }, { reply_text: 'sealed', reply_enc: 1, reply_key: 'key' }],
-])('%s: answers quote the new words, but never a one-time picture\'s', (event, news, quoted) => {
-  const quotes = [message(10, { reply_to: 9, reply_text: 'کهنه' }), message(11, { reply_to: 9 }), message(12, { reply_to: 8, reply_text: 'دیگر' })]
+  [
+    'message:edited-full',
+    { message: message(9, { text: 'sealed', enc: 1, enc_key: 'key' }) },
+    { reply_text: 'sealed', reply_enc: 1, reply_key: 'key' },
+  ],
+])("%s: answers quote the new words, but never a one-time picture's", (event, news, quoted) => {
+  const quotes = [
+    message(10, { reply_to: 9, reply_text: 'کهنه' }),
+    message(11, { reply_to: 9 }),
+    message(12, { reply_to: 8, reply_text: 'دیگر' }),
+  ]
   let after: unknown[] = []
-  app.changed = async (_, change) => { after = quotes.map(change) }
+  app.changed = async (_, change) => {
+    after = quotes.map(change)
+  }
   void server(event, news)
   expect(after).toEqual([{ ...quotes[0], ...quoted }, quotes[1], quotes[2]])
 })

@@ -31,9 +31,10 @@ const EVENTS: Record<string, (payload: never) => unknown> = {
   'chat:removed': chats.removed,
   'chat:cleared': chats.cleared,
   'scheduled:failed': chats.scheduledFailed,
-  'typing': typing,
-  'presence': presence,
-  'mention': ({ chat_id, from, message_id }: { chat_id: number; from?: string; message_id?: number }) => showMention(chat_id, from, message_id),
+  typing: typing,
+  presence: presence,
+  mention: ({ chat_id, from, message_id }: { chat_id: number; from?: string; message_id?: number }) =>
+    showMention(chat_id, from, message_id),
 
   'secret:invite': secrecy.invited,
   'secret:ready': secrecy.accepted,

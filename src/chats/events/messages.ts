@@ -6,16 +6,24 @@ import { $$ } from '../../core/dom'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 
-interface Place { id: number; chat_id: number }
+interface Place {
+  id: number
+  chat_id: number
+}
 
-const having = (id: number, fields: Partial<Message>) => (message: Message): Message => message.id === id ? { ...message, ...fields } : message
+const having =
+  (id: number, fields: Partial<Message>) =>
+  (message: Message): Message =>
+    message.id === id ? { ...message, ...fields } : message
 
 /** A message has new words, and with it each answer that quotes it. One-time media are quoted without any. */
-const reworded = (news: Partial<Message>) => (message: Message): Message => {
-  if (message.id === news.id) return { ...message, ...news }
-  if (message.reply_to !== news.id || message.reply_text === undefined) return message
-  return { ...message, reply_text: news.text, reply_enc: news.enc, reply_key: news.enc_key }
-}
+const reworded =
+  (news: Partial<Message>) =>
+  (message: Message): Message => {
+    if (message.id === news.id) return { ...message, ...news }
+    if (message.reply_to !== news.id || message.reply_text === undefined) return message
+    return { ...message, reply_text: news.text, reply_enc: news.enc, reply_key: news.enc_key }
+  }
 
 export function edited({ id, chat_id, text, edited_at }: Place & Pick<Message, 'text' | 'edited_at'>): void {
   void app.changed(chat_id, reworded({ id, text, edited_at }))
@@ -24,7 +32,9 @@ export function edited({ id, chat_id, text, edited_at }: Place & Pick<Message, '
 }
 
 /** The bar above the thread shows the words of pinned messages. */
-function pinSays(id: number): void { if (S.activeChat && S.pinIds?.has(id)) void app.loadPins(S.activeChat) }
+function pinSays(id: number): void {
+  if (S.activeChat && S.pinIds?.has(id)) void app.loadPins(S.activeChat)
+}
 
 /** The record comes without its ticks. */
 export function editedWhole({ message }: { message: Message }): void {
@@ -33,8 +43,13 @@ export function editedWhole({ message }: { message: Message }): void {
   void refreshChats()
 }
 
-export function mediaReady({ id, chat_id, file_path, file_size }: Place & Pick<Message, 'file_path' | 'file_size'>): void {
-  void app.changed(chat_id, having(id, { file_path, ...file_size && { file_size } }))
+export function mediaReady({
+  id,
+  chat_id,
+  file_path,
+  file_size,
+}: Place & Pick<Message, 'file_path' | 'file_size'>): void {
+  void app.changed(chat_id, having(id, { file_path, ...(file_size && { file_size }) }))
 }
 
 export function deleted({ id, chat_id }: Place): void {
@@ -53,14 +68,24 @@ export function opened({ id, at }: { id: number; at: number }): void {
   if (S.activeChat) void app.changed(S.activeChat.id, having(id, { viewed_at: at }))
 }
 
-export function mediaPhotographed({ by }: { by: string }): void { toast(`📸 ${by} از رسانهٔ یک‌بارمصرفت عکس گرفت`) }
+export function mediaPhotographed({ by }: { by: string }): void {
+  toast(`📸 ${by} از رسانهٔ یک‌بارمصرفت عکس گرفت`)
+}
 
 export function pinned({ id, chat_id, pinned: on, personal }: Place & { pinned: boolean; personal: boolean }): void {
   if (!personal) void app.changed(chat_id, having(id, { pinned: on }))
   if (S.activeChat?.id === chat_id) void app.loadPins(S.activeChat)
 }
 
-export function pollUpdated({ message_id: id, chat_id, poll }: { message_id: number; chat_id: number; poll: Poll }): void {
+export function pollUpdated({
+  message_id: id,
+  chat_id,
+  poll,
+}: {
+  message_id: number
+  chat_id: number
+  poll: Poll
+}): void {
   void app.changed(chat_id, having(id, { poll }))
 }
 

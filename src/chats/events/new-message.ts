@@ -44,7 +44,8 @@ async function passOn(message: Message, drawn: Promise<void>): Promise<void> {
   if (news && words._dec && type === 'group' && mentionsMe(words.text)) showMention(chatId, words.sender_name, id)
   await drawn
   // Not for strangers in front of a locked phone, nor over somebody's voice.
-  if (news && !document.hidden && !isChatMuted(chatId) && !$('#lockScreen') && !app.inCall()) hear(`${outside.name(noticeTitle(words))}، ${noticeWords(words)}`)
+  if (news && !document.hidden && !isChatMuted(chatId) && !$('#lockScreen') && !app.inCall())
+    hear(`${outside.name(noticeTitle(words))}، ${noticeWords(words)}`)
   // Only now: while the message was being opened, another chat may have been.
   if (S.activeChat?.id === chatId) {
     app.updateChatStatus()

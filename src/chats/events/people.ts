@@ -7,8 +7,17 @@ import { S } from '../../core/state'
 
 const LASTS_MS = 3500
 
-export function typing({ chat_id: chatId, user_id: userId, name, action = 'typing' }:
-  { chat_id: number; user_id: number; name: string; action?: Typist['action'] }): void {
+export function typing({
+  chat_id: chatId,
+  user_id: userId,
+  name,
+  action = 'typing',
+}: {
+  chat_id: number
+  user_id: number
+  name: string
+  action?: Typist['action']
+}): void {
   if (userId === S.me?.id) return
   const busy = S.typing.get(chatId) ?? new Map<number, Typist>()
   clearTimeout(busy.get(userId)?.timer)
@@ -33,13 +42,22 @@ function showStatus(chatId: number): void {
   patchChat(chatId)
 }
 
-export function presence({ user_id: userId, online, last_seen }: { user_id: number; online: boolean; last_seen?: number }): void {
+export function presence({
+  user_id: userId,
+  online,
+  last_seen,
+}: {
+  user_id: number
+  online: boolean
+  last_seen?: number
+}): void {
   if (online) S.onlineSet.add(userId)
   else S.onlineSet.delete(userId)
   const open = S.activeChat
   const withThem = (chat: Chat): boolean => chat.type === 'private' && chat.peer_id === userId
   // The ordinary chat with this person, and a secret one beside it.
-  for (const id of new Set([...S.chats, ...open ? [open] : []].filter(withThem).map(chat => chat.id))) patchChat(id, last_seen ? { peer_last_seen: last_seen } : {})
+  for (const id of new Set([...S.chats, ...(open ? [open] : [])].filter(withThem).map(chat => chat.id)))
+    patchChat(id, last_seen ? { peer_last_seen: last_seen } : {})
   if (open && (withThem(open) || open._memberIds?.has(userId))) app.updateChatStatus()
 }
 

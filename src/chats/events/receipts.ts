@@ -8,20 +8,28 @@ import { renderNav } from '../../core/frame/dock'
 import { S } from '../../core/state'
 
 /** Marks the user's own messages, in their chat and in its row of the list. */
-function mark(chatId: number, reached: (message: Message) => boolean, fields: Pick<Message, 'delivered' | 'read'>): void {
-  const changes = (message?: Message | null): message is Message => !!message && message.sender_id === S.me?.id && message.id > 0
-    && reached(message) && !(fields.read ? message.read : message.delivered)
+function mark(
+  chatId: number,
+  reached: (message: Message) => boolean,
+  fields: Pick<Message, 'delivered' | 'read'>,
+): void {
+  const changes = (message?: Message | null): message is Message =>
+    !!message &&
+    message.sender_id === S.me?.id &&
+    message.id > 0 &&
+    reached(message) &&
+    !(fields.read ? message.read : message.delivered)
   outdateChats()
   const last = S.chats.find(chat => chat.id === chatId)?.last_message
   if (changes(last)) {
     Object.assign(last, fields)
     patchChat(chatId)
   }
-  void app.changed(chatId, message => changes(message) ? { ...message, ...fields } : message)
+  void app.changed(chatId, message => (changes(message) ? { ...message, ...fields } : message))
 }
 
 export function delivered({ id, chat_id, upto }: { id: number; chat_id: number; upto?: number }): void {
-  mark(chat_id, message => upto ? message.id <= upto : message.id === id, { delivered: 1 })
+  mark(chat_id, message => (upto ? message.id <= upto : message.id === id), { delivered: 1 })
 }
 
 /** Any other member's reading counts, in a group too. */

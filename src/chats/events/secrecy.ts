@@ -17,12 +17,17 @@ export async function invited(chat: SecretChat): Promise<void> {
   await refreshChats()
   const waits = (): boolean => S.secret?.get(chat.id)?.state === 'pending'
   // The question would take the place of a sheet in which somebody may be writing; that of an invitation taken back holds up nobody.
-  while (waits() && screenBusy(['sheet-overlay']) && (!asking || S.secret?.has(asking))) await new Promise(resolve => { setTimeout(resolve, FREE_MS) })
+  while (waits() && screenBusy(['sheet-overlay']) && (!asking || S.secret?.has(asking)))
+    await new Promise(resolve => {
+      setTimeout(resolve, FREE_MS)
+    })
   if (!waits()) return
   asking = chat.id
   // "Later" never refuses: that would delete the chat for both, and the account may be open on another device too.
   const yes = await askConfirm({
-    title: 'دعوت به چت مخفی', ok: 'پذیرفتن', cancel: 'بعداً',
+    title: 'دعوت به چت مخفی',
+    ok: 'پذیرفتن',
+    cancel: 'بعداً',
     body: `${chat.peer?.display_name || 'یک نفر'} می‌خواهد یک چت مخفی با شما شروع کند. پیام‌های چت مخفی فقط روی همین دستگاه باز می‌شوند و روی سرور خوانا نیستند. «بعداً» یعنی دعوت در فهرست گفتگوها می‌ماند.`,
   })
   if (asking === chat.id) asking = undefined
@@ -58,7 +63,9 @@ export function selfDestroyed({ id, ids }: { id: number; ids: number[] }): void 
   void refreshChats()
 }
 
-export function chatPhotographed({ by }: { by: string }): void { toast(`📸 ${by} از این گفتگو اسکرین‌شات گرفت`) }
+export function chatPhotographed({ by }: { by: string }): void {
+  toast(`📸 ${by} از این گفتگو اسکرین‌شات گرفت`)
+}
 
 /** Somebody has a new key: what waits on this device must not be sealed for the old one. */
 export function keyChanged({ user_id }: { user_id?: number }): void {

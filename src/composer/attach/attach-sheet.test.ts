@@ -8,14 +8,27 @@ import { attachSheet } from './attach-sheet'
 const FILES = ['گالری', 'دوربین', 'فایل', 'موسیقی']
 
 test.each<[what: string, chat: Partial<Chat>, missing: string[], dimmed: string[], says: string]>([
-  ['a secret chat takes no file, but places and people', { type: 'private', secret: 1 }, ['نظرسنجی', 'زمان‌بندی'], FILES, 'در گفتگوی مخفی فعلاً فقط متن ارسال می‌شود'],
-  ['a group without media takes words', { type: 'group', members_can_media: 0 }, [], [...FILES, 'نظرسنجی', 'موقعیت', 'مخاطب'], 'ارسال رسانه در این گروه مجاز نیست'],
+  [
+    'a secret chat takes no file, but places and people',
+    { type: 'private', secret: 1 },
+    ['نظرسنجی', 'زمان‌بندی'],
+    FILES,
+    'در گفتگوی مخفی فعلاً فقط متن ارسال می‌شود',
+  ],
+  [
+    'a group without media takes words',
+    { type: 'group', members_can_media: 0 },
+    [],
+    [...FILES, 'نظرسنجی', 'موقعیت', 'مخاطب'],
+    'ارسال رسانه در این گروه مجاز نیست',
+  ],
   ['its owner sends everything', { type: 'group', members_can_media: 0, my_role: 'owner' }, [], [], ''],
 ])('%s', (_, chat, missing, dimmed, says) => {
   document.body.replaceChildren()
   app.isSecretChat = one => !!one.secret
   attachSheet({ id: 3, ...chat } as Chat)
-  const tiles = $$('.attach > button'), off = tiles.filter(tile => tile.getAttribute('aria-disabled') === 'true')
+  const tiles = $$('.attach > button')
+  const off = tiles.filter(tile => tile.getAttribute('aria-disabled') === 'true')
   expect([tiles.length, off.map(({ textContent }) => textContent)]).toEqual([9 - missing.length, dimmed])
   for (const tile of off) {
     tile.click()

@@ -27,33 +27,70 @@ interface Tile {
 
 export function attachSheet(chat: Chat): void {
   const tiles = tilesFor(chat)
-  sheet(html`<h2 class="spoken">پیوست</h2><div class="attach">${tiles.map(({ label, icon: sign, tone, refused }, at) =>
-    html`<button class="${tone}" data-at="${at}"${refused && attributes` aria-disabled="true"`}><span class="mark-box">${sign}</span>${label}</button>`)}</div>`, panel => {
-    panel.onclick = ({ target }) => {
-      const at = (target as Element).closest<HTMLElement>('[data-at]')?.dataset.at
-      if (!at) return
-      const { refused, run } = tiles[Number(at)]!
-      if (!refused) closeSheet()
-      run()
-    }
-  })
+  sheet(
+    html`
+      <h2 class="spoken">پیوست</h2>
+      <div class="attach">
+        ${tiles.map(
+          ({ label, icon: sign, tone, refused }, at) => html`
+            <button class="${tone}" data-at="${at}" ${refused && attributes` aria-disabled="true"`}>
+              <span class="mark-box">${sign}</span>
+              ${label}
+            </button>
+          `,
+        )}
+      </div>
+    `,
+    panel => {
+      panel.onclick = ({ target }) => {
+        const at = (target as Element).closest<HTMLElement>('[data-at]')?.dataset.at
+        if (!at) return
+        const { refused, run } = tiles[Number(at)]!
+        if (!refused) closeSheet()
+        run()
+      }
+    },
+  )
 }
 
 function tilesFor(chat: Chat): Tile[] {
-  const secret = app.isSecretChat(chat), off = groupMediaOff(chat)
-  const pick = (open: () => void): Pick<Tile, 'refused' | 'run'> => ({ refused: secret || off, run: () => { if (!mediaRefused(chat)) open() } })
+  const secret = app.isSecretChat(chat)
+  const off = groupMediaOff(chat)
+  const pick = (open: () => void): Pick<Tile, 'refused' | 'run'> => ({
+    refused: secret || off,
+    run: () => {
+      if (!mediaRefused(chat)) open()
+    },
+  })
   /** No file: a secret chat takes it as it takes words, a group without media doesn't. */
-  const special = (make: (chat: Chat) => unknown): Pick<Tile, 'refused' | 'run'> => ({ refused: off, run: () => { if (!off || !mediaRefused(chat)) make(chat) } })
+  const special = (make: (chat: Chat) => unknown): Pick<Tile, 'refused' | 'run'> => ({
+    refused: off,
+    run: () => {
+      if (!off || !mediaRefused(chat)) make(chat)
+    },
+  })
   const words = composerOf(chat.id)?.field.value
   return [
-    { label: 'گالری', icon: icon('image'), tone: 'violet', ...pick(() => pickFile('image/*,video/*', takeFiles, true)) },
-    { label: 'دوربین', icon: icon('camera'), tone: 'pink', ...pick(() => pickFile('image/*', confirmMedia, false, 'environment')) },
+    {
+      label: 'گالری',
+      icon: icon('image'),
+      tone: 'violet',
+      ...pick(() => pickFile('image/*,video/*', takeFiles, true)),
+    },
+    {
+      label: 'دوربین',
+      icon: icon('camera'),
+      tone: 'pink',
+      ...pick(() => pickFile('image/*', confirmMedia, false, 'environment')),
+    },
     { label: 'فایل', icon: I.file, tone: 'blue', ...pick(() => pickFile('*/*', confirmMedia)) },
     { label: 'موسیقی', icon: icon('music'), tone: 'orange', ...pick(() => pickFile('audio/*', confirmMedia)) },
-    ...secret ? [] : [
-      { label: 'نظرسنجی', icon: SET_IC.chart, tone: 'green', ...special(createPollSheet) },
-      { label: 'زمان‌بندی', icon: icon('clock'), tone: 'violet', run: () => scheduleSheet(chat, words) },
-    ],
+    ...(secret
+      ? []
+      : [
+          { label: 'نظرسنجی', icon: SET_IC.chart, tone: 'green', ...special(createPollSheet) },
+          { label: 'زمان‌بندی', icon: icon('clock'), tone: 'violet', run: () => scheduleSheet(chat, words) },
+        ]),
     { label: 'موقعیت', icon: icon('map-pin'), tone: 'pink', ...special(sendLocation) },
     { label: 'مخاطب', icon: I.profile, tone: 'blue', ...special(sendContactCard) },
     { label: 'خودسوز', icon: MI.fire, tone: 'orange', run: () => selfDestructSheet(chat, words) },

@@ -15,10 +15,17 @@ export function captionTooLong(chat: Chat, caption: string, { name }: File): boo
   return true
 }
 
-export function extraOf(caption: string, { ttl }: OneTimeChoice): FileExtra { return { ...caption && { text: caption }, ...ttl && { view_ttl: ttl } } }
+export function extraOf(caption: string, { ttl }: OneTimeChoice): FileExtra {
+  return { ...(caption && { text: caption }), ...(ttl && { view_ttl: ttl }) }
+}
 
 /** Back comes easily, and would take along a caption that was just written: it asks first. What is on its way keeps its words. */
 export async function leaveCaption(place: HTMLElement, close: () => void): Promise<void> {
-  const written = $<HTMLTextAreaElement>('textarea', place)!.value.trim() && !$<HTMLButtonElement>('[data-send]', place)!.disabled
-  if ((!written || await uiConfirm('توضیحی که نوشتی دور ریخته شود؟', { ok: 'دور بریز', danger: true })) && place.isConnected) close()
+  const written =
+    $<HTMLTextAreaElement>('textarea', place)!.value.trim() && !$<HTMLButtonElement>('[data-send]', place)!.disabled
+  if (
+    (!written || (await uiConfirm('توضیحی که نوشتی دور ریخته شود؟', { ok: 'دور بریز', danger: true }))) &&
+    place.isConnected
+  )
+    close()
 }

@@ -22,7 +22,8 @@ const MOST = 20
 export function confirmMediaBatch(picked: File[]): void {
   const chat = S.activeChat
   if (!chat) return
-  const good = picked.filter(file => !fileRefusal(file)), files = good.slice(0, MOST)
+  const good = picked.filter(file => !fileRefusal(file))
+  const files = good.slice(0, MOST)
   if (picked.length > MOST) toast('هر بار حداکثر ۲۰ مورد فرستاده می‌شود')
   else if (good.length < picked.length) toast(leftOut(picked))
   if (files.length > 1) batchSheet(files, chat)
@@ -30,12 +31,15 @@ export function confirmMediaBatch(picked: File[]): void {
 }
 
 function leftOut(picked: File[]): string {
-  const large = picked.filter(({ size }) => size > UPLOAD_MAX).length, empty = picked.filter(({ size }) => !size).length
+  const large = picked.filter(({ size }) => size > UPLOAD_MAX).length
+  const empty = picked.filter(({ size }) => !size).length
   if (large === picked.length || empty === picked.length) return fileRefusal(picked[0]!)!
   return [
     large && `${faNum(large)} فایل از حدِ مجاز بزرگ‌تر بود و کنار گذاشته شد`,
     empty && `${faNum(empty)} فایل خالی بود و کنار گذاشته شد`,
-  ].filter(Boolean).join(' · ')
+  ]
+    .filter(Boolean)
+    .join(' · ')
 }
 
 const titleFor = (count: number): string => `ارسالِ ${faNum(count)} مورد`
@@ -43,8 +47,13 @@ const titleFor = (count: number): string => `ارسالِ ${faNum(count)} مور
 function preview(file: File): Markup {
   if (!isMedia(file)) return fileCard(file)
   return file.type.startsWith('video/')
-    ? html`<video src="${urlOf(file)}#t=0.1" muted playsinline preload="metadata"></video><span class="media-play"><span>${I.play}</span></span>`
-    : html`<img src="${urlOf(file)}" alt="" decoding="async">`
+    ? html`
+        <video src="${urlOf(file)}#t=0.1" muted playsinline preload="metadata"></video>
+        <span class="media-play"><span>${I.play}</span></span>
+      `
+    : html`
+        <img src="${urlOf(file)}" alt="" decoding="async" />
+      `
 }
 
 function batchSheet(files: File[], chat: Chat): void {
@@ -53,38 +62,68 @@ function batchSheet(files: File[], chat: Chat): void {
   /** Pictures and videos that can't be shown here. */
   const unreadable = new Set<File>()
   files.forEach(keepFile)
-  sheet(html`<h2>${titleFor(files.length)}</h2><div class="send-grid">${files.map((file, at) =>
-    html`<div data-at="${at}">${preview(file)}<button data-drop aria-label="برداشتن از ارسال"><span>${I.x}</span></button></div>`)}</div>${CAPTION}${BUTTONS}`, panel => {
-    whenGone(panel.parentElement!, () => {
-      for (const file of files) {
-        dropUnsent(file)
-        if (isMedia(file)) dropUrl(file)
+  sheet(
+    html`
+      <h2>${titleFor(files.length)}</h2>
+      <div class="send-grid">
+        ${files.map(
+          (file, at) => html`
+            <div data-at="${at}">
+              ${preview(file)}
+              <button data-drop aria-label="برداشتن از ارسال"><span>${I.x}</span></button>
+            </div>
+          `,
+        )}
+      </div>
+      ${CAPTION}${BUTTONS}
+    `,
+    panel => {
+      whenGone(panel.parentElement!, () => {
+        for (const file of files) {
+          dropUnsent(file)
+          if (isMedia(file)) dropUrl(file)
+        }
+      })
+      const placeOf = (part: EventTarget | null): HTMLElement =>
+        (part as HTMLElement).closest<HTMLElement>('[data-at]')!
+      const grid = $('.send-grid', panel)!
+      // Errors don't bubble.
+      grid.addEventListener(
+        'error',
+        ({ target }) => {
+          const place = placeOf(target)
+          const file = files[Number(place.dataset.at)]!
+          if (unreadable.has(file)) return
+          unreadable.add(file)
+          place.replaceChildren(nodes(fileCard(file, NOT_SHOWN)), $('[data-drop]', place)!)
+        },
+        true,
+      )
+      grid.onclick = ({ target }) => {
+        if (!(target as Element).closest('[data-drop]')) return
+        const place = placeOf(target)
+        chosen.delete(Number(place.dataset.at))
+        place.remove()
+        if (!chosen.size) return closeSheet()
+        $('h2', panel)!.textContent = titleFor(chosen.size)
       }
-    })
-    const placeOf = (part: EventTarget | null): HTMLElement => (part as HTMLElement).closest<HTMLElement>('[data-at]')!
-    const grid = $('.send-grid', panel)!
-    // Errors don't bubble.
-    grid.addEventListener('error', ({ target }) => {
-      const place = placeOf(target), file = files[Number(place.dataset.at)]!
-      if (unreadable.has(file)) return
-      unreadable.add(file)
-      place.replaceChildren(nodes(fileCard(file, NOT_SHOWN)), $('[data-drop]', place)!)
-    }, true)
-    grid.onclick = ({ target }) => {
-      if (!(target as Element).closest('[data-drop]')) return
-      const place = placeOf(target)
-      chosen.delete(Number(place.dataset.at))
-      place.remove()
-      if (!chosen.size) return closeSheet()
-      $('h2', panel)!.textContent = titleFor(chosen.size)
-    }
-    wireLeaving(panel)
-    $('[data-send]', panel)!.onclick = () => {
-      const caption = $<HTMLTextAreaElement>('textarea', panel)!.value.trim(), goes = [...chosen.values()]
-      if (captionTooLong(chat, caption, goes[0]!)) return
-      const album = -Date.now()
-      sendFrom(panel, () => Promise.all(goes.map(file =>
-        sendFile(file, unreadable.has(file) ? { type: 'file' } : {}, chat, { album, ...file === goes.at(-1) && caption && { caption } }))))
-    }
-  })
+      wireLeaving(panel)
+      $('[data-send]', panel)!.onclick = () => {
+        const caption = $<HTMLTextAreaElement>('textarea', panel)!.value.trim()
+        const goes = [...chosen.values()]
+        if (captionTooLong(chat, caption, goes[0]!)) return
+        const album = -Date.now()
+        sendFrom(panel, () =>
+          Promise.all(
+            goes.map(file =>
+              sendFile(file, unreadable.has(file) ? { type: 'file' } : {}, chat, {
+                album,
+                ...(file === goes.at(-1) && caption && { caption }),
+              }),
+            ),
+          ),
+        )
+      }
+    },
+  )
 }

@@ -14,7 +14,8 @@ vi.mock('../upload/file-send', () => ({ sendFile }))
 
 const chat = { id: 3, type: 'private' } as Chat
 const file = (name: string, type = '', content = 'x'): File => new File([content], name, { type })
-const empty = file('خالی.txt', '', ''), huge = Object.defineProperty(file('huge.mp4'), 'size', { value: 20 * 1_048_576 })
+const empty = file('خالی.txt', '', '')
+const huge = Object.defineProperty(file('huge.mp4'), 'size', { value: 20 * 1_048_576 })
 type Sent = [File, object, Chat, { album: number; caption?: string }]
 const count = (): number => $$('.send-grid > div').length
 
@@ -23,12 +24,22 @@ beforeEach(() => {
   sendFile.mockReset()
   applyUploadMax(20)
   S.activeChat = chat
-  Object.assign(app, { E2EE_REQUIRED: () => true, E2EE_BODY_MAX: 12_000, sealedLen: (text: string) => text.length, isSecret: () => false })
+  Object.assign(app, {
+    E2EE_REQUIRED: () => true,
+    E2EE_BODY_MAX: 12_000,
+    sealedLen: (text: string) => text.length,
+    isSecret: () => false,
+  })
 })
 
 test.each<[what: string, files: File[], says: string, shown: number]>([
   ['too many', Array.from({ length: 25 }, (_, at) => file(`${at}`)), 'هر بار حداکثر ۲۰ مورد فرستاده می‌شود', 20],
-  ['a huge and an empty one', [file('a'), huge, empty, file('b')], '۱ فایل از حدِ مجاز بزرگ‌تر بود و کنار گذاشته شد · ۱ فایل خالی بود و کنار گذاشته شد', 2],
+  [
+    'a huge and an empty one',
+    [file('a'), huge, empty, file('b')],
+    '۱ فایل از حدِ مجاز بزرگ‌تر بود و کنار گذاشته شد · ۱ فایل خالی بود و کنار گذاشته شد',
+    2,
+  ],
   ['only huge ones', [huge, huge], 'حجم فایل بیش از حد مجاز است — حداکثر ۲۰ مگابایت', 0],
   ['only empty ones', [empty, empty], 'این فایل خالی است و فرستاده نمی‌شود', 0],
 ])('%s: said, and the others go on', (_, files, says, shown) => {
@@ -36,12 +47,18 @@ test.each<[what: string, files: File[], says: string, shown: number]>([
   expect([toastText(), count()]).toEqual([says, shown])
 })
 
-test.each([[empty, 'خالی'], [huge, 'مجاز']])('one bad file alone opens nothing', (bad, says) => {
+test.each([
+  [empty, 'خالی'],
+  [huge, 'مجاز'],
+])('one bad file alone opens nothing', (bad, says) => {
   confirmMedia(bad)
   expect([toastText().includes(says), $('.sheet, #mcOv')]).toEqual([true, null])
 })
 
-test.each([[false, 'باز نشد؛ به‌صورت فایل می‌رود'], [true, undefined]])('a film that fails is offered as a file, unless it was closed: %s', (closed, says) => {
+test.each([
+  [false, 'باز نشد؛ به‌صورت فایل می‌رود'],
+  [true, undefined],
+])('a film that fails is offered as a file, unless it was closed: %s', (closed, says) => {
   confirmMedia(file('سفر.mp4', 'video/mp4'))
   const player = $('#mcOv video')!
   if (closed) $('#mcOv [data-close]')!.click()
@@ -61,16 +78,28 @@ test('what is taken out doesn’t go; a caption that can’t be sealed stays in 
   $('[data-send]')!.click()
   await vi.waitFor(() => expect(sendFile).toHaveBeenCalledTimes(2))
   const [[a, , , first], [c, , , last]] = sendFile.mock.calls as unknown as Sent[] & [Sent, Sent]
-  expect([a!.name, first.caption, c!.name, last.caption, last.album === first.album]).toEqual(['a', undefined, 'c', 'سفر', true])
+  expect([a!.name, first.caption, c!.name, last.caption, last.album === first.album]).toEqual([
+    'a',
+    undefined,
+    'c',
+    'سفر',
+    true,
+  ])
 })
 
 test.each([
-  ['a photo', () => confirmMedia(file('a.jpg', 'image/jpeg'))], ['a document', () => confirmMedia(file('a.pdf'))], ['several', () => confirmMediaBatch([file('a'), file('b')])],
+  ['a photo', () => confirmMedia(file('a.jpg', 'image/jpeg'))],
+  ['a document', () => confirmMedia(file('a.pdf'))],
+  ['several', () => confirmMediaBatch([file('a'), file('b')])],
 ])('Back asks before it drops the caption of %s', async (_, open) => {
   open()
-  const back = overlay('#mcOv, .sheet-overlay'), words = $<HTMLTextAreaElement>('textarea')!
+  const back = overlay('#mcOv, .sheet-overlay')
+  const words = $<HTMLTextAreaElement>('textarea')!
   words.value = 'سفر'
-  for (const [answer, stays] of [['no', true], ['yes', false]] as const) {
+  for (const [answer, stays] of [
+    ['no', true],
+    ['yes', false],
+  ] as const) {
     back()
     $(`.ui-confirm [data-${answer}]`)!.click()
     await vi.waitFor(() => expect(!!$('#mcOv:not(.leaving), .sheet-overlay')).toBe(stays))

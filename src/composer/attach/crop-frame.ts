@@ -15,32 +15,59 @@ const CORNERS = ['tl', 'tr', 'bl', 'br']
 
 /** Lays the frame over the picture; `holder` has exactly its size. */
 export function cropFrame(holder: HTMLElement): CropFrame {
-  const frame = element(html`<div class="crop" hidden>${CORNERS.map(corner => html`<i data-corner="${corner}"></i>`)}</div>`)
+  const frame = element(html`
+    <div class="crop" hidden>
+      ${CORNERS.map(
+        corner => html`
+          <i data-corner="${corner}"></i>
+        `,
+      )}
+    </div>
+  `)
   const picture = $<HTMLImageElement>('img', holder)!
   holder.append(frame)
-  let box = WHOLE, aspect = 0
+  let box = WHOLE
+  let aspect = 0
 
   const paint = (): void => {
-    Object.assign(frame.style, { left: `${box.x * 100}%`, top: `${box.y * 100}%`, width: `${box.w * 100}%`, height: `${box.h * 100}%` })
+    Object.assign(frame.style, {
+      left: `${box.x * 100}%`,
+      top: `${box.y * 100}%`,
+      width: `${box.w * 100}%`,
+      height: `${box.h * 100}%`,
+    })
   }
   frame.onpointerdown = ({ target, pointerId, clientX, clientY }) => {
     const corner = (target as HTMLElement).dataset.corner ?? ''
     const grip: Grip = { corner: !!corner, top: corner.startsWith('t'), left: corner.endsWith('l') }
-    const from = box, { width, height } = holder.getBoundingClientRect()
+    const from = box
+    const { width, height } = holder.getBoundingClientRect()
     frame.setPointerCapture(pointerId)
     frame.onpointermove = event => {
-      box = dragBox(from, grip, (event.clientX - clientX) / width, (event.clientY - clientY) / height, aspect * height / width)
+      box = dragBox(
+        from,
+        grip,
+        (event.clientX - clientX) / width,
+        (event.clientY - clientY) / height,
+        (aspect * height) / width,
+      )
       paint()
     }
-    frame.onpointerup = frame.onpointercancel = () => { frame.onpointermove = null }
+    frame.onpointerup = frame.onpointercancel = () => {
+      frame.onpointermove = null
+    }
   }
   return {
-    get box() { return box },
+    get box() {
+      return box
+    },
     fit(wanted) {
       aspect = wanted
       box = middleOf(aspect, picture.naturalWidth / picture.naturalHeight)
       paint()
     },
-    show(on) { frame.hidden = !on },
+    show(on) {
+      frame.hidden = !on
+    },
   }
 }

@@ -1,9 +1,10 @@
 // Pictures on their way out: shrunk, cut, turned, and made into a tiny preview.
 import { dropUrl, urlOf } from '../../core/ui/file-address'
 
-const PREVIEW_PX = 24, PREVIEW_QUALITY = .5
+const PREVIEW_PX = 24
+const PREVIEW_QUALITY = 0.5
 const SMALL_FILE = 120 * 1024
-const EDIT_QUALITY = .92
+const EDIT_QUALITY = 0.92
 
 /** Fails when the browser can't read it. */
 export async function loadImg(url: string): Promise<HTMLImageElement> {
@@ -15,7 +16,11 @@ export async function loadImg(url: string): Promise<HTMLImageElement> {
 
 async function pictureIn(file: Blob): Promise<HTMLImageElement> {
   const url = urlOf(file)
-  try { return await loadImg(url) } finally { dropUrl(file) }
+  try {
+    return await loadImg(url)
+  } finally {
+    dropUrl(file)
+  }
 }
 
 /** A surface to draw on; white, or what is transparent would turn black. */
@@ -32,7 +37,9 @@ function paper(width: number, height: number): { canvas: HTMLCanvasElement; pen:
 
 /** The drawing as a file that is named after the one it was made from; null when there was no memory for it. */
 async function jpegOf(canvas: HTMLCanvasElement, quality: number, { name }: File): Promise<File | null> {
-  const bytes = await new Promise<Blob | null>(resolve => { canvas.toBlob(resolve, 'image/jpeg', quality) })
+  const bytes = await new Promise<Blob | null>(resolve => {
+    canvas.toBlob(resolve, 'image/jpeg', quality)
+  })
   // A phone keeps the surface's memory until it is told to let go.
   canvas.width = canvas.height = 0
   return bytes && new File([bytes], `${(name || 'photo').replace(/\.\w+$/, '')}.jpg`, { type: 'image/jpeg' })
@@ -46,11 +53,13 @@ export async function makeThumb(file: Blob): Promise<string | null> {
     const { canvas, pen } = paper(picture.naturalWidth * scale, picture.naturalHeight * scale)
     pen.drawImage(picture, 0, 0, canvas.width, canvas.height)
     return canvas.toDataURL('image/jpeg', PREVIEW_QUALITY)
-  } catch { return null /* not readable as a picture */ }
+  } catch {
+    return null /* not readable as a picture */
+  }
 }
 
 /** The photo in a size that a phone's link can carry, or the file itself when that is no gain. */
-export async function downscaleImage(file: File, longest = 1600, quality = .82): Promise<File> {
+export async function downscaleImage(file: File, longest = 1600, quality = 0.82): Promise<File> {
   if (file.type === 'image/gif' || file.size < SMALL_FILE) return file
   try {
     const picture = await pictureIn(file)
@@ -59,21 +68,29 @@ export async function downscaleImage(file: File, longest = 1600, quality = .82):
     pen.drawImage(picture, 0, 0, canvas.width, canvas.height)
     const smaller = await jpegOf(canvas, quality, file)
     return smaller && smaller.size < file.size ? smaller : file
-  } catch { return file /* whatever it is, it goes as it is */ }
+  } catch {
+    return file /* whatever it is, it goes as it is */
+  }
 }
 
 /** A part of a picture, in fractions of its sides. */
-export interface Box { x: number; y: number; w: number; h: number }
+export interface Box {
+  x: number
+  y: number
+  w: number
+  h: number
+}
 export const WHOLE: Box = { x: 0, y: 0, w: 1, h: 1 }
 
 /** Cuts the part out and turns it clockwise, at the picture's own size. */
 export async function editImage(file: File, { x, y, w, h }: Box, degrees = 0): Promise<File> {
   const picture = await pictureIn(file)
   const { naturalWidth, naturalHeight } = picture
-  const width = Math.max(1, Math.round(naturalWidth * w)), height = Math.max(1, Math.round(naturalHeight * h))
+  const width = Math.max(1, Math.round(naturalWidth * w))
+  const height = Math.max(1, Math.round(naturalHeight * h))
   const { canvas, pen } = degrees % 180 ? paper(height, width) : paper(width, height)
   pen.translate(canvas.width / 2, canvas.height / 2)
-  pen.rotate(degrees * Math.PI / 180)
+  pen.rotate((degrees * Math.PI) / 180)
   pen.drawImage(picture, naturalWidth * x, naturalHeight * y, width, height, -width / 2, -height / 2, width, height)
   const edited = await jpegOf(canvas, EDIT_QUALITY, file)
   if (!edited) throw new Error('The picture is too large to be drawn')
@@ -83,7 +100,8 @@ export async function editImage(file: File, { x, y, w, h }: Box, degrees = 0): P
 /** The largest part in the middle with this aspect, width by height; 0 for any. `ratio` is the picture's own. */
 export function middleOf(aspect: number, ratio: number): Box {
   if (!aspect) return WHOLE
-  const w = Math.min(1, aspect / ratio), h = Math.min(1, ratio / aspect)
+  const w = Math.min(1, aspect / ratio)
+  const h = Math.min(1, ratio / aspect)
   return { x: (1 - w) / 2, y: (1 - h) / 2, w, h }
 }
 

@@ -13,7 +13,12 @@ async function askVideo<T>(url: string, read: (video: HTMLVideoElement) => T): P
     setTimeout(resolve, PATIENCE_MS, null)
   })
   video.src = url
-  try { return await told } finally { video.removeAttribute('src'); video.load() }
+  try {
+    return await told
+  } finally {
+    video.removeAttribute('src')
+    video.load()
+  }
 }
 
 /** Whole seconds; 0 when nobody knows. */
@@ -24,7 +29,9 @@ export async function videoDurOf(url: string): Promise<number> {
 
 /** Width and height; null when nobody knows. */
 export async function mediaDimsOf(url: string, type: string): Promise<[width: number, height: number] | null> {
-  const [width, height] = (type === 'image' ? await askPicture(url) : await askVideo(url, video => [video.videoWidth, video.videoHeight])) ?? []
+  const [width, height] =
+    (type === 'image' ? await askPicture(url) : await askVideo(url, video => [video.videoWidth, video.videoHeight])) ??
+    []
   return width && height ? [width, height] : null
 }
 

@@ -20,4 +20,6 @@ const CHOICES: readonly OneTimeChoice[] = [
 ]
 export const ORDINARY: OneTimeChoice = CHOICES[0]!
 
-export function nextChoice(choice: OneTimeChoice): OneTimeChoice { return CHOICES[(CHOICES.indexOf(choice) + 1) % CHOICES.length]! }
+export function nextChoice(choice: OneTimeChoice): OneTimeChoice {
+  return CHOICES[(CHOICES.indexOf(choice) + 1) % CHOICES.length]!
+}

@@ -16,51 +16,107 @@ import { transformImage } from './image-work'
 import { nextChoice, ORDINARY } from './one-time-choices'
 import './confirm.css'
 
-const ASPECTS: readonly [label: string, aspect: number][] = [['بدون کراپ', 0], ['۱:۱', 1], ['۱۶:۹', 1.7778]]
+const ASPECTS: readonly [label: string, aspect: number][] = [
+  ['بدون کراپ', 0],
+  ['۱:۱', 1],
+  ['۱۶:۹', 1.7778],
+]
 
 /** It may be sound, but nobody could look at it here, nor perhaps at the other end. */
 export const NOT_SHOWN = 'باز نشد؛ به‌صورت فایل می‌رود'
 
-export const CAPTION: Markup = html`<label class="field send-caption"><span class="spoken">توضیح</span><span class="field-box"><textarea
-  rows="1" placeholder="توضیح (اختیاری)…"></textarea></span></label>`
-export const BUTTONS: Markup = html`<div class="buttons sheet-buttons"><button class="button" data-cancel>انصراف</button><button class="button main" data-send>ارسال</button></div>`
+export const CAPTION: Markup = html`
+  <label class="field send-caption">
+    <span class="spoken">توضیح</span>
+    <span class="field-box"><textarea rows="1" placeholder="توضیح (اختیاری)…"></textarea></span>
+  </label>
+`
+export const BUTTONS: Markup = html`
+  <div class="buttons sheet-buttons">
+    <button class="button" data-cancel>انصراف</button>
+    <button class="button main" data-send>ارسال</button>
+  </div>
+`
 
 export function fileCard({ name, size }: File, line: string = fmtSize(size)): Markup {
-  return html`<div class="send-file"><span class="mark-box" translate="no">${fileExt(name)}</span><span class="row-body"><b class="one-line" dir="auto" translate="no">${
-    wordsLine(name || 'فایل')}</b><small class="muted">${line}</small></span></div>`
+  return html`
+    <div class="send-file">
+      <span class="mark-box" translate="no">${fileExt(name)}</span>
+      <span class="row-body">
+        <b class="one-line" dir="auto" translate="no">${wordsLine(name || 'فایل')}</b>
+        <small class="muted">${line}</small>
+      </span>
+    </div>
+  `
 }
 
 /** `asFile` for a picture or a video that can't be shown here. */
 export function sendSheet(file: File, chat: Chat, asFile = false): void {
   const gif = !asFile && file.type.endsWith('gif')
-  sheet(html`<h2>${gif ? 'ارسال تصویر' : 'ارسال فایل'}</h2>${gif ? html`<img class="send-picture" alt="">
-    <div class="segment">${ASPECTS.map(([label, aspect]) => html`<button data-aspect="${aspect}" aria-pressed="${String(!aspect)}">${label}</button>`)}<button data-turn>↻ چرخش ۹۰°</button></div>` : fileCard(file, asFile ? NOT_SHOWN : undefined)}
-    ${CAPTION}${gif && chat.type === 'private' && html`<button class="row send-once" data-once><span class="row-body"><span class="row-title">یک‌بارمصرف</span><span class="row-line">${
-      ORDINARY.line}</span></span><b class="row-end action"></b></button>`}${BUTTONS}`, panel => {
-    let choice = ORDINARY
-    const once = $('[data-once]', panel)
-    if (once) once.onclick = () => {
-      choice = nextChoice(choice)
-      $('.row-line', once)!.textContent = choice.line
-      $('.row-end', once)!.textContent = choice.badge
-    }
-    const picture = gif ? gifPreview(file, panel) : async () => file
-    keepFile(file)
-    whenGone(panel.parentElement!, () => dropUnsent(file))
-    wireLeaving(panel)
-    $('[data-send]', panel)!.onclick = () => {
-      const caption = $<HTMLTextAreaElement>('textarea', panel)!.value.trim()
-      if (captionTooLong(chat, caption, file)) return
-      sendFrom(panel, async () => sendFile(await picture(), { ...extraOf(caption, choice), ...asFile && { type: 'file' } }, chat))
-    }
-  })
+  sheet(
+    html`
+      <h2>${gif ? 'ارسال تصویر' : 'ارسال فایل'}</h2>
+      ${
+        gif
+          ? html`
+              <img class="send-picture" alt="" />
+              <div class="segment">
+                ${ASPECTS.map(
+                  ([label, aspect]) => html`
+                    <button data-aspect="${aspect}" aria-pressed="${String(!aspect)}">${label}</button>
+                  `,
+                )}
+                <button data-turn>↻ چرخش ۹۰°</button>
+              </div>
+            `
+          : fileCard(file, asFile ? NOT_SHOWN : undefined)
+      }
+      ${CAPTION}${
+        gif &&
+        chat.type === 'private' &&
+        html`
+          <button class="row send-once" data-once>
+            <span class="row-body">
+              <span class="row-title">یک‌بارمصرف</span>
+              <span class="row-line">${ORDINARY.line}</span>
+            </span>
+            <b class="row-end action"></b>
+          </button>
+        `
+      }${BUTTONS}
+    `,
+    panel => {
+      let choice = ORDINARY
+      const once = $('[data-once]', panel)
+      if (once)
+        once.onclick = () => {
+          choice = nextChoice(choice)
+          $('.row-line', once)!.textContent = choice.line
+          $('.row-end', once)!.textContent = choice.badge
+        }
+      const picture = gif ? gifPreview(file, panel) : async () => file
+      keepFile(file)
+      whenGone(panel.parentElement!, () => dropUnsent(file))
+      wireLeaving(panel)
+      $('[data-send]', panel)!.onclick = () => {
+        const caption = $<HTMLTextAreaElement>('textarea', panel)!.value.trim()
+        if (captionTooLong(chat, caption, file)) return
+        sendFrom(panel, async () =>
+          sendFile(await picture(), { ...extraOf(caption, choice), ...(asFile && { type: 'file' }) }, chat),
+        )
+      }
+    },
+  )
 }
 
 /** Only the button that says so drops a caption without a question. */
 export function wireLeaving(panel: HTMLElement): void {
-  const overlay = panel.parentElement as SheetOverlay, leave = (): void => void leaveCaption(panel, closeSheet)
+  const overlay = panel.parentElement as SheetOverlay
+  const leave = (): void => void leaveCaption(panel, closeSheet)
   overlay._back = leave
-  overlay.onclick = ({ target }) => { if (target === overlay) leave() }
+  overlay.onclick = ({ target }) => {
+    if (target === overlay) leave()
+  }
   $('[data-cancel]', panel)!.onclick = closeSheet
 }
 
@@ -77,14 +133,16 @@ export function sendFrom(panel: HTMLElement, send: () => Promise<unknown>): void
 /** Cuts and turns as asked, always from the picked file. Gives the last picture once it is drawn. */
 function gifPreview(file: File, panel: HTMLElement): () => Promise<File> {
   const shown = $<HTMLImageElement>('.send-picture', panel)!
-  let current = file, aspect = 0, degrees = 0
+  let current = file
+  let aspect = 0
+  let degrees = 0
   let newest = Promise.resolve(file)
   shown.src = urlOf(file)
   whenGone(panel.parentElement!, () => dropUrl(current))
 
   const draw = (): void => {
     // Where it fails, the last good picture stays.
-    const mine = newest = transformImage(file, aspect, degrees).catch(() => current)
+    const mine = (newest = transformImage(file, aspect, degrees).catch(() => current))
     void mine.then(edited => {
       if (newest !== mine || !panel.isConnected) return
       const before = current
@@ -93,11 +151,12 @@ function gifPreview(file: File, panel: HTMLElement): () => Promise<File> {
       dropUrl(before)
     })
   }
-  for (const button of $$('[data-aspect]', panel)) button.onclick = () => {
-    aspect = Number(button.dataset.aspect)
-    for (const other of $$('[data-aspect]', panel)) other.ariaPressed = String(other === button)
-    draw()
-  }
+  for (const button of $$('[data-aspect]', panel))
+    button.onclick = () => {
+      aspect = Number(button.dataset.aspect)
+      for (const other of $$('[data-aspect]', panel)) other.ariaPressed = String(other === button)
+      draw()
+    }
   $('[data-turn]', panel)!.onclick = () => {
     degrees = (degrees + 90) % 360
     draw()

@@ -10,12 +10,18 @@ test('the latest picks: newest first, each once, 24 at most, and nothing that le
   }
   for (let at = 0; at < 30; at++) recentPush(KEY, `/uploads/${at}.png`)
   recentPush(KEY, '/uploads/20.png')
-  expect([recentGet(KEY).slice(0, 3), recentGet(KEY).length]).toEqual([['/uploads/20.png', '/uploads/29.png', '/uploads/28.png'], 24])
+  expect([recentGet(KEY).slice(0, 3), recentGet(KEY).length]).toEqual([
+    ['/uploads/20.png', '/uploads/29.png', '/uploads/28.png'],
+    24,
+  ])
 })
 
 test.each<[boolean, Partial<Message>]>([
-  [true, { file_path: '/uploads/a.GIF' }], [true, { file_path: 'blob:x', _cipherFile: '/uploads/a', file_name: 'cat.gif' }],
-  [false, { file_path: '/uploads/a.gif', view_ttl: -1 }], [false, { file_path: '/uploads/a.png' }], [false, { type: 'file', file_path: '/uploads/a.gif' }],
+  [true, { file_path: '/uploads/a.GIF' }],
+  [true, { file_path: 'blob:x', _cipherFile: '/uploads/a', file_name: 'cat.gif' }],
+  [false, { file_path: '/uploads/a.gif', view_ttl: -1 }],
+  [false, { file_path: '/uploads/a.png' }],
+  [false, { type: 'file', file_path: '/uploads/a.gif' }],
 ])('can be kept as an animated picture: %s', (kept, fields) => {
   expect(isGifMsg({ type: 'image', ...fields } as Message)).toBe(kept)
 })

@@ -5,8 +5,14 @@ import { cachedGet } from '../../core/net/copies'
 import { S } from '../../core/state'
 
 export type PickKind = 'sticker' | 'gif'
-interface Picture { file_path: string }
-export interface StickerPack { id: number; title: string; stickers: Picture[] }
+interface Picture {
+  file_path: string
+}
+export interface StickerPack {
+  id: number
+  title: string
+  stickers: Picture[]
+}
 export interface StickerCatalog {
   /** What the user has put aside; older entries without a kind are stickers. */
   mine: (Picture & { id: number; kind?: PickKind })[]
@@ -35,7 +41,7 @@ export async function stickerCatalog(fresh = false): Promise<StickerCatalog | nu
 
 /** Changes something in the catalogue; what was held of it no longer counts. */
 export async function changeStickers(path: string, body?: object, method = 'POST', timeout?: number): Promise<void> {
-  await api(`/stickers/${path}`, { method, ...body && { body }, ...timeout && { timeout } })
+  await api(`/stickers/${path}`, { method, ...(body && { body }), ...(timeout && { timeout }) })
   S.stickerData = null
 }
 
@@ -49,18 +55,26 @@ export function addOwn(file: File, kind: PickKind): Promise<void> {
   return changeStickers('mine', form, 'POST', UPLOAD_MS)
 }
 
-export const ST_RECENT_KEY = 'st_recent_v1', GIF_RECENT_KEY = 'gif_recent_v1'
+export const ST_RECENT_KEY = 'st_recent_v1'
+export const GIF_RECENT_KEY = 'gif_recent_v1'
 const MOST_RECENT = 24
 /** An upload, or what comes with the app. */
 const OWN_PATH = /^\/(uploads|gifs|stickers)\//
 
 export function recentGet(key: string): string[] {
   const stored = deviceMemory.json<unknown>(key)
-  return Array.isArray(stored) ? stored.filter((path): path is string => typeof path === 'string' && OWN_PATH.test(path)).slice(0, MOST_RECENT) : []
+  return Array.isArray(stored)
+    ? stored.filter((path): path is string => typeof path === 'string' && OWN_PATH.test(path)).slice(0, MOST_RECENT)
+    : []
 }
 
 export function recentPush(key: string, path: string): void {
   deviceMemory.setJson(key, [path, ...recentGet(key).filter(one => one !== path)].slice(0, MOST_RECENT))
 }
 
-export function recentDrop(key: string, path: string): void { deviceMemory.setJson(key, recentGet(key).filter(one => one !== path)) }
+export function recentDrop(key: string, path: string): void {
+  deviceMemory.setJson(
+    key,
+    recentGet(key).filter(one => one !== path),
+  )
+}

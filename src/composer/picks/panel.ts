@@ -14,7 +14,8 @@ const PAGES = { emoji: 'ایموجی', stickers: 'استیکر', gifs: 'گیف' 
 type Page = keyof typeof PAGES
 const MODE = 'picker_mode'
 /** Held down, the delete button first waits, then goes on deleting. */
-const HOLD_MS = 420, AGAIN_MS = 70
+const HOLD_MS = 420
+const AGAIN_MS = 70
 
 /** Each opening shows what is new among the stickers and animated pictures. */
 export function openPanel(panel: HTMLElement, field: HTMLTextAreaElement, chat: Chat): void {
@@ -25,10 +26,31 @@ export function openPanel(panel: HTMLElement, field: HTMLTextAreaElement, chat: 
 
 function build(panel: HTMLElement, field: HTMLTextAreaElement, chat: Chat): void {
   const names = app.isSecretChat(chat) ? [] : Object.entries(PAGES)
-  panel.replaceChildren(nodes(html`${Object.keys(PAGES).map(page => html`<div class="em-page" data-page="${page}" hidden></div>`)}
-    <div class="em-bar"><button class="icon-button" data-search aria-label="جستجوی ایموجی">${I.search}</button>${names.length > 0 && html`<div class="segment" role="tablist">${
-      names.map(([page, name]) => html`<button role="tab" data-mode="${page}">${name}</button>`)}</div>`}<button class="icon-button" data-delete aria-label="پاک کردن">${
-      icon('delete')}</button></div>`))
+  panel.replaceChildren(
+    nodes(html`
+      ${Object.keys(PAGES).map(
+        page => html`
+          <div class="em-page" data-page="${page}" hidden></div>
+        `,
+      )}
+      <div class="em-bar">
+        <button class="icon-button" data-search aria-label="جستجوی ایموجی">${I.search}</button>
+        ${
+          names.length > 0 &&
+          html`
+            <div class="segment" role="tablist">
+              ${names.map(
+                ([page, name]) => html`
+                  <button role="tab" data-mode="${page}">${name}</button>
+                `,
+              )}
+            </div>
+          `
+        }
+        <button class="icon-button" data-delete aria-label="پاک کردن">${icon('delete')}</button>
+      </div>
+    `),
+  )
   const emoji = $('[data-page="emoji"]', panel)!
   drawEmoji(emoji, field)
   for (const tab of $$('[data-mode]', panel)) {
@@ -43,7 +65,9 @@ function build(panel: HTMLElement, field: HTMLTextAreaElement, chat: Chat): void
   }
   wireDeleting($('[data-delete]', panel)!, () => backspace(field))
   // At a desk it lies over the thread: whoever clicks there wants to see it.
-  $('#messages')?.addEventListener('pointerdown', () => { if (getComputedStyle(panel).position === 'absolute') app._composer?.closePicker() })
+  $('#messages')?.addEventListener('pointerdown', () => {
+    if (getComputedStyle(panel).position === 'absolute') app._composer?.closePicker()
+  })
 }
 
 function setMode(panel: HTMLElement, chat: Chat, wanted?: string | null): void {
@@ -72,5 +96,7 @@ function wireDeleting(button: HTMLElement, work: () => void): void {
   for (const end of ['pointerup', 'pointerleave', 'pointercancel']) button.addEventListener(end, stop)
   button.oncontextmenu = event => event.preventDefault()
   // A keyboard presses without a pointer.
-  button.onclick = ({ detail }) => { if (!detail) work() }
+  button.onclick = ({ detail }) => {
+    if (!detail) work()
+  }
 }

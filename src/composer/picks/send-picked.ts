@@ -15,7 +15,14 @@ export async function sendPicked(chat: Chat, type: 'sticker' | 'image', path: st
   app.clearUnreadSep()
   app.scrollToBottom(true)
   clearReply()
-  if (!await app.outboxAdd({ chat_id: chat.id, type, file_path: path, cid: bubble.cid!, ...reply_to && { reply_to } }, '', type)) return app.removeMsgNode(id)
+  if (
+    !(await app.outboxAdd(
+      { chat_id: chat.id, type, file_path: path, cid: bubble.cid!, ...(reply_to && { reply_to }) },
+      '',
+      type,
+    ))
+  )
+    return app.removeMsgNode(id)
   Sound.play('sent')
   void app.outboxFlush()
 }

@@ -1,14 +1,20 @@
 // The camera of a round video note: cut to a square, and changed in the middle of a recording without breaking it.
 import { letGo } from './recorders'
 
-const SIDE = 480, FPS = 30, IDEAL = { width: { ideal: 640 }, height: { ideal: 640 } }
+const SIDE = 480
+const FPS = 30
+const IDEAL = { width: { ideal: 640 }, height: { ideal: 640 } }
 
 type Facing = 'user' | 'environment'
 
-const other = (facing: Facing): Facing => facing === 'user' ? 'environment' : 'user'
+const other = (facing: Facing): Facing => (facing === 'user' ? 'environment' : 'user')
 
 async function ask(facingMode: { exact: Facing } | { ideal: Facing }): Promise<MediaStream | null> {
-  try { return await navigator.mediaDevices.getUserMedia({ video: { facingMode, ...IDEAL } }) } catch { return null /* none on that side, or taken */ }
+  try {
+    return await navigator.mediaDevices.getUserMedia({ video: { facingMode, ...IDEAL } })
+  } catch {
+    return null /* none on that side, or taken */
+  }
 }
 
 /** The microphone and the picture as it is recorded, which isn't the mirror that the user sees. */
@@ -21,18 +27,26 @@ export class Camera {
   private switching = false
   private closed = false
 
-  private constructor(both: MediaStream, private readonly view: HTMLVideoElement) {
+  private constructor(
+    both: MediaStream,
+    private readonly view: HTMLVideoElement,
+  ) {
     this.sound = new MediaStream(both.getAudioTracks())
     this.show(new MediaStream(both.getVideoTracks()))
     this.square = this.drawSquare()
   }
 
   static async open(view: HTMLVideoElement): Promise<Camera> {
-    return new Camera(await navigator.mediaDevices.getUserMedia({ video: { facingMode: 'user', ...IDEAL }, audio: true }), view)
+    return new Camera(
+      await navigator.mediaDevices.getUserMedia({ video: { facingMode: 'user', ...IDEAL }, audio: true }),
+      view,
+    )
   }
 
   /** What goes into the clip. */
-  recorded(): MediaStream { return new MediaStream([...(this.square ?? this.picture!).getTracks(), ...this.sound.getTracks()]) }
+  recorded(): MediaStream {
+    return new MediaStream([...(this.square ?? this.picture!).getTracks(), ...this.sound.getTracks()])
+  }
 
   /** False when there is no other camera; one that the browser doesn't name may have a neighbour. */
   async canSwitch(): Promise<boolean> {
@@ -50,7 +64,7 @@ export class Camera {
     // Most phones open only one camera at a time.
     letGo(this.picture)
     const found = await ask({ exact: wanted })
-    const picture = found ?? await ask({ ideal: this.facing })
+    const picture = found ?? (await ask({ ideal: this.facing }))
     if (this.closed) {
       letGo(picture ?? undefined)
       return undefined
@@ -71,19 +85,24 @@ export class Camera {
   private show(picture: MediaStream): void {
     this.picture = picture
     this.view.srcObject = picture
-    this.view.play().catch(() => { /* closed before it began */ })
+    this.view.play().catch(() => {
+      /* closed before it began */
+    })
   }
 
   /** Draws the middle of the picture over and over; none where the browser can't record a drawing. */
   private drawSquare(): MediaStream | undefined {
-    const canvas = document.createElement('canvas'), pen = canvas.getContext('2d', { alpha: false })
+    const canvas = document.createElement('canvas')
+    const pen = canvas.getContext('2d', { alpha: false })
     if (!pen || !('captureStream' in canvas)) return undefined
     canvas.width = canvas.height = SIDE
     const draw = (): void => {
       this.frame = requestAnimationFrame(draw)
-      const { videoWidth: width, videoHeight: height } = this.view, side = Math.min(width, height)
+      const { videoWidth: width, videoHeight: height } = this.view
+      const side = Math.min(width, height)
       // Meanwhile the last picture stays.
-      if (side && !this.switching) pen.drawImage(this.view, (width - side) / 2, (height - side) / 2, side, side, 0, 0, SIDE, SIDE)
+      if (side && !this.switching)
+        pen.drawImage(this.view, (width - side) / 2, (height - side) / 2, side, side, 0, 0, SIDE, SIDE)
     }
     draw()
     return canvas.captureStream(FPS)

@@ -4,7 +4,9 @@ import type { UploadJob } from '../upload/upload-jobs'
 import type { Note } from './kept-notes'
 
 /** A freshly loaded page of this account; it has looked for what waits. */
-async function openPage(id: number): Promise<typeof import('./kept-notes') & Pick<typeof import('../upload/upload-jobs'), 'upJobSave'>> {
+async function openPage(
+  id: number,
+): Promise<typeof import('./kept-notes') & Pick<typeof import('../upload/upload-jobs'), 'upJobSave'>> {
   vi.resetModules()
   const { S } = await import('../../core/state')
   Object.assign(S, { me: { id } })
@@ -13,7 +15,15 @@ async function openPage(id: number): Promise<typeof import('./kept-notes') & Pic
   return { ...notes, upJobSave: (await import('../upload/upload-jobs')).upJobSave }
 }
 
-const noteFor = (chatId: number): Note => ({ id: `note${chatId}`, chatId, type: 'voice', file: new NodeBlob(['words']) as Blob, name: 'voice.webm', duration: 2, samples: [1, 2] })
+const noteFor = (chatId: number): Note => ({
+  id: `note${chatId}`,
+  chatId,
+  type: 'voice',
+  file: new NodeBlob(['words']) as Blob,
+  name: 'voice.webm',
+  duration: 2,
+  samples: [1, 2],
+})
 
 test('a recording waits in its chat over restarts, for its account alone, until it is thrown away or its file is on the way', async () => {
   const first = await openPage(7)
@@ -23,14 +33,19 @@ test('a recording waits in its chat over restarts, for its account alone, until 
   expect([other.noteIn(3), other.notesWaiting()]).toEqual([undefined, 0])
 
   const again = await openPage(7)
-  expect([again.noteIn(3), again.noteIn(5), again.notesWaiting()]).toMatchObject([{ duration: 2, samples: [1, 2] }, undefined, 2])
+  expect([again.noteIn(3), again.noteIn(5), again.notesWaiting()]).toMatchObject([
+    { duration: 2, samples: [1, 2] },
+    undefined,
+    2,
+  ])
   await again.dropNote('note3')
   await again.upJobSave({ tempId: -1, note: 'note4' } as UploadJob)
   expect((await openPage(7)).notesWaiting()).toBe(0)
 })
 
 test('whoever signs in on the same page doesn’t get it', async () => {
-  const page = await openPage(7), { S } = await import('../../core/state')
+  const page = await openPage(7)
+  const { S } = await import('../../core/state')
   await page.keepNote(noteFor(3))
   S.me = { ...S.me!, id: 8 }
   expect(page.noteIn(3)).toBeUndefined()
@@ -38,12 +53,18 @@ test('whoever signs in on the same page doesn’t get it', async () => {
 
 test('a recording that waits in another tab comes here once that is closed', async () => {
   let close!: () => void
-  const closed = new Promise<void>(resolve => { close = resolve })
-  vi.stubGlobal('navigator', { locks: { request: async (_: string, { ifAvailable }: LockOptions, work: (lock: object | null) => unknown) => {
-    if (ifAvailable) return work(null)
-    await closed
-    return work({})
-  } } })
+  const closed = new Promise<void>(resolve => {
+    close = resolve
+  })
+  vi.stubGlobal('navigator', {
+    locks: {
+      request: async (_: string, { ifAvailable }: LockOptions, work: (lock: object | null) => unknown) => {
+        if (ifAvailable) return work(null)
+        await closed
+        return work({})
+      },
+    },
+  })
   await (await openPage(7)).keepNote(noteFor(5))
   const other = await openPage(7)
   expect(other.noteIn(5)).toBeUndefined()
@@ -53,7 +74,8 @@ test('a recording that waits in another tab comes here once that is closed', asy
 })
 
 test('a recording whose chat is gone waits in its speaker’s own notes', async () => {
-  const page = await openPage(7), [{ app }, { S }] = await Promise.all([import('../../core/app'), import('../../core/state')])
+  const page = await openPage(7)
+  const [{ app }, { S }] = await Promise.all([import('../../core/app'), import('../../core/state')])
   await page.keepNote({ ...noteFor(3), id: 'lost' })
   Object.assign(app, { refreshChats: async () => {} })
   Object.assign(S, { chats: [{ id: 9, type: 'saved' }], chatsAt: 0 })

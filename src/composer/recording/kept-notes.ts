@@ -25,8 +25,12 @@ const waiting = new Map<string, Note & { owner: number }>()
 
 const mine = (): Note[] => [...waiting.values()].filter(({ owner }) => owner === S.me?.id)
 
-export function noteIn(chatId: number): Note | undefined { return mine().find(note => note.chatId === chatId) }
-export function notesWaiting(): number { return mine().length }
+export function noteIn(chatId: number): Note | undefined {
+  return mine().find(note => note.chatId === chatId)
+}
+export function notesWaiting(): number {
+  return mine().length
+}
 
 /** Settles when a killed app would find it again. A longer recording takes the place of the shorter one. */
 export async function keepNote(note: Note): Promise<void> {
@@ -37,7 +41,9 @@ export async function keepNote(note: Note): Promise<void> {
 }
 
 /** Its file's job takes it off the device. */
-export function noteSent(id: string): void { waiting.delete(id) }
+export function noteSent(id: string): void {
+  waiting.delete(id)
+}
 
 export async function dropNote(id: string): Promise<void> {
   waiting.delete(id)

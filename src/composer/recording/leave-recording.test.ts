@@ -4,9 +4,14 @@ import { closeTopLayer } from '../../core/frame/layers'
 import { leaveRecording } from './leave-recording'
 import { rest, videoRec, voiceRec } from './recorders'
 
-afterEach(() => { for (const recorder of [voiceRec, videoRec]) rest(recorder) })
+afterEach(() => {
+  for (const recorder of [voiceRec, videoRec]) rest(recorder)
+})
 
-test.each([[2.5, true], [10, false]])('a recording of %d s is cancelled at once: %s', (seconds, atOnce) => {
+test.each([
+  [2.5, true],
+  [10, false],
+])('a recording of %d s is cancelled at once: %s', (seconds, atOnce) => {
   const cancel = vi.fn()
   Object.assign(voiceRec, { active: true, elapsed: () => seconds, cancel })
   expect(leaveRecording()).toBe(true)

@@ -14,8 +14,15 @@ export function leaveRecording(): boolean {
     // The finger that still holds it will answer: lifted, it must not send.
     recorder.release(true)
     const kind = recorder === videoRec ? 'پیام ویدیویی' : 'پیام صوتی'
-    void askConfirm({ title: 'لغو ضبط', body: `${kind} ضبط‌شده حذف می‌شود.`, ok: 'حذف', cancel: 'ادامهٔ ضبط', danger: true })
-      .then(yes => { if (yes && recorder.active) recorder.cancel() })
+    void askConfirm({
+      title: 'لغو ضبط',
+      body: `${kind} ضبط‌شده حذف می‌شود.`,
+      ok: 'حذف',
+      cancel: 'ادامهٔ ضبط',
+      danger: true,
+    }).then(yes => {
+      if (yes && recorder.active) recorder.cancel()
+    })
   }
   return true
 }

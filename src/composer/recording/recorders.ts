@@ -25,17 +25,34 @@ export interface Recorder {
   leave(aside?: boolean): void
 }
 
-const nothing = (): void => { /* nothing records */ }
+const nothing = (): void => {
+  /* nothing records */
+}
 const AT_REST: Recorder = {
-  active: false, recording: false, kept: false, move: nothing, release: nothing, locked: () => false, elapsed: () => 0,
-  cancel: nothing, send: nothing, yield: nothing, leave: nothing,
+  active: false,
+  recording: false,
+  kept: false,
+  move: nothing,
+  release: nothing,
+  locked: () => false,
+  elapsed: () => 0,
+  cancel: nothing,
+  send: nothing,
+  yield: nothing,
+  leave: nothing,
 }
 
 export const voiceRec: Recorder = { ...AT_REST }
 export const videoRec: Recorder = { ...AT_REST }
 
-export function rest(recorder: Recorder): void { Object.assign(recorder, AT_REST) }
+export function rest(recorder: Recorder): void {
+  Object.assign(recorder, AT_REST)
+}
 
-export function isRecording(): boolean { return voiceRec.active || videoRec.active }
+export function isRecording(): boolean {
+  return voiceRec.active || videoRec.active
+}
 
-export function letGo(stream: MediaStream | undefined): void { stream?.getTracks().forEach(track => track.stop()) }
+export function letGo(stream: MediaStream | undefined): void {
+  stream?.getTracks().forEach(track => track.stop())
+}

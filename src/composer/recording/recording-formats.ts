@@ -9,7 +9,13 @@ export interface Format {
 
 type Supports = (mime: string) => boolean
 
-const SOUND = ['audio/mp4;codecs=mp4a.40.2', 'audio/webm;codecs=opus', 'audio/webm', 'audio/mp4', 'audio/ogg;codecs=opus']
+const SOUND = [
+  'audio/mp4;codecs=mp4a.40.2',
+  'audio/webm;codecs=opus',
+  'audio/webm',
+  'audio/mp4',
+  'audio/ogg;codecs=opus',
+]
 const VIDEO = ['video/mp4;codecs=avc1,mp4a.40.2', 'video/webm;codecs=vp8,opus', 'video/webm', 'video/mp4']
 
 const supported: Supports = mime => globalThis.MediaRecorder?.isTypeSupported?.(mime) ?? false

@@ -17,10 +17,10 @@ test.each([
 })
 
 test.each([
-  [{ locked: true, elapsed: .1, system: false }, 'keep'],
+  [{ locked: true, elapsed: 0.1, system: false }, 'keep'],
   [{ locked: false, elapsed: 5, system: true }, 'lock'],
-  [{ locked: false, elapsed: .69, system: false }, 'discard'],
-  [{ locked: false, elapsed: .7, system: false }, 'send'],
+  [{ locked: false, elapsed: 0.69, system: false }, 'discard'],
+  [{ locked: false, elapsed: 0.7, system: false }, 'send'],
 ])('a finger that leaves: %o → %s', (hold, what) => expect(recRelease(hold)).toBe(what))
 
 test('a long note’s bars show its loudest moments, a short one’s all of them', () => {
@@ -32,7 +32,10 @@ test('a long note’s bars show its loudest moments, a short one’s all of them
   expect([bars.length, bars.indexOf(80), bars.at(-1), bars.filter(bar => bar === 1).length]).toEqual([36, 17, 70, 33])
 })
 
-const AAC = 'audio/mp4;codecs=mp4a.40.2', H264 = 'video/mp4;codecs=avc1,mp4a.40.2', OPUS = 'audio/webm;codecs=opus', VP8 = 'video/webm;codecs=vp8,opus'
+const AAC = 'audio/mp4;codecs=mp4a.40.2'
+const H264 = 'video/mp4;codecs=avc1,mp4a.40.2'
+const OPUS = 'audio/webm;codecs=opus'
+const VP8 = 'video/webm;codecs=vp8,opus'
 
 test.each([
   ['an iPhone', [AAC, 'audio/mp4', H264, 'video/mp4'], `${AAC} m4a`, `${H264} mp4`],

@@ -17,9 +17,10 @@ export interface Press {
 }
 
 /** How far a finger slides to cancel and to lock. */
-export const REC_CANCEL_PX = 90, REC_LOCK_PX = 70
+export const REC_CANCEL_PX = 90
+export const REC_LOCK_PX = 70
 /** Anything shorter was a slip of the finger. */
-export const REC_MIN_S = .7
+export const REC_MIN_S = 0.7
 
 export interface Slide {
   /** How near the finger is to cancelling and to locking, 0 to 1. */
@@ -31,16 +32,27 @@ export interface Slide {
 
 /** `dx` counts to the right, `dy` upwards. Towards the row's start cancels and wins over up, which locks. */
 export function recSlide(dx: number, dy: number, rtl: boolean): Slide {
-  const toStart = Math.max(0, rtl ? dx : -dx), up = Math.max(0, dy)
+  const toStart = Math.max(0, rtl ? dx : -dx)
+  const up = Math.max(0, dy)
   const cancelling = toStart >= REC_CANCEL_PX
   return {
-    cancel: Math.min(1, toStart / REC_CANCEL_PX), cancelling,
-    lock: cancelling ? 0 : Math.min(1, up / REC_LOCK_PX), locked: !cancelling && up >= REC_LOCK_PX,
+    cancel: Math.min(1, toStart / REC_CANCEL_PX),
+    cancelling,
+    lock: cancelling ? 0 : Math.min(1, up / REC_LOCK_PX),
+    locked: !cancelling && up >= REC_LOCK_PX,
   }
 }
 
 /** What the end of a touch does. One that the system took away never sends. */
-export function recRelease({ locked, elapsed, system }: { locked: boolean; elapsed: number; system: boolean }): 'keep' | 'lock' | 'discard' | 'send' {
+export function recRelease({
+  locked,
+  elapsed,
+  system,
+}: {
+  locked: boolean
+  elapsed: number
+  system: boolean
+}): 'keep' | 'lock' | 'discard' | 'send' {
   if (locked) return 'keep'
   if (system) return 'lock'
   return elapsed < REC_MIN_S ? 'discard' : 'send'
@@ -50,5 +62,7 @@ export function recRelease({ locked, elapsed, system }: { locked: boolean; elaps
 export function resampleWf(samples: readonly number[], bars = 36): number[] {
   if (samples.length <= bars) return [...samples]
   const per = samples.length / bars
-  return Array.from({ length: bars }, (_, at) => Math.max(...samples.slice(Math.floor(at * per), Math.floor((at + 1) * per) + 1)))
+  return Array.from({ length: bars }, (_, at) =>
+    Math.max(...samples.slice(Math.floor(at * per), Math.floor((at + 1) * per) + 1)),
+  )
 }

@@ -49,35 +49,99 @@ export function recMediaError(error: unknown, device: Device): void {
 
 /** The way to a permission that was refused; `forCall` when a call needed it. */
 export function mediaPermSheet(device: Device, forCall = false): void {
-  const camera = device === 'cam', name = S.appName || 'Vesk'
+  const camera = device === 'cam'
+  const name = S.appName || 'Vesk'
   const what = camera ? 'دوربین و میکروفون' : 'میکروفون'
-  const purpose = forCall ? camera ? 'تماس تصویری' : 'تماس' : camera ? 'ضبطِ پیام ویدیویی' : 'ضبطِ پیام صوتی'
+  const purpose = forCall ? (camera ? 'تماس تصویری' : 'تماس') : camera ? 'ضبطِ پیام ویدیویی' : 'ضبطِ پیام صوتی'
   const settings = shellOffers('openAppSettings')
-  sheet(html`<div class="permission"><span class="empty-art">${camera ? SET_IC.cam : I.mic}</span>
-    <h2>دسترسی به ${what} بسته است</h2><p>برای ${purpose}، ${name} باید به ${what} دسترسی داشته باشد.</p></div>
-    ${gateSteps(wayToPermission(camera, name, settings).map(step => ['', step] as const))}
-    ${settings
-      ? html`<button class="button main wide" data-settings>باز کردنِ تنظیمات</button><button class="button bare wide" data-close>بعداً</button>`
-      : html`<button class="button main wide" data-close>متوجه شدم</button>`}`, panel => {
-    $('[data-close]', panel)!.onclick = closeSheet
-    const open = $('[data-settings]', panel)
-    if (open) open.onclick = () => { closeSheet(); shell('openAppSettings') }
-  })
+  sheet(
+    html`
+      <div class="permission">
+        <span class="empty-art">${camera ? SET_IC.cam : I.mic}</span>
+        <h2>دسترسی به ${what} بسته است</h2>
+        <p>برای ${purpose}، ${name} باید به ${what} دسترسی داشته باشد.</p>
+      </div>
+      ${gateSteps(wayToPermission(camera, name, settings).map(step => ['', step] as const))}
+      ${
+        settings
+          ? html`
+              <button class="button main wide" data-settings>باز کردنِ تنظیمات</button>
+              <button class="button bare wide" data-close>بعداً</button>
+            `
+          : html`
+              <button class="button main wide" data-close>متوجه شدم</button>
+            `
+      }
+    `,
+    panel => {
+      $('[data-close]', panel)!.onclick = closeSheet
+      const open = $('[data-settings]', panel)
+      if (open)
+        open.onclick = () => {
+          closeSheet()
+          shell('openAppSettings')
+        }
+    },
+  )
 }
 
 function wayToPermission(camera: boolean, name: string, opensItself: boolean): Markup[] {
-  const again = html`به اپ برگرد و دوباره امتحان کن.`
+  const again = html`
+    به اپ برگرد و دوباره امتحان کن.
+  `
   if (NATIVE) {
     return [
-      opensItself ? html`دکمهٔ پایین را بزن تا صفحهٔ ${name} در تنظیماتِ گوشی باز شود.` : html`تنظیماتِ گوشی ← <b>برنامه‌ها</b> ← <b>${name}</b> را باز کن.`,
-      html`<b>مجوزها</b> ← <b>${camera ? 'دوربین' : 'میکروفون'}</b> را روی <b>«مجاز»</b> بگذار${camera && ' (میکروفون را هم)'}.`, again,
+      opensItself
+        ? html`
+            دکمهٔ پایین را بزن تا صفحهٔ ${name} در تنظیماتِ گوشی باز شود.
+          `
+        : html`
+            تنظیماتِ گوشی ←
+            <b>برنامه‌ها</b>
+            ←
+            <b>${name}</b>
+            را باز کن.
+          `,
+      html`
+        <b>مجوزها</b>
+        ←
+        <b>${camera ? 'دوربین' : 'میکروفون'}</b>
+        را روی
+        <b>«مجاز»</b>
+        بگذار${camera && ' (میکروفون را هم)'}.
+      `,
+      again,
     ]
   }
   if (IS_IOS) {
-    return [html`<b>تنظیماتِ آیفون</b> ← <b class="ltr">Safari</b> ← <b class="ltr">${camera ? 'Camera' : 'Microphone'}</b> را باز کن.`, html`<b>Allow</b> را انتخاب کن.`, again]
+    return [
+      html`
+        <b>تنظیماتِ آیفون</b>
+        ←
+        <b class="ltr">Safari</b>
+        ←
+        <b class="ltr">${camera ? 'Camera' : 'Microphone'}</b>
+        را باز کن.
+      `,
+      html`
+        <b>Allow</b>
+        را انتخاب کن.
+      `,
+      again,
+    ]
   }
   return [
-    html`روی نشانِ 🔒 کنارِ نوارِ نشانی بزن.`,
-    html`<b>${camera ? 'Camera و Microphone' : 'Microphone'}</b> را روی <b>Allow</b> بگذار.`, html`صفحه را دوباره باز کن و امتحان کن.`,
+    html`
+      روی نشانِ 🔒 کنارِ نوارِ نشانی بزن.
+    `,
+    html`
+      <b>${camera ? 'Camera و Microphone' : 'Microphone'}</b>
+      را روی
+      <b>Allow</b>
+      بگذار.
+    `,
+    html`
+      صفحه را دوباره باز کن و امتحان کن.
+    `,
   ]
 }

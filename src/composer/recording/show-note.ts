@@ -8,7 +8,8 @@ import { keepLostNotes, keepNote, noteIn, type Note } from './kept-notes'
 import { isRecording } from './recorders'
 
 const LEFT: Record<Note['type'], string> = {
-  voice: 'پیام صوتی نیمه‌کاره ماند — در همان گفتگو منتظرت است', videonote: 'پیام ویدیویی نیمه‌کاره ماند — در همان گفتگو منتظرت است',
+  voice: 'پیام صوتی نیمه‌کاره ماند — در همان گفتگو منتظرت است',
+  videonote: 'پیام ویدیویی نیمه‌کاره ماند — در همان گفتگو منتظرت است',
 }
 
 /** Its chat was left, or only drawn anew. Put aside, it comes back with the next opening. */
@@ -23,11 +24,14 @@ export async function waitInChat(chat: Chat, note: Note, aside = false): Promise
 export async function showNote(chat: Chat): Promise<void> {
   if (!noteIn(chat.id)) return
   const loaded = await recorders.load().catch(() => undefined /* it waits for the next time */)
-  const composer = composerOf(chat.id), note = noteIn(chat.id)
+  const composer = composerOf(chat.id)
+  const note = noteIn(chat.id)
   if (!loaded || !composer || !note || isRecording()) return
   if (note.type === 'voice') loaded.showVoiceNote(composer, note, () => resetBtn(chat))
   else loaded.showVideoNote(chat, note)
 }
 
 /** In the open chat, if one waits there. */
-export function showNoteHere(): void { if (S.activeChat) void showNote(S.activeChat) }
+export function showNoteHere(): void {
+  if (S.activeChat) void showNote(S.activeChat)
+}

@@ -16,16 +16,21 @@ import { recMediaError, recordingRefused } from './recording-trouble'
 import { waitInChat } from './show-note'
 import { VideoScreen } from './video-screen'
 
-const LIMIT_S = 60, WARN_S = 50, LEAST_S = .8
+const LIMIT_S = 60
+const WARN_S = 50
+const LEAST_S = 0.8
 /** The whole clip comes with the recorder's stop, on slow phones late. */
-const CLOCK_MS = 100, SAY_AWAY_MS = 300, STOP_MS = 10_000
+const CLOCK_MS = 100
+const SAY_AWAY_MS = 300
+const STOP_MS = 10_000
 const BITS = 1_000_000
 
 const SAY = {
   hold: 'برای ضبطِ پیامِ ویدیویی، دکمه را نگه دارید',
   unable: 'ضبط ویدیو روی این دستگاه ممکن نشد',
   away: 'ضبطِ پیامِ ویدیویی متوقف شد — اپ به پس‌زمینه رفت',
-  noOther: 'دوربینِ دیگر در دسترس نیست', none: 'دوربین در دسترس نیست',
+  noOther: 'دوربینِ دیگر در دسترس نیست',
+  none: 'دوربین در دسترس نیست',
 }
 
 export async function startVideoNoteRecording(chat: Chat, press?: Press): Promise<void> {
@@ -39,7 +44,9 @@ export async function startVideoNoteRecording(chat: Chat, press?: Press): Promis
 type Stage = 'starting' | 'recording' | 'sending' | 'stopping' | 'leaving' | 'preview' | 'closed'
 
 /** What was recorded before is on the screen again. */
-export function showVideoNote(chat: Chat, note: Note): void { new VideoNote(chat).show(note) }
+export function showVideoNote(chat: Chat, note: Note): void {
+  new VideoNote(chat).show(note)
+}
 
 class VideoNote {
   private stage: Stage = 'starting'
@@ -55,19 +62,33 @@ class VideoNote {
   private clip?: File
   private duration = 0
 
-  constructor(private readonly chat: Chat, private readonly press?: Press) {
+  constructor(
+    private readonly chat: Chat,
+    private readonly press?: Press,
+  ) {
     this.locked = !press
-    this.screen = new VideoScreen({ cancel: () => this.cancel(), send: () => this.send(), switchCamera: () => void this.switchCamera() }, !!press)
+    this.screen = new VideoScreen(
+      { cancel: () => this.cancel(), send: () => this.send(), switchCamera: () => void this.switchCamera() },
+      !!press,
+    )
     document.addEventListener('visibilitychange', this.away)
     Object.assign(videoRec, {
-      active: true, elapsed: () => this.is('sending') ? 0 : this.seconds, locked: () => this.locked,
-      cancel: () => this.cancel(), send: () => this.send(), yield: () => this.keep(), leave: (aside?: boolean) => this.leave(aside),
-      move: (x: number, y: number) => this.move(x, y), release: (system: boolean) => this.release(system),
+      active: true,
+      elapsed: () => (this.is('sending') ? 0 : this.seconds),
+      locked: () => this.locked,
+      cancel: () => this.cancel(),
+      send: () => this.send(),
+      yield: () => this.keep(),
+      leave: (aside?: boolean) => this.leave(aside),
+      move: (x: number, y: number) => this.move(x, y),
+      release: (system: boolean) => this.release(system),
     })
   }
 
   /** It may be closed at any moment, also while something is awaited. */
-  private is(stage: Stage): boolean { return this.stage === stage }
+  private is(stage: Stage): boolean {
+    return this.stage === stage
+  }
 
   private get seconds(): number {
     return this.is('recording') ? Math.min(LIMIT_S, (performance.now() - this.startedAt) / 1000) : this.duration
@@ -83,7 +104,9 @@ class VideoNote {
       this.close()
       return recMediaError(failure, 'cam')
     }
-    try { this.record() } catch (failure) {
+    try {
+      this.record()
+    } catch (failure) {
       console.warn('[video note]', failure)
       this.close()
       return toast(SAY.unable)
@@ -94,8 +117,13 @@ class VideoNote {
 
   private record(): void {
     const { mime } = pickVideoFormat()
-    const recorder = this.recorder = new MediaRecorder(this.camera!.recorded(), { videoBitsPerSecond: BITS, ...mime && { mimeType: mime } })
-    recorder.ondataavailable = ({ data }) => { if (data.size) this.pieces.push(data) }
+    const recorder = (this.recorder = new MediaRecorder(this.camera!.recorded(), {
+      videoBitsPerSecond: BITS,
+      ...(mime && { mimeType: mime }),
+    }))
+    recorder.ondataavailable = ({ data }) => {
+      if (data.size) this.pieces.push(data)
+    }
     recorder.onstop = () => this.stopped()
     recorder.start()
     this.stage = 'recording'
@@ -161,7 +189,11 @@ class VideoNote {
     this.duration = this.seconds
     this.stage = next
     setTimeout(() => this.stopped(), STOP_MS)
-    try { this.recorder!.stop() } catch { this.close() /* it has nothing to give */ }
+    try {
+      this.recorder!.stop()
+    } catch {
+      this.close() /* it has nothing to give */
+    }
   }
 
   private stopped(): void {
@@ -171,7 +203,8 @@ class VideoNote {
     clearInterval(this.clock)
     videoRec.recording = false
     this.camera!.close()
-    const { mime, ext } = pickVideoFormat(), type = this.recorder!.mimeType || mime || 'video/webm'
+    const { mime, ext } = pickVideoFormat()
+    const type = this.recorder!.mimeType || mime || 'video/webm'
     this.clip = new File(this.pieces, `videonote.${ext}`, { type })
     if (this.is('sending')) return this.deliver()
     if (this.is('leaving')) return this.waitInChat()
@@ -184,7 +217,7 @@ class VideoNote {
   show({ id, file, name, duration }: Note): void {
     Object.assign(this, { id, duration })
     this.screen.recording()
-    this.preview(this.clip = new File([file], name, { type: file.type }))
+    this.preview((this.clip = new File([file], name, { type: file.type })))
   }
 
   private preview(clip: File): void {

@@ -14,7 +14,10 @@ export interface Loudness {
 /** Tells of the loudness until it is stopped. A browser that can't measure it tells nothing. */
 export function followLoudness(microphone: MediaStream, tell: (loudness: Loudness) => void): () => void {
   const sound = listen(microphone)
-  if (!sound) return () => { /* nothing runs */ }
+  if (!sound)
+    return () => {
+      /* nothing runs */
+    }
   const { context, ear } = sound
   const bytes = new Uint8Array(ear.frequencyBinCount)
   let level = 0
@@ -22,7 +25,7 @@ export function followLoudness(microphone: MediaStream, tell: (loudness: Loudnes
     ear.getByteTimeDomainData(bytes)
     const swings = Array.from(bytes, byte => Math.abs(byte - SILENCE))
     const rms = Math.sqrt(swings.reduce((sum, swing) => sum + swing ** 2, 0) / swings.length)
-    level = .55 * level + .45 * Math.min(1, rms / 40)
+    level = 0.55 * level + 0.45 * Math.min(1, rms / 40)
     tell({ peak: Math.min(99, Math.round(Math.max(...swings) / 1.28)), level })
   }, EVERY_MS)
   return () => {
@@ -37,7 +40,10 @@ function listen(microphone: MediaStream): { context: AudioContext; ear: Analyser
     context = contextFor(microphone)
     const ear = new AnalyserNode(context, { fftSize: 256 })
     context.createMediaStreamSource(microphone).connect(ear)
-    if (context.state === 'suspended') context.resume().catch(() => { /* the note goes without its bars */ })
+    if (context.state === 'suspended')
+      context.resume().catch(() => {
+        /* the note goes without its bars */
+      })
     return { context, ear }
   } catch {
     // The note goes without its bars. A page gets only a few of these.
@@ -49,5 +55,9 @@ function listen(microphone: MediaStream): { context: AudioContext; ear: Analyser
 /** Some browsers refuse a microphone that runs at another rate than the context. */
 function contextFor(microphone: MediaStream): AudioContext {
   const { sampleRate } = microphone.getAudioTracks()[0]?.getSettings() ?? {}
-  try { return new AudioContext(sampleRate ? { sampleRate } : {}) } catch { return new AudioContext() /* not at that rate */ }
+  try {
+    return new AudioContext(sampleRate ? { sampleRate } : {})
+  } catch {
+    return new AudioContext() /* not at that rate */
+  }
 }

@@ -28,20 +28,31 @@ const SAY = {
 }
 /** Opening took this long: the system has asked for the permission, and the finger went to answer. */
 const ASKED_MS = 700
-const PIECE_MS = 250, CLOCK_MS = 200, STOP_MS = 1500, LAST_PIECE_MS = 400
+const PIECE_MS = 250
+const CLOCK_MS = 200
+const STOP_MS = 1500
+const LAST_PIECE_MS = 400
 /** So much at most is lost with an app that dies in the middle of a word. */
 const KEPT_EVERY_S = 10
 /** A voice needs no more, and a browser left to itself takes four times as much of a thin link. */
-const OPUS_BITS = 32_000, AAC_BITS = 64_000
+const OPUS_BITS = 32_000
+const AAC_BITS = 64_000
 
 export async function startVoiceRecording(chat: Chat, press: Press): Promise<void> {
   if (isRecording()) return
   if (recordingRefused('mic') || mediaRefused(chat)) return press.onEnd()
   let aborted = false
-  Object.assign(voiceRec, { active: true, cancel: () => { aborted = true } })
+  Object.assign(voiceRec, {
+    active: true,
+    cancel: () => {
+      aborted = true
+    },
+  })
   const askedAt = performance.now()
   let microphone: MediaStream
-  try { microphone = await navigator.mediaDevices.getUserMedia({ audio: true }) } catch (failure) {
+  try {
+    microphone = await navigator.mediaDevices.getUserMedia({ audio: true })
+  } catch (failure) {
     rest(voiceRec)
     if (!aborted) recMediaError(failure, 'mic')
     return
@@ -56,9 +67,15 @@ export async function startVoiceRecording(chat: Chat, press: Press): Promise<voi
 function record(composer: Composer, press: Press, microphone: MediaStream): void {
   const { mime, ext } = pickAudioFormat()
   try {
-    const recorder = new MediaRecorder(microphone, { audioBitsPerSecond: ext === 'm4a' ? AAC_BITS : OPUS_BITS, ...mime && { mimeType: mime } })
+    const recorder = new MediaRecorder(microphone, {
+      audioBitsPerSecond: ext === 'm4a' ? AAC_BITS : OPUS_BITS,
+      ...(mime && { mimeType: mime }),
+    })
     recorder.start(PIECE_MS)
-    new VoiceRecording(composer, () => press.onEnd(), { mime: recorder.mimeType || mime || 'audio/webm', name: `voice.${ext}` }).begin(press, microphone, recorder)
+    new VoiceRecording(composer, () => press.onEnd(), {
+      mime: recorder.mimeType || mime || 'audio/webm',
+      name: `voice.${ext}`,
+    }).begin(press, microphone, recorder)
   } catch (failure) {
     console.warn('[voice]', failure)
     letGo(microphone)
@@ -68,7 +85,11 @@ function record(composer: Composer, press: Press, microphone: MediaStream): void
 }
 
 /** What was recorded before is on the screen again; it can be heard, sent or thrown away. */
-export function showVoiceNote(composer: Composer, { id, file, name, duration, samples = [] }: Note, onEnd: () => void): void {
+export function showVoiceNote(
+  composer: Composer,
+  { id, file, name, duration, samples = [] }: Note,
+  onEnd: () => void,
+): void {
   new VoiceRecording(composer, onEnd, { mime: file.type, name }, id, [file], [...samples], duration * 1000).show()
 }
 
@@ -86,29 +107,50 @@ class VoiceRecording {
   private player?: { audio: HTMLAudioElement; file: Blob }
 
   constructor(
-    private readonly composer: Composer, private readonly onEnd: () => void, private readonly format: { mime: string; name: string },
-    private readonly id: string = app.newCid(), private readonly pieces: Blob[] = [],
+    private readonly composer: Composer,
+    private readonly onEnd: () => void,
+    private readonly format: { mime: string; name: string },
+    private readonly id: string = app.newCid(),
+    private readonly pieces: Blob[] = [],
     /** One every 90 ms. */
     private readonly samples: number[] = [],
     /** Of the stretches before the last pause. */
     private recordedMs = 0,
   ) {
     this.screen = new VoiceScreen(composer, {
-      cancel: () => this.finish('cancel'), lock: () => this.lock(), pause: () => this.paused ? this.resume() : this.pause(), listen: () => void this.listen(),
+      cancel: () => this.finish('cancel'),
+      lock: () => this.lock(),
+      pause: () => (this.paused ? this.resume() : this.pause()),
+      listen: () => void this.listen(),
     })
     Object.assign(voiceRec, {
-      active: true, elapsed: () => this.seconds, locked: () => this.locked && this.outcome !== 'wait', cancel: () => this.finish('cancel'),
-      send: () => { if (this.locked) this.finish('send') }, yield: () => this.yield(), leave: () => this.leave(),
-      move: (x: number, y: number) => this.move(x, y), release: (system: boolean) => this.release(system),
+      active: true,
+      elapsed: () => this.seconds,
+      locked: () => this.locked && this.outcome !== 'wait',
+      cancel: () => this.finish('cancel'),
+      send: () => {
+        if (this.locked) this.finish('send')
+      },
+      yield: () => this.yield(),
+      leave: () => this.leave(),
+      move: (x: number, y: number) => this.move(x, y),
+      release: (system: boolean) => this.release(system),
     })
   }
 
   begin(press: Press, microphone: MediaStream, recorder: MediaRecorder): void {
     // What plays would be heard in the note.
     app.stopOtherNotes()
-    recorder.ondataavailable = ({ data }) => { if (data.size) this.pieces.push(data) }
-    recorder.onstop = () => this.outcome ? this.tearDown() : this.interrupted()
-    this.live = { press, microphone, recorder, stopListening: followLoudness(microphone, loudness => this.heard(loudness)) }
+    recorder.ondataavailable = ({ data }) => {
+      if (data.size) this.pieces.push(data)
+    }
+    recorder.onstop = () => (this.outcome ? this.tearDown() : this.interrupted())
+    this.live = {
+      press,
+      microphone,
+      recorder,
+      stopListening: followLoudness(microphone, loudness => this.heard(loudness)),
+    }
     stayAwake(true)
     this.since = performance.now()
     this.clock = setInterval(() => this.tick(), CLOCK_MS)
@@ -126,9 +168,15 @@ class VoiceRecording {
   }
 
   /** It can't go on. */
-  private get ended(): boolean { return !this.live || this.live.recorder.state === 'inactive' }
-  private get paused(): boolean { return this.since === null }
-  private get seconds(): number { return (this.recordedMs + (this.paused ? 0 : performance.now() - this.since!)) / 1000 }
+  private get ended(): boolean {
+    return !this.live || this.live.recorder.state === 'inactive'
+  }
+  private get paused(): boolean {
+    return this.since === null
+  }
+  private get seconds(): number {
+    return (this.recordedMs + (this.paused ? 0 : performance.now() - this.since!)) / 1000
+  }
 
   private tick(): void {
     this.screen.time(this.seconds)
@@ -146,7 +194,8 @@ class VoiceRecording {
 
   private move(x: number, y: number): void {
     if (this.locked || this.outcome || !this.live) return
-    const { press } = this.live, slide = recSlide(x - press.x, press.y - y, press.rtl)
+    const { press } = this.live
+    const slide = recSlide(x - press.x, press.y - y, press.rtl)
     this.screen.slide(slide)
     if (slide.cancelling) this.finish('cancel')
     else if (slide.locked) this.lock()
@@ -184,7 +233,9 @@ class VoiceRecording {
   }
 
   /** No microphone listens on behind another chat: the note ends here, and only waits to be sent. */
-  private leave(): void { this.finish(this.seconds < REC_MIN_S ? 'cancel' : 'wait') }
+  private leave(): void {
+    this.finish(this.seconds < REC_MIN_S ? 'cancel' : 'wait')
+  }
 
   private yield(): void {
     // Who is called must not hear what was never sent.
@@ -204,12 +255,24 @@ class VoiceRecording {
 
   private get note(): Note {
     const { id, composer, format, samples, seconds: duration } = this
-    return { id, chatId: composer.chat.id, type: 'voice', file: new Blob(this.pieces, { type: format.mime }), name: format.name, duration, samples }
+    return {
+      id,
+      chatId: composer.chat.id,
+      type: 'voice',
+      file: new Blob(this.pieces, { type: format.mime }),
+      name: format.name,
+      duration,
+      samples,
+    }
   }
 
   private pause(): void {
     if (this.paused || this.outcome) return
-    try { this.live?.recorder.pause() } catch { return /* it records on */ }
+    try {
+      this.live?.recorder.pause()
+    } catch {
+      return /* it records on */
+    }
     this.rested()
   }
 
@@ -226,7 +289,11 @@ class VoiceRecording {
     if (this.outcome) return
     this.forgetPlayer()
     app.stopOtherNotes()
-    try { this.live?.recorder.resume() } catch { return this.look() /* it stays paused */ }
+    try {
+      this.live?.recorder.resume()
+    } catch {
+      return this.look() /* it stays paused */
+    }
     stayAwake(true)
     this.since = performance.now()
     Object.assign(voiceRec, { recording: true, kept: false })
@@ -255,13 +322,16 @@ class VoiceRecording {
     if (!this.player) {
       await this.lastPiece()
       if (!this.paused || this.outcome || this.player) return
-      const { file } = this.note, audio = new Audio(urlOf(file))
+      const { file } = this.note
+      const audio = new Audio(urlOf(file))
       audio.onplay = audio.onpause = audio.onended = () => this.look()
       this.player = { audio, file }
     }
     const { audio } = this.player
     app.stopOtherNotes()
-    try { await audio.play() } catch (failure) {
+    try {
+      await audio.play()
+    } catch (failure) {
       // Paused before it began.
       if ((failure as Error).name === 'AbortError' || this.player?.audio !== audio) return
       this.forgetPlayer()
@@ -329,11 +399,22 @@ class VoiceRecording {
   }
 
   private send(): void {
-    const { id, samples, note: { file, name, duration } } = this
+    const {
+      id,
+      samples,
+      note: { file, name, duration },
+    } = this
     Sound.play('recStop')
     noteSent(id)
-    void sendFile(new File([file], name, { type: file.type }), {
-      type: 'voice', duration, ...samples.length && { waveform: JSON.stringify(resampleWf(samples)) },
-    }, this.composer.chat, { note: id })
+    void sendFile(
+      new File([file], name, { type: file.type }),
+      {
+        type: 'voice',
+        duration,
+        ...(samples.length && { waveform: JSON.stringify(resampleWf(samples)) }),
+      },
+      this.composer.chat,
+      { note: id },
+    )
   }
 }

@@ -7,27 +7,59 @@ import type { Composer } from '../field'
 import type { Slide } from './recording-rules'
 import './recordings.css'
 
-const BARS = 48, BAR_PX = 22, LEAVING_MS = 400
+const BARS = 48
+const BAR_PX = 22
+const LEAVING_MS = 400
 
 const SAY = {
-  held: 'در حال ضبط — رها کنید تا ارسال شود', send: 'ارسال پیام صوتی', discard: 'حذفِ پیام صوتی', slide: 'برای لغو بکشید', lock: 'قفلِ ضبط — بدون نگه داشتن',
-  listen: 'گوش دادن', pause: 'توقفِ موقت', resume: 'ادامهٔ ضبط',
+  held: 'در حال ضبط — رها کنید تا ارسال شود',
+  send: 'ارسال پیام صوتی',
+  discard: 'حذفِ پیام صوتی',
+  slide: 'برای لغو بکشید',
+  lock: 'قفلِ ضبط — بدون نگه داشتن',
+  listen: 'گوش دادن',
+  pause: 'توقفِ موقت',
+  resume: 'ادامهٔ ضبط',
 }
 
-export interface VoiceActions { cancel(): void; lock(): void; listen(): void; pause(): void }
+export interface VoiceActions {
+  cancel(): void
+  lock(): void
+  listen(): void
+  pause(): void
+}
 
 /** `paused` with `ended` is a recording that can't go on. */
-export interface VoiceLook { paused: boolean; listening: boolean; ended: boolean }
+export interface VoiceLook {
+  paused: boolean
+  listening: boolean
+  ended: boolean
+}
 
 export class VoiceScreen {
   private readonly row = $('#composer')!
-  private readonly strip = element(html`<div class="rec-strip">
-    <i class="rec-dot"></i><span class="rec-time" role="timer">${fmtDur(0)}</span><button class="rec-slide" data-cancel>${I.back}${SAY.slide}</button></div>`)
-  private readonly pill = element(html`<button class="rec-lock" aria-label="${SAY.lock}">${icon('lock-open')}${icon('chevron-up')}</button>`)
-  private readonly halo = element(html`<span class="rec-halo" aria-hidden="true"><i></i><i></i></span>`)
+  private readonly strip = element(html`
+    <div class="rec-strip">
+      <i class="rec-dot"></i>
+      <span class="rec-time" role="timer">${fmtDur(0)}</span>
+      <button class="rec-slide" data-cancel>${I.back}${SAY.slide}</button>
+    </div>
+  `)
+  private readonly pill = element(html`
+    <button class="rec-lock" aria-label="${SAY.lock}">${icon('lock-open')}${icon('chevron-up')}</button>
+  `)
+  private readonly halo = element(html`
+    <span class="rec-halo" aria-hidden="true">
+      <i></i>
+      <i></i>
+    </span>
+  `)
   private wave?: HTMLElement
 
-  constructor(private readonly composer: Composer, actions: VoiceActions) {
+  constructor(
+    private readonly composer: Composer,
+    actions: VoiceActions,
+  ) {
     this.row.classList.add('recording')
     this.row.append(this.strip, this.pill, this.halo)
     this.face(I.mic, SAY.held)
@@ -48,9 +80,13 @@ export class VoiceScreen {
     button.title = ''
   }
 
-  time(seconds: number): void { $('.rec-time', this.strip)!.textContent = fmtDur(Math.floor(seconds)) }
+  time(seconds: number): void {
+    $('.rec-time', this.strip)!.textContent = fmtDur(Math.floor(seconds))
+  }
 
-  level(level: number): void { this.halo.style.setProperty('--level', level.toFixed(3)) }
+  level(level: number): void {
+    this.halo.style.setProperty('--level', level.toFixed(3))
+  }
 
   slide({ cancel, lock }: Slide): void {
     this.strip.style.setProperty('--cancel', String(cancel))
@@ -62,9 +98,20 @@ export class VoiceScreen {
     this.row.classList.add('locked')
     this.pill.remove()
     const time = $('.rec-time', this.strip)!
-    this.strip.replaceChildren(nodes(html`<button class="icon-button" data-cancel aria-label="${SAY.discard}">${I.trash}</button>
-      <i class="rec-dot"></i><button class="icon-button" data-listen aria-label="${SAY.listen}" hidden>${I.play}</button>
-      <span class="rec-wave" aria-hidden="true"></span>${canPause && html`<button class="icon-button" data-pause></button>`}`))
+    this.strip.replaceChildren(
+      nodes(html`
+        <button class="icon-button" data-cancel aria-label="${SAY.discard}">${I.trash}</button>
+        <i class="rec-dot"></i>
+        <button class="icon-button" data-listen aria-label="${SAY.listen}" hidden>${I.play}</button>
+        <span class="rec-wave" aria-hidden="true"></span>
+        ${
+          canPause &&
+          html`
+            <button class="icon-button" data-pause></button>
+          `
+        }
+      `),
+    )
     this.wave = $('.rec-wave', this.strip)!
     this.wave.before(time)
     for (const sample of samples.slice(-BARS)) this.bar(sample)
@@ -74,13 +121,18 @@ export class VoiceScreen {
 
   bar(sample: number): void {
     if (!this.wave) return
-    this.wave.append(element(html`<i style="height: ${Math.max(3, Math.round(sample / 100 * BAR_PX))}px"></i>`))
+    this.wave.append(
+      element(html`
+        <i style="height: ${Math.max(3, Math.round((sample / 100) * BAR_PX))}px"></i>
+      `),
+    )
     if (this.wave.childElementCount > BARS) this.wave.firstElementChild!.remove()
   }
 
   look({ paused, listening, ended }: VoiceLook): void {
     this.row.classList.toggle('paused', paused)
-    const listen = $('[data-listen]', this.strip), pause = $('[data-pause]', this.strip)
+    const listen = $('[data-listen]', this.strip)
+    const pause = $('[data-pause]', this.strip)
     if (listen) {
       listen.hidden = !paused
       listen.replaceChildren(nodes(listening ? I.pause : I.play))

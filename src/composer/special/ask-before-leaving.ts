@@ -6,10 +6,19 @@ import { closeSheet, type SheetOverlay } from '../../core/ui/sheet'
 export function askBeforeLeaving(panel: HTMLElement): void {
   const overlay = panel.parentElement as SheetOverlay
   const leave = async (): Promise<void> => {
-    const written = !$('.sheet-go:disabled', panel) && $$<HTMLInputElement>('textarea, input:not([type])', panel)
-      .some(({ value, defaultValue }) => value.trim() && value !== defaultValue)
-    if ((!written || await uiConfirm('چیزی که نوشتی دور ریخته شود؟', { ok: 'دور بریز', danger: true })) && panel.isConnected) closeSheet()
+    const written =
+      !$('.sheet-go:disabled', panel) &&
+      $$<HTMLInputElement>('textarea, input:not([type])', panel).some(
+        ({ value, defaultValue }) => value.trim() && value !== defaultValue,
+      )
+    if (
+      (!written || (await uiConfirm('چیزی که نوشتی دور ریخته شود؟', { ok: 'دور بریز', danger: true }))) &&
+      panel.isConnected
+    )
+      closeSheet()
   }
   overlay._back = () => void leave()
-  overlay.onclick = ({ target }) => { if (target === overlay) void leave() }
+  overlay.onclick = ({ target }) => {
+    if (target === overlay) void leave()
+  }
 }

@@ -9,9 +9,16 @@ export function sendLocation(chat: Chat): void {
   if (!device) return toast('مرورگر شما از موقعیت مکانی پشتیبانی نمی‌کند')
   toast('در حال دریافت موقعیت…')
   device.getCurrentPosition(
-    ({ coords: { latitude, longitude } }) => void app.e2eeSendTyped(chat, 'location', `${latitude.toFixed(6)},${longitude.toFixed(6)}`),
-    ({ code, PERMISSION_DENIED }) => toast(!isSecureContext ? 'موقعیت مکانی فقط روی HTTPS فعال است'
-      : code === PERMISSION_DENIED ? 'دسترسی به موقعیت داده نشد' : 'موقعیتت پیدا نشد — در فضای باز دوباره امتحان کن'),
+    ({ coords: { latitude, longitude } }) =>
+      void app.e2eeSendTyped(chat, 'location', `${latitude.toFixed(6)},${longitude.toFixed(6)}`),
+    ({ code, PERMISSION_DENIED }) =>
+      toast(
+        !isSecureContext
+          ? 'موقعیت مکانی فقط روی HTTPS فعال است'
+          : code === PERMISSION_DENIED
+            ? 'دسترسی به موقعیت داده نشد'
+            : 'موقعیتت پیدا نشد — در فضای باز دوباره امتحان کن',
+      ),
     { enableHighAccuracy: true, timeout: WAIT_MS },
   )
 }

@@ -8,13 +8,19 @@ import { S } from '../../core/state'
 import type { Chat } from '../../chats/types'
 
 test('a message that waits on the server stands in the bar, though the answer to its scheduling got lost', async () => {
-  const chat = { id: 4, type: 'channel' } as Chat, scheduled: object[] = []
+  const chat = { id: 4, type: 'channel' } as Chat
+  const scheduled: object[] = []
   Object.assign(S, { me: { id: 7 }, activeChat: chat })
   offer({ e2eeDecryptMessages: async messages => messages, newCid: () => 'c', e2eeSeal: async (_, text) => ({ text }) })
-  document.body.replaceChildren(nodes(html`<div id="app"></div><div id="pinbar"></div>`))
+  document.body.replaceChildren(
+    nodes(html`
+      <div id="app"></div>
+      <div id="pinbar"></div>
+    `),
+  )
   vi.stubGlobal('fetch', async (_url: string, { method, body }: RequestInit) => {
     if (method !== 'POST') return Response.json({ scheduled })
-    scheduled.push({ id: 5, ...JSON.parse(body as string) as object })
+    scheduled.push({ id: 5, ...(JSON.parse(body as string) as object) })
     throw new TypeError('cut')
   })
   scheduleSheet(chat, 'فردا')

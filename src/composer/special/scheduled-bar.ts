@@ -15,16 +15,27 @@ import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import './special.css'
 
-interface Waiting { id: number; text: string; send_at: number; enc: 0 | 1; enc_key?: string }
+interface Waiting {
+  id: number
+  text: string
+  send_at: number
+  enc: 0 | 1
+  enc_key?: string
+}
 
 export async function loadScheduledBar(chat: Chat): Promise<void> {
   const reading = beginOpening('scheduled')
-  const answer = await cachedGet<{ scheduled: Waiting[] }>(`/chats/${chat.id}/scheduled`).catch(() => null /* the bar stays as it was */)
+  const answer = await cachedGet<{ scheduled: Waiting[] }>(`/chats/${chat.id}/scheduled`).catch(
+    () => null /* the bar stays as it was */,
+  )
   if (!answer) return
   // Some of those that were known before the network went have gone out since.
   const there = answer.d.scheduled.filter(({ send_at }) => !answer.at || send_at > serverNow())
   // They open like messages, but nobody else has a key to ask for: the server knows none of them by its number.
-  const waiting = there.map(one => ({ ...one, id: -one.id, chat_id: chat.id, sender_id: S.me?.id, type: 'text' }) as unknown as Message & Waiting)
+  const waiting = there.map(
+    one =>
+      ({ ...one, id: -one.id, chat_id: chat.id, sender_id: S.me?.id, type: 'text' }) as unknown as Message & Waiting,
+  )
   await app.e2eeDecryptMessages(waiting)
   if (!reading.over && S.activeChat?.id === chat.id) draw(chat, waiting)
 }
@@ -32,25 +43,50 @@ export async function loadScheduledBar(chat: Chat): Promise<void> {
 function draw(chat: Chat, waiting: Waiting[]): void {
   $('#schedBar')?.remove()
   if (!waiting.length) return
-  const bar = element<HTMLButtonElement>(html`<button id="schedBar">⏰ ${faNum(waiting.length)} پیام زمان‌بندی‌شده — برای مدیریت بزنید</button>`)
+  const bar = element<HTMLButtonElement>(html`
+    <button id="schedBar">⏰ ${faNum(waiting.length)} پیام زمان‌بندی‌شده — برای مدیریت بزنید</button>
+  `)
   bar.onclick = () => manage(chat, waiting)
   $('#pinbar')?.after(bar)
 }
 
 function manage(chat: Chat, waiting: Waiting[]): void {
-  sheet(html`<h2>⏰ پیام‌های زمان‌بندی‌شده</h2><div class="sheet-rows sched-rows">${waiting.map(({ id, text, send_at }) => html`<div class="row"><span class="row-body"><span class="row-title one-line" dir="auto" translate="no">${
-    text}</span><span class="row-line">${fmtFullDate(send_at)}، ${fmtTime(send_at)}</span></span><button class="button small away" data-id="${-id}">حذف</button></div>`)}</div>`, panel => {
-    panel.onclick = ({ target }) => {
-      const button = (target as Element).closest<HTMLButtonElement>('[data-id]')
-      if (button) void guardTap(button, async () => {
-        await api(`/scheduled/${button.dataset.id}`, { method: 'DELETE' }).catch((failure: unknown) => {
-          if (!(failure instanceof ApiError && failure.status === 404)) throw failure
-          // Before its time it can only be gone because an earlier tap, whose answer got lost, has deleted it.
-          if (waiting.find(({ id }) => id === -Number(button.dataset.id))!.send_at <= serverNow()) toast('این پیام همین الان فرستاده شد')
-        })
-        if (panel.isConnected) closeSheet()
-        await loadScheduledBar(chat)
-      }, 'حذف نشد')
-    }
-  })
+  sheet(
+    html`
+      <h2>⏰ پیام‌های زمان‌بندی‌شده</h2>
+      <div class="sheet-rows sched-rows">
+        ${waiting.map(
+          ({ id, text, send_at }) => html`
+            <div class="row">
+              <span class="row-body">
+                <span class="row-title one-line" dir="auto" translate="no">${text}</span>
+                <span class="row-line">${fmtFullDate(send_at)}، ${fmtTime(send_at)}</span>
+              </span>
+              <button class="button small away" data-id="${-id}">حذف</button>
+            </div>
+          `,
+        )}
+      </div>
+    `,
+    panel => {
+      panel.onclick = ({ target }) => {
+        const button = (target as Element).closest<HTMLButtonElement>('[data-id]')
+        if (button)
+          void guardTap(
+            button,
+            async () => {
+              await api(`/scheduled/${button.dataset.id}`, { method: 'DELETE' }).catch((failure: unknown) => {
+                if (!(failure instanceof ApiError && failure.status === 404)) throw failure
+                // Before its time it can only be gone because an earlier tap, whose answer got lost, has deleted it.
+                if (waiting.find(({ id }) => id === -Number(button.dataset.id))!.send_at <= serverNow())
+                  toast('این پیام همین الان فرستاده شد')
+              })
+              if (panel.isConnected) closeSheet()
+              await loadScheduledBar(chat)
+            },
+            'حذف نشد',
+          )
+      }
+    },
+  )
 }

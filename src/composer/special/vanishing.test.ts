@@ -5,7 +5,14 @@ import { field, group, openChat, reza, slowQueue, type } from '../composer.fixtu
 import { takeOver } from './vanishing'
 
 test.each([
-  ['the chat is still open', () => { /* nothing */ }, ''], ['another one is', () => openChat(group), ''],
+  [
+    'the chat is still open',
+    () => {
+      /* nothing */
+    },
+    '',
+  ],
+  ['another one is', () => openChat(group), ''],
   ['they have been changed since', () => type('سلام، خوبی؟'), 'سلام، خوبی؟'],
 ])('words that left by a sheet aren’t offered again: %s', (_, meanwhile, left) => {
   slowQueue()

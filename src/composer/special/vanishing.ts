@@ -11,41 +11,65 @@ import { composerOf, write } from '../field'
 import '../../core/ui/sheet-parts.css'
 import './special.css'
 
-const TIMES = [[10, '۱۰ ثانیه'], [60, '۱ دقیقه'], [3600, '۱ ساعت'], [86_400, '۱ روز']] as const
+const TIMES = [
+  [10, '۱۰ ثانیه'],
+  [60, '۱ دقیقه'],
+  [3600, '۱ ساعت'],
+  [86_400, '۱ روز'],
+] as const
 
 /** `words` are those that stand in the composer. */
 export function selfDestructSheet(chat: Chat, words = ''): void {
-  sheet(html`<h2>پیام خودسوز</h2>
-    <label class="field"><span class="field-label">متن پیام</span><span class="field-box"><textarea rows="2" dir="auto" placeholder=" ">${words}</textarea></span></label>
-    <div class="field"><span class="field-label" id="burnAfter">حذف خودکار بعد از</span><div class="choices burn-times" role="radiogroup" aria-labelledby="burnAfter">${TIMES.map(([seconds, label], at) =>
-      html`<button role="radio" aria-checked="${String(!at)}" data-seconds="${seconds}">${label}</button>`)}</div></div>
-    <p class="fine">پیام پس از این مدت برای همه حذف می‌شود.</p>
-    <button class="button main wide sheet-go">ارسال</button>`, panel => {
-    askBeforeLeaving(panel)
-    let ttl: number = TIMES[0][0]
-    const choices = $$('[data-seconds]', panel)
-    for (const choice of choices) {
-      choice.onclick = () => {
-        ttl = Number(choice.dataset.seconds)
-        for (const one of choices) one.setAttribute('aria-checked', String(one === choice))
+  sheet(
+    html`
+      <h2>پیام خودسوز</h2>
+      <label class="field">
+        <span class="field-label">متن پیام</span>
+        <span class="field-box"><textarea rows="2" dir="auto" placeholder=" ">${words}</textarea></span>
+      </label>
+      <div class="field">
+        <span class="field-label" id="burnAfter">حذف خودکار بعد از</span>
+        <div class="choices burn-times" role="radiogroup" aria-labelledby="burnAfter">
+          ${TIMES.map(
+            ([seconds, label], at) => html`
+              <button role="radio" aria-checked="${String(!at)}" data-seconds="${seconds}">${label}</button>
+            `,
+          )}
+        </div>
+      </div>
+      <p class="fine">پیام پس از این مدت برای همه حذف می‌شود.</p>
+      <button class="button main wide sheet-go">ارسال</button>
+    `,
+    panel => {
+      askBeforeLeaving(panel)
+      let ttl: number = TIMES[0][0]
+      const choices = $$('[data-seconds]', panel)
+      for (const choice of choices) {
+        choice.onclick = () => {
+          ttl = Number(choice.dataset.seconds)
+          for (const one of choices) one.setAttribute('aria-checked', String(one === choice))
+        }
       }
-    }
-    const send = $<HTMLButtonElement>('.sheet-go', panel)!
-    send.onclick = async () => {
-      const text = $<HTMLTextAreaElement>('textarea', panel)!.value.trim()
-      if (!text || send.disabled) return
-      send.disabled = true
-      const queued = await app.e2eeSendTyped(chat, 'text', text, { ttl }).finally(() => { send.disabled = false })
-      if (!queued) return
-      if (panel.isConnected) closeSheet()
-      takeOver(chat, words)
-    }
-  })
+      const send = $<HTMLButtonElement>('.sheet-go', panel)!
+      send.onclick = async () => {
+        const text = $<HTMLTextAreaElement>('textarea', panel)!.value.trim()
+        if (!text || send.disabled) return
+        send.disabled = true
+        const queued = await app.e2eeSendTyped(chat, 'text', text, { ttl }).finally(() => {
+          send.disabled = false
+        })
+        if (!queued) return
+        if (panel.isConnected) closeSheet()
+        takeOver(chat, words)
+      }
+    },
+  )
 }
 
 /** Words that left by a sheet needn't stand in the composer any more; what was written there since stays. */
 export function takeOver(chat: Chat, words: string): void {
-  const open = composerOf(chat.id), draft = draftKeyOf(chat.id)
+  const open = composerOf(chat.id)
+  const draft = draftKeyOf(chat.id)
   // The chat may have been left meanwhile.
   if (draftOf(draft) === words) keepDraft(draft, '')
   if (open && words.trim() && open.field.value === words) write(open.field, '')
@@ -54,7 +78,9 @@ export function takeOver(chat: Chat, words: string): void {
 /** What a sheet took over as `words` and could not send as `text` goes on in the composer. */
 export function giveBack(chat: Chat, words: string, text: string): void {
   takeOver(chat, words)
-  const open = composerOf(chat.id), draft = draftKeyOf(chat.id), all = [draftOf(draft), text].filter(Boolean).join('\n')
+  const open = composerOf(chat.id)
+  const draft = draftKeyOf(chat.id)
+  const all = [draftOf(draft), text].filter(Boolean).join('\n')
   keepDraft(draft, all)
   if (open && !S.editMsg) write(open.field, all)
 }

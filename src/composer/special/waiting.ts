@@ -9,11 +9,14 @@ import { sheets } from '../attach/late-sheets'
 
 export function showScheduled(chat: Chat): void {
   // A secret chat has none.
-  if (!app.isSecretChat(chat)) void loadInTurn([async () => {
-    const room = await sheets.load()
-    // A chat that was left meanwhile would end the reading of the open one.
-    if (S.activeChat?.id === chat.id) await room.loadScheduledBar(chat)
-  }])
+  if (!app.isSecretChat(chat))
+    void loadInTurn([
+      async () => {
+        const room = await sheets.load()
+        // A chat that was left meanwhile would end the reading of the open one.
+        if (S.activeChat?.id === chat.id) await room.loadScheduledBar(chat)
+      },
+    ])
 }
 
 /** One of them has gone, or couldn't go. */

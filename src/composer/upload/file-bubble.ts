@@ -36,25 +36,60 @@ function shapeOf(photo: File): UploadJob['shape'] {
 const TAB = Math.floor(Math.random() * 1000)
 
 export function newJob(file: File, extra: FileExtra, { id }: Chat, { album, caption, note }: SendOptions): UploadJob {
-  const at = app.sentAt(), answered = S.activeChat?.id === id ? S.replyTo : null
+  const at = app.sentAt()
+  const answered = S.activeChat?.id === id ? S.replyTo : null
   return {
-    tempId: -at - TAB, chatId: id, bytes: handOver(file), cid: app.newCid(), secret: randomBytes(32), name: file.name, mime: file.type, at, extra: { ...extra },
-    ...kindOf(file) === 'image' && { shape: shapeOf(file) },
-    replyTo: answered?.id ?? null, rq: answered && { sender_name: answered.sender_name, type: answered.type },
-    ...note && { note }, ...album && { album }, ...caption && { caption: { text: caption, cid: app.newCid() } },
+    tempId: -at - TAB,
+    chatId: id,
+    bytes: handOver(file),
+    cid: app.newCid(),
+    secret: randomBytes(32),
+    name: file.name,
+    mime: file.type,
+    at,
+    extra: { ...extra },
+    ...(kindOf(file) === 'image' && { shape: shapeOf(file) }),
+    replyTo: answered?.id ?? null,
+    rq: answered && { sender_name: answered.sender_name, type: answered.type },
+    ...(note && { note }),
+    ...(album && { album }),
+    ...(caption && { caption: { text: caption, cid: app.newCid() } }),
   }
 }
 
 const SHOWN = new Set<MessageType>(['image', 'video', 'videonote'])
 
-export function bubbleOf({ tempId, chatId, at, extra, replyTo, rq, cid, shape }: UploadJob, file: File, type: MessageType): Message {
+export function bubbleOf(
+  { tempId, chatId, at, extra, replyTo, rq, cid, shape }: UploadJob,
+  file: File,
+  type: MessageType,
+): Message {
   const answered = replyTo && S.messages.find(({ id }) => id === replyTo)
   const readable = answered && (!answered.enc || answered._dec || answered._secretOk)
   return {
-    id: tempId, pending: true, chat_id: chatId, sender_id: S.me!.id, sender_name: S.me!.display_name, created_at: byServer(at),
-    type, text: extra.text ?? '', file_path: SHOWN.has(type) ? urlOf(file) : '', file_name: file.name, file_size: file.size,
-    view_ttl: extra.view_ttl ?? 0, duration: extra.duration ?? null, ...shape, ...extra.waveform && { waveform: extra.waveform }, upCid: cid,
-    ...replyTo && rq && { reply_to: replyTo, reply_sender: rq.sender_name, reply_type: rq.type, reply_text: readable ? answered.text : '' },
+    id: tempId,
+    pending: true,
+    chat_id: chatId,
+    sender_id: S.me!.id,
+    sender_name: S.me!.display_name,
+    created_at: byServer(at),
+    type,
+    text: extra.text ?? '',
+    file_path: SHOWN.has(type) ? urlOf(file) : '',
+    file_name: file.name,
+    file_size: file.size,
+    view_ttl: extra.view_ttl ?? 0,
+    duration: extra.duration ?? null,
+    ...shape,
+    ...(extra.waveform && { waveform: extra.waveform }),
+    upCid: cid,
+    ...(replyTo &&
+      rq && {
+        reply_to: replyTo,
+        reply_sender: rq.sender_name,
+        reply_type: rq.type,
+        reply_text: readable ? answered.text : '',
+      }),
   }
 }
 
@@ -62,7 +97,17 @@ export function bubbleOf({ tempId, chatId, at, extra, replyTo, rq, cid, shape }:
 export function show(msg: Message, { caption, tempId }: UploadJob): void {
   app.appendMsg(msg)
   const { chat_id, sender_id, sender_name, created_at } = msg
-  if (caption) app.appendMsg({ id: tempId * 2, pending: true, type: 'text', chat_id, sender_id, sender_name, created_at, ...caption })
+  if (caption)
+    app.appendMsg({
+      id: tempId * 2,
+      pending: true,
+      type: 'text',
+      chat_id,
+      sender_id,
+      sender_name,
+      created_at,
+      ...caption,
+    })
 }
 
 export function showAtEnd(msg: Message, job: UploadJob): void {

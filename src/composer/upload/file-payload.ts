@@ -24,20 +24,50 @@ type Recipients = NonNullable<Awaited<ReturnType<typeof app.e2eeChatRecipients>>
 
 /** Fails here, with its own words, when the file has gone from the device or may not be read any more. */
 export async function checkReadable(file: File): Promise<void> {
-  try { await file.slice(0, 1).arrayBuffer() } catch { throw new UploadError('این فایل روی دستگاه خوانده نمی‌شود') }
+  try {
+    await file.slice(0, 1).arrayBuffer()
+  } catch {
+    throw new UploadError('این فایل روی دستگاه خوانده نمی‌شود')
+  }
 }
 
-export async function sealedPayload({ file, msg, extra, cid, onProgress, signal }: Outgoing, sealed: SealedFile, readersNow: () => Promise<Recipients>): Promise<SendPayload> {
-  const size = msg.type === 'image' || msg.type === 'video' ? mediaDimsOf(urlOf(file), msg.type).finally(() => dropUrl(file)) : null
+export async function sealedPayload(
+  { file, msg, extra, cid, onProgress, signal }: Outgoing,
+  sealed: SealedFile,
+  readersNow: () => Promise<Recipients>,
+): Promise<SendPayload> {
+  const size =
+    msg.type === 'image' || msg.type === 'video'
+      ? mediaDimsOf(urlOf(file), msg.type).finally(() => dropUrl(file))
+      : null
   const { file_path } = await uploadWithProgress(sealed.bytes, onProgress, signal, 'enc.bin', sealed.uploadId)
   if (!extra.view_ttl) void app.keepSent(file_path, sealed.bytes)
-  const [w, h] = await size ?? []
-  const { body, keys } = await app.E2EE.encryptFor(describe({ fk: sealed.fk, fiv: sealed.fiv, cap: extra.text ?? '', name: file.name }, {
-    ...w && h && { w, h }, ...app.wfField(extra.waveform), ...app.thField(msg.thumb),
-  }), await readersNow())
+  const [w, h] = (await size) ?? []
+  const { body, keys } = await app.E2EE.encryptFor(
+    describe(
+      { fk: sealed.fk, fiv: sealed.fiv, cap: extra.text ?? '', name: file.name },
+      {
+        ...(w && h && { w, h }),
+        ...app.wfField(extra.waveform),
+        ...app.thField(msg.thumb),
+      },
+    ),
+    await readersNow(),
+  )
   return {
-    chat_id: msg.chat_id, type: msg.type, enc: 1, body, keys, file_path, file_name: 'file', file_size: file.size,
-    duration: extra.duration ?? null, reply_to: msg.reply_to ?? null, temp_id: msg.id, ...extra.view_ttl && { view_ttl: extra.view_ttl }, cid,
+    chat_id: msg.chat_id,
+    type: msg.type,
+    enc: 1,
+    body,
+    keys,
+    file_path,
+    file_name: 'file',
+    file_size: file.size,
+    duration: extra.duration ?? null,
+    reply_to: msg.reply_to ?? null,
+    temp_id: msg.id,
+    ...(extra.view_ttl && { view_ttl: extra.view_ttl }),
+    cid,
   }
 }
 
@@ -55,6 +85,13 @@ export async function openPayload({ file, msg, extra, cid, onProgress, signal }:
     void app.keepSent(stored.file_path, file)
   }
   return {
-    chat_id: msg.chat_id, type: msg.type, ...stored, thumb: msg.thumb ?? null, reply_to: msg.reply_to ?? null, temp_id: msg.id, ...extra, cid,
+    chat_id: msg.chat_id,
+    type: msg.type,
+    ...stored,
+    thumb: msg.thumb ?? null,
+    reply_to: msg.reply_to ?? null,
+    temp_id: msg.id,
+    ...extra,
+    cid,
   }
 }

@@ -29,14 +29,16 @@ const SAY = {
   noAnswer: `ارسال نشد — جوابی از سرور نیامد؛ برای تلاش دوباره بزنید ↻`,
   slowmode: (seconds: number) => `حالت آهسته — ${faNum(seconds)} ثانیهٔ دیگر خودکار فرستاده می‌شود`,
   rate: (seconds: number) => `پیام‌ها زیاد شد — ${faNum(seconds)} ثانیهٔ دیگر خودکار فرستاده می‌شود`,
-  elsewhere: (title?: string) => `ارسالِ فایل${title ? ` به «${title}»` : ''} ناموفق بود — در همان گفتگو برای تلاش دوباره بزن ↻`,
+  elsewhere: (title?: string) =>
+    `ارسالِ فایل${title ? ` به «${title}»` : ''} ناموفق بود — در همان گفتگو برای تلاش دوباره بزن ↻`,
 }
 /** Smaller files fit into every phone's memory, four times over. */
 const HEAVY = 16 * 1_048_576
 /** After this the server surely takes it. */
 const SPARE_MS = 300
 /** Between a broken attempt and the next one; longer each time. A link that comes back is quicker. */
-const PAUSE_MS = 5000, LONGEST_PAUSE_MS = 120_000
+const PAUSE_MS = 5000
+const LONGEST_PAUSE_MS = 120_000
 /** After so many in a row that got no further, the files behind it go first. */
 const MOST_BREAKS = 3
 /** How long the screen waits for a slow device to have the file. */
@@ -46,7 +48,8 @@ const AT_ONCE = 2
 /** How often it looks whether what was sent before it has gone. */
 const LOOK_MS = 250
 /** The stored message has taken over the bubble's picture by then. */
-const PICTURE_MS = 8000, ADOPTED_MS = 60_000
+const PICTURE_MS = 8000
+const ADOPTED_MS = 60_000
 
 interface Send {
   chat: Chat
@@ -74,10 +77,20 @@ interface Send {
  * Settles when the file is safe on this device: only then its bubble says that it is being sent, and the sheet it came from may go.
  * The rest happens by itself, and only its sender stops it.
  */
-export async function sendFile(file: File, extra: FileExtra = {}, chat: Chat | null = S.activeChat, options: SendOptions = {}): Promise<void> {
+export async function sendFile(
+  file: File,
+  extra: FileExtra = {},
+  chat: Chat | null = S.activeChat,
+  options: SendOptions = {},
+): Promise<void> {
   const send = chat && accept(file, extra, chat, options)
   if (!send) return
-  send.shown = Promise.race([send.kept, new Promise(resolve => { setTimeout(resolve, KEPT_MS) })]).then(() => {
+  send.shown = Promise.race([
+    send.kept,
+    new Promise(resolve => {
+      setTimeout(resolve, KEPT_MS)
+    }),
+  ]).then(() => {
     const { msg } = send.upload
     if (!isOver(send) && S.activeChat?.id === chat.id && !S.messages.includes(msg)) showAtEnd(msg, send.job)
   })
@@ -99,7 +112,11 @@ export function resumeFile(file: File, chat: Chat, job: UploadJob, unlock: () =>
 
 /** From here on the file is in the registry; or it is said why not. */
 function accept(
-  file: File, extra: FileExtra, chat: Chat, options: SendOptions, saved?: { job: UploadJob; unlock: () => void },
+  file: File,
+  extra: FileExtra,
+  chat: Chat,
+  options: SendOptions,
+  saved?: { job: UploadJob; unlock: () => void },
 ): Send | null {
   const refusal = fileRefusal(file) ?? (app.isSecretChat(chat) ? TEXT_ONLY : null)
   // The limit was lowered since: it waits in its chat, with the reason.
@@ -112,14 +129,36 @@ function accept(
   const job = saved?.job ?? newJob(file, extra, chat, options)
   const msg = bubbleOf(job, file, type)
   const upload: Upload = {
-    chatId: chat.id, job, msg, at: job.at, kind: type,
+    chatId: chat.id,
+    job,
+    msg,
+    at: job.at,
+    kind: type,
     // Words written after an album don't fall between its pictures and its films.
-    firstUntil: firstUntil(job.album ? 'image' : type), pct: 0, failed: '', netFail: false, stuck: !!job.refused, sending: false, turnedAt: 0, cancel: null,
-    retry: () => void start(send), remove: () => remove(send),
+    firstUntil: firstUntil(job.album ? 'image' : type),
+    pct: 0,
+    failed: '',
+    netFail: false,
+    stuck: !!job.refused,
+    sending: false,
+    turnedAt: 0,
+    cancel: null,
+    retry: () => void start(send),
+    remove: () => remove(send),
     // An attempt that still waits for the answer ends by itself.
-    arrived: () => { if (!send.running) settle(send) },
+    arrived: () => {
+      if (!send.running) settle(send)
+    },
   }
-  const send: Send = { chat, file, job, upload, breaks: 0, reached: 0, kept: saved ? Promise.resolve(saved.unlock) : keep(job) }
+  const send: Send = {
+    chat,
+    file,
+    job,
+    upload,
+    breaks: 0,
+    reached: 0,
+    kept: saved ? Promise.resolve(saved.unlock) : keep(job),
+  }
   _uploads.set(job.tempId, upload)
   if (saved) restoreUploads()
   return send
@@ -128,7 +167,12 @@ function accept(
 async function keep(job: UploadJob): Promise<() => void> {
   // Waiting for the lock first would tear an album apart.
   const [unlock] = await Promise.all([lockJob(job.tempId), upJobSave(job)])
-  return unlock ?? (() => { /* nothing keeps the others away */ })
+  return (
+    unlock ??
+    (() => {
+      /* nothing keeps the others away */
+    })
+  )
 }
 
 /** Taken back, removed or sent: whatever still runs for it has lost its sense. */
@@ -145,11 +189,28 @@ async function start(send: Send): Promise<void> {
   clearTimeout(send.again)
   tellWhileBusy()
   const stop = new AbortController()
-  turnUpload(upload, { failed: '', netFail: false, stuck: send.breaks >= MOST_BREAKS, pct: 0, cancel: () => { takeBack(send); stop.abort() } })
-  const run = (): Promise<void> => attempt(send, stop.signal).finally(() => { send.running = false })
+  turnUpload(upload, {
+    failed: '',
+    netFail: false,
+    stuck: send.breaks >= MOST_BREAKS,
+    pct: 0,
+    cancel: () => {
+      takeBack(send)
+      stop.abort()
+    },
+  })
+  const run = (): Promise<void> =>
+    attempt(send, stop.signal).finally(() => {
+      send.running = false
+    })
   if (job.album && !send.pass) {
     const before = turns.get(job.album)
-    turns.set(job.album, new Promise(resolve => { send.pass = resolve }))
+    turns.set(
+      job.album,
+      new Promise(resolve => {
+        send.pass = resolve
+      }),
+    )
     await before
   }
   await run()
@@ -157,10 +218,11 @@ async function start(send: Send): Promise<void> {
 
 /** Those who wait for their turn: an end of another file wakes them. */
 const waiting = new Set<() => void>()
-const aMoment = (): Promise<void> => new Promise(resolve => {
-  waiting.add(resolve)
-  setTimeout(resolve, LOOK_MS)
-})
+const aMoment = (): Promise<void> =>
+  new Promise(resolve => {
+    waiting.add(resolve)
+    setTimeout(resolve, LOOK_MS)
+  })
 function wake(): void {
   for (const look of waiting) look()
   waiting.clear()
@@ -170,12 +232,19 @@ const SENDING: Partial<Upload> = { pct: 100, sending: true, cancel: null }
 
 /** Words written before it, in the queue until the server has them. Without a link nothing is waited for. */
 async function waitsForWords({ chatId, at }: Upload): Promise<boolean> {
-  return !!S.socket?.connected && (await app.outboxAll()).some(words => words.chat_id === chatId && words.at < at && !words.failed)
+  return (
+    !!S.socket?.connected &&
+    (await app.outboxAll()).some(words => words.chat_id === chatId && words.at < at && !words.failed)
+  )
 }
 
 /** Its message leaves after theirs anyway. Were all to go up at once, a thin line would break before any of them is whole, and leave nothing to the page's own requests. */
 function isFarBehind({ chatId, at, stuck }: Upload): boolean {
-  return [..._uploads.values()].filter(one => one.chatId === chatId && one.at < at && !one.failed && (stuck || !one.stuck) && !one.job.sent).length >= AT_ONCE
+  return (
+    [..._uploads.values()].filter(
+      one => one.chatId === chatId && one.at < at && !one.failed && (stuck || !one.stuck) && !one.job.sent,
+    ).length >= AT_ONCE
+  )
 }
 
 async function attempt(send: Send, signal: AbortSignal): Promise<void> {
@@ -199,10 +268,10 @@ async function attempt(send: Send, signal: AbortSignal): Promise<void> {
     }
     // Texts don't wait for the films before it, only a moment for itself.
     upload.firstUntil = Math.min(upload.firstUntil, firstUntil('image'))
-    while (!isOver(send) && await waitsForFiles(upload)) await aMoment()
+    while (!isOver(send) && (await waitsForFiles(upload))) await aMoment()
     // Its turn has come, so what was written after it waits these moments.
     upload.firstUntil = Infinity
-    while (!isOver(send) && await waitsForWords(upload)) await aMoment()
+    while (!isOver(send) && (await waitsForWords(upload))) await aMoment()
     if (isOver(send)) return
     turnUpload(upload, SENDING)
     await deliver(send, job.sent)
@@ -214,10 +283,16 @@ async function attempt(send: Send, signal: AbortSignal): Promise<void> {
 class NoKeys extends Error {}
 
 async function bringUp(send: Send, signal: AbortSignal): Promise<SendPayload> {
-  const { chat, job: { cid, extra }, upload } = send, { msg } = upload
+  const {
+    chat,
+    job: { cid, extra },
+    upload,
+  } = send
+  const { msg } = upload
   await checkReadable(send.file).catch(async (gone: unknown) => {
     // On a full phone what was just sent is soon deleted from the gallery: then the copy here goes.
-    const { bytes, name, mime } = send.job, kept = bytes && await keptFile(bytes)
+    const { bytes, name, mime } = send.job
+    const kept = bytes && (await keptFile(bytes))
     if (!kept) throw gone
     if (send.ready === send.file) delete send.ready
     send.file = new File([kept], name || 'file', { type: mime || kept.type })
@@ -226,24 +301,36 @@ async function bringUp(send: Send, signal: AbortSignal): Promise<SendPayload> {
     send.ready = await downscaleImage(send.file)
     Object.assign(msg, { file_size: send.ready.size, thumb: await makeThumb(send.ready) })
   }
-  const file = send.ready ??= send.file
+  const file = (send.ready ??= send.file)
   await checkVolume(send, file.size)
-  if (msg.type === 'video' && extra.duration === undefined) extra.duration = await videoDurOf(msg.file_path!) || undefined
-  const outgoing = { file, msg, extra, cid, signal, onProgress: (pct: number) => {
-    if (pct > send.reached) {
-      send.reached = pct
-      send.breaks = 0
-      upload.stuck = false
-    }
-    upload.pct = pct
-    showProgress(upload)
-  } }
+  if (msg.type === 'video' && extra.duration === undefined)
+    extra.duration = (await videoDurOf(msg.file_path!)) || undefined
+  const outgoing = {
+    file,
+    msg,
+    extra,
+    cid,
+    signal,
+    onProgress: (pct: number) => {
+      if (pct > send.reached) {
+        send.reached = pct
+        send.breaks = 0
+        upload.stuck = false
+      }
+      upload.pct = pct
+      showProgress(upload)
+    },
+  }
   if (!app.E2EE_REQUIRED(chat)) return openPayload(outgoing)
   const readers = await app.e2eeChatRecipients(chat)
   if (!readers) throw new NoKeys()
   send.sealed ??= await seal(send, file)
   // A film may take an hour to go up: whoever has come into the group meanwhile gets its key too.
-  const payload = await sealedPayload(outgoing, send.sealed, async () => await app.e2eeChatRecipients(chat) ?? readers)
+  const payload = await sealedPayload(
+    outgoing,
+    send.sealed,
+    async () => (await app.e2eeChatRecipients(chat)) ?? readers,
+  )
   delete send.sealed
   return payload
 }
@@ -253,7 +340,9 @@ async function seal(send: Send, file: File): Promise<SealedFile> {
   if (file.size < HEAVY) return app.sealFile(file, job.secret)
   job.deaths = (job.deaths ?? 0) + 1
   await upJobSave(job)
-  try { return await app.sealFile(file, job.secret) } finally {
+  try {
+    return await app.sealFile(file, job.secret)
+  } finally {
     delete job.deaths
     if (!isOver(send)) await upJobSave(job)
   }
@@ -306,13 +395,21 @@ function stopped(send: Send, why: string, waits: WaitsFor): void {
   if (waits === 'link') send.breaks++
   const stuck = waits === 'refused' || send.breaks >= MOST_BREAKS
   turnUpload(upload, { failed: why, netFail: waits === 'link', stuck, sending: false, cancel: null })
-  toast(document.getElementById(`msg-${job.tempId}`) ? why : SAY.elsewhere(S.chats.find(({ id }) => id === chat.id)?.title))
+  toast(
+    document.getElementById(`msg-${job.tempId}`) ? why : SAY.elsewhere(S.chats.find(({ id }) => id === chat.id)?.title),
+  )
   // Until it is up, each try may cost its sender the whole file once more.
-  if (waits === 'link') send.again = setTimeout(() => { if (S.socket?.connected) void start(send) }, Math.min(PAUSE_MS * (job.sent ? send.breaks : send.breaks ** 2), LONGEST_PAUSE_MS))
+  if (waits === 'link')
+    send.again = setTimeout(
+      () => {
+        if (S.socket?.connected) void start(send)
+      },
+      Math.min(PAUSE_MS * (job.sent ? send.breaks : send.breaks ** 2), LONGEST_PAUSE_MS),
+    )
   if (stuck) send.pass?.()
   if (waits !== 'refused') return
   job.refused = why
-  void sendCaption(send).then(() => isOver(send) ? undefined : upJobSave(job))
+  void sendCaption(send).then(() => (isOver(send) ? undefined : upJobSave(job)))
   if (/حجمِ این ماه|سهمیهٔ ارسال/.test(why.replaceAll('\u200C', ''))) void app.proLimitNudge('media')
 }
 
@@ -322,7 +419,8 @@ async function sendCaption({ chat, job }: Send): Promise<void> {
   delete job.caption
   // Whatever was written after the tap comes after these words.
   // Refused words wait with their file.
-  if (caption && !await app.e2eeSendTyped(chat, 'text', caption.text, { cid: caption.cid, at: job.at })) job.caption = caption
+  if (caption && !(await app.e2eeSendTyped(chat, 'text', caption.text, { cid: caption.cid, at: job.at })))
+    job.caption = caption
 }
 
 function takeBack(send: Send): void {
@@ -353,7 +451,9 @@ function settle(send: Send): void {
   void app.showWaiting()
   send.pass?.()
   if (upload.msg.file_path) setTimeout(dropUrl, PICTURE_MS, file)
-  setTimeout(() => { if (job.sent) app._sentLocal.delete(job.sent.cid) }, ADOPTED_MS)
+  setTimeout(() => {
+    if (job.sent) app._sentLocal.delete(job.sent.cid)
+  }, ADOPTED_MS)
   void send.kept.then(async unlock => {
     await words
     await upJobDel(job)

@@ -27,7 +27,7 @@ export function keepFile(file: File): string {
 
 /** On a full phone what can be fetched again makes room for what nobody else has. */
 async function write(place: string, file: File): Promise<void> {
-  if (await filesPut(place, { file }) !== null) return
+  if ((await filesPut(place, { file })) !== null) return
   try {
     const media = await caches.open(MEDIA_CACHE)
     // The oldest first, and no more than it takes: in a cut nothing comes again. Where all of it isn't enough, it stays.
@@ -39,8 +39,10 @@ async function write(place: string, file: File): Promise<void> {
       room += Number((await media.match(one, { ignoreVary: true }))?.headers.get('content-length')) || 0
     }
     if (room >= file.size) for (const one of oldest) await media.delete(one, { ignoreVary: true })
-  } catch { /* no cache here */ }
-  if (await filesPut(place, { file }) === null) toast('روی گوشی جا نیست — تا ارسال نشده، برنامه را نبند')
+  } catch {
+    /* no cache here */
+  }
+  if ((await filesPut(place, { file })) === null) toast('روی گوشی جا نیست — تا ارسال نشده، برنامه را نبند')
 }
 
 /** The file is being sent: from now on its job looks after the bytes. */
@@ -62,7 +64,9 @@ export async function keptFile(id: string): Promise<Blob | undefined> {
   // An earlier build may have left the file alone.
   return kept && 'file' in kept ? kept.file : kept
 }
-export function dropKept(id: string): Promise<void> { return offDel('kv', ck(PATH + id)) }
+export function dropKept(id: string): Promise<void> {
+  return offDel('kv', ck(PATH + id))
+}
 
 /** Removes what no job names any more. */
 export async function dropForgotten(named: ReadonlySet<string | undefined>): Promise<void> {

@@ -10,7 +10,9 @@ let resumed = false
 let saved: Promise<UploadJob[]> | undefined
 
 /** From now on the registry knows of every file that is on its way. */
-export function allResumed(): void { resumed = true }
+export function allResumed(): void {
+  resumed = true
+}
 
 /** What an earlier page has left half-sent. */
 async function notResumed(): Promise<UploadJob[]> {
@@ -27,5 +29,7 @@ export async function waitsForFiles({ chatId, at }: Upload): Promise<boolean> {
 
 /** Saved recordings and photos: texts written after them wait. */
 export async function upJobVoiceMeta(): Promise<{ chatId: number; at: number }[]> {
-  return (await notResumed()).filter(({ extra, mime }) => FIRST_MS[extra.type ?? kindOf({ type: mime })]).map(({ chatId, at }) => ({ chatId, at }))
+  return (await notResumed())
+    .filter(({ extra, mime }) => FIRST_MS[extra.type ?? kindOf({ type: mime })])
+    .map(({ chatId, at }) => ({ chatId, at }))
 }

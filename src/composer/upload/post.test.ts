@@ -8,13 +8,19 @@ class Request {
   onload?: () => void
   onabort?: () => void
   onloadend?: () => void
-  open(): void { Request.last = this }
-  send(): void { /* the server is silent */ }
+  open(): void {
+    Request.last = this
+  }
+  send(): void {
+    /* the server is silent */
+  }
   abort(): void {
     this.onabort!()
     this.onloadend!()
   }
-  progress(): void { this.upload.onprogress!({ lengthComputable: true, loaded: 1, total: 4 }) }
+  progress(): void {
+    this.upload.onprogress!({ lengthComputable: true, loaded: 1, total: 4 })
+  }
 }
 
 beforeEach(() => {
@@ -26,7 +32,14 @@ const SIZE = 50_000
 /** What has come of it so far. */
 function sent(signal?: AbortSignal): { answer?: Answer | null | string } {
   const state: { answer?: Answer | null | string } = {}
-  post('/api/upload', new Blob(), SIZE, { signal }).then(answer => { state.answer = answer }, (failure: Error) => { state.answer = failure.message })
+  post('/api/upload', new Blob(), SIZE, { signal }).then(
+    answer => {
+      state.answer = answer
+    },
+    (failure: Error) => {
+      state.answer = failure.message
+    },
+  )
   return state
 }
 
@@ -62,11 +75,16 @@ test('a page in the server’s place says only that the way is broken', async ()
     return answer
   }
   for (const status of [200, 403]) expect(await said(status, '<html>Log in</html>')).toBeNull()
-  for (const [status, words] of [[403, '{"error":"x"}'], [413, '<h1>Too large</h1>']] as const) expect(await said(status, words)).toEqual({ status, text: words })
+  for (const [status, words] of [
+    [403, '{"error":"x"}'],
+    [413, '<h1>Too large</h1>'],
+  ] as const)
+    expect(await said(status, words)).toEqual({ status, text: words })
 })
 
 test('taken back is no broken link', async () => {
-  const stop = new AbortController(), state = sent(stop.signal)
+  const stop = new AbortController()
+  const state = sent(stop.signal)
   stop.abort()
   await vi.advanceTimersByTimeAsync(0)
   expect(state).toEqual({ answer: 'cancelled' })

@@ -7,42 +7,69 @@ const SILENCE_MS = 20_000
 /** What was handed to the phone leaves it unseen: so many bytes at most. */
 const UNSEEN = 512 * 1024
 /** When the app is connected anew, what stands still for so long went down with the old link. What the phone has buffered counts as sent, and gets twice a thin line's time on top: after the break the app asks for much else. */
-const STILL_MS = 5000, TAKEN_AT_ONCE = 128 * 1024
+const STILL_MS = 5000
+const TAKEN_AT_ONCE = 128 * 1024
 
 /** Each ends one request that stands still. */
 const running = new Set<() => void>()
 
-export function giveUpStill(): void { for (const end of [...running]) end() }
+export function giveUpStill(): void {
+  for (const end of [...running]) end()
+}
 
-export interface PostOptions { headers?: Headers; onProgress?: (percent: number) => void; signal?: AbortSignal | undefined }
-export interface Answer { status: number; text: string }
+export interface PostOptions {
+  headers?: Headers
+  onProgress?: (percent: number) => void
+  signal?: AbortSignal | undefined
+}
+export interface Answer {
+  status: number
+  text: string
+}
 
 /** Null when the link broke. */
-export function post(path: string, body: FormData | Blob, size: number, { headers, onProgress, signal }: PostOptions): Promise<Answer | null> {
+export function post(
+  path: string,
+  body: FormData | Blob,
+  size: number,
+  { headers, onProgress, signal }: PostOptions,
+): Promise<Answer | null> {
   // `fetch` doesn't tell how much is up.
   const request = new XMLHttpRequest()
   request.open('POST', srv(path))
   headers?.forEach((value, name) => request.setRequestHeader(name, value))
   return new Promise((resolve, reject) => {
     const stop = (): void => request.abort()
-    let movedAt = 0, silence: ReturnType<typeof setTimeout>
+    let movedAt = 0
+    let silence: ReturnType<typeof setTimeout>
     const moved = (): void => {
       movedAt = performance.now()
       clearTimeout(silence)
       silence = setTimeout(stop, SILENCE_MS + Math.min(size, UNSEEN) / THIN_LINE)
     }
     const still = (): void => {
-      const last = movedAt, until = last + STILL_MS + 2 * Math.min(size, TAKEN_AT_ONCE) / THIN_LINE
-      setTimeout(() => { if (movedAt === last) stop() }, until - performance.now())
+      const last = movedAt
+      const until = last + STILL_MS + (2 * Math.min(size, TAKEN_AT_ONCE)) / THIN_LINE
+      setTimeout(() => {
+        if (movedAt === last) stop()
+      }, until - performance.now())
     }
     request.upload.onprogress = ({ lengthComputable, loaded, total }) => {
       moved()
-      if (lengthComputable) onProgress?.(loaded / total * 100)
+      if (lengthComputable) onProgress?.((loaded / total) * 100)
     }
     // The server answers with records. A page comes from a filter or a proxy, and says only that the way is broken; but "too large" stays so.
-    request.onload = () => resolve(request.status !== 413 && /^\s*</.test(request.responseText) ? null : { status: request.status, text: request.responseText })
+    request.onload = () =>
+      resolve(
+        request.status !== 413 && /^\s*</.test(request.responseText)
+          ? null
+          : { status: request.status, text: request.responseText },
+      )
     request.onerror = () => resolve(null)
-    request.onabort = () => { if (signal?.aborted) reject(cancelled()); else resolve(null) }
+    request.onabort = () => {
+      if (signal?.aborted) reject(cancelled())
+      else resolve(null)
+    }
     request.onloadend = () => {
       clearTimeout(silence)
       running.delete(still)

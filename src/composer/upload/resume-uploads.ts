@@ -25,7 +25,9 @@ export async function resumeUploadJobs(): Promise<void> {
   // The list from this device may be older than the chat.
   if (saved.some(({ chatId }) => !S.chats.some(({ id }) => id === chatId))) await app.refreshChats()
   // Tabs that start together would share the files out between them, and mix up their order.
-  await oneTabAtATime(async () => { for (const { tempId } of saved) if (!_uploads.has(tempId)) await resume(tempId) })
+  await oneTabAtATime(async () => {
+    for (const { tempId } of saved) if (!_uploads.has(tempId)) await resume(tempId)
+  })
   allResumed()
   document.addEventListener('visibilitychange', () => void takeOver())
   void keepLostNotes()
@@ -58,7 +60,8 @@ async function resume(tempId: number): Promise<void> {
 
 async function goOn(tempId: number, unlock: () => void): Promise<void> {
   // Read again: the tab that had it before may just have finished it.
-  const job = await readJob(tempId), file = job && await fileOf(job)
+  const job = await readJob(tempId)
+  const file = job && (await fileOf(job))
   // Another tab may have begun the chat since this one's list was read.
   if (job && S.chatsAt === 0 && !S.chats.some(({ id }) => id === job.chatId)) await app.refreshChats()
   const chat = S.chats.find(({ id }) => id === job?.chatId)
@@ -71,7 +74,7 @@ async function goOn(tempId: number, unlock: () => void): Promise<void> {
   if (job && file && chat && resumeFile(file, chat, job, unlock)) return
   // A list from this device, or none at all, doesn't tell that the chat is gone.
   if (job && !chat && S.chatsAt === 0 && !S.bootOffline) {
-    if (file && await keepInNotes(file, job, unlock)) return
+    if (file && (await keepInNotes(file, job, unlock))) return
     await upJobDel(job)
   }
   unlock()
@@ -81,7 +84,15 @@ async function goOn(tempId: number, unlock: () => void): Promise<void> {
 async function keepInNotes(file: File, job: UploadJob, unlock: () => void): Promise<boolean> {
   const notes = S.chats.find(({ type }) => type === 'saved')
   if (!notes) return false
-  Object.assign(job, { chatId: notes.id, cid: app.newCid(), replyTo: null, rq: null, sent: undefined, album: undefined, refused: 'گفتگویش دیگر نیست — برای نگه داشتن بزنید ↻' })
+  Object.assign(job, {
+    chatId: notes.id,
+    cid: app.newCid(),
+    replyTo: null,
+    rq: null,
+    sent: undefined,
+    album: undefined,
+    refused: 'گفتگویش دیگر نیست — برای نگه داشتن بزنید ↻',
+  })
   delete job.extra.view_ttl
   await upJobSave(job)
   toast('فایلی که فرستاده نشد در «پیام‌های ذخیره‌شده» است')
@@ -89,7 +100,7 @@ async function keepInNotes(file: File, job: UploadJob, unlock: () => void): Prom
 }
 
 async function fileOf({ bytes, file, name, mime }: UploadJob): Promise<File | undefined> {
-  const kept = file ?? (bytes && await keptFile(bytes))
+  const kept = file ?? (bytes && (await keptFile(bytes)))
   if (!kept) return undefined
   return kept instanceof File ? kept : new File([kept], name || 'file', { type: mime || kept.type })
 }

@@ -10,16 +10,28 @@ import type { OnProgress, UploadedFile } from './upload'
 /** Another size needs new upload ids: the pieces of a saved upload would be taken for others. */
 const CHUNK = 2 * 1_048_576
 const AT_ONCE = 4
-const RETRIES = 4, PAUSE_MS = 1200, LOOK_MS = 100
+const RETRIES = 4
+const PAUSE_MS = 1200
+const LOOK_MS = 100
 
 const SAY = { refused: 'آپلود ناموفق بود', unreached: 'آپلود ناموفق بود — اتصال را بررسی کنید' }
 
 /** Names an upload at the server while its pieces arrive. */
-export function newUploadId(): string { return toLetters(randomBytes(16)) }
+export function newUploadId(): string {
+  return toLetters(randomBytes(16))
+}
 
-export interface ChunkedOptions { onProgress: OnProgress; signal?: AbortSignal | undefined; id?: string | undefined }
+export interface ChunkedOptions {
+  onProgress: OnProgress
+  signal?: AbortSignal | undefined
+  id?: string | undefined
+}
 
-export async function uploadChunked(file: Blob, name: string, { onProgress, signal, id }: ChunkedOptions): Promise<UploadedFile> {
+export async function uploadChunked(
+  file: Blob,
+  name: string,
+  { onProgress, signal, id }: ChunkedOptions,
+): Promise<UploadedFile> {
   const upload = id ? { id } : resumable(file)
   running.add(upload.id)
   try {
@@ -28,7 +40,9 @@ export async function uploadChunked(file: Blob, name: string, { onProgress, sign
     const stored = await ask<UploadedFile>('/upload/finalize', { method: 'POST', body: { id: upload.id, total, name } })
     if (upload.marker) deviceMemory.del(upload.marker)
     return stored
-  } finally { running.delete(upload.id) }
+  } finally {
+    running.delete(upload.id)
+  }
 }
 
 /** Ids in use. Two sends of one file at the same time must not share theirs. */
@@ -46,14 +60,20 @@ function resumable(file: Blob): { id: string; marker?: string } {
   return { id, marker }
 }
 
-async function sendMissing(file: Blob, total: number, id: string, onProgress: OnProgress, signal?: AbortSignal): Promise<void> {
+async function sendMissing(
+  file: Blob,
+  total: number,
+  id: string,
+  onProgress: OnProgress,
+  signal?: AbortSignal,
+): Promise<void> {
   // Without an answer all of it would go again.
   const held = new Set((await ask<{ received?: number[] }>(`/upload/status?id=${id}`)).received)
   const missing = Array.from({ length: total }, (_, index) => index).filter(index => !held.has(index))
   let done = total - missing.length
   /** How much of each piece has left: over a thin line one takes minutes. */
   const parts = new Map<number, number>()
-  const report = (): void => onProgress([...parts.values()].reduce((sum, part) => sum + part, done) / total * 100)
+  const report = (): void => onProgress(([...parts.values()].reduce((sum, part) => sum + part, done) / total) * 100)
   if (done) report()
 
   const stop = new AbortController()
@@ -61,11 +81,16 @@ async function sendMissing(file: Blob, total: number, id: string, onProgress: On
   signal?.addEventListener('abort', () => stop.abort(), { signal: stop.signal })
   const worker = async (): Promise<void> => {
     for (let index = missing.shift(); index !== undefined; index = missing.shift()) {
-      await sendChunk(file.slice(index * CHUNK, (index + 1) * CHUNK), `id=${id}&index=${index}`, stop.signal, percent => {
-        const before = parts.get(index!) ?? 0
-        parts.set(index!, percent / 100)
-        if (percent / 100 !== before) report()
-      })
+      await sendChunk(
+        file.slice(index * CHUNK, (index + 1) * CHUNK),
+        `id=${id}&index=${index}`,
+        stop.signal,
+        percent => {
+          const before = parts.get(index!) ?? 0
+          parts.set(index!, percent / 100)
+          if (percent / 100 !== before) report()
+        },
+      )
       parts.delete(index)
       done++
       report()
@@ -82,29 +107,42 @@ async function sendMissing(file: Blob, total: number, id: string, onProgress: On
 }
 
 /** Pieces on their way, and how many may be. On a line that keeps breaking four at once would all be lost half-way, each time: after a break they go singly, and together again once enough have got through. */
-let going = 0, room = AT_ONCE
+let going = 0
+let room = AT_ONCE
 
 async function sendChunk(bytes: Blob, place: string, signal: AbortSignal, onProgress: OnProgress): Promise<void> {
   for (let tries = 1; ; tries++) {
-    while (going + 1 > room && !signal.aborted) await new Promise(resolve => { setTimeout(resolve, LOOK_MS) })
+    while (going + 1 > room && !signal.aborted)
+      await new Promise(resolve => {
+        setTimeout(resolve, LOOK_MS)
+      })
     if (signal.aborted) throw cancelled()
     const headers = clientHeaders({ 'Content-Type': 'application/octet-stream' })
     going++
-    const answer = await post(`/api/upload/chunk?${place}`, bytes, bytes.size, { headers, signal, onProgress }).finally(() => { going-- })
-    room = answer ? Math.min(AT_ONCE, room + .25) : 1
+    const answer = await post(`/api/upload/chunk?${place}`, bytes, bytes.size, { headers, signal, onProgress }).finally(
+      () => {
+        going--
+      },
+    )
+    room = answer ? Math.min(AT_ONCE, room + 0.25) : 1
     // What had left of it is lost.
     if (!answer) onProgress(0)
     if (answer && answer.status < 300) return
-    if (answer && answer.status >= 400 && !mayPassLater(answer.status)) throw new UploadError(reasonIn(answer.text) ?? SAY.refused)
+    if (answer && answer.status >= 400 && !mayPassLater(answer.status))
+      throw new UploadError(reasonIn(answer.text) ?? SAY.refused)
     if (tries > RETRIES) throw new UploadError(SAY.unreached, true)
-    await new Promise(resolve => { setTimeout(resolve, PAUSE_MS * tries) })
+    await new Promise(resolve => {
+      setTimeout(resolve, PAUSE_MS * tries)
+    })
   }
 }
 
 /** The server answers the same when it is asked again, so a lost answer costs nothing. */
 async function ask<T>(path: string, options?: ApiOptions): Promise<T> {
   const request = (): Promise<T> => api<T>(path, options)
-  try { return await request().catch(request) } catch (failure) {
+  try {
+    return await request().catch(request)
+  } catch (failure) {
     throw new UploadError((failure as ApiError).message, !saidNo(failure))
   }
 }

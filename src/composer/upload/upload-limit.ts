@@ -1,7 +1,8 @@
 // The largest file that may be sent. The server sets it; both values are read at the moment of sending.
 import { faNum } from '../../core/format'
 
-const MIB = 1_048_576, OTHERWISE = 150
+const MIB = 1_048_576
+const OTHERWISE = 150
 /** What sealing adds to a file. */
 const SEAL_BYTES = 16
 

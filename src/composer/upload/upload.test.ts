@@ -32,7 +32,9 @@ beforeEach(() => {
   })
   sendPiece.mockImplementation(async (path, _bytes, size, { signal }) => {
     const { searchParams } = new URL(path, 'http://x')
-    await new Promise(resolve => { setTimeout(resolve, 10) })
+    await new Promise(resolve => {
+      setTimeout(resolve, 10)
+    })
     if (signal?.aborted) throw cancelled()
     const fate = fates.shift() ?? 200
     if (fate === 'lost') return null
@@ -57,18 +59,25 @@ test('a large film goes on with what the server lacks, after a lost link and in 
   const id = deviceMemory.get(MARKER)!
   fates = ['lost', 503]
   const percents: number[] = []
-  expect(await settled(uploadWithProgress(film, percent => percents.push(percent)))).toMatchObject({ file_path: `/uploads/${id}`, file_size: 5 })
+  expect(await settled(uploadWithProgress(film, percent => percents.push(percent)))).toMatchObject({
+    file_path: `/uploads/${id}`,
+    file_size: 5,
+  })
   expect(sent.toSorted()).toEqual(['0 2097152', '1 2097152', '2 2097152', '3 2097152', '4 1'])
   expect([percents, deviceMemory.get(MARKER)]).toEqual([[20, 40, 60, 80, 100], null])
 })
 
 test('a film arrives over a line that breaks before two pieces at once are whole', async () => {
-  const line = sendPiece.getMockImplementation()!, together = new Set<{ lost: boolean }>(), percents: number[] = []
+  const line = sendPiece.getMockImplementation()!
+  const together = new Set<{ lost: boolean }>()
+  const percents: number[] = []
   sendPiece.mockImplementation(async (...asked) => {
     const piece = { lost: false }
     together.add(piece)
     if (together.size > 1) for (const one of together) one.lost = true
-    await new Promise(resolve => { setTimeout(resolve, 20_000) })
+    await new Promise(resolve => {
+      setTimeout(resolve, 20_000)
+    })
     asked[3].onProgress!(50)
     together.delete(piece)
     return piece.lost ? null : line(...asked)
@@ -77,12 +86,17 @@ test('a film arrives over a line that breaks before two pieces at once are whole
   expect(percents.slice(-4), 'the ring moves while a piece is on its way').toEqual([70, 80, 90, 100])
 })
 
-test.each([[1, 'one answer'], [2, 'two']])('what the server has of a film doesn’t go again when it isn’t heard at first: %i lost', async lost => {
+test.each([
+  [1, 'one answer'],
+  [2, 'two'],
+])('what the server has of a film doesn’t go again when it isn’t heard at first: %i lost', async lost => {
   fates = [200, ...Array.from({ length: 40 }, () => 'lost' as const)]
   await settled(uploadWithProgress(film))
   fates = []
   const { fetch } = globalThis
-  vi.stubGlobal('fetch', (...asked: Parameters<typeof fetch>) => lost-- > 0 ? Promise.reject(new TypeError('lost')) : fetch(...asked))
+  vi.stubGlobal('fetch', (...asked: Parameters<typeof fetch>) =>
+    lost-- > 0 ? Promise.reject(new TypeError('lost')) : fetch(...asked),
+  )
   const again = await settled(uploadWithProgress(film))
   if (typeof again === 'string') await settled(uploadWithProgress(film))
   expect(sent.toSorted()).toEqual(['0 2097152', '1 2097152', '2 2097152', '3 2097152', '4 1'])
@@ -95,7 +109,9 @@ test('a refusal ends it at once, with the server’s words', async () => {
 })
 
 test('one file in two sends at once: neither mixes into the other', async () => {
-  const [one, other] = await settled(Promise.all([uploadWithProgress(film), uploadWithProgress(film)])) as { file_path: string }[]
+  const [one, other] = (await settled(Promise.all([uploadWithProgress(film), uploadWithProgress(film)]))) as {
+    file_path: string
+  }[]
   expect(one!.file_path).not.toBe(other!.file_path)
   expect(sent).toHaveLength(10)
 })

@@ -48,9 +48,15 @@ const SAY = { cancel: 'لغوِ ارسال', again: 'ارسالِ دوباره',
 export const _uploads = new Map<number, Upload>()
 
 /** How long texts of its chat let a file go first. Films and documents take too long for that. */
-export const FIRST_MS: Partial<Record<Message['type'], number>> = { voice: Infinity, videonote: Infinity, image: 15_000 }
+export const FIRST_MS: Partial<Record<Message['type'], number>> = {
+  voice: Infinity,
+  videonote: Infinity,
+  image: 15_000,
+}
 
-export function firstUntil(kind: Message['type']): number { return Date.now() + (FIRST_MS[kind] ?? 0) }
+export function firstUntil(kind: Message['type']): number {
+  return Date.now() + (FIRST_MS[kind] ?? 0)
+}
 
 /** A double tap on one button must not press the other that takes its place. */
 const DOUBLE_TAP_MS = 600
@@ -59,7 +65,8 @@ const rowOf = ({ id }: Message): HTMLElement | null => document.getElementById(`
 
 /** Completes an uploading message's row; the thread asks for it each time it draws one. */
 export function drawUpload(row: HTMLElement, { id }: Message): void {
-  const upload = _uploads.get(id), button = $('.xf-btn', row)
+  const upload = _uploads.get(id)
+  const button = $('.xf-btn', row)
   if (!upload || !button) return
   const { failed, sending } = upload
   row.classList.toggle('upfailed', !!failed)
@@ -83,7 +90,8 @@ export function showProgress({ msg, pct, failed, sending }: Upload, row: HTMLEle
 
 /** Shows what has just changed, on the screen and in the record that the next drawing reads. */
 export function turnUpload(upload: Upload, change: Partial<Upload>): void {
-  const { msg } = upload, before = upload.failed
+  const { msg } = upload
+  const before = upload.failed
   Object.assign(upload, change, { turnedAt: performance.now() })
   msg.failed = upload.failed
   const row = rowOf(msg)
@@ -97,7 +105,7 @@ export function restoreUploads(): void {
   if (!S.activeChat || !_uploads.size || !$('#messages')) return
   const shown = new Set(S.messages.flatMap(({ id, client_id }) => [id, client_id]))
   for (const { chatId, job, msg, failed, netFail, retry } of _uploads.values()) {
-    if (chatId !== S.activeChat.id || shown.has(msg.id) || msg.upCid && shown.has(msg.upCid)) continue
+    if (chatId !== S.activeChat.id || shown.has(msg.id) || (msg.upCid && shown.has(msg.upCid))) continue
     show(msg, job)
     if (failed && netFail && S.socket?.connected) retry()
   }
@@ -122,7 +130,9 @@ export function uploadArrived(cid: string): void {
 
 /** A link that is back often breaks once more at first. */
 const STEADY_MS = 1500
-onNet(offline => { if (!offline) setTimeout(retryNetUploads, STEADY_MS) })
+onNet(offline => {
+  if (!offline) setTimeout(retryNetUploads, STEADY_MS)
+})
 
 /** Takes back an album's words while they still wait for it. */
 export function dropCaption(cid: string): boolean {
@@ -136,11 +146,28 @@ export function dropCaption(cid: string): boolean {
 /** What can be done with a message whose file isn't at the server. */
 export function uploadMenu(message: Message, anchor?: MenuAnchor): void {
   const upload = _uploads.get(message.id)
-  showCtx(upload ? rowsFor(upload) : [[SAY.remove, () => app.removeMsgNode(message.id), 'danger', MI.trash]], null, anchor)
+  showCtx(
+    upload ? rowsFor(upload) : [[SAY.remove, () => app.removeMsgNode(message.id), 'danger', MI.trash]],
+    null,
+    anchor,
+  )
 }
 
 function rowsFor({ cancel, failed, retry, remove }: Upload): ContextMenuItem[] {
   if (cancel) return [[SAY.cancel, cancel, 'danger', MI.cancel]]
-  if (failed) return [[SAY.again, retry, '', MI.retry], [SAY.remove, remove, 'danger', MI.trash]]
-  return [[SAY.leaving, () => { /* tells, does nothing */ }, '', MI.hourglass]]
+  if (failed)
+    return [
+      [SAY.again, retry, '', MI.retry],
+      [SAY.remove, remove, 'danger', MI.trash],
+    ]
+  return [
+    [
+      SAY.leaving,
+      () => {
+        /* tells, does nothing */
+      },
+      '',
+      MI.hourglass,
+    ],
+  ]
 }

@@ -8,7 +8,8 @@ import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
 import { S } from '../../core/state'
 
-const FIRST_RETRY_MS = 500, LAST_RETRY_MS = 15_000
+const FIRST_RETRY_MS = 500
+const LAST_RETRY_MS = 15_000
 /** So many pages of a gap come by themselves; scrolling fetches the rest. */
 const BRIDGE_PAGES = 6
 
@@ -23,17 +24,23 @@ export function linkChanged(): void {
 
 /** Brings the open chat up to date, however often that fails; `anew` even if the link says that nothing was missed. True when it is, false when the chat was left. */
 export async function catchUp({ anew = false } = {}): Promise<boolean> {
-  const mine = ++run, chat = S.activeChat
+  const mine = ++run
+  const chat = S.activeChat
   const over = (): boolean => mine !== run || !chat || S.activeChat?.id !== chat.id
   if (!chat) return false
   const held = await heldOf(chat.id)
-  if ((anew || held.live === undefined || held.live < (chat.last_message?.id ?? 0)) && !await untilAnswered(() => ask(chat.id), over)) return false
+  if (
+    (anew || held.live === undefined || held.live < (chat.last_message?.id ?? 0)) &&
+    !(await untilAnswered(() => ask(chat.id), over))
+  )
+    return false
   for (let pages = 0; pages < BRIDGE_PAGES; pages++) {
     // What has just come may still be on its way to the screen.
     await redraw()
-    const reading = topOnScreen(), gap = gapsShown().find(([above, below]) => above && below >= reading)
+    const reading = topOnScreen()
+    const gap = gapsShown().find(([above, below]) => above && below >= reading)
     if (!gap) break
-    if (!await untilAnswered(() => ask(chat.id, { after: gap[0] }), over)) return false
+    if (!(await untilAnswered(() => ask(chat.id, { after: gap[0] }), over))) return false
   }
   // An edit or a deletion may have been missed in what is being read further up.
   const stale = over() ? [] : onScreen().filter(id => !rangeAt(held.sure, id))
@@ -46,7 +53,11 @@ async function untilAnswered(work: () => Promise<unknown>, over: () => boolean):
     try {
       await work()
       return !over()
-    } catch { await new Promise(resolve => { setTimeout(resolve, wait) }) }
+    } catch {
+      await new Promise(resolve => {
+        setTimeout(resolve, wait)
+      })
+    }
   }
   return false
 }
@@ -55,7 +66,13 @@ async function untilAnswered(work: () => Promise<unknown>, over: () => boolean):
 export async function fillGap([above, below]: readonly [number, number]): Promise<void> {
   if (!view || filling.has(above)) return
   filling.add(above)
-  try { await ask(view.chatId, above && topOnScreen() < below ? { after: above } : { before: below }) } catch { /* the line stays, and the next scrolling asks again */ } finally { filling.delete(above) }
+  try {
+    await ask(view.chatId, above && topOnScreen() < below ? { after: above } : { before: below })
+  } catch {
+    /* the line stays, and the next scrolling asks again */
+  } finally {
+    filling.delete(above)
+  }
 }
 const filling = new Set<number>()
 

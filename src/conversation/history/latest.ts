@@ -9,8 +9,10 @@ import { app } from '../../core/app'
 import type { ApiError } from '../../core/net/api'
 import { S } from '../../core/state'
 
-const LATEST = 10, AGAIN_MS = 20_000
-let looking = false, lookAgain: ReturnType<typeof setTimeout> | undefined
+const LATEST = 10
+const AGAIN_MS = 20_000
+let looking = false
+let lookAgain: ReturnType<typeof setTimeout> | undefined
 /** On which link the server was last asked what has been deleted. */
 let compared: string | undefined
 
@@ -24,13 +26,15 @@ export async function lookAtLatest(chats: readonly Chat[]): Promise<void> {
     for (const chat of chats.filter((one, at) => at < LATEST || app.isSecretChat(one))) {
       const newest = chat.last_message?.id
       if (chat.id === S.activeChat?.id) continue
-      const held = await heldOf(chat.id), { thread, live } = held, { unread, muted, last_read_message_id: read } = chat
+      const held = await heldOf(chat.id)
+      const { thread, live } = held
+      const { unread, muted, last_read_message_id: read } = chat
       // What a list from before a break names as newest says nothing of what was missed in it.
       if (S.socket?.id !== link) return
       // What waits unread must be here before the network goes again.
       if (!thread.list.length && (!unread || muted)) continue
       // Secret messages destroy themselves, so the newest one says nothing of those before it.
-      if (app.isSecretChat(chat) ? live !== undefined : !newest || await confirmedByList(chat.id, newest)) continue
+      if (app.isSecretChat(chat) ? live !== undefined : !newest || (await confirmedByList(chat.id, newest))) continue
       findMention(chat, await openAll(chat.id, await ask(chat.id)))
       // It opens where they begin, and that may be further up.
       if (unread && !muted && read && !rangeAt(held.thread.whole, read + 1)) await ask(chat.id, { around: read })
@@ -46,14 +50,20 @@ export async function lookAtLatest(chats: readonly Chat[]): Promise<void> {
     looking = false
     clearTimeout(lookAgain)
     // On a quiet link no other list comes by itself, and that of a newer link may have found this round still running.
-    if (!done) lookAgain = setTimeout(() => { if (S.socket?.connected) void app.refreshChats() }, AGAIN_MS)
+    if (!done)
+      lookAgain = setTimeout(() => {
+        if (S.socket?.connected) void app.refreshChats()
+      }, AGAIN_MS)
   }
 }
 
 /** Of a sealed group the server can't know whom a message names; live ones are looked at as they come. */
 function findMention(chat: Chat, messages: readonly Message[]): void {
   if (chat.type !== 'group' || !chat.unread) return
-  const names = messages.find(({ id, sender_id, text }) => id > (chat.last_read_message_id ?? 0) && sender_id !== S.me?.id && app.mentionsMe(text))
+  const names = messages.find(
+    ({ id, sender_id, text }) =>
+      id > (chat.last_read_message_id ?? 0) && sender_id !== S.me?.id && app.mentionsMe(text),
+  )
   if (!names) return
   app.setMention(chat.id, names.id)
   app.patchChat(chat.id)

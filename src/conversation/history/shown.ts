@@ -21,20 +21,26 @@ export interface View {
 }
 
 export let view: View | undefined
-export function show(next: View | undefined): void { view = next }
+export function show(next: View | undefined): void {
+  view = next
+}
 
 /** What the user has deleted here. The history keeps it until the server tells that it is gone, but nobody sees it. */
 export const deleting = new Set<number>()
 
-const isUnread = ({ id, sender_id, type }: Message, read: number): boolean => id > read && sender_id !== S.me?.id && type !== 'service'
+const isUnread = ({ id, sender_id, type }: Message, read: number): boolean =>
+  id > read && sender_id !== S.me?.id && type !== 'service'
 
 type Gap = [above: number, below: number]
 
 /** Where messages are missing between two that are drawn, or before the unread ones. */
 export function gapsShown(): Gap[] {
-  const { records = [], whole = [] } = view ?? {}, unread = gapBeforeUnread()
+  const { records = [], whole = [] } = view ?? {}
+  const unread = gapBeforeUnread()
   const gaps = whole.slice(1).flatMap(([from]): Gap[] => {
-    const at = placeOf(records, from), above = records[at - 1], below = records[at]
+    const at = placeOf(records, from)
+    const above = records[at - 1]
+    const below = records[at]
     return above && below && rangeAt(whole, above.id) !== rangeAt(whole, below.id) ? [[above.id, below.id]] : []
   })
   return unread && !gaps.some(([above]) => above === unread[0]) ? [...gaps, unread] : gaps
@@ -44,9 +50,21 @@ export function gapsShown(): Gap[] {
 export function gapBeforeUnread(): Gap | undefined {
   const read = S.unreadFrom
   if (!view?.records.length || !read) return undefined
-  const { records, whole, held: { thread: { list }, live = 0 } } = view, first = list.find(message => isUnread(message, read))
+  const {
+    records,
+    whole,
+    held: {
+      thread: { list },
+      live = 0,
+    },
+  } = view
+  const first = list.find(message => isUnread(message, read))
   // The list names the newest.
-  const begins = first ? rangeAt(whole, first.id)?.[0] ?? first.id : live < (S.activeChat?.last_message?.id ?? 0) ? Infinity : 0
+  const begins = first
+    ? (rangeAt(whole, first.id)?.[0] ?? first.id)
+    : live < (S.activeChat?.last_message?.id ?? 0)
+      ? Infinity
+      : 0
   if (begins <= read + 1 && !(first && first.id < records[0]!.id)) return undefined
   const at = placeOf(records, begins)
   return [records[at - 1]?.id ?? 0, records[at]?.id ?? Infinity]
@@ -58,7 +76,14 @@ let counts: Map<number, { read: number; newest: number; unread: number }> | unde
 /** Nothing when a link begins. True for the first list after it. */
 export function unreadCounted(chats?: readonly Chat[]): boolean {
   const first = !!chats && !counts
-  counts = chats && new Map(chats.map(({ id, last_read_message_id: read = 0, last_message, unread = 0 }) => [id, { read, newest: last_message?.id ?? 0, unread }]))
+  counts =
+    chats &&
+    new Map(
+      chats.map(({ id, last_read_message_id: read = 0, last_message, unread = 0 }) => [
+        id,
+        { read, newest: last_message?.id ?? 0, unread },
+      ]),
+    )
   return first
 }
 
@@ -66,13 +91,27 @@ export function unreadCounted(chats?: readonly Chat[]): boolean {
 export function readableUpTo(read: number): number {
   const last = view?.records[view.records.length - 1]
   if (!view || !last) return 0
-  const { chatId, held: { thread: { list } }, records, whole, from } = view, count = counts?.get(chatId)
+  const {
+    chatId,
+    held: {
+      thread: { list },
+    },
+    records,
+    whole,
+    from,
+  } = view
+  const count = counts?.get(chatId)
   const unreadIn = (messages: readonly Message[], after = read): number =>
     messages.filter(message => isUnread(message, after)).length
   const [begins] = rangeAt(whole, last.id) ?? [last.id]
   const nothingMissing = begins <= read + 1 && !unreadIn(list.slice(0, placeOf(list, from)))
   // The older part may no longer be on the device: then it is enough that as many are drawn as are unread.
-  if (nothingMissing || (count && unreadIn(records.slice(placeOf(records, begins), placeOf(records, count.newest + 1)), count.read) >= count.unread)) return last.id
+  if (
+    nothingMissing ||
+    (count &&
+      unreadIn(records.slice(placeOf(records, begins), placeOf(records, count.newest + 1)), count.read) >= count.unread)
+  )
+    return last.id
   const run = rangeAt(whole, read)
-  return run ? records[placeOf(records, run[1] + 1) - 1]?.id ?? 0 : 0
+  return run ? (records[placeOf(records, run[1] + 1) - 1]?.id ?? 0) : 0
 }

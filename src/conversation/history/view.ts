@@ -20,19 +20,34 @@ const CHATS_IN_MEMORY = 20
 const TAIL = 60
 
 /** The device has nothing of a chat that isn't empty. */
-function isUnknown({ chatId, held: { thread: { list }, sure } }: View): boolean {
+function isUnknown({
+  chatId,
+  held: {
+    thread: { list },
+    sure,
+  },
+}: View): boolean {
   return !list.length && !sure.length && !!S.chats.find(({ id }) => id === chatId)?.last_message
 }
 
 /** Begins with what the device has, around a message if that is known; false when it has nothing. */
 export async function showChat(chatId: number, at = 0): Promise<boolean> {
-  const mine = opening = {}
+  const mine = (opening = {})
   show(undefined)
-  const held = await heldOf(chatId), { list } = held.thread
+  const held = await heldOf(chatId)
+  const { list } = held.thread
   if (opening !== mine) return false
   // A page for the eye, and what it takes to have its place in the middle.
-  const last = list.length - PAGE, wanted = at && rangeAt(held.thread.whole, at) ? placeOf(list, at) - PAGE / 2 : last
-  const mineNow: View = { chatId, held, from: list[Math.max(0, Math.min(last, wanted))]?.id ?? Infinity, records: [], messages: [], whole: [] }
+  const last = list.length - PAGE
+  const wanted = at && rangeAt(held.thread.whole, at) ? placeOf(list, at) - PAGE / 2 : last
+  const mineNow: View = {
+    chatId,
+    held,
+    from: list[Math.max(0, Math.min(last, wanted))]?.id ?? Infinity,
+    records: [],
+    messages: [],
+    whole: [],
+  }
   show(mineNow)
   await redraw()
   return view === mineNow && !isUnknown(mineNow)
@@ -49,8 +64,14 @@ whenLearned(chatId => void (view?.chatId === chatId ? redraw() : forgetDeleted(c
 async function forgetDeleted(chatId: number): Promise<void> {
   const shown = S.msgCache?.get(chatId)
   if (!shown) return
-  const { thread: { list } } = await heldOf(chatId)
-  if (S.msgCache!.get(chatId) === shown) S.msgCache!.set(chatId, shown.filter(({ id }) => list[placeOf(list, id)]?.id === id))
+  const {
+    thread: { list },
+  } = await heldOf(chatId)
+  if (S.msgCache!.get(chatId) === shown)
+    S.msgCache!.set(
+      chatId,
+      shown.filter(({ id }) => list[placeOf(list, id)]?.id === id),
+    )
 }
 
 let drawing: Promise<void> | undefined
@@ -69,14 +90,21 @@ async function drawWhileAsked(): Promise<void> {
       again = false
       await draw(view)
     }
-  } catch (failure) { console.error('[thread]', failure) } finally { drawing = undefined }
+  } catch (failure) {
+    console.error('[thread]', failure)
+  } finally {
+    drawing = undefined
+  }
 }
 
 async function draw(mine: View | undefined): Promise<void> {
   // Never at once: whoever asks for a drawing must find it under way.
   await Promise.resolve()
   if (!mine) return
-  const { thread: { list, whole }, mortal } = mine.held
+  const {
+    thread: { list, whole },
+    mortal,
+  } = mine.held
   if (mine.from === Infinity && list.length) mine.from = list[Math.max(0, list.length - PAGE)]!.id
   let records: readonly Message[] = list.slice(placeOf(list, mine.from))
   if (mortal || deleting.size) records = records.filter(message => isAlive(message) && !deleting.has(message.id))
@@ -88,8 +116,8 @@ async function draw(mine: View | undefined): Promise<void> {
   if (view !== mine || (!mine.records.length && isUnknown(mine))) return
   mine.records = records
   mine.messages = messages
-  mine.whole = whole;
-  (S.msgCache ??= new Map()).set(mine.chatId, messages.slice(-TAIL))
+  mine.whole = whole
+  ;(S.msgCache ??= new Map()).set(mine.chatId, messages.slice(-TAIL))
   const opening = !mine.begun
   mine.begun ||= !!messages.length || !!mine.held.sure.length
   bringTo(messages, { opening })
@@ -110,7 +138,8 @@ export async function openAll(chatId: number, records: readonly Message[]): Prom
   const messages = records.map(record => {
     const before = known.get(record.id)
     if (before?.record === record && !before.message.changing) return before.message
-    const kept = before && withNewFields(before, record), message = kept ?? withOwnPoll(record)
+    const kept = before && withNewFields(before, record)
+    const message = kept ?? withOwnPoll(record)
     if (kept) app.e2eePollApply(kept)
     else if (record.enc || record.reply_enc) sealed.push(message)
     known.set(record.id, { record, message })
@@ -118,7 +147,12 @@ export async function openAll(chatId: number, records: readonly Message[]): Prom
   })
   if (sealed.length) {
     const work = app.e2eeDecryptMessages(sealed).finally(() => underway.delete(chatId))
-    underway.set(chatId, work.catch(() => { /* its own caller hears of it */ }))
+    underway.set(
+      chatId,
+      work.catch(() => {
+        /* its own caller hears of it */
+      }),
+    )
     await work
   }
   return messages
@@ -126,20 +160,26 @@ export async function openAll(chatId: number, records: readonly Message[]): Prom
 
 /** A key has come: what didn't open before is tried again, on the screen and wherever it is shown next. */
 export async function tryAgainToOpen(): Promise<void> {
-  for (const messages of opened.values()) for (const [id, { message }] of messages) if (!isReadable(message) || message.reply_enc) messages.delete(id)
+  for (const messages of opened.values())
+    for (const [id, { message }] of messages) if (!isReadable(message) || message.reply_enc) messages.delete(id)
   if (view) view.unlocked = true
   await redraw()
 }
 
 /** Opening a poll writes into its options. */
-const withOwnPoll = (record: Message): Message =>
-  ({ ...record, ...record.poll && { poll: { ...record.poll, options: record.poll.options.map(option => ({ ...option })) } } })
+const withOwnPoll = (record: Message): Message => ({
+  ...record,
+  ...(record.poll && { poll: { ...record.poll, options: record.poll.options.map(option => ({ ...option })) } }),
+})
 
 /** What opening a sealed message fills in. */
 const OPENED = ['text', 'file_name', 'file_path', 'w', 'h', 'waveform', 'thumb'] as const
 
 /** The opened message with its new ticks, reactions and votes; nothing when its words have changed. */
-function withNewFields({ record: old, message }: { record: Message; message: Message }, record: Message): Message | undefined {
+function withNewFields(
+  { record: old, message }: { record: Message; message: Message },
+  record: Message,
+): Message | undefined {
   // It shows the words of an edit that still waits; the record has those in force.
   if (message.changing) return undefined
   const sameWords = old.text === record.text && old.enc_key === record.enc_key && old.enc === record.enc
@@ -149,8 +189,10 @@ function withNewFields({ record: old, message }: { record: Message; message: Mes
   if (record.enc || message._mediaUrl) for (const field of OPENED) delete news[field]
   if (record.reply_enc) delete news.reply_text
   // The server leaves out what is no longer so, such as a pin.
-  const over = Object.keys(old).filter(field => !(field in record)).map(field => [field, undefined])
-  return { ...message, ...Object.fromEntries(over) as Partial<Message>, ...news }
+  const over = Object.keys(old)
+    .filter(field => !(field in record))
+    .map(field => [field, undefined])
+  return { ...message, ...(Object.fromEntries(over) as Partial<Message>), ...news }
 }
 
 let expiry: ReturnType<typeof setTimeout> | undefined
@@ -165,7 +207,12 @@ function expireNext({ chatId, held }: View): void {
   if (clockKnown() && over.length) {
     // The server has yet to hear that they were read: it would bring them back for as long again.
     const unheard = S.socket?.connected && !isOffline() ? [] : over.filter(({ sender_id }) => sender_id !== S.me?.id)
-    if (unheard.length) void app.deleteMessages(chatId, unheard.map(({ id }) => id), false)
+    if (unheard.length)
+      void app.deleteMessages(
+        chatId,
+        unheard.map(({ id }) => id),
+        false,
+      )
     void learned(chatId, without(over.map(({ id }) => id)))
   }
   const next = ends.filter(isAlive).reduce((soonest, { expires_at }) => Math.min(soonest, expires_at!), Infinity)
@@ -178,8 +225,13 @@ function expireNext({ chatId, held }: View): void {
 export async function showOlder(): Promise<boolean> {
   const mine = view
   if (!mine) return false
-  const { thread: { list, whole }, sure } = mine.held
-  const at = placeOf(list, mine.from), top = list[at], above = list[at - 1]
+  const {
+    thread: { list, whole },
+    sure,
+  } = mine.held
+  const at = placeOf(list, mine.from)
+  const top = list[at]
+  const above = list[at - 1]
   const run = top && rangeAt(whole, top.id)
   if (!top || (run?.[0] === 0 && !above)) return false
   if (above && run && above.id >= run[0]) {
@@ -190,7 +242,9 @@ export async function showOlder(): Promise<boolean> {
     return true
   }
   let page: Message[] = []
-  try { page = await ask(mine.chatId, { before: top.id }) } catch (failure) {
+  try {
+    page = await ask(mine.chatId, { before: top.id })
+  } catch (failure) {
     if (!above) throw failure
     // Without the server what lies beyond the gap is better than nothing; a line says that something is missing.
   }
@@ -207,7 +261,7 @@ export async function showMessage(id: number, andUnread = false): Promise<boolea
   if (!mine) return false
   const known = (): number => {
     const { list, whole } = mine.held.thread
-    return rangeAt(whole, id) ? list[Math.max(0, placeOf(list, id) - PAGE / 2)]?.id ?? 0 : 0
+    return rangeAt(whole, id) ? (list[Math.max(0, placeOf(list, id) - PAGE / 2)]?.id ?? 0) : 0
   }
   if (!known() || (andUnread && gapBeforeUnread())) await ask(mine.chatId, { around: id })
   const from = known()

@@ -4,10 +4,13 @@ import { api } from '../../core/net/api'
 import { S } from '../../core/state'
 import { fmtViews } from './stamp'
 
-const EVERY_MS = 30_000, MOST = 80
+const EVERY_MS = 30_000
+const MOST = 80
 
 declare module '../../core/state' {
-  interface State { _viewsT?: ReturnType<typeof setTimeout> }
+  interface State {
+    _viewsT?: ReturnType<typeof setTimeout>
+  }
 }
 
 /** Asks again and again until another chat is open. */
@@ -22,10 +25,14 @@ export function channelViewsTick(chatId: number): void {
 }
 
 async function readViews(chatId: number): Promise<void> {
-  const ids = S.messages.filter(({ id, type }) => id > 0 && type !== 'service').slice(-MOST).map(({ id }) => id)
+  const ids = S.messages
+    .filter(({ id, type }) => id > 0 && type !== 'service')
+    .slice(-MOST)
+    .map(({ id }) => id)
   if (!ids.length) return
-  const { views = {} } = await api<{ views?: Record<string, number> }>(`/chats/${chatId}/views?ids=${ids.join()}`)
-    .catch(() => ({ views: {} })) // the next round asks again
+  const { views = {} } = await api<{ views?: Record<string, number> }>(
+    `/chats/${chatId}/views?ids=${ids.join()}`,
+  ).catch(() => ({ views: {} })) // the next round asks again
   for (const message of S.messages) {
     const count = views[message.id]
     if (!count || count === message.views) continue

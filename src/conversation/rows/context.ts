@@ -11,7 +11,12 @@ import { mediaPath, thumbOf } from './media-path'
 const QUOTE_LENGTH = 120
 
 const MEDIA_WORDS: Partial<Record<string, string>> = {
-  image: 'عکس', video: 'ویدیو', voice: 'پیام صوتی', videonote: 'پیام ویدیویی', sticker: 'استیکر', poll: 'نظرسنجی',
+  image: 'عکس',
+  video: 'ویدیو',
+  voice: 'پیام صوتی',
+  videonote: 'پیام ویدیویی',
+  sticker: 'استیکر',
+  poll: 'نظرسنجی',
 }
 
 /** The words of a quote. `parent` is the answered message, when it is at hand. */
@@ -24,32 +29,62 @@ export function quoteLabel(type?: string, text?: string, parent?: Message): stri
     const { name } = contactCard(words)
     return name ? `مخاطب: ${name}` : 'مخاطب'
   }
-  return app.previewPlain(words) || (type === 'file' ? parent?.file_name || 'فایل' : MEDIA_WORDS[type ?? ''] ?? 'پیام')
+  return (
+    app.previewPlain(words) || (type === 'file' ? parent?.file_name || 'فایل' : (MEDIA_WORDS[type ?? ''] ?? 'پیام'))
+  )
 }
 
 /** Whether those are somebody's own words, and not the app's. */
-export function isQuoted(type = '', text?: string): boolean { return !!text && !/^(service|call|location|contact)$/.test(type) }
+export function isQuoted(type = '', text?: string): boolean {
+  return !!text && !/^(service|call|location|contact)$/.test(type)
+}
 
 /** Only what this device may show already: a sealed picture just as its opened copy. */
 export function quoteThumb(parent?: Message): string | null {
   if (!parent || parent.view_ttl || (parent.type !== 'image' && parent.type !== 'sticker')) return null
-  return parent._encFile ? app.e2eeMediaCached(parent) : thumbOf(parent) ?? mediaPath(parent.file_path)
+  return parent._encFile ? app.e2eeMediaCached(parent) : (thumbOf(parent) ?? mediaPath(parent.file_path))
 }
 
 export function quote({ reply_to, reply_sender, reply_type, reply_text }: Message): Markup | null {
   if (!reply_to) return null
   const parent = S.messages.find(message => message.id === reply_to)
   const thumb = quoteThumb(parent)
-  return html`<button class="quote" data-goto="${reply_to}">${thumb && html`<img src="${thumb}" alt="" loading="lazy">`}<span><b class="one-line" dir="auto" translate="no">${
-    reply_sender || 'پیام'}</b><span class="one-line" dir="auto" translate="${isQuoted(reply_type, reply_text) ? 'no' : 'yes'}">${wordsLine(quoteLabel(reply_type, reply_text, parent).slice(0, QUOTE_LENGTH))}</span></span></button>`
+  return html`
+    <button class="quote" data-goto="${reply_to}">
+      ${
+        thumb &&
+        html`
+          <img src="${thumb}" alt="" loading="lazy" />
+        `
+      }
+      <span>
+        <b class="one-line" dir="auto" translate="no">${reply_sender || 'پیام'}</b>
+        <span class="one-line" dir="auto" translate="${isQuoted(reply_type, reply_text) ? 'no' : 'yes'}">
+          ${wordsLine(quoteLabel(reply_type, reply_text, parent).slice(0, QUOTE_LENGTH))}
+        </span>
+      </span>
+    </button>
+  `
 }
 
 export function forwardLine({ forward_from, forward_from_id, forward_from_type }: Message): Markup | null {
   if (!forward_from) return null
-  const words = html`${MI.forward}<span class="first-words">فوروارد از <bdi translate="no">${forward_from}</bdi></span>`
+  const words = html`
+    ${MI.forward}
+    <span class="first-words">
+      فوروارد از
+      <bdi translate="no">${forward_from}</bdi>
+    </span>
+  `
   return forward_from_id
-    ? html`<button class="forward" data-fwd-id="${forward_from_id}" data-fwd-type="${forward_from_type || 'user'}">${words}</button>`
-    : html`<div class="forward">${words}</div>`
+    ? html`
+        <button class="forward" data-fwd-id="${forward_from_id}" data-fwd-type="${forward_from_type || 'user'}">
+          ${words}
+        </button>
+      `
+    : html`
+        <div class="forward">${words}</div>
+      `
 }
 
 export function storyReply({ story_id, story_file, story_kind }: Message): Markup | null {
@@ -57,7 +92,26 @@ export function storyReply({ story_id, story_file, story_kind }: Message): Marku
   const picture = story_kind === 'video' ? null : mediaPath(story_file)
   // A story of words alone has no file.
   const gone = !story_file && story_kind !== 'text'
-  return html`<div class="quote story-reply">${
-    picture ? html`<img src="${picture}" alt="" loading="lazy">` : html`<span class="story-mark">${gone ? icon('clock') : story_file ? I.video : I.msg}</span>`}<span><b>پاسخ به استوری</b>${
-    gone && html`<span>منقضی شده</span>`}</span></div>`
+  return html`
+    <div class="quote story-reply">
+      ${
+        picture
+          ? html`
+              <img src="${picture}" alt="" loading="lazy" />
+            `
+          : html`
+              <span class="story-mark">${gone ? icon('clock') : story_file ? I.video : I.msg}</span>
+            `
+      }
+      <span>
+        <b>پاسخ به استوری</b>
+        ${
+          gone &&
+          html`
+            <span>منقضی شده</span>
+          `
+        }
+      </span>
+    </div>
+  `
 }

@@ -7,13 +7,23 @@ import type { Message } from '../types'
 import { wireGestures } from './gestures'
 import { drawn, ME, openTestChat, PEER, said } from './rows.fixture'
 
-const emit = vi.fn(), msgMenu = vi.fn(), pendingMenu = vi.fn(), setReply = vi.fn(), openUserProfile = vi.fn()
+const emit = vi.fn()
+const msgMenu = vi.fn()
+const pendingMenu = vi.fn()
+const setReply = vi.fn()
+const openUserProfile = vi.fn()
 let thread: HTMLElement
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 1e6 * Math.ceil(Math.random() * 1e6) })
   openTestChat()
-  Object.assign(app, { msgMenu, pendingMenu, setReply, openUserProfile, emitAck: async (...sent: unknown[]) => emit(...sent) ?? {} })
+  Object.assign(app, {
+    msgMenu,
+    pendingMenu,
+    setReply,
+    openUserProfile,
+    emitAck: async (...sent: unknown[]) => emit(...sent) ?? {},
+  })
   S.socket = { emit, connected: true } as unknown as typeof S.socket
   for (const spy of [emit, msgMenu, pendingMenu, setReply, openUserProfile]) spy.mockClear()
   thread = document.createElement('div')
@@ -34,7 +44,10 @@ function show(fields?: Partial<Message>): HTMLElement {
 
 function touch(node: Element, type: string, x = 100, y = 100): Event {
   const point = { clientX: x, clientY: y }
-  const event = Object.assign(new Event(type, { bubbles: true, cancelable: true }), { touches: type === 'touchend' ? [] : [point], changedTouches: [point] })
+  const event = Object.assign(new Event(type, { bubbles: true, cancelable: true }), {
+    touches: type === 'touchend' ? [] : [point],
+    changedTouches: [point],
+  })
   node.dispatchEvent(event)
   return event
 }
@@ -44,7 +57,7 @@ function tap(node: Element): void {
 }
 function drag(row: Element, by: number, down = 0): void {
   touch(row, 'touchstart')
-  for (const part of [.3, .6, 1]) touch(row, 'touchmove', 100 + by * part, 100 + down * part)
+  for (const part of [0.3, 0.6, 1]) touch(row, 'touchmove', 100 + by * part, 100 + down * part)
   touch(row, 'touchend', 100 + by, 100 + down)
 }
 
@@ -52,7 +65,11 @@ test('a row pulled far enough towards the middle is answered, in both page direc
   const [own, other] = [show({ sender_id: ME }), show()]
   drag(own, 60)
   expect([setReply.mock.calls, $('.swipe-reply')], 'without a field to answer in nothing moves').toEqual([[], null])
-  document.body.append(element(html`<div id="composer"><textarea id="msgInput"></textarea></div>`))
+  document.body.append(
+    element(html`
+      <div id="composer"><textarea id="msgInput"></textarea></div>
+    `),
+  )
   for (const direction of ['rtl', 'ltr']) {
     for (const row of [own, other]) row.style.direction = direction
     const inward = direction === 'rtl' ? 1 : -1
@@ -107,7 +124,12 @@ test('two taps like a text once, also when a double click follows; on a picture 
 })
 
 test('a tap on a reaction joins in, and takes the own one back', () => {
-  const row = show({ reactions: [{ emoji: '❤️', user_id: ME }, { emoji: '🔥', user_id: PEER }] })
+  const row = show({
+    reactions: [
+      { emoji: '❤️', user_id: ME },
+      { emoji: '🔥', user_id: PEER },
+    ],
+  })
   for (const emoji of ['❤️', '❤️', '🔥']) {
     $(`[data-rx="${emoji}"]`, row)!.click()
     vi.advanceTimersByTime(300)
@@ -115,11 +137,19 @@ test('a tap on a reaction joins in, and takes the own one back', () => {
   expect(emit.mock.calls.map(([, payload]) => payload.emoji)).toEqual([null, '🔥'])
 })
 
-test.each([[false, 1, []], [false, 2, [2]], [true, 1, []], [true, 2, [1, 2]]])('a vote sends the whole new choice (several allowed: %s)', (multiple, option, choice) => {
+test.each([
+  [false, 1, []],
+  [false, 2, [2]],
+  [true, 1, []],
+  [true, 2, [1, 2]],
+])('a vote sends the whole new choice (several allowed: %s)', (multiple, option, choice) => {
   const options = [1, 2].map(id => ({ id, text: `گزینه ${id}`, votes: 1 }))
   const row = show({ type: 'poll', poll: { question: 'کی؟', options, my_votes: [1], total_voters: 2, multiple } })
   $(`[data-opt="${option}"]`, row)!.click()
-  expect(emit).toHaveBeenCalledWith('poll:vote', expect.objectContaining({ message_id: Number(row.dataset.id), option_ids: choice }))
+  expect(emit).toHaveBeenCalledWith(
+    'poll:vote',
+    expect.objectContaining({ message_id: Number(row.dataset.id), option_ids: choice }),
+  )
 })
 
 test('two options tapped one after the other both count, and a double tap once, before the server has answered', () => {
@@ -143,7 +173,10 @@ test('a waiting bubble opens its menu on a tap; in selection mode nothing answer
   const waiting = show({ id: -9, sender_id: ME, pending: true, cid: 'a' })
   waiting.click()
   expect(pendingMenu).toHaveBeenCalledTimes(1)
-  $('.sticker-picture', show({ id: -8, sender_id: ME, type: 'sticker', text: '', file_path: '/stickers/tea.svg', pending: true, cid: 'b' }))!.click()
+  $(
+    '.sticker-picture',
+    show({ id: -8, sender_id: ME, type: 'sticker', text: '', file_path: '/stickers/tea.svg', pending: true, cid: 'b' }),
+  )!.click()
   expect(pendingMenu).toHaveBeenCalledTimes(2)
   S.selectMode = true
   waiting.click()

@@ -20,11 +20,21 @@ function wireMouse(thread: HTMLElement): void {
     const target = event.target as Element
     const message = messageOf(target.closest<HTMLElement>('.msg'))
     if (!message) return
-    if (openReactors(message, target.closest<HTMLElement>('[data-rx]')) || openMenu(message, { x: event.clientX, y: event.clientY })) event.preventDefault()
+    if (
+      openReactors(message, target.closest<HTMLElement>('[data-rx]')) ||
+      openMenu(message, { x: event.clientX, y: event.clientY })
+    )
+      event.preventDefault()
   })
   // A double tap on the chat's row in the list opens the chat, and its second half falls on a message.
   let clicks: [first?: Message, second?: Message] = []
-  thread.addEventListener('click', ({ target }) => { clicks = [clicks[1], messageOf((target as Element).closest<HTMLElement>('.msg'))] }, true)
+  thread.addEventListener(
+    'click',
+    ({ target }) => {
+      clicks = [clicks[1], messageOf((target as Element).closest<HTMLElement>('.msg'))]
+    },
+    true,
+  )
   thread.addEventListener('dblclick', ({ target }) => {
     const part = target as Element
     const message = messageOf(part.closest<HTMLElement>('.msg'))
@@ -36,10 +46,14 @@ function wireMouse(thread: HTMLElement): void {
 
 /** Nothing in the frame scrolls sideways, but a browser that looks for the caret or a match may push it there. */
 function guardFrame(): void {
-  document.addEventListener('scroll', ({ target }) => {
-    const box = target === document ? document.scrollingElement : target as Element
-    if (!box?.matches('html, #app, .side, #chatView, #messages')) return
-    if (box.scrollLeft) box.scrollLeft = 0
-    if (box === appRoot && box.scrollTop) box.scrollTop = 0
-  }, { capture: true, passive: true })
+  document.addEventListener(
+    'scroll',
+    ({ target }) => {
+      const box = target === document ? document.scrollingElement : (target as Element)
+      if (!box?.matches('html, #app, .side, #chatView, #messages')) return
+      if (box.scrollLeft) box.scrollLeft = 0
+      if (box === appRoot && box.scrollTop) box.scrollTop = 0
+    },
+    { capture: true, passive: true },
+  )
 }

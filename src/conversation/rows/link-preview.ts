@@ -7,7 +7,11 @@ import { api } from '../../core/net/api'
 import { PUBLIC_HOST } from '../../core/net/origins'
 import { S } from '../../core/state'
 
-interface Preview { site?: string; title?: string; description?: string }
+interface Preview {
+  site?: string
+  title?: string
+  description?: string
+}
 
 /** By link: its preview, null when there is none, or the request still on its way. */
 const previews = new Map<string, Preview | null | Promise<Preview | null>>()
@@ -17,13 +21,19 @@ export function firstLink(text: string): string | null {
 }
 
 function hostOf(link: string): string | null {
-  try { return new URL(link).host } catch { return null /* not an address after all */ }
+  try {
+    return new URL(link).host
+  } catch {
+    return null /* not an address after all */
+  }
 }
 
 async function previewOf(messageId: number, link: string): Promise<Preview | null> {
   const known = previews.get(link)
   if (known !== undefined) return known
-  const asked = api<{ preview: Preview | null }>(`/link-preview?message_id=${messageId}&url=${encodeURIComponent(link)}`).then(({ preview }) => preview ?? null)
+  const asked = api<{ preview: Preview | null }>(
+    `/link-preview?message_id=${messageId}&url=${encodeURIComponent(link)}`,
+  ).then(({ preview }) => preview ?? null)
   previews.set(link, asked)
   try {
     const preview = await asked
@@ -40,7 +50,8 @@ async function previewOf(messageId: number, link: string): Promise<Preview | nul
 export async function linkPreviewFor(row: HTMLElement, message: Message): Promise<void> {
   const { id, type, text, enc, _enc, pending } = message
   if (type !== 'text' || enc || _enc || pending || (S.activeChat && app.isSecretChat(S.activeChat))) return
-  const link = firstLink(text ?? ''), host = link && hostOf(link)
+  const link = firstLink(text ?? '')
+  const host = link && hostOf(link)
   if (!host || host === location.host || host === PUBLIC_HOST) return
   const preview = await previewOf(id, link)
   const bubble = $('.bubble', row)
@@ -48,8 +59,22 @@ export async function linkPreviewFor(row: HTMLElement, message: Message): Promis
 
   const { site, title, description } = preview
   // The site's name is Latin most of the time, so it has no say in where the lines begin.
-  const card = element(html`<a class="preview-card" href="${link}" target="_blank" rel="noopener noreferrer" dir="auto" translate="no"><small><bdi>${
-    site || host}</bdi></small>${title && html`<b>${title}</b>`}${description && html`<span>${description}</span>`}</a>`)
+  const card = element(html`
+    <a class="preview-card" href="${link}" target="_blank" rel="noopener noreferrer" dir="auto" translate="no">
+      <small><bdi>${site || host}</bdi></small>
+      ${
+        title &&
+        html`
+          <b>${title}</b>
+        `
+      }${
+        description &&
+        html`
+          <span>${description}</span>
+        `
+      }
+    </a>
+  `)
   ;($('.reactions', bubble) ?? $('.stamp', bubble))!.before(card)
   // The time goes under the card, so the words need no room for it.
   bubble.classList.remove('st-inline', 'st-flip')

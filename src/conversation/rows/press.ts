@@ -32,7 +32,8 @@ export function openReactors(message: Message, chip: HTMLElement | null | undefi
   return true
 }
 
-const LIKE = '👍', LIKE_AGAIN_MS = 500
+const LIKE = '👍'
+const LIKE_AGAIN_MS = 500
 let lastLike = { id: 0, at: 0 }
 
 /** Likes a message, or takes the like back; the same with any other emoji. A double tap on a phone also comes as a double click: together they are one. */
@@ -44,5 +45,8 @@ export function quickReact(id: number, emoji = LIKE): void {
   setReaction(id, liked ? null : emoji)
   if (liked) return
   Sound.play('reaction')
-  if (!reducedMotion()) document.querySelector(`#msg-${id} > .bubble`)?.animate([{}, { transform: 'scale(1.04)' }, {}], { duration: 220, easing: 'ease-out' })
+  if (!reducedMotion())
+    document
+      .querySelector(`#msg-${id} > .bubble`)
+      ?.animate([{}, { transform: 'scale(1.04)' }, {}], { duration: 220, easing: 'ease-out' })
 }

@@ -19,7 +19,19 @@ test.each<[string, Partial<Message>]>([
   ['a file name', { type: 'file', file_name: EVIL }],
   ['a song', { type: 'file', file_name: `${EVIL}.mp3` }],
   ['a contact card', { type: 'contact', text: evilCard }],
-  ['a poll', { type: 'poll', poll: { question: EVIL, options: [{ id: 1, text: EVIL, votes: EVIL as unknown as number }], my_votes: [], total_voters: 0, multiple: false } }],
+  [
+    'a poll',
+    {
+      type: 'poll',
+      poll: {
+        question: EVIL,
+        options: [{ id: 1, text: EVIL, votes: EVIL as unknown as number }],
+        my_votes: [],
+        total_voters: 0,
+        multiple: false,
+      },
+    },
+  ],
   ['a quote', { reply_to: 7, reply_sender: EVIL, reply_text: EVIL }],
   ['a source', { forward_from: EVIL, forward_from_type: EVIL }],
   ['a picture', { type: 'image', text: '', file_path: EVIL, thumb: EVIL }],
@@ -35,16 +47,35 @@ test.each<[string, Partial<Message>]>([
 
 test('media load only from the service and from this page', () => {
   const allowed = ['/uploads/a.jpg', '/stickers/cat.svg', '/gifs/heart-pulse.svg', 'blob:http://localhost/1']
-  const refused = ['https://evil.example/a.jpg', '//evil.example/a', '/api/me', '/stickers/../api/me', 'javascript:alert(1)', 'data:image/svg+xml,<svg/>', '', undefined]
+  const refused = [
+    'https://evil.example/a.jpg',
+    '//evil.example/a',
+    '/api/me',
+    '/stickers/../api/me',
+    'javascript:alert(1)',
+    'data:image/svg+xml,<svg/>',
+    '',
+    undefined,
+  ]
   expect(allowed.map(mediaPath)).toEqual(allowed)
   expect(refused.map(mediaPath)).toEqual(refused.map(() => null))
 })
 
-const ticks = (fields: Partial<Message>): string | undefined => $('.tick', drawn(said({ sender_id: ME, ...fields })))?.classList[1]
+const ticks = (fields: Partial<Message>): string | undefined =>
+  $('.tick', drawn(said({ sender_id: ME, ...fields })))?.classList[1]
 
 test('ticks tell how far an own message got, and none stand where nobody reads along', () => {
-  expect([{}, { delivered: 1 as const }, { delivered: 1 as const, read: 1 as const }, { read: 1 as const, changing: true }, { id: -1, pending: true, cid: 'a' }, { id: -1, pending: true, cid: 'a', failed: 'نشد' }, { id: -1, pending: true }].map(ticks))
-    .toEqual(['sent', 'delivered', 'read', 'pending', 'pending', 'failed', undefined])
+  expect(
+    [
+      {},
+      { delivered: 1 as const },
+      { delivered: 1 as const, read: 1 as const },
+      { read: 1 as const, changing: true },
+      { id: -1, pending: true, cid: 'a' },
+      { id: -1, pending: true, cid: 'a', failed: 'نشد' },
+      { id: -1, pending: true },
+    ].map(ticks),
+  ).toEqual(['sent', 'delivered', 'read', 'pending', 'pending', 'failed', undefined])
   openTestChat('saved')
   expect(ticks({})).toBeUndefined()
   openTestChat('channel')
@@ -55,7 +86,14 @@ test('ticks tell how far an own message got, and none stand where nobody reads a
 })
 
 test('views are rounded as people read them', () => {
-  expect([999, 1250, 15_400, 999_999, 1_000_000, 2_500_000].map(fmtViews)).toEqual(['۹۹۹', '۱٫۳K', '۱۵K', '۱۰۰۰K', '۱M', '۲٫۵M'])
+  expect([999, 1250, 15_400, 999_999, 1_000_000, 2_500_000].map(fmtViews)).toEqual([
+    '۹۹۹',
+    '۱٫۳K',
+    '۱۵K',
+    '۱۰۰۰K',
+    '۱M',
+    '۲٫۵M',
+  ])
 })
 
 test.each<[string, Partial<Message>, string]>([
@@ -63,12 +101,17 @@ test.each<[string, Partial<Message>, string]>([
   ['English in the Persian page', { text: 'hello' }, 'st-inline st-flip'],
   ['a bare picture', { type: 'image', text: '' }, 'st-over'],
   ['a captioned picture', { type: 'image' }, 'st-inline'],
-  ['a bare picture with a reaction', { type: 'image', text: '', reactions: [{ emoji: '👍', user_id: ME }] }, 'st-inline'],
+  [
+    'a bare picture with a reaction',
+    { type: 'image', text: '', reactions: [{ emoji: '👍', user_id: ME }] },
+    'st-inline',
+  ],
   ['a voice note', { type: 'voice', text: '' }, 'st-flow'],
   ['one emoji', { text: '👍' }, 'st-over'],
   ['refused words', { id: -1, sender_id: ME, pending: true, cid: 'a', failed: 'نشد' }, 'st-flow'],
 ])('the time of %s stands where there is room', (_, fields, mode) => {
-  const row = drawn(said(fields)), bubble = $('.bubble', row)!
+  const row = drawn(said(fields))
+  const bubble = $('.bubble', row)!
   expect([...bubble.classList].filter(name => name.startsWith('st-')).join(' ')).toBe(mode)
   // What lies over the words' line keeps its room free at their end.
   if (mode.startsWith('st-inline')) expect($('.stamp-pad', row)!.textContent).toBe($('.stamp', row)!.textContent)
@@ -80,7 +123,11 @@ test('words that a hidden character turns around end before the room for the tim
 })
 
 test.each([
-  ['video-missed-cancelled', ['تماس تصویری خروجی', 'لغو شد', false], ['تماس تصویری بی‌پاسخ', 'برای تماس دوباره بزنید', true]],
+  [
+    'video-missed-cancelled',
+    ['تماس تصویری خروجی', 'لغو شد', false],
+    ['تماس تصویری بی‌پاسخ', 'برای تماس دوباره بزنید', true],
+  ],
   ['voice-missed-declined', ['تماس صوتی خروجی', 'رد شد', false], ['تماس صوتی ورودی', 'رد کردید', false]],
   ['voice', ['تماس صوتی خروجی', '۱:۱۵', false], ['تماس صوتی ورودی', '۱:۱۵', false]],
 ])('a call that ended as %s', (text, caller, called) => {
@@ -109,18 +156,46 @@ test('one-time media are never in the thread, and their button says where they s
 test('a quote names what it answers', () => {
   const file = said({ type: 'file', text: '', file_name: 'a.pdf' })
   expect([
-    quoteLabel('file', '', file), quoteLabel('file', ''), quoteLabel('image', ' '), quoteLabel('call', 'video-missed'), quoteLabel('contact', '{"name":"آرش"}'), quoteLabel('contact', 'x'), quoteLabel('text', 'رمز ||۱۲۳||'),
+    quoteLabel('file', '', file),
+    quoteLabel('file', ''),
+    quoteLabel('image', ' '),
+    quoteLabel('call', 'video-missed'),
+    quoteLabel('contact', '{"name":"آرش"}'),
+    quoteLabel('contact', 'x'),
+    quoteLabel('text', 'رمز ||۱۲۳||'),
   ]).toEqual(['a.pdf', 'فایل', 'عکس', 'تماس تصویری', 'مخاطب: آرش', 'مخاطب', 'رمز ▒'])
 })
 
 test('a name at the beginning of a quote leaves its words from right to left', () => {
-  const name = $('.quote bdi', drawn(said({ reply_to: 7, reply_type: 'text', reply_text: '@sara طناب دستِ توئه؟ https://a.ir' })))!
-  expect([name.dir, name.textContent, name.parentElement!.textContent]).toEqual(['ltr', '@sara', '@sara طناب دستِ توئه؟ https://a.ir'])
+  const name = $(
+    '.quote bdi',
+    drawn(said({ reply_to: 7, reply_type: 'text', reply_text: '@sara طناب دستِ توئه؟ https://a.ir' })),
+  )!
+  expect([name.dir, name.textContent, name.parentElement!.textContent]).toEqual([
+    'ltr',
+    '@sara',
+    '@sara طناب دستِ توئه؟ https://a.ir',
+  ])
 })
 
 test('a record that lacks what its kind needs is still drawn', () => {
-  for (const type of ['image', 'video', 'voice', 'file', 'videonote', 'sticker', 'poll', 'location', 'contact', 'call', 'unheard-of'] as Message['type'][]) {
-    expect($('.bubble', drawn({ id: 9, chat_id: 5, sender_id: 2, created_at: 1, type } as Message)), type).not.toBeNull()
+  for (const type of [
+    'image',
+    'video',
+    'voice',
+    'file',
+    'videonote',
+    'sticker',
+    'poll',
+    'location',
+    'contact',
+    'call',
+    'unheard-of',
+  ] as Message['type'][]) {
+    expect(
+      $('.bubble', drawn({ id: 9, chat_id: 5, sender_id: 2, created_at: 1, type } as Message)),
+      type,
+    ).not.toBeNull()
   }
   S.activeChat = null
   expect($('.bubble', drawn(said()))).not.toBeNull()

@@ -19,8 +19,16 @@ import './rows.css'
 
 /** How each kind looks. A kind without an entry, or one that answers nothing, is its words. */
 const BODIES: Partial<Record<MessageType, (message: Message) => Markup | null>> = {
-  image: imageBody, video: videoBody, voice: voiceBody, file: fileBody, videonote: videoNoteBody, sticker: stickerBody,
-  call: callBody, poll: pollBody, location: locationBody, contact: contactBody,
+  image: imageBody,
+  video: videoBody,
+  voice: voiceBody,
+  file: fileBody,
+  videonote: videoNoteBody,
+  sticker: stickerBody,
+  call: callBody,
+  poll: pollBody,
+  location: locationBody,
+  contact: contactBody,
 }
 const CAPTIONED = new Set<MessageType>(['image', 'video', 'file'])
 const BARE: Partial<Record<MessageType, string>> = { sticker: 'sticker', videonote: 'vnbubble' }
@@ -33,35 +41,59 @@ export function sideOf({ sender_id }: Message): 'me' | 'other' {
 
 /** Why a message didn't go; a file's own words already say it all. */
 export function failText({ cid, failed }: Message): string {
-  return cid ? `ارسال نشد: ${failed} — برای گزینه‌ها بزن` : failed ?? ''
+  return cid ? `ارسال نشد: ${failed} — برای گزینه‌ها بزن` : (failed ?? '')
 }
 
 /** With these devices a pointer can rest on a row. */
 const HOVERS = globalThis.matchMedia?.('(hover: hover) and (pointer: fine)').matches
 
-const MENU_BUTTON = html`<button data-act="menu" aria-label="منو" title="بیشتر">${MI.more}</button>`
+const MENU_BUTTON = html`
+  <button data-act="menu" aria-label="منو" title="بیشتر">${MI.more}</button>
+`
 /** The keyboard's way to a menu that a pointer opens by a right click; nobody sees it before it has the focus. */
-const KEYS_ONLY = html`<div class="hover-acts for-keys">${MENU_BUTTON}</div>`
+const KEYS_ONLY = html`
+  <div class="hover-acts for-keys">${MENU_BUTTON}</div>
+`
 
 function hoverActions(): Markup {
-  return html`<div class="hover-acts"><button data-act="like" aria-label="لایک">👍</button>${
-    document.getElementById('msgInput') && html`<button data-act="reply" aria-label="پاسخ">${I.reply}</button>`}${MENU_BUTTON}</div>`
+  return html`
+    <div class="hover-acts">
+      <button data-act="like" aria-label="لایک">👍</button>
+      ${
+        document.getElementById('msgInput') &&
+        html`
+          <button data-act="reply" aria-label="پاسخ">${I.reply}</button>
+        `
+      }${MENU_BUTTON}
+    </div>
+  `
 }
 
 /** One of eight, the same for a person's name and initials. */
-function nameIdx(userId?: number): number { return (((userId || 0) % 8) + 8) % 8 }
+function nameIdx(userId?: number): number {
+  return (((userId || 0) % 8) + 8) % 8
+}
 
 function initials({ sender_id, sender_name }: Message): Markup {
   const [letter = '؟'] = (sender_name ?? '').trim()
-  const face = html`style="background: ${AVA_GRADS[nameIdx(sender_id)]}"><span aria-hidden="true" translate="no">${letter}</span>`
+  const face = html`
+    style="background: ${AVA_GRADS[nameIdx(sender_id)]}">
+    <span aria-hidden="true" translate="no">${letter}</span>
+  `
   return sender_id
-    ? html`<button class="avatar" data-ava="1" data-uid="${sender_id}" aria-label="${sender_name}" ${face}</button>` : html`<span class="avatar" data-ava="1" ${face}</span>`
+    ? html`<button class="avatar" data-ava="1" data-uid="${sender_id}" aria-label="${sender_name}" ${face}</button>`
+    : html`<span class="avatar" data-ava="1" ${face}</span>`
 }
 
 function senderLine({ sender_id, sender_name }: Message): Markup {
   const look = attributes`class="sender one-line" dir="auto" translate="no" style="color: var(--name-${nameIdx(sender_id)})"`
   return sender_id
-    ? html`<button ${look} data-uid="${sender_id}" tabindex="-1">${sender_name}</button>` : html`<div ${look}>${sender_name}</div>`
+    ? html`
+        <button ${look} data-uid="${sender_id}" tabindex="-1">${sender_name}</button>
+      `
+    : html`
+        <div ${look}>${sender_name}</div>
+      `
 }
 
 /** Whether the sender's initials stand beside the message. */
@@ -69,7 +101,10 @@ export const hasInitials = ({ sender_id }: Message): boolean => S.activeChat?.ty
 
 export function messageRow(message: Message, neighbours: Neighbours = {}, tile?: Tile): Markup {
   const { id, type, text, pending, cid, failed } = message
-  if (type === 'service') return html`<div class="service-line" id="msg-${id}" data-id="${id}"><span>${app.svcText(message)}</span></div>`
+  if (type === 'service')
+    return html`
+      <div class="service-line" id="msg-${id}" data-id="${id}"><span>${app.svcText(message)}</span></div>
+    `
 
   const place = runPlace(message, neighbours)
   const inGroup = hasInitials(message)
@@ -77,27 +112,71 @@ export function messageRow(message: Message, neighbours: Neighbours = {}, tile?:
   const refused = !!pending && !!failed
   const oneTime = !!message.view_ttl && !pending
 
-  const body = oneTime ? oneTimeBody(message) : BODIES[type]?.(message) ?? null
+  const body = oneTime ? oneTimeBody(message) : (BODIES[type]?.(message) ?? null)
   const hasWords = !body || (!!text && (oneTime || CAPTIONED.has(type)))
   const context = [forwardLine(message), quote(message), storyReply(message)]
   const emoji = type === 'text' && !oneTime && !context.some(Boolean) ? emojiOnlyCount(text ?? '') : 0
   const picture = !oneTime && (type === 'image' || type === 'video')
   const mediaOnly = picture && !text
-  const bare = !oneTime && BARE[type] || (emoji && `emoji-only e${emoji}`)
+  const bare = (!oneTime && BARE[type]) || (emoji && `emoji-only e${emoji}`)
 
-  const reactions = reactionsOf(message), reacted = !!reactions.length
+  const reactions = reactionsOf(message)
+  const reacted = !!reactions.length
   const mode = refused ? 'flow' : bare || (mediaOnly && !reacted) ? 'over' : reacted || hasWords ? 'inline' : 'flow'
   const stamp = stampMarkup(message)
   const room = mode === 'flow' ? null : stampPad(stamp)
   const roomInWords = mode === 'inline' && !reacted
   const flip = roomInWords && lastLineDir(text ?? '') !== PAGE_DIR
 
-  const row = ['msg', sideOf(message), `grp-${place}`, pending && 'unsent', pending && cid && 'pending', refused && 'failed', inGroup && 'has-ava', tile].filter(Boolean)
-  const bubble = ['bubble', `st-${mode}`, flip && 'st-flip', mediaOnly && 'media-only', picture && 'pictured', bare].filter(Boolean)
-  return html`<div class="${row.join(' ')}" id="msg-${id}" data-id="${id}">${inGroup && initials(message)}<div class="${bubble.join(' ')}">${
-    inGroup && startsRun && senderLine(message)}${context}${body}${
-    hasWords && html`<div class="text" translate="no"${roomInWords && attributes` data-pad`}>${roomInWords && html`${turnsBack(text)}${room}`}</div>`}${
-    refused && html`<span class="refusal">${failText(message)}</span>`}${reactionsRow(reactions, room)}<span class="stamp">${stamp}</span>${
-    HOVERS && (oneTime || pending ? KEYS_ONLY : hoverActions())}</div>${
-    refused && html`<button class="fail-dot" aria-label="ارسال نشد — گزینه‌ها">!</button>`}</div>`
+  const row = [
+    'msg',
+    sideOf(message),
+    `grp-${place}`,
+    pending && 'unsent',
+    pending && cid && 'pending',
+    refused && 'failed',
+    inGroup && 'has-ava',
+    tile,
+  ].filter(Boolean)
+  const bubble = [
+    'bubble',
+    `st-${mode}`,
+    flip && 'st-flip',
+    mediaOnly && 'media-only',
+    picture && 'pictured',
+    bare,
+  ].filter(Boolean)
+  return html`
+    <div class="${row.join(' ')}" id="msg-${id}" data-id="${id}">
+      ${inGroup && initials(message)}
+      <div class="${bubble.join(' ')}">
+        ${inGroup && startsRun && senderLine(message)}${context}${body}${
+          hasWords &&
+          html`
+            <div class="text" translate="no" ${roomInWords && attributes` data-pad`}>
+              ${
+                roomInWords &&
+                html`
+                  ${turnsBack(text)}${room}
+                `
+              }
+            </div>
+          `
+        }${
+          refused &&
+          html`
+            <span class="refusal">${failText(message)}</span>
+          `
+        }${reactionsRow(reactions, room)}
+        <span class="stamp">${stamp}</span>
+        ${HOVERS && (oneTime || pending ? KEYS_ONLY : hoverActions())}
+      </div>
+      ${
+        refused &&
+        html`
+          <button class="fail-dot" aria-label="ارسال نشد — گزینه‌ها">!</button>
+        `
+      }
+    </div>
+  `
 }

@@ -3,23 +3,37 @@ import type { Message } from '../types'
 import { dayKey } from '../../core/format'
 
 /** The messages drawn right above and below, whatever they are. */
-export interface Neighbours { above?: Message | undefined; below?: Message | undefined }
+export interface Neighbours {
+  above?: Message | undefined
+  below?: Message | undefined
+}
 export type RunPlace = 'single' | 'first' | 'mid' | 'last'
 
-const GRP_GAP_S = 300, ALBUM_GAP_S = 30, ALBUM_MAX = 10
+const GRP_GAP_S = 300
+const ALBUM_GAP_S = 30
+const ALBUM_MAX = 10
 const STANDS_ALONE = new Set(['call', 'service'])
 
 const near = (a: Message, b: Message, seconds: number): boolean =>
-  a.sender_id === b.sender_id && Math.abs(a.created_at - b.created_at) <= seconds && dayKey(a.created_at) === dayKey(b.created_at)
+  a.sender_id === b.sender_id &&
+  Math.abs(a.created_at - b.created_at) <= seconds &&
+  dayKey(a.created_at) === dayKey(b.created_at)
 
 /** The lower message continues the upper one's run. */
 export function msgJoins(above?: Message, below?: Message): boolean {
-  return !!above && !!below && !STANDS_ALONE.has(above.type) && !STANDS_ALONE.has(below.type) && near(above, below, GRP_GAP_S)
+  return (
+    !!above &&
+    !!below &&
+    !STANDS_ALONE.has(above.type) &&
+    !STANDS_ALONE.has(below.type) &&
+    near(above, below, GRP_GAP_S)
+  )
 }
 
 export function runPlace(message: Message, { above, below }: Neighbours): RunPlace {
-  const up = msgJoins(above, message), down = msgJoins(message, below)
-  return up ? down ? 'mid' : 'last' : down ? 'first' : 'single'
+  const up = msgJoins(above, message)
+  const down = msgJoins(message, below)
+  return up ? (down ? 'mid' : 'last') : down ? 'first' : 'single'
 }
 
 export function neighboursOf(messages: readonly Message[], at: number): Neighbours {
@@ -33,9 +47,27 @@ export function setRunPlace(row: Element | null | undefined, place: RunPlace): v
 }
 
 /** A bare picture or video: whatever says more than itself stands alone. */
-function albumable({ type, view_ttl, reply_to, forward_from, story_id, pending, failed, text, file_path }: Message): boolean {
-  return (type === 'image' || type === 'video') && !view_ttl && !reply_to && !forward_from && !story_id && !(pending && failed)
-    && !text?.trim() && !/^\/(gifs|stickers)\//.test(file_path ?? '')
+function albumable({
+  type,
+  view_ttl,
+  reply_to,
+  forward_from,
+  story_id,
+  pending,
+  failed,
+  text,
+  file_path,
+}: Message): boolean {
+  return (
+    (type === 'image' || type === 'video') &&
+    !view_ttl &&
+    !reply_to &&
+    !forward_from &&
+    !story_id &&
+    !(pending && failed) &&
+    !text?.trim() &&
+    !/^\/(gifs|stickers)\//.test(file_path ?? '')
+  )
 }
 
 export function albumJoins(above?: Message, below?: Message): boolean {
@@ -55,5 +87,5 @@ export type Tile = 'full' | 'half' | 'third'
 export function albumSizes(count: number): Tile[] {
   if (count === 3) return ['full', 'half', 'half']
   const halves = count % 3 === 0 ? 0 : count % 3 === 1 ? 4 : 2
-  return Array.from({ length: count }, (_, at) => at < count - halves ? 'third' : 'half')
+  return Array.from({ length: count }, (_, at) => (at < count - halves ? 'third' : 'half'))
 }

@@ -14,10 +14,18 @@ function listAround(node: Element): HTMLElement | null {
 export function scrollInto(node: Element, block: 'center' | 'nearest' = 'center', smooth = true): void {
   const list = listAround(node)
   if (!list) return
-  const box = node.getBoundingClientRect(), frame = list.getBoundingClientRect()
-  const above = box.top - frame.top - MARGIN, below = box.bottom - frame.bottom + MARGIN
-  const distance = block === 'center' ? (box.top + box.bottom - frame.top - frame.bottom) / 2 : above < 0 ? above : Math.max(0, below)
-  if (distance) list.scrollTo({ top: list.scrollTop + distance, left: 0, behavior: smooth && !reducedMotion() ? 'smooth' : 'instant' })
+  const box = node.getBoundingClientRect()
+  const frame = list.getBoundingClientRect()
+  const above = box.top - frame.top - MARGIN
+  const below = box.bottom - frame.bottom + MARGIN
+  const distance =
+    block === 'center' ? (box.top + box.bottom - frame.top - frame.bottom) / 2 : above < 0 ? above : Math.max(0, below)
+  if (distance)
+    list.scrollTo({
+      top: list.scrollTop + distance,
+      left: 0,
+      behavior: smooth && !reducedMotion() ? 'smooth' : 'instant',
+    })
 }
 
 /** False when it isn't drawn. */

@@ -9,12 +9,24 @@ import { I, MI } from '../../core/ui/icons'
 export type Tick = 'sent' | 'delivered' | 'read' | 'pending' | 'failed'
 
 const TICK_LABEL: Record<Tick, string> = {
-  sent: 'ارسال شد', delivered: 'تحویل شد', read: 'خوانده شد', pending: 'در انتظار ارسال', failed: 'ارسال نشد',
+  sent: 'ارسال شد',
+  delivered: 'تحویل شد',
+  read: 'خوانده شد',
+  pending: 'در انتظار ارسال',
+  failed: 'ارسال نشد',
 }
-const TICK_ICON: Record<Tick, Markup> = { sent: I.tick, delivered: I.ticks, read: I.ticks, pending: I.clock, failed: I.alert }
+const TICK_ICON: Record<Tick, Markup> = {
+  sent: I.tick,
+  delivered: I.ticks,
+  read: I.ticks,
+  pending: I.clock,
+  failed: I.alert,
+}
 
 export function tickHtml(state: Tick): Markup {
-  return html`<span class="tick ${state}" role="img" aria-label="${TICK_LABEL[state]}">${TICK_ICON[state]}</span>`
+  return html`
+    <span class="tick ${state}" role="img" aria-label="${TICK_LABEL[state]}">${TICK_ICON[state]}</span>
+  `
 }
 
 /** None while a file goes up (its ring tells), and none where nobody else reads along. */
@@ -38,12 +50,32 @@ export function fmtViews(count: number): string {
 export function stampMarkup(message: Message): Markup {
   const tick = tickOf(message)
   const seen = S.activeChat?.type === 'channel' && !message.pending && message.views
-  return html`${!!seen && html`<span class="views">${I.eye}<span class="spoken">بازدید</span><span class="views-count">${fmtViews(seen)}</span></span>`}${
-    message.expires_at ? MI.timer : null}${message.pinned ? MI.pin : null}${!!message.edited_at && html`<span>ویرایش‌شده</span>`}<span>${
-    fmtTime(message.created_at)}</span>${tick && tickHtml(tick)}`
+  return html`
+    ${
+      !!seen &&
+      html`
+        <span class="views">
+          ${I.eye}
+          <span class="spoken">بازدید</span>
+          <span class="views-count">${fmtViews(seen)}</span>
+        </span>
+      `
+    }${message.expires_at ? MI.timer : null}${message.pinned ? MI.pin : null}${
+      !!message.edited_at &&
+      html`
+        <span>ویرایش‌شده</span>
+      `
+    }
+    <span>${fmtTime(message.created_at)}</span>
+    ${tick && tickHtml(tick)}
+  `
 }
 
-export function stampPad(stamp: Markup): Markup { return html`<span class="stamp-pad" aria-hidden="true" translate="yes">${stamp}</span>` }
+export function stampPad(stamp: Markup): Markup {
+  return html`
+    <span class="stamp-pad" aria-hidden="true" translate="yes">${stamp}</span>
+  `
+}
 
 /** Call it after the stamp has changed in place: the room at the words' end follows. */
 export function syncStampPad(row: Element): void {

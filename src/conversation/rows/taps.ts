@@ -18,16 +18,22 @@ const TAPS: readonly [part: string, tap: Tap][] = [
   ['code, pre', part => copyToast(part.textContent)],
   ['.mention', part => openByUsername(part.textContent)],
   ['.spoiler', reveal],
-  ['.fail-dot', (part, message) => {
-    const { left, width, top } = part.getBoundingClientRect()
-    openMenu(message, { x: left + width / 2, y: top })
-  }],
+  [
+    '.fail-dot',
+    (part, message) => {
+      const { left, width, top } = part.getBoundingClientRect()
+      openMenu(message, { x: left + width / 2, y: top })
+    },
+  ],
   ['[data-act="like"]', (_, message) => quickReact(message.id)],
   ['[data-act="reply"]', (_, message) => app.setReply(message)],
-  ['[data-act="menu"]', (part, message) => {
-    const { left, width, bottom } = part.getBoundingClientRect()
-    openMenu(message, { x: left + width / 2, y: bottom })
-  }],
+  [
+    '[data-act="menu"]',
+    (part, message) => {
+      const { left, width, bottom } = part.getBoundingClientRect()
+      openMenu(message, { x: left + width / 2, y: bottom })
+    },
+  ],
   ['[data-onetime]', (_, message) => app.openOneTime(message.id)],
   // A waiting one has its own menu.
   ['.msg:not(.unsent) .sticker-picture', (_, message) => app.stickerInfoSheet(message.id)],
@@ -35,10 +41,13 @@ const TAPS: readonly [part: string, tap: Tap][] = [
   ['[data-file]', (part, message) => app.downloadFile(message.id, part)],
   ['[data-callvideo]', callAgain],
   ['[data-uid]', part => app.openUserProfile(Number(part.dataset.uid))],
-  ['[data-goto]', (part, message) => {
-    S.jumpFrom = Math.max(0, message.id)
-    return app.jumpToMsg(Number(part.dataset.goto))
-  }],
+  [
+    '[data-goto]',
+    (part, message) => {
+      S.jumpFrom = Math.max(0, message.id)
+      return app.jumpToMsg(Number(part.dataset.goto))
+    },
+  ],
   ['[data-rx]', (part, message) => quickReact(message.id, part.dataset.rx)],
   ['[data-fwd-id]', openSource],
   ['[data-addcontact]', addContact],
@@ -56,7 +65,8 @@ export function wireTaps(thread: HTMLElement): void {
       // A @name is a real link, for a middle click or a screen reader; a tap opens it within the page.
       event.preventDefault()
       void TAPS.find(([selector]) => part.matches(selector))![1](part, message)
-    } else if (message.pending && message.cid && !target.closest('a, .xfer')) openMenu(message, { x: event.clientX, y: event.clientY })
+    } else if (message.pending && message.cid && !target.closest('a, .xfer'))
+      openMenu(message, { x: event.clientX, y: event.clientY })
   })
   thread.addEventListener('keydown', event => {
     const part = event.target as HTMLElement
@@ -71,7 +81,8 @@ function reveal(part: HTMLElement): void {
 
 function callAgain(part: HTMLElement): void {
   const { type, peer_id: id, title: name, avatar } = S.activeChat ?? {}
-  if (type === 'private' && id && name) void app.startCall(id, { id, name, ...avatar && { avatar } }, part.dataset.callvideo === '1')
+  if (type === 'private' && id && name)
+    void app.startCall(id, { id, name, ...(avatar && { avatar }) }, part.dataset.callvideo === '1')
 }
 
 function openSource({ dataset }: HTMLElement): void {
@@ -85,9 +96,12 @@ async function addContact(_: HTMLElement, { text }: Message): Promise<void> {
   const { name, username, phone } = contactCard(text)
   if (username) return openByUsername(username)
   if (!phone) return toast('این کارت شماره‌ای ندارد')
-  if (!await uiConfirm(`«${name}» به مخاطبین شما اضافه شود؟`)) return
+  if (!(await uiConfirm(`«${name}» به مخاطبین شما اضافه شود؟`))) return
   await guard(async () => {
-    const { contact } = await api<{ contact?: { user?: Pick<User, 'display_name'> } }>('/contacts', { method: 'POST', body: { name, phone } })
+    const { contact } = await api<{ contact?: { user?: Pick<User, 'display_name'> } }>('/contacts', {
+      method: 'POST',
+      body: { name, phone },
+    })
     toast(contact?.user ? `🎉 ${contact.user.display_name} عضو پیام‌رسان است!` : 'به مخاطبین اضافه شد')
   })
 }

@@ -23,9 +23,16 @@ export function threadMarkup(messages: readonly Message[], from = 0, to: number 
     if (count === 1) parts.push(messageRow(message, neighboursOf(messages, at)))
     else {
       const first = at
-      parts.push(html`<div class="album ${sideOf(message)}${hasInitials(message) && ' has-ava'}">${albumSizes(count).map((tile, nth) =>
-        messageRow(messages[first + nth]!, neighboursOf(messages, first + nth), tile))}</div>`)
+      parts.push(html`
+        <div class="album ${sideOf(message)}${hasInitials(message) && ' has-ava'}">
+          ${albumSizes(count).map((tile, nth) =>
+            messageRow(messages[first + nth]!, neighboursOf(messages, first + nth), tile),
+          )}
+        </div>
+      `)
     }
   }
-  return html`${parts}`
+  return html`
+    ${parts}
+  `
 }

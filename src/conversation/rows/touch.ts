@@ -9,9 +9,14 @@ import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
 import { ACTIVE_PARTS, messageOf, openMenu, openReactors, quickReact } from './press'
 
-const LONG_PRESS_MS = 450, STILL_PX = 10
-const SWIPE_FROM_PX = 12, REPLY_PX = 56, REPLY_MAX = 64, SPRING_MS = 260
-const DOUBLE_TAP_MS = 350, SYSTEM_MENU_MS = 800
+const LONG_PRESS_MS = 450
+const STILL_PX = 10
+const SWIPE_FROM_PX = 12
+const REPLY_PX = 56
+const REPLY_MAX = 64
+const SPRING_MS = 260
+const DOUBLE_TAP_MS = 350
+const SYSTEM_MENU_MS = 800
 
 interface Finger {
   row: HTMLElement
@@ -31,7 +36,9 @@ let pressedAt = -Infinity
 let lastTap = { id: 0, at: -Infinity }
 
 /** Android sends a right click after a long press; the menu that is open by then must stay as it is. */
-export function justPressed(): boolean { return !!finger?.pressed || performance.now() - pressedAt < SYSTEM_MENU_MS }
+export function justPressed(): boolean {
+  return !!finger?.pressed || performance.now() - pressedAt < SYSTEM_MENU_MS
+}
 
 export function wireTouch(thread: HTMLElement): void {
   thread.addEventListener('touchstart', down, { passive: true })
@@ -43,12 +50,17 @@ export function wireTouch(thread: HTMLElement): void {
 function down({ touches, target }: TouchEvent): void {
   letGo()
   const part = target as Element
-  const row = part.closest<HTMLElement>('.msg'), message = messageOf(row)
+  const row = part.closest<HTMLElement>('.msg')
+  const message = messageOf(row)
   if (!row || !message || touches.length > 1) return
   const { clientX: x, clientY: y } = touches[0]!
   const chip = part.closest<HTMLElement>('[data-rx]')
   finger = {
-    row, message, x, y, drag: 0,
+    row,
+    message,
+    x,
+    y,
+    drag: 0,
     // On a voice note's bars the finger looks for a place in it.
     noSwipe: message.id <= 0 || !canWrite() || !!S.selectMode || !!part.closest('.wave'),
     timer: setTimeout(() => {
@@ -60,19 +72,24 @@ function down({ touches, target }: TouchEvent): void {
 }
 
 /** +1 when the row's way to the middle leads right. Own messages stand where the lines end. */
-const inward = (row: HTMLElement): number => row.matches('.me') === (getComputedStyle(row).direction === 'rtl') ? 1 : -1
+const inward = (row: HTMLElement): number =>
+  row.matches('.me') === (getComputedStyle(row).direction === 'rtl') ? 1 : -1
 
 function move({ touches }: TouchEvent): void {
   if (!finger) return
   const { clientX, clientY } = touches[0]!
-  const across = clientX - finger.x, along = Math.abs(clientY - finger.y)
+  const across = clientX - finger.x
+  const along = Math.abs(clientY - finger.y)
   if (Math.abs(across) > STILL_PX || along > STILL_PX) clearTimeout(finger.timer)
   if (finger.noSwipe || finger.pressed) return
-  const way = inward(finger.row), distance = across * way
+  const way = inward(finger.row)
+  const distance = across * way
   if (!finger.icon) {
     if (along > STILL_PX && along >= Math.abs(across)) finger.noSwipe = true
     if (finger.noSwipe || distance < SWIPE_FROM_PX || distance < 1.5 * along) return
-    finger.icon = element(html`<span class="swipe-reply" aria-hidden="true">${I.reply}</span>`)
+    finger.icon = element(html`
+      <span class="swipe-reply" aria-hidden="true">${I.reply}</span>
+    `)
     $('.swipe-reply', finger.row)?.remove()
     finger.row.append(finger.icon)
     finger.row.classList.remove('springing')
@@ -83,7 +100,7 @@ function move({ touches }: TouchEvent): void {
   const part = Math.min(1, finger.drag / REPLY_PX)
   finger.row.style.setProperty('--drag', `${finger.drag * way}px`)
   finger.icon.style.opacity = String(part)
-  finger.icon.style.scale = String(.6 + .4 * part)
+  finger.icon.style.scale = String(0.6 + 0.4 * part)
   finger.icon.classList.toggle('armed', part === 1)
   if (part === 1 && !armed) haptic()
 }

@@ -6,7 +6,8 @@ const rerenderMsg = vi.fn()
 /** A page of its own: only what the device keeps is known. */
 async function page(answer: () => Promise<object>): Promise<{ sent: unknown[]; voting: typeof import('./voting') }> {
   vi.resetModules()
-  const sent: unknown[] = [], [{ app }, { S }] = await Promise.all([import('../../core/app'), import('../../core/state')])
+  const sent: unknown[] = []
+  const [{ app }, { S }] = await Promise.all([import('../../core/app'), import('../../core/state')])
   Object.assign(S, { me: { id: 1 }, socket: { connected: true }, messages: [] })
   Object.assign(app, { rerenderMsg, emitAck: (_: string, vote: unknown) => (sent.push(vote), answer()) })
   return { sent, voting: await import('./voting') }
@@ -15,7 +16,12 @@ async function page(answer: () => Promise<object>): Promise<{ sent: unknown[]; v
 test('a vote that nobody answered is shown, outlives its page, and goes out with the next link', async () => {
   const poll = { id: 5, poll: { multiple: false, my_votes: [1], options: [] } } as unknown as Message
   let shown: number[] = []
-  const killed = await page(() => new Promise(() => { /* no network */ }))
+  const killed = await page(
+    () =>
+      new Promise(() => {
+        /* no network */
+      }),
+  )
   killed.voting.vote(poll, 2)
   expect(killed.voting.chosenIn(poll)).toEqual([2])
 
@@ -23,7 +29,9 @@ test('a vote that nobody answered is shown, outlives its page, and goes out with
   expect(next.voting.chosenIn(poll)).toEqual([2])
   const { S } = await import('../../core/state')
   S.messages = [poll]
-  rerenderMsg.mockImplementation(message => { shown = next.voting.chosenIn(message as Message) })
+  rerenderMsg.mockImplementation(message => {
+    shown = next.voting.chosenIn(message as Message)
+  })
   next.voting.sendWaitingVotes()
   // Meanwhile this person has voted on another device, and the server keeps that.
   await vi.waitFor(() => expect(shown).toEqual([1]))

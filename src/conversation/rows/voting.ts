@@ -10,7 +10,9 @@ const DOUBLE_TAP_MS = 500
 const waiting = waitingChoices<number[]>('votes')
 
 /** What the user has chosen in a poll, whether the server knows it or not. */
-export function chosenIn({ id, poll }: Message): number[] { return waiting.all()[id]?.value ?? poll?.my_votes ?? [] }
+export function chosenIn({ id, poll }: Message): number[] {
+  return waiting.all()[id]?.value ?? poll?.my_votes ?? []
+}
 
 /** What this page is delivering, by message; `saved` once the server has it. */
 const choices = new Map<number, WaitingChoice<number[]> & { saved?: true }>()
@@ -22,7 +24,8 @@ export function vote(message: Message, option: number): void {
   const at = performance.now()
   if (last.id === id && last.option === option && at - last.at < DOUBLE_TAP_MS) return
   last = { id, option, at }
-  const mine = chosenIn(message), others = poll.multiple ? mine.filter(chosen => chosen !== option) : []
+  const mine = chosenIn(message)
+  const others = poll.multiple ? mine.filter(chosen => chosen !== option) : []
   const choice = { value: mine.includes(option) ? others : [...others, option], at: Date.now() }
   waiting.keep(id, choice)
   app.rerenderMsg(message)
@@ -33,7 +36,8 @@ export function vote(message: Message, option: number): void {
 /** Votes that an earlier page has left here. */
 export function sendWaitingVotes(): void {
   for (const [key, choice] of Object.entries(waiting.all())) {
-    const id = Number(key), known = choices.get(id)
+    const id = Number(key)
+    const known = choices.get(id)
     // One that still tries goes on by itself.
     if (!known || known.saved) void deliver(id, choice)
   }

@@ -6,8 +6,15 @@ beforeEach(() => openTestChat())
 
 /** The nodes in short: a mark as its tag or look around its words, a plain text as it is. */
 function short(text: string): string {
-  return [...renderFormatted(text).childNodes].map(node => node instanceof HTMLElement
-    ? node.tagName === 'BR' ? '⏎' : `[${node.className || node.tagName.toLowerCase()}|${node.textContent}]` : node.textContent).join('')
+  return [...renderFormatted(text).childNodes]
+    .map(node =>
+      node instanceof HTMLElement
+        ? node.tagName === 'BR'
+          ? '⏎'
+          : `[${node.className || node.tagName.toLowerCase()}|${node.textContent}]`
+        : node.textContent,
+    )
+    .join('')
 }
 
 test.each([
@@ -28,9 +35,22 @@ test.each([
 ])('%s', (text, nodes) => expect(short(text)).toBe(nodes))
 
 test.each([
-  ['سلام\nhello', 'ltr'], ['hello\nسلام', 'rtl'], ['۱۲:۳۰', 'ltr'], ['😀 123', 'ltr'], ['@user سلام', 'rtl'], ['https://a.b سلام', 'rtl'], ['`code` سلام', 'rtl'], ['', 'ltr'],
+  ['سلام\nhello', 'ltr'],
+  ['hello\nسلام', 'rtl'],
+  ['۱۲:۳۰', 'ltr'],
+  ['😀 123', 'ltr'],
+  ['@user سلام', 'rtl'],
+  ['https://a.b سلام', 'rtl'],
+  ['`code` سلام', 'rtl'],
+  ['', 'ltr'],
 ])('the last line of %j lies %s', (text, direction) => expect(lastLineDir(text)).toBe(direction))
 
 test.each([
-  ['👍', 1], ['👍🏽 ❤️', 2], ['👨‍👩‍👧😂🔥', 3], ['😂😂😂😂', 0], ['👍 ok', 0], ['', 0], ['5', 0],
+  ['👍', 1],
+  ['👍🏽 ❤️', 2],
+  ['👨‍👩‍👧😂🔥', 3],
+  ['😂😂😂😂', 0],
+  ['👍 ok', 0],
+  ['', 0],
+  ['5', 0],
 ])('%s counts as %i large emoji', (text, count) => expect(emojiOnlyCount(text)).toBe(count))

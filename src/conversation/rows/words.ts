@@ -24,7 +24,11 @@ const INLINE = new RegExp(MARKS.map(([pattern]) => pattern).join('|'))
 const GROUPS = [1, 2, 3, 4, 5, 6, 8, 9]
 const ANY_SIGN = /[`*_~|@]|:\/\/|\uD83C[\uDDE6-\uDDFF]/
 
-function holding<Tag extends keyof HTMLElementTagNameMap>(tag: Tag, text: string, look = ''): HTMLElementTagNameMap[Tag] {
+function holding<Tag extends keyof HTMLElementTagNameMap>(
+  tag: Tag,
+  text: string,
+  look = '',
+): HTMLElementTagNameMap[Tag] {
   const node = document.createElement(tag)
   node.textContent = text
   if (look) node.className = look
@@ -55,7 +59,11 @@ function link(address: string): HTMLAnchorElement {
 }
 
 function mention(name: string): HTMLAnchorElement {
-  const node = holding('a', `@${name}`, name.toLowerCase() === S.me?.username.toLowerCase() ? 'mention mine' : 'mention')
+  const node = holding(
+    'a',
+    `@${name}`,
+    name.toLowerCase() === S.me?.username.toLowerCase() ? 'mention mine' : 'mention',
+  )
   node.href = `#@${name}`
   node.dir = 'ltr'
   return node
@@ -101,8 +109,10 @@ export function renderFormatted(text?: string | null): DocumentFragment {
   return words
 }
 
-const RTL_STRONG = /[\u05BE\u05C0\u05C3\u05C6\u05F3\u05F4\u0608\u060B\u060D\u061B-\u061F\u066D\u06D4\u06FD\u06FE\u200F\uFDFC]|(?=\p{L})[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFF\u{10800}-\u{10FFF}\u{1E800}-\u{1EFFF}]/u
-const STRONG = /[\p{L}\u200E\u05BE\u05C0\u05C3\u05C6\u05F3\u05F4\u0608\u060B\u060D\u061B-\u061F\u066D\u06D4\u06FD\u06FE\u200F\uFDFC]/u
+const RTL_STRONG =
+  /[\u05BE\u05C0\u05C3\u05C6\u05F3\u05F4\u0608\u060B\u060D\u061B-\u061F\u066D\u06D4\u06FD\u06FE\u200F\uFDFC]|(?=\p{L})[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFF\u{10800}-\u{10FFF}\u{1E800}-\u{1EFFF}]/u
+const STRONG =
+  /[\p{L}\u200E\u05BE\u05C0\u05C3\u05C6\u05F3\u05F4\u0608\u060B\u060D\u061B-\u061F\u066D\u06D4\u06FD\u06FE\u200F\uFDFC]/u
 const ISOLATED = new RegExp(`${ADDRESS}|\`[^\`\\n]+\`|(^|\\s)@${NAME}`, 'g')
 
 /** The side on which the last line ends. A line without letters lies left to right. */

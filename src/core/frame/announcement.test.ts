@@ -16,7 +16,9 @@ const say = (text: string): string => {
 beforeEach(() => {
   deviceMemory.del('ann_dismissed')
   S.area = 'shop'
-  $('#app')!.replaceChildren(...['annBar', 'mainView', 'heard'].map(id => Object.assign(document.createElement('div'), { id })))
+  $('#app')!.replaceChildren(
+    ...['annBar', 'mainView', 'heard'].map(id => Object.assign(document.createElement('div'), { id })),
+  )
 })
 
 test('closed words stay closed, changed ones show again', () => {

@@ -10,11 +10,23 @@ const admin = { id: 1, public_id: 1, username: 'a', display_name: 'a', role: 'ad
 
 beforeEach(() => {
   forgetAnnounced()
-  announce({ sections: Object.fromEntries(['home', 'store', 'wallet', 'guide', 'support'].map(tab => [tab, { draw: vi.fn() }])) })
+  announce({
+    sections: Object.fromEntries(['home', 'store', 'wallet', 'guide', 'support'].map(tab => [tab, { draw: vi.fn() }])),
+  })
   announce({ sections: { admin: { draw: vi.fn(), anyArea: true }, chats: { draw: vi.fn(), anyArea: true } } })
   Object.assign(app, { refreshChats: async () => undefined, stopChatAudio: vi.fn() })
-  document.querySelector('#app')!.replaceChildren(...['annBar', 'mainView', 'nav'].map(id => Object.assign(document.createElement('div'), { id })))
-  Object.assign(S, { me: admin, guest: false, announce: null, area: 'shop', tab: 'home', adminSeg: undefined, hiddenSections: [] })
+  document
+    .querySelector('#app')!
+    .replaceChildren(...['annBar', 'mainView', 'nav'].map(id => Object.assign(document.createElement('div'), { id })))
+  Object.assign(S, {
+    me: admin,
+    guest: false,
+    announce: null,
+    area: 'shop',
+    tab: 'home',
+    adminSeg: undefined,
+    hiddenSections: [],
+  })
   NAV.stack = []
 })
 
@@ -52,7 +64,15 @@ test('only the last 30 screens are remembered, and a screen opened twice counts 
 test('a move that fails leaves the way back working', () => {
   switchTab('store')
   enterShopArea()
-  announce({ sections: { store: { draw: () => { throw new Error('broken') } } } })
+  announce({
+    sections: {
+      store: {
+        draw: () => {
+          throw new Error('broken')
+        },
+      },
+    },
+  })
   expect(navBack).toThrow('broken')
   expect(NAV.back).toBe(false)
 })

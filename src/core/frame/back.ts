@@ -24,14 +24,18 @@ export function navBack(): boolean {
         if (to.tab === 'admin' && to.adm) S.adminSeg = to.adm
         switchTab(to.tab)
       }
-    } finally { NAV.back = false }
+    } finally {
+      NAV.back = false
+    }
     return true
   }
   return false
 }
 
 /** The history holds one entry more than the page needs: each Back uses it up, and the page puts it there again. */
-function arm(): void { history.pushState({ vesk: 1 }, '') }
+function arm(): void {
+  history.pushState({ vesk: 1 }, '')
+}
 
 export function initBackButton(): void {
   try {
@@ -42,7 +46,9 @@ export function initBackButton(): void {
       history.replaceState({ veskRoot: 1 }, '', pathname)
       history.pushState({ vesk: 1 }, '', href)
     }
-  } catch { return /* a browser that refuses history changes keeps its own Back */ }
+  } catch {
+    return /* a browser that refuses history changes keeps its own Back */
+  }
   addEventListener('popstate', ({ state }) => {
     // A link that changes only the hash tells of itself the same way; its entry is as good as the armed one.
     if (!state && location.hash) history.replaceState({ vesk: 1 }, '')
@@ -56,8 +62,8 @@ function step(): boolean {
   if (closeTopLayer()) return true
   if (!screenCovered()) {
     if (navBack()) return true
-    if (S.area === 'chat') return enterShopArea(), true
-    if (S.tab && S.tab !== 'home') return switchTab('home'), true
+    if (S.area === 'chat') return (enterShopArea(), true)
+    if (S.tab && S.tab !== 'home') return (switchTab('home'), true)
   }
   if (app.inCall()) {
     if (!shell('moveToBack')) toast('تماس در جریان است — برای پایان، دکمهٔ قرمز را بزن')

@@ -19,7 +19,9 @@ export function followNewBuilds(): void {
 
 /** It copies the whole app to the device: on a thin line the first screen would wait for that. Each start of the page makes the browser look for a newer one. */
 export function startBackgroundWorker(): void {
-  void workers?.ready.then(({ active }) => { if (!workers.controller) active?.postMessage({ type: 'claim' }) })
+  void workers?.ready.then(({ active }) => {
+    if (!workers.controller) active?.postMessage({ type: 'claim' })
+  })
   workers?.register(ownScript('/sw.js')).catch(reason => console.warn('[worker]', reason))
 }
 
@@ -27,7 +29,8 @@ export function startBackgroundWorker(): void {
 function takeNewBuild(): void {
   const reload = (): void => {
     // The phone's camera and its list of files hide the page too, and what is chosen there comes back to this one.
-    if (document.hidden && !$('#filePicker') && !halfDone() && !tabMemory.get(RELOADED) && tabMemory.set(RELOADED, '1')) location.reload()
+    if (document.hidden && !$('#filePicker') && !halfDone() && !tabMemory.get(RELOADED) && tabMemory.set(RELOADED, '1'))
+      location.reload()
   }
   document.addEventListener('visibilitychange', reload)
   reload()
@@ -35,6 +38,13 @@ function takeNewBuild(): void {
 
 /** Whether a reload would take something from somebody. The next start has the new build anyway, and the prompt for it is no work. */
 export function halfDone(): boolean {
-  return app.inCall() || app.voiceRec.active || app.videoRec.active || app._uploads.size > 0 || S._npAudio?.paused === false
-    || !!$('.is-busy, [aria-modal="true"]:not(.upd-modal)') || $$<HTMLInputElement>('input, textarea').some(field => isField(field) && field.value !== field.defaultValue)
+  return (
+    app.inCall() ||
+    app.voiceRec.active ||
+    app.videoRec.active ||
+    app._uploads.size > 0 ||
+    S._npAudio?.paused === false ||
+    !!$('.is-busy, [aria-modal="true"]:not(.upd-modal)') ||
+    $$<HTMLInputElement>('input, textarea').some(field => isField(field) && field.value !== field.defaultValue)
+  )
 }

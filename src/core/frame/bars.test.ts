@@ -23,7 +23,12 @@ afterEach(async () => {
 })
 
 test.each<[string, boolean, { age: number; failed?: string }[], string | undefined]>([
-  ['offline every message that wasn\'t refused counts', true, [{ age: 0 }, { age: 9000, failed: 'no' }], '📴 بدون اینترنت · ۱ پیام در صف'],
+  [
+    "offline every message that wasn't refused counts",
+    true,
+    [{ age: 0 }, { age: 9000, failed: 'no' }],
+    '📴 بدون اینترنت · ۱ پیام در صف',
+  ],
   ['offline with nothing waiting', true, [], '📴 بدون اینترنت'],
   ['online a message may take four seconds', false, [{ age: 3000 }], undefined],
   ['online one that takes longer shows', false, [{ age: 5000 }, { age: 100 }], 'در حال ارسالِ ۱ پیامِ در صف…'],
@@ -38,11 +43,13 @@ test('as long as the link is lost its words stand there with what waits, in a wo
   queue({ age: 0 }, { age: 0 })
   sayLink('lost')
   await vi.advanceTimersByTimeAsync(3_600_000)
-  expect([document.documentElement.style.getPropertyValue('--network-news-narrow'), networkNews().at(-1)])
-    .toEqual(['"در حال اتصال مجدد… · ۲ پیام در صف"', '📴 ۲ در صف'])
+  expect([document.documentElement.style.getPropertyValue('--network-news-narrow'), networkNews().at(-1)]).toEqual([
+    '"در حال اتصال مجدد… · ۲ پیام در صف"',
+    '📴 ۲ در صف',
+  ])
 })
 
-test('a link that comes and goes doesn\'t make the words flicker', () => {
+test("a link that comes and goes doesn't make the words flicker", () => {
   const said: (string | undefined)[] = []
   for (let time = 0; time < 3 * STAYS_MS; time += 200) {
     sayLink(time % 400 ? 'back' : 'lost')

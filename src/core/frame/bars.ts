@@ -32,12 +32,15 @@ interface News {
   words: readonly string[]
 }
 
-let offline = false, waiting = 0
+let offline = false
+let waiting = 0
 let link: keyof typeof LINK | undefined
 let shown: News | undefined
 
 /** What there is to say, from the longest wording on. */
-export function networkNews(): string[] { return shown?.words.map(words => outside.words(words)) ?? [] }
+export function networkNews(): string[] {
+  return shown?.words.map(words => outside.words(words)) ?? []
+}
 
 export function followNet(): void {
   let soon: ReturnType<typeof setTimeout> | undefined
@@ -67,9 +70,14 @@ export async function renderOfflineBar(off: boolean): Promise<void> {
 const cut = (): boolean => !!link && link !== 'back'
 
 function news(): News | undefined {
-  const and = (words: string, queue: string): string => waiting > 0 ? `${words} · ${queue}` : words
-  const queue = `${faNum(waiting)} پیام در صف`, count = `${faNum(waiting)} در صف`
-  const shorter = (words: string): string[] => [and(words, queue), and(words, count), waiting > 0 ? `📴 ${count}` : '📴']
+  const and = (words: string, queue: string): string => (waiting > 0 ? `${words} · ${queue}` : words)
+  const queue = `${faNum(waiting)} پیام در صف`
+  const count = `${faNum(waiting)} در صف`
+  const shorter = (words: string): string[] => [
+    and(words, queue),
+    and(words, count),
+    waiting > 0 ? `📴 ${count}` : '📴',
+  ]
   if (offline) return { tone: 'off', words: [and(OFFLINE, queue), and(OFFLINE, queue), ...shorter('بدون اینترنت')] }
   // Good news only for who has seen the bad.
   if (link === 'back') return shown && { tone: 'ok', words: LINK[link] }
@@ -93,9 +101,17 @@ function draw(): void {
     }, STAYS_MS)
   }
   shown = next
-  const line = $('.conn-bar') ?? element(html`<div><span class="spoken"></span></div>`), { style, dataset } = document.documentElement
+  const line =
+    $('.conn-bar') ??
+    element(html`
+      <div><span class="spoken"></span></div>
+    `)
+  const { style, dataset } = document.documentElement
   if (shown) {
-    Object.assign(line, { id: shown.tone === 'off' ? 'offBar' : 'connBar', className: `conn-bar ${shown.tone}` }).firstElementChild!.textContent = shown.words[0]!
+    Object.assign(line, {
+      id: shown.tone === 'off' ? 'offBar' : 'connBar',
+      className: `conn-bar ${shown.tone}`,
+    }).firstElementChild!.textContent = shown.words[0]!
     if (!line.isConnected) document.body.append(line)
   } else line.remove()
   dataset.network = shown?.tone ?? ''
@@ -118,6 +134,8 @@ export function connBarHeld(): boolean {
   let phase = vpn
   try {
     if (NATIVE && app.VPN.supported()) phase = app.VPN.read(true).phase
-  } catch { /* the page's last word on it counts */ }
+  } catch {
+    /* the page's last word on it counts */
+  }
   return VPN_BUSY_PHASES.includes(phase ?? '') || Math.abs(Date.now() - Number(vpnAt)) < SETTLES_MS
 }

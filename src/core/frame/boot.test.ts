@@ -5,23 +5,48 @@ import type { AppConfig } from '../config'
 let copy: AppConfig | undefined
 vi.mock('../net/copies', () => ({
   snapGet: async () => copy && { v: copy, at: 1 },
-  snapPut: async (_path: string, config: AppConfig) => { copy = config; return true },
+  snapPut: async (_path: string, config: AppConfig) => {
+    copy = config
+    return true
+  },
 }))
 
-const sara = { id: 5, public_id: 5, username: 'sara', display_name: 'سارا', role: 'user', avatar: '', wallet_balance: 900 }
-const CONFIG: AppConfig = { app_name: 'وسک', me: sara, client_build: ' 2.0.3 ', vpn_recheck_min: 0, ui: { default_theme: 'nothing' } }
+const sara = {
+  id: 5,
+  public_id: 5,
+  username: 'sara',
+  display_name: 'سارا',
+  role: 'user',
+  avatar: '',
+  wallet_balance: 900,
+}
+const CONFIG: AppConfig = {
+  app_name: 'وسک',
+  me: sara,
+  client_build: ' 2.0.3 ',
+  vpn_recheck_min: 0,
+  ui: { default_theme: 'nothing' },
+}
 
 const updatePrompt = vi.fn()
 const home = vi.fn()
-const openKey = vi.fn(async () => { /* ready */ })
+const openKey = vi.fn(async () => {
+  /* ready */
+})
 
 /** A page's life of its own, with what earlier lives left on the device. */
 async function page(answer: (path: string) => Promise<Response>): Promise<{
-  app: typeof import('../app')['app']; S: typeof import('../state')['S']; init: typeof import('./boot')['init']; asked: string[]
+  app: (typeof import('../app'))['app']
+  S: (typeof import('../state'))['S']
+  init: (typeof import('./boot'))['init']
+  asked: string[]
 }> {
   vi.resetModules()
   const asked: string[] = []
-  vi.stubGlobal('fetch', (address: string) => { asked.push(address); return answer(address) })
+  vi.stubGlobal('fetch', (address: string) => {
+    asked.push(address)
+    return answer(address)
+  })
   const { app } = await import('../app')
   playOthers(app)
   const done = async (): Promise<void> => undefined
@@ -32,10 +57,17 @@ async function page(answer: (path: string) => Promise<Response>): Promise<{
   const { init } = await import('./boot')
   return { app, S, init, asked }
 }
-const online = (config: AppConfig = CONFIG) => async (path: string): Promise<Response> =>
-  path.endsWith('/config') ? Response.json(config) : Response.json({}, { status: path.endsWith('/logout') ? 200 : 404 })
+const online =
+  (config: AppConfig = CONFIG) =>
+  async (path: string): Promise<Response> =>
+    path.endsWith('/config')
+      ? Response.json(config)
+      : Response.json({}, { status: path.endsWith('/logout') ? 200 : 404 })
 const offline = (): Promise<Response> => Promise.reject(new TypeError('no network'))
-const nobodyAnswers = (): Promise<Response> => new Promise(() => { /* a shutdown */ })
+const nobodyAnswers = (): Promise<Response> =>
+  new Promise(() => {
+    /* a shutdown */
+  })
 
 // Loaded once beforehand, so that no test waits for the compiler.
 await import('./boot')
@@ -43,7 +75,9 @@ await import('./boot')
 beforeEach(() => {
   // What a page sets going must not outlive its test.
   vi.useFakeTimers()
-  vi.spyOn(console, 'error').mockImplementation(() => { /* told on screen */ })
+  vi.spyOn(console, 'error').mockImplementation(() => {
+    /* told on screen */
+  })
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -60,7 +94,15 @@ test('the configuration decides who is there, and odd values get their defaults'
   localStorage.setItem('theme_default', 'day')
   const { S, init } = await page(online())
   await init()
-  expect(S).toMatchObject({ me: sara, guest: false, clientBuild: '2.0.3', vpnRecheckMin: 15, accessOrigins: [], maintSections: [], gates: {} })
+  expect(S).toMatchObject({
+    me: sara,
+    guest: false,
+    clientBuild: '2.0.3',
+    vpnRecheckMin: 15,
+    accessOrigins: [],
+    maintSections: [],
+    gates: {},
+  })
   expect([document.title, localStorage.getItem('theme_default')]).toEqual(['وسک', null])
   expect(document.querySelectorAll('#nav button')).toHaveLength(5)
   expect(openKey).toHaveBeenCalledOnce()
@@ -70,8 +112,10 @@ test('the configuration decides who is there, and odd values get their defaults'
 test('without an answer the copy opens the app at once, and a late answer corrects it', async () => {
   copy = { ...CONFIG, me: { ...sara, wallet_balance: undefined } }
   let answer!: (response: Response) => void
-  const late = new Promise<Response>(resolve => { answer = resolve })
-  const { S, init } = await page(path => path.endsWith('/config') ? late : nobodyAnswers())
+  const late = new Promise<Response>(resolve => {
+    answer = resolve
+  })
+  const { S, init } = await page(path => (path.endsWith('/config') ? late : nobodyAnswers()))
   const booted = init()
   await vi.advanceTimersByTimeAsync(500)
   await booted
@@ -88,9 +132,12 @@ test('without an answer the copy opens the app at once, and a late answer correc
   expect(copy.client_build).toBe('2.0.4')
 })
 
-test('who has waited for the page itself doesn\'t wait again for the settings', async () => {
+test("who has waited for the page itself doesn't wait again for the settings", async () => {
   const took = vi.spyOn(performance, 'getEntriesByType')
-  for (const [pageTook, opens] of [[30, false], [410, true]] as const) {
+  for (const [pageTook, opens] of [
+    [30, false],
+    [410, true],
+  ] as const) {
     took.mockReturnValue([{ fetchStart: 5, responseStart: 5 + pageTook }] as unknown as PerformanceEntryList)
     copy = CONFIG
     const { S, init } = await page(nobodyAnswers)
@@ -104,7 +151,7 @@ test('who has waited for the page itself doesn\'t wait again for the settings', 
 test('after a start without the network the settings are read once it is back', async () => {
   copy = { ...CONFIG, me: { ...sara, wallet_balance: undefined } }
   let there = false
-  const { S, init, asked } = await page(path => there ? online()(path) : offline())
+  const { S, init, asked } = await page(path => (there ? online()(path) : offline()))
   await init()
   expect(S).toMatchObject({ bootOffline: true, me: { wallet_balance: undefined } })
   there = true
@@ -124,7 +171,9 @@ test('a late answer that knows nobody ends the session; who signed in meanwhile 
     // The page has just reloaded because the session ended, and opened from a copy that still knew who it was.
     sessionStorage.setItem('session_left_at', String(Date.now()))
     const { S, init } = await page(async path => {
-      await new Promise(resolve => { setTimeout(resolve, 2000) })
+      await new Promise(resolve => {
+        setTimeout(resolve, 2000)
+      })
       return online({ ...CONFIG, me: undefined })(path)
     })
     void init()
@@ -140,7 +189,9 @@ test('a late answer that knows nobody ends the session; who signed in meanwhile 
 
 test('without a copy a slow server is waited for', async () => {
   const { S, init } = await page(async path => {
-    await new Promise(resolve => { setTimeout(resolve, 9000) })
+    await new Promise(resolve => {
+      setTimeout(resolve, 9000)
+    })
     return online()(path)
   })
   const booted = init()
@@ -158,10 +209,13 @@ test('neither server nor copy: the app says so, and the shell keeps the page, wh
 })
 
 test('a page whose own code fails blames no network and is not confirmed to the shell, copy or not', async () => {
-  const otaReady = vi.fn(), broken = vi.fn()
+  const otaReady = vi.fn()
+  const broken = vi.fn()
   vi.stubGlobal('VeskApp', { otaReady })
   addEventListener('vesk:broken', broken)
-  home.mockImplementationOnce(() => { throw new Error('broken') })
+  home.mockImplementationOnce(() => {
+    throw new Error('broken')
+  })
   await (await page(online())).init()
   expect(broken).toHaveBeenCalledTimes(1)
 
@@ -185,7 +239,7 @@ test('who is held at the install gate gets the update and nothing else', async (
 
 test('a sign-out that the server missed is repeated first; until it works nobody is signed in', async () => {
   localStorage.setItem('logout_pending', '1')
-  const first = await page(path => path.endsWith('/logout') ? offline() : online()(path))
+  const first = await page(path => (path.endsWith('/logout') ? offline() : online()(path)))
   await first.init()
   expect([first.S.guest, copy?.me, localStorage.getItem('logout_pending')]).toEqual([true, undefined, '1'])
 

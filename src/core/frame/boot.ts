@@ -48,18 +48,22 @@ export async function init(): Promise<void> {
 }
 
 /** The shell keeps this copy of the page, which works. */
-export function otaReady(): void { shell('otaReady') }
+export function otaReady(): void {
+  shell('otaReady')
+}
 
 /** The server's answer; or the device's copy, and the answer that is still to come. */
 async function readConfig(): Promise<{ config: AppConfig; late?: Promise<AppConfig> }> {
   const fresh = askServer()
   const stored = snapGet<AppConfig>('/config')
-  const patience = new Promise(resolve => { setTimeout(resolve, pageWasSlow() ? 0 : COPY_AFTER_MS) }).then(() => stored)
+  const patience = new Promise(resolve => {
+    setTimeout(resolve, pageWasSlow() ? 0 : COPY_AFTER_MS)
+  }).then(() => stored)
   try {
-    const first = await Promise.race([fresh, patience.then(copy => copy ? undefined : fresh)])
+    const first = await Promise.race([fresh, patience.then(copy => (copy ? undefined : fresh))])
     if (first) return { config: first }
   } catch (reason) {
-    if (!(reason instanceof ApiError) || !await stored) throw reason
+    if (!(reason instanceof ApiError) || !(await stored)) throw reason
   }
   return { config: withoutEndedLogin((await stored)!.v), late: fresh }
 }
@@ -73,12 +77,16 @@ function pageWasSlow(): boolean {
 /** Neither the server nor a copy on this device: only trying again leads on, or a mirror that answers. */
 export function bootFailScreen(): void {
   if ($('.boot-fail')) return
-  const screen = element(html`<div class="boot-fail" role="alertdialog" aria-modal="true" aria-labelledby="bootFailTitle">
-    <div class="empty"><span class="empty-art" aria-hidden="true">📡</span>
-      <h1 id="bootFailTitle">اتصال به سرور برقرار نشد</h1>
-      <p>ممکنه شبکه‌ات موقتاً این نشانی را مسدود کرده باشد. دوباره تلاش کن.</p>
-      <button class="button main wide">تلاشِ دوباره</button>
-    </div></div>`)
+  const screen = element(html`
+    <div class="boot-fail" role="alertdialog" aria-modal="true" aria-labelledby="bootFailTitle">
+      <div class="empty">
+        <span class="empty-art" aria-hidden="true">📡</span>
+        <h1 id="bootFailTitle">اتصال به سرور برقرار نشد</h1>
+        <p>ممکنه شبکه‌ات موقتاً این نشانی را مسدود کرده باشد. دوباره تلاش کن.</p>
+        <button class="button main wide">تلاشِ دوباره</button>
+      </div>
+    </div>
+  `)
   $('button', screen)!.onclick = () => location.reload()
   document.body.append(screen)
   requestAnimationFrame(() => screen.classList.add('show'))
@@ -89,8 +97,16 @@ export function bootFailScreen(): void {
 async function offerMirror(screen: HTMLElement): Promise<void> {
   const origin = await reachableAltOrigin()
   if (!origin || !screen.isConnected) return
-  const mirror = element(html`<button class="button wide">رفتن به سرورِ آینه<small class="ltr">${origin.replace('https://', '')}</small></button>`)
-  mirror.onclick = () => { location.href = `${origin}/` }
-  $('p', screen)!.textContent = 'ممکنه شبکه‌ات موقتاً این نشانی را مسدود کرده باشد. دوباره تلاش کن، یا از سرورِ آینه (پشتیبان) وارد شو.'
+  const mirror = element(html`
+    <button class="button wide">
+      رفتن به سرورِ آینه
+      <small class="ltr">${origin.replace('https://', '')}</small>
+    </button>
+  `)
+  mirror.onclick = () => {
+    location.href = `${origin}/`
+  }
+  $('p', screen)!.textContent =
+    'ممکنه شبکه‌ات موقتاً این نشانی را مسدود کرده باشد. دوباره تلاش کن، یا از سرورِ آینه (پشتیبان) وارد شو.'
   $('.empty', screen)!.append(mirror)
 }

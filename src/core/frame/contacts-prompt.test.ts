@@ -52,9 +52,24 @@ test('put off, it returns after its days; once a sync has worked, never again', 
 })
 
 test.each([
-  ['a guest', () => { S.guest = true }],
-  ['a browser that reads no contacts', () => { app.contactsPickerSupported = () => false }],
-  ['a card that the admin switched off', () => { S.ui = { start_flow: { items: { contacts: { on: false } } } } }],
+  [
+    'a guest',
+    () => {
+      S.guest = true
+    },
+  ],
+  [
+    'a browser that reads no contacts',
+    () => {
+      app.contactsPickerSupported = () => false
+    },
+  ],
+  [
+    'a card that the admin switched off',
+    () => {
+      S.ui = { start_flow: { items: { contacts: { on: false } } } }
+    },
+  ],
 ])('%s: no card', (_case, arrange) => {
   arrange()
   maybeAskContacts()

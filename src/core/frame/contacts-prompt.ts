@@ -17,7 +17,8 @@ export function maybeAskContacts(): void {
   clearTimeout(retry)
   if (S.guest || !app.syncDeviceContacts || !flowOn('contacts')) return
   if (!NATIVE && !IS_IOS && !app.contactsPickerSupported()) return
-  if (deviceMemory.get('contacts_synced') || Date.now() < (Number(deviceMemory.get('contacts_prompt_next')) || 0)) return
+  if (deviceMemory.get('contacts_synced') || Date.now() < (Number(deviceMemory.get('contacts_prompt_next')) || 0))
+    return
   // In a chat it would lie on the field.
   if (S.activeChat || $('.notif-ask, .upd-modal, .sheet-overlay')) {
     retry = setTimeout(maybeAskContacts, 12_000)
@@ -28,13 +29,18 @@ export function maybeAskContacts(): void {
 }
 
 function showCard(): void {
-  const card = element(html`<div class="notif-ask" role="dialog" aria-labelledby="contactsAskTitle">
-    <span class="mark-box">${I.profile}</span>
-    <h2 id="contactsAskTitle">دوستانت را پیدا کن</h2>
-    <p>با همگام‌سازیِ مخاطبین، دوستان و خانواده‌ای که در پیام‌رسان عضو هستند خودکار در گفتگوها می‌آیند تا راحت چت و تماس بگیری.</p>
-    <button class="button main wide" data-sync>${I.profile}همگام‌سازیِ مخاطبین</button>
-    <button class="button bare wide" data-later>بعداً</button>
-  </div>`)
+  const card = element(html`
+    <div class="notif-ask" role="dialog" aria-labelledby="contactsAskTitle">
+      <span class="mark-box">${I.profile}</span>
+      <h2 id="contactsAskTitle">دوستانت را پیدا کن</h2>
+      <p>
+        با همگام‌سازیِ مخاطبین، دوستان و خانواده‌ای که در پیام‌رسان عضو هستند خودکار در گفتگوها می‌آیند تا راحت چت و تماس
+        بگیری.
+      </p>
+      <button class="button main wide" data-sync>${I.profile}همگام‌سازیِ مخاطبین</button>
+      <button class="button bare wide" data-later>بعداً</button>
+    </div>
+  `)
   $('[data-sync]', card)!.onclick = () => {
     card.remove()
     void app.syncDeviceContacts(() => {

@@ -3,15 +3,24 @@ import { announce, announcedNamed } from '../announce'
 
 /** The screen stays as it is when it can't be opened. */
 export async function follow(message: string, value: string | number): Promise<void> {
-  try { await announcedNamed('destinations', message)?.(value as never) } catch (reason) { console.warn(`[way] ${message}`, reason) }
+  try {
+    await announcedNamed('destinations', message)?.(value as never)
+  } catch (reason) {
+    console.warn(`[way] ${message}`, reason)
+  }
 }
 
-const firstScreen = new Promise<void>(resolve => { announce({ onSection: () => resolve() }) })
+const firstScreen = new Promise<void>(resolve => {
+  announce({ onSection: () => resolve() })
+})
 
 /** The background worker tells an open page which notification was tapped. Browsers keep its words for who listens before the page has loaded. */
 export function listenToWorker(): void {
-  navigator.serviceWorker?.addEventListener('message', async ({ data }: MessageEvent<Record<string, string | number> | null>) => {
-    await firstScreen
-    for (const [message, value] of Object.entries(data ?? {})) if (value) void follow(message, value)
-  })
+  navigator.serviceWorker?.addEventListener(
+    'message',
+    async ({ data }: MessageEvent<Record<string, string | number> | null>) => {
+      await firstScreen
+      for (const [message, value] of Object.entries(data ?? {})) if (value) void follow(message, value)
+    },
+  )
 }

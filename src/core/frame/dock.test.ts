@@ -12,8 +12,20 @@ beforeEach(() => {
   forgetAnnounced()
   Object.assign(app, { refreshChats: async () => undefined, stopChatAudio: vi.fn() })
   announce({ sections: { home: { draw: vi.fn() }, store: { draw: vi.fn() } } })
-  document.querySelector('#app')!.replaceChildren(...['annBar', 'mainView', 'nav'].map(id => Object.assign(document.createElement('div'), { id })))
-  Object.assign(S, { me: person, guest: false, announce: null, area: 'shop', tab: 'home', hiddenSections: [], maintSections: [], maintMsg: '', chats: [] })
+  document
+    .querySelector('#app')!
+    .replaceChildren(...['annBar', 'mainView', 'nav'].map(id => Object.assign(document.createElement('div'), { id })))
+  Object.assign(S, {
+    me: person,
+    guest: false,
+    announce: null,
+    area: 'shop',
+    tab: 'home',
+    hiddenSections: [],
+    maintSections: [],
+    maintMsg: '',
+    chats: [],
+  })
   NAV.stack = []
 })
 
@@ -30,10 +42,17 @@ test('the badge counts what is neither muted nor archived, and leaves its button
 })
 
 test('a section begins at its heading, unless something in it or beside it has the focus', async () => {
-  announce({ sections: {
-    wallet: { draw: view => view.append(document.createElement('h1')) },
-    support: { draw: view => { view.append(document.createElement('h1'), document.createElement('input')); $('input', view)!.focus() } },
-  } })
+  announce({
+    sections: {
+      wallet: { draw: view => view.append(document.createElement('h1')) },
+      support: {
+        draw: view => {
+          view.append(document.createElement('h1'), document.createElement('input'))
+          $('input', view)!.focus()
+        },
+      },
+    },
+  })
   const opened = async (tab: string): Promise<string> => {
     switchTab(tab)
     await Promise.resolve()
@@ -44,14 +63,17 @@ test('a section begins at its heading, unless something in it or beside it has t
   expect(await opened('wallet')).toBe('button')
 })
 
-test.each([['user', 4, true, 'home'], ['admin', 5, false, 'store']])('a hidden store, for role %s', (role, items, even, opened) => {
+test.each([
+  ['user', 4, true, 'home'],
+  ['admin', 5, false, 'store'],
+])('a hidden store, for role %s', (role, items, even, opened) => {
   S.me = { ...person, role }
   S.hiddenSections = ['store']
   switchTab('store')
   expect([$$('#nav button').length, $('#nav')!.classList.contains('even'), S.tab]).toEqual([items, even, opened])
 })
 
-test('a section under maintenance says so, in the administrator\'s words', () => {
+test("a section under maintenance says so, in the administrator's words", () => {
   Object.assign(S, { maintSections: ['configs'], maintMsg: 'تا <b>فردا</b>' })
   const drawn = vi.fn()
   announce({ sections: { myconfigs: { draw: drawn, maintained: ['configs', 'کانفیگ‌های من'] } } })
@@ -65,8 +87,20 @@ test('a guest sees what the chats offer, even under maintenance, and lands in th
   Object.assign(S, { me: GUEST_ME, guest: true, maintSections: ['chat'] })
   let signedIn: (() => void) | undefined
   app.switchTab = switchTab
-  app.requireAuth = (reason, then) => { expect(reason).toBe('chat'); signedIn = then }
-  announce({ sections: { chats: { draw: view => { view.textContent = 'the chats' }, anyArea: true } } })
+  app.requireAuth = (reason, then) => {
+    expect(reason).toBe('chat')
+    signedIn = then
+  }
+  announce({
+    sections: {
+      chats: {
+        draw: view => {
+          view.textContent = 'the chats'
+        },
+        anyArea: true,
+      },
+    },
+  })
   $('#nav')!.replaceChildren()
   renderNav()
   $('#nav [data-tab="chat"]')!.click()
@@ -80,11 +114,24 @@ test('a guest sees what the chats offer, even under maintenance, and lands in th
 
 test('a late answer does not draw over the section opened since', async () => {
   let answer!: (text: string) => void
-  const late = new Promise<string>(resolve => { answer = resolve })
-  announce({ sections: {
-    wallet: { draw: view => void late.then(text => { view.textContent = text }) },
-    support: { draw: view => { view.textContent = 'support' } },
-  } })
+  const late = new Promise<string>(resolve => {
+    answer = resolve
+  })
+  announce({
+    sections: {
+      wallet: {
+        draw: view =>
+          void late.then(text => {
+            view.textContent = text
+          }),
+      },
+      support: {
+        draw: view => {
+          view.textContent = 'support'
+        },
+      },
+    },
+  })
   switchTab('wallet')
   switchTab('support')
   answer('wallet')
@@ -94,7 +141,9 @@ test('a late answer does not draw over the section opened since', async () => {
 
 test('the poll of the console ends with it', () => {
   announce({ sections: { admin: { draw: vi.fn(), anyArea: true }, support: { draw: vi.fn() } } })
-  S.adminTimer = setInterval(() => { /* a poll */ }, 5000)
+  S.adminTimer = setInterval(() => {
+    /* a poll */
+  }, 5000)
   const poll = vi.spyOn(globalThis, 'clearInterval')
   switchTab('admin')
   expect(S.adminTimer).toBeDefined()
@@ -105,12 +154,16 @@ test('the poll of the console ends with it', () => {
 
 test('the second half of a double tap reaches only the section that was tapped, not what has opened over it or in its place', () => {
   switchTab('store')
-  const list = $('#mainView')!, heard: string[] = []
-  const button = (name: string): HTMLElement => Object.assign(document.createElement('button'), { onclick: () => heard.push(name) })
-  const row = button('row'), over = button('over')
+  const list = $('#mainView')!
+  const heard: string[] = []
+  const button = (name: string): HTMLElement =>
+    Object.assign(document.createElement('button'), { onclick: () => heard.push(name) })
+  const row = button('row')
+  const over = button('over')
   list.append(row)
   document.body.append(over)
-  const tap = (on: HTMLElement, clientX = 500): boolean => on.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1, clientX }))
+  const tap = (on: HTMLElement, clientX = 500): boolean =>
+    on.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1, clientX }))
   tap(row)
   tap(over)
   tap(over, 600)

@@ -15,7 +15,11 @@ import { guestGateView, renderMaintenance } from './notices'
 import { sectionHidden, sectionMaintained } from './sections'
 
 const DOCK: [tab: string, label: string, icon: Markup][] = [
-  ['chat', 'گفتگوها', I.chats], ['store', 'فروشگاه', I.cart], ['home', 'خانه', I.home], ['wallet', 'کیف‌پول', I.wallet], ['settings', 'تنظیمات', I.profile],
+  ['chat', 'گفتگوها', I.chats],
+  ['store', 'فروشگاه', I.cart],
+  ['home', 'خانه', I.home],
+  ['wallet', 'کیف‌پول', I.wallet],
+  ['settings', 'تنظیمات', I.profile],
 ]
 
 export function renderNav(): void {
@@ -23,11 +27,28 @@ export function renderNav(): void {
   if (!dock) return
   const active = S.area === 'chat' ? 'chat' : S.tab === 'profile' ? 'settings' : S.tab
   appRoot.classList.toggle('area-chat', S.area === 'chat')
-  const unread = S.chats.reduce((sum, chat) => chat.archived || chat.muted ? sum : sum + (chat.unread || 0), 0)
+  const unread = S.chats.reduce((sum, chat) => (chat.archived || chat.muted ? sum : sum + (chat.unread || 0)), 0)
   const items = DOCK.filter(([tab]) => !sectionHidden(tab))
   dock.classList.toggle('even', items.length % 2 === 0)
-  const drawing = html`${items.map(([tab, label, icon]) => html`<button data-tab="${tab}" class="${tab === 'home' && 'center '}${tab === active && 'active'}"${
-    tab === active && attributes` aria-current="page"`}>${icon}<span class="one-line">${label}</span>${tab === 'chat' && html`<span class="badge" hidden></span>`}</button>`)}`
+  const drawing = html`
+    ${items.map(
+      ([tab, label, icon]) => html`
+        <button
+          data-tab="${tab}"
+          class="${tab === 'home' && 'center '}${tab === active && 'active'}"
+          ${tab === active && attributes` aria-current="page"`}>
+          ${icon}
+          <span class="one-line">${label}</span>
+          ${
+            tab === 'chat' &&
+            html`
+              <span class="badge" hidden></span>
+            `
+          }
+        </button>
+      `,
+    )}
+  `
   // Drawn at every message that comes in, so it mostly stays as it is: whoever listens may be in the middle of it.
   if (drawing.text !== drawn.get(dock)) {
     const focused = dock.contains(document.activeElement) && (document.activeElement as HTMLElement).dataset.tab
@@ -83,7 +104,17 @@ export function enterChatArea(): void {
   if (sectionMaintained('chat')) return renderMaintenance(view, 'گفتگوها')
   draw('chats', view)
   app.refreshChats().catch(reason => console.warn('[chats]', reason))
-  if (!deviceMemory.get('contacts_synced')) setTimeout(() => void import('./contacts-prompt').then(prompt => prompt.maybeAskContacts(), () => { /* another time */ }), 1200)
+  if (!deviceMemory.get('contacts_synced'))
+    setTimeout(
+      () =>
+        void import('./contacts-prompt').then(
+          prompt => prompt.maybeAskContacts(),
+          () => {
+            /* another time */
+          },
+        ),
+      1200,
+    )
 }
 
 /** To the shop's home. */
@@ -113,7 +144,9 @@ function stopAdminPoll(): void {
 
 /** Each section gets an element of its own: what the last one still waits for lands in the old one, out of the page. */
 function freshView(): HTMLElement {
-  const view = element(html`<main id="mainView" class="view"></main>`)
+  const view = element(html`
+    <main id="mainView" class="view"></main>
+  `)
   keepSecondTap(view)
   $('#mainView')!.replaceWith(view)
   // By then it is drawn.
@@ -122,5 +155,9 @@ function freshView(): HTMLElement {
 }
 
 // The notices lead back into a section, and can't import what imports them.
-declare module '../app' { interface App { switchTab(tab: string): void } }
+declare module '../app' {
+  interface App {
+    switchTab(tab: string): void
+  }
+}
 offer({ switchTab })

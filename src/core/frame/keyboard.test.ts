@@ -5,7 +5,10 @@ import { appRoot } from '../dom'
 /** What a phone tells of its window and of the part of it that is seen. */
 const phone = Object.assign(new EventTarget(), { height: 800, offsetTop: 0, scale: 1 })
 vi.stubGlobal('visualViewport', phone)
-vi.stubGlobal('requestAnimationFrame', (draw: () => void) => { draw(); return 1 })
+vi.stubGlobal('requestAnimationFrame', (draw: () => void) => {
+  draw()
+  return 1
+})
 vi.stubGlobal('screen', { height: 844 })
 const back = vi.fn()
 vi.stubGlobal('scrollTo', back)
@@ -14,7 +17,12 @@ const resize = (inner: number, seen: number, offsetTop = 0, scale = 1): void => 
   Object.assign(phone, { height: seen, offsetTop, scale })
   phone.dispatchEvent(new Event('resize'))
 }
-const state = (): unknown[] => [appRoot.style.height, appRoot.style.top, document.body.classList.contains('kb-open'), deviceMemory.get('kbh')]
+const state = (): unknown[] => [
+  appRoot.style.height,
+  appRoot.style.top,
+  document.body.classList.contains('kb-open'),
+  deviceMemory.get('kbh'),
+]
 
 vi.stubGlobal('innerWidth', 390)
 deviceMemory.set('kbh', '844:300')
@@ -55,9 +63,10 @@ test.each<[string, number, number, number, unknown[]]>([
   expect(state()).toEqual(expected)
 })
 
-test('a keyboard that comes late finds its field, and a sheet\'s foot doesn\'t hide it', () => {
+test("a keyboard that comes late finds its field, and a sheet's foot doesn't hide it", () => {
   vi.useFakeTimers()
-  const sheet = document.createElement('div'), box = (top: number, bottom: number) => () => new DOMRect(0, top, 300, bottom - top)
+  const sheet = document.createElement('div')
+  const box = (top: number, bottom: number) => () => new DOMRect(0, top, 300, bottom - top)
   sheet.style.cssText = 'overflow-y: auto; scroll-padding-bottom: 100px'
   Object.defineProperties(sheet, { scrollHeight: { value: 900 }, clientHeight: { value: 250 } })
   sheet.getBoundingClientRect = box(50, 300)

@@ -18,8 +18,12 @@ export function setKbHeight(height: number, fromStore = false): void {
 
 /** A field that brings the keyboard up. */
 export function isField(target: unknown): target is HTMLElement {
-  return target instanceof HTMLTextAreaElement
-    || (target instanceof HTMLInputElement && !target.readOnly && !/^(checkbox|radio|button|submit|file|range)$/.test(target.type))
+  return (
+    target instanceof HTMLTextAreaElement ||
+    (target instanceof HTMLInputElement &&
+      !target.readOnly &&
+      !/^(checkbox|radio|button|submit|file|range)$/.test(target.type))
+  )
 }
 
 export function setupKeyboardInset(): void {
@@ -30,15 +34,24 @@ export function setupKeyboardInset(): void {
     if (width === innerWidth && height! > LEAST) setKbHeight(height!, true)
 
     const evaluate = follower(seen)
-    const soon = (ms: number) => (): void => { setTimeout(evaluate, ms) }
+    const soon = (ms: number) => (): void => {
+      setTimeout(evaluate, ms)
+    }
     seen.addEventListener('resize', evaluate)
     // A slow phone's keyboard comes long after the tap.
-    seen.addEventListener('resize', () => { setTimeout(showField, 60) })
+    seen.addEventListener('resize', () => {
+      setTimeout(showField, 60)
+    })
     seen.addEventListener('scroll', evaluate)
     addEventListener('pageshow', evaluate)
     addEventListener('orientationchange', soon(250))
-    document.addEventListener('visibilitychange', () => { if (!document.hidden) soon(60)() })
-    document.addEventListener('focusout', () => { soon(120)(); soon(250)() })
+    document.addEventListener('visibilitychange', () => {
+      if (!document.hidden) soon(60)()
+    })
+    document.addEventListener('focusout', () => {
+      soon(120)()
+      soon(250)()
+    })
     document.addEventListener('focusin', ({ target }) => {
       if (!isField(target)) return
       soon(300)()
@@ -88,7 +101,10 @@ function showField(): void {
   // The composer's field is always in view.
   if (!isField(field) || field.id === 'msgInput') return
   let container = field.parentElement
-  while (container && !(container.scrollHeight > container.clientHeight && /auto|scroll/.test(getComputedStyle(container).overflowY))) {
+  while (
+    container &&
+    !(container.scrollHeight > container.clientHeight && /auto|scroll/.test(getComputedStyle(container).overflowY))
+  ) {
     container = container.parentElement
   }
   if (!container) return
@@ -99,14 +115,20 @@ function showField(): void {
   else if (inside.bottom > lowest) container.scrollTop += inside.bottom - lowest
 }
 
-const WRITABLE = 'textarea, [contenteditable]:not([contenteditable="false"]), input:not([type])'
-  + ['text', 'search', 'tel', 'email', 'number', 'password', 'url'].map(type => `, input[type="${type}" i]`).join('')
+const WRITABLE =
+  'textarea, [contenteditable]:not([contenteditable="false"]), input:not([type])' +
+  ['text', 'search', 'tel', 'email', 'number', 'password', 'url'].map(type => `, input[type="${type}" i]`).join('')
 
 /** The dock makes room at once, before the keyboard can be measured. */
 export function wireDockHiding(): void {
   const writable = (target: EventTarget | null): boolean => target instanceof Element && target.matches(WRITABLE)
-  document.addEventListener('focusin', ({ target }) => { if (writable(target)) document.body.classList.add('kb-open') })
+  document.addEventListener('focusin', ({ target }) => {
+    if (writable(target)) document.body.classList.add('kb-open')
+  })
   document.addEventListener('focusout', ({ target }) => {
-    if (writable(target)) setTimeout(() => { if (!writable(document.activeElement)) document.body.classList.remove('kb-open') }, 60)
+    if (writable(target))
+      setTimeout(() => {
+        if (!writable(document.activeElement)) document.body.classList.remove('kb-open')
+      }, 60)
   })
 }

@@ -5,7 +5,9 @@ import { element, html } from '../markup'
 import { closeTopLayer, overlay } from './layers'
 
 const put = (id: string, className = ''): HTMLElement => {
-  const layer = element(html`<div id="${id}" class="${className}"></div>`)
+  const layer = element(html`
+    <div id="${id}" class="${className}"></div>
+  `)
   document.body.append(layer)
   return layer
 }
@@ -25,15 +27,29 @@ test('an update prompt that a call hides keeps nobody from going back', () => {
 })
 
 test('one press closes one layer, the uppermost first', () => {
-  announce({ layers: [
-    { place: 'viewer', close: overlay('#lightbox') }, { place: 'page', close: overlay('.profile-screen') },
-    { place: 'cover', close: overlay('.auth-overlay') }, { place: 'call', close: overlay('#callUI') },
-  ] })
+  announce({
+    layers: [
+      { place: 'viewer', close: overlay('#lightbox') },
+      { place: 'page', close: overlay('.profile-screen') },
+      { place: 'cover', close: overlay('.auth-overlay') },
+      { place: 'call', close: overlay('#callUI') },
+    ],
+  })
   // Put into the page from the lowest to the highest: only their kind may decide, except where one was opened from another.
-  const order = ['profile-screen', 'lightbox', 'ctxOverlay', 'sheet-overlay', 'onboard-overlay', 'auth-overlay', 'callUI', 'ui-confirm']
+  const order = [
+    'profile-screen',
+    'lightbox',
+    'ctxOverlay',
+    'sheet-overlay',
+    'onboard-overlay',
+    'auth-overlay',
+    'callUI',
+    'ui-confirm',
+  ]
   for (const name of order) put(name, name)
   const closed: string[] = []
-  while (closeTopLayer()) closed.unshift(order.find(name => !closed.includes(name) && (!$(`#${name}`) || $(`#${name}`)!.hidden))!)
+  while (closeTopLayer())
+    closed.unshift(order.find(name => !closed.includes(name) && (!$(`#${name}`) || $(`#${name}`)!.hidden))!)
   expect(closed).toEqual(order)
 })
 
@@ -55,7 +71,12 @@ test('a layer with a way out of its own is left that way', () => {
 test('behind the app lock nothing can be reached but a call', () => {
   put('lockScreen')
   const sheet = put('sheet', 'sheet-overlay')
-  announce({ layers: [{ place: 'call', reach: 'lock', close: overlay('#callUI') }, { place: 'cover', reach: 'gate', close: overlay('.auth-overlay') }] })
+  announce({
+    layers: [
+      { place: 'call', reach: 'lock', close: overlay('#callUI') },
+      { place: 'cover', reach: 'gate', close: overlay('.auth-overlay') },
+    ],
+  })
   put('signIn', 'auth-overlay')
   expect(closeTopLayer()).toBe(false)
   put('callUI')

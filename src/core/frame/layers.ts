@@ -3,11 +3,17 @@ import { announcedAs, PLACES, type Layer } from '../announce'
 import { $, $$ } from '../dom'
 
 /** An element may have its own way out: answering no, leaving its edit mode, asking before it discards. */
-interface Overlay extends HTMLElement { _no?(): void; _back?(): void; _close?(): void }
+interface Overlay extends HTMLElement {
+  _no?(): void
+  _back?(): void
+  _close?(): void
+}
 
 /** Closes the uppermost element of this kind. One that is fading away already is gone. */
 export const overlay = (selector: string) => (): boolean => {
-  const layer = $$<Overlay>(selector).filter(one => !one.classList.contains('leaving')).at(-1)
+  const layer = $$<Overlay>(selector)
+    .filter(one => !one.classList.contains('leaving'))
+    .at(-1)
   if (!layer) return false
   if (layer._no) layer._no()
   else if (layer._back) layer._back()
@@ -36,7 +42,8 @@ export function screenCovered(): 'lock' | 'gate' | false {
 /** True when something was closed. */
 export function closeTopLayer(): boolean {
   const cover = screenCovered()
-  const reached = [...announcedAs('layers').flat(), ...CORE_LAYERS]
-    .filter(({ reach }) => !cover || reach === 'lock' || (cover === 'gate' && reach === 'gate'))
+  const reached = [...announcedAs('layers').flat(), ...CORE_LAYERS].filter(
+    ({ reach }) => !cover || reach === 'lock' || (cover === 'gate' && reach === 'gate'),
+  )
   return PLACES.some(place => reached.some(layer => layer.place === place && layer.close()))
 }

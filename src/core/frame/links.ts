@@ -35,12 +35,15 @@ export function keepInvite(): void {
 }
 
 /** The invitation that led here, until its chat is open. */
-export function keptInvite(): string { return deviceMemory.get(PENDING) ?? '' }
+export function keptInvite(): string {
+  return deviceMemory.get(PENDING) ?? ''
+}
 
 /** Puts a kept invite back into the address of a signed-in start, unless that leads to something else, such as what was just shared. */
 export function restoreInvite(): void {
   const code = deviceMemory.get(PENDING)
-  if (code && signedIn() && !location.hash && !location.search) history.replaceState(history.state, '', `${location.pathname}#join=${code}`)
+  if (code && signedIn() && !location.hash && !location.search)
+    history.replaceState(history.state, '', `${location.pathname}#join=${code}`)
 }
 
 /** The invitation that a guest came with, once they have an account, or that found no network, once there is one; what they are at comes first. */
@@ -70,7 +73,7 @@ export async function handleInviteHash(): Promise<void> {
   if (!user && !chat && !invite) return
   // The entry keeps its state: Back is armed there.
   history.replaceState(history.state, '', location.pathname)
-  if (user) await openFound(async () => await personNamed(user) ?? (() => toast('کاربری با این نام‌کاربری یافت نشد')))
+  if (user) await openFound(async () => (await personNamed(user)) ?? (() => toast('کاربری با این نام‌کاربری یافت نشد')))
   else if (chat) await openFound(() => publicChat(chat, post ? Number(post) : undefined))
   else await openInvite(invite!)
 }
@@ -79,13 +82,19 @@ export async function handleInviteHash(): Promise<void> {
 export async function openByUsername(name: string): Promise<void> {
   const wanted = name.replace(/^@/, '')
   // After a lost answer nobody knows whether there is such a person: only the server's own no leads on to the chats.
-  if (wanted) await openFound(async () => await personNamed(wanted).catch((failure: unknown) => {
-    if (!saidNo(failure)) throw failure
-  }) ?? await publicChat(wanted))
+  if (wanted)
+    await openFound(
+      async () =>
+        (await personNamed(wanted).catch((failure: unknown) => {
+          if (!saidNo(failure)) throw failure
+        })) ?? (await publicChat(wanted)),
+    )
 }
 
 /** For a guest the notice leads to an account, and on from there to what they came for. */
-function tellVisitor(words: string): void { toast(words, signedIn() ? {} : { onTap: () => app.authSheet('chat') }) }
+function tellVisitor(words: string): void {
+  toast(words, signedIn() ? {} : { onTap: () => app.authSheet('chat') })
+}
 
 /** The invitation that somebody waits for. A new link asks for it once more, and whichever answer comes first opens it. */
 let awaitedInvite = ''
@@ -93,13 +102,21 @@ let awaitedInvite = ''
 /** Opens what a name leads to. Without a network that happens once the link is back, for whoever hasn't gone on to something else. */
 async function openFound(find: () => Promise<() => unknown>): Promise<void> {
   awaitedInvite = ''
-  const opening = beginOpening('link'), here = place(), before = $('.sheet-overlay'), { socket } = S, link = socket?.id
+  const opening = beginOpening('link')
+  const here = place()
+  const before = $('.sheet-overlay')
+  const { socket } = S
+  const link = socket?.id
   let open: () => unknown
-  try { open = await find() } catch (failure) {
+  try {
+    open = await find()
+  } catch (failure) {
     if (opening.over) return
     if (!signedIn()) afterSignIn = () => void openFound(find)
     if (saidNo(failure)) return toast('یافت نشد')
-    const again = (): void => { if (!opening.over && !atWork() && place().every((part, at) => part === here[at])) void openFound(find) }
+    const again = (): void => {
+      if (!opening.over && !atWork() && place().every((part, at) => part === here[at])) void openFound(find)
+    }
     // The link came back while the request was still hanging.
     if (socket?.connected && socket.id !== link) return again()
     socket?.once('connect', again)
@@ -119,18 +136,25 @@ async function personNamed(name: string): Promise<(() => unknown) | undefined> {
   return user && (() => void app.openUserProfile(user.id, null, user))
 }
 
-interface Joined { requested?: boolean; chat_id?: number }
+interface Joined {
+  requested?: boolean
+  chat_id?: number
+}
 
 async function publicChat(name: string, post?: number): Promise<() => unknown> {
-  const { chat } = await api<{ chat: Chat }>(`/chats/username/${encodeURIComponent(name)}`), { id, type } = chat
+  const { chat } = await api<{ chat: Chat }>(`/chats/username/${encodeURIComponent(name)}`)
+  const { id, type } = chat
   if (chat.joined) return () => openJoined(id, post)
-  return () => joinSheet(chat, {
-    about: html`<p class="ltr muted">@${chat.username || name}</p>
-      <p class="muted">${faNum(chat.member_count ?? 0)}${' '}${type === 'channel' ? 'دنبال‌کننده' : 'عضو'}</p>`,
-    label: `عضویت در ${kindOf(chat)}`,
-    join: () => api<Joined>(`/chats/${id}/join`, { method: 'POST' }),
-    open: () => openJoined(id, post),
-  })
+  return () =>
+    joinSheet(chat, {
+      about: html`
+        <p class="ltr muted">@${chat.username || name}</p>
+        <p class="muted">${faNum(chat.member_count ?? 0)}${' '}${type === 'channel' ? 'دنبال‌کننده' : 'عضو'}</p>
+      `,
+      label: `عضویت در ${kindOf(chat)}`,
+      join: () => api<Joined>(`/chats/${id}/join`, { method: 'POST' }),
+      open: () => openJoined(id, post),
+    })
 }
 
 async function openInvite(code: string): Promise<void> {
@@ -139,7 +163,8 @@ async function openInvite(code: string): Promise<void> {
   // A request from before the link is back may hang for long, or fail.
   S.socket?.once('connect', followKeptInvite)
   awaitedInvite = code
-  const opening = beginOpening('link'), before = $('.sheet-overlay')
+  const opening = beginOpening('link')
+  const before = $('.sheet-overlay')
   let chat: Chat | undefined
   try {
     chat = (await api<{ chat: Chat }>(`/invite/${code}`))?.chat
@@ -156,14 +181,16 @@ async function openInvite(code: string): Promise<void> {
   deviceMemory.del(PENDING)
   if (chat.joined) return openJoined(chat.id)
   joinSheet(chat, {
-    about: html`<p class="muted">${faNum(chat.member_count ?? 0)} عضو</p>`,
+    about: html`
+      <p class="muted">${faNum(chat.member_count ?? 0)} عضو</p>
+    `,
     label: `${chat.join_mode === 'request' ? 'درخواستِ عضویت' : 'عضویت'} در ${kindOf(chat)}`,
     join: () => api<Joined>(`/invite/${code}/join`, { method: 'POST' }),
     open: answer => openJoined(answer.chat_id ?? chat.id),
   })
 }
 
-const kindOf = (chat: Chat): string => chat.type === 'channel' ? 'کانال' : 'گروه'
+const kindOf = (chat: Chat): string => (chat.type === 'channel' ? 'کانال' : 'گروه')
 
 async function openJoined(id: number, post?: number): Promise<void> {
   const here = place()
@@ -180,24 +207,51 @@ interface Joining {
 }
 
 function joinSheet(chat: Chat, { about, label, join, open }: Joining): void {
-  sheet(html`<div class="join-card">
-    ${avatarHtml(chat)}
-    <h2>${app.chatIcon(chat)}<bdi>${chat.title}</bdi></h2>
-    ${about}
-    ${chat.description && html`<p dir="auto">${chat.description}</p>`}
-    ${chat.banned ? html`<p class="join-note">مدیرِ این ${kindOf(chat)} شما را حذف کرده — فقط خودش می‌تواند دوباره اضافه‌تان کند.</p>`
-      : html`<button class="button main wide" data-join>${label}</button>`}
-  </div>`, panel => {
-    const button = $<HTMLButtonElement>('[data-join]', panel)
-    if (!button) return
-    button.onclick = () => void busyButton(button, label, async () => {
-      let answer: Joined | undefined
-      try { answer = await join() } catch (error) { return toast((error as Error).message) }
-      if (!answer) return
-      // By now another sheet may stand in this one's place.
-      if (button.isConnected) closeSheet()
-      if (answer.requested) toast('📥 درخواست عضویت ارسال شد — منتظر تأیید مدیر')
-      else await open(answer)
-    })
-  })
+  sheet(
+    html`
+      <div class="join-card">
+        ${avatarHtml(chat)}
+        <h2>
+          ${app.chatIcon(chat)}
+          <bdi>${chat.title}</bdi>
+        </h2>
+        ${about}
+        ${
+          chat.description &&
+          html`
+            <p dir="auto">${chat.description}</p>
+          `
+        }
+        ${
+          chat.banned
+            ? html`
+                <p class="join-note">
+                  مدیرِ این ${kindOf(chat)} شما را حذف کرده — فقط خودش می‌تواند دوباره اضافه‌تان کند.
+                </p>
+              `
+            : html`
+                <button class="button main wide" data-join>${label}</button>
+              `
+        }
+      </div>
+    `,
+    panel => {
+      const button = $<HTMLButtonElement>('[data-join]', panel)
+      if (!button) return
+      button.onclick = () =>
+        void busyButton(button, label, async () => {
+          let answer: Joined | undefined
+          try {
+            answer = await join()
+          } catch (error) {
+            return toast((error as Error).message)
+          }
+          if (!answer) return
+          // By now another sheet may stand in this one's place.
+          if (button.isConnected) closeSheet()
+          if (answer.requested) toast('📥 درخواست عضویت ارسال شد — منتظر تأیید مدیر')
+          else await open(answer)
+        })
+    },
+  )
 }

@@ -15,10 +15,20 @@ beforeEach(() => {
   Object.assign(S, { me: { id: 1 }, guest: false, gateHeld: false, appName: 'وسک', vapidKey: 'AQID' })
   vi.stubGlobal('fetch', requests)
   vi.stubGlobal('PushManager', class {})
-  vi.stubGlobal('Notification', { get permission() { return permission }, requestPermission: async () => permission = answer })
-  Object.defineProperty(navigator, 'serviceWorker', { configurable: true, value: {
-    ready: Promise.resolve({ pushManager: { getSubscription: async () => null, subscribe: async () => subscription } }),
-  } })
+  vi.stubGlobal('Notification', {
+    get permission() {
+      return permission
+    },
+    requestPermission: async () => (permission = answer),
+  })
+  Object.defineProperty(navigator, 'serviceWorker', {
+    configurable: true,
+    value: {
+      ready: Promise.resolve({
+        pushManager: { getSubscription: async () => null, subscribe: async () => subscription },
+      }),
+    },
+  })
 })
 afterEach(() => {
   $('#notifGate')?.remove()
@@ -46,7 +56,9 @@ test('a refusal shows the way through the browser; once allowed there, the gate 
   press()
   await vi.waitFor(() => expect(requests).toHaveBeenCalledOnce())
   expect(requests.mock.calls[0]![0]).toBe('/api/push/subscribe')
-  expect(JSON.parse(requests.mock.calls[0]![1].body as string)).toEqual({ subscription: { endpoint: 'https://push.example/1' } })
+  expect(JSON.parse(requests.mock.calls[0]![1].body as string)).toEqual({
+    subscription: { endpoint: 'https://push.example/1' },
+  })
 })
 
 test('a worker that never gets ready does not hold the gate', async () => {
@@ -60,7 +72,10 @@ test('a worker that never gets ready does not hold the gate', async () => {
   expect(gate()).not.toBeNull()
 })
 
-test.each([['a guest', { guest: true }], ['somebody held at the install gate', { gateHeld: true }]])('%s never sees it', async (_who, state) => {
+test.each([
+  ['a guest', { guest: true }],
+  ['somebody held at the install gate', { gateHeld: true }],
+])('%s never sees it', async (_who, state) => {
   await runNotifGate()
   expect(gate()).not.toBeNull()
   Object.assign(S, state)

@@ -20,7 +20,9 @@ import { rePush, syncInhousePush } from './push'
 export type NotifState = 'on' | 'ask' | 'blocked' | ''
 
 /** The permission is the phone's, reached through the shell; elsewhere it is the web view's own. */
-function phoneDecides(): boolean { return NATIVE && (shellOffers('notifEnabled') || !!plugin('Push')) }
+function phoneDecides(): boolean {
+  return NATIVE && (shellOffers('notifEnabled') || !!plugin('Push'))
+}
 
 /** What the system says about notifications, never about a push service: one that is out of reach locks nobody out. */
 export async function notifPermState(): Promise<NotifState> {
@@ -34,16 +36,21 @@ export async function notifPermState(): Promise<NotifState> {
     // As on iPhones before iOS 16.4, some of which can't be updated: the app does without.
     if (!('Notification' in globalThis)) return ''
     return stateOf(Notification.permission)
-  } catch { return '' /* unreadable: nobody is held for it */ }
+  } catch {
+    return '' /* unreadable: nobody is held for it */
+  }
 }
 
-const stateOf = (permission: string): NotifState => permission === 'granted' ? 'on' : permission === 'denied' ? 'blocked' : 'ask'
+const stateOf = (permission: string): NotifState =>
+  permission === 'granted' ? 'on' : permission === 'denied' ? 'blocked' : 'ask'
 
 let run: Promise<void> | undefined
 
 /** Shows, redraws or lifts the gate. A call during a run joins it. */
 export function runNotifGate(): Promise<void> {
-  return run ??= followPermission().finally(() => { run = undefined })
+  return (run ??= followPermission().finally(() => {
+    run = undefined
+  }))
 }
 
 async function followPermission(): Promise<void> {
@@ -56,19 +63,34 @@ async function followPermission(): Promise<void> {
   if (gate && state === 'on') rePush()
 }
 
-export function maybeAskNotif(): Promise<void> { return runNotifGate() }
+export function maybeAskNotif(): Promise<void> {
+  return runNotifGate()
+}
 
 export function showNotifGate(state: Exclude<NotifState, 'on' | ''>): void {
   const shown = $('#notifGate')
   if (shown?.dataset.state === state) return
-  const gate = shown ?? element(html`<div id="notifGate" class="gate-ov gate-notif" role="dialog" aria-modal="true" aria-labelledby="notifGateTitle" tabindex="-1"></div>`)
+  const gate =
+    shown ??
+    element(html`
+      <div
+        id="notifGate"
+        class="gate-ov gate-notif"
+        role="dialog"
+        aria-modal="true"
+        aria-labelledby="notifGateTitle"
+        tabindex="-1"></div>
+    `)
   gate.dataset.state = state
   const name = S.appName || 'Vesk'
   gate.replaceChildren(nodes(permissionCard(name, state === 'blocked')))
 
   const button = $<HTMLButtonElement>('button', gate)!
   const label = button.textContent
-  button.onclick = () => void busyButton(button, label, () => phoneDecides() ? askPhone(state === 'blocked') : askBrowser(state === 'blocked'))
+  button.onclick = () =>
+    void busyButton(button, label, () =>
+      phoneDecides() ? askPhone(state === 'blocked') : askBrowser(state === 'blocked'),
+    )
   // The pressed button went with the old card.
   if (shown) return gate.focus({ preventScroll: true })
   document.body.append(gate)
@@ -76,18 +98,23 @@ export function showNotifGate(state: Exclude<NotifState, 'on' | ''>): void {
 }
 
 function permissionCard(name: string, blocked: boolean): Markup {
-  return html`<div class="gate-card">
-    <span class="empty-art">${I.bell}</span>
-    <h1 id="notifGateTitle">اعلان‌ها را روشن کن</h1>
-    <p>پیام‌ها، تماس‌ها و اطلاع از تمام شدن سرویس را از دست نمی‌دهی. بدونِ اعلان، اپ ادامه نمی‌دهد.</p>
-    ${blocked && gateSteps(wayToSettings(name).map(step => ['', step] as const))}
-  </div>
-  <button class="button main wide">${I.bell}${!blocked ? 'روشن کردنِ اعلان‌ها' : phoneDecides() ? 'باز کردنِ تنظیماتِ اعلان' : 'روشن کردم'}</button>`
+  return html`
+    <div class="gate-card">
+      <span class="empty-art">${I.bell}</span>
+      <h1 id="notifGateTitle">اعلان‌ها را روشن کن</h1>
+      <p>پیام‌ها، تماس‌ها و اطلاع از تمام شدن سرویس را از دست نمی‌دهی. بدونِ اعلان، اپ ادامه نمی‌دهد.</p>
+      ${blocked && gateSteps(wayToSettings(name).map(step => ['', step] as const))}
+    </div>
+    <button class="button main wide">
+      ${I.bell}${!blocked ? 'روشن کردنِ اعلان‌ها' : phoneDecides() ? 'باز کردنِ تنظیماتِ اعلان' : 'روشن کردم'}
+    </button>
+  `
 }
 
 function wayToSettings(name: string): string[] {
   if (phoneDecides()) return [`صفحهٔ تنظیماتِ اعلان‌های ${name} باز می‌شود.`, '«اجازهٔ اعلان‌ها» را روشن کن.', 'به اپ برگرد.']
-  if (IS_IOS) return ['تنظیماتِ آیفون را باز کن ← اعلان‌ها.', `${name} را پیدا کن و «اجازهٔ اعلان‌ها» را روشن کن.`, 'به اپ برگرد.']
+  if (IS_IOS)
+    return ['تنظیماتِ آیفون را باز کن ← اعلان‌ها.', `${name} را پیدا کن و «اجازهٔ اعلان‌ها» را روشن کن.`, 'به اپ برگرد.']
   return ['روی نشانِ 🔒 کنارِ نوارِ نشانی بزن.', 'اعلان‌ها (Notifications) را روی اجازه بگذار.', 'دکمهٔ پایین را بزن.']
 }
 
@@ -98,7 +125,11 @@ async function askPhone(blocked: boolean): Promise<void> {
     return
   }
   let allowed = false
-  try { allowed = (await plugin('Push')?.requestPermission())?.receive === 'granted' } catch { /* counts as a refusal */ }
+  try {
+    allowed = (await plugin('Push')?.requestPermission())?.receive === 'granted'
+  } catch {
+    /* counts as a refusal */
+  }
   if (allowed && shellOffers('notifEnabled')) allowed = shell('notifEnabled') === true
   if (!allowed && settings) showNotifGate('blocked')
   else await runNotifGate()
@@ -111,7 +142,11 @@ async function askBrowser(blocked: boolean): Promise<void> {
     return
   }
   let answer: NotificationPermission = 'default'
-  try { answer = await Notification.requestPermission() } catch { /* counts as not decided */ }
+  try {
+    answer = await Notification.requestPermission()
+  } catch {
+    /* counts as not decided */
+  }
   if (answer === 'denied') showNotifGate('blocked')
   else await runNotifGate()
 }
@@ -125,7 +160,11 @@ export function startGates(): void {
     announce({ onConfig: syncInhousePush })
     document.addEventListener('visibilitychange', recheck)
     addEventListener('focus', recheck)
-    try { plugin('App')?.on('resume', recheck) } catch { /* visibility and focus are left */ }
+    try {
+      plugin('App')?.on('resume', recheck)
+    } catch {
+      /* visibility and focus are left */
+    }
   })
 }
 
@@ -137,14 +176,26 @@ function recheck(): void {
 
 /** How to allow notifications again once they were refused. */
 export function notifBlockedSheet(): void {
-  const way = NATIVE ? 'تنظیمات گوشی ← برنامه‌ها ← Vesk ← اعلان‌ها ← روشن'
-    : IS_IOS ? 'تنظیمات ← Safari (یا همین برنامه) ← اعلان‌ها ← اجازه دادن'
-    : 'روی نشانِ 🔒 کنارِ نوارِ آدرس بزن ← اعلان‌ها ← اجازه دادن'
-  sheet(html`<h2>اجازهٔ اعلان بسته است</h2>
-    <p>گوشی یا مرورگرت اجازه را رد کرده، و از داخلِ برنامه نمی‌شود بازش کرد — فقط خودت می‌توانی. یک‌بار این مسیر را برو:</p>
-    <p class="gate-path">${way}</p>
-    <p>بعدش از تنظیماتِ همین برنامه، کلیدِ «اعلان‌ها» را روشن کن.</p>
-    <button class="button main wide" data-settings>رفتن به تنظیمات برنامه</button>`, panel => {
-    $('[data-settings]', panel)!.onclick = () => { closeSheet(); switchTab('settings') }
-  })
+  const way = NATIVE
+    ? 'تنظیمات گوشی ← برنامه‌ها ← Vesk ← اعلان‌ها ← روشن'
+    : IS_IOS
+      ? 'تنظیمات ← Safari (یا همین برنامه) ← اعلان‌ها ← اجازه دادن'
+      : 'روی نشانِ 🔒 کنارِ نوارِ آدرس بزن ← اعلان‌ها ← اجازه دادن'
+  sheet(
+    html`
+      <h2>اجازهٔ اعلان بسته است</h2>
+      <p>
+        گوشی یا مرورگرت اجازه را رد کرده، و از داخلِ برنامه نمی‌شود بازش کرد — فقط خودت می‌توانی. یک‌بار این مسیر را برو:
+      </p>
+      <p class="gate-path">${way}</p>
+      <p>بعدش از تنظیماتِ همین برنامه، کلیدِ «اعلان‌ها» را روشن کن.</p>
+      <button class="button main wide" data-settings>رفتن به تنظیمات برنامه</button>
+    `,
+    panel => {
+      $('[data-settings]', panel)!.onclick = () => {
+        closeSheet()
+        switchTab('settings')
+      }
+    },
+  )
 }

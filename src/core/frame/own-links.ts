@@ -7,7 +7,8 @@ import { APP_LINK, handleInviteHash, REFERRAL, referralHere } from './links'
 /** Takes the link that opened the shell, if one did. */
 export function takeShellLink(): void {
   const link = shell('linkTake')
-  const referral = link && referralHere(link), hash = link && hashOf(link)
+  const referral = link && referralHere(link)
+  const hash = link && hashOf(link)
   if (referral) deviceMemory.set(REFERRAL, referral)
   if (hash) follow(hash)
 }
@@ -30,7 +31,13 @@ function hashOf(link: string): string | undefined {
   const url = parsed(link)
   if (!url) return undefined
   const query = url.searchParams
-  const hash = url.hash || (query.get('join') ? `#join=${query.get('join')}` : query.get('u') ? `#u=${query.get('u')}` : `#@${query.get('c') ?? ''}`)
+  const hash =
+    url.hash ||
+    (query.get('join')
+      ? `#join=${query.get('join')}`
+      : query.get('u')
+        ? `#u=${query.get('u')}`
+        : `#@${query.get('c') ?? ''}`)
   return APP_LINK.test(hash) ? hash : undefined
 }
 
@@ -41,5 +48,9 @@ function follow(hash: string): void {
 }
 
 function parsed(address: string): URL | null {
-  try { return new URL(address) } catch { return null /* not an address */ }
+  try {
+    return new URL(address)
+  } catch {
+    return null /* not an address */
+  }
 }

@@ -8,7 +8,7 @@ const WRITING = '.sheet-overlay, #mcOv'
 
 export function takePageFiles(): void {
   document.addEventListener('paste', event => {
-    const files = [...event.clipboardData?.files ?? []]
+    const files = [...(event.clipboardData?.files ?? [])]
     if (!S.activeChat || $(WRITING) || !files.length) return
     // Cells of a table bring a picture of themselves along; a copied picture comes as one.
     const page = event.clipboardData?.getData?.('text/html')
@@ -21,9 +21,11 @@ export function takePageFiles(): void {
     event.preventDefault()
     markDrop(!!S.activeChat)
   })
-  document.addEventListener('dragleave', event => { if (!event.relatedTarget) markDrop(false) })
+  document.addEventListener('dragleave', event => {
+    if (!event.relatedTarget) markDrop(false)
+  })
   document.addEventListener('drop', event => {
-    const files = [...event.dataTransfer?.files ?? []]
+    const files = [...(event.dataTransfer?.files ?? [])]
     if (!files.length) return
     // Without this the browser would leave the app and show the file.
     event.preventDefault()
@@ -32,7 +34,9 @@ export function takePageFiles(): void {
   })
 }
 
-function markDrop(on: boolean): void { $('#chatView')?.classList.toggle('dropping', on) }
+function markDrop(on: boolean): void {
+  $('#chatView')?.classList.toggle('dropping', on)
+}
 
 function send(files: File[]): void {
   if (!$('#msgInput') || app.mediaRefused(S.activeChat!)) return

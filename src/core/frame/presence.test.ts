@@ -14,10 +14,18 @@ beforeEach(() => {
   dispatchEvent(new Event('focus'))
   emit.mockClear()
 })
-afterEach(() => { vi.useRealTimers() })
+afterEach(() => {
+  vi.useRealTimers()
+})
 
-const leave = (): void => { focused = false; dispatchEvent(new Event('blur')); vi.runAllTimers() }
-const use = (): void => { document.body.dispatchEvent(new Event('mousemove', { bubbles: true })) }
+const leave = (): void => {
+  focused = false
+  dispatchEvent(new Event('blur'))
+  vi.runAllTimers()
+}
+const use = (): void => {
+  document.body.dispatchEvent(new Event('mousemove', { bubbles: true }))
+}
 
 test('a window left for another one reports away once, and back when it has the focus again', () => {
   leave()
@@ -45,7 +53,7 @@ test('steady use reports at most every 30 seconds', () => {
   expect(emit).toHaveBeenCalledTimes(1)
 })
 
-test('the beacon names this page\'s link, or the server would mark every page of the account', async () => {
+test("the beacon names this page's link, or the server would mark every page of the account", async () => {
   const sent = vi.fn((_path: string, _body: Blob) => true)
   vi.stubGlobal('navigator', { sendBeacon: sent })
   presenceBeacon('away')

@@ -14,7 +14,11 @@ let awaySentAt = 0
 
 export function pageAway(): boolean {
   if (document.hidden) return true
-  try { return FOCUS_PRESENCE && !document.hasFocus() } catch { return false /* a web view that can't tell */ }
+  try {
+    return FOCUS_PRESENCE && !document.hasFocus()
+  } catch {
+    return false /* a web view that can't tell */
+  }
 }
 
 export function sendAway(away: boolean, link: Pick<NonNullable<typeof S.socket>, 'emit'> | null = S.socket): void {
@@ -26,8 +30,13 @@ export function sendAway(away: boolean, link: Pick<NonNullable<typeof S.socket>,
 /** Still gets out while a phone freezes the page. Without the link's id the server would mark every page of the account. */
 export function presenceBeacon(state: 'away' | 'active'): void {
   try {
-    navigator.sendBeacon(`/api/presence/${state}`, new Blob([JSON.stringify({ sid: S.socket?.id ?? '' })], { type: 'application/json' }))
-  } catch { /* no beacons here; the link has told it too */ }
+    navigator.sendBeacon(
+      `/api/presence/${state}`,
+      new Blob([JSON.stringify({ sid: S.socket?.id ?? '' })], { type: 'application/json' }),
+    )
+  } catch {
+    /* no beacons here; the link has told it too */
+  }
 }
 
 export function wireFocusPresence(): void {
@@ -36,10 +45,17 @@ export function wireFocusPresence(): void {
 
 function wire(): void {
   // One tick later, because focus that moves into a frame of this page is still this page's.
-  addEventListener('blur', () => { setTimeout(() => { if (pageAway() && !awaySent) sendAway(true) }) })
-  addEventListener('focus', () => { if (!pageAway()) sendAway(false) })
+  addEventListener('blur', () => {
+    setTimeout(() => {
+      if (pageAway() && !awaySent) sendAway(true)
+    })
+  })
+  addEventListener('focus', () => {
+    if (!pageAway()) sendAway(false)
+  })
   const used = (): void => {
     if ((awaySent !== false || Date.now() - awaySentAt > REPEAT) && !pageAway()) sendAway(false)
   }
-  for (const event of ['pointerdown', 'keydown', 'wheel', 'mousemove']) addEventListener(event, used, { passive: true, capture: true })
+  for (const event of ['pointerdown', 'keydown', 'wheel', 'mousemove'])
+    addEventListener(event, used, { passive: true, capture: true })
 }

@@ -12,7 +12,8 @@ const { $ } = await import('../dom')
 const { setApiOrigin, setAuthToken } = await import('../net/origins')
 const { S } = await import('../state')
 const { startGates } = await import('./notif-gate')
-const push = await import('./push'), { initNativePush, pushTurnOff, syncInhousePush } = push
+const push = await import('./push')
+const { initNativePush, pushTurnOff, syncInhousePush } = push
 const { correctLater } = await import('./server-settings')
 
 const requests = vi.fn(async (_address: string, _options: RequestInit) => Response.json({}))
@@ -21,7 +22,14 @@ vi.stubGlobal('fetch', requests)
 const asked = (): string[] => requests.mock.calls.map(([address]) => new URL(address).pathname)
 
 beforeEach(() => {
-  Object.assign(S, { me: { id: 1 }, guest: false, gateHeld: false, pushInhouse: true, _fcmToken: undefined, _nativePushOn: undefined })
+  Object.assign(S, {
+    me: { id: 1 },
+    guest: false,
+    gateHeld: false,
+    pushInhouse: true,
+    _fcmToken: undefined,
+    _nativePushOn: undefined,
+  })
   setApiOrigin('https://a.example')
   setAuthToken('login-1')
   shellSim.setNotifications('ask')
@@ -31,7 +39,7 @@ afterEach(() => {
   requests.mockClear()
 })
 
-test('who comes back from the phone\'s settings meets the gate until notifications are on; then the phone is registered', async () => {
+test("who comes back from the phone's settings meets the gate until notifications are on; then the phone is registered", async () => {
   const state = (): string | undefined => $('#notifGate')?.dataset.state
   startGates()
   await vi.waitFor(() => expect(state()).toBe('ask'))
@@ -88,7 +96,7 @@ test('a registration that gets lost while the link stands is made again: the nex
   expect(asked()).toEqual(['/api/push/fcm/register', '/api/push/fcm/register'])
 })
 
-test('the shell\'s poller runs with this login, and stops for a guest', () => {
+test("the shell's poller runs with this login, and stops for a guest", () => {
   syncInhousePush()
   expect(shellSim.calls.at(-1)?.values).toEqual([true, 'https://a.example', 'login-1'])
   S.guest = true
@@ -119,7 +127,13 @@ test.each([
   shellSim.setNotifications('granted')
   await initNativePush()
   let opened = ''
-  announce({ destinations: { openChat: (id: number) => { opened = `chat ${id}` } } })
+  announce({
+    destinations: {
+      openChat: (id: number) => {
+        opened = `chat ${id}`
+      },
+    },
+  })
   shellSim.tapNotification(data)
   expect(opened).toBe(place)
 })

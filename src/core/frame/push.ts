@@ -12,7 +12,9 @@ import { follow } from './destinations'
 const OFF_KEY = 'push_off'
 
 /** Pushes are switched off on this device. */
-export function pushOff(): boolean { return deviceMemory.get(OFF_KEY) === '1' }
+export function pushOff(): boolean {
+  return deviceMemory.get(OFF_KEY) === '1'
+}
 
 function post(path: string, body: Record<string, unknown>): Promise<unknown> {
   return api(path, { method: 'POST', body })
@@ -24,10 +26,13 @@ export async function setupPush(): Promise<void> {
   if (!('Notification' in globalThis) || Notification.permission !== 'granted') return
   try {
     const { pushManager } = await navigator.serviceWorker.ready
-    const subscription = await pushManager.getSubscription()
-      ?? await pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: fromBase64Url(S.vapidKey) })
+    const subscription =
+      (await pushManager.getSubscription()) ??
+      (await pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: fromBase64Url(S.vapidKey) }))
     await post('/push/subscribe', { subscription: subscription.toJSON() })
-  } catch { registerLater() }
+  } catch {
+    registerLater()
+  }
 }
 
 const AGAIN_MS = 300_000
@@ -46,16 +51,22 @@ export async function initNativePush(interactive = false): Promise<boolean> {
   if (!push || (!interactive && pushOff())) return false
   try {
     once('push events', () => {
-      push.on('token', token => { void keepToken(token.value) })
+      push.on('token', token => {
+        void keepToken(token.value)
+      })
       push.on('error', registerLater)
-      push.on('tapped', tap => { openTapped(tap.notification?.data ?? {}) })
+      push.on('tapped', tap => {
+        openTapped(tap.notification?.data ?? {})
+      })
     })
     let { receive } = await push.checkPermission()
     if (receive !== 'granted' && interactive) receive = (await push.requestPermission()).receive
     if (receive !== 'granted') return false
     await push.register()
-    return S._nativePushOn = true
-  } catch { return false /* a phone without the platform's push service */ }
+    return (S._nativePushOn = true)
+  } catch {
+    return false /* a phone without the platform's push service */
+  }
 }
 
 async function keepToken(token: string): Promise<void> {
@@ -80,14 +91,20 @@ export function syncInhousePush(): void {
 
 /** Takes the registrations off this device; gives the browser subscription's address, which the server still has to forget. */
 export async function dropPush(): Promise<string | undefined> {
-  try { await plugin('Push')?.unregister?.() } catch { /* the server drops the token as well */ }
+  try {
+    await plugin('Push')?.unregister?.()
+  } catch {
+    /* the server drops the token as well */
+  }
   let endpoint: string | undefined
   try {
     // `ready` would wait for ever where no worker is registered.
     const subscription = await (await navigator.serviceWorker?.getRegistration())?.pushManager?.getSubscription()
     endpoint = subscription?.endpoint
     await subscription?.unsubscribe()
-  } catch { /* the server drops the address as well */ }
+  } catch {
+    /* the server drops the address as well */
+  }
   return endpoint
 }
 
@@ -100,7 +117,7 @@ export function pushTurnOff(): Promise<void> {
   deviceMemory.set(OFF_KEY, '1')
   S._nativePushOn = false
   syncInhousePush()
-  return turningOff = takeOff()
+  return (turningOff = takeOff())
 }
 
 /** Cut short by a dying link or a killed app, it is done again with the next link or start. */
@@ -117,7 +134,9 @@ async function takeOff(): Promise<void> {
       left.token && post('/push/fcm/unregister', { token: left.token }),
     ])
     deviceMemory.del(LEFT_KEY)
-  } catch { registerLater() }
+  } catch {
+    registerLater()
+  }
 }
 
 /** Registers at each start and sign-in, and at once where the server has dropped what it can't tie to the current login. */

@@ -46,9 +46,17 @@ export function withoutEndedLogin(config: AppConfig): AppConfig {
 export function correctLater(answer: Promise<AppConfig>): void {
   S.bootOffline = true
   void correct(answer)
-  setTimeout(() => { if (S.bootOffline && !S.socket?.connected) netFail() }, SILENT_MS)
-  onNet(offline => { if (!offline) readAgain() })
-  announce({ onLink: link => { link.on('connect', readAgain) } })
+  setTimeout(() => {
+    if (S.bootOffline && !S.socket?.connected) netFail()
+  }, SILENT_MS)
+  onNet(offline => {
+    if (!offline) readAgain()
+  })
+  announce({
+    onLink: link => {
+      link.on('connect', readAgain)
+    },
+  })
 }
 
 let reading = false
@@ -65,7 +73,9 @@ async function correct(answer: Promise<AppConfig>): Promise<void> {
   } catch (reason) {
     if (!(reason instanceof ApiError)) console.error('[settings]', reason)
     setTimeout(readAgain, AGAIN_MS)
-  } finally { reading = false }
+  } finally {
+    reading = false
+  }
 }
 
 async function takeLate(config: AppConfig, asked: number): Promise<void> {
@@ -88,7 +98,7 @@ async function takeLate(config: AppConfig, asked: number): Promise<void> {
   if (key && sectionMaintained(key) && !halfDone()) app.switchTab(S.area === 'chat' ? 'chat' : S.tab)
 }
 
-const list = <T>(value: T[] | undefined): T[] => Array.isArray(value) ? value : []
+const list = <T>(value: T[] | undefined): T[] => (Array.isArray(value) ? value : [])
 const text = (value: string | number | undefined): string => String(value ?? '').trim()
 
 export function takeSettings(config: AppConfig): void {

@@ -28,10 +28,15 @@ const toSendSheet = vi.fn(async (_files: File[]) => {})
 beforeEach(() => {
   Object.assign(S, { me: { id: 1 }, guest: false, chats: CHATS, activeChat: null })
   app.isSecret = id => id === 8
-  app.openChat = async id => { S.activeChat = CHATS.find(chat => chat.id === id)! }
+  app.openChat = async id => {
+    S.activeChat = CHATS.find(chat => chat.id === id)!
+  }
   app.confirmMediaBatch = toSendSheet
 })
-afterEach(() => { $('.sheet-overlay')?.remove(); $('#msgInput')?.remove() })
+afterEach(() => {
+  $('.sheet-overlay')?.remove()
+  $('#msgInput')?.remove()
+})
 
 test('only chats that would take it are offered, the saved messages first', () => {
   shareTargetSheet([], 'سلام')
@@ -45,7 +50,9 @@ test('only chats that would take it are offered, the saved messages first', () =
 })
 
 test('the words follow what is already typed, the files go to the send sheet, and nothing leaves before a pick', async () => {
-  const field = document.body.appendChild(Object.assign(document.createElement('textarea'), { id: 'msgInput', value: 'ببین' }))
+  const field = document.body.appendChild(
+    Object.assign(document.createElement('textarea'), { id: 'msgInput', value: 'ببین' }),
+  )
   await shellSim.share({ text: 'سلام', files: [photo('a'), photo('b')] })
   await takeShared()
   expect($('.sheet h2')!.textContent).toBe('ارسال ۲ مورد به…')
@@ -59,7 +66,7 @@ test('the words follow what is already typed, the files go to the send sheet, an
   expect(shellSim.calls.at(-1)?.name).toBe('shareClear')
 })
 
-test('a guest\'s share waits for an account', async () => {
+test("a guest's share waits for an account", async () => {
   S.guest = true
   await shellSim.share({ text: 'سلام' })
   await takeShared()
@@ -71,8 +78,13 @@ test('a guest\'s share waits for an account', async () => {
 
 test('a phone that is still opening its list offers the chats from the device, though the server stays silent', async () => {
   S.chats = []
-  app.refreshChats = () => new Promise(() => { /* a shutdown */ })
-  app.chatsKnown = async () => { S.chats = CHATS }
+  app.refreshChats = () =>
+    new Promise(() => {
+      /* a shutdown */
+    })
+  app.chatsKnown = async () => {
+    S.chats = CHATS
+  }
   await shellSim.share({ text: 'سلام' })
   void takeShared()
   await vi.waitFor(() => expect(offered()).toEqual([7, 1, 4, 6]))
@@ -84,7 +96,9 @@ test('whoever has no chat yet keeps it for themselves; without a network the she
   const field = document.body.appendChild(Object.assign(document.createElement('textarea'), { id: 'msgInput' }))
   await shellSim.share({ text: 'سلام' })
   await takeShared()
-  const made = app.privateChat = vi.fn(async () => { throw new Explained('اتصال به سرور برقرار نشد') })
+  const made = (app.privateChat = vi.fn(async () => {
+    throw new Explained('اتصال به سرور برقرار نشد')
+  }))
   $('.sheet [data-chat]')!.click()
   await vi.waitFor(() => expect($('.toast')?.textContent).toBe('اتصال به سرور برقرار نشد'))
   made.mockResolvedValue(CHATS[6] as never)
@@ -95,7 +109,7 @@ test('whoever has no chat yet keeps it for themselves; without a network the she
   expect($('.sheet')).toBeNull()
 })
 
-test('files that can\'t be read are counted, the others go on', async () => {
+test("files that can't be read are counted, the others go on", async () => {
   await shellSim.share({ files: [photo('a'), new File([], 'empty')] })
   await takeShared()
   expect($('.toast')!.textContent).toBe('۱ مورد بزرگ‌تر از حدِ مجاز بود یا خوانده نشد')

@@ -16,7 +16,11 @@ import { closeSheet, sheet } from '../ui/sheet'
 import { toast } from '../ui/toast'
 
 /** A file that the shell copied into its own cache. */
-interface ShellFile { path: string; name?: string; mime?: string }
+interface ShellFile {
+  path: string
+  name?: string
+  mime?: string
+}
 
 interface Shared<F> {
   files?: F[]
@@ -26,7 +30,7 @@ interface Shared<F> {
   skipped?: number
 }
 /** From the installed web app's share target the files come ready; the shell names copies that are still to be read. */
-export type SharedItems = Shared<File> & { ready: true } | Shared<ShellFile> & { ready?: undefined }
+export type SharedItems = (Shared<File> & { ready: true }) | (Shared<ShellFile> & { ready?: undefined })
 
 /** What the background worker parked, once: the address loses its mark, so a reload doesn't read again. */
 export async function takeWebShare(): Promise<SharedItems | undefined> {
@@ -34,18 +38,26 @@ export async function takeWebShare(): Promise<SharedItems | undefined> {
   history.replaceState(history.state, '', location.pathname + location.hash)
   try {
     const cache = await caches.open('vesk-share')
-    const meta = await (await cache.match('/__share/meta'))?.json() as { n: number; text?: string; subject?: string; skipped?: number } | undefined
+    const meta = (await (await cache.match('/__share/meta'))?.json()) as
+      | { n: number; text?: string; subject?: string; skipped?: number }
+      | undefined
     if (!meta) return undefined
     const files: File[] = []
     for (let at = 0; at < meta.n; at++) {
       const entry = await cache.match(`/__share/${at}`)
       if (!entry) continue
       const bytes = await entry.blob()
-      files.push(new File([bytes], decodeURIComponent(entry.headers.get('x-name') || 'file'), { type: entry.headers.get('content-type') || bytes.type }))
+      files.push(
+        new File([bytes], decodeURIComponent(entry.headers.get('x-name') || 'file'), {
+          type: entry.headers.get('content-type') || bytes.type,
+        }),
+      )
     }
     for (const entry of await cache.keys()) await cache.delete(entry)
     return { ready: true, files, text: meta.text || '', subject: meta.subject || '', skipped: meta.skipped || 0 }
-  } catch { return undefined /* nothing readable waits */ }
+  } catch {
+    return undefined /* nothing readable waits */
+  }
 }
 
 let taking = false
@@ -55,13 +67,17 @@ export async function takeShared(): Promise<void> {
   if (taking || !signedIn()) return
   taking = true
   try {
-    const shared = shellJson<SharedItems>('shareTake') ?? await takeWebShare()
+    const shared = shellJson<SharedItems>('shareTake') ?? (await takeWebShare())
     if (shared) await offerShared(shared)
-  } finally { taking = false }
+  } finally {
+    taking = false
+  }
 }
 
 async function offerShared(shared: SharedItems): Promise<void> {
-  const { files, unread } = shared.ready ? { files: shared.files ?? [], unread: 0 } : await readCopies(shared.files ?? [])
+  const { files, unread } = shared.ready
+    ? { files: shared.files ?? [], unread: 0 }
+    : await readCopies(shared.files ?? [])
   const skipped = safeNum(shared.skipped) + unread
   const text = (shared.text || shared.subject || '').trim()
   if (skipped > 0) toast(`${faNum(skipped)} مورد بزرگ‌تر از حدِ مجاز بود یا خوانده نشد`)
@@ -85,7 +101,9 @@ async function readCopies(copies: ShellFile[]): Promise<{ files: File[]; unread:
       const bytes = await answer.blob()
       if (!answer.ok || !bytes.size) throw new Error(`${address}: nothing to read`)
       files.push(new File([bytes], name || 'file', { type: mime || bytes.type || 'application/octet-stream' }))
-    } catch { unread++ }
+    } catch {
+      unread++
+    }
   }
   return { files, unread }
 }
@@ -96,10 +114,10 @@ function targets(withFiles: boolean): Chat[] {
     if (chat.secret || app.isSecret(chat.id)) return false
     if (chat.my_role === 'owner' || chat.my_role === 'admin') return true
     if (chat.type === 'channel') return false
-    return chat.type !== 'group' || !(isOff(chat.members_can_post) || withFiles && isOff(chat.members_can_media))
+    return chat.type !== 'group' || !(isOff(chat.members_can_post) || (withFiles && isOff(chat.members_can_media)))
   })
   const saved = open.filter(chat => chat.type === 'saved')
-  return [...saved.length ? saved : [UNMADE], ...open.filter(chat => chat.type !== 'saved')]
+  return [...(saved.length ? saved : [UNMADE]), ...open.filter(chat => chat.type !== 'saved')]
 }
 
 /** Whoever has no chat yet can still keep it for themselves: the server makes these notes when they are first asked for. */
@@ -108,7 +126,7 @@ const UNMADE = { id: -1, type: 'saved' } as Chat
 /** Groups from before the setting existed have no flag, and let everybody. */
 const isOff = (flag: Chat['members_can_post']): boolean => flag === 0 || flag === false
 
-const titleOf = (chat: Chat): string => chat.type === 'saved' ? 'پیام‌های ذخیره‌شده' : chat.title || 'گفتگو'
+const titleOf = (chat: Chat): string => (chat.type === 'saved' ? 'پیام‌های ذخیره‌شده' : chat.title || 'گفتگو')
 
 function nameOf(files: File[]): string {
   if (files.length > 1) return `${faNum(files.length)} مورد`
@@ -118,33 +136,59 @@ function nameOf(files: File[]): string {
 
 export function shareTargetSheet(files: File[], text: string): void {
   const chats = targets(files.length > 0)
-  sheet(html`<h2>ارسال ${nameOf(files)} به…</h2>
-    <label class="search share-search">${I.search}<input type="search" placeholder="جستجوی گفتگو…" aria-label="جستجوی گفتگو" data-search></label>
-    <div class="share-targets" data-targets></div>`, panel => {
-    const list = $('[data-targets]', panel)!
-    const search = $<HTMLInputElement>('[data-search]', panel)!
-    const draw = (): void => {
-      const query = normSearch(search.value.trim())
-      const found = chats.filter(chat => normSearch(titleOf(chat)).includes(query))
-      list.replaceChildren(nodes(!found.length ? html`<p class="empty">نتیجه‌ای نیست</p>`
-        : html`${found.map(chat => html`<button class="row" style="--line-from: 72px" data-chat="${chat.id}">
-          ${avatarHtml({ title: titleOf(chat), avatar: chat.avatar })}${app.chatIcon(chat)}<bdi class="row-title one-line">${titleOf(chat)}</bdi>
-        </button>`)}`))
-    }
-    list.onclick = ({ target }) => {
-      const row = (target as Element).closest<HTMLButtonElement>('[data-chat]')
-      if (row) void busyButton(row, $('.row-title', row)!.textContent, async () => {
-        try {
-          const picked = Number(row.dataset.chat), chat = picked > 0 ? picked : (await app.privateChat(S.me!.id)).id
-          if (!panel.isConnected) return
-          closeSheet()
-          void handOver(chat, files, text)
-        } catch (failure) { tellFailure(failure) }
-      })
-    }
-    search.oninput = draw
-    draw()
-  })
+  sheet(
+    html`
+      <h2>ارسال ${nameOf(files)} به…</h2>
+      <label class="search share-search">
+        ${I.search}
+        <input type="search" placeholder="جستجوی گفتگو…" aria-label="جستجوی گفتگو" data-search />
+      </label>
+      <div class="share-targets" data-targets></div>
+    `,
+    panel => {
+      const list = $('[data-targets]', panel)!
+      const search = $<HTMLInputElement>('[data-search]', panel)!
+      const draw = (): void => {
+        const query = normSearch(search.value.trim())
+        const found = chats.filter(chat => normSearch(titleOf(chat)).includes(query))
+        list.replaceChildren(
+          nodes(
+            !found.length
+              ? html`
+                  <p class="empty">نتیجه‌ای نیست</p>
+                `
+              : html`
+                  ${found.map(
+                    chat => html`
+                      <button class="row" style="--line-from: 72px" data-chat="${chat.id}">
+                        ${avatarHtml({ title: titleOf(chat), avatar: chat.avatar })}${app.chatIcon(chat)}
+                        <bdi class="row-title one-line">${titleOf(chat)}</bdi>
+                      </button>
+                    `,
+                  )}
+                `,
+          ),
+        )
+      }
+      list.onclick = ({ target }) => {
+        const row = (target as Element).closest<HTMLButtonElement>('[data-chat]')
+        if (row)
+          void busyButton(row, $('.row-title', row)!.textContent, async () => {
+            try {
+              const picked = Number(row.dataset.chat)
+              const chat = picked > 0 ? picked : (await app.privateChat(S.me!.id)).id
+              if (!panel.isConnected) return
+              closeSheet()
+              void handOver(chat, files, text)
+            } catch (failure) {
+              tellFailure(failure)
+            }
+          })
+      }
+      search.oninput = draw
+      draw()
+    },
+  )
 }
 
 /** Puts the words into the composer and the files into the send sheet of the chosen chat. */

@@ -33,7 +33,8 @@ export function startApp(): void {
 
   buildFrame()
   document.onkeydown = event => {
-    if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing && closeTopLayer()) event.preventDefault()
+    if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing && closeTopLayer())
+      event.preventDefault()
   }
   once('dock hiding', wireDockHiding)
   startAvatarDecorator()
@@ -69,7 +70,16 @@ export function startApp(): void {
 }
 
 function buildFrame(): void {
-  appRoot.replaceChildren(nodes(html`<div class="side"><div id="annBar"></div><main id="mainView" class="view"></main><nav id="nav" class="bottomnav" aria-label="بخش‌ها"></nav></div><section id="chatView" tabindex="-1"></section>`))
+  appRoot.replaceChildren(
+    nodes(html`
+      <div class="side">
+        <div id="annBar"></div>
+        <main id="mainView" class="view"></main>
+        <nav id="nav" class="bottomnav" aria-label="بخش‌ها"></nav>
+      </div>
+      <section id="chatView" tabindex="-1"></section>
+    `),
+  )
 }
 
 /** What a killed app left half-sent belongs to chats, so these come first; a silent server's list would come too late. */

@@ -3,7 +3,7 @@ import type { StartFlow } from '../config'
 import { S } from '../state'
 import { element, html } from '../markup'
 
-let queue: typeof import('./startup-cards')['NUDGE']
+let queue: (typeof import('./startup-cards'))['NUDGE']
 let ran: string[]
 
 /** A card that puts a sheet on the screen; the test takes it away. */
@@ -12,7 +12,9 @@ const card = (name: string) => (): void => {
   document.body.append(Object.assign(document.createElement('div'), { className: 'sheet-overlay' }))
 }
 const closeCard = (): void => document.querySelector('.sheet-overlay')?.remove()
-const flow = (start_flow: StartFlow): void => { S.ui = { start_flow } }
+const flow = (start_flow: StartFlow): void => {
+  S.ui = { start_flow }
+}
 
 beforeEach(async () => {
   vi.useFakeTimers()
@@ -25,7 +27,10 @@ beforeEach(async () => {
   queue = (await import('./startup-cards')).NUDGE
   ran = []
 })
-afterEach(() => { closeCard(); vi.useRealTimers() })
+afterEach(() => {
+  closeCard()
+  vi.useRealTimers()
+})
 
 test('cards take turns, wait while something is open, and stop after two', () => {
   queue.add(5, 'install', card('install'))
@@ -48,10 +53,30 @@ test('cards take turns, wait while something is open, and stop after two', () =>
 })
 
 test.each([
-  ['whoever is writing', html`<textarea></textarea>`],
-  ['an open menu', html`<div id="ctxOverlay"></div>`],
-  ['a photo that fills the screen', html`<div id="lightbox" aria-modal="true"></div>`],
-  ['a notice that leads somewhere', html`<button class="toast tappable"></button>`],
+  [
+    'whoever is writing',
+    html`
+      <textarea></textarea>
+    `,
+  ],
+  [
+    'an open menu',
+    html`
+      <div id="ctxOverlay"></div>
+    `,
+  ],
+  [
+    'a photo that fills the screen',
+    html`
+      <div id="lightbox" aria-modal="true"></div>
+    `,
+  ],
+  [
+    'a notice that leads somewhere',
+    html`
+      <button class="toast tappable"></button>
+    `,
+  ],
 ])('a card waits for %s', (_, busy) => {
   const open = element(busy)
   document.body.append(open)
@@ -65,10 +90,16 @@ test.each([
 })
 
 test('a card that shows nothing, or fails, costs no turn', () => {
-  vi.spyOn(console, 'error').mockImplementation(() => { /* expected */ })
+  vi.spyOn(console, 'error').mockImplementation(() => {
+    /* expected */
+  })
   queue.add(0, 'pending-renew', () => false)
-  queue.add(1, 'rc-after-recovery', () => { throw new Error('broken') })
-  queue.add(3, 'reward', () => { ran.push('nothing on screen') })
+  queue.add(1, 'rc-after-recovery', () => {
+    throw new Error('broken')
+  })
+  queue.add(3, 'reward', () => {
+    ran.push('nothing on screen')
+  })
   queue.add(5, 'install', card('install'))
   vi.advanceTimersByTime(700 + 300 + 300 + 1200)
   expect(ran).toEqual(['nothing on screen', 'install'])
@@ -76,17 +107,33 @@ test('a card that shows nothing, or fails, costs no turn', () => {
 
 test('the administrator orders the cards and switches them off', () => {
   flow({ order: ['install', 'renew'], items: { rc: { on: false } }, max: 7 })
-  queue.add(0, 'pending-renew', () => { ran.push('renew') })
-  queue.add(0, 'rc-after-recovery', () => { ran.push('rc') })
-  queue.add(3, 'reward', () => { ran.push('reward') })
-  queue.add(5, 'install', () => { ran.push('install') })
+  queue.add(0, 'pending-renew', () => {
+    ran.push('renew')
+  })
+  queue.add(0, 'rc-after-recovery', () => {
+    ran.push('rc')
+  })
+  queue.add(3, 'reward', () => {
+    ran.push('reward')
+  })
+  queue.add(5, 'install', () => {
+    ran.push('install')
+  })
   vi.advanceTimersByTime(10_000)
   expect(ran).toEqual(['install', 'renew', 'reward'])
 })
 
-test.each<[StartFlow, number]>([[{ max: 2.5 }, 3], [{ max: 0 }, 2], [{ max: 9 }, 2], [{ max: 1 }, 1]])('%j lets %d cards show', (settings, count) => {
+test.each<[StartFlow, number]>([
+  [{ max: 2.5 }, 3],
+  [{ max: 0 }, 2],
+  [{ max: 9 }, 2],
+  [{ max: 1 }, 1],
+])('%j lets %d cards show', (settings, count) => {
   flow(settings)
   for (const name of ['a', 'b', 'c', 'd']) queue.add(0, name, card(name))
-  for (let turn = 0; turn < 20; turn++) { vi.advanceTimersByTime(1200); closeCard() }
+  for (let turn = 0; turn < 20; turn++) {
+    vi.advanceTimersByTime(1200)
+    closeCard()
+  }
   expect(ran).toHaveLength(count)
 })

@@ -12,15 +12,25 @@ type Card = () => boolean | void
 const FLOW_QUEUE = ['renew', 'rc', 'reward', 'install']
 /** The administrator's name for a card; a card without one can be neither moved nor switched off. */
 const NUDGE_FLOW: Record<string, string> = {
-  'pending-renew': 'renew', 'rc-after-recovery': 'rc', reward: 'reward', install: 'install',
+  'pending-renew': 'renew',
+  'rc-after-recovery': 'rc',
+  reward: 'reward',
+  install: 'install',
 }
-const BUSY_RETRY_MS = 900, NOTHING_SHOWN_MS = 300
+const BUSY_RETRY_MS = 900
+const NOTHING_SHOWN_MS = 300
 
-const record = <T extends object>(value: T | undefined): Partial<T> => value && typeof value === 'object' ? value : {}
+const record = <T extends object>(value: T | undefined): Partial<T> => (value && typeof value === 'object' ? value : {})
 
-export function startFlow(): StartFlow { return record(S.ui?.start_flow) }
-export function flowItem(key: string): { on?: boolean; days?: number } { return record(record(startFlow().items)[key]) }
-export function flowOn(key: string): boolean { return flowItem(key).on !== false }
+export function startFlow(): StartFlow {
+  return record(S.ui?.start_flow)
+}
+export function flowItem(key: string): { on?: boolean; days?: number } {
+  return record(record(startFlow().items)[key])
+}
+export function flowOn(key: string): boolean {
+  return flowItem(key).on !== false
+}
 /** A number outside its bounds is a mistake, not a wish for the nearest one. */
 export function flowNum(value: unknown, low: number, high: number, otherwise: number): number {
   const number = Number(value)
@@ -51,11 +61,21 @@ export const atWork = (): boolean => app.voiceRec.active || app.videoRec.active 
 function turn(): void {
   const { max, gap } = startFlow()
   if (shown >= flowNum(max, 1, 7, 2)) queue = []
-  if (!queue.length) { running = false; return }
+  if (!queue.length) {
+    running = false
+    return
+  }
   // Under a photo or a story it would take the keys and the next Back, unseen; a notice to tap would be gone once the card is read.
-  if (screenBusy() || $('[aria-modal="true"], .toast.tappable') || atWork()) { setTimeout(turn, BUSY_RETRY_MS); return }
+  if (screenBusy() || $('[aria-modal="true"], .toast.tappable') || atWork()) {
+    setTimeout(turn, BUSY_RETRY_MS)
+    return
+  }
   let showed = false
-  try { showed = queue.shift()!.card() !== false } catch (reason) { console.error('[start] card', reason) }
+  try {
+    showed = queue.shift()!.card() !== false
+  } catch (reason) {
+    console.error('[start] card', reason)
+  }
   // What shows something only later, or nothing after all, doesn't use up the allowance.
   if (showed && screenBusy()) shown++
   setTimeout(turn, showed ? seconds(gap, 1.2) : NOTHING_SHOWN_MS)

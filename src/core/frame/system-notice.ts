@@ -3,7 +3,8 @@ import { pushOff } from './push'
 
 /** A newer notice with the same tag takes the older one's place. */
 export function systemNotice(title: string, body: string, tag: string, open?: () => unknown): Notification | null {
-  if (pushOff() || !('Notification' in globalThis) || Notification.permission !== 'granted' || document.hasFocus()) return null
+  if (pushOff() || !('Notification' in globalThis) || Notification.permission !== 'granted' || document.hasFocus())
+    return null
   try {
     const notice = new Notification(title, { body, tag, icon: '/icons/icon-192.png' })
     notice.onclick = () => {
@@ -12,5 +13,7 @@ export function systemNotice(title: string, body: string, tag: string, open?: ()
       notice.close()
     }
     return notice
-  } catch { return null /* phones have only the background worker's notices */ }
+  } catch {
+    return null /* phones have only the background worker's notices */
+  }
 }

@@ -13,12 +13,31 @@ const opened: string[] = []
 beforeEach(() => {
   vi.useFakeTimers()
   for (const key of Object.keys(app)) delete app[key as keyof typeof app]
-  document.querySelector('#app')!.replaceChildren(...['annBar', 'mainView', 'nav', 'msgInput'].map(id => Object.assign(document.createElement('div'), { id })))
-  Object.assign(S, { me: { id: 1, role: 'user' }, guest: false, announce: null, area: 'shop', tab: 'home', activeChat: null })
+  document
+    .querySelector('#app')!
+    .replaceChildren(
+      ...['annBar', 'mainView', 'nav', 'msgInput'].map(id => Object.assign(document.createElement('div'), { id })),
+    )
+  Object.assign(S, {
+    me: { id: 1, role: 'user' },
+    guest: false,
+    announce: null,
+    area: 'shop',
+    tab: 'home',
+    activeChat: null,
+  })
   forgetAnnounced()
-  announce({ sections: { store: { draw: () => opened.push('store'), linked: true } }, destinations: { openChat: (id: string) => opened.push(`chat ${id}`), openPro: () => opened.push('pro') } })
+  announce({
+    sections: { store: { draw: () => opened.push('store'), linked: true } },
+    destinations: { openChat: (id: string) => opened.push(`chat ${id}`), openPro: () => opened.push('pro') },
+  })
   Object.assign(app, {
-    confirmMedia: () => { opened.push('file') }, confirmMediaBatch: (files: File[]) => { opened.push(`${files.length} files`) },
+    confirmMedia: () => {
+      opened.push('file')
+    },
+    confirmMediaBatch: (files: File[]) => {
+      opened.push(`${files.length} files`)
+    },
   })
 })
 afterEach(() => {
@@ -42,9 +61,15 @@ test.each<[query: string, guest: boolean, opens: string[], left: string]>([
 })
 
 test.each([
-  ['https://any.example/#@news/12', '#@news/12'], ['https://any.example/?c=news', '#@news'], ['https://any.example/?join=a-1&u=sara', '#join=a-1'],
-  ['https://any.example/?u=ab', ''], ['https://any.example/#x?u=sara', ''], ['https://any.example/', ''], ['no address', ''], ['', ''],
-])('the shell\'s link %s leads to %s', (link, hash) => {
+  ['https://any.example/#@news/12', '#@news/12'],
+  ['https://any.example/?c=news', '#@news'],
+  ['https://any.example/?join=a-1&u=sara', '#join=a-1'],
+  ['https://any.example/?u=ab', ''],
+  ['https://any.example/#x?u=sara', ''],
+  ['https://any.example/', ''],
+  ['no address', ''],
+  ['', ''],
+])("the shell's link %s leads to %s", (link, hash) => {
   vi.stubGlobal('VeskApp', { linkTake: () => link })
   takeShellLink()
   expect(location.hash).toBe(hash)
@@ -60,7 +85,8 @@ test('a notification that was tapped while the page still started leads to its p
   const worker = new EventTarget()
   vi.stubGlobal('navigator', { serviceWorker: worker })
   vi.resetModules()
-  const own = await import('../announce'), { listenToWorker } = await import('./destinations')
+  const own = await import('../announce')
+  const { listenToWorker } = await import('./destinations')
   own.announce({ destinations: { openChat: (id: number) => opened.push(`chat ${id}`) } })
   listenToWorker()
   worker.dispatchEvent(new MessageEvent('message', { data: { openChat: 5 } }))
@@ -71,7 +97,7 @@ test('a notification that was tapped while the page still started leads to its p
   expect(opened).toEqual(['chat 5'])
 })
 
-test('only the service\'s own links stay in the app', () => {
+test("only the service's own links stay in the app", () => {
   openOwnLinks()
   const click = (href: string): boolean => {
     const link = Object.assign(document.createElement('a'), { href, className: 'msg-link' })
@@ -89,7 +115,9 @@ test('files go to the open chat, words stay with the browser', () => {
   const file = new File(['x'], 'x.png')
   const give = (kind: 'paste' | 'drop', files: File[]): boolean => {
     const event = new Event(kind, { bubbles: true, cancelable: true })
-    return document.body.dispatchEvent(Object.assign(event, { [kind === 'paste' ? 'clipboardData' : 'dataTransfer']: { files } }))
+    return document.body.dispatchEvent(
+      Object.assign(event, { [kind === 'paste' ? 'clipboardData' : 'dataTransfer']: { files } }),
+    )
   }
   // A file dropped beside a chat must not replace the app either.
   expect([give('drop', [file]), give('paste', [file])]).toEqual([false, true])

@@ -9,10 +9,13 @@ const read = async (held?: Response): Promise<Phrases | undefined> => held && ne
 /** Perhaps still that of an older release. */
 export async function heldEnglish(): Promise<Phrases | undefined> {
   try {
-    if (!await caches.has(ENGLISH_CACHE)) return undefined
-    const cache = await caches.open(ENGLISH_CACHE), [address] = await cache.keys()
-    return await read(address && await cache.match(address))
-  } catch { return undefined /* a browser that keeps nothing */ }
+    if (!(await caches.has(ENGLISH_CACHE))) return undefined
+    const cache = await caches.open(ENGLISH_CACHE)
+    const [address] = await cache.keys()
+    return await read(address && (await cache.match(address)))
+  } catch {
+    return undefined /* a browser that keeps nothing */
+  }
 }
 
 /** This release's, from the server unless the device has it. */
@@ -24,9 +27,11 @@ export async function bringEnglish(address: string): Promise<Phrases> {
   if (!answer.ok || isPage(answer)) throw new Error(`English: ${answer.status}`)
   const words = await answer.text()
   try {
-    const older = await cache?.keys() ?? []
+    const older = (await cache?.keys()) ?? []
     await cache?.put(address, new Response(words))
     for (const one of older) await cache?.delete(one)
-  } catch { /* no room: the older one stays, and this one is asked for again */ }
+  } catch {
+    /* no room: the older one stays, and this one is asked for again */
+  }
   return new Phrases(words)
 }

@@ -16,8 +16,16 @@ test.each([
   ['the last day', '۱ گیگ و 1 روز مانده', '1 GB and 1 day left'],
   ['the day before', '۱ گیگ و 2 روز مانده', '1 GB and 2 days left'],
   ['a name, with its half-space', 'فوروارد از علی‌رضا', 'Forwarded from علی‌رضا'],
-  ['two names beside each other', 'سارا احمدی \u2068رضا کریمی\u2069 را به گروه اضافه کرد', 'سارا احمدی added رضا کریمی to the group'],
-  ['a reason in its own words', 'ارسال نشد: اتصال به سرور برقرار نشد — برای گزینه‌ها بزن', 'Not sent: Couldn’t connect to the server — tap for options'],
+  [
+    'two names beside each other',
+    'سارا احمدی \u2068رضا کریمی\u2069 را به گروه اضافه کرد',
+    'سارا احمدی added رضا کریمی to the group',
+  ],
+  [
+    'a reason in its own words',
+    'ارسال نشد: اتصال به سرور برقرار نشد — برای گزینه‌ها بزن',
+    'Not sent: Couldn’t connect to the server — tap for options',
+  ],
   ['a line of parts, one of them a name', 'نت ملی · khaneh · 2 روز مانده', 'National · khaneh · 2 days left'],
   ['a notice without its sign', 'لینکِ دعوت کپی شد', 'Invite link copied'],
   ['a notice whose sign stood in the middle', 'کپی شد  — حالا جایی امن نگهش دار', 'Copied — now keep it somewhere safe'],
@@ -27,11 +35,21 @@ test.each([
 ])('%s', (_, persian, expected) => expect(english(persian)).toBe(expected))
 
 test('each phrase stands once, loses no value and no sign, and its English is never looked up again', () => {
-  const signs = (text: string): string => (text.match(/\p{Extended_Pictographic}/gu) ?? []).join(''), holes = (text: string): string => [...new Set(text.match(/\{\d/g))].sort().join('')
-  const seen = new Set<string>(), wrong: string[] = []
+  const signs = (text: string): string => (text.match(/\p{Extended_Pictographic}/gu) ?? []).join('')
+  const holes = (text: string): string => [...new Set(text.match(/\{\d/g))].sort().join('')
+  const seen = new Set<string>()
+  const wrong: string[] = []
   for (const line of dictionary.trimEnd().split('\n')) {
-    const [persian = '', words = ''] = line.split('\t'), key = persian.replaceAll('\u200C', '')
-    if (seen.has(key) || !words || signs(persian) !== signs(words) || holes(persian) !== holes(words) || phrases.trPhrase(words) !== undefined) wrong.push(line)
+    const [persian = '', words = ''] = line.split('\t')
+    const key = persian.replaceAll('\u200C', '')
+    if (
+      seen.has(key) ||
+      !words ||
+      signs(persian) !== signs(words) ||
+      holes(persian) !== holes(words) ||
+      phrases.trPhrase(words) !== undefined
+    )
+      wrong.push(line)
     seen.add(key)
   }
   expect(wrong).toEqual([])

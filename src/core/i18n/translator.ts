@@ -21,11 +21,17 @@ export async function applyLanguage(): Promise<void> {
     const english = phrases?.trPhrase(text)
     return english === undefined ? text : text.replace(text.trim(), () => english)
   }
-  outside.name = text => phrases?.isGivenName(text) ? outside.words(text) : text
+  outside.name = text => (phrases?.isGivenName(text) ? outside.words(text) : text)
   const fresh = bringEnglish(address).then(learn, reason => console.warn('[english]', reason))
   const held = await heldEnglish()
   if (held) phrases ??= held
-  else await Promise.race([fresh, new Promise(resolve => { setTimeout(resolve, PATIENCE) })])
+  else
+    await Promise.race([
+      fresh,
+      new Promise(resolve => {
+        setTimeout(resolve, PATIENCE)
+      }),
+    ])
   const observer = new MutationObserver(changes => {
     for (const { type, target, addedNodes, attributeName } of changes) {
       if (type === 'attributes') attribute(target as Element, attributeName!)
@@ -46,12 +52,21 @@ function learn(newest: Phrases): void {
 /** Translates a node and everything under it. */
 function walk(node: Node): void {
   if (node instanceof Element) {
-    for (const element of [node, ...node.querySelectorAll(ATTRIBUTES.map(name => `[${name}]`).join())]) ATTRIBUTES.forEach(name => attribute(element, name))
+    for (const element of [node, ...node.querySelectorAll(ATTRIBUTES.map(name => `[${name}]`).join())])
+      ATTRIBUTES.forEach(name => attribute(element, name))
   }
-  const texts = document.createTreeWalker(node, NodeFilter.SHOW_TEXT), found = node instanceof Text ? [node] : []
+  const texts = document.createTreeWalker(node, NodeFilter.SHOW_TEXT)
+  const found = node instanceof Text ? [node] : []
   while (texts.nextNode()) found.push(texts.currentNode as Text)
   // A sentence may have been put together anew meanwhile.
-  for (const text of found) if (text.parentElement && /[\u0600-\u06FF←]/.test(text.data) && !sentence(text) && !(text.parentElement.matches('b') && sentence(text.parentElement))) words(text)
+  for (const text of found)
+    if (
+      text.parentElement &&
+      /[\u0600-\u06FF←]/.test(text.data) &&
+      !sentence(text) &&
+      !(text.parentElement.matches('b') && sentence(text.parentElement))
+    )
+      words(text)
 }
 
 /** "yes" for the app's own words, "no" for people's, and nothing where a name stands, which the app may have given. */
@@ -61,33 +76,49 @@ function speaker(text: Text): string | null {
 }
 
 function words(text: Text): void {
-  const { data } = text, own = speaker(text)
+  const { data } = text
+  const own = speaker(text)
   if (own === 'no' || (!own && !phrases?.isGivenName(data))) return
   const english = outside.words(data)
   if (english !== data) text.data = english
 }
 
-const isPart = (node: Node | null): node is Text | Element => node instanceof Text || (node instanceof Element && node.matches('bdi, .ltr, b') && !node.querySelector(':not(bdi)'))
+const isPart = (node: Node | null): node is Text | Element =>
+  node instanceof Text || (node instanceof Element && node.matches('bdi, .ltr, b') && !node.querySelector(':not(bdi)'))
 
 /** A text with names or bold words in elements of their own: in English they may stand elsewhere in it. False for any other. */
 function sentence(first: Text | Element): boolean {
   while (isPart(first.previousSibling)) first = first.previousSibling
   const run: (Text | Element)[] = []
   for (let part: Node | null = first; isPart(part); part = part.nextSibling) run.push(part)
-  const own = run.filter(part => part instanceof Text && part.data.trim()) as Text[], persian = run.map(part => part.textContent).join('')
-  const english = own.length < run.length && own[0] && speaker(own[0]) === 'yes' ? phrases?.trPhrase(persian) : undefined
+  const own = run.filter(part => part instanceof Text && part.data.trim()) as Text[]
+  const persian = run.map(part => part.textContent).join('')
+  const english =
+    own.length < run.length && own[0] && speaker(own[0]) === 'yes' ? phrases?.trPhrase(persian) : undefined
   const elements = run.filter(part => part instanceof Element)
   // Where one piece has no English, each stands for itself. Names are set apart, or have an element.
-  if (!english || /[\u0620-\u06D3]/.test(elements.reduce((left, { textContent }) => left.replace(textContent, ''), english.replace(/\u2068[^\u2069]*\u2069/g, '')))) return false
+  if (
+    !english ||
+    /[\u0620-\u06D3]/.test(
+      elements.reduce(
+        (left, { textContent }) => left.replace(textContent, ''),
+        english.replace(/\u2068[^\u2069]*\u2069/g, ''),
+      ),
+    )
+  )
+    return false
   let rest = english.replace(/[\u2068\u2069]/g, '')
-  const said = elements.map(part => ({ part, words: rest.includes(part.textContent) || !part.matches('b') ? part.textContent : outside.words(part.textContent) }))
+  const said = elements.map(part => ({
+    part,
+    words: rest.includes(part.textContent) || !part.matches('b') ? part.textContent : outside.words(part.textContent),
+  }))
   const parts: (string | Element)[] = [/^\s*/.exec(persian)![0]]
   for (const { part, words } of said.sort((one, other) => rest.indexOf(one.words) - rest.indexOf(other.words))) {
     const at = rest.indexOf(words)
     if (at >= 0) {
       parts.push(rest.slice(0, at), part)
       rest = rest.slice(at + words.length)
-    // English may do without the bold words, but never without a name.
+      // English may do without the bold words, but never without a name.
     } else if (!part.matches('b')) return false
   }
   const place = document.createComment('')
@@ -99,7 +130,8 @@ function sentence(first: Text | Element): boolean {
 }
 
 function attribute(element: Element, name: string): void {
-  const value = element.getAttribute(name), english = value && phrases?.trPhrase(value)
+  const value = element.getAttribute(name)
+  const english = value && phrases?.trPhrase(value)
   if (english) element.setAttribute(name, english)
 }
 

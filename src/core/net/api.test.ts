@@ -8,10 +8,18 @@ import { setApiOrigin, srv } from './origins'
 import { isOffline, netOk } from './status'
 
 const server = vi.fn<(address: string, options?: RequestInit) => Promise<Response>>()
-const answers = (status: number, body: string | null = '{}'): void => { server.mockImplementation(async () => new Response(body, { status })) }
+const answers = (status: number, body: string | null = '{}'): void => {
+  server.mockImplementation(async () => new Response(body, { status }))
+}
 const silent = (_address: string, options?: RequestInit): Promise<Response> =>
   new Promise((_resolve, reject) => options!.signal!.addEventListener('abort', () => reject(new Error('aborted'))))
-const failure = (path = '/x'): Promise<ApiError> => api(path).then(() => { throw new Error('it succeeded') }, reason => reason as ApiError)
+const failure = (path = '/x'): Promise<ApiError> =>
+  api(path).then(
+    () => {
+      throw new Error('it succeeded')
+    },
+    reason => reason as ApiError,
+  )
 
 let reload: MockInstance
 
@@ -35,7 +43,9 @@ test('a record goes out as JSON, a form as it is, each with the client it comes 
   await api('/b', { method: 'POST', body: form })
   await apiFetch('/api/c', { headers: { 'Content-Type': 'text/vcard' } })
   const sent = server.mock.calls.map(([address, options]) => ({
-    address, body: options!.body, headers: Object.fromEntries([...options!.headers as Headers].map(([name, value]) => [name.toLowerCase(), value])),
+    address,
+    body: options!.body,
+    headers: Object.fromEntries([...(options!.headers as Headers)].map(([name, value]) => [name.toLowerCase(), value])),
   }))
   const client = { 'x-app-version': '2.0.2', 'x-client-caps': 'ech' }
   expect(sent).toEqual([
@@ -81,28 +91,47 @@ test.each([
   expect(isOffline()).toBe(false)
 })
 
-test('the server is found at another address: what is read comes from there at once, what may have been done isn\'t done again', async () => {
-  server.mockImplementation((address, options) => address.startsWith('https://open.example') ? Promise.resolve(Response.json({ here: true })) : silent(address, options))
+test("the server is found at another address: what is read comes from there at once, what may have been done isn't done again", async () => {
+  server.mockImplementation((address, options) =>
+    address.startsWith('https://open.example')
+      ? Promise.resolve(Response.json({ here: true }))
+      : silent(address, options),
+  )
   vi.useFakeTimers()
-  const read = api('/chats'), change = api('/orders', { method: 'POST' }).catch((reason: unknown) => reason)
+  const read = api('/chats')
+  const change = api('/orders', { method: 'POST' }).catch((reason: unknown) => reason)
   setApiOrigin('https://open.example')
   expect(await read).toEqual({ here: true })
   setApiOrigin('')
   await vi.runAllTimersAsync()
   expect(await change).toMatchObject({ timeout: true })
-  expect(server.mock.calls.map(([address]) => address)).toEqual(['/api/chats', '/api/orders', 'https://open.example/api/chats'])
+  expect(server.mock.calls.map(([address]) => address)).toEqual([
+    '/api/chats',
+    '/api/orders',
+    'https://open.example/api/chats',
+  ])
 })
 
 test('a long answer over a thin line takes the time it needs; one that stops coming is given up', async () => {
   vi.useFakeTimers()
-  const pieces = (texts: string[]) => async (_address: string, options?: RequestInit): Promise<Response> => new Response(new ReadableStream<Uint8Array>({
-    start: stream => options!.signal!.addEventListener('abort', () => stream.error(new Error('aborted'))),
-    pull: async stream => {
-      await new Promise(resolve => { setTimeout(resolve, texts.length ? 10_000 : 1e9) })
-      stream.enqueue(new TextEncoder().encode(texts.shift()))
-      if (texts[0] === '') stream.close()
-    },
-  }, { highWaterMark: 0 }))
+  const pieces =
+    (texts: string[]) =>
+    async (_address: string, options?: RequestInit): Promise<Response> =>
+      new Response(
+        new ReadableStream<Uint8Array>(
+          {
+            start: stream => options!.signal!.addEventListener('abort', () => stream.error(new Error('aborted'))),
+            pull: async stream => {
+              await new Promise(resolve => {
+                setTimeout(resolve, texts.length ? 10_000 : 1e9)
+              })
+              stream.enqueue(new TextEncoder().encode(texts.shift()))
+              if (texts[0] === '') stream.close()
+            },
+          },
+          { highWaterMark: 0 },
+        ),
+      )
   server.mockImplementation(pieces(['{"words":', '"سلام"', '}', '']))
   const answer = api('/chats')
   await vi.advanceTimersByTimeAsync(30_000)
@@ -120,7 +149,7 @@ test('a server out of reach is being offline, until any answer comes', async () 
   expect(isOffline()).toBe(true)
   netOk()
   server.mockImplementation(async () => new Response('<h1>Login</h1>', { headers: { 'Content-Type': 'text/html' } }))
-  expect(await failure(), 'a captive network\'s page').toMatchObject({ offline: true })
+  expect(await failure(), "a captive network's page").toMatchObject({ offline: true })
   expect(isOffline()).toBe(true)
   answers(500)
   await failure()
@@ -129,7 +158,8 @@ test('a server out of reach is being offline, until any answer comes', async () 
 
 test('a link that breaks under a change leaves open whether it arrived; a phone without a network has sent nothing', async () => {
   server.mockRejectedValue(new TypeError('cut'))
-  const sent = async (method: string): Promise<unknown> => (await api('/x', { method }).catch((reason: unknown) => reason as ApiError) as ApiError).sent
+  const sent = async (method: string): Promise<unknown> =>
+    ((await api('/x', { method }).catch((reason: unknown) => reason as ApiError)) as ApiError).sent
   expect([await sent('POST'), await sent('GET')]).toEqual([true, false])
   const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   expect(await sent('POST')).toBe(false)
@@ -151,7 +181,9 @@ test('an ended session reloads the page once, not in a loop; its callers hear a 
 
 test('maintenance covers the screen once, with the server’s words and nothing else', async () => {
   answers(503, '{"maintenance":true,"error":"<b>تا ساعت ۵</b>"}')
-  expect((await Promise.all([failure(), failure()])).map(error => [error.message, error.status])).toEqual(Array(2).fill(['<b>تا ساعت ۵</b>', undefined]))
+  expect((await Promise.all([failure(), failure()])).map(error => [error.message, error.status])).toEqual(
+    Array(2).fill(['<b>تا ساعت ۵</b>', undefined]),
+  )
   expect(document.querySelectorAll('#maintScreen')).toHaveLength(1)
   expect(document.querySelector('#maintMessage')!.textContent).toBe('<b>تا ساعت ۵</b>')
   document.querySelector<HTMLElement>('#maintScreen button')!.click()
@@ -159,7 +191,7 @@ test('maintenance covers the screen once, with the server’s words and nothing 
 })
 
 test('a build too old to buy gets the update prompt, which tells the reason', async () => {
-  const prompt = app.showUpdateBanner = vi.fn()
+  const prompt = (app.showUpdateBanner = vi.fn())
   answers(426, '{"update_required":true,"error":"اول به‌روز کن"}')
   expect(await failure()).toMatchObject({ message: 'اول به‌روز کن', status: 426, handled: true, updateRequired: true })
   answers(426, '{"update_required":true}')

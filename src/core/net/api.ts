@@ -15,7 +15,8 @@ import { THIN_LINE } from './thin-line'
 const SAY = {
   unreached: 'اتصال به سرور برقرار نشد',
   late: 'سرور دیر جواب داد — دوباره تلاش کن',
-  latePurchase: 'سرور دیر جواب داد. اگر مبلغ از کیف‌پولت کم شده، سرویس ساخته شده — قبل از خرید دوباره، «کانفیگ‌های من» را ببین.',
+  latePurchase:
+    'سرور دیر جواب داد. اگر مبلغ از کیف‌پولت کم شده، سرویس ساخته شده — قبل از خرید دوباره، «کانفیگ‌های من» را ببین.',
   cut: 'پاسخ سرور ناقص رسید — قبل از تلاش دوباره، وضعیت را بررسی کن',
   maintenance: 'در حال به‌روزرسانی',
   tooOld: 'برنامه‌ات را به‌روز کن',
@@ -27,11 +28,24 @@ const SAY = {
 const WAIT_MS = 15_000
 /** Behind these the server works on an outside panel before it answers. */
 const SLOW_WAIT_MS = 75_000
-const SLOW_PATHS = new RegExp(`^(${[
-  '/orders', '/test-account/claim', '/services/:id/renew', '/services/:id/rotate', '/reseller/bulk',
-  '/admin/manual-config', '/admin/panels/status/refresh', '/admin/panels/:id/test',
-  '/admin/services/:id/rotate', '/admin/services/:id/renew', '/admin/services/:id/edit', '/admin/services/:id/reset',
-].join('|').replaceAll(':id', '\\d+')})`)
+const SLOW_PATHS = new RegExp(
+  `^(${[
+    '/orders',
+    '/test-account/claim',
+    '/services/:id/renew',
+    '/services/:id/rotate',
+    '/reseller/bulk',
+    '/admin/manual-config',
+    '/admin/panels/status/refresh',
+    '/admin/panels/:id/test',
+    '/admin/services/:id/rotate',
+    '/admin/services/:id/renew',
+    '/admin/services/:id/edit',
+    '/admin/services/:id/reset',
+  ]
+    .join('|')
+    .replaceAll(':id', '\\d+')})`,
+)
 
 interface Failure {
   /** Absent when no answer was read. */
@@ -86,7 +100,9 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
   const words = asJson ? JSON.stringify(body) : body
   /** What a thin line needs for the request itself. */
   const leaving = typeof words === 'string' ? words.length / THIN_LINE : 0
-  const slow = SLOW_PATHS.test(path), isRead = method === 'GET', sent = !isRead && navigator.onLine
+  const slow = SLOW_PATHS.test(path)
+  const isRead = method === 'GET'
+  const sent = !isRead && navigator.onLine
   const wait = new AbortController()
   let limit: ReturnType<typeof setTimeout> | undefined
   const moved = (): void => {
@@ -94,12 +110,19 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
     limit = setTimeout(() => wait.abort(), (options.timeout ?? (slow ? SLOW_WAIT_MS : WAIT_MS)) + leaving)
   }
   moved()
-  const address = API_ORIGIN, leave = (): void => wait.abort()
+  const address = API_ORIGIN
+  const leave = (): void => wait.abort()
   if (isRead) awaited.reads.add(leave)
   awaited.answers++
   try {
     // Otherwise the browser holds a second request for the same thing until a hanging first one ends.
-    const answer = await fetch(`${address}/api${path}`, { cache: 'no-store', method, headers, body: words, signal: wait.signal }).catch(() => undefined)
+    const answer = await fetch(`${address}/api${path}`, {
+      cache: 'no-store',
+      method,
+      headers,
+      body: words,
+      signal: wait.signal,
+    }).catch(() => undefined)
     awaited.reads.delete(leave)
     if (!answer && isRead && address !== API_ORIGIN) return await api(path, options)
     // The server speaks JSON: a filter's or a captive network's page means that nobody got through.
@@ -118,7 +141,8 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
 
 /** However thin the line is, an answer that keeps coming may take its time: asked for anew it would begin anew, and never be here. */
 async function read(answer: Response, moved: () => void): Promise<unknown> {
-  const reader = answer.body!.getReader(), letters = new TextDecoder()
+  const reader = answer.body!.getReader()
+  const letters = new TextDecoder()
   let words = ''
   for (let piece = await reader.read(); !piece.done; piece = await reader.read()) {
     moved()
@@ -137,10 +161,11 @@ function noAnswer(late: boolean, slow: boolean, sent: boolean): ApiError {
 
 /** Throws the failure that an error status stands for. */
 function refused(status: number, content: unknown, otherLogin: boolean): never {
-  const data = content && typeof content === 'object' ? content as Record<string, unknown> : {}
+  const data = content && typeof content === 'object' ? (content as Record<string, unknown>) : {}
   const said = typeof data.error === 'string' ? data.error : ''
 
-  if (status === 401 && signedIn() && !otherLogin) throw new ApiError(SAY.ended, { status, data, handled: leaveEndedSession() })
+  if (status === 401 && signedIn() && !otherLogin)
+    throw new ApiError(SAY.ended, { status, data, handled: leaveEndedSession() })
   if (status === 503 && data.maintenance) {
     showMaintenance(said)
     throw new ApiError(said || SAY.maintenance, { data })
@@ -170,5 +195,5 @@ export function clientHeaders(given?: HeadersInit): Headers {
 let caps: string | undefined
 /** What this client can do with a VPN configuration; the shell is asked once. */
 export function clientCaps(): string {
-  return caps ??= NATIVE && Number(shellJson<{ engine?: number }>('vpnCaps')?.engine) >= 2 ? 'ech,engine2' : 'ech'
+  return (caps ??= NATIVE && Number(shellJson<{ engine?: number }>('vpnCaps')?.engine) >= 2 ? 'ech,engine2' : 'ech')
 }

@@ -7,10 +7,14 @@ const PAUSE_MS = 900
  * through. Only for requests that do the same however often they arrive.
  */
 export async function askTwice<T>(ask: () => Promise<T>): Promise<T> {
-  try { return await ask() } catch (failure) {
+  try {
+    return await ask()
+  } catch (failure) {
     const { status = 500 } = failure as ApiError
     if (status < 500) throw failure
-    await new Promise(resolve => { setTimeout(resolve, PAUSE_MS) })
+    await new Promise(resolve => {
+      setTimeout(resolve, PAUSE_MS)
+    })
     return ask()
   }
 }

@@ -2,7 +2,23 @@
 import { Explained } from '../failures'
 import { S } from '../state'
 import { api } from './api'
-import { alike, change, inDoubt, isOpen, known, lookIntoWallet, mayCost, newsOf, placeOfAccount, purchaseOf, saidNo, shownHere, wasRead, type Purchase, type Purchases } from './purchases'
+import {
+  alike,
+  change,
+  inDoubt,
+  isOpen,
+  known,
+  lookIntoWallet,
+  mayCost,
+  newsOf,
+  placeOfAccount,
+  purchaseOf,
+  saidNo,
+  shownHere,
+  wasRead,
+  type Purchase,
+  type Purchases,
+} from './purchases'
 
 /** What is bought, and how the server is asked for it. */
 export interface Sale extends Pick<Purchase, 'name' | 'price' | 'parts'> {
@@ -19,7 +35,9 @@ const READ_MS = 2000
 
 /** The other purchases whose end their buyer doesn't know yet. */
 export function openBeside(seed: string): Purchase[] {
-  return Object.entries(known.get(placeOfAccount()) ?? {}).flatMap(([of, purchase]) => of !== seed && isOpen(purchase) ? purchase : [])
+  return Object.entries(known.get(placeOfAccount()) ?? {}).flatMap(([of, purchase]) =>
+    of !== seed && isOpen(purchase) ? purchase : [],
+  )
 }
 
 function landed(purchases: Purchases, seed: string, key: string, paid: number): void {
@@ -35,12 +53,21 @@ function landed(purchases: Purchases, seed: string, key: string, paid: number): 
 function show({ key }: Purchase, place: string): void {
   if (shownHere.has(key)) return
   shownHere.add(key)
-  const look = (): unknown => setTimeout(() => document.hidden ? document.addEventListener('visibilitychange', look, { once: true }) : void wasRead(key, place), READ_MS)
+  const look = (): unknown =>
+    setTimeout(
+      () =>
+        document.hidden
+          ? document.addEventListener('visibilitychange', look, { once: true })
+          : void wasRead(key, place),
+      READ_MS,
+    )
   look()
 }
 
 /** The server's answer; without its fields when only the wallet told of it, but for `total`. `again`: an earlier tap, or another tab, had bought it already. */
-export interface Bought extends Record<string, unknown> { again: boolean }
+export interface Bought extends Record<string, unknown> {
+  again: boolean
+}
 
 /** It landed, and the button that was tapped didn't say so. */
 const isNews = (now: Purchase | undefined, shown: Purchase | undefined): boolean =>
@@ -50,15 +77,22 @@ const isNews = (now: Purchase | undefined, shown: Purchase | undefined): boolean
  * Buys once, however often it is tried, and in however many tabs. `shown` is the record that the tapped button stood for: it may have been settled since.
  * `check` runs before money is asked for, and stops the purchase by failing.
  */
-export async function buy({ seed, name, price, parts, path, body, balance }: Sale, shown: Purchase | undefined, check: () => Promise<unknown>): Promise<Bought> {
+export async function buy(
+  { seed, name, price, parts, path, body, balance }: Sale,
+  shown: Purchase | undefined,
+  check: () => Promise<unknown>,
+): Promise<Bought> {
   const place = placeOfAccount()
   const done = (purchase: Purchase, again: boolean): Bought => {
     show(purchase, place)
     return { again, total: purchase.paid }
   }
   const checked = check()
-  checked.catch(() => { /* counts below: a code that this very purchase has used up is no reason to stop */ })
-  const wallet = await lookIntoWallet(seed), before = purchaseOf(seed)
+  checked.catch(() => {
+    /* counts below: a code that this very purchase has used up is no reason to stop */
+  })
+  const wallet = await lookIntoWallet(seed)
+  const before = purchaseOf(seed)
   if (isNews(before, shown)) return done(before!, true)
   await checked
   // The new account's wallet would pay.
@@ -69,14 +103,28 @@ export async function buy({ seed, name, price, parts, path, body, balance }: Sal
   if (found.length) throw new Explained(`${found.map(newsOf).join('\n')}\nاگر این را هم می‌خواهی، دوباره بزن.`)
 
   const since = Math.max(0, ...wallet.transactions.map(({ created_at }) => created_at))
-  const isElsewhere = price > 0 && wallet.balance + price === balance && wallet.transactions.some(({ amount, created_at }) => created_at === since && amount === -price)
-  if (isElsewhere && !before?.open) throw new Explained('همین مبلغ همین حالا از کیف‌پولت کم شد، شاید با دستگاهِ دیگری — اگر باز هم می‌خواهی، دوباره بزن')
+  const isElsewhere =
+    price > 0 &&
+    wallet.balance + price === balance &&
+    wallet.transactions.some(({ amount, created_at }) => created_at === since && amount === -price)
+  if (isElsewhere && !before?.open)
+    throw new Explained('همین مبلغ همین حالا از کیف‌پولت کم شد، شاید با دستگاهِ دیگری — اگر باز هم می‌خواهی، دوباره بزن')
 
-  const fresh: Purchase = { key: newKey(), name, price, ...parts && { parts }, at: Date.now(), open: true, since, had: 0 }
+  const fresh: Purchase = {
+    key: newKey(),
+    name,
+    price,
+    ...(parts && { parts }),
+    at: Date.now(),
+    open: true,
+    since,
+    had: 0,
+  }
   const shared = sharedKey([seed, body, price], wallet.balance, since)
   // What costs nothing moves no money, what this page has shown as bought is meant anew, and a reseller's two phones sell the same to two customers.
   const first = price > 0 && S.me!.role !== 'reseller' && !shownHere.has(shared) ? shared : fresh.key
-  let mine = fresh, joins = false
+  let mine = fresh
+  let joins = false
   await change(purchases => {
     const last = purchases[seed] ?? shown
     joins = !!last && inDoubt(last)
@@ -84,25 +132,36 @@ export async function buy({ seed, name, price, parts, path, body, balance }: Sal
       mine = last!
       return
     }
-    mine = { ...fresh, key: last?.paid === undefined ? last?.key ?? first : fresh.key }
-    if (last && joins) Object.assign(mine, { since: last.since, ...last.price !== price && { earlier: last.price } })
+    mine = { ...fresh, key: last?.paid === undefined ? (last?.key ?? first) : fresh.key }
+    if (last && joins) Object.assign(mine, { since: last.since, ...(last.price !== price && { earlier: last.price }) })
     mine.had = last && joins && last.price === price ? last.had : alike(wallet.transactions, mine).length
     purchases[seed] = mine
   }, place)
   if (mine.paid !== undefined) return done(mine, true)
   const { key } = mine
   try {
-    const answer = await api<{ duplicate?: boolean; total?: number }>(path, { method: 'POST', body: { ...body, expect: price, order_key: key } })
-    const paid = parts ? answer.total ?? price : price
+    const answer = await api<{ duplicate?: boolean; total?: number }>(path, {
+      method: 'POST',
+      body: { ...body, expect: price, order_key: key },
+    })
+    const paid = parts ? (answer.total ?? price) : price
     await change(purchases => landed(purchases, seed, key, paid), place)
     show(mine, place)
-    if (!answer.duplicate && place === placeOfAccount()) S.me!.wallet_balance &&= Math.max(0, S.me!.wallet_balance - paid)
-    void lookIntoWallet().catch(() => { /* the balance comes with the next reading */ })
+    if (!answer.duplicate && place === placeOfAccount())
+      S.me!.wallet_balance &&= Math.max(0, S.me!.wallet_balance - paid)
+    void lookIntoWallet().catch(() => {
+      /* the balance comes with the next reading */
+    })
     // Browsers repeat a broken request by themselves, so a first tap can be a duplicate too.
     return { ...answer, again: joins && !!answer.duplicate }
   } catch (failure) {
-    if (saidNo(failure)) await change(purchases => { if (purchases[seed]?.key === key && purchases[seed].paid === undefined) purchases[seed].open = false }, place)
-    await lookIntoWallet(seed).catch(() => { /* the doubt stays */ })
+    if (saidNo(failure))
+      await change(purchases => {
+        if (purchases[seed]?.key === key && purchases[seed].paid === undefined) purchases[seed].open = false
+      }, place)
+    await lookIntoWallet(seed).catch(() => {
+      /* the doubt stays */
+    })
     const now = purchaseOf(seed)
     if (now?.key !== key || now.paid === undefined) throw failure
     return done(now, joins)

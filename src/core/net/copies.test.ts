@@ -7,8 +7,13 @@ import { offGet, offKeys, offPut, offWipe } from './offline'
 import { staleChip } from '../ui/states'
 
 const server = vi.fn<(address: string, options?: RequestInit) => Promise<Response>>()
-const signIn = (id: number): void => { S.me = { id } as User; S.guest = !id }
-const answers = (status: number, body: unknown): void => { server.mockImplementation(async () => new Response(JSON.stringify(body), { status })) }
+const signIn = (id: number): void => {
+  S.me = { id } as User
+  S.guest = !id
+}
+const answers = (status: number, body: unknown): void => {
+  server.mockImplementation(async () => new Response(JSON.stringify(body), { status }))
+}
 
 beforeEach(async () => {
   vi.stubGlobal('fetch', server)
@@ -42,7 +47,8 @@ test('the server comes first; whatever goes wrong there, the copy stands in with
 })
 
 test('a copy made while the phone was a day behind isn’t called a day old once its clock is right', async () => {
-  const now = Date.now(), clock = vi.spyOn(Date, 'now').mockReturnValue(now - 86_400_000)
+  const now = Date.now()
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(now - 86_400_000)
   learnClock(now / 1000)
   await snapPut('/tickets', 'new')
   clock.mockRestore()
@@ -50,7 +56,10 @@ test('a copy made while the phone was a day behind isn’t called a day old once
 })
 
 test('an answer belongs to the account that asked, whoever signs in meanwhile', async () => {
-  server.mockImplementation(async () => { signIn(6); return new Response('{"mine":5}') })
+  server.mockImplementation(async () => {
+    signIn(6)
+    return new Response('{"mine":5}')
+  })
   await cachedGet('/wallet')
   await vi.waitFor(async () => expect(await offKeys('kv')).toContain('u5:/wallet'))
   expect(await snapGet('/wallet')).toBeNull()
@@ -69,7 +78,11 @@ test('a screen is drawn from the copy at once and again from the answer', async 
   expect(await swr('/tickets', draw)).toBe('old')
   answers(200, 'new')
   expect(await swr('/tickets', draw)).toBe('new')
-  expect(drawn).toEqual([['old', true], ['old', true], ['new', false]])
+  expect(drawn).toEqual([
+    ['old', true],
+    ['old', true],
+    ['new', false],
+  ])
 })
 
 test('a sign-out takes its own records and every thread, nothing else', async () => {
@@ -84,7 +97,9 @@ test('a sign-out takes its own records and every thread, nothing else', async ()
 
 test('a device without storage has no copies and no errors', async () => {
   vi.resetModules()
-  const open = vi.spyOn(indexedDB, 'open').mockImplementation(() => { throw new Error('private browsing') })
+  const open = vi.spyOn(indexedDB, 'open').mockImplementation(() => {
+    throw new Error('private browsing')
+  })
   const { offGet, offPut, offWipe } = await import('./offline')
   expect([await offPut('kv', 'a', 1), await offGet('kv', 'a'), await offWipe(1)]).toEqual([null, null, undefined])
   open.mockRestore()

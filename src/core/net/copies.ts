@@ -17,17 +17,22 @@ const CLEANED: Record<string, (answer: never) => unknown> = {
     const { wallet_balance: _balance, ...me } = config.me
     return { ...config, me }
   },
-  '/services': (answer: { services?: object[] }) => ({ ...answer, services: answer.services?.map(row => ({ ...row })) }),
+  '/services': (answer: { services?: object[] }) => ({
+    ...answer,
+    services: answer.services?.map(row => ({ ...row })),
+  }),
 }
 
 /** The configuration's copy is read before anybody is known. */
-const keyOf = (path: string): string => path === '/config' ? 'boot:config' : ck(path)
+const keyOf = (path: string): string => (path === '/config' ? 'boot:config' : ck(path))
 
 const write = (key: string, path: string, data: unknown): Promise<unknown> =>
   offPut('kv', key, { v: CLEANED[path]?.(data as never) ?? data, at: serverNow() * 1000 } satisfies Snapshot<unknown>)
 
 /** Answers nothing when it couldn't be kept. */
-export function snapPut(path: string, data: unknown): Promise<unknown> { return write(keyOf(path), path, data) }
+export function snapPut(path: string, data: unknown): Promise<unknown> {
+  return write(keyOf(path), path, data)
+}
 
 /** A damaged copy counts as none. */
 export async function snapGet<T>(path: string): Promise<Snapshot<T> | null> {
@@ -55,10 +60,16 @@ export async function swr<T>(path: string, apply: (data: T, from: { stale: boole
   const place = keyOf(path)
   const copy = await offGet<Snapshot<T>>('kv', place)
   if (copy) {
-    try { apply(copy.v, { stale: true, at: copy.at }) } catch (reason) { console.warn('[net] old copy', path, reason) }
+    try {
+      apply(copy.v, { stale: true, at: copy.at })
+    } catch (reason) {
+      console.warn('[net] old copy', path, reason)
+    }
   }
   let answer: T
-  try { answer = await ask<T>(path) } catch (failure) {
+  try {
+    answer = await ask<T>(path)
+  } catch (failure) {
     if (!copy) throw failure
     return copy.v
   }
@@ -79,5 +90,9 @@ const SILENT_MS = 2000
 /** In a shutdown requests vanish without an answer, and nobody waits that long for what lies here: `show` is called if the answer keeps away. */
 export async function whileSilent<T>(answer: Promise<T>, show: () => unknown): Promise<T> {
   const silence = setTimeout(show, SILENT_MS)
-  try { return await answer } finally { clearTimeout(silence) }
+  try {
+    return await answer
+  } finally {
+    clearTimeout(silence)
+  }
 }

@@ -38,9 +38,18 @@ test('whose login ended elsewhere reads so once, as a guest', () => {
 
 test('a database that never answers keeps nobody’s account open', async () => {
   // Earlier tests' pages are gone by then.
-  await new Promise(resolve => { setTimeout(resolve, 50) })
-  const reload = vi.spyOn(location, 'reload').mockReset().mockImplementation(() => undefined)
-  vi.mocked(offChange).mockReturnValueOnce(new Promise(() => { /* never */ }))
+  await new Promise(resolve => {
+    setTimeout(resolve, 50)
+  })
+  const reload = vi
+    .spyOn(location, 'reload')
+    .mockReset()
+    .mockImplementation(() => undefined)
+  vi.mocked(offChange).mockReturnValueOnce(
+    new Promise(() => {
+      /* never */
+    }),
+  )
   sessionStorage.clear()
   vi.useFakeTimers()
   leaveEndedSession()

@@ -22,22 +22,32 @@ const COPY_MS = 1000
 export function leaveEndedSession(): boolean {
   if (Date.now() - Number(tabMemory.get(LEFT_AT)) < HOUR || !tabMemory.set(LEFT_AT, String(Date.now()))) return false
   tabMemory.set(UNTOLD, '1')
-  void Promise.race([forgetWhoLeaves(), new Promise(resolve => { setTimeout(resolve, COPY_MS) })]).then(() => location.reload())
+  void Promise.race([
+    forgetWhoLeaves(),
+    new Promise(resolve => {
+      setTimeout(resolve, COPY_MS)
+    }),
+  ]).then(() => location.reload())
   return true
 }
 
 /** On a slow line, or without one, the next start opens from the copy. Whoever has taken the phone must find nobody in it. */
 function forgetWhoLeaves(): Promise<boolean> {
   return offChange<Snapshot<AppConfig>>('kv', 'boot:config', copy =>
-    copy?.v.me && copy.v.me.id === S.me?.id ? { ...copy, v: { ...copy.v, me: undefined } } : undefined)
+    copy?.v.me && copy.v.me.id === S.me?.id ? { ...copy, v: { ...copy.v, me: undefined } } : undefined,
+  )
 }
 
 /** Whoever was signed out from elsewhere, or by staff, reads why they are a guest now; once. */
 export function sayWhySignedOut(): void {
   if (!S.guest || !tabMemory.get(UNTOLD)) return
   tabMemory.del(UNTOLD)
-  toast('ورودت در این دستگاه پایان یافت — برای ادامه دوباره وارد شو', { onTap: () => app.authSheet('account', undefined, 'login') })
+  toast('ورودت در این دستگاه پایان یافت — برای ادامه دوباره وارد شو', {
+    onTap: () => app.authSheet('account', undefined, 'login'),
+  })
 }
 
 /** A new session may end at any time, however short ago the last one did. */
-export function sessionBegan(): void { tabMemory.del(LEFT_AT) }
+export function sessionBegan(): void {
+  tabMemory.del(LEFT_AT)
+}

@@ -9,14 +9,24 @@ export function wireMediaAddresses(): void {
   if (!NATIVE) return
   // The path each element was mended for: one that fails again is left to its own handlers.
   const mended = new WeakMap<Element, string>()
-  document.addEventListener('error', event => {
-    const media = event.target
-    if (!(media instanceof HTMLImageElement || media instanceof HTMLMediaElement || media instanceof HTMLSourceElement)) return
-    const path = media.getAttribute('src')
-    if (!path?.startsWith('/uploads/') || mended.get(media) === path) return
-    mended.set(media, path)
-    event.stopImmediatePropagation()
-    media.src = srv(path)
-    if (media instanceof HTMLSourceElement && media.parentElement instanceof HTMLMediaElement) media.parentElement.load()
-  }, true)
+  document.addEventListener(
+    'error',
+    event => {
+      const media = event.target
+      if (!(
+        media instanceof HTMLImageElement ||
+        media instanceof HTMLMediaElement ||
+        media instanceof HTMLSourceElement
+      ))
+        return
+      const path = media.getAttribute('src')
+      if (!path?.startsWith('/uploads/') || mended.get(media) === path) return
+      mended.set(media, path)
+      event.stopImmediatePropagation()
+      media.src = srv(path)
+      if (media instanceof HTMLSourceElement && media.parentElement instanceof HTMLMediaElement)
+        media.parentElement.load()
+    },
+    true,
+  )
 }

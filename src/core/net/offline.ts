@@ -2,27 +2,40 @@
 import { OFF_DB, type OFF_STORES, inStore, openDb } from '../pure/db'
 import { S } from '../state'
 
-export type OffStore = typeof OFF_STORES[number]
+export type OffStore = (typeof OFF_STORES)[number]
 
 let connection: Promise<IDBDatabase | null> | null = null
 
 /** The one connection of this page; after a failure the next call tries again. */
 export function offOpen(): Promise<IDBDatabase | null> {
-  return connection ??= openDb(OFF_DB).then(db => {
-    // The platform may close it, when it clears storage for one.
-    db.onclose = () => { connection = null }
-    return db
-  }, () => connection = null)
+  return (connection ??= openDb(OFF_DB).then(
+    db => {
+      // The platform may close it, when it clears storage for one.
+      db.onclose = () => {
+        connection = null
+      }
+      return db
+    },
+    () => (connection = null),
+  ))
 }
 
 /** One step on a store in a transaction of its own; null when it failed. */
-export async function offTx<T>(store: OffStore, mode: IDBTransactionMode, step: (store: IDBObjectStore) => IDBRequest<T>): Promise<T | null> {
+export async function offTx<T>(
+  store: OffStore,
+  mode: IDBTransactionMode,
+  step: (store: IDBObjectStore) => IDBRequest<T>,
+): Promise<T | null> {
   const db = await offOpen()
-  try { return db && await inStore(db, store, mode, step) } catch { return null /* full or forbidden storage */ }
+  try {
+    return db && (await inStore(db, store, mode, step))
+  } catch {
+    return null /* full or forbidden storage */
+  }
 }
 
 export async function offGet<T>(store: OffStore, key: IDBValidKey): Promise<T | null> {
-  return await offTx(store, 'readonly', records => records.get(key) as IDBRequest<T | undefined>) ?? null
+  return (await offTx(store, 'readonly', records => records.get(key) as IDBRequest<T | undefined>)) ?? null
 }
 
 /** The key once the record is really written, else null. */
@@ -31,15 +44,21 @@ export function offPut(store: OffStore, key: IDBValidKey, value: unknown): Promi
 }
 
 /** Changes a record where it lies, so that what another tab writes meanwhile isn't lost; false when that failed. */
-export async function offChange<T>(store: OffStore, key: IDBValidKey, change: (record: T | undefined) => T | undefined): Promise<boolean> {
-  return await offTx(store, 'readwrite', records => {
-    const read = records.get(key) as IDBRequest<T | undefined>
-    read.onsuccess = () => {
-      const changed = change(read.result)
-      if (changed !== undefined) records.put(changed, key)
-    }
-    return read
-  }) !== null
+export async function offChange<T>(
+  store: OffStore,
+  key: IDBValidKey,
+  change: (record: T | undefined) => T | undefined,
+): Promise<boolean> {
+  return (
+    (await offTx(store, 'readwrite', records => {
+      const read = records.get(key) as IDBRequest<T | undefined>
+      read.onsuccess = () => {
+        const changed = change(read.result)
+        if (changed !== undefined) records.put(changed, key)
+      }
+      return read
+    })) !== null
+  )
 }
 
 export async function offDel(store: OffStore, key: IDBValidKey): Promise<void> {
@@ -51,12 +70,16 @@ export function offKeys(store: OffStore): Promise<IDBValidKey[] | null> {
 }
 
 /** The key of a record that belongs to the account now in use: two logins on one phone never read each other's. */
-export function ck(path: string): string { return `u${S.me?.id ?? 0}:${path}` }
+export function ck(path: string): string {
+  return `u${S.me?.id ?? 0}:${path}`
+}
 
 /** What the keys of the account's records say after this beginning. */
 export async function namesBelow(path: string): Promise<string[]> {
   const before = ck(path)
-  return (await offKeys('kv') ?? []).flatMap(key => typeof key === 'string' && key.startsWith(before) ? key.slice(before.length) : [])
+  return ((await offKeys('kv')) ?? []).flatMap(key =>
+    typeof key === 'string' && key.startsWith(before) ? key.slice(before.length) : [],
+  )
 }
 
 /** Removes one account's records, and every stored thread. */

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 // This page runs inside the shell, which knows two servers.
-vi.hoisted(() => { Object.assign(globalThis, { __VESK_NATIVE__: { origins: ['https://one.example', 'https://two.example'] } }) })
+vi.hoisted(() => {
+  Object.assign(globalThis, { __VESK_NATIVE__: { origins: ['https://one.example', 'https://two.example'] } })
+})
 
 import { deviceMemory } from '../device'
 import { readKeyStore } from '../pure/db'
@@ -9,8 +11,18 @@ import { S } from '../state'
 import { api } from './api'
 import { wireMediaAddresses } from './media-address'
 import {
-  API_ORIGIN, PUBLIC_ORIGIN, altOrigins, authToken, clearAuthToken, pickApiOrigin, reachableAltOrigin, rememberOrigins, savedOrigins, setApiOrigin,
-  setAuthToken, srv,
+  API_ORIGIN,
+  PUBLIC_ORIGIN,
+  altOrigins,
+  authToken,
+  clearAuthToken,
+  pickApiOrigin,
+  reachableAltOrigin,
+  rememberOrigins,
+  savedOrigins,
+  setApiOrigin,
+  setAuthToken,
+  srv,
 } from './origins'
 
 const never = (_address: string, options?: RequestInit): Promise<Response> =>
@@ -23,7 +35,9 @@ beforeEach(() => {
   clearAuthToken()
   setApiOrigin('https://one.example')
 })
-afterEach(() => { vi.useRealTimers() })
+afterEach(() => {
+  vi.useRealTimers()
+})
 
 test.each([
   ['/uploads/a.mp4#t=0.1', 'https://one.example/uploads/a.mp4?token=a%2Bb#t=0.1'],
@@ -42,23 +56,30 @@ test('a path needs no token while nobody is signed in', () => {
 })
 
 test('the first server that answers well is taken, and the background worker hears of it', async () => {
-  server.mockImplementation((address, options) => address.startsWith('https://two') ? Promise.resolve(new Response('{}')) : never(address, options))
+  server.mockImplementation((address, options) =>
+    address.startsWith('https://two') ? Promise.resolve(new Response('{}')) : never(address, options),
+  )
   setAuthToken('secret')
   await pickApiOrigin()
   expect([API_ORIGIN, PUBLIC_ORIGIN()]).toEqual(['https://two.example', 'https://two.example'])
-  await vi.waitFor(async () => expect([await readKeyStore('apiOrigin'), await readKeyStore('authTok')]).toEqual(['https://two.example', 'secret']))
+  await vi.waitFor(async () =>
+    expect([await readKeyStore('apiOrigin'), await readKeyStore('authTok')]).toEqual(['https://two.example', 'secret']),
+  )
   // The next start may be on the same network, and must not wait for the blocked one again.
   vi.resetModules()
   expect((await import('./origins')).API_ORIGIN).toBe('https://two.example')
 })
 
 test.each([
-  ['the first', null, 'https://one.example'], ['the one that answered before an outage', 'https://two.example', 'https://two.example'],
+  ['the first', null, 'https://one.example'],
+  ['the one that answered before an outage', 'https://two.example', 'https://two.example'],
 ])('when none answers well, %s is kept after six seconds', async (_, before, kept) => {
   localStorage.clear()
   if (before) localStorage.setItem('vesk_origin', before)
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  server.mockImplementation((address, options) => address.startsWith('https://two') ? Promise.resolve(new Response('', { status: 502 })) : never(address, options))
+  server.mockImplementation((address, options) =>
+    address.startsWith('https://two') ? Promise.resolve(new Response('', { status: 502 })) : never(address, options),
+  )
   setApiOrigin('https://three.example')
   const picked = pickApiOrigin()
   await vi.advanceTimersByTimeAsync(5999)
@@ -69,8 +90,25 @@ test.each([
 })
 
 test('only plain origins are remembered, six at most, and nothing useful replaces nothing', () => {
-  const good = ['https://a.example', 'https://b.example:8443', 'http://shell.localhost:3000', 'http://127.0.0.1:3000', 'https://e.example', 'https://f.example', 'https://g.example']
-  const bad = ['https://a.example/', 'https://a.example/path', 'http://a.example', 'https://user@a.example', 'javascript:1', 'http://localhost.evil.example', 5, null]
+  const good = [
+    'https://a.example',
+    'https://b.example:8443',
+    'http://shell.localhost:3000',
+    'http://127.0.0.1:3000',
+    'https://e.example',
+    'https://f.example',
+    'https://g.example',
+  ]
+  const bad = [
+    'https://a.example/',
+    'https://a.example/path',
+    'http://a.example',
+    'https://user@a.example',
+    'javascript:1',
+    'http://localhost.evil.example',
+    5,
+    null,
+  ]
   rememberOrigins([...bad, ...good])
   expect(savedOrigins()).toEqual(good.slice(0, 6))
   rememberOrigins(bad)
@@ -85,7 +123,7 @@ test('a mirror is offered only when it has answered', async () => {
   expect(altOrigins()).toEqual(['https://mirror.example', 'https://dead.example'])
   server.mockImplementation(async address => {
     if (address.startsWith('https://dead')) throw new TypeError('filtered')
-    return Response.error()   // what a page sees of an answer it may not read: no status
+    return Response.error() // what a page sees of an answer it may not read: no status
   })
   expect(await reachableAltOrigin()).toBe('https://mirror.example')
   server.mockRejectedValue(new TypeError('filtered'))
@@ -103,7 +141,10 @@ test('a medium with a bare path is sent to the server once, before its own handl
     picture.dispatchEvent(new Event('error'))
   }
   fail('/uploads/a.jpg')
-  expect([picture.getAttribute('src'), ownHandler.mock.calls.length]).toEqual(['https://one.example/uploads/a.jpg?token=t', 0])
+  expect([picture.getAttribute('src'), ownHandler.mock.calls.length]).toEqual([
+    'https://one.example/uploads/a.jpg?token=t',
+    0,
+  ])
   fail()
   fail('/uploads/a.jpg')
   fail('/icons/a.png')
@@ -112,7 +153,9 @@ test('a medium with a bare path is sent to the server once, before its own handl
 
 test('a guest whose address was blocked meanwhile gets through by another one at the next tap', async () => {
   S.guest = true
-  server.mockImplementation(address => address.startsWith('https://two') ? Promise.resolve(Response.json({})) : Promise.reject(new TypeError('blocked')))
+  server.mockImplementation(address =>
+    address.startsWith('https://two') ? Promise.resolve(Response.json({})) : Promise.reject(new TypeError('blocked')),
+  )
   await expect(api('/login', { method: 'POST' })).rejects.toThrow('اتصال')
   await vi.waitFor(() => expect(API_ORIGIN).toBe('https://two.example'))
   await api('/login', { method: 'POST' })
@@ -122,7 +165,13 @@ test('a guest whose address was blocked meanwhile gets through by another one at
 test('a full phone stays signed in as long as the app runs, and never as the account before', () => {
   setAuthToken('older')
   const { localStorage: store } = globalThis
-  vi.stubGlobal('localStorage', { getItem: (key: string) => store.getItem(key), removeItem: (key: string) => store.removeItem(key), setItem: () => { throw new DOMException('full', 'QuotaExceededError') } })
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => store.getItem(key),
+    removeItem: (key: string) => store.removeItem(key),
+    setItem: () => {
+      throw new DOMException('full', 'QuotaExceededError')
+    },
+  })
   setAuthToken('new')
   expect([authToken(), deviceMemory.get('vesk_tok')]).toEqual(['new', null])
   vi.stubGlobal('localStorage', store)

@@ -18,8 +18,10 @@ export const PUBLIC_HOST: string = new URL(PUBLIC_WEB).host
 
 /** Scheme, host and port with nothing after them: https, or http on this very machine. */
 function isOrigin(value: unknown): value is string {
-  return typeof value === 'string'
-    && /^(https:\/\/[a-z0-9.-]+|http:\/\/(localhost|[a-z0-9.-]+\.localhost|127\.0\.0\.1))(:\d+)?$/i.test(value)
+  return (
+    typeof value === 'string' &&
+    /^(https:\/\/[a-z0-9.-]+|http:\/\/(localhost|[a-z0-9.-]+\.localhost|127\.0\.0\.1))(:\d+)?$/i.test(value)
+  )
 }
 
 /** The origins that the server listed on an earlier start. */
@@ -36,14 +38,17 @@ export function rememberOrigins(list: unknown): void {
 
 /** The server's other addresses, newest knowledge first. */
 export function altOrigins(): string[] {
-  return [...new Set([...S.accessOrigins ?? [], ...savedOrigins()])].filter(origin => isOrigin(origin) && origin !== location.origin)
+  return [...new Set([...(S.accessOrigins ?? []), ...savedOrigins()])].filter(
+    origin => isOrigin(origin) && origin !== location.origin,
+  )
 }
 
 const shellOrigins = nativeConfig().origins ?? []
 /** The candidates; each search adds what the server has named meanwhile. */
 export const API_ORIGINS: string[] = shellOrigins.length ? [...new Set([...shellOrigins, ...savedOrigins()])] : ['']
 /** The one that has answered last: others may be blocked here. */
-const lastToAnswer = (): string => API_ORIGINS.find(origin => origin === deviceMemory.get(ANSWERED)) ?? API_ORIGINS[0] ?? ''
+const lastToAnswer = (): string =>
+  API_ORIGINS.find(origin => origin === deviceMemory.get(ANSWERED)) ?? API_ORIGINS[0] ?? ''
 /** The origin in use; empty is the page's own. */
 export let API_ORIGIN: string = lastToAnswer()
 /** What was asked where nothing gets through is asked again here. */
@@ -68,19 +73,27 @@ export async function reachableAltOrigin(): Promise<string> {
   const origins = altOrigins()
   if (!origins.length || !isSecureContext) return ''
   // Any answer proves that the way is open, also one that this page may not read.
-  return await firstToAnswer(origins, { mode: 'no-cors', credentials: 'omit', cache: 'no-store' }, () => true) ?? ''
+  return (await firstToAnswer(origins, { mode: 'no-cors', credentials: 'omit', cache: 'no-store' }, () => true)) ?? ''
 }
 
-async function firstToAnswer(origins: string[], request: RequestInit, counts: (answer: Response) => boolean): Promise<string | undefined> {
+async function firstToAnswer(
+  origins: string[],
+  request: RequestInit,
+  counts: (answer: Response) => boolean,
+): Promise<string | undefined> {
   const race = new AbortController()
   const limit = setTimeout(() => race.abort(), PROBE_MS)
   try {
-    return await Promise.any(origins.map(async origin => {
-      const answer = await fetch(`${origin}/api/config`, { ...request, signal: race.signal })
-      if (!counts(answer)) throw new Error(`${origin} answered ${answer.status}`)
-      return origin
-    }))
-  } catch { return undefined /* none answered in time */ } finally {
+    return await Promise.any(
+      origins.map(async origin => {
+        const answer = await fetch(`${origin}/api/config`, { ...request, signal: race.signal })
+        if (!counts(answer)) throw new Error(`${origin} answered ${answer.status}`)
+        return origin
+      }),
+    )
+  } catch {
+    return undefined /* none answered in time */
+  } finally {
     clearTimeout(limit)
     race.abort()
   }
@@ -89,7 +102,9 @@ async function firstToAnswer(origins: string[], request: RequestInit, counts: (a
 /** A full phone holds it as long as this page. */
 let unkept = ''
 /** The session's token inside the shell; a browser's session rides on the server's cookie. */
-export function authToken(): string { return NATIVE ? unkept || (deviceMemory.get(TOKEN) ?? '') : '' }
+export function authToken(): string {
+  return NATIVE ? unkept || (deviceMemory.get(TOKEN) ?? '') : ''
+}
 
 export function setAuthToken(token: string): void {
   if (!NATIVE || !token) return
@@ -107,7 +122,9 @@ export function clearAuthToken(): void {
 /** Tells the background worker where media are and with which token: their elements can't send headers. */
 export function mirrorNativeToSW(): void {
   if (!NATIVE) return
-  writeKeyStore({ apiOrigin: API_ORIGIN, apiOrigins: API_ORIGINS, authTok: authToken() }).catch(reason => console.warn('[net] key database', reason))
+  writeKeyStore({ apiOrigin: API_ORIGIN, apiOrigins: API_ORIGINS, authTok: authToken() }).catch(reason =>
+    console.warn('[net] key database', reason),
+  )
 }
 
 /** The address of a path on the server, for markup and raw requests. */

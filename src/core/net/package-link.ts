@@ -5,7 +5,7 @@ import { PUBLIC_ORIGIN } from './origins'
 
 /** The processor family whose package fits this device; nothing when only the universal one surely does. */
 export function deviceAbi(): string {
-  const told = NATIVE ? shellJson<{ abi?: string }>('vpnDiag')?.abi ?? '' : ''
+  const told = NATIVE ? (shellJson<{ abi?: string }>('vpnDiag')?.abi ?? '') : ''
   if (/^(arm64-v8a|armeabi-v7a)$/.test(told)) return told
   // "armv8l" is a 64-bit chip under a system that takes 32-bit packages only.
   return !NATIVE && /android/i.test(navigator.userAgent) && /aarch64|arm64/i.test(navigator.platform) ? 'arm64-v8a' : ''
@@ -16,10 +16,14 @@ export function deviceAbi(): string {
  * With `all` it is the package that installs on every phone.
  */
 export function apkPublicUrl(all = false): string {
-  const asked = new URLSearchParams(), build = S.apkBuild || S.clientBuild, abi = all ? '' : deviceAbi()
+  const asked = new URLSearchParams()
+  const build = S.apkBuild || S.clientBuild
+  const abi = all ? '' : deviceAbi()
   if (build) asked.set('v', build)
   if (abi) asked.set('abi', abi)
   return `${PUBLIC_ORIGIN()}/app.apk?${asked}`.replace(/\?$/, '')
 }
 
-export function APK_URL(): string { return apkPublicUrl() }
+export function APK_URL(): string {
+  return apkPublicUrl()
+}

@@ -31,12 +31,13 @@ async function answer(path: string, { body }: { body?: object | null } = {}): Pr
   ordered++
   await underWay
   if (luck === 'request lost') throw lost()
-  if (luck === 'refused') throw new ApiError('موجودی کیف پول کافی نیست', { status: 402, data: { error: 'موجودی کیف پول کافی نیست' } })
+  if (luck === 'refused')
+    throw new ApiError('موجودی کیف پول کافی نیست', { status: 402, data: { error: 'موجودی کیف پول کافی نیست' } })
   if (luck === 'filtered') throw new ApiError('خطا در ارتباط با سرور', { status: 403, data: {} })
   const duplicate = bought.has(order_key)
   if (!duplicate) {
     bought.add(order_key)
-    pay(luck.startsWith('partly') ? price / 5 * 3 : price)
+    pay(luck.startsWith('partly') ? (price / 5) * 3 : price)
   }
   if (luck.endsWith('answer lost')) walletAnswers = false
   if (luck.includes('answer')) throw lost()
@@ -47,16 +48,23 @@ async function answer(path: string, { body }: { body?: object | null } = {}): Pr
 async function restarted(userId = 7): Promise<Purchases> {
   vi.clearAllTimers()
   vi.resetModules()
-  vi.doMock('./api', async original => ({ ...await original<object>(), api: answer, ApiError }))
+  vi.doMock('./api', async original => ({ ...(await original<object>()), api: answer, ApiError }))
   const { S } = await import('../state')
   S.me = { id: userId } as User
-  Object.assign((await import('../app')).app, { switchTab: () => { /* the page under the notice */ }, voiceRec: {}, videoRec: {} })
-  return { ...await import('./purchases'), ...await import('./buying') }
+  Object.assign((await import('../app')).app, {
+    switchTab: () => {
+      /* the page under the notice */
+    },
+    voiceRec: {},
+    videoRec: {},
+  })
+  return { ...(await import('./purchases')), ...(await import('./buying')) }
 }
 
 const monthly = { seed: 'buy:1', name: 'خریدِ «ماهانه»', price: 79_000, path: '/orders', body: {} }
 const told = (): string | undefined => document.querySelector('.ui-confirm p')?.textContent ?? undefined
-const tap = (app: Purchases, sale = monthly): Promise<unknown> => app.buy(sale, app.purchaseOf(sale.seed), async () => undefined).catch((failure: Error) => failure.message)
+const tap = (app: Purchases, sale = monthly): Promise<unknown> =>
+  app.buy(sale, app.purchaseOf(sale.seed), async () => undefined).catch((failure: Error) => failure.message)
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
@@ -133,7 +141,9 @@ test('what is found out under an open sheet is told before its button can buy an
   await app.settlePurchases()
   sheet.remove()
   await vi.advanceTimersByTimeAsync(1000)
-  await vi.waitFor(() => { expect(told()).toBe('خریدِ «ماهانه» انجام شده بود.') })
+  await vi.waitFor(() => {
+    expect(told()).toBe('خریدِ «ماهانه» انجام شده بود.')
+  })
 })
 
 test('an answer that got lost while the wallet can be read is no failure', async () => {
@@ -143,7 +153,10 @@ test('an answer that got lost while the wallet can be read is no failure', async
 
 test('of two renewals for one sum each gets its own answer', async () => {
   const app = await restarted()
-  const [first, second] = ['renew:1', 'renew:2'].map(seed => ({ ...monthly, seed, name: seed })) as [typeof monthly, typeof monthly]
+  const [first, second] = ['renew:1', 'renew:2'].map(seed => ({ ...monthly, seed, name: seed })) as [
+    typeof monthly,
+    typeof monthly,
+  ]
   luck = 'request lost'
   await tap(app, first)
   luck = 'fine'
@@ -155,7 +168,9 @@ test('of two renewals for one sum each gets its own answer', async () => {
 
 test('nothing is asked for when the check fails; a doubt outlives leaps of the phone’s clock', async () => {
   const app = await restarted()
-  await expect(app.buy(monthly, undefined, () => Promise.reject(new Error('another price')))).rejects.toThrow('another price')
+  await expect(app.buy(monthly, undefined, () => Promise.reject(new Error('another price')))).rejects.toThrow(
+    'another price',
+  )
   expect(bought.size).toBe(0)
   luck = 'answer lost'
   await tap(app)
@@ -178,7 +193,8 @@ test('two tabs that pay at once buy once, and so does the second when it taps la
   expect(bought.size).toBe(1)
   expect(answers).toContainEqual(expect.objectContaining({ again: true }))
 
-  const [one, other] = tabs, shown = other.purchaseOf('buy:1')
+  const [one, other] = tabs
+  const shown = other.purchaseOf('buy:1')
   expect(await tap(one)).toMatchObject({ again: false })
   expect(await other.buy(monthly, shown, async () => undefined)).toMatchObject({ again: true })
   expect(bought.size).toBe(2)
@@ -186,14 +202,22 @@ test('two tabs that pay at once buy once, and so does the second when it taps la
 
 test('two devices that pay for one thing in the same instant are charged once, and may buy it anew', async () => {
   let arrive!: () => void
-  underWay = new Promise(resolve => { arrive = resolve })
-  const phone = await restarted(), first = tap(phone)
-  await vi.waitFor(() => { expect(ordered).toBe(1) })
+  underWay = new Promise(resolve => {
+    arrive = resolve
+  })
+  const phone = await restarted()
+  const first = tap(phone)
+  await vi.waitFor(() => {
+    expect(ordered).toBe(1)
+  })
   // The other device has records of its own.
   const { offDel } = await import('./offline')
   await offDel('kv', 'buys:7')
-  const tablet = await restarted(), second = tap(tablet)
-  await vi.waitFor(() => { expect(ordered).toBe(2) })
+  const tablet = await restarted()
+  const second = tap(tablet)
+  await vi.waitFor(() => {
+    expect(ordered).toBe(2)
+  })
   arrive()
   expect(await Promise.all([first, second])).toMatchObject([{ again: false }, { again: false }])
   expect([bought.size, wallet.balance]).toEqual([1, 421_000])
@@ -229,7 +253,9 @@ test('what was paid back is no longer called paid; bought anew it is', async () 
     await tap(app)
     vi.setSystemTime(Date.now() + 5000)
     await vi.advanceTimersByTimeAsync(4000)
-    await vi.waitFor(() => { expect(app.purchaseOf('buy:1')).toMatchObject({ open: false, paid: 79_000 }) })
+    await vi.waitFor(() => {
+      expect(app.purchaseOf('buy:1')).toMatchObject({ open: false, paid: 79_000 })
+    })
     await app.settlePurchases(true)
     expect(app.purchaseOf('buy:1')?.paid).toBe(79_000)
     wallet.transactions.unshift({ kind: 'refund', amount: 79_000, created_at: serverTime() })
@@ -241,7 +267,8 @@ test('what was paid back is no longer called paid; bought anew it is', async () 
 
 test('a batch of which only a part was made is told as that', async () => {
   luck = 'partly made, answer lost'
-  const app = await restarted(), batch = { ...monthly, seed: 'bulk:5', name: 'خریدِ گروهیِ ۵ کانفیگ', price: 500_000, parts: 5 }
+  const app = await restarted()
+  const batch = { ...monthly, seed: 'bulk:5', name: 'خریدِ گروهیِ ۵ کانفیگ', price: 500_000, parts: 5 }
   await tap(app, batch)
   walletAnswers = true
   await app.settlePurchases()
@@ -252,9 +279,11 @@ test('a batch of which only a part was made is told as that', async () => {
 })
 
 test('the same sum just went out elsewhere: it is told, and only the next tap pays', async () => {
-  const app = await restarted(), balance = wallet.balance
+  const app = await restarted()
+  const balance = wallet.balance
   pay(79_000)
-  const buy = (seen: number): Promise<unknown> => app.buy({ ...monthly, balance: seen }, undefined, async () => undefined)
+  const buy = (seen: number): Promise<unknown> =>
+    app.buy({ ...monthly, balance: seen }, undefined, async () => undefined)
   await expect(buy(balance)).rejects.toThrow('شاید با دستگاهِ دیگری')
   expect(bought.size).toBe(0)
   await buy(wallet.balance)
@@ -263,7 +292,8 @@ test('the same sum just went out elsewhere: it is told, and only the next tap pa
 
 test('who chose something else because the first seemed lost hears of that one before paying for both', async () => {
   luck = 'answer lost'
-  const app = await restarted(), smaller = { ...monthly, seed: 'buy:2', name: 'خریدِ «هفتگی»', price: 25_000 }
+  const app = await restarted()
+  const smaller = { ...monthly, seed: 'buy:2', name: 'خریدِ «هفتگی»', price: 25_000 }
   await tap(app)
   luck = 'fine'
   expect(app.openBeside(smaller.seed)).toMatchObject([{ name: monthly.name }])
@@ -276,8 +306,10 @@ test('who chose something else because the first seemed lost hears of that one b
   document.querySelector('.sheet-overlay')!.remove()
 })
 
-test('a purchase in doubt that was written while the database was shut isn\'t made anew once it opens', async () => {
-  const shut = vi.spyOn(indexedDB, 'open').mockImplementation(() => { throw new DOMException('shut') })
+test("a purchase in doubt that was written while the database was shut isn't made anew once it opens", async () => {
+  const shut = vi.spyOn(indexedDB, 'open').mockImplementation(() => {
+    throw new DOMException('shut')
+  })
   luck = 'answer lost'
   await tap(await restarted())
   shut.mockRestore()
@@ -290,7 +322,8 @@ test('a purchase in doubt that was written while the database was shut isn\'t ma
 })
 
 test('whoever is writing hears of a purchase afterwards', async () => {
-  const app = await restarted(), field = document.body.appendChild(document.createElement('textarea'))
+  const app = await restarted()
+  const field = document.body.appendChild(document.createElement('textarea'))
   luck = 'answer lost'
   await tap(app)
   walletAnswers = true
@@ -299,11 +332,18 @@ test('whoever is writing hears of a purchase afterwards', async () => {
   expect(told()).toBeUndefined()
   field.remove()
   await vi.advanceTimersByTimeAsync(1000)
-  await vi.waitFor(() => { expect(told()).toBe('خریدِ «ماهانه» انجام شده بود.') })
+  await vi.waitFor(() => {
+    expect(told()).toBe('خریدِ «ماهانه» انجام شده بود.')
+  })
 })
 
 test('somebody else signs in while the price is looked up: their wallet pays for nothing', async () => {
-  const app = await restarted(), { S } = await import('../state')
-  await expect(app.buy(monthly, undefined, async () => { S.me = { id: 8 } as User })).rejects.toThrow('حساب عوض شد')
+  const app = await restarted()
+  const { S } = await import('../state')
+  await expect(
+    app.buy(monthly, undefined, async () => {
+      S.me = { id: 8 } as User
+    }),
+  ).rejects.toThrow('حساب عوض شد')
   expect(bought.size).toBe(0)
 })

@@ -32,13 +32,21 @@ export interface Purchase {
 }
 
 export type Purchases = Record<string, Purchase>
-interface Entry { kind?: string; amount: number; created_at: number }
-interface Wallet { balance: number; transactions: Entry[] }
+interface Entry {
+  kind?: string
+  amount: number
+  created_at: number
+}
+interface Wallet {
+  balance: number
+  transactions: Entry[]
+}
 
 const DAY_MS = 86_400_000
 /** The server has given up on an order by then, too. */
 const SURE_MS = 90_000
-const AGAIN_MS = 30_000, FREE_MS = 1000
+const AGAIN_MS = 30_000
+const FREE_MS = 1000
 
 /** Signing out removes what begins with "u", and doesn't remove this: after a time-out people sign out and in again. */
 export const placeOfAccount = (): string => `buys:${S.me?.id ?? 0}`
@@ -61,7 +69,8 @@ export async function change(edit: (purchases: Purchases) => void, place = place
   }
   const before = known.get(place)
   // What was written while the database was shut goes back into it.
-  if (await offChange<Purchases>('kv', place, stored => changed({ ...stored, ...deviceMemory.json<Purchases>(place) }))) deviceMemory.del(place)
+  if (await offChange<Purchases>('kv', place, stored => changed({ ...stored, ...deviceMemory.json<Purchases>(place) })))
+    deviceMemory.del(place)
   else deviceMemory.setJson(place, changed(deviceMemory.json<Purchases>(place) ?? before))
 }
 
@@ -77,20 +86,30 @@ export function purchaseOf(seed: string): Purchase | undefined {
 }
 
 /** Learns what other tabs, and earlier starts, have bought. */
-export function readPurchases(): Promise<void> { return change(() => { /* only read */ }) }
+export function readPurchases(): Promise<void> {
+  return change(() => {
+    /* only read */
+  })
+}
 
 export const mayCost = ({ price, earlier, parts = 1 }: Purchase, toman: number): boolean =>
-  toman === price || toman === earlier || (toman > 0 && toman < price && toman * parts % price === 0)
+  toman === price || toman === earlier || (toman > 0 && toman < price && (toman * parts) % price === 0)
 export const alike = (entries: Entry[], purchase: Purchase): Entry[] =>
   entries.filter(({ amount, created_at }) => created_at >= purchase.since && mayCost(purchase, -amount))
 
 /** What the wallet says of those in doubt: paid, not done, or nothing yet. */
 function judge(purchases: Purchases, transactions: Entry[]): Purchase[] {
-  const doubts = Object.values(purchases).filter(inDoubt), undone: Purchase[] = []
+  const doubts = Object.values(purchases).filter(inDoubt)
+  const undone: Purchase[] = []
   for (const doubt of doubts) {
-    const entries = alike(transactions, doubt), found = entries.slice(0, Math.max(0, entries.length - doubt.had))
+    const entries = alike(transactions, doubt)
+    const found = entries.slice(0, Math.max(0, entries.length - doubt.had))
     const rivals = doubts.filter(other => found.some(({ amount }) => mayCost(other, -amount))).length
-    const paid = Math.min(doubt.price, found.reduce((sum, { amount }) => sum - amount, 0)), isLate = since(doubt) > SURE_MS
+    const paid = Math.min(
+      doubt.price,
+      found.reduce((sum, { amount }) => sum - amount, 0),
+    )
+    const isLate = since(doubt) > SURE_MS
     if (!found.length && isLate) undone.push(doubt)
     // Of two for one sum a single entry doesn't say which, and of a batch more may follow: the next tap will.
     else if (found.length && found.length >= rivals && (isLate || paid === doubt.price)) doubt.paid = paid
@@ -100,7 +119,9 @@ function judge(purchases: Purchases, transactions: Entry[]): Purchase[] {
 
 export function newsOf({ name, price, parts = 1, paid }: Purchase): string {
   if (paid === undefined) return `${name} انجام نشد و پولی کم نشد.`
-  return parts > 1 && paid < price ? `از ${name}، ${faNum(Math.round(paid * parts / price))} تا ساخته شد و فقط ${fmtToman(paid)} کم شد.` : `${name} انجام شده بود.`
+  return parts > 1 && paid < price
+    ? `از ${name}، ${faNum(Math.round((paid * parts) / price))} تا ساخته شد و فقط ${fmtToman(paid)} کم شد.`
+    : `${name} انجام شده بود.`
 }
 
 let nextLook: ReturnType<typeof setTimeout> | undefined
@@ -119,14 +140,23 @@ export async function lookIntoWallet(mine?: string): Promise<Wallet> {
     if (place !== placeOfAccount()) return { balance, transactions }
     let news: Purchase[] = []
     await change(purchases => {
-      const undone = judge(purchases, transactions), own = mine && purchases[mine]
-      news = Object.values(purchases).filter(one => one !== own && isOpen(one) && (one.paid !== undefined || undone.includes(one)))
+      const undone = judge(purchases, transactions)
+      const own = mine && purchases[mine]
+      news = Object.values(purchases).filter(
+        one => one !== own && isOpen(one) && (one.paid !== undefined || undone.includes(one)),
+      )
       untold = news.length > 0 && isBusy()
       if (untold) news = []
       for (const one of undone) if (one === own || news.includes(one)) one.open = false
       // Called off and paid back: nobody is warned of buying it twice.
       for (const [seed, { open, paid, since: before }] of Object.entries(purchases)) {
-        if (!open && transactions.some(({ kind, amount, created_at }) => kind === 'refund' && amount === paid && created_at > before)) delete purchases[seed]
+        if (
+          !open &&
+          transactions.some(
+            ({ kind, amount, created_at }) => kind === 'refund' && amount === paid && created_at > before,
+          )
+        )
+          delete purchases[seed]
       }
     }, place)
     balanceIs(balance)
@@ -134,7 +164,8 @@ export async function lookIntoWallet(mine?: string): Promise<Wallet> {
     return { balance, transactions }
   } finally {
     if (untold) nextLook = setTimeout(lookWhenFree, FREE_MS)
-    else if (Object.values(known.get(place) ?? {}).some(isOpen)) nextLook = setTimeout(() => void settlePurchases(), AGAIN_MS)
+    else if (Object.values(known.get(place) ?? {}).some(isOpen))
+      nextLook = setTimeout(() => void settlePurchases(), AGAIN_MS)
   }
 }
 
@@ -158,12 +189,17 @@ function tell(news: Purchase[], place: string): void {
 }
 
 export const wasRead = (key: string, place: string): Promise<void> =>
-  change(purchases => { for (const one of Object.values(purchases)) if (one.key === key) one.open = false }, place)
+  change(purchases => {
+    for (const one of Object.values(purchases)) if (one.key === key) one.open = false
+  }, place)
 
 /** Finds out by reading what came of purchases without an answer; nothing is ever bought here. `always` reads the wallet without a doubt, too. */
 export async function settlePurchases(always = false): Promise<void> {
   await readPurchases()
-  if (always || Object.values(known.get(placeOfAccount())!).some(isOpen)) await lookIntoWallet().catch(() => { /* looks again later */ })
+  if (always || Object.values(known.get(placeOfAccount())!).some(isOpen))
+    await lookIntoWallet().catch(() => {
+      /* looks again later */
+    })
 }
 
 /** The server itself has looked at it and refused. Lost answers say nothing, nor do a filter's pages and refusals at the door. */

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi, type MockInstance } from 'vitest'
 
-vi.hoisted(() => { Object.assign(globalThis, { __VESK_NATIVE__: { origins: ['https://one.example'] } }) })
+vi.hoisted(() => {
+  Object.assign(globalThis, { __VESK_NATIVE__: { origins: ['https://one.example'] } })
+})
 
 import { S, type User } from '../state'
 import { offGet, offPut } from './offline'
@@ -47,7 +49,13 @@ test('a switch proves the other session first, then starts the page anew with it
 test.each([
   ['a server that doesn’t know the session', async () => new Response('{}'), 'dead'],
   ['a refused session', async () => new Response('{}', { status: 401 }), 'dead'],
-  ['no network', async () => { throw new TypeError('offline') }, 'offline'],
+  [
+    'no network',
+    async () => {
+      throw new TypeError('offline')
+    },
+    'offline',
+  ],
   ['a server in trouble', async () => new Response('', { status: 502 }), 'offline'],
 ] as const)('with %s the first account stays in use', async (_what, answer, outcome) => {
   server.mockImplementation(answer)

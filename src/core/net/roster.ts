@@ -29,7 +29,7 @@ export type SwitchOutcome = boolean | 'relogin' | 'dead' | 'offline'
 
 const list = (): AccountEntry[] => {
   const entries = deviceMemory.json<unknown>(ROSTER)
-  return Array.isArray(entries) ? entries as AccountEntry[] : []
+  return Array.isArray(entries) ? (entries as AccountEntry[]) : []
 }
 
 const others = (uid: number): AccountEntry[] => list().filter(entry => entry.uid !== uid)
@@ -43,18 +43,27 @@ export const ACCOUNTS = {
     if (!user?.id) return
     sessionBegan()
     const entry: AccountEntry = {
-      uid: user.id, username: user.username || '', name: user.display_name || '', avatar: user.avatar || '',
-      token: NATIVE && token || '', at: Date.now(),
+      uid: user.id,
+      username: user.username || '',
+      name: user.display_name || '',
+      avatar: user.avatar || '',
+      token: (NATIVE && token) || '',
+      at: Date.now(),
     }
     deviceMemory.setJson(ROSTER, [entry, ...others(user.id)].slice(0, 8))
   },
 
   /** After a sign-out: the account stays in the list, its token doesn't stay on the device. */
   signedOut(uid: number): void {
-    deviceMemory.setJson(ROSTER, list().map(entry => entry.uid === uid ? { ...entry, token: '' } : entry))
+    deviceMemory.setJson(
+      ROSTER,
+      list().map(entry => (entry.uid === uid ? { ...entry, token: '' } : entry)),
+    )
   },
 
-  forget(uid: number): void { deviceMemory.setJson(ROSTER, others(uid)) },
+  forget(uid: number): void {
+    deviceMemory.setJson(ROSTER, others(uid))
+  },
 
   async switchTo(uid: number): Promise<SwitchOutcome> {
     const entry = list().find(account => account.uid === uid)
@@ -68,7 +77,7 @@ export const ACCOUNTS = {
     }
     setAuthToken(entry.token)
     // The line may be gone by the next start, and this account must not open with the last one's copy.
-    if (!await snapPut('/config', config)) await offDel('kv', 'boot:config')
+    if (!(await snapPut('/config', config))) await offDel('kv', 'boot:config')
     sessionBegan()
     location.reload()
     return true

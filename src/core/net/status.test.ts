@@ -4,7 +4,9 @@ import { isOffline, needNet, netFail, netOk, onNet } from './status'
 
 const notices: boolean[] = []
 const flush = vi.fn(() => Promise.reject(new Error('no link')))
-onNet(() => { throw new Error('a subscriber of its own trouble') })
+onNet(() => {
+  throw new Error('a subscriber of its own trouble')
+})
 onNet(offline => notices.push(offline))
 
 beforeEach(() => {
@@ -17,11 +19,13 @@ beforeEach(() => {
 })
 
 test('requests decide: told once when they stop arriving and once when one arrives, which sends what waits', () => {
-  netFail(); netFail()
+  netFail()
+  netFail()
   expect([isOffline(), document.body.classList.contains('is-offline')]).toEqual([true, true])
   expect(needNet()).toBe(true)
   expect(document.body.textContent).toContain('📴 این کار به اینترنت نیاز دارد')
-  netOk(); netOk()
+  netOk()
+  netOk()
   expect(notices).toEqual([true, false])
   expect(flush).toHaveBeenCalledOnce()
   expect([isOffline(), document.body.classList.contains('is-offline'), needNet('خرید')]).toEqual([false, false, false])

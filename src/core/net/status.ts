@@ -6,10 +6,14 @@ import { toast } from '../ui/toast'
 let failures = 0
 const listeners: ((offline: boolean) => void)[] = []
 
-export function isOffline(): boolean { return !navigator.onLine || failures > 0 }
+export function isOffline(): boolean {
+  return !navigator.onLine || failures > 0
+}
 
 /** Calls back at every change, for the page's life. */
-export function onNet(listener: (offline: boolean) => void): void { listeners.push(listener) }
+export function onNet(listener: (offline: boolean) => void): void {
+  listeners.push(listener)
+}
 
 /** A request reached the server, whatever it answered. */
 export function netOk(): void {
@@ -35,10 +39,17 @@ function tell(): void {
   const offline = isOffline()
   document.body.classList.toggle('is-offline', offline)
   for (const listener of listeners) {
-    try { listener(offline) } catch (reason) { console.error('[net]', reason) }
+    try {
+      listener(offline)
+    } catch (reason) {
+      console.error('[net]', reason)
+    }
   }
 }
 
 // The platform's own notices, for the page's life.
-addEventListener('online', () => { failures = 0; tell() })
+addEventListener('online', () => {
+  failures = 0
+  tell()
+})
 addEventListener('offline', tell)

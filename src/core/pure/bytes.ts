@@ -27,9 +27,17 @@ export function fromBase64Url(text: string): Bytes {
 
 const encoder = new TextEncoder()
 const decoder = new TextDecoder()
-export function utf8(text: string): Bytes { return encoder.encode(text) }
-export function fromUtf8(data: ArrayBuffer | Uint8Array): string { return decoder.decode(data) }
+export function utf8(text: string): Bytes {
+  return encoder.encode(text)
+}
+export function fromUtf8(data: ArrayBuffer | Uint8Array): string {
+  return decoder.decode(data)
+}
 
-export function randomBytes(count: number): Bytes { return crypto.getRandomValues(new Uint8Array(count)) }
+export function randomBytes(count: number): Bytes {
+  return crypto.getRandomValues(new Uint8Array(count))
+}
 /** Small letters and digits, one for each byte. */
-export function toLetters(bytes: Bytes): string { return Array.from(bytes, byte => (byte % 36).toString(36)).join('') }
+export function toLetters(bytes: Bytes): string {
+  return Array.from(bytes, byte => (byte % 36).toString(36)).join('')
+}

@@ -10,7 +10,8 @@ const KEY_STORE = 'k'
 const STORES: Record<string, readonly string[]> = { [OFF_DB]: OFF_STORES, [KEY_DB]: [KEY_STORE] }
 
 /** Some browsers leave an opening without any answer: the first is waited for longer, and nobody waits so long again. */
-const FIRST_ANSWER_MS = 5000, NEXT_ANSWER_MS = 300
+const FIRST_ANSWER_MS = 5000
+const NEXT_ANSWER_MS = 300
 let patience = FIRST_ANSWER_MS
 
 /** Opens a database at version 1 and makes its stores when it is new. */
@@ -33,26 +34,36 @@ export function openDb(name: typeof OFF_DB | typeof KEY_DB): Promise<IDBDatabase
       patience = FIRST_ANSWER_MS
       settle()
     }
-    request.onsuccess = answered(() => givenUp ? request.result.close() : resolve(request.result))
+    request.onsuccess = answered(() => (givenUp ? request.result.close() : resolve(request.result)))
     request.onerror = answered(() => reject(request.error ?? new Error(`${name} does not open`)))
     request.onblocked = answered(() => reject(new Error(`${name} is blocked`)))
   })
 }
 
 /** Runs one step on a store in its own transaction; settles once it is really written. */
-export function inStore<T>(db: IDBDatabase, store: string, mode: IDBTransactionMode, step: (store: IDBObjectStore) => IDBRequest<T>): Promise<T> {
+export function inStore<T>(
+  db: IDBDatabase,
+  store: string,
+  mode: IDBTransactionMode,
+  step: (store: IDBObjectStore) => IDBRequest<T>,
+): Promise<T> {
   return new Promise((resolve, reject) => {
     const transaction = db.transaction(store, mode)
     const request = step(transaction.objectStore(store))
     transaction.oncomplete = () => resolve(request.result)
-    transaction.onabort = transaction.onerror = () => reject(transaction.error ?? request.error ?? new Error('not stored'))
+    transaction.onabort = transaction.onerror = () =>
+      reject(transaction.error ?? request.error ?? new Error('not stored'))
   })
 }
 
 /** One read from the key database, for readers that need it only now and then. */
 export async function readKeyStore<T>(key: string): Promise<T | undefined> {
   const db = await openDb(KEY_DB)
-  try { return await inStore<T>(db, KEY_STORE, 'readonly', store => store.get(key) as IDBRequest<T>) } finally { db.close() }
+  try {
+    return await inStore<T>(db, KEY_STORE, 'readonly', store => store.get(key) as IDBRequest<T>)
+  } finally {
+    db.close()
+  }
 }
 
 export async function writeKeyStore(values: Record<string, unknown>): Promise<void> {
@@ -68,5 +79,7 @@ export async function writeKeyStore(values: Record<string, unknown>): Promise<vo
       transaction.oncomplete = () => resolve()
       transaction.onabort = transaction.onerror = () => reject(transaction.error ?? new Error('not stored'))
     })
-  } finally { db.close() }
+  } finally {
+    db.close()
+  }
 }

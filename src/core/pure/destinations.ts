@@ -14,14 +14,25 @@ export interface Destination {
   of: (notice: Notice) => string | number | undefined
 }
 
-const DESTINATIONS = Object.values(import.meta.glob<Destination[]>('../../*/destinations.ts', { eager: true, import: 'default' })).flat()
+const DESTINATIONS = Object.values(
+  import.meta.glob<Destination[]>('../../*/destinations.ts', { eager: true, import: 'default' }),
+).flat()
 
-export interface Way { message: string; value: string | number; address: string }
+export interface Way {
+  message: string
+  value: string | number
+  address: string
+}
 
 export function wayOf(notice: Notice): Way | undefined {
   for (const { message, address, of } of DESTINATIONS) {
     const value = of(notice)
-    if (value) return { message, value, address: !address ? '/' : `/?${address.includes('=') ? address : `${address}=${encodeURIComponent(value)}`}` }
+    if (value)
+      return {
+        message,
+        value,
+        address: !address ? '/' : `/?${address.includes('=') ? address : `${address}=${encodeURIComponent(value)}`}`,
+      }
   }
   return undefined
 }
@@ -30,7 +41,8 @@ export function wayOf(notice: Notice): Way | undefined {
 export function waysIn(search: string): Way[] {
   const asked = new URLSearchParams(search)
   return DESTINATIONS.flatMap(({ message, address }) => {
-    const [name, only] = address?.split('=') ?? [], value = name && asked.get(name)
+    const [name, only] = address?.split('=') ?? []
+    const value = name && asked.get(name)
     return value && value === (only ?? value) ? [{ message, value, address: '/' }] : []
   })
 }

@@ -13,33 +13,76 @@ const files = vi.fn(async (_address: string) => new Response('mp3'))
 const settled = (): Promise<unknown> => vi.advanceTimersByTimeAsync(0)
 
 beforeEach(async () => {
-  heard = []; clock = 0; state = 'running'
-  running.clear(); localStorage.clear(); files.mockClear()
+  heard = []
+  clock = 0
+  state = 'running'
+  running.clear()
+  localStorage.clear()
+  files.mockClear()
   vi.useFakeTimers()
   vi.stubGlobal('fetch', files)
-  vi.stubGlobal('AudioContext', class {
-    destination = part
-    get state(): string { return state }
-    get currentTime(): number { return state === 'suspended' ? clock : clock += .01 }
-    resume = async (): Promise<void> => {}
-    decodeAudioData = async (): Promise<string> => 'decoded'
-  })
-  vi.stubGlobal('GainNode', class { gain = param(); connect = part.connect })
-  vi.stubGlobal('BiquadFilterNode', class { connect = part.connect })
-  vi.stubGlobal('OscillatorNode', class {
-    frequency = { ...param(), setValueAtTime: (hertz: number) => heard.push(hertz) }
-    connect = part.connect; start = (): void => {}; stop = (): void => {}
-  })
-  vi.stubGlobal('AudioBufferSourceNode', class {
-    constructor(_context: unknown, readonly options: { loop: boolean }) {}
-    connect = part.connect; disconnect = part.disconnect
-    start = (): void => { heard.push(this.options.loop ? 'ring file' : 'file'); running.add(this) }
-    stop = (): void => { running.delete(this) }
-  })
+  vi.stubGlobal(
+    'AudioContext',
+    class {
+      destination = part
+      get state(): string {
+        return state
+      }
+      get currentTime(): number {
+        return state === 'suspended' ? clock : (clock += 0.01)
+      }
+      resume = async (): Promise<void> => {}
+      decodeAudioData = async (): Promise<string> => 'decoded'
+    },
+  )
+  vi.stubGlobal(
+    'GainNode',
+    class {
+      gain = param()
+      connect = part.connect
+    },
+  )
+  vi.stubGlobal(
+    'BiquadFilterNode',
+    class {
+      connect = part.connect
+    },
+  )
+  vi.stubGlobal(
+    'OscillatorNode',
+    class {
+      frequency = { ...param(), setValueAtTime: (hertz: number) => heard.push(hertz) }
+      connect = part.connect
+      start = (): void => {}
+      stop = (): void => {}
+    },
+  )
+  vi.stubGlobal(
+    'AudioBufferSourceNode',
+    class {
+      constructor(
+        _context: unknown,
+        readonly options: { loop: boolean },
+      ) {}
+      connect = part.connect
+      disconnect = part.disconnect
+      start = (): void => {
+        heard.push(this.options.loop ? 'ring file' : 'file')
+        running.add(this)
+      }
+      stop = (): void => {
+        running.delete(this)
+      }
+    },
+  )
   vi.resetModules()
   Sound = (await import('./sound')).Sound
 })
-afterEach(() => { Sound.stopAllLoops(); vi.useRealTimers(); vi.unstubAllGlobals() })
+afterEach(() => {
+  Sound.stopAllLoops()
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
 
 test('an effect sounds at once as tones, and from its file when that has come', async () => {
   Sound.play('connect')
@@ -61,7 +104,11 @@ test('a file that failed to load is asked for again', async () => {
 
 test('a ring beats until its file takes over, and rests when stopped', async () => {
   let arrive = (_file: Response): void => {}
-  files.mockReturnValueOnce(new Promise(resolve => { arrive = resolve }))
+  files.mockReturnValueOnce(
+    new Promise(resolve => {
+      arrive = resolve
+    }),
+  )
   Sound.startLoop('ringOut')
   Sound.startLoop('ringOut')
   await vi.advanceTimersByTimeAsync(2200)

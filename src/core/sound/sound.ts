@@ -3,37 +3,57 @@ import { deviceMemory } from '../device'
 import { loadInTurn } from '../late'
 
 const NAMES = ['sent', 'received', 'reaction', 'recStart', 'recStop', 'connect', 'end', 'ringIn', 'ringOut'] as const
-export type SoundName = typeof NAMES[number]
+export type SoundName = (typeof NAMES)[number]
 export type Ring = 'ringIn' | 'ringOut'
 type Effect = Exclude<SoundName, Ring>
 
 /** Seconds after the request, Hz at start and end, seconds, level. */
-interface Tone { at: number; from: number; to: number; lasts: number; level: number; wave: OscillatorType }
+interface Tone {
+  at: number
+  from: number
+  to: number
+  lasts: number
+  level: number
+  wave: OscillatorType
+}
 
-const tone = (at: number, from: number, to: number, lasts: number, level: number, wave: OscillatorType = 'sine'): Tone =>
-  ({ at, from, to, lasts, level, wave })
+const tone = (
+  at: number,
+  from: number,
+  to: number,
+  lasts: number,
+  level: number,
+  wave: OscillatorType = 'sine',
+): Tone => ({ at, from, to, lasts, level, wave })
 
 const FX: Record<Effect, Tone[]> = {
-  sent: [tone(0, 430, 900, .12, .34), tone(0, 880, 1560, .1, .16, 'triangle')],
-  received: [tone(0, 720, 720, .1, .3), tone(.1, 1080, 1080, .14, .28), tone(.1, 1440, 1440, .1, .12, 'triangle')],
-  reaction: [tone(0, 640, 1020, .1, .26, 'triangle')],
-  recStart: [tone(0, 540, 800, .1, .24)],
-  recStop: [tone(0, 800, 500, .11, .24)],
-  connect: [tone(0, 660, 660, .13, .3), tone(.12, 990, 990, .18, .3)],
-  end: [tone(0, 560, 560, .13, .28), tone(.12, 380, 380, .2, .28)],
+  sent: [tone(0, 430, 900, 0.12, 0.34), tone(0, 880, 1560, 0.1, 0.16, 'triangle')],
+  received: [
+    tone(0, 720, 720, 0.1, 0.3),
+    tone(0.1, 1080, 1080, 0.14, 0.28),
+    tone(0.1, 1440, 1440, 0.1, 0.12, 'triangle'),
+  ],
+  reaction: [tone(0, 640, 1020, 0.1, 0.26, 'triangle')],
+  recStart: [tone(0, 540, 800, 0.1, 0.24)],
+  recStop: [tone(0, 800, 500, 0.11, 0.24)],
+  connect: [tone(0, 660, 660, 0.13, 0.3), tone(0.12, 990, 990, 0.18, 0.3)],
+  end: [tone(0, 560, 560, 0.13, 0.28), tone(0.12, 380, 380, 0.2, 0.28)],
 }
 
 /** One beat of each ring, and the milliseconds from beat to beat. */
 const RING: Record<Ring, { tones: Tone[]; every: number }> = {
-  ringIn: { tones: [tone(0, 680, 680, .3, .3), tone(.34, 560, 560, .3, .3)], every: 2000 },
-  ringOut: { tones: [tone(0, 440, 440, .45, .18)], every: 2200 },
+  ringIn: { tones: [tone(0, 680, 680, 0.3, 0.3), tone(0.34, 560, 560, 0.3, 0.3)], every: 2000 },
+  ringOut: { tones: [tone(0, 440, 440, 0.45, 0.18)], every: 2200 },
 }
 
 let context: AudioContext | undefined
 let toneInput: AudioNode | undefined
 const buffers = new Map<SoundName, AudioBuffer>()
 const loading = new Set<SoundName>()
-interface Loop { player?: AudioBufferSourceNode; beat?: ReturnType<typeof setInterval> }
+interface Loop {
+  player?: AudioBufferSourceNode
+  beat?: ReturnType<typeof setInterval>
+}
 const loops = new Map<Ring, Loop>()
 
 /** The output, awake; none where the platform has no sound or refuses it just now. */
@@ -41,15 +61,20 @@ function output(): AudioContext | undefined {
   try {
     if (!context) {
       const made = new AudioContext()
-      const master = new GainNode(made, { gain: .95 })
-      const soften = new BiquadFilterNode(made, { type: 'lowpass', frequency: 6500, Q: .6 })
+      const master = new GainNode(made, { gain: 0.95 })
+      const soften = new BiquadFilterNode(made, { type: 'lowpass', frequency: 6500, Q: 0.6 })
       master.connect(soften).connect(made.destination)
       context = made
       toneInput = master
     }
-    if (context.state === 'suspended') context.resume().catch(() => { /* the next gesture wakes it */ })
+    if (context.state === 'suspended')
+      context.resume().catch(() => {
+        /* the next gesture wakes it */
+      })
     return context
-  } catch { return undefined /* no sound here */ }
+  } catch {
+    return undefined /* no sound here */
+  }
 }
 
 const lastAt = new Map<SoundName, number>()
@@ -69,12 +94,12 @@ function playTones(audio: AudioContext, tones: Tone[]): void {
     voice.frequency.setValueAtTime(from, start)
     if (to !== from) voice.frequency.exponentialRampToValueAtTime(to, end)
     const envelope = new GainNode(audio, { gain: 0 })
-    envelope.gain.setValueAtTime(.0001, start)
-    envelope.gain.exponentialRampToValueAtTime(level, start + Math.min(.018, lasts * .3))
-    envelope.gain.exponentialRampToValueAtTime(.0001, end)
+    envelope.gain.setValueAtTime(0.0001, start)
+    envelope.gain.exponentialRampToValueAtTime(level, start + Math.min(0.018, lasts * 0.3))
+    envelope.gain.exponentialRampToValueAtTime(0.0001, end)
     voice.connect(envelope).connect(toneInput!)
     voice.start(start)
-    voice.stop(end + .02)
+    voice.stop(end + 0.02)
   }
 }
 
@@ -92,7 +117,9 @@ async function load(name: SoundName): Promise<void> {
   try {
     const answer = await fetch(`sounds/${name}.mp3`)
     if (answer.ok) buffers.set(name, await audio.decodeAudioData(await answer.arrayBuffer()))
-  } catch { /* the tones stand in, and the next request tries again */ } finally {
+  } catch {
+    /* the tones stand in, and the next request tries again */
+  } finally {
     loading.delete(name)
   }
 }
@@ -108,8 +135,12 @@ function switchToFile(name: Ring, loop: Loop, audio: AudioContext): boolean {
 
 export const Sound = {
   /** One setting for the device, whoever is signed in. */
-  enabled(): boolean { return deviceMemory.get('sounds') !== 'off' },
-  setEnabled(on: boolean): void { deviceMemory.set('sounds', on ? 'on' : 'off') },
+  enabled(): boolean {
+    return deviceMemory.get('sounds') !== 'off'
+  },
+  setEnabled(on: boolean): void {
+    deviceMemory.set('sounds', on ? 'on' : 'off')
+  },
 
   play(name: Effect): void {
     if (!Sound.enabled()) return
@@ -117,10 +148,15 @@ export const Sound = {
       const audio = output()
       if (!audio || alreadyDue(name, audio)) return
       const buffer = buffers.get(name)
-      if (buffer) { playFile(audio, buffer, false); return }
+      if (buffer) {
+        playFile(audio, buffer, false)
+        return
+      }
       void load(name)
       playTones(audio, FX[name])
-    } catch (reason) { console.warn('[sound]', name, reason) }
+    } catch (reason) {
+      console.warn('[sound]', name, reason)
+    }
   },
 
   /** Rings until it is stopped. */
@@ -133,7 +169,9 @@ export const Sound = {
       try {
         const audio = output()
         if (audio && !switchToFile(name, loop, audio) && !alreadyDue(name, audio)) playTones(audio, tones)
-      } catch (reason) { console.warn('[sound]', name, reason) }
+      } catch (reason) {
+        console.warn('[sound]', name, reason)
+      }
     }
     loop.beat = setInterval(beat, every)
     void load(name)
@@ -148,9 +186,24 @@ export const Sound = {
     loop?.player?.disconnect()
   },
 
-  stopAllLoops(): void { for (const name of loops.keys()) Sound.stopLoop(name) },
+  stopAllLoops(): void {
+    for (const name of loops.keys()) Sound.stopLoop(name)
+  },
 }
 
 // Platforms let sound begin only inside a gesture: the first one wakes the output, the first touch also fetches the files.
-addEventListener('keydown', () => { output() }, { capture: true, once: true })
-addEventListener('pointerdown', () => { output(); void loadInTurn(NAMES.map(name => () => load(name))) }, { capture: true, once: true })
+addEventListener(
+  'keydown',
+  () => {
+    output()
+  },
+  { capture: true, once: true },
+)
+addEventListener(
+  'pointerdown',
+  () => {
+    output()
+    void loadInTurn(NAMES.map(name => () => load(name)))
+  },
+  { capture: true, once: true },
+)

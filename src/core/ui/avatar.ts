@@ -5,8 +5,14 @@ import { once } from '../once'
 import { safeMedia } from '../safe'
 
 export const AVA_GRADS: readonly string[] = [
-  ['#5B8DF0', '#2D68E0'], ['#F0A95B', '#E0772F'], ['#46C9B0', '#1FA98F'], ['#C49BF5', '#8B5CF0'],
-  ['#F58BA8', '#E0457B'], ['#7BC86C', '#3FA82F'], ['#5BC0E0', '#2D9CDB'], ['#F0C46B', '#E0A33C'],
+  ['#5B8DF0', '#2D68E0'],
+  ['#F0A95B', '#E0772F'],
+  ['#46C9B0', '#1FA98F'],
+  ['#C49BF5', '#8B5CF0'],
+  ['#F58BA8', '#E0457B'],
+  ['#7BC86C', '#3FA82F'],
+  ['#5BC0E0', '#2D9CDB'],
+  ['#F0C46B', '#E0A33C'],
 ].map(([from, to]) => `linear-gradient(135deg, ${from}, ${to})`)
 
 /** Which of the gradients a text gets; a person keeps one colour on every screen. */
@@ -17,11 +23,28 @@ export function avaHash(text?: string | null): number {
 }
 
 /** The first letter of a name on its colour, under the photo if there is one. `data-ava` says that it has its colour. */
-export function avatarHtml({ title, avatar }: { title?: string | null; avatar?: string | null }, online = false): Markup {
+export function avatarHtml(
+  { title, avatar }: { title?: string | null; avatar?: string | null },
+  online = false,
+): Markup {
   const [letter = '؟'] = outside.name((title ?? '').trim())
   const photo = safeMedia(avatar)
-  return html`<span class="avatar" data-ava="1" style="background: ${AVA_GRADS[avaHash(title)]}"><span aria-hidden="true">${letter}</span>${
-    photo && html`<img src="${photo}" alt="" loading="lazy" decoding="async">`}${online && html`<i class="online"></i>`}</span>`
+  return html`
+    <span class="avatar" data-ava="1" style="background: ${AVA_GRADS[avaHash(title)]}">
+      <span aria-hidden="true">${letter}</span>
+      ${
+        photo &&
+        html`
+          <img src="${photo}" alt="" loading="lazy" decoding="async" />
+        `
+      }${
+        online &&
+        html`
+          <i class="online"></i>
+        `
+      }
+    </span>
+  `
 }
 
 /** Colours an avatar that was drawn with only its letter. */
@@ -37,9 +60,13 @@ export function decorateAvatar(avatar?: HTMLElement | null): void {
 export function startAvatarDecorator(): void {
   $$('.avatar').forEach(decorateAvatar)
   once('avatars', () => {
-    document.addEventListener('error', ({ target }) => {
-      if (target instanceof HTMLImageElement && target.closest('.avatar[data-ava]')) target.remove()
-    }, true)
+    document.addEventListener(
+      'error',
+      ({ target }) => {
+        if (target instanceof HTMLImageElement && target.closest('.avatar[data-ava]')) target.remove()
+      },
+      true,
+    )
     if (typeof MutationObserver !== 'function') return
     new MutationObserver(changes => {
       for (const added of changes.flatMap(change => [...change.addedNodes])) {

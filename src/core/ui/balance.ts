@@ -10,7 +10,8 @@ export function repaintWallet(): void {
   for (const button of $$('[data-pay]')) button.dispatchEvent(new Event('money'))
 }
 
-let asked = 0, newest = 0
+let asked = 0
+let newest = 0
 
 /** Begin before the server is asked, and hand the balance over: while money moves, answers overtake each other, and the one asked for last counts. */
 export function askBalance(): (balance: number) => void {

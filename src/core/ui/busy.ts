@@ -8,8 +8,15 @@ export async function busyButton(button: HTMLButtonElement, label: string, work:
   const hadFocus = document.activeElement === button
   button.classList.add('is-busy')
   button.disabled = true
-  button.replaceChildren(nodes(html`<span class="spinner"></span>${label}`))
-  try { await work() } finally {
+  button.replaceChildren(
+    nodes(html`
+      <span class="spinner"></span>
+      ${label}
+    `),
+  )
+  try {
+    await work()
+  } finally {
     button.replaceChildren(...content)
     button.disabled = false
     button.classList.remove('is-busy')

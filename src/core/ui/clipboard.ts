@@ -5,7 +5,9 @@ export async function copyText(text: string): Promise<boolean> {
     if (!navigator.clipboard?.writeText) return copyFallback(text)
     await navigator.clipboard.writeText(text)
     return true
-  } catch { return copyFallback(text) /* refused, for example because the tap is too long ago */ }
+  } catch {
+    return copyFallback(text) /* refused, for example because the tap is too long ago */
+  }
 }
 
 function copyFallback(text: string): boolean {
@@ -18,7 +20,9 @@ function copyFallback(text: string): boolean {
     field.focus({ preventScroll: true })
     field.select()
     return document.execCommand('copy')
-  } catch { return false /* a browser without the command */ } finally {
+  } catch {
+    return false /* a browser without the command */
+  } finally {
     field.remove()
     if (before instanceof HTMLElement) before.focus({ preventScroll: true })
   }
@@ -32,8 +36,12 @@ export async function copyTextLater(pending: Promise<string | null | undefined>)
   const text = pending.then(value => value ?? '')
   try {
     const blob = text.then(words => new Blob([words], { type: 'text/plain' }))
-    blob.catch(() => { /* the caller hears of it through `text` below */ })
+    blob.catch(() => {
+      /* the caller hears of it through `text` below */
+    })
     await navigator.clipboard.write([new ClipboardItem({ 'text/plain': blob })])
     return true
-  } catch { return copyText(await text) /* no typed items here, or refused */ }
+  } catch {
+    return copyText(await text) /* no typed items here, or refused */
+  }
 }

@@ -7,7 +7,9 @@ export { EMOJI_CATEGORIES, type EmojiCategory } from './emoji-categories'
 export function searchEmojis(query: string): string[] {
   const wanted = query.trim().toLowerCase()
   if (!wanted) return []
-  const rows = EMOJI_SEARCH_MAP.filter(([keywords]) => keywords.split(' ').some(word => word.includes(wanted) || wanted.includes(word)))
+  const rows = EMOJI_SEARCH_MAP.filter(([keywords]) =>
+    keywords.split(' ').some(word => word.includes(wanted) || wanted.includes(word)),
+  )
   return [...new Set(rows.flatMap(([, emoji]) => graphemes(emoji)))]
 }
 

@@ -5,20 +5,37 @@ import { EMOJI_CATEGORIES, searchEmojis } from './emoji-tables'
 beforeEach(() => localStorage.clear())
 
 test('the picker lists whole emoji, each once in its category', () => {
-  expect(EMOJI_CATEGORIES.map(({ key, list }) => `${key} ${list.length}`))
-    .toEqual(['smileys 197', 'animals 137', 'food 108', 'activity 83', 'travel 117', 'objects 182', 'symbols 232', 'flags 46'])
+  expect(EMOJI_CATEGORIES.map(({ key, list }) => `${key} ${list.length}`)).toEqual([
+    'smileys 197',
+    'animals 137',
+    'food 108',
+    'activity 83',
+    'travel 117',
+    'objects 182',
+    'symbols 232',
+    'flags 46',
+  ])
   for (const { list } of EMOJI_CATEGORIES) {
     expect(new Set(list).size).toBe(list.length)
     expect(list.filter(emoji => graphemes(emoji).length !== 1)).toEqual([])
   }
   const all = EMOJI_CATEGORIES.flatMap(category => category.list)
   expect(all.filter(emoji => emoji.includes('\u200D'))).toEqual(['🐻‍❄️', '🏳️‍🌈', '🏴‍☠️'])
-  expect(all.filter(emoji => /^\P{Emoji_Presentation}$/u.test(emoji)), 'these would show as plain text').toEqual([])
+  expect(
+    all.filter(emoji => /^\P{Emoji_Presentation}$/u.test(emoji)),
+    'these would show as plain text',
+  ).toEqual([])
   expect(REACTION_SET.filter(emoji => !all.includes(emoji))).toEqual([])
 })
 
 test.each([
-  [' LOVE ', 18, '🥰'], ['cat', 6, '🐱'], ['a', 102, '😀'], ['i love you', 18, '🥰'], ['ماهی', 4, '☀️'], ['  ', 0, undefined], ['zzzz', 0, undefined],
+  [' LOVE ', 18, '🥰'],
+  ['cat', 6, '🐱'],
+  ['a', 102, '😀'],
+  ['i love you', 18, '🥰'],
+  ['ماهی', 4, '☀️'],
+  ['  ', 0, undefined],
+  ['zzzz', 0, undefined],
 ])('a search for %j finds %i', (query, count, first) => {
   const found = searchEmojis(query)
   expect([found.length, found[0]]).toEqual([count, first])

@@ -3,9 +3,12 @@ import { deviceMemory } from '../device'
 export const REACTION_SET: readonly string[] = ['👍', '❤️', '😂', '😮', '😢', '🙏', '🔥']
 
 /** Animated pictures that come with the app. */
-export const STARTER_GIFS: readonly string[] = ['heart-pulse', 'star-spin', 'ball-bounce', 'fire-flicker'].map(name => `/gifs/${name}.svg`)
+export const STARTER_GIFS: readonly string[] = ['heart-pulse', 'star-spin', 'ball-bounce', 'fire-flicker'].map(
+  name => `/gifs/${name}.svg`,
+)
 
-const splitter = typeof Intl.Segmenter === 'function' ? new Intl.Segmenter(undefined, { granularity: 'grapheme' }) : null
+const splitter =
+  typeof Intl.Segmenter === 'function' ? new Intl.Segmenter(undefined, { granularity: 'grapheme' }) : null
 
 /** A text as the characters that people see: one entry for an emoji, however many code points it has. */
 export function graphemes(text: string): string[] {
@@ -28,5 +31,8 @@ export function bumpEmoji(emoji: string): void {
 
 /** The most used emoji of this device; of two used equally often, the one that was used first. */
 export function topEmojis(most = 16): string[] {
-  return Object.entries(counts() ?? {}).sort(([, a], [, b]) => b - a).slice(0, most).map(([emoji]) => emoji)
+  return Object.entries(counts() ?? {})
+    .sort(([, a], [, b]) => b - a)
+    .slice(0, most)
+    .map(([emoji]) => emoji)
 }

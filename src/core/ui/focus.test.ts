@@ -3,9 +3,19 @@ import { fill, html } from '../markup'
 import { closeSheet, sheet } from './sheet'
 
 const place = document.body.appendChild(document.createElement('div'))
-const settled = (): Promise<void> => new Promise(resolve => { setTimeout(resolve, 5) })
+const settled = (): Promise<void> =>
+  new Promise(resolve => {
+    setTimeout(resolve, 5)
+  })
 const button = (): HTMLButtonElement => place.querySelector('[data-row="2"]')!
-const draw = (): void => fill(place, html`<button data-row="1">یک</button><button data-row="2">دو</button>`)
+const draw = (): void =>
+  fill(
+    place,
+    html`
+      <button data-row="1">یک</button>
+      <button data-row="2">دو</button>
+    `,
+  )
 
 beforeEach(() => {
   draw()
@@ -19,7 +29,9 @@ test('what is drawn anew keeps the focus where it was', () => {
 })
 
 test('a layer gives it back to a row that was drawn anew, and to a button that was busy until the layer came', async () => {
-  sheet(html`<p>یک</p>`)
+  sheet(html`
+    <p>یک</p>
+  `)
   draw()
   closeSheet()
   await settled()
@@ -27,7 +39,9 @@ test('a layer gives it back to a row that was drawn anew, and to a button that w
 
   button().disabled = true
   button().blur()
-  sheet(html`<p>دو</p>`)
+  sheet(html`
+    <p>دو</p>
+  `)
   button().disabled = false
   closeSheet()
   await settled()

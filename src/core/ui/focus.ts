@@ -8,9 +8,11 @@ export function focused(): HTMLElement | null {
 /** Gives the focus back, unless something else has it by now. What was drawn anew meanwhile is known by its id or its data. */
 export function giveBack(before: HTMLElement | null): void {
   if (!before || focused()) return
-  const marks = [...before.attributes].filter(({ name }) => before.id ? name === 'id' : name.startsWith('data-'))
-  const place = before.isConnected || !marks.length ? before
-    : document.querySelector<HTMLElement>(marks.map(({ name, value }) => `[${name}="${CSS.escape(value)}"]`).join(''))
+  const marks = [...before.attributes].filter(({ name }) => (before.id ? name === 'id' : name.startsWith('data-')))
+  const place =
+    before.isConnected || !marks.length
+      ? before
+      : document.querySelector<HTMLElement>(marks.map(({ name, value }) => `[${name}="${CSS.escape(value)}"]`).join(''))
   place?.focus({ preventScroll: true })
 }
 

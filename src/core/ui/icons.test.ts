@@ -11,10 +11,14 @@ test('every drawing that the source asks for is in the page once, however often 
   mountIcons()
   const drawn = [...document.querySelectorAll('symbol')].map(symbol => symbol.id)
   expect(new Set(drawn).size).toBe(drawn.length)
-  const asked = readdirSync('src', { recursive: true, encoding: 'utf8' }).filter(file => file.endsWith('.ts') && !file.endsWith('.test.ts'))
+  const asked = readdirSync('src', { recursive: true, encoding: 'utf8' })
+    .filter(file => file.endsWith('.ts') && !file.endsWith('.test.ts'))
     .flatMap(file => iconNames(readFileSync(join('src', file), 'utf8')).map(name => ({ file, name })))
   expect(asked.length).toBeGreaterThan(80)
-  expect(asked.filter(({ name }) => !drawn.includes(`i-${name}`)), 'run scripts/icon-sprite.ts').toEqual([])
+  expect(
+    asked.filter(({ name }) => !drawn.includes(`i-${name}`)),
+    'run scripts/icon-sprite.ts',
+  ).toEqual([])
 })
 
 test('a key that came as data finds its drawing or none', () => {

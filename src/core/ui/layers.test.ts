@@ -6,14 +6,27 @@ import { closeSheet, sheet } from './sheet'
 import { toast } from './toast'
 
 const $ = (selector: string): HTMLElement => document.querySelector<HTMLElement>(selector)!
-const settled = (): Promise<void> => new Promise(resolve => { setTimeout(resolve, 5) })
+const settled = (): Promise<void> =>
+  new Promise(resolve => {
+    setTimeout(resolve, 5)
+  })
 
-beforeEach(() => { document.body.replaceChildren(); document.body.append(Object.assign(document.createElement('button'), { id: 'opener' })) })
-afterEach(() => { vi.useRealTimers() })
+beforeEach(() => {
+  document.body.replaceChildren()
+  document.body.append(Object.assign(document.createElement('button'), { id: 'opener' }))
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
 
 test('one sheet at a time; the backdrop closes it, a tap inside does not', () => {
-  sheet(html`<h2>یک</h2>`)
-  sheet(html`<h2>دو</h2><p>متن</p>`)
+  sheet(html`
+    <h2>یک</h2>
+  `)
+  sheet(html`
+    <h2>دو</h2>
+    <p>متن</p>
+  `)
   expect(document.querySelectorAll('.sheet-overlay')).toHaveLength(1)
   $('.sheet p').click()
   expect($('.sheet h2').textContent).toBe('دو')
@@ -23,8 +36,12 @@ test('one sheet at a time; the backdrop closes it, a tap inside does not', () =>
 
 test('the focus goes into the sheet and back to where it was, through a sheet that took its place', async () => {
   $('#opener').focus()
-  sheet(html`<p>یک</p>`)
-  sheet(html`<p>دو</p>`)
+  sheet(html`
+    <p>یک</p>
+  `)
+  sheet(html`
+    <p>دو</p>
+  `)
   await settled()
   expect($('.sheet').contains(document.activeElement)).toBe(true)
   closeSheet()
@@ -40,19 +57,36 @@ test('a question in the sheet answers once, however it goes', async () => {
     answers.push(await answer)
   }
   await ask(() => $('.sheet [data-yes]').click())
-  await ask(() => { $('.sheet input').click(); $('.sheet [data-yes]').click() })
+  await ask(() => {
+    $('.sheet input').click()
+    $('.sheet [data-yes]').click()
+  })
   await ask(() => $('.sheet [data-no]').click())
   await ask(() => $('.sheet-overlay').click())
-  await ask(() => sheet(html`<p>برگهٔ دیگر</p>`))
+  await ask(() =>
+    sheet(html`
+      <p>برگهٔ دیگر</p>
+    `),
+  )
   expect(answers).toEqual([{ check: true }, { check: false }, false, false, false])
   expect($('.sheet').textContent).toContain('برگهٔ دیگر')
 })
 
 test('a sheet takes a quick tap, but not the second one of the double tap that called it up, nor one that nobody called for', () => {
-  const chosen = vi.fn(), tap = (place: string, clientX: number): void => {
-    for (const kind of ['pointerdown', 'click']) $(place).dispatchEvent(new MouseEvent(kind, { bubbles: true, detail: 1, clientX }))
+  const chosen = vi.fn()
+  const tap = (place: string, clientX: number): void => {
+    for (const kind of ['pointerdown', 'click'])
+      $(place).dispatchEvent(new MouseEvent(kind, { bubbles: true, detail: 1, clientX }))
   }
-  const open = (): void => sheet(html`<button>حذف</button>`, panel => { panel.onclick = chosen })
+  const open = (): void =>
+    sheet(
+      html`
+        <button>حذف</button>
+      `,
+      panel => {
+        panel.onclick = chosen
+      },
+    )
   tap('body', 300)
   open()
   tap('.sheet button', 310)
@@ -68,12 +102,27 @@ test('a sheet takes a quick tap, but not the second one of the double tap that c
 })
 
 test('the second of two quick taps chooses nothing, also when a slow phone gets to it late', () => {
-  const chosen = vi.fn(), layers = { '.sheet button': () => sheet(html`<button>حذف</button>`, panel => { panel.onclick = chosen }), '.ctx-row': () => showCtx([['حذف', chosen]]) }
+  const chosen = vi.fn()
+  const layers = {
+    '.sheet button': () =>
+      sheet(
+        html`
+          <button>حذف</button>
+        `,
+        panel => {
+          panel.onclick = chosen
+        },
+      ),
+    '.ctx-row': () => showCtx([['حذف', chosen]]),
+  }
   for (const [button, open] of Object.entries(layers)) {
     document.body.dispatchEvent(new MouseEvent('pointerdown', { bubbles: true, clientX: 400 }))
-    const now = vi.spyOn(performance, 'now'), opened = performance.now()
+    const now = vi.spyOn(performance, 'now')
+    const opened = performance.now()
     open()
-    const second = ['pointerdown', 'click'].map(kind => new MouseEvent(kind, { bubbles: true, detail: 1, clientX: 400 }))
+    const second = ['pointerdown', 'click'].map(
+      kind => new MouseEvent(kind, { bubbles: true, detail: 1, clientX: 400 }),
+    )
     now.mockReturnValue(opened + 1000)
     for (const event of second) $(button).dispatchEvent(event)
     now.mockRestore()
@@ -82,10 +131,20 @@ test('the second of two quick taps chooses nothing, also when a slow phone gets 
 })
 
 test('a finger that was down before the sheet answers nothing when it leaves', () => {
-  const opened = performance.now(), now = vi.spyOn(performance, 'now')
+  const opened = performance.now()
+  const now = vi.spyOn(performance, 'now')
   // Away from where the tests before have tapped: a second tap there does nothing.
-  const yes = vi.fn(), hear = (kind: string): boolean => $('.sheet button').dispatchEvent(new MouseEvent(kind, { bubbles: true, detail: 1, clientX: 200 }))
-  sheet(html`<button>حذف</button>`, panel => { panel.querySelector('button')!.onclick = yes })
+  const yes = vi.fn()
+  const hear = (kind: string): boolean =>
+    $('.sheet button').dispatchEvent(new MouseEvent(kind, { bubbles: true, detail: 1, clientX: 200 }))
+  sheet(
+    html`
+      <button>حذف</button>
+    `,
+    panel => {
+      panel.querySelector('button')!.onclick = yes
+    },
+  )
   now.mockReturnValue(opened + 1000)
   hear('click')
   expect(yes).not.toHaveBeenCalled()
@@ -98,15 +157,19 @@ test('a finger that was down before the sheet answers nothing when it leaves', (
 test('Escape answers the newest dialog with no and reaches nothing under it', async () => {
   const below = vi.fn()
   addEventListener('keydown', below, true)
-  sheet(html`<p>زیر</p>`)
-  const first = uiConfirm('اولی'), second = uiConfirm('دومی')
-  const escape = (): boolean => document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+  sheet(html`
+    <p>زیر</p>
+  `)
+  const first = uiConfirm('اولی')
+  const second = uiConfirm('دومی')
+  const escape = (): boolean =>
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
   below.mockClear()
   escape()
   expect(await second).toBe(false)
   expect(document.querySelectorAll('.ui-confirm')).toHaveLength(1)
-  expect($('.sheet-overlay')).not.toBeNull();
-  (document.querySelector<ConfirmOverlay>('.ui-confirm')!)._no()
+  expect($('.sheet-overlay')).not.toBeNull()
+  document.querySelector<ConfirmOverlay>('.ui-confirm')!._no()
   expect(await first).toBe(false)
   removeEventListener('keydown', below, true)
   const third = uiConfirm('سومی')
@@ -131,7 +194,7 @@ test.each([
   expect(card.querySelector('[data-yes]')!.classList.contains('danger')).toBe(danger)
 })
 
-test('a second toast takes the first one\'s place for its own full time', () => {
+test("a second toast takes the first one's place for its own full time", () => {
   vi.useFakeTimers()
   toast('اولی')
   vi.advanceTimersByTime(2000)

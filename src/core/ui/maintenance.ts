@@ -7,14 +7,20 @@ import './maintenance.css'
 export function showMaintenance(message?: string): void {
   if ($('#maintScreen')) return
   const screen = element(html`
-    <div id="maintScreen" role="alertdialog" aria-modal="true" aria-labelledby="maintTitle" aria-describedby="maintMessage">
+    <div
+      id="maintScreen"
+      role="alertdialog"
+      aria-modal="true"
+      aria-labelledby="maintTitle"
+      aria-describedby="maintMessage">
       <div class="empty">
         <span class="empty-art">${SET_IC.wrench}</span>
         <h3 id="maintTitle">در حال به‌روزرسانی</h3>
         <p id="maintMessage">${message || 'سرویس موقتاً در دسترس نیست. لطفاً بعداً مراجعه کنید.'}</p>
         <button type="button" class="button main">تلاش دوباره</button>
       </div>
-    </div>`)
+    </div>
+  `)
   const retry = $('button', screen)!
   retry.addEventListener('click', () => location.reload())
   document.body.append(screen)

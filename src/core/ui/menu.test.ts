@@ -8,7 +8,10 @@ import type { Message } from '../../conversation/types'
 const $ = (selector: string): HTMLElement => document.querySelector<HTMLElement>(selector)!
 const emit = vi.fn()
 const message = (id: number, reactions: [emoji: string, user: number][]): Message =>
-  ({ id, reactions: reactions.map(([emoji, user_id]) => ({ emoji, user_id, display_name: `نفر ${user_id}` })) }) as Message
+  ({
+    id,
+    reactions: reactions.map(([emoji, user_id]) => ({ emoji, user_id, display_name: `نفر ${user_id}` })),
+  }) as Message
 
 beforeEach(() => {
   document.body.replaceChildren()
@@ -18,7 +21,9 @@ beforeEach(() => {
   S.socket = { emit, connected: true } as unknown as typeof S.socket
   S.messages = [message(7, [['👍', 1]])]
 })
-afterEach(() => { vi.useRealTimers() })
+afterEach(() => {
+  vi.useRealTimers()
+})
 
 test('the finger that opened the menu chooses nothing when it lifts', () => {
   const copy = vi.fn()
@@ -46,7 +51,11 @@ test.each([
 })
 
 test('a message lifts a copy that nothing takes for the message itself', () => {
-  const row = element(html`<div id="msg-7" class="msg selected"><div class="bubble"><video id="film" autoplay></video></div></div>`)
+  const row = element(html`
+    <div id="msg-7" class="msg selected">
+      <div class="bubble"><video id="film" autoplay></video></div>
+    </div>
+  `)
   document.body.append(row)
   const at = vi.spyOn(row, 'getBoundingClientRect').mockReturnValue(new DOMRect(10, 50, 300, 60))
   showCtx([['پاسخ', () => {}]], 7)
@@ -61,19 +70,36 @@ test('a message lifts a copy that nothing takes for the message itself', () => {
 })
 
 test('a reaction goes to the server, and only a new one bursts', () => {
-  document.body.append(element(html`<div id="msg-7"><div class="bubble"></div></div>`))
+  document.body.append(
+    element(html`
+      <div id="msg-7"><div class="bubble"></div></div>
+    `),
+  )
   setReaction(-5, '👍')
   expect(emit).not.toHaveBeenCalled()
   setReaction(7, '👍')
   expect($('.react-burst')).toBeNull()
   setReaction(7, '🔥')
   expect($('.react-burst').textContent).toBe('🔥')
-  expect(emit.mock.calls.map(call => call[1] as unknown)).toMatchObject([{ id: 7, emoji: '👍' }, { id: 7, emoji: '🔥' }])
+  expect(emit.mock.calls.map(call => call[1] as unknown)).toMatchObject([
+    { id: 7, emoji: '👍' },
+    { id: 7, emoji: '🔥' },
+  ])
   // The link broke before an answer came.
   repeatReactions()
   expect(emit.mock.lastCall![1]).toMatchObject({ id: 7, emoji: '🔥' })
   // Until then it counts all the same, beside what others have left meanwhile.
-  expect(reactionsOf(message(7, [['👍', 1], ['🎉', 2]]))).toMatchObject([{ emoji: '🎉', user_id: 2 }, { emoji: '🔥', user_id: 1 }])
+  expect(
+    reactionsOf(
+      message(7, [
+        ['👍', 1],
+        ['🎉', 2],
+      ]),
+    ),
+  ).toMatchObject([
+    { emoji: '🎉', user_id: 2 },
+    { emoji: '🔥', user_id: 1 },
+  ])
   emit.mock.lastCall![2]({ error: 'forbidden' })
   expect(reactionsOf(S.messages[0]!)).toMatchObject([{ emoji: '👍', user_id: 1 }])
   repeatReactions()

@@ -10,18 +10,36 @@ import { ownReaction, setReaction } from './reactions'
 export type ContextMenuItem = readonly [label: string, action: () => void, extraClass?: '' | 'danger', icon?: Markup]
 
 /** Where the menu was asked for; `touch` when a finger held down there. */
-export interface MenuAnchor { x: number; y: number; touch?: boolean }
+export interface MenuAnchor {
+  x: number
+  y: number
+  touch?: boolean
+}
 
 /** The finger that opened the menu by a long press lifts after it: until then nothing counts as a choice. */
 const ARMED_AFTER_MS = 450
 const MARGIN = 8
 
 /** Opens the menu. With `msgId` it is a stored message's own and gets the quick reactions; `head` says what any other menu is about. */
-export function showCtx(items: readonly ContextMenuItem[], msgId?: number | null, anchor?: MenuAnchor | null, head?: Markup): void {
+export function showCtx(
+  items: readonly ContextMenuItem[],
+  msgId?: number | null,
+  anchor?: MenuAnchor | null,
+  head?: Markup,
+): void {
   anchor ??= mousePlace()
   $('#ctxOverlay')?.remove()
-  const overlay = element(html`<div id="ctxOverlay"><div class="ctx" role="menu" tabindex="-1">${head}${msgId && reactionStrip(msgId)}${
-    items.map(([label, , extra, icon], at) => html`<button class="ctx-row ${extra}" role="menuitem" data-at="${at}">${icon}${label}</button>`)}</div></div>`)
+  const overlay = element(html`
+    <div id="ctxOverlay">
+      <div class="ctx" role="menu" tabindex="-1">
+        ${head}${msgId && reactionStrip(msgId)}${items.map(
+          ([label, , extra, icon], at) => html`
+            <button class="ctx-row ${extra}" role="menuitem" data-at="${at}">${icon}${label}</button>
+          `,
+        )}
+      </div>
+    </div>
+  `)
   const panel = overlay.firstElementChild as HTMLElement
   const row = msgId ? document.getElementById(`msg-${msgId}`) : null
   if (row) {
@@ -75,8 +93,17 @@ function react(msgId: number, emoji: string): void {
 
 function reactionStrip(msgId: number): Markup {
   const own = ownReaction(msgId)
-  return html`<div class="ctx-reactions" role="group">${REACTION_SET.map(emoji =>
-    html`<button data-emoji="${emoji}" aria-label="واکنش ${emoji}" aria-pressed="${emoji === own ? 'true' : 'false'}">${emoji}</button>`)}</div>`
+  return html`
+    <div class="ctx-reactions" role="group">
+      ${REACTION_SET.map(
+        emoji => html`
+          <button data-emoji="${emoji}" aria-label="واکنش ${emoji}" aria-pressed="${emoji === own ? 'true' : 'false'}">
+            ${emoji}
+          </button>
+        `,
+      )}
+    </div>
+  `
 }
 
 /** A copy of the pressed message, over the dimmed chat exactly where the message is. */
@@ -93,13 +120,26 @@ function liftedCopy(row: HTMLElement): HTMLElement {
   copy.setAttribute('aria-hidden', 'true')
   copy.inert = true
   Object.assign(copy.style, {
-    position: 'fixed', left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px`, margin: '0', transform: '', transition: '',
+    position: 'fixed',
+    left: `${left}px`,
+    top: `${top}px`,
+    width: `${width}px`,
+    height: `${height}px`,
+    margin: '0',
+    transform: '',
+    transition: '',
   })
   return copy
 }
 
 /** The menu's corner, in pixels of the window. Under a finger nothing may lie that could be chosen by lifting it. */
-export function menuPlace({ x, y, touch }: MenuAnchor, width: number, height: number, windowWidth: number, windowHeight: number): { left: number; top: number } {
+export function menuPlace(
+  { x, y, touch }: MenuAnchor,
+  width: number,
+  height: number,
+  windowWidth: number,
+  windowHeight: number,
+): { left: number; top: number } {
   const left = Math.min(Math.max(MARGIN, x - width / 2), windowWidth - width - MARGIN)
   let top = touch ? y - height - 18 : y + 8
   if (top < MARGIN) top = touch ? Math.min(y + 28, windowHeight - height - MARGIN) : MARGIN

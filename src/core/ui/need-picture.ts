@@ -5,5 +5,11 @@ import { dropUrl, urlOf } from './file-address'
 export async function needPicture(file: File): Promise<void> {
   const picture = new Image()
   picture.src = urlOf(file)
-  try { await picture.decode() } catch { throw new Explained('این فایل عکس نیست') } finally { dropUrl(file) }
+  try {
+    await picture.decode()
+  } catch {
+    throw new Explained('این فایل عکس نیست')
+  } finally {
+    dropUrl(file)
+  }
 }

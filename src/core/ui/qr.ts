@@ -17,13 +17,27 @@ export function renderQR(box: HTMLElement | null, text: string, size = 220, look
   if (!box) return
   box.hidden = false
   box.classList.add('qr-box')
-  fill(box, html`<span class="spinner"></span>`)
+  fill(
+    box,
+    html`
+      <span class="spinner"></span>
+    `,
+  )
   setTimeout(() => void draw(box, text, size, look), PAUSE_MS)
 }
 
-async function draw(box: HTMLElement, text: string, size: number, { level = 'L', otherwise = 'ساخت QR ناموفق بود' }: QRLook): Promise<void> {
+async function draw(
+  box: HTMLElement,
+  text: string,
+  size: number,
+  { level = 'L', otherwise = 'ساخت QR ناموفق بود' }: QRLook,
+): Promise<void> {
   let canvas: HTMLCanvasElement | undefined
-  try { canvas = await codeOf(text, size, level) } catch (reason) { console.warn('[qr]', reason) }
+  try {
+    canvas = await codeOf(text, size, level)
+  } catch (reason) {
+    console.warn('[qr]', reason)
+  }
   // Closed meanwhile, or left.
   if (!box.isConnected || box.hidden) return
   if (canvas) box.replaceChildren(canvas)
@@ -38,7 +52,7 @@ async function codeOf(text: string, size: number, level: NonNullable<QRLook['lev
   code.make()
   const modules = code.getModuleCount()
   // Whole pixels keep the edges sharp; the style brings it to its size.
-  const cell = Math.ceil(size * 2 / (modules + 2 * BORDER))
+  const cell = Math.ceil((size * 2) / (modules + 2 * BORDER))
   const canvas = document.createElement('canvas')
   canvas.width = canvas.height = cell * (modules + 2 * BORDER)
   canvas.setAttribute('role', 'img')

@@ -19,14 +19,37 @@ export interface ConfirmOverlay extends HTMLElement {
 }
 
 /** A yes or no; every other way out is a no. */
-export function uiConfirm(text: string, { ok = 'تأیید', cancel = 'انصراف', danger = GRAVE.test(text.replaceAll('\u200C', '')) }:
-  { ok?: string; cancel?: string; danger?: boolean } = {}): Promise<boolean> {
+export function uiConfirm(
+  text: string,
+  {
+    ok = 'تأیید',
+    cancel = 'انصراف',
+    danger = GRAVE.test(text.replaceAll('\u200C', '')),
+  }: { ok?: string; cancel?: string; danger?: boolean } = {},
+): Promise<boolean> {
   const { title, body } = titled(text)
-  const overlay = element<ConfirmOverlay>(html`<div class="ui-confirm">
-    <div class="ui-confirm-card" role="alertdialog" aria-modal="true" aria-label="${title ? `${title}: ${body}` : body}" tabindex="-1">
-      ${title && html`<h2>${title}</h2>`}<p>${body}</p>
-      <div class="buttons"><button class="button" data-no>${cancel}</button><button class="button ${danger ? 'danger' : 'main'}" data-yes>${ok}</button></div>
-    </div></div>`)
+  const overlay = element<ConfirmOverlay>(html`
+    <div class="ui-confirm">
+      <div
+        class="ui-confirm-card"
+        role="alertdialog"
+        aria-modal="true"
+        aria-label="${title ? `${title}: ${body}` : body}"
+        tabindex="-1">
+        ${
+          title &&
+          html`
+            <h2>${title}</h2>
+          `
+        }
+        <p>${body}</p>
+        <div class="buttons">
+          <button class="button" data-no>${cancel}</button>
+          <button class="button ${danger ? 'danger' : 'main'}" data-yes>${ok}</button>
+        </div>
+      </div>
+    </div>
+  `)
   return new Promise(resolve => {
     const answer = (yes: boolean): void => {
       removeEventListener('keydown', escape, true)
@@ -45,7 +68,9 @@ export function uiConfirm(text: string, { ok = 'تأیید', cancel = 'انصر�
     // The second half of the double tap that has asked would answer unread.
     const isHasty = hastyTaps()
     let hasty = false
-    overlay.onpointerdown = event => { hasty = event.pointerType !== 'mouse' && isHasty(event) }
+    overlay.onpointerdown = event => {
+      hasty = event.pointerType !== 'mouse' && isHasty(event)
+    }
     overlay.onclick = ({ target, detail }) => {
       if (hasty || detail > 1) return
       if (target === overlay || (target as Element).closest('[data-no]')) answer(false)
@@ -69,19 +94,53 @@ export interface Question {
 }
 
 /** Asks in the bottom sheet. False however the sheet goes, unless it was confirmed. */
-export function askConfirm({ title, body, ok = 'تأیید', cancel = 'انصراف', danger, check, checked }: Question = {}): Promise<false | { check: boolean }> {
+export function askConfirm({
+  title,
+  body,
+  ok = 'تأیید',
+  cancel = 'انصراف',
+  danger,
+  check,
+  checked,
+}: Question = {}): Promise<false | { check: boolean }> {
   return new Promise(resolve => {
-    sheet(html`${title && html`<h2>${title}</h2>`}${body && html`<p class="question">${body}</p>`}
-      ${check && html`<label class="check"><input type="checkbox"${checked && attributes` checked`}>${check}</label>`}
-      <div class="buttons question-buttons"><button class="button" data-no>${cancel}</button><button class="button ${danger ? 'danger' : 'main'}" data-yes>${ok}</button></div>`, panel => {
-      const yes = $('[data-yes]', panel)!
-      yes.onclick = () => {
-        resolve({ check: $<HTMLInputElement>('input', panel)?.checked ?? false })
-        closeSheet()
-      }
-      $('[data-no]', panel)!.onclick = closeSheet
-      whenGone(panel, () => resolve(false))
-      setTimeout(() => yes.focus({ preventScroll: true }), 60)
-    })
+    sheet(
+      html`
+        ${
+          title &&
+          html`
+            <h2>${title}</h2>
+          `
+        }${
+          body &&
+          html`
+            <p class="question">${body}</p>
+          `
+        }
+        ${
+          check &&
+          html`
+            <label class="check">
+              <input type="checkbox" ${checked && attributes` checked`} />
+              ${check}
+            </label>
+          `
+        }
+        <div class="buttons question-buttons">
+          <button class="button" data-no>${cancel}</button>
+          <button class="button ${danger ? 'danger' : 'main'}" data-yes>${ok}</button>
+        </div>
+      `,
+      panel => {
+        const yes = $('[data-yes]', panel)!
+        yes.onclick = () => {
+          resolve({ check: $<HTMLInputElement>('input', panel)?.checked ?? false })
+          closeSheet()
+        }
+        $('[data-no]', panel)!.onclick = closeSheet
+        whenGone(panel, () => resolve(false))
+        setTimeout(() => yes.focus({ preventScroll: true }), 60)
+      },
+    )
   })
 }

@@ -13,7 +13,8 @@ const waiting = waitingChoices<string | null>('reactions')
 
 /** What everybody has left on a message. The user's own choice counts at once, whether the server knows it or not. */
 export function reactionsOf({ id, reactions = [] }: Pick<Message, 'id' | 'reactions'>): Reaction[] {
-  const chosen = waiting.all()[id], me = S.me?.id ?? 0
+  const chosen = waiting.all()[id]
+  const me = S.me?.id ?? 0
   if (!chosen) return reactions
   const others = reactions.filter(({ user_id }) => user_id !== me)
   return chosen.value ? [...others, { emoji: chosen.value, user_id: me }] : others
@@ -50,14 +51,20 @@ function tellReaction(id: number, choice: WaitingChoice<string | null>): void {
 }
 
 /** On each connection: what left on a dying one may never have arrived, and what was chosen without one waits. */
-export function repeatReactions(): void { for (const [id, choice] of Object.entries(waiting.all())) tellReaction(Number(id), choice) }
+export function repeatReactions(): void {
+  for (const [id, choice] of Object.entries(waiting.all())) tellReaction(Number(id), choice)
+}
 
 /** The emoji rises out of the bubble. It floats above the thread, because the new reaction redraws the bubble meanwhile. */
 export function reactBurst(id: number, emoji: string): void {
   const bubble = document.querySelector(`#msg-${id} .bubble`)
   if (!bubble || reducedMotion()) return
   const { left, top, width, height } = bubble.getBoundingClientRect()
-  const burst = element(html`<span class="react-burst" aria-hidden="true" style="left: ${left + width / 2}px; top: ${top + height / 2}px">${emoji}</span>`)
+  const burst = element(html`
+    <span class="react-burst" aria-hidden="true" style="left: ${left + width / 2}px; top: ${top + height / 2}px">
+      ${emoji}
+    </span>
+  `)
   burst.onanimationend = () => burst.remove()
   setTimeout(() => burst.remove(), 1200)
   document.body.append(burst)

@@ -8,14 +8,30 @@ import { I } from './icons'
 /** The length of the arc. A ring of another size names its own in `data-c`. */
 export const XF_C = 144.5
 
-const KIB = 1024, MIB = 1_048_576
+const KIB = 1024
+const MIB = 1_048_576
 
 const percent = (value: number): number => Math.min(100, Math.max(0, value || 0))
 
 /** A ring at 0 %. It holds a button, so whatever holds the ring can't be one. The button's action is its `onclick`. */
 export function xferRing(cancelable = false): Markup {
-  return html`<span class="xfer"><svg viewBox="0 0 50 50" aria-hidden="true"><circle cx="25" cy="25" r="23"/><circle class="xf-fg" cx="25" cy="25" r="23" stroke-dasharray="${XF_C}" stroke-dashoffset="${XF_C}"/></svg>${
-    cancelable ? html`<button type="button" class="xf-btn" aria-label="لغو">${I.x}</button>` : html`<button type="button" class="xf-btn" aria-label="دانلود">${I.dl}</button>`}</span>`
+  return html`
+    <span class="xfer">
+      <svg viewBox="0 0 50 50" aria-hidden="true">
+        <circle cx="25" cy="25" r="23" />
+        <circle class="xf-fg" cx="25" cy="25" r="23" stroke-dasharray="${XF_C}" stroke-dashoffset="${XF_C}" />
+      </svg>
+      ${
+        cancelable
+          ? html`
+              <button type="button" class="xf-btn" aria-label="لغو">${I.x}</button>
+            `
+          : html`
+              <button type="button" class="xf-btn" aria-label="دانلود">${I.dl}</button>
+            `
+      }
+    </span>
+  `
 }
 
 /** Moves the ring inside `node`, if there is one. */
@@ -28,10 +44,12 @@ export function setXfer(node: Element | null | undefined, pct: number): void {
 
 /** How much of an upload is up. */
 export function xferCap(pct: number, total: number): string {
-  const done = total * percent(pct) / 100
+  const done = (total * percent(pct)) / 100
   const mebibytes = (bytes: number): string => faNum(bytes / MIB, 1)
   const kibibytes = (bytes: number): string => faNum(Math.max(1, Math.round(bytes / KIB)))
-  return total >= MIB ? `${mebibytes(done)} از ${mebibytes(total)} مگابایت` : `${kibibytes(done)} از ${kibibytes(total)} کیلوبایت`
+  return total >= MIB
+    ? `${mebibytes(done)} از ${mebibytes(total)} مگابایت`
+    : `${kibibytes(done)} از ${kibibytes(total)} کیلوبایت`
 }
 
 /** Writes it on the message's picture, else into its file box. At 0 % the ring turns and the caption stays. */

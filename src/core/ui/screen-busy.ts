@@ -1,9 +1,20 @@
 import { $$ } from '../dom'
 
 /** Layers that hold back whatever would open by itself. A call counts while it is minimised too. */
-const HOLDING = ['onboard-overlay', 'upd-modal', 'sheet-overlay', 'auth-overlay', 'boot-fail', 'notif-ask', 'callUI', 'gate-ov', 'ctxOverlay']
+const HOLDING = [
+  'onboard-overlay',
+  'upd-modal',
+  'sheet-overlay',
+  'auth-overlay',
+  'boot-fail',
+  'notif-ask',
+  'callUI',
+  'gate-ov',
+  'ctxOverlay',
+]
 
-const seen = (layer: HTMLElement): boolean => layer.getClientRects().length > 0 && getComputedStyle(layer).visibility !== 'hidden'
+const seen = (layer: HTMLElement): boolean =>
+  layer.getClientRects().length > 0 && getComputedStyle(layer).visibility !== 'hidden'
 
 /** Is any of these layers, named by class or id, in the page? With `visible` a hidden one doesn't count. */
 export function screenBusy(kinds: readonly string[] = HOLDING, { visible = false } = {}): boolean {

@@ -12,26 +12,47 @@ export interface SheetOverlay extends HTMLElement {
 /** Opens the sheet; `onMount` wires its controls. `above`: a call's own, which leaves what is being written beneath it. */
 export function sheet(content: Markup, onMount?: (panel: HTMLElement) => void, above = false): void {
   if (!above) closeSheet()
-  const overlay = element<SheetOverlay>(html`<div class="sheet-overlay"><div class="sheet" role="dialog" aria-modal="true" tabindex="-1"><div class="grab"></div>${content}</div></div>`)
+  const overlay = element<SheetOverlay>(html`
+    <div class="sheet-overlay">
+      <div class="sheet" role="dialog" aria-modal="true" tabindex="-1">
+        <div class="grab"></div>
+        ${content}
+      </div>
+    </div>
+  `)
   const panel = overlay.firstElementChild as HTMLElement
   const title = $('h1, h2, h3', panel)
-  if (title) panel.setAttribute('aria-labelledby', title.id ||= above ? 'callSheetTitle' : 'sheetTitle')
-  overlay.onclick = event => { if (event.target === overlay) overlay.remove() }
+  if (title) panel.setAttribute('aria-labelledby', (title.id ||= above ? 'callSheetTitle' : 'sheetTitle'))
+  overlay.onclick = event => {
+    if (event.target === overlay) overlay.remove()
+  }
   const hasty = hastyTaps()
   let pressed: EventTarget | null = null
-  overlay.addEventListener('pointerdown', ({ target }) => { pressed = target }, true)
-  overlay.addEventListener('click', event => {
-    // Words selected with the mouse past the sheet's edge end in a click on the backdrop.
-    const selected = pressed !== overlay && event.target === overlay
-    // The second half of the double tap that opened the sheet, or a finger that was down before it and leaves now.
-    // A click by the keyboard has no `detail`.
-    if (!event.detail || (pressed && !selected && !hasty(event))) return
-    event.preventDefault()
-    event.stopImmediatePropagation()
-  }, true)
+  overlay.addEventListener(
+    'pointerdown',
+    ({ target }) => {
+      pressed = target
+    },
+    true,
+  )
+  overlay.addEventListener(
+    'click',
+    event => {
+      // Words selected with the mouse past the sheet's edge end in a click on the backdrop.
+      const selected = pressed !== overlay && event.target === overlay
+      // The second half of the double tap that opened the sheet, or a finger that was down before it and leaves now.
+      // A click by the keyboard has no `detail`.
+      if (!event.detail || (pressed && !selected && !hasty(event))) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    },
+    true,
+  )
   document.body.append(overlay)
   holdFocus(overlay, panel)
   onMount?.(panel)
 }
 
-export function closeSheet(): void { $('.sheet-overlay')?.remove() }
+export function closeSheet(): void {
+  $('.sheet-overlay')?.remove()
+}

@@ -2,7 +2,9 @@ import { $ } from '../dom'
 import { element, html } from '../markup'
 import { icon } from './icons'
 
-const SHOWN_MS = 2200, TAPPABLE_MS = 4200, LEAVING_MS = 260
+const SHOWN_MS = 2200
+const TAPPABLE_MS = 4200
+const LEAVING_MS = 260
 
 let toastTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -12,15 +14,33 @@ export function toast(message: string, { onTap }: { onTap?: () => void } = {}): 
   clearTimeout(toastTimer)
   const good = /✅|کپی شد/.test(message)
   const content = good
-    ? html`<span class="toast-check">${icon('check')}</span><span>${message.replace('✅', '').trim()}</span>`
-    : html`<span>${message}</span>`
-  const notice = element(onTap
-    ? html`<button class="toast tappable${good && ' ok'}" aria-live="polite">${content}</button>`
-    : html`<div class="toast${good && ' ok'}" role="status">${content}</div>`)
-  if (onTap) notice.onclick = () => { notice.remove(); onTap() }
+    ? html`
+        <span class="toast-check">${icon('check')}</span>
+        <span>${message.replace('✅', '').trim()}</span>
+      `
+    : html`
+        <span>${message}</span>
+      `
+  const notice = element(
+    onTap
+      ? html`
+          <button class="toast tappable${good && ' ok'}" aria-live="polite">${content}</button>
+        `
+      : html`
+          <div class="toast${good && ' ok'}" role="status">${content}</div>
+        `,
+  )
+  if (onTap)
+    notice.onclick = () => {
+      notice.remove()
+      onTap()
+    }
   document.body.append(notice)
-  toastTimer = setTimeout(() => {
-    notice.classList.add('leaving')
-    setTimeout(() => notice.remove(), LEAVING_MS)
-  }, onTap ? TAPPABLE_MS : SHOWN_MS)
+  toastTimer = setTimeout(
+    () => {
+      notice.classList.add('leaving')
+      setTimeout(() => notice.remove(), LEAVING_MS)
+    },
+    onTap ? TAPPABLE_MS : SHOWN_MS,
+  )
 }

@@ -3,9 +3,20 @@ import { wordsLine } from './words-line'
 import { element, html } from '../markup'
 
 test.each([
-  ['@mina بیا', ['@mina']], ['بیا @mina', ['@mina']], ['🇮🇷 تهران', ['🇮🇷']], ['گزارش 2024.pdf', ['2024.pdf']], ['ببین https://a.ir/ب خوب است', ['https://a.ir/ب']],
-  ['a@mina.ir', []], ['امداد.txt', []], ['ساعت 10:30', []],
+  ['@mina بیا', ['@mina']],
+  ['بیا @mina', ['@mina']],
+  ['🇮🇷 تهران', ['🇮🇷']],
+  ['گزارش 2024.pdf', ['2024.pdf']],
+  ['ببین https://a.ir/ب خوب است', ['https://a.ir/ب']],
+  ['a@mina.ir', []],
+  ['امداد.txt', []],
+  ['ساعت 10:30', []],
 ])('in "%s" what must not be turned is set apart', (text, apart) => {
-  const line = element(html`<p>${wordsLine(text)}</p>`)
-  expect([line.textContent, [...line.querySelectorAll('bdi')].map(({ textContent }) => textContent)]).toEqual([text, apart])
+  const line = element(html`
+    <p>${wordsLine(text)}</p>
+  `)
+  expect([line.textContent, [...line.querySelectorAll('bdi')].map(({ textContent }) => textContent)]).toEqual([
+    text,
+    apart,
+  ])
 })

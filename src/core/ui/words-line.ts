@@ -8,5 +8,14 @@ const LATIN = /((?:^|\s)(?:@\w{3,32}|https?:\/\/\S+|\d[\w.-]*\.\w{2,5}$)|(?:\uD8
  * Within Persian words "@mina" would read "mina@", and at their beginning it would turn them around.
  */
 export function wordsLine(text: string): Markup {
-  return html`${text.split(LATIN).map((piece, at) => at % 2 ? html`${/^\s/.test(piece) && ' '}<bdi dir="ltr">${piece.trim()}</bdi>` : piece)}`
+  return html`
+    ${text.split(LATIN).map((piece, at) =>
+      at % 2
+        ? html`
+            ${/^\s/.test(piece) && ' '}
+            <bdi dir="ltr">${piece.trim()}</bdi>
+          `
+        : piece,
+    )}
+  `
 }

@@ -2,5 +2,8 @@
 
 /** Each topic by its key, which is also its title: its icon and its line. */
 export const SUPPORT_TILES: readonly (readonly [key: string, icon: string, line: string])[] = [
-  ['اتصال', 'plug', 'وصل نمی‌شوم'], ['پرداخت و کیفِ پول', 'wallet', 'شارژ و خرید'], ['سرویس و تمدید', 'refresh', 'حجم و روز'], ['حساب و ورود', 'profile', 'رمز و ورود'],
+  ['اتصال', 'plug', 'وصل نمی‌شوم'],
+  ['پرداخت و کیفِ پول', 'wallet', 'شارژ و خرید'],
+  ['سرویس و تمدید', 'refresh', 'حجم و روز'],
+  ['حساب و ورود', 'profile', 'رمز و ورود'],
 ]

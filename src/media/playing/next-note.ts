@@ -10,7 +10,12 @@ export function playNextNote(id: number): boolean {
   const at = S.messages.findIndex(message => message.id === id)
   if (at < 0) return false
   for (const message of S.messages.slice(at + 1)) {
-    if ((message.type !== 'voice' && message.type !== 'videonote') || message.sender_id === S.me?.id || isVoiceHeard(message.id)) continue
+    if (
+      (message.type !== 'voice' && message.type !== 'videonote') ||
+      message.sender_id === S.me?.id ||
+      isVoiceHeard(message.id)
+    )
+      continue
     const box = $(`#msg-${message.id} :is(.voice, .vnote)`)
     if (box && startOf.get(box)?.()) return true
   }

@@ -10,14 +10,18 @@ export function noteOf(box: HTMLElement): Message | undefined {
   return S.messages.find(message => message.id === id)
 }
 
-export const UNREADABLE = 'این پیام روی این دستگاه باز نمی‌شود', NOT_PLAYED = 'پخش نشد — دوباره امتحان کن'
+export const UNREADABLE = 'این پیام روی این دستگاه باز نمی‌شود'
+export const NOT_PLAYED = 'پخش نشد — دوباره امتحان کن'
 
 /** Sealed, and this device has no key for it. */
-export function isShut(message: Message | undefined): boolean { return !!message?._enc && !message._encFile }
+export function isShut(message: Message | undefined): boolean {
+  return !!message?._enc && !message._encFile
+}
 
 /** Fetches what a box plays and gives its address in this page. */
 export async function noteFile(box: HTMLElement, onProgress: OnProgress): Promise<string> {
-  const message = noteOf(box), path = box.dataset.src ?? ''
+  const message = noteOf(box)
+  const path = box.dataset.src ?? ''
   if (message?._encFile) return app.e2eeMediaUrl(message, onProgress)
   const known = app._plainMedia.get(path)
   if (known) return known

@@ -4,10 +4,17 @@ import { getNotePos, isVoiceHeard, keepHeard, nextSpeed, setNotePos, speedLabel,
 beforeEach(() => localStorage.clear())
 
 test('unknown speeds count as the ordinary one, and the last is followed by the first', () => {
-  expect(['3', 'x', '1.5', '2'].map(kept => {
-    localStorage.setItem('voiceSpeed', kept)
-    return [voiceSpeed(), nextSpeed()]
-  })).toEqual([[1, 1.5], [1, 1.5], [1.5, 2], [2, 1]])
+  expect(
+    ['3', 'x', '1.5', '2'].map(kept => {
+      localStorage.setItem('voiceSpeed', kept)
+      return [voiceSpeed(), nextSpeed()]
+    }),
+  ).toEqual([
+    [1, 1.5],
+    [1, 1.5],
+    [1.5, 2],
+    [2, 1],
+  ])
   expect(speedLabel(1.5)).toBe('۱٫۵×')
 })
 
@@ -19,7 +26,7 @@ test('of the notes that were heard the oldest are forgotten', () => {
 
 test('a note goes on where it was left, unless that was its beginning; unreadable memories are none', () => {
   setNotePos(5, 40)
-  setNotePos(6, .8)
+  setNotePos(6, 0.8)
   expect([getNotePos(5), getNotePos(6)]).toEqual([40, 0])
   setNotePos(5, 0)
   expect(localStorage.getItem('notePos')).toBe('{}')

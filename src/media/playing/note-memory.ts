@@ -2,7 +2,9 @@
 import { deviceMemory } from '../../core/device'
 import { faNum } from '../../core/format'
 
-export const VOICE_SPEED_KEY = 'voiceSpeed', HEARD_KEY = 'heardNotes', POS_KEY = 'notePos'
+export const VOICE_SPEED_KEY = 'voiceSpeed'
+export const HEARD_KEY = 'heardNotes'
+export const POS_KEY = 'notePos'
 export const SPEEDS = [1, 1.5, 2] as const
 
 const MOST_HEARD = 800
@@ -14,16 +16,22 @@ export function voiceSpeed(): number {
   return SPEEDS.find(known => known === speed) ?? 1
 }
 
-export function nextSpeed(): number { return SPEEDS[(SPEEDS.findIndex(speed => speed === voiceSpeed()) + 1) % SPEEDS.length]! }
+export function nextSpeed(): number {
+  return SPEEDS[(SPEEDS.findIndex(speed => speed === voiceSpeed()) + 1) % SPEEDS.length]!
+}
 
-export function speedLabel(speed: number): string { return `${faNum(speed)}×` }
+export function speedLabel(speed: number): string {
+  return `${faNum(speed)}×`
+}
 
 function heard(): number[] {
   const ids = deviceMemory.json<unknown>(HEARD_KEY)
-  return Array.isArray(ids) ? ids as number[] : []
+  return Array.isArray(ids) ? (ids as number[]) : []
 }
 
-export function isVoiceHeard(id: number): boolean { return heard().includes(id) }
+export function isVoiceHeard(id: number): boolean {
+  return heard().includes(id)
+}
 
 export function keepHeard(id: number): void {
   const ids = heard()
@@ -34,11 +42,13 @@ type Positions = Record<string, number>
 
 function positions(): Positions {
   const kept = deviceMemory.json<unknown>(POS_KEY)
-  return typeof kept === 'object' && kept && !Array.isArray(kept) ? kept as Positions : {}
+  return typeof kept === 'object' && kept && !Array.isArray(kept) ? (kept as Positions) : {}
 }
 
 /** Seconds; 0 for a note that starts at its beginning. */
-export function getNotePos(id: number): number { return Number(positions()[id]) || 0 }
+export function getNotePos(id: number): number {
+  return Number(positions()[id]) || 0
+}
 
 export function setNotePos(id: number, seconds: number): void {
   const kept = positions()

@@ -19,7 +19,8 @@ declare module '../../core/state' {
   }
 }
 
-const VOICE = 'پیام صوتی', SONG = 'موسیقی'
+const VOICE = 'پیام صوتی'
+const SONG = 'موسیقی'
 /** The seek line counts in thousandths. */
 const WHOLE = 1000
 
@@ -31,7 +32,7 @@ export function showNowPlaying(id: number, player: HTMLAudioElement): void {
   const same = S._npId === id
   if (message) S._npChat = message.chat_id
   else if (!same) S._npChat = S.activeChat?.id
-  const title = message ? titleOf(message) : same && S._npTitle || VOICE
+  const title = message ? titleOf(message) : (same && S._npTitle) || VOICE
   Object.assign(S, { _npAudio: player, _npId: id, _npTitle: title })
   bar ??= makeBar()
   $('.np-title', bar)!.textContent = title
@@ -46,14 +47,25 @@ function titleOf({ type, file_name, sender_id, sender_name }: Message): string {
   return sender ? `${VOICE} · ${sender}` : VOICE
 }
 
-function play(): void { S._npAudio?.play().catch(() => { /* the button still offers it */ }) }
+function play(): void {
+  S._npAudio?.play().catch(() => {
+    /* the button still offers it */
+  })
+}
 
 function makeBar(): HTMLElement {
-  const made = element(html`<div id="nowPlaying" role="region" aria-label="در حال پخش">
-    <button class="icon-button np-toggle" aria-label="پخش / توقف"></button>
-    <div class="np-body"><button class="np-title one-line" dir="auto" translate="yes"></button><input type="range" min="0" max="${WHOLE}" value="0" aria-label="جای پخش"></div>
-    <button class="speed" aria-label="سرعتِ پخش">${speedLabel(voiceSpeed())}</button><button class="icon-button np-close" aria-label="بستن">${I.x}</button></div>`)
-  $('.np-toggle', made)!.onclick = () => S._npAudio?.paused ? play() : S._npAudio?.pause()
+  const made = element(html`
+    <div id="nowPlaying" role="region" aria-label="در حال پخش">
+      <button class="icon-button np-toggle" aria-label="پخش / توقف"></button>
+      <div class="np-body">
+        <button class="np-title one-line" dir="auto" translate="yes"></button>
+        <input type="range" min="0" max="${WHOLE}" value="0" aria-label="جای پخش" />
+      </div>
+      <button class="speed" aria-label="سرعتِ پخش">${speedLabel(voiceSpeed())}</button>
+      <button class="icon-button np-close" aria-label="بستن">${I.x}</button>
+    </div>
+  `)
+  $('.np-toggle', made)!.onclick = () => (S._npAudio?.paused ? play() : S._npAudio?.pause())
   $('.speed', made)!.onclick = () => setVoiceSpeed(nextSpeed())
   $('.np-close', made)!.onclick = stopChatAudio
   $('.np-title', made)!.onclick = () => {
@@ -62,9 +74,10 @@ function makeBar(): HTMLElement {
     else void app.jumpToMsg(S._npId)
   }
   $<HTMLInputElement>('input', made)!.oninput = ({ target }) => {
-    const player = S._npAudio, length = player && lengthOf(player)
+    const player = S._npAudio
+    const length = player && lengthOf(player)
     if (!length) return
-    player.currentTime = Number((target as HTMLInputElement).value) / WHOLE * length
+    player.currentTime = (Number((target as HTMLInputElement).value) / WHOLE) * length
     updateNowPlaying(S._npId!, player)
   }
   return made
@@ -73,27 +86,35 @@ function makeBar(): HTMLElement {
 /** Shows how far it is; nothing for another note than the bar's. */
 export function updateNowPlaying(id: number, player: HTMLAudioElement): void {
   if (!bar || S._npId !== id || S._npAudio !== player) return
-  const { paused, currentTime, playbackRate } = player, length = lengthOf(player)
+  const { paused, currentTime, playbackRate } = player
+  const length = lengthOf(player)
   const toggle = $('.np-toggle', bar)!
   if (toggle.dataset.paused !== String(paused)) {
     toggle.dataset.paused = String(paused)
     toggle.replaceChildren(nodes(paused ? I.play : I.pause))
   }
   if (length) {
-    const line = $<HTMLInputElement>('input', bar)!, part = Math.min(1, currentTime / length)
+    const line = $<HTMLInputElement>('input', bar)!
+    const part = Math.min(1, currentTime / length)
     line.value = String(part * WHOLE)
     line.style.setProperty('--part', `${part * 100}%`)
   }
   const system = navigator.mediaSession as MediaSession | undefined
   if (!system) return
   system.playbackState = paused ? 'paused' : 'playing'
-  if (length) system.setPositionState?.({ duration: length, position: Math.min(currentTime, length), playbackRate: playbackRate || 1 })
+  if (length)
+    system.setPositionState?.({
+      duration: length,
+      position: Math.min(currentTime, length),
+      playbackRate: playbackRate || 1,
+    })
 }
 
 /** Puts the bar where the user is: into the open chat, else above the chat list. Anywhere else nothing plays. */
 export function mountNowPlaying(): void {
   if (!bar) return
-  const thread = S.activeChat && $('#chatView.open #messages'), list = $('#chatList')
+  const thread = S.activeChat && $('#chatView.open #messages')
+  const list = $('#chatList')
   bar.classList.toggle('in-list', !thread)
   if (thread) ($('#pinbar') ?? thread.previousElementSibling)!.after(bar)
   else if (list) list.before(bar)
@@ -123,11 +144,17 @@ function tellSystem(title: string): void {
   const chat = S.chats.find(({ id }) => id === S._npChat)
   try {
     system.metadata = new MediaMetadata({
-      title: outside.words(title), artist: chat?.title || 'Vesk', artwork: [{ src: '/icons/icon-192.png', sizes: '192x192', type: 'image/png' }],
+      title: outside.words(title),
+      artist: chat?.title || 'Vesk',
+      artwork: [{ src: '/icons/icon-192.png', sizes: '192x192', type: 'image/png' }],
     })
-  } catch { /* without a title then */ }
+  } catch {
+    /* without a title then */
+  }
   const actions: Partial<Record<MediaSessionAction, MediaSessionActionHandler>> = {
-    play, pause: () => S._npAudio?.pause(), stop: stopChatAudio,
+    play,
+    pause: () => S._npAudio?.pause(),
+    stop: stopChatAudio,
     seekto: ({ seekTime }) => {
       if (!S._npAudio || seekTime === undefined) return
       S._npAudio.currentTime = seekTime
@@ -140,7 +167,11 @@ function tellSystem(title: string): void {
     },
   }
   for (const [action, handler] of Object.entries(actions)) {
-    try { system.setActionHandler(action as MediaSessionAction, handler) } catch { /* a button that this system lacks */ }
+    try {
+      system.setActionHandler(action as MediaSessionAction, handler)
+    } catch {
+      /* a button that this system lacks */
+    }
   }
 }
 

@@ -21,7 +21,7 @@ import './players.css'
 /** The first frame of many cameras is black. */
 const FIRST_FRAME = '#t=0.1'
 const GROWN_MS = 240
-const IN_SIGHT = .6
+const IN_SIGHT = 0.6
 const SAY = { soundOnly: 'این گوشی فقط صدایش را پخش می‌کند', save: 'ذخیرهٔ ویدیو' }
 
 const videoOf = (box: HTMLElement): HTMLVideoElement => $<HTMLVideoElement>('video', box)!
@@ -41,7 +41,13 @@ export function setupVnote(box: HTMLElement): void {
     event.stopPropagation()
     tapped(box, video)
   }
-  if (isShut(noteOf(box))) return face(box, html`🔒`)
+  if (isShut(noteOf(box)))
+    return face(
+      box,
+      html`
+        🔒
+      `,
+    )
   loadWhenNear(box)
 }
 
@@ -55,7 +61,8 @@ async function load(box: HTMLElement, refused = false): Promise<void> {
   box.classList.add('loading')
   face(box, I.play)
   try {
-    const whole = await noteFile(box, percent => setXfer(box, percent)), url = await audible(whole, refused)
+    const whole = await noteFile(box, percent => setXfer(box, percent))
+    const url = await audible(whole, refused)
     if (url !== whole) withoutPicture(box)
     else if (refused) throw new Error('unreadable video')
     video.src = url + FIRST_FRAME
@@ -73,8 +80,14 @@ async function load(box: HTMLElement, refused = false): Promise<void> {
 function withoutPicture(box: HTMLElement): void {
   if (box.classList.contains('sound-only')) return
   box.classList.add('sound-only')
-  box.append(nodes(html`<small>${SAY.soundOnly}</small><button class="vnote-save">${SAY.save}</button>`))
-  const video = videoOf(box), button = $<HTMLButtonElement>('.vnote-save', box)!
+  box.append(
+    nodes(html`
+      <small>${SAY.soundOnly}</small>
+      <button class="vnote-save">${SAY.save}</button>
+    `),
+  )
+  const video = videoOf(box)
+  const button = $<HTMLButtonElement>('.vnote-save', box)!
   video.onplay = video.onpause = () => face(box, video.paused ? I.play : I.pause)
   button.onclick = event => {
     event.stopPropagation()
@@ -83,12 +96,16 @@ function withoutPicture(box: HTMLElement): void {
   }
 }
 
-function face(box: HTMLElement, sign: Markup): void { $('.media-play > span', box)!.replaceChildren(nodes(sign)) }
+function face(box: HTMLElement, sign: Markup): void {
+  $('.media-play > span', box)!.replaceChildren(nodes(sign))
+}
 
 function wireVideo(box: HTMLElement, video: HTMLVideoElement): void {
   const id = Number(box.dataset.id)
   let played = false
-  video.onplaying = () => { played = true }
+  video.onplaying = () => {
+    played = true
+  }
   video.onerror = () => {
     // Chromium plays what Firefox has recorded, and can't jump back to its start: it is loaded anew.
     if (played && !video.currentTime) {
@@ -102,7 +119,7 @@ function wireVideo(box: HTMLElement, video: HTMLVideoElement): void {
   video.ontimeupdate = () => {
     const length = lengthOf(video)
     if (!sounds(video) || !length) return
-    setXfer(box, video.currentTime / length * 100)
+    setXfer(box, (video.currentTime / length) * 100)
     $('.media-info', box)!.textContent = fmtDur(Math.max(0, length - video.currentTime))
   }
   video.onended = () => {
@@ -131,14 +148,21 @@ function start(box: HTMLElement): boolean {
 }
 
 async function play(video: HTMLVideoElement): Promise<void> {
-  try { await video.play() } catch { /* paused before it began, or not allowed without a tap */ }
+  try {
+    await video.play()
+  } catch {
+    /* paused before it began, or not allowed without a tap */
+  }
 }
 
 function tapped(box: HTMLElement, video: HTMLVideoElement): void {
   if (isShut(noteOf(box))) return toast(UNREADABLE)
   // It is on its way.
   if (box.classList.contains('loading')) return
-  if (!video.src) return void load(box).then(() => { if (!video.src) toast(NOT_PLAYED) })
+  if (!video.src)
+    return void load(box).then(() => {
+      if (!video.src) toast(NOT_PLAYED)
+    })
   if (!sounds(video)) return void start(box)
   video.pause()
   box.classList.remove('playing')
@@ -150,9 +174,13 @@ let _vnIO: IntersectionObserver | undefined
 export function vnSilentWatch(box: HTMLElement): void {
   if (!('IntersectionObserver' in globalThis) || reducedMotion() || box.matches('.sound-only')) return
   if (!_vnIO) {
-    _vnIO = new IntersectionObserver(entries => {
-      for (const { target, intersectionRatio } of entries) preview(target as HTMLElement, intersectionRatio >= IN_SIGHT)
-    }, { threshold: [0, IN_SIGHT] })
+    _vnIO = new IntersectionObserver(
+      entries => {
+        for (const { target, intersectionRatio } of entries)
+          preview(target as HTMLElement, intersectionRatio >= IN_SIGHT)
+      },
+      { threshold: [0, IN_SIGHT] },
+    )
     document.addEventListener('visibilitychange', () => {
       for (const other of $$('.vnote')) {
         if (document.hidden) preview(other, false)

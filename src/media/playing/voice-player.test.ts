@@ -8,7 +8,17 @@ import { setupVoicePlayer } from './voice-player'
 /** As the thread does, each time something about its message changes. */
 function draw(): void {
   document.getElementById('msg-1')?.remove()
-  document.body.append(element(html`<div id="msg-1"><div class="voice" data-id="1" data-dur="3"><button class="play"></button><span class="time"></span><button class="speed"></button></div></div>`))
+  document.body.append(
+    element(html`
+      <div id="msg-1">
+        <div class="voice" data-id="1" data-dur="3">
+          <button class="play"></button>
+          <span class="time"></span>
+          <button class="speed"></button>
+        </div>
+      </div>
+    `),
+  )
   setupVoicePlayer($('#msg-1 .voice')!)
 }
 

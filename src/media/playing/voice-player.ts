@@ -37,8 +37,12 @@ export function setupVoicePlayer(box: HTMLElement): void {
     if (player && !player.paused) player.pause()
     else void start(box)
   }
-  startOf.set(box, () => { void start(box); return true })
-  const wave = $('.wave', box), track = $('.track', box)
+  startOf.set(box, () => {
+    void start(box)
+    return true
+  })
+  const wave = $('.wave', box)
+  const track = $('.track', box)
   if (wave) wireWave(box, wave)
   if (track) track.onclick = event => void seek(box, 1 - partAt(track, event))
   draw(box)
@@ -50,7 +54,8 @@ export function setupVoicePlayer(box: HTMLElement): void {
 let wanted = 0
 
 async function start(box: HTMLElement): Promise<void> {
-  const id = wanted = Number(box.dataset.id), player = await playerOf(box)
+  const id = (wanted = Number(box.dataset.id))
+  const player = await playerOf(box)
   if (wanted !== id) return
   if (!player || app.voiceRec.recording || app.videoRec.active) {
     if (S._npAudio?.ended) hideNowPlaying()
@@ -58,11 +63,14 @@ async function start(box: HTMLElement): Promise<void> {
   }
   stopOtherNotes(player)
   showNowPlaying(id, player)
-  player.play().catch(() => { /* paused before it began, or not allowed without a tap */ })
+  player.play().catch(() => {
+    /* paused before it began, or not allowed without a tap */
+  })
 }
 
 async function playerOf(box: HTMLElement): Promise<HTMLAudioElement | undefined> {
-  const id = Number(box.dataset.id), ready = players.get(box)
+  const id = Number(box.dataset.id)
+  const ready = players.get(box)
   if (ready || fetching.has(id)) return ready
   if (isShut(noteOf(box))) {
     toast(UNREADABLE)
@@ -71,7 +79,8 @@ async function playerOf(box: HTMLElement): Promise<HTMLAudioElement | undefined>
   const player = new Audio()
   // An iPhone lets only those sound that the tap itself has touched, and the file comes later.
   player.load()
-  const url = await fetchFor(box, id), current = boxOf(id)
+  const url = await fetchFor(box, id)
+  const current = boxOf(id)
   // Left meanwhile: it must not begin to sound elsewhere.
   if (!url || !current || !S.activeChat) return undefined
   wirePlayer(player, box)
@@ -81,10 +90,16 @@ async function playerOf(box: HTMLElement): Promise<HTMLAudioElement | undefined>
 }
 
 async function fetchFor(box: HTMLElement, id: number): Promise<string | undefined> {
-  const ring = element(html`<svg class="play-ring" viewBox="0 0 50 50" aria-hidden="true"><circle class="xf-fg" cx="25" cy="25" r="23" stroke-dasharray="${XF_C}" stroke-dashoffset="${XF_C}"/></svg>`)
+  const ring = element(html`
+    <svg class="play-ring" viewBox="0 0 50 50" aria-hidden="true">
+      <circle class="xf-fg" cx="25" cy="25" r="23" stroke-dasharray="${XF_C}" stroke-dashoffset="${XF_C}" />
+    </svg>
+  `)
   fetching.set(id, ring)
   $('.play', box)!.append(ring)
-  try { return await audible(await noteFile(box, percent => setXfer(boxOf(id), percent)), refused.has(id)) } catch (failure) {
+  try {
+    return await audible(await noteFile(box, percent => setXfer(boxOf(id), percent)), refused.has(id))
+  } catch (failure) {
     tellFailure(failure, NOT_PLAYED)
     return undefined
   } finally {
@@ -94,7 +109,8 @@ async function fetchFor(box: HTMLElement, id: number): Promise<string | undefine
 }
 
 function wirePlayer(player: HTMLAudioElement, box: HTMLElement): void {
-  const id = Number(box.dataset.id), chat = S.activeChat?.id
+  const id = Number(box.dataset.id)
+  const chat = S.activeChat?.id
   player.dataset.dur = box.dataset.dur
   const show = (): void => {
     const current = boxOf(id)
@@ -107,11 +123,17 @@ function wirePlayer(player: HTMLAudioElement, box: HTMLElement): void {
     players.delete(current)
     draw(current)
   }
-  const hide = (): void => { if (S._npAudio === player) hideNowPlaying() }
-  player.addEventListener('loadedmetadata', () => {
-    const left = getNotePos(id)
-    if (left && left < (lengthOf(player) || Infinity)) player.currentTime = left
-  }, { once: true })
+  const hide = (): void => {
+    if (S._npAudio === player) hideNowPlaying()
+  }
+  player.addEventListener(
+    'loadedmetadata',
+    () => {
+      const left = getNotePos(id)
+      if (left && left < (lengthOf(player) || Infinity)) player.currentTime = left
+    },
+    { once: true },
+  )
   player.onplay = () => {
     player.playbackRate = voiceSpeed()
     show()
@@ -145,7 +167,8 @@ function markHeard(id: number): void {
 
 function draw(box: HTMLElement): void {
   const player = players.get(box)
-  const plays = !!player && !player.paused, length = player ? lengthOf(player) : 0
+  const plays = !!player && !player.paused
+  const length = player ? lengthOf(player) : 0
   const button = $('.play', box)!
   if (button.dataset.plays !== String(plays)) {
     button.dataset.plays = String(plays)
@@ -159,7 +182,8 @@ function draw(box: HTMLElement): void {
 
 /** Shows the note played up to this part of it. */
 function light(box: HTMLElement, part: number): void {
-  const bars = $$('.wave > i', box), played = Math.round(part * bars.length)
+  const bars = $$('.wave > i', box)
+  const played = Math.round(part * bars.length)
   bars.forEach((bar, at) => bar.classList.toggle('on', at < played))
   const fill = $('.track > span', box)
   if (fill) fill.style.width = `${Math.min(1, part) * 100}%`
@@ -179,7 +203,9 @@ function wireWave(box: HTMLElement, wave: HTMLElement): void {
     wave.setPointerCapture(held)
     light(box, partAt(wave, event))
   }
-  wave.onpointermove = event => { if (event.pointerId === held) light(box, partAt(wave, event)) }
+  wave.onpointermove = event => {
+    if (event.pointerId === held) light(box, partAt(wave, event))
+  }
   wave.onpointerup = event => {
     if (event.pointerId !== held) return
     held = undefined
@@ -197,8 +223,11 @@ function wireWave(box: HTMLElement, wave: HTMLElement): void {
 async function seek(box: HTMLElement, part: number): Promise<void> {
   const player = await playerOf(box)
   if (!player) return draw(box)
-  if (!player.readyState) await new Promise(resolve => { player.addEventListener('loadedmetadata', resolve, { once: true }) })
-  const at = player.currentTime = part * lengthOf(player)
+  if (!player.readyState)
+    await new Promise(resolve => {
+      player.addEventListener('loadedmetadata', resolve, { once: true })
+    })
+  const at = (player.currentTime = part * lengthOf(player))
   // No browser can jump in what Firefox has recorded. Rewritten, the note goes on from here.
   setNotePos(Number(box.dataset.id), at)
   if (!player.seekable.length) {

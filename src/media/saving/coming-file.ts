@@ -7,9 +7,11 @@ import { MEDIA_CACHE } from '../../core/pure/db'
 const WRITE_EVERY_MS = 10_000
 
 /** The shell's token and the server's address change, the file never does. */
-const addressOf = (url: string): string => new URL(url, location.href).href.replace(API_ORIGIN, API_ORIGINS[0]!).replace(/[?#].*/, '')
+const addressOf = (url: string): string =>
+  new URL(url, location.href).href.replace(API_ORIGIN, API_ORIGINS[0]!).replace(/[?#].*/, '')
 
-const answerOf = (file: Blob): Response => new Response(file, { headers: { 'Content-Type': file.type, 'Content-Length': String(file.size) } })
+const answerOf = (file: Blob): Response =>
+  new Response(file, { headers: { 'Content-Type': file.type, 'Content-Length': String(file.size) } })
 
 /** Larger ones would push out others' pictures, which in a cut nobody can fetch again. */
 const SENT_MOST = 16 * 1_048_576
@@ -17,7 +19,11 @@ const SENT_MOST = 16 * 1_048_576
 /** What has just gone up needn't come down again for its sender, and is there without a network. */
 export async function keepSent(path: string, file: Blob): Promise<void> {
   if (file.size > SENT_MOST) return
-  try { await (await caches.open(MEDIA_CACHE)).put(addressOf(srv(path)), answerOf(file)) } catch { /* no room or no storage: it can be fetched */ }
+  try {
+    await (await caches.open(MEDIA_CACHE)).put(addressOf(srv(path)), answerOf(file))
+  } catch {
+    /* no room or no storage: it can be fetched */
+  }
 }
 
 export class ComingFile {
@@ -28,11 +34,19 @@ export class ComingFile {
   private writtenAt = performance.now()
   private writing: Promise<unknown> = Promise.resolve()
 
-  private constructor(private readonly address: string, private readonly cache: Cache | undefined) {}
+  private constructor(
+    private readonly address: string,
+    private readonly cache: Cache | undefined,
+  ) {}
 
   static async at(url: string): Promise<ComingFile> {
-    const file = new ComingFile(addressOf(url), await (async () => caches.open(MEDIA_CACHE))().catch(() => undefined /* no storage here */))
-    await file.findParts().catch(() => { /* what was found serves */ })
+    const file = new ComingFile(
+      addressOf(url),
+      await (async () => caches.open(MEDIA_CACHE))().catch(() => undefined /* no storage here */),
+    )
+    await file.findParts().catch(() => {
+      /* what was found serves */
+    })
     return file
   }
 
@@ -46,7 +60,8 @@ export class ComingFile {
   keep(): void {
     this.writtenAt = performance.now()
     if (!this.fresh.length) return
-    const part = new Blob(this.fresh), place = this.place(this.size - part.size)
+    const part = new Blob(this.fresh)
+    const place = this.place(this.size - part.size)
     this.parts.push(part)
     this.fresh = []
     this.write(cache => cache.put(place, answerOf(part)))
@@ -68,7 +83,9 @@ export class ComingFile {
     return file
   }
 
-  private place(from: number): string { return `${this.address}?from=${from}` }
+  private place(from: number): string {
+    return `${this.address}?from=${from}`
+  }
 
   private async findParts(): Promise<void> {
     for (;;) {
@@ -90,6 +107,11 @@ export class ComingFile {
 
   private write(step: (cache: Cache) => Promise<unknown>): void {
     const { cache } = this
-    if (cache) this.writing = this.writing.then(() => step(cache)).catch(() => { /* no room: it stays in this page */ })
+    if (cache)
+      this.writing = this.writing
+        .then(() => step(cache))
+        .catch(() => {
+          /* no room: it stays in this page */
+        })
   }
 }

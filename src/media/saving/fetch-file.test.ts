@@ -4,25 +4,43 @@ import { fetchFile, keepSent } from './fetch-file'
 const BYTES = Uint8Array.from({ length: 10 }, (_, at) => at)
 
 /** Each request's pieces, how far apart they come, and what stops them before the file's end. */
-interface Line { everyMs: number; pieces?: number; end?: 'broken' | 'silent' }
+interface Line {
+  everyMs: number
+  pieces?: number
+  end?: 'broken' | 'silent'
+}
 let asked: (string | null)[], stored: Map<string, Response>
 
 function link(...lines: Line[]): void {
   vi.stubGlobal('fetch', async (_: string, { signal, headers }: RequestInit) => {
-    const range = new Headers(headers).get('Range'), rest = BYTES.slice(range ? Number.parseInt(range.slice(6)) : 0)
+    const range = new Headers(headers).get('Range')
+    const rest = BYTES.slice(range ? Number.parseInt(range.slice(6)) : 0)
     const { everyMs, pieces, end } = lines.length > 1 ? lines.shift()! : lines[0]!
     let sent = 0
     asked.push(range)
-    const body = new ReadableStream({
-      start: stream => signal!.addEventListener('abort', () => stream.error(new DOMException('', 'AbortError'))),
-      pull: async stream => {
-        if (sent === rest.length) return stream.close()
-        if (sent === pieces) return end === 'broken' ? stream.error(new TypeError('network error')) : new Promise(() => { /* nothing comes any more */ })
-        await new Promise(resolve => { setTimeout(resolve, everyMs) })
-        stream.enqueue(rest.slice(sent, ++sent))
+    const body = new ReadableStream(
+      {
+        start: stream => signal!.addEventListener('abort', () => stream.error(new DOMException('', 'AbortError'))),
+        pull: async stream => {
+          if (sent === rest.length) return stream.close()
+          if (sent === pieces)
+            return end === 'broken'
+              ? stream.error(new TypeError('network error'))
+              : new Promise(() => {
+                  /* nothing comes any more */
+                })
+          await new Promise(resolve => {
+            setTimeout(resolve, everyMs)
+          })
+          stream.enqueue(rest.slice(sent, ++sent))
+        },
       },
-    }, { highWaterMark: 0 })
-    return new Response(body, { status: range ? 206 : 200, headers: { 'Content-Length': String(rest.length), 'Content-Type': 'video/mp4' } })
+      { highWaterMark: 0 },
+    )
+    return new Response(body, {
+      status: range ? 206 : 200,
+      headers: { 'Content-Length': String(rest.length), 'Content-Type': 'video/mp4' },
+    })
   })
 }
 
@@ -30,13 +48,19 @@ beforeEach(() => {
   vi.useFakeTimers()
   asked = []
   stored = new Map()
-  vi.stubGlobal('caches', { open: async () => ({
-    match: async (place: string) => stored.get(place)?.clone(),
-    put: async (place: string, file: Response) => { stored.set(place, file) },
-    delete: async (place: string) => stored.delete(place),
-  }) })
+  vi.stubGlobal('caches', {
+    open: async () => ({
+      match: async (place: string) => stored.get(place)?.clone(),
+      put: async (place: string, file: Response) => {
+        stored.set(place, file)
+      },
+      delete: async (place: string) => stored.delete(place),
+    }),
+  })
 })
-afterEach(() => { vi.useRealTimers() })
+afterEach(() => {
+  vi.useRealTimers()
+})
 
 test('a slow file may take minutes; a link that fell silent is given up in words for people', async () => {
   link({ everyMs: 15_000 })
@@ -52,7 +76,9 @@ test('a slow file may take minutes; a link that fell silent is given up in words
 
 test('a download goes on where the link broke, and after a kill where it was last written; then the whole file is stored', async () => {
   link({ everyMs: 4000, pieces: 2, end: 'broken' }, { everyMs: 4000, pieces: 4, end: 'silent' }, { everyMs: 100 })
-  void fetchFile('/uploads/film.mp4').catch(() => { /* killed */ })
+  void fetchFile('/uploads/film.mp4').catch(() => {
+    /* killed */
+  })
   await vi.advanceTimersByTimeAsync(26_000)
   const next = fetchFile('/uploads/film.mp4')
   await vi.advanceTimersByTimeAsync(1000)
@@ -63,6 +89,10 @@ test('a download goes on where the link broke, and after a kill where it was las
 })
 
 test('what was sent lies here, but a film doesn’t push out others’ pictures', async () => {
-  for (const [name, size] of [['photo', 1], ['film', 17]] as const) await keepSent(`/uploads/${name}`, { size: size * 1_048_576, type: 'x' } as Blob)
+  for (const [name, size] of [
+    ['photo', 1],
+    ['film', 17],
+  ] as const)
+    await keepSent(`/uploads/${name}`, { size: size * 1_048_576, type: 'x' } as Blob)
   expect([...stored.keys()].map(place => place.split('/').at(-1))).toEqual(['photo'])
 })

@@ -7,21 +7,33 @@ import { element, html } from '../../core/markup'
 import { downloadFile } from './save-document'
 import { openChatWith, photo, sealed } from '../viewing/viewing.fixture'
 
-const drawCard = (): HTMLElement => element(html`<button class="file" data-file="1"><span class="file-mark">PDF</span><span>گزارش.pdf</span></button>`)
-const thread = element(html`<div id="messages"></div>`)
+const drawCard = (): HTMLElement =>
+  element(html`
+    <button class="file" data-file="1">
+      <span class="file-mark">PDF</span>
+      <span>گزارش.pdf</span>
+    </button>
+  `)
+const thread = element(html`
+  <div id="messages"></div>
+`)
 
 /** How the file comes, step by step. */
-let progress: (percent: number) => void, signal: AbortSignal, arrive: (file: Blob) => void, fail: (reason: Error) => void
+let progress: (percent: number) => void,
+  signal: AbortSignal,
+  arrive: (file: Blob) => void,
+  fail: (reason: Error) => void
 
 beforeEach(() => {
   openChatWith(photo(1, { type: 'file', file_name: 'گزارش.pdf', ...sealed }))
-  app.e2eeMediaBlob = (_: Message, onProgress, stop) => new Promise((resolve, reject) => {
-    progress = onProgress!
-    signal = stop!
-    arrive = resolve
-    fail = reject
-    signal.onabort = () => reject(signal.reason as Error)
-  })
+  app.e2eeMediaBlob = (_: Message, onProgress, stop) =>
+    new Promise((resolve, reject) => {
+      progress = onProgress!
+      signal = stop!
+      arrive = resolve
+      fail = reject
+      signal.onabort = () => reject(signal.reason as Error)
+    })
   vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue()
   document.body.append(thread)
   thread.replaceChildren(drawCard())
@@ -52,7 +64,8 @@ test('a row drawn again meanwhile shows the ring again, and one tap more starts 
 })
 
 test.each([
-  [new Error('Failed to fetch'), 'دانلود ناموفق بود'], [new Explained('حافظهٔ گوشی پر است'), 'حافظهٔ گوشی پر است'],
+  [new Error('Failed to fetch'), 'دانلود ناموفق بود'],
+  [new Explained('حافظهٔ گوشی پر است'), 'حافظهٔ گوشی پر است'],
 ])('%s', async (reason, said) => {
   const coming = downloadFile(1, $('.file')!)
   fail(reason)

@@ -27,8 +27,9 @@ export async function downloadFile(id: number, card: HTMLElement): Promise<void>
   const onProgress = (percent: number): void => ring.show(percent)
   try {
     const path = mediaPath(message.file_path)
-    const file = message._encFile ? await app.e2eeMediaBlob(message, onProgress, stop.signal)
-      : path && await downloadWithProgress(path, onProgress, stop.signal)
+    const file = message._encFile
+      ? await app.e2eeMediaBlob(message, onProgress, stop.signal)
+      : path && (await downloadWithProgress(path, onProgress, stop.signal))
     if (!file) throw new Explained(NOT_LOADED)
     if (stop.signal.aborted) return
     const told = await saveToDevice(file, message.file_name || 'file')
@@ -44,8 +45,13 @@ export async function downloadFile(id: number, card: HTMLElement): Promise<void>
 /** The card while its file comes. It holds a button of its own, so it takes the place of the card, which is one. */
 class RingCard {
   private readonly ring: HTMLElement
-  constructor(private card: HTMLElement, stop: () => void) {
-    this.ring = element(html`<div class="file">${xferRing(true)}</div>`)
+  constructor(
+    private card: HTMLElement,
+    stop: () => void,
+  ) {
+    this.ring = element(html`
+      <div class="file">${xferRing(true)}</div>
+    `)
     this.ring.append(card.lastElementChild!.cloneNode(true))
     $('.xf-btn', this.ring)!.onclick = event => {
       event.stopPropagation()
@@ -64,7 +70,9 @@ class RingCard {
     setXfer(this.ring, percent)
   }
 
-  end(): void { change(this.ring, this.card) }
+  end(): void {
+    change(this.ring, this.card)
+  }
 }
 
 /** The keyboard's place goes along. */

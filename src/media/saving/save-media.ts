@@ -18,11 +18,13 @@ export async function saveMedia(source: string | Blob, name: string): Promise<vo
   toast('در حال ذخیره…')
   try {
     const path = source instanceof Blob ? null : mediaPath(source)
-    const file = source instanceof Blob ? source : path && await downloadWithProgress(path)
+    const file = source instanceof Blob ? source : path && (await downloadWithProgress(path))
     if (!file) throw new Explained(NOT_SAVED)
     const told = await saveToDevice(file, name)
     if (told) toast(told)
-  } catch (failure) { tellFailure(failure, NOT_SAVED) }
+  } catch (failure) {
+    tellFailure(failure, NOT_SAVED)
+  }
 }
 
 /** A sealed file is opened first. */
@@ -33,6 +35,10 @@ export async function saveSharedItem(item: ViewerItem): Promise<void> {
   const message = item as Message
   if (!app.e2eeMediaCached(message)) toast('در حال باز کردن…')
   let file: Blob
-  try { file = await app.e2eeMediaBlob(message) } catch (failure) { return tellFailure(failure, NOT_SAVED) }
+  try {
+    file = await app.e2eeMediaBlob(message)
+  } catch (failure) {
+    return tellFailure(failure, NOT_SAVED)
+  }
   return saveMedia(file, name)
 }

@@ -6,7 +6,11 @@ const { shellSim } = window as unknown as { shellSim: ShellSim }
 const { saveToDevice } = await import('./save')
 
 const MIB = 1_048_576
-const steps = (): string[] => shellSim.calls.splice(0).map(({ name }) => name).filter(name => name.startsWith('save'))
+const steps = (): string[] =>
+  shellSim.calls
+    .splice(0)
+    .map(({ name }) => name)
+    .filter(name => name.startsWith('save'))
 
 test('a file goes to the phone in slices that are whole by themselves', async () => {
   const words = '0123456'.repeat(MIB / 7 + 1).slice(0, MIB + 1)
@@ -14,7 +18,7 @@ test('a file goes to the phone in slices that are whole by themselves', async ()
   expect(steps()).toEqual(['saveStart', 'saveChunk', 'saveChunk', 'saveChunk', 'saveFinish'])
   const [saved] = shellSim.savedFiles
   expect([saved!.name, saved!.type]).toEqual(['عکس.jpg', 'image/jpeg'])
-  expect(await saved!.text() === words).toBe(true)
+  expect((await saved!.text()) === words).toBe(true)
 
   await saveToDevice(new Blob([]), '../..\u202Etxt.exe')
   expect(steps()).toEqual(['saveStart', 'saveFinish'])
@@ -25,7 +29,10 @@ test('two saved at once stay two files', async () => {
   const before = shellSim.savedFiles.length
   await Promise.all(['a', 'b'].map(sign => saveToDevice(new Blob([sign.repeat(MIB)]), sign)))
   const saved = await Promise.all(shellSim.savedFiles.slice(before).map(file => file.text()))
-  expect(saved.map(text => [text.length, new Set(text).size])).toEqual([[MIB, 1], [MIB, 1]])
+  expect(saved.map(text => [text.length, new Set(text).size])).toEqual([
+    [MIB, 1],
+    [MIB, 1],
+  ])
   steps()
 })
 

@@ -4,7 +4,9 @@ import { saveToDevice } from './save'
 const links: string[] = []
 beforeEach(() => {
   links.length = 0
-  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) { links.push(this.download) })
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
+    links.push(this.download)
+  })
 })
 
 const refusing = (name: string) => vi.fn().mockRejectedValue(new DOMException('', name))

@@ -32,12 +32,18 @@ export async function saveToDevice(file: Blob, name = ''): Promise<string> {
 
 /** Others gave the file its name: it leads to no other folder, hides nowhere and shows its real ending. */
 function plainName(name: string): string {
-  return name.replace(/[\p{Cc}\u200E\u200F\u202A-\u202E\u2066-\u2069]/gu, '').replace(/[\\/:*?"<>|]/g, '_').replace(/^[.\s]+/, '').trim()
+  return name
+    .replace(/[\p{Cc}\u200E\u200F\u202A-\u202E\u2066-\u2069]/gu, '')
+    .replace(/[\\/:*?"<>|]/g, '_')
+    .replace(/^[.\s]+/, '')
+    .trim()
 }
 
 export function saveBlob(file: Blob, name: string): void {
   const url = URL.createObjectURL(file)
-  const link = element<HTMLAnchorElement>(html`<a hidden href="${url}" download="${name || 'download'}"></a>`)
+  const link = element<HTMLAnchorElement>(html`
+    <a hidden href="${url}" download="${name || 'download'}"></a>
+  `)
   document.body.append(link)
   link.click()
   link.remove()
@@ -50,19 +56,25 @@ let lastSave: Promise<unknown> = Promise.resolve()
 /** The shell writes one file at a time. */
 function saveViaNative(file: Blob, name: string): Promise<void> {
   const save = lastSave.then(() => handOver(file, name))
-  lastSave = save.catch(() => { /* whoever saved that one tells why */ })
+  lastSave = save.catch(() => {
+    /* whoever saved that one tells why */
+  })
   return save
 }
 
 async function handOver(file: Blob, name: string): Promise<void> {
   // The shell's reason counts when it was written for people.
-  const refusal = (otherwise: string, reason = shell('saveError')): Error => new Explained(reason && isPersian(reason) ? reason : otherwise)
+  const refusal = (otherwise: string, reason = shell('saveError')): Error =>
+    new Explained(reason && isPersian(reason) ? reason : otherwise)
   if (!shell('saveStart', name || 'vesk', mimeFor(name, file))) throw refusal('نمی‌توان ذخیره را شروع کرد')
   try {
     for (let at = 0; at < file.size; at += SLICE) {
-      if (!shell('saveChunk', toBase64(await file.slice(at, at + SLICE).arrayBuffer()))) throw refusal('انتقال فایل ناتمام ماند')
+      if (!shell('saveChunk', toBase64(await file.slice(at, at + SLICE).arrayBuffer())))
+        throw refusal('انتقال فایل ناتمام ماند')
       // The page stays alive between two slices.
-      await new Promise(resolve => { setTimeout(resolve) })
+      await new Promise(resolve => {
+        setTimeout(resolve)
+      })
     }
     const wrong = shell('saveFinish')
     if (wrong !== '') throw refusal('انتقال فایل ناتمام ماند', wrong || shell('saveError'))

@@ -5,30 +5,60 @@ import { openChatWith } from './viewing.fixture'
 
 test('a film moves where a picture was expected, while it is in sight and motion is welcome', async () => {
   openChatWith()
-  let notice = (_entries: { isIntersecting: boolean; target: Element }[]): void => { /* nobody watches yet */ }
-  vi.stubGlobal('IntersectionObserver', class {
-    constructor(callback: typeof notice) { notice = callback }
-    observe(): void { /* the test says what is in sight */ }
-  })
+  let notice = (_entries: { isIntersecting: boolean; target: Element }[]): void => {
+    /* nobody watches yet */
+  }
+  vi.stubGlobal(
+    'IntersectionObserver',
+    class {
+      constructor(callback: typeof notice) {
+        notice = callback
+      }
+      observe(): void {
+        /* the test says what is in sight */
+      }
+    },
+  )
   const motion = vi.spyOn(globalThis, 'matchMedia').mockReturnValue({ matches: false } as MediaQueryList)
-  const play = vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue(), pause = vi.spyOn(HTMLMediaElement.prototype, 'pause').mockReturnValue()
+  const play = vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue()
+  const pause = vi.spyOn(HTMLMediaElement.prototype, 'pause').mockReturnValue()
   app._plainMedia.set('/uploads/kept.mp4', 'blob:kept')
   const told = vi.fn()
   // The first was drawn before anything could care for it.
-  fill(document.body, html`<img src="/uploads/early.mov" alt="">`)
+  fill(
+    document.body,
+    html`
+      <img src="/uploads/early.mov" alt="" />
+    `,
+  )
   await import('./film-pictures')
   expect(document.querySelector('video')).not.toBeNull()
 
   const after = (address: string): HTMLVideoElement | null => {
-    fill(document.body, html`<img src="${address}" alt="استیکر" width="160" height="160">`)
+    fill(
+      document.body,
+      html`
+        <img src="${address}" alt="استیکر" width="160" height="160" />
+      `,
+    )
     const picture = document.querySelector('img')!
     picture.onload = picture.onerror = () => told()
     picture.dispatchEvent(new Event('error'))
     return document.querySelector('video')
   }
-  for (const [address, path] of [['/uploads/a.webm', '/uploads/a.webm'], ['https://api.vesk.test/uploads/a.mp4?token=t', 'https://api.vesk.test/uploads/a.mp4?token=t'], ['blob:kept', '/uploads/kept.mp4']] as const) {
+  for (const [address, path] of [
+    ['/uploads/a.webm', '/uploads/a.webm'],
+    ['https://api.vesk.test/uploads/a.mp4?token=t', 'https://api.vesk.test/uploads/a.mp4?token=t'],
+    ['blob:kept', '/uploads/kept.mp4'],
+  ] as const) {
     const film = after(address)!
-    expect([film.getAttribute('src'), film.hasAttribute('loop'), film.hasAttribute('muted'), film.controls, film.getAttribute('width')]).toEqual([`${path}#t=0.1`, true, true, false, '160'])
+    expect([
+      film.getAttribute('src'),
+      film.hasAttribute('loop'),
+      film.hasAttribute('muted'),
+      film.controls,
+      film.getAttribute('width'),
+    ]).toEqual([`${path}#t=0.1`, true, true, false, '160'])
   }
   expect(told).not.toHaveBeenCalled()
   const target = after('/uploads/a.webm')!

@@ -19,7 +19,10 @@ function moveInSight(film: HTMLVideoElement): void {
   if (!('IntersectionObserver' in globalThis)) return
   sight ??= new IntersectionObserver(entries => {
     for (const { target, isIntersecting } of entries as (IntersectionObserverEntry & { target: HTMLVideoElement })[]) {
-      if (isIntersecting && !reducedMotion()) target.play().catch(() => { /* a phone that saves its battery shows the first frame */ })
+      if (isIntersecting && !reducedMotion())
+        target.play().catch(() => {
+          /* a phone that saves its battery shows the first frame */
+        })
       else target.pause()
     }
   })
@@ -28,8 +31,18 @@ function moveInSight(film: HTMLVideoElement): void {
 
 function putFilm(picture: HTMLImageElement, path: string): void {
   const [width, height] = [picture.getAttribute('width'), picture.getAttribute('height')]
-  const film = element<HTMLVideoElement>(html`<video class="${picture.className}" src="${path}#t=0.1" aria-label="${picture.alt}"${
-    width && height && attributes` width="${width}" height="${height}"`} muted loop playsinline disablepictureinpicture disableremoteplayback></video>`)
+  const film = element<HTMLVideoElement>(html`
+    <video
+      class="${picture.className}"
+      src="${path}#t=0.1"
+      aria-label="${picture.alt}"
+      ${width && height && attributes` width="${width}" height="${height}"`}
+      muted
+      loop
+      playsinline
+      disablepictureinpicture
+      disableremoteplayback></video>
+  `)
   // Whoever waits for the picture hears how it went.
   film.onloadeddata = () => picture.dispatchEvent(new Event('load'))
   film.onerror = () => {
@@ -40,17 +53,22 @@ function putFilm(picture: HTMLImageElement, path: string): void {
   moveInSight(film)
 }
 
-document.addEventListener('error', event => {
-  const picture = event.target
-  const path = picture instanceof HTMLImageElement && filmOf(picture.getAttribute('src'))
-  if (!path) return
-  event.stopImmediatePropagation()
-  putFilm(picture, path)
-}, true)
+document.addEventListener(
+  'error',
+  event => {
+    const picture = event.target
+    const path = picture instanceof HTMLImageElement && filmOf(picture.getAttribute('src'))
+    if (!path) return
+    event.stopImmediatePropagation()
+    putFilm(picture, path)
+  },
+  true,
+)
 
 // Some may have been drawn before this was here; the thread has given its own up.
 for (const picture of $$<HTMLImageElement>('img[src*="/uploads/"]')) {
   const path = filmOf(picture.getAttribute('src'))
   if (path) putFilm(picture, path)
 }
-if (S.activeChat && $$('.media-note').some(note => filmOf(note.closest<HTMLElement>('.media')?.dataset.src ?? null))) app.renderMessages({ hold: true })
+if (S.activeChat && $$('.media-note').some(note => filmOf(note.closest<HTMLElement>('.media')?.dataset.src ?? null)))
+  app.renderMessages({ hold: true })

@@ -5,7 +5,10 @@ import { $ } from '../../core/dom'
 import { openGallery, openMediaList } from './gallery'
 import { locked, openChatWith, photo, sealed } from './viewing.fixture'
 
-afterEach(() => { $('#lightbox')?.remove(); $('.ui-confirm')?.remove() })
+afterEach(() => {
+  $('#lightbox')?.remove()
+  $('.ui-confirm')?.remove()
+})
 
 /** The thread has loaded them already. */
 function openLoadedChat(...messages: Message[]): ReturnType<typeof openChatWith> {
@@ -15,8 +18,13 @@ function openLoadedChat(...messages: Message[]): ReturnType<typeof openChatWith>
 }
 const shown = (): string | undefined => $('#lightbox .viewer-stage img')?.getAttribute('src')?.replace('blob:', '')
 const count = (): string => $('#lightbox .viewer-count')!.textContent
-const press = (key: string): void => { $('#lightbox')!.dispatchEvent(new KeyboardEvent('keydown', { key })) }
-const settled = (): Promise<unknown> => new Promise(resolve => { setTimeout(resolve) })
+const press = (key: string): void => {
+  $('#lightbox')!.dispatchEvent(new KeyboardEvent('keydown', { key }))
+}
+const settled = (): Promise<unknown> =>
+  new Promise(resolve => {
+    setTimeout(resolve)
+  })
 
 test('the gallery passes over what may be seen once, and never opens on it', () => {
   openLoadedChat(photo(1), photo(2, { view_ttl: -1 }), photo(3, { type: 'text', file_path: '' }), photo(4))
@@ -70,5 +78,10 @@ test('deleting: a no and a failure change nothing, the last one gone moves back,
   for (const answer of ['no', 'yes', 'yes'] as const) expect(await remove(answer)).toBe('۲ / ۲ /uploads/2.jpg')
   expect(await remove('yes')).toBe(' /uploads/1.jpg')
   expect(await remove('yes')).toBeUndefined()
-  expect(onDelete.mock.calls.map(([{ id }, index]) => [id, index])).toEqual([[2, 1], [2, 1], [2, 1], [1, 0]])
+  expect(onDelete.mock.calls.map(([{ id }, index]) => [id, index])).toEqual([
+    [2, 1],
+    [2, 1],
+    [2, 1],
+    [1, 0],
+  ])
 })

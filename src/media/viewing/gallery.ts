@@ -15,7 +15,9 @@ import { attachViewerDrag } from './viewer-drag'
 
 /** The chat's pictures and videos, from this message on. One-time media aren't among them: looking uses them up. */
 export function openGallery(startId: number): void {
-  const items = S.messages.filter(({ type, file_path, view_ttl }) => (type === 'image' || type === 'video') && file_path && !view_ttl)
+  const items = S.messages.filter(
+    ({ type, file_path, view_ttl }) => (type === 'image' || type === 'video') && file_path && !view_ttl,
+  )
   const start = items.findIndex(({ id }) => id === startId)
   const chat = S.activeChat
   if (start >= 0) {
@@ -38,29 +40,56 @@ export interface MediaListOptions {
   chatId?: number
 }
 
-export function openMediaList(items: readonly ViewerItem[], start = 0, { onDelete, chatId }: MediaListOptions = {}): void {
+export function openMediaList(
+  items: readonly ViewerItem[],
+  start = 0,
+  { onDelete, chatId }: MediaListOptions = {},
+): void {
   if (!items.length) return
   openPages([...items], Math.max(0, Math.min(items.length - 1, start)), {
-    ...onDelete && { onDelete },
-    ...chatId && {
+    ...(onDelete && { onDelete }),
+    ...(chatId && {
       toMessage: ({ id }: ViewerItem) => {
         app.closeProfileOverlay()
         void app.openChat(chatId, id)
       },
-    },
+    }),
   })
 }
 
-interface PageActions { toMessage?: (item: ViewerItem) => void; onDelete?: MediaListOptions['onDelete'] }
+interface PageActions {
+  toMessage?: (item: ViewerItem) => void
+  onDelete?: MediaListOptions['onDelete']
+}
 
 function openPages(items: ViewerItem[], at: number, { toMessage, onDelete }: PageActions): void {
-  const { layer, stage, close } = openViewer(() => saveSharedItem(items[at]!), { controls: html`${
-    onDelete && html`<button class="icon-button" data-delete aria-label="حذف">${I.trash}</button>`}${
-    toMessage && html`<button class="viewer-goto" data-goto>رفتن به پیام${I.chevron}</button>`}` })
+  const { layer, stage, close } = openViewer(() => saveSharedItem(items[at]!), {
+    controls: html`
+      ${
+        onDelete &&
+        html`
+          <button class="icon-button" data-delete aria-label="حذف">${I.trash}</button>
+        `
+      }${
+        toMessage &&
+        html`
+          <button class="viewer-goto" data-goto>رفتن به پیام${I.chevron}</button>
+        `
+      }
+    `,
+  })
   // Left is left in every language: so the finger moves.
-  layer.append(nodes(html`<div class="viewer-steps" dir="ltr"><button class="icon-button" data-back aria-label="قبلی">${I.back}</button><button
-    class="icon-button" data-on aria-label="بعدی">${I.back}</button></div><p class="viewer-count" dir="ltr" aria-live="polite"></p>`))
-  const back = $('[data-back]', layer)!, on = $('[data-on]', layer)!
+  layer.append(
+    nodes(html`
+      <div class="viewer-steps" dir="ltr">
+        <button class="icon-button" data-back aria-label="قبلی">${I.back}</button>
+        <button class="icon-button" data-on aria-label="بعدی">${I.back}</button>
+      </div>
+      <p class="viewer-count" dir="ltr" aria-live="polite"></p>
+    `),
+  )
+  const back = $('[data-back]', layer)!
+  const on = $('[data-on]', layer)!
 
   const draw = (): void => {
     $('.viewer-count', layer)!.textContent = items.length > 1 ? `${faNum(at + 1)} / ${faNum(items.length)}` : ''
@@ -78,7 +107,11 @@ function openPages(items: ViewerItem[], at: number, { toMessage, onDelete }: Pag
   }
   const remove = async (): Promise<void> => {
     const item = items[at]!
-    try { if (await onDelete!(item, items.indexOf(item)) === false) return } catch { return /* it stays, and so does the viewer */ }
+    try {
+      if ((await onDelete!(item, items.indexOf(item))) === false) return
+    } catch {
+      return /* it stays, and so does the viewer */
+    }
     items.splice(items.indexOf(item), 1)
     if (!items.length) return close()
     at = Math.min(at, items.length - 1)
@@ -94,8 +127,12 @@ function openPages(items: ViewerItem[], at: number, { toMessage, onDelete }: Pag
     else if (key === 'ArrowRight') turn(1)
   }
   attachViewerDrag(layer, stage, close, distance => turn(distance > 0 ? -1 : 1))
-  const toDelete = $<HTMLButtonElement>('[data-delete]', layer), toGo = $('[data-goto]', layer)
-  if (toDelete) toDelete.onclick = async () => { if (await uiConfirm('این عکس حذف شود؟')) await busyButton(toDelete, '', remove) }
+  const toDelete = $<HTMLButtonElement>('[data-delete]', layer)
+  const toGo = $('[data-goto]', layer)
+  if (toDelete)
+    toDelete.onclick = async () => {
+      if (await uiConfirm('این عکس حذف شود؟')) await busyButton(toDelete, '', remove)
+    }
   if (toGo) {
     toGo.onclick = () => {
       const item = items[at]!
@@ -108,9 +145,16 @@ function openPages(items: ViewerItem[], at: number, { toMessage, onDelete }: Pag
 
 /** A sealed item is opened first; what this device has no key for says so. */
 function showItem(stage: HTMLElement, item: ViewerItem, draw: () => void): void {
-  const video = item.type === 'video', message = item as Message
+  const video = item.type === 'video'
+  const message = item as Message
   if (!item._enc) return showMedia(stage, item.file_path, video)
-  if (!item._encFile) return show(stage, html`<p class="viewer-note">🔒 روی این دستگاه باز نمی‌شود</p>`)
+  if (!item._encFile)
+    return show(
+      stage,
+      html`
+        <p class="viewer-note">🔒 روی این دستگاه باز نمی‌شود</p>
+      `,
+    )
   const opened = app.e2eeMediaCached(message)
   if (opened) return showMedia(stage, opened, video)
   showComing(stage, onProgress => app.e2eeMediaUrl(message, onProgress), draw)

@@ -12,14 +12,25 @@ import { locked, openChatWith, photo, sealed } from './viewing.fixture'
 const fetched: string[] = []
 beforeEach(() => {
   fetched.length = 0
-  vi.stubGlobal('fetch', async (url: string) => { fetched.push(url); return new Response('bytes') })
+  vi.stubGlobal('fetch', async (url: string) => {
+    fetched.push(url)
+    return new Response('bytes')
+  })
 })
 
 /** The message's empty place, as the thread draws it. */
 const placeOf = ({ id, file_path }: Message, path = file_path): HTMLElement =>
-  element(html`<div class="media" data-media="${id}" data-src="${path}"><img alt="">${xferRing()}</div>`)
+  element(html`
+    <div class="media" data-media="${id}" data-src="${path}">
+      <img alt="" />
+      ${xferRing()}
+    </div>
+  `)
 const picture = (place: HTMLElement): HTMLImageElement => $<HTMLImageElement>('img', place)!
-const settled = (): Promise<unknown> => new Promise(resolve => { setTimeout(resolve) })
+const settled = (): Promise<unknown> =>
+  new Promise(resolve => {
+    setTimeout(resolve)
+  })
 
 test('a file is fetched once for all its places, and the kept copy serves the next ones', async () => {
   const [one, other] = [photo(1), photo(2, { file_path: '/uploads/1.jpg' })]
@@ -39,27 +50,35 @@ test('a file is fetched once for all its places, and the kept copy serves the ne
   expect(picture(places[1]!).getAttribute('src')).toBe('blob:/uploads/1.jpg')
 })
 
-test.each(['a tap, which opens no gallery', 'the next link'])('a sealed file that did not come waits for %s', async what => {
-  let linked!: () => void
-  S.socket = { once: (_event: string, listener: () => void) => { linked = listener } } as unknown as typeof S.socket
-  const message = photo(1, sealed)
-  const { opening } = openChatWith(message)
-  const place = placeOf(message), tapped = vi.fn()
-  place.onclick = tapped
-  void hydrateMedia(place)
-  opening.get(1)!.fail()
-  await settled()
-  expect(picture(place).hasAttribute('src')).toBe(false)
-  opening.clear()
-  if (what === 'the next link') linked()
-  else $('.xf-btn', place)!.click()
-  expect(place.textContent).not.toContain('دانلود نشد')
-  opening.get(1)!.done('blob:opened')
-  await settled()
-  expect(picture(place).getAttribute('src')).toBe('blob:opened')
-  expect(tapped).not.toHaveBeenCalled()
-  expect(fetched).toEqual([])
-})
+test.each(['a tap, which opens no gallery', 'the next link'])(
+  'a sealed file that did not come waits for %s',
+  async what => {
+    let linked!: () => void
+    S.socket = {
+      once: (_event: string, listener: () => void) => {
+        linked = listener
+      },
+    } as unknown as typeof S.socket
+    const message = photo(1, sealed)
+    const { opening } = openChatWith(message)
+    const place = placeOf(message)
+    const tapped = vi.fn()
+    place.onclick = tapped
+    void hydrateMedia(place)
+    opening.get(1)!.fail()
+    await settled()
+    expect(picture(place).hasAttribute('src')).toBe(false)
+    opening.clear()
+    if (what === 'the next link') linked()
+    else $('.xf-btn', place)!.click()
+    expect(place.textContent).not.toContain('دانلود نشد')
+    opening.get(1)!.done('blob:opened')
+    await settled()
+    expect(picture(place).getAttribute('src')).toBe('blob:opened')
+    expect(tapped).not.toHaveBeenCalled()
+    expect(fetched).toEqual([])
+  },
+)
 
 test('nothing is asked for without a key or an address of the service', async () => {
   const messages = [photo(1, locked), photo(2)]
@@ -82,18 +101,44 @@ test('a picture that has come takes its shape, which is remembered for the next 
 
 test('a photo that stands loaded is not loaded again: neither the one just sent, nor its neighbours in the album', async () => {
   let comesNear: (target: Element) => void
-  vi.stubGlobal('IntersectionObserver', class {
-    constructor(tell: (entries: object[]) => void) { comesNear = target => tell([{ isIntersecting: true, target }]) }
-    observe(): void { /* the test says what is near */ }
-    unobserve(): void { /* nor does it go */ }
-  })
+  vi.stubGlobal(
+    'IntersectionObserver',
+    class {
+      constructor(tell: (entries: object[]) => void) {
+        comesNear = target => tell([{ isIntersecting: true, target }])
+      }
+      observe(): void {
+        /* the test says what is near */
+      }
+      unobserve(): void {
+        /* nor does it go */
+      }
+    },
+  )
   const [one, other] = [photo(11), photo(12)]
   openChatWith(one, other)
-  const thread = document.body.appendChild(element(html`<div id="messages"><div id="msg-11"><div class="media uploading"><img class="media-thumb" alt=""><img src="blob:mine" alt=""></div></div></div>`))
+  const thread = document.body.appendChild(
+    element(html`
+      <div id="messages">
+        <div id="msg-11">
+          <div class="media uploading">
+            <img class="media-thumb" alt="" />
+            <img src="blob:mine" alt="" />
+          </div>
+        </div>
+      </div>
+    `),
+  )
   const mine = thread.querySelector<HTMLImageElement>('[src="blob:mine"]')!
-  Object.defineProperties(mine, { complete: { value: true }, naturalWidth: { value: 30 }, naturalHeight: { value: 40 } })
+  Object.defineProperties(mine, {
+    complete: { value: true },
+    naturalWidth: { value: 30 },
+    naturalHeight: { value: 40 },
+  })
   for (const drawing of ['stored', 'joined by another']) {
-    const album = element(html`<div></div>`)
+    const album = element(html`
+      <div></div>
+    `)
     album.append(placeOf(one), placeOf(other))
     observeMedia(album)
     expect(album.firstElementChild!.className, drawing).toBe('media hy-done')
@@ -117,12 +162,17 @@ test('a photo that stands loaded is not loaded again: neither the one just sent,
 })
 
 test('photos leave room on the line for everything else, and those on the device wait for none', async () => {
-  const asked: string[] = [], answer: (() => void)[] = []
+  const asked: string[] = []
+  const answer: (() => void)[] = []
   vi.stubGlobal('fetch', (url: string) => {
     asked.push(url)
-    return new Promise(resolve => { answer.push(() => resolve(new Response('bytes'))) })
+    return new Promise(resolve => {
+      answer.push(() => resolve(new Response('bytes')))
+    })
   })
-  vi.stubGlobal('caches', { match: async (url: string) => url === 'https://earlier.test/uploads/29.jpg' ? new Response('bytes') : undefined })
+  vi.stubGlobal('caches', {
+    match: async (url: string) => (url === 'https://earlier.test/uploads/29.jpg' ? new Response('bytes') : undefined),
+  })
   API_ORIGINS.push('https://earlier.test')
   const messages = Array.from({ length: 10 }, (_, at) => photo(at + 20))
   openChatWith(...messages)

@@ -28,7 +28,8 @@ const loaded = new Map<number, WeakRef<HTMLElement>>()
 
 /** Puts in what an earlier drawing of this message has loaded, so that nothing blinks. */
 function standsLoaded(place: HTMLElement): boolean {
-  const id = Number(place.dataset.media), earlier = loaded.get(id)?.deref()
+  const id = Number(place.dataset.media)
+  const earlier = loaded.get(id)?.deref()
   if (earlier?.dataset.src === place.dataset.src) {
     place.replaceWith(earlier!)
     return true
@@ -36,7 +37,11 @@ function standsLoaded(place: HTMLElement): boolean {
   // The bubble that it was sent from still stands, already under the stored message's id.
   const row = document.getElementById(`msg-${id}`)
   const sent = row && $<Media>(`.uploading > ${FILE}`, row)
-  if (!sent || !(sent instanceof HTMLVideoElement ? sent.readyState >= sent.HAVE_CURRENT_DATA : sent.complete && sent.naturalWidth)) return false
+  if (
+    !sent ||
+    !(sent instanceof HTMLVideoElement ? sent.readyState >= sent.HAVE_CURRENT_DATA : sent.complete && sent.naturalWidth)
+  )
+    return false
   $(FILE, place)!.replaceWith(sent)
   reveal(place, sent, id)
   return true
@@ -46,7 +51,8 @@ const started = new WeakSet<HTMLElement>()
 
 /** Loads what belongs in this place and shows it. */
 export async function hydrateMedia(place: HTMLElement): Promise<void> {
-  const id = Number(place.dataset.media), path = place.dataset.src
+  const id = Number(place.dataset.media)
+  const path = place.dataset.src
   const message = S.messages.find(one => one.id === id)
   const media = $<Media>(FILE, place)
   if (!message || !media || started.has(place)) return
@@ -76,29 +82,41 @@ function load(media: Media, url: string): void {
 }
 
 /** The row may have been drawn again since the file was asked for. */
-const progressOf = (id: number) => (percent: number): void => setXfer($(`#msg-${id} .media`), percent)
+const progressOf =
+  (id: number) =>
+  (percent: number): void =>
+    setXfer($(`#msg-${id} .media`), percent)
 
-const kindOf = (media: Media): 'photo' | 'film' => media instanceof HTMLVideoElement ? 'film' : 'photo'
+const kindOf = (media: Media): 'photo' | 'film' => (media instanceof HTMLVideoElement ? 'film' : 'photo')
 
 async function openSealed(place: HTMLElement, media: Media, message: Message): Promise<void> {
   try {
-    const url = app.e2eeMediaCached(message) ?? await inTurn(kindOf(media), message.file_path!, () => app.e2eeMediaUrl(message, progressOf(message.id)))
+    const url =
+      app.e2eeMediaCached(message) ??
+      (await inTurn(kindOf(media), message.file_path!, () => app.e2eeMediaUrl(message, progressOf(message.id))))
     // From now on the message names the opened file; a new drawing of its row knows the picture by that.
     place.dataset.src = url
     load(media, url)
-  } catch { offerRetry(place) }
+  } catch {
+    offerRetry(place)
+  }
 }
 
 function offerRetry(place: HTMLElement): void {
   started.delete(place)
   place.removeAttribute('aria-busy')
-  const ring = $('.xfer', place), button = $('.xf-btn', place)
+  const ring = $('.xfer', place)
+  const button = $('.xf-btn', place)
   if (!ring || !button) return
   ring.inert = false
   setXfer(place, 0)
   button.replaceChildren(nodes(I.retry))
   button.setAttribute('aria-label', 'تلاش دوباره')
-  ring.after(element(html`<span class="media-again">دانلود نشد — دوباره بزن</span>`))
+  ring.after(
+    element(html`
+      <span class="media-again">دانلود نشد — دوباره بزن</span>
+    `),
+  )
   const again = (): void => {
     if (started.has(place)) return
     $('.media-again', place)?.remove()
@@ -118,9 +136,17 @@ const coming = new Map<string, Promise<void>>()
 
 async function loadPlain(place: HTMLElement, media: Media, path: string, id: number): Promise<void> {
   if (!app._plainMedia.has(path)) {
-    const download = coming.get(path) ?? inTurn(kindOf(media), path, () => downloadWithProgress(path, progressOf(id))).then(file => app.plainMediaPut(path, file)).finally(() => coming.delete(path))
+    const download =
+      coming.get(path) ??
+      inTurn(kindOf(media), path, () => downloadWithProgress(path, progressOf(id)))
+        .then(file => app.plainMediaPut(path, file))
+        .finally(() => coming.delete(path))
     coming.set(path, download)
-    try { await download } catch { return offerRetry(place) }
+    try {
+      await download
+    } catch {
+      return offerRetry(place)
+    }
   }
   load(media, app._plainMedia.get(path)!)
 }
@@ -129,13 +155,20 @@ function reveal(place: HTMLElement, media: Media, id: number): void {
   media.onload = media.onloadeddata = null
   // Its address is given up in time, and a later drawing makes the browser read the file once more.
   media.onerror = () => startOver(place, media)
-  const [width, height] = media instanceof HTMLVideoElement ? [media.videoWidth, media.videoHeight] : [media.naturalWidth, media.naturalHeight]
+  const [width, height] =
+    media instanceof HTMLVideoElement
+      ? [media.videoWidth, media.videoHeight]
+      : [media.naturalWidth, media.naturalHeight]
   if (width && height) app._mediaDims.set(id, [width, height])
   place.classList.add('hy-done')
   loaded.set(id, new WeakRef(place))
   emptied(place)
   if (media instanceof HTMLVideoElement && !$('.media-play', place)) {
-    media.after(element(html`<span class="media-play"><span>${I.play}</span></span>`))
+    media.after(
+      element(html`
+        <span class="media-play"><span>${I.play}</span></span>
+      `),
+    )
   }
 }
 
@@ -153,7 +186,11 @@ function giveUp(place: HTMLElement, media: Media, words: string): void {
   media.onerror = media.onload = media.onloadeddata = null
   media.removeAttribute('src')
   emptied(place)
-  place.append(element(html`<span class="media-note">${words}</span>`))
+  place.append(
+    element(html`
+      <span class="media-note">${words}</span>
+    `),
+  )
 }
 
 /** Takes away what stood for the file. Behind a picture the skeleton would go on moving unseen, and the battery would pay for it. */

@@ -9,15 +9,18 @@ export function whenNear(load: (place: HTMLElement) => unknown, near = NEAR_PX):
   let watcher: IntersectionObserver | undefined
   return place => {
     if (!('IntersectionObserver' in globalThis)) return void load(place)
-    watcher ??= new IntersectionObserver(entries => {
-      for (const { isIntersecting, target } of entries) {
-        if (!isIntersecting) continue
-        watcher!.unobserve(target)
-        watchers.delete(target)
-        load(target as HTMLElement)
-      }
-      // The thread scrolls by itself: without the second margin its pictures would only come once they are in sight.
-    }, { rootMargin: margin, scrollMargin: margin })
+    watcher ??= new IntersectionObserver(
+      entries => {
+        for (const { isIntersecting, target } of entries) {
+          if (!isIntersecting) continue
+          watcher!.unobserve(target)
+          watchers.delete(target)
+          load(target as HTMLElement)
+        }
+        // The thread scrolls by itself: without the second margin its pictures would only come once they are in sight.
+      },
+      { rootMargin: margin, scrollMargin: margin },
+    )
     watcher.observe(place)
     watchers.set(place, watcher)
   }

@@ -15,9 +15,15 @@ beforeEach(() => {
     asked.push(url.split('/').at(-1)!)
     return url.endsWith('/open') ? answer() : Response.json({})
   })
-  HTMLImageElement.prototype.decode = async () => { /* every picture is sound */ }
+  HTMLImageElement.prototype.decode = async () => {
+    /* every picture is sound */
+  }
 })
-afterEach(() => { vi.useRealTimers(); $('#otX')?.click(); for (const one of $$('.one-time, .toast')) one.remove() })
+afterEach(() => {
+  vi.useRealTimers()
+  $('#otX')?.click()
+  for (const one of $$('.one-time, .toast')) one.remove()
+})
 
 const said = (): string | undefined => $('.toast')?.textContent
 const open = (): number => $$('.one-time:not(.leaving)').length
@@ -47,20 +53,43 @@ test('when its seconds are over it is gone', async () => {
 })
 
 test.each<[string, () => void, string | undefined]>([
-  ['the own one', () => openChatWith(photo(1, { view_ttl: 5, sender_id: ME })), 'این را خودت فرستادی — با باز کردنش برای مخاطب مصرف نمی‌شود'],
-  ['one without its key', () => openChatWith(photo(1, { view_ttl: 5, ...locked })), 'این فایل روی این دستگاه باز نمی‌شود'],
-  ['a file that does not come', () => {
-    openChatWith(photo(1, { view_ttl: 5, ...sealed }))
-    app.e2eeMediaBlob = () => Promise.reject(new Error('no link'))
-  }, 'باز نشد — دوباره امتحان کن'],
-  ['a file that is no picture', () => {
-    openChatWith(photo(1, { view_ttl: 5, ...sealed }))
-    HTMLImageElement.prototype.decode = () => Promise.reject(new Error('EncodingError'))
-  }, 'باز نشد — دوباره امتحان کن'],
-  ['a chat that was left meanwhile', () => {
-    openChatWith(photo(1, { view_ttl: 5, ...sealed }))
-    app.e2eeMediaBlob = async () => { S.messages = []; return new Blob() }
-  }, 'در حال باز کردن…'],
+  [
+    'the own one',
+    () => openChatWith(photo(1, { view_ttl: 5, sender_id: ME })),
+    'این را خودت فرستادی — با باز کردنش برای مخاطب مصرف نمی‌شود',
+  ],
+  [
+    'one without its key',
+    () => openChatWith(photo(1, { view_ttl: 5, ...locked })),
+    'این فایل روی این دستگاه باز نمی‌شود',
+  ],
+  [
+    'a file that does not come',
+    () => {
+      openChatWith(photo(1, { view_ttl: 5, ...sealed }))
+      app.e2eeMediaBlob = () => Promise.reject(new Error('no link'))
+    },
+    'باز نشد — دوباره امتحان کن',
+  ],
+  [
+    'a file that is no picture',
+    () => {
+      openChatWith(photo(1, { view_ttl: 5, ...sealed }))
+      HTMLImageElement.prototype.decode = () => Promise.reject(new Error('EncodingError'))
+    },
+    'باز نشد — دوباره امتحان کن',
+  ],
+  [
+    'a chat that was left meanwhile',
+    () => {
+      openChatWith(photo(1, { view_ttl: 5, ...sealed }))
+      app.e2eeMediaBlob = async () => {
+        S.messages = []
+        return new Blob()
+      }
+    },
+    'در حال باز کردن…',
+  ],
 ])('%s is not spent', async (_, prepare, words) => {
   prepare()
   await openOneTime(1)

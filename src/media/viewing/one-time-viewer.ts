@@ -19,11 +19,16 @@ import { NOT_OPENED } from './viewer'
 import './one-time-viewer.css'
 
 /** The one on screen, as `app._otOpen`. */
-export interface OneTimeView { id: number; layer: HTMLElement }
+export interface OneTimeView {
+  id: number
+  layer: HTMLElement
+}
 
-const FADE_MS = 200, PATIENCE_MS = 3000
+const FADE_MS = 200
+const PATIENCE_MS = 3000
 /** So long a lost answer is asked for again, after such pauses. */
-const ASKED_MS = 20_000, AGAIN_MS = 1000
+const ASKED_MS = 20_000
+const AGAIN_MS = 1000
 
 const page = globalThis as { __veskShot?: (() => void) | undefined }
 
@@ -36,7 +41,13 @@ export async function openOneTime(id: number): Promise<void> {
   if (message.sender_id === S.me?.id) return toast('این را خودت فرستادی — با باز کردنش برای مخاطب مصرف نمی‌شود')
   if (message._enc && !message._encFile) return toast(LOCKED)
   opening = true
-  try { await open(message) } catch (failure) { tellFailure(failure, NOT_OPENED) } finally { opening = false }
+  try {
+    await open(message)
+  } catch (failure) {
+    tellFailure(failure, NOT_OPENED)
+  } finally {
+    opening = false
+  }
 }
 
 async function open(message: Message): Promise<void> {
@@ -50,7 +61,9 @@ async function open(message: Message): Promise<void> {
     const ttl = await spend(message)
     shown = true
     view(message.id, media, Math.max(0, ttl), () => dropUrl(file))
-  } finally { if (!shown) dropUrl(file) }
+  } finally {
+    if (!shown) dropUrl(file)
+  }
 }
 
 /** By message: the server may have said yes, but nobody has heard it, and nobody has seen a thing. */
@@ -68,7 +81,9 @@ async function spend({ id, view_ttl = 0 }: Message): Promise<number> {
       if ((status === 404 || status === 410) && unheard.delete(id)) return view_ttl
       if (!sent && !timeout && status < 500) throw failure
       unheard.add(id)
-      await new Promise(resolve => { setTimeout(resolve, AGAIN_MS) })
+      await new Promise(resolve => {
+        setTimeout(resolve, AGAIN_MS)
+      })
       // Whoever has left meanwhile would miss it.
       if (performance.now() - began > ASKED_MS || document.hidden) throw failure
     }
@@ -89,7 +104,11 @@ async function readable({ type }: Message, url: string): Promise<HTMLElement> {
     await picture.decode()
     return picture
   }
-  const player = Object.assign(document.createElement('video'), { preload: 'auto', playsInline: true, disablePictureInPicture: true })
+  const player = Object.assign(document.createElement('video'), {
+    preload: 'auto',
+    playsInline: true,
+    disablePictureInPicture: true,
+  })
   await new Promise((resolve, reject) => {
     player.onloadeddata = resolve
     player.onerror = reject
@@ -104,9 +123,16 @@ function view(id: number, media: HTMLElement, seconds: number, release: () => vo
   shell('secureOn')
   // It said that this would open.
   $('.toast')?.remove()
-  const layer = element(html`<div class="one-time" role="dialog" aria-modal="true" aria-label="رسانهٔ یک‌بارمصرف" tabindex="-1">
-    <div class="one-time-bar"><span class="one-time-left" role="timer"></span><button id="otX" class="icon-button" aria-label="بستن">${I.x}</button></div>
-    <div class="one-time-stage"></div><p>این رسانه فقط همین یک بار نمایش داده می‌شود</p></div>`)
+  const layer = element(html`
+    <div class="one-time" role="dialog" aria-modal="true" aria-label="رسانهٔ یک‌بارمصرف" tabindex="-1">
+      <div class="one-time-bar">
+        <span class="one-time-left" role="timer"></span>
+        <button id="otX" class="icon-button" aria-label="بستن">${I.x}</button>
+      </div>
+      <div class="one-time-stage"></div>
+      <p>این رسانه فقط همین یک بار نمایش داده می‌شود</p>
+    </div>
+  `)
   const chip = $('.one-time-left', layer)!
   const here: OneTimeView = { id, layer }
   const ended = new AbortController()
@@ -120,26 +146,46 @@ function view(id: number, media: HTMLElement, seconds: number, release: () => vo
     delete page.__veskShot
     if (media instanceof HTMLVideoElement) media.pause()
     layer.classList.add('leaving')
-    setTimeout(() => { layer.remove(); release() }, FADE_MS)
+    setTimeout(() => {
+      layer.remove()
+      release()
+    }, FADE_MS)
     // Should this get lost, the server burns it by itself.
     api(`/messages/${id}/burn`, { method: 'POST' }).catch(() => {})
     void app.dropMessage(id)
   }
 
   let left = seconds
-  const paint = (): void => { chip.textContent = seconds ? faNum(left) : '۱×' }
-  const clock = seconds ? setInterval(() => {
-    left--
-    paint()
-    if (left <= 0) close()
-  }, 1000) : undefined
+  const paint = (): void => {
+    chip.textContent = seconds ? faNum(left) : '۱×'
+  }
+  const clock = seconds
+    ? setInterval(() => {
+        left--
+        paint()
+        if (left <= 0) close()
+      }, 1000)
+    : undefined
   paint()
 
   $('#otX', layer)!.onclick = close
-  layer.onclick = ({ target }) => { if (target === layer) close() }
+  layer.onclick = ({ target }) => {
+    if (target === layer) close()
+  }
   layer.oncontextmenu = event => event.preventDefault()
-  document.addEventListener('visibilitychange', () => { if (document.hidden) close() }, { signal: ended.signal })
-  if (shellOffers('onScreenshot')) page.__veskShot = () => { api(`/messages/${id}/screenshot`, { method: 'POST' }).catch(() => { /* the sender isn't told */ }) }
+  document.addEventListener(
+    'visibilitychange',
+    () => {
+      if (document.hidden) close()
+    },
+    { signal: ended.signal },
+  )
+  if (shellOffers('onScreenshot'))
+    page.__veskShot = () => {
+      api(`/messages/${id}/screenshot`, { method: 'POST' }).catch(() => {
+        /* the sender isn't told */
+      })
+    }
 
   $('.one-time-stage', layer)!.append(media)
   document.body.append(layer)
@@ -150,9 +196,16 @@ function view(id: number, media: HTMLElement, seconds: number, release: () => vo
 
 /** Where sound needs a tap of its own, the film begins without and a tap brings it. */
 function play(player: HTMLVideoElement): void {
-  player.play().catch(() => {
-    player.muted = true
-    player.onclick = () => { player.muted = false }
-    return player.play()
-  }).catch(() => { /* closed before it began */ })
+  player
+    .play()
+    .catch(() => {
+      player.muted = true
+      player.onclick = () => {
+        player.muted = false
+      }
+      return player.play()
+    })
+    .catch(() => {
+      /* closed before it began */
+    })
 }

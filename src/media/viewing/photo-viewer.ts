@@ -9,4 +9,6 @@ export function openPhotoViewer(url: string, name = 'photo'): void {
   showMedia(stage, url)
 }
 
-export function lightboxSingle(url: string): void { openPhotoViewer(url) }
+export function lightboxSingle(url: string): void {
+  openPhotoViewer(url)
+}

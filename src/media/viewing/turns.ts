@@ -11,8 +11,11 @@ const isStored = async (path: string): Promise<boolean> => {
   const address = srv(path).replace(/[?#].*/, '')
   try {
     // What came by another of the server's addresses is here all the same.
-    for (const origin of API_ORIGINS) if (await caches.match(address.replace(API_ORIGIN, origin), { ignoreVary: true })) return true
-  } catch { /* a browser that keeps nothing */ }
+    for (const origin of API_ORIGINS)
+      if (await caches.match(address.replace(API_ORIGIN, origin), { ignoreVary: true })) return true
+  } catch {
+    /* a browser that keeps nothing */
+  }
   return false
 }
 
@@ -22,11 +25,16 @@ const coming = new Set<string>()
 /** What lies on the device waits for no line. */
 export async function inTurn<T>(kind: keyof typeof AT_ONCE, path: string, load: () => Promise<T>): Promise<T> {
   const isFull = (): boolean => loading[kind] >= AT_ONCE[kind]
-  if (coming.has(path) || (isFull() && await isStored(path))) return load()
-  if (isFull()) await new Promise<void>(go => { waiting[kind].push(go) })
+  if (coming.has(path) || (isFull() && (await isStored(path)))) return load()
+  if (isFull())
+    await new Promise<void>(go => {
+      waiting[kind].push(go)
+    })
   loading[kind]++
   coming.add(path)
-  try { return await load() } finally {
+  try {
+    return await load()
+  } finally {
     loading[kind]--
     coming.delete(path)
     // What was scrolled to last is being looked at.

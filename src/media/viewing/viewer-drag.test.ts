@@ -4,7 +4,8 @@ import { attachViewerDrag } from './viewer-drag'
 import type { ZoomPicture } from './zoom'
 
 let overlay: HTMLElement, stage: HTMLElement, picture: ZoomPicture
-const dismiss = vi.fn(), swipe = vi.fn()
+const dismiss = vi.fn()
+const swipe = vi.fn()
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -25,13 +26,45 @@ function drag(...way: [x: number, y: number][]): void {
 }
 
 test.each<[string, [number, number][], boolean, number | null]>([
-  ['61 px down', [[0, 30], [0, 61]], true, null],
-  ['60 px down', [[0, 30], [0, 60]], false, null],
+  [
+    '61 px down',
+    [
+      [0, 30],
+      [0, 61],
+    ],
+    true,
+    null,
+  ],
+  [
+    '60 px down',
+    [
+      [0, 30],
+      [0, 60],
+    ],
+    false,
+    null,
+  ],
   ['up', [[0, -200]], false, null],
-  ['right, then down', [[12, 8], [90, 300]], false, 90],
+  [
+    'right, then down',
+    [
+      [12, 8],
+      [90, 300],
+    ],
+    false,
+    90,
+  ],
   ['left', [[-51, 0]], false, -51],
   ['a little left', [[-50, 0]], false, null],
-  ['down, then far left', [[0, 12], [-300, 20]], false, null],
+  [
+    'down, then far left',
+    [
+      [0, 12],
+      [-300, 20],
+    ],
+    false,
+    null,
+  ],
 ])('%s', (_, way, dismissed, swiped) => {
   drag(...way)
   expect(dismiss).toHaveBeenCalledTimes(dismissed ? 1 : 0)
@@ -65,7 +98,10 @@ test("a finger on a film's timeline is the film's", () => {
   film.controls = true
   film.getBoundingClientRect = () => new DOMRect(0, 0, 300, 200)
   stage.replaceChildren(film)
-  for (const [from, closes] of [[150, 0], [100, 1]] as const) {
+  for (const [from, closes] of [
+    [150, 0],
+    [100, 1],
+  ] as const) {
     pointer(film, 'down', { y: from })
     pointer(film, 'move', { y: from + 100 })
     pointer(film, 'up', { y: from + 100 })

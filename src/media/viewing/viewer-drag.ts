@@ -2,27 +2,37 @@
 import { $ } from '../../core/dom'
 import type { ZoomPicture } from './zoom'
 
-const DECIDE_PX = 10, CLOSE_PX = 60, PAGE_PX = 50
+const DECIDE_PX = 10
+const CLOSE_PX = 60
+const PAGE_PX = 50
 /** A video's own controls. */
 const CONTROLS_PX = 64
 const FADE_PX = 260
-const AWAY_MS = 190, BACK_MS = 240
+const AWAY_MS = 190
+const BACK_MS = 240
 
 /** The overlay's ground and controls fade by its `--dim` and `--chrome`. */
-export function attachViewerDrag(overlay: HTMLElement, stage: HTMLElement, onDismiss: () => void, onSwipe?: (distance: number) => void): void {
+export function attachViewerDrag(
+  overlay: HTMLElement,
+  stage: HTMLElement,
+  onDismiss: () => void,
+  onSwipe?: (distance: number) => void,
+): void {
   const fingers = new Set<number>()
   let drag: { x: number; y: number; axis?: 'x' | 'y' } | null = null
 
   const move = (y: number, part: number, transition: string): void => {
     stage.style.transition = transition
-    stage.style.transform = y || part ? `translateY(${y}px) scale(${1 - .12 * part})` : ''
-    overlay.style.setProperty('--dim', String(.94 - .75 * part))
+    stage.style.transform = y || part ? `translateY(${y}px) scale(${1 - 0.12 * part})` : ''
+    overlay.style.setProperty('--dim', String(0.94 - 0.75 * part))
     overlay.style.setProperty('--chrome', String(Math.max(0, 1 - 1.6 * part)))
   }
   const springBack = (): void => {
     if (drag?.axis === 'y') {
       move(0, 0, 'transform .22s cubic-bezier(.2, .8, .3, 1)')
-      setTimeout(() => { if (!drag) stage.style.transition = '' }, BACK_MS)
+      setTimeout(() => {
+        if (!drag) stage.style.transition = ''
+      }, BACK_MS)
     }
     drag = null
   }
@@ -33,13 +43,19 @@ export function attachViewerDrag(overlay: HTMLElement, stage: HTMLElement, onDis
     fingers.add(pointerId)
     if (fingers.size > 1) return springBack()
     const player = (target as Element).closest<HTMLVideoElement>('video[controls]')
-    if (button > 0 || $<ZoomPicture>('img', stage)?.isZoomed?.() || (player && y > player.getBoundingClientRect().bottom - CONTROLS_PX)) return
+    if (
+      button > 0 ||
+      $<ZoomPicture>('img', stage)?.isZoomed?.() ||
+      (player && y > player.getBoundingClientRect().bottom - CONTROLS_PX)
+    )
+      return
     drag = { x, y }
   })
 
   stage.addEventListener('pointermove', event => {
     if (!drag) return
-    const x = event.clientX - drag.x, y = event.clientY - drag.y
+    const x = event.clientX - drag.x
+    const y = event.clientY - drag.y
     if (!drag.axis && Math.max(Math.abs(x), Math.abs(y)) > DECIDE_PX) {
       drag.axis = Math.abs(y) > 1.2 * Math.abs(x) ? 'y' : 'x'
       // A mouse may let go outside; a finger stays with what it touched.
@@ -51,7 +67,8 @@ export function attachViewerDrag(overlay: HTMLElement, stage: HTMLElement, onDis
   stage.addEventListener('pointerup', ({ pointerId, clientX, clientY }) => {
     fingers.delete(pointerId)
     if (!drag) return
-    const x = clientX - drag.x, y = clientY - drag.y
+    const x = clientX - drag.x
+    const y = clientY - drag.y
     if (drag.axis === 'y' && y > CLOSE_PX) {
       drag = null
       move(Math.max(y, 400) + FADE_PX, 1, 'transform .2s')

@@ -14,7 +14,11 @@ import './viewer.css'
 
 export const NOT_OPENED = 'باز نشد — دوباره امتحان کن'
 
-export interface Viewer { layer: HTMLElement; stage: HTMLElement; close: () => void }
+export interface Viewer {
+  layer: HTMLElement
+  stage: HTMLElement
+  close: () => void
+}
 
 /** A tap that moved this far was a drag. */
 const TAP_PX = 10
@@ -22,23 +26,39 @@ const TAP_PX = 10
 const SETTLED_MS = 350
 
 /** Opens an empty viewer. Back and Escape close it too: they know its id. */
-export function openViewer(save: () => Promise<void>, { kind = '', controls }: { kind?: string; controls?: Markup } = {}): Viewer {
+export function openViewer(
+  save: () => Promise<void>,
+  { kind = '', controls }: { kind?: string; controls?: Markup } = {},
+): Viewer {
   $('#lightbox')?.remove()
-  const layer = element(html`<div id="lightbox" class="${kind}" role="dialog" aria-modal="true" aria-label="عکس و ویدیو" tabindex="-1">
-    <div class="viewer-stage"></div>
-    <div class="viewer-bar"><button class="icon-button" data-close aria-label="بستن">${I.x}</button><span></span>${controls}<button
-      class="icon-button" data-save aria-label="ذخیره">${I.dl}</button></div></div>`)
+  const layer = element(html`
+    <div id="lightbox" class="${kind}" role="dialog" aria-modal="true" aria-label="عکس و ویدیو" tabindex="-1">
+      <div class="viewer-stage"></div>
+      <div class="viewer-bar">
+        <button class="icon-button" data-close aria-label="بستن">${I.x}</button>
+        <span></span>
+        ${controls}
+        <button class="icon-button" data-save aria-label="ذخیره">${I.dl}</button>
+      </div>
+    </div>
+  `)
   const stage = $('.viewer-stage', layer)!
   const close = (): void => layer.remove()
   const opened = performance.now()
   let pressed = { x: 0, y: 0 }
-  layer.onpointerdown = ({ clientX: x, clientY: y }) => { pressed = { x, y } }
+  layer.onpointerdown = ({ clientX: x, clientY: y }) => {
+    pressed = { x, y }
+  }
   layer.onclick = event => {
     const target = event.target as Element
     const saving = target.closest<HTMLButtonElement>('[data-save]')
     if (saving) return void busyButton(saving, '', save)
     const beside = (target === layer || target === stage) && performance.now() - opened > SETTLED_MS
-    if (target.closest('[data-close]') || (beside && Math.hypot(event.clientX - pressed.x, event.clientY - pressed.y) < TAP_PX)) close()
+    if (
+      target.closest('[data-close]') ||
+      (beside && Math.hypot(event.clientX - pressed.x, event.clientY - pressed.y) < TAP_PX)
+    )
+      close()
   }
   document.body.append(layer)
   holdFocus(layer, layer)
@@ -64,13 +84,27 @@ export function show(stage: HTMLElement, content: Markup): void {
 
 /** What went wrong; a tap on it tries again. */
 export function showFailure(stage: HTMLElement, again: () => void): void {
-  show(stage, html`<button class="viewer-note">${I.retry}${NOT_OPENED}</button>`)
+  show(
+    stage,
+    html`
+      <button class="viewer-note">${I.retry}${NOT_OPENED}</button>
+    `,
+  )
   $('button', stage)!.onclick = again
 }
 
 /** Shows how far a file has come, then has it drawn. */
-export function showComing(stage: HTMLElement, bring: (onProgress: OnProgress) => Promise<unknown>, draw: () => void): void {
-  show(stage, html`<span class="xf-wait">${xferRing()}</span>`)
+export function showComing(
+  stage: HTMLElement,
+  bring: (onProgress: OnProgress) => Promise<unknown>,
+  draw: () => void,
+): void {
+  show(
+    stage,
+    html`
+      <span class="xf-wait">${xferRing()}</span>
+    `,
+  )
   const ring = stage.firstElementChild as HTMLElement
   ring.inert = true
   const progress = (percent: number): void => {
@@ -78,7 +112,14 @@ export function showComing(stage: HTMLElement, bring: (onProgress: OnProgress) =
     setXfer(ring, percent)
   }
   // Once the ring is gone, the viewer has closed or shows something else.
-  bring(progress).then(() => { if (ring.isConnected) draw() }, () => { if (ring.isConnected) showFailure(stage, draw) })
+  bring(progress).then(
+    () => {
+      if (ring.isConnected) draw()
+    },
+    () => {
+      if (ring.isConnected) showFailure(stage, draw)
+    },
+  )
 }
 
 /** Shows the file at this address, or says that it can't be shown. */
@@ -88,9 +129,27 @@ export function showMedia(stage: HTMLElement, address: unknown, video = false): 
   if (!path) return showFailure(stage, again)
   // What the thread has loaded isn't loaded again.
   const local = path.startsWith('blob:') ? path : app._plainMedia.get(path)
-  if (!local) return showComing(stage, async onProgress => app.plainMediaPut(path, await downloadWithProgress(path, onProgress)), again)
-  show(stage, html`<span class="spinner"></span>${video
-    ? html`<video src="${local}" controls autoplay playsinline></video>` : html`<img src="${local}" alt="عکس" draggable="false">`}`)
+  if (!local)
+    return showComing(
+      stage,
+      async onProgress => app.plainMediaPut(path, await downloadWithProgress(path, onProgress)),
+      again,
+    )
+  show(
+    stage,
+    html`
+      <span class="spinner"></span>
+      ${
+        video
+          ? html`
+              <video src="${local}" controls autoplay playsinline></video>
+            `
+          : html`
+              <img src="${local}" alt="عکس" draggable="false" />
+            `
+      }
+    `,
+  )
   const media = stage.lastElementChild as HTMLImageElement | HTMLVideoElement
   media.onload = media.onloadeddata = () => $('.spinner', stage)?.remove()
   media.onerror = () => {

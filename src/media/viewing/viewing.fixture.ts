@@ -7,8 +7,16 @@ import { S, type User } from '../../core/state'
 
 export const ME = 7
 
-export const photo = (id: number, fields: Partial<Message> = {}): Message =>
-  ({ id, chat_id: 1, sender_id: 2, created_at: id, type: 'image', text: '', file_path: `/uploads/${id}.jpg`, ...fields })
+export const photo = (id: number, fields: Partial<Message> = {}): Message => ({
+  id,
+  chat_id: 1,
+  sender_id: 2,
+  created_at: id,
+  type: 'image',
+  text: '',
+  file_path: `/uploads/${id}.jpg`,
+  ...fields,
+})
 
 /** Came sealed; this device can open it. */
 export const sealed = { _enc: true, _encFile: { fk: 'k', fiv: 'v' } }
@@ -16,16 +24,30 @@ export const sealed = { _enc: true, _encFile: { fk: 'k', fiv: 'v' } }
 export const locked = { _enc: true, _encFile: null }
 
 /** Its sealed files open when the test says so. */
-export function openChatWith(...messages: Message[]): { opening: Map<number, { done: (url: string) => void; fail: () => void }> } {
+export function openChatWith(...messages: Message[]): {
+  opening: Map<number, { done: (url: string) => void; fail: () => void }>
+} {
   const opening = new Map<number, { done: (url: string) => void; fail: () => void }>()
   Object.assign(S, { me: { id: ME } as User, activeChat: { id: 1, type: 'private' } as Chat, messages })
   Object.assign(app, {
     e2eeMediaCached: () => null,
-    e2eeMediaUrl: ({ id }: Message) => new Promise((resolve, reject) => { opening.set(id, { done: resolve, fail: () => reject(new Error('closed')) }) }),
+    e2eeMediaUrl: ({ id }: Message) =>
+      new Promise((resolve, reject) => {
+        opening.set(id, { done: resolve, fail: () => reject(new Error('closed')) })
+      }),
     e2eeMediaBlob: vi.fn().mockResolvedValue(new Blob(['opened'])),
-    _plainMedia: new Map<string, string>(), plainMediaPut: (path: string) => { app._plainMedia.set(path, `blob:${path}`) },
-    _mediaDims: new Map(), gotoMsg: vi.fn(), openChat: vi.fn(),
-    dropMessage: vi.fn((id: number) => { S.messages = S.messages.filter(message => message.id !== id) }), syncSecureFlag: vi.fn(), _otOpen: null,
+    _plainMedia: new Map<string, string>(),
+    plainMediaPut: (path: string) => {
+      app._plainMedia.set(path, `blob:${path}`)
+    },
+    _mediaDims: new Map(),
+    gotoMsg: vi.fn(),
+    openChat: vi.fn(),
+    dropMessage: vi.fn((id: number) => {
+      S.messages = S.messages.filter(message => message.id !== id)
+    }),
+    syncSecureFlag: vi.fn(),
+    _otOpen: null,
   })
   return { opening }
 }

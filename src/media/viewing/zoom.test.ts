@@ -54,7 +54,12 @@ test('flicking a large picture about is no double tap', () => {
   expect(place()).toBe('translate(80px, 0px) scale(3)')
 })
 
-test.each([[100, 900, 5], [100, 20, 1], [200, 201, 1], [0, 3, 3]])('fingers %i px apart, then %i: %i times', (from, to, scale) => {
+test.each([
+  [100, 900, 5],
+  [100, 20, 1],
+  [200, 201, 1],
+  [0, 3, 3],
+])('fingers %i px apart, then %i: %i times', (from, to, scale) => {
   pinch(from, to)
   expect(place()).toBe(`translate(0px, 0px) scale(${scale})`)
 })

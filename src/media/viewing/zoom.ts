@@ -1,20 +1,29 @@
 // A closer look at a picture: two fingers or a double tap, then one finger moves it.
 
 /** While it is looked at closer, a finger moves the picture and not its viewer. */
-export interface ZoomPicture extends HTMLElement { isZoomed?(): boolean }
+export interface ZoomPicture extends HTMLElement {
+  isZoomed?(): boolean
+}
 
-interface Point { x: number; y: number }
+interface Point {
+  x: number
+  y: number
+}
 
-const MOST = 5, CLOSER = 2.5, AS_IT_IS = 1.01
-const TWICE_WITHIN_MS = 300, TAP_PX = 10
+const MOST = 5
+const CLOSER = 2.5
+const AS_IT_IS = 1.01
+const TWICE_WITHIN_MS = 300
+const TAP_PX = 10
 
 export function attachZoom(picture: ZoomPicture): void {
   const fingers = new Map<number, Point>()
-  let scale = 1, at: Point = { x: 0, y: 0 }
+  let scale = 1
+  let at: Point = { x: 0, y: 0 }
   let pinch: { distance: number; scale: number } | null = null
   let pan: Point | null = null
   /** The last touch that may become the first half of a double tap. */
-  let tap: Point & { time: number } | null = null
+  let tap: (Point & { time: number }) | null = null
   let wasDoubleTap = false
 
   const zoomed = (): boolean => scale > AS_IT_IS
@@ -22,7 +31,7 @@ export function attachZoom(picture: ZoomPicture): void {
 
   /** Its edges never come further in than they were, so it can't get lost outside the screen. */
   const within = (value: number, size: number): number => {
-    const most = (scale - 1) * size / 2
+    const most = ((scale - 1) * size) / 2
     return Math.max(-most, Math.min(most, value))
   }
   const place = (x: number, y: number, glide = false): void => {
@@ -59,7 +68,7 @@ export function attachZoom(picture: ZoomPicture): void {
     fingers.set(pointerId, { x, y })
     if (tap && Math.hypot(x - tap.x, y - tap.y) > TAP_PX) tap = null
     if (fingers.size > 1 && pinch) {
-      scale = Math.max(1, Math.min(MOST, pinch.scale * distance() / pinch.distance))
+      scale = Math.max(1, Math.min(MOST, (pinch.scale * distance()) / pinch.distance))
       place(at.x, at.y)
     } else if (pan && zoomed()) place(x - pan.x, y - pan.y)
   })
@@ -74,5 +83,7 @@ export function attachZoom(picture: ZoomPicture): void {
   picture.addEventListener('pointerup', lift)
   picture.addEventListener('pointercancel', lift)
   // The same two taps come as a double click too; a slow one comes only so.
-  picture.addEventListener('dblclick', () => { if (!wasDoubleTap) toggle() })
+  picture.addEventListener('dblclick', () => {
+    if (!wasDoubleTap) toggle()
+  })
 }

@@ -27,10 +27,14 @@ test.each<[username: string, phone: string, sent: object]>([
 })
 
 test('a name that was changed on another device stays when only the bio is written here', async () => {
-  const asked: unknown[] = [], me = { id: 7, display_name: 'سارا', username: 'sara', phone: '+98912', bio: '' } as User
+  const asked: unknown[] = []
+  const me = { id: 7, display_name: 'سارا', username: 'sara', phone: '+98912', bio: '' } as User
   S.me = me
   vi.stubGlobal('fetch', async (path: string, { method, body }: RequestInit) => {
-    if (method !== 'PATCH') return Response.json(path.endsWith('/config') ? { me: { ...me, display_name: 'سارا کریمی', username: 'sara_k' } } : {})
+    if (method !== 'PATCH')
+      return Response.json(
+        path.endsWith('/config') ? { me: { ...me, display_name: 'سارا کریمی', username: 'sara_k' } } : {},
+      )
     asked.push(JSON.parse(body as string))
     return Response.json({ user: me })
   })
@@ -41,7 +45,8 @@ test('a name that was changed on another device stays when only the bio is writt
 })
 
 test('a name that was put back after a lost answer is sent, too', async () => {
-  const asked: unknown[] = [], me = { id: 7, display_name: 'علی', username: 'ali', phone: '+98912', bio: '' } as User
+  const asked: unknown[] = []
+  const me = { id: 7, display_name: 'علی', username: 'ali', phone: '+98912', bio: '' } as User
   S.me = { ...me }
   vi.stubGlobal('fetch', async (path: string, { method, body }: RequestInit) => {
     if (method !== 'PATCH') return Response.json(path.endsWith('/config') ? { me } : {})

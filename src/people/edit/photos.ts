@@ -58,24 +58,37 @@ export function addMyPhoto(added?: (answer: { avatar: string }) => void): void {
       ownChanged(answer)
       toast('عکس اضافه شد')
       added?.(answer)
-    } catch (failure) { tellFailure(failure, 'آپلود نشد') } finally { adding = false }
+    } catch (failure) {
+      tellFailure(failure, 'آپلود نشد')
+    } finally {
+      adding = false
+    }
   })
 }
 
 /** True once the photo is gone. */
 export function deleteMyPhoto(id: number): Promise<boolean> {
-  return guard(async () => ownChanged(await api<{ avatar: string }>(`/me/photos/${id}`, { method: 'DELETE' })), 'عکس حذف نشد')
+  return guard(
+    async () => ownChanged(await api<{ avatar: string }>(`/me/photos/${id}`, { method: 'DELETE' })),
+    'عکس حذف نشد',
+  )
 }
 
 /** The photos to leaf through; without any, the way to the first one. */
 export async function openMyPhotos(changed?: () => void): Promise<void> {
-  const photos = await myPhotos().catch((): ProfilePhoto[] => S.me?.avatar ? [{ id: 0, file_path: S.me.avatar }] : [])
+  const photos = await myPhotos().catch((): ProfilePhoto[] => (S.me?.avatar ? [{ id: 0, file_path: S.me.avatar }] : []))
   if (!photos.length) return addMyPhoto(changed)
-  void app.openMediaList(photos.map(photo => ({ ...photo, type: 'image' as const })), 0, photos[0]!.id ? {
-    onDelete: async ({ id }) => {
-      const gone = await deleteMyPhoto(id)
-      if (gone) changed?.()
-      return gone
-    },
-  } : {})
+  void app.openMediaList(
+    photos.map(photo => ({ ...photo, type: 'image' as const })),
+    0,
+    photos[0]!.id
+      ? {
+          onDelete: async ({ id }) => {
+            const gone = await deleteMyPhoto(id)
+            if (gone) changed?.()
+            return gone
+          },
+        }
+      : {},
+  )
 }

@@ -16,22 +16,42 @@ export interface SheetContent {
 const QUICK_MS = 250
 
 /** A sheet about what the server answers. `draw` may want no sheet: then it has said why. */
-export async function askedSheet<Answer>(title: Part, ask: () => Promise<Answer>, draw: (answer: Answer) => SheetContent | undefined): Promise<void> {
+export async function askedSheet<Answer>(
+  title: Part,
+  ask: () => Promise<Answer>,
+  draw: (answer: Answer) => SheetContent | undefined,
+): Promise<void> {
   const opening = beginOpening('asked sheet')
   let panel: HTMLElement | undefined
   const over = (): boolean => opening.over || (!!panel && !panel.isConnected)
   const place = (): HTMLElement => {
-    if (!panel) sheet(html`<h2>${title}</h2><div class="asked"></div>`, opened => { panel = opened })
+    if (!panel)
+      sheet(
+        html`
+          <h2>${title}</h2>
+          <div class="asked"></div>
+        `,
+        opened => {
+          panel = opened
+        },
+      )
     return $('.asked', panel)!
   }
   const read = async (): Promise<void> => {
-    const slow = setTimeout(() => { if (!over()) fill(place(), skeletonRows(3)) }, QUICK_MS)
+    const slow = setTimeout(() => {
+      if (!over()) fill(place(), skeletonRows(3))
+    }, QUICK_MS)
     try {
       const answer = await ask()
       if (over()) return
       const content = draw(answer)
       if (!content) return panel && closeSheet()
-      fill(place(), html`${content.body}`)
+      fill(
+        place(),
+        html`
+          ${content.body}
+        `,
+      )
       if (content.title) $('h2', panel)!.textContent = content.title
       content.wire?.(place())
     } catch (failure) {
@@ -39,7 +59,9 @@ export async function askedSheet<Answer>(title: Part, ask: () => Promise<Answer>
       if (over()) return
       fill(place(), failedState(words))
       $('[data-retry]', panel)!.onclick = () => void read()
-    } finally { clearTimeout(slow) }
+    } finally {
+      clearTimeout(slow)
+    }
   }
   await read()
 }

@@ -10,11 +10,18 @@ import { kindWord } from '../kind'
 
 /** Deletes the group or channel for everybody. */
 export async function deleteChatFlow(chat: Chat): Promise<void> {
-  const { id, title } = chat, kind = kindWord(chat)
-  if (!await askConfirm({
-    title: `حذف ${kind}`, body: `«${title}» برای همهٔ اعضا حذف می‌شود. این کار برگشت‌پذیر نیست.`, ok: 'حذف', danger: true,
-  })) return
-  if (!await guard(() => untilGone(api(`/chats/${id}`, { method: 'DELETE' })), 'حذف نشد')) return
+  const { id, title } = chat
+  const kind = kindWord(chat)
+  if (
+    !(await askConfirm({
+      title: `حذف ${kind}`,
+      body: `«${title}» برای همهٔ اعضا حذف می‌شود. این کار برگشت‌پذیر نیست.`,
+      ok: 'حذف',
+      danger: true,
+    }))
+  )
+    return
+  if (!(await guard(() => untilGone(api(`/chats/${id}`, { method: 'DELETE' })), 'حذف نشد'))) return
   app.closeProfileOverlay()
   if (S.activeChat?.id === id) app.closeChat()
   await app.refreshChats()

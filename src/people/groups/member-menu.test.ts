@@ -11,7 +11,10 @@ beforeEach(() => {
   document.body.replaceChildren()
 })
 
-const PROFILE = 'مشاهدهٔ پروفایل', PROMOTE = 'ارتقا به ادمین', DEMOTE = 'عزل از ادمینی', REMOVE = 'اخراج از گفتگو'
+const PROFILE = 'مشاهدهٔ پروفایل'
+const PROMOTE = 'ارتقا به ادمین'
+const DEMOTE = 'عزل از ادمینی'
+const REMOVE = 'اخراج از گفتگو'
 
 test.each<[who: string, member: Pick<Member, 'id' | 'member_role'>, isOwner: boolean, rows: string[]]>([
   ['the owner on a member', { id: 2, member_role: 'member' }, true, [PROFILE, PROMOTE, REMOVE]],
@@ -21,7 +24,9 @@ test.each<[who: string, member: Pick<Member, 'id' | 'member_role'>, isOwner: boo
   ['an admin on the owner', { id: 2, member_role: 'owner' }, false, []],
   ['an admin on themselves', { id: 1, member_role: 'admin' }, false, []],
 ])('the menu of %s', (_, member, isOwner, rows) => {
-  const profile = app.openUserProfile = vi.fn(async () => { /* opens */ })
+  const profile = (app.openUserProfile = vi.fn(async () => {
+    /* opens */
+  }))
   memberManageMenu({ id: 5, type: 'group', title: 'کوه' } as Chat, member, isOwner)
   const shown = $$('.ctx-row')
   expect(shown).toHaveLength(rows.length)

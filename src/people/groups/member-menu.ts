@@ -10,13 +10,24 @@ import type { Member } from '../types'
 import { readPageAgain } from './page-again'
 
 /** What a manager can do with a member. `anchor` is where the member's row was tapped. */
-export function memberManageMenu(chat: Chat, member: Pick<Member, 'id' | 'member_role'>, isOwner: boolean, anchor?: MenuAnchor): void {
+export function memberManageMenu(
+  chat: Chat,
+  member: Pick<Member, 'id' | 'member_role'>,
+  isOwner: boolean,
+  anchor?: MenuAnchor,
+): void {
   const { id, member_role: role } = member
   const profile = (): void => void app.openUserProfile(id)
   if (id === S.me?.id || role === 'owner') return profile()
   const isAdmin = role === 'admin'
   const items: ContextMenuItem[] = [['مشاهدهٔ پروفایل', profile, '', icon('user-round')]]
-  if (isOwner) items.push([isAdmin ? 'عزل از ادمینی' : 'ارتقا به ادمین', () => void setRole(chat, id, isAdmin ? 'member' : 'admin'), '', icon(isAdmin ? 'shield' : 'shield-check')])
+  if (isOwner)
+    items.push([
+      isAdmin ? 'عزل از ادمینی' : 'ارتقا به ادمین',
+      () => void setRole(chat, id, isAdmin ? 'member' : 'admin'),
+      '',
+      icon(isAdmin ? 'shield' : 'shield-check'),
+    ])
   if (isOwner || !isAdmin) items.push(['اخراج از گفتگو', () => void expel(chat, id), 'danger', MI.leave])
   showCtx(items, null, anchor)
 }
@@ -24,7 +35,12 @@ export function memberManageMenu(chat: Chat, member: Pick<Member, 'id' | 'member
 const changing = new Set<string>()
 
 /** Nothing is asked twice at once; afterwards the chat's profile shows what is true now. */
-async function change(chat: Chat, userId: number, options: { method: string; body?: object }, done: string): Promise<void> {
+async function change(
+  chat: Chat,
+  userId: number,
+  options: { method: string; body?: object },
+  done: string,
+): Promise<void> {
   const path = `/chats/${chat.id}/members/${userId}`
   if (changing.has(path)) return
   changing.add(path)

@@ -38,12 +38,16 @@ export function openChatProfile(chatId: number): void {
 
   const share = (): void => shareLink(`${PUBLIC_ORIGIN()}/#join=${chat.invite_code}`, `لینک دعوت ${chat.title}`)
   const edit = (): Promise<void> => editChatSheet(chat, () => void read())
-  const leave = async (): Promise<void> => { if (await app.leaveChatFlow(chat)) closeProfileOverlay() }
+  const leave = async (): Promise<void> => {
+    if (await app.leaveChatFlow(chat)) closeProfileOverlay()
+  }
 
   const page = profileOverlay({
-    about: `chat:${chatId}`, title: `اطلاعات ${kindWord(chat)}`, again: () => read(),
+    about: `chat:${chatId}`,
+    title: `اطلاعات ${kindWord(chat)}`,
+    again: () => read(),
     taps: {
-      cpPhoto: () => chat.avatar ? app.openMediaList([{ id: 0, type: 'image', file_path: chat.avatar }]) : edit(),
+      cpPhoto: () => (chat.avatar ? app.openMediaList([{ id: 0, type: 'image', file_path: chat.avatar }]) : edit()),
       cpEdit: edit,
       cpQr: () => showProfileQR(chat.username!, chat.title, true),
       cpMute: async () => {
@@ -65,9 +69,26 @@ export function openChatProfile(chatId: number): void {
 
   const draw = (): void => {
     if (page.gone) return
-    page.draw('edit', isManager(chat) ? html`<button class="icon-button" id="cpEdit" aria-label="ویرایش">${SET_IC.pencil}</button>` : NOTHING)
-    page.draw('head', html`${pfCoverHtml(chat)}${actionsMarkup(chat, !!listed()?.muted)}`)
-    page.draw('info', html`${factsMarkup(chat)}${menuMarkup(chat)}`)
+    page.draw(
+      'edit',
+      isManager(chat)
+        ? html`
+            <button class="icon-button" id="cpEdit" aria-label="ویرایش">${SET_IC.pencil}</button>
+          `
+        : NOTHING,
+    )
+    page.draw(
+      'head',
+      html`
+        ${pfCoverHtml(chat)}${actionsMarkup(chat, !!listed()?.muted)}
+      `,
+    )
+    page.draw(
+      'info',
+      html`
+        ${factsMarkup(chat)}${menuMarkup(chat)}
+      `,
+    )
     const open = chat.type === 'group' || isManager(chat)
     page.draw('members', !open ? NOTHING : members ? membersMarkup(members, isManager(chat)) : skeletonRows(3))
   }
@@ -104,7 +125,11 @@ export function openChatProfile(chatId: number): void {
   void buildSharedTabs(page.layer, chatId)
 }
 
-function moreMenu(chat: Chat, button: HTMLElement, { share, leave }: { share: () => void; leave: () => Promise<void> }): void {
+function moreMenu(
+  chat: Chat,
+  button: HTMLElement,
+  { share, leave }: { share: () => void; leave: () => Promise<void> },
+): void {
   const items: ContextMenuItem[] = []
   if (chat.invite_code) items.push(['کپی لینک دعوت', share, '', icon('link')])
   if (canDelete(chat)) items.push([`حذف ${kindWord(chat)}`, () => void deleteChatFlow(chat), 'danger', MI.trash])
@@ -116,7 +141,11 @@ function moreMenu(chat: Chat, button: HTMLElement, { share, leave }: { share: ()
 /** The group in which a channel's people talk; who isn't in it joins. */
 async function openTalk(talk: number, isGone: () => unknown): Promise<void> {
   let refused: unknown
-  const answer = await api<{ requested?: boolean }>(`/chats/${talk}/join`, { method: 'POST' }).catch((failure: unknown) => { refused = failure })
+  const answer = await api<{ requested?: boolean }>(`/chats/${talk}/join`, { method: 'POST' }).catch(
+    (failure: unknown) => {
+      refused = failure
+    },
+  )
   if (answer?.requested) return toast('📥 درخواست عضویت ارسال شد — منتظر تأیید مدیر')
   await app.refreshChats()
   if (isGone()) return
@@ -130,37 +159,112 @@ function pfCoverHtml(chat: Chat): Markup {
   const { title, type, member_count, is_public } = chat
   const photo = safeMedia(chat.avatar)
   const [letter = '؟'] = title.trim()
-  const inside = html`${photo ? html`<img src="${photo}" alt="">` : html`<span class="letter" aria-hidden="true">${letter}</span>`}<span class="pf-cover-words"><b>${
-    app.chatIcon(chat)}<bdi>${title}</bdi></b><small>${faNum(member_count ?? 0)}${' '}${type === 'channel' ? 'دنبال‌کننده' : 'عضو'}${
-    is_public !== undefined && ` · ${is_public ? 'عمومی' : 'خصوصی'}`}</small></span>`
-  return photo || isManager(chat) ? html`<button class="pf-cover" id="cpPhoto" aria-label="${photo ? 'دیدن عکس' : 'ویرایش'}">${inside}</button>` : html`<div class="pf-cover">${inside}</div>`
+  const inside = html`
+    ${
+      photo
+        ? html`
+            <img src="${photo}" alt="" />
+          `
+        : html`
+            <span class="letter" aria-hidden="true">${letter}</span>
+          `
+    }
+    <span class="pf-cover-words">
+      <b>
+        ${app.chatIcon(chat)}
+        <bdi>${title}</bdi>
+      </b>
+      <small>
+        ${faNum(member_count ?? 0)}${' '}${type === 'channel' ? 'دنبال‌کننده' : 'عضو'}${
+          is_public !== undefined && ` · ${is_public ? 'عمومی' : 'خصوصی'}`
+        }
+      </small>
+    </span>
+  `
+  return photo || isManager(chat)
+    ? html`
+        <button class="pf-cover" id="cpPhoto" aria-label="${photo ? 'دیدن عکس' : 'ویرایش'}">${inside}</button>
+      `
+    : html`
+        <div class="pf-cover">${inside}</div>
+      `
 }
 
 function actionsMarkup(chat: Chat, muted: boolean): Markup {
   const { id, invite_code } = chat
-  return html`<div class="pf-actions">${
-    id !== S.officialId && (muted ? pfActionBtn('cpMute', I.bell, 'صدادار') : pfActionBtn('cpMute', I.belloff, 'بی‌صدا'))}${
-    invite_code && pfActionBtn('cpLink', icon('link'), 'لینک')}${
-    isManager(chat) && pfActionBtn('cpAdd', I.plus, 'افزودن')}${
-    pfActionBtn('cpMore', I.dots, 'بیشتر')}</div>`
+  return html`
+    <div class="pf-actions">
+      ${
+        id !== S.officialId &&
+        (muted ? pfActionBtn('cpMute', I.bell, 'صدادار') : pfActionBtn('cpMute', I.belloff, 'بی‌صدا'))
+      }${invite_code && pfActionBtn('cpLink', icon('link'), 'لینک')}${
+        isManager(chat) && pfActionBtn('cpAdd', I.plus, 'افزودن')
+      }${pfActionBtn('cpMore', I.dots, 'بیشتر')}
+    </div>
+  `
 }
 
 function factsMarkup(chat: Chat): Markup {
   const { username, description } = chat
   if (!username && !description) return NOTHING
-  return html`<div class="rows pf-info">${username && factRow(html`<span class="row-title ltr">@${username}</span>`, `${kindWord(chat)} عمومی`,
-    html`<button class="icon-button" id="cpQr" aria-label="QR">${I.qr}</button>`)}${
-    description && factRow(html`<span class="row-title bio" dir="auto">${description}</span>`, 'توضیحات')}</div>`
+  return html`
+    <div class="rows pf-info">
+      ${
+        username &&
+        factRow(
+          html`
+            <span class="row-title ltr">@${username}</span>
+          `,
+          `${kindWord(chat)} عمومی`,
+          html`
+            <button class="icon-button" id="cpQr" aria-label="QR">${I.qr}</button>
+          `,
+        )
+      }${
+        description &&
+        factRow(
+          html`
+            <span class="row-title bio" dir="auto">${description}</span>
+          `,
+          'توضیحات',
+        )
+      }
+    </div>
+  `
 }
 
 function menuMarkup(chat: Chat): Markup {
   const { type, discussion_chat_id } = chat
-  const row = (id: string, sign: Markup, label: string): Markup =>
-    html`<button class="row" id="${id}">${sign}<span class="row-body row-title">${label}</span><span class="row-end"><span class="row-arrow">${SET_IC.chev}</span></span></button>`
+  const row = (id: string, sign: Markup, label: string): Markup => html`
+    <button class="row" id="${id}">
+      ${sign}
+      <span class="row-body row-title">${label}</span>
+      <span class="row-end"><span class="row-arrow">${SET_IC.chev}</span></span>
+    </button>
+  `
   const rows = [
-    ...isManager(chat) ? [row('cpSettings', SET_IC.gear, 'تنظیمات و مجوزها'), row('cpRequests', icon('user-round-plus'), 'درخواست‌های عضویت'), row('cpStats', SET_IC.chart, 'آمار')] : [],
-    ...type === 'channel' && discussion_chat_id ? [row('cpTalk', I.chats, 'گروه بحث کانال')] : [],
-    ...canDelete(chat) ? [html`<button class="row danger" id="cpDelete">${I.trash}<span class="row-body row-title">حذف ${kindWord(chat)}</span></button>`] : [],
+    ...(isManager(chat)
+      ? [
+          row('cpSettings', SET_IC.gear, 'تنظیمات و مجوزها'),
+          row('cpRequests', icon('user-round-plus'), 'درخواست‌های عضویت'),
+          row('cpStats', SET_IC.chart, 'آمار'),
+        ]
+      : []),
+    ...(type === 'channel' && discussion_chat_id ? [row('cpTalk', I.chats, 'گروه بحث کانال')] : []),
+    ...(canDelete(chat)
+      ? [
+          html`
+            <button class="row danger" id="cpDelete">
+              ${I.trash}
+              <span class="row-body row-title">حذف ${kindWord(chat)}</span>
+            </button>
+          `,
+        ]
+      : []),
   ]
-  return rows.length ? html`<div class="rows">${rows}</div>` : NOTHING
+  return rows.length
+    ? html`
+        <div class="rows">${rows}</div>
+      `
+    : NOTHING
 }

@@ -8,7 +8,9 @@ import { staleChip } from '../../core/ui/states'
 import { closeProfileOverlay } from './close'
 import './profile.css'
 
-interface ProfileLayer extends HTMLElement { _again?: () => unknown }
+interface ProfileLayer extends HTMLElement {
+  _again?: () => unknown
+}
 
 export interface ProfilePage {
   readonly layer: HTMLElement
@@ -36,14 +38,34 @@ export function profileOverlay({ about, title, alone, taps, again }: PageContent
   const shown = $<ProfileLayer>('.profile-screen')
   if (shown?.dataset.about === about) return void shown._again?.()
   closeProfileOverlay()
-  const layer = element<ProfileLayer>(html`<div class="profile-screen${alone && ' pf-alone'}" data-about="${about}" role="dialog" aria-modal="true" aria-label="${title}" tabindex="-1">
-    <header class="pf-bar"><button class="icon-button" id="pfBack" aria-label="بازگشت">${I.back}</button><h1>${title}</h1><span data-place="edit"></span></header>
-    <p class="pf-age"></p>
-    <div class="pf-body">
-      <div class="pf-side"><div data-place="head"></div><div id="pfHighlights"></div><div data-place="info"></div></div>
-      <div class="pf-main"><div class="pf-shared"></div><div data-place="members"></div></div>
-      <div class="pf-end" data-place="end"></div>
-    </div></div>`)
+  const layer = element<ProfileLayer>(html`
+    <div
+      class="profile-screen${alone && ' pf-alone'}"
+      data-about="${about}"
+      role="dialog"
+      aria-modal="true"
+      aria-label="${title}"
+      tabindex="-1">
+      <header class="pf-bar">
+        <button class="icon-button" id="pfBack" aria-label="بازگشت">${I.back}</button>
+        <h1>${title}</h1>
+        <span data-place="edit"></span>
+      </header>
+      <p class="pf-age"></p>
+      <div class="pf-body">
+        <div class="pf-side">
+          <div data-place="head"></div>
+          <div id="pfHighlights"></div>
+          <div data-place="info"></div>
+        </div>
+        <div class="pf-main">
+          <div class="pf-shared"></div>
+          <div data-place="members"></div>
+        </div>
+        <div class="pf-end" data-place="end"></div>
+      </div>
+    </div>
+  `)
   layer._again = again
   layer.onclick = ({ target }) => {
     const button = (target as Element).closest<HTMLButtonElement>('button[id]')
@@ -55,23 +77,40 @@ export function profileOverlay({ about, title, alone, taps, again }: PageContent
   const drawn: Record<string, string> = {}
   return {
     layer,
-    get gone() { return !layer.isConnected },
+    get gone() {
+      return !layer.isConnected
+    },
     draw(place, content) {
       if (drawn[place] === content.text) return false
       drawn[place] = content.text
       fill($(`[data-place="${place}"]`, layer)!, content)
       return true
     },
-    age(at) { fill($('.pf-age', layer)!, staleChip(at)) },
+    age(at) {
+      fill($('.pf-age', layer)!, staleChip(at))
+    },
   }
 }
 
 /** One of the round buttons below a name. */
 export function pfActionBtn(id: string, sign: Markup, label: string, kind = ''): Markup {
-  return html`<button class="pf-action ${kind}" id="${id}">${sign}<span class="one-line">${label}</span></button>`
+  return html`
+    <button class="pf-action ${kind}" id="${id}">
+      ${sign}
+      <span class="one-line">${label}</span>
+    </button>
+  `
 }
 
 /** A fact: the value is what one reads, its kind stands below. */
 export function factRow(value: Markup, kind: string, end?: Markup): Markup {
-  return html`<div class="row"><span class="row-body">${value}<span class="row-line">${kind}</span></span>${end}</div>`
+  return html`
+    <div class="row">
+      <span class="row-body">
+        ${value}
+        <span class="row-line">${kind}</span>
+      </span>
+      ${end}
+    </div>
+  `
 }

@@ -13,11 +13,33 @@ const SIZE = 260
 export function showProfileQR(username: string, name: string, ofChat: boolean): void {
   const link = `${PUBLIC_ORIGIN()}/#${ofChat ? '@' : 'u='}${username}`
   const canShare = typeof navigator.share === 'function'
-  sheet(html`<h2>کد QR</h2><div class="pf-qr"></div><p class="pf-qr-words"><b class="ltr">@${username}</b><bdi>${name}</bdi></p>
-    <div class="buttons sheet-buttons"><button class="button main" data-copy>${I.copy}کپی لینک</button>${
-      canShare && html`<button class="button" data-share>${I.share}اشتراک</button>`}</div>`, panel => {
-    renderQR($('.pf-qr', panel), link, SIZE, { level: 'M', otherwise: link })
-    $('[data-copy]', panel)!.onclick = async () => toast(await copyText(link) ? 'لینک کپی شد' : 'کپی نشد')
-    if (canShare) $('[data-share]', panel)!.onclick = () => { navigator.share({ url: link, title: `@${username}` }).catch(() => { /* cancelled */ }) }
-  })
+  sheet(
+    html`
+      <h2>کد QR</h2>
+      <div class="pf-qr"></div>
+      <p class="pf-qr-words">
+        <b class="ltr">@${username}</b>
+        <bdi>${name}</bdi>
+      </p>
+      <div class="buttons sheet-buttons">
+        <button class="button main" data-copy>${I.copy}کپی لینک</button>
+        ${
+          canShare &&
+          html`
+            <button class="button" data-share>${I.share}اشتراک</button>
+          `
+        }
+      </div>
+    `,
+    panel => {
+      renderQR($('.pf-qr', panel), link, SIZE, { level: 'M', otherwise: link })
+      $('[data-copy]', panel)!.onclick = async () => toast((await copyText(link)) ? 'لینک کپی شد' : 'کپی نشد')
+      if (canShare)
+        $('[data-share]', panel)!.onclick = () => {
+          navigator.share({ url: link, title: `@${username}` }).catch(() => {
+            /* cancelled */
+          })
+        }
+    },
+  )
 }

@@ -19,29 +19,110 @@ import { requestService } from './request'
 
 const FEW = 5
 
-export const picks = (label: string, rows: Markup[]): Markup =>
-  html`<h3 class="sheet-part" id="svcOptions">${label}</h3><div class="picks" role="radiogroup" aria-labelledby="svcOptions">${rows}</div>`
+export const picks = (label: string, rows: Markup[]): Markup => html`
+  <h3 class="sheet-part" id="svcOptions">${label}</h3>
+  <div class="picks" role="radiogroup" aria-labelledby="svcOptions">${rows}</div>
+`
 
 /** What an option is called, with its badge. */
-export const optionName = ({ title, badge }: Pick<ServiceOption, 'title' | 'badge'>): Markup => html`<b>${title}${badge && html`<span class="tag orange">${badge}</span>`}</b>`
+export const optionName = ({ title, badge }: Pick<ServiceOption, 'title' | 'badge'>): Markup => html`
+  <b>
+    ${title}${
+      badge &&
+      html`
+        <span class="tag orange">${badge}</span>
+      `
+    }
+  </b>
+`
 
 function optionRow(option: ServiceOption, chosen: boolean, listed: string | undefined): Markup {
   const { id, sub, soldout, left, price } = option
-  return html`<button class="pick" role="radio" data-option="${id}" aria-checked="${String(chosen)}"${soldout && attributes` disabled`}><span class="pick-words">${optionName(option)}${
-    sub && html`<small>${sub}</small>`}${!soldout && instantOf(option, listed) && html`<small class="instant">${icon('zap')}تحویلِ فوری</small>`}${
-    !soldout && left !== undefined && left <= FEW && html`<small class="few">فقط ${faNum(left)} عدد مانده</small>`}</span><span class="pick-price">${soldout ? 'ناموجود' : html`${faMoney(price)}${' '}<small>تومان</small>`}</span></button>`
+  return html`
+    <button
+      class="pick"
+      role="radio"
+      data-option="${id}"
+      aria-checked="${String(chosen)}"
+      ${soldout && attributes` disabled`}>
+      <span class="pick-words">
+        ${optionName(option)}${
+          sub &&
+          html`
+            <small>${sub}</small>
+          `
+        }${
+          !soldout &&
+          instantOf(option, listed) &&
+          html`
+            <small class="instant">${icon('zap')}تحویلِ فوری</small>
+          `
+        }${
+          !soldout &&
+          left !== undefined &&
+          left <= FEW &&
+          html`
+            <small class="few">فقط ${faNum(left)} عدد مانده</small>
+          `
+        }
+      </span>
+      <span class="pick-price">
+        ${
+          soldout
+            ? 'ناموجود'
+            : html`
+                ${faMoney(price)}${' '}
+                <small>تومان</small>
+              `
+        }
+      </span>
+    </button>
+  `
 }
 
 /** `listed` is what is chosen in the form's list. */
 const optionRows = ({ card, option }: Choice, listed?: string): Markup =>
-  picks('یک گزینه انتخاب کن', card.options.map(one => optionRow(one, one === option, listed)))
+  picks(
+    'یک گزینه انتخاب کن',
+    card.options.map(one => optionRow(one, one === option, listed)),
+  )
 
-const buyMarkup = (card: ServiceCard, typed?: Record<string, string>): Markup => html`${cardHead(card)}<div data-options></div>
-  <div class="stepper count-row" data-count><span>تعداد</span><button class="icon-button" data-by="1" aria-label="بیشتر">${I.plus}</button><output></output><button class="icon-button" data-by="-1" aria-label="کمتر">${icon('minus')}</button></div>
+const buyMarkup = (card: ServiceCard, typed?: Record<string, string>): Markup => html`
+  ${cardHead(card)}
+  <div data-options></div>
+  <div class="stepper count-row" data-count>
+    <span>تعداد</span>
+    <button class="icon-button" data-by="1" aria-label="بیشتر">${I.plus}</button>
+    <output></output>
+    <button class="icon-button" data-by="-1" aria-label="کمتر">${icon('minus')}</button>
+  </div>
   ${formMarkup(card, typed)}
-  <div class="stay"><div class="stay-sum"><span>مبلغِ قابلِ پرداخت</span><b data-total></b></div><div class="stay-sum" data-wallet><span>موجودیِ کیف‌پول</span><span data-balance>${fmtWallet()}</span></div>${payFoot()}</div>
-  <p class="fine">${card.options.some(({ usd }) => usd > 0) && 'قیمت با نرخِ امروزِ دلار حساب شده. '}بعد از پرداخت، سفارشت را همین‌جا در «سفارش‌های من» تحویل می‌گیری — اگر انجام نشود، پولت خودکار به کیف‌پول برمی‌گردد.</p>
-  <div class="sheet-links"><button data-orders>سفارش‌های من</button>${card.mode === 'both' && html`<span aria-hidden="true">·</span><button data-ask>سؤال دارم</button>`}</div>`
+  <div class="stay">
+    <div class="stay-sum">
+      <span>مبلغِ قابلِ پرداخت</span>
+      <b data-total></b>
+    </div>
+    <div class="stay-sum" data-wallet>
+      <span>موجودیِ کیف‌پول</span>
+      <span data-balance>${fmtWallet()}</span>
+    </div>
+    ${payFoot()}
+  </div>
+  <p class="fine">
+    ${card.options.some(({ usd }) => usd > 0) && 'قیمت با نرخِ امروزِ دلار حساب شده. '}بعد از پرداخت، سفارشت را همین‌جا در
+    «سفارش‌های من» تحویل می‌گیری — اگر انجام نشود، پولت خودکار به کیف‌پول برمی‌گردد.
+  </p>
+  <div class="sheet-links">
+    <button data-orders>سفارش‌های من</button>
+    ${
+      card.mode === 'both' &&
+      html`
+        <span aria-hidden="true">·</span>
+        <button data-ask>سؤال دارم</button>
+      `
+    }
+  </div>
+`
 
 function drawCount(panel: HTMLElement, { option, count, price }: Choice): void {
   const stepper = $('[data-count]', panel)!
@@ -63,16 +144,21 @@ export function drawBuySheet(panel: HTMLElement, card: ServiceCard): void {
 
 /** Staff may change a card while somebody fills it in: a question that isn't there can't be answered. */
 export const OTHER_FORM = 'فرمِ این خدمت عوض شده — یک بارِ دیگر ببینش'
-export const sameForm = (one: ServiceCard, other: ServiceCard): boolean => JSON.stringify(fieldsOf(one)) === JSON.stringify(fieldsOf(other))
+export const sameForm = (one: ServiceCard, other: ServiceCard): boolean =>
+  JSON.stringify(fieldsOf(one)) === JSON.stringify(fieldsOf(other))
 
 export function buySheet(card: ServiceCard, preselected?: string): void {
-  const { id, title } = card, choice = new Choice(card, preselected)
+  const { id, title } = card
+  const choice = new Choice(card, preselected)
 
   longSheet(buyMarkup(card), panel => {
     wireCardHead(panel)
     const options = $('[data-options]', panel)!
-    let drawn = '', isOther = false
-    const say = (words: string): void => { $('.form-error', panel)!.textContent = words }
+    let drawn = ''
+    let isOther = false
+    const say = (words: string): void => {
+      $('.form-error', panel)!.textContent = words
+    }
     const form = wireForm(panel, card, () => {
       say('')
       show()
@@ -89,8 +175,11 @@ export function buySheet(card: ServiceCard, preselected?: string): void {
 
     const show = payButton(panel, {
       sale: () => ({
-        seed: `svc:${id}:${choice.option?.id}:${choice.count}`, name: `خریدِ «${title}»`, price: choice.price,
-        path: '/shop/service-order', body: { id, option: choice.option?.id, qty: choice.count, ...form.body() },
+        seed: `svc:${id}:${choice.option?.id}:${choice.count}`,
+        name: `خریدِ «${title}»`,
+        price: choice.price,
+        path: '/shop/service-order',
+        body: { id, option: choice.option?.id, qty: choice.count, ...form.body() },
       }),
       draw: short => {
         drawOptions()
@@ -115,7 +204,8 @@ export function buySheet(card: ServiceCard, preselected?: string): void {
         if (!(failure instanceof ApiError) || form.mark(failure.data.field, failure.message)) return undefined
         return failure.status === 409 ? choice.refused(failure.data) : lostWords(failure)
       },
-      busy: 'در حال پرداخت…', deed: 'خرید',
+      busy: 'در حال پرداخت…',
+      deed: 'خرید',
       paid: bought => {
         form.forget()
         return orderLanded(panel, choice.card, choice.option, choice.count, bought, form)
@@ -133,6 +223,8 @@ export function buySheet(card: ServiceCard, preselected?: string): void {
     })
     $('[data-orders]', panel)!.onclick = () => void app.myServiceOrdersSheet()
     for (const ask of $$<HTMLButtonElement>('[data-ask]', panel)) ask.onclick = () => requestService(card, ask)
-    if (S.guest) $('[data-pay]', panel)!.onclick = () => app.requireAuth('buy', () => buySheet(findCard(id) ?? card, choice.option?.id))
+    if (S.guest)
+      $('[data-pay]', panel)!.onclick = () =>
+        app.requireAuth('buy', () => buySheet(findCard(id) ?? card, choice.option?.id))
   })
 }

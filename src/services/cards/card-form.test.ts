@@ -11,8 +11,17 @@ test('what a guest began to type is there after signing in and after the app was
     S.me = { ...GUEST_ME, id }
     // Its tab went with the app.
     sessionStorage.clear()
-    const panel = element(html`<div>${formMarkup(card)}</div>`), field = $<HTMLTextAreaElement>('textarea', panel)!
-    return { words: field.value, form: wireForm(panel, card, () => { /* not watched */ }), field }
+    const panel = element(html`
+      <div>${formMarkup(card)}</div>
+    `)
+    const field = $<HTMLTextAreaElement>('textarea', panel)!
+    return {
+      words: field.value,
+      form: wireForm(panel, card, () => {
+        /* not watched */
+      }),
+      field,
+    }
   }
   const { field } = open(0)
   field.value = 'یک سرور'

@@ -13,7 +13,9 @@ const placeOf = ({ id }: ServiceCard, who = S.me?.id ?? 0): string => `typed:${w
 const GUESTS_MS = 3 * 86_400_000
 
 function savedValues(card: ServiceCard): Values {
-  const place = placeOf(card), guests = placeOf(card, 0), begun = deviceMemory.json<Values>(guests)
+  const place = placeOf(card)
+  const guests = placeOf(card, 0)
+  const begun = deviceMemory.json<Values>(guests)
   const isFresh = Date.now() - Number(begun?._at) < GUESTS_MS
   // What a guest began goes on after signing in.
   if (begun && !(isFresh && place === guests)) {
@@ -23,37 +25,109 @@ function savedValues(card: ServiceCard): Values {
   return deviceMemory.json<Values>(place) ?? {}
 }
 
-interface Kind { input?: string; mode?: string; ltr?: true; ph?: string; complete?: string }
+interface Kind {
+  input?: string
+  mode?: string
+  ltr?: true
+  ph?: string
+  complete?: string
+}
 const KINDS: Record<string, Kind> = {
-  email: { input: 'email', mode: 'email', ltr: true, ph: 'name@example.com', complete: 'email' }, phone: { input: 'tel', mode: 'tel', ltr: true, ph: '۰۹۱۲۱۲۳۴۵۶۷', complete: 'tel' },
-  number: { mode: 'numeric', ltr: true, ph: '۱۲۳۴۵۶' }, url: { input: 'url', mode: 'url', ltr: true, ph: 'https://' },
+  email: { input: 'email', mode: 'email', ltr: true, ph: 'name@example.com', complete: 'email' },
+  phone: { input: 'tel', mode: 'tel', ltr: true, ph: '۰۹۱۲۱۲۳۴۵۶۷', complete: 'tel' },
+  number: { mode: 'numeric', ltr: true, ph: '۱۲۳۴۵۶' },
+  url: { input: 'url', mode: 'url', ltr: true, ph: 'https://' },
 }
 
 /** The one free text of a card without a form. */
 const INFO = '_info'
 function boxesOf(card: ServiceCard): CardField[] {
-  const fields = fieldsOf(card), asks = flowOf(card) === 'quote'
-  return fields.length ? fields : [{
-    id: INFO, type: 'textarea', required: asks, label: asks ? 'چه می‌خواهی؟ با جزئیات بنویس' : 'توضیح برای ما',
-    ph: asks ? 'هر چه برای قیمت‌دادن لازم است' : 'مثلاً: منطقه، مدت یا هر نکته‌ای',
-  }]
+  const fields = fieldsOf(card)
+  const asks = flowOf(card) === 'quote'
+  return fields.length
+    ? fields
+    : [
+        {
+          id: INFO,
+          type: 'textarea',
+          required: asks,
+          label: asks ? 'چه می‌خواهی؟ با جزئیات بنویس' : 'توضیح برای ما',
+          ph: asks ? 'هر چه برای قیمت‌دادن لازم است' : 'مثلاً: منطقه، مدت یا هر نکته‌ای',
+        },
+      ]
 }
 
 function box({ id, label, type, required, ph, help, choices = [] }: CardField, value = ''): Markup {
-  const name = html`${label}${' '}${required ? html`<span class="must" title="الزامی">*</span>` : html`<small>اختیاری</small>`}`
-  const hint = html`<span class="field-hint" data-help="${help}" id="hint-${id}" role="status">${help}</span>`
+  const name = html`
+    ${label}${' '}${
+      required
+        ? html`
+            <span class="must" title="الزامی">*</span>
+          `
+        : html`
+            <small>اختیاری</small>
+          `
+    }
+  `
+  const hint = html`
+    <span class="field-hint" data-help="${help}" id="hint-${id}" role="status">${help}</span>
+  `
   if (type === 'select') {
-    return html`<div class="field" data-field="${id}"><span class="field-label" id="label-${id}">${name}</span><div class="choices free" role="radiogroup" aria-labelledby="label-${id}">${choices.map(choice =>
-      html`<button type="button" role="radio" data-choice="${choice}" aria-checked="${String(choice === value)}">${choice}</button>`)}</div>${hint}</div>`
+    return html`
+      <div class="field" data-field="${id}">
+        <span class="field-label" id="label-${id}">${name}</span>
+        <div class="choices free" role="radiogroup" aria-labelledby="label-${id}">
+          ${choices.map(
+            choice => html`
+              <button type="button" role="radio" data-choice="${choice}" aria-checked="${String(choice === value)}">
+                ${choice}
+              </button>
+            `,
+          )}
+        </div>
+        ${hint}
+      </div>
+    `
   }
   const { input = 'text', mode = 'text', ltr, ph: usual = '', complete = 'off' } = KINDS[type] ?? {}
-  return html`<label class="field" data-field="${id}"><span class="field-label">${name}</span><span class="field-box${ltr && ' ltr-box'}">${type === 'textarea'
-    ? html`<textarea rows="3" maxlength="${id === INFO ? 600 : 1000}" dir="auto" placeholder="${ph}" aria-describedby="hint-${id}">${value}</textarea>`
-    : html`<input type="${input}" inputmode="${mode}" dir="${ltr ? 'ltr' : 'auto'}" maxlength="300" autocomplete="${complete}" placeholder="${ph || usual}" value="${value}" aria-describedby="hint-${id}">`}</span>${hint}</label>`
+  return html`
+    <label class="field" data-field="${id}">
+      <span class="field-label">${name}</span>
+      <span class="field-box${ltr && ' ltr-box'}">
+        ${
+          type === 'textarea'
+            ? html`
+                <textarea
+                  rows="3"
+                  maxlength="${id === INFO ? 600 : 1000}"
+                  dir="auto"
+                  placeholder="${ph}"
+                  aria-describedby="hint-${id}">
+${value}</textarea>
+              `
+            : html`
+                <input
+                  type="${input}"
+                  inputmode="${mode}"
+                  dir="${ltr ? 'ltr' : 'auto'}"
+                  maxlength="300"
+                  autocomplete="${complete}"
+                  placeholder="${ph || usual}"
+                  value="${value}"
+                  aria-describedby="hint-${id}" />
+              `
+        }
+      </span>
+      ${hint}
+    </label>
+  `
 }
 
 export function formMarkup(card: ServiceCard, values = savedValues(card)): Markup {
-  return html`<h3 class="sheet-part">${flowOf(card) === 'quote' ? 'مشخصاتِ درخواست' : 'اطلاعاتِ سفارش'}</h3><form novalidate data-form>${boxesOf(card).map(field => box(field, values[field.id]))}</form>`
+  return html`
+    <h3 class="sheet-part">${flowOf(card) === 'quote' ? 'مشخصاتِ درخواست' : 'اطلاعاتِ سفارش'}</h3>
+    <form novalidate data-form>${boxesOf(card).map(field => box(field, values[field.id]))}</form>
+  `
 }
 
 export interface CardForm {
@@ -74,8 +148,11 @@ export interface CardForm {
 }
 
 export function wireForm(panel: HTMLElement, card: ServiceCard, changed: () => void): CardForm {
-  const form = $('[data-form]', panel)!, fields = boxesOf(card), values = savedValues(card)
-  const place = (id: unknown): HTMLElement | undefined => $$('[data-field]', form).find(({ dataset }) => dataset.field === id)
+  const form = $('[data-form]', panel)!
+  const fields = boxesOf(card)
+  const values = savedValues(card)
+  const place = (id: unknown): HTMLElement | undefined =>
+    $$('[data-field]', form).find(({ dataset }) => dataset.field === id)
   const keep = (id: string, value: string): void => {
     Object.assign(values, { [id]: value, _at: String(Date.now()) })
     deviceMemory.setJson(placeOf(card), values)
@@ -83,7 +160,8 @@ export function wireForm(panel: HTMLElement, card: ServiceCard, changed: () => v
     changed()
   }
   const say = (id: string, words: string): void => {
-    const around = place(id)!, hint = $('.field-hint', around)!
+    const around = place(id)!
+    const hint = $('.field-hint', around)!
     around.classList.toggle('is-bad', !!words)
     hint.textContent = words || hint.dataset.help!
   }
@@ -92,7 +170,8 @@ export function wireForm(panel: HTMLElement, card: ServiceCard, changed: () => v
     around.scrollIntoView({ block: 'center' })
     $('input, textarea, [role="radio"]', around)!.focus({ preventScroll: true })
   }
-  const idAt = (target: EventTarget | null): string => (target as Element).closest<HTMLElement>('[data-field]')!.dataset.field!
+  const idAt = (target: EventTarget | null): string =>
+    (target as Element).closest<HTMLElement>('[data-field]')!.dataset.field!
 
   form.onsubmit = event => event.preventDefault()
   form.oninput = ({ target }) => keep(idAt(target), (target as HTMLInputElement).value)
@@ -104,14 +183,21 @@ export function wireForm(panel: HTMLElement, card: ServiceCard, changed: () => v
   form.onclick = ({ target }) => {
     const chosen = (target as Element).closest<HTMLElement>('[data-choice]')
     if (!chosen) return
-    for (const one of $$('[data-choice]', chosen.parentElement!)) one.setAttribute('aria-checked', String(one === chosen))
+    for (const one of $$('[data-choice]', chosen.parentElement!))
+      one.setAttribute('aria-checked', String(one === chosen))
     keep(idAt(chosen), chosen.dataset.choice!)
   }
   return {
-    body: () => fieldsOf(card).length ? { fields: Object.fromEntries(fields.map(({ id }) => [id, (values[id] ?? '').trim()])) } : { info: (values[INFO] ?? '').trim() },
+    body: () =>
+      fieldsOf(card).length
+        ? { fields: Object.fromEntries(fields.map(({ id }) => [id, (values[id] ?? '').trim()])) }
+        : { info: (values[INFO] ?? '').trim() },
     isRight: () => {
       const wrong = fields.filter(field => {
-        const words = field.id === INFO && field.required && !values[INFO]?.trim() ? 'بنویس چه می‌خواهی' : fieldErr(field, values[field.id])
+        const words =
+          field.id === INFO && field.required && !values[INFO]?.trim()
+            ? 'بنویس چه می‌خواهی'
+            : fieldErr(field, values[field.id])
         say(field.id, words)
         return words
       })
@@ -127,14 +213,16 @@ export function wireForm(panel: HTMLElement, card: ServiceCard, changed: () => v
     choice: () => values[fields.find(({ type }) => type === 'select')?.id ?? ''],
     key: (option, anew = false) => {
       const name = `_key${option}`
-      if (anew || !values[name]) values[name] = `${Date.now().toString(36)}-${crypto.getRandomValues(new Uint32Array(2)).join('-')}`
+      if (anew || !values[name])
+        values[name] = `${Date.now().toString(36)}-${crypto.getRandomValues(new Uint32Array(2)).join('-')}`
       deviceMemory.setJson(placeOf(card), values)
       return values[name]!
     },
     forget: () => deviceMemory.del(placeOf(card)),
     correction: order => {
       const changed = fields.flatMap(({ id, label }) => {
-        const typed = (values[id] ?? '').trim(), sent = id === INFO ? order.info : order.fields.find(one => one.label === label)?.value
+        const typed = (values[id] ?? '').trim()
+        const sent = id === INFO ? order.info : order.fields.find(one => one.label === label)?.value
         return typed === (sent ?? '') ? [] : id === INFO ? typed : `${label}: ${typed || '—'}`
       })
       return changed.length ? ['اصلاحِ سفارش', ...changed].join('\n') : ''

@@ -9,38 +9,93 @@ import type { StoreCatalog } from '../../store/records'
 import { flowOf, toneOf } from '../../core/pure/shop-rules'
 import type { CardKind, ServiceCard } from '../types'
 
-export function cardsNow(): ServiceCard[] { return S.storeData?.store?.services ?? [] }
-export function findCard(id: string): ServiceCard | undefined { return cardsNow().find(card => card.id === id) }
+export function cardsNow(): ServiceCard[] {
+  return S.storeData?.store?.services ?? []
+}
+export function findCard(id: string): ServiceCard | undefined {
+  return cardsNow().find(card => card.id === id)
+}
 /** Always from the server: rates and stock move while a sheet is open. */
-export async function rereadCards(): Promise<void> { S.storeData = await api<StoreCatalog>('/plans') }
+export async function rereadCards(): Promise<void> {
+  S.storeData = await api<StoreCatalog>('/plans')
+}
 
 /** For a gateway's error page: the usual words for it lead to the VPN configurations, and what was asked for here stands elsewhere. */
-export function lostWords(failure: unknown, words = 'سرور جواب نداد — قبل از تلاشِ دوباره «سفارش‌های من» را ببین'): string | undefined {
-  return failure instanceof ApiError && (failure.status ?? 0) >= 500 && typeof failure.data.error !== 'string' ? words : undefined
+export function lostWords(
+  failure: unknown,
+  words = 'سرور جواب نداد — قبل از تلاشِ دوباره «سفارش‌های من» را ببین',
+): string | undefined {
+  return failure instanceof ApiError && (failure.status ?? 0) >= 500 && typeof failure.data.error !== 'string'
+    ? words
+    : undefined
 }
 
 export function icOf({ icon, title }: { icon?: string; title: string }): Markup {
-  return icon ? app.storeIcon(icon) : html`<b>${Array.from(title.trim())[0] ?? '؟'}</b>`
+  return icon
+    ? app.storeIcon(icon)
+    : html`
+        <b>${Array.from(title.trim())[0] ?? '؟'}</b>
+      `
 }
 
 const FACTS: Record<CardKind, [icon: Markup, words: string] | undefined> = {
-  activate: [I.shield, 'روی اکانتِ خودت فعال می‌شود'], account: [SET_IC.key, 'اکانتِ آماده تحویلت می‌شود'],
-  code: [I.gift, 'کد را همین‌جا تحویل می‌گیری'], quote: [SET_IC.receipt, 'قیمت بعد از بررسی اعلام می‌شود'], service: undefined,
+  activate: [I.shield, 'روی اکانتِ خودت فعال می‌شود'],
+  account: [SET_IC.key, 'اکانتِ آماده تحویلت می‌شود'],
+  code: [I.gift, 'کد را همین‌جا تحویل می‌گیری'],
+  quote: [SET_IC.receipt, 'قیمت بعد از بررسی اعلام می‌شود'],
+  service: undefined,
 }
 
 /** A sheet's beginning: what the card is, what one gets, and its long description. */
 export function cardHead(card: ServiceCard): Markup {
-  const { title, desc, tag, tag_color, note, kind, long } = card, tone = toneOf(card.tone), kindFact = FACTS[kind]
-  const fact = (sign: Markup, words: string): Markup => html`<li>${sign}${words}</li>`
-  return html`<div class="sheet-hero ${tone}"><span class="mark-box">${icOf(card)}</span><span><h2><bdi>${title || 'بی‌نام'}</bdi></h2>${desc && html`<p>${desc}</p>`}</span>${tag && html`<span class="tag ${toneOf(tag_color)}">${tag}</span>`}</div>
-    <ul class="facts ${tone}">${kindFact && !(kind === 'quote' && note) && fact(...kindFact)}${note && fact(icon('clock'), note)}${flowOf(card) === 'buy' && card.options.length > 0 && fact(I.wallet, 'پرداخت از کیف‌پول')}</ul>
-    ${long && html`<p class="long${long.length > 150 && ' clamped'}">${long}</p>${long.length > 150 && html`<button data-more>بیشتر</button>`}`}`
+  const { title, desc, tag, tag_color, note, kind, long } = card
+  const tone = toneOf(card.tone)
+  const kindFact = FACTS[kind]
+  const fact = (sign: Markup, words: string): Markup => html`
+    <li>${sign}${words}</li>
+  `
+  return html`
+    <div class="sheet-hero ${tone}">
+      <span class="mark-box">${icOf(card)}</span>
+      <span>
+        <h2><bdi>${title || 'بی‌نام'}</bdi></h2>
+        ${
+          desc &&
+          html`
+            <p>${desc}</p>
+          `
+        }
+      </span>
+      ${
+        tag &&
+        html`
+          <span class="tag ${toneOf(tag_color)}">${tag}</span>
+        `
+      }
+    </div>
+    <ul class="facts ${tone}">
+      ${kindFact && !(kind === 'quote' && note) && fact(...kindFact)}${note && fact(icon('clock'), note)}${flowOf(card) === 'buy' && card.options.length > 0 && fact(I.wallet, 'پرداخت از کیف‌پول')}
+    </ul>
+    ${
+      long &&
+      html`
+        <p class="long${long.length > 150 && ' clamped'}">${long}</p>
+        ${
+          long.length > 150 &&
+          html`
+            <button data-more>بیشتر</button>
+          `
+        }
+      `
+    }
+  `
 }
 
 export function wireCardHead(panel: HTMLElement): void {
   const more = $('[data-more]', panel)
-  if (more) more.onclick = () => {
-    $('.long', panel)!.classList.remove('clamped')
-    more.remove()
-  }
+  if (more)
+    more.onclick = () => {
+      $('.long', panel)!.classList.remove('clamped')
+      more.remove()
+    }
 }

@@ -2,11 +2,32 @@ import { expect, test } from 'vitest'
 import type { ServiceCard, ServiceOption } from '../types'
 import { Choice } from './choice'
 
-const option = (id: string, more: Partial<ServiceOption> = {}): ServiceOption => ({ id, title: id, fixed: 0, usd: 1, fee: 0, qmin: 1, qmax: 5, price: 100_000, soldout: false, instant: false, ...more })
-const card = (fx: number, options = [option('a'), option('b', { badge: 'پیشنهادِ ما', qmax: 3 })]): ServiceCard => ({ id: 'c', title: 'کارت', kind: 'code', mode: 'buy', options, fx, round: 1000 })
+const option = (id: string, more: Partial<ServiceOption> = {}): ServiceOption => ({
+  id,
+  title: id,
+  fixed: 0,
+  usd: 1,
+  fee: 0,
+  qmin: 1,
+  qmax: 5,
+  price: 100_000,
+  soldout: false,
+  instant: false,
+  ...more,
+})
+const card = (fx: number, options = [option('a'), option('b', { badge: 'پیشنهادِ ما', qmax: 3 })]): ServiceCard => ({
+  id: 'c',
+  title: 'کارت',
+  kind: 'code',
+  mode: 'buy',
+  options,
+  fx,
+  round: 1000,
+})
 
 test('a total that the server names counts for that option and number, until the shelf itself has another', () => {
-  const choice = new Choice(card(100_000), 'a'), [a] = choice.card.options
+  const choice = new Choice(card(100_000), 'a')
+  const [a] = choice.card.options
   choice.change(a, 2)
   expect(choice.refused({ price: 230_000 })).toContain('نرخِ جدیدِ دلار')
   expect(choice.price).toBe(230_000)

@@ -18,7 +18,10 @@ export class Choice {
   /** Totals that the server has named in place of ours. Each counts for as long as ours stays what it was. */
   private readonly named = new Map<string, { ours: number; price: number }>()
 
-  constructor(public card: ServiceCard, preselected?: string) {
+  constructor(
+    public card: ServiceCard,
+    preselected?: string,
+  ) {
     this.option = card.options.find(({ id, soldout }) => id === preselected && !soldout) ?? firstOn(card.options)
     this.count = this.option?.qmin ?? 1
   }
@@ -27,7 +30,8 @@ export class Choice {
   get price(): number | null {
     const { card, option, count } = this
     if (!option) return null
-    const ours = total(card, option, count), theirs = this.named.get(`${option.id}:${count}`)
+    const ours = total(card, option, count)
+    const theirs = this.named.get(`${option.id}:${count}`)
     return theirs?.ours === ours ? theirs.price : ours
   }
 
@@ -39,7 +43,8 @@ export class Choice {
 
   /** The card as it is now; answers what has moved under its buyer. */
   take(fresh: ServiceCard): string {
-    const { price, count, option } = this, same = fresh.options.find(({ id }) => id === this.option?.id)
+    const { price, count, option } = this
+    const same = fresh.options.find(({ id }) => id === this.option?.id)
     this.card = fresh
     this.change(!same || same.soldout ? firstOn(fresh.options) : same)
     if (!same || same.soldout) return 'این گزینه تمام شد'
@@ -56,7 +61,11 @@ export class Choice {
       this.named.set(`${option.id}:${count}`, { ours: total(card, option, count), price })
       return option.usd > 0 ? NEW_RATE : undefined
     }
-    if (typeof left === 'number') this.take({ ...card, options: card.options.map(one => one === option ? { ...one, left, soldout: !!soldout } : one) })
+    if (typeof left === 'number')
+      this.take({
+        ...card,
+        options: card.options.map(one => (one === option ? { ...one, left, soldout: !!soldout } : one)),
+      })
     return undefined
   }
 }

@@ -11,11 +11,19 @@ import type { ServiceCard, ServiceOption, ServiceOrder } from '../types'
 import type { CardForm } from './card-form'
 
 /** `order` is missing when only the wallet told of it. */
-export async function orderLanded(panel: HTMLElement, card: ServiceCard, option: Pick<ServiceOption, 'title'> | undefined, count: number, { order, again, duplicate }: { order?: unknown; again?: boolean; duplicate?: unknown }, form: CardForm): Promise<void> {
+export async function orderLanded(
+  panel: HTMLElement,
+  card: ServiceCard,
+  option: Pick<ServiceOption, 'title'> | undefined,
+  count: number,
+  { order, again, duplicate }: { order?: unknown; again?: boolean; duplicate?: unknown },
+  form: CardForm,
+): Promise<void> {
   // Its button must not be in reach any more.
   const watched = panel.isConnected
   if (watched) closeSheet()
-  const made = order as ServiceOrder | undefined ?? (again ? await newestOf(card) : undefined), isQuote = card.mode === 'quote'
+  const made = (order as ServiceOrder | undefined) ?? (again ? await newestOf(card) : undefined)
+  const isQuote = card.mode === 'quote'
   // What the first try had sent stands, also where its buyer has put something right since.
   const correction = (again || duplicate) && made ? form.correction(made) : ''
   const show = (): void => void (made ? app.openServiceOrder(made.id, made, correction) : app.myServiceOrdersSheet())
@@ -24,10 +32,17 @@ export async function orderLanded(panel: HTMLElement, card: ServiceCard, option:
   // Its buyer has gone on to something else, perhaps half written by now. A correction stands nowhere else any more.
   if ((!watched && !correction) || $('.sheet-overlay')) return toast(title, { onTap: show })
   if (again || correction) return show()
-  const item = !option ? card.title : option.title.includes(card.title) ? option.title : `${card.title} · ${option.title}`
+  const item = !option
+    ? card.title
+    : option.title.includes(card.title)
+      ? option.title
+      : `${card.title} · ${option.title}`
   await app.rewardPopup({
-    title, tone: toneOf(card.tone), icon: made?.status === 'done' ? I.bolt : I.spark,
-    sub: isQuote ? `${card.title} — قیمت را همین‌جا اعلام می‌کنیم`
+    title,
+    tone: toneOf(card.tone),
+    icon: made?.status === 'done' ? I.bolt : I.spark,
+    sub: isQuote
+      ? `${card.title} — قیمت را همین‌جا اعلام می‌کنیم`
       : `${item}${count > 1 ? ` ×${faNum(count)}` : ''} — ${made?.status === 'done' ? 'همین الان در صفحهٔ سفارش ببین' : 'آماده که شد خبرت می‌کنیم'}`,
   })
   if (!$('.sheet-overlay')) show()
@@ -37,6 +52,8 @@ const READ_MS = 5000
 
 /** None when it can't be read now: then the list of all orders tells. */
 async function newestOf({ id }: ServiceCard): Promise<ServiceOrder | undefined> {
-  const answer = await api<{ orders: ServiceOrder[] }>('/shop/service-orders', { timeout: READ_MS }).catch(() => undefined)
+  const answer = await api<{ orders: ServiceOrder[] }>('/shop/service-orders', { timeout: READ_MS }).catch(
+    () => undefined,
+  )
   return answer?.orders.find(({ item_id }) => item_id === id)
 }

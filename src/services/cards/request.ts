@@ -22,7 +22,11 @@ const EARLIER = ['سلام، درخواستِ «', 'سلام، خدمتی']
 /** Takes the place of an earlier request's first line; what its writer added stays. */
 export function withRequest(draft: string, request: string): string {
   if (!draft.trim()) return request
-  if (draft.startsWith(request) || !EARLIER.some(line => draft.startsWith(line) || draft.startsWith(outside.words(line)))) return draft
+  if (
+    draft.startsWith(request) ||
+    !EARLIER.some(line => draft.startsWith(line) || draft.startsWith(outside.words(line)))
+  )
+    return draft
   return [request, ...draft.split('\n').slice(1)].join('\n')
 }
 
@@ -33,7 +37,10 @@ export function requestService(card: ServiceCard | undefined, button: HTMLButton
   const stays = staying('service request')
   void busyButton(button, '', async () => {
     try {
-      const { chat_id, text } = await api<{ chat_id: number; text: string }>('/shop/service-request', { method: 'POST', body: { id: card?.id ?? 'other' } })
+      const { chat_id, text } = await api<{ chat_id: number; text: string }>('/shop/service-request', {
+        method: 'POST',
+        body: { id: card?.id ?? 'other' },
+      })
       const draft = app.draftKeyOf(chat_id)
       app.keepDraft(draft, withRequest(deviceMemory.get(draft) ?? '', outside.words(text)))
       await app.refreshChats()
@@ -50,9 +57,22 @@ export function requestService(card: ServiceCard | undefined, button: HTMLButton
 
 export function requestMarkup(card: ServiceCard): Markup {
   const steps = ['«ثبت درخواست» را بزن', 'شرایط و قیمت را در پیام می‌گیری', 'پرداخت و تحویل، همان‌جا']
-  return html`${cardHead(card)}<ol class="gate-steps">${steps.map((step, at) => html`<li><span class="gate-step-number">${faNum(at + 1)}</span><span>${step}</span></li>`)}</ol>
-    <p class="form-error request-error" role="alert"></p><button class="button main wide sheet-go" data-request>${SET_IC.chatb}ثبت درخواست</button>
-    <p class="fine mid">درخواستت به پشتیبانی می‌رود و معمولاً در چند دقیقه جواب می‌گیری.</p>`
+  return html`
+    ${cardHead(card)}
+    <ol class="gate-steps">
+      ${steps.map(
+        (step, at) => html`
+          <li>
+            <span class="gate-step-number">${faNum(at + 1)}</span>
+            <span>${step}</span>
+          </li>
+        `,
+      )}
+    </ol>
+    <p class="form-error request-error" role="alert"></p>
+    <button class="button main wide sheet-go" data-request>${SET_IC.chatb}ثبت درخواست</button>
+    <p class="fine mid">درخواستت به پشتیبانی می‌رود و معمولاً در چند دقیقه جواب می‌گیری.</p>
+  `
 }
 
 export function requestSheet(card: ServiceCard): void {

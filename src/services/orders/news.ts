@@ -7,9 +7,12 @@ import { openOrder, rereadWallet } from './order-page'
 export type OrderNews = Partial<ServiceOrder> & { ev?: string }
 
 const SAY: Record<string, (title: string) => string> = {
-  note: title => `💬 پیامی دربارهٔ سفارشِ «${title}»`, quoted: title => `💰 قیمتِ «${title}» اعلام شد`,
-  progress: title => `⏳ سفارشِ «${title}» در حال انجام است`, done: title => `✅ سفارشِ «${title}» تحویل شد`,
-  rejected: title => `↩️ سفارشِ «${title}» انجام نشد — پولت برگشت`, declined: title => `↩️ درخواستِ «${title}» انجام نشد`,
+  note: title => `💬 پیامی دربارهٔ سفارشِ «${title}»`,
+  quoted: title => `💰 قیمتِ «${title}» اعلام شد`,
+  progress: title => `⏳ سفارشِ «${title}» در حال انجام است`,
+  done: title => `✅ سفارشِ «${title}» تحویل شد`,
+  rejected: title => `↩️ سفارشِ «${title}» انجام نشد — پولت برگشت`,
+  declined: title => `↩️ درخواستِ «${title}» انجام نشد`,
   expired: title => `⌛ مهلتِ پرداختِ «${title}» تمام شد`,
 }
 
@@ -17,7 +20,8 @@ export function hearOrder({ id, item_title, status = 'pending', ev = status }: O
   const words = SAY[ev === 'note' || ev === 'quoted' ? ev : status]?.(item_title || 'سفارش')
   if (!words || !id) return
   if (status === 'rejected') void rereadWallet()
-  const open = $(`[data-order-page="${id}"], [data-all-orders]`), isWriting = !!open && !!$<HTMLTextAreaElement>('textarea:focus', open)?.value
+  const open = $(`[data-order-page="${id}"], [data-all-orders]`)
+  const isWriting = !!open && !!$<HTMLTextAreaElement>('textarea:focus', open)?.value
   toast(words, open && !isWriting ? {} : { onTap: () => openOrder(id) })
   open?.dispatchEvent(new Event('news'))
 }

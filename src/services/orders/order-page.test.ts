@@ -9,16 +9,40 @@ import type { ServiceOrder } from '../types'
 import { ordersSheet } from './order-list'
 import { openOrder } from './order-page'
 
-vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
+vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 
 test('a delivered code comes although the first request for it is lost, and when it was delivered while its buyer was asking for it', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   const hears: Record<string, () => void> = {}
-  Object.assign(S, { me: { ...GUEST_ME, id: 7, role: 'user' }, guest: false, socket: { on: (event: string, then: () => void) => { hears[event] = then }, off: vi.fn() } as unknown as RealtimeLink })
+  Object.assign(S, {
+    me: { ...GUEST_ME, id: 7, role: 'user' },
+    guest: false,
+    socket: {
+      on: (event: string, then: () => void) => {
+        hears[event] = then
+      },
+      off: vi.fn(),
+    } as unknown as RealtimeLink,
+  })
   Object.assign(app, { storeIcon: () => '' })
-  const order = { id: 3, item_id: 'a', item_title: 'کارت', option_title: '', qty: 1, icon: '', tone: '', price: 1, fields: [], notes: [], created_at: 1, auto: true } as unknown as ServiceOrder
+  const order = {
+    id: 3,
+    item_id: 'a',
+    item_title: 'کارت',
+    option_title: '',
+    qty: 1,
+    icon: '',
+    tone: '',
+    price: 1,
+    fields: [],
+    notes: [],
+    created_at: 1,
+    auto: true,
+  } as unknown as ServiceOrder
   const done = { ...order, status: 'done', has_goods: true } as ServiceOrder
-  vi.mocked(api).mockRejectedValueOnce(new ApiError('', { offline: true })).mockResolvedValue({ order: { ...done, delivery: 'ABC-1' } })
+  vi.mocked(api)
+    .mockRejectedValueOnce(new ApiError('', { offline: true }))
+    .mockResolvedValue({ order: { ...done, delivery: 'ABC-1' } })
   openOrder(3, done)
   await vi.advanceTimersByTimeAsync(5000)
   expect($('.goods')?.textContent).toContain('ABC-1')
@@ -55,7 +79,8 @@ test('the list of orders comes by itself once the link is back, and stays throug
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   Object.assign(S, { me: { ...GUEST_ME, id: 7, role: 'user' }, guest: false })
   Object.assign(app, { storeIcon: () => '' })
-  const lost = new ApiError('', { offline: true }), orders = [{ id: 5, item_title: 'کارت', option_title: '', qty: 1, status: 'pending', price: 1, created_at: 1 }]
+  const lost = new ApiError('', { offline: true })
+  const orders = [{ id: 5, item_title: 'کارت', option_title: '', qty: 1, status: 'pending', price: 1, created_at: 1 }]
   vi.mocked(api).mockRejectedValueOnce(lost).mockResolvedValueOnce({ orders }).mockRejectedValueOnce(lost)
   ordersSheet()
   await vi.waitFor(() => expect(vi.getTimerCount()).toBeGreaterThan(0))
@@ -73,16 +98,37 @@ test('the list of orders comes by itself once the link is back, and stays throug
 test('a half-written message about an order is there again after the app was killed, and hides nothing of what the order has come to', async () => {
   Object.assign(S, { me: { ...GUEST_ME, id: 7, role: 'user' }, guest: false, socket: undefined })
   Object.assign(app, { storeIcon: () => '' })
-  const order = { id: 4, item_id: 'a', item_title: 'کارت', option_title: '', qty: 1, icon: '', tone: '', price: 1, fields: [], notes: [], created_at: 1, status: 'pending' } as unknown as ServiceOrder
+  const order = {
+    id: 4,
+    item_id: 'a',
+    item_title: 'کارت',
+    option_title: '',
+    qty: 1,
+    icon: '',
+    tone: '',
+    price: 1,
+    fields: [],
+    notes: [],
+    created_at: 1,
+    status: 'pending',
+  } as unknown as ServiceOrder
   const field = (): HTMLTextAreaElement => $<HTMLTextAreaElement>('.order-write textarea')!
-  vi.mocked(api).mockReturnValueOnce(new Promise(() => { /* silence */ }))
+  vi.mocked(api).mockReturnValueOnce(
+    new Promise(() => {
+      /* silence */
+    }),
+  )
   openOrder(4, order)
   field().value = 'کد را'
   field().dispatchEvent(new Event('input', { bubbles: true }))
   closeSheet()
 
   let answer!: (given: { order: ServiceOrder }) => void
-  vi.mocked(api).mockReturnValueOnce(new Promise(resolve => { answer = resolve }))
+  vi.mocked(api).mockReturnValueOnce(
+    new Promise(resolve => {
+      answer = resolve
+    }),
+  )
   openOrder(4, order)
   await vi.waitFor(() => expect(field().value).toBe('کد را'))
   answer({ order: { ...order, status: 'done', delivery: 'ABC-1' } })
@@ -90,7 +136,13 @@ test('a half-written message about an order is there again after the app was kil
   expect(field().value).toBe('کد را')
 
   // Its buyer has never opened the list of all orders.
-  vi.mocked(api).mockReset().mockReturnValue(new Promise(() => { /* silence */ }))
+  vi.mocked(api)
+    .mockReset()
+    .mockReturnValue(
+      new Promise(() => {
+        /* silence */
+      }),
+    )
   ordersSheet()
   await vi.waitFor(() => expect($('[data-order="4"]')).not.toBeNull())
   $('[data-order="4"]')!.click()
@@ -99,26 +151,52 @@ test('a half-written message about an order is there again after the app was kil
 })
 
 test('a price that changed under the tap is shown, and the next tap pays that one', async () => {
-  Object.assign(S, { me: { ...GUEST_ME, id: 9, role: 'user', wallet_balance: 900_000 }, guest: false, socket: undefined })
-  Object.assign(app, { storeIcon: () => '' })
-  const order = { id: 8, item_id: 'a', item_title: 'کتاب', option_title: '', qty: 1, icon: '', tone: '', price: 300_000, fields: [], notes: [], created_at: 1, status: 'quoted' } as unknown as ServiceOrder
-  const paid: unknown[] = []
-  vi.mocked(api).mockReset().mockImplementation(async (path, { body } = {}) => {
-    if (path === '/wallet') return { balance: 900_000, transactions: [] }
-    if (!path.endsWith('/pay')) return { order }
-    const { expect: price } = body as { expect: number }
-    paid.push(price)
-    if (price !== 320_000) throw new ApiError('عوض شد', { status: 409, data: { error: 'عوض شد', price: 320_000 } })
-    return { order: { ...order, price, status: 'pending', paid_at: 2 } }
+  Object.assign(S, {
+    me: { ...GUEST_ME, id: 9, role: 'user', wallet_balance: 900_000 },
+    guest: false,
+    socket: undefined,
   })
+  Object.assign(app, { storeIcon: () => '' })
+  const order = {
+    id: 8,
+    item_id: 'a',
+    item_title: 'کتاب',
+    option_title: '',
+    qty: 1,
+    icon: '',
+    tone: '',
+    price: 300_000,
+    fields: [],
+    notes: [],
+    created_at: 1,
+    status: 'quoted',
+  } as unknown as ServiceOrder
+  const paid: unknown[] = []
+  vi.mocked(api)
+    .mockReset()
+    .mockImplementation(async (path, { body } = {}) => {
+      if (path === '/wallet') return { balance: 900_000, transactions: [] }
+      if (!path.endsWith('/pay')) return { order }
+      const { expect: price } = body as { expect: number }
+      paid.push(price)
+      if (price !== 320_000) throw new ApiError('عوض شد', { status: 409, data: { error: 'عوض شد', price: 320_000 } })
+      return { order: { ...order, price, status: 'pending', paid_at: 2 } }
+    })
   openOrder(8, order)
   const tap = async (): Promise<void> => {
     // Long enough to have read the button.
-    await new Promise(resolve => { setTimeout(resolve, 450) })
+    await new Promise(resolve => {
+      setTimeout(resolve, 450)
+    })
     $('[data-pay]')!.click()
   }
   await tap()
-  await vi.waitFor(() => expect([$('[data-price]')!.textContent, $('.form-error')!.textContent]).toEqual(['۳۲۰,۰۰۰', expect.stringContaining('قیمتِ این سفارش عوض شده')]))
+  await vi.waitFor(() =>
+    expect([$('[data-price]')!.textContent, $('.form-error')!.textContent]).toEqual([
+      '۳۲۰,۰۰۰',
+      expect.stringContaining('قیمتِ این سفارش عوض شده'),
+    ]),
+  )
   await tap()
   await vi.waitFor(() => expect(paid).toEqual([300_000, 320_000]))
   closeSheet()

@@ -25,7 +25,8 @@ import { openCard } from '../cards/open-card'
 import type { OrderNote, ServiceOrder } from '../types'
 import { orderMarkup } from './order-parts'
 
-const readOrder = async (id: number): Promise<ServiceOrder> => (await api<{ order: ServiceOrder }>(`/shop/service-orders/${id}`)).order
+const readOrder = async (id: number): Promise<ServiceOrder> =>
+  (await api<{ order: ServiceOrder }>(`/shop/service-orders/${id}`)).order
 
 const AGAIN_MS = 5000
 
@@ -38,80 +39,130 @@ const draftOf = (id: number): string => `/shop/service-orders/${id}#draft`
 function keep(order: ServiceOrder): void {
   void snapPut(copyOf(order.id), order)
   void offChange<Snapshot<{ orders: ServiceOrder[] }>>('kv', ck(ALL_ORDERS), copy => {
-    const orders = copy?.v.orders ?? [], isNew = !orders.some(({ id }) => id === order.id)
-    return { at: serverNow() * 1000, v: { orders: isNew ? [order, ...orders] : orders.map(one => one.id === order.id ? order : one) } }
+    const orders = copy?.v.orders ?? []
+    const isNew = !orders.some(({ id }) => id === order.id)
+    return {
+      at: serverNow() * 1000,
+      v: { orders: isNew ? [order, ...orders] : orders.map(one => (one.id === order.id ? order : one)) },
+    }
   })
 }
 
 /** Draws the record at once, then what the server has. `words` wait to be sent about it. */
 export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
   if (S.guest) return app.requireAuth('buy', () => openOrder(id))
-  longSheet(html`<div data-order-page="${id}">${skeletonRows(4)}</div>`, panel => {
-    const page = $('[data-order-page]', panel)!
-    let order = record, isLate = false, isRead = false, again: ReturnType<typeof setTimeout> | undefined
-    const draw = (fresh: ServiceOrder): void => {
-      order = fresh
-      const before = $<HTMLTextAreaElement>('textarea', page), written = before?.value ?? words, place = before?.getBoundingClientRect().top
-      fill(page, orderMarkup(fresh, !!findCard(fresh.item_id)))
-      const field = $<HTMLTextAreaElement>('textarea', page)!, line = words && $('.talk-none', page)
-      field.value = written
-      if (line) line.textContent = 'با اطلاعاتِ قبلی ثبت شده بود. اصلاحت اینجا آماده است؛ فقط «بفرست» را بزن.'
-      if (!written) void snapGet<string>(draftOf(id)).then(draft => { field.value ||= draft?.v ?? '' })
-      if (fresh.status === 'quoted') wirePrice($('[data-price-box]', page)!, fresh, draw)
-      // What came above a half-written message doesn't push it away.
-      if (written && place !== undefined) panel.scrollTop += field.getBoundingClientRect().top - place
-    }
-    const read = async (): Promise<void> => {
-      try {
-        const fresh = await readOrder(id)
-        isRead = true
-        if (page.isConnected) keep(fresh)
-        // Nothing is drawn anew under a message that is being written or a payment under way, nor for nothing.
-        if (!page.isConnected || $('.is-busy', page) || JSON.stringify(fresh) === JSON.stringify(order)) return
-        isLate = !!$<HTMLTextAreaElement>('textarea:focus', page)?.value
-        if (!isLate) draw(fresh)
-      } catch (failure) {
-        if (!order) fill(page, html`<p class="empty">${wordsOf(failure)}</p>`)
-        // What was delivered comes with this answer only.
-        clearTimeout(again)
-        if (!saidNo(failure)) again = setTimeout(() => { if (page.isConnected) void read() }, AGAIN_MS)
+  longSheet(
+    html`
+      <div data-order-page="${id}">${skeletonRows(4)}</div>
+    `,
+    panel => {
+      const page = $('[data-order-page]', panel)!
+      let order = record
+      let isLate = false
+      let isRead = false
+      let again: ReturnType<typeof setTimeout> | undefined
+      const draw = (fresh: ServiceOrder): void => {
+        order = fresh
+        const before = $<HTMLTextAreaElement>('textarea', page)
+        const written = before?.value ?? words
+        const place = before?.getBoundingClientRect().top
+        fill(page, orderMarkup(fresh, !!findCard(fresh.item_id)))
+        const field = $<HTMLTextAreaElement>('textarea', page)!
+        const line = words && $('.talk-none', page)
+        field.value = written
+        if (line) line.textContent = 'با اطلاعاتِ قبلی ثبت شده بود. اصلاحت اینجا آماده است؛ فقط «بفرست» را بزن.'
+        if (!written)
+          void snapGet<string>(draftOf(id)).then(draft => {
+            field.value ||= draft?.v ?? ''
+          })
+        if (fresh.status === 'quoted') wirePrice($('[data-price-box]', page)!, fresh, draw)
+        // What came above a half-written message doesn't push it away.
+        if (written && place !== undefined) panel.scrollTop += field.getBoundingClientRect().top - place
       }
-    }
-    // News are missed while the link is down.
-    const link = S.socket, onLink = (): void => void read()
-    link?.on('connect', onLink)
-    whenGone(panel.parentElement!, () => link?.off('connect', onLink))
-    if (record) draw(record)
-    void snapGet<ServiceOrder>(copyOf(id)).then(copy => {
-      if (copy && page.isConnected && !isRead && (!order || (order.status === copy.v.status && !order.delivery && !!copy.v.delivery))) draw(copy.v)
-    })
-    page.addEventListener('news', () => void read())
-    // What came under a half-written message; a button that is being tapped stays until then.
-    page.addEventListener('focusout', () => { if (isLate) setTimeout(() => { if (page.isConnected) void read() }, 500) })
-    page.onclick = ({ target }) => {
-      const button = (target as Element).closest<HTMLButtonElement>('button')
-      if (!button || !order) return
-      const { copy } = button.dataset
-      if (copy) void copyToast(copy)
-      else if (button.matches('[data-all]')) void app.myServiceOrdersSheet()
-      else if (button.matches('[data-again]')) {
-        closeSheet()
-        openCard(order.item_id, order.option_id)
-      } else if (button.matches('[data-send]')) void send(button, page, order, draw)
-      else if (button.matches('[data-cancel]')) void cancel(button, order, draw)
-    }
-    page.oninput = ({ target }) => void snapPut(draftOf(id), (target as HTMLTextAreaElement).value)
-    if (words) void snapPut(draftOf(id), words)
-    void read().then(() => { if (words) $('textarea', page)?.scrollIntoView({ block: 'center' }) })
-  })
+      const read = async (): Promise<void> => {
+        try {
+          const fresh = await readOrder(id)
+          isRead = true
+          if (page.isConnected) keep(fresh)
+          // Nothing is drawn anew under a message that is being written or a payment under way, nor for nothing.
+          if (!page.isConnected || $('.is-busy', page) || JSON.stringify(fresh) === JSON.stringify(order)) return
+          isLate = !!$<HTMLTextAreaElement>('textarea:focus', page)?.value
+          if (!isLate) draw(fresh)
+        } catch (failure) {
+          if (!order)
+            fill(
+              page,
+              html`
+                <p class="empty">${wordsOf(failure)}</p>
+              `,
+            )
+          // What was delivered comes with this answer only.
+          clearTimeout(again)
+          if (!saidNo(failure))
+            again = setTimeout(() => {
+              if (page.isConnected) void read()
+            }, AGAIN_MS)
+        }
+      }
+      // News are missed while the link is down.
+      const link = S.socket
+      const onLink = (): void => void read()
+      link?.on('connect', onLink)
+      whenGone(panel.parentElement!, () => link?.off('connect', onLink))
+      if (record) draw(record)
+      void snapGet<ServiceOrder>(copyOf(id)).then(copy => {
+        if (
+          copy &&
+          page.isConnected &&
+          !isRead &&
+          (!order || (order.status === copy.v.status && !order.delivery && !!copy.v.delivery))
+        )
+          draw(copy.v)
+      })
+      page.addEventListener('news', () => void read())
+      // What came under a half-written message; a button that is being tapped stays until then.
+      page.addEventListener('focusout', () => {
+        if (isLate)
+          setTimeout(() => {
+            if (page.isConnected) void read()
+          }, 500)
+      })
+      page.onclick = ({ target }) => {
+        const button = (target as Element).closest<HTMLButtonElement>('button')
+        if (!button || !order) return
+        const { copy } = button.dataset
+        if (copy) void copyToast(copy)
+        else if (button.matches('[data-all]')) void app.myServiceOrdersSheet()
+        else if (button.matches('[data-again]')) {
+          closeSheet()
+          openCard(order.item_id, order.option_id)
+        } else if (button.matches('[data-send]')) void send(button, page, order, draw)
+        else if (button.matches('[data-cancel]')) void cancel(button, order, draw)
+      }
+      page.oninput = ({ target }) => void snapPut(draftOf(id), (target as HTMLTextAreaElement).value)
+      if (words) void snapPut(draftOf(id), words)
+      void read().then(() => {
+        if (words) $('textarea', page)?.scrollIntoView({ block: 'center' })
+      })
+    },
+  )
 }
 
-async function send(button: HTMLButtonElement, page: HTMLElement, order: ServiceOrder, draw: (order: ServiceOrder) => void): Promise<void> {
-  const field = $<HTMLTextAreaElement>('textarea', page)!, text = field.value.trim()
+async function send(
+  button: HTMLButtonElement,
+  page: HTMLElement,
+  order: ServiceOrder,
+  draw: (order: ServiceOrder) => void,
+): Promise<void> {
+  const field = $<HTMLTextAreaElement>('textarea', page)!
+  const text = field.value.trim()
   if (!text) return field.focus()
   await busyButton(button, 'بفرست', async () => {
     try {
-      const { notes = order.notes } = await api<{ notes?: OrderNote[] }>(`/shop/service-orders/${order.id}/note`, { method: 'POST', body: { text } })
+      const { notes = order.notes } = await api<{ notes?: OrderNote[] }>(`/shop/service-orders/${order.id}/note`, {
+        method: 'POST',
+        body: { text },
+      })
       toast('فرستاده شد ✅ — جواب را همین‌جا می‌بینی')
       // More was written meanwhile: that stays.
       if (field.value.trim() !== text) return
@@ -120,26 +171,36 @@ async function send(button: HTMLButtonElement, page: HTMLElement, order: Service
       draw({ ...order, notes })
       // What came while it was being written.
       page.dispatchEvent(new Event('news'))
-    } catch (failure) { tellFailure(failure) }
+    } catch (failure) {
+      tellFailure(failure)
+    }
   })
 }
 
-async function cancel(button: HTMLButtonElement, order: ServiceOrder, draw: (order: ServiceOrder) => void): Promise<void> {
+async function cancel(
+  button: HTMLButtonElement,
+  order: ServiceOrder,
+  draw: (order: ServiceOrder) => void,
+): Promise<void> {
   const paid = order.status === 'pending'
   const question = paid ? `این سفارش لغو شود؟ ${fmtToman(order.price)} به کیف‌پولت برمی‌گردد.` : 'این درخواست لغو شود؟'
-  if (!await uiConfirm(question, { ok: 'لغو کن', cancel: 'نه', danger: true })) return
+  if (!(await uiConfirm(question, { ok: 'لغو کن', cancel: 'نه', danger: true }))) return
   await busyButton(button, '', async () => {
     try {
       draw(await calledOff(order))
       toast(paid ? 'لغو شد و پولت برگشت ✅' : 'درخواست لغو شد')
       if (paid) await rereadWallet()
-    } catch (failure) { tellFailure(failure) }
+    } catch (failure) {
+      tellFailure(failure)
+    }
   })
 }
 
 /** A lost answer may have called it off all the same. */
 async function calledOff({ id }: ServiceOrder): Promise<ServiceOrder> {
-  try { return (await api<{ order: ServiceOrder }>(`/shop/service-orders/${id}/cancel`, { method: 'POST', body: {} })).order } catch (failure) {
+  try {
+    return (await api<{ order: ServiceOrder }>(`/shop/service-orders/${id}/cancel`, { method: 'POST', body: {} })).order
+  } catch (failure) {
     const now = saidNo(failure) ? undefined : await readOrder(id).catch(() => undefined /* the first reason counts */)
     if (now?.status !== 'canceled') throw failure
     return now
@@ -148,8 +209,11 @@ async function calledOff({ id }: ServiceOrder): Promise<ServiceOrder> {
 
 /** After money came back. */
 export async function rereadWallet(): Promise<void> {
-  const who = S.me?.id, balanceIs = askBalance()
-  const answer = await api<{ me?: { wallet_balance?: number } }>('/config').catch(() => undefined /* the next reading brings it */)
+  const who = S.me?.id
+  const balanceIs = askBalance()
+  const answer = await api<{ me?: { wallet_balance?: number } }>('/config').catch(
+    () => undefined /* the next reading brings it */,
+  )
   if (S.me?.id !== who || !S.me || answer?.me?.wallet_balance === undefined) return
   balanceIs(answer.me.wallet_balance)
 }
@@ -161,14 +225,21 @@ function wirePrice(box: HTMLElement, first: ServiceOrder, draw: (order: ServiceO
   /** What the shop said when it was asked last; a refusal may have named a newer price. */
   let read = order.price
   payButton(box, {
-    sale: () => ({ seed: `svcq:${order.id}`, name: `پرداختِ «${order.item_title}»`, price: order.price, path: `/shop/service-orders/${order.id}/pay`, body: {} }),
+    sale: () => ({
+      seed: `svcq:${order.id}`,
+      name: `پرداختِ «${order.item_title}»`,
+      price: order.price,
+      path: `/shop/service-orders/${order.id}/pay`,
+      body: {},
+    }),
     draw: short => {
       $('[data-price]', box)!.textContent = faMoney(order.price)
       $('[data-wallet]', box)!.classList.toggle('is-short', short > 0)
       return short ? 'شارژ کیف‌پول' : 'پرداخت از کیف‌پول'
     },
     reread: async () => {
-      const shown = order.price, now = await readOrder(order.id)
+      const shown = order.price
+      const now = await readOrder(order.id)
       if (now.status !== 'quoted') {
         if (box.isConnected) draw(now)
         throw new Explained('این سفارش عوض شده')
@@ -180,7 +251,11 @@ function wirePrice(box: HTMLElement, first: ServiceOrder, draw: (order: ServiceO
     },
     // It has changed since it was read a moment ago.
     refused: failure => {
-      if (!(failure instanceof ApiError) || ![409, 410].includes(failure.status ?? 0)) return lostWords(failure, 'سرور جواب نداد — شاید پرداخت انجام شده باشد؛ قبل از تلاشِ دوباره «همهٔ سفارش‌ها» را ببین')
+      if (!(failure instanceof ApiError) || ![409, 410].includes(failure.status ?? 0))
+        return lostWords(
+          failure,
+          'سرور جواب نداد — شاید پرداخت انجام شده باشد؛ قبل از تلاشِ دوباره «همهٔ سفارش‌ها» را ببین',
+        )
       const { price } = failure.data
       if (typeof price === 'number' && price > 0) {
         order = { ...order, price }

@@ -2,15 +2,26 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { GUEST_ME, S } from '../../core/state'
 import { isLockOn, removeLock, setLock, tryCode, waitLeft } from './code'
 
-const signIn = (id: number): void => { S.me = { ...GUEST_ME, guest: false, id }; S.guest = false }
-beforeEach(() => { localStorage.clear(); signIn(1); vi.useRealTimers() })
+const signIn = (id: number): void => {
+  S.me = { ...GUEST_ME, guest: false, id }
+  S.guest = false
+}
+beforeEach(() => {
+  localStorage.clear()
+  signIn(1)
+  vi.useRealTimers()
+})
 
 test('each account on a device has its own lock, and of its code only the slow hash stays', async () => {
   await setLock('1234')
   signIn(2)
   expect(isLockOn()).toBe(false)
   await setLock('123456')
-  expect([await tryCode('1234', 1), await tryCode('1234', 2), await tryCode('123456', 2)]).toEqual(['open', 'unfinished', 'open'])
+  expect([await tryCode('1234', 1), await tryCode('1234', 2), await tryCode('123456', 2)]).toEqual([
+    'open',
+    'unfinished',
+    'open',
+  ])
   expect(JSON.stringify(localStorage)).not.toContain('1234')
   // The same code once more gives another hash.
   const before = localStorage.getItem('lock:1')
@@ -42,7 +53,11 @@ test.each([
 ])('a lock that an earlier release kept as %s still opens, and becomes the account’s', async (_, stored) => {
   localStorage.setItem('lockpin', stored)
   expect(isLockOn()).toBe(true)
-  expect([await tryCode('1234', 1), await tryCode('99999999', 1), await tryCode('12345', 1)]).toEqual(['unfinished', 'wrong', 'open'])
+  expect([await tryCode('1234', 1), await tryCode('99999999', 1), await tryCode('12345', 1)]).toEqual([
+    'unfinished',
+    'wrong',
+    'open',
+  ])
   expect(localStorage.getItem('lockpin')).toBeNull()
   expect([await tryCode('12344', 1), await tryCode('12345', 1)]).toEqual(['wrong', 'open'])
 })

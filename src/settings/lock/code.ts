@@ -15,7 +15,9 @@ interface Lock {
 
 /** So few codes exist that each guess has to cost something. */
 const ROUNDS = 310_000
-const FREE_TRIES = 4, FIRST_WAIT_MS = 30_000, LONGEST_WAIT_MS = 15 * 60_000
+const FREE_TRIES = 4
+const FIRST_WAIT_MS = 30_000
+const LONGEST_WAIT_MS = 15 * 60_000
 /** Where earlier releases kept one quick hash for the whole device. */
 const EARLIER = 'lockpin'
 const MIN_DIGITS = 4
@@ -32,7 +34,13 @@ export const isCode = (code: string): boolean => new RegExp(`^\\d{${MIN_DIGITS},
 
 async function slowHash(code: string, salt: string): Promise<string> {
   const digits = await crypto.subtle.importKey('raw', utf8(code), 'PBKDF2', false, ['deriveBits'])
-  return toBase64(await crypto.subtle.deriveBits({ name: 'PBKDF2', hash: 'SHA-256', salt: fromBase64(salt), iterations: ROUNDS }, digits, 256))
+  return toBase64(
+    await crypto.subtle.deriveBits(
+      { name: 'PBKDF2', hash: 'SHA-256', salt: fromBase64(salt), iterations: ROUNDS },
+      digits,
+      256,
+    ),
+  )
 }
 
 /** False when the device keeps nothing. */
@@ -49,11 +57,14 @@ export function removeLock(): void {
   deviceMemory.del(EARLIER)
 }
 
-const waitAfter = (wrong = 0): number => wrong > FREE_TRIES ? Math.min(FIRST_WAIT_MS * 2 ** (wrong - FREE_TRIES - 1), LONGEST_WAIT_MS) : 0
+const waitAfter = (wrong = 0): number =>
+  wrong > FREE_TRIES ? Math.min(FIRST_WAIT_MS * 2 ** (wrong - FREE_TRIES - 1), LONGEST_WAIT_MS) : 0
 
 /** How long no code is taken, in milliseconds. */
 export function waitLeft(account: number): number {
-  const lock = lockOf(account), left = (lock?.until ?? 0) - Date.now(), longest = waitAfter(lock?.wrong)
+  const lock = lockOf(account)
+  const left = (lock?.until ?? 0) - Date.now()
+  const longest = waitAfter(lock?.wrong)
   if (left <= longest) return Math.max(left, 0)
   // The phone's clock was set back: else its owner would be shut out for as long.
   deviceMemory.setJson(placeOf(account), { ...lock, until: Date.now() + longest })
@@ -68,7 +79,7 @@ export async function tryCode(code: string, account: number): Promise<'open' | '
   // Counted before it is known to be wrong: closing the app in between gains nobody a try.
   const wrong = (lock.wrong ?? 0) + 1
   deviceMemory.setJson(placeOf(account), { ...lock, wrong, until: Date.now() + waitAfter(wrong) })
-  if (await slowHash(code, lock.salt) !== lock.hash) return 'wrong'
+  if ((await slowHash(code, lock.salt)) !== lock.hash) return 'wrong'
   const { salt, hash, digits } = lock
   deviceMemory.setJson(placeOf(account), { salt, hash, digits })
   return 'open'
@@ -81,7 +92,9 @@ async function tryEarlier(code: string, account: number): Promise<'open' | 'wron
   if (!stored) return 'open'
   if (code.length < MIN_DIGITS) return 'unfinished'
   const bytes = utf8(`zq:${code}`)
-  const quick = Array.from(new Uint8Array(await crypto.subtle.digest('SHA-256', bytes)), byte => byte.toString(16).padStart(2, '0')).join('')
+  const quick = Array.from(new Uint8Array(await crypto.subtle.digest('SHA-256', bytes)), byte =>
+    byte.toString(16).padStart(2, '0'),
+  ).join('')
   if (stored !== quick && stored !== `p:${toBase64(bytes)}`) return code.length < MAX_DIGITS ? 'unfinished' : 'wrong'
   await setLock(code, account)
   return 'open'

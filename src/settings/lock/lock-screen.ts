@@ -18,15 +18,29 @@ const ASK = 'رمز عددی را وارد کنید'
 export function showLockScreen(): void {
   const account = S.me?.id ?? 0
   if ($('#lockScreen') || !isLockOn(account)) return
-  const screen = element(html`<div id="lockScreen">
-    <span class="lock-art">${icon('lock-keyhole')}</span>
-    <h1><bdi>${S.appName}</bdi></h1>
-    <label for="lockIn">${ASK}</label>
-    <input class="lock-pin" id="lockIn" type="password" inputmode="numeric" pattern="[0-9]*" maxlength="${MAX_DIGITS}" autocomplete="off" aria-describedby="lockError">
-    <p class="form-error" id="lockError" role="alert"></p></div>`)
+  const screen = element(html`
+    <div id="lockScreen">
+      <span class="lock-art">${icon('lock-keyhole')}</span>
+      <h1><bdi>${S.appName}</bdi></h1>
+      <label for="lockIn">${ASK}</label>
+      <input
+        class="lock-pin"
+        id="lockIn"
+        type="password"
+        inputmode="numeric"
+        pattern="[0-9]*"
+        maxlength="${MAX_DIGITS}"
+        autocomplete="off"
+        aria-describedby="lockError" />
+      <p class="form-error" id="lockError" role="alert"></p>
+    </div>
+  `)
   const field = $<HTMLInputElement>('input', screen)!
   // What fills the screen lies above every element.
-  if (document.fullscreenElement) void document.exitFullscreen().catch(() => { /* it has ended by itself */ })
+  if (document.fullscreenElement)
+    void document.exitFullscreen().catch(() => {
+      /* it has ended by itself */
+    })
   document.body.classList.add('app-locked')
   document.body.append(screen)
   holdFocus(screen, field)
@@ -37,17 +51,19 @@ export function showLockScreen(): void {
 
   let checking = false
   field.oninput = async () => {
-    const code = field.value = foldDigits(field.value).replace(/\D/g, '')
+    const code = (field.value = foldDigits(field.value).replace(/\D/g, ''))
     if (code) say(screen, '')
     if (!code || checking) return
     checking = true
-    const answer = await tryCode(code, account).finally(() => { checking = false })
+    const answer = await tryCode(code, account).finally(() => {
+      checking = false
+    })
     if (answer === 'open') unlock(screen)
     else if (answer === 'wrong') {
       field.value = ''
       say(screen, 'رمز اشتباه است')
       if (waitLeft(account)) holdBack(screen, field, account)
-    // More was typed meanwhile.
+      // More was typed meanwhile.
     } else if (field.value !== code) field.dispatchEvent(new Event('input'))
   }
 }
@@ -76,7 +92,9 @@ function holdBack(screen: HTMLElement, field: HTMLInputElement, account: number)
   field.ariaLabel = ASK
   const count = (): void => {
     const seconds = Math.ceil(waitLeft(account) / 1000)
-    label.textContent = seconds ? `${seconds > 90 ? `${faNum(Math.ceil(seconds / 60))} دقیقهٔ` : `${faNum(seconds)} ثانیهٔ`} دیگر دوباره امتحان کن` : ASK
+    label.textContent = seconds
+      ? `${seconds > 90 ? `${faNum(Math.ceil(seconds / 60))} دقیقهٔ` : `${faNum(seconds)} ثانیهٔ`} دیگر دوباره امتحان کن`
+      : ASK
     if (seconds && screen.isConnected) return
     clearInterval(counting)
     field.readOnly = false
@@ -91,27 +109,36 @@ function holdBack(screen: HTMLElement, field: HTMLInputElement, account: number)
 export function lockOnReturn(): void {
   let leftAt = 0
   const look = (): void => {
-    if (document.hidden) { leftAt ||= Date.now(); return }
+    if (document.hidden) {
+      leftAt ||= Date.now()
+      return
+    }
     if (leftAt && Math.abs(Date.now() - leftAt) > AWAY_MS) showLockScreen()
     leftAt = 0
   }
   document.addEventListener('visibilitychange', look)
   // Some phones freeze the page without another word.
-  addEventListener('pagehide', () => { leftAt ||= Date.now() })
+  addEventListener('pagehide', () => {
+    leftAt ||= Date.now()
+  })
   addEventListener('pageshow', look)
 }
 
 /** Keys, and files that are pasted or dropped, belong to the lock or to a call: whoever else listens on the page hears nothing. */
 export function keepEventsFromLocked(): void {
   for (const kind of ['keydown', 'paste', 'dragover', 'drop'] as const) {
-    addEventListener(kind, event => {
-      if (!$('#lockScreen') || (event.target instanceof Element && event.target.closest(CALL))) return
-      event.stopImmediatePropagation()
-      // A call that has ended leaves the focus nowhere: the key is still meant for the code.
-      if (event instanceof KeyboardEvent && !$('#lockScreen :focus')) $('#lockIn')!.focus({ preventScroll: true })
-      const escape = event instanceof KeyboardEvent && event.key === 'Escape'
-      if (escape) closeTopLayer()
-      if (escape || event instanceof DragEvent) event.preventDefault()
-    }, true)
+    addEventListener(
+      kind,
+      event => {
+        if (!$('#lockScreen') || (event.target instanceof Element && event.target.closest(CALL))) return
+        event.stopImmediatePropagation()
+        // A call that has ended leaves the focus nowhere: the key is still meant for the code.
+        if (event instanceof KeyboardEvent && !$('#lockScreen :focus')) $('#lockIn')!.focus({ preventScroll: true })
+        const escape = event instanceof KeyboardEvent && event.key === 'Escape'
+        if (escape) closeTopLayer()
+        if (escape || event instanceof DragEvent) event.preventDefault()
+      },
+      true,
+    )
   }
 }

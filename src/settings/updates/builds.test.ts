@@ -4,7 +4,16 @@ import build from '../../../package.json' with { type: 'json' }
 import { APP_VERSION } from '../../core/build'
 
 test.each([
-  ['1.9.100', '1.9.99', true], ['2.1', '2.0.9', true], ['2.0', '2.0.0', false], ['2.0.1', '2.0.2', false], ['', '2.0.2', false], [' 3 ', '2.9', true],
-])('%j is newer than %j: %j', (one, other, newer) => { expect(newerBuild(one, other)).toBe(newer) })
+  ['1.9.100', '1.9.99', true],
+  ['2.1', '2.0.9', true],
+  ['2.0', '2.0.0', false],
+  ['2.0.1', '2.0.2', false],
+  ['', '2.0.2', false],
+  [' 3 ', '2.9', true],
+])('%j is newer than %j: %j', (one, other, newer) => {
+  expect(newerBuild(one, other)).toBe(newer)
+})
 
-test('page and server name the same build', () => { expect(APP_VERSION).toBe(build.version) })
+test('page and server name the same build', () => {
+  expect(APP_VERSION).toBe(build.version)
+})

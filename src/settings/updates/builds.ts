@@ -6,7 +6,12 @@ import { S } from '../../core/state'
 
 /** By whole numbers: 1.9.100 is newer than 1.9.99, and 2.0 is 2.0.0. */
 export function newerBuild(one: string, other: string): boolean {
-  const [a, b] = [one, other].map(build => build.trim().split('.').map(part => parseInt(part, 10) || 0)) as [number[], number[]]
+  const [a, b] = [one, other].map(build =>
+    build
+      .trim()
+      .split('.')
+      .map(part => parseInt(part, 10) || 0),
+  ) as [number[], number[]]
   for (let at = 0; at < Math.max(a.length, b.length); at++) {
     const difference = (a[at] ?? 0) - (b[at] ?? 0)
     if (difference) return difference > 0
@@ -19,7 +24,11 @@ export const fromStore = (): boolean => NATIVE && shell('installer') === 'com.an
 
 /** On a phone it is the package that counts: the server may hand it out later than the page. */
 export function updateAvailable(): boolean {
-  return newerBuild((PHONE_BRIDGE && S.apkBuild) || S.clientBuild || '', APP_VERSION) && !fromStore() && (!NATIVE || !!packageAddress())
+  return (
+    newerBuild((PHONE_BRIDGE && S.apkBuild) || S.clientBuild || '', APP_VERSION) &&
+    !fromStore() &&
+    (!NATIVE || !!packageAddress())
+  )
 }
 
 /** Where the shell that runs this page is downloaded; a desktop shell may have no address. */

@@ -10,5 +10,10 @@ export const openUpdatePrompt = updates.task('showPrompt')
 /** The server has refused a request of this build: the reason is told at once, the prompt comes when the screen is free. */
 export function showUpdateBanner(reason: string): void {
   toast(reason)
-  loadUpdates().then(({ offerAfterRefusal }) => offerAfterRefusal(reason), () => { /* the reason was told */ })
+  loadUpdates().then(
+    ({ offerAfterRefusal }) => offerAfterRefusal(reason),
+    () => {
+      /* the reason was told */
+    },
+  )
 }

@@ -7,7 +7,9 @@ import { lookForUpdate, watchForUpdates } from './offer'
 
 test('whoever looks at a closed section sees it open by itself; nobody else asks for that', async () => {
   vi.useFakeTimers()
-  const closed = { maint_sections: ['store'] }, asked = vi.fn(async () => Response.json(closed)), opened = vi.fn()
+  const closed = { maint_sections: ['store'] }
+  const asked = vi.fn(async () => Response.json(closed))
+  const opened = vi.fn()
   vi.stubGlobal('fetch', asked)
   Object.assign(app, { switchTab: opened, THEMES: {}, voiceRec: {}, videoRec: {} })
   announce({ sections: { store: { draw: vi.fn(), maintained: ['store', 'فروشگاه'] } } })
@@ -35,17 +37,28 @@ test('a room that the server no longer has makes the page look for the newer bui
 
 test('whoever asks for an update while the app is asking hears the same answer', async () => {
   let answer!: (given: Response) => void
-  const asked = vi.fn(() => new Promise<Response>(resolve => { answer = resolve }))
+  const asked = vi.fn(
+    () =>
+      new Promise<Response>(resolve => {
+        answer = resolve
+      }),
+  )
   vi.stubGlobal('fetch', asked)
   const both = [lookForUpdate(), lookForUpdate()]
   answer(Response.json({}))
   await Promise.all(both)
-  expect([asked.mock.calls.length, $('.toast')!.textContent]).toEqual([1, expect.stringContaining('آخرین نسخه را داری')])
+  expect([asked.mock.calls.length, $('.toast')!.textContent]).toEqual([
+    1,
+    expect.stringContaining('آخرین نسخه را داری'),
+  ])
 })
 
 test('whoever asks for an update hears that there is none, but not of a server that nobody has reached', async () => {
   S.clientBuild = ''
-  vi.stubGlobal('fetch', vi.fn<typeof fetch>().mockRejectedValueOnce(new TypeError('no network')).mockResolvedValueOnce(Response.json({})))
+  vi.stubGlobal(
+    'fetch',
+    vi.fn<typeof fetch>().mockRejectedValueOnce(new TypeError('no network')).mockResolvedValueOnce(Response.json({})),
+  )
   await lookForUpdate()
   expect($('.toast')!.textContent).toContain('به سرور نرسیدیم')
   await lookForUpdate()

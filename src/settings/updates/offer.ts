@@ -21,7 +21,9 @@ export { showPrompt }
 const LOOK_AGAIN_MS = 5000
 /** Between two messages the field is empty, and its writer still writing. */
 const WRITING_MS = 20_000
-const ASK_EVERY_MS = 600_000, AFTER_FAILURE_MS = 60_000, TIMER_MS = 3_600_000
+const ASK_EVERY_MS = 600_000
+const AFTER_FAILURE_MS = 60_000
+const TIMER_MS = 3_600_000
 const ANSWER_MS = 15_000
 /** Names and routes come up later than the radio. */
 const NETWORK_UP_MS = 4000
@@ -32,9 +34,15 @@ let refusal = ''
 let next: ReturnType<typeof setTimeout> | undefined
 
 /** Without a network nothing could be fetched, and the prompt would only be in the way. */
-const taken = (): boolean => isOffline()
+const taken = (): boolean =>
+  isOffline() ||
   // Whose very settings are refused gets no further without the newer build.
-  || (!$('.boot-fail') && ((!refusal && !!S.bootOffline) || !!$('#lockScreen') || screenBusy() || halfDone() || performance.now() - wroteAt < WRITING_MS))
+  (!$('.boot-fail') &&
+    ((!refusal && !!S.bootOffline) ||
+      !!$('#lockScreen') ||
+      screenBusy() ||
+      halfDone() ||
+      performance.now() - wroteAt < WRITING_MS))
 
 /** Waits for as long as it takes. */
 export function offerUpdateWhenFree(): void {
@@ -57,10 +65,11 @@ export function offerAfterRefusal(reason: string): void {
 /** Whoever looks at a notice that something is closed sees it open as soon as it is. */
 function closedHere(): boolean {
   const key = S.area === 'chat' ? 'chat' : announcedNamed('sections', S.tab)?.maintained?.[0]
-  return [key, ...key === 'store' ? ['vpn', 'services'] : []].some(one => !!one && sectionMaintained(one))
+  return [key, ...(key === 'store' ? ['vpn', 'services'] : [])].some(one => !!one && sectionMaintained(one))
 }
 
-let askAt = 0, asking: Promise<boolean> | undefined
+let askAt = 0
+let asking: Promise<boolean> | undefined
 
 /** Outside `api`: a question that fails while the radio wakes up must not mark the whole app as offline. */
 async function askForNews(atOnce = false): Promise<boolean> {
@@ -68,7 +77,9 @@ async function askForNews(atOnce = false): Promise<boolean> {
   if (asking) return asking
   // A start from the device's copy has its own way to the server's settings.
   if (S.bootOffline || document.hidden || !navigator.onLine || (!atOnce && Date.now() < askAt)) return false
-  return asking = readNews().finally(() => { asking = undefined })
+  return (asking = readNews().finally(() => {
+    asking = undefined
+  }))
 }
 
 async function readNews(): Promise<boolean> {
@@ -78,7 +89,7 @@ async function readNews(): Promise<boolean> {
   try {
     const answer = await apiFetch('/api/config', { signal: patience.signal })
     if (!answer.ok) throw new Error(`The settings came with ${answer.status}`)
-    const config = await answer.json() as AppConfig
+    const config = (await answer.json()) as AppConfig
     netOk()
     const wasClosed = closedHere()
     takeSettings(config)
@@ -109,9 +120,19 @@ export function watchForUpdates(): void {
   document.addEventListener('visibilitychange', ask)
   plugin('App')?.on('resume', ask)
   setInterval(ask, TIMER_MS)
-  setInterval(() => { if (closedHere()) void askForNews(true) }, AFTER_FAILURE_MS)
-  addEventListener('online', () => { setTimeout(() => void askForNews(true), NETWORK_UP_MS) })
+  setInterval(() => {
+    if (closedHere()) void askForNews(true)
+  }, AFTER_FAILURE_MS)
+  addEventListener('online', () => {
+    setTimeout(() => void askForNews(true), NETWORK_UP_MS)
+  })
   // A room didn't come: perhaps the server has only a newer build's, and then nothing but that build opens it.
   addEventListener('vite:preloadError', () => void askForNews(true))
-  addEventListener('input', () => { if (!$('#lockScreen')) wroteAt = performance.now() }, true)
+  addEventListener(
+    'input',
+    () => {
+      if (!$('#lockScreen')) wroteAt = performance.now()
+    },
+    true,
+  )
 }

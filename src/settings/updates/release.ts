@@ -10,7 +10,9 @@ export function takeRelease(): void {
 }
 
 /** A page that has reloaded for this build, and is still older, gains nothing by doing it again. */
-export function triedInVain(): boolean { return tabMemory.get(TRIED) === (S.clientBuild ?? '') }
+export function triedInVain(): boolean {
+  return tabMemory.get(TRIED) === (S.clientBuild ?? '')
+}
 
 /** What has come by then stays: the next try goes on from there. */
 const PATIENCE_MS = 25_000
@@ -19,7 +21,9 @@ const PATIENCE_MS = 25_000
 export function holdsNewRelease(): Promise<boolean> {
   return Promise.race([
     fetchRelease().catch(() => false /* no network, or a release that was taken back */),
-    new Promise<false>(resolve => { setTimeout(resolve, PATIENCE_MS, false) }),
+    new Promise<false>(resolve => {
+      setTimeout(resolve, PATIENCE_MS, false)
+    }),
   ])
 }
 
@@ -33,7 +37,10 @@ async function fetchRelease(): Promise<boolean> {
   await activation(worker)
   return new Promise(resolve => {
     const { port1, port2 } = new MessageChannel()
-    port1.onmessage = ({ data }) => { resolve(data === true); port1.close() }
+    port1.onmessage = ({ data }) => {
+      resolve(data === true)
+      port1.close()
+    }
     worker.postMessage({ type: 'holdsRelease' }, [port2])
   })
 }

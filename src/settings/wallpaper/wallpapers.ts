@@ -13,9 +13,12 @@ declare module '../../core/state' {
 
 const slope = (from: string, to: string): string => `linear-gradient(160deg, ${from}, ${to})`
 const doodles = (from: string, to: string): string => `url(/wallpapers/doodle.svg) center / 280px, ${slope(from, to)}`
-const dots = (colour: string): string => `radial-gradient(circle, rgb(${colour}) 1.6px, transparent 1.6px) 0 0 / 22px 22px`
-const lines = (angle: number): string => `linear-gradient(${angle}deg, rgb(124 108 240 / .09) 1px, transparent 1px) 0 0 / 26px 26px`
-const glow = (place: string, colour: string, end: number): string => `radial-gradient(circle at ${place}, rgb(${colour}), transparent ${end}%)`
+const dots = (colour: string): string =>
+  `radial-gradient(circle, rgb(${colour}) 1.6px, transparent 1.6px) 0 0 / 22px 22px`
+const lines = (angle: number): string =>
+  `linear-gradient(${angle}deg, rgb(124 108 240 / .09) 1px, transparent 1px) 0 0 / 26px 26px`
+const glow = (place: string, colour: string, end: number): string =>
+  `radial-gradient(circle at ${place}, rgb(${colour}), transparent ${end}%)`
 
 /** In the order in which they are offered. */
 export const WALLPAPERS: Record<string, string> = {

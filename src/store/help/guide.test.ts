@@ -10,7 +10,7 @@ import { closeSheet } from '../../core/ui/sheet'
 import { connectGuideSheet, renderGuide } from './guide'
 import { connectAppsSheet, openInApp, outsideApps } from './outside-apps'
 
-vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
+vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 vi.mock('../../core/ui/clipboard', () => ({ copyText: vi.fn(() => Promise.resolve(true)) }))
 
 const link = 'https://panel.example/sub/a?x=1&y=2'
@@ -28,15 +28,19 @@ beforeEach(async () => {
 })
 
 test('each app gets the whole link in its own form', () => {
-  const opens = (iPhone: boolean): Record<string, string | null> => Object.fromEntries(outsideApps(link, iPhone).map(one => [one.name, one.opens]))
-  expect(opens(false)).toMatchObject({ v2rayNG: 'v2rayng://install-sub?url=https%3A%2F%2Fpanel.example%2Fsub%2Fa%3Fx%3D1%26y%3D2', Hiddify: `hiddify://import/${encodeURIComponent(link)}` })
+  const opens = (iPhone: boolean): Record<string, string | null> =>
+    Object.fromEntries(outsideApps(link, iPhone).map(one => [one.name, one.opens]))
+  expect(opens(false)).toMatchObject({
+    v2rayNG: 'v2rayng://install-sub?url=https%3A%2F%2Fpanel.example%2Fsub%2Fa%3Fx%3D1%26y%3D2',
+    Hiddify: `hiddify://import/${encodeURIComponent(link)}`,
+  })
   const { Shadowrocket, FoXray } = opens(true)
   expect(Shadowrocket).not.toContain('=')
   expect(atob(Shadowrocket!.slice('sub://'.length))).toBe(link)
   expect(FoXray).toBeNull()
 })
 
-test('the app picked once is opened at once; another device\'s app asks again', async () => {
+test("the app picked once is opened at once; another device's app asks again", async () => {
   const [usual] = outsideApps(link)
   deviceMemory.set('connect_app', 'Streisand')
   connectAppsSheet(link, { copied: true })
@@ -65,14 +69,20 @@ test('the app picked once is opened at once; another device\'s app asks again', 
     await vi.advanceTimersByTimeAsync(1600)
     expect($('.sheet')).toBeNull()
     expect(copyText).toHaveBeenCalledExactlyOnceWith(link)
-  } finally { vi.useRealTimers() }
+  } finally {
+    vi.useRealTimers()
+  }
 })
 
 test('the guide stands without the server; what staff wrote replaces it, and no script hides in its links', async () => {
   const view = document.createElement('main')
   document.body.append(view)
   // In a shutdown requests vanish without an answer.
-  vi.mocked(api).mockReturnValue(new Promise(() => { /* silence */ }))
+  vi.mocked(api).mockReturnValue(
+    new Promise(() => {
+      /* silence */
+    }),
+  )
   void renderGuide(view)
   expect([titles().length, $$('.faq', view).length]).toEqual([4, 4])
   connectGuideSheet()
@@ -80,13 +90,16 @@ test('the guide stands without the server; what staff wrote replaces it, and no 
   closeSheet()
 
   vi.mocked(api).mockResolvedValue({
-    guide_steps: [{ t: 'یک <b>', d: 'متن' }], faq: [],
+    guide_steps: [{ t: 'یک <b>', d: 'متن' }],
+    faq: [],
     tutorials: { ios: [{ url: 'javascript:alert(1)', name: 'بد' }, { url: '/films/a.mp4' }, { name: 'بی‌نشانی' }] },
   })
   await renderGuide(view)
   expect(titles()).toEqual(['یک <b>'])
   expect($$('.faq', view)).toHaveLength(4)
-  expect($$<HTMLAnchorElement>('.films a', view).map(film => [new URL(film.href).pathname, $('b', film)!.textContent])).toEqual([['/films/a.mp4', 'آموزش']])
+  expect(
+    $$<HTMLAnchorElement>('.films a', view).map(film => [new URL(film.href).pathname, $('b', film)!.textContent]),
+  ).toEqual([['/films/a.mp4', 'آموزش']])
   view.remove()
 
   connectGuideSheet()

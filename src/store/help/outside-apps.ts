@@ -26,45 +26,89 @@ const FOXRAY_HOST = (import.meta.env.VITE_FOXRAY_HOST as string | undefined) ?? 
 /** The apps of this kind of device. */
 export function outsideApps(link: string, iPhone = IS_IOS): OutsideApp[] {
   const inQuery = encodeURIComponent(link)
-  const v2box = { name: 'V2Box', opens: `v2box://install-sub?url=${inQuery}`, how: 'تبِ \u2066Configs\u2069 ← + ← \u2066Add subscription\u2069' }
+  const v2box = {
+    name: 'V2Box',
+    opens: `v2box://install-sub?url=${inQuery}`,
+    how: 'تبِ \u2066Configs\u2069 ← + ← \u2066Add subscription\u2069',
+  }
   const happ = { name: 'Happ', opens: `happ://add/${inQuery}`, how: 'دکمهٔ + ← از کلیپ‌بورد' }
-  return iPhone ? [
-    { name: 'Streisand', opens: `streisand://import/${inQuery}`, how: 'دکمهٔ + ← Import from Clipboard' },
-    v2box, happ,
-    { name: 'Shadowrocket', opens: `sub://${toBase64(utf8(link)).replace(/=+$/, '')}`, how: 'بالا سمت راست + ← Subscribe' },
-    { name: 'FoXray', opens: FOXRAY_HOST ? `foxray://${FOXRAY_HOST}/sub/add/?url=${inQuery}` : null, how: 'دکمهٔ + ← Import from Clipboard' },
-  ] : [
-    { name: 'v2rayNG', opens: `v2rayng://install-sub?url=${inQuery}`, how: 'دکمهٔ + ← Import config from Clipboard' },
-    v2box, happ,
-    { name: 'NPV Tunnel', opens: `npv://install-config/?url=${inQuery}`, how: 'منو ← Import from clipboard' },
-    { name: 'Hiddify', opens: `hiddify://import/${inQuery}`, how: 'دکمهٔ + ← Add from clipboard' },
-  ]
+  return iPhone
+    ? [
+        { name: 'Streisand', opens: `streisand://import/${inQuery}`, how: 'دکمهٔ + ← Import from Clipboard' },
+        v2box,
+        happ,
+        {
+          name: 'Shadowrocket',
+          opens: `sub://${toBase64(utf8(link)).replace(/=+$/, '')}`,
+          how: 'بالا سمت راست + ← Subscribe',
+        },
+        {
+          name: 'FoXray',
+          opens: FOXRAY_HOST ? `foxray://${FOXRAY_HOST}/sub/add/?url=${inQuery}` : null,
+          how: 'دکمهٔ + ← Import from Clipboard',
+        },
+      ]
+    : [
+        {
+          name: 'v2rayNG',
+          opens: `v2rayng://install-sub?url=${inQuery}`,
+          how: 'دکمهٔ + ← Import config from Clipboard',
+        },
+        v2box,
+        happ,
+        { name: 'NPV Tunnel', opens: `npv://install-config/?url=${inQuery}`, how: 'منو ← Import from clipboard' },
+        { name: 'Hiddify', opens: `hiddify://import/${inQuery}`, how: 'دکمهٔ + ← Add from clipboard' },
+      ]
 }
 
 /** The app that was picked last, by its name. */
 const PREF_APP_KEY = 'connect_app'
 
 /** Goes straight to the app picked last; without one, or with `pick`, asks which. `copied`: the link is on the clipboard already. */
-export function connectAppsSheet(link: string, { pick = false, copied = false }: { pick?: boolean; copied?: boolean } = {}): void {
+export function connectAppsSheet(
+  link: string,
+  { pick = false, copied = false }: { pick?: boolean; copied?: boolean } = {},
+): void {
   if (!link) return toast('لینک اتصال در دسترس نیست')
   const apps = outsideApps(link)
   const usual = apps.find(({ name }) => name === deviceMemory.get(PREF_APP_KEY))
   if (usual && !pick) return void openInApp(link, usual, copied)
-  sheet(html`<h2>اتصال در برنامه</h2>
-    <p class="sheet-lead">برنامه‌ات را بزن — کانفیگ خودکار <b>کپی</b> می‌شود و برنامه باز می‌شود. دفعهٔ بعد مستقیم به همان می‌رویم.</p>
-    <div class="outside-apps">${apps.map(({ name }, at) => html`<button class="button" data-app="${at}"><bdi>${name}</bdi></button>`)}</div>
-    <div class="sheet-stack"><button class="button soft wide" data-copy>${I.copy}فقط کپی لینک</button><button class="button bare wide" data-get>برنامه‌ای نصب ندارم — کدام را بگیرم؟</button></div>`, panel => {
-    panel.onclick = ({ target }) => {
-      const { app: at, copy, get } = (target as Element).closest<HTMLElement>('button')?.dataset ?? {}
-      const chosen = at && apps[Number(at)]
-      if (chosen) {
-        deviceMemory.set(PREF_APP_KEY, chosen.name)
-        closeSheet()
-        void openInApp(link, chosen, copied)
-      } else if (copy !== undefined) void copyToast(link, 'لینک کپی شد ✅').then(() => { if (panel.isConnected) closeSheet() })
-      else if (get !== undefined) toClientApps()
-    }
-  })
+  sheet(
+    html`
+      <h2>اتصال در برنامه</h2>
+      <p class="sheet-lead">
+        برنامه‌ات را بزن — کانفیگ خودکار
+        <b>کپی</b>
+        می‌شود و برنامه باز می‌شود. دفعهٔ بعد مستقیم به همان می‌رویم.
+      </p>
+      <div class="outside-apps">
+        ${apps.map(
+          ({ name }, at) => html`
+            <button class="button" data-app="${at}"><bdi>${name}</bdi></button>
+          `,
+        )}
+      </div>
+      <div class="sheet-stack">
+        <button class="button soft wide" data-copy>${I.copy}فقط کپی لینک</button>
+        <button class="button bare wide" data-get>برنامه‌ای نصب ندارم — کدام را بگیرم؟</button>
+      </div>
+    `,
+    panel => {
+      panel.onclick = ({ target }) => {
+        const { app: at, copy, get } = (target as Element).closest<HTMLElement>('button')?.dataset ?? {}
+        const chosen = at && apps[Number(at)]
+        if (chosen) {
+          deviceMemory.set(PREF_APP_KEY, chosen.name)
+          closeSheet()
+          void openInApp(link, chosen, copied)
+        } else if (copy !== undefined)
+          void copyToast(link, 'لینک کپی شد ✅').then(() => {
+            if (panel.isConnected) closeSheet()
+          })
+        else if (get !== undefined) toClientApps()
+      }
+    },
+  )
 }
 
 function toClientApps(): void {
@@ -80,9 +124,15 @@ export async function openInApp(link: string, { name, opens, how }: OutsideApp, 
   copied ||= await copyText(link)
   if (opens) {
     let tookOver = false
-    const look = (): void => { tookOver ||= document.hidden }
+    const look = (): void => {
+      tookOver ||= document.hidden
+    }
     document.addEventListener('visibilitychange', look)
-    try { location.href = opens } catch { /* a browser that refuses such addresses: the sheet below tells */ }
+    try {
+      location.href = opens
+    } catch {
+      /* a browser that refuses such addresses: the sheet below tells */
+    }
     setTimeout(() => {
       document.removeEventListener('visibilitychange', look)
       if (!tookOver) notOpenedSheet(link, name, how, copied)
@@ -93,17 +143,33 @@ export async function openInApp(link: string, { name, opens, how }: OutsideApp, 
 }
 
 function notOpenedSheet(link: string, name: string, how: string, copied: boolean): void {
-  sheet(html`<h2><bdi>${name}</bdi> باز نشد</h2>
-    <p class="sheet-lead">${copied ? `کانفیگ روی کلیپ‌بورد کپی شده. اگر ${name} را نصب داری، خودت بازش کن و این را بزن:`
-      : `کانفیگ کپی نشد. اول «فقط کپی لینک» را بزن، بعد در ${name} این را بزن:`}</p>
-    <p class="outside-how">${how}</p>
-    <div class="sheet-stack"><button class="button soft wide" data-other>برنامهٔ دیگری انتخاب کن</button><button class="button bare wide" data-get>نصبش ندارم — دانلود برنامه</button></div>`, panel => {
-    $('[data-other]', panel)!.onclick = () => {
-      deviceMemory.del(PREF_APP_KEY)
-      closeSheet()
-      connectAppsSheet(link, { pick: true })
-    }
-    const get = $('[data-get]', panel)
-    if (get) get.onclick = toClientApps
-  })
+  sheet(
+    html`
+      <h2>
+        <bdi>${name}</bdi>
+        باز نشد
+      </h2>
+      <p class="sheet-lead">
+        ${
+          copied
+            ? `کانفیگ روی کلیپ‌بورد کپی شده. اگر ${name} را نصب داری، خودت بازش کن و این را بزن:`
+            : `کانفیگ کپی نشد. اول «فقط کپی لینک» را بزن، بعد در ${name} این را بزن:`
+        }
+      </p>
+      <p class="outside-how">${how}</p>
+      <div class="sheet-stack">
+        <button class="button soft wide" data-other>برنامهٔ دیگری انتخاب کن</button>
+        <button class="button bare wide" data-get>نصبش ندارم — دانلود برنامه</button>
+      </div>
+    `,
+    panel => {
+      $('[data-other]', panel)!.onclick = () => {
+        deviceMemory.del(PREF_APP_KEY)
+        closeSheet()
+        connectAppsSheet(link, { pick: true })
+      }
+      const get = $('[data-get]', panel)
+      if (get) get.onclick = toClientApps
+    },
+  )
 }

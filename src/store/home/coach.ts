@@ -5,16 +5,26 @@ import { flowOn } from '../../core/frame/startup-cards'
 import { element, html } from '../../core/markup'
 import { S } from '../../core/state'
 
-const RETRY_MS = 120, TRIES = 30
-const DEAF_MS = 350, SHOWN_MS = 9000, LEAVING_MS = 260
+const RETRY_MS = 120
+const TRIES = 30
+const DEAF_MS = 350
+const SHOWN_MS = 9000
+const LEAVING_MS = 260
 /** The ball inside the globe's picture. */
 const BALL = 186 / 270
-const BUBBLE_HEIGHT = 64, EDGE = 8
+const BUBBLE_HEIGHT = 64
+const EDGE = 8
 
-let dismissLast = (): void => { /* none so far */ }
+let dismissLast = (): void => {
+  /* none so far */
+}
 
 /** Points at the home's globe; `done` runs once the pointer is gone, or when it finds no place. */
-export function homeCoach(done: () => void = () => { /* nobody waits */ }): void {
+export function homeCoach(
+  done: () => void = () => {
+    /* nobody waits */
+  },
+): void {
   if (flowOn('coach')) place(done, TRIES)
   else done()
 }
@@ -34,9 +44,18 @@ function point(target: HTMLElement, box: DOMRect, done: () => void): void {
     : ['روی کره بزن تا لینک اشتراکت کپی شود', 'بعد در برنامهٔ VPNات (مثل Streisand یا V2Box) واردش کن']
   const size = Math.round(Math.min(box.width, box.height) * (target.matches('.globe') ? BALL : 1)) + 22
   const middle = [box.left + box.width / 2, box.top + box.height / 2] as const
-  const coach = element(html`<div class="coach" role="status">
-    <span class="coach-ring" style="left: ${middle[0] - size / 2}px; top: ${middle[1] - size / 2}px; width: ${size}px; height: ${size}px"></span>
-    <div class="coach-bubble"><b>${title}</b><span>${line}</span><i></i></div></div>`)
+  const coach = element(html`
+    <div class="coach" role="status">
+      <span
+        class="coach-ring"
+        style="left: ${middle[0] - size / 2}px; top: ${middle[1] - size / 2}px; width: ${size}px; height: ${size}px"></span>
+      <div class="coach-bubble">
+        <b>${title}</b>
+        <span>${line}</span>
+        <i></i>
+      </div>
+    </div>
+  `)
   document.body.append(coach)
 
   const bubble = $('.coach-bubble', coach)!
@@ -54,7 +73,10 @@ function point(target: HTMLElement, box: DOMRect, done: () => void): void {
     if (listening.signal.aborted) return
     listening.abort()
     coach.classList.add('leaving')
-    setTimeout(() => { coach.remove(); done() }, LEAVING_MS)
+    setTimeout(() => {
+      coach.remove()
+      done()
+    }, LEAVING_MS)
   }
   dismissLast = dismiss
   // Only listens: the touch still works what it lands on.

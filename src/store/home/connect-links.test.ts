@@ -3,11 +3,28 @@ import { api } from '../../core/net/api'
 import { saveLinks, type Service, type ServiceLive } from '../records'
 import { connectLinks } from './connect-links'
 
-vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
+vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 
 const GB = 2 ** 30
-const service: Service = { id: 1, status: 'active', note: '', email: '', gb: 10, days: 30, price: 5000, expiry_at: null, created_at: 0 }
-const live: ServiceLive = { sub_url: null, links: ['vless://a'], used: 0, totalGB: 10 * GB, expiryTime: 0, enable: true }
+const service: Service = {
+  id: 1,
+  status: 'active',
+  note: '',
+  email: '',
+  gb: 10,
+  days: 30,
+  price: 5000,
+  expiry_at: null,
+  created_at: 0,
+}
+const live: ServiceLive = {
+  sub_url: null,
+  links: ['vless://a'],
+  used: 0,
+  totalGB: 10 * GB,
+  expiryTime: 0,
+  enable: true,
+}
 
 test.each<[string, Partial<Service>, Partial<ServiceLive>, string]>([
   ['has ended', { status: 'expired' }, {}, 'تمدیدش کن'],
@@ -15,8 +32,11 @@ test.each<[string, Partial<Service>, Partial<ServiceLive>, string]>([
   ['has no volume left', {}, { used: 10 * GB }, 'تمدیدش کن'],
   ['was a test and is used up', { is_test: true }, { used: 10 * GB }, 'تستت تمام شد'],
   ['is switched off', { status: 'disabled' }, {}, 'غیرفعال'],
-])('a service that %s: its owner hears of it, and the phone isn\'t sent to look for dead servers', async (_, record, figures, words) => {
-  await saveLinks(1, live)
-  vi.mocked(api).mockResolvedValue({ service: { ...service, ...record }, live: { ...live, ...figures } })
-  await expect(connectLinks(1)).rejects.toThrow(words)
-})
+])(
+  "a service that %s: its owner hears of it, and the phone isn't sent to look for dead servers",
+  async (_, record, figures, words) => {
+    await saveLinks(1, live)
+    vi.mocked(api).mockResolvedValue({ service: { ...service, ...record }, live: { ...live, ...figures } })
+    await expect(connectLinks(1)).rejects.toThrow(words)
+  },
+)

@@ -9,7 +9,12 @@ const PATIENCE_MS = 4000
 
 /** With `noServer` the tunnel engine may go on with the list it keeps itself. */
 export class NoLinks extends Explained {
-  constructor(reason: string | undefined, readonly noServer: boolean) { super(reason ? `${NONE} — ${reason}` : NONE) }
+  constructor(
+    reason: string | undefined,
+    readonly noServer: boolean,
+  ) {
+    super(reason ? `${NONE} — ${reason}` : NONE)
+  }
 }
 
 /** Its servers refuse it by now: the phone would look for another one for ever. */
@@ -20,13 +25,26 @@ export async function connectLinks(id: number): Promise<ServiceLinks> {
   const asked = readService(id)
   let answer: ServiceAnswer | undefined
   try {
-    answer = await (saved ? Promise.race([asked, new Promise<undefined>(resolve => { setTimeout(resolve, PATIENCE_MS) })]) : asked)
+    answer = await (saved
+      ? Promise.race([
+          asked,
+          new Promise<undefined>(resolve => {
+            setTimeout(resolve, PATIENCE_MS)
+          }),
+        ])
+      : asked)
   } catch (failure) {
     if (!saved) throw new NoLinks(wordsOf(failure, ''), app.vpnNoServerAnswer(failure))
   }
   if (answer?.service && isDead(answer.service, answer.live)) {
     const { status, is_test } = answer.service
-    throw new ServiceEnded(status === 'disabled' ? 'این سرویس غیرفعال است' : is_test ? 'اکانتِ تستت تمام شد' : 'این سرویس تمام شده — تمدیدش کن')
+    throw new ServiceEnded(
+      status === 'disabled'
+        ? 'این سرویس غیرفعال است'
+        : is_test
+          ? 'اکانتِ تستت تمام شد'
+          : 'این سرویس تمام شده — تمدیدش کن',
+    )
   }
   if (answer?.live?.links?.length) return answer.live
   if (saved) return saved

@@ -6,14 +6,19 @@ import { html, type Markup } from '../../core/markup'
 import { liveDaysLeft, quotaOf, runsLow, type Quota, type Service, type ServiceLive } from '../records'
 
 /** The arc's circle in a box of 140 × 64: half of it, from the right over the top to the left. */
-const MIDDLE = 70, GROUND = 52, RADIUS = 44
+const MIDDLE = 70
+const GROUND = 52
+const RADIUS = 44
 const ARC = 'M114 52A44 44 0 0 0 26 52'
 const ARC_LENGTH = Math.PI * RADIUS
 
-const at = (fraction: number, radius: number): [x: string, y: string] =>
-  [(MIDDLE + radius * Math.cos(Math.PI * fraction)).toFixed(1), (GROUND - radius * Math.sin(Math.PI * fraction)).toFixed(1)]
-const tick = (look: string, fraction: number, from: number, to: number): Markup =>
-  html`<path class="${look}" d="M${at(fraction, from).join(' ')}L${at(fraction, to).join(' ')}"/>`
+const at = (fraction: number, radius: number): [x: string, y: string] => [
+  (MIDDLE + radius * Math.cos(Math.PI * fraction)).toFixed(1),
+  (GROUND - radius * Math.sin(Math.PI * fraction)).toFixed(1),
+]
+const tick = (look: string, fraction: number, from: number, to: number): Markup => html`
+  <path class="${look}" d="M${at(fraction, from).join(' ')}L${at(fraction, to).join(' ')}" />
+`
 
 export interface Gauge {
   /** How full it is, 0 to 1; null when nobody knows. */
@@ -27,41 +32,73 @@ export interface Gauge {
   ticks?: { total: number; on: number }
 }
 
-const band = (fraction: number): Markup => html`${[0, 0.25, 0.5, 0.75, 1].map(part => tick('scale', part, 51, 55))}<path class="track" d="${ARC}"/>${
-  // A round end shows even when nothing is drawn.
-  fraction > 0 && html`<path class="fill" d="${ARC}" stroke-dasharray="${ARC_LENGTH.toFixed(1)} ${ARC_LENGTH.toFixed(1)}" stroke-dashoffset="${
-    (ARC_LENGTH * (1 - fraction)).toFixed(1)}"/>`}`
+const band = (fraction: number): Markup => html`
+  ${[0, 0.25, 0.5, 0.75, 1].map(part => tick('scale', part, 51, 55))}
+  <path class="track" d="${ARC}" />
+  ${
+    // A round end shows even when nothing is drawn.
+    fraction > 0 &&
+    html`
+      <path
+        class="fill"
+        d="${ARC}"
+        stroke-dasharray="${ARC_LENGTH.toFixed(1)} ${ARC_LENGTH.toFixed(1)}"
+        stroke-dashoffset="${(ARC_LENGTH * (1 - fraction)).toFixed(1)}" />
+    `
+  }
+`
 
-const timeTicks = ({ total, on }: { total: number; on: number }): Markup =>
-  html`${Array.from({ length: total }, (_, at) => tick(at < on ? 'day on' : 'day', total > 1 ? at / (total - 1) : 0, 49, 39))}`
+const timeTicks = ({ total, on }: { total: number; on: number }): Markup => html`
+  ${Array.from({ length: total }, (_, at) => tick(at < on ? 'day on' : 'day', total > 1 ? at / (total - 1) : 0, 49, 39))}
+`
 
 /** Where the gauge is mirrored, its words are turned back, each around its own middle. */
-const words = (x: number, y: number, said: string, look = ''): Markup => html`<text class="${look}" x="${x}" y="${y}" style="transform-origin: ${x}px 0">${said}</text>`
+const words = (x: number, y: number, said: string, look = ''): Markup => html`
+  <text class="${look}" x="${x}" y="${y}" style="transform-origin: ${x}px 0">${said}</text>
+`
 
 export function gaugeCell({ frac, num, label, end, ticks }: Gauge): Markup {
   const fraction = Math.min(1, Math.max(0, frac ?? 0))
   const [x, y] = at(fraction, RADIUS)
-  return html`<div class="gauge"><svg viewBox="0 0 140 64" role="img" aria-label="${num} ${label}">${ticks ? timeTicks(ticks) : band(fraction)}
-    ${frac !== null && html`<circle class="knob" cx="${x}" cy="${y}" r="${ticks ? 4.5 : 5.5}"/>`}
-    ${words(70, 41, num, 'figure')}${words(70, 55, label)}${words(114, 68, faNum(0))}${words(26, 68, end)}</svg></div>`
+  return html`
+    <div class="gauge">
+      <svg viewBox="0 0 140 64" role="img" aria-label="${num} ${label}">
+        ${ticks ? timeTicks(ticks) : band(fraction)}
+        ${
+          frac !== null &&
+          html`
+            <circle class="knob" cx="${x}" cy="${y}" r="${ticks ? 4.5 : 5.5}" />
+          `
+        }
+        ${words(70, 41, num, 'figure')}${words(70, 55, label)}${words(114, 68, faNum(0))}${words(26, 68, end)}
+      </svg>
+    </div>
+  `
 }
 
 /** Gigabytes as people read them: a decimal only where it matters. */
-export function gbText(gb: number): string { return faNum(gb, gb < 10 ? 1 : 0) }
+export function gbText(gb: number): string {
+  return faNum(gb, gb < 10 ? 1 : 0)
+}
 
 /** What is left of the volume; of an unknown quota nothing is claimed. */
 export function volumeGauge(quota: Quota | null, end: string): Markup {
   if (!quota) return gaugeCell({ frac: null, num: '—', label: 'گیگ مانده', end })
   const { left, fraction: frac } = quota
   if (left === null) return gaugeCell({ frac, num: '∞', label: 'نامحدود', end: '∞' })
-  return left > 0 ? gaugeCell({ frac, num: gbText(left), label: 'گیگ مانده', end }) : gaugeCell({ frac, num: '—', label: 'حجم تمام شد', end })
+  return left > 0
+    ? gaugeCell({ frac, num: gbText(left), label: 'گیگ مانده', end })
+    : gaugeCell({ frac, num: '—', label: 'حجم تمام شد', end })
 }
 
-const HOUR = 3600, MOST_TICKS = 60
+const HOUR = 3600
+const MOST_TICKS = 60
 
 /** What is left until `end`, in Unix seconds; null or 0 is without one. The scale has days, and hours where days would make none. */
 export function timeGauge({ days, created_at }: Pick<Service, 'days' | 'created_at'>, end: number | null): Markup {
-  const bought = Math.max(1, Math.round(days || 30)), inHours = !!end && bought * 24 <= MOST_TICKS, unit = inHours ? HOUR : 24 * HOUR
+  const bought = Math.max(1, Math.round(days || 30))
+  const inHours = !!end && bought * 24 <= MOST_TICKS
+  const unit = inHours ? HOUR : 24 * HOUR
   // A free test may be given for a few hours.
   const total = Math.min(MOST_TICKS, inHours ? Math.min(bought * 24, Math.ceil((end - created_at) / unit)) : bought)
   const left = end ? Math.max(0, Math.ceil((end - serverNow()) / unit)) : null
@@ -79,6 +116,17 @@ export function svcGaugesHtml(live: ServiceLive, service: Service): Markup {
   const left = liveDaysLeft(live)
   // Old answers don't say whether it is on.
   const off = live.enable === false
-  return html`<div class="${(off || runsLow(quota, left, service)) && 'is-low'}">${off && html`<p class="gauges-off">این سرویس غیرفعال است</p>`}
-    <div class="gauges">${volumeGauge(quota, faNum(Math.round(quota.total)))}${timeGauge(service, live.expiryTime / 1000)}</div></div>`
+  return html`
+    <div class="${(off || runsLow(quota, left, service)) && 'is-low'}">
+      ${
+        off &&
+        html`
+          <p class="gauges-off">این سرویس غیرفعال است</p>
+        `
+      }
+      <div class="gauges">
+        ${volumeGauge(quota, faNum(Math.round(quota.total)))}${timeGauge(service, live.expiryTime / 1000)}
+      </div>
+    </div>
+  `
 }

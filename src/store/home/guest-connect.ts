@@ -14,7 +14,9 @@ import { CHECKING, hasEngine, held, RUNS } from './switch-state'
 export async function connectNewcomer(refresh: () => Promise<void>, repaint: () => void): Promise<void> {
   if (S.guest) return
   // Asked again when the answer got lost: a newcomer would be told to buy.
-  const offered = readTestAccount().catch(readTestAccount).catch(() => null)
+  const offered = readTestAccount()
+    .catch(readTestAccount)
+    .catch(() => null)
   repaint()
   held.fetching = CHECKING
   await refresh()
@@ -27,8 +29,13 @@ export async function connectNewcomer(refresh: () => Promise<void>, repaint: () 
   toast('اکانتِ تستت در حال ساخت است… 🎁')
   held.fetching = 'اکانتِ تستت در حال ساخت است'
   repaint()
-  let claim: TestClaim = {}, refusal: unknown
-  try { claim = await claimTest() } catch (failure) { refusal = failure }
+  let claim: TestClaim = {}
+  let refusal: unknown
+  try {
+    claim = await claimTest()
+  } catch (failure) {
+    refusal = failure
+  }
   await refresh()
   held.fetching = ''
   repaint()
@@ -37,18 +44,25 @@ export async function connectNewcomer(refresh: () => Promise<void>, repaint: () 
   if (!id) return refusal ? tellFailure(refusal, 'اکانت تست ساخته نشد — از فروشگاه یک سرویس بگیر') : undefined
 
   const celebrated = rewardPopup({
-    title: 'اکانت تست فعال شد!', sub: hasEngine() ? 'حالا وصلت می‌کنیم…' : 'حالا لینکش را در برنامهٔ VPN باز کن', icon: SET_IC.gift, passive: true, ms: 2200,
+    title: 'اکانت تست فعال شد!',
+    sub: hasEngine() ? 'حالا وصلت می‌کنیم…' : 'حالا لینکش را در برنامهٔ VPN باز کن',
+    icon: SET_IC.gift,
+    passive: true,
+    ms: 2200,
   })
-  const links = (): Promise<ServiceLinks> => connectLinks(id).catch((failure: unknown) => {
-    if (claim.links?.length) return { sub_url: null, ...claim, links: claim.links }
-    throw failure
-  })
+  const links = (): Promise<ServiceLinks> =>
+    connectLinks(id).catch((failure: unknown) => {
+      if (claim.links?.length) return { sub_url: null, ...claim, links: claim.links }
+      throw failure
+    })
   await (hasEngine() ? connectTest(id, links, repaint) : handOver(links, celebrated))
 }
 
 async function connectTest(serviceId: number, links: () => Promise<ServiceLinks>, repaint: () => void): Promise<void> {
   deviceMemory.set(RUNS, String(serviceId))
-  try { await app.VPN.connect(links, 'اکانت تست', undefined, { serviceId }) } catch (failure) {
+  try {
+    await app.VPN.connect(links, 'اکانت تست', undefined, { serviceId })
+  } catch (failure) {
     const words = wordsOf(failure, 'اکانت ساخته شد، ولی اتصال برقرار نشد — دوباره بزن')
     repaint()
     if (words) toast(app.vpnReason(words))

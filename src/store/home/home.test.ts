@@ -7,16 +7,20 @@ import { GUEST_ME, S } from '../../core/state'
 import { checkRewardCelebration } from '../celebration'
 import { homeTilesHtml, renderShopHome } from './home'
 
-vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
+vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 vi.mock('./switch', () => ({ HOME: { mount: vi.fn() } }))
-beforeEach(() => { S.guest = false })
+beforeEach(() => {
+  S.guest = false
+})
 
 test('where the wallet was taken away, no balance leads to it', () => {
   vi.mocked(api).mockResolvedValue({})
   S.me = { ...GUEST_ME, id: 1, role: 'user' }
   const leads = [[], ['wallet']].map(hidden => {
     S.hiddenSections = hidden
-    const view = element(html`<main></main>`)
+    const view = element(html`
+      <main></main>
+    `)
     renderShopHome(view)
     return !!$('[data-tab="wallet"]', view)
   })
@@ -24,12 +28,26 @@ test('where the wallet was taken away, no balance leads to it', () => {
 })
 
 test.each([
-  ['user', undefined, 'download support extra'], ['user', ['support', 'wallet', 'constructor', 7, 'download'], 'support download'], ['user', [], ''], ['admin', [], 'extra'],
+  ['user', undefined, 'download support extra'],
+  ['user', ['support', 'wallet', 'constructor', 7, 'download'], 'support download'],
+  ['user', [], ''],
+  ['admin', [], 'extra'],
 ])('%s with the shortcuts %j', (role, home_tiles, keys) => {
   S.ui = { home_tiles }
   announce({ sections: { download: { draw: vi.fn() }, support: { draw: vi.fn() } } })
-  const row = homeTilesHtml({ ...GUEST_ME, role }, html`<button data-tab="extra"></button>`)
-  expect(row ? $$('button', element(row)).map(tile => tile.dataset.tab).join(' ') : '').toBe(keys)
+  const row = homeTilesHtml(
+    { ...GUEST_ME, role },
+    html`
+      <button data-tab="extra"></button>
+    `,
+  )
+  expect(
+    row
+      ? $$('button', element(row))
+          .map(tile => tile.dataset.tab)
+          .join(' ')
+      : '',
+  ).toBe(keys)
 })
 
 test('a referral reward is celebrated once, per account, and not when it is old news', async () => {
@@ -40,7 +58,9 @@ test('a referral reward is celebrated once, per account, and not when it is old 
     document.body.replaceChildren()
     expect(checkRewardCelebration()).toBe(false)
     await vi.waitFor(() => expect(localStorage.getItem(`reward_seen:${id}`)).toBeTruthy())
-    await new Promise(resolve => { setTimeout(resolve) })
+    await new Promise(resolve => {
+      setTimeout(resolve)
+    })
     return !!$('.rw-ov')
   }
   const newer = [{ kind: 'referral', amount: 0, created_at: 10 }, { ...reward, created_at: 9 }, reward]

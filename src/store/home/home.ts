@@ -15,19 +15,34 @@ import { HOME } from './switch'
 
 export function renderShopHome(view: HTMLElement): void {
   const me = S.me!
-  fill(view, html`<div class="home"><h1 class="spoken">خانه</h1>${S.guest ? guestBar() : ownBar(me)}<div class="home-switch"></div>${homeTilesHtml(me, extraTile(me))}</div>`)
+  fill(
+    view,
+    html`
+      <div class="home">
+        <h1 class="spoken">خانه</h1>
+        ${S.guest ? guestBar() : ownBar(me)}
+        <div class="home-switch"></div>
+        ${homeTilesHtml(me, extraTile(me))}
+      </div>
+    `,
+  )
   view.onclick = ({ target }) => {
     const { tab, open } = (target as Element).closest<HTMLElement>('[data-tab], [data-open]')?.dataset ?? {}
     if (tab) switchTab(tab)
     else if (open) OPENS[open]!(view)
   }
   HOME.mount(view)
-  readShopInfo().catch(() => { /* everything keeps what it had */ })
+  readShopInfo().catch(() => {
+    /* everything keeps what it had */
+  })
 }
 
 const OPENS: Record<string, (view: HTMLElement) => unknown> = {
   account: () => app.authSheet('account'),
-  accounts: view => app.accountsSheet(() => { if (S.tab === 'home') renderShopHome(view) }),
+  accounts: view =>
+    app.accountsSheet(() => {
+      if (S.tab === 'home') renderShopHome(view)
+    }),
   theme: view => {
     app.toggleTheme()
     fill($('[data-open="theme"]', view)!, themeIcon())
@@ -36,43 +51,107 @@ const OPENS: Record<string, (view: HTMLElement) => unknown> = {
   reseller: () => void app.resellerRequestSheet(),
 }
 
-const themeIcon = (): Markup => document.documentElement.dataset.theme === 'dark' ? I.sun : I.moon
-const themeButton = (): Markup => html`<button class="icon-button" data-open="theme" aria-label="تغییر تم">${themeIcon()}</button>`
+const themeIcon = (): Markup => (document.documentElement.dataset.theme === 'dark' ? I.sun : I.moon)
+const themeButton = (): Markup => html`
+  <button class="icon-button" data-open="theme" aria-label="تغییر تم">${themeIcon()}</button>
+`
 
 function guestBar(): Markup {
-  return html`<header class="home-bar">
-    <button class="person" data-open="account"><span class="avatar" data-ava="1">${I.profile}</span><span class="person-words"><small>سلام 👋</small><b>مهمان</b></span></button>
-    ${themeButton()}<button class="button soft" data-open="account">ورود / ثبت‌نام</button></header>`
+  return html`
+    <header class="home-bar">
+      <button class="person" data-open="account">
+        <span class="avatar" data-ava="1">${I.profile}</span>
+        <span class="person-words">
+          <small>سلام 👋</small>
+          <b>مهمان</b>
+        </span>
+      </button>
+      ${themeButton()}
+      <button class="button soft" data-open="account">ورود / ثبت‌نام</button>
+    </header>
+  `
 }
 
 function ownBar({ display_name, username, avatar }: User): Markup {
-  const person = html`${avatarHtml({ title: display_name, avatar })}<span class="person-words"><small>خوش آمدید</small><b class="one-line"><bdi>${display_name || username}</bdi></b></span>`
-  return html`<header class="home-bar">
-    <button class="person" data-open="accounts">${person}</button>
-    ${themeButton()}${!sectionHidden('wallet') && html`<button class="wallet-chip" data-tab="wallet">${I.wallet}<span class="spoken">کیف پول</span><span id="hbWalletBal">${faWallet()}</span></button>`}</header>`
+  const person = html`
+    ${avatarHtml({ title: display_name, avatar })}
+    <span class="person-words">
+      <small>خوش آمدید</small>
+      <b class="one-line"><bdi>${display_name || username}</bdi></b>
+    </span>
+  `
+  return html`
+    <header class="home-bar">
+      <button class="person" data-open="accounts">${person}</button>
+      ${themeButton()}${
+        !sectionHidden('wallet') &&
+        html`
+          <button class="wallet-chip" data-tab="wallet">
+            ${I.wallet}
+            <span class="spoken">کیف پول</span>
+            <span id="hbWalletBal">${faWallet()}</span>
+          </button>
+        `
+      }
+    </header>
+  `
 }
 
 /** The last shortcut is the one that fits the person. */
 function extraTile({ role }: User): Markup | undefined {
-  if (role === 'admin') return announcedNamed('sections', 'admin') && html`<button class="tile" data-tab="admin">${I.admin}مدیریت<span class="badge" data-admin-badge hidden></span></button>`
-  if (role === 'reseller') return announcedNamed('sections', 'reseller') && html`<button class="tile" data-tab="reseller">${icon('store')}نمایندگی</button>`
-  if (role === 'user') return html`<button class="tile" data-open="reseller">${icon('store')}نمایندگی</button>`
-  return html`<button class="tile" data-open="services">${I.spark}خدمات</button>`
+  if (role === 'admin')
+    return (
+      announcedNamed('sections', 'admin') &&
+      html`
+        <button class="tile" data-tab="admin">
+          ${I.admin}مدیریت
+          <span class="badge" data-admin-badge hidden></span>
+        </button>
+      `
+    )
+  if (role === 'reseller')
+    return (
+      announcedNamed('sections', 'reseller') &&
+      html`
+        <button class="tile" data-tab="reseller">${icon('store')}نمایندگی</button>
+      `
+    )
+  if (role === 'user')
+    return html`
+      <button class="tile" data-open="reseller">${icon('store')}نمایندگی</button>
+    `
+  return html`
+    <button class="tile" data-open="services">${I.spark}خدمات</button>
+  `
 }
 
 /** The shortcuts that the administrator chose, in that order. */
 export function homeTilesHtml({ role }: User, extra: Markup | undefined): Markup | undefined {
   const tiles: Record<string, Markup | undefined> = {
-    download: announcedNamed('sections', 'download') && html`<button class="tile" data-tab="download">${I.dl}دانلود اپ</button>`,
-    support: announcedNamed('sections', 'support') && html`<button class="tile" data-tab="support">${SET_IC.support}پشتیبانی</button>`,
+    download:
+      announcedNamed('sections', 'download') &&
+      html`
+        <button class="tile" data-tab="download">${I.dl}دانلود اپ</button>
+      `,
+    support:
+      announcedNamed('sections', 'support') &&
+      html`
+        <button class="tile" data-tab="support">${SET_IC.support}پشتیبانی</button>
+      `,
     extra,
   }
   const chosen = S.ui?.home_tiles
-  const keys = Array.isArray(chosen) ? chosen.filter((key): key is string => typeof key === 'string' && Object.hasOwn(tiles, key)) : Object.keys(tiles)
+  const keys = Array.isArray(chosen)
+    ? chosen.filter((key): key is string => typeof key === 'string' && Object.hasOwn(tiles, key))
+    : Object.keys(tiles)
   // Whoever hides the way into the administration must still find it.
   if (role === 'admin' && !keys.includes('extra')) keys.push('extra')
   const row = keys.flatMap(key => tiles[key] ?? [])
-  return row.length ? html`<nav class="tiles">${row}</nav>` : undefined
+  return row.length
+    ? html`
+        <nav class="tiles">${row}</nav>
+      `
+    : undefined
 }
 
 /** Opens the store on its shelf of services. */

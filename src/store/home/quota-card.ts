@@ -7,22 +7,39 @@ import { timeGauge, volumeGauge } from './gauges'
 import { daysLeft, isDead, quotaOf, runsLow, type Service, type ServiceLive } from '../records'
 import { held, mayGoOn } from './switch-state'
 
-const configs = (look: string, label = 'کانفیگ‌های من'): Markup => html`<button class="button ${look}" data-do="configs">${I.shield}${label}</button>`
-const renew = (look: string, label = 'تمدید'): Markup => html`<button class="button ${look}" data-do="renew">${I.renew}${label}</button>`
+const configs = (look: string, label = 'کانفیگ‌های من'): Markup => html`
+  <button class="button ${look}" data-do="configs">${I.shield}${label}</button>
+`
+const renew = (look: string, label = 'تمدید'): Markup => html`
+  <button class="button ${look}" data-do="renew">${I.renew}${label}</button>
+`
 
 /** A total as people write it: 50, 0.2. The panel counts bytes, and some of its totals aren't whole gigabytes. */
 const totalText = (gb: number): string => faNum(Math.round(gb * 100) / 100)
 
 function packageName(service: Service, total: number): string {
-  return total && service.days ? `بستهٔ ${totalText(total)} گیگِ ${faNum(service.days)} روزه` : service.note || 'سرویسِ فعال'
+  return total && service.days
+    ? `بستهٔ ${totalText(total)} گیگِ ${faNum(service.days)} روزه`
+    : service.note || 'سرویسِ فعال'
 }
 
-const overTag = html`<span class="tag bad">تمام شد</span>`
+const overTag = html`
+  <span class="tag bad">تمام شد</span>
+`
 
 function stateTag(service: Service, live: ServiceLive | null, low: boolean): Markup {
-  if (service.status === 'disabled') return html`<span class="tag">غیرفعال</span>`
+  if (service.status === 'disabled')
+    return html`
+      <span class="tag">غیرفعال</span>
+    `
   if (isDead(service, live) && !mayGoOn(service)) return overTag
-  return low ? html`<span class="tag warn">رو به اتمام</span>` : html`<span class="tag good">فعال</span>`
+  return low
+    ? html`
+        <span class="tag warn">رو به اتمام</span>
+      `
+    : html`
+        <span class="tag good">فعال</span>
+      `
 }
 
 /** `live` is null when the figures could not be read: what the service's own record says still stands. */
@@ -32,55 +49,129 @@ export function quotaHtml(service: Service, live: ServiceLive | null): Markup {
   const total = quota?.total ?? service.gb
   const low = runsLow(quota ?? { total: 0, left: null, fraction: 1 }, days, service)
   const price = held.renewal?.id === service.id && held.renewal.price
-  return html`<section class="card quota${low && ' is-low'}">
-    <div class="quota-head"><b class="one-line" dir="auto" translate="yes">${packageName(service, total)}</b>${stateTag(service, live, low)}${
-      service.expiry_at && html`<time>تا ${fmtDate(service.expiry_at)}</time>`}</div>
-    <div class="gauges">${volumeGauge(quota, total ? totalText(total) : '∞')}${timeGauge(service, service.expiry_at)}</div>
-    <div class="buttons">${low ? html`${renew('main', `تمدید${price ? ` — ${fmtToman(price)}` : ''}`)}${configs('', 'کانفیگ‌ها')}` : html`${configs('soft')}${renew('')}`}</div>
-  </section>`
+  return html`
+    <section class="card quota${low && ' is-low'}">
+      <div class="quota-head">
+        <b class="one-line" dir="auto" translate="yes">${packageName(service, total)}</b>
+        ${stateTag(service, live, low)}${
+          service.expiry_at &&
+          html`
+            <time>تا ${fmtDate(service.expiry_at)}</time>
+          `
+        }
+      </div>
+      <div class="gauges">
+        ${volumeGauge(quota, total ? totalText(total) : '∞')}${timeGauge(service, service.expiry_at)}
+      </div>
+      <div class="buttons">
+        ${
+          low
+            ? html`
+                ${renew('main', `تمدید${price ? ` — ${fmtToman(price)}` : ''}`)}${configs('', 'کانفیگ‌ها')}
+              `
+            : html`
+                ${configs('soft')}${renew('')}
+              `
+        }
+      </div>
+    </section>
+  `
 }
 
 /** As high as the card that comes, so that nothing moves when it does. */
 export function quotaSkeleton(): Markup {
-  const block = (width: number, height: number, round = '8px'): Markup =>
-    html`<span class="skeleton" style="width: ${width}px; height: ${height}px; border-radius: ${round}"></span>`
-  const gauge = html`<div class="gauge">${block(98, 54, '49px 49px 8px 8px')}</div>`
-  return html`<section class="card quota" aria-busy="true">
-    <div class="quota-head">${block(132, 18)}${block(46, 24, '12px')}</div>
-    <div class="gauges is-loading">${gauge}${gauge}</div>
-    <div class="buttons">${configs('soft')}${renew('')}</div>
-  </section>`
+  const block = (width: number, height: number, round = '8px'): Markup => html`
+    <span class="skeleton" style="width: ${width}px; height: ${height}px; border-radius: ${round}"></span>
+  `
+  const gauge = html`
+    <div class="gauge">${block(98, 54, '49px 49px 8px 8px')}</div>
+  `
+  return html`
+    <section class="card quota" aria-busy="true">
+      <div class="quota-head">${block(132, 18)}${block(46, 24, '12px')}</div>
+      <div class="gauges is-loading">${gauge}${gauge}</div>
+      <div class="buttons">${configs('soft')}${renew('')}</div>
+    </section>
+  `
 }
 
 /** No service to connect with: why, and the next step. */
-export function noServiceHtml({ title, line, ended, button }: { title: string; line: string; ended?: boolean; button: Markup }): Markup {
-  return html`<section class="card quota">
-    <div class="quota-head"><b>${title}</b>${ended && overTag}${
-      S.cheapestPlan && html`<span class="from">از ${faMoney(S.cheapestPlan)} تومان</span>`}</div>
-    <p>${line}</p>
-    <div class="buttons">${button}<button class="button" data-do="configs">کانفیگ‌های من</button></div>
-  </section>`
+export function noServiceHtml({
+  title,
+  line,
+  ended,
+  button,
+}: {
+  title: string
+  line: string
+  ended?: boolean
+  button: Markup
+}): Markup {
+  return html`
+    <section class="card quota">
+      <div class="quota-head">
+        <b>${title}</b>
+        ${ended && overTag}${
+          S.cheapestPlan &&
+          html`
+            <span class="from">از ${faMoney(S.cheapestPlan)} تومان</span>
+          `
+        }
+      </div>
+      <p>${line}</p>
+      <div class="buttons">
+        ${button}
+        <button class="button" data-do="configs">کانفیگ‌های من</button>
+      </div>
+    </section>
+  `
 }
 
-const toStore = (label: string): Markup => html`<button class="button main" data-do="store">${I.cart}${label}</button>`
+const toStore = (label: string): Markup => html`
+  <button class="button main" data-do="store">${I.cart}${label}</button>
+`
 
 export function emptyCard(): Markup {
-  return noServiceHtml({ title: 'هنوز سرویسی نداری', line: 'یک پلن بگیر و همان لحظه از همین‌جا وصل شو.', button: toStore('دیدن پلن‌ها') })
+  return noServiceHtml({
+    title: 'هنوز سرویسی نداری',
+    line: 'یک پلن بگیر و همان لحظه از همین‌جا وصل شو.',
+    button: toStore('دیدن پلن‌ها'),
+  })
 }
 
 export function endedCard(service: Service | undefined): Markup {
   return service?.is_test
-    ? noServiceHtml({ ended: true, title: 'اکانتِ تست تمام شد', line: 'اگر راضی بودی، با یک سرویسِ کامل همین‌جا ادامه بده.', button: toStore('خرید سرویس') })
-    : noServiceHtml({ ended: true, title: 'این سرویس تمام شده', line: 'تمدیدش کن یا سرویسِ دیگری بگیر.', button: renew('main', 'تمدید سرویس') })
+    ? noServiceHtml({
+        ended: true,
+        title: 'اکانتِ تست تمام شد',
+        line: 'اگر راضی بودی، با یک سرویسِ کامل همین‌جا ادامه بده.',
+        button: toStore('خرید سرویس'),
+      })
+    : noServiceHtml({
+        ended: true,
+        title: 'این سرویس تمام شده',
+        line: 'تمدیدش کن یا سرویسِ دیگری بگیر.',
+        button: renew('main', 'تمدید سرویس'),
+      })
 }
 
 export function elsewhereCard(): Markup {
-  return html`<section class="card quota"><div class="quota-head"><b>سرویسِ این اتصال در این حساب نیست</b></div><p>قطعش کنی، سرویسِ همین حساب اینجا می‌آید.</p>
-    <div class="buttons">${configs('soft')}</div></section>`
+  return html`
+    <section class="card quota">
+      <div class="quota-head"><b>سرویسِ این اتصال در این حساب نیست</b></div>
+      <p>قطعش کنی، سرویسِ همین حساب اینجا می‌آید.</p>
+      <div class="buttons">${configs('soft')}</div>
+    </section>
+  `
 }
 
 /** Neither the server nor this device could say which services there are. */
 export function unreadCard(): Markup {
-  return html`<section class="card quota"><div class="quota-head"><b>بارگذاری نشد</b></div><p>اینترنت را بررسی کن و دوباره بزن.</p>
-    <div class="buttons"><button class="button soft" data-do="retry">${I.refresh}دوباره</button></div></section>`
+  return html`
+    <section class="card quota">
+      <div class="quota-head"><b>بارگذاری نشد</b></div>
+      <p>اینترنت را بررسی کن و دوباره بزن.</p>
+      <div class="buttons"><button class="button soft" data-do="retry">${I.refresh}دوباره</button></div>
+    </section>
+  `
 }

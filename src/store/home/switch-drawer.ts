@@ -14,45 +14,91 @@ export function servicesSheet(select: (id: number) => void): void {
   const services = held.services ?? []
   const active = services.filter(({ status }) => status === 'active').length
   const ended = services.length - active
-  sheet(html`<h2>سرویس‌های من</h2>
-    <p class="drawer-count">${faNum(active)} فعال${ended > 0 && ` · ${faNum(ended)} پایان‌یافته`}</p>
-    <div class="sheet-rows drawer">${services.length ? services.map(row) : html`<p class="drawer-none">هنوز سرویسی نداری</p>`}</div>
-    <button class="button main wide" data-store>${I.plus}خرید سرویس جدید</button>`, panel => {
-    panel.onclick = ({ target }) => {
-      const { renew, pick, store } = (target as Element).closest<HTMLElement>('[data-renew], [data-pick], [data-store]')?.dataset ?? {}
-      if (renew === undefined && pick === undefined && store === undefined) return
-      closeSheet()
-      if (pick) return select(Number(pick))
-      if (store !== undefined) return switchTab('store')
-      const service = services.find(({ id }) => id === Number(renew))!
-      void app.renewSheet(service.id, service.service_type ?? 'regular', service)
-    }
-  })
+  sheet(
+    html`
+      <h2>سرویس‌های من</h2>
+      <p class="drawer-count">${faNum(active)} فعال${ended > 0 && ` · ${faNum(ended)} پایان‌یافته`}</p>
+      <div class="sheet-rows drawer">
+        ${
+          services.length
+            ? services.map(row)
+            : html`
+                <p class="drawer-none">هنوز سرویسی نداری</p>
+              `
+        }
+      </div>
+      <button class="button main wide" data-store>${I.plus}خرید سرویس جدید</button>
+    `,
+    panel => {
+      panel.onclick = ({ target }) => {
+        const { renew, pick, store } =
+          (target as Element).closest<HTMLElement>('[data-renew], [data-pick], [data-store]')?.dataset ?? {}
+        if (renew === undefined && pick === undefined && store === undefined) return
+        closeSheet()
+        if (pick) return select(Number(pick))
+        if (store !== undefined) return switchTab('store')
+        const service = services.find(({ id }) => id === Number(renew))!
+        void app.renewSheet(service.id, service.service_type ?? 'regular', service)
+      }
+    },
+  )
 }
 
 function row(service: Service, place: number): Markup {
   const delay = attributes`style="--place: ${place}"`
   const badge = service.service_type === 'national' ? SET_IC.house : SET_IC.globe
   if (!isAlive(service)) {
-    return html`<div class="row ended" ${delay}><span class="drawer-badge warn">${SET_IC.warn}</span>${words(service, 'پایان‌یافته')}<button class="button soft small" data-renew="${service.id}">تمدید</button></div>`
+    return html`
+      <div class="row ended" ${delay}>
+        <span class="drawer-badge warn">${SET_IC.warn}</span>
+        ${words(service, 'پایان‌یافته')}
+        <button class="button soft small" data-renew="${service.id}">تمدید</button>
+      </div>
+    `
   }
   const days = daysLeft(service)
   // Old answers don't say how much is left.
   const volume = service.gb_left === undefined ? `بستهٔ ${faNum(service.gb)} گیگ` : `${gbText(service.gb_left)} گیگ`
   const line = `${service.gb ? volume : 'نامحدود'}${days === null ? '' : ` · ${faNum(days)} روز مانده`}`
   const chosen = service.id === held.activeId
-  return html`<button class="row" data-pick="${service.id}" ${delay}${chosen && attributes` aria-current="true"`}>
-    <span class="drawer-badge">${chosen && remaining(service)}${badge}</span>${words(service, line, chosen && held.state === 'connected')}${
-    !chosen && html`<span class="row-end action">انتخاب</span>`}</button>`
+  return html`
+    <button class="row" data-pick="${service.id}" ${delay}${chosen && attributes` aria-current="true"`}>
+      <span class="drawer-badge">${chosen && remaining(service)}${badge}</span>
+      ${words(service, line, chosen && held.state === 'connected')}${
+        !chosen &&
+        html`
+          <span class="row-end action">انتخاب</span>
+        `
+      }
+    </button>
+  `
 }
 
-const words = (service: Service, line: string, connected = false): Markup => html`<span class="row-body">
-  <span class="row-title"><bdi>${serviceName(service)}</bdi>${connected && html`${' '}<span class="tag good">متصل</span>`}</span><span class="row-line">${line}</span></span>`
+const words = (service: Service, line: string, connected = false): Markup => html`
+  <span class="row-body">
+    <span class="row-title">
+      <bdi>${serviceName(service)}</bdi>
+      ${
+        connected &&
+        html`
+          ${' '}
+          <span class="tag good">متصل</span>
+        `
+      }
+    </span>
+    <span class="row-line">${line}</span>
+  </span>
+`
 
 /** A ring of what is left; live figures are known of the active service only. */
 function remaining(service: Service): Markup | undefined {
   const live = liveFigures()
   if (!live || live.totalGB <= 0) return undefined
   const part = Math.round(quotaOf(service, live).fraction * 100)
-  return html`<svg class="ring" viewBox="0 0 46 46" style="--part: ${part}" aria-hidden="true"><circle cx="23" cy="23" r="20"/><circle cx="23" cy="23" r="20" pathLength="100"/></svg>`
+  return html`
+    <svg class="ring" viewBox="0 0 46 46" style="--part: ${part}" aria-hidden="true">
+      <circle cx="23" cy="23" r="20" />
+      <circle cx="23" cy="23" r="20" pathLength="100" />
+    </svg>
+  `
 }

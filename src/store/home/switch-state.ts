@@ -35,15 +35,23 @@ export const CHECKING = 'سرویس‌هایت بررسی می‌شود'
 /** Outlives the screen: the home opens with what was last known. */
 export const held = { ...blank, owner: 0 }
 
-export function tunnel(): Tunnel | undefined { return app.VPN.read() }
+export function tunnel(): Tunnel | undefined {
+  return app.VPN.read()
+}
 /** Without one, in every browser, the switch hands over the link for an outside VPN app. */
-export function hasEngine(): boolean { return !!app.VPN.supported() }
+export function hasEngine(): boolean {
+  return !!app.VPN.supported()
+}
 
 /** The service that the switch acts on. */
-export function activeService(): Service | undefined { return held.services?.find(service => service.id === held.activeId) }
+export function activeService(): Service | undefined {
+  return held.services?.find(service => service.id === held.activeId)
+}
 
 /** The service's links are dead from now on: a tunnel over them leads nowhere, and would keep the phone's network. */
-export function endTunnelOf(id: number): void { if (held.activeId === id && tunnel()?.state) app.VPN.disconnect() }
+export function endTunnelOf(id: number): void {
+  if (held.activeId === id && tunnel()?.state) app.VPN.disconnect()
+}
 
 /** A running tunnel outlives a change of account: its service is another one's then, or gone. */
 export function runsElsewhere(): boolean {
@@ -52,7 +60,9 @@ export function runsElsewhere(): boolean {
 }
 
 /** Undefined while they are on their way, null when they could not be had. */
-export function liveFigures(): ServiceLive | null | undefined { return held.live?.id === held.activeId ? held.live.figures : undefined }
+export function liveFigures(): ServiceLive | null | undefined {
+  return held.live?.id === held.activeId ? held.live.figures : undefined
+}
 
 export function decide(): void {
   const me = S.me?.id ?? 0
@@ -67,7 +77,8 @@ export function decide(): void {
 export const hasVolume = ({ gb, gb_left }: Service): boolean => !gb || gb_left === undefined || gb_left > 0
 
 /** Its end has passed on this phone alone: the server would have renewed it, or called it ended. In a shutdown nobody hears which before the tunnel is up. */
-export const mayGoOn = (service: Service): boolean => service.status === 'active' && (service.auto_renew ?? !!deviceMemory.get(renewsKey(service.id))) && hasEnded(service)
+export const mayGoOn = (service: Service): boolean =>
+  service.status === 'active' && (service.auto_renew ?? !!deviceMemory.get(renewsKey(service.id))) && hasEnded(service)
 
 function meaning(): SwitchState {
   if (!held.services) return 'idle'

@@ -13,14 +13,36 @@ import { forgetUsage } from '../services/usage'
 import { HOME } from './switch'
 import { endTunnelOf, held } from './switch-state'
 
-vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
-vi.mock('../../core/frame/notif-gate', () => ({ maybeAskNotif: vi.fn(async () => { /* granted */ }) }))
+vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
+vi.mock('../../core/frame/notif-gate', () => ({
+  maybeAskNotif: vi.fn(async () => {
+    /* granted */
+  }),
+}))
 
-const NOW = Date.now() / 1000, GB = 2 ** 30
+const NOW = Date.now() / 1000
+const GB = 2 ** 30
 const service = (id: number, more: Partial<Service> = {}): Service => ({
-  id, status: 'active', note: `no${id}`, email: '', gb: 10, days: 30, price: 5000, expiry_at: NOW + 86_400 * 9.5, created_at: NOW, ...more,
+  id,
+  status: 'active',
+  note: `no${id}`,
+  email: '',
+  gb: 10,
+  days: 30,
+  price: 5000,
+  expiry_at: NOW + 86_400 * 9.5,
+  created_at: NOW,
+  ...more,
 })
-const live = (more: Partial<ServiceLive> = {}): ServiceLive => ({ sub_url: 'sub', links: ['vless://a'], used: 0, totalGB: 10 * GB, expiryTime: 0, enable: true, ...more })
+const live = (more: Partial<ServiceLive> = {}): ServiceLive => ({
+  sub_url: 'sub',
+  links: ['vless://a'],
+  used: 0,
+  totalGB: 10 * GB,
+  expiryTime: 0,
+  enable: true,
+  ...more,
+})
 
 let answers: Record<string, unknown>
 let me = 100
@@ -39,19 +61,58 @@ beforeEach(() => {
     return answer as never
   })
   for (const name of Object.keys(app)) delete app[name as keyof App]
-  Object.assign(app, { vpnLook: () => 'idle', vpnNoServerAnswer: () => true, vpnErrorSheet: vi.fn(), renewSheet: vi.fn(), switchTab: vi.fn() })
+  Object.assign(app, {
+    vpnLook: () => 'idle',
+    vpnNoServerAnswer: () => true,
+    vpnErrorSheet: vi.fn(),
+    renewSheet: vi.fn(),
+    switchTab: vi.fn(),
+  })
 })
 
 /** A shell with a tunnel engine, which does what it is told. */
-function engine(phase = 'idle'): { phase: string; connect: ReturnType<typeof vi.fn>; disconnect: ReturnType<typeof vi.fn> } {
+function engine(phase = 'idle'): {
+  phase: string
+  connect: ReturnType<typeof vi.fn>
+  disconnect: ReturnType<typeof vi.fn>
+} {
   const phone = {
-    phase, connect: vi.fn(async (links: () => Promise<unknown>) => { await links(); return 'starting' }), disconnect: vi.fn(() => { phone.phase = 'idle' }),
+    phase,
+    connect: vi.fn(async (links: () => Promise<unknown>) => {
+      await links()
+      return 'starting'
+    }),
+    disconnect: vi.fn(() => {
+      phone.phase = 'idle'
+    }),
   }
-  const stateOf = (): string => phone.phase === 'idle' || phone.phase === 'error' ? '' : phone.phase
-  const read = (): object => ({ phase: phone.phase, state: stateOf(), error: '', label: '', country: '', up: 0, down: 0, splitIran: true })
+  const stateOf = (): string => (phone.phase === 'idle' || phone.phase === 'error' ? '' : phone.phase)
+  const read = (): object => ({
+    phase: phone.phase,
+    state: stateOf(),
+    error: '',
+    label: '',
+    country: '',
+    up: 0,
+    down: 0,
+    splitIran: true,
+  })
   Object.assign(app, {
-    VPN: { ...phone, connect: phone.connect, supported: () => true, engine2: () => true, read, watch: () => () => { /* over */ }, splitIran: () => true },
-    vpnLook: () => stateOf() || 'idle', vpnStatusLine: () => ({ tone: '', text: phone.phase }), vpnBytes: () => ['0', 'B'], countryFlag: () => '',
+    VPN: {
+      ...phone,
+      connect: phone.connect,
+      supported: () => true,
+      engine2: () => true,
+      read,
+      watch: () => () => {
+        /* over */
+      },
+      splitIran: () => true,
+    },
+    vpnLook: () => stateOf() || 'idle',
+    vpnStatusLine: () => ({ tone: '', text: phone.phase }),
+    vpnBytes: () => ['0', 'B'],
+    countryFlag: () => '',
   })
   return phone
 }
@@ -59,7 +120,9 @@ function engine(phase = 'idle'): { phase: string; connect: ReturnType<typeof vi.
 async function home(services?: Service[], figures: ServiceLive | null = live()): Promise<HTMLElement> {
   if (services) answers['/services'] = { services }
   for (const one of services ?? []) answers[`/services/${one.id}`] ??= { service: one, live: figures }
-  const view = element(html`<main id="mainView"><div class="home-switch"></div></main>`)
+  const view = element(html`
+    <main id="mainView"><div class="home-switch"></div></main>
+  `)
   document.body.replaceChildren(view)
   HOME.mount(view)
   await settled()
@@ -67,9 +130,12 @@ async function home(services?: Service[], figures: ServiceLive | null = live()):
 }
 /** Counted in turns, not in time: a busy machine has as many of them. */
 async function settled(): Promise<void> {
-  for (let turn = 0; turn < 30; turn++) await new Promise(resolve => { setTimeout(resolve) })
+  for (let turn = 0; turn < 30; turn++)
+    await new Promise(resolve => {
+      setTimeout(resolve)
+    })
 }
-const pill = (): string => $('.service-pill')!.hidden ? '' : $('.service-pill')!.textContent
+const pill = (): string => ($('.service-pill')!.hidden ? '' : $('.service-pill')!.textContent)
 
 test.each<[string, Service[], ServiceLive | null, string]>([
   ['nothing bought', [], null, 'empty'],
@@ -78,8 +144,18 @@ test.each<[string, Service[], ServiceLive | null, string]>([
   ['the volume is used up', [service(1)], live({ used: 10 * GB }), 'exhausted'],
   ['refunded, and one that works', [service(1, { status: 'refunded' }), service(2)], live(), 'idle'],
   ['only one that was paid back', [service(1, { status: 'refunded' })], null, 'empty'],
-  ['past its end, though it renews itself: in a shutdown nobody hears', [service(1, { expiry_at: NOW - 3600, auto_renew: true })], null, 'idle'],
-  ['ended by the server, though it renewed itself once', [service(1, { status: 'expired', expiry_at: NOW - 3600, auto_renew: true })], null, 'exhausted'],
+  [
+    'past its end, though it renews itself: in a shutdown nobody hears',
+    [service(1, { expiry_at: NOW - 3600, auto_renew: true })],
+    null,
+    'idle',
+  ],
+  [
+    'ended by the server, though it renewed itself once',
+    [service(1, { status: 'expired', expiry_at: NOW - 3600, auto_renew: true })],
+    null,
+    'exhausted',
+  ],
 ])('%s', async (_, services, figures, state) => {
   await home(services, figures)
   expect([HOME.state, $('.power')!.dataset.state]).toEqual([state, state])
@@ -88,7 +164,9 @@ test.each<[string, Service[], ServiceLive | null, string]>([
 })
 
 test.each<[string, Service[], boolean]>([
-  ['whose service has ended', [service(1, { status: 'expired' })], false], ['whose service is gone', [], false], ['whose owner has signed out', [], true],
+  ['whose service has ended', [service(1, { status: 'expired' })], false],
+  ['whose service is gone', [], false],
+  ['whose owner has signed out', [], true],
 ])('a tunnel %s is shown, and a tap ends it', async (_, services, guest) => {
   const phone = engine('connected')
   S.guest = guest
@@ -100,8 +178,9 @@ test.each<[string, Service[], boolean]>([
   expect($('.power')!.dataset.state).not.toBe('connected')
 })
 
-test('an app that was in the background while its service renewed itself connects, and doesn\'t lead to the store', async () => {
-  const ends = service(1, { expiry_at: NOW + 60 }), hidden = vi.spyOn(document, 'hidden', 'get')
+test("an app that was in the background while its service renewed itself connects, and doesn't lead to the store", async () => {
+  const ends = service(1, { expiry_at: NOW + 60 })
+  const hidden = vi.spyOn(document, 'hidden', 'get')
   await home([ends])
   const turn = (away: boolean, at: number): void => {
     hidden.mockReturnValue(away)
@@ -117,7 +196,9 @@ test('an app that was in the background while its service renewed itself connect
     expect(HOME.state).toBe('exhausted')
     await settled()
     expect(HOME.state).toBe('idle')
-  } finally { vi.useRealTimers() }
+  } finally {
+    vi.useRealTimers()
+  }
 })
 
 test('after a change of account nobody reads their own service under a tunnel that runs on the other one’s', async () => {
@@ -138,7 +219,11 @@ test('a service that is switched off is not sold again: the tap leads to where i
   expect(S.tab).toBe('myconfigs')
 })
 
-test.each([[0.04, 'حجمی نمانده'], [9.96, '۱۰٫۰ گیگ'], [10.2, '۱۰ گیگ']])('%f gigabytes left', async (left, words) => {
+test.each([
+  [0.04, 'حجمی نمانده'],
+  [9.96, '۱۰٫۰ گیگ'],
+  [10.2, '۱۰ گیگ'],
+])('%f gigabytes left', async (left, words) => {
   await home([service(1)], live({ totalGB: 20 * GB, used: (20 - left) * GB }))
   expect(pill()).toBe(`no1${words}`)
 })
@@ -170,12 +255,18 @@ test('offline: services and links from the device, no figure of old', async () =
 test('two taps at a start with a silent server are one wish, done as soon as the device has told the services', async () => {
   const phone = engine()
   await home([service(1)])
-  answers = { '/services': new Promise(() => { /* a shutdown */ }) }
+  answers = {
+    '/services': new Promise(() => {
+      /* a shutdown */
+    }),
+  }
   const { id } = S.me!
   S.me = { ...S.me!, id: 0 }
   void HOME.refresh()
   S.me = { ...S.me, id }
-  phone.connect.mockImplementation(async () => { phone.phase = 'connecting' })
+  phone.connect.mockImplementation(async () => {
+    phone.phase = 'connecting'
+  })
   void home()
   $('.globe')!.click()
   $('.globe')!.click()
@@ -185,7 +276,9 @@ test('two taps at a start with a silent server are one wish, done as soon as the
 
 test('a server that never answers holds up nobody whose links are on the device', async () => {
   await saveLinks(1, live({ links: ['kept'] }))
-  answers['/services/1'] = new Promise(() => { /* a shutdown */ })
+  answers['/services/1'] = new Promise(() => {
+    /* a shutdown */
+  })
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   const links = connectLinks(1)
   await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1))
@@ -195,7 +288,9 @@ test('a server that never answers holds up nobody whose links are on the device'
 })
 
 test('a server that never answers for the figures holds back only them', async () => {
-  answers['/services/1'] = new Promise(() => { /* a shutdown */ })
+  answers['/services/1'] = new Promise(() => {
+    /* a shutdown */
+  })
   await home([service(1)])
   expect($('.quota .skeleton')).not.toBeNull()
   await vi.waitFor(() => expect($('.quota')!.textContent).toMatch(/—.*گیگ مانده/s), { timeout: 4000 })
@@ -224,7 +319,10 @@ test('links: an empty answer spares the good copy, a rotation does not; without 
   expect(await savedLinks(7)).toBeNull()
   expect(await connectLinks(7)).toMatchObject({ links: [] })
   answers['/services/7'] = { live: null, error: 'پنل خاموش است' }
-  await expect(connectLinks(7)).rejects.toMatchObject({ message: 'کانفیگی برای این سرویس پیدا نشد — پنل خاموش است', noServer: false })
+  await expect(connectLinks(7)).rejects.toMatchObject({
+    message: 'کانفیگی برای این سرویس پیدا نشد — پنل خاموش است',
+    noServer: false,
+  })
   delete answers['/services/7']
   await expect(connectLinks(7)).rejects.toMatchObject({ noServer: true })
 })
@@ -232,7 +330,10 @@ test('links: an empty answer spares the good copy, a rotation does not; without 
 test('a tap connects, the next one stops; a cancelled connect is no failure, a failed one is', async () => {
   const phone = engine()
   await home([service(1)])
-  const tap = async (): Promise<void> => { $('.globe')!.click(); await settled() }
+  const tap = async (): Promise<void> => {
+    $('.globe')!.click()
+    await settled()
+  }
   await tap()
   expect(phone.connect).toHaveBeenCalledWith(expect.any(Function), 'no1', undefined, { serviceId: 1 })
   phone.phase = 'connecting'
@@ -257,13 +358,21 @@ test('a tap connects, the next one stops; a cancelled connect is no failure, a f
   expect(app.vpnErrorSheet).toHaveBeenCalledWith('اتصال ناموفق')
 })
 
-test.each([[true, 'متصل شو'], [false, 'لینکِ اتصال بگیر']])('a guest becomes somebody with a test account; a tunnel can run here: %s', async (phone, promise) => {
+test.each([
+  [true, 'متصل شو'],
+  [false, 'لینکِ اتصال بگیر'],
+])('a guest becomes somebody with a test account; a tunnel can run here: %s', async (phone, promise) => {
   const { connect } = engine()
   if (!phone) app.VPN.supported = () => false
   app.connectAppsSheet = vi.fn()
-  app.authSheet = (_, signedIn) => { S.guest = false; signedIn!() }
+  app.authSheet = (_, signedIn) => {
+    S.guest = false
+    signedIn!()
+  }
   Object.assign(answers, {
-    '/test-account': { can_claim: true }, '/test-account/claim': { service_id: 3, sub_url: 'sub', links: ['vless://a'] }, '/services/3': { live: live() },
+    '/test-account': { can_claim: true },
+    '/test-account/claim': { service_id: 3, sub_url: 'sub', links: ['vless://a'] },
+    '/services/3': { live: live() },
     '/services': { services: [service(3, { is_test: true })] },
   })
   S.guest = true
@@ -271,29 +380,45 @@ test.each([[true, 'متصل شو'], [false, 'لینکِ اتصال بگیر']])(
   await home()
   expect($('.power-status')!.textContent).toBe(promise)
   $('.globe')!.click()
-  if (phone) await vi.waitFor(() => expect(connect).toHaveBeenCalledWith(expect.any(Function), 'اکانت تست', undefined, { serviceId: 3 }))
+  if (phone)
+    await vi.waitFor(() =>
+      expect(connect).toHaveBeenCalledWith(expect.any(Function), 'اکانت تست', undefined, { serviceId: 3 }),
+    )
   else await vi.waitFor(() => expect(app.connectAppsSheet).toHaveBeenCalledWith('sub', { pick: true }), 4000)
   expect(HOME.state).toBe('idle')
 })
 
 test('a test account whose answer got lost is connected all the same', async () => {
   const { connect } = engine()
-  app.authSheet = (_, signedIn) => { S.guest = false; signedIn!() }
+  app.authSheet = (_, signedIn) => {
+    S.guest = false
+    signedIn!()
+  }
   let lost = 0
-  Object.defineProperty(answers, '/test-account', { get: () => lost++ ? { can_claim: true } : undefined })
+  Object.defineProperty(answers, '/test-account', { get: () => (lost++ ? { can_claim: true } : undefined) })
   // The browser asked twice: the second request was refused, because of the first.
   answers['/services'] = { services: [service(3, { is_test: true })] }
   S.guest = true
   await home()
   $('.globe')!.click()
-  await vi.waitFor(() => expect(connect).toHaveBeenCalledWith(expect.any(Function), 'اکانت تست', undefined, { serviceId: 3 }))
+  await vi.waitFor(() =>
+    expect(connect).toHaveBeenCalledWith(expect.any(Function), 'اکانت تست', undefined, { serviceId: 3 }),
+  )
   expect($('.rw-ov')).not.toBeNull()
 })
 
 test('a newcomer isn’t told to buy while it is still open whether there is a test account', async () => {
   let refuse!: (answer: object) => void
-  app.authSheet = (_, signedIn) => { S.guest = false; signedIn!() }
-  Object.assign(answers, { '/services': { services: [] }, '/test-account': new Promise<object>(resolve => { refuse = resolve }) })
+  app.authSheet = (_, signedIn) => {
+    S.guest = false
+    signedIn!()
+  }
+  Object.assign(answers, {
+    '/services': { services: [] },
+    '/test-account': new Promise<object>(resolve => {
+      refuse = resolve
+    }),
+  })
   S.guest = true
   await home()
   $('.globe')!.click()
@@ -305,7 +430,9 @@ test('a newcomer isn’t told to buy while it is still open whether there is a t
 test('another service is picked: the tunnel stops first, and late figures of the old one count for nothing', async () => {
   const phone = engine('connected')
   let answerLate!: (answer: object) => void
-  answers['/services/1'] = new Promise<object>(resolve => { answerLate = resolve })
+  answers['/services/1'] = new Promise<object>(resolve => {
+    answerLate = resolve
+  })
   await home([service(1), service(2)], live({ used: 4 * GB }))
   await HOME.openSheet()
   $('[data-pick="2"]')!.click()
@@ -325,9 +452,24 @@ test('picking the service that is already chosen leaves its tunnel up', async ()
 })
 
 test('without a tunnel engine a tap copies the subscription link; without a link the clipboard keeps what it has', async () => {
-  const copied = vi.fn(async () => { /* taken */ })
-  vi.stubGlobal('ClipboardItem', class { constructor(readonly parts: Record<string, Promise<Blob>>) {} })
-  vi.stubGlobal('navigator', { clipboard: { write: async ([item]: { parts: Record<string, Promise<Blob>> }[]) => { await item!.parts['text/plain']; await copied() }, writeText: copied } })
+  const copied = vi.fn(async () => {
+    /* taken */
+  })
+  vi.stubGlobal(
+    'ClipboardItem',
+    class {
+      constructor(readonly parts: Record<string, Promise<Blob>>) {}
+    },
+  )
+  vi.stubGlobal('navigator', {
+    clipboard: {
+      write: async ([item]: { parts: Record<string, Promise<Blob>> }[]) => {
+        await item!.parts['text/plain']
+        await copied()
+      },
+      writeText: copied,
+    },
+  })
   app.connectAppsSheet = vi.fn()
   await home([service(1)])
   $('.globe')!.click()
@@ -361,8 +503,16 @@ test('what was used up makes room for the service that was bought since, in a li
 
 test('who comes back to a service of their own isn’t given a free test instead', async () => {
   const { connect } = engine()
-  app.authSheet = (_, signedIn) => { S.guest = false; signedIn!() }
-  Object.assign(answers, { '/test-account': { can_claim: true }, '/test-account/claim': { service_id: 3, links: ['vless://a'] }, '/services': { services: [service(1)] }, '/services/1': { live: live() } })
+  app.authSheet = (_, signedIn) => {
+    S.guest = false
+    signedIn!()
+  }
+  Object.assign(answers, {
+    '/test-account': { can_claim: true },
+    '/test-account/claim': { service_id: 3, links: ['vless://a'] },
+    '/services': { services: [service(1)] },
+    '/services/1': { live: live() },
+  })
   S.guest = true
   await home()
   $('.globe')!.click()
@@ -386,8 +536,17 @@ test('a page that was ended under a running tunnel still knows whose it is: chan
 
 test('who signs in by the globe and taps it again is connected, though nobody says yet whether a free test waits', async () => {
   const { connect } = engine()
-  app.authSheet = (_, signedIn) => { S.guest = false; signedIn!() }
-  Object.assign(answers, { '/test-account': new Promise(() => { /* a dead line */ }), '/services': { services: [service(1, { is_test: true })] }, '/services/1': { live: live() } })
+  app.authSheet = (_, signedIn) => {
+    S.guest = false
+    signedIn!()
+  }
+  Object.assign(answers, {
+    '/test-account': new Promise(() => {
+      /* a dead line */
+    }),
+    '/services': { services: [service(1, { is_test: true })] },
+    '/services/1': { live: live() },
+  })
   S.guest = true
   await home()
   $('.globe')!.click()
@@ -415,7 +574,10 @@ test('renewed on another page, also when the line dies after that: the home has 
 })
 
 test('a tunnel engine that shows up late is followed all the same', async () => {
-  const phone = engine(), watch = vi.fn(() => () => { /* over */ })
+  const phone = engine()
+  const watch = vi.fn(() => () => {
+    /* over */
+  })
   Object.assign(app.VPN, { supported: () => false, watch })
   await home([service(1)])
   expect(watch).not.toHaveBeenCalled()

@@ -17,11 +17,26 @@ import { connectLinks, ServiceEnded } from './connect-links'
 import { shop } from '../late-shop'
 import { isAlive, isDead, readCatalog, readService, readTestAccount, type ServiceList } from '../records'
 import { paint, paintPill, switchHtml } from './switch-face'
-import { activeService, CHECKING, decide, hasEngine, hasVolume, held, liveFigures, RUNS, tunnel, type Tunnel } from './switch-state'
+import {
+  activeService,
+  CHECKING,
+  decide,
+  hasEngine,
+  hasVolume,
+  held,
+  liveFigures,
+  RUNS,
+  tunnel,
+  type Tunnel,
+} from './switch-state'
 
-const CHOICE = 'vesk_svc', ASKED_FOR_NOTICES = 'notif_before_connect'
+const CHOICE = 'vesk_svc'
+const ASKED_FOR_NOTICES = 'notif_before_connect'
 const DOUBLE_TAP_MS = 280
-const TICK_MS = 1000, TICKS_TO_RELOAD = 60, FROZEN_AFTER_MS = 3000, COPIED_ENDS_MS = 4200
+const TICK_MS = 1000
+const TICKS_TO_RELOAD = 60
+const FROZEN_AFTER_MS = 3000
+const COPIED_ENDS_MS = 4200
 
 let host: HTMLElement | null = null
 const onScreen = (): boolean => !!host?.isConnected
@@ -38,7 +53,8 @@ function mount(view: HTMLElement): void {
   host = $('.home-switch', view)
   if (!host) return
   fill(host, switchHtml())
-  let pressedAt = -Infinity, isSecond = false
+  let pressedAt = -Infinity
+  let isSecond = false
   // Phones' browsers count each tap as a first one.
   host.onpointerdown = ({ pointerType, timeStamp }) => {
     isSecond = pointerType !== 'mouse' && timeStamp - pressedAt < DOUBLE_TAP_MS
@@ -65,7 +81,8 @@ const DOES: Record<string, (button: HTMLButtonElement) => void> = {
   configs: toConfigs,
   renew: button => {
     const service = activeService()
-    if (service) void busyButton(button, '', () => app.renewSheet(service.id, service.service_type ?? 'regular', service))
+    if (service)
+      void busyButton(button, '', () => app.renewSheet(service.id, service.service_type ?? 'regular', service))
     else switchTab('store')
   },
 }
@@ -79,13 +96,21 @@ function wireSplit(root: HTMLElement): void {
   }
 }
 
-let stopFollowing = (): void => { /* nothing followed yet */ }
+let stopFollowing = (): void => {
+  /* nothing followed yet */
+}
 
 /** Follows the tunnel while the switch is on screen, and its figures while it carries traffic. */
 function follow(): void {
   stopFollowing()
   const engine = hasEngine()
-  const stopWatching = engine ? app.VPN!.watch(now => { if (onScreen()) repaint(now) }) : () => { /* none yet */ }
+  const stopWatching = engine
+    ? app.VPN!.watch(now => {
+        if (onScreen()) repaint(now)
+      })
+    : () => {
+        /* none yet */
+      }
   let connected = 0
   const ticker = setInterval(() => {
     if (!onScreen()) return stopFollowing()
@@ -93,14 +118,20 @@ function follow(): void {
     if (!engine && hasEngine()) return follow()
     if (held.state === 'connected' && ++connected % TICKS_TO_RELOAD === 0) void loadLive()
   }, TICK_MS)
-  stopFollowing = () => { clearInterval(ticker); stopWatching() }
+  stopFollowing = () => {
+    clearInterval(ticker)
+    stopWatching()
+  }
 }
 
 /** What happens around the page, for its whole life. */
 function keepUp(): void {
   let hiddenAt = 0
   document.addEventListener('visibilitychange', () => {
-    if (document.hidden) { hiddenAt = Date.now(); return }
+    if (document.hidden) {
+      hiddenAt = Date.now()
+      return
+    }
     if (!onScreen()) return
     if (hiddenAt && Date.now() - hiddenAt > FROZEN_AFTER_MS) {
       thaw(host!)
@@ -110,7 +141,9 @@ function keepUp(): void {
     hiddenAt = 0
     repaint()
   })
-  onNet(offline => { if (!offline && onScreen()) void refresh() })
+  onNet(offline => {
+    if (!offline && onScreen()) void refresh()
+  })
 }
 
 /** A web view back from the background may leave animations frozen: they start anew. */
@@ -136,9 +169,13 @@ async function refresh(): Promise<void> {
       const chosen = Number(deviceMemory.get(CHOICE))
       const place = services.findIndex(({ id, status }) => id === chosen && status === 'active')
       // What is used up makes room for the one that was bought since: the newest come first.
-      const isReplaced = place >= 0 && !hasVolume(services[place]!) && services.slice(0, place).some(one => isAlive(one) && hasVolume(one))
+      const isReplaced =
+        place >= 0 &&
+        !hasVolume(services[place]!) &&
+        services.slice(0, place).some(one => isAlive(one) && hasVolume(one))
       // A running tunnel keeps its service, though a newer one was bought.
-      held.activeId = place >= 0 && !isReplaced ? chosen : tunnel()?.state ? held.activeId || Number(deviceMemory.get(RUNS)) : 0
+      held.activeId =
+        place >= 0 && !isReplaced ? chosen : tunnel()?.state ? held.activeId || Number(deviceMemory.get(RUNS)) : 0
       repaint()
       if (held.activeId && held.activeId !== measured) void loadCard()
       measured = held.activeId
@@ -153,7 +190,10 @@ async function refresh(): Promise<void> {
   }
   void loadCheapest()
   // The store then begins with the free test.
-  if (held.state === 'empty' && !S.testInfo) readTestAccount().catch(() => { /* it asks itself */ })
+  if (held.state === 'empty' && !S.testInfo)
+    readTestAccount().catch(() => {
+      /* it asks itself */
+    })
 }
 
 /** What is left, and what the renewal costs that the card then calls for: its sums come with their room. */
@@ -164,7 +204,9 @@ async function loadCard(): Promise<void> {
   try {
     held.renewal = { id: service.id, price: await (await shop.load()).renewalCost(service) }
     repaint()
-  } catch { /* the button does without */ }
+  } catch {
+    /* the button does without */
+  }
 }
 
 async function loadLive(): Promise<void> {
@@ -172,16 +214,20 @@ async function loadLive(): Promise<void> {
   const { owner } = held
   if (!id) return
   // A silent server holds back only the figures, not what the service's own record says.
-  const answer = await whileSilent(readService(id).catch(() => null), () => {
-    if (held.activeId !== id || held.owner !== owner || held.live?.id === id) return
-    held.live = { id, figures: null }
-    repaint()
-  })
+  const answer = await whileSilent(
+    readService(id).catch(() => null),
+    () => {
+      if (held.activeId !== id || held.owner !== owner || held.live?.id === id) return
+      held.live = { id, figures: null }
+      repaint()
+    },
+  )
   // Another service was picked meanwhile, or another account.
   if (held.activeId !== id || held.owner !== owner) return
   const known = held.live?.id === id ? held.live.figures : null
   held.live = { id, figures: answer ? answer.live : known }
-  if (answer?.service && held.services) held.services = held.services.map(service => service.id === id ? { ...service, ...answer.service, id } : service)
+  if (answer?.service && held.services)
+    held.services = held.services.map(service => (service.id === id ? { ...service, ...answer.service, id } : service))
   repaint()
 }
 
@@ -190,12 +236,16 @@ async function loadCheapest(): Promise<void> {
   if (S.cheapestPlan !== undefined) return
   S.cheapestPlan = null
   try {
-    const { d: { plans } } = await readCatalog()
+    const {
+      d: { plans },
+    } = await readCatalog()
     const prices = plans.filter(({ active, price }) => active !== 0 && price > 0).map(({ price }) => price)
     if (!prices.length) return
     S.cheapestPlan = Math.min(...prices)
     if (onScreen()) paint(host!)
-  } catch { /* the card does without the line */ }
+  } catch {
+    /* the card does without the line */
+  }
 }
 
 /** Makes the switch act on another service. */
@@ -215,7 +265,9 @@ function toConfigs(): void {
   switchTab('myconfigs')
 }
 
-function openSheet(): Promise<void> { return shop.task('servicesSheet')(id => void select(id)) }
+function openSheet(): Promise<void> {
+  return shop.task('servicesSheet')(id => void select(id))
+}
 
 /** However often it was tapped before the services were known, that is one wish, and done as soon as they are. */
 let tappedEarly = false
@@ -249,7 +301,9 @@ async function connect(serviceId: number, name = ''): Promise<void> {
   deviceMemory.set(RUNS, String(serviceId))
   if (!deviceMemory.get(ASKED_FOR_NOTICES)) {
     deviceMemory.set(ASKED_FOR_NOTICES, '1')
-    maybeAskNotif().catch(() => { /* the tunnel does without notices */ })
+    maybeAskNotif().catch(() => {
+      /* the tunnel does without notices */
+    })
   }
   try {
     await app.VPN!.connect(() => connectLinks(serviceId), name, undefined, { serviceId })
@@ -279,13 +333,19 @@ async function copyConfig(id: number): Promise<void> {
   held.fetching = 'link'
   repaint()
   try {
-    const link = connectLinks(id).then(({ sub_url, links }) => sub_url || links[0] || Promise.reject(new Error('no link')))
+    const link = connectLinks(id).then(
+      ({ sub_url, links }) => sub_url || links[0] || Promise.reject(new Error('no link')),
+    )
     // Begun within the tap: some phones grant the clipboard only then.
     const copied = await copyTextLater(link)
     const address = await link
     held.copiedAt = copied ? Date.now() : 0
     repaint()
-    if (copied) setTimeout(() => { held.copiedAt = 0; repaint() }, COPIED_ENDS_MS)
+    if (copied)
+      setTimeout(() => {
+        held.copiedAt = 0
+        repaint()
+      }, COPIED_ENDS_MS)
     if (onScreen()) void app.connectAppsSheet(address, { copied })
   } catch (failure) {
     if (failure instanceof ServiceEnded) tellEnd(failure.message)
@@ -296,4 +356,12 @@ async function copyConfig(id: number): Promise<void> {
   }
 }
 
-export const HOME = { mount, refresh, openSheet, liveFor: connectLinks, get state(): typeof held.state { return held.state } }
+export const HOME = {
+  mount,
+  refresh,
+  openSheet,
+  liveFor: connectLinks,
+  get state(): typeof held.state {
+    return held.state
+  },
+}

@@ -17,5 +17,7 @@ export async function afterPurchase(card: Celebration): Promise<void> {
   const askForCode = flowOn('rc_buy') && !deviceMemory.get('rc_after_buy') && deviceMemory.set('rc_after_buy', '1')
   switchTab('home')
   await rewardPopup(card)
-  homeCoach(() => { if (askForCode) setTimeout(() => void app.maybeAskRecoveryCode(), CODE_PAUSE_MS) })
+  homeCoach(() => {
+    if (askForCode) setTimeout(() => void app.maybeAskRecoveryCode(), CODE_PAUSE_MS)
+  })
 }

@@ -8,7 +8,12 @@ import { buyPreview } from './checkout'
 import { calcPrice } from './prices'
 import type { ServiceKind } from '../records'
 
-interface Choices { least: number; most: number; step: number; days: number[] }
+interface Choices {
+  least: number
+  most: number
+  step: number
+  days: number[]
+}
 
 function choices(): Choices {
   const { gb_min, gb_max, gb_step, days } = S.storeData?.pricing?.builder ?? {}
@@ -19,11 +24,26 @@ function choices(): Choices {
 export function builderHtml(kind: ServiceKind): Markup | undefined {
   const { custom_order, pricing } = S.storeData ?? {}
   if (custom_order === false || calcPrice(pricing, kind, 1, 1) === null) return undefined
-  const row = (what: string, label: string): Markup => html`<div class="stepper" role="group" aria-label="${label}"><span>${label}</span>
-    <button class="icon-button" data-${what}="-1" aria-label="کمتر">${icon('minus')}</button><output data-shown="${what}"></output>
-    <button class="icon-button" data-${what}="1" aria-label="بیشتر">${icon('plus')}</button></div>`
-  return html`<section class="card builder">${row('volume', 'حجم')}${row('time', 'مدت')}
-    <div class="builder-foot"><span><small>مبلغ قابل پرداخت</small><b data-shown="price"></b></span><button class="button soft" data-buy>${I.cart}خرید سفارشی</button></div></section>`
+  const row = (what: string, label: string): Markup => html`
+    <div class="stepper" role="group" aria-label="${label}">
+      <span>${label}</span>
+      <button class="icon-button" data-${what}="-1" aria-label="کمتر">${icon('minus')}</button>
+      <output data-shown="${what}"></output>
+      <button class="icon-button" data-${what}="1" aria-label="بیشتر">${icon('plus')}</button>
+    </div>
+  `
+  return html`
+    <section class="card builder">
+      ${row('volume', 'حجم')}${row('time', 'مدت')}
+      <div class="builder-foot">
+        <span>
+          <small>مبلغ قابل پرداخت</small>
+          <b data-shown="price"></b>
+        </span>
+        <button class="button soft" data-buy>${I.cart}خرید سفارشی</button>
+      </div>
+    </section>
+  `
 }
 
 /** What was chosen on each shelf. The page is drawn anew when the server has news, and that must not change an order in the making. */
@@ -36,8 +56,9 @@ export function wireBuilder(body: HTMLElement, kind: ServiceKind): void {
   const steps = Math.ceil((most - least) / step)
   const shelves = chosenOn.get(body) ?? {}
   chosenOn.set(body, shelves)
-  const chosen = shelves[kind] ??= { taken: 0, at: 0 }
-  let gb = least, at = 0
+  const chosen = (shelves[kind] ??= { taken: 0, at: 0 })
+  let gb = least
+  let at = 0
   const price = (): number => calcPrice(S.storeData?.pricing, kind, gb, days[at]!, S.storeData?.is_reseller) ?? 0
   const show = (): void => {
     gb = Math.min(most, least + chosen.taken * step)
@@ -48,7 +69,13 @@ export function wireBuilder(body: HTMLElement, kind: ServiceKind): void {
   }
   builder.onclick = ({ target }) => {
     const { volume, time, buy } = (target as Element).closest<HTMLElement>('button')?.dataset ?? {}
-    if (buy !== undefined) return buyPreview({ title: `${faNum(gb)} گیگ · ${faNum(days[at])} روزه`, service_type: kind, gb, days: days[at]! })
+    if (buy !== undefined)
+      return buyPreview({
+        title: `${faNum(gb)} گیگ · ${faNum(days[at])} روزه`,
+        service_type: kind,
+        gb,
+        days: days[at]!,
+      })
     chosen.taken = Math.min(steps, Math.max(0, chosen.taken + Number(volume ?? 0)))
     chosen.at = Math.min(days.length - 1, Math.max(0, at + Number(time ?? 0)))
     show()

@@ -17,25 +17,47 @@ import { storeIcon } from './shelf-icon'
 import { chosenShelf, storeShelves } from './shelves'
 import { drawStore, renderShopStore } from './store-page'
 
-vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
-vi.mock('../../core/frame/dock', () => ({ switchTab: vi.fn((tab: string) => { S.tab = tab }) }))
+vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
+vi.mock('../../core/frame/dock', () => ({
+  switchTab: vi.fn((tab: string) => {
+    S.tab = tab
+  }),
+}))
 
-const pricing: Pricing = { regular: { gb: 2000, day: 500 }, national: { gb: 1000, day: 100 }, reseller_discount_pct: 10 }
+const pricing: Pricing = {
+  regular: { gb: 2000, day: 500 },
+  national: { gb: 1000, day: 100 },
+  reseller_discount_pct: 10,
+}
 const order: CheckoutOrder = { plan_id: 3, title: 'ماهانه', service_type: 'regular', gb: 20, days: 30 }
 const shelf = (key: 'regular' | 'national', on: boolean): object => ({ key, title: key, on })
 
 /** What the server does, by path; each call is kept with its body. */
 let answers: Record<string, (body: Record<string, unknown>) => unknown>
 let calls: { path: string; body: Record<string, unknown> }[]
-const callsTo = (path: string): Record<string, unknown>[] => calls.filter(call => call.path === path).map(call => call.body)
-const settled = (): Promise<void> => new Promise(resolve => { setTimeout(resolve, 30) })
+const callsTo = (path: string): Record<string, unknown>[] =>
+  calls.filter(call => call.path === path).map(call => call.body)
+const settled = (): Promise<void> =>
+  new Promise(resolve => {
+    setTimeout(resolve, 30)
+  })
 /** Long enough to have read a button that changed by itself. */
-const aMoment = (): Promise<void> => new Promise(resolve => { setTimeout(resolve, 400) })
+const aMoment = (): Promise<void> =>
+  new Promise(resolve => {
+    setTimeout(resolve, 400)
+  })
 let wallet: { balance: number }
 
 beforeEach(async () => {
   S.me = { ...GUEST_ME, id: 7, role: 'user', wallet_balance: 100_000 }
-  Object.assign(S, { guest: false, tab: 'store', storeData: undefined, storeAt: 0, storeSection: undefined, testInfo: undefined })
+  Object.assign(S, {
+    guest: false,
+    tab: 'store',
+    storeData: undefined,
+    storeAt: 0,
+    storeSection: undefined,
+    testInfo: undefined,
+  })
   closeSheet()
   netOk()
   await offWipe(7)
@@ -43,7 +65,11 @@ beforeEach(async () => {
   await settlePurchases()
   calls = []
   wallet = { balance: 100_000 }
-  answers = { '/wallet': () => ({ ...wallet }), '/plans': () => ({ plans: [{ ...order, id: 3, price: 79_000, active: 1 }] }), '/orders': () => ({ duplicate: false }) }
+  answers = {
+    '/wallet': () => ({ ...wallet }),
+    '/plans': () => ({ plans: [{ ...order, id: 3, price: 79_000, active: 1 }] }),
+    '/orders': () => ({ duplicate: false }),
+  }
   Object.assign(app, { topupStart: vi.fn() })
   vi.mocked(api).mockImplementation(async (path, { body = {} } = {}) => {
     calls.push({ path, body: body as Record<string, unknown> })
@@ -53,7 +79,7 @@ beforeEach(async () => {
   })
 })
 
-test('prices of a size of one\'s own', () => {
+test("prices of a size of one's own", () => {
   expect(calcPrice(pricing, 'regular', 20, 30)).toBe(55_000)
   expect(calcPrice(pricing, 'regular', 20, 30, true)).toBe(49_500)
   expect(calcPrice(undefined, 'regular', 20, 30)).toBeNull()
@@ -65,15 +91,17 @@ function openOrder(price = 79_000): HTMLElement {
   buyPreview(order)
   return $('[data-pay]')!
 }
-const idle = (button: HTMLElement): Promise<void> => vi.waitFor(() => expect(button.classList.contains('is-busy')).toBe(false))
+const idle = (button: HTMLElement): Promise<void> =>
+  vi.waitFor(() => expect(button.classList.contains('is-busy')).toBe(false))
 const apply = async (code: string): Promise<void> => {
   $<HTMLInputElement>('#buyCode')!.value = code
   $<HTMLFormElement>('[data-code]')!.requestSubmit()
   await settled()
 }
 
-test('what was shown is what is paid: an old copy\'s price is shown anew and asked for again', async () => {
-  const pay = openOrder(27_000), name = $<HTMLInputElement>('#buyName')!
+test("what was shown is what is paid: an old copy's price is shown anew and asked for again", async () => {
+  const pay = openOrder(27_000)
+  const name = $<HTMLInputElement>('#buyName')!
   pay.click()
   expect(name.readOnly, 'what is being bought stands').toBe(true)
   pay.click()
@@ -109,11 +137,13 @@ test('a tap does what its words said: money that comes in under the sheet turns 
   clock.mockRestore()
 })
 
-test('too little money, by the server\'s word: the doubt is over and the way to a top-up is there', async () => {
+test("too little money, by the server's word: the doubt is over and the way to a top-up is there", async () => {
   delete S.me!.wallet_balance
   const pay = openOrder()
   expect($('[data-balance]')!.textContent).toBe('—')
-  answers['/orders'] = () => { throw new ApiError('اتصال به سرور برقرار نشد', { offline: true }) }
+  answers['/orders'] = () => {
+    throw new ApiError('اتصال به سرور برقرار نشد', { offline: true })
+  }
   pay.click()
   await vi.waitFor(() => expect($('.pay-note')!.textContent).toContain('شاید همین خرید انجام شده باشد'))
   await idle(pay)
@@ -177,16 +207,20 @@ test('without a network a tap says what needs one, and tries nothing', async () 
 })
 
 test.each([
-  ['nothing', []], ['a test that has ended', [{ id: 1, is_test: true, status: 'expired' }]], ['one that is used up', [{ id: 1, status: 'active', gb: 1, gb_left: 0 }]],
+  ['nothing', []],
+  ['a test that has ended', [{ id: 1, is_test: true, status: 'expired' }]],
+  ['one that is used up', [{ id: 1, status: 'active', gb: 1, gb_left: 0 }]],
 ])('a list from before a purchase, with %s in it, no longer tells its buyer to buy', async (_, services) => {
   await snapPut('/services', { services })
   openOrder().click()
   await vi.waitFor(async () => expect(await snapGet('/services')).toBeNull())
 })
 
-test('a server\'s error isn\'t the phone\'s, and there is another try', async () => {
+test("a server's error isn't the phone's, and there is another try", async () => {
   const view = document.body.appendChild(Object.assign(document.createElement('main'), { id: 'mainView' }))
-  answers['/plans'] = () => { throw new ApiError('سرور جواب نداد', { status: 502 }) }
+  answers['/plans'] = () => {
+    throw new ApiError('سرور جواب نداد', { status: 502 })
+  }
   renderShopStore(view)
   await vi.waitFor(() => expect($('.empty', view)?.textContent).toContain('سرور جواب نداد'))
   answers['/plans'] = () => ({ plans: [{ ...order, id: 3, price: 1, active: 1 }] })
@@ -195,10 +229,12 @@ test('a server\'s error isn\'t the phone\'s, and there is another try', async ()
   view.remove()
 })
 
-test('with every shelf closed a customer reads that, and isn\'t offered what the shop would refuse', async () => {
+test("with every shelf closed a customer reads that, and isn't offered what the shop would refuse", async () => {
   const view = document.body.appendChild(Object.assign(document.createElement('main'), { id: 'mainView' }))
   answers['/plans'] = () => ({
-    plans: [{ ...order, id: 3, price: 1, active: 1 }], types: { regular: false, national: false }, reg_msg: 'فردا برمی‌گردیم',
+    plans: [{ ...order, id: 3, price: 1, active: 1 }],
+    types: { regular: false, national: false },
+    reg_msg: 'فردا برمی‌گردیم',
     store: { sections: [shelf('regular', false), shelf('national', false)] },
   })
   renderShopStore(view)
@@ -208,8 +244,22 @@ test('with every shelf closed a customer reads that, and isn\'t offered what the
 })
 
 test.each([
-  ['a customer\'s open shelves', 'user', [shelf('regular', false), shelf('national', true)], 'regular', 'national', 'national'],
-  ['every shelf for an administrator', 'admin', [shelf('regular', false), shelf('national', true)], 'regular', 'regular national', 'national'],
+  [
+    "a customer's open shelves",
+    'user',
+    [shelf('regular', false), shelf('national', true)],
+    'regular',
+    'national',
+    'national',
+  ],
+  [
+    'every shelf for an administrator',
+    'admin',
+    [shelf('regular', false), shelf('national', true)],
+    'regular',
+    'regular national',
+    'national',
+  ],
   ['the usual ones from an old copy', 'user', undefined, undefined, 'regular national', 'regular'],
 ])('shelves: %s', (_, role, sections, default_tab, keys, chosen) => {
   S.me!.role = role
@@ -220,7 +270,10 @@ test.each([
 })
 
 test('the store from the device: its age shows only when the server stays silent', async () => {
-  const catalog = { plans: [{ ...order, id: 3, price: 79_000, active: 1 }], pricing: { ...pricing, builder: { gb_min: 5, gb_max: 22, gb_step: 10, days: [7] } } }
+  const catalog = {
+    plans: [{ ...order, id: 3, price: 79_000, active: 1 }],
+    pricing: { ...pricing, builder: { gb_min: 5, gb_max: 22, gb_step: 10, days: [7] } },
+  }
   await snapPut('/plans', catalog)
   delete answers['/plans']
   document.body.insertAdjacentElement('beforeend', Object.assign(document.createElement('main'), { id: 'mainView' }))
@@ -248,13 +301,17 @@ test('the store from the device: its age shows only when the server stays silent
 test('a free test that is heard of late moves no plan; the next time it stands first. Notes from staff are over everything', async () => {
   await snapPut('/shop/info', { notes: ['<b>', 'b', 'c', 'd'] })
   let offer: (info: object) => void
-  answers['/test-account'] = () => new Promise(resolve => { offer = resolve })
+  answers['/test-account'] = () =>
+    new Promise(resolve => {
+      offer = resolve
+    })
   const view = document.body.appendChild(Object.assign(document.createElement('main'), { id: 'mainView' }))
   const open = async (): Promise<HTMLElement> => {
     renderShopStore(view)
     return vi.waitFor(() => $('[data-plan]', view)!.parentElement!)
   }
-  const plans = await open(), before = [...plans.children]
+  const plans = await open()
+  const before = [...plans.children]
   offer!({ enabled: true, can_claim: true, mb: 200, hours: 24 })
   await vi.waitFor(() => expect($('[data-test]', view)).toBeTruthy())
   expect([...plans.children]).toEqual(before)
@@ -273,9 +330,12 @@ test('icons: a drawing for the usual signs, the sign itself for others, pictures
 })
 
 test.each([
-  ['was made all the same', [{ id: 5, is_test: true, status: 'active' }], 'هدیه‌ات فعال شد!'], ['is refused', [], 'اکانتِ تستت را قبلاً گرفته‌ای'],
+  ['was made all the same', [{ id: 5, is_test: true, status: 'active' }], 'هدیه‌ات فعال شد!'],
+  ['is refused', [], 'اکانتِ تستت را قبلاً گرفته‌ای'],
 ])('browsers ask again by themselves: a free account that %s', async (_, services, said) => {
-  answers['/test-account/claim'] = () => { throw new ApiError('اکانتِ تستت را قبلاً گرفته‌ای', { status: 409, data: { error: 'اکانتِ تستت را قبلاً گرفته‌ای' } }) }
+  answers['/test-account/claim'] = () => {
+    throw new ApiError('اکانتِ تستت را قبلاً گرفته‌ای', { status: 409, data: { error: 'اکانتِ تستت را قبلاً گرفته‌ای' } })
+  }
   answers['/services'] = () => ({ services })
   await claimTestAccount()
   await vi.waitFor(() => expect(document.body.textContent).toContain(said))

@@ -16,8 +16,11 @@ export function storeShelves(): Shelf[] {
 
 /** The one that was chosen, while it may still be seen; else the administrator's choice, else the first that is open. */
 export function chosenShelf(shelves: Shelf[]): Shelf['key'] {
-  const chosen = shelves.find(({ key }) => key === S.storeSection)
-    ?? shelves.find(({ key, on }) => on && key === S.storeData?.store?.default_tab) ?? shelves.find(({ on }) => on) ?? shelves[0]
+  const chosen =
+    shelves.find(({ key }) => key === S.storeSection) ??
+    shelves.find(({ key, on }) => on && key === S.storeData?.store?.default_tab) ??
+    shelves.find(({ on }) => on) ??
+    shelves[0]
   return chosen?.key ?? 'regular'
 }
 

@@ -20,14 +20,24 @@ import { chosenShelf, storeShelves } from './shelves'
 const TONES: Record<string, string> = { regular: 'violet', national: 'green', services: 'orange' }
 
 export function renderShopStore(view: HTMLElement): void {
-  fill(view, html`${shopHeader('فروشگاه')}<div id="storeNotes"></div><div class="shelves" id="storeShelves"></div><div id="storeBody">${storeSkeleton()}</div>`)
+  fill(
+    view,
+    html`
+      ${shopHeader('فروشگاه')}
+      <div id="storeNotes"></div>
+      <div class="shelves" id="storeShelves"></div>
+      <div id="storeBody">${storeSkeleton()}</div>
+    `,
+  )
   S.storeSection = S.storeSectionNext
   S.storeSectionNext = undefined
   void load(view)
-  once('store, online again', () => onNet(offline => {
-    const shown = !offline && S.tab === 'store' && (S.storeAt || $('#storeBody .offline-empty')) && $('#mainView')
-    if (shown) void load(shown)
-  }))
+  once('store, online again', () =>
+    onNet(offline => {
+      const shown = !offline && S.tab === 'store' && (S.storeAt || $('#storeBody .offline-empty')) && $('#mainView')
+      if (shown) void load(shown)
+    }),
+  )
 }
 
 async function load(view: HTMLElement): Promise<void> {
@@ -63,23 +73,55 @@ async function askForTest(): Promise<void> {
   const before = JSON.stringify(S.testInfo)
   try {
     if (JSON.stringify(await readTestAccount()) !== before) showTest()
-  } catch { /* the shelf does without */ }
+  } catch {
+    /* the shelf does without */
+  }
 }
 
 /** What staff want everybody to know. More than two would leave no room for the plans. */
 function notesHtml(notes: readonly string[]): Markup {
-  const list = (some: readonly string[]): Markup => html`<ul>${some.map(note => html`<li dir="auto">${note}</li>`)}</ul>`
-  return notes.length ? html`<section class="store-note" aria-label="نکته‌های مهم">${SET_IC.mega}<div>${list(notes.slice(0, 2))}${
-    notes.length > 2 && html`<details><summary class="link">${faNum(notes.length - 2)} نکتهٔ دیگر${I.down}</summary>${list(notes.slice(2))}</details>`}</div></section>` : NOTHING
+  const list = (some: readonly string[]): Markup => html`
+    <ul>
+      ${some.map(
+        note => html`
+          <li dir="auto">${note}</li>
+        `,
+      )}
+    </ul>
+  `
+  return notes.length
+    ? html`
+        <section class="store-note" aria-label="نکته‌های مهم">
+          ${SET_IC.mega}
+          <div>
+            ${list(notes.slice(0, 2))}${
+              notes.length > 2 &&
+              html`
+                <details>
+                  <summary class="link">${faNum(notes.length - 2)} نکتهٔ دیگر${I.down}</summary>
+                  ${list(notes.slice(2))}
+                </details>
+              `
+            }
+          </div>
+        </section>
+      `
+    : NOTHING
 }
 
 /** Draws the shelves and the chosen one, if the store is still on screen. */
 export function drawStore(): void {
-  const row = $('#storeShelves'), body = $('#storeBody')
+  const row = $('#storeShelves')
+  const body = $('#storeBody')
   if (!row || !body) return
   const shelves = storeShelves()
-  const chosen = S.storeSection = chosenShelf(shelves)
-  fill(row, html`${shelves.map(shelf => shelfButton(shelf, shelf.key === chosen))}`)
+  const chosen = (S.storeSection = chosenShelf(shelves))
+  fill(
+    row,
+    html`
+      ${shelves.map(shelf => shelfButton(shelf, shelf.key === chosen))}
+    `,
+  )
   row.onclick = ({ target }) => {
     const key = (target as Element).closest<HTMLElement>('[data-shelf]')?.dataset.shelf as Shelf['key'] | undefined
     if (!key || key === S.storeSection) return
@@ -93,6 +135,22 @@ export function drawStore(): void {
 }
 
 function shelfButton({ key, title, sub, icon, on, orders_only }: Shelf, chosen: boolean): Markup {
-  return html`<button class="shelf ${TONES[key] ?? 'violet'}" data-shelf="${key}" aria-pressed="${String(chosen)}">${storeIcon(icon)}<b>${title}</b>${
-    sub && html`<small class="one-line">${sub}</small>`}${!on && !orders_only && html`<span class="tag">خاموش</span>`}</button>`
+  return html`
+    <button class="shelf ${TONES[key] ?? 'violet'}" data-shelf="${key}" aria-pressed="${String(chosen)}">
+      ${storeIcon(icon)}
+      <b>${title}</b>
+      ${
+        sub &&
+        html`
+          <small class="one-line">${sub}</small>
+        `
+      }${
+        !on &&
+        !orders_only &&
+        html`
+          <span class="tag">خاموش</span>
+        `
+      }
+    </button>
+  `
 }

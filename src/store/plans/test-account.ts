@@ -21,8 +21,15 @@ export async function claimTestAccount(): Promise<void> {
     await forgetEmptyList()
     await claimTest()
     if (S.testInfo) S.testInfo = { ...S.testInfo, can_claim: false }
-    void afterPurchase({ title: 'هدیه‌ات فعال شد!', sub: 'اکانتِ تستِ رایگانت آمادهٔ اتصال است', icon: SET_IC.gift, tone: 'green' })
+    void afterPurchase({
+      title: 'هدیه‌ات فعال شد!',
+      sub: 'اکانتِ تستِ رایگانت آمادهٔ اتصال است',
+      icon: SET_IC.gift,
+      tone: 'green',
+    })
   } catch (failure) {
     tellFailure(failure)
-  } finally { claiming = false }
+  } finally {
+    claiming = false
+  }
 }

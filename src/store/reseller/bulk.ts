@@ -16,7 +16,12 @@ import { liveCatalog, readCatalog, type ServiceKind, type StoreCatalog } from '.
 
 const MOST = 50
 
-interface Batch { count: number; gb: number; days: number; service_type: ServiceKind }
+interface Batch {
+  count: number
+  gb: number
+  days: number
+  service_type: ServiceKind
+}
 
 /** One of them, for this reseller; nothing when it has no price. */
 export function unitPrice({ gb, days, service_type }: Batch, catalog: StoreCatalog | undefined): number | null {
@@ -25,60 +30,128 @@ export function unitPrice({ gb, days, service_type }: Batch, catalog: StoreCatal
 }
 
 export async function bulkPurchaseSheet(discount = 0): Promise<void> {
-  let catalog = S.storeData ?? await readCatalog().then(({ d }) => d, () => undefined)
+  let catalog =
+    S.storeData ??
+    (await readCatalog().then(
+      ({ d }) => d,
+      () => undefined,
+    ))
   let kind: ServiceKind = 'regular'
-  const number = (name: string, label: string, value: number): ReturnType<typeof html> => html`<label class="field"><span class="field-label">${label}</span><span class="field-box"><input name="${name}" class="ltr" inputmode="numeric" maxlength="5" value="${value}" autocomplete="off"></span></label>`
-  sheet(html`<h2>خرید گروهی</h2><p>چند کانفیگ هم‌زمان با مشخصات یکسان بسازید. تخفیف نمایندگی شما: <b>${faNum(discount)}٪</b></p>
-    <div class="sheet-form"><span class="field-label">نوع سرویس</span><div class="segment" role="radiogroup" aria-label="نوع سرویس"><button type="button" role="radio" data-kind="regular" aria-checked="true" aria-selected="true">VIP</button><button type="button" role="radio" data-kind="national" aria-checked="false" aria-selected="false">نت ملی</button></div>
-    <div class="batch">${number('count', 'تعداد (۱-۵۰)', 5)}${number('gb', 'حجم (گیگ)', 10)}${number('days', 'مدت (روز)', 30)}</div>
-    <label class="field"><span class="field-label">پیشوند نام (اختیاری)</span><span class="field-box"><input name="prefix" class="ltr" maxlength="30" placeholder="customer" autocomplete="off" autocapitalize="none" spellcheck="false"></span></label></div>
-    <dl class="bill"><div class="total"><dt>مبلغ تقریبی</dt><dd data-total>—</dd></div></dl>${payFoot()}`, panel => {
-    const field = (name: string): string => foldDigits($<HTMLInputElement>(`[name="${name}"]`, panel)!.value).trim()
-    const whole = (name: string): number => Math.floor(Number(field(name))) || 0
-    const batch = (): Batch => ({ count: whole('count'), gb: whole('gb'), days: whole('days'), service_type: kind })
-    let ordered = batch()
-    const show = payButton(panel, {
-      sale: () => {
-        const wanted = batch(), { count, gb, days } = wanted, unit = unitPrice(wanted, catalog)
-        return {
-          // What isn't sold asks for no money: the tap says why.
-          seed: `bulk:${JSON.stringify([count, gb, days, kind])}`, name: `خریدِ گروهیِ ${faNum(count)} کانفیگ`, price: unit ? count > MOST ? 0 : unit * count : null, parts: count,
-          path: '/reseller/bulk', body: { ...wanted, custom_name: field('prefix') },
-        }
-      },
-      draw: short => {
-        const wanted = batch(), unit = unitPrice(wanted, catalog)
-        $('[data-total]', panel)!.textContent = unit && wanted.count > 0 ? `${fmtToman(unit * wanted.count)} (${faNum(wanted.count)} × ${fmtToman(unit)})` : '—'
-        return short ? 'شارژ کیف پول' : 'ساخت گروهی'
-      },
-      reread: async () => {
-        ordered = batch()
-        const { count } = ordered
-        if (count < 1 || count > MOST) throw new Explained('تعداد باید بین ۱ تا ۵۰ باشد')
-        if (needNet('ساخت گروهی')) throw new Explained('')
-        await forgetEmptyList()
-        catalog = S.storeData = await liveCatalog()
-      },
-      busy: 'در حال ساخت…', deed: 'ساخت گروهی',
-      paid: ({ again, count, failed, total }) => {
-        // When only the wallet tells of it, what it took says how many were made.
-        const asked = ordered.count, sum = Number(total), made = Number(count ?? Math.round(sum / (unitPrice(ordered, catalog) ?? sum)))
-        if (panel.isConnected) closeSheet()
-        toast(again ? `این خرید قبلاً ثبت شده بود — ${faNum(made)} کانفیگ در فهرستت است`
-          : failed || made < asked ? `${faNum(made)} از ${faNum(asked)} کانفیگ ساخته شد (${fmtToman(sum)}) — بقیه ساخته نشد و پولی بابتش کم نشد ⚠️`
-          : `${faNum(made)} کانفیگ ساخته شد (${fmtToman(sum)}) ✅`)
-        // Whoever is in a chat by now isn't led away.
-        if (S.tab === 'reseller') switchTab('reseller')
-        else if (S.area !== 'chat') switchTab('myconfigs')
-      },
-    })
-    panel.addEventListener('input', show)
-    $('.segment', panel)!.onclick = ({ target }) => {
-      const chosen = (target as Element).closest<HTMLElement>('[data-kind]')?.dataset.kind
-      if (!chosen) return
-      kind = chosen as ServiceKind
-      for (const side of $$('[data-kind]', panel)) for (const mark of ['aria-checked', 'aria-selected']) side.setAttribute(mark, String(side.dataset.kind === kind))
-      show()
-    }
-  })
+  const number = (name: string, label: string, value: number): ReturnType<typeof html> => html`
+    <label class="field">
+      <span class="field-label">${label}</span>
+      <span class="field-box">
+        <input name="${name}" class="ltr" inputmode="numeric" maxlength="5" value="${value}" autocomplete="off" />
+      </span>
+    </label>
+  `
+  sheet(
+    html`
+      <h2>خرید گروهی</h2>
+      <p>
+        چند کانفیگ هم‌زمان با مشخصات یکسان بسازید. تخفیف نمایندگی شما:
+        <b>${faNum(discount)}٪</b>
+      </p>
+      <div class="sheet-form">
+        <span class="field-label">نوع سرویس</span>
+        <div class="segment" role="radiogroup" aria-label="نوع سرویس">
+          <button type="button" role="radio" data-kind="regular" aria-checked="true" aria-selected="true">VIP</button>
+          <button type="button" role="radio" data-kind="national" aria-checked="false" aria-selected="false">
+            نت ملی
+          </button>
+        </div>
+        <div class="batch">
+          ${number('count', 'تعداد (۱-۵۰)', 5)}${number('gb', 'حجم (گیگ)', 10)}${number('days', 'مدت (روز)', 30)}
+        </div>
+        <label class="field">
+          <span class="field-label">پیشوند نام (اختیاری)</span>
+          <span class="field-box">
+            <input
+              name="prefix"
+              class="ltr"
+              maxlength="30"
+              placeholder="customer"
+              autocomplete="off"
+              autocapitalize="none"
+              spellcheck="false" />
+          </span>
+        </label>
+      </div>
+      <dl class="bill">
+        <div class="total">
+          <dt>مبلغ تقریبی</dt>
+          <dd data-total>—</dd>
+        </div>
+      </dl>
+      ${payFoot()}
+    `,
+    panel => {
+      const field = (name: string): string => foldDigits($<HTMLInputElement>(`[name="${name}"]`, panel)!.value).trim()
+      const whole = (name: string): number => Math.floor(Number(field(name))) || 0
+      const batch = (): Batch => ({ count: whole('count'), gb: whole('gb'), days: whole('days'), service_type: kind })
+      let ordered = batch()
+      const show = payButton(panel, {
+        sale: () => {
+          const wanted = batch()
+          const { count, gb, days } = wanted
+          const unit = unitPrice(wanted, catalog)
+          return {
+            // What isn't sold asks for no money: the tap says why.
+            seed: `bulk:${JSON.stringify([count, gb, days, kind])}`,
+            name: `خریدِ گروهیِ ${faNum(count)} کانفیگ`,
+            price: unit ? (count > MOST ? 0 : unit * count) : null,
+            parts: count,
+            path: '/reseller/bulk',
+            body: { ...wanted, custom_name: field('prefix') },
+          }
+        },
+        draw: short => {
+          const wanted = batch()
+          const unit = unitPrice(wanted, catalog)
+          $('[data-total]', panel)!.textContent =
+            unit && wanted.count > 0
+              ? `${fmtToman(unit * wanted.count)} (${faNum(wanted.count)} × ${fmtToman(unit)})`
+              : '—'
+          return short ? 'شارژ کیف پول' : 'ساخت گروهی'
+        },
+        reread: async () => {
+          ordered = batch()
+          const { count } = ordered
+          if (count < 1 || count > MOST) throw new Explained('تعداد باید بین ۱ تا ۵۰ باشد')
+          if (needNet('ساخت گروهی')) throw new Explained('')
+          await forgetEmptyList()
+          catalog = S.storeData = await liveCatalog()
+        },
+        busy: 'در حال ساخت…',
+        deed: 'ساخت گروهی',
+        paid: ({ again, count, failed, total }) => {
+          // When only the wallet tells of it, what it took says how many were made.
+          const asked = ordered.count
+          const sum = Number(total)
+          const made = Number(count ?? Math.round(sum / (unitPrice(ordered, catalog) ?? sum)))
+          if (panel.isConnected) closeSheet()
+          toast(
+            again
+              ? `این خرید قبلاً ثبت شده بود — ${faNum(made)} کانفیگ در فهرستت است`
+              : failed || made < asked
+                ? `${faNum(made)} از ${faNum(asked)} کانفیگ ساخته شد (${fmtToman(sum)}) — بقیه ساخته نشد و پولی بابتش کم نشد ⚠️`
+                : `${faNum(made)} کانفیگ ساخته شد (${fmtToman(sum)}) ✅`,
+          )
+          // Whoever is in a chat by now isn't led away.
+          if (S.tab === 'reseller') switchTab('reseller')
+          else if (S.area !== 'chat') switchTab('myconfigs')
+        },
+      })
+      panel.addEventListener('input', show)
+      $('.segment', panel)!.onclick = ({ target }) => {
+        const chosen = (target as Element).closest<HTMLElement>('[data-kind]')?.dataset.kind
+        if (!chosen) return
+        kind = chosen as ServiceKind
+        for (const side of $$('[data-kind]', panel))
+          for (const mark of ['aria-checked', 'aria-selected'])
+            side.setAttribute(mark, String(side.dataset.kind === kind))
+        show()
+      }
+    },
+  )
 }

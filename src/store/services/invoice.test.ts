@@ -10,7 +10,15 @@ test('an invoice leaves the app in the language of the screen, and says whose it
   const phrases = new Phrases(readFileSync('src/core/i18n/english.txt', 'utf8'))
   vi.spyOn(outside, 'words').mockImplementation(text => phrases.trPhrase(text) ?? text)
   Object.assign(S, { appName: 'Vesk', me: { display_name: 'سارا احمدی', username: 'sara' } as User })
-  const text = invoiceText({ id: 4, note: 'sara_phone', gb: 50, days: 1, price: 149_000, service_type: 'regular', created_at: 1_798_300_000 } as Service)
+  const text = invoiceText({
+    id: 4,
+    note: 'sara_phone',
+    gb: 50,
+    days: 1,
+    price: 149_000,
+    service_type: 'regular',
+    created_at: 1_798_300_000,
+  } as Service)
   expect(text.replace(/[\u2068\u2069]/g, '')).toBe(`Invoice Vesk #4
 Buyer: سارا احمدی (@sara)
 Service: sara_phone · VIP (international)

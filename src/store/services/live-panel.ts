@@ -20,12 +20,28 @@ import { svcGaugesHtml } from '../home/gauges'
 import { endTunnelOf } from '../home/switch-state'
 import { invoiceSheet } from './invoice'
 import { toggleQR } from '../qr-toggle'
-import { linksCopy, readService, type Service, type ServiceAnswer, type ServiceKind, type ServiceLinks, type ServiceLive } from '../records'
+import {
+  linksCopy,
+  readService,
+  type Service,
+  type ServiceAnswer,
+  type ServiceKind,
+  type ServiceLinks,
+  type ServiceLive,
+} from '../records'
 import { rotateSheet } from './rotate'
 import { forgetUsage } from './usage'
 
 /** What the panel is drawn from: live, or the links that this device kept at `at`. `reason` is the server's; none while it is out of reach. */
-interface Shown { id: number; kind: ServiceKind; links: ServiceLinks; live?: ServiceLive; service?: Service; at: number; reason?: string }
+interface Shown {
+  id: number
+  kind: ServiceKind
+  links: ServiceLinks
+  live?: ServiceLive
+  service?: Service
+  at: number
+  reason?: string
+}
 
 /** Opens the panel under the service's card; once it is drawn, folds and unfolds it. */
 export async function loadServiceLive(id: number, kind: ServiceKind): Promise<void> {
@@ -42,7 +58,15 @@ export async function loadServiceLive(id: number, kind: ServiceKind): Promise<vo
     return drawRefunded(box, known)
   }
   box.dataset.state = 'loading'
-  fill(box, html`<p class="panel-wait" role="status"><span class="spinner"></span>در حال دریافت اطلاعات زنده…</p>`)
+  fill(
+    box,
+    html`
+      <p class="panel-wait" role="status">
+        <span class="spinner"></span>
+        در حال دریافت اطلاعات زنده…
+      </p>
+    `,
+  )
   const shown = await whileSilent(read(id, kind), async () => {
     const copy = await linksCopy(id)
     if (!copy || box.dataset.state !== 'loading') return
@@ -59,11 +83,19 @@ export async function loadServiceLive(id: number, kind: ServiceKind): Promise<vo
   }
   // The next tap tries again.
   delete box.dataset.state
-  fill(box, shown.reason ? html`<p class="panel-wait">${shown.reason}</p>` : offlineEmpty('برای دریافتِ کانفیگ یک‌بار آنلاین باز کن'))
+  fill(
+    box,
+    shown.reason
+      ? html`
+          <p class="panel-wait">${shown.reason}</p>
+        `
+      : offlineEmpty('برای دریافتِ کانفیگ یک‌بار آنلاین باز کن'),
+  )
 }
 
 function holdChanges(box: HTMLElement, held: boolean): void {
-  for (const control of $$<HTMLButtonElement>('[data-auto], [data-do="toggle"], [data-do="rotate"]', box)) control.disabled = held
+  for (const control of $$<HTMLButtonElement>('[data-auto], [data-do="toggle"], [data-do="rotate"]', box))
+    control.disabled = held
 }
 
 /** Without links when neither the server nor this device has any. */
@@ -74,39 +106,112 @@ async function read(id: number, kind: ServiceKind): Promise<Omit<Shown, 'links'>
     service = answer.service
     if (live) return { id, kind, service, live, links: live, at: 0 }
     reason = answer.error || 'اطلاعات زنده در دسترس نیست'
-  } catch (failure) { if (!(failure as ApiError).offline) reason = wordsOf(failure) }
+  } catch (failure) {
+    if (!(failure as ApiError).offline) reason = wordsOf(failure)
+  }
   const copy = await linksCopy(id)
   return { id, kind, service, links: copy?.v, at: copy?.at ?? 0, reason }
 }
 
 function draw(box: HTMLElement, shown: Shown): void {
-  const { id, kind, links: { sub_url, links, copy_links }, live, at, reason } = shown
+  const {
+    id,
+    kind,
+    links: { sub_url, links, copy_links },
+    live,
+    at,
+    reason,
+  } = shown
   const service = shown.service ?? knownService(id)
   const singles = copy_links?.length ? copy_links : links
   const all = sub_url ? [sub_url, ...singles] : singles
   const on = live ? live.enable : service?.status === 'active'
-  fill(box, html`${live ? svcGaugesHtml(live, service!) : html`<div class="store-note">
-      <span>${reason ?? '📴 آفلاین'} — کانفیگ‌هایت از حافظهٔ دستگاه نشان داده می‌شوند و قابلِ کپی‌اند.${!reason && html`<small>مصرف و وضعیتِ زنده به اینترنت نیاز دارد.</small>`}${staleChip(at)}</span></div>`}
-    ${all.length > 0 && html`<h3 class="panel-label">اتصال با برنامه‌های دیگر</h3>
-      <button class="button main wide copy-main" data-do="main">${I.copy}<span>${sub_url
-        ? html`کپی لینک اشتراک<small>این را کپی کن و در برنامه‌ات وارد کن — ساده‌ترین راه</small>`
-        : html`کپی همهٔ کانفیگ‌ها<small>همه را یکجا کپی و در برنامه وارد کن</small>`}</span></button>
-      <div class="panel-ways">${sub_url && all.length > 1 && html`<button class="button small" data-do="all">${I.copy}کپی همهٔ کانفیگ‌ها</button>`}${
-        sub_url && html`<button class="button small" data-do="qr" aria-pressed="false">${I.qr}کد QR</button>`}
-        <button class="button small" data-do="connect">${I.plug}اتصال در برنامه</button></div>
-      <div class="qr-box" hidden></div>`}
-    <h3 class="panel-label">مدیریت سرویس</h3>
-    <div class="panel-rows">${row('renew', I.renew, 'تمدید سرویس', 'تمدیدِ همین سرویس یا ارتقا')}
-      ${row('rotate', SET_IC.key, 'تغییر لینک', 'لینک تازه؛ حجم و زمان حفظ می‌شود')}
-      ${row('list', SET_IC.reseller, 'کانفیگ‌های تکی', 'دریافت تک‌تک کانفیگ‌ها + QR')}${invoiceRow()}
-      <label class="row" title="هنگام انقضا، در صورت کافی بودن موجودی، سرویس خودکار تمدید می‌شود">${SET_IC.history}${words('تمدید خودکار', 'هنگام انقضا، خودکار از کیف پول')}
-        <input type="checkbox" class="switch" role="switch" data-auto${service?.auto_renew && attributes` checked`}></label></div>
-    <button class="button wide" data-do="toggle">${on ? html`${I.pause}غیرفعال‌سازی موقت سرویس` : html`${I.play}فعال‌سازی سرویس`}</button>`)
+  fill(
+    box,
+    html`
+      ${
+        live
+          ? svcGaugesHtml(live, service!)
+          : html`
+              <div class="store-note">
+                <span>
+                  ${reason ?? '📴 آفلاین'} — کانفیگ‌هایت از حافظهٔ دستگاه نشان داده می‌شوند و قابلِ
+                  کپی‌اند.${
+                    !reason &&
+                    html`
+                      <small>مصرف و وضعیتِ زنده به اینترنت نیاز دارد.</small>
+                    `
+                  }${staleChip(at)}
+                </span>
+              </div>
+            `
+      }
+      ${
+        all.length > 0 &&
+        html`
+          <h3 class="panel-label">اتصال با برنامه‌های دیگر</h3>
+          <button class="button main wide copy-main" data-do="main">
+            ${I.copy}
+            <span>
+              ${
+                sub_url
+                  ? html`
+                      کپی لینک اشتراک
+                      <small>این را کپی کن و در برنامه‌ات وارد کن — ساده‌ترین راه</small>
+                    `
+                  : html`
+                      کپی همهٔ کانفیگ‌ها
+                      <small>همه را یکجا کپی و در برنامه وارد کن</small>
+                    `
+              }
+            </span>
+          </button>
+          <div class="panel-ways">
+            ${
+              sub_url &&
+              all.length > 1 &&
+              html`
+                <button class="button small" data-do="all">${I.copy}کپی همهٔ کانفیگ‌ها</button>
+              `
+            }${
+              sub_url &&
+              html`
+                <button class="button small" data-do="qr" aria-pressed="false">${I.qr}کد QR</button>
+              `
+            }
+            <button class="button small" data-do="connect">${I.plug}اتصال در برنامه</button>
+          </div>
+          <div class="qr-box" hidden></div>
+        `
+      }
+      <h3 class="panel-label">مدیریت سرویس</h3>
+      <div class="panel-rows">
+        ${row('renew', I.renew, 'تمدید سرویس', 'تمدیدِ همین سرویس یا ارتقا')}
+        ${row('rotate', SET_IC.key, 'تغییر لینک', 'لینک تازه؛ حجم و زمان حفظ می‌شود')}
+        ${row('list', SET_IC.reseller, 'کانفیگ‌های تکی', 'دریافت تک‌تک کانفیگ‌ها + QR')}${invoiceRow()}
+        <label class="row" title="هنگام انقضا، در صورت کافی بودن موجودی، سرویس خودکار تمدید می‌شود">
+          ${SET_IC.history}${words('تمدید خودکار', 'هنگام انقضا، خودکار از کیف پول')}
+          <input type="checkbox" class="switch" role="switch" data-auto${service?.auto_renew && attributes` checked`} />
+        </label>
+      </div>
+      <button class="button wide" data-do="toggle">
+        ${
+          on
+            ? html`
+                ${I.pause}غیرفعال‌سازی موقت سرویس
+              `
+            : html`
+                ${I.play}فعال‌سازی سرویس
+              `
+        }
+      </button>
+    `,
+  )
 
   const allCopied = `${faNum(all.length)} کانفیگ کپی شد ✅`
   const copyAll = (): void => void copyToast(all.join('\n'), allCopied)
   const actions: Record<string, (button: HTMLButtonElement) => unknown> = {
-    main: () => sub_url ? copyToast(sub_url, 'لینک اشتراک کپی شد ✅ — در برنامه واردش کن') : copyAll(),
+    main: () => (sub_url ? copyToast(sub_url, 'لینک اشتراک کپی شد ✅ — در برنامه واردش کن') : copyAll()),
     all: copyAll,
     qr: button => toggleQR(button, $('.qr-box', box)!, sub_url!),
     connect: () => app.connectAppsSheet(sub_url || links[0] || ''),
@@ -126,21 +231,39 @@ function draw(box: HTMLElement, shown: Shown): void {
 
 /** Its money went back: nothing of it runs any more, and only its receipt is left. */
 function drawRefunded(box: HTMLElement, service: Service): void {
-  fill(box, html`<div class="panel-rows">${invoiceRow()}</div>`)
+  fill(
+    box,
+    html`
+      <div class="panel-rows">${invoiceRow()}</div>
+    `,
+  )
   $('button', box)!.onclick = () => invoiceSheet(service)
 }
 
 const knownService = (id: number): Service | undefined => S.servicesList?.find(one => one.id === id)
-const words = (title: string, line: string): Markup => html`<span class="row-body"><span class="row-title">${title}</span><span class="row-line">${line}</span></span>`
-const row = (action: string, sign: Markup, title: string, line: string): Markup =>
-  html`<button class="row" data-do="${action}">${sign}${words(title, line)}${icon('chevron-right')}</button>`
+const words = (title: string, line: string): Markup => html`
+  <span class="row-body">
+    <span class="row-title">${title}</span>
+    <span class="row-line">${line}</span>
+  </span>
+`
+const row = (action: string, sign: Markup, title: string, line: string): Markup => html`
+  <button class="row" data-do="${action}">${sign}${words(title, line)}${icon('chevron-right')}</button>
+`
 
 const invoiceRow = (): Markup => row('invoice', SET_IC.receipt, 'فاکتور', 'رسید خرید این سرویس')
 
 /** One whose answer was lost may have been made all the same: then the service has it. */
-async function change(id: number, what: 'toggle' | 'autorenew', body: object, isMade: (answer: ServiceAnswer) => boolean): Promise<void> {
-  try { await api(`/services/${id}/${what}`, { method: 'POST', body }) } catch (failure) {
-    if (saidNo(failure) || !await readService(id).then(isMade, () => false)) throw failure
+async function change(
+  id: number,
+  what: 'toggle' | 'autorenew',
+  body: object,
+  isMade: (answer: ServiceAnswer) => boolean,
+): Promise<void> {
+  try {
+    await api(`/services/${id}/${what}`, { method: 'POST', body })
+  } catch (failure) {
+    if (saidNo(failure) || !(await readService(id).then(isMade, () => false))) throw failure
   }
 }
 
@@ -151,7 +274,7 @@ const OFF_QUESTION = `غیرفعال‌سازی موقت سرویس:
 غیرفعال شود؟`
 
 async function toggle(id: number, on: boolean, button: HTMLButtonElement): Promise<void> {
-  if (on && !await uiConfirm(OFF_QUESTION)) return
+  if (on && !(await uiConfirm(OFF_QUESTION))) return
   await busyButton(button, on ? 'غیرفعال‌سازی موقت سرویس' : 'فعال‌سازی سرویس', async () => {
     try {
       await change(id, 'toggle', { enable: !on }, ({ live }) => live?.enable === !on)
@@ -163,7 +286,9 @@ async function toggle(id: number, on: boolean, button: HTMLButtonElement): Promi
       }
       toast(on ? 'غیرفعال شد' : 'فعال شد')
       if (button.isConnected) switchTab('myconfigs')
-    } catch (failure) { tellFailure(failure) }
+    } catch (failure) {
+      tellFailure(failure)
+    }
   })
 }
 
@@ -177,7 +302,7 @@ async function setAutoRenew(id: number, box: HTMLInputElement): Promise<void> {
   const on = box.checked
   box.disabled = true
   try {
-    if (on && !await uiConfirm(AUTO_QUESTION)) {
+    if (on && !(await uiConfirm(AUTO_QUESTION))) {
       box.checked = false
       return
     }
@@ -186,5 +311,7 @@ async function setAutoRenew(id: number, box: HTMLInputElement): Promise<void> {
   } catch (failure) {
     box.checked = !on
     tellFailure(failure)
-  } finally { box.disabled = false }
+  } finally {
+    box.disabled = false
+  }
 }

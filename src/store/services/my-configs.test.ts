@@ -14,14 +14,31 @@ import { leftText } from './service-card'
 import { shareToChatPicker } from './share-to-chat'
 import { usageOf } from './usage'
 
-vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
+vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 vi.mock('../../core/frame/dock', () => ({ switchTab: vi.fn(), enterChatArea: vi.fn() }))
 
 const now = Date.now() / 1000
-const service = (id: number, more: Partial<Service> = {}): Service =>
-  ({ id, status: 'active', note: `name_${id}`, email: '', gb: 20, days: 30, price: 1, expiry_at: now + 86_000, created_at: now, ...more })
-const live = (more: Partial<ServiceLive> = {}): ServiceLive =>
-  ({ sub_url: 'https://vpn.example/sub', links: ['vless://a#x', 'vless://b'], used: 0, totalGB: 20 * 2 ** 30, expiryTime: 0, enable: true, ...more })
+const service = (id: number, more: Partial<Service> = {}): Service => ({
+  id,
+  status: 'active',
+  note: `name_${id}`,
+  email: '',
+  gb: 20,
+  days: 30,
+  price: 1,
+  expiry_at: now + 86_000,
+  created_at: now,
+  ...more,
+})
+const live = (more: Partial<ServiceLive> = {}): ServiceLive => ({
+  sub_url: 'https://vpn.example/sub',
+  links: ['vless://a#x', 'vless://b'],
+  used: 0,
+  totalGB: 20 * 2 ** 30,
+  expiryTime: 0,
+  enable: true,
+  ...more,
+})
 
 let view: HTMLElement
 let answers: Record<string, unknown>
@@ -33,13 +50,27 @@ beforeEach(() => {
   view = Object.assign(document.createElement('main'), { id: 'mainView' })
   document.body.append(view)
   answers = {}
-  vi.mocked(api).mockImplementation(path => path in answers ? Promise.resolve(answers[path]) : Promise.reject(new ApiError('اتصال به سرور برقرار نشد', { offline: true })))
+  vi.mocked(api).mockImplementation(path =>
+    path in answers
+      ? Promise.resolve(answers[path])
+      : Promise.reject(new ApiError('اتصال به سرور برقرار نشد', { offline: true })),
+  )
 })
 
-const names = (): string => $$('.service .row-title', view).map(name => name.textContent).join(' ')
+const names = (): string =>
+  $$('.service .row-title', view)
+    .map(name => name.textContent)
+    .join(' ')
 
 test('what cannot be used is among the ended, whatever its record says; offline the list is still there', async () => {
-  answers['/services'] = { services: [service(1), service(2, { expiry_at: now - 5 }), service(3, { status: 'disabled' }), service(4, { expiry_at: null })] }
+  answers['/services'] = {
+    services: [
+      service(1),
+      service(2, { expiry_at: now - 5 }),
+      service(3, { status: 'disabled' }),
+      service(4, { expiry_at: null }),
+    ],
+  }
   renderMyConfigs(view)
   await vi.waitFor(() => expect(names()).toBe('name_1 name_4'))
   $('[data-filter="expired"]', view)!.click()
@@ -79,7 +110,12 @@ test('the live panel offline: the links of this device and no figure; without th
 test('a silent server holds back the figures, not the links', async () => {
   await saveLinks(1, live())
   let answer!: (service: unknown) => void
-  answers = { '/services': { services: [service(1)] }, '/services/1': new Promise(resolve => { answer = resolve }) }
+  answers = {
+    '/services': { services: [service(1)] },
+    '/services/1': new Promise(resolve => {
+      answer = resolve
+    }),
+  }
   renderMyConfigs(view)
   await vi.waitFor(() => expect(names()).toBe('name_1'))
   $('[data-open]', view)!.click()
@@ -115,7 +151,9 @@ test('a service whose money went back offers its receipt only', async () => {
   await vi.waitFor(() => expect($('[data-filter="expired"]', view)).toBeTruthy())
   $('[data-filter="expired"]', view)!.click()
   $('[data-open]', view)!.click()
-  expect($$('.service-panel button, .service-panel input', view).map(control => control.dataset.do)).toEqual(['invoice'])
+  expect($$('.service-panel button, .service-panel input', view).map(control => control.dataset.do)).toEqual([
+    'invoice',
+  ])
 })
 
 test('automatic renewal takes money, so its switch stands as the server has it, also when the answer was lost', async () => {
@@ -141,7 +179,9 @@ test('a newer list from the server leaves an opened panel open', async () => {
   await vi.waitFor(() => expect(names()).toBe('name_1'))
   await vi.waitFor(async () => expect(await snapGet('/services')).toBeTruthy())
   let answer!: (list: unknown) => void
-  answers['/services'] = new Promise(resolve => { answer = resolve })
+  answers['/services'] = new Promise(resolve => {
+    answer = resolve
+  })
   renderMyConfigs(view)
   await vi.waitFor(() => expect(names()).toBe('name_1'))
   $('[data-open]', view)!.click()
@@ -153,21 +193,50 @@ test('a newer list from the server leaves an opened panel open', async () => {
 })
 
 test.each([
-  [{ used: 14.75 }, '۵٫۳ گیگ · بدون انقضا'], [{ used: 7.4, days: 3 }, '۱۳ گیگ و ۳ روز مانده'], [{ used: 20, days: 3 }, 'حجم تمام شد · ۳ روز'], [{ total: 0, used: 3 }, 'حجم نامحدود · بدون انقضا'],
+  [{ used: 14.75 }, '۵٫۳ گیگ · بدون انقضا'],
+  [{ used: 7.4, days: 3 }, '۱۳ گیگ و ۳ روز مانده'],
+  [{ used: 20, days: 3 }, 'حجم تمام شد · ۳ روز'],
+  [{ total: 0, used: 3 }, 'حجم نامحدود · بدون انقضا'],
 ])('what is left of %j', ({ total = 20, used, days }: { total?: number; used: number; days?: number }, words) => {
-  expect(leftText(live({ totalGB: total * 2 ** 30, used: used * 2 ** 30, expiryTime: days ? Date.now() + days * 86_400_000 - 1000 : 0 }))).toBe(words)
+  expect(
+    leftText(
+      live({
+        totalGB: total * 2 ** 30,
+        used: used * 2 ** 30,
+        expiryTime: days ? Date.now() + days * 86_400_000 - 1000 : 0,
+      }),
+    ),
+  ).toBe(words)
 })
 
 test('configurations by their names', () => {
-  const rows = configRows({ sub_url: 'https://x', links: ['vless://a#%D8%A2%20b', 'ss://b', 'vmess://c#%E0%A4%A', `vmess://${toBase64(utf8('{"ps":"فنلاند"}'))}`] })
-  expect(rows.map(({ name, protocol }) => `${protocol} ${name}`)).toEqual([' لینک اشتراک (همه با هم)', 'VLESS آ b', 'SS کانفیگ ۲', 'VMESS %E0%A4%A', 'VMESS فنلاند'])
+  const rows = configRows({
+    sub_url: 'https://x',
+    links: ['vless://a#%D8%A2%20b', 'ss://b', 'vmess://c#%E0%A4%A', `vmess://${toBase64(utf8('{"ps":"فنلاند"}'))}`],
+  })
+  expect(rows.map(({ name, protocol }) => `${protocol} ${name}`)).toEqual([
+    ' لینک اشتراک (همه با هم)',
+    'VLESS آ b',
+    'SS کانفیگ ۲',
+    'VMESS %E0%A4%A',
+    'VMESS فنلاند',
+  ])
 })
 
 test('a text for a chat: one message however often it is tapped, and the sheet stays until it is sent', async () => {
-  S.chats = [{ id: 1, type: 'private', title: 'الف' }, { id: 2, type: 'channel', title: 'ب', my_role: 'member' }] as typeof S.chats
+  S.chats = [
+    { id: 1, type: 'private', title: 'الف' },
+    { id: 2, type: 'channel', title: 'ب', my_role: 'member' },
+  ] as typeof S.chats
   const emitSend = vi.fn().mockResolvedValueOnce({ retry: true }).mockResolvedValue({ ok: true, res: {} })
   let made = 0
-  Object.assign(app, { emitSend, chatIcon: () => '', newCid: () => `cid${made++}`, openChat: vi.fn(), e2eeSeal: () => Promise.resolve({ text: 'x' }) })
+  Object.assign(app, {
+    emitSend,
+    chatIcon: () => '',
+    newCid: () => `cid${made++}`,
+    openChat: vi.fn(),
+    e2eeSeal: () => Promise.resolve({ text: 'x' }),
+  })
   shareToChatPicker('x')
   expect($$('[data-to]')).toHaveLength(1)
   const row = $('[data-to]')!
@@ -181,7 +250,12 @@ test('a text for a chat: one message however often it is tapped, and the sheet s
 
 test('a renewal that is slow to open is asked for once', async () => {
   let opened!: () => void
-  const renewSheet = vi.fn(() => new Promise<void>(resolve => { opened = resolve }))
+  const renewSheet = vi.fn(
+    () =>
+      new Promise<void>(resolve => {
+        opened = resolve
+      }),
+  )
   Object.assign(app, { renewSheet })
   answers['/services'] = { services: [service(1, { expiry_at: now - 5 })] }
   S.cfgFilter = 'all'

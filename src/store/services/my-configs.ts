@@ -19,16 +19,30 @@ import { serviceCardHtml, wireServiceCards } from './service-card'
 import { storeSkeleton } from '../plans/shelf-icon'
 
 const FILTERS: Record<'active' | 'expired' | 'all', [label: string, takes: (service: Service) => boolean]> = {
-  active: ['فعال', isAlive], expired: ['منقضی', service => !isAlive(service)], all: ['همه', () => true],
+  active: ['فعال', isAlive],
+  expired: ['منقضی', service => !isAlive(service)],
+  all: ['همه', () => true],
 }
 type Filter = keyof typeof FILTERS
 
 export function renderMyConfigs(view: HTMLElement): void {
   if (S.guest) return guestGateView(view, 'configs')
-  innerPage(view, 'کانفیگ‌های من', html`<div id="cfgAge"></div><div id="cfgFilters"></div><div id="cfgList" class="services">${storeSkeleton()}</div>
-    <div class="buttons config-ways"><button class="button" data-guide>${I.spark}آموزش اتصال</button><button class="button" data-apps>${I.dl}برنامه‌های اتصال</button></div>`)
+  innerPage(
+    view,
+    'کانفیگ‌های من',
+    html`
+      <div id="cfgAge"></div>
+      <div id="cfgFilters"></div>
+      <div id="cfgList" class="services">${storeSkeleton()}</div>
+      <div class="buttons config-ways">
+        <button class="button" data-guide>${I.spark}آموزش اتصال</button>
+        <button class="button" data-apps>${I.dl}برنامه‌های اتصال</button>
+      </div>
+    `,
+  )
   view.onclick = ({ target }) => {
-    const { guide, apps, store, filter } = (target as Element).closest<HTMLElement>('[data-guide], [data-apps], [data-store], [data-filter]')?.dataset ?? {}
+    const { guide, apps, store, filter } =
+      (target as Element).closest<HTMLElement>('[data-guide], [data-apps], [data-store], [data-filter]')?.dataset ?? {}
     if (guide !== undefined) void app.connectGuideSheet()
     else if (apps !== undefined) void app.clientAppsSheet()
     else if (store !== undefined) switchTab('store')
@@ -39,10 +53,13 @@ export function renderMyConfigs(view: HTMLElement): void {
     }
   }
   void load(view)
-  once('services, online again', () => onNet(offline => {
-    const shown = !offline && S.tab === 'myconfigs' && $('#cfgAge .stale-chip, #cfgList .offline-empty') && $('#mainView')
-    if (shown) void load(shown)
-  }))
+  once('services, online again', () =>
+    onNet(offline => {
+      const shown =
+        !offline && S.tab === 'myconfigs' && $('#cfgAge .stale-chip, #cfgList .offline-empty') && $('#mainView')
+      if (shown) void load(shown)
+    }),
+  )
 }
 
 /** Something was bought or paid back, perhaps on another device. */
@@ -74,7 +91,9 @@ export function paintMyConfigs(answer: ServiceList | undefined, at: number): voi
   if (at && answer.services === S.servicesList) return
   S.servicesList = answer.services
   S.cfgFilter ??= 'active'
-  const opened = $$('#cfgList .service-panel[data-state]').filter(panel => panel.dataset.state === 'loading' || !$('.stale-chip', panel))
+  const opened = $$('#cfgList .service-panel[data-state]').filter(
+    panel => panel.dataset.state === 'loading' || !$('.stale-chip', panel),
+  )
   drawList()
   opened.forEach(putBack)
 }
@@ -88,20 +107,46 @@ function putBack(panel: HTMLElement): void {
 }
 
 function drawList(): void {
-  const filters = $('#cfgFilters'), list = $('#cfgList')
+  const filters = $('#cfgFilters')
+  const list = $('#cfgList')
   const services = S.servicesList ?? []
   if (!filters || !list) return
   if (!services.length) {
     filters.replaceChildren()
-    return fill(list, emptyState({ icon: I.config, title: 'هنوز کانفیگی ندارید', line: 'از فروشگاه یک سرویس بخرید',
-      action: html`<button class="button main" data-store>${I.cart}رفتن به فروشگاه</button>` }))
+    return fill(
+      list,
+      emptyState({
+        icon: I.config,
+        title: 'هنوز کانفیگی ندارید',
+        line: 'از فروشگاه یک سرویس بخرید',
+        action: html`
+          <button class="button main" data-store>${I.cart}رفتن به فروشگاه</button>
+        `,
+      }),
+    )
   }
   const chosen = S.cfgFilter!
-  const tab = ([key, [label, takes]]: [string, (typeof FILTERS)[Filter]]): Markup =>
-    html`<button data-filter="${key}" aria-pressed="${String(key === chosen)}">${label}${' '}<small>${faNum(services.filter(takes).length)}</small></button>`
-  fill(filters, html`<div class="segment">${Object.entries(FILTERS).map(tab)}</div>`)
+  const tab = ([key, [label, takes]]: [string, (typeof FILTERS)[Filter]]): Markup => html`
+    <button data-filter="${key}" aria-pressed="${String(key === chosen)}">
+      ${label}${' '}
+      <small>${faNum(services.filter(takes).length)}</small>
+    </button>
+  `
+  fill(
+    filters,
+    html`
+      <div class="segment">${Object.entries(FILTERS).map(tab)}</div>
+    `,
+  )
   const shown = services.filter(FILTERS[chosen][1])
-  fill(list, shown.length ? html`${shown.map(serviceCardHtml)}` : emptyState({ icon: SET_IC.inbox, title: 'سرویسی در این دسته نیست' }))
+  fill(
+    list,
+    shown.length
+      ? html`
+          ${shown.map(serviceCardHtml)}
+        `
+      : emptyState({ icon: SET_IC.inbox, title: 'سرویسی در این دسته نیست' }),
+  )
   wireServiceCards(list)
 }
 

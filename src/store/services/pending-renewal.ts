@@ -13,7 +13,12 @@ const KEY = 'pending_renew'
 const KEPT_MS = 7 * 86_400_000
 
 /** The same plan from zero, a little more of it, or another plan: as the server is asked for it. */
-export interface RenewalChoice { mode: 'renew' | 'add' | 'switch'; plan_id?: number; gb?: number; days?: number }
+export interface RenewalChoice {
+  mode: 'renew' | 'add' | 'switch'
+  plan_id?: number
+  gb?: number
+  days?: number
+}
 
 export interface PendingRenewal {
   /** The service's. */
@@ -31,7 +36,9 @@ export interface PendingRenewal {
 export function setPendingRenew(renewal: Pick<PendingRenewal, 'id' | 'type' | 'price' | 'choice'>): void {
   deviceMemory.setJson(KEY, { ...renewal, at: Date.now(), user: S.me?.id })
 }
-export function clearPendingRenew(): void { deviceMemory.del(KEY) }
+export function clearPendingRenew(): void {
+  deviceMemory.del(KEY)
+}
 
 export function getPendingRenew(): PendingRenewal | null {
   const pending = deviceMemory.json<PendingRenewal>(KEY)
@@ -46,14 +53,28 @@ export function offerPendingRenew(): void {
   const pending = getPendingRenew()
   const isMine = !!pending && (pending.user ?? S.me?.id) === S.me?.id
   // One that nobody knows yet is never enough.
-  if (isMine && S.me!.wallet_balance! >= pending.price) NUDGE.add(0, 'pending-renew', () => getPendingRenew()?.at === pending.at && offerSheet(pending))
+  if (isMine && S.me!.wallet_balance! >= pending.price)
+    NUDGE.add(0, 'pending-renew', () => getPendingRenew()?.at === pending.at && offerSheet(pending))
 }
 
 function offerSheet({ id, type, choice }: PendingRenewal): void {
   clearPendingRenew()
-  sheet(html`<div class="renew-head"><span class="empty-art">${I.renew}</span><h2>کیف‌پولت شارژ شد</h2><p>حالا می‌توانی تمدید را تمام کنی</p></div>
-    <button class="button main wide" data-go>ادامهٔ تمدید</button><button class="button bare wide" data-later>بعداً</button>`, panel => {
-    $('[data-go]', panel)!.onclick = () => { closeSheet(); void app.renewSheet(id, type, undefined, choice) }
-    $('[data-later]', panel)!.onclick = closeSheet
-  })
+  sheet(
+    html`
+      <div class="renew-head">
+        <span class="empty-art">${I.renew}</span>
+        <h2>کیف‌پولت شارژ شد</h2>
+        <p>حالا می‌توانی تمدید را تمام کنی</p>
+      </div>
+      <button class="button main wide" data-go>ادامهٔ تمدید</button>
+      <button class="button bare wide" data-later>بعداً</button>
+    `,
+    panel => {
+      $('[data-go]', panel)!.onclick = () => {
+        closeSheet()
+        void app.renewSheet(id, type, undefined, choice)
+      }
+      $('[data-later]', panel)!.onclick = closeSheet
+    },
+  )
 }

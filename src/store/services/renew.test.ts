@@ -15,16 +15,43 @@ import { renewSheet } from './renew'
 import { remainingOf, renewalPrice, type Renewal } from './renewal-sums'
 
 const startupCards = vi.hoisted(() => [] as (() => boolean | void)[])
-vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
-vi.mock('../../core/frame/dock', () => ({ switchTab: vi.fn((tab: string) => { S.tab = tab }) }))
-vi.mock('../../core/frame/startup-cards', async original => ({ ...await original<object>(), NUDGE: { add: (_: number, __: string, card: () => void) => startupCards.push(card) } }))
+vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
+vi.mock('../../core/frame/dock', () => ({
+  switchTab: vi.fn((tab: string) => {
+    S.tab = tab
+  }),
+}))
+vi.mock('../../core/frame/startup-cards', async original => ({
+  ...(await original<object>()),
+  NUDGE: { add: (_: number, __: string, card: () => void) => startupCards.push(card) },
+}))
 
 const DAY = 86_400
 const now = (): number => Date.now() / 1000
-const plan = (id: number, service_type: 'regular' | 'national', price: number): Plan => ({ id, title: '', service_type, gb: 20, days: 30, price, active: 1 })
+const plan = (id: number, service_type: 'regular' | 'national', price: number): Plan => ({
+  id,
+  title: '',
+  service_type,
+  gb: 20,
+  days: 30,
+  price,
+  active: 1,
+})
 const renewal = (service: Partial<Service>, discount_pct = 0, plans = [plan(1, 'regular', 125_000)]): Renewal => ({
-  id: 4, kind: 'regular', gb: 20, days: 30, service: { id: 4, gb: 20, days: 30, note: '', ...service } as Service,
-  catalog: { plans, pricing: { regular: { gb: 0, day: 0 }, national: { gb: 0, day: 0 }, reseller_discount_pct: 0, renew: { gb_steps: [], day_steps: [], discount_pct } } },
+  id: 4,
+  kind: 'regular',
+  gb: 20,
+  days: 30,
+  service: { id: 4, gb: 20, days: 30, note: '', ...service } as Service,
+  catalog: {
+    plans,
+    pricing: {
+      regular: { gb: 0, day: 0 },
+      national: { gb: 0, day: 0 },
+      reseller_discount_pct: 0,
+      renew: { gb_steps: [], day_steps: [], discount_pct },
+    },
+  },
 })
 
 beforeEach(() => {
@@ -36,12 +63,19 @@ beforeEach(() => {
 })
 
 test.each([
-  ['whole thousands', 99_500, 0, 99_000], ['less the discount', 125_000, 15, 106_000], ['no price set', 0, 0, null],
+  ['whole thousands', 99_500, 0, 99_000],
+  ['less the discount', 125_000, 15, 106_000],
+  ['no price set', 0, 0, null],
 ])('the same plan again: %s', (_, price, discount, due) => {
   expect(renewalPrice(renewal({}, discount, [plan(1, 'regular', price)]))).toBe(due)
 })
 
-test.each([[20, 15, true], [18, 15, false], [20, 5, false], [-3.2, 15, false]])('%d days and %d GB left: plenty is %s', (days, gb_left, plenty) => {
+test.each([
+  [20, 15, true],
+  [18, 15, false],
+  [20, 5, false],
+  [-3.2, 15, false],
+])('%d days and %d GB left: plenty is %s', (days, gb_left, plenty) => {
   const left = remainingOf(renewal({ expiry_at: now() + days * DAY - 5, gb_left }))
   expect(left.plenty).toBe(plenty)
   expect(left.ended).toBe(days < 0)
@@ -49,7 +83,12 @@ test.each([[20, 15, true], [18, 15, false], [20, 5, false], [-3.2, 15, false]])(
 
 test('a renewal whose plans come late opens nothing over another screen, and two taps open one sheet', async () => {
   const answers: ((catalog: unknown) => void)[] = []
-  vi.mocked(api).mockImplementation(() => new Promise(resolve => { answers.push(resolve) }))
+  vi.mocked(api).mockImplementation(
+    () =>
+      new Promise(resolve => {
+        answers.push(resolve)
+      }),
+  )
   const open = async (...meanwhile: (() => void)[]): Promise<void> => {
     Object.assign(S, { area: 'shop', tab: 'home' })
     const taps = [renewSheet(4, 'regular', renewal({}).service), renewSheet(4, 'regular', renewal({}).service)]
@@ -62,24 +101,32 @@ test('a renewal whose plans come late opens nothing over another screen, and two
     await taps[0]
     expect($('.sheet')).toBe(first)
   }
-  await open(() => { Object.assign(S, { area: 'chat', tab: 'chats' }) })
+  await open(() => {
+    Object.assign(S, { area: 'chat', tab: 'chats' })
+  })
   expect($('.sheet')).toBeNull()
   await open()
   expect($('.sheet')).toBeTruthy()
 })
 
-test('a free test isn\'t renewed: a plan takes its place', async () => {
+test("a free test isn't renewed: a plan takes its place", async () => {
   Object.assign(S, { area: 'shop', tab: 'home' })
-  vi.mocked(api).mockResolvedValue({ plans: [plan(1, 'regular', 125_000)], pricing: { regular: { gb: 4000, day: 1000 } } })
+  vi.mocked(api).mockResolvedValue({
+    plans: [plan(1, 'regular', 125_000)],
+    pricing: { regular: { gb: 4000, day: 1000 } },
+  })
   await renewSheet(4, 'regular', { ...renewal({}).service, is_test: true })
   expect($$('[data-plan]').map(row => row.dataset.plan)).toEqual(['1'])
   $('[data-back]')!.click()
   expect($('.sheet')).toBeNull()
 })
 
-test('Back leads from a choice of one\'s own to the renewal, and from there out', async () => {
+test("Back leads from a choice of one's own to the renewal, and from there out", async () => {
   Object.assign(S, { area: 'shop', tab: 'home' })
-  vi.mocked(api).mockResolvedValue({ plans: [plan(1, 'regular', 125_000)], pricing: { regular: { gb: 4000, day: 1000 } } })
+  vi.mocked(api).mockResolvedValue({
+    plans: [plan(1, 'regular', 125_000)],
+    pricing: { regular: { gb: 4000, day: 1000 } },
+  })
   await renewSheet(4, 'regular', renewal({}).service)
   $('[data-add]')!.click()
   expect($('[data-gb]')).toBeTruthy()
@@ -93,8 +140,13 @@ test('a renewal that lands late says so, and leads nobody out of a chat', async 
   S.me!.wallet_balance = 900_000
   Object.assign(S, { area: 'shop', tab: 'home' })
   let land!: (answer: unknown) => void
-  vi.mocked(api).mockImplementation(path => path === '/services/4/renew' ? new Promise(resolve => { land = resolve })
-    : Promise.resolve({ plans: [plan(1, 'regular', 125_000)], balance: 900_000 }))
+  vi.mocked(api).mockImplementation(path =>
+    path === '/services/4/renew'
+      ? new Promise(resolve => {
+          land = resolve
+        })
+      : Promise.resolve({ plans: [plan(1, 'regular', 125_000)], balance: 900_000 }),
+  )
   await renewSheet(4, 'regular', renewal({}).service)
   $('[data-pay]')!.click()
   await vi.waitFor(() => expect(land).toBeTruthy())
@@ -110,7 +162,11 @@ test('renewed meanwhile by itself or elsewhere: nothing is paid, and the sheet s
   S.me!.wallet_balance = 900_000
   Object.assign(S, { area: 'shop', tab: 'home' })
   const row = { ...renewal({}).service, expiry_at: now() - DAY }
-  vi.mocked(api).mockImplementation(async path => path === '/services' ? { services: [{ ...row, expiry_at: now() + 30 * DAY, gb_left: 20 }] } : { plans: [plan(1, 'regular', 125_000)], balance: 900_000 })
+  vi.mocked(api).mockImplementation(async path =>
+    path === '/services'
+      ? { services: [{ ...row, expiry_at: now() + 30 * DAY, gb_left: 20 }] }
+      : { plans: [plan(1, 'regular', 125_000)], balance: 900_000 },
+  )
   vi.mocked(api).mockClear()
   await renewSheet(4, 'regular', row)
   expect($('.store-note')).toBeNull()
@@ -163,7 +219,10 @@ test('a short wallet: a top-up of what is missing now, the renewal at a start th
   expect(app.renewSheet).toHaveBeenCalledWith(4, 'regular', undefined, { mode: 'renew' })
 })
 
-test.each([['another plan', '[data-switch]', '[data-plan="3"]'], ['a little more', '[data-add]', '[data-gb="20"]']])('after the top-up %s is chosen as before', async (_, way, choice) => {
+test.each([
+  ['another plan', '[data-switch]', '[data-plan="3"]'],
+  ['a little more', '[data-add]', '[data-gb="20"]'],
+])('after the top-up %s is chosen as before', async (_, way, choice) => {
   Object.assign(app, { topupStart: vi.fn(), renewSheet })
   Object.assign(S, { area: 'shop', tab: 'home' })
   const { service, catalog } = renewal({}, 0, [plan(1, 'regular', 106_000), plan(3, 'national', 60_000)])
@@ -195,7 +254,7 @@ test('on a slow line the balance comes after the start: whoever topped up is led
   await readPurchases()
 })
 
-test('an old pending renewal is dropped, and nobody else\'s is offered', () => {
+test("an old pending renewal is dropped, and nobody else's is offered", () => {
   setPendingRenew({ id: 4, type: 'regular', price: 1 })
   S.me!.id = 8
   offerPendingRenew()

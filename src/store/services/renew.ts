@@ -12,7 +12,17 @@ import { closeSheet, sheet, type SheetOverlay } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { clearPendingRenew, setPendingRenew, type RenewalChoice } from './pending-renewal'
 import { calcPrice, volumeText } from '../plans/prices'
-import { liveCatalog, readCatalog, readServices, serviceName, type Plan, type Service, type ServiceKind, type ServiceList, type StoreCatalog } from '../records'
+import {
+  liveCatalog,
+  readCatalog,
+  readServices,
+  serviceName,
+  type Plan,
+  type Service,
+  type ServiceKind,
+  type ServiceList,
+  type StoreCatalog,
+} from '../records'
 import { plansToSwitch, remainingOf, renewalPrice, type Renewal } from './renewal-sums'
 import { staying } from '../../core/staying'
 import { forgetUsage } from './usage'
@@ -24,7 +34,9 @@ function renewalOf(service: Service, kind: ServiceKind, catalog: StoreCatalog): 
 
 /** What the same plan costs today, which may be more or less than was paid for it; null when it isn't sold again. */
 export async function renewalCost(service: Service): Promise<number | null> {
-  return service.is_test ? null : renewalPrice(renewalOf(service, service.service_type ?? 'regular', (await readCatalog()).d))
+  return service.is_test
+    ? null
+    : renewalPrice(renewalOf(service, service.service_type ?? 'regular', (await readCatalog()).d))
 }
 
 /** Opens on the same plan, or on what was chosen before. Without the service's row, or with one that doesn't name its volume, the row is read. */
@@ -33,36 +45,57 @@ export async function renewSheet(id: number, kind: ServiceKind, row?: Service, c
   try {
     const catalog = await readCatalog()
     if (!stays()) return
-    const service = row?.gb ? row : await readServices().then(({ d }) => d.services.find(one => one.id === id), () => undefined) ?? row
+    const service = row?.gb
+      ? row
+      : ((await readServices().then(
+          ({ d }) => d.services.find(one => one.id === id),
+          () => undefined,
+        )) ?? row)
     if (!stays()) return
     if (!service) return toast('سرویس پیدا نشد')
     // What was free isn't sold again: a plan takes its place.
     const screen = choice?.mode ?? (service.is_test ? 'switch' : 'renew')
     SCREENS[screen](renewalOf(service, kind, catalog.d), choice)
-  } catch (failure) { if (stays()) tellFailure(failure) }
+  } catch (failure) {
+    if (stays()) tellFailure(failure)
+  }
 }
 
 const sizeText = (gb: number, days: number): string => `${volumeText(gb)} · ${faNum(days)} روز`
 
 /** Two plans may have one size, so a plan's number belongs to it. */
 const seedOf = ({ id }: Renewal, { mode, plan_id, gb = 0, days = 0 }: RenewalChoice): string =>
-  ['renew', id, mode, gb, days, ...plan_id ? [plan_id] : []].join(':')
+  ['renew', id, mode, gb, days, ...(plan_id ? [plan_id] : [])].join(':')
 
 const HOUR = 3600
 
 /** What the three screens have in common at the till. */
-function till(renewal: Renewal, choice: () => { request: RenewalChoice; price: number | null }, done: string, draw: Till['draw']): Till {
+function till(
+  renewal: Renewal,
+  choice: () => { request: RenewalChoice; price: number | null },
+  done: string,
+  draw: Till['draw'],
+): Till {
   const { id, kind, service } = renewal
   let isOther = false
   return {
     sale: () => {
       const { request, price } = choice()
-      return { seed: seedOf(renewal, request), name: `تمدیدِ «${serviceName(service)}»`, price, path: `/services/${id}/renew`, body: { ...request, from: service.expiry_at ?? 0 } }
+      return {
+        seed: seedOf(renewal, request),
+        name: `تمدیدِ «${serviceName(service)}»`,
+        price,
+        path: `/services/${id}/renew`,
+        body: { ...request, from: service.expiry_at ?? 0 },
+      }
     },
     draw,
     // Renewed by itself, on another phone, or by staff: what would start from zero now isn't what stood on the sheet.
     reread: async () => {
-      const [catalog, { services }] = await Promise.all([liveCatalog(), api<Partial<ServiceList>>('/services').catch((): Partial<ServiceList> => ({}) /* as it was known */)])
+      const [catalog, { services }] = await Promise.all([
+        liveCatalog(),
+        api<Partial<ServiceList>>('/services').catch((): Partial<ServiceList> => ({}) /* as it was known */),
+      ])
       renewal.catalog = catalog
       const now = services?.find(one => one.id === id)
       isOther = !!now && Math.abs((now.expiry_at ?? 0) - (service.expiry_at ?? 0)) > HOUR
@@ -71,8 +104,11 @@ function till(renewal: Renewal, choice: () => { request: RenewalChoice; price: n
       throw new Explained('این سرویس در این میان تمدید شده — ببین چقدر داری')
     },
     // Whoever has closed the sheet meanwhile only hears of it.
-    refused: () => { if (isOther && $('.sheet .is-busy')) sameScreen(renewal) },
-    busy: 'در حال تمدید…', deed: 'تمدید سرویس',
+    refused: () => {
+      if (isOther && $('.sheet .is-busy')) sameScreen(renewal)
+    },
+    busy: 'در حال تمدید…',
+    deed: 'تمدید سرویس',
     paid: ({ again }) => {
       clearPendingRenew()
       forgetUsage(id)
@@ -86,7 +122,18 @@ function till(renewal: Renewal, choice: () => { request: RenewalChoice; price: n
   }
 }
 
-const bill = (): Markup => html`<dl class="bill"><div><dt>مبلغ</dt><dd data-price></dd></div><div data-wallet><dt>کیف‌پول</dt><dd data-balance>${fmtWallet()}</dd></div></dl>`
+const bill = (): Markup => html`
+  <dl class="bill">
+    <div>
+      <dt>مبلغ</dt>
+      <dd data-price></dd>
+    </div>
+    <div data-wallet>
+      <dt>کیف‌پول</dt>
+      <dd data-balance>${fmtWallet()}</dd>
+    </div>
+  </dl>
+`
 
 function drawBill(panel: HTMLElement, price: number | null, short: number): void {
   $('[data-price]', panel)!.textContent = price === null ? '—' : fmtToman(price)
@@ -96,30 +143,74 @@ function drawBill(panel: HTMLElement, price: number | null, short: number): void
 function sameScreen(renewal: Renewal): void {
   const { service, kind, gb, days } = renewal
   const left = remainingOf(renewal)
-  const line = left.ended ? `${faNum(-left.days! || 0)} روز است که تمام شده — وصل نمی‌شوی`
-    : html`<bdi>${service.note || (kind === 'national' ? 'نت ملی' : 'VIP بین‌الملل')}</bdi> — از نو`
-  const [label, hint] = left.plenty ? ['می‌دانم، تمدید کن', 'یا صبر کن تا نزدیکِ پایان — چیزی از دست نمی‌دهی']
-    : left.ended ? ['دوباره فعالش کن', 'همان کانفیگِ قبلی — لازم نیست چیزی را عوض کنی'] : ['تمدید کن', 'حجم و زمانت از صفر شروع می‌شود']
-  sheet(html`<div class="renew-head"><span class="empty-art${left.ended && ' bad'}">${I.renew}</span><h2>${sizeText(gb, days)}</h2><p>${line}</p></div>
-    ${left.plenty && html`<p class="store-note warn"><span>هنوز <b>${left.gb !== null && `${faNum(Math.round(left.gb))} گیگ و `}${faNum(left.days)} روز</b> داری. با تمدید، از صفر شروع می‌شود.</span></p>`}
-    ${bill()}
-    <div class="buttons renew-ways"><button class="button bare" data-add>حجم و زمانِ دلخواه</button><button class="button bare" data-switch>همهٔ پلن‌ها</button></div>${payFoot()}`, panel => {
-    const pay = $('[data-pay]', panel)!
-    payButton(panel, till(renewal, () => ({ request: { mode: 'renew' }, price: renewalPrice(renewal) }), 'سرویس تمدید شد ✅', short => {
-      drawBill(panel, renewalPrice(renewal), short)
-      // What throws much away doesn't invite.
-      pay.classList.toggle('soft', left.plenty && !short)
-      pay.classList.toggle('main', !left.plenty || short > 0)
-      $('.pay-hint', panel)!.textContent = short ? 'بعد از تأیید شارژ، تمدیدت را همین‌جا تمام می‌کنی' : hint
-      return short ? topupLabel(short) : label
-    }))
-    $('[data-add]', panel)!.onclick = () => addScreen(renewal)
-    $('[data-switch]', panel)!.onclick = () => switchScreen(renewal)
-  })
+  const line = left.ended
+    ? `${faNum(-left.days! || 0)} روز است که تمام شده — وصل نمی‌شوی`
+    : html`
+        <bdi>${service.note || (kind === 'national' ? 'نت ملی' : 'VIP بین‌الملل')}</bdi>
+        — از نو
+      `
+  const [label, hint] = left.plenty
+    ? ['می‌دانم، تمدید کن', 'یا صبر کن تا نزدیکِ پایان — چیزی از دست نمی‌دهی']
+    : left.ended
+      ? ['دوباره فعالش کن', 'همان کانفیگِ قبلی — لازم نیست چیزی را عوض کنی']
+      : ['تمدید کن', 'حجم و زمانت از صفر شروع می‌شود']
+  sheet(
+    html`
+      <div class="renew-head">
+        <span class="empty-art${left.ended && ' bad'}">${I.renew}</span>
+        <h2>${sizeText(gb, days)}</h2>
+        <p>${line}</p>
+      </div>
+      ${
+        left.plenty &&
+        html`
+          <p class="store-note warn">
+            <span>
+              هنوز
+              <b>${left.gb !== null && `${faNum(Math.round(left.gb))} گیگ و `}${faNum(left.days)} روز</b>
+              داری. با تمدید، از صفر شروع می‌شود.
+            </span>
+          </p>
+        `
+      }
+      ${bill()}
+      <div class="buttons renew-ways">
+        <button class="button bare" data-add>حجم و زمانِ دلخواه</button>
+        <button class="button bare" data-switch>همهٔ پلن‌ها</button>
+      </div>
+      ${payFoot()}
+    `,
+    panel => {
+      const pay = $('[data-pay]', panel)!
+      payButton(
+        panel,
+        till(
+          renewal,
+          () => ({ request: { mode: 'renew' }, price: renewalPrice(renewal) }),
+          'سرویس تمدید شد ✅',
+          short => {
+            drawBill(panel, renewalPrice(renewal), short)
+            // What throws much away doesn't invite.
+            pay.classList.toggle('soft', left.plenty && !short)
+            pay.classList.toggle('main', !left.plenty || short > 0)
+            $('.pay-hint', panel)!.textContent = short ? 'بعد از تأیید شارژ، تمدیدت را همین‌جا تمام می‌کنی' : hint
+            return short ? topupLabel(short) : label
+          },
+        ),
+      )
+      $('[data-add]', panel)!.onclick = () => addScreen(renewal)
+      $('[data-switch]', panel)!.onclick = () => switchScreen(renewal)
+    },
+  )
 }
 
 const topupLabel = (short: number): string => `شارژ ${fmtToman(short)}`
-const backTo = (title: string): Markup => html`<div class="renew-back"><button class="icon-button" data-back aria-label="بازگشت">${icon('arrow-left')}</button><h2>${title}</h2></div>`
+const backTo = (title: string): Markup => html`
+  <div class="renew-back">
+    <button class="icon-button" data-back aria-label="بازگشت">${icon('arrow-left')}</button>
+    <h2>${title}</h2>
+  </div>
+`
 
 /** The phone's own Back leads there too. */
 function wireBack(panel: HTMLElement, back: () => void): void {
@@ -128,29 +219,56 @@ function wireBack(panel: HTMLElement, back: () => void): void {
 
 function addScreen(renewal: Renewal, before?: RenewalChoice): void {
   const { gb_steps, day_steps } = renewal.catalog.pricing?.renew ?? {}
-  const ladders = { gb: gb_steps?.length ? gb_steps : [5, 10, 20, 30], days: day_steps?.length ? day_steps : [3, 7, 14] }
-  const first = (what: 'gb' | 'days'): number => ladders[what].find(step => step === before?.[what]) ?? ladders[what][1] ?? ladders[what][0]!
+  const ladders = {
+    gb: gb_steps?.length ? gb_steps : [5, 10, 20, 30],
+    days: day_steps?.length ? day_steps : [3, 7, 14],
+  }
+  const first = (what: 'gb' | 'days'): number =>
+    ladders[what].find(step => step === before?.[what]) ?? ladders[what][1] ?? ladders[what][0]!
   const chosen = { gb: first('gb'), days: first('days') }
-  const price = (): number | null => calcPrice(renewal.catalog.pricing, renewal.kind, chosen.gb, chosen.days, renewal.catalog.is_reseller) || null
-  const ladder = (what: 'gb' | 'days', question: string, unit: string): Markup => html`<h3 class="panel-label">${question}</h3>
-    <div class="renew-steps" role="group" aria-label="${question}">${ladders[what].map(step => html`<button class="button" data-${what}="${step}">${faNum(step)}${' '}${unit}</button>`)}</div>`
-  sheet(html`${backTo('حجم و زمانِ دلخواه')}${ladder('gb', 'چند گیگ؟', 'گیگ')}${ladder('days', 'چند روز؟', 'روز')}${bill()}${payFoot()}`, panel => {
-    const show = payButton(panel, till(renewal, () => ({ request: { mode: 'add', ...chosen }, price: price() }), 'حجم و زمان اضافه شد ✅', short => {
-      for (const what of ['gb', 'days'] as const) {
-        for (const step of $$(`[data-${what}]`, panel)) step.setAttribute('aria-pressed', String(Number(step.dataset[what]) === chosen[what]))
+  const price = (): number | null =>
+    calcPrice(renewal.catalog.pricing, renewal.kind, chosen.gb, chosen.days, renewal.catalog.is_reseller) || null
+  const ladder = (what: 'gb' | 'days', question: string, unit: string): Markup => html`
+    <h3 class="panel-label">${question}</h3>
+    <div class="renew-steps" role="group" aria-label="${question}">
+      ${ladders[what].map(
+        step => html`
+          <button class="button" data-${what}="${step}">${faNum(step)}${' '}${unit}</button>
+        `,
+      )}
+    </div>
+  `
+  sheet(
+    html`
+      ${backTo('حجم و زمانِ دلخواه')}${ladder('gb', 'چند گیگ؟', 'گیگ')}${ladder('days', 'چند روز؟', 'روز')}${bill()}${payFoot()}
+    `,
+    panel => {
+      const show = payButton(
+        panel,
+        till(
+          renewal,
+          () => ({ request: { mode: 'add', ...chosen }, price: price() }),
+          'حجم و زمان اضافه شد ✅',
+          short => {
+            for (const what of ['gb', 'days'] as const) {
+              for (const step of $$(`[data-${what}]`, panel))
+                step.setAttribute('aria-pressed', String(Number(step.dataset[what]) === chosen[what]))
+            }
+            drawBill(panel, price(), short)
+            return short ? topupLabel(short) : 'اضافه کن'
+          },
+        ),
+      )
+      panel.onclick = ({ target }) => {
+        const { gb, days } = (target as Element).closest<HTMLElement>('[data-gb], [data-days]')?.dataset ?? {}
+        if (!gb && !days) return
+        if (gb) chosen.gb = Number(gb)
+        if (days) chosen.days = Number(days)
+        show()
       }
-      drawBill(panel, price(), short)
-      return short ? topupLabel(short) : 'اضافه کن'
-    }))
-    panel.onclick = ({ target }) => {
-      const { gb, days } = (target as Element).closest<HTMLElement>('[data-gb], [data-days]')?.dataset ?? {}
-      if (!gb && !days) return
-      if (gb) chosen.gb = Number(gb)
-      if (days) chosen.days = Number(days)
-      show()
-    }
-    wireBack(panel, () => sameScreen(renewal))
-  })
+      wireBack(panel, () => sameScreen(renewal))
+    },
+  )
 }
 
 const KIND_HEADS = { national: 'داخلی', regular: 'بین‌الملل' }
@@ -164,35 +282,67 @@ function switchScreen(renewal: Renewal, before?: RenewalChoice): void {
   if (!plans.length) return toast('پلنی برای تغییر نیست')
   /** Staff may have put another size under its number. */
   const priceOf = (id: number): number | null => {
-    const shown = plans.find(plan => plan.id === id)!, now = renewal.catalog.plans.find(plan => plan.id === id)
+    const shown = plans.find(plan => plan.id === id)!
+    const now = renewal.catalog.plans.find(plan => plan.id === id)
     return now && (['service_type', 'gb', 'days'] as const).every(key => now[key] === shown[key]) ? now.price : null
   }
-  const row = (plan: Plan): Markup => html`<button class="row" data-plan="${plan.id}"><span class="row-body"><span class="row-title">${sizeText(plan.gb, plan.days)}</span>${
-    isOwn(plan) && html`<span class="row-line">پلنِ فعلیِ تو</span>`}</span><span class="row-end"></span></button>`
-  sheet(html`${backTo('پلنِ دیگر')}
-    <div class="renew-plans">${lists.map(([of, list]) => list.length > 0 && html`<h3 class="panel-label">${KIND_HEADS[of]}</h3><div class="sheet-rows">${list.map(row)}</div>`)}</div>
-    ${bill()}${payFoot()}`, panel => {
-    panel.classList.add('renew-switch')
-    $('.pay-hint', panel)!.textContent = 'جای سرویسِ فعلی را می‌گیرد و از صفر شروع می‌شود'
-    const choice = (): { request: RenewalChoice; price: number | null } =>
-      ({ request: { mode: 'switch', plan_id: chosen.id, gb: chosen.gb, days: chosen.days }, price: priceOf(chosen.id) })
-    const show = payButton(panel, till(renewal, choice, 'پلن عوض شد ✅', short => {
-      for (const one of $$('[data-plan]', panel)) {
-        const id = Number(one.dataset.plan)
-        one.setAttribute('aria-pressed', String(id === chosen.id))
-        $('.row-end', one)!.textContent = faMoney(priceOf(id))
+  const row = (plan: Plan): Markup => html`
+    <button class="row" data-plan="${plan.id}">
+      <span class="row-body">
+        <span class="row-title">${sizeText(plan.gb, plan.days)}</span>
+        ${
+          isOwn(plan) &&
+          html`
+            <span class="row-line">پلنِ فعلیِ تو</span>
+          `
+        }
+      </span>
+      <span class="row-end"></span>
+    </button>
+  `
+  sheet(
+    html`
+      ${backTo('پلنِ دیگر')}
+      <div class="renew-plans">
+        ${lists.map(
+          ([of, list]) =>
+            list.length > 0 &&
+            html`
+              <h3 class="panel-label">${KIND_HEADS[of]}</h3>
+              <div class="sheet-rows">${list.map(row)}</div>
+            `,
+        )}
+      </div>
+      ${bill()}${payFoot()}
+    `,
+    panel => {
+      panel.classList.add('renew-switch')
+      $('.pay-hint', panel)!.textContent = 'جای سرویسِ فعلی را می‌گیرد و از صفر شروع می‌شود'
+      const choice = (): { request: RenewalChoice; price: number | null } => ({
+        request: { mode: 'switch', plan_id: chosen.id, gb: chosen.gb, days: chosen.days },
+        price: priceOf(chosen.id),
+      })
+      const show = payButton(
+        panel,
+        till(renewal, choice, 'پلن عوض شد ✅', short => {
+          for (const one of $$('[data-plan]', panel)) {
+            const id = Number(one.dataset.plan)
+            one.setAttribute('aria-pressed', String(id === chosen.id))
+            $('.row-end', one)!.textContent = faMoney(priceOf(id))
+          }
+          drawBill(panel, priceOf(chosen.id), short)
+          return short ? topupLabel(short) : `${sizeText(chosen.gb, chosen.days)} را بگیر`
+        }),
+      )
+      $('.renew-plans', panel)!.onclick = ({ target }) => {
+        const id = Number((target as Element).closest<HTMLElement>('[data-plan]')?.dataset.plan)
+        if (!id) return
+        chosen = plans.find(plan => plan.id === id)!
+        show()
       }
-      drawBill(panel, priceOf(chosen.id), short)
-      return short ? topupLabel(short) : `${sizeText(chosen.gb, chosen.days)} را بگیر`
-    }))
-    $('.renew-plans', panel)!.onclick = ({ target }) => {
-      const id = Number((target as Element).closest<HTMLElement>('[data-plan]')?.dataset.plan)
-      if (!id) return
-      chosen = plans.find(plan => plan.id === id)!
-      show()
-    }
-    wireBack(panel, () => renewal.service.is_test ? closeSheet() : sameScreen(renewal))
-  })
+      wireBack(panel, () => (renewal.service.is_test ? closeSheet() : sameScreen(renewal)))
+    },
+  )
 }
 
 const SCREENS = { renew: sameScreen, add: addScreen, switch: switchScreen }

@@ -20,7 +20,7 @@ export function renewalPrice({ kind, gb, days, catalog: { plans, pricing, is_res
   // The rates know no unlimited volume.
   const full = plan?.price ?? (gb ? calcPrice(pricing, kind, gb, days, is_reseller) : null)
   if (!full || full < 0) return null
-  const reduced = Math.round(full * (100 - (pricing?.renew?.discount_pct ?? 0)) / 100)
+  const reduced = Math.round((full * (100 - (pricing?.renew?.discount_pct ?? 0))) / 100)
   return Math.min(full, Math.floor(reduced / 1000) * 1000)
 }
 
@@ -44,6 +44,7 @@ export function remainingOf({ service: { expiry_at, gb_left }, gb, days: total }
 /** What can take the service's place: its own kind first, each by volume. */
 export function plansToSwitch({ kind, catalog: { plans, types } }: Renewal): [kind: ServiceKind, plans: Plan[]][] {
   const kinds: ServiceKind[] = kind === 'national' ? ['national', 'regular'] : ['regular', 'national']
-  const onSale = (of: ServiceKind): Plan[] => types?.[of] === false ? [] : plans.filter(plan => plan.service_type === of && plan.price > 0)
+  const onSale = (of: ServiceKind): Plan[] =>
+    types?.[of] === false ? [] : plans.filter(plan => plan.service_type === of && plan.price > 0)
   return kinds.map(of => [of, onSale(of).sort((one, other) => one.gb - other.gb)])
 }

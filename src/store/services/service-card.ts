@@ -8,7 +8,17 @@ import { I } from '../../core/ui/icons'
 import { gbText } from '../home/gauges'
 import { loadServiceLive } from './live-panel'
 import { volumeText } from '../plans/prices'
-import { daysLeft, gbOf, hasEnded, isAlive, liveDaysLeft, serviceName, type Service, type ServiceKind, type ServiceLive } from '../records'
+import {
+  daysLeft,
+  gbOf,
+  hasEnded,
+  isAlive,
+  liveDaysLeft,
+  serviceName,
+  type Service,
+  type ServiceKind,
+  type ServiceLive,
+} from '../records'
 import { usageOf } from './usage'
 
 /** Half a circle, from the right over the top to the left. */
@@ -24,15 +34,48 @@ function daysText(service: Service): string {
 
 export function serviceCardHtml(service: Service): Markup {
   const { id, gb, service_type = 'regular' } = service
-  const alive = isAlive(service), refunded = service.status === 'refunded'
+  const alive = isAlive(service)
+  const refunded = service.status === 'refunded'
   // Its panel switches it on again: nobody should pay for that.
   const isOff = service.status === 'disabled' && !hasEnded(service)
-  return html`<article class="service${!alive && ' is-over'}" data-service="${id}" data-kind="${service_type}">
-    <div class="service-head"><svg class="service-ring"${refunded && attributes` data-filled="1"`} viewBox="0 0 44 27" aria-hidden="true"><path d="${ARC}"/><path class="fill" d="${ARC}" stroke-dasharray="${ARC_LENGTH}" stroke-dashoffset="${ARC_LENGTH}"/></svg>
-      <span class="row-body"><button class="row-title one-line" data-open aria-expanded="false"><bdi>${serviceName(service)}</bdi></button>
-        <span class="row-line">${service_type === 'national' ? 'نت ملی' : html`<span class="ltr">VIP</span>`} · ${volumeText(gb)} · ${daysText(service)}</span></span>
-      ${alive ? html`<i class="service-dot" role="img" aria-label="فعال"></i>` : isOff ? html`<span class="tag">غیرفعال</span>` : !refunded && html`<button class="button soft small" data-renew>تمدید</button>`}${I.chevron}</div>
-    <div class="service-panel" hidden></div></article>`
+  return html`
+    <article class="service${!alive && ' is-over'}" data-service="${id}" data-kind="${service_type}">
+      <div class="service-head">
+        <svg class="service-ring" ${refunded && attributes` data-filled="1"`} viewBox="0 0 44 27" aria-hidden="true">
+          <path d="${ARC}" />
+          <path class="fill" d="${ARC}" stroke-dasharray="${ARC_LENGTH}" stroke-dashoffset="${ARC_LENGTH}" />
+        </svg>
+        <span class="row-body">
+          <button class="row-title one-line" data-open aria-expanded="false"><bdi>${serviceName(service)}</bdi></button>
+          <span class="row-line">
+            ${
+              service_type === 'national'
+                ? 'نت ملی'
+                : html`
+                    <span class="ltr">VIP</span>
+                  `
+            }
+            · ${volumeText(gb)} · ${daysText(service)}
+          </span>
+        </span>
+        ${
+          alive
+            ? html`
+                <i class="service-dot" role="img" aria-label="فعال"></i>
+              `
+            : isOff
+              ? html`
+                  <span class="tag">غیرفعال</span>
+                `
+              : !refunded &&
+                html`
+                  <button class="button soft small" data-renew>تمدید</button>
+                `
+        }${I.chevron}
+      </div>
+      <div class="service-panel" hidden></div>
+    </article>
+  `
 }
 
 const cardOf = (id: number): HTMLElement | null => $(`.service[data-service="${id}"]`)
@@ -40,7 +83,8 @@ const cardOf = (id: number): HTMLElement | null => $(`.service[data-service="${i
 /** Wires the cards inside `root`, whichever page they stand on. */
 export function wireServiceCards(root: HTMLElement): void {
   for (const card of $$('.service', root)) {
-    const id = Number(card.dataset.service), kind = card.dataset.kind as ServiceKind
+    const id = Number(card.dataset.service)
+    const kind = card.dataset.kind as ServiceKind
     $('.service-head', card)!.onclick = ({ target }) => {
       const renew = (target as Element).closest<HTMLButtonElement>('[data-renew]')
       if (renew) return void busyButton(renew, '', () => app.renewSheet(id, kind))
@@ -49,13 +93,16 @@ export function wireServiceCards(root: HTMLElement): void {
     }
   }
   if (typeof IntersectionObserver !== 'function') return
-  const seen = new IntersectionObserver(entries => {
-    for (const { isIntersecting, target } of entries) {
-      if (!isIntersecting) continue
-      seen.unobserve(target)
-      void fillConfigRing(Number((target as HTMLElement).dataset.service))
-    }
-  }, { threshold: 0.2 })
+  const seen = new IntersectionObserver(
+    entries => {
+      for (const { isIntersecting, target } of entries) {
+        if (!isIntersecting) continue
+        seen.unobserve(target)
+        void fillConfigRing(Number((target as HTMLElement).dataset.service))
+      }
+    },
+    { threshold: 0.2 },
+  )
   for (const card of $$('.service', root)) seen.observe(card)
 }
 

@@ -17,35 +17,58 @@ function mayWrite({ type, my_role }: Chat): boolean {
 
 export function shareToChatPicker(text: string): void {
   const chats = S.chats.filter(mayWrite)
-  sheet(html`<h2>ارسال در چت به…</h2>
-    <div class="sheet-rows">${chats.length ? chats.map(chat => html`<button class="row" data-to="${chat.id}">${avatarHtml(chat)}
-      <span class="row-body"><span class="row-title one-line">${app.chatIcon(chat)}<bdi>${chat.title || 'گفتگو'}</bdi></span></span></button>`)
-      : html`<p class="sheet-none">گفتگویی ندارید</p>`}</div>`, panel => {
-    // A repeated tap is the same message.
-    const cids = new Map<number, string>()
-    let sending = false
-    panel.onclick = async ({ target }) => {
-      const row = (target as Element).closest<HTMLButtonElement>('[data-to]')
-      const chat = row && chats.find(({ id }) => id === Number(row.dataset.to))
-      if (!chat || sending) return
-      sending = true
-      row.setAttribute('aria-busy', 'true')
-      const cid = cids.get(chat.id) ?? app.newCid()
-      cids.set(chat.id, cid)
-      const sent = await send(chat, text, cid).finally(() => {
-        sending = false
-        row.removeAttribute('aria-busy')
-      })
-      if (!sent) return
-      toast('ارسال شد ✅')
-      // Whoever left meanwhile isn't led away.
-      if (!panel.isConnected) return
-      closeSheet()
-      if (S.activeChat?.id === chat.id) return
-      enterChatArea()
-      setTimeout(() => void app.openChat(chat.id), AREA_MS)
-    }
-  })
+  sheet(
+    html`
+      <h2>ارسال در چت به…</h2>
+      <div class="sheet-rows">
+        ${
+          chats.length
+            ? chats.map(
+                chat => html`
+                  <button class="row" data-to="${chat.id}">
+                    ${avatarHtml(chat)}
+                    <span class="row-body">
+                      <span class="row-title one-line">
+                        ${app.chatIcon(chat)}
+                        <bdi>${chat.title || 'گفتگو'}</bdi>
+                      </span>
+                    </span>
+                  </button>
+                `,
+              )
+            : html`
+                <p class="sheet-none">گفتگویی ندارید</p>
+              `
+        }
+      </div>
+    `,
+    panel => {
+      // A repeated tap is the same message.
+      const cids = new Map<number, string>()
+      let sending = false
+      panel.onclick = async ({ target }) => {
+        const row = (target as Element).closest<HTMLButtonElement>('[data-to]')
+        const chat = row && chats.find(({ id }) => id === Number(row.dataset.to))
+        if (!chat || sending) return
+        sending = true
+        row.setAttribute('aria-busy', 'true')
+        const cid = cids.get(chat.id) ?? app.newCid()
+        cids.set(chat.id, cid)
+        const sent = await send(chat, text, cid).finally(() => {
+          sending = false
+          row.removeAttribute('aria-busy')
+        })
+        if (!sent) return
+        toast('ارسال شد ✅')
+        // Whoever left meanwhile isn't led away.
+        if (!panel.isConnected) return
+        closeSheet()
+        if (S.activeChat?.id === chat.id) return
+        enterChatArea()
+        setTimeout(() => void app.openChat(chat.id), AREA_MS)
+      }
+    },
+  )
 }
 
 async function send(chat: Chat, text: string, cid: string): Promise<boolean> {

@@ -4,9 +4,13 @@ import { readService, type ServiceLive } from '../records'
 
 /** What a service's panel says, for the gauges of a list: asked once. A lost connection doesn't count as an answer. */
 export async function usageOf(id: number): Promise<ServiceLive | null> {
-  const known = S.homeUsage ??= {}
+  const known = (S.homeUsage ??= {})
   if (known[id] !== undefined) return known[id]
-  try { return known[id] = (await readService(id)).live } catch { return null }
+  try {
+    return (known[id] = (await readService(id)).live)
+  } catch {
+    return null
+  }
 }
 
 /** Renewed, or switched off or on: what was read of it no longer holds. */

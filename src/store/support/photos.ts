@@ -13,7 +13,10 @@ import { toast } from '../../core/ui/toast'
 export const TK_MAX_IMG = 6
 
 export function ticketAttachHtml(): Markup {
-  return html`<div class="previews" data-previews></div><button type="button" class="button small" data-add-photo>🖼 افزودن عکس</button>`
+  return html`
+    <div class="previews" data-previews></div>
+    <button type="button" class="button small" data-add-photo>🖼 افزودن عکس</button>
+  `
 }
 
 export interface Photos {
@@ -26,7 +29,9 @@ export interface Photos {
 }
 
 export function wireTicketAttach(form: HTMLElement): Photos {
-  const paths: string[] = [], add = $<HTMLButtonElement>('[data-add-photo]', form)!, place = $('[data-previews]', form)!
+  const paths: string[] = []
+  const add = $<HTMLButtonElement>('[data-add-photo]', form)!
+  const place = $('[data-previews]', form)!
   let coming = false
   /** Kept with the words, as if it were typed. */
   const changed = (): void => {
@@ -34,7 +39,19 @@ export function wireTicketAttach(form: HTMLElement): Photos {
     form.dispatchEvent(new Event('input'))
   }
   const draw = (): void => {
-    fill(place, html`${paths.map((path, at) => html`<span class="preview"><img src="${srv(path)}" alt=""><button type="button" data-drop="${at}" aria-label="حذف">${I.x}</button></span>`)}`)
+    fill(
+      place,
+      html`
+        ${paths.map(
+          (path, at) => html`
+            <span class="preview">
+              <img src="${srv(path)}" alt="" />
+              <button type="button" data-drop="${at}" aria-label="حذف">${I.x}</button>
+            </span>
+          `,
+        )}
+      `,
+    )
     add.hidden = paths.length >= TK_MAX_IMG
   }
   place.onclick = ({ target }) => {
@@ -52,11 +69,26 @@ export function wireTicketAttach(form: HTMLElement): Photos {
     } catch (reason) {
       console.warn('[support] photo', reason)
       toast('آپلودِ عکس ناموفق بود')
-    } finally { coming = false }
+    } finally {
+      coming = false
+    }
   }
   add.onclick = () => {
     if (paths.length >= TK_MAX_IMG) return toast(`حداکثر ${faNum(TK_MAX_IMG)} عکس`)
-    app.pickFile('image/*', file => { if (!coming) void busyButton(add, 'در حال آپلود…', () => bring(file)) })
+    app.pickFile('image/*', file => {
+      if (!coming) void busyButton(add, 'در حال آپلود…', () => bring(file))
+    })
   }
-  return { paths, busy: () => coming, clear: () => { paths.length = 0; draw() }, add: more => { paths.push(...more); draw() } }
+  return {
+    paths,
+    busy: () => coming,
+    clear: () => {
+      paths.length = 0
+      draw()
+    },
+    add: more => {
+      paths.push(...more)
+      draw()
+    },
+  }
 }

@@ -48,25 +48,34 @@ async function change(edit: (replies: Reply[]) => Reply[], place = ck('replies')
   else replies = edit(replies)
 }
 const mark = (reply: Reply, news: Partial<Reply>, place: string): Promise<void> =>
-  change(all => all.map(one => one.key === reply.key ? { ...one, ...news } : one), place)
+  change(all => all.map(one => (one.key === reply.key ? { ...one, ...news } : one)), place)
 
-export function repliesTo(ticket: number): Reply[] { return replies.filter(reply => reply.ticket === ticket) }
+export function repliesTo(ticket: number): Reply[] {
+  return replies.filter(reply => reply.ticket === ticket)
+}
 export async function repliesWaiting(): Promise<number> {
   await change(all => all)
   return replies.length
 }
-export function dropReply(key: string): Promise<void> { return change(all => all.filter(one => one.key !== key)) }
+export function dropReply(key: string): Promise<void> {
+  return change(all => all.filter(one => one.key !== key))
+}
 
 /** Gives the way to stop listening. Whoever looks at a ticket before the app has come to its replies sees them all the same. */
 export function followReplies(ticket: number, changed: (thread?: Thread) => unknown): () => void {
   open.set(ticket, changed)
   void sendReplies()
-  return () => { if (open.get(ticket) === changed) open.delete(ticket) }
+  return () => {
+    if (open.get(ticket) === changed) open.delete(ticket)
+  }
 }
 
 export async function addReply(reply: Omit<Reply, 'key'>): Promise<void> {
   const fresh = { ...reply, key: `${Date.now()}-${Math.random()}` }
-  await change(all => [...all.filter(({ key }) => key !== fresh.key), all.some(({ ticket }) => ticket === reply.ticket) ? { ...fresh, had: undefined } : fresh])
+  await change(all => [
+    ...all.filter(({ key }) => key !== fresh.key),
+    all.some(({ ticket }) => ticket === reply.ticket) ? { ...fresh, had: undefined } : fresh,
+  ])
   void sendReplies()
 }
 
@@ -75,7 +84,8 @@ export async function sendReplies(): Promise<void> {
   if (running) return
   running = true
   clearTimeout(timer)
-  const place = ck('replies'), stuck = new Set<number>()
+  const place = ck('replies')
+  const stuck = new Set<number>()
   try {
     await change(all => all, place)
     for (const tell of open.values()) tell()
@@ -95,13 +105,16 @@ export async function sendReplies(): Promise<void> {
         } else stuck.add(next.ticket)
       }
     }
-  } finally { running = false }
+  } finally {
+    running = false
+  }
   if (stuck.size) timer = setTimeout(() => void sendReplies(), AGAIN_MS)
 }
 
 /** It is done only once it stands in the ticket. */
 async function deliver(reply: Reply, place: string): Promise<Thread> {
-  const path = `/tickets/${reply.ticket}`, read = (): Promise<Thread> => api<Thread>(path)
+  const path = `/tickets/${reply.ticket}`
+  const read = (): Promise<Thread> => api<Thread>(path)
   let thread = reply.tried || reply.had === undefined ? await read() : undefined
   const had = reply.had ?? thread!.messages.length
   if (!thread?.messages.slice(had).some(words => !words.from_admin === !reply.staff && hasWords(words, reply))) {

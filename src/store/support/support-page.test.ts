@@ -4,12 +4,13 @@ import { api } from '../../core/net/api'
 import { GUEST_ME, S } from '../../core/state'
 import { renderSupport } from './support-page'
 
-vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
+vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 
 test('an answer that somebody reads stays unfolded while the page looks for news, and when there are some', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   Object.assign(S, { me: { ...GUEST_ME, id: 7, role: 'user' }, guest: false, area: 'shop', tab: 'support' })
-  let tickets = [{ id: 3, subject: 'اتصال', status: 'open', last_at: 1 }], asked = 0
+  let tickets = [{ id: 3, subject: 'اتصال', status: 'open', last_at: 1 }]
+  let asked = 0
   vi.mocked(api).mockImplementation(async path => {
     if (path !== '/tickets') return {}
     asked++
@@ -26,7 +27,9 @@ test('an answer that somebody reads stays unfolded while the page looks for news
     const before = asked
     vi.advanceTimersByTime(20_000)
     await vi.waitFor(() => expect(asked).toBe(before + 1))
-    await new Promise(resolve => { setTimeout(resolve, 30) })
+    await new Promise(resolve => {
+      setTimeout(resolve, 30)
+    })
   }
   await look()
   expect(second!.isConnected).toBe(true)

@@ -24,122 +24,292 @@ import { closeSheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { staying } from '../../core/staying'
 
-const LOOK_AGAIN_MS = 10_000, NEAR_PX = 40
+const LOOK_AGAIN_MS = 10_000
+const NEAR_PX = 40
 
 const imagesOf = ({ images, image }: TicketWords): string[] => images ?? (image ? [image] : [])
 
 /** Whose question it is, and with it on which side support stands. */
-const bubbleFor = (owner?: number) => (words: TicketWords): Markup => html`<div class="msg ${!words.from_admin === (owner === S.me?.id) ? 'me' : 'other'} grp-single"><div class="bubble st-flow"><b class="sender"><bdi translate="${words.from_admin ? 'yes' : 'no'}">${words.from_admin ? 'پشتیبانی' : words.name}</bdi></b>${
-  imagesOf(words).length > 0 && html`<span class="talk-photos">${imagesOf(words).map(path => html`<button data-photo="${path}" aria-label="دیدن عکس"><img src="${srv(path)}" alt="" loading="lazy"></button>`)}</span>`}${
-  words.body && html`<div class="text" dir="auto">${words.body}</div>`}<span class="stamp">${listTime(words.created_at)}</span></div></div>`
+const bubbleFor =
+  (owner?: number) =>
+  (words: TicketWords): Markup =>
+    html`
+      <div class="msg ${!words.from_admin === (owner === S.me?.id) ? 'me' : 'other'} grp-single">
+        <div class="bubble st-flow">
+          <b class="sender">
+            <bdi translate="${words.from_admin ? 'yes' : 'no'}">${words.from_admin ? 'پشتیبانی' : words.name}</bdi>
+          </b>
+          ${
+            imagesOf(words).length > 0 &&
+            html`
+              <span class="talk-photos">
+                ${imagesOf(words).map(
+                  path => html`
+                    <button data-photo="${path}" aria-label="دیدن عکس">
+                      <img src="${srv(path)}" alt="" loading="lazy" />
+                    </button>
+                  `,
+                )}
+              </span>
+            `
+          }${
+            words.body &&
+            html`
+              <div class="text" dir="auto">${words.body}</div>
+            `
+          }
+          <span class="stamp">${listTime(words.created_at)}</span>
+        </div>
+      </div>
+    `
 
 /** A refused one goes back into the form; a closed ticket has none, so its words can be copied. */
-const waitingBubble = (over: boolean) => ({ key, body, images, refused }: Reply): Markup => html`<div class="msg me grp-single"><div class="bubble st-flow">${
-  images.length > 0 && html`<span class="talk-photos">${images.map(path => html`<button data-photo="${path}" aria-label="دیدن عکس"><img src="${srv(path)}" alt="" loading="lazy"></button>`)}</span>`}${
-  body && html`<div class="text" dir="auto">${body}</div>`}<span class="stamp">${refused
-  ? html`<span class="failed">${I.alert}</span><span>ارسال نشد</span> · <span>${refused}</span><button class="button small" data-back="${key}">${over ? 'کپی' : 'برداشتن'}</button>` : html`${I.clock}<span>در انتظار ارسال</span>`}</span></div></div>`
+const waitingBubble =
+  (over: boolean) =>
+  ({ key, body, images, refused }: Reply): Markup =>
+    html`
+      <div class="msg me grp-single">
+        <div class="bubble st-flow">
+          ${
+            images.length > 0 &&
+            html`
+              <span class="talk-photos">
+                ${images.map(
+                  path => html`
+                    <button data-photo="${path}" aria-label="دیدن عکس">
+                      <img src="${srv(path)}" alt="" loading="lazy" />
+                    </button>
+                  `,
+                )}
+              </span>
+            `
+          }${
+            body &&
+            html`
+              <div class="text" dir="auto">${body}</div>
+            `
+          }
+          <span class="stamp">
+            ${
+              refused
+                ? html`
+                    <span class="failed">${I.alert}</span>
+                    <span>ارسال نشد</span>
+                    ·
+                    <span>${refused}</span>
+                    <button class="button small" data-back="${key}">${over ? 'کپی' : 'برداشتن'}</button>
+                  `
+                : html`
+                    ${I.clock}
+                    <span>در انتظار ارسال</span>
+                  `
+            }
+          </span>
+        </div>
+      </div>
+    `
 
 /** `closed` runs after it was closed here. Staff say whose it is. `fresh` was read a moment ago. */
-export async function ticketThreadSheet(id: number, closed?: () => unknown, owner = S.me?.id, fresh?: Thread): Promise<void> {
-  const stays = staying('ticket'), path = `/tickets/${id}`, place = copyOf(id), bubble = bubbleFor(owner)
+export async function ticketThreadSheet(
+  id: number,
+  closed?: () => unknown,
+  owner = S.me?.id,
+  fresh?: Thread,
+): Promise<void> {
+  const stays = staying('ticket')
+  const path = `/tickets/${id}`
+  const place = copyOf(id)
+  const bubble = bubbleFor(owner)
   // A silent server keeps nobody waiting for what is on the device; the newest words follow.
-  const copy = fresh ? undefined : await snapGet<Thread>(place) ?? await snapGet<Thread>(path) /* where builds until December 2026 kept it */
-  let thread: Thread, sure = !copy
-  try { thread = fresh ?? copy?.v ?? (await cachedGet<Thread>(path, place)).d } catch {
+  const copy = fresh
+    ? undefined
+    : ((await snapGet<Thread>(place)) ?? (await snapGet<Thread>(path))) /* where builds until December 2026 kept it */
+  let thread: Thread
+  let sure = !copy
+  try {
+    thread = fresh ?? copy?.v ?? (await cachedGet<Thread>(path, place)).d
+  } catch {
     return stays() ? toast(isOffline() ? 'این تیکت آفلاین در دسترس نیست' : 'یافت نشد') : undefined
   }
-  const draft = await snapGet<string>(draftOf(id)), chosen = await snapGet<string[]>(photosOf(id))
+  const draft = await snapGet<string>(draftOf(id))
+  const chosen = await snapGet<string[]>(photosOf(id))
   if (!stays()) return
-  const { subject, status, service } = thread.ticket, over = status === 'closed'
-  longSheet(html`<div class="ticket-head"><h2 class="one-line"><bdi>${subject}</bdi></h2><span class="tag ${!over && 'good'}">${over ? 'بسته' : 'باز'}</span>${
-    !over && html`<button class="button small" data-close-ticket>بستنِ تیکت</button>`}</div>
-    ${service && html`<p class="ticket-about">${icon('shield')}<span>سرویس مرتبط: <b><bdi>${service.label}</bdi></b> · <bdi>${service.type === 'national' ? 'نت ملی' : 'VIP'}</bdi>${service.gb ? ` · ${faNum(service.gb)} گیگ` : ''}</span></p>`}
-    <div class="talk" id="tkThread" role="log"></div>
-    ${over ? html`${draft?.v && html`<label class="field-box"><textarea rows="3" readonly dir="auto" aria-label="پاسخ">${draft.v}</textarea></label>`}<p class="stay locked-note">${SET_IC.lock}این تیکت بسته شده است</p>`
-      : html`<form class="stay talk-write"><label class="field-box"><textarea name="body" rows="2" dir="auto" placeholder="پاسخ…" aria-label="پاسخ"></textarea></label>${ticketAttachHtml()}<button class="button main">${I.send}ارسال</button></form>`}`, panel => {
-    panel.classList.add('thread')
-    const talk = $('.talk', panel)!, toEnd = (): void => { talk.scrollTop = talk.scrollHeight }
-    let drawn = ''
-    const draw = (): void => {
-      const words = html`${thread.messages.map(bubble)}${repliesTo(id).map(waitingBubble(over))}`
-      // A waiting reply is tried again and again: who reads or copies older words meanwhile keeps their place.
-      if (words.text === drawn) return
-      fill(talk, words)
-      drawn = words.text
-      toEnd()
-    }
-    draw()
-    // The keyboard takes half of the place; who reads the newest words keeps them in view.
-    let atEnd = true
-    talk.onscroll = () => { atEnd = talk.scrollHeight - talk.scrollTop - talk.clientHeight < NEAR_PX }
-    const fits = new ResizeObserver(() => { if (atEnd) toEnd() })
-    fits.observe(talk)
-    whenGone(panel.parentElement!, () => fits.disconnect())
-    let write: ((reply: Reply) => void) | undefined
-    talk.onclick = ({ target }) => {
-      const key = (target as Element).closest<HTMLElement>('[data-back]')?.dataset.back, back = repliesTo(id).find(reply => reply.key === key)
-      if (back && !write) void copyText(back.body).then(async copied => {
-        toast(copied ? 'کپی شد ✅' : 'کپی نشد')
-        // Else it would count as unsent for ever.
-        if (await uiConfirm('این پاسخ از اینجا پاک شود؟', { ok: IS_EN ? 'Remove' : 'پاک کن' })) await dropReply(back.key).then(draw)
-      })
-      else if (back) {
-        write!(back)
-        void dropReply(back.key).then(draw)
-      }
-      const photo = (target as Element).closest<HTMLElement>('[data-photo]')?.dataset.photo
-      if (photo) void app.openMediaList([{ id: 0, type: 'image', file_path: photo }])
-    }
-    const show = (fresh: Thread): void => {
-      if (!panel.isConnected || fresh.messages.length === thread.messages.length) return
-      thread = fresh
-      markSeen({ id, last_at: fresh.messages.at(-1)!.created_at })
-      draw()
-    }
-    whenGone(panel.parentElement!, followReplies(id, fresh => {
-      if (fresh) thread = fresh
-      draw()
-    }))
-    const look = async (): Promise<void> => {
-      const fresh = await api<Thread>(path)
-      void snapPut(place, fresh)
-      sure = true
-      show(fresh)
-      // Support has closed it meanwhile.
-      if (fresh.ticket.status === 'closed' && !over && panel.isConnected) void ticketThreadSheet(id, closed, owner, fresh)
-    }
-    if (over) return
-    const tryToLook = (): unknown => look().catch(() => { /* the next look may get through */ })
-    if (copy) void tryToLook()
-    const watch = setInterval(() => { if (!document.hidden) void tryToLook() }, LOOK_AGAIN_MS)
-    whenGone(panel.parentElement!, () => clearInterval(watch))
-    write = wireReply(panel, id, { body: draft?.v ?? '', images: chosen?.v ?? [] }, async (body, images) => {
-      await addReply({ ticket: id, staff: owner !== S.me?.id, body, images, had: sure ? thread.messages.length : undefined })
-      draw()
-    })
-    const end = $<HTMLButtonElement>('[data-close-ticket]', panel)!
-    end.onclick = async () => {
-      if (!await uiConfirm('تیکت بسته شود؟')) return
-      await busyButton(end, '', async () => {
-        // Nobody answers a closed one: newer words than these keep it open.
-        try { await api(`${path}/close`, { method: 'POST', body: { seen: thread.messages.length } }) } catch (failure) {
-          void tryToLook()
-          return tellFailure(failure, 'خطا')
+  const { subject, status, service } = thread.ticket
+  const over = status === 'closed'
+  longSheet(
+    html`
+      <div class="ticket-head">
+        <h2 class="one-line"><bdi>${subject}</bdi></h2>
+        <span class="tag ${!over && 'good'}">${over ? 'بسته' : 'باز'}</span>
+        ${
+          !over &&
+          html`
+            <button class="button small" data-close-ticket>بستنِ تیکت</button>
+          `
         }
-        if (panel.isConnected) closeSheet()
-        toast('بسته شد')
-        closed?.()
+      </div>
+      ${
+        service &&
+        html`
+          <p class="ticket-about">
+            ${icon('shield')}
+            <span>
+              سرویس مرتبط:
+              <b><bdi>${service.label}</bdi></b>
+              ·
+              <bdi>${service.type === 'national' ? 'نت ملی' : 'VIP'}</bdi>
+              ${service.gb ? ` · ${faNum(service.gb)} گیگ` : ''}
+            </span>
+          </p>
+        `
+      }
+      <div class="talk" id="tkThread" role="log"></div>
+      ${
+        over
+          ? html`
+              ${
+                draft?.v &&
+                html`
+                  <label class="field-box">
+                    <textarea rows="3" readonly dir="auto" aria-label="پاسخ">${draft.v}</textarea>
+                  </label>
+                `
+              }
+              <p class="stay locked-note">${SET_IC.lock}این تیکت بسته شده است</p>
+            `
+          : html`
+              <form class="stay talk-write">
+                <label class="field-box">
+                  <textarea name="body" rows="2" dir="auto" placeholder="پاسخ…" aria-label="پاسخ"></textarea>
+                </label>
+                ${ticketAttachHtml()}
+                <button class="button main">${I.send}ارسال</button>
+              </form>
+            `
+      }
+    `,
+    panel => {
+      panel.classList.add('thread')
+      const talk = $('.talk', panel)!
+      const toEnd = (): void => {
+        talk.scrollTop = talk.scrollHeight
+      }
+      let drawn = ''
+      const draw = (): void => {
+        const words = html`
+          ${thread.messages.map(bubble)}${repliesTo(id).map(waitingBubble(over))}
+        `
+        // A waiting reply is tried again and again: who reads or copies older words meanwhile keeps their place.
+        if (words.text === drawn) return
+        fill(talk, words)
+        drawn = words.text
+        toEnd()
+      }
+      draw()
+      // The keyboard takes half of the place; who reads the newest words keeps them in view.
+      let atEnd = true
+      talk.onscroll = () => {
+        atEnd = talk.scrollHeight - talk.scrollTop - talk.clientHeight < NEAR_PX
+      }
+      const fits = new ResizeObserver(() => {
+        if (atEnd) toEnd()
       })
-    }
-  })
+      fits.observe(talk)
+      whenGone(panel.parentElement!, () => fits.disconnect())
+      let write: ((reply: Reply) => void) | undefined
+      talk.onclick = ({ target }) => {
+        const key = (target as Element).closest<HTMLElement>('[data-back]')?.dataset.back
+        const back = repliesTo(id).find(reply => reply.key === key)
+        if (back && !write)
+          void copyText(back.body).then(async copied => {
+            toast(copied ? 'کپی شد ✅' : 'کپی نشد')
+            // Else it would count as unsent for ever.
+            if (await uiConfirm('این پاسخ از اینجا پاک شود؟', { ok: IS_EN ? 'Remove' : 'پاک کن' }))
+              await dropReply(back.key).then(draw)
+          })
+        else if (back) {
+          write!(back)
+          void dropReply(back.key).then(draw)
+        }
+        const photo = (target as Element).closest<HTMLElement>('[data-photo]')?.dataset.photo
+        if (photo) void app.openMediaList([{ id: 0, type: 'image', file_path: photo }])
+      }
+      const show = (fresh: Thread): void => {
+        if (!panel.isConnected || fresh.messages.length === thread.messages.length) return
+        thread = fresh
+        markSeen({ id, last_at: fresh.messages.at(-1)!.created_at })
+        draw()
+      }
+      whenGone(
+        panel.parentElement!,
+        followReplies(id, fresh => {
+          if (fresh) thread = fresh
+          draw()
+        }),
+      )
+      const look = async (): Promise<void> => {
+        const fresh = await api<Thread>(path)
+        void snapPut(place, fresh)
+        sure = true
+        show(fresh)
+        // Support has closed it meanwhile.
+        if (fresh.ticket.status === 'closed' && !over && panel.isConnected)
+          void ticketThreadSheet(id, closed, owner, fresh)
+      }
+      if (over) return
+      const tryToLook = (): unknown =>
+        look().catch(() => {
+          /* the next look may get through */
+        })
+      if (copy) void tryToLook()
+      const watch = setInterval(() => {
+        if (!document.hidden) void tryToLook()
+      }, LOOK_AGAIN_MS)
+      whenGone(panel.parentElement!, () => clearInterval(watch))
+      write = wireReply(panel, id, { body: draft?.v ?? '', images: chosen?.v ?? [] }, async (body, images) => {
+        await addReply({
+          ticket: id,
+          staff: owner !== S.me?.id,
+          body,
+          images,
+          had: sure ? thread.messages.length : undefined,
+        })
+        draw()
+      })
+      const end = $<HTMLButtonElement>('[data-close-ticket]', panel)!
+      end.onclick = async () => {
+        if (!(await uiConfirm('تیکت بسته شود؟'))) return
+        await busyButton(end, '', async () => {
+          // Nobody answers a closed one: newer words than these keep it open.
+          try {
+            await api(`${path}/close`, { method: 'POST', body: { seen: thread.messages.length } })
+          } catch (failure) {
+            void tryToLook()
+            return tellFailure(failure, 'خطا')
+          }
+          if (panel.isConnected) closeSheet()
+          toast('بسته شد')
+          closed?.()
+        })
+      }
+    },
+  )
 }
 
 /** A half-written reply: its sheet may be left and opened again, and the app killed. */
-const draftOf = (id: number): string => `/tickets/${id}#draft`, photosOf = (id: number): string => `/tickets/${id}#photos`
+const draftOf = (id: number): string => `/tickets/${id}#draft`
+const photosOf = (id: number): string => `/tickets/${id}#photos`
 
 /** Gives the way to bring a refused reply back into the form. */
-function wireReply(panel: HTMLElement, id: number, draft: Pick<Reply, 'body' | 'images'>, send: (body: string, images: string[]) => Promise<void>): (reply: Pick<Reply, 'body' | 'images'>) => void {
-  const form = $<HTMLFormElement>('.talk-write', panel)!, field = $<HTMLTextAreaElement>('textarea', form)!, photos = wireTicketAttach(form)
+function wireReply(
+  panel: HTMLElement,
+  id: number,
+  draft: Pick<Reply, 'body' | 'images'>,
+  send: (body: string, images: string[]) => Promise<void>,
+): (reply: Pick<Reply, 'body' | 'images'>) => void {
+  const form = $<HTMLFormElement>('.talk-write', panel)!
+  const field = $<HTMLTextAreaElement>('textarea', form)!
+  const photos = wireTicketAttach(form)
   const button = $<HTMLButtonElement>('.button.main', form)!
   const keep = (): void => {
     // A photo that arrives after its form has gone must not change what the next one holds.

@@ -2,13 +2,32 @@
 import { deviceMemory } from '../../core/device'
 import { api } from '../../core/net/api'
 
-export interface Ticket { id: number; subject: string; status: string; last_admin?: boolean; last_at?: number; last_body?: string }
-export interface TicketWords { from_admin?: boolean; name?: string; body?: string; images?: string[]; image?: string; created_at: number }
+export interface Ticket {
+  id: number
+  subject: string
+  status: string
+  last_admin?: boolean
+  last_at?: number
+  last_body?: string
+}
+export interface TicketWords {
+  from_admin?: boolean
+  name?: string
+  body?: string
+  images?: string[]
+  image?: string
+  created_at: number
+}
 export interface Thread {
   ticket: { subject: string; status: string; service?: { label: string; type: string; gb?: number } }
   messages: TicketWords[]
 }
-export interface Outgoing { subject: string; body: string; images: string[]; service_id?: string }
+export interface Outgoing {
+  subject: string
+  body: string
+  images: string[]
+  service_id?: string
+}
 
 /** Where this device keeps what was said in a ticket. */
 export const copyOf = (id: number): string => `tk/${id}`
@@ -16,8 +35,12 @@ export const copyOf = (id: number): string => `tk/${id}`
 const seenKey = (id: number): string => `tk_seen_${id}`
 
 /** Support has answered since its owner last looked, on this device. */
-export function isUnread({ id, last_admin, last_at = 0 }: Ticket): boolean { return !!last_admin && last_at > (Number(deviceMemory.get(seenKey(id))) || 0) }
-export function markSeen({ id, last_at }: Pick<Ticket, 'id' | 'last_at'>): void { deviceMemory.set(seenKey(id), String(last_at || Math.floor(Date.now() / 1000))) }
+export function isUnread({ id, last_admin, last_at = 0 }: Ticket): boolean {
+  return !!last_admin && last_at > (Number(deviceMemory.get(seenKey(id))) || 0)
+}
+export function markSeen({ id, last_at }: Pick<Ticket, 'id' | 'last_at'>): void {
+  deviceMemory.set(seenKey(id), String(last_at || Math.floor(Date.now() / 1000)))
+}
 
 const same = (one: string | undefined, other: string): boolean => (one ?? '').trim() === other.trim()
 

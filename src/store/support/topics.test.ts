@@ -3,8 +3,12 @@ import { questionsOf, supportTiles } from './topics'
 import { S } from '../../core/state'
 import { referralMessage } from '../referral/referral'
 
-test('a question belongs to its first topic only, and the staff\'s answer stands before ours', () => {
-  const faq = [{ q: 'با کارت چطور سرویس بخرم؟', a: '۱' }, { q: 'چطور سرویسم را تمدید کنم؟', a: 'جوابِ ما' }, { q: 'V2Ray چیست؟', a: '۳' }]
+test("a question belongs to its first topic only, and the staff's answer stands before ours", () => {
+  const faq = [
+    { q: 'با کارت چطور سرویس بخرم؟', a: '۱' },
+    { q: 'چطور سرویسم را تمدید کنم؟', a: 'جوابِ ما' },
+    { q: 'V2Ray چیست؟', a: '۳' },
+  ]
   expect(questionsOf('پرداخت و کیفِ پول', faq)[0]!.a).toBe('۱')
   expect(questionsOf('سرویس و تمدید', faq).map(({ a }) => a)).toEqual(['جوابِ ما'])
   expect(questionsOf('اتصال', faq).some(({ a }) => a === '۳')).toBe(false)

@@ -11,23 +11,42 @@ export const SUPPORT_TOPICS: Record<string, { words: string[]; own: Question[] }
   اتصال: {
     words: ['وصل', 'اتصال', 'کانفیگ', 'قطع', 'سرعت', 'v2ray', 'اینترنت', 'فیلتر', 'ایرانسل', 'همراه', 'اپراتور'],
     own: [
-      { q: 'وصل نمی‌شوم؛ چه کار کنم؟', a: `در «کانفیگ‌های من» یک کانفیگِ تازه بساز و با آن امتحان کن. اگر باز هم نشد، ${OPEN_TICKET} و نامِ اپراتورت را بنویس.` },
+      {
+        q: 'وصل نمی‌شوم؛ چه کار کنم؟',
+        a: `در «کانفیگ‌های من» یک کانفیگِ تازه بساز و با آن امتحان کن. اگر باز هم نشد، ${OPEN_TICKET} و نامِ اپراتورت را بنویس.`,
+      },
       { q: 'سرعتم کم است؛ چه کار کنم؟', a: 'یک بار قطع و وصل کن. برنامه هر بار سریع‌ترین سرورِ در دسترس را برمی‌دارد.' },
     ],
   },
   'پرداخت و کیفِ پول': {
     words: ['پرداخت', 'کیف', 'شارژ', 'رسید', 'کارت', 'تومان', 'واریز'],
-    own: [{ q: 'شارژ کردم ولی به موجودی اضافه نشد', a: `موجودی بعد از تأییدِ رسید اضافه می‌شود. اگر چند ساعت گذشته، ${OPEN_TICKET} و عکسِ رسید را بفرست.` }],
+    own: [
+      {
+        q: 'شارژ کردم ولی به موجودی اضافه نشد',
+        a: `موجودی بعد از تأییدِ رسید اضافه می‌شود. اگر چند ساعت گذشته، ${OPEN_TICKET} و عکسِ رسید را بفرست.`,
+      },
+    ],
   },
   'سرویس و تمدید': {
     words: ['سرویس', 'تمدید', 'حجم', 'پلن', 'ملی', 'عادی', 'انقضا', 'منقضی', 'خرید'],
-    own: [{ q: 'چطور سرویسم را تمدید کنم؟', a: 'دکمهٔ «تمدید» در صفحهٔ خانه همان سرویس را با همان لینک تمدید می‌کند. لازم نیست چیزی را دوباره وارد کنی.' }],
+    own: [
+      {
+        q: 'چطور سرویسم را تمدید کنم؟',
+        a: 'دکمهٔ «تمدید» در صفحهٔ خانه همان سرویس را با همان لینک تمدید می‌کند. لازم نیست چیزی را دوباره وارد کنی.',
+      },
+    ],
   },
   'حساب و ورود': {
     words: ['رمز', 'ورود', 'حساب', 'نام کاربری', 'یوزرنیم', 'بازیابی', 'ثبت‌نام', 'ثبت نام'],
     own: [
-      { q: 'رمزم را فراموش کرده‌ام', a: 'در صفحهٔ ورود «فراموشی رمز؟» را بزن. کدِ بازیابی حسابت را همان لحظه برمی‌گرداند؛ بدونِ آن، درخواستت با شمارهٔ موبایل و خریدهایت بررسی می‌شود.' },
-      { q: 'چطور بینِ حساب‌هایم جابه‌جا شوم؟', a: 'در صفحهٔ خانه روی عکسِ پروفایلت بزن و حسابِ دیگر را انتخاب کن، یا یک حسابِ تازه اضافه کن.' },
+      {
+        q: 'رمزم را فراموش کرده‌ام',
+        a: 'در صفحهٔ ورود «فراموشی رمز؟» را بزن. کدِ بازیابی حسابت را همان لحظه برمی‌گرداند؛ بدونِ آن، درخواستت با شمارهٔ موبایل و خریدهایت بررسی می‌شود.',
+      },
+      {
+        q: 'چطور بینِ حساب‌هایم جابه‌جا شوم؟',
+        a: 'در صفحهٔ خانه روی عکسِ پروفایلت بزن و حسابِ دیگر را انتخاب کن، یا یک حسابِ تازه اضافه کن.',
+      },
     ],
   },
 }
@@ -36,7 +55,9 @@ const folded = (text: string): string => text.replaceAll('\u200C', '')
 
 function topicOf({ q }: Question): string | undefined {
   const question = folded(q)
-  return Object.keys(SUPPORT_TOPICS).find(key => SUPPORT_TOPICS[key]!.words.some(word => question.includes(folded(word))))
+  return Object.keys(SUPPORT_TOPICS).find(key =>
+    SUPPORT_TOPICS[key]!.words.some(word => question.includes(folded(word))),
+  )
 }
 
 /** The staff's answers of a topic, then our own; a question that both have is answered by the staff. */
@@ -45,7 +66,12 @@ export function questionsOf(key: string, faq: readonly Question[]): Question[] {
   return all.filter(({ q }, at) => all.findIndex(other => folded(other.q).trim() === folded(q).trim()) === at)
 }
 
-export interface Tile { key: string; icon: string; line: string; title: string }
+export interface Tile {
+  key: string
+  icon: string
+  line: string
+  title: string
+}
 
 /** As the staff arranged them. */
 export function supportTiles(): Tile[] {
@@ -59,4 +85,6 @@ export function supportTiles(): Tile[] {
 }
 
 /** Everything that is known about connecting and the rest. */
-export function openGuide(): void { app.switchTab('guide') }
+export function openGuide(): void {
+  app.switchTab('guide')
+}

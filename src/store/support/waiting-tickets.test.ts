@@ -4,19 +4,23 @@ import { $ } from '../../core/dom'
 import { ApiError } from '../../core/net/api'
 
 const api = vi.hoisted(() => vi.fn<typeof import('../../core/net/api').api>())
-vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api }))
+vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api }))
 
 async function started(): Promise<typeof import('./waiting-tickets') & typeof import('./ticket-forms')> {
   vi.resetModules()
   const { GUEST_ME, S } = await import('../../core/state')
   Object.assign(S, { me: { ...GUEST_ME, id: 7, role: 'user' }, guest: false, area: 'shop', tab: 'support' })
-  return { ...await import('./waiting-tickets'), ...await import('./ticket-forms') }
+  return { ...(await import('./waiting-tickets')), ...(await import('./ticket-forms')) }
 }
 
 test('a photo stays with the half-written question when its form is left', async () => {
-  const { newTicketSheet } = await started(), { app } = await import('../../core/app')
+  const { newTicketSheet } = await started()
+  const { app } = await import('../../core/app')
   api.mockResolvedValue({ services: [] })
-  Object.assign(app, { pickFile: (_: string, picked: (file: File) => void) => picked(new File([], 'a.jpg')), uploadWithProgress: async () => ({ file_path: '/uploads/a.jpg' }) })
+  Object.assign(app, {
+    pickFile: (_: string, picked: (file: File) => void) => picked(new File([], 'a.jpg')),
+    uploadWithProgress: async () => ({ file_path: '/uploads/a.jpg' }),
+  })
   await newTicketSheet()
   $('[data-add-photo]')!.click()
   await vi.waitFor(() => expect($('.preview')).not.toBeNull())
@@ -27,46 +31,69 @@ test('a photo stays with the half-written question when its form is left', async
   $('[data-drop]')!.click()
 })
 
-interface Sent { subject: string; body: string; images: string[]; created_at: number }
+interface Sent {
+  subject: string
+  body: string
+  images: string[]
+  created_at: number
+}
 
 test.each([
-  ['a cut', { offline: true }], ['front of a gateway that reached no server', { status: 502 }],
-])('a ticket that was sent off in %s gets there at the next start, once; an older one with the same words isn\'t taken for it', async (_, failure) => {
-  document.body.replaceChildren()
-  const now = Date.now() / 1000, tickets: Sent[] = [{ subject: 'اتصال', body: 'قطع است', images: [], created_at: now - 86_400 }]
-  let luck = 'cut'
-  api.mockImplementation(async (path, { method, body } = {}) => {
-    if (path === '/services') return new Promise(() => { /* packets vanish */ })
-    if (luck === 'cut') throw new ApiError('اتصال به سرور برقرار نشد', failure)
-    if (method !== 'POST') {
-      const at = Number(path.split('/')[2])
-      return path === '/tickets' ? { tickets: tickets.map(({ subject }, id) => ({ id, subject, last_at: now })) } : { ticket: {}, messages: [tickets[at]] }
-    }
-    tickets.push({ ...body as Sent, created_at: now })
-    // The app is killed before it hears.
-    return new Promise(() => { /* no answer */ })
-  })
-  const app = await started()
-  await (await import('../../core/net/copies')).snapPut('/services', { services: [] })
-  await app.newTicketSheet()
-  for (const [name, words] of [['subject', 'اتصال'], ['body', 'قطع است']] as const) $<HTMLInputElement>(`.sheet [name="${name}"]`)!.value = words
-  $('.sheet .main')!.click()
-  await vi.waitFor(() => expect($('.form-error')!.textContent).toContain('خودش فرستاده می‌شود'))
-  $('.sheet-overlay')!.remove()
+  ['a cut', { offline: true }],
+  ['front of a gateway that reached no server', { status: 502 }],
+])(
+  "a ticket that was sent off in %s gets there at the next start, once; an older one with the same words isn't taken for it",
+  async (_, failure) => {
+    document.body.replaceChildren()
+    const now = Date.now() / 1000
+    const tickets: Sent[] = [{ subject: 'اتصال', body: 'قطع است', images: [], created_at: now - 86_400 }]
+    let luck = 'cut'
+    api.mockImplementation(async (path, { method, body } = {}) => {
+      if (path === '/services')
+        return new Promise(() => {
+          /* packets vanish */
+        })
+      if (luck === 'cut') throw new ApiError('اتصال به سرور برقرار نشد', failure)
+      if (method !== 'POST') {
+        const at = Number(path.split('/')[2])
+        return path === '/tickets'
+          ? { tickets: tickets.map(({ subject }, id) => ({ id, subject, last_at: now })) }
+          : { ticket: {}, messages: [tickets[at]] }
+      }
+      tickets.push({ ...(body as Sent), created_at: now })
+      // The app is killed before it hears.
+      return new Promise(() => {
+        /* no answer */
+      })
+    })
+    const app = await started()
+    await (await import('../../core/net/copies')).snapPut('/services', { services: [] })
+    await app.newTicketSheet()
+    for (const [name, words] of [
+      ['subject', 'اتصال'],
+      ['body', 'قطع است'],
+    ] as const)
+      $<HTMLInputElement>(`.sheet [name="${name}"]`)!.value = words
+    $('.sheet .main')!.click()
+    await vi.waitFor(() => expect($('.form-error')!.textContent).toContain('خودش فرستاده می‌شود'))
+    $('.sheet-overlay')!.remove()
 
-  luck = 'back'
-  // The login has ended meanwhile: the next start shows a guest, who then signs in on the same page.
-  const next = await started(), { GUEST_ME, S } = await import('../../core/state'), { me } = S
-  S.me = GUEST_ME
-  await next.sendWaiting()
-  S.me = me
-  const { tell } = await import('../../core/announce')
-  tell('onLink', {} as RealtimeLink)
-  await vi.waitFor(() => expect(tickets).toHaveLength(2))
-  await (await started()).sendWaiting()
-  await vi.waitFor(() => expect($('.toast')?.textContent).toBe('تیکت ثبت شد'))
-  expect(tickets).toHaveLength(2)
-})
+    luck = 'back'
+    // The login has ended meanwhile: the next start shows a guest, who then signs in on the same page.
+    const next = await started()
+    const { GUEST_ME, S } = await import('../../core/state')
+    const { me } = S
+    S.me = GUEST_ME
+    await next.sendWaiting()
+    S.me = me
+    const { tell } = await import('../../core/announce')
+    tell('onLink', {} as RealtimeLink)
+    await vi.waitFor(() => expect(tickets).toHaveLength(2))
+    await (await started()).sendWaiting()
+    await vi.waitFor(() => expect($('.toast')?.textContent).toBe('تیکت ثبت شد'))
+    expect(tickets).toHaveLength(2)
+  },
+)
 
 test('signing out is told of a question and a reply that still wait', async () => {
   api.mockRejectedValue(new ApiError('اتصال به سرور برقرار نشد', { offline: true }))
@@ -86,10 +113,12 @@ test('offline a second question leaves the first on its way; one that is refused
     if (luck === 'cut') throw new ApiError('اتصال به سرور برقرار نشد', { offline: true })
     if (method !== 'POST') return path === '/tickets' ? { tickets: [] } : { services: [] }
     const { subject } = body as Sent
-    if (subject === 'دوم') throw new ApiError('این سرویس پیدا نشد', { status: 400, data: { error: 'این سرویس پیدا نشد' } })
+    if (subject === 'دوم')
+      throw new ApiError('این سرویس پیدا نشد', { status: 400, data: { error: 'این سرویس پیدا نشد' } })
     return { id: sent.push(subject) }
   })
-  const { newTicketSheet, TICKETS } = await started(), { snapGet, snapPut } = await import('../../core/net/copies')
+  const { newTicketSheet, TICKETS } = await started()
+  const { snapGet, snapPut } = await import('../../core/net/copies')
   for (const key of TICKETS) await snapPut(key, {})
   for (const subject of ['', 'اول', 'دوم']) {
     await newTicketSheet()
@@ -97,7 +126,9 @@ test('offline a second question leaves the first on its way; one that is refused
     expect(field.value).toBe('')
     field.value = subject
     $('.sheet .main')!.click()
-    await vi.waitFor(() => expect($('.form-error')!.textContent).toContain(subject ? 'خودش فرستاده می‌شود' : 'موضوع را بنویس'))
+    await vi.waitFor(() =>
+      expect($('.form-error')!.textContent).toContain(subject ? 'خودش فرستاده می‌شود' : 'موضوع را بنویس'),
+    )
     $('.sheet-overlay')!.remove()
   }
   luck = 'back'

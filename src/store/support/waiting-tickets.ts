@@ -13,7 +13,8 @@ import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 
 /** What a form's words lie under on the device. Whoever writes again while one ticket still waits needs another place. */
-export const TICKETS = ['/tickets#draft', '/tickets#draft-2', '/tickets#draft-3'] as const, FEEDBACK = '/tickets#feedback'
+export const TICKETS = ['/tickets#draft', '/tickets#draft-2', '/tickets#draft-3'] as const
+export const FEEDBACK = '/tickets#feedback'
 
 export interface Draft extends Partial<Outgoing> {
   /** It was sent off then, and nobody knows yet that it has arrived. */
@@ -25,8 +26,15 @@ const AGAIN_MS = 5000
 const sentHere = new Set<string>()
 
 /** Gives the ticket's id; nothing once its words were changed, or sent anew. `again`: a try since that time may have arrived. */
-export async function sendUntilThere(key: string, words: Outgoing, since: number, again: boolean, waits?: () => unknown): Promise<number | undefined> {
-  const sending = beginOpening(key), who = S.me?.id
+export async function sendUntilThere(
+  key: string,
+  words: Outgoing,
+  since: number,
+  again: boolean,
+  waits?: () => unknown,
+): Promise<number | undefined> {
+  const sending = beginOpening(key)
+  const who = S.me?.id
   const isOver = (): boolean => sending.over || S.me?.id !== who
   sentHere.add(key)
   await snapPut(key, { ...words, since } satisfies Draft)
@@ -41,10 +49,13 @@ export async function sendUntilThere(key: string, words: Outgoing, since: number
       uncertain = true
       if (saidNo(failure)) await snapPut(key, words)
       // In a shutdown gateways answer for a server that they don't reach, and filters with pages of their own.
-      if (!(failure instanceof ApiError) || saidNo(failure) || failure.status === 401 || failure.updateRequired) throw failure
+      if (!(failure instanceof ApiError) || saidNo(failure) || failure.status === 401 || failure.updateRequired)
+        throw failure
       waits?.()
     }
-    await new Promise(resolve => { setTimeout(resolve, AGAIN_MS) })
+    await new Promise(resolve => {
+      setTimeout(resolve, AGAIN_MS)
+    })
   }
 }
 
@@ -61,10 +72,12 @@ export async function sendWaiting(): Promise<void> {
 
 async function unsent(): Promise<number> {
   const questions = await Promise.all([...TICKETS, FEEDBACK].map(key => snapGet<Draft>(key)))
-  return questions.filter(question => question?.v.since).length + await repliesWaiting()
+  return questions.filter(question => question?.v.since).length + (await repliesWaiting())
 }
 
-export function ticketSent(id?: number): void { if (id) toast('تیکت ثبت شد ✅', { onTap: () => void app.ticketThreadSheet(id) }) }
+export function ticketSent(id?: number): void {
+  if (id) toast('تیکت ثبت شد ✅', { onTap: () => void app.ticketThreadSheet(id) })
+}
 /** Its form is gone, but its words stand there when it is opened again. */
 export function ticketRefused(failure: unknown): void {
   if (saidNo(failure)) toast('تیکتت به پشتیبانی ارسال نشد', { onTap: () => switchTab('support') })

@@ -19,11 +19,13 @@ type Decision = 'approved' | 'rejected' | 'closed'
 /** Asks again and again until `place` is gone, and at once when money has moved. There is one look-out at a time. */
 export function whenDecided(id: number, place: HTMLElement, then: (decision: Decision, reason?: string) => void): void {
   clearTimeout(S._cpPoll)
-  let over = false, wasOpen = false
+  let over = false
+  let wasOpen = false
   const look = async (): Promise<void> => {
     clearTimeout(S._cpPoll)
     const balanceIs = askBalance()
-    const answer = place.isConnected && !over && await readWallet().catch(() => undefined /* the next look may succeed */)
+    const answer =
+      place.isConnected && !over && (await readWallet().catch(() => undefined /* the next look may succeed */))
     if (!place.isConnected || over) return
     const found = answer && answer.topups?.find(request => request.id === id)
     if (found && isOpen(found)) wasOpen = true
@@ -32,7 +34,7 @@ export function whenDecided(id: number, place: HTMLElement, then: (decision: Dec
     over = true
     S.walletPending = answer.topups.filter(isOpen)
     balanceIs(answer.balance)
-    then(found ? found.status as Decision : 'closed', found ? found.reason : undefined)
+    then(found ? (found.status as Decision) : 'closed', found ? found.reason : undefined)
   }
   const wait = (): void => {
     clearTimeout(S._cpPoll)
@@ -43,19 +45,55 @@ export function whenDecided(id: number, place: HTMLElement, then: (decision: Dec
   wait()
 }
 
-const TITLES: Record<Decision, string> = { approved: 'این شارژ تأیید شد', rejected: 'این درخواستِ شارژ رد شد', closed: 'این درخواستِ شارژ بسته شده' }
+const TITLES: Record<Decision, string> = {
+  approved: 'این شارژ تأیید شد',
+  rejected: 'این درخواستِ شارژ رد شد',
+  closed: 'این درخواستِ شارژ بسته شده',
+}
 
 /** Once it is decided, the sheet says so in place of what it asked for. */
 export function followTopup({ id, amount }: TopupRequest, panel: HTMLElement): void {
   whenDecided(id, panel, (decision, reason) => {
-    const isApproved = decision === 'approved', isRefused = decision === 'rejected'
-    sheet(html`<div class="renew-head"><span class="empty-art">${isApproved ? I.check : SET_IC.receipt}</span><h2>${TITLES[decision]}</h2>
-        <p>${isApproved ? html`${fmtToman(amount)} به کیف‌پولت اضافه شد` : html`${reason && html`<b><bdi translate="yes">${reason}</bdi></b><br>`}اگر واریز کرده‌ای، به پشتیبانی پیام بده`}</p></div>
-      ${isRefused && html`<button class="button main wide" data-ask>پیام به پشتیبانی</button>`}<button class="button wide ${!isRefused && 'main'}" data-close>باشه</button>`, done => {
-      $('[data-close]', done)!.onclick = closeSheet
-      const ask = $('[data-ask]', done)
-      if (ask) ask.onclick = () => void newTicketSheet(undefined, outside.words(refusedWords(amount)))
-    })
+    const isApproved = decision === 'approved'
+    const isRefused = decision === 'rejected'
+    sheet(
+      html`
+        <div class="renew-head">
+          <span class="empty-art">${isApproved ? I.check : SET_IC.receipt}</span>
+          <h2>${TITLES[decision]}</h2>
+          <p>
+            ${
+              isApproved
+                ? html`
+                    ${fmtToman(amount)} به کیف‌پولت اضافه شد
+                  `
+                : html`
+                    ${
+                      reason &&
+                      html`
+                        <b><bdi translate="yes">${reason}</bdi></b>
+                        <br />
+                      `
+                    }اگر
+                    واریز کرده‌ای، به پشتیبانی پیام بده
+                  `
+            }
+          </p>
+        </div>
+        ${
+          isRefused &&
+          html`
+            <button class="button main wide" data-ask>پیام به پشتیبانی</button>
+          `
+        }
+        <button class="button wide ${!isRefused && 'main'}" data-close>باشه</button>
+      `,
+      done => {
+        $('[data-close]', done)!.onclick = closeSheet
+        const ask = $('[data-ask]', done)
+        if (ask) ask.onclick = () => void newTicketSheet(undefined, outside.words(refusedWords(amount)))
+      },
+    )
     reloadWallet()
   })
 }

@@ -20,7 +20,9 @@ export async function openTopups(): Promise<TopupRequest[]> {
   return S.walletPending ?? []
 }
 
-export function reloadWallet(): void { if (S.tab === 'wallet') void app.loadWallet() }
+export function reloadWallet(): void {
+  if (S.tab === 'wallet') void app.loadWallet()
+}
 
 export function receiptSent(id: number): void {
   const request = S.walletPending?.find(one => one.id === id)
@@ -30,11 +32,16 @@ export function receiptSent(id: number): void {
 
 /** Asks first; then the button is busy. True once the request is gone. */
 export async function closeTopup(id: number, hasReceipt: boolean, button: HTMLButtonElement): Promise<boolean> {
-  const sure = await uiConfirm(hasReceipt
-    ? 'رسیدِ این درخواست فرستاده شده و در حالِ بررسی است.\nاگر واقعاً واریز کرده‌ای، آن را نبند — با بستن، رسیدت هم حذف می‌شود.\n\nباز هم بسته شود؟'
-    : 'این درخواستِ شارژ بسته شود؟\nاگر هنوز واریز نکرده‌ای، بستنش بی‌خطر است و می‌توانی درخواستِ تازه بسازی.')
+  const sure = await uiConfirm(
+    hasReceipt
+      ? 'رسیدِ این درخواست فرستاده شده و در حالِ بررسی است.\nاگر واقعاً واریز کرده‌ای، آن را نبند — با بستن، رسیدت هم حذف می‌شود.\n\nباز هم بسته شود؟'
+      : 'این درخواستِ شارژ بسته شود؟\nاگر هنوز واریز نکرده‌ای، بستنش بی‌خطر است و می‌توانی درخواستِ تازه بسازی.',
+  )
   let closed = false
-  if (sure) await busyButton(button, '', async () => { closed = await deleteTopup(id) })
+  if (sure)
+    await busyButton(button, '', async () => {
+      closed = await deleteTopup(id)
+    })
   return closed
 }
 
@@ -51,5 +58,7 @@ async function deleteTopup(id: number): Promise<boolean> {
   } catch (failure) {
     tellFailure(failure)
     return false
-  } finally { reloadWallet() /* also when refused: it may have been decided meanwhile */ }
+  } finally {
+    reloadWallet() /* also when refused: it may have been decided meanwhile */
+  }
 }

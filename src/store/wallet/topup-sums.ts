@@ -17,7 +17,9 @@ export const tomanOf = (rial: number): number => Math.floor(rial / 10)
 export const leastTopup = ({ min_topup }: PayInfo): number => min_topup || 10_000
 
 /** The Rial that the field begins with when these Toman are missing. */
-export function rialFor(missing: number, info: PayInfo): number { return Math.max(leastTopup(info), Math.ceil(missing)) * 10 }
+export function rialFor(missing: number, info: PayInfo): number {
+  return Math.max(leastTopup(info), Math.ceil(missing)) * 10
+}
 
 export function presetsOf(info: PayInfo): number[] {
   const presets = info.topup_presets?.length ? info.topup_presets : [50_000, 100_000, 200_000, 500_000]

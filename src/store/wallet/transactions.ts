@@ -16,7 +16,9 @@ const KINDS = new Map<string, [label: string, art: Markup, tone: string]>([
   ['bonus', ['هدیه', I.gift, 'good']],
 ])
 
-export function txLabel(kind: string): string { return KINDS.get(kind)?.[0] ?? 'تراکنش' }
+export function txLabel(kind: string): string {
+  return KINDS.get(kind)?.[0] ?? 'تراکنش'
+}
 
 const REFUSED_SHOWN = 30 * 86_400
 const decidedAt = ({ reviewed_at, created_at }: TopupRequest): number => reviewed_at ?? created_at
@@ -24,22 +26,65 @@ const decidedAt = ({ reviewed_at, created_at }: TopupRequest): number => reviewe
 /** What moved money, and the latest top-ups that were refused: whoever has paid looks for them here. Newest first. */
 export function historyRows({ topups = [], transactions = [] }: Partial<WalletAnswer>): Markup[] {
   const refused = topups.filter(topup => topup.status === 'rejected' && serverNow() - decidedAt(topup) < REFUSED_SHOWN)
-  return [...transactions.map(one => [one.created_at, transactionRow(one)] as const), ...refused.map(one => [decidedAt(one), refusedRow(one)] as const)]
-    .sort(([one], [other]) => other - one).map(([, row]) => row)
+  return [
+    ...transactions.map(one => [one.created_at, transactionRow(one)] as const),
+    ...refused.map(one => [decidedAt(one), refusedRow(one)] as const),
+  ]
+    .sort(([one], [other]) => other - one)
+    .map(([, row]) => row)
 }
 
-export function refusedWords(amount: number): string { return `شارژ ${fmtToman(amount)} رد شد` }
+export function refusedWords(amount: number): string {
+  return `شارژ ${fmtToman(amount)} رد شد`
+}
 
 function refusedRow(topup: TopupRequest): Markup {
   const { id, amount, reason } = topup
-  return html`<button class="row" data-do="ask" data-id="${id}"><span class="mark-box bad">${SET_IC.receipt}</span>
-    <span class="row-body"><span class="row-title">${refusedWords(amount)}</span><span class="row-line">${listTime(decidedAt(topup))}${reason && html`${' '}· <bdi translate="yes">${reason}</bdi>`}</span></span>
-    <span class="row-end action">پشتیبانی${icon('chevron-right')}</span></button>`
+  return html`
+    <button class="row" data-do="ask" data-id="${id}">
+      <span class="mark-box bad">${SET_IC.receipt}</span>
+      <span class="row-body">
+        <span class="row-title">${refusedWords(amount)}</span>
+        <span class="row-line">
+          ${listTime(decidedAt(topup))}${
+            reason &&
+            html`
+              ${' '}·
+              <bdi translate="yes">${reason}</bdi>
+            `
+          }
+        </span>
+      </span>
+      <span class="row-end action">پشتیبانی${icon('chevron-right')}</span>
+    </button>
+  `
 }
 
 function transactionRow({ kind, note, amount, balance_after, created_at }: Transaction): Markup {
   const [, art, tone] = KINDS.get(kind) ?? ['', SET_IC.receipt, 'blue']
-  return html`<div class="row"><span class="mark-box ${tone}">${art}</span>
-    <span class="row-body"><span class="row-title">${txLabel(kind)}${note && html`${' '}· <bdi translate="yes">${note}</bdi>`}</span><span class="row-line">${listTime(created_at)} · <span class="whole">موجودی: ${fmtToman(balance_after)}</span></span></span>
-    <span class="amount${amount >= 0 && ' in'}"><span class="ltr">${amount < 0 ? '−' : '+'}${faMoney(Math.abs(amount))}</span>${' '}<small>تومان</small></span></div>`
+  return html`
+    <div class="row">
+      <span class="mark-box ${tone}">${art}</span>
+      <span class="row-body">
+        <span class="row-title">
+          ${txLabel(kind)}${
+            note &&
+            html`
+              ${' '}·
+              <bdi translate="yes">${note}</bdi>
+            `
+          }
+        </span>
+        <span class="row-line">
+          ${listTime(created_at)} ·
+          <span class="whole">موجودی: ${fmtToman(balance_after)}</span>
+        </span>
+      </span>
+      <span class="amount${amount >= 0 && ' in'}">
+        <span class="ltr">${amount < 0 ? '−' : '+'}${faMoney(Math.abs(amount))}</span>
+        ${' '}
+        <small>تومان</small>
+      </span>
+    </div>
+  `
 }

@@ -32,7 +32,8 @@ export interface TopupRequest {
 }
 
 /** A new request's answer names its coin's fields in a shorter way. */
-export type CreatedTopup = Partial<TopupRequest> & Pick<TopupRequest, 'id' | 'amount' | 'pay_rial' | 'method'> & { cur?: Coin | ''; net?: string; address?: string }
+export type CreatedTopup = Partial<TopupRequest> &
+  Pick<TopupRequest, 'id' | 'amount' | 'pay_rial' | 'method'> & { cur?: Coin | ''; net?: string; address?: string }
 
 export interface Transaction {
   kind: string
@@ -43,7 +44,11 @@ export interface Transaction {
   created_at: number
 }
 
-export interface WalletAnswer { balance: number; topups?: TopupRequest[]; transactions?: Transaction[] }
+export interface WalletAnswer {
+  balance: number
+  topups?: TopupRequest[]
+  transactions?: Transaction[]
+}
 
 export interface PayInfo {
   card?: string
@@ -67,25 +72,35 @@ declare module '../../core/state' {
   }
 }
 
-export function readWallet(timeout?: number): Promise<WalletAnswer> { return api<WalletAnswer>('/wallet', { timeout }) }
+export function readWallet(timeout?: number): Promise<WalletAnswer> {
+  return api<WalletAnswer>('/wallet', { timeout })
+}
 
 /** From the server, or from the device copy when it is out of reach. */
-export async function readPayInfo(): Promise<PayInfo> { return S.payInfo = (await cachedGet<PayInfo>('/pay/info')).d }
+export async function readPayInfo(): Promise<PayInfo> {
+  return (S.payInfo = (await cachedGet<PayInfo>('/pay/info')).d)
+}
 
 /** At once from what is known; the server is slow with these while it asks for the coins' prices. */
 export async function quickPayInfo(): Promise<PayInfo> {
-  const known = S.payInfo ??= (await snapGet<PayInfo>('/pay/info'))?.v
+  const known = (S.payInfo ??= (await snapGet<PayInfo>('/pay/info'))?.v)
   const fresh = readPayInfo().catch(() => ({}) /* the usual values do */)
   return known ?? fresh
 }
 
 export const isOpen = ({ status }: TopupRequest): boolean => status === 'pending'
-export const inCoins = ({ method, crypto_cur }: Pick<TopupRequest, 'method' | 'crypto_cur'>): boolean => method === 'crypto' || !!crypto_cur
+export const inCoins = ({ method, crypto_cur }: Pick<TopupRequest, 'method' | 'crypto_cur'>): boolean =>
+  method === 'crypto' || !!crypto_cur
 
 /** A new request as the wallet lists it, so that it can be paid before the wallet is read again. */
 export function listedTopup({ cur, net, address, ...created }: CreatedTopup): TopupRequest {
   return {
-    status: 'pending', has_receipt: 0, created_at: Math.floor(serverNow()), ...created,
-    crypto_cur: created.crypto_cur ?? (cur || undefined), crypto_net: created.crypto_net ?? net, crypto_addr: created.crypto_addr ?? address,
+    status: 'pending',
+    has_receipt: 0,
+    created_at: Math.floor(serverNow()),
+    ...created,
+    crypto_cur: created.crypto_cur ?? (cur || undefined),
+    crypto_net: created.crypto_net ?? net,
+    crypto_addr: created.crypto_addr ?? address,
   }
 }

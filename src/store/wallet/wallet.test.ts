@@ -13,17 +13,37 @@ import { topupStart } from './topup'
 import { loadWallet, renderWallet } from './wallet'
 import type { TopupRequest, WalletAnswer } from './wallet-records'
 
-vi.mock('../../core/net/api', async original => ({ ...await original<object>(), api: vi.fn() }))
+vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 
-const card: TopupRequest = { id: 4, amount: 20_000, pay_rial: 200_417, method: 'card', status: 'pending', has_receipt: 0, created_at: 1_760_000_000 }
-const coins: TopupRequest = { ...card, id: 5, method: 'crypto', crypto_cur: 'TON', crypto_net: 'TON', crypto_addr: 'UQexample', crypto_amount: '1.2300' }
+const card: TopupRequest = {
+  id: 4,
+  amount: 20_000,
+  pay_rial: 200_417,
+  method: 'card',
+  status: 'pending',
+  has_receipt: 0,
+  created_at: 1_760_000_000,
+}
+const coins: TopupRequest = {
+  ...card,
+  id: 5,
+  method: 'crypto',
+  crypto_cur: 'TON',
+  crypto_net: 'TON',
+  crypto_addr: 'UQexample',
+  crypto_amount: '1.2300',
+}
 
 let wallet: WalletAnswer
 /** What the server does, by method and path; each call is kept with its body. */
 let answers: Record<string, (body: Record<string, unknown> | FormData) => unknown>
 let calls: { call: string; body: Record<string, unknown> | FormData }[]
 const callsTo = (call: string): unknown[] => calls.filter(one => one.call === call).map(one => one.body)
-const type = (words: string): void => { const field = $<HTMLInputElement>('#topupRial')!; field.value = words; field.dispatchEvent(new Event('input')) }
+const type = (words: string): void => {
+  const field = $<HTMLInputElement>('#topupRial')!
+  field.value = words
+  field.dispatchEvent(new Event('input'))
+}
 const next = (): HTMLButtonElement => $<HTMLButtonElement>('[data-next]')!
 
 beforeEach(async () => {
@@ -34,7 +54,10 @@ beforeEach(async () => {
   await offWipe(7)
   calls = []
   wallet = { balance: 100_000, topups: [], transactions: [] }
-  answers = { 'GET /wallet': () => structuredClone(wallet), 'GET /pay/info': () => ({ card: '6037991234567890', card_name: 'نیلوفر', min_topup: 10_000 }) }
+  answers = {
+    'GET /wallet': () => structuredClone(wallet),
+    'GET /pay/info': () => ({ card: '6037991234567890', card_name: 'نیلوفر', min_topup: 10_000 }),
+  }
   Object.assign(app, { loadWallet, topupStart, downscaleImage: (file: File) => Promise.resolve(file) })
   vi.mocked(api).mockImplementation(async (path, { method = 'GET', body } = {}) => {
     const call = `${method} ${path}`
@@ -45,14 +68,20 @@ beforeEach(async () => {
   })
 })
 
-test('the balance is the server\'s own: a copy brings the rest, and offline says so', async () => {
-  const transactions = [{ kind: 'purchase', note: '<b>', amount: -95_000, balance_after: 5000, created_at: 1 }, { kind: 'new_kind', amount: 0, balance_after: 0, created_at: 1 }]
+test("the balance is the server's own: a copy brings the rest, and offline says so", async () => {
+  const transactions = [
+    { kind: 'purchase', note: '<b>', amount: -95_000, balance_after: 5000, created_at: 1 },
+    { kind: 'new_kind', amount: 0, balance_after: 0, created_at: 1 },
+  ]
   await snapPut('/wallet', { balance: 1, topups: [card], transactions })
   delete answers['GET /wallet']
   renderWallet($('main')!)
   await vi.waitFor(() => expect($('.balance-offline')).not.toBeNull())
   expect($('.balance-figure')!.textContent).toBe('—')
-  expect($$('.transactions .row').map(row => row.textContent!.replace(/\s+/g, ' '))).toEqual([expect.stringContaining('خرید سرویس · <b>'), expect.stringContaining('تراکنش')])
+  expect($$('.transactions .row').map(row => row.textContent!.replace(/\s+/g, ' '))).toEqual([
+    expect.stringContaining('خرید سرویس · <b>'),
+    expect.stringContaining('تراکنش'),
+  ])
   expect($('.amount')!.textContent).toBe('−۹۵,۰۰۰ تومان')
 
   wallet = { balance: 1, topups: [card], transactions }
@@ -73,9 +102,18 @@ test('a request that was just made stays in the list when the link dies, whateve
 })
 
 test('a refused top-up stands in the history, with the reason and a way to support; an old one is old news', async () => {
-  const now = Date.now() / 1000, refused = { ...card, status: 'rejected' as const, reason: 'مبلغ واریز نشده' }
-  wallet.topups = [{ ...refused, id: 6, created_at: now - 60 * 86_400 }, { ...refused, created_at: now - 20 * 86_400, reviewed_at: now - 100 }]
-  wallet.transactions = [50, 200].map(ago => ({ kind: 'purchase', amount: -1, balance_after: ago, created_at: now - ago }))
+  const now = Date.now() / 1000
+  const refused = { ...card, status: 'rejected' as const, reason: 'مبلغ واریز نشده' }
+  wallet.topups = [
+    { ...refused, id: 6, created_at: now - 60 * 86_400 },
+    { ...refused, created_at: now - 20 * 86_400, reviewed_at: now - 100 },
+  ]
+  wallet.transactions = [50, 200].map(ago => ({
+    kind: 'purchase',
+    amount: -1,
+    balance_after: ago,
+    created_at: now - ago,
+  }))
   renderWallet($('main')!)
   await vi.waitFor(() => expect($$('.transactions .row')).toHaveLength(3))
   const row = $$('.transactions .row')[1]!
@@ -88,7 +126,10 @@ test('an older answer never replaces a newer one', async () => {
   renderWallet($('main')!)
   await loadWallet()
   let answerLate = (): void => {}
-  answers['GET /wallet'] = () => new Promise(resolve => { answerLate = () => resolve({ balance: 1 }) })
+  answers['GET /wallet'] = () =>
+    new Promise(resolve => {
+      answerLate = () => resolve({ balance: 1 })
+    })
   const late = loadWallet()
   await vi.waitFor(() => expect(callsTo('GET /wallet')).toHaveLength(3))
   answers['GET /wallet'] = () => ({ balance: 300_000 })
@@ -112,7 +153,9 @@ test('typed Rial become Toman, a double tap one request, a failure keeps what wa
   expect($('.toast')!.textContent).toContain('شارژ کیف پول به اینترنت نیاز دارد')
   netOk()
 
-  answers['POST /wallet/topup'] = () => { throw new ApiError('سرور دیر جواب داد', { timeout: true }) }
+  answers['POST /wallet/topup'] = () => {
+    throw new ApiError('سرور دیر جواب داد', { timeout: true })
+  }
   next().click()
   next().click()
   await vi.waitFor(() => expect($('.form-error')!.textContent).toBe('سرور دیر جواب داد'))
@@ -121,7 +164,9 @@ test('typed Rial become Toman, a double tap one request, a failure keeps what wa
   expect($<HTMLInputElement>('#topupRial')!.value).toBe('۱۲۳٬۴۵۶')
 
   // It did land: the second try finds it open.
-  answers['POST /wallet/topup'] = () => { throw new ApiError('یک درخواستِ شارژِ باز داری', { status: 409 }) }
+  answers['POST /wallet/topup'] = () => {
+    throw new ApiError('یک درخواستِ شارژِ باز داری', { status: 409 })
+  }
   wallet.topups = [card]
   next().click()
   await vi.waitFor(() => expect($('.sheet h2')!.textContent).toBe('یک درخواستِ شارژِ باز داری'))
@@ -156,7 +201,16 @@ test('a new request in coins can be paid at once and again from memory', async (
   await topupStart(20_000)
   app.proWhere = () => Promise.resolve('ir')
   expect($$('[data-coin]').map(way => way.dataset.coin)).toEqual(['TON', ''])
-  answers['POST /wallet/topup'] = () => ({ id: 5, amount: 20_000, pay_rial: 200_001, method: 'crypto', cur: 'TON', net: 'TON', address: 'UQexample', crypto_amount: '1.2300' })
+  answers['POST /wallet/topup'] = () => ({
+    id: 5,
+    amount: 20_000,
+    pay_rial: 200_001,
+    method: 'crypto',
+    cur: 'TON',
+    net: 'TON',
+    address: 'UQexample',
+    crypto_amount: '1.2300',
+  })
   next().click()
   await vi.waitFor(() => expect($('.pay-address')!.textContent).toBe('UQexample'))
   closeSheet()
@@ -171,20 +225,30 @@ test('a receipt: none, no picture, refused, then sent', async () => {
   S.walletPending = [{ ...card }]
   await topupReceiptSheet(card)
   expect($('.sheet')!.textContent).toContain('۶۰۳۷ ۹۹۱۲ ۳۴۵۶ ۷۸۹۰')
-  const error = $('.form-error')!, send = $('[data-send]')!, input = $<HTMLInputElement>('.receipt-pick input')!
-  const choose = (file: File): void => { Object.defineProperty(input, 'files', { value: [file], configurable: true }); input.dispatchEvent(new Event('change')) }
+  const error = $('.form-error')!
+  const send = $('[data-send]')!
+  const input = $<HTMLInputElement>('.receipt-pick input')!
+  const choose = (file: File): void => {
+    Object.defineProperty(input, 'files', { value: [file], configurable: true })
+    input.dispatchEvent(new Event('change'))
+  }
   send.click()
   expect(error.textContent).toBe('عکسِ رسید را حتماً بفرست — بدونِ رسید امکانِ تأیید نیست')
   choose(new File(['words'], 'receipt.txt', { type: 'text/plain' }))
   expect(error.textContent).toBe('رسید باید عکس باشد')
   choose(new File(['picture'], 'Screenshot.png', { type: 'image/png' }))
   $<HTMLInputElement>('#receiptCode')!.value = ' ۸۳۲ '
-  answers['POST /wallet/topup/4/receipt'] = () => { throw new ApiError('رسید باید عکس باشد', { status: 400 }) }
+  answers['POST /wallet/topup/4/receipt'] = () => {
+    throw new ApiError('رسید باید عکس باشد', { status: 400 })
+  }
   send.click()
   send.click()
   await vi.waitFor(() => expect(error.textContent).toBe('رسید باید عکس باشد'))
   answers['POST /wallet/topup/4/receipt'] = () => ({ ok: true })
-  await vi.waitFor(() => { send.click(); expect($('.rw-ov')).not.toBeNull() })
+  await vi.waitFor(() => {
+    send.click()
+    expect($('.rw-ov')).not.toBeNull()
+  })
   const [first, second, ...more] = callsTo('POST /wallet/topup/4/receipt') as FormData[]
   expect(more).toEqual([])
   expect([first!.get('receipt_text'), (second!.get('receipt') as File).name]).toEqual(['۸۳۲', 'Screenshot.jpg'])
@@ -196,21 +260,33 @@ test('a receipt names no card from an old copy, and has time for its size', asyn
   delete answers['GET /pay/info']
   await topupReceiptSheet(card)
   expect($('.sheet')!.textContent).not.toContain('۶۰۳۷')
-  Object.defineProperty($('.receipt-pick input')!, 'files', { value: [new File([new Uint8Array(600_000)], 'a.png', { type: 'image/png' })] })
+  Object.defineProperty($('.receipt-pick input')!, 'files', {
+    value: [new File([new Uint8Array(600_000)], 'a.png', { type: 'image/png' })],
+  })
   $('.receipt-pick input')!.dispatchEvent(new Event('change'))
   $('[data-send]')!.click()
   await vi.waitFor(() => expect(callsTo('POST /wallet/topup/4/receipt')).toHaveLength(1))
-  expect(vi.mocked(api).mock.calls.findLast(([path]) => path.endsWith('/receipt'))![1]!.timeout).toBeGreaterThanOrEqual(240_000)
+  expect(vi.mocked(api).mock.calls.findLast(([path]) => path.endsWith('/receipt'))![1]!.timeout).toBeGreaterThanOrEqual(
+    240_000,
+  )
 })
 
-test.each([['approved', 'این شارژ تأیید شد'], ['rejected', 'این درخواستِ شارژ رد شد'], ['closed', 'این درخواستِ شارژ بسته شده']] as const)('decided under the open sheet, a top-up no longer asks for the transfer: %s', async (status, says) => {
+test.each([
+  ['approved', 'این شارژ تأیید شد'],
+  ['rejected', 'این درخواستِ شارژ رد شد'],
+  ['closed', 'این درخواستِ شارژ بسته شده'],
+] as const)('decided under the open sheet, a top-up no longer asks for the transfer: %s', async (status, says) => {
   wallet.topups = [card]
   await topupReceiptSheet(card)
   // Other money has moved.
   repaintWallet()
   await vi.waitFor(() => expect(callsTo('GET /wallet')).toHaveLength(1))
   expect($('.sheet')!.textContent).toContain('۲۰۰,۴۱۷')
-  wallet = { balance: 120_000, topups: status === 'closed' ? [] : [{ ...card, status, ...status === 'rejected' && { reason: 'مبلغ واریز نشده' } }] }
+  wallet = {
+    balance: 120_000,
+    topups:
+      status === 'closed' ? [] : [{ ...card, status, ...(status === 'rejected' && { reason: 'مبلغ واریز نشده' }) }],
+  }
   repaintWallet()
   await vi.waitFor(() => expect($('.sheet h2')!.textContent).toBe(says))
   expect($('.sheet')!.textContent).not.toContain('۲۰۰,۴۱۷')
@@ -235,5 +311,7 @@ test('coins that have arrived end the waiting; a closed sheet asks no more', asy
     const asked = callsTo('GET /wallet').length
     await vi.advanceTimersByTimeAsync(30_000)
     expect(callsTo('GET /wallet')).toHaveLength(asked)
-  } finally { vi.useRealTimers() }
+  } finally {
+    vi.useRealTimers()
+  }
 })

@@ -11,7 +11,8 @@ export async function dmTo({ id: user_id }: StoryUser, { id: story_id }: Story, 
   const chat = await app.privateChat(user_id)
   const sealed = await app.e2eeSeal(chat, text)
   if (!sealed) return false
-  const same = `${story_id} ${text}`, cid = unanswered.get(same) ?? app.newCid()
+  const same = `${story_id} ${text}`
+  const cid = unanswered.get(same) ?? app.newCid()
   unanswered.set(same, cid)
   const outcome = await app.emitSend({ chat_id: chat.id, type: 'text', ...sealed, story_id, cid })
   if (!outcome.ok && !outcome.error) throw new Explained('ارسال نشد')

@@ -14,27 +14,60 @@ import { toast } from '../../core/ui/toast'
 
 function storyMenu(viewer: Viewer, button: HTMLElement): void {
   const items = viewer.own() ? ownItems(viewer) : othersItems(viewer)
-  void standStill(viewer, () => showCtx(
-    items.map(([label, action, kind, icon]) => [label, () => void standStill(viewer, action), kind, icon!] as const), null, svAnchor(button)))
+  void standStill(viewer, () =>
+    showCtx(
+      items.map(([label, action, kind, icon]) => [label, () => void standStill(viewer, action), kind, icon!] as const),
+      null,
+      svAnchor(button),
+    ),
+  )
 }
 
 function ownItems(viewer: Viewer): ContextMenuItem[] {
-  const story = viewer.story(), { options, options: { highlight, title = '' } } = viewer, { id, type, file_path } = story
+  const story = viewer.story()
+  const {
+    options,
+    options: { highlight, title = '' },
+  } = viewer
+  const { id, type, file_path } = story
   return [
     ['افزودن به هایلایت', () => steps.addToHighlightSheet(story), '', MI.star],
-    ...highlight ? [
-      ['برداشتن از این هایلایت', () => takeOut(viewer, story, highlight), '', MI.trash],
-      ['تغییرِ نامِ هایلایت', () => steps.renameHighlight(highlight, title, name => {
-        options.title = name
-        if (!viewer.closed) viewer.drawAgain()
-      }), '', MI.edit],
-    ] satisfies ContextMenuItem[] : [],
-    ...type === 'text' ? [] : [
-      // It tells by itself when it is done; a long video would hold the story for minutes.
-      ['ذخیره در گالری', () => void app.saveSharedItem({ id, type, file_path, file_name: `vesk-story-${id}.${type === 'video' ? 'mp4' : 'jpg'}` }), '', SV_IC.save],
-    ] satisfies ContextMenuItem[],
+    ...(highlight
+      ? ([
+          ['برداشتن از این هایلایت', () => takeOut(viewer, story, highlight), '', MI.trash],
+          [
+            'تغییرِ نامِ هایلایت',
+            () =>
+              steps.renameHighlight(highlight, title, name => {
+                options.title = name
+                if (!viewer.closed) viewer.drawAgain()
+              }),
+            '',
+            MI.edit,
+          ],
+        ] satisfies ContextMenuItem[])
+      : []),
+    ...(type === 'text'
+      ? []
+      : ([
+          // It tells by itself when it is done; a long video would hold the story for minutes.
+          [
+            'ذخیره در گالری',
+            () =>
+              void app.saveSharedItem({
+                id,
+                type,
+                file_path,
+                file_name: `vesk-story-${id}.${type === 'video' ? 'mp4' : 'jpg'}`,
+              }),
+            '',
+            SV_IC.save,
+          ],
+        ] satisfies ContextMenuItem[])),
     shareItem(viewer, story),
-    ...highlight ? [] : [['دوستانِ نزدیک', () => steps.closeFriendsSheet(), '', MI.star]] satisfies ContextMenuItem[],
+    ...(highlight
+      ? []
+      : ([['دوستانِ نزدیک', () => steps.closeFriendsSheet(), '', MI.star]] satisfies ContextMenuItem[])),
     ['حذفِ استوری', () => remove(viewer, story), 'danger', MI.trash],
   ]
 }
@@ -47,21 +80,35 @@ function othersItems(viewer: Viewer): ContextMenuItem[] {
   }
   return [
     shareItem(viewer, viewer.story()),
-    [muted ? 'صدادار کردنِ استوری‌ها' : 'بی‌صدا کردنِ استوری‌ها', afterClose(() => steps.storyMute(user.id, !muted)), '', MI.mute],
+    [
+      muted ? 'صدادار کردنِ استوری‌ها' : 'بی‌صدا کردنِ استوری‌ها',
+      afterClose(() => steps.storyMute(user.id, !muted)),
+      '',
+      MI.mute,
+    ],
     ['دیدنِ پروفایل', afterClose(() => app.openUserProfile(user.id)), '', MI.select],
   ]
 }
 
 function shareItem(viewer: Viewer, story: Story): ContextMenuItem {
-  return ['هم‌رسانی در چت', () => {
-    viewer.close()
-    steps.shareStoryPicker(story)
-  }, '', MI.forward]
+  return [
+    'هم‌رسانی در چت',
+    () => {
+      viewer.close()
+      steps.shareStoryPicker(story)
+    },
+    '',
+    MI.forward,
+  ]
 }
 
 async function takeOut(viewer: Viewer, story: Story, highlight: number): Promise<void> {
   const group = viewer.group()
-  try { await erase(`/highlights/${highlight}/items/${story.id}`) } catch (failure) { return tellFailure(failure, 'خطا') }
+  try {
+    await erase(`/highlights/${highlight}/items/${story.id}`)
+  } catch (failure) {
+    return tellFailure(failure, 'خطا')
+  }
   toast('برداشته شد')
   drop(viewer, group, story)
 }
@@ -69,14 +116,19 @@ async function takeOut(viewer: Viewer, story: Story, highlight: number): Promise
 /** A story goes from the screen only when it has gone for everybody. */
 async function remove(viewer: Viewer, story: Story): Promise<void> {
   const group = viewer.group()
-  if (!await uiConfirm('این استوری حذف شود؟')) return
-  try { await erase(`/stories/${story.id}`) } catch (failure) { return tellFailure(failure, 'خطا') }
+  if (!(await uiConfirm('این استوری حذف شود؟'))) return
+  try {
+    await erase(`/stories/${story.id}`)
+  } catch (failure) {
+    return tellFailure(failure, 'خطا')
+  }
   drop(viewer, group, story, true)
 }
 
 /** Takes the story out of what is being played. `stay`: after the last one, the one before it is shown. */
 function drop(viewer: Viewer, group: StoryGroup, story: Story, stay = false): void {
-  const { stories } = group, at = stories.indexOf(story)
+  const { stories } = group
+  const at = stories.indexOf(story)
   if (at >= 0) stories.splice(at, 1)
   if (viewer.closed) return void steps.loadStoriesBar()
   if (viewer.group() !== group || at < 0) return

@@ -4,7 +4,9 @@ import { holdFocus } from '../../core/ui/layer'
 const LEAVING_MS = 200
 
 /** What lies over a story, inside its viewer. The story stands still while it is there. */
-export interface OverStory extends HTMLElement { _shut?: () => void }
+export interface OverStory extends HTMLElement {
+  _shut?: () => void
+}
 
 /** `under` lies beneath the layer and goes with it. */
 export function layOver(viewer: Viewer, layer: OverStory, ...under: HTMLElement[]): void {

@@ -21,37 +21,59 @@ const FOCUS_MS = 80
 const unanswered = new Map<string, { text: string; sealed: SealedAnswer }>()
 
 function askSheet(viewer: Viewer, at: number): void {
-  const { user } = viewer.group(), { id, elements } = viewer.story(), question = elements?.[at]
+  const { user } = viewer.group()
+  const { id, elements } = viewer.story()
+  const question = elements?.[at]
   if (question?.t !== 'question' || $('.sv-ask', viewer.root)) return
-  const key = `${id} ${at}`, left = replyDraft(key)
-  const layer = element<OverStory>(html`<div class="sv-ask" role="dialog" aria-modal="true" aria-label="${question.q}" tabindex="-1">
-    <form class="ask-card" style="--qbg: ${questionGround(question.c)}"><p dir="auto">${question.q}</p>
-      <textarea rows="3" maxlength="200" dir="auto" placeholder="جوابت را بنویس…" aria-label="جواب">${left}</textarea>
-      <button class="button main"${!left && attributes` disabled`}>ارسال</button></form>
-    <p class="ask-note">${SV_IC.lock}<span>فقط <bdi>${user.display_name}</bdi> جوابت را می‌بیند</span></p></div>`)
-  const form = $('form', layer)!, field = $<HTMLTextAreaElement>('textarea', layer)!, button = $<HTMLButtonElement>('button', layer)!
+  const key = `${id} ${at}`
+  const left = replyDraft(key)
+  const layer = element<OverStory>(html`
+    <div class="sv-ask" role="dialog" aria-modal="true" aria-label="${question.q}" tabindex="-1">
+      <form class="ask-card" style="--qbg: ${questionGround(question.c)}">
+        <p dir="auto">${question.q}</p>
+        <textarea rows="3" maxlength="200" dir="auto" placeholder="جوابت را بنویس…" aria-label="جواب">${left}</textarea>
+        <button class="button main" ${!left && attributes` disabled`}>ارسال</button>
+      </form>
+      <p class="ask-note">
+        ${SV_IC.lock}
+        <span>
+          فقط
+          <bdi>${user.display_name}</bdi>
+          جوابت را می‌بیند
+        </span>
+      </p>
+    </div>
+  `)
+  const form = $('form', layer)!
+  const field = $<HTMLTextAreaElement>('textarea', layer)!
+  const button = $<HTMLButtonElement>('button', layer)!
   const shut = (): void => layer._shut?.()
   field.oninput = () => {
     button.disabled = !field.value.trim()
     keepReplyDraft(key, field.value)
   }
-  layer.onclick = ({ target }) => { if (target === layer) shut() }
+  layer.onclick = ({ target }) => {
+    if (target === layer) shut()
+  }
   form.onsubmit = event => {
     event.preventDefault()
     const text = field.value.trim()
-    if (text) void busyButton(button, 'در حال ارسال…', async () => {
-      const last = unanswered.get(key)
-      try {
-        const sealed = last?.text === text ? last.sealed : await sealFor(user.id, text)
-        unanswered.set(key, { text, sealed })
-        await api(`/stories/${id}/answer`, { method: 'POST', body: { el: at, ...sealed } })
-      } catch (failure) { return tellFailure(failure, 'ارسال نشد') }
-      unanswered.delete(key)
-      keepReplyDraft(key)
-      shut()
-      storySent(viewer.root, 'جوابت رفت')
-      haptic()
-    })
+    if (text)
+      void busyButton(button, 'در حال ارسال…', async () => {
+        const last = unanswered.get(key)
+        try {
+          const sealed = last?.text === text ? last.sealed : await sealFor(user.id, text)
+          unanswered.set(key, { text, sealed })
+          await api(`/stories/${id}/answer`, { method: 'POST', body: { el: at, ...sealed } })
+        } catch (failure) {
+          return tellFailure(failure, 'ارسال نشد')
+        }
+        unanswered.delete(key)
+        keepReplyDraft(key)
+        shut()
+        storySent(viewer.root, 'جوابت رفت')
+        haptic()
+      })
   }
   layOver(viewer, layer)
   setTimeout(() => field.focus(), FOCUS_MS)

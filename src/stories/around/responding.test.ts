@@ -15,16 +15,37 @@ let root: HTMLElement, viewer: Viewer, field: HTMLInputElement
 let sent: SendPayload[], outcomes: SendOutcome[]
 
 beforeEach(() => {
-  root = element(html`<div><form class="sv-reply"><input id="svReply" value="چه خوب!"><button></button></form></div>`)
+  root = element(html`
+    <div>
+      <form class="sv-reply">
+        <input id="svReply" value="چه خوب!" />
+        <button></button>
+      </form>
+    </div>
+  `)
   document.body.replaceChildren(root)
   field = $<HTMLInputElement>('input', root)!
-  viewer = { root, page: root, busy: 0, closed: false, own: () => false, group: () => ({ user: { id: 7 } }), story: () => story, applyPause: () => undefined } as unknown as Viewer
+  viewer = {
+    root,
+    page: root,
+    busy: 0,
+    closed: false,
+    own: () => false,
+    group: () => ({ user: { id: 7 } }),
+    story: () => story,
+    applyPause: () => undefined,
+  } as unknown as Viewer
   sent = []
   let made = 0
   offer({
     privateChat: async () => ({ id: 3 }) as Chat,
-    newCid: () => `cid${made++}`, e2eeSeal: async (_, text) => ({ text }), refreshChats: async () => undefined,
-    emitSend: async payload => { sent.push(payload); return outcomes.shift()! },
+    newCid: () => `cid${made++}`,
+    e2eeSeal: async (_, text) => ({ text }),
+    refreshChats: async () => undefined,
+    emitSend: async payload => {
+      sent.push(payload)
+      return outcomes.shift()!
+    },
   })
 })
 const told = (): string | undefined => $('.toast, .sv-sent')?.textContent
@@ -32,7 +53,8 @@ const told = (): string | undefined => $('.toast, .sv-sent')?.textContent
 test('a reply whose answer was lost keeps its words and goes again as the same message; the next one is a new one', async () => {
   outcomes = [{ retry: true }, { ok: true, res: {} }, { ok: true, res: {} }]
   keepReplyDraft(5, field.value)
-  const sending = steps.sendReply(viewer), busy = (): boolean => $('button', root)!.matches('[aria-busy="true"]')
+  const sending = steps.sendReply(viewer)
+  const busy = (): boolean => $('button', root)!.matches('[aria-busy="true"]')
   expect(busy(), 'on a slow link one sees that it is on its way').toBe(true)
   await sending
   expect(busy()).toBe(false)
@@ -45,7 +67,11 @@ test('a reply whose answer was lost keeps its words and goes again as the same m
   expect([field.value, replyDraft(5), $('.sv-sent')?.textContent]).toEqual(['', '', 'ارسال شد'])
   field.value = 'چه خوب!'
   await steps.sendReply(viewer)
-  expect(sent.map(({ cid, story_id }) => [cid, story_id])).toEqual([['cid0', 5], ['cid0', 5], ['cid1', 5]])
+  expect(sent.map(({ cid, story_id }) => [cid, story_id])).toEqual([
+    ['cid0', 5],
+    ['cid0', 5],
+    ['cid1', 5],
+  ])
   expect(viewer.busy).toBe(0)
 })
 
@@ -55,10 +81,16 @@ test('what the server refuses stays in the field, with its reason', async () => 
   expect([field.value, told()]).toEqual(['چه خوب!', 'این کاربر تو را مسدود کرده'])
 })
 
-test('a reaction that never arrived isn\'t shown as given', async () => {
-  root.append(element(html`<button data-emoji="🔥"></button>`))
+test("a reaction that never arrived isn't shown as given", async () => {
+  root.append(
+    element(html`
+      <button data-emoji="🔥"></button>
+    `),
+  )
   const pressed = (): string | null | undefined => $('[data-emoji]', root)?.getAttribute('aria-pressed')
-  vi.stubGlobal('fetch', async () => { throw new TypeError('Failed to fetch') })
+  vi.stubGlobal('fetch', async () => {
+    throw new TypeError('Failed to fetch')
+  })
   const reacting = steps.react(viewer, '🔥')
   expect(pressed()).toBe('true')
   await reacting

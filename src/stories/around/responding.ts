@@ -20,7 +20,9 @@ async function sendOnce(what: string, work: () => Promise<void>, tapped?: Elemen
   if (leaving.has(what)) return
   leaving.add(what)
   tapped?.setAttribute('aria-busy', 'true')
-  try { await work() } finally {
+  try {
+    await work()
+  } finally {
     leaving.delete(what)
     tapped?.removeAttribute('aria-busy')
   }
@@ -39,14 +41,22 @@ function mark(viewer: Viewer, story: Story, emoji: Story['my_emoji']): void {
 
 async function react(viewer: Viewer, emoji: string, button?: HTMLElement): Promise<void> {
   if (viewer.own()) return
-  const { user } = viewer.group(), story = viewer.story(), { root, page } = viewer, before = story.my_emoji
+  const { user } = viewer.group()
+  const story = viewer.story()
+  const { root, page } = viewer
+  const before = story.my_emoji
   if (button) storyFloat(root, emoji, button, viewer.calm)
   else burst(page, emoji)
   mark(viewer, story, emoji)
   haptic()
   await sendOnce(`${story.id} ${emoji}`, async () => {
-    const stored = await api(`/stories/${story.id}/view`, { method: 'POST', body: { emoji } }).then(() => true, () => false /* the message tells it as well */)
-    try { if (await dmTo(user, story, emoji)) storySent(root, 'واکنش ارسال شد') } catch (failure) {
+    const stored = await api(`/stories/${story.id}/view`, { method: 'POST', body: { emoji } }).then(
+      () => true,
+      () => false /* the message tells it as well */,
+    )
+    try {
+      if (await dmTo(user, story, emoji)) storySent(root, 'واکنش ارسال شد')
+    } catch (failure) {
       if (!stored && story.my_emoji === emoji) mark(viewer, story, before)
       if (wordsOf(failure)) toast('ارسال واکنش ناموفق بود')
     }
@@ -54,38 +64,58 @@ async function react(viewer: Viewer, emoji: string, button?: HTMLElement): Promi
 }
 
 async function sendReply(viewer: Viewer): Promise<void> {
-  const field = $<HTMLInputElement>('#svReply', viewer.page), text = field?.value.trim()
+  const field = $<HTMLInputElement>('#svReply', viewer.page)
+  const text = field?.value.trim()
   if (!field || !text) return
-  const { user } = viewer.group(), story = viewer.story()
-  await sendOnce(`${story.id} reply`, () => standStill(viewer, async () => {
-    try { if (!await dmTo(user, story, text)) return } catch (failure) {
-      if (wordsOf(failure)) toast('ارسال نشد')
-      return
-    }
-    if (replyDraft(story.id).trim() === text) keepReplyDraft(story.id)
-    // What was written meanwhile stays.
-    if (field.value.trim() === text) {
-      field.value = ''
-      field.blur()
-    }
-    storySent(viewer.root, 'ارسال شد')
-  }), $('.sv-reply > :last-child', viewer.page))
+  const { user } = viewer.group()
+  const story = viewer.story()
+  await sendOnce(
+    `${story.id} reply`,
+    () =>
+      standStill(viewer, async () => {
+        try {
+          if (!(await dmTo(user, story, text))) return
+        } catch (failure) {
+          if (wordsOf(failure)) toast('ارسال نشد')
+          return
+        }
+        if (replyDraft(story.id).trim() === text) keepReplyDraft(story.id)
+        // What was written meanwhile stays.
+        if (field.value.trim() === text) {
+          field.value = ''
+          field.blur()
+        }
+        storySent(viewer.root, 'ارسال شد')
+      }),
+    $('.sv-reply > :last-child', viewer.page),
+  )
 }
 
 async function vote(viewer: Viewer, at: number, choice: 0 | 1): Promise<void> {
   if (viewer.own()) return steps.openSeenSheet(viewer, 'votes')
   const story = viewer.story()
   if (typeof story.polls?.[at]?.mine === 'number') return
-  await sendOnce(`${story.id} vote ${at}`, () => standStill(viewer, async () => {
-    try { story.polls = await cast(story, at, choice) } catch (failure) { return tellFailure(failure, 'ثبت نشد') }
-    if (!redrawElement(viewer, story, at)) return
-    haptic()
-    burst(viewer.page, '🗳️')
-  }), $(`[data-el="${at}"] [data-choice="${choice}"]`, viewer.page))
+  await sendOnce(
+    `${story.id} vote ${at}`,
+    () =>
+      standStill(viewer, async () => {
+        try {
+          story.polls = await cast(story, at, choice)
+        } catch (failure) {
+          return tellFailure(failure, 'ثبت نشد')
+        }
+        if (!redrawElement(viewer, story, at)) return
+        haptic()
+        burst(viewer.page, '🗳️')
+      }),
+    $(`[data-el="${at}"] [data-choice="${choice}"]`, viewer.page),
+  )
 }
 
 async function cast({ id }: Story, el: number, choice: 0 | 1): Promise<Record<number, PollTally>> {
-  return (await api<{ polls: Record<number, PollTally> }>(`/stories/${id}/vote`, { method: 'POST', body: { el, choice } })).polls
+  return (
+    await api<{ polls: Record<number, PollTally> }>(`/stories/${id}/vote`, { method: 'POST', body: { el, choice } })
+  ).polls
 }
 
 join({ react, sendReply, vote })

@@ -9,7 +9,10 @@ export async function standStill(viewer: Viewer, work: () => unknown): Promise<v
   viewer.applyPause()
   try {
     await work()
-    while (!viewer.closed && $('#ctxOverlay, .sheet-overlay, .ui-confirm')) await new Promise(resolve => { setTimeout(resolve, LOOK_MS) })
+    while (!viewer.closed && $('#ctxOverlay, .sheet-overlay, .ui-confirm'))
+      await new Promise(resolve => {
+        setTimeout(resolve, LOOK_MS)
+      })
   } finally {
     viewer.busy--
     viewer.applyPause()

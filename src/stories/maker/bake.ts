@@ -5,9 +5,12 @@ import { paintWords } from './words'
 import type { StoryElement } from '../types'
 import { STORY_LIVE_T, STORY_REF_W } from '../page/elements'
 
-const WIDTH = 1080, HEIGHT = 1920, SCALE = WIDTH / STORY_REF_W
+const WIDTH = 1080
+const HEIGHT = 1920
+const SCALE = WIDTH / STORY_REF_W
 /** The style sheet's `.sx-behind` has the same. */
-const BLUR = 32, BEYOND = 80
+const BLUR = 32
+const BEYOND = 80
 
 export interface BakeRequest {
   /** The photo with its filter, or one of `STORY_BGS`. */
@@ -22,7 +25,8 @@ export interface BakeRequest {
 /** Fails when the picture can't be drawn or encoded. */
 // eslint-disable-next-line typescript/require-await -- what drawing throws is a failure of the promise too
 export async function bakeStory({ photo, background, els, strokes, layer }: BakeRequest): Promise<File> {
-  const surface = Object.assign(document.createElement('canvas'), { width: WIDTH, height: HEIGHT }), canvas = surface.getContext('2d')!
+  const surface = Object.assign(document.createElement('canvas'), { width: WIDTH, height: HEIGHT })
+  const canvas = surface.getContext('2d')!
   if (photo) {
     drawPhoto(canvas, photo.picture, photo.fit)
     // Only the ground has the filter, as on the screen.
@@ -35,29 +39,41 @@ export async function bakeStory({ photo, background, els, strokes, layer }: Bake
 
 /** What was drawn on a video, to lie over it. */
 export function strokesLayer(strokes: StoryStroke[]): Promise<File> {
-  const surface = Object.assign(document.createElement('canvas'), { width: 720, height: 1280 }), canvas = surface.getContext('2d')!
+  const surface = Object.assign(document.createElement('canvas'), { width: 720, height: 1280 })
+  const canvas = surface.getContext('2d')!
   for (const stroke of strokes) strokeOn(canvas, stroke, surface.width, surface.height)
   return encoded(surface, 'layer.png', 'image/png')
 }
 
 function encoded(surface: HTMLCanvasElement, name: string, type: string): Promise<File> {
-  return new Promise((done, failed) => surface.toBlob(bytes => {
-    if (bytes) done(new File([bytes], name, { type }))
-    else failed(new Error('The browser made no picture.'))
-  }, type, 0.9))
+  return new Promise((done, failed) =>
+    surface.toBlob(
+      bytes => {
+        if (bytes) done(new File([bytes], name, { type }))
+        else failed(new Error('The browser made no picture.'))
+      },
+      type,
+      0.9,
+    ),
+  )
 }
 
 function drawPhoto(canvas: CanvasRenderingContext2D, picture: HTMLImageElement, fit: 'cover' | 'contain'): void {
-  const across = WIDTH / picture.naturalWidth, down = HEIGHT / picture.naturalHeight
+  const across = WIDTH / picture.naturalWidth
+  const down = HEIGHT / picture.naturalHeight
   const draw = (scale: number): void => {
-    const width = picture.naturalWidth * scale, height = picture.naturalHeight * scale
+    const width = picture.naturalWidth * scale
+    const height = picture.naturalHeight * scale
     canvas.drawImage(picture, (WIDTH - width) / 2, (HEIGHT - height) / 2, width, height)
   }
   canvas.imageSmoothingQuality = 'high'
   canvas.fillRect(0, 0, WIDTH, HEIGHT)
   if (fit === 'cover') return draw(Math.max(across, down))
   canvas.save()
-  const wide = Math.max((WIDTH + 2 * BEYOND * SCALE) / picture.naturalWidth, (HEIGHT + 2 * BEYOND * SCALE) / picture.naturalHeight)
+  const wide = Math.max(
+    (WIDTH + 2 * BEYOND * SCALE) / picture.naturalWidth,
+    (HEIGHT + 2 * BEYOND * SCALE) / picture.naturalHeight,
+  )
   if ('filter' in canvas) {
     canvas.filter = `blur(${BLUR * SCALE}px) brightness(.75)`
     draw(wide)
@@ -77,11 +93,23 @@ function softly(canvas: CanvasRenderingContext2D, draw: () => void): void {
 }
 
 /** Paints one of `STORY_BGS` as CSS does. */
-export function storyGradient(canvas: CanvasRenderingContext2D, background: string, width: number, height: number): void {
+export function storyGradient(
+  canvas: CanvasRenderingContext2D,
+  background: string,
+  width: number,
+  height: number,
+): void {
   const [, degrees, colours = ''] = /^linear-gradient\((\d+)deg,([^)]+)\)$/.exec(background)!
-  const angle = Number(degrees) * Math.PI / 180, x = Math.sin(angle), y = -Math.cos(angle)
+  const angle = (Number(degrees) * Math.PI) / 180
+  const x = Math.sin(angle)
+  const y = -Math.cos(angle)
   const half = (Math.abs(width * x) + Math.abs(height * y)) / 2
-  const gradient = canvas.createLinearGradient(width / 2 - x * half, height / 2 - y * half, width / 2 + x * half, height / 2 + y * half)
+  const gradient = canvas.createLinearGradient(
+    width / 2 - x * half,
+    height / 2 - y * half,
+    width / 2 + x * half,
+    height / 2 + y * half,
+  )
   colours.split(',').forEach((colour, at, all) => gradient.addColorStop(at / (all.length - 1), colour))
   canvas.fillStyle = gradient
   canvas.fillRect(0, 0, width, height)

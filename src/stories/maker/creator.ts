@@ -33,22 +33,42 @@ export function groundOf(file?: Pick<File, 'type' | 'name'>): Maker['ground'] {
   return file.type.startsWith('video/') || /\.(mp4|mov|webm|m4v)$/i.test(file.name) ? 'video' : 'photo'
 }
 
-interface Layer extends HTMLElement { _back?: () => void; _close?: () => void }
+interface Layer extends HTMLElement {
+  _back?: () => void
+  _close?: () => void
+}
 
 /** `everyone` lights the button for all of the service's people. */
 function openStoryCreator(file?: File, { everyone = false }: { everyone?: boolean } = {}): void {
   const ground = groundOf(file)
-  if (ground === 'video' && file!.size > STORY_MAX) return toast(`ویدیو بیش از ۱۵۰ مگابایت است (${fmtSize(file!.size)}) — کوتاه‌تر یا کم‌حجم‌تر بگیرید`)
+  if (ground === 'video' && file!.size > STORY_MAX)
+    return toast(`ویدیو بیش از ۱۵۰ مگابایت است (${fmtSize(file!.size)}) — کوتاه‌تر یا کم‌حجم‌تر بگیرید`)
   $('#storyCreator')?.remove()
   const address = file ? URL.createObjectURL(file) : ''
-  const root = element<Layer>(creatorHtml(ground, address, everyone)), frame = $('.story-frame', root)!
-  const elements = $('.sx-elements', root)!, flashed = $('.sx-flash', root)!, hint = $('.sx-hint', root)
+  const root = element<Layer>(creatorHtml(ground, address, everyone))
+  const frame = $('.story-frame', root)!
+  const elements = $('.sx-elements', root)!
+  const flashed = $('.sx-flash', root)!
+  const hint = $('.sx-hint', root)
   const ended = new AbortController()
 
   const maker: Maker = {
-    root, frame, file, ground, els: [], strokes: [], bg: 0, filter: 0, fit: 'cover',
+    root,
+    frame,
+    file,
+    ground,
+    els: [],
+    strokes: [],
+    bg: 0,
+    filter: 0,
+    fit: 'cover',
     drawEls: () => {
-      fill(elements, html`${maker.els.map((one, at) => storyElHtml(one, at, { live: true }))}`)
+      fill(
+        elements,
+        html`
+          ${maker.els.map((one, at) => storyElHtml(one, at, { live: true }))}
+        `,
+      )
       boxLines($$('.se-text', elements))
       if (hint) hint.hidden = maker.els.length + maker.strokes.length > 0
     },
@@ -102,7 +122,7 @@ function openStoryCreator(file?: File, { everyone = false }: { everyone?: boolea
 
   const leave = async (): Promise<void> => {
     const empty = !maker.els.length && !maker.strokes.length
-    if (empty || await uiConfirm('این استوری دور ریخته شود؟', { ok: 'دور بریز', danger: true })) maker.close()
+    if (empty || (await uiConfirm('این استوری دور ریخته شود؟', { ok: 'دور بریز', danger: true }))) maker.close()
   }
   $('#sxClose', root)!.onclick = () => void leave()
   // Back keeps what is being written; it has no other way out either.
@@ -123,7 +143,8 @@ function openStoryCreator(file?: File, { everyone = false }: { everyone?: boolea
 const around = (at: number, count: number): number => (at + count) % count
 
 function setFilter(maker: Maker, at: number): void {
-  const filter = STORY_FILTERS[at]!, tint = $('.sx-tint', maker.root)!
+  const filter = STORY_FILTERS[at]!
+  const tint = $('.sx-tint', maker.root)!
   maker.filter = at
   $('.sx-ground', maker.root)!.style.filter = storyFilterCss(filter)
   tint.style.background = filter.tint?.[0] ?? 'transparent'
@@ -135,7 +156,9 @@ function setFilter(maker: Maker, at: number): void {
 const SWIPE_HINT_MS = 500
 
 function wirePhoto(maker: Maker): void {
-  const { root, els } = maker, fit = $('#sxFit', root)!, photo = $<HTMLImageElement>('.sx-photo', root)!
+  const { root, els } = maker
+  const fit = $('#sxFit', root)!
+  const photo = $<HTMLImageElement>('.sx-photo', root)!
   fit.onclick = () => {
     maker.fit = maker.fit === 'cover' ? 'contain' : 'cover'
     fit.setAttribute('aria-pressed', String(maker.fit === 'contain'))
@@ -152,25 +175,88 @@ function wirePhoto(maker: Maker): void {
 }
 
 const GROUNDS: Record<Maker['ground'], (address: string) => Markup> = {
-  colour: () => html`<div class="sx-ground" style="background: ${STORY_BGS[0]}"></div>`,
-  photo: address => html`<div class="sx-ground"><img class="sx-behind" src="${address}" alt=""><img class="sx-photo" src="${address}" alt=""><div class="sx-tint"></div></div>`,
-  video: address => html`<div class="sx-ground"><video src="${address}" muted playsinline loop autoplay></video></div>`,
+  colour: () => html`
+    <div class="sx-ground" style="background: ${STORY_BGS[0]}"></div>
+  `,
+  photo: address => html`
+    <div class="sx-ground">
+      <img class="sx-behind" src="${address}" alt="" />
+      <img class="sx-photo" src="${address}" alt="" />
+      <div class="sx-tint"></div>
+    </div>
+  `,
+  video: address => html`
+    <div class="sx-ground"><video src="${address}" muted playsinline loop autoplay></video></div>
+  `,
 }
 
 function creatorHtml(ground: Maker['ground'], address: string, everyone: boolean): Markup {
-  const { display_name: title, avatar, role } = S.me ?? {}, forAll = role === 'admin', colour = ground === 'colour'
-  return html`<div id="storyCreator" class="${forAll && 'with-all'}" role="dialog" aria-modal="true" aria-label="استوریِ جدید" tabindex="-1">
-  <div class="story-frame">${GROUNDS[ground](address)}<canvas class="sx-strokes"></canvas><i class="sx-guide down"></i><i class="sx-guide across"></i>
-    <div class="sx-elements"></div>${colour && html`<p class="sx-hint">برای نوشتن بزن</p>`}<p class="sx-flash" aria-live="polite"></p><span class="sx-bin">${SV_IC.bin}</span></div>
-  <div class="sx-top sx-tools"><button id="sxClose" class="sx-tool" aria-label="بستن">${SV_IC.close}</button>
-    ${ground === 'photo' && html`<button id="sxFit" class="sx-tool" aria-label="جا دادنِ عکس" aria-pressed="false">${SV_IC.fit}</button>`}
-    <button id="sxPen" class="sx-tool" aria-label="قلم">${SV_IC.pen}</button><button id="sxSticker" class="sx-tool" aria-label="استیکر">${SV_IC.sticker}</button>
-    <button id="sxText" class="sx-tool" aria-label="متن"><span class="ltr">Aa</span></button></div>
-  ${penHtml()}
-  ${colour && html`<div class="sx-swatches">${STORY_BGS.map((one, at) => html`<button class="swatch" aria-label="پس‌زمینه" aria-pressed="${String(!at)}" style="--c: ${one}"></button>`)}</div>`}
-  <div class="sx-foot">${forAll && html`<button class="button all${everyone && ' lit'}">📣 همهٔ کاربرها</button>`}
-    <button id="sxFriends" class="button"><span class="star-disc">${SV_IC.star}</span>دوستانِ نزدیک</button>
-    <button id="sxPublish" class="button main">${avatarHtml({ title, avatar })}استوری شما</button></div></div>`
+  const { display_name: title, avatar, role } = S.me ?? {}
+  const forAll = role === 'admin'
+  const colour = ground === 'colour'
+  return html`
+    <div
+      id="storyCreator"
+      class="${forAll && 'with-all'}"
+      role="dialog"
+      aria-modal="true"
+      aria-label="استوریِ جدید"
+      tabindex="-1">
+      <div class="story-frame">
+        ${GROUNDS[ground](address)}
+        <canvas class="sx-strokes"></canvas>
+        <i class="sx-guide down"></i>
+        <i class="sx-guide across"></i>
+        <div class="sx-elements"></div>
+        ${
+          colour &&
+          html`
+            <p class="sx-hint">برای نوشتن بزن</p>
+          `
+        }
+        <p class="sx-flash" aria-live="polite"></p>
+        <span class="sx-bin">${SV_IC.bin}</span>
+      </div>
+      <div class="sx-top sx-tools">
+        <button id="sxClose" class="sx-tool" aria-label="بستن">${SV_IC.close}</button>
+        ${
+          ground === 'photo' &&
+          html`
+            <button id="sxFit" class="sx-tool" aria-label="جا دادنِ عکس" aria-pressed="false">${SV_IC.fit}</button>
+          `
+        }
+        <button id="sxPen" class="sx-tool" aria-label="قلم">${SV_IC.pen}</button>
+        <button id="sxSticker" class="sx-tool" aria-label="استیکر">${SV_IC.sticker}</button>
+        <button id="sxText" class="sx-tool" aria-label="متن"><span class="ltr">Aa</span></button>
+      </div>
+      ${penHtml()}
+      ${
+        colour &&
+        html`
+          <div class="sx-swatches">
+            ${STORY_BGS.map(
+              (one, at) => html`
+                <button class="swatch" aria-label="پس‌زمینه" aria-pressed="${String(!at)}" style="--c: ${one}"></button>
+              `,
+            )}
+          </div>
+        `
+      }
+      <div class="sx-foot">
+        ${
+          forAll &&
+          html`
+            <button class="button all${everyone && ' lit'}">📣 همهٔ کاربرها</button>
+          `
+        }
+        <button id="sxFriends" class="button">
+          <span class="star-disc">${SV_IC.star}</span>
+          دوستانِ نزدیک
+        </button>
+        <button id="sxPublish" class="button main">${avatarHtml({ title, avatar })}استوری شما</button>
+      </div>
+    </div>
+  `
 }
 
 join({ openStoryCreator })

@@ -5,24 +5,41 @@ import { haptic } from '../../core/shell'
 import type { StoryElement } from '../types'
 
 type Point = readonly [x: number, y: number]
-interface Place { x: number; y: number; s: number; r: number }
+interface Place {
+  x: number
+  y: number
+  s: number
+  r: number
+}
 
-const MOVED = 0.006, SWIPE_PX = 45
+const MOVED = 0.006
+const SWIPE_PX = 45
 const within = (value: number, least: number, most: number): number => Math.min(most, Math.max(least, value))
 
 /** How far a finger has carried an element, in fractions of the frame. Near a middle it holds on to it. */
 export function moved(from: Place, dx: number, dy: number): { x: number; y: number } {
-  const x = within(from.x + dx, 0.02, 0.98), y = within(from.y + dy, 0.02, 0.98)
+  const x = within(from.x + dx, 0.02, 0.98)
+  const y = within(from.y + dy, 0.02, 0.98)
   return { x: Math.abs(x - 0.5) < 0.018 ? 0.5 : x, y: Math.abs(y - 0.5) < 0.012 ? 0.5 : y }
 }
 
 /** What two fingers that went from one pair of points to another have made of an element. Near an upright turn it holds on to that. */
-export function pinched(from: Place, before: readonly [Point, Point], now: readonly [Point, Point]): { s: number; r: number; upright: boolean } {
-  const [[length, angle], [length0, angle0]] = [now, before].map(([[x1, y1], [x2, y2]]) => [Math.hypot(x2 - x1, y2 - y1), Math.atan2(y2 - y1, x2 - x1)] as const) as [Point, Point]
-  const turned = from.r + (angle - angle0) * 180 / Math.PI
-  const r = Math.round(((turned + 540) % 360 + 360) % 360 - 180)
+export function pinched(
+  from: Place,
+  before: readonly [Point, Point],
+  now: readonly [Point, Point],
+): { s: number; r: number; upright: boolean } {
+  const [[length, angle], [length0, angle0]] = [now, before].map(
+    ([[x1, y1], [x2, y2]]) => [Math.hypot(x2 - x1, y2 - y1), Math.atan2(y2 - y1, x2 - x1)] as const,
+  ) as [Point, Point]
+  const turned = from.r + ((angle - angle0) * 180) / Math.PI
+  const r = Math.round(((((turned + 540) % 360) + 360) % 360) - 180)
   const upright = [0, 90, -90, 180, -180].find(way => Math.abs(r - way) <= 5)
-  return { s: within(from.s * length / (length0 || 1), 0.3, 5), r: upright === undefined ? r : upright === -180 ? 180 : upright, upright: upright !== undefined }
+  return {
+    s: within((from.s * length) / (length0 || 1), 0.3, 5),
+    r: upright === undefined ? r : upright === -180 ? 180 : upright,
+    upright: upright !== undefined,
+  }
 }
 
 /** The way of a swipe: 1 to the left, -1 to the right, 0 for none. */
@@ -52,13 +69,19 @@ export interface Answers {
 }
 
 export function wireGestures(maker: Maker, { swiped, tapped }: Answers): void {
-  const { root, frame, els } = maker, bin = $('.sx-bin', frame)!, down = $('.sx-guide.down', frame)!, across = $('.sx-guide.across', frame)!
+  const { root, frame, els } = maker
+  const bin = $('.sx-bin', frame)!
+  const down = $('.sx-guide.down', frame)!
+  const across = $('.sx-guide.across', frame)!
   let hold: Hold | undefined, swipe: { id: number; at: Point } | undefined
   /** What the click that follows means. Opened at once, a screen would take that click for its own. */
   let tap: (() => void) | undefined
 
   const rebase = (): void => {
-    const { element: { x, y, s = 1, r = 0 }, points } = hold!
+    const {
+      element: { x, y, s = 1, r = 0 },
+      points,
+    } = hold!
     hold!.from = { x, y, s, r }
     hold!.before = new Map(points)
   }
@@ -67,7 +90,8 @@ export function wireGestures(maker: Maker, { swiped, tapped }: Answers): void {
   frame.addEventListener('dragstart', event => event.preventDefault())
   frame.addEventListener('pointerdown', event => {
     if (root.classList.contains('drawing')) return
-    const { pointerId: id, clientX, clientY } = event, at: Point = [clientX, clientY]
+    const { pointerId: id, clientX, clientY } = event
+    const at: Point = [clientX, clientY]
     tap = undefined
     frame.setPointerCapture(id)
     // The second finger may come down beside a small element.
@@ -75,15 +99,23 @@ export function wireGestures(maker: Maker, { swiped, tapped }: Answers): void {
       hold.points.set(id, at)
       return rebase()
     }
-    const node = (event.target as Element).closest<HTMLElement>('.se-live'), element = els[Number(node?.dataset.el ?? -1)]
+    const node = (event.target as Element).closest<HTMLElement>('.se-live')
+    const element = els[Number(node?.dataset.el ?? -1)]
     if (!node || !element) {
       swipe = swipe ? undefined : { id, at }
       return
     }
     swipe = undefined
     hold = {
-      element, node, points: new Map([[id, at]]), from: { x: 0, y: 0, s: 1, r: 0 }, before: new Map(), moved: false, over: false,
-      caught: { x: false, y: false, r: false }, frame: frame.getBoundingClientRect(),
+      element,
+      node,
+      points: new Map([[id, at]]),
+      from: { x: 0, y: 0, s: 1, r: 0 },
+      before: new Map(),
+      moved: false,
+      over: false,
+      caught: { x: false, y: false, r: false },
+      frame: frame.getBoundingClientRect(),
     }
     rebase()
   })
@@ -94,14 +126,21 @@ export function wireGestures(maker: Maker, { swiped, tapped }: Answers): void {
     const { element, node, points, before, from, frame: box, caught } = hold
     const [first, second] = [...points.keys()] as [number, number?]
     if (second === undefined) {
-      const [x, y] = points.get(first)!, [x0, y0] = before.get(first)!, dx = (x - x0) / box.width, dy = (y - y0) / box.height
+      const [x, y] = points.get(first)!
+      const [x0, y0] = before.get(first)!
+      const dx = (x - x0) / box.width
+      const dy = (y - y0) / box.height
       hold.moved ||= Math.abs(dx) + Math.abs(dy) > MOVED
       if (!hold.moved) return
       Object.assign(element, moved(from, dx, dy))
       hold.caught = { x: element.x === 0.5, y: element.y === 0.5, r: caught.r }
     } else {
       hold.moved = true
-      const { s, r, upright } = pinched(from, [before.get(first)!, before.get(second)!], [points.get(first)!, points.get(second)!])
+      const { s, r, upright } = pinched(
+        from,
+        [before.get(first)!, before.get(second)!],
+        [points.get(first)!, points.get(second)!],
+      )
       Object.assign(element, { s, r })
       hold.caught = { ...caught, r: upright }
     }
@@ -147,7 +186,9 @@ export function wireGestures(maker: Maker, { swiped, tapped }: Answers): void {
     tap = undefined
     if (then) return then()
     // By the keyboard.
-    const element = event.detail ? undefined : els[Number((event.target as Element).closest<HTMLElement>('.se-live')?.dataset.el ?? -1)]
+    const element = event.detail
+      ? undefined
+      : els[Number((event.target as Element).closest<HTMLElement>('.se-live')?.dataset.el ?? -1)]
     if (element) tapped(element)
   })
 }

@@ -7,18 +7,24 @@ import { snapGet, snapPut, type Snapshot } from '../../core/net/copies'
 import { filesGet, filesPut } from '../../core/net/file-copies'
 import { ck, offDel } from '../../core/net/offline'
 
-const PLACE = 'story-up', EXPIRES_MS = 86_400_000
+const PLACE = 'story-up'
+const EXPIRES_MS = 86_400_000
 const locks = navigator.locks as LockManager | undefined
 
 /** Held as long as this page lives: another tab leaves the story to it. */
-const untilTheEnd = (): Promise<never> => new Promise(() => { /* the page's end frees it */ })
+const untilTheEnd = (): Promise<never> =>
+  new Promise(() => {
+    /* the page's end frees it */
+  })
 
 export function keepStory(story: Prepared): Promise<unknown> {
   void locks?.request(PLACE, { ifAvailable: true }, lock => lock && untilTheEnd())
   return filesPut(PLACE, story)
 }
 
-export function forgetStory(): void { void offDel('kv', ck(PLACE)) }
+export function forgetStory(): void {
+  void offDel('kv', ck(PLACE))
+}
 
 const THROWN = 'story-thrown'
 
@@ -31,7 +37,8 @@ export async function throwAway(): Promise<void> {
 
 /** True when one of these was thrown away, and is gone now. */
 export async function takeBackThrown(own: readonly Story[]): Promise<boolean> {
-  const path = (await snapGet<string>(THROWN))?.v, story = path && own.find(({ file_path }) => file_path === path)
+  const path = (await snapGet<string>(THROWN))?.v
+  const story = path && own.find(({ file_path }) => file_path === path)
   if (!story) return false
   await erase(`/stories/${story.id}`)
   await offDel('kv', ck(THROWN))
@@ -44,11 +51,14 @@ export async function leftStory(): Promise<Prepared | undefined> {
   let kept = await read()
   if (!kept) return undefined
   if (locks) {
-    kept = await new Promise(free => void locks.request(PLACE, async () => {
-      const left = await read()
-      free(left)
-      return left && untilTheEnd()
-    }))
+    kept = await new Promise(
+      free =>
+        void locks.request(PLACE, async () => {
+          const left = await read()
+          free(left)
+          return left && untilTheEnd()
+        }),
+    )
   }
   if (!kept) return undefined
   // One that surely never arrived goes however old it is: a cut may last for weeks.

@@ -9,11 +9,34 @@ import { S, type User } from '../../core/state'
 
 test('a story for close friends leaves without a network once this device knows that there are some', async () => {
   S.me = { id: 3 } as User
-  const published = vi.fn(), sheet = vi.fn(async () => undefined)
-  Object.assign(steps, { storyUp: () => null, storyUpload: (_: unknown, audience: string) => published(audience), closeFriendsSheet: sheet })
-  fill(document.body, html`<div class="sx-foot"><button id="sxFriends"></button><button id="sxPublish"></button></div>`)
-  wirePublishing({ root: document.body, ground: 'video', file: new File(['mp4'], 'trip.mp4'), els: [], strokes: [], close: () => undefined } as unknown as Maker)
-  const publish = (): void => $('#sxFriends')!.click(), cut = async (): Promise<never> => { throw new TypeError('Failed to fetch') }
+  const published = vi.fn()
+  const sheet = vi.fn(async () => undefined)
+  Object.assign(steps, {
+    storyUp: () => null,
+    storyUpload: (_: unknown, audience: string) => published(audience),
+    closeFriendsSheet: sheet,
+  })
+  fill(
+    document.body,
+    html`
+      <div class="sx-foot">
+        <button id="sxFriends"></button>
+        <button id="sxPublish"></button>
+      </div>
+    `,
+  )
+  wirePublishing({
+    root: document.body,
+    ground: 'video',
+    file: new File(['mp4'], 'trip.mp4'),
+    els: [],
+    strokes: [],
+    close: () => undefined,
+  } as unknown as Maker)
+  const publish = (): void => $('#sxFriends')!.click()
+  const cut = async (): Promise<never> => {
+    throw new TypeError('Failed to fetch')
+  }
 
   vi.stubGlobal('fetch', cut)
   publish()

@@ -15,26 +15,41 @@ import { busyButton } from '../../core/ui/busy'
 import { uiConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
 
-interface Friends { users?: unknown[] }
+interface Friends {
+  users?: unknown[]
+}
 
 /** Whether there are close friends at all. Before a silent server what this device knows counts: the story can leave without a network too. */
 function hasCloseFriends(): Promise<boolean> {
-  const path = '/stories/close-friends', asked = cachedGet<Friends>(path).then(({ d }) => !!d.users?.length, () => false /* their sheet tells it */)
+  const path = '/stories/close-friends'
+  const asked = cachedGet<Friends>(path).then(
+    ({ d }) => !!d.users?.length,
+    () => false /* their sheet tells it */,
+  )
   return new Promise(resolve => {
-    void whileSilent(asked, async () => { if ((await snapGet<Friends>(path))?.v.users?.length) resolve(true) }).then(resolve)
+    void whileSilent(asked, async () => {
+      if ((await snapGet<Friends>(path))?.v.users?.length) resolve(true)
+    }).then(resolve)
   })
 }
 
 export function wirePublishing(maker: Maker): void {
-  const { root, ground, els, strokes } = maker, own = $<HTMLButtonElement>('#sxPublish', root)!
-  const friends = $<HTMLButtonElement>('#sxFriends', root)!, all = $('.all', root), buttons = $$<HTMLButtonElement>('.sx-foot > button', root)
+  const { root, ground, els, strokes } = maker
+  const own = $<HTMLButtonElement>('#sxPublish', root)!
+  const friends = $<HTMLButtonElement>('#sxFriends', root)!
+  const all = $('.all', root)
+  const buttons = $$<HTMLButtonElement>('.sx-foot > button', root)
   const isOpen = (): boolean => root.isConnected && !root.classList.contains('leaving')
   let preparing = false
 
   const publish = async (audience: Audience): Promise<void> => {
     if (preparing || !isOpen()) return
     if (ground === 'colour' && !els.length && !strokes.length) return toast('چیزی بنویس یا بکش')
-    if (steps.storyUp()?.failed && !await uiConfirm('استوریِ قبلی هنوز ارسال نشده است. دور ریخته شود و این یکی برود؟', { ok: 'این یکی برود' })) return
+    if (
+      steps.storyUp()?.failed &&
+      !(await uiConfirm('استوریِ قبلی هنوز ارسال نشده است. دور ریخته شود و این یکی برود؟', { ok: 'این یکی برود' }))
+    )
+      return
     if (preparing || !isOpen()) return
     const other = steps.storyUp()
     if (other && !other.failed) return toast('یک استوری هنوز در حال ارسال است — کمی صبر کن')
@@ -59,28 +74,56 @@ export function wirePublishing(maker: Maker): void {
   }
 
   own.onclick = () => void publish('all')
-  if (all) all.onclick = async () => {
-    const name = S.me?.display_name || 'مدیر'
-    if (await uiConfirm(`این استوری برای همهٔ کاربرها منتشر شود؟ به همه اعلانِ «${name} استوری گذاشت» می‌رود.`, { ok: 'منتشر کن و خبر بده' })) await publish('everyone')
-  }
+  if (all)
+    all.onclick = async () => {
+      const name = S.me?.display_name || 'مدیر'
+      if (
+        await uiConfirm(`این استوری برای همهٔ کاربرها منتشر شود؟ به همه اعلانِ «${name} استوری گذاشت» می‌رود.`, {
+          ok: 'منتشر کن و خبر بده',
+        })
+      )
+        await publish('everyone')
+    }
   friends.onclick = async () => {
     friends.disabled = true
     const known = await hasCloseFriends()
     friends.disabled = preparing
     if (!isOpen()) return
     if (known) await publish('close')
-    else await steps.closeFriendsSheet(people => { if (people) void publish('close') })
+    else
+      await steps.closeFriendsSheet(people => {
+        if (people) void publish('close')
+      })
   }
 }
 
-async function prepared({ root, ground, file, els, strokes, bg, fit, filter }: Maker, audience: Audience): Promise<StoryJob> {
+async function prepared(
+  { root, ground, file, els, strokes, bg, fit, filter }: Maker,
+  audience: Audience,
+): Promise<StoryJob> {
   // A copy: what the job sends doesn't change any more.
   const elements = els.map(element => ({ ...element }))
-  if (ground === 'video') return storyJob({ type: 'video', file: file!, layer: strokes.length ? await strokesLayer(strokes) : undefined, elements, audience })
+  if (ground === 'video')
+    return storyJob({
+      type: 'video',
+      file: file!,
+      layer: strokes.length ? await strokesLayer(strokes) : undefined,
+      elements,
+      audience,
+    })
   const picture = $<HTMLImageElement>('.sx-photo', root)
   await picture?.decode()
   const baked = await bakeStory({
-    photo: picture ? { picture, fit, filter: STORY_FILTERS[filter]! } : undefined, background: STORY_BGS[bg]!, els: elements, strokes, layer: $('.sx-elements', root)!,
+    photo: picture ? { picture, fit, filter: STORY_FILTERS[filter]! } : undefined,
+    background: STORY_BGS[bg]!,
+    els: elements,
+    strokes,
+    layer: $('.sx-elements', root)!,
   })
-  return storyJob({ type: 'image', file: baked, elements: elements.filter(({ t }) => STORY_LIVE_T.includes(t)), audience })
+  return storyJob({
+    type: 'image',
+    file: baked,
+    elements: elements.filter(({ t }) => STORY_LIVE_T.includes(t)),
+    audience,
+  })
 }

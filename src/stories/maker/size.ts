@@ -2,7 +2,11 @@
 import { html, type Markup } from '../../core/markup'
 
 export function sizeHtml(label: string, least: number, most: number, size: number): Markup {
-  return html`<label class="sx-size"><input type="range" min="${least}" max="${most}" value="${size}" aria-label="${label}"></label>`
+  return html`
+    <label class="sx-size">
+      <input type="range" min="${least}" max="${most}" value="${size}" aria-label="${label}" />
+    </label>
+  `
 }
 
 export function wireSize(slider: HTMLElement, changed: (size: number) => void): void {

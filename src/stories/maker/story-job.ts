@@ -22,9 +22,12 @@ export interface Prepared {
 
 /** `unsure`: the server may have published it already. */
 export function storyJob(story: Prepared, unsure = false): StoryJob {
-  const { type, file, layer, elements, audience } = story, share = layer ? 0.92 : 0.97
+  const { type, file, layer, elements, audience } = story
+  const share = layer ? 0.92 : 0.97
   const upload = async (part: File, told?: (percent: number) => void): Promise<string> => {
-    try { return (await app.uploadWithProgress(part, told)).file_path } catch (failure) {
+    try {
+      return (await app.uploadWithProgress(part, told)).file_path
+    } catch (failure) {
       // Refused for want of volume it would otherwise go out by itself next month.
       story.refused = (failure as Partial<UploadError>).net === false
       void keepStory(story)
@@ -41,11 +44,14 @@ export function storyJob(story: Prepared, unsure = false): StoryJob {
     const { path } = story
     if (layer) story.layerPath ??= await upload(layer)
     progress(97)
-    if (unsure && await isPublished(path)) return forgetStory()
+    if (unsure && (await isPublished(path))) return forgetStory()
     const { layerPath } = story
     const drawn: StoryElement[] = layerPath ? [{ t: 'img', p: layerPath, x: 0.5, y: 0.5, w: 1, h: 1, s: 1, r: 0 }] : []
     try {
-      await api('/stories', { method: 'POST', body: { file_path: path, type, audience, elements: [...drawn, ...elements], notify: audience === 'everyone' } })
+      await api('/stories', {
+        method: 'POST',
+        body: { file_path: path, type, audience, elements: [...drawn, ...elements], notify: audience === 'everyone' },
+      })
     } catch (failure) {
       unsure = !(failure instanceof ApiError && failure.status && failure.status < 500)
       story.refused = !unsure
@@ -58,5 +64,7 @@ export function storyJob(story: Prepared, unsure = false): StoryJob {
 
 export async function isPublished(path: string): Promise<boolean> {
   const { story_groups } = await api<{ story_groups: StoryGroup[] }>('/stories')
-  return story_groups.some(({ user, stories }) => user.id === S.me?.id && stories.some(({ file_path }: Story) => file_path === path))
+  return story_groups.some(
+    ({ user, stories }) => user.id === S.me?.id && stories.some(({ file_path }: Story) => file_path === path),
+  )
 }

@@ -19,12 +19,18 @@ export function addPoint({ pts }: StoryStroke, point: [number, number]): void {
   if (pts.length > MOST_POINTS) pts.splice(1, 1)
 }
 
-export function strokeOn(canvas: CanvasRenderingContext2D, { color, size, mode, pts }: StoryStroke, width: number, height: number): void {
-  const points = pts.map(([x, y]) => [x * width, y * height] as const), [first] = points
+export function strokeOn(
+  canvas: CanvasRenderingContext2D,
+  { color, size, mode, pts }: StoryStroke,
+  width: number,
+  height: number,
+): void {
+  const points = pts.map(([x, y]) => [x * width, y * height] as const)
+  const [first] = points
   if (!first) return
   canvas.save()
   canvas.lineCap = canvas.lineJoin = 'round'
-  canvas.lineWidth = size * width / STORY_REF_W
+  canvas.lineWidth = (size * width) / STORY_REF_W
   canvas.strokeStyle = color
   if (mode === 'marker') canvas.globalAlpha = 0.55
   if (mode === 'neon') {

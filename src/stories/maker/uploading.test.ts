@@ -16,24 +16,39 @@ import { S } from '../../core/state'
 type Answer = 'published' | 'lost' | 'never arrived' | 'refused'
 
 const poll: StoryElement = { t: 'poll', q: '', o: ['آره', 'نه'], x: 0.5, y: 0.5 }
-const picture = new File(['jpg'], 'story.jpg'), video = new File(['mp4'], 'trip.mp4'), layer = new File(['png'], 'layer.png')
+const picture = new File(['jpg'], 'story.jpg')
+const video = new File(['mp4'], 'trip.mp4')
+const layer = new File(['png'], 'layer.png')
 let uploaded: string[], published: { file_path: string; elements: StoryElement[]; notify: boolean }[], answers: Answer[]
 /** The list of stories can be read. */
 let readable: boolean
 
 beforeEach(() => {
-  fill(document.body, html`<div id="myStory"><button class="story-tap"><span class="story-name"></span></button></div>`)
+  fill(
+    document.body,
+    html`
+      <div id="myStory">
+        <button class="story-tap"><span class="story-name"></span></button>
+      </div>
+    `,
+  )
   S.me = { id: 1, display_name: 'سارا' } as never
   uploaded = []
   published = []
   readable = true
-  offer({ outboxFlush: async () => undefined, uploadWithProgress: async file => {
-    uploaded.push((file as File).name)
-    return { file_path: `/uploads/${uploaded.length}`, file_name: '', file_size: 0 }
-  } })
+  offer({
+    outboxFlush: async () => undefined,
+    uploadWithProgress: async file => {
+      uploaded.push((file as File).name)
+      return { file_path: `/uploads/${uploaded.length}`, file_name: '', file_size: 0 }
+    },
+  })
   steps.loadStoriesBar = async () => undefined
   vi.stubGlobal('fetch', async (_: string, { method, body }: RequestInit) => {
-    if (method === 'GET') return readable ? Response.json({ story_groups: [{ user: { id: 1 }, stories: published }] }) : Response.json({}, { status: 502 })
+    if (method === 'GET')
+      return readable
+        ? Response.json({ story_groups: [{ user: { id: 1 }, stories: published }] })
+        : Response.json({}, { status: 502 })
     const answer = answers.shift()!
     if (answer === 'refused') return Response.json({ error: 'فایل پیدا نشد' }, { status: 400 })
     if (answer !== 'never arrived') published.push(JSON.parse(body as string))
@@ -56,36 +71,63 @@ const again = async (): Promise<void> => {
 const WAITS = ['در انتظار ارسال', 'منتظرِ اینترنت — خودش فرستاده می‌شود'] as const
 
 test.each<[first: Answer, circle: string, told: string]>([
-  ['lost', ...WAITS], ['never arrived', ...WAITS], ['refused', 'ارسال نشد', 'فایل پیدا نشد — برای تلاش دوباره بزن'],
-])('a story whose request was %s says whether it goes by itself; one more tap publishes it, once, without another upload', async (first, circle, told) => {
-  answers = [first, 'published']
-  await send()
-  expect([$('.story-name')?.textContent, $('.toast')?.textContent]).toEqual([circle, told])
-  await again()
-  expect([uploaded, published.length, steps.storyUp(), $('.story-name')?.textContent]).toEqual([['story.jpg'], 1, null, 'استوری شما'])
-})
+  ['lost', ...WAITS],
+  ['never arrived', ...WAITS],
+  ['refused', 'ارسال نشد', 'فایل پیدا نشد — برای تلاش دوباره بزن'],
+])(
+  'a story whose request was %s says whether it goes by itself; one more tap publishes it, once, without another upload',
+  async (first, circle, told) => {
+    answers = [first, 'published']
+    await send()
+    expect([$('.story-name')?.textContent, $('.toast')?.textContent]).toEqual([circle, told])
+    await again()
+    expect([uploaded, published.length, steps.storyUp(), $('.story-name')?.textContent]).toEqual([
+      ['story.jpg'],
+      1,
+      null,
+      'استوری شما',
+    ])
+  },
+)
 
-test.each<[first: Answer, after: number]>([['lost', 1], ['never arrived', 1], ['refused', 0]])('once the network is back, a story whose request was %s is published %i times, also after a restart', async (first, after) => {
-  answers = [first, 'published']
-  await send()
-  netFail()
-  netOk()
-  await settled()
-  expect([published.length, !!steps.storyUp()]).toEqual([after, !after])
+test.each<[first: Answer, after: number]>([
+  ['lost', 1],
+  ['never arrived', 1],
+  ['refused', 0],
+])(
+  'once the network is back, a story whose request was %s is published %i times, also after a restart',
+  async (first, after) => {
+    answers = [first, 'published']
+    await send()
+    netFail()
+    netOk()
+    await settled()
+    expect([published.length, !!steps.storyUp()]).toEqual([after, !after])
 
-  // Another start finds on the device what the last one didn't bring up.
-  published = []
-  answers = [first, 'published']
-  await storyJob({ type: 'image', file: picture, elements: [], audience: 'all' })(() => { /* nobody looks */ }).catch(() => { /* killed */ })
-  const next = await openAgain()
-  expect([published.length, !!next.storyUp()?.failed]).toEqual([after, !after])
-})
+    // Another start finds on the device what the last one didn't bring up.
+    published = []
+    answers = [first, 'published']
+    await storyJob({ type: 'image', file: picture, elements: [], audience: 'all' })(() => {
+      /* nobody looks */
+    }).catch(() => {
+      /* killed */
+    })
+    const next = await openAgain()
+    expect([published.length, !!next.storyUp()?.failed]).toEqual([after, !after])
+  },
+)
 
 async function openAgain(): Promise<typeof steps> {
   vi.resetModules()
-  const next = (await import('../steps')).steps, { S } = await import('../../core/state'), { app, offer } = await import('../../core/app')
+  const next = (await import('../steps')).steps
+  const { S } = await import('../../core/state')
+  const { app, offer } = await import('../../core/app')
   S.me = { id: 1 } as never
-  offer({ outboxFlush: async () => undefined, uploadWithProgress: app.uploadWithProgress ?? (async () => ({ file_path: '/uploads/1', file_name: '', file_size: 0 })) })
+  offer({
+    outboxFlush: async () => undefined,
+    uploadWithProgress:
+      app.uploadWithProgress ?? (async () => ({ file_path: '/uploads/1', file_name: '', file_size: 0 })),
+  })
   await import('./uploading')
   next.loadStoriesBar = async () => undefined
   next.storyUpPaint()
@@ -95,23 +137,36 @@ async function openAgain(): Promise<typeof steps> {
 
 test('a story that never arrived is still published after a cut of two days', async () => {
   answers = ['published']
-  await offPut('kv', ck('story-up'), { v: { type: 'image', file: picture, elements: [], audience: 'all' }, at: Date.now() - 2 * 86_400_000 })
+  await offPut('kv', ck('story-up'), {
+    v: { type: 'image', file: picture, elements: [], audience: 'all' },
+    at: Date.now() - 2 * 86_400_000,
+  })
   await openAgain()
   expect(published).toHaveLength(1)
 })
 
 test('a story whose file was refused, for want of volume perhaps, doesn’t go by itself next month', async () => {
   answers = ['published']
-  offer({ uploadWithProgress: async () => { throw Object.assign(new Explained('حجمت تمام شده'), { net: false }) } })
-  await storyJob({ type: 'image', file: picture, elements: [], audience: 'all' })(() => { /* nobody looks */ }).catch(() => { /* closed */ })
+  offer({
+    uploadWithProgress: async () => {
+      throw Object.assign(new Explained('حجمت تمام شده'), { net: false })
+    },
+  })
+  await storyJob({ type: 'image', file: picture, elements: [], audience: 'all' })(() => {
+    /* nobody looks */
+  }).catch(() => {
+    /* closed */
+  })
   offer({ uploadWithProgress: async () => ({ file_path: '/uploads/1', file_name: '', file_size: 0 }) })
   const next = await openAgain()
   expect([published.length, !!next.storyUp()?.failed]).toEqual([0, true])
 })
 
 test.each<[why: string, times: number, failure: Error]>([
-  ['the upload broke', 1, Object.assign(new Explained('cut'), { net: true })], ['the file was refused', 0, Object.assign(new Explained('no'), { net: false })],
-  ['a gateway answered', 1, new ApiError('gateway', { status: 502 })], ['the story was refused', 0, new ApiError('no', { status: 400 })],
+  ['the upload broke', 1, Object.assign(new Explained('cut'), { net: true })],
+  ['the file was refused', 0, Object.assign(new Explained('no'), { net: false })],
+  ['a gateway answered', 1, new ApiError('gateway', { status: 502 })],
+  ['the story was refused', 0, new ApiError('no', { status: 400 })],
 ])('when %s while the app stayed connected, the story is tried again by itself %i times', async (_, times, failure) => {
   vi.useFakeTimers()
   const job = vi.fn<() => Promise<void>>().mockRejectedValueOnce(failure).mockResolvedValue()
@@ -121,7 +176,7 @@ test.each<[why: string, times: number, failure: Error]>([
   expect([job.mock.calls.length, !!steps.storyUp()]).toEqual([1 + times, !times])
 })
 
-test('while nobody can say whether it was published, it isn\'t sent again', async () => {
+test("while nobody can say whether it was published, it isn't sent again", async () => {
   answers = ['lost']
   await send()
   readable = false
@@ -129,12 +184,15 @@ test('while nobody can say whether it was published, it isn\'t sent again', asyn
   expect([published.length, steps.storyUp()?.failed]).toEqual([1, true])
 })
 
-test('what was drawn on a video goes first, and staff\'s story for everybody tells them', async () => {
+test("what was drawn on a video goes first, and staff's story for everybody tells them", async () => {
   answers = ['published', 'published']
   await send({ type: 'video', file: video, layer, audience: 'everyone' })
   await send({ type: 'video', file: video })
   expect(uploaded).toEqual(['trip.mp4', 'layer.png', 'trip.mp4'])
-  expect(published.map(({ elements, notify }) => [elements.map(({ t }) => t), notify])).toEqual([[['img', 'poll'], true], [['poll'], false]])
+  expect(published.map(({ elements, notify }) => [elements.map(({ t }) => t), notify])).toEqual([
+    [['img', 'poll'], true],
+    [['poll'], false],
+  ])
   expect(published[0]!.elements[0]).toMatchObject({ p: '/uploads/2', w: 1, h: 1 })
 })
 
@@ -150,7 +208,10 @@ test('a story thrown away after a lost answer doesn’t go out under the open me
   expect(answers).toEqual(['published'])
   $$('#ctxOverlay [role="menuitem"]').at(-1)!.click()
   const deleted: string[] = []
-  vi.stubGlobal('fetch', async (path: string) => { deleted.push(path); return new Response(null, { status: 204 }) })
+  vi.stubGlobal('fetch', async (path: string) => {
+    deleted.push(path)
+    return new Response(null, { status: 204 })
+  })
   const own = [{ id: 5, file_path: published[0]!.file_path }] as Story[]
   await vi.waitFor(async () => expect(await takeBackThrown(own)).toBe(true))
   expect([deleted, await takeBackThrown(own), steps.storyUp()]).toEqual([['/api/stories/5'], false, null])

@@ -26,11 +26,13 @@ const AGAIN_MS = 10_000
 
 let up: StoryUp | null = null
 
-function storyUpload(job: StoryJob, audience: Audience): void { send(job, audience) }
+function storyUpload(job: StoryJob, audience: Audience): void {
+  send(job, audience)
+}
 
 /** `quiet`: nobody has asked for this try. */
 function send(job: StoryJob, audience: Audience, quiet = false): void {
-  const own: StoryUp = up = { job, audience, failed: false, pct: 0 }
+  const own: StoryUp = (up = { job, audience, failed: false, pct: 0 })
   const change = (next: StoryUp | null): void => {
     up = next
     storyUpPaint()
@@ -38,23 +40,39 @@ function send(job: StoryJob, audience: Audience, quiet = false): void {
   change(own)
   if (!quiet) toast('استوری در حال ارسال است…')
   // One that was thrown away or replaced meanwhile says nothing any more.
-  job(percent => { own.pct = percent }).then(() => {
-    if (up !== own) return
-    change(null)
-    toast(PUBLISHED[audience])
-    void steps.loadStoriesBar()
-  }, (failure: unknown) => {
-    if (up !== own) return
-    own.failed = true
-    // A gateway that answers in the server's place is a broken way too.
-    own.waits = failure instanceof ApiError ? !failure.status || failure.status >= 500 : (failure as Partial<UploadError>).net !== false
-    change(own)
-    // An upload can break while the rest of the app never noticed a cut: then no return of the network would wake it.
-    if (own.waits) setTimeout(() => { if (up === own && !isOffline()) goOn() }, AGAIN_MS)
-    if (quiet) return
-    const words = wordsOf(failure, 'استوری ارسال نشد')
-    if (words) toast(own.waits ? 'منتظرِ اینترنت — خودش فرستاده می‌شود' : `${words} — برای تلاش دوباره بزن`, { onTap: () => { if (up === own) storyUpload(job, audience) } })
-  })
+  job(percent => {
+    own.pct = percent
+  }).then(
+    () => {
+      if (up !== own) return
+      change(null)
+      toast(PUBLISHED[audience])
+      void steps.loadStoriesBar()
+    },
+    (failure: unknown) => {
+      if (up !== own) return
+      own.failed = true
+      // A gateway that answers in the server's place is a broken way too.
+      own.waits =
+        failure instanceof ApiError
+          ? !failure.status || failure.status >= 500
+          : (failure as Partial<UploadError>).net !== false
+      change(own)
+      // An upload can break while the rest of the app never noticed a cut: then no return of the network would wake it.
+      if (own.waits)
+        setTimeout(() => {
+          if (up === own && !isOffline()) goOn()
+        }, AGAIN_MS)
+      if (quiet) return
+      const words = wordsOf(failure, 'استوری ارسال نشد')
+      if (words)
+        toast(own.waits ? 'منتظرِ اینترنت — خودش فرستاده می‌شود' : `${words} — برای تلاش دوباره بزن`, {
+          onTap: () => {
+            if (up === own) storyUpload(job, audience)
+          },
+        })
+    },
+  )
 }
 
 /** The network is back. */
@@ -64,16 +82,19 @@ function goOn(): void {
   if ($('#ctxOverlay, #storyCreator')) setTimeout(goOn, 1000)
   else send(up.job, up.audience, true)
 }
-onNet(offline => { if (!offline) goOn() })
+onNet(offline => {
+  if (!offline) goOn()
+})
 
 /** Whose left story was looked for. */
 let lookedFor: number | undefined
 
 /** Goes on with what a killed app was publishing. One that was refused is shown as not sent: its author decides whether it still goes. */
 async function bringBack(): Promise<void> {
-  const me = lookedFor = S.me?.id, story = await leftStory()
+  const me = (lookedFor = S.me?.id)
+  const story = await leftStory()
   if (!story) return
-  if (story.path && await isPublished(story.path).catch(() => false)) return forgetStory()
+  if (story.path && (await isPublished(story.path).catch(() => false))) return forgetStory()
   if (up || S.me?.id !== me) return
   up = { job: storyJob(story, !!story.path), audience: story.audience, failed: true, pct: 0, waits: !story.refused }
   storyUpPaint()
@@ -84,7 +105,9 @@ function storyUpPaint(): void {
   if (lookedFor !== S.me?.id) void bringBack()
   const circle = $('#myStory')
   if (!circle) return
-  const sending = !!up && !up.failed, waiting = !!up?.failed && !!up.waits, failed = !!up?.failed && !waiting
+  const sending = !!up && !up.failed
+  const waiting = !!up?.failed && !!up.waits
+  const failed = !!up?.failed && !waiting
   const words = failed ? 'ارسال نشد' : waiting ? 'در انتظار ارسال' : sending ? 'در حال ارسال…' : ''
   circle.classList.toggle('sending', sending)
   circle.classList.toggle('waiting', waiting)
@@ -94,22 +117,43 @@ function storyUpPaint(): void {
   const add = $('.story-add', circle)
   if (add) add.hidden = !!up
   $('.story-fail', circle)?.remove()
-  if (failed) circle.append(element(html`<b class="story-fail" aria-hidden="true">!</b>`))
+  if (failed)
+    circle.append(
+      element(html`
+        <b class="story-fail" aria-hidden="true">!</b>
+      `),
+    )
 }
 
 function storyUpMenu(anchor: HTMLElement): void {
   const failed = up
   if (!failed) return
-  showCtx([
-    ['دوباره بفرست', () => { if (up === failed) storyUpload(failed.job, failed.audience) }, '', MI.retry],
-    ['دور بریز', () => {
-      if (up !== failed) return
-      up = null
-      void throwAway()
-      storyUpPaint()
-    }, 'danger', MI.trash],
-  ], null, svAnchor(anchor))
+  showCtx(
+    [
+      [
+        'دوباره بفرست',
+        () => {
+          if (up === failed) storyUpload(failed.job, failed.audience)
+        },
+        '',
+        MI.retry,
+      ],
+      [
+        'دور بریز',
+        () => {
+          if (up !== failed) return
+          up = null
+          void throwAway()
+          storyUpPaint()
+        },
+        'danger',
+        MI.trash,
+      ],
+    ],
+    null,
+    svAnchor(anchor),
+  )
 }
 
-announce({ unsent: () => up ? 1 : 0 })
+announce({ unsent: () => (up ? 1 : 0) })
 join({ storyUpload, storyUp: () => up, storyUpPaint, storyUpMenu })

@@ -2,14 +2,20 @@
 import { $$ } from '../../core/dom'
 import { element, html } from '../../core/markup'
 
-interface Place { left: number; right: number; top: number; bottom: number }
+interface Place {
+  left: number
+  right: number
+  top: number
+  bottom: number
+}
 
 /** Where the lines of these words lie. */
 function linesOf(words: Element): Place[] {
   const lines: Place[] = []
   for (const { left, right, top, bottom } of words.getClientRects()) {
     const line = lines.at(-1)
-    if (line && top < (line.top + line.bottom) / 2) Object.assign(line, { left: Math.min(line.left, left), right: Math.max(line.right, right) })
+    if (line && top < (line.top + line.bottom) / 2)
+      Object.assign(line, { left: Math.min(line.left, left), right: Math.max(line.right, right) })
     else lines.push({ left, right, top, bottom })
   }
   return lines
@@ -20,9 +26,19 @@ export function boxLines(texts: readonly HTMLElement[]): void {
   for (const text of texts) {
     // Neither turned nor scaled, it can be measured.
     text.style.transform = 'none'
-    const corner = text.getBoundingClientRect(), size = parseFloat(getComputedStyle(text).fontSize), em = (length: number): string => `${(length / size).toFixed(3)}em`
-    text.append(...$$('span', text).flatMap(linesOf).map(({ left, right, top, bottom }) =>
-      element(html`<i style="left: ${em(left - corner.left)}; top: ${em(top - corner.top)}; width: ${em(right - left)}; height: ${em(bottom - top)}"></i>`)))
+    const corner = text.getBoundingClientRect()
+    const size = parseFloat(getComputedStyle(text).fontSize)
+    const em = (length: number): string => `${(length / size).toFixed(3)}em`
+    text.append(
+      ...$$('span', text)
+        .flatMap(linesOf)
+        .map(({ left, right, top, bottom }) =>
+          element(html`
+            <i
+              style="left: ${em(left - corner.left)}; top: ${em(top - corner.top)}; width: ${em(right - left)}; height: ${em(bottom - top)}"></i>
+          `),
+        ),
+    )
     text.style.transform = ''
   }
 }

@@ -23,7 +23,9 @@ const FUNCTIONS = /^((repeating-)?(linear|radial|conic)-gradient|rgba?|hsla?)$/i
 /** A colour or a gradient, else the other value. */
 export function safeBackground(value: unknown, otherwise: string = STORY_BGS[0]): string {
   if (typeof value !== 'string' || !/^[\w\s#.,%()-]{3,300}$/.test(value)) return otherwise
-  return Array.from(value.matchAll(/([\w-]*)\(/g), ([, name]) => name!).every(name => FUNCTIONS.test(name)) ? value : otherwise
+  return Array.from(value.matchAll(/([\w-]*)\(/g), ([, name]) => name!).every(name => FUNCTIONS.test(name))
+    ? value
+    : otherwise
 }
 
 /** "#" and six digits, in small letters, else the other value. */
@@ -32,4 +34,6 @@ export function safeHex(value: unknown, otherwise = '#ffffff'): string {
 }
 
 /** The address from which a story's picture or video loads; empty for one that isn't the service's own. */
-export function svSrc(path: unknown): string { return srv(mediaPath(path) ?? '') }
+export function svSrc(path: unknown): string {
+  return srv(mediaPath(path) ?? '')
+}

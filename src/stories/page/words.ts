@@ -1,7 +1,10 @@
 import { serverNow } from '../../core/clock'
 import { faNum, fmtDate } from '../../core/format'
 
-const MINUTE = 60, HOUR = 3600, DAY = 86_400, WEEK = 7 * DAY
+const MINUTE = 60
+const HOUR = 3600
+const DAY = 86_400
+const WEEK = 7 * DAY
 
 /** A story's age; `at` in Unix seconds. */
 export function storyAgo(at: number): string {

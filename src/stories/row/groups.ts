@@ -10,7 +10,9 @@ declare module '../../core/state' {
   }
 }
 
-export function groupAt(userId?: number): number { return (S.storyGroups ?? []).findIndex(({ user }) => user.id === userId) }
+export function groupAt(userId?: number): number {
+  return (S.storyGroups ?? []).findIndex(({ user }) => user.id === userId)
+}
 
 /** Opens the viewer at a person, as the row knows them now. */
 export function playFrom(userId?: number): void {

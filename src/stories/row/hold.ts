@@ -1,10 +1,13 @@
 import { haptic } from '../../core/shell'
 
-const HOLD_MS = 460, STILL_PX = 10
+const HOLD_MS = 460
+const STILL_PX = 10
 
 /** A long press or a secondary click on the element runs `held`; lifting the finger after it is no tap. */
 export function storyHold(element: HTMLElement, held: () => void): void {
-  let timer: ReturnType<typeof setTimeout> | undefined, fired = false, from = { x: 0, y: 0 }
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let fired = false
+  let from = { x: 0, y: 0 }
   const rest = (): void => clearTimeout(timer)
   element.addEventListener('pointerdown', ({ clientX: x, clientY: y }) => {
     from = { x, y }
@@ -17,7 +20,9 @@ export function storyHold(element: HTMLElement, held: () => void): void {
       held()
     }, HOLD_MS)
   })
-  element.addEventListener('pointermove', ({ clientX, clientY }) => { if (Math.hypot(clientX - from.x, clientY - from.y) > STILL_PX) rest() })
+  element.addEventListener('pointermove', ({ clientX, clientY }) => {
+    if (Math.hypot(clientX - from.x, clientY - from.y) > STILL_PX) rest()
+  })
   for (const end of ['pointerup', 'pointerleave', 'pointercancel'] as const) element.addEventListener(end, rest)
   element.addEventListener('contextmenu', event => {
     event.preventDefault()
@@ -31,13 +36,20 @@ const LATE_MS = 1000
 
 /** The finger lifts over what the hold has opened, and browsers take that for a tap on it. Whatever is pressed next is meant. */
 function swallowTap(): void {
-  const lifted = new AbortController(), { signal } = lifted
-  addEventListener('click', event => {
-    event.preventDefault()
-    event.stopImmediatePropagation()
-  }, { capture: true, signal })
-  for (const next of ['pointerdown', 'keydown'] as const) addEventListener(next, () => lifted.abort(), { capture: true, signal })
-  for (const end of ['pointerup', 'pointercancel'] as const) addEventListener(end, () => setTimeout(() => lifted.abort(), LATE_MS), { capture: true, signal })
+  const lifted = new AbortController()
+  const { signal } = lifted
+  addEventListener(
+    'click',
+    event => {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    },
+    { capture: true, signal },
+  )
+  for (const next of ['pointerdown', 'keydown'] as const)
+    addEventListener(next, () => lifted.abort(), { capture: true, signal })
+  for (const end of ['pointerup', 'pointercancel'] as const)
+    addEventListener(end, () => setTimeout(() => lifted.abort(), LATE_MS), { capture: true, signal })
 }
 
 /** Where a menu about the element opens. */

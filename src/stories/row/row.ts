@@ -18,18 +18,21 @@ import './row.css'
 let reading = 0
 
 async function loadStoriesBar(): Promise<void> {
-  const newest = ++reading, me = S.me?.id
+  const newest = ++reading
+  const me = S.me?.id
   // What is known stands at once, and one's own circle always.
   draw(S.storyGroups ?? [])
   const groups = await api<{ story_groups?: StoryGroup[] }>('/stories').then(
-    ({ story_groups }) => Array.isArray(story_groups) ? story_groups : [],
-    () => S.storyGroups ?? [])
+    ({ story_groups }) => (Array.isArray(story_groups) ? story_groups : []),
+    () => S.storyGroups ?? [],
+  )
   // An older answer must not undo a newer one, nor show one account's people to another.
   if (newest !== reading || S.me?.id !== me) return
   S.storyGroups = groups
   draw(groups)
   const own = groups.find(({ user }) => user.id === me)
-  if (own && await takeBackThrown(own.stories).catch(() => false /* the next reading tries again */)) await loadStoriesBar()
+  if (own && (await takeBackThrown(own.stories).catch(() => false /* the next reading tries again */)))
+    await loadStoriesBar()
 }
 
 const drawn = new WeakMap<HTMLElement, string>()
@@ -40,7 +43,10 @@ function draw(groups: StoryGroup[]): void {
   if (!row) return steps.storyUpPaint?.()
   // It was taken away while this code couldn't come.
   row.hidden = false
-  const others = groups.filter(({ user }) => user.id !== S.me?.id), circles = html`${ownCircle()}${others.map(storyPill)}`
+  const others = groups.filter(({ user }) => user.id !== S.me?.id)
+  const circles = html`
+    ${ownCircle()}${others.map(storyPill)}
+  `
   // Drawn anew, a circle would slip away under the finger that holds it.
   if (drawn.get(row) !== circles.text) {
     const at = row.scrollLeft
@@ -56,14 +62,28 @@ function draw(groups: StoryGroup[]): void {
 const ownAt = (): number => groupAt(S.me?.id)
 
 function ownCircle(): Markup {
-  const { display_name: title, avatar } = S.me ?? {}, has = ownAt() >= 0
-  return html`<div id="myStory" class="story${has && ' unseen'}"><button class="story-tap" aria-label="استوری شما">
-    <span class="story-ring">${avatarHtml({ title, avatar })}</span><span class="story-name one-line">استوری شما</span></button>${
-    !has && S.storyGroups && html`<button class="story-add" aria-label="استوری جدید">${I.plus}</button>`}</div>`
+  const { display_name: title, avatar } = S.me ?? {}
+  const has = ownAt() >= 0
+  return html`
+    <div id="myStory" class="story${has && ' unseen'}">
+      <button class="story-tap" aria-label="استوری شما">
+        <span class="story-ring">${avatarHtml({ title, avatar })}</span>
+        <span class="story-name one-line">استوری شما</span>
+      </button>
+      ${
+        !has &&
+        S.storyGroups &&
+        html`
+          <button class="story-add" aria-label="استوری جدید">${I.plus}</button>
+        `
+      }
+    </div>
+  `
 }
 
 function wireOwnCircle(circle: HTMLElement): void {
-  const tap = $('.story-tap', circle)!, add = $('.story-add', circle)
+  const tap = $('.story-tap', circle)!
+  const add = $('.story-add', circle)
   tap.onclick = () => {
     const sending = steps.storyUp?.()
     if (sending?.failed) steps.storyUpMenu(tap)
@@ -71,19 +91,32 @@ function wireOwnCircle(circle: HTMLElement): void {
     else if (sending) toast('استوری‌ات در حال ارسال است…')
     else steps.storyAddMenu()
   }
-  storyHold(tap, () => showCtx([
-    ['استوریِ جدید', () => steps.storyAddMenu(), '', MI.edit],
-    ...ownAt() >= 0 ? [['دیدنِ استوری‌ام', () => playFrom(S.me?.id), '', MI.select] as const] : [],
-    ['دوستانِ نزدیک', () => void steps.closeFriendsSheet(), '', MI.star],
-  ], null, svAnchor(tap)))
+  storyHold(tap, () =>
+    showCtx(
+      [
+        ['استوریِ جدید', () => steps.storyAddMenu(), '', MI.edit],
+        ...(ownAt() >= 0 ? [['دیدنِ استوری‌ام', () => playFrom(S.me?.id), '', MI.select] as const] : []),
+        ['دوستانِ نزدیک', () => void steps.closeFriendsSheet(), '', MI.star],
+      ],
+      null,
+      svAnchor(tap),
+    ),
+  )
   if (add) add.onclick = () => steps.storyAddMenu()
 }
 
 /** Another person's circle. */
 export function storyPill({ user, all_viewed, close, muted }: StoryGroup): Markup {
   const name = user.display_name
-  return html`<button class="story${!all_viewed && ' unseen'}${!all_viewed && close && ' close'}${muted && ' muted'}" data-story-of="${user.id}" aria-label="استوریِ ${name}${!all_viewed && ' — دیده نشده'}">
-    <span class="story-ring">${avatarHtml({ title: name, avatar: user.avatar })}</span><bdi class="story-name one-line">${name}</bdi></button>`
+  return html`
+    <button
+      class="story${!all_viewed && ' unseen'}${!all_viewed && close && ' close'}${muted && ' muted'}"
+      data-story-of="${user.id}"
+      aria-label="استوریِ ${name}${!all_viewed && ' — دیده نشده'}">
+      <span class="story-ring">${avatarHtml({ title: name, avatar: user.avatar })}</span>
+      <bdi class="story-name one-line">${name}</bdi>
+    </button>
+  `
 }
 
 function wireCircle(pill: HTMLElement): void {

@@ -2,7 +2,8 @@
 import type { Story, StoryGroup, Viewer } from '../types'
 import { svSrc } from '../page/safe-looks'
 
-const PICTURES = 40, VIDEOS = 3
+const PICTURES = 40
+const VIDEOS = 3
 
 /** By path, whether a picture can be shown. */
 const pictures = new Map<string, Promise<boolean>>()
@@ -19,10 +20,16 @@ export function storyImgReady(path: string): Promise<boolean> {
   picture.decoding = 'async'
   picture.src = address
   // Some browsers refuse to decode what they can show.
-  const ready = picture.decode().then(() => true, () => picture.complete && picture.naturalWidth > 0).then(good => {
-    if (!good) pictures.delete(path)
-    return good
-  })
+  const ready = picture
+    .decode()
+    .then(
+      () => true,
+      () => picture.complete && picture.naturalWidth > 0,
+    )
+    .then(good => {
+      if (!good) pictures.delete(path)
+      return good
+    })
   pictures.set(path, ready)
   if (pictures.size > PICTURES) pictures.delete(pictures.keys().next().value!)
   return ready
@@ -49,13 +56,21 @@ export function warm(story?: Story): void {
 }
 
 /** The first story that hasn't been seen; the first of all when they all have. */
-export function startIdx({ stories }: StoryGroup): number { return Math.max(0, stories.findIndex(({ viewed }) => !viewed)) }
+export function startIdx({ stories }: StoryGroup): number {
+  return Math.max(
+    0,
+    stories.findIndex(({ viewed }) => !viewed),
+  )
+}
 
 /** The two stories that follow the one on screen. */
 export function following({ groups, gi, idx }: Pick<Viewer, 'groups' | 'gi' | 'idx'>): Story[] {
   const found = groups[gi]?.stories.slice(idx + 1, idx + 3) ?? []
-  for (let at = gi + 1; found.length < 2 && at < groups.length; at++) found.push(...groups[at]!.stories.slice(startIdx(groups[at]!)))
+  for (let at = gi + 1; found.length < 2 && at < groups.length; at++)
+    found.push(...groups[at]!.stories.slice(startIdx(groups[at]!)))
   return found.slice(0, 2)
 }
 
-export function preloadAhead(viewer: Viewer): void { following(viewer).forEach(warm) }
+export function preloadAhead(viewer: Viewer): void {
+  following(viewer).forEach(warm)
+}

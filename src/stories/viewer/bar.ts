@@ -10,9 +10,15 @@ export function stopBar(viewer: Playing): void {
 
 export function runBar(viewer: Playing, ms: number, arrived?: () => void): void {
   stopBar(viewer)
-  const { token } = viewer, fill = $$('.sv-bars b', viewer.page)[viewer.idx]
+  const { token } = viewer
+  const fill = $$('.sv-bars b', viewer.page)[viewer.idx]
   if (!fill) return
-  const bar = viewer.bar = fill.animate([{ transform: 'scaleX(0)' }, { transform: 'scaleX(1)' }], { duration: ms, fill: 'forwards' })
-  bar.onfinish = () => { if (viewer.bar === bar && viewer.token === token) arrived?.() }
+  const bar = (viewer.bar = fill.animate([{ transform: 'scaleX(0)' }, { transform: 'scaleX(1)' }], {
+    duration: ms,
+    fill: 'forwards',
+  }))
+  bar.onfinish = () => {
+    if (viewer.bar === bar && viewer.token === token) arrived?.()
+  }
   applyPause(viewer)
 }

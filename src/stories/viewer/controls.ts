@@ -27,14 +27,21 @@ const BUTTONS: Record<string, (viewer: Playing, button: HTMLElement) => unknown>
   react: (viewer, button) => steps.react(viewer, button.dataset.emoji!, button),
 }
 
-const ELEMENTS: { [Kind in StoryElement['t']]?: (viewer: Playing, element: Extract<StoryElement, { t: Kind }>, at: number, tapped: Element) => unknown } = {
+const ELEMENTS: {
+  [Kind in StoryElement['t']]?: (
+    viewer: Playing,
+    element: Extract<StoryElement, { t: Kind }>,
+    at: number,
+    tapped: Element,
+  ) => unknown
+} = {
   mention: (viewer, { uid }) => safeNum(uid, 0, 1) && toPerson(viewer, uid),
   link: (viewer, { url }) => openLink(viewer, url),
   poll: (viewer, _, at, tapped) => {
     const choice = tapped.closest<HTMLElement>('.sp-o')?.dataset.choice
     if (choice) return steps.vote(viewer, at, choice === '0' ? 0 : 1)
   },
-  question: (viewer, _, at) => viewer.own() ? steps.openSeenSheet(viewer, 'answers') : steps.askSheet(viewer, at),
+  question: (viewer, _, at) => (viewer.own() ? steps.openSeenSheet(viewer, 'answers') : steps.askSheet(viewer, at)),
 }
 
 function hold(viewer: Playing, on: boolean): void {
@@ -69,7 +76,8 @@ export function wireControls(viewer: Playing): void {
     if (viewer.closed || viewer.turn || !viewer.page.contains(tapped)) return
     const button = tapped.closest<HTMLElement>('[data-do]')
     if (button) return void BUTTONS[button.dataset.do!]!(viewer, button)
-    const at = Number(tapped.closest<HTMLElement>('[data-el]')?.dataset.el ?? -1), element = viewer.story().elements?.[at]
+    const at = Number(tapped.closest<HTMLElement>('[data-el]')?.dataset.el ?? -1)
+    const element = viewer.story().elements?.[at]
     if (element) void ELEMENTS[element.t]?.(viewer, element as never, at, tapped)
   })
   root.addEventListener('input', ({ target }) => {
@@ -86,8 +94,12 @@ export function wireControls(viewer: Playing): void {
   const focusMoved = (): void => {
     const writes = replyFocused(viewer) || !!document.activeElement?.matches('.sv-ask textarea')
     // The phone's keyboard takes half of the window: the story keeps its size until that has gone.
-    if (!writes) setTimeout(() => { if (!root.matches('.writing')) root.style.removeProperty('--w') }, KEYBOARD_GOES_MS)
-    else if (!root.matches('.writing')) root.style.setProperty('--w', `${$('.story-frame', viewer.page)!.offsetWidth}px`)
+    if (!writes)
+      setTimeout(() => {
+        if (!root.matches('.writing')) root.style.removeProperty('--w')
+      }, KEYBOARD_GOES_MS)
+    else if (!root.matches('.writing'))
+      root.style.setProperty('--w', `${$('.story-frame', viewer.page)!.offsetWidth}px`)
     root.classList.toggle('writing', writes)
     applyPause(viewer)
   }

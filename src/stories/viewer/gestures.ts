@@ -5,15 +5,23 @@ import { cubeApply, cubeDrop, cubeFinish, cubeStart } from './turn'
 import { steps } from '../steps'
 import { $ } from '../../core/dom'
 
-const HELD_MS = 230, DECIDES_PX = 10, BACK_PX = 6
+const HELD_MS = 230
+const DECIDES_PX = 10
+const BACK_PX = 6
 /** A turn goes through past this part, or past the smaller one when the finger is quick, in pixels a millisecond. */
-const FAR = 0.3, FLICK = 0.06, FLICK_SPEED = 0.45
+const FAR = 0.3
+const FLICK = 0.06
+const FLICK_SPEED = 0.45
 const PAST_THE_END_PX = 90
-const DOWN_PX = 120, QUICK_DOWN_PX = 50, DOWN_SPEED = 0.55, UP_PX = -60
+const DOWN_PX = 120
+const QUICK_DOWN_PX = 50
+const DOWN_SPEED = 0.55
+const UP_PX = -60
 /** Left of this part of the window a tap goes back. */
 const BACK_PART = 0.33
 const SECOND_TAP_MS = 200
-const SPRING_MS = 420, LEAVE_MS = 240
+const SPRING_MS = 420
+const LEAVE_MS = 240
 
 interface Press {
   id: number
@@ -30,7 +38,8 @@ export function wireGestures(viewer: Playing, stage: HTMLElement): void {
   let holding: ReturnType<typeof setTimeout> | undefined, tapped: ReturnType<typeof setTimeout> | undefined
 
   stage.onpointerdown = event => {
-    const on = event.target as Element, element = on.closest('.se')
+    const on = event.target as Element
+    const element = on.closest('.se')
     if (press || viewer.turn || viewer.closed || event.button > 0 || (!element && on.closest('button, input'))) return
     const { pointerId: id, clientX: x, clientY: y } = event
     press = { id, x, y, at: performance.now(), mode: '', idle: !!element || replyFocused(viewer) }
@@ -48,7 +57,8 @@ export function wireGestures(viewer: Playing, stage: HTMLElement): void {
 
   stage.onpointermove = event => {
     if (event.pointerId !== press?.id) return
-    const dx = event.clientX - press.x, dy = event.clientY - press.y
+    const dx = event.clientX - press.x
+    const dy = event.clientY - press.y
     if (!press.mode) {
       if (Math.abs(dx) < DECIDES_PX && Math.abs(dy) < DECIDES_PX) return
       clearTimeout(holding)
@@ -74,19 +84,28 @@ export function wireGestures(viewer: Playing, stage: HTMLElement): void {
       turnTowards(viewer, dx)
     }
     const { turn } = viewer
-    if (turn) cubeApply(viewer, turn.next ? Math.min(1, Math.abs(dx) / turn.width) : Math.min(0.25, 0.3 * Math.abs(dx) / turn.width))
+    if (turn)
+      cubeApply(
+        viewer,
+        turn.next ? Math.min(1, Math.abs(dx) / turn.width) : Math.min(0.25, (0.3 * Math.abs(dx)) / turn.width),
+      )
   }
 
   const end = (event: PointerEvent, cancelled: boolean): void => {
     if (event.pointerId !== press?.id) return
     clearTimeout(holding)
-    const { x, y, at, mode, idle } = press, dx = event.clientX - x, dy = event.clientY - y, ms = Math.max(1, performance.now() - at)
+    const { x, y, at, mode, idle } = press
+    const dx = event.clientX - x
+    const dy = event.clientY - y
+    const ms = Math.max(1, performance.now() - at)
     press = null
     const { held, turn } = viewer
     viewer.held = false
     if (viewer.closed) return
     if (mode === 'sideways') {
-      const far = turn?.next ? turn.part > FAR || (turn.part > FLICK && Math.abs(dx) / ms > FLICK_SPEED) : Math.abs(dx) > PAST_THE_END_PX
+      const far = turn?.next
+        ? turn.part > FAR || (turn.part > FLICK && Math.abs(dx) / ms > FLICK_SPEED)
+        : Math.abs(dx) > PAST_THE_END_PX
       cubeFinish(viewer, !cancelled && far)
     } else if (mode === 'upright') letGo(viewer, cancelled ? 0 : dy, dy / ms)
     else if (!held && !cancelled && !idle) tap(event.clientX)
@@ -143,7 +162,9 @@ function letGo(viewer: Playing, dy: number, speed: number): void {
   root.style.removeProperty('--veiled')
   page.style.transition = `transform ${SPRING_MS}ms cubic-bezier(.3, 1.4, .5, 1)`
   page.style.transform = ''
-  setTimeout(() => { page.style.transition = '' }, SPRING_MS)
+  setTimeout(() => {
+    page.style.transition = ''
+  }, SPRING_MS)
   if (dy >= UP_PX) return
   if (viewer.own()) void steps.openSeenSheet(viewer, 'views')
   else $('#svReply', page)?.focus()

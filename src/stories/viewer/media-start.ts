@@ -6,19 +6,23 @@ import { applyPause, isHeld } from './pausing'
 import { showSound, storyMuteHint } from './sound'
 import { $ } from '../../core/dom'
 
-const STORY_MS = 6000, BROKEN_MS = 3500, UNKNOWN_LENGTH_MS = 15_000
+const STORY_MS = 6000
+const BROKEN_MS = 3500
+const UNKNOWN_LENGTH_MS = 15_000
 /** So long a picture or a video may take: a photo over the slowest links that still carry something. */
 const PATIENCE_MS = 45_000
 /** And so long one that has broken off. */
 const BROKEN_OFF_MS = 20_000
-const LOOK_MS = 500, AGAIN_MS = 2000
+const LOOK_MS = 500
+const AGAIN_MS = 2000
 
 /** A callback of an earlier story does nothing. */
 type Ready = (good: boolean) => void
 
 /** `seen` hears when it is really there; what comes next may load from then on, and doesn't take the link from it. */
 export function startMedia(viewer: Playing, seen: () => void): void {
-  const { page, token } = viewer, story = viewer.story()
+  const { page, token } = viewer
+  const story = viewer.story()
   const ready: Ready = good => {
     if (viewer.closed || viewer.token !== token) return
     clearInterval(viewer.patience)
@@ -51,11 +55,15 @@ function waitFor(viewer: Playing, most: number, ready: Ready): void {
 function startVideo(viewer: Playing, video: HTMLVideoElement, ready: Ready): void {
   const { token } = viewer
   const current = (): boolean => !viewer.closed && viewer.token === token
-  let begun = false, brokeOff = false, reached = 0
+  let begun = false
+  let brokeOff = false
+  let reached = 0
   video.muted = !viewer.soundOn
   if (video.currentTime > 0) video.currentTime = 0
   // Reached while the story stands still, it shows its first picture.
-  video.onloadeddata = () => { if (current()) applyPause(viewer) }
+  video.onloadeddata = () => {
+    if (current()) applyPause(viewer)
+  }
   video.onplaying = () => {
     if (!current()) return
     const length = Number.isFinite(video.duration) && video.duration > 0 ? video.duration * 1000 : UNKNOWN_LENGTH_MS
@@ -76,9 +84,15 @@ function startVideo(viewer: Playing, video: HTMLVideoElement, ready: Ready): voi
     viewer.loading = true
     applyPause(viewer)
   }
-  video.onended = () => { if (current()) viewer.step(1) }
-  video.oncanplaythrough = () => { if (current()) preloadAhead(viewer) }
-  video.ontimeupdate = () => { reached = video.currentTime || reached }
+  video.onended = () => {
+    if (current()) viewer.step(1)
+  }
+  video.oncanplaythrough = () => {
+    if (current()) preloadAhead(viewer)
+  }
+  video.ontimeupdate = () => {
+    reached = video.currentTime || reached
+  }
   video.onerror = () => {
     if (!current()) return
     if (!begun) return ready(false)
@@ -100,11 +114,15 @@ function startVideo(viewer: Playing, video: HTMLVideoElement, ready: Ready): voi
 }
 
 async function play(viewer: Playing, video: HTMLVideoElement, current: () => boolean): Promise<void> {
-  try { await video.play() } catch (refusal) {
+  try {
+    await video.play()
+  } catch (refusal) {
     const { name } = refusal as DOMException
     if (!current() || (name && name !== 'NotAllowedError')) return
     showSound(viewer, false)
-    await video.play().catch(() => { /* the wait for it ends by itself */ })
+    await video.play().catch(() => {
+      /* the wait for it ends by itself */
+    })
   }
   if (!current() || viewer.hinted || !video.muted) return
   viewer.hinted = true

@@ -23,19 +23,45 @@ const LEAVING_MS = 220
 
 let onScreen: Playing | undefined
 
-interface Layer extends HTMLElement { _back?: () => void; _close?: () => void }
+interface Layer extends HTMLElement {
+  _back?: () => void
+  _close?: () => void
+}
 
 function openStoryViewer(groups: StoryGroup[], at = 0, options: ViewerOptions = {}): void {
-  const gi = Math.max(0, at), group = groups[gi]
+  const gi = Math.max(0, at)
+  const group = groups[gi]
   if (!group) return
   if (onScreen) end(onScreen)
   $('#storyViewer')?.remove()
-  const root = element<Layer>(html`<div id="storyViewer" role="dialog" aria-modal="true" aria-label="استوری" tabindex="-1"><div class="sv-stage"></div></div>`)
-  const stage = root.firstElementChild as HTMLElement, page = newPage()
+  const root = element<Layer>(html`
+    <div id="storyViewer" role="dialog" aria-modal="true" aria-label="استوری" tabindex="-1">
+      <div class="sv-stage"></div>
+    </div>
+  `)
+  const stage = root.firstElementChild as HTMLElement
+  const page = newPage()
   const viewer: Playing = {
-    root, groups, options: { ...options }, calm: reducedMotion(), gi, idx: firstOf(group, options.focus), page, token: 0,
-    soundOn: soundWanted(), hinted: false, closed: false, bar: null, patience: undefined,
-    held: false, wrote: false, userPaused: false, busy: 0, dragging: false, loading: false, turn: null,
+    root,
+    groups,
+    options: { ...options },
+    calm: reducedMotion(),
+    gi,
+    idx: firstOf(group, options.focus),
+    page,
+    token: 0,
+    soundOn: soundWanted(),
+    hinted: false,
+    closed: false,
+    bar: null,
+    patience: undefined,
+    held: false,
+    wrote: false,
+    userPaused: false,
+    busy: 0,
+    dragging: false,
+    loading: false,
+    turn: null,
     group: () => groups[viewer.gi]!,
     story: () => groups[viewer.gi]!.stories[viewer.idx]!,
     own: () => groups[viewer.gi]?.user.id === S.me?.id,
@@ -95,7 +121,8 @@ function show(viewer: Playing): void {
 
 /** Tells the server that the story was seen; in a highlight each time. */
 function report(viewer: Playing, group: StoryGroup): void {
-  const { options, idx, token } = viewer, story = group.stories[idx]!
+  const { options, idx, token } = viewer
+  const story = group.stories[idx]!
   if (!story.viewed || options.highlight) {
     story.viewed = true
     api(`/stories/${story.id}/view`, { method: 'POST', body: {} }).catch((failure: unknown) => {
@@ -116,7 +143,9 @@ function report(viewer: Playing, group: StoryGroup): void {
   if (group.stories.every(({ viewed }) => viewed)) group.all_viewed = true
 }
 
-document.addEventListener('visibilitychange', () => { if (onScreen) applyPause(onScreen) })
+document.addEventListener('visibilitychange', () => {
+  if (onScreen) applyPause(onScreen)
+})
 
 /** Until its reader lets it go on. */
 export function holdStory(): void {

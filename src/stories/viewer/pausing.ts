@@ -4,23 +4,39 @@ import { $ } from '../../core/dom'
 import { I } from '../../core/ui/icons'
 import { nodes } from '../../core/markup'
 
-export function replyFocused({ root }: Playing): boolean { return root.contains(document.activeElement) && !!document.activeElement?.matches('#svReply') }
+export function replyFocused({ root }: Playing): boolean {
+  return root.contains(document.activeElement) && !!document.activeElement?.matches('#svReply')
+}
 
 /** Words written since the story came: it doesn't go on and take them along. Earlier ones hold nothing, or a film would never begin. */
-export function replyWaits({ page, wrote }: Playing): boolean { return wrote && !!$<HTMLInputElement>('#svReply', page)?.value.trim() }
+export function replyWaits({ page, wrote }: Playing): boolean {
+  return wrote && !!$<HTMLInputElement>('#svReply', page)?.value.trim()
+}
 
 /** Held by anything but its own loading. */
 export function isHeld(viewer: Playing): boolean {
   const { held, userPaused, busy, dragging, turn, root } = viewer
-  return held || userPaused || busy > 0 || dragging || !!turn || document.hidden || replyFocused(viewer) || replyWaits(viewer) || !!$('.sv-seen, .sv-ask', root)
+  return (
+    held ||
+    userPaused ||
+    busy > 0 ||
+    dragging ||
+    !!turn ||
+    document.hidden ||
+    replyFocused(viewer) ||
+    replyWaits(viewer) ||
+    !!$('.sv-seen, .sv-ask', root)
+  )
 }
 
 /** To be called at every change of a reason. A viewer that is gone never wakes its video. */
 export function applyPause(viewer: Playing): void {
   if (viewer.closed || !viewer.root.isConnected) return
-  const held = isHeld(viewer), { root, page, bar, loading } = viewer
+  const held = isHeld(viewer)
+  const { root, page, bar, loading } = viewer
   root.classList.toggle('sv-held', viewer.held)
-  const button = $('[data-do="pause"]', page), shows = viewer.userPaused || replyWaits(viewer) ? 'play' : 'pause'
+  const button = $('[data-do="pause"]', page)
+  const shows = viewer.userPaused || replyWaits(viewer) ? 'play' : 'pause'
   // Drawn anew between the finger's coming and going, it would never be tapped.
   if (button && (button.dataset.shows ?? 'pause') !== shows) {
     button.dataset.shows = shows
@@ -33,7 +49,10 @@ export function applyPause(viewer: Playing): void {
   page.classList.toggle('loading', loading && !shown)
   page.classList.toggle('buffering', loading && shown && !held)
   if (video && held) video.pause()
-  else if (video?.paused && !video.ended) video.play().catch(() => { /* the story's own start deals with a refusal */ })
+  else if (video?.paused && !video.ended)
+    video.play().catch(() => {
+      /* the story's own start deals with a refusal */
+    })
   if (!bar || bar.playState === 'finished') return
   if (held || loading) bar.pause()
   else bar.play()

@@ -9,11 +9,14 @@ const place = (): string => `typed:${S.me?.id ?? 0}:stories`
 const all = (): Drafts => deviceMemory.json<Drafts>(place()) ?? {}
 
 /** `to` is a story, or with a place behind it the question that stands there. */
-export function replyDraft(to: number | string): string { return all()[to]?.text ?? '' }
+export function replyDraft(to: number | string): string {
+  return all()[to]?.text ?? ''
+}
 
 /** Without a text it goes; those of stories that are over go too. */
 export function keepReplyDraft(to: number | string, text = ''): void {
-  const { [to]: _, ...others } = all(), now = Date.now()
+  const { [to]: _, ...others } = all()
+  const now = Date.now()
   const kept = Object.entries(others).filter(([, { at }]) => now - at < DAY_MS)
-  deviceMemory.setJson(place(), { ...Object.fromEntries(kept), ...text.trim() && { [to]: { text, at: now } } })
+  deviceMemory.setJson(place(), { ...Object.fromEntries(kept), ...(text.trim() && { [to]: { text, at: now } }) })
 }

@@ -11,24 +11,32 @@ const DARKEST = 0.55
 /** The end of the movement is taken as come after this time, whatever the browser says. */
 const LATEST_MS = 420
 
-const face = (degrees: number, width: number): string => `translateZ(${-width / 2}px) rotateY(${degrees}deg) translateZ(${width / 2}px)`
+const face = (degrees: number, width: number): string =>
+  `translateZ(${-width / 2}px) rotateY(${degrees}deg) translateZ(${width / 2}px)`
 
-function dim(page: HTMLElement, part: number): void { $('.sv-dim', page)!.style.opacity = part ? String(DARKEST * part) : '' }
+function dim(page: HTMLElement, part: number): void {
+  $('.sv-dim', page)!.style.opacity = part ? String(DARKEST * part) : ''
+}
 
 /** Draws the neighbour ahead and lets the story stand still. `gi` may lie past the ends: then nobody is there. */
 export function cubeStart(viewer: Playing, way: Turn['way'], gi: number): void {
-  const { page, groups } = viewer, width = page.offsetWidth || innerWidth, group = groups[gi]
+  const { page, groups } = viewer
+  const width = page.offsetWidth || innerWidth
+  const group = groups[gi]
   let next: Turn['next'] = null
   if (group?.stories.length) {
     next = { page: newPage(), gi, idx: startIdx(group) }
-    const story = group.stories[next.idx]!, incoming = next.page
+    const story = group.stories[next.idx]!
+    const incoming = next.page
     viewer.page.after(incoming)
     drawPage(incoming, viewer, group, next.idx)
     incoming.inert = true
     warm(story)
     if (story.type === 'image') {
       incoming.classList.add('loading')
-      void storyImgReady(story.file_path).then(good => { if (good) incoming.classList.remove('loading') })
+      void storyImgReady(story.file_path).then(good => {
+        if (good) incoming.classList.remove('loading')
+      })
     }
     incoming.hidden = viewer.calm
   }
@@ -93,7 +101,9 @@ export function cubeFinish(viewer: Playing, go: boolean): void {
     viewer.show()
   }
   const latest = setTimeout(end, viewer.calm ? 0 : LATEST_MS)
-  page.addEventListener('transitionend', event => { if (event.target === page && event.propertyName === 'transform') end() })
+  page.addEventListener('transitionend', event => {
+    if (event.target === page && event.propertyName === 'transform') end()
+  })
 }
 
 /** On to another person by itself; past the ends of the list the viewer closes. */

@@ -19,7 +19,11 @@ function addToHighlightSheet(story: Story): Promise<void> {
   const { form } = saveSheet({
     title: 'افزودن به هایلایت',
     note: 'استوریِ هایلایت‌شده بعد از ۲۴ ساعت هم روی پروفایلت می‌ماند — برای همان کسانی که استوری‌هایت را می‌بینند.',
-    body: html`<div class="sheet-rows highlight-rows"></div>${nameField('هایلایتِ جدید — نام…')}`, button: 'ساختن و افزودن',
+    body: html`
+      <div class="sheet-rows highlight-rows"></div>
+      ${nameField('هایلایتِ جدید — نام…')}
+    `,
+    button: 'ساختن و افزودن',
     save: async () => {
       const title = $<HTMLInputElement>('input', form)!.value.trim()
       if (!title) return toast('نامِ هایلایت را بنویس')
@@ -29,12 +33,30 @@ function addToHighlightSheet(story: Story): Promise<void> {
   })
   const rows = $('.highlight-rows', form)!
   return fillFrom<{ highlights: Highlight[] }>(rows, '/highlights', ({ highlights }) => {
-    fill(rows, html`${highlights.map(one => html`<button type="button" class="row">${hlCover(one)}
-      <span class="row-body"><bdi class="row-title one-line">${one.title}</bdi><span class="row-line">${faNum(one.count ?? 0)} استوری</span></span></button>`)}`)
-    for (const [at, row] of $$<HTMLButtonElement>('.row', rows).entries()) row.onclick = () => void guardTap(row, () => finish(form, async () => {
-      await api(`/highlights/${highlights[at]!.id}/items`, { method: 'POST', body: { story_id: story.id } })
-      return 'به هایلایت اضافه شد ⭐'
-    }))
+    fill(
+      rows,
+      html`
+        ${highlights.map(
+          one => html`
+            <button type="button" class="row">
+              ${hlCover(one)}
+              <span class="row-body">
+                <bdi class="row-title one-line">${one.title}</bdi>
+                <span class="row-line">${faNum(one.count ?? 0)} استوری</span>
+              </span>
+            </button>
+          `,
+        )}
+      `,
+    )
+    for (const [at, row] of $$<HTMLButtonElement>('.row', rows).entries())
+      row.onclick = () =>
+        void guardTap(row, () =>
+          finish(form, async () => {
+            await api(`/highlights/${highlights[at]!.id}/items`, { method: 'POST', body: { story_id: story.id } })
+            return 'به هایلایت اضافه شد ⭐'
+          }),
+        )
   })
 }
 

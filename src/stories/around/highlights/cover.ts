@@ -20,11 +20,35 @@ export function coverOf(stories: readonly Story[]): string {
 }
 
 /** `onPick` gets the path of every cover that is chosen. */
-export function hlCoverPicker(box: HTMLElement, stories: readonly Story[], cover: string, onPick: (path: string) => void): void {
+export function hlCoverPicker(
+  box: HTMLElement,
+  stories: readonly Story[],
+  cover: string,
+  onPick: (path: string) => void,
+): void {
   const pictures = stories.filter(({ type }) => type === 'image').map(({ file_path }) => file_path)
-  const choice = (path: string): Markup => html`<button type="button" class="cover-choice" data-path="${path}" aria-pressed="${String(path === cover)}" aria-label="کاور"><img src="${svSrc(path)}" alt="" loading="lazy"></button>`
-  fill(box, html`<div class="cover-choices"><button type="button" class="cover-choice from-gallery">${SV_IC.plus}<small>از گالری</small></button>${
-    cover && !pictures.includes(cover) && choice(cover)}${pictures.map(choice)}</div>`)
+  const choice = (path: string): Markup => html`
+    <button
+      type="button"
+      class="cover-choice"
+      data-path="${path}"
+      aria-pressed="${String(path === cover)}"
+      aria-label="کاور">
+      <img src="${svSrc(path)}" alt="" loading="lazy" />
+    </button>
+  `
+  fill(
+    box,
+    html`
+      <div class="cover-choices">
+        <button type="button" class="cover-choice from-gallery">
+          ${SV_IC.plus}
+          <small>از گالری</small>
+        </button>
+        ${cover && !pictures.includes(cover) && choice(cover)}${pictures.map(choice)}
+      </div>
+    `,
+  )
   const gallery = $<HTMLButtonElement>('.from-gallery', box)!
   const pick = (chosen: HTMLElement): void => {
     for (const one of $$('[data-path]', box)) one.setAttribute('aria-pressed', String(one === chosen))
@@ -51,15 +75,23 @@ export function hlCoverPicker(box: HTMLElement, stories: readonly Story[], cover
 
 /** The middle of a picture, as a square JPEG. */
 export async function hlSquare(file: File, size = 480): Promise<File> {
-  const picture = new Image(), canvas = document.createElement('canvas')
+  const picture = new Image()
+  const canvas = document.createElement('canvas')
   picture.src = urlOf(file)
   try {
-    await picture.decode().catch(() => { throw new Explained('این عکس باز نمی‌شود') })
-    const { naturalWidth: width, naturalHeight: height } = picture, side = Math.min(width, height)
+    await picture.decode().catch(() => {
+      throw new Explained('این عکس باز نمی‌شود')
+    })
+    const { naturalWidth: width, naturalHeight: height } = picture
+    const side = Math.min(width, height)
     canvas.width = canvas.height = size
     canvas.getContext('2d')!.drawImage(picture, (width - side) / 2, (height - side) / 2, side, side, 0, 0, size, size)
-  } finally { dropUrl(file) }
-  const bytes = await new Promise<Blob | null>(resolve => { canvas.toBlob(resolve, 'image/jpeg', JPEG_QUALITY) })
+  } finally {
+    dropUrl(file)
+  }
+  const bytes = await new Promise<Blob | null>(resolve => {
+    canvas.toBlob(resolve, 'image/jpeg', JPEG_QUALITY)
+  })
   if (!bytes) throw new Explained('بارگذاری نشد')
   return new File([bytes], 'cover.jpg', { type: 'image/jpeg' })
 }
@@ -67,7 +99,13 @@ export async function hlSquare(file: File, size = 480): Promise<File> {
 export function highlightCoverSheet({ id, title, cover }: Highlight, onDone?: () => void): void {
   let chosen = cover
   const { form } = saveSheet({
-    title: html`<bdi>کاورِ «${title}»</bdi>`, body: html`<div class="cover-box"></div>`, button: 'ذخیره',
+    title: html`
+      <bdi>کاورِ «${title}»</bdi>
+    `,
+    body: html`
+      <div class="cover-box"></div>
+    `,
+    button: 'ذخیره',
     save: async () => {
       await api(`/highlights/${id}`, { method: 'PATCH', body: { cover: chosen } })
       onDone?.()
@@ -75,5 +113,9 @@ export function highlightCoverSheet({ id, title, cover }: Highlight, onDone?: ()
     },
   })
   const box = $('.cover-box', form)!
-  void fillFrom<{ group: StoryGroup }>(box, `/highlights/${id}`, ({ group }) => hlCoverPicker(box, group.stories, cover, path => { chosen = path }))
+  void fillFrom<{ group: StoryGroup }>(box, `/highlights/${id}`, ({ group }) =>
+    hlCoverPicker(box, group.stories, cover, path => {
+      chosen = path
+    }),
+  )
 }

@@ -8,13 +8,15 @@ test.each([
 ])('after a lost answer a highlight that %s', async (_, highlights, posts) => {
   const posted = vi.fn()
   vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
-    if (/\d$/.test(url)) return Response.json({ group: { stories: (url.endsWith('7') ? [1, 2] : [5, 6]).map(id => ({ id })) } })
+    if (/\d$/.test(url))
+      return Response.json({ group: { stories: (url.endsWith('7') ? [1, 2] : [5, 6]).map(id => ({ id })) } })
     if (method === 'GET') return Response.json({ highlights })
     posted()
     if (posted.mock.calls.length === 1) throw new TypeError('the link fell')
     return new Response(null, { status: 204 })
   })
-  const make = highlightMaker(), given = { title: 'سفر', cover: '', story_ids: [1, 2] }
+  const make = highlightMaker()
+  const given = { title: 'سفر', cover: '', story_ids: [1, 2] }
   await expect(make(given)).rejects.toThrow()
   await make(given)
   expect(posted).toHaveBeenCalledTimes(posts)

@@ -2,7 +2,11 @@ import type { Highlight } from './types'
 import type { StoryGroup } from '../../types'
 import { api, ApiError } from '../../../core/net/api'
 
-interface NewHighlight { title: string; cover: string; story_ids: number[] }
+interface NewHighlight {
+  title: string
+  cover: string
+  story_ids: number[]
+}
 
 /** Makes one highlight. When an answer was lost it may be there already: the next try looks before it makes another. */
 export function highlightMaker(): (given: NewHighlight) => Promise<void> {
@@ -17,7 +21,9 @@ export function highlightMaker(): (given: NewHighlight) => Promise<void> {
         if (given.story_ids.every(wanted => group.stories.some(story => story.id === wanted))) return
       }
     }
-    try { await api('/highlights', { method: 'POST', body: given }) } catch (failure) {
+    try {
+      await api('/highlights', { method: 'POST', body: given })
+    } catch (failure) {
       lost = !(failure instanceof ApiError && failure.status && failure.status < 500)
       throw failure
     }

@@ -20,8 +20,22 @@ export async function newHighlightSheet(from: HTMLElement, onDone?: () => void):
   if (!stories.length) return toast('اول یک استوری بگذار — بعد می‌توانی آن را در هایلایت نگه داری')
   const chosen: Story[] = []
   const { form, submit } = saveSheet({
-    title: 'هایلایتِ جدید', note: 'استوری‌هایی را که می‌خواهی روی پروفایلت بمانند انتخاب کن.', button: 'بعدی',
-    body: html`<div class="pick-stories">${stories.map((story, at) => html`<button type="button" class="pick-story" data-at="${at}" aria-pressed="false">${hlThumb(story)}<b></b><small>${storyAgo(story.created_at)}</small></button>`)}</div>`,
+    title: 'هایلایتِ جدید',
+    note: 'استوری‌هایی را که می‌خواهی روی پروفایلت بمانند انتخاب کن.',
+    button: 'بعدی',
+    body: html`
+      <div class="pick-stories">
+        ${stories.map(
+          (story, at) => html`
+            <button type="button" class="pick-story" data-at="${at}" aria-pressed="false">
+              ${hlThumb(story)}
+              <b></b>
+              <small>${storyAgo(story.created_at)}</small>
+            </button>
+          `,
+        )}
+      </div>
+    `,
     save: async () => nameSheet(chosen, onDone),
   })
   const tiles = $$('.pick-story', form)
@@ -33,12 +47,13 @@ export async function newHighlightSheet(from: HTMLElement, onDone?: () => void):
     }
     submit.disabled = !chosen.length
   }
-  for (const [at, tile] of tiles.entries()) tile.onclick = () => {
-    const place = chosen.indexOf(stories[at]!)
-    if (place < 0) chosen.push(stories[at]!)
-    else chosen.splice(place, 1)
-    draw()
-  }
+  for (const [at, tile] of tiles.entries())
+    tile.onclick = () => {
+      const place = chosen.indexOf(stories[at]!)
+      if (place < 0) chosen.push(stories[at]!)
+      else chosen.splice(place, 1)
+      draw()
+    }
   draw()
 }
 
@@ -46,14 +61,27 @@ function nameSheet(stories: readonly Story[], onDone?: () => void): void {
   let cover = coverOf(stories)
   const make = highlightMaker()
   const { form } = saveSheet({
-    title: 'نام و کاور', button: 'ساختن',
-    body: html`${nameField('نامِ هایلایت')}<div class="field"><span class="field-label">کاور</span><div class="cover-box"></div></div>`,
+    title: 'نام و کاور',
+    button: 'ساختن',
+    body: html`
+      ${nameField('نامِ هایلایت')}
+      <div class="field">
+        <span class="field-label">کاور</span>
+        <div class="cover-box"></div>
+      </div>
+    `,
     save: async () => {
-      await make({ title: $<HTMLInputElement>('input', form)!.value.trim() || outside.words('هایلایت'), story_ids: stories.map(({ id }) => id), cover })
+      await make({
+        title: $<HTMLInputElement>('input', form)!.value.trim() || outside.words('هایلایت'),
+        story_ids: stories.map(({ id }) => id),
+        cover,
+      })
       onDone?.()
       return 'هایلایت ساخته شد ⭐'
     },
   })
-  hlCoverPicker($('.cover-box', form)!, stories, cover, path => { cover = path })
+  hlCoverPicker($('.cover-box', form)!, stories, cover, path => {
+    cover = path
+  })
   setTimeout(() => $('input', form)?.focus(), 120)
 }

@@ -10,7 +10,12 @@ import { haptic } from '../../../core/shell'
 export function highlightOrderSheet(highlights: readonly Highlight[], onDone?: () => void): void {
   const order = [...highlights]
   const { form } = saveSheet({
-    title: 'ترتیبِ هایلایت‌ها', note: 'اولی، اولِ ردیف روی پروفایل می‌آید.', body: html`<div class="sheet-rows highlight-rows"></div>`, button: 'ذخیره',
+    title: 'ترتیبِ هایلایت‌ها',
+    note: 'اولی، اولِ ردیف روی پروفایل می‌آید.',
+    body: html`
+      <div class="sheet-rows highlight-rows"></div>
+    `,
+    button: 'ذخیره',
     save: async () => {
       await api('/highlights/order', { method: 'POST', body: { ids: order.map(({ id }) => id) } })
       onDone?.()
@@ -18,15 +23,38 @@ export function highlightOrderSheet(highlights: readonly Highlight[], onDone?: (
     },
   })
   const rows = $('.highlight-rows', form)!
-  const button = (at: number, by: -1 | 1): ReturnType<typeof html> => html`<button type="button" class="icon-button" data-at="${at}" data-by="${by}" aria-label="${by < 0 ? 'بالاتر' : 'پایین‌تر'}"${
-    !order[at + by] && attributes` disabled`}>${by < 0 ? SV_IC.up : SV_IC.down}</button>`
-  const draw = (): void => fill(rows, html`${order.map((one, at) => html`<div class="row">${hlCover(one)}
-    <span class="row-body"><bdi class="row-title one-line">${one.title}</bdi></span>${button(at, -1)}${button(at, 1)}</div>`)}`)
+  const button = (at: number, by: -1 | 1): ReturnType<typeof html> => html`
+    <button
+      type="button"
+      class="icon-button"
+      data-at="${at}"
+      data-by="${by}"
+      aria-label="${by < 0 ? 'بالاتر' : 'پایین‌تر'}"
+      ${!order[at + by] && attributes` disabled`}>
+      ${by < 0 ? SV_IC.up : SV_IC.down}
+    </button>
+  `
+  const draw = (): void =>
+    fill(
+      rows,
+      html`
+        ${order.map(
+          (one, at) => html`
+            <div class="row">
+              ${hlCover(one)}
+              <span class="row-body"><bdi class="row-title one-line">${one.title}</bdi></span>
+              ${button(at, -1)}${button(at, 1)}
+            </div>
+          `,
+        )}
+      `,
+    )
   rows.onclick = ({ target }) => {
     const tapped = (target as Element).closest<HTMLButtonElement>('[data-by]')
     if (!tapped) return
-    const at = Number(tapped.dataset.at), by = Number(tapped.dataset.by);
-    [order[at], order[at + by]] = [order[at + by]!, order[at]!]
+    const at = Number(tapped.dataset.at)
+    const by = Number(tapped.dataset.by)
+    ;[order[at], order[at + by]] = [order[at + by]!, order[at]!]
     haptic()
     draw()
     $(`[data-at="${at + by}"][data-by="${by}"]:enabled`, rows)?.focus()

@@ -17,7 +17,9 @@ test('a highlight that a lost answer has deleted already leaves the page at the 
     there = false
     throw new TypeError('Failed to fetch')
   })
-  const box = element(html`<div></div>`)
+  const box = element(html`
+    <div></div>
+  `)
   document.body.append(box)
   await paintHighlights(box, 3)
   for (const told of ['اتصال به سرور برقرار نشد', 'هایلایت حذف شد']) {
