@@ -72,7 +72,7 @@ const ON_DEMAND =
 
 /** What a spare room has of its own. All else came with the first screen, or with the page that leads to the room. */
 const SPARED =
-  /\/src\/((services|admin)\/.+|core\/(pure\/(shop-rules|served-card|card-editing)|ui\/(qr|sheet-parts|volume-bar)|device-label|words\/[\w-]+))\.(ts|css)$/
+  /\/src\/((goods|admin)\/.+|core\/(pure\/(shop-rules|served-card|card-editing)|ui\/(qr|sheet-parts|volume-bar)|device-label|words\/[\w-]+))\.(ts|css)$/
 
 /** `import('./room?spare')` brings the same room out of other files: it opens though one of the first is broken, missing or blocked. */
 function spareRooms(): Plugin {

@@ -1,7 +1,7 @@
 import type { BrowserContext, Page } from '@playwright/test'
 import type { App } from '../src/core/app'
 import type { S } from '../src/core/state'
-import type { ServiceOrder } from '../src/services/types'
+import type { ServiceOrder } from '../src/goods/types'
 import { expect, test } from './helpers/journey'
 import { signUp } from './helpers/people'
 import { installApp } from './helpers/worker'

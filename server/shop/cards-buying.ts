@@ -1,6 +1,6 @@
 // What customers do with service cards: order, ask for a price, pay it, write about it, call it off.
 import { fieldErr, fieldsOf, flowOf, total } from '../../src/core/pure/shop-rules'
-import type { ServiceCard } from '../../src/services/types'
+import type { ServiceCard } from '../../src/goods/types'
 import { byUsername, everybody, signedIn, type Account } from '../accounts/accounts'
 import { beginPrivateChat } from '../chats/chats'
 import { api, Refusal, type Asked } from '../ground/api'

@@ -1,7 +1,7 @@
 // The shelf of service cards as staff set it up: cards with their options, what is left, ready codes, the shop's own settings.
 import { randomBytes } from 'node:crypto'
 import { fieldsOf, TONES } from '../../src/core/pure/shop-rules'
-import type { CardField, StoredCard, StoredOption } from '../../src/services/types'
+import type { CardField, StoredCard, StoredOption } from '../../src/goods/types'
 import { admin } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
 import {

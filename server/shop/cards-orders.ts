@@ -1,5 +1,5 @@
 // Orders of service cards: who ordered what, how far it is, and what their owner sees of it.
-import type { OrderNote, ServiceOrder } from '../../src/services/types'
+import type { OrderNote, ServiceOrder } from '../../src/goods/types'
 import { onWipe, type Account } from '../accounts/accounts'
 import { later, seconds } from '../ground/clock'
 import { push } from '../ground/push'

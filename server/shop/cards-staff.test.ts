@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { beforeAll, expect, test } from 'vitest'
 import '.'
-import type { ServiceOrder, StoredCard } from '../../src/services/types'
+import type { ServiceOrder, StoredCard } from '../../src/goods/types'
 import { accountOf, onWipe } from '../accounts/accounts'
 import { ask, newcomer, trialServer, type Answer, type Newcomer } from '../ground/trial'
 import { putCard, stockOf } from './cards'

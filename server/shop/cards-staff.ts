@@ -1,7 +1,7 @@
 // What staff do with orders of service cards: the queue, and each step of an order with what it means for money, stock and codes.
 import { pricingOf, unitPrice } from '../../src/core/pure/served-card'
 import { fieldsOf, norm } from '../../src/core/pure/shop-rules'
-import type { OrderStatus } from '../../src/services/types'
+import type { OrderStatus } from '../../src/goods/types'
 import { accountOf, admin } from '../accounts/accounts'
 import { api, control, done, Refusal, type Asked } from '../ground/api'
 import { bodyOf, flag, id, idIn, maybe, oneOf, text, whole, type Check } from '../ground/checks'

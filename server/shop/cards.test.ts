@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { expect, test } from 'vitest'
 import '.'
-import type { ServiceCard, ServiceOrder } from '../../src/services/types'
+import type { ServiceCard, ServiceOrder } from '../../src/goods/types'
 import { ask, connect, newcomer, trialServer, type Answer, type Newcomer } from '../ground/trial'
 import { putCard, setStock } from './cards'
 import { addCodes } from './cards-codes'

@@ -1,6 +1,6 @@
 // Service cards: what is on the shelf, and how many are left.
 import { servedCard, type ShopFigures } from '../../src/core/pure/served-card'
-import type { ServiceCard, StoredCard } from '../../src/services/types'
+import type { ServiceCard, StoredCard } from '../../src/goods/types'
 import { amount, declareSettings, setting } from '../ground/settings'
 import { table } from '../ground/state'
 import { readyCodes } from './cards-codes'

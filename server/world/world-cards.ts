@@ -1,5 +1,5 @@
 // The demo world's service cards, one of every kind, and orders in every state.
-import type { CardField, StoredCard } from '../../src/services/types'
+import type { CardField, StoredCard } from '../../src/goods/types'
 import type { Account } from '../accounts/accounts'
 import { seconds } from '../ground/clock'
 import { putCard, setStock } from '../shop/cards'

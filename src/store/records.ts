@@ -5,7 +5,7 @@ import { api } from '../core/net/api'
 import { cachedGet } from '../core/net/copies'
 import { ck, offGet, offPut } from '../core/net/offline'
 import { S } from '../core/state'
-import type { ServiceCard } from '../services/types'
+import type { ServiceCard } from '../goods/types'
 
 export type ServiceKind = 'regular' | 'national'
 

@@ -9,7 +9,7 @@ import { pricingOf, unitPrice } from '../../core/pure/served-card'
 import { fieldsOf, toneOf } from '../../core/pure/shop-rules'
 import { I, SET_IC } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
-import type { StoredCard, StoredOption } from '../../services/types'
+import type { StoredCard, StoredOption } from '../../goods/types'
 import {
   admBack,
   admDanger,

@@ -7,7 +7,7 @@ import { kindName, MOST_CARDS } from '../../core/pure/card-editing'
 import { flowOf, norm, toneOf } from '../../core/pure/shop-rules'
 import { I, SET_IC } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
-import type { StoredCard } from '../../services/types'
+import type { StoredCard } from '../../goods/types'
 import {
   admFaGroup,
   admFlip,

@@ -1,7 +1,7 @@
 // The shelf as staff have it. Each change reads the card anew, so that nobody's work is lost under it.
 import { api } from '../../core/net/api'
 import { servedCard, type ShopFigures } from '../../core/pure/served-card'
-import type { ServiceCard, StoredCard } from '../../services/types'
+import type { ServiceCard, StoredCard } from '../../goods/types'
 import { admErr, readFirst } from '../kit'
 import { landOnce } from '../people/request-keys'
 

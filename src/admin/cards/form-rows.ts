@@ -5,7 +5,7 @@ import { attributes, element, html, type Markup } from '../../core/markup'
 import { FIELD_TYPES, MOST_CHOICES, MOST_FIELDS, newId } from '../../core/pure/card-editing'
 import { I, icon } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
-import type { CardField } from '../../services/types'
+import type { CardField } from '../../goods/types'
 import { admField, admMoveBtns, admOrderSync, admSwitch, admSwOn } from '../kit'
 
 /** What is asked for often. */

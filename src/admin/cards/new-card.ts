@@ -2,7 +2,7 @@
 import { $ } from '../../core/dom'
 import { html } from '../../core/markup'
 import { CARD_KINDS, newCard } from '../../core/pure/card-editing'
-import type { CardKind } from '../../services/types'
+import type { CardKind } from '../../goods/types'
 import {
   admErr,
   admField,

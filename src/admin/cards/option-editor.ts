@@ -7,7 +7,7 @@ import { changesOf, LEAST_TOMAN, MOST_OPTIONS, newId } from '../../core/pure/car
 import { pricingOf, unitPrice } from '../../core/pure/served-card'
 import { I } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
-import type { StoredCard, StoredOption } from '../../services/types'
+import type { StoredCard, StoredOption } from '../../goods/types'
 import {
   admAskDiscard,
   admBack,

@@ -3,7 +3,7 @@ import { faNum, fmtDate, fmtToman } from '../../core/format'
 import { attributes, html, type Markup } from '../../core/markup'
 import { staffStatus } from '../../core/pure/card-editing'
 import { I } from '../../core/ui/icons'
-import type { OrderNote, OrderStatus, ServiceOrder } from '../../services/types'
+import type { OrderNote, OrderStatus, ServiceOrder } from '../../goods/types'
 import { admAgo, admCopyBtn, admName, admQueueCard } from '../kit'
 
 export interface StaffNote extends OrderNote {

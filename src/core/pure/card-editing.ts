@@ -1,5 +1,5 @@
 // What holds for everybody who edits service cards, whatever their screen looks like.
-import type { CardField, CardKind, OrderStatus, ServiceCard, StoredCard } from '../../services/types'
+import type { CardField, CardKind, OrderStatus, ServiceCard, StoredCard } from '../../goods/types'
 import { stOf } from './shop-rules'
 
 export const CARD_KINDS: readonly (readonly [key: CardKind, name: string, line: string])[] = [

@@ -1,5 +1,5 @@
 // A card as the shop serves it. The server does it for customers, and who edits a card sees beforehand what will come of it.
-import type { ServiceCard, ServiceOption, StoredCard, StoredOption } from '../../services/types'
+import type { ServiceCard, ServiceOption, StoredCard, StoredOption } from '../../goods/types'
 import { total } from './shop-rules'
 
 /** What prices and limits stand on today; the options are asked for by their ids. */

@@ -1,6 +1,6 @@
 // Prices, forms and statuses of the service cards. The page and the server reckon with the same rules.
 import { foldDigits, normSearch } from '../text'
-import type { CardField, ServiceCard, ServiceOption, ServiceOrder } from '../../services/types'
+import type { CardField, ServiceCard, ServiceOption, ServiceOrder } from '../../goods/types'
 
 /** Toman for so many. It reckons in whole cents: 1.15 dollars are 115, not 114. */
 export function total(

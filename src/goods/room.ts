@@ -1,6 +1,6 @@
 // The service cards behind the store's shelf. They load after the first screen.
 import '../core/ui/sheet-parts.css'
-import './services.css'
+import './goods.css'
 
 export { hearOrder } from './orders/news'
 export { openOrder } from './orders/order-page'
