@@ -4035,6 +4035,4 @@ export const GEO_IR: readonly string[] = `
 2a14:f680::/29
 2a14:f780::/29
 2a14:f880::/29
-`
-  .trim()
-  .split('\n')
+`.trim().split('\n')
