@@ -14,6 +14,12 @@
     document.documentElement.setAttribute('data-theme-name', look[1])
   } catch (_) { /* storage is forbidden */ }
 
+  // The words that stand there while the app is coming.
+  if (english) document.addEventListener('readystatechange', function () {
+    var opening = document.querySelector('.opening')
+    if (opening) opening.lastChild.nodeValue = 'Opening…'
+  })
+
   function add(parent, tag, words, style) {
     var element = document.createElement(tag)
     if (words) element.appendChild(document.createTextNode(words))

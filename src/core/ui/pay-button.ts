@@ -5,6 +5,7 @@ import { $, $$ } from '../dom'
 import { Explained, wordsOf } from '../failures'
 import { fmtToman, listTime, walletKnown } from '../format'
 import { switchTab } from '../frame/dock'
+import { navHere, navSame } from '../frame/nav-stack'
 import { element, html, type Markup } from '../markup'
 import { buy, openBeside, type Bought, type Sale } from '../net/buying'
 import { purchaseOf, readPurchases, settlePurchases, type Purchase } from '../net/purchases'
@@ -175,8 +176,10 @@ const PAGE_MS = 350
 /** Leads from a short wallet to a top-up, with what is missing filled in. */
 function goTopup(missing?: number): void {
   closeSheet()
+  // Where staff have taken that page away, the top-up opens at home.
   switchTab('wallet')
+  const page = navHere()
   setTimeout(() => {
-    if (S.tab === 'wallet') void app.topupStart(missing)
+    if (navSame(navHere(), page)) void app.topupStart(missing)
   }, PAGE_MS)
 }
