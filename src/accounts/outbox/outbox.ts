@@ -4,6 +4,7 @@ import { faNum } from '../../core/format'
 import { renderOfflineBar } from '../../core/frame/bars'
 import { ck } from '../../core/net/offline'
 import { isOffline } from '../../core/net/status'
+import { onlyTab } from '../../core/only-tab'
 import { S, signedIn } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 import { _inflight, emitEdit, emitSend, linked } from './delivery'
@@ -61,8 +62,8 @@ export async function outboxFlush(): Promise<void> {
 
 async function flush(): Promise<void> {
   try {
-    // A link that came back while the old one was being given up gets a run of its own.
-    do await onlyTab(flushOnce)
+    // Two tabs sending at once would mix up the order. A link that came back while the old one was being given up gets a run of its own.
+    do await onlyTab(ck('outbox'), flushOnce)
     while (again && linked())
   } catch (failure) {
     console.error('[outbox]', failure)
@@ -71,12 +72,6 @@ async function flush(): Promise<void> {
   }
   void renderOfflineBar(isOffline())
   void deleteWithdrawn()
-}
-
-/** Two tabs sending at once would mix up the order. */
-async function onlyTab(run: () => Promise<void>): Promise<void> {
-  const locks = navigator.locks as LockManager | undefined
-  await (locks ? locks.request(`vesk:${ck('outbox')}`, run) : run())
 }
 
 async function flushOnce(): Promise<void> {

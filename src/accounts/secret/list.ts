@@ -5,7 +5,7 @@ import { snapGet, snapPut } from '../../core/net/copies'
 import { S, signedIn } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 import { firstPeer, invitationTo, publicHalfAt, SECRET } from './keys'
-import { rejectedHere } from './rejected'
+import { rejected } from './rejected'
 import { kindsFromDevice, knowSecret } from '../sealing/kinds'
 import type { SecretChat } from '../types'
 
@@ -82,13 +82,14 @@ const keepCopy = (): void => void snapPut('/secret', { chats: [...S.secret!.valu
 async function askServer(): Promise<void> {
   const reader = S.me?.id
   const before = new Map(S.secret)
+  // Read before the answer: it may be older than the server's yes to a rejection.
+  const gone = await rejected.all()
   const { chats } = await api<Answer>('/secret')
-  const rejected = await rejectedHere()
   const found = new Map(
     (
       await Promise.all(
         chats
-          .filter(({ id }) => !rejected.includes(id))
+          .filter(({ id }) => !gone.includes(id))
           .map(withFirstPeer)
           .map(withKeyKnown),
       )
