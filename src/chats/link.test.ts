@@ -71,12 +71,7 @@ beforeEach(() => {
   answers = { '/api/online': { online: [4, 5] }, '/api/chats': { chats: [] } }
   vi.stubGlobal('fetch', async (url: string) => Response.json((await answers[url]) ?? {}))
   Object.assign(S, { me: { id: 1 }, guest: false, socket: null, onlineSet: new Set() })
-  Object.assign(app, {
-    askKeysAnew: vi.fn(),
-    e2eeHealSoon: vi.fn(),
-    outboxFlush: async () => undefined,
-    sendDeletions: vi.fn(),
-  })
+  Object.assign(app, { askKeysAnew: vi.fn(), e2eeHealSoon: vi.fn(), outboxFlush: async () => undefined })
 })
 afterEach(() => {
   S.socket = null

@@ -5,7 +5,7 @@ import { placeOf } from './history/known'
 import { deleting } from './history/shown'
 import { openAll, redraw } from './history/view'
 import { app } from '../core/app'
-import { ck, offChange, offGet } from '../core/net/offline'
+import { untilAnswered } from '../core/net/until-answered'
 import { S } from '../core/state'
 import { toast } from '../core/ui/toast'
 
@@ -17,45 +17,39 @@ interface Deletion {
   tries?: number
 }
 
-const TOLD_WITHIN_MS = 8000
 /** An hour of a link that holds: a server that hasn't told it by then never will. Time without a link doesn't count. */
-const MOST_TRIES = 3_600_000 / TOLD_WITHIN_MS
+const MOST_TRIES = 450
 
-/** Nothing is written where `next` gives nothing. */
-function change(next: (waiting: Deletion[]) => Deletion[] | undefined): Promise<boolean> {
-  return offChange<Deletion[]>('kv', ck('deletions'), (waiting = []) => next(waiting))
-}
-
-function emit(deletion: Deletion): void {
-  const { id, for_everyone } = deletion
-  S.socket?.emit('message:delete', { id, for_everyone }, (answer?: { error?: string }) => {
-    if (answer?.error) looked = looked.then(() => refused(deletion))
-  })
-}
+export const deletions = untilAnswered<Deletion, number>('deletions', {
+  keyOf: ({ id }) => id,
+  // The server answers only a refusal; that a message is gone it tells everybody.
+  send: async (deletion, becomes) => {
+    const { id, for_everyone, tries = 0 } = deletion
+    if (!S.socket?.connected || (await isBeingCopied(id))) return
+    if (tries === MOST_TRIES) {
+      showAgain(id)
+      return becomes()
+    }
+    await becomes({ ...deletion, tries: tries + 1 })
+    S.socket.emit('message:delete', { id, for_everyone }, (answer?: { error?: string }) => {
+      if (answer?.error) looked = looked.then(() => refused(deletion))
+    })
+  },
+})
 
 /** What is still being passed on stays at the server until its copies are there: afterwards they would be refused, and its file be gone. */
-async function beingCopied(): Promise<ReadonlySet<number | undefined>> {
-  return new Set(
-    (await app.outboxAll()).flatMap(({ failed, payload }) =>
-      failed ? [] : [payload.forward_of ?? payload.forward_src_id],
-    ),
+async function isBeingCopied(id: number): Promise<boolean> {
+  return (await app.outboxAll()).some(
+    ({ failed, payload }) => !failed && id === (payload.forward_of ?? payload.forward_src_id),
   )
 }
 
 export async function deleteMessages(chat_id: number, ids: readonly number[], for_everyone: boolean): Promise<void> {
   hide(ids)
   void listNewest(chat_id)
-  const deletions = ids.map((id): Deletion => ({ id, chat_id, for_everyone }))
-  const kept = await change(waiting => [...waiting.filter(({ id }) => !ids.includes(id)), ...deletions])
-  // Without storage the link itself holds them, as long as this page lives.
-  const copied = await beingCopied()
-  const later = ids.filter(id => copied.has(id))
-  if (S.socket?.connected || !kept) for (const deletion of deletions) if (!copied.has(deletion.id)) emit(deletion)
-  // Nothing else remembers these until their copies have gone.
-  if (!kept && later.length) setTimeout(() => void deleteMessages(chat_id, later, for_everyone), TOLD_WITHIN_MS)
+  await deletions.add(...ids.map(id => ({ id, chat_id, for_everyone })))
   // A change that still waits would be refused, and bring the deleted words back as a message of their own.
   for (const { cid, edits } of await app.outboxAll()) if (edits && ids.includes(edits.id)) await app.outboxDrop(cid)
-  again()
 }
 
 function hide(ids: readonly number[]): void {
@@ -63,19 +57,14 @@ function hide(ids: readonly number[]): void {
   void redraw()
 }
 
-function showAgain(ids: readonly number[]): void {
-  for (const id of ids) deleting.delete(id)
+function showAgain(id: number): void {
+  deleting.delete(id)
   void redraw()
-}
-
-const waitingNow = async (): Promise<Deletion[]> => (await offGet<Deletion[]>('kv', ck('deletions'))) ?? []
-export async function deletionsWaiting(): Promise<number> {
-  return (await waitingNow()).length
 }
 
 /** At the start: what was deleted before the app was closed. */
 export async function hideDeleted(): Promise<void> {
-  const waiting = await waitingNow()
+  const waiting = await deletions.all()
   if (waiting.length) hide(waiting.map(({ id }) => id))
 }
 
@@ -100,59 +89,24 @@ let looked: Promise<unknown> = Promise.resolve()
 /** The message comes back, unless it is gone because somebody else has deleted it meanwhile. */
 async function refused({ id, chat_id }: Deletion): Promise<void> {
   // An earlier answer has settled it.
-  if (!deleting.has(id)) return forgetDeletions([id])
+  if (!deleting.has(id)) return deletions.drop(id)
   const {
     thread: { list: known },
   } = await heldOf(chat_id)
   if (known[placeOf(known, id)]?.id !== id) {
-    showAgain([id])
-    return forgetDeletions([id])
+    showAgain(id)
+    return deletions.drop(id)
   }
   try {
     await ask(chat_id, { before: id + 1 })
   } catch {
     return /* it goes out again, and is refused again */
   }
-  await forgetDeletions([id])
+  await deletions.drop(id)
   const {
     thread: { list },
   } = await heldOf(chat_id)
   if (list[placeOf(list, id)]?.id !== id) return
-  showAgain([id])
+  showAgain(id)
   toast('پیام حذف نشد')
-}
-
-let timer: ReturnType<typeof setTimeout> | undefined
-
-/** One that got lost on a link that holds is sent again. */
-function again(): void {
-  clearTimeout(timer)
-  timer = setTimeout(() => {
-    if (S.socket?.connected) void sendDeletions()
-  }, TOLD_WITHIN_MS)
-}
-
-/** On each connection, those that no answer has come for. */
-export async function sendDeletions(): Promise<void> {
-  const copied = await beingCopied()
-  let due: Deletion[] = []
-  let givenUp: number[] = []
-  await change(waiting => {
-    due = waiting
-      .map((deletion): Deletion =>
-        copied.has(deletion.id) ? deletion : { ...deletion, tries: (deletion.tries ?? 0) + 1 },
-      )
-      .filter(({ tries = 0 }) => tries <= MOST_TRIES)
-    givenUp = waiting.map(({ id }) => id).filter(id => !due.some(deletion => deletion.id === id))
-    return waiting.length ? due : undefined
-  })
-  if (givenUp.length) showAgain(givenUp)
-  for (const deletion of due) if (!copied.has(deletion.id)) emit(deletion)
-  if (due.length) again()
-}
-
-export async function forgetDeletions(ids: readonly number[]): Promise<void> {
-  await change(waiting =>
-    waiting.some(({ id }) => ids.includes(id)) ? waiting.filter(({ id }) => !ids.includes(id)) : undefined,
-  )
 }

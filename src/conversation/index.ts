@@ -8,7 +8,7 @@ import { linkChanged, lookAtLatest } from './history/catch-up'
 import { tryAgainToOpen } from './history/view'
 import { blockFlow, clearHistoryFlow, setChatMute } from './chat-flows'
 import { leaveChat } from './leave-chat'
-import { deleteMessages, deletionsWaiting, hideDeleted, sendDeletions } from './deletions'
+import { deleteMessages, hideDeleted } from './deletions'
 import { drawChatHead, updateChatStatus } from './header'
 import { reloadActiveChat } from './newest'
 import { closeChat, lookAtMembers, openChat } from './open-chat'
@@ -64,7 +64,6 @@ const conversation = {
   reactorsSheet: menus.task('reactorsSheet'),
   forwardManySheet: menus.task('forwardManySheet'),
   deleteMessages,
-  sendDeletions,
   exitSelect,
   loadPins,
   openChatSearch: menus.task('openChatSearch'),
@@ -92,7 +91,6 @@ offer(conversation)
 announce({
   late: menus.load,
   onStart: hideDeleted,
-  unsent: deletionsWaiting,
   onLink: link => {
     link.on('connect', sendWaitingVotes)
   },

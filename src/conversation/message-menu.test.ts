@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { Message } from './types'
 import type { Chat } from '../chats/types'
 import { confirmDeleteMsgs } from './delete-messages'
+import { deletions } from './deletions'
 import { msgMenu } from './message-menu'
 import { readersSheet } from './readers'
 import { ME, openTestChat, said } from './rows/rows.fixture'
@@ -112,9 +113,11 @@ test.each<[string, Chat['type'], Partial<Chat>, number[], 'ticked' | 'not ticked
   if (box === 'ticked') tick!.click()
   $('.sheet [data-yes]')!.click()
   expect(await deleted).toBe(true)
+  await deletions.send()
   expect(emit.mock.calls).toEqual(
     S.messages.map(({ id }) => ['message:delete', { id, for_everyone }, expect.any(Function)]),
   )
+  await deletions.drop(...S.messages.map(({ id }) => id))
 })
 
 test('nothing is deleted once another chat is open, nor in a channel by its reader', async () => {

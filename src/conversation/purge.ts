@@ -1,5 +1,5 @@
 // Messages that are gone for good: from the screen, from memory and from the device.
-import { forgetDeletions } from './deletions'
+import { deletions } from './deletions'
 import { heldChats, heldOf, learned, storedThread } from './history/device'
 import { without } from './history/known'
 import { forgetPins } from './pins'
@@ -16,7 +16,7 @@ export async function purgeMessages(chatId: number, ids: number[]): Promise<void
     if (S.selected?.has(id)) toggleSelect(id)
     app.e2eeMediaForget(id)
   }
-  await Promise.all([learned(chatId, without(ids)), forgetDeletions(ids)])
+  await Promise.all([learned(chatId, without(ids)), deletions.drop(...ids)])
 }
 
 /** Takes a message away that was made to disappear. Nobody says in which chat it was, so all copies are looked through. */

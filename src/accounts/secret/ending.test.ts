@@ -6,9 +6,7 @@ import { app } from '../../core/app'
 import { S, type User } from '../../core/state'
 
 test('a secret chat that is deleted leaves this device at once, though the server is silent; once that has answered, with a no too, it is told no more', async () => {
-  let answer = (_: Response): void => {
-    /* not asked yet */
-  }
+  let answer!: (response: Response) => void
   vi.stubGlobal(
     'fetch',
     () =>
