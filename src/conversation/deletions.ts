@@ -20,10 +20,11 @@ interface Deletion {
 /** An hour of a link that holds: a server that hasn't told it by then never will. Time without a link doesn't count. */
 const MOST_TRIES = 450
 
-export const deletions = untilAnswered<Deletion, number>('deletions', {
-  keyOf: ({ id }) => id,
-  // The server answers only a refusal; that a message is gone it tells everybody.
-  send: async (deletion, becomes) => {
+/** The server answers only a refusal; that a message is gone it tells everybody. */
+export const deletions = untilAnswered<Deletion, number>(
+  'deletions',
+  ({ id }) => id,
+  async (deletion, becomes) => {
     const { id, for_everyone, tries = 0 } = deletion
     if (!S.socket?.connected || (await isBeingCopied(id))) return
     if (tries === MOST_TRIES) {
@@ -35,7 +36,7 @@ export const deletions = untilAnswered<Deletion, number>('deletions', {
       if (answer?.error) looked = looked.then(() => refused(deletion))
     })
   },
-})
+)
 
 /** What is still being passed on stays at the server until its copies are there: afterwards they would be refused, and its file be gone. */
 async function isBeingCopied(id: number): Promise<boolean> {

@@ -6,9 +6,10 @@ import { untilAnswered } from '../../core/net/until-answered'
 
 const WAIT_MS = 6000
 
-export const rejected = untilAnswered<number>('secret:rejected', {
-  keyOf: chatId => chatId,
-  send: async (chatId, becomes) => {
+export const rejected = untilAnswered<number>(
+  'secret:rejected',
+  chatId => chatId,
+  async (chatId, becomes) => {
     // "It isn't there any more" is an answer too.
     try {
       await api(`/secret/${chatId}/reject`, { method: 'POST', timeout: WAIT_MS })
@@ -18,4 +19,4 @@ export const rejected = untilAnswered<number>('secret:rejected', {
     await becomes()
     void app.refreshChats()
   },
-})
+)

@@ -9,7 +9,7 @@ let told: string[], reached: boolean, answers: boolean
 const locks = {
   last: Promise.resolve(),
   request(_name: string, work: () => Promise<void>) {
-    return (this.last = this.last.then(work))
+    return (this.last = this.last.then(work, work))
   },
 }
 
@@ -44,10 +44,11 @@ async function open(id = 1): Promise<Page> {
     S.me = { id: user } as User
   }
   signIn(id)
-  const words = untilAnswered<Word, string>('words', {
-    keyOf: ({ key }) => key,
-    rests: ({ refused }) => !!refused,
-    send: async ({ key }, becomes) => {
+  const words = untilAnswered<Word, string>(
+    'words',
+    ({ key }) => key,
+    async ({ key, refused }, becomes) => {
+      if (refused) return
       if (!reached) throw new Error('no network')
       told.push(`${S.me!.id}:${key}`)
       await new Promise(resolve => {
@@ -56,7 +57,7 @@ async function open(id = 1): Promise<Page> {
       if (!answers) throw new Error('the answer is lost')
       await becomes(key === 'rude' ? { key, refused: true } : undefined)
     },
-  })
+  )
   return { words, signIn, unsent: (await import('../announce')).announcedAs('unsent')[0] as Page['unsent'] }
 }
 
@@ -117,6 +118,7 @@ test.each<[what: string, happens: (page: Page) => Promise<Page | void>, arrived:
     'a refusal that its writer has to see',
     async ({ words }) => {
       await words.add({ key: 'rude' })
+      await settled()
       reached = true
       await later()
     },

@@ -6,7 +6,7 @@ import { snapPut } from '../../core/net/copies'
 import { ck, offPut } from '../../core/net/offline'
 import { GUEST_ME, S } from '../../core/state'
 import { closeSheet } from '../../core/ui/sheet'
-import { addReply, dropReply, repliesTo } from './replies'
+import { addReply, replies, repliesTo } from './replies'
 import { ticketThreadSheet } from './ticket-thread'
 
 vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
@@ -51,12 +51,12 @@ test('what is being read or copied stays in place while a waiting reply is tried
   await vi.waitFor(() => expect($$('.talk .text')).toHaveLength(2))
   const words = $('.talk .text')!
   const asked = vi.mocked(api).mock.calls.length
-  await vi.advanceTimersByTimeAsync(5000)
+  await vi.advanceTimersByTimeAsync(8000)
   await vi.waitFor(() => expect(vi.mocked(api).mock.calls.length).toBeGreaterThan(asked))
   expect(words.isConnected).toBe(true)
   vi.useRealTimers()
   closeSheet()
-  await dropReply(repliesTo(10)[0]!.key)
+  await replies.drop((await repliesTo(10))[0]!.key)
 })
 
 test('opened after the app was killed, with a server that answers nothing: the talk is there, and the reply that still waits', async () => {
@@ -94,7 +94,7 @@ test('a ticket that was closed meanwhile keeps what was written for it', async (
   await new Promise(resolve => {
     setTimeout(resolve)
   })
-  expect(repliesTo(6)).toHaveLength(1)
+  expect(await repliesTo(6)).toHaveLength(1)
 })
 
 test('photos chosen for a reply are there when its sheet is opened again', async () => {

@@ -1,6 +1,6 @@
 // One question to support as a conversation. It follows by itself what support answers.
 import { ticketAttachHtml, wireTicketAttach } from './photos'
-import { addReply, dropReply, followReplies, repliesTo, type Reply } from './replies'
+import { addReply, followReplies, replies, repliesTo, type Reply } from './replies'
 import { copyOf, markSeen, type Thread, type TicketWords } from './tickets'
 import './support.css'
 import { app } from '../../core/app'
@@ -133,6 +133,7 @@ export async function ticketThreadSheet(
   }
   const draft = await snapGet<string>(draftOf(id))
   const chosen = await snapGet<string[]>(photosOf(id))
+  let waiting = await repliesTo(id)
   if (!stays()) return
   const { subject, status, service } = thread.ticket
   const over = status === 'closed'
@@ -197,13 +198,18 @@ export async function ticketThreadSheet(
       let drawn = ''
       const draw = (): void => {
         const words = html`
-          ${thread.messages.map(bubble)}${repliesTo(id).map(waitingBubble(over))}
+          ${thread.messages.map(bubble)}${waiting.map(waitingBubble(over))}
         `
         // A waiting reply is tried again and again: who reads or copies older words meanwhile keeps their place.
         if (words.text === drawn) return
         fill(talk, words)
         drawn = words.text
         toEnd()
+      }
+      const drawAnew = async (fresh?: Thread): Promise<void> => {
+        waiting = await repliesTo(id)
+        if (fresh) thread = fresh
+        draw()
       }
       draw()
       // The keyboard takes half of the place; who reads the newest words keeps them in view.
@@ -219,34 +225,27 @@ export async function ticketThreadSheet(
       let write: ((reply: Reply) => void) | undefined
       talk.onclick = ({ target }) => {
         const key = (target as Element).closest<HTMLElement>('[data-back]')?.dataset.back
-        const back = repliesTo(id).find(reply => reply.key === key)
+        const back = waiting.find(reply => reply.key === key)
         if (back && !write)
           void copyText(back.body).then(async copied => {
             toast(copied ? 'کپی شد ✅' : 'کپی نشد')
             // Else it would count as unsent for ever.
             if (await uiConfirm('این پاسخ از اینجا پاک شود؟', { ok: IS_EN ? 'Remove' : 'پاک کن' }))
-              await dropReply(back.key).then(draw)
+              await replies.drop(back.key).then(() => drawAnew())
           })
         else if (back) {
           write!(back)
-          void dropReply(back.key).then(draw)
+          void replies.drop(back.key).then(() => drawAnew())
         }
         const photo = (target as Element).closest<HTMLElement>('[data-photo]')?.dataset.photo
         if (photo) void app.openMediaList([{ id: 0, type: 'image', file_path: photo }])
       }
       const show = (fresh: Thread): void => {
         if (!panel.isConnected || fresh.messages.length === thread.messages.length) return
-        thread = fresh
         markSeen({ id, last_at: fresh.messages.at(-1)!.created_at })
-        draw()
+        void drawAnew(fresh)
       }
-      whenGone(
-        panel.parentElement!,
-        followReplies(id, fresh => {
-          if (fresh) thread = fresh
-          draw()
-        }),
-      )
+      whenGone(panel.parentElement!, followReplies(id, drawAnew))
       const look = async (): Promise<void> => {
         const fresh = await api<Thread>(path)
         void snapPut(place, fresh)
@@ -274,7 +273,7 @@ export async function ticketThreadSheet(
           images,
           had: sure ? thread.messages.length : undefined,
         })
-        draw()
+        await drawAnew()
       })
       const end = $<HTMLButtonElement>('[data-close-ticket]', panel)!
       end.onclick = async () => {

@@ -87,7 +87,7 @@ test.each([
     await next.sendWaiting()
     S.me = me
     const { tell } = await import('../../core/announce')
-    tell('onLink', {} as RealtimeLink)
+    tell('onLink', { on: vi.fn() } as unknown as RealtimeLink)
     await vi.waitFor(() => expect(tickets).toHaveLength(2))
     await (await started()).sendWaiting()
     await vi.waitFor(() => expect($('.toast')?.textContent).toBe('تیکت ثبت شد'))
@@ -101,8 +101,8 @@ test('signing out is told of a question and a reply that still wait', async () =
   await sendWaiting()
   void sendUntilThere(TICKETS[0], { subject: 'اتصال', body: 'قطع است', images: ['/uploads/a.jpg'] }, Date.now(), false)
   await (await import('./replies')).addReply({ ticket: 3, staff: false, body: 'بله', images: [] })
-  const [unsent] = (await import('../../core/announce')).announcedAs('unsent')
-  expect(await unsent!()).toBe(2)
+  const counts = (await import('../../core/announce')).announcedAs('unsent').map(count => count())
+  expect(await Promise.all(counts)).toEqual([1, 1])
 })
 
 test('offline a second question leaves the first on its way; one that is refused says so, and its words wait in the form', async () => {

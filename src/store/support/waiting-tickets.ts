@@ -1,5 +1,5 @@
 // A new question to support is sent until the server surely has it: also once its form was closed, and at the next start.
-import { repliesWaiting, sendReplies } from './replies'
+import { replies } from './replies'
 import { sendTicket, type Outgoing } from './tickets'
 import { announce } from '../../core/announce'
 import { app } from '../../core/app'
@@ -63,7 +63,7 @@ export async function sendUntilThere(
 export async function sendWaiting(): Promise<void> {
   // Whoever's login had ended signs in on the running page.
   once('waiting tickets', () => announce({ onLink: sendWaiting, unsent }))
-  void sendReplies()
+  void replies.send()
   for (const key of [...TICKETS, FEEDBACK]) {
     const { since, ...words } = (await snapGet<Draft>(key))?.v ?? {}
     if (since && !sentHere.has(key)) sendUntilThere(key, words as Outgoing, since, true).then(ticketSent, ticketRefused)
@@ -72,7 +72,7 @@ export async function sendWaiting(): Promise<void> {
 
 async function unsent(): Promise<number> {
   const questions = await Promise.all([...TICKETS, FEEDBACK].map(key => snapGet<Draft>(key)))
-  return questions.filter(question => question?.v.since).length + (await repliesWaiting())
+  return questions.filter(question => question?.v.since).length
 }
 
 export function ticketSent(id?: number): void {
