@@ -101,7 +101,7 @@ test('signing out is told of a question and a reply that still wait', async () =
   await sendWaiting()
   void sendUntilThere(TICKETS[0], { subject: 'اتصال', body: 'قطع است', images: ['/uploads/a.jpg'] }, Date.now(), false)
   await (await import('./replies')).addReply({ ticket: 3, staff: false, body: 'بله', images: [] })
-  const counts = (await import('../../core/announce')).announcedAs('unsent').map(count => count())
+  const counts = (await import('../../core/announce')).announcedAs('unsent').map(async count => count())
   expect(await Promise.all(counts)).toEqual([1, 1])
 })
 

@@ -3,7 +3,8 @@ import { forgetStory, keepStory } from './kept-story'
 import type { Audience, Story, StoryElement, StoryGroup, StoryJob } from '../types'
 import type { UploadError } from '../../composer/upload/upload-failure'
 import { app } from '../../core/app'
-import { api, ApiError } from '../../core/net/api'
+import { api } from '../../core/net/api'
+import { saidNo } from '../../core/net/purchases'
 import { S } from '../../core/state'
 
 export interface Prepared {
@@ -20,22 +21,18 @@ export interface Prepared {
   refused?: boolean
 }
 
+/** Only its author sends it again: refused for want of volume it would otherwise go out by itself next month. */
+export function isRefused(failure: unknown): boolean {
+  return saidNo(failure) || (failure as Partial<UploadError>).net === false
+}
+
 /** `unsure`: the server may have published it already. */
 export function storyJob(story: Prepared, unsure = false): StoryJob {
   const { type, file, layer, elements, audience } = story
   const share = layer ? 0.92 : 0.97
-  const upload = async (part: File, told?: (percent: number) => void): Promise<string> => {
-    try {
-      return (await app.uploadWithProgress(part, told)).file_path
-    } catch (failure) {
-      // Refused for want of volume it would otherwise go out by itself next month.
-      story.refused = (failure as Partial<UploadError>).net === false
-      void keepStory(story)
-      throw failure
-    }
-  }
-  return async progress => {
-    await keepStory(story)
+  const upload = async (part: File, told?: (percent: number) => void): Promise<string> =>
+    (await app.uploadWithProgress(part, told)).file_path
+  const publish: StoryJob = async progress => {
     if (!story.path) {
       story.path = await upload(file, percent => progress(percent * share))
       // Known before it can be published: otherwise a killed app would publish it twice.
@@ -44,17 +41,21 @@ export function storyJob(story: Prepared, unsure = false): StoryJob {
     const { path } = story
     if (layer) story.layerPath ??= await upload(layer)
     progress(97)
-    if (unsure && (await isPublished(path))) return forgetStory()
+    if (unsure && (await isPublished(path))) return
     const { layerPath } = story
     const drawn: StoryElement[] = layerPath ? [{ t: 'img', p: layerPath, x: 0.5, y: 0.5, w: 1, h: 1, s: 1, r: 0 }] : []
+    unsure = true
+    await api('/stories', {
+      method: 'POST',
+      body: { file_path: path, type, audience, elements: [...drawn, ...elements], notify: audience === 'everyone' },
+    })
+  }
+  return async progress => {
+    await keepStory(story)
     try {
-      await api('/stories', {
-        method: 'POST',
-        body: { file_path: path, type, audience, elements: [...drawn, ...elements], notify: audience === 'everyone' },
-      })
+      await publish(progress)
     } catch (failure) {
-      unsure = !(failure instanceof ApiError && failure.status && failure.status < 500)
-      story.refused = !unsure
+      story.refused = isRefused(failure)
       void keepStory(story)
       throw failure
     }

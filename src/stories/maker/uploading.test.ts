@@ -166,7 +166,8 @@ test.each<[why: string, times: number, failure: Error]>([
   ['the upload broke', 1, Object.assign(new Explained('cut'), { net: true })],
   ['the file was refused', 0, Object.assign(new Explained('no'), { net: false })],
   ['a gateway answered', 1, new ApiError('gateway', { status: 502 })],
-  ['the story was refused', 0, new ApiError('no', { status: 400 })],
+  ['the login had ended', 1, new ApiError('ended', { status: 401, data: { error: 'ended' } })],
+  ['the story was refused', 0, new ApiError('no', { status: 400, data: { error: 'no' } })],
 ])('when %s while the app stayed connected, the story is tried again by itself %i times', async (_, times, failure) => {
   vi.useFakeTimers()
   const job = vi.fn<() => Promise<void>>().mockRejectedValueOnce(failure).mockResolvedValue()

@@ -1,15 +1,13 @@
 // The one story on its way to the server, and what one's own circle tells of it.
 import { forgetStory, leftStory, throwAway } from './kept-story'
-import { isPublished, storyJob } from './story-job'
+import { isPublished, isRefused, storyJob } from './story-job'
 import type { Audience, StoryJob, StoryUp } from '../types'
-import type { UploadError } from '../../composer/upload/upload-failure'
 import { join, steps } from '../steps'
 import { svAnchor } from '../row/hold'
 import { announce } from '../../core/announce'
 import { $ } from '../../core/dom'
 import { wordsOf } from '../../core/failures'
 import { element, html } from '../../core/markup'
-import { ApiError } from '../../core/net/api'
 import { isOffline, onNet } from '../../core/net/status'
 import { S } from '../../core/state'
 import { MI } from '../../core/ui/icons'
@@ -52,11 +50,7 @@ function send(job: StoryJob, audience: Audience, quiet = false): void {
     (failure: unknown) => {
       if (up !== own) return
       own.failed = true
-      // A gateway that answers in the server's place is a broken way too.
-      own.waits =
-        failure instanceof ApiError
-          ? !failure.status || failure.status >= 500
-          : (failure as Partial<UploadError>).net !== false
+      own.waits = !isRefused(failure)
       change(own)
       // An upload can break while the rest of the app never noticed a cut: then no return of the network would wake it.
       if (own.waits)
