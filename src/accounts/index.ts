@@ -3,7 +3,7 @@ import { offer } from '../core/app'
 import { overlay } from '../core/frame/layers'
 import { e2eeSetup } from './keys/account-key'
 import { loginBody } from './sign-in/login-proof'
-import { emitSend, newCid, sendErrText } from './outbox/delivery'
+import { _met, emitSend, newCid, sendErrText } from './outbox/delivery'
 import { E2EE } from './keys/e2ee'
 import { e2eeEditText, e2eeForward } from './outbox/edit'
 import { e2eeHealSoon, e2eeRekeyed } from './sealing/heal'
@@ -120,6 +120,7 @@ const accounts = {
   e2eeSendTyped,
   newCid,
   emitSend,
+  _met,
   sendErrText,
   sentEcho,
   outboxAdd,
@@ -151,6 +152,8 @@ announce({
   onChat: keepKeys,
   onLink: link => {
     link.on('connect', () => {
+      // The phone may have slept, and the page's time with it: the server is asked anew.
+      _met.clear()
       void catchUpSecretChats()
       // Another device may have replaced the account's key while this one heard nothing.
       void e2eeCheckIdentity()

@@ -15,15 +15,6 @@ export function draftKeyOf(chatId: number): string {
   return key
 }
 
-/** Texts of one chat that have left the field and may still be refused. */
-interface Leaving {
-  texts: string[]
-  /** Where those that came back end in what is being written. */
-  returned: number
-}
-
-const leaving = new Map<string, Leaving>()
-
 /** What a full device didn't take: it is kept as long as this page. */
 const unkept = new Map<string, string>()
 
@@ -38,30 +29,25 @@ export function keepDraft(key: string, words: string): void {
   else if (!deviceMemory.set(key, words)) unkept.set(key, words)
 }
 
+/** By draft, the texts that have come back since the last one left. */
+const returned = new Map<string, string>()
+
 /** A text has left the field for the queue; the field is empty now. */
-export function letGo(key: string, text: string): void {
-  const on = leaving.get(key) ?? { texts: [], returned: 0 }
-  leaving.set(key, { ...on, texts: [...on.texts, text] })
+export function letGo(key: string): void {
+  returned.delete(key)
   keepDraft(key, '')
 }
 
-/** The text may go, or was refused: then `written`, what has been written since, comes back with it. */
-export function landed(key: string, text: string, written: string, refused: boolean): string {
-  const { texts, returned } = leaving.get(key)!
-  const words = refused ? comeBack(written, returned, text) : { all: written, end: returned }
-  const rest = texts.filter((_, at) => at !== texts.indexOf(text))
-  if (rest.length) leaving.set(key, { texts: rest, returned: words.end })
-  else leaving.delete(key)
-  if (refused) keepDraft(key, words.all)
-  return words.all
-}
-
-/** Texts refused one after another stand in the order in which they were sent, above whatever was written after them. */
-function comeBack(written: string, returned: number, text: string): { all: string; end: number } {
-  const before = written.slice(0, returned)
-  const after = written.slice(returned)
-  const back = before ? `${before}\n${text}` : text
-  return { all: after.trim() ? `${back}${after.startsWith('\n') ? '' : '\n'}${after}` : back, end: back.length }
+/** A refused text comes back above `written`, what has been written since, and below those that came back before it. */
+export function comeBack(key: string, text: string, written: string): string {
+  const earlier = returned.get(key) ?? ''
+  const above = `${written}\n`.startsWith(earlier) ? earlier : ''
+  const back = `${above}${text}\n`
+  const since = written.slice(above.length)
+  returned.set(key, back)
+  const words = since.trim() ? back + since : back.trimEnd()
+  keepDraft(key, words)
+  return words
 }
 
 /** By message, new words that were neither saved nor given up: Back, a swipe or another chat comes easily. In memory only, for those of secret chats too. */

@@ -17,8 +17,9 @@ import { picks } from './picks/late-room'
 import { findNotes, keepLostNotes, notesWaiting } from './recording/kept-notes'
 import { leaveRecording } from './recording/leave-recording'
 import { videoRec, voiceRec } from './recording/recorders'
-import { upJobVoiceMeta } from './upload/order'
-import { resumeUploadJobs } from './upload/resume-uploads'
+import { filesLook } from './upload/line-moves'
+import { filesOnTheirWay } from './upload/order'
+import { resumeUploadJobs, takeOver } from './upload/resume-uploads'
 import { showNote, showNoteHere } from './recording/show-note'
 import { recorders } from './round-button'
 import { setupComposer } from './setup'
@@ -26,15 +27,8 @@ import { scheduledWent, showScheduled } from './special/waiting'
 import { typingLabel } from './typing'
 import { uploadWithProgress } from './upload/upload'
 import { applyUploadMax } from './upload/upload-limit'
-import {
-  _uploads,
-  drawUpload,
-  dropCaption,
-  restoreUploads,
-  retryNetUploads,
-  uploadArrived,
-  uploadMenu,
-} from './upload/uploads'
+import { _uploads, drawUpload, dropCaption, restoreUploads, retryNetUploads, uploadArrived } from './upload/uploads'
+import { uploadMenu } from './upload/upload-menu'
 
 const composer = {
   setupComposer,
@@ -62,7 +56,8 @@ const composer = {
   uploadArrived,
   uploadMenu,
   resumeUploadJobs,
-  upJobVoiceMeta,
+  filesLook,
+  filesOnTheirWay,
   uploadWithProgress,
   // stickers and animated pictures
   isGifMsg,
@@ -95,9 +90,10 @@ announce({
     // Some may have gone while nobody was connected, or the chat was opened then.
     link.on('connect', () => {
       if (S.activeChat) showScheduled(S.activeChat)
+      void takeOver()
     })
     // Not at the start: somebody may sign in later on the same page.
-    await findNotes(showNoteHere)
+    await findNotes()
     showNoteHere()
   },
   unsent: () => _uploads.size + notesWaiting(),

@@ -79,6 +79,18 @@ test('refused texts come back in their order, above what was written since', asy
   ).toEqual(['دو'])
 })
 
+test('a refused text comes back above what is being written, also once earlier ones have been sent again', async () => {
+  for (const words of ['یک', 'دو']) {
+    type(words)
+    press('Enter')
+  }
+  await queue.answer(false)
+  press('Enter')
+  type('چهار')
+  await queue.answer(false)
+  expect(field().value).toBe('دو\nچهار')
+})
+
 test.each<[string, () => void, () => void]>([
   ['another chat is open', () => openChat(group), () => openChat()],
   ['a message is being edited', () => setEdit(stored), () => app._composer && $('#replyPrev .icon-button')!.click()],

@@ -7,7 +7,7 @@ import { Sound } from '../core/sound/sound'
 import { S } from '../core/state'
 import { toast } from '../core/ui/toast'
 import { clearEdit, clearReply, setReply } from './bars'
-import { draftKeyOf, draftOf, landed, letGo, rewritten } from './drafts'
+import { comeBack, draftKeyOf, draftOf, letGo, rewritten } from './drafts'
 import { composerOf, redraw, type Composer } from './field'
 import { mentionClose } from './mentions'
 
@@ -35,7 +35,7 @@ function sendText(open: Composer, text: string): void {
   field.value = ''
   // In the queue first, then out of the draft: whenever the app is closed, the words are in one of them.
   const queued = app.e2eeSendText(chat, text, bubble.reply_to, bubble.cid)
-  letGo(draftKey, text)
+  letGo(draftKey)
   redraw(open)
   clearReply()
   app._composer?.closePicker()
@@ -71,14 +71,14 @@ async function settle(
   })
   // Whoever has signed out meanwhile left nothing here.
   if (draftKeyOf(chat.id) !== draftKey) return
-  const refused = queued === false
-  if (refused) app.removeMsgNode(id)
-  else if (queued) Sound.play('sent')
+  if (queued) Sound.play('sent')
+  if (queued !== false) return app.patchChat(chat.id)
+  app.removeMsgNode(id)
 
-  const open = composerOf(chat.id)
-  const words = landed(draftKey, text, open && !S.editMsg ? open.field.value : draftOf(draftKey), refused)
+  const open = S.editMsg ? undefined : composerOf(chat.id)
+  const words = comeBack(draftKey, text, open ? open.field.value : draftOf(draftKey))
   app.patchChat(chat.id)
-  if (!refused || !open || S.editMsg) return
+  if (!open) return
   open.field.value = words
   redraw(open)
   if (answered && !S.replyTo) setReply(answered)

@@ -29,8 +29,8 @@ export function msgMenu(id: number, anchor?: MenuAnchor): void {
   const chat = S.activeChat
   if (!message || !chat) return
   if (S.selectMode) toggleSelect(id)
-  else if (message.pending && message.cid) app.pendingMenu(message, anchor)
-  else if (message.pending || id <= 0) app.uploadMenu(message, anchor)
+  else if (message.pending && message.cid) void app.pendingMenu(message, anchor)
+  else if (message.pending || id <= 0) void app.uploadMenu(message, anchor)
   else if (message.view_ttl) showCtx(shownOf(oneTimeRows(message)), null, anchor)
   else showCtx(shownOf(rowsOf(message, chat)), id, anchor)
 }

@@ -2,12 +2,15 @@
 import { app } from '../../core/app'
 import { S } from '../../core/state'
 import { madeAt } from '../../core/waiting-choices'
+import { EVERY_CHAT, type Wait } from '../../core/why-waiting'
 import { isSecret } from '../sealing/kinds'
 import { rememberReaders } from '../sealing/sealed-here'
 import type { SendAck, SendOutcome, SendPayload } from '../types'
 
 const ANSWER_MS = 15_000
 const LONGEST_WAIT = 3600
+/** After this the server surely takes it. */
+const SPARE_MS = 300
 
 const NOT_SENT = 'ارسال نشد'
 const REFUSALS: Record<string, string> = {
@@ -33,6 +36,13 @@ export function linked(): boolean {
   return !!S.socket?.connected
 }
 
+/** What the last tries have met, by chat. */
+export const _met = new Map<number, Wait>()
+
+export function meet(chatId: number, what: Wait['for'], seconds: number): void {
+  _met.set(chatId, { for: what, until: performance.now() + seconds * 1000 + SPARE_MS })
+}
+
 /** Emits at once or not at all: nothing stays behind in the link that could go out later. */
 export async function emitSend(payload: SendPayload, ms: number = ANSWER_MS): Promise<SendOutcome> {
   if (!linked()) return { retry: true }
@@ -46,7 +56,7 @@ export async function emitSend(payload: SendPayload, ms: number = ANSWER_MS): Pr
   _inflight.set(payload.cid, settle)
   rememberReaders(payload.keys, payload.chat_id)
   try {
-    return outcomeOf(await Promise.race([app.emitAck<SendAck>('message:send', payload, ms), echo]))
+    return outcomeOf(payload.chat_id, await Promise.race([app.emitAck<SendAck>('message:send', payload, ms), echo]))
   } finally {
     if (_inflight.get(payload.cid) === settle) _inflight.delete(payload.cid)
   }
@@ -61,16 +71,21 @@ export async function emitEdit(
   if (!linked()) return { retry: true }
   rememberReaders(keys, chat_id)
   const outcome = outcomeOf(
+    chat_id,
     await app.emitAck<SendAck>('message:edit', { id, ...(enc ? { enc, body, keys } : { text }), ...madeAt({ at }) }),
   )
   return 'error' in outcome && outcome.error === NOT_SENT ? { error: 'ویرایش نشد' } : outcome
 }
 
-function outcomeOf(answer?: SendAck | null): SendOutcome {
+function outcomeOf(chatId: number, answer?: SendAck | null): SendOutcome {
   const { error, retry_after, code } = answer ?? {}
   if (!error) return { ok: true, res: answer ?? {} }
   if (error === 'offline') return { retry: true }
-  if (retry_after && retry_after > 0)
-    return { retry: true, after: Math.min(retry_after, LONGEST_WAIT), code: code ?? '', error }
+  if (retry_after && retry_after > 0) {
+    const after = Math.min(retry_after, LONGEST_WAIT)
+    if (code === 'slowmode') meet(chatId, code, after)
+    else meet(EVERY_CHAT, 'rate', after)
+    return { retry: true, after, code: code ?? '', error }
+  }
   return { error: sendErrText(error) }
 }

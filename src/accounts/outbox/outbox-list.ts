@@ -88,6 +88,8 @@ export async function changeWaiting(
     unstored.set(cid, after ?? null)
   }
   if (before || after) void app.showWaiting()
+  // Also when another tab was quicker.
+  app.filesLook()
   return before
 }
 

@@ -184,36 +184,6 @@ test('taken back after a try that nobody answered: it isn’t sent again, and wh
   expect([server.emitted.length, server.deleted[0]]).toEqual([1, 101])
 })
 
-test('a long look for what was taken back goes on where the line broke', async () => {
-  const tab = await openTab(server)
-  const answering = fetch
-  const read: string[] = []
-  let breaks = true
-  vi.stubGlobal('fetch', (...asked: Parameters<typeof fetch>) => {
-    const page = /\/messages(.*)/.exec(String(asked[0]))?.[1]
-    if (page === undefined || asked[1]?.method === 'DELETE') return answering(...asked)
-    read.push(page)
-    const before = Number(page.split('=')[1] ?? 1000)
-    if (before === 800 && breaks) return Promise.reject(new TypeError('reset'))
-    return Promise.resolve(
-      Response.json({
-        messages: before > 700 ? [{ id: before - 100, sender_id: 2, created_at: Date.now() / 1000 }] : [],
-      }),
-    )
-  })
-  const [cid] = await say(tab, 'نه')
-  server.fates = ['answer lost']
-  await tab.connect()
-  const { takeBack } = await import('./outbox')
-  await takeBack(cid!)
-  await vi.waitFor(() => expect(read.at(-1)).toBe('?before=800'))
-  await settled()
-  read.length = 0
-  breaks = false
-  await tab.connect()
-  await vi.waitFor(() => expect(read.slice(0, 3)).toEqual(['', '?before=800', '?before=700']))
-})
-
 test('slow mode holds back its own chat, a refusal nobody, the rate limit everybody', async () => {
   const tab = await openTab(server)
   const other = { ...group, id: 4 } as Chat
@@ -237,8 +207,12 @@ test('slow mode holds back its own chat, a refusal nobody, the rate limit everyb
   vi.useRealTimers()
 
   server.emitted = []
-  server.fates = [{ error: 'x', retry_after: 9, code: 'rate' }]
   await tab.app.outboxFlush()
+  expect(server.emitted, 'the server named the time').toEqual([])
+  server.fates = [{ error: 'x', retry_after: 9, code: 'rate' }]
+  await tab.app.e2eeSendText(other, 'چهار')
+  await tab.app.e2eeSendText({ ...group, id: 5, type: 'saved' }, 'پنج')
+  await settled()
   expect(server.emitted).toHaveLength(1)
 })
 
@@ -259,15 +233,24 @@ test('while the server is silent about a group’s people, a text goes to those 
   await vi.waitFor(() => expect(server.emitted).toHaveLength(1), 8000)
 }, 10_000)
 
-test('a text waits for the voice note before it, looked at again every second', async () => {
+test('a text waits for the voice note before it, and leaves when told that it is gone; for a photo it waits a while', async () => {
   const tab = await openTab(server)
-  const upload = { chatId: group.id, firstUntil: Infinity, at: Date.now() - 1, stuck: false }
-  Object.assign(tab.app, { _uploads: new Map([[1, upload]]) })
+  const files = [
+    { chatId: group.id, firstUntil: Infinity, at: Date.now() - 1, stuck: false, goesUp: true, isUp: false },
+  ]
+  tab.app.filesOnTheirWay = async () => files
   await say(tab, 'بعد از صدا')
   await tab.connect()
   expect(server.emitted).toHaveLength(0)
-  upload.stuck = true
-  await vi.waitFor(() => expect(server.emitted).toHaveLength(1), 1500)
+  files[0]!.stuck = true
+  await tab.app.outboxFlush()
+  expect(server.emitted).toHaveLength(1)
+
+  files[0] = { ...files[0]!, firstUntil: performance.now() + 300, stuck: false }
+  await say(tab, 'بعد از عکس')
+  await settled()
+  expect(server.emitted).toHaveLength(1)
+  await vi.waitFor(() => expect(server.emitted).toHaveLength(2))
 })
 
 test('a full queue takes nothing more and says so; what was refused takes no room in it and stays', async () => {

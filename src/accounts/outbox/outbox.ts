@@ -7,7 +7,8 @@ import { isOffline } from '../../core/net/status'
 import { onlyTab } from '../../core/only-tab'
 import { S, signedIn } from '../../core/state'
 import { toast } from '../../core/ui/toast'
-import { _inflight, emitEdit, emitSend, linked } from './delivery'
+import { waitsFor, type Wait } from '../../core/why-waiting'
+import { _inflight, _met, emitEdit, emitSend, linked, meet } from './delivery'
 import { addWaiting, changeWaiting, outboxAll, outboxDrop, sentAt } from './outbox-list'
 import { markBubble, pendingBubble, renderPendingBubbles, showWords } from './pending-bubbles'
 import { sealFor, type NotSealed, type SealedText } from '../sealing/seal'
@@ -22,10 +23,10 @@ const SAY = {
   rate: 'پیام‌ها زیاد شد — بقیه چند ثانیهٔ دیگر خودکار فرستاده می‌شوند',
   slow: (seconds: number) => `حالت آهسته — پیام ${faNum(seconds)} ثانیهٔ دیگر خودکار فرستاده می‌شود`,
 }
-/** Seconds until the next try when nobody answered. */
-const NO_ANSWER = 15
-/** Seconds between two looks at a file that goes first. */
-const FILE_FIRST = 1
+/** Until the next try when nobody answered. */
+const NO_ANSWER_MS = 15_000
+/** Seconds until missing keys are asked for again. */
+const KEYS_AGAIN = 15
 
 /** A stored message has taken its bubble's place by then. */
 const DRAWN_MS = 2000
@@ -75,69 +76,67 @@ async function flush(): Promise<void> {
 }
 
 async function flushOnce(): Promise<void> {
-  /** Chats whose next message has to wait; nothing overtakes it. */
-  const held = new Set<number>()
-  /** Seconds until the next flush; 0 for none. */
-  let wait = 0
   let told = ''
-  let stop = false
-  const hold = (chatId: number, seconds: number): void => {
-    held.add(chatId)
-    wait = wait ? Math.min(wait, seconds) : seconds
+  /** Answers what holds it back, if anything does. */
+  const send = async (item: OutboxItem): Promise<Wait | null> => {
+    const wait = await waitOf(item)
+    if (wait) return wait
+    const outcome = await sendWaiting(item)
+    if (!outcome) return null
+    if (outcome.ok) await outboxSent(item, outcome.res).catch(notDrawn)
+    else if (!outcome.retry) {
+      await outboxFail(item.cid, outcome.error).catch(notDrawn)
+      told ||= outcome.error
+    } else {
+      const { after, code } = outcome
+      if (after && code === 'slowmode') told ||= SAY.slow(after)
+      else if (after && code === 'rate') told ||= SAY.rate
+      // Nobody has answered.
+      return (await waitOf(item)) ?? { for: 'link', until: performance.now() + NO_ANSWER_MS }
+    }
+    return null
   }
-  const savedFiles = (await app.upJobVoiceMeta()) ?? []
 
+  /** When to look again, by the page's own time. */
+  let next = Infinity
+  let stop = false
   const pass = async (): Promise<void> => {
+    next = Infinity
+    /** Chats whose next message has to wait; nothing overtakes it. */
+    const held = new Set<number>()
     for (const item of await outboxAll()) {
       if (item.failed || held.has(item.chat_id)) continue
-      stop = !linked()
+      const wait = await send(item)
+      if (!wait) continue
+      held.add(item.chat_id)
+      next = Math.min(next, wait.until)
+      // A dead link serves no chat.
+      stop = wait.for === 'link'
       if (stop) return
-      if (fileGoesFirst(item, savedFiles)) {
-        hold(item.chat_id, FILE_FIRST)
-        continue
-      }
-      const outcome = await sendWaiting(item)
-      if (!outcome) continue
-      if (outcome.ok) await outboxSent(item, outcome.res).catch(notDrawn)
-      else if (!outcome.retry) {
-        await outboxFail(item.cid, outcome.error).catch(notDrawn)
-        told ||= outcome.error
-      } else {
-        const { after, code } = outcome
-        hold(item.chat_id, after ?? NO_ANSWER)
-        // Missing keys and slow mode are this chat's alone; the rate limit counts every chat, and a dead link serves none.
-        if (code === 'keys') continue
-        if (after && code === 'slowmode') told ||= SAY.slow(after)
-        else {
-          if (after && code === 'rate') told ||= SAY.rate
-          // The server named the time: nobody's request brings it forward.
-          if (after) again = false
-          stop = true
-          return
-        }
-      }
     }
   }
+  // They may have come since.
+  for (const [chatId, wait] of _met) if (wait.for === 'keys') _met.delete(chatId)
   do {
     again = false
     await pass()
   } while (again && !stop)
 
-  if (wait) scheduleFlush(wait * 1000)
+  if (next < Infinity) scheduleFlush(next - performance.now())
   if (told) toast(told)
+}
+
+/** What a text waits for. */
+export async function waitOf({ chat_id, at }: OutboxItem): Promise<Wait | null> {
+  return waitsFor(
+    { chatId: chat_id, at },
+    { now: performance.now(), linked: linked(), files: await app.filesOnTheirWay(), texts: [], met: _met },
+  )
 }
 
 /** A bubble that fails to draw holds up nothing that waits behind it. */
 function notDrawn(failure: unknown): void {
   console.error('[outbox]', failure)
-}
-
-/** A text written after a voice note arrives after it, however long that takes to go up. For a photo it waits a while. */
-function fileGoesFirst({ chat_id, at }: OutboxItem, saved: { chatId: number; at: number }[]): boolean {
-  const uploads = [...(app._uploads.values() ?? [])].filter(
-    ({ stuck, firstUntil }) => !stuck && firstUntil > Date.now(),
-  )
-  return [...saved, ...uploads].some(file => file.chatId === chat_id && file.at < at)
 }
 
 /** Messages whose writer has taken them back in this page. */
@@ -147,7 +146,11 @@ const takenBack = new Set<string>()
 export async function sendWaiting({ cid, payload, unsealed, edits, at }: OutboxItem): Promise<SendOutcome | null> {
   if (!linked()) return { retry: true }
   const sealed = unsealed && (await sealInTime(unsealed))
-  if (sealed && 'error' in sealed) return sealed.later ? { retry: true, code: 'keys' } : { error: sealed.error }
+  if (sealed && 'error' in sealed) {
+    if (!sealed.later) return { error: sealed.error }
+    meet(payload.chat_id, 'keys', KEYS_AGAIN)
+    return { retry: true }
+  }
   const item = await changeWaiting(cid, waiting => waiting && { ...waiting, tried: true })
   // Nothing may be waited for between this test and the emit, or a message taken back in between would still go.
   if (!item || takenBack.has(cid)) return null

@@ -65,7 +65,7 @@ test.each([
   field().value = typed
   const heard = vi.fn()
   field().oninput = heard
-  pendingMenu(S.messages[0]!, { x: 1, y: 1 })
+  await pendingMenu(S.messages[0]!, { x: 1, y: 1 })
   expect($$('.ctx-row').map(each => each.textContent)).toEqual(['✏️ برگرداندن به نوار نوشتن', 'لغوِ ارسال'])
   $$('.ctx-row')[0]!.click()
   await vi.waitFor(() => expect(field().value).toBe(after))
@@ -81,7 +81,7 @@ test('words taken back join the draft, not the message that is being edited', as
     S.editMsg = null
     field().value = 'پیش‌نویس'
   }
-  pendingMenu(S.messages[0]!)
+  await pendingMenu(S.messages[0]!)
   $$('.ctx-row')[0]!.click()
   await vi.waitFor(() => expect(field().value).toBe('پیش‌نویس\nحرف'))
 })
@@ -90,7 +90,7 @@ test('a refused message offers another try', async () => {
   await outboxAdd({ chat_id: 3, type: 'text', cid: 'a' }, 'حرف')
   await vi.waitFor(() => expect(S.messages).toHaveLength(1))
   await outboxFail('a', 'نشد')
-  pendingMenu(S.messages[0]!)
+  await pendingMenu(S.messages[0]!)
   expect($$('.ctx-row').map(each => each.textContent)).toEqual(['ارسالِ دوباره', '✏️ برگرداندن به نوار نوشتن', 'حذف'])
   $$('.ctx-row')[0]!.click()
   await vi.waitFor(() => expect(S.messages[0]!.failed).toBe(''))
@@ -102,6 +102,6 @@ test('where one may no longer write, refused words can at least be copied', asyn
   await outboxAdd({ chat_id: 3, type: 'text', cid: 'a' }, 'حرف')
   await vi.waitFor(() => expect(S.messages).toHaveLength(1))
   await outboxFail('a', 'نشد')
-  pendingMenu(S.messages[0]!)
+  await pendingMenu(S.messages[0]!)
   expect($$('.ctx-row').map(each => each.textContent)).toEqual(['ارسالِ دوباره', 'کپی', 'حذف'])
 })

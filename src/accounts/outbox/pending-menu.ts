@@ -5,12 +5,14 @@ import { $ } from '../../core/dom'
 import { S } from '../../core/state'
 import { copyToast } from '../../core/ui/copy-toast'
 import { MI } from '../../core/ui/icons'
-import { showCtx, type ContextMenuItem, type MenuAnchor } from '../../core/ui/menu'
+import { menuWords, showCtx, type ContextMenuItem, type MenuAnchor } from '../../core/ui/menu'
+import { wordsOfWait } from '../../core/why-waiting'
 import { _inflight } from './delivery'
-import { sendAgain, takeBack } from './outbox'
+import { sendAgain, takeBack, waitOf } from './outbox'
+import { outboxAll } from './outbox-list'
 import type { Message } from '../../conversation/types'
 
-export function pendingMenu(message: Message, anchor?: MenuAnchor): void {
+export async function pendingMenu(message: Message, anchor?: MenuAnchor): Promise<void> {
   const cid = message.cid!
   if (_inflight.has(cid))
     return showCtx(
@@ -50,7 +52,10 @@ export function pendingMenu(message: Message, anchor?: MenuAnchor): void {
     )
   }
   rows.push([message.failed ? 'حذف' : 'لغوِ ارسال', () => void remove(), 'danger', MI.trash])
-  showCtx(rows, null, anchor)
+  // A refused one says itself why it is still here.
+  const item = message.failed ? undefined : (await outboxAll()).find(one => one.cid === cid)
+  const wait = item && (await waitOf(item))
+  showCtx(rows, null, anchor, wait ? menuWords(wordsOfWait(wait)) : undefined)
 }
 
 const field = (): HTMLTextAreaElement | null => $<HTMLTextAreaElement>('#msgInput')

@@ -32,28 +32,15 @@ export async function rememberWithdrawn(cid: string, chat_id: number, written = 
   if (!(await offChange<Withdrawn[]>('kv', ck('withdrawn'), (list = []) => [...list, one]))) unkept.push(one)
 }
 
-/** What each look has read without a gap: begun anew after every lost request, a long one would never end. */
-const read = new Map<string, { newest: number; oldest: number }>()
-
 /** Many may have written since: page by page, back to when it was sent. */
 async function landedAs(cid: string, chatId: number, since: number): Promise<Message | undefined> {
-  const known = read.get(cid)
-  let newest = 0
-  for (let before = 0; ;) {
-    const { messages } = await api<{ messages: Message[] }>(
-      `/chats/${chatId}/messages${before ? `?before=${before}` : ''}`,
-    )
+  for (let before = ''; ;) {
+    const { messages } = await api<{ messages: Message[] }>(`/chats/${chatId}/messages${before}`)
     const landed = messages.find(message => message.client_id === cid && message.sender_id === S.me?.id)
     const [oldest] = messages
-    if (landed || !oldest || oldest.created_at < since || oldest.id === before) {
-      read.delete(cid)
-      return landed
-    }
-    newest ||= messages.at(-1)!.id
-    // What has come since the last look is read first.
-    const met = !!known && oldest.id <= known.newest
-    before = met ? Math.min(oldest.id, known.oldest) : oldest.id
-    if (!known || met) read.set(cid, { newest, oldest: before })
+    const next = `?before=${oldest?.id}`
+    if (landed || !oldest || oldest.created_at < since || next === before) return landed
+    before = next
   }
 }
 

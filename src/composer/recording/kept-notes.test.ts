@@ -52,24 +52,17 @@ test('whoever signs in on the same page doesn’t get it', async () => {
 })
 
 test('a recording that waits in another tab comes here once that is closed', async () => {
-  let close!: () => void
-  const closed = new Promise<void>(resolve => {
-    close = resolve
-  })
+  let closed = false
   vi.stubGlobal('navigator', {
     locks: {
-      request: async (_: string, { ifAvailable }: LockOptions, work: (lock: object | null) => unknown) => {
-        if (ifAvailable) return work(null)
-        await closed
-        return work({})
-      },
+      request: async (_: string, _how: LockOptions, work: (lock: object | null) => unknown) => work(closed ? {} : null),
     },
   })
   await (await openPage(7)).keepNote(noteFor(5))
   const other = await openPage(7)
   expect(other.noteIn(5)).toBeUndefined()
-  close()
-  await vi.waitFor(() => expect(other.noteIn(5)).toBeTruthy())
+  closed = true
+  expect([await other.findNotes(), other.noteIn(5)]).toEqual([true, expect.objectContaining({ duration: 2 })])
   vi.unstubAllGlobals()
 })
 

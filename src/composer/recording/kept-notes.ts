@@ -5,7 +5,7 @@ import { ck, namesBelow, offDel } from '../../core/net/offline'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 import { NOTES } from '../upload/kept-files'
-import { lockJob, lockLater } from '../upload/upload-jobs'
+import { lockJob } from '../upload/upload-jobs'
 
 export interface Note {
   id: string
@@ -50,30 +50,15 @@ export async function dropNote(id: string): Promise<void> {
   await offDel('kv', ck(NOTES + id))
 }
 
-/** What another tab holds. */
-const awaited = new Set<string>()
-
-/** Finds what earlier pages have left. What another tab still has comes here should that one be closed: `later` is called then. True when there is one already. */
-export async function findNotes(later?: () => void): Promise<boolean> {
+/** Finds what earlier pages, or tabs that are closed now, have left. True when there is any. */
+export async function findNotes(): Promise<boolean> {
   const owner = S.me?.id
   let found = false
-  const take = async (id: string): Promise<void> => {
+  for (const id of await namesBelow(NOTES)) {
+    if (waiting.has(id) || !(await lockJob(id))) continue
     const note = (await filesGet<Note>(NOTES + id))?.v
     if (note && owner === S.me?.id) waiting.set(id, { ...note, owner: owner! })
-  }
-  for (const id of await namesBelow(NOTES)) {
-    if (waiting.has(id) || awaited.has(id)) continue
-    if (await lockJob(id)) {
-      await take(id)
-      found = true
-      continue
-    }
-    awaited.add(id)
-    void lockLater(id).then(async () => {
-      awaited.delete(id)
-      await take(id)
-      later?.()
-    })
+    found = true
   }
   return found
 }

@@ -270,16 +270,20 @@ test('a message that came back though its answer got lost isn’t sent again, no
   expect([page.uploads._uploads.size, emitted.length]).toEqual([0, 1])
 })
 
-test('words written before a file arrive before it, those after it wait; taken back without an answer, it is deleted where it may have arrived', async () => {
+test('words written before a file arrive before it; taken back without an answer, it is deleted where it may have arrived', async () => {
   outcomes = [{ retry: true }]
   const page = await openPage()
   const words = { chat_id: 3, at: 1 }
   const queue = vi.fn().mockResolvedValue([words])
   Object.assign(page.app, { outboxAll: queue, withdraw: vi.fn() })
   const sent = page.send(letter())
-  await soon(() => expect(queue).toHaveBeenCalledTimes(2))
-  expect([emitted.length, page.first().firstUntil]).toEqual([0, Infinity])
+  await soon(() => expect(queue).toHaveBeenCalled())
+  expect([emitted.length, await (await import('./order')).filesOnTheirWay()]).toMatchObject([
+    0,
+    [{ isUp: true, stuck: false }],
+  ])
   queue.mockResolvedValue([{ ...words, failed: 'خیلی طولانی' }])
+  ;(await import('./line-moves')).filesLook()
   await sent
   expect(emitted).toHaveLength(1)
   page.first().remove()
@@ -334,7 +338,7 @@ test('an album goes up one by one in its order, one of it is taken back, and its
     'its words are in sight while it waits',
   ).toEqual(['a', 'b', 'c', 'سفر'])
   expect(
-    [...page.uploads._uploads.values()].every(({ firstUntil }) => firstUntil > Date.now()),
+    [...page.uploads._uploads.values()].every(({ firstUntil }) => firstUntil > performance.now()),
     'later words wait for all of it',
   ).toBe(true)
   ;[...page.uploads._uploads.values()][1]!.cancel!()
@@ -416,7 +420,7 @@ test('a link that breaks under an album’s first file holds back the others: th
   for (const upload of waiting) upload.firstUntil = 0
   page.uploads.retryNetUploads()
   expect(
-    waiting.every(({ firstUntil }) => firstUntil > Date.now()),
+    waiting.every(({ firstUntil }) => firstUntil > performance.now()),
     'words written after it don’t fall between its pictures',
   ).toBe(true)
   await soon(() => expect(namesOf(emitted)).toEqual(['a', 'b', 'c']))

@@ -2,11 +2,11 @@
 import type { SendOutcome, SendPayload } from '../../accounts/types'
 import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
-import { faNum } from '../../core/format'
 import { S } from '../../core/state'
 import { isPersian } from '../../core/text'
 import { dropUrl } from '../../core/ui/file-address'
 import { toast } from '../../core/ui/toast'
+import { wordsOfWait } from '../../core/why-waiting'
 import { bubbleOf, kindOf, newJob, showAtEnd, type SendOptions } from './file-bubble'
 import { checkReadable, openPayload, sealedPayload, type SealedFile } from './file-payload'
 import { downscaleImage, makeThumb } from '../attach/image-work'
@@ -17,7 +17,8 @@ import { keptFile } from './kept-files'
 import { UploadError } from './upload-failure'
 import { fileRefusal } from './upload-limit'
 import { lockJob, upJobDel, upJobSave, type FileExtra, type UploadJob } from './upload-jobs'
-import { waitsForFiles } from './order'
+import { lineMoved } from './line-moves'
+import { turnOf } from './order'
 import { _uploads, firstUntil, restoreUploads, showProgress, turnUpload, type Upload } from './uploads'
 
 const AGAIN = ' — برای تلاش دوباره بزنید ↻'
@@ -27,15 +28,11 @@ const SAY = {
   refused: (reason: string) => `ارسال نشد: ${reason}${AGAIN}`,
   heavy: `شاید این فایل برای حافظهٔ این گوشی بزرگ باشد${AGAIN}`,
   noAnswer: `ارسال نشد — جوابی از سرور نیامد؛ برای تلاش دوباره بزنید ↻`,
-  slowmode: (seconds: number) => `حالت آهسته — ${faNum(seconds)} ثانیهٔ دیگر خودکار فرستاده می‌شود`,
-  rate: (seconds: number) => `پیام‌ها زیاد شد — ${faNum(seconds)} ثانیهٔ دیگر خودکار فرستاده می‌شود`,
   elsewhere: (title?: string) =>
     `ارسالِ فایل${title ? ` به «${title}»` : ''} ناموفق بود — در همان گفتگو برای تلاش دوباره بزن ↻`,
 }
 /** Smaller files fit into every phone's memory, four times over. */
 const HEAVY = 16 * 1_048_576
-/** After this the server surely takes it. */
-const SPARE_MS = 300
 /** Between a broken attempt and the next one; longer each time. A link that comes back is quicker. */
 const PAUSE_MS = 5000
 const LONGEST_PAUSE_MS = 120_000
@@ -43,10 +40,6 @@ const LONGEST_PAUSE_MS = 120_000
 const MOST_BREAKS = 3
 /** How long the screen waits for a slow device to have the file. */
 const KEPT_MS = 5000
-/** So many files of one chat go up side by side. */
-const AT_ONCE = 2
-/** How often it looks whether what was sent before it has gone. */
-const LOOK_MS = 250
 /** The stored message has taken over the bubble's picture by then. */
 const PICTURE_MS = 8000
 const ADOPTED_MS = 60_000
@@ -216,44 +209,14 @@ async function start(send: Send): Promise<void> {
   await run()
 }
 
-/** Those who wait for their turn: an end of another file wakes them. */
-const waiting = new Set<() => void>()
-const aMoment = (): Promise<void> =>
-  new Promise(resolve => {
-    waiting.add(resolve)
-    setTimeout(resolve, LOOK_MS)
-  })
-function wake(): void {
-  for (const look of waiting) look()
-  waiting.clear()
-}
-
 const SENDING: Partial<Upload> = { pct: 100, sending: true, cancel: null }
-
-/** Words written before it, in the queue until the server has them. Without a link nothing is waited for. */
-async function waitsForWords({ chatId, at }: Upload): Promise<boolean> {
-  return (
-    !!S.socket?.connected &&
-    (await app.outboxAll()).some(words => words.chat_id === chatId && words.at < at && !words.failed)
-  )
-}
-
-/** Its message leaves after theirs anyway. Were all to go up at once, a thin line would break before any of them is whole, and leave nothing to the page's own requests. */
-function isFarBehind({ chatId, at, stuck }: Upload): boolean {
-  return (
-    [..._uploads.values()].filter(
-      one => one.chatId === chatId && one.at < at && !one.failed && (stuck || !one.stuck) && !one.job.sent,
-    ).length >= AT_ONCE
-  )
-}
 
 async function attempt(send: Send, signal: AbortSignal): Promise<void> {
   const { job, upload } = send
   try {
     await send.kept
     await send.shown
-    // Later texts wait for a recording until it is up, so it goes at once.
-    while (!job.sent && upload.firstUntil < Infinity && !isOver(send) && isFarBehind(upload)) await aMoment()
+    if (!job.sent) await turnOf(upload, () => isOver(send))
     if (isOver(send)) return
     if (job.refused) {
       delete job.refused
@@ -268,10 +231,8 @@ async function attempt(send: Send, signal: AbortSignal): Promise<void> {
     }
     // Texts don't wait for the films before it, only a moment for itself.
     upload.firstUntil = Math.min(upload.firstUntil, firstUntil('image'))
-    while (!isOver(send) && (await waitsForFiles(upload))) await aMoment()
-    // Its turn has come, so what was written after it waits these moments.
-    upload.firstUntil = Infinity
-    while (!isOver(send) && (await waitsForWords(upload))) await aMoment()
+    lineMoved()
+    await turnOf(upload, () => isOver(send))
     if (isOver(send)) return
     turnUpload(upload, SENDING)
     await deliver(send, job.sent)
@@ -375,8 +336,9 @@ function notTaken(send: Send, outcome: Exclude<SendOutcome, { ok: true }>): void
   if (!outcome.retry) return stopped(send, SAY.refused(outcome.error), 'refused')
   const { after, code } = outcome
   if (!after) return stopped(send, SAY.noAnswer, 'link')
-  stopped(send, code === 'slowmode' ? SAY.slowmode(after) : SAY.rate(after), 'wait')
-  send.again = setTimeout(() => void start(send), after * 1000 + SPARE_MS)
+  const ms = after * 1000
+  stopped(send, wordsOfWait({ for: code === 'slowmode' ? code : 'rate', until: ms }, 0), 'wait')
+  send.again = setTimeout(() => void start(send), ms)
 }
 
 function failed(send: Send, failure: unknown): void {
@@ -407,10 +369,12 @@ function stopped(send: Send, why: string, waits: WaitsFor): void {
       Math.min(PAUSE_MS * (job.sent ? send.breaks : send.breaks ** 2), LONGEST_PAUSE_MS),
     )
   if (stuck) send.pass?.()
-  if (waits !== 'refused') return
-  job.refused = why
-  void sendCaption(send).then(() => (isOver(send) ? undefined : upJobSave(job)))
-  if (/حجمِ این ماه|سهمیهٔ ارسال/.test(why.replaceAll('\u200C', ''))) void app.proLimitNudge('media')
+  if (waits === 'refused') {
+    job.refused = why
+    void sendCaption(send).then(() => (isOver(send) ? undefined : upJobSave(job)))
+    if (/حجمِ این ماه|سهمیهٔ ارسال/.test(why.replaceAll('\u200C', ''))) void app.proLimitNudge('media')
+  }
+  lineMoved()
 }
 
 /** An album's words go once its last file has gone, or can't go by itself. */
@@ -447,7 +411,7 @@ function settle(send: Send): void {
   // In the queue before the texts that waited for this file may leave.
   const words = sendCaption(send)
   _uploads.delete(job.tempId)
-  wake()
+  lineMoved()
   void app.showWaiting()
   send.pass?.()
   if (upload.msg.file_path) setTimeout(dropUrl, PICTURE_MS, file)

@@ -1,9 +1,13 @@
 // What was sent first arrives first, in every chat and also after a restart.
+import { app } from '../../core/app'
+import { S } from '../../core/state'
+import { waitsFor, type FileInLine, type Wait } from '../../core/why-waiting'
 import { kindOf } from './file-bubble'
+import { lineMoved, nextMove } from './line-moves'
 import { savedJobs, type UploadJob } from './upload-jobs'
 import { _uploads, FIRST_MS, type Upload } from './uploads'
 
-/** Only while saved jobs may not be in the registry yet. */
+/** Should an earlier page's files not be taken up by then, nothing waits for them any longer. */
 const EARLY_MS = 30_000
 
 let resumed = false
@@ -11,25 +15,72 @@ let saved: Promise<UploadJob[]> | undefined
 
 /** From now on the registry knows of every file that is on its way. */
 export function allResumed(): void {
+  if (resumed) return
   resumed = true
+  lineMoved()
 }
 
 /** What an earlier page has left half-sent. */
-async function notResumed(): Promise<UploadJob[]> {
-  const isEarly = (): boolean => !resumed && performance.now() < EARLY_MS
-  const jobs = isEarly() ? await (saved ??= savedJobs()) : []
-  return isEarly() ? jobs.filter(({ refused, at }) => !refused && at < performance.timeOrigin) : []
+async function notResumed(): Promise<FileInLine[]> {
+  if (resumed) return []
+  if (!saved) {
+    saved = savedJobs()
+    setTimeout(allResumed, EARLY_MS)
+  }
+  const jobs = await saved
+  return resumed
+    ? []
+    : jobs
+        .filter(({ refused, at }) => !refused && at < performance.timeOrigin)
+        .map(({ chatId, at, extra, mime }) => ({
+          chatId,
+          at,
+          firstUntil: FIRST_MS[extra.type ?? kindOf({ type: mime })] ? Infinity : 0,
+          stuck: false,
+          goesUp: false,
+          isUp: false,
+        }))
 }
 
-/** A file's message leaves after those of all earlier files of its chat, however long they take: only one that is stuck is passed. */
-export async function waitsForFiles({ chatId, at }: Upload): Promise<boolean> {
-  const isFirst = (file: { chatId: number; at: number }): boolean => file.chatId === chatId && file.at < at
-  return (await notResumed()).some(isFirst) || [..._uploads.values()].some(one => isFirst(one) && !one.stuck)
+const inLine = ({ chatId, at, firstUntil, stuck, failed, job }: Upload): FileInLine => ({
+  chatId,
+  at,
+  firstUntil,
+  stuck,
+  goesUp: !failed && !job.sent,
+  isUp: !!job.sent,
+})
+
+export async function filesOnTheirWay(): Promise<FileInLine[]> {
+  return [...(await notResumed()), ...[..._uploads.values()].map(inLine)]
 }
 
-/** Saved recordings and photos: texts written after them wait. */
-export async function upJobVoiceMeta(): Promise<{ chatId: number; at: number }[]> {
-  return (await notResumed())
-    .filter(({ extra, mime }) => FIRST_MS[extra.type ?? kindOf({ type: mime })])
-    .map(({ chatId, at }) => ({ chatId, at }))
+/** What a file's next step waits for: its way up, or that of its message. */
+export async function waitOf(upload: Upload): Promise<Wait | null> {
+  const file = inLine(upload)
+  const line = { now: performance.now(), linked: !!S.socket?.connected, files: await filesOnTheirWay(), met: app._met }
+  // The device is asked for texts only when no file is left before it.
+  const wait = waitsFor(file, { ...line, texts: [] })
+  if (wait || !file.isUp) return wait
+  const texts = (await app.outboxAll()).flatMap(({ chat_id, at, failed }) => (failed ? [] : { chatId: chat_id, at }))
+  return waitsFor(file, { ...line, texts })
+}
+
+/** Settles when the file may take its next step, or is over. */
+export async function turnOf(upload: Upload, isOver: () => boolean): Promise<void> {
+  for (;;) {
+    // Whatever moves while it looks makes it look again.
+    const next = nextMove()
+    const wait = await waitOf(upload)
+    if (!wait || isOver()) return
+    const { until } = wait
+    await (until < Infinity
+      ? Promise.race([
+          next,
+          new Promise(resolve => {
+            setTimeout(resolve, until - performance.now())
+          }),
+        ])
+      : next)
+  }
 }

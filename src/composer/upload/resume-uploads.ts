@@ -7,15 +7,14 @@ import { keepLostNotes, findNotes } from '../recording/kept-notes'
 import { showNoteHere } from '../recording/show-note'
 import { resumeFile } from './file-send'
 import { dropForgotten, keptFile } from './kept-files'
-import { lockJob, lockLater, readJob, savedJobs, upJobDel, upJobSave, type UploadJob } from './upload-jobs'
+import { lockJob, readJob, savedJobs, upJobDel, upJobSave, type UploadJob } from './upload-jobs'
+import { lineMoved } from './line-moves'
 import { allResumed } from './order'
 import { _uploads } from './uploads'
 
 const DRAWN_MS = 300
 
 let begun = false
-/** What another tab holds; this one gets it as soon as that is closed. */
-const awaited = new Set<number>()
 
 /** Once in a page's life, when the chat list has been asked for. */
 export async function resumeUploadJobs(): Promise<void> {
@@ -29,19 +28,26 @@ export async function resumeUploadJobs(): Promise<void> {
     for (const { tempId } of saved) if (!_uploads.has(tempId)) await resume(tempId)
   })
   allResumed()
-  document.addEventListener('visibilitychange', () => void takeOver())
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) return
+    lineMoved()
+    void takeOver()
+  })
   void keepLostNotes()
   void dropForgotten(new Set(saved.map(({ bytes }) => bytes)))
   if (saved.length && S.activeChat) setTimeout(() => void app.renderPendingBubbles(), DRAWN_MS)
 }
 
-/** Another tab may have sent or recorded something after this one had started, and been closed since. Without locks nobody knows which tabs are left. */
-async function takeOver(): Promise<void> {
-  if (document.hidden || !signedIn() || !('locks' in navigator)) return
+/**
+ * The user or the link is back: another tab may have been closed since this one started. One that is only loaded anew goes on
+ * itself, nobody looks at this one then. Without locks nobody knows which tabs are left.
+ */
+export async function takeOver(): Promise<void> {
+  if (!begun || document.hidden || !signedIn() || !('locks' in navigator)) return
   await oneTabAtATime(async () => {
-    for (const { tempId } of await savedJobs()) if (!_uploads.has(tempId) && !awaited.has(tempId)) await resume(tempId)
+    for (const { tempId } of await savedJobs()) if (!_uploads.has(tempId)) await resume(tempId)
   })
-  if (await findNotes(showNoteHere)) showNoteHere()
+  if (await findNotes()) showNoteHere()
 }
 
 async function oneTabAtATime(work: () => Promise<void>): Promise<void> {
@@ -52,10 +58,7 @@ async function oneTabAtATime(work: () => Promise<void>): Promise<void> {
 async function resume(tempId: number): Promise<void> {
   // Two tabs that start together find the same jobs; each is sent by the one that gets hold of it.
   const unlock = await lockJob(tempId)
-  if (unlock) return goOn(tempId, unlock)
-  // The other one may be closed before it is done, or has just been and still holds it for a moment.
-  awaited.add(tempId)
-  void lockLater(tempId).then(free => goOn(tempId, free))
+  if (unlock) await goOn(tempId, unlock)
 }
 
 async function goOn(tempId: number, unlock: () => void): Promise<void> {

@@ -97,7 +97,7 @@ export async function savedJobs(): Promise<UploadJob[]> {
 }
 
 /** Takes a job, or a waiting recording, for this tab. Gives what lets go of it, or null when another tab has it. */
-export function lockJob(id: number | string, wait = false): Promise<(() => void) | null> {
+export function lockJob(id: number | string): Promise<(() => void) | null> {
   const free = (): void => {
     /* nothing to let go */
   }
@@ -105,20 +105,9 @@ export function lockJob(id: number | string, wait = false): Promise<(() => void)
   if (!locks) return Promise.resolve(free)
   return new Promise(resolve => {
     locks
-      .request(`vesk-upjob:${id}`, { ifAvailable: !wait }, lock =>
+      .request(`vesk-upjob:${id}`, { ifAvailable: true }, lock =>
         lock ? new Promise<void>(release => resolve(release)) : resolve(null),
       )
       .catch(() => resolve(free))
   })
-}
-
-/** Takes it once the other tab is gone. One that is only loaded anew goes on itself: nobody looks at this one then. */
-export async function lockLater(id: number | string): Promise<() => void> {
-  const free = await lockJob(id, true)
-  if (!document.hidden) return free!
-  free!()
-  await new Promise(seen => {
-    document.addEventListener('visibilitychange', seen, { once: true })
-  })
-  return lockLater(id)
 }

@@ -18,7 +18,7 @@ export function messageOf(row: HTMLElement | null | undefined): Message | undefi
 
 /** False when there is no menu for it, so that the browser's own may come. */
 export function openMenu(message: Message, anchor: MenuAnchor): boolean {
-  if (message.pending && message.cid) app.pendingMenu(message, anchor)
+  if (message.pending && message.cid) void app.pendingMenu(message, anchor)
   else if (app.msgMenu) void app.msgMenu(message.id, anchor)
   else return false
   return true

@@ -85,6 +85,13 @@ export function showCtx(
   }
 }
 
+/** A head of words. */
+export function menuWords(words: string): Markup {
+  return html`
+    <p class="ctx-words" role="presentation">${words}</p>
+  `
+}
+
 function react(msgId: number, emoji: string): void {
   bumpEmoji(emoji)
   setReaction(msgId, emoji === ownReaction(msgId) ? null : emoji)
