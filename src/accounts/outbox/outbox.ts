@@ -79,7 +79,7 @@ async function flushOnce(): Promise<void> {
   let told = ''
   /** Answers what holds it back, if anything does. */
   const send = async (item: OutboxItem): Promise<Wait | null> => {
-    const wait = await waitOf(item)
+    const wait = await waitOfText(item)
     if (wait) return wait
     const outcome = await sendWaiting(item)
     if (!outcome) return null
@@ -92,7 +92,7 @@ async function flushOnce(): Promise<void> {
       if (after && code === 'slowmode') told ||= SAY.slow(after)
       else if (after && code === 'rate') told ||= SAY.rate
       // Nobody has answered.
-      return (await waitOf(item)) ?? { for: 'link', until: performance.now() + NO_ANSWER_MS }
+      return (await waitOfText(item)) ?? { for: 'link', until: performance.now() + NO_ANSWER_MS }
     }
     return null
   }
@@ -127,7 +127,7 @@ async function flushOnce(): Promise<void> {
 }
 
 /** What a text waits for. */
-export async function waitOf({ chat_id, at }: OutboxItem): Promise<Wait | null> {
+export async function waitOfText({ chat_id, at }: OutboxItem): Promise<Wait | null> {
   return waitsFor(
     { chatId: chat_id, at },
     { now: performance.now(), linked: linked(), files: await app.filesOnTheirWay(), texts: [], met: _met },

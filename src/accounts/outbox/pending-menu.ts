@@ -8,7 +8,7 @@ import { MI } from '../../core/ui/icons'
 import { menuWords, showCtx, type ContextMenuItem, type MenuAnchor } from '../../core/ui/menu'
 import { wordsOfWait } from '../../core/why-waiting'
 import { _inflight } from './delivery'
-import { sendAgain, takeBack, waitOf } from './outbox'
+import { sendAgain, takeBack, waitOfText } from './outbox'
 import { outboxAll } from './outbox-list'
 import type { Message } from '../../conversation/types'
 
@@ -54,7 +54,7 @@ export async function pendingMenu(message: Message, anchor?: MenuAnchor): Promis
   rows.push([message.failed ? 'حذف' : 'لغوِ ارسال', () => void remove(), 'danger', MI.trash])
   // A refused one says itself why it is still here.
   const item = message.failed ? undefined : (await outboxAll()).find(one => one.cid === cid)
-  const wait = item && (await waitOf(item))
+  const wait = item && (await waitOfText(item))
   showCtx(rows, null, anchor, wait ? menuWords(wordsOfWait(wait)) : undefined)
 }
 

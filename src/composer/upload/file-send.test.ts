@@ -5,6 +5,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { SendOutcome, SendPayload } from '../../accounts/types'
 import type { Chat } from '../../chats/types'
 import type { Message } from '../../conversation/types'
+import { waitsFor } from '../../core/why-waiting'
 import type { FileExtra, UploadJob } from './upload-jobs'
 import type { Upload } from './uploads'
 
@@ -288,6 +289,38 @@ test('words written before a file arrive before it; taken back without an answer
   expect(emitted).toHaveLength(1)
   page.first().remove()
   expect(page.app.withdraw).toHaveBeenCalledWith(emitted[0]!.cid, 3, expect.any(Number))
+})
+
+test.each<[string, SendOutcome[]]>([
+  ['has gone', []],
+  ['was refused', [{ error: 'مسدود شده‌ای' }]],
+])('texts written after a recording are told when it %s', async (_, answers) => {
+  outcomes = answers
+  const page = await openPage()
+  const { filesOnTheirWay } = await import('./order')
+  let waits: unknown
+  page.app.outboxFlush = async () => {
+    waits = waitsFor(
+      { chatId: 3, at: Infinity },
+      { now: performance.now(), linked: true, files: await filesOnTheirWay(), texts: [], met: new Map() },
+    )
+  }
+  let finish = (): void => {
+    /* not begun */
+  }
+  upload.mockImplementation(
+    () =>
+      new Promise(resolve => {
+        finish = () => resolve({ file_path: '/uploads/x' })
+      }),
+  )
+  const sent = page.send(letter(), { type: 'voice' })
+  await soon(() => expect(upload).toHaveBeenCalled())
+  await page.app.outboxFlush()
+  expect(waits).toMatchObject({ for: 'file' })
+  finish()
+  await sent
+  await soon(() => expect(waits).toBeNull())
 })
 
 test('a broken link costs no second sealing, and the file goes on by itself under the same name at the server', async () => {

@@ -56,7 +56,7 @@ export async function filesOnTheirWay(): Promise<FileInLine[]> {
 }
 
 /** What a file's next step waits for: its way up, or that of its message. */
-export async function waitOf(upload: Upload): Promise<Wait | null> {
+export async function waitOfFile(upload: Upload): Promise<Wait | null> {
   const file = inLine(upload)
   const line = { now: performance.now(), linked: !!S.socket?.connected, files: await filesOnTheirWay(), met: app._met }
   // The device is asked for texts only when no file is left before it.
@@ -71,7 +71,7 @@ export async function turnOf(upload: Upload, isOver: () => boolean): Promise<voi
   for (;;) {
     // Whatever moves while it looks makes it look again.
     const next = nextMove()
-    const wait = await waitOf(upload)
+    const wait = await waitOfFile(upload)
     if (!wait || isOver()) return
     const { until } = wait
     await (until < Infinity
