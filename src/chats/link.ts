@@ -20,7 +20,6 @@ import { netOk } from '../core/net/status'
 import { once } from '../core/once'
 import { NATIVE } from '../core/shell'
 import { S, signedIn } from '../core/state'
-import { repeatReactions } from '../core/ui/reactions'
 
 const ANSWER_MS = 15_000
 const BACK_MS = 300
@@ -122,7 +121,6 @@ function connected(link: RealtimeLink): void {
   app.askKeysAnew()
   app.e2eeHealSoon(3000)
   void app.outboxFlush()
-  repeatReactions()
   app.retryNetUploads()
   linkBack()
   app.linkChanged()

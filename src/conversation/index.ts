@@ -21,7 +21,6 @@ import { markRead, readOnReturn } from './read-receipts'
 import { daySepLabel } from './rows/days'
 import { _mediaDims } from './rows/pictures'
 import { gotoMsg, scrollInto } from './rows/scroll-to'
-import { sendWaitingVotes } from './rows/voting'
 import { secretRead, secretTtlChanged, syncSecureFlag } from './secret-timer'
 import { exitSelect } from './selection'
 import { appendMsg, renderMessages } from './thread'
@@ -91,9 +90,6 @@ offer(conversation)
 announce({
   late: menus.load,
   onStart: hideDeleted,
-  onLink: link => {
-    link.on('connect', sendWaitingVotes)
-  },
   layers: [
     { place: 'chat', close: () => !!$('#chatSearchBar') && app.closeChatSearch!() },
     { place: 'chat', close: () => !!S.selectMode && (exitSelect(), true) },

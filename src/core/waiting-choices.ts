@@ -1,36 +1,70 @@
-// What the user has chosen in a message, such as a vote, kept on this device until the server has it.
+// What the user has chosen in a message, such as a vote. It goes out until the server has it; till then this device keeps and shows it.
+// Only the newest counts, so it may arrive twice. Rows ask for it while they are drawn, so it lies in the small memory.
+import { announce } from './announce'
+import { app } from './app'
 import { byServer } from './clock'
 import { deviceMemory } from './device'
 import { S } from './state'
+import { toast } from './ui/toast'
 
-export interface WaitingChoice<Value> {
+interface Choice<Value> {
   value: Value
   /** By this phone's clock, in milliseconds. */
   at: number
 }
 
 export interface WaitingChoices<Value> {
-  /** By message. */
-  all: () => Record<number, WaitingChoice<Value>>
-  /** The newest takes an older one's place. */
-  keep: (id: number, choice: WaitingChoice<Value>) => void
-  /** The server has it. A newer one goes on waiting. */
-  done: (id: number, choice: WaitingChoice<Value>) => void
+  /** What the server hasn't answered yet. */
+  of: (id: number) => Choice<Value> | undefined
+  /** It takes an older one's place. */
+  choose: (id: number, value: Value) => void
 }
 
-export function waitingChoices<Value>(name: string): WaitingChoices<Value> {
+/** `payload` is what `event` tells the server. */
+export function waitingChoices<Value>(
+  name: string,
+  event: string,
+  payload: (id: number, value: Value) => object,
+): WaitingChoices<Value> {
   const place = (): string => `chosen:${name}:${S.me?.id ?? 0}`
-  const all = (): Record<number, WaitingChoice<Value>> => deviceMemory.json(place()) ?? {}
+  const all = (): Record<number, Choice<Value>> => deviceMemory.json(place()) ?? {}
+  /** What this page is sending, by message. */
+  const underWay = new Map<number, Choice<Value>>()
+
+  function drawAgain(id: number): void {
+    const message = S.messages.find(shown => shown.id === id)
+    if (message) app.rerenderMsg(message)
+  }
+
+  /** Ends with the server's word, or when a newer choice takes its place. */
+  async function tell(id: number, choice: Choice<Value>): Promise<void> {
+    underWay.set(id, choice)
+    let error: string | undefined = 'offline'
+    while (error === 'offline' && S.socket && underWay.get(id) === choice) {
+      ;({ error } = await app.emitAck(event, { ...payload(id, choice.value), ...madeAt(choice) }))
+    }
+    if (underWay.get(id) !== choice) return
+    underWay.delete(id)
+    if (error === 'offline') return
+    const { [id]: waiting, ...others } = all()
+    if (waiting?.at === choice.at) deviceMemory.setJson(place(), others)
+    if (error) toast(error === 'forbidden' ? 'واکنش ممکن نیست' : error)
+    // A newer choice from another device may stand against this one.
+    drawAgain(id)
+  }
+
+  const tellAll = (): void => {
+    for (const [id, choice] of Object.entries(all())) if (!underWay.has(Number(id))) void tell(Number(id), choice)
+  }
+  announce({ onLink: link => void link.on('connect', tellAll) })
   return {
-    all,
-    keep: (id, choice) => {
+    of: id => all()[id],
+    choose: (id, value) => {
+      const choice = { value, at: Date.now() }
       deviceMemory.setJson(place(), { ...all(), [id]: choice })
-    },
-    done: (id, { at }) => {
-      const { [id]: waiting, ...others } = all()
-      if (waiting?.at !== at) return
-      if (Object.keys(others).length) deviceMemory.setJson(place(), others)
-      else deviceMemory.del(place())
+      drawAgain(id)
+      if (!S.socket?.connected) toast('با وصل شدن اینترنت ثبت می‌شود')
+      void tell(id, choice)
     },
   }
 }

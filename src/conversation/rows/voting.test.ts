@@ -1,16 +1,23 @@
 import { expect, test, vi } from 'vitest'
 import type { Message } from '../types'
+import type { RealtimeLink } from '../../chats/types'
 
 const rerenderMsg = vi.fn()
 
 /** A page of its own: only what the device keeps is known. */
-async function page(answer: () => Promise<object>): Promise<{ sent: unknown[]; voting: typeof import('./voting') }> {
+async function page(
+  answer: () => Promise<object>,
+): Promise<{ sent: unknown[]; voting: typeof import('./voting'); connect: () => void }> {
   vi.resetModules()
   const sent: unknown[] = []
   const [{ app }, { S }] = await Promise.all([import('../../core/app'), import('../../core/state')])
   Object.assign(S, { me: { id: 1 }, socket: { connected: true }, messages: [] })
   Object.assign(app, { rerenderMsg, emitAck: (_: string, vote: unknown) => (sent.push(vote), answer()) })
-  return { sent, voting: await import('./voting') }
+  const voting = await import('./voting')
+  let connect!: () => void
+  const link = { on: (_: string, connected: () => void) => (connect = connected) } as unknown as RealtimeLink
+  for (const hear of (await import('../../core/announce')).announcedAs('onLink')) hear(link)
+  return { sent, voting, connect }
 }
 
 test('a vote that nobody answered is shown, outlives its page, and goes out with the next link', async () => {
@@ -32,9 +39,9 @@ test('a vote that nobody answered is shown, outlives its page, and goes out with
   rerenderMsg.mockImplementation(message => {
     shown = next.voting.chosenIn(message as Message)
   })
-  next.voting.sendWaitingVotes()
+  next.connect()
   // Meanwhile this person has voted on another device, and the server keeps that.
   await vi.waitFor(() => expect(shown).toEqual([1]))
-  next.voting.sendWaitingVotes()
+  next.connect()
   expect(next.sent).toEqual([{ message_id: 5, option_ids: [2], made_at: expect.any(Number) as number }])
 })

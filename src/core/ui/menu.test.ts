@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { element, html } from '../markup'
+import { app } from '../app'
 import { S } from '../state'
 import { menuPlace, showCtx } from './menu'
-import { reactionsOf, repeatReactions, setReaction } from './reactions'
+import { reactionsOf, setReaction } from './reactions'
 import type { Message } from '../../conversation/types'
 
 const $ = (selector: string): HTMLElement => document.querySelector<HTMLElement>(selector)!
@@ -18,7 +19,8 @@ beforeEach(() => {
   vi.useFakeTimers()
   emit.mockReset()
   S.me = { id: 1, display_name: 'سارا' } as typeof S.me
-  S.socket = { emit, connected: true } as unknown as typeof S.socket
+  S.socket = { connected: true } as unknown as typeof S.socket
+  app.emitAck = ((...sent: unknown[]) => new Promise(answer => void emit(...sent, answer))) as typeof app.emitAck
   S.messages = [message(7, [['👍', 1]])]
 })
 afterEach(() => {
@@ -69,7 +71,7 @@ test('a message lifts a copy that nothing takes for the message itself', () => {
   expect($('.ctx-ghost')).toBeNull()
 })
 
-test('a reaction goes to the server, and only a new one bursts', () => {
+test('a reaction goes to the server, and only a new one bursts', async () => {
   document.body.append(
     element(html`
       <div id="msg-7"><div class="bubble"></div></div>
@@ -86,7 +88,8 @@ test('a reaction goes to the server, and only a new one bursts', () => {
     { id: 7, emoji: '🔥' },
   ])
   // The link broke before an answer came.
-  repeatReactions()
+  emit.mock.lastCall![2]({ error: 'offline' })
+  await vi.waitFor(() => expect(emit).toHaveBeenCalledTimes(3))
   expect(emit.mock.lastCall![1]).toMatchObject({ id: 7, emoji: '🔥' })
   // Until then it counts all the same, beside what others have left meanwhile.
   expect(
@@ -101,8 +104,7 @@ test('a reaction goes to the server, and only a new one bursts', () => {
     { emoji: '🔥', user_id: 1 },
   ])
   emit.mock.lastCall![2]({ error: 'forbidden' })
-  expect(reactionsOf(S.messages[0]!)).toMatchObject([{ emoji: '👍', user_id: 1 }])
-  repeatReactions()
+  await vi.waitFor(() => expect(reactionsOf(S.messages[0]!)).toMatchObject([{ emoji: '👍', user_id: 1 }]))
   expect(emit).toHaveBeenCalledTimes(3)
   expect($('.toast').textContent).toBe('واکنش ممکن نیست')
 })

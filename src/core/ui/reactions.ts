@@ -1,19 +1,15 @@
-import { app } from '../app'
 import { reducedMotion } from '../dom'
 import { element, html } from '../markup'
 import { S } from '../state'
-import { toast } from './toast'
-import { madeAt, waitingChoices, type WaitingChoice } from '../waiting-choices'
+import { waitingChoices } from '../waiting-choices'
 import type { Message, Reaction } from '../../conversation/types'
 
-const loaded = (id: number): Message | undefined => S.messages.find(message => message.id === id)
-
 /** What the server hasn't answered yet; null takes a reaction back. */
-const waiting = waitingChoices<string | null>('reactions')
+const waiting = waitingChoices<string | null>('reactions', 'reaction:set', (id, emoji) => ({ id, emoji }))
 
 /** What everybody has left on a message. The user's own choice counts at once, whether the server knows it or not. */
 export function reactionsOf({ id, reactions = [] }: Pick<Message, 'id' | 'reactions'>): Reaction[] {
-  const chosen = waiting.all()[id]
+  const chosen = waiting.of(id)
   const me = S.me?.id ?? 0
   if (!chosen) return reactions
   const others = reactions.filter(({ user_id }) => user_id !== me)
@@ -22,37 +18,16 @@ export function reactionsOf({ id, reactions = [] }: Pick<Message, 'id' | 'reacti
 
 /** The emoji with which the user reacted to a message of the open chat. */
 export function ownReaction(id: number): string | undefined {
-  return reactionsOf(loaded(id) ?? { id }).find(({ user_id }) => user_id === S.me?.id)?.emoji
-}
-
-function drawAgain(id: number): void {
-  const message = loaded(id)
-  if (message) app.rerenderMsg(message)
+  return reactionsOf(S.messages.find(message => message.id === id) ?? { id }).find(
+    ({ user_id }) => user_id === S.me?.id,
+  )?.emoji
 }
 
 /** Sets the user's reaction, or takes it back with null. */
 export function setReaction(id: number, emoji: string | null): void {
   if (!(id > 0) || !S.socket) return
   if (emoji && emoji !== ownReaction(id)) reactBurst(id, emoji)
-  const choice = { value: emoji, at: Date.now() }
-  waiting.keep(id, choice)
-  drawAgain(id)
-  if (S.socket.connected) tellReaction(id, choice)
-  else toast('با وصل شدن اینترنت ثبت می‌شود')
-}
-
-function tellReaction(id: number, choice: WaitingChoice<string | null>): void {
-  S.socket?.emit('reaction:set', { id, emoji: choice.value, ...madeAt(choice) }, (answer?: { error?: string }) => {
-    waiting.done(id, choice)
-    if (!answer?.error) return
-    drawAgain(id)
-    toast(answer.error === 'forbidden' ? 'واکنش ممکن نیست' : answer.error)
-  })
-}
-
-/** On each connection: what left on a dying one may never have arrived, and what was chosen without one waits. */
-export function repeatReactions(): void {
-  for (const [id, choice] of Object.entries(waiting.all())) tellReaction(Number(id), choice)
+  waiting.choose(id, emoji)
 }
 
 /** The emoji rises out of the bubble. It floats above the thread, because the new reaction redraws the bubble meanwhile. */
