@@ -17,6 +17,7 @@ export default defineConfig({
         test: {
           name: 'node',
           environment: 'node',
+          pool: 'threads',
           include: ['{src/worker,server,scripts}/**/*.test.ts'],
           setupFiles: ['tests/setup.ts'],
         },
@@ -25,7 +26,8 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'page',
-          environment: 'happy-dom',
+          environment: './tests/helpers/page.ts',
+          pool: 'vmThreads',
           include: ['{src,shell}/**/*.test.ts'],
           exclude: ['src/worker/**'],
           setupFiles: ['tests/setup.ts'],
