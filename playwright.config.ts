@@ -20,7 +20,9 @@ export default defineConfig({
     locale: 'fa-IR',
     timezoneId: 'Asia/Tehran',
     permissions: ['camera', 'microphone', 'notifications'],
-    trace: 'retain-on-failure',
+    // The trace holds the page itself at each step. Filming it too takes as much processor time as half the journey.
+    trace: { mode: 'retain-on-failure', screenshots: false },
+    screenshot: 'only-on-failure',
     launchOptions: { executablePath: QUICK_CHROMIUM, args: LAUNCH_ARGS },
   },
 })
