@@ -5,6 +5,7 @@ import { deviceMemory } from '../core/device'
 import { late, loadInTurn } from '../core/late'
 import { haptic } from '../core/shell'
 import { S } from '../core/state'
+import { isHasty } from '../core/ui/double-taps'
 import { toast } from '../core/ui/toast'
 import { composerOf, drawButton, type Composer } from './field'
 import { mediaRefused } from './media-gates'
@@ -18,8 +19,6 @@ const HOLD_MS = 200
 const SURE_HOLD_MS = 500
 /** A click this soon after a touch is the touch's own. */
 const OWN_CLICK_MS = 800
-/** The second half of a double tap on "send" neither records nor changes what the button records. */
-const DOUBLE_TAP_MS = 400
 
 export const recorders = late(() => import('./recording/recording'))
 
@@ -35,7 +34,8 @@ export function wireRoundButton(composer: Composer): void {
     if (voiceRec.locked()) voiceRec.send()
     else doSend()
   }
-  const justSent = (): boolean => performance.now() - sentAt < DOUBLE_TAP_MS
+  /** The second half of a double tap on "send" neither records nor changes what the button records. */
+  const justSent = (): boolean => isHasty(sentAt)
 
   // The field keeps the focus, and with it the keyboard.
   button.onmousedown = event => event.preventDefault()

@@ -5,19 +5,19 @@ import { app } from '../core/app'
 import { serverNow } from '../core/clock'
 import { Sound } from '../core/sound/sound'
 import { S } from '../core/state'
+import { isHasty } from '../core/ui/double-taps'
 import { toast } from '../core/ui/toast'
 import { clearEdit, clearReply, setReply } from './bars'
 import { comeBack, draftKeyOf, draftOf, letGo, rewritten } from './drafts'
 import { composerOf, redraw, type Composer } from './field'
 import { mentionClose } from './mentions'
 
-const DOUBLE_TAP_MS = 400
 let editEndedAt = -Infinity
 
 export function doSend(): void {
   const open = composerOf()
   // An edit that ends brings the draft back, which the second half of a double tap would send.
-  if (!open || performance.now() - editEndedAt < DOUBLE_TAP_MS) return
+  if (!open || isHasty(editEndedAt)) return
   mentionClose()
   const text = open.field.value.trim()
   if (S.editMsg) void saveEdit(open, S.editMsg, text)

@@ -12,6 +12,7 @@ import { attributes, html, nodes, type Markup } from '../core/markup'
 import { api } from '../core/net/api'
 import { beginOpening } from '../core/opening'
 import { S } from '../core/state'
+import { isHasty } from '../core/ui/double-taps'
 import { I, icon } from '../core/ui/icons'
 import { closeSheet, sheet } from '../core/ui/sheet'
 import { wordsLine } from '../core/ui/words-line'
@@ -143,14 +144,12 @@ function follow(pin: Pin, chat: Chat): void {
   renderPinBar(chat)
 }
 
-const DOUBLE_TAP_MS = 600
 let unpinnedAt = -Infinity
 
 /** The next pin's button moves under the finger, and a double tap must not take that one away too. */
 function tapUnpin(pin: Pin, chat: Chat): boolean {
-  const now = performance.now()
-  if (now - unpinnedAt < DOUBLE_TAP_MS) return false
-  unpinnedAt = now
+  if (isHasty(unpinnedAt)) return false
+  unpinnedAt = performance.now()
   void unpinMessage(pin, chat)
   return true
 }

@@ -2,6 +2,7 @@
 import { $ } from '../../core/dom'
 import { fmtDur } from '../../core/format'
 import { element, html, nodes, type Markup } from '../../core/markup'
+import { keepSecondTap } from '../../core/ui/double-taps'
 import { icon, I } from '../../core/ui/icons'
 import type { Composer } from '../field'
 import type { Slide } from './recording-rules'
@@ -60,6 +61,7 @@ export class VoiceScreen {
     private readonly composer: Composer,
     actions: VoiceActions,
   ) {
+    keepSecondTap(this.strip)
     this.row.classList.add('recording')
     this.row.append(this.strip, this.pill, this.halo)
     this.face(I.mic, SAY.held)
@@ -146,8 +148,6 @@ export class VoiceScreen {
   remove(): void {
     this.row.classList.remove('recording', 'locked', 'paused')
     for (const part of [this.pill, this.halo]) part.remove()
-    // The second half of a double tap must not reach what is under it.
-    this.strip.onclick = null
     this.strip.classList.add('leaving')
     setTimeout(() => this.strip.remove(), LEAVING_MS)
   }

@@ -6,6 +6,7 @@ import { haptic } from '../../core/shell'
 import { S } from '../../core/state'
 import { Sound } from '../../core/sound/sound'
 import type { MenuAnchor } from '../../core/ui/menu'
+import { isHasty } from '../../core/ui/double-taps'
 import { ownReaction, setReaction } from '../../core/ui/reactions'
 
 /** What answers taps itself: on these a double tap is no like. */
@@ -33,14 +34,12 @@ export function openReactors(message: Message, chip: HTMLElement | null | undefi
 }
 
 const LIKE = '👍'
-const LIKE_AGAIN_MS = 500
-let lastLike = { id: 0, at: 0 }
+let lastLike = { id: 0, at: -Infinity }
 
 /** Likes a message, or takes the like back; the same with any other emoji. A double tap on a phone also comes as a double click: together they are one. */
 export function quickReact(id: number, emoji = LIKE): void {
-  const now = performance.now()
-  if (id <= 0 || (lastLike.id === id && now - lastLike.at < LIKE_AGAIN_MS)) return
-  lastLike = { id, at: now }
+  if (id <= 0 || (lastLike.id === id && isHasty(lastLike.at))) return
+  lastLike = { id, at: performance.now() }
   const liked = ownReaction(id) === emoji
   setReaction(id, liked ? null : emoji)
   if (liked) return

@@ -6,6 +6,7 @@ import { $ } from '../../core/dom'
 import { element, html } from '../../core/markup'
 import { haptic } from '../../core/shell'
 import { S } from '../../core/state'
+import { isHasty } from '../../core/ui/double-taps'
 import { I } from '../../core/ui/icons'
 import { ACTIVE_PARTS, messageOf, openMenu, openReactors, quickReact } from './press'
 
@@ -15,7 +16,6 @@ const SWIPE_FROM_PX = 12
 const REPLY_PX = 56
 const REPLY_MAX = 64
 const SPRING_MS = 260
-const DOUBLE_TAP_MS = 350
 const SYSTEM_MENU_MS = 800
 
 interface Finger {
@@ -121,11 +121,10 @@ function up(event: TouchEvent): void {
     lastTap = { id: 0, at: -Infinity }
     return
   }
-  const now = performance.now()
-  if (lastTap.id === message.id && now - lastTap.at < DOUBLE_TAP_MS) {
+  if (lastTap.id === message.id && isHasty(lastTap.at)) {
     quickReact(message.id)
     lastTap = { id: 0, at: -Infinity }
-  } else lastTap = { id: message.id, at: now }
+  } else lastTap = { id: message.id, at: performance.now() }
 }
 
 /** Ends the touch; a row that was pulled aside springs back. */

@@ -1,8 +1,7 @@
 // A vote is the user's whole choice in a poll, so it may arrive more than once: it counts once.
 import type { Message } from '../types'
+import { isHasty } from '../../core/ui/double-taps'
 import { waitingChoices } from '../../core/waiting-choices'
-
-const DOUBLE_TAP_MS = 500
 
 const votes = waitingChoices<number[]>('votes', 'poll:vote', (message_id, option_ids) => ({ message_id, option_ids }))
 
@@ -16,9 +15,8 @@ let last = { id: 0, option: 0, at: -Infinity }
 export function vote(message: Message, option: number): void {
   const { id, poll } = message
   if (!poll || id <= 0) return
-  const at = performance.now()
-  if (last.id === id && last.option === option && at - last.at < DOUBLE_TAP_MS) return
-  last = { id, option, at }
+  if (last.id === id && last.option === option && isHasty(last.at)) return
+  last = { id, option, at: performance.now() }
   const mine = chosenIn(message)
   const others = poll.multiple ? mine.filter(chosen => chosen !== option) : []
   votes.choose(id, mine.includes(option) ? others : [...others, option])

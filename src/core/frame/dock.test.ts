@@ -171,6 +171,11 @@ test('the second half of a double tap reaches only the section that was tapped, 
   switchTab('home')
   $('#mainView')!.append(over)
   tap(over)
+  // A slow phone hears late that the finger has left.
+  over.dispatchEvent(new MouseEvent('pointerdown', { bubbles: true, clientX: 500 }))
+  const now = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000)
+  tap(over)
+  now.mockRestore()
   expect(heard).toEqual(['row', 'over', 'row'])
   over.remove()
 })

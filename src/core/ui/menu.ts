@@ -3,8 +3,9 @@ import { $, $$ } from '../dom'
 import { element, html, type Markup } from '../markup'
 import { haptic } from '../shell'
 import { Sound } from '../sound/sound'
+import { ignoreHasty, isHasty, keepSecondTap, mousePlace } from './double-taps'
 import { bumpEmoji, REACTION_SET } from './emoji'
-import { holdFocus, keepSecondTap, mousePlace } from './layer'
+import { holdFocus } from './layer'
 import { ownReaction, setReaction } from './reactions'
 
 export type ContextMenuItem = readonly [label: string, action: () => void, extraClass?: '' | 'danger', icon?: Markup]
@@ -16,8 +17,6 @@ export interface MenuAnchor {
   touch?: boolean
 }
 
-/** The finger that opened the menu by a long press lifts after it: until then nothing counts as a choice. */
-const ARMED_AFTER_MS = 450
 const MARGIN = 8
 
 /** Opens the menu. With `msgId` it is a stored message's own and gets the quick reactions; `head` says what any other menu is about. */
@@ -60,14 +59,13 @@ export function showCtx(
   else keepSecondTap(overlay)
 
   const opened = performance.now()
-  // When it was tapped, not when a slow phone gets to it.
-  const armed = ({ timeStamp }: Event): boolean => timeStamp - opened > ARMED_AFTER_MS
   overlay.oncontextmenu = event => {
     event.preventDefault()
-    if (armed(event)) overlay.remove()
+    // Android's own comes after the long press that has opened this menu.
+    if (!isHasty(opened, event.timeStamp)) overlay.remove()
   }
+  ignoreHasty(overlay)
   overlay.onclick = event => {
-    if (!armed(event)) return
     const target = event.target as Element
     const chosen = target.closest<HTMLElement>('[data-at], [data-emoji]')
     if (target !== overlay && !chosen) return

@@ -12,6 +12,7 @@ import { purchaseOf, readPurchases, settlePurchases, type Purchase } from '../ne
 import { needNet } from '../net/status'
 import { S, signedIn } from '../state'
 import { busyButton } from './busy'
+import { isHasty } from './double-taps'
 import './pay-button.css'
 import { closeSheet } from './sheet'
 import { toast } from './toast'
@@ -44,9 +45,6 @@ export interface Till {
   onShort?(price: number): void
 }
 
-/** Where money has moved a moment ago, a tap was meant for the words before. */
-const READ_MS = 400
-
 function noteOf(before: Purchase | undefined, short: number): string {
   if (before?.open)
     return before.paid === undefined
@@ -65,7 +63,7 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
   const note = $('.pay-note', panel)!
   let shown = { price: null as number | null, short: 0, before: undefined as Purchase | undefined }
   let words = ''
-  let changedAt = 0
+  let changedAt = -Infinity
   let balance = S.me?.wallet_balance
 
   const show = (): void => {
@@ -149,7 +147,8 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
     true,
   )
   button.onclick = () => {
-    if (performance.now() - changedAt < READ_MS) return
+    // Where money has moved a moment ago, the tap was meant for the words before.
+    if (isHasty(changedAt)) return
     error.textContent = ''
     const { price, short } = shown
     if (short) {
@@ -165,7 +164,7 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
     })
   }
   return () => {
-    changedAt = 0
+    changedAt = -Infinity
     show()
   }
 }

@@ -1,7 +1,8 @@
 // The two ways to ask: `uiConfirm` above everything, leaving what is under it; `askConfirm` in the sheet, with room for a checkbox.
 import { $, $$ } from '../dom'
 import { attributes, element, html } from '../markup'
-import { hastyTaps, holdFocus, whenGone } from './layer'
+import { ignoreHasty } from './double-taps'
+import { holdFocus, whenGone } from './layer'
 import { closeSheet, sheet } from './sheet'
 
 const GRAVE = /حذف|باطل|لغو|خارج|صفر|غیرفعال|بازگشت وجه/
@@ -65,14 +66,8 @@ export function uiConfirm(
     }
     addEventListener('keydown', escape, true)
     overlay._no = () => answer(false)
-    // The second half of the double tap that has asked would answer unread.
-    const isHasty = hastyTaps()
-    let hasty = false
-    overlay.onpointerdown = event => {
-      hasty = event.pointerType !== 'mouse' && isHasty(event)
-    }
-    overlay.onclick = ({ target, detail }) => {
-      if (hasty || detail > 1) return
+    ignoreHasty(overlay)
+    overlay.onclick = ({ target }) => {
       if (target === overlay || (target as Element).closest('[data-no]')) answer(false)
       else if ((target as Element).closest('[data-yes]')) answer(true)
     }

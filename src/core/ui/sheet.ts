@@ -1,7 +1,8 @@
 // The bottom sheet. A new one takes the old one's place; only a call's own lies above it.
 import { $ } from '../dom'
 import { element, html, type Markup } from '../markup'
-import { hastyTaps, holdFocus } from './layer'
+import { ignoreHasty } from './double-taps'
+import { holdFocus } from './layer'
 
 /** What others may set on the overlay (class `sheet-overlay`). Its `onclick`, the tap on the backdrop, may be replaced as well. */
 export interface SheetOverlay extends HTMLElement {
@@ -26,28 +27,7 @@ export function sheet(content: Markup, onMount?: (panel: HTMLElement) => void, a
   overlay.onclick = event => {
     if (event.target === overlay) overlay.remove()
   }
-  const hasty = hastyTaps()
-  let pressed: EventTarget | null = null
-  overlay.addEventListener(
-    'pointerdown',
-    ({ target }) => {
-      pressed = target
-    },
-    true,
-  )
-  overlay.addEventListener(
-    'click',
-    event => {
-      // Words selected with the mouse past the sheet's edge end in a click on the backdrop.
-      const selected = pressed !== overlay && event.target === overlay
-      // The second half of the double tap that opened the sheet, or a finger that was down before it and leaves now.
-      // A click by the keyboard has no `detail`.
-      if (!event.detail || (pressed && !selected && !hasty(event))) return
-      event.preventDefault()
-      event.stopImmediatePropagation()
-    },
-    true,
-  )
+  ignoreHasty(overlay)
   document.body.append(overlay)
   holdFocus(overlay, panel)
   onMount?.(panel)

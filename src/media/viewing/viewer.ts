@@ -4,6 +4,7 @@ import { $, $$ } from '../../core/dom'
 import { element, html, nodes, type Markup } from '../../core/markup'
 import { mediaPath } from '../../core/safe'
 import { busyButton } from '../../core/ui/busy'
+import { ignoreHasty } from '../../core/ui/double-taps'
 import { I } from '../../core/ui/icons'
 import { holdFocus, whenGone } from '../../core/ui/layer'
 import { setXfer, xferRing } from '../../core/ui/ring'
@@ -22,8 +23,6 @@ export interface Viewer {
 
 /** A tap that moved this far was a drag. */
 const TAP_PX = 10
-/** The second half of the double tap that opened the viewer doesn't close it. */
-const SETTLED_MS = 350
 
 /** Opens an empty viewer. Back and Escape close it too: they know its id. */
 export function openViewer(
@@ -44,7 +43,7 @@ export function openViewer(
   `)
   const stage = $('.viewer-stage', layer)!
   const close = (): void => layer.remove()
-  const opened = performance.now()
+  ignoreHasty(layer)
   let pressed = { x: 0, y: 0 }
   layer.onpointerdown = ({ clientX: x, clientY: y }) => {
     pressed = { x, y }
@@ -53,7 +52,7 @@ export function openViewer(
     const target = event.target as Element
     const saving = target.closest<HTMLButtonElement>('[data-save]')
     if (saving) return void busyButton(saving, '', save)
-    const beside = (target === layer || target === stage) && performance.now() - opened > SETTLED_MS
+    const beside = target === layer || target === stage
     if (
       target.closest('[data-close]') ||
       (beside && Math.hypot(event.clientX - pressed.x, event.clientY - pressed.y) < TAP_PX)

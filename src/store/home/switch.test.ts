@@ -340,14 +340,9 @@ test('a tap connects, the next one stops; a cancelled connect is no failure, a f
   await home([service(1)])
   await tap()
   expect([phone.disconnect.mock.calls.length, HOME.state]).toEqual([1, 'idle'])
-  $('.globe')!.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
-  expect([phone.connect.mock.calls.length, phone.disconnect.mock.calls.length]).toEqual([1, 1])
   // On a phone each tap counts as a first one.
   phone.connect.mockResolvedValueOnce(undefined as never)
-  for (let half = 0; half < 2; half++) {
-    $('.globe')!.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, pointerType: 'touch' }))
-    $('.globe')!.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
-  }
+  for (const detail of [1, 1, 2]) $('.globe')!.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }))
   await settled()
   expect([phone.connect.mock.calls.length, phone.disconnect.mock.calls.length]).toEqual([2, 1])
   phone.connect.mockRejectedValueOnce(Object.assign(new Explained('لغو شد'), { handled: true }))

@@ -12,6 +12,7 @@ import { once } from '../../core/once'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { copyTextLater } from '../../core/ui/clipboard'
+import { isHasty } from '../../core/ui/double-taps'
 import { toast } from '../../core/ui/toast'
 import { connectLinks, ServiceEnded } from './connect-links'
 import { shop } from '../late-shop'
@@ -32,7 +33,6 @@ import {
 
 const CHOICE = 'vesk_svc'
 const ASKED_FOR_NOTICES = 'notif_before_connect'
-const DOUBLE_TAP_MS = 280
 const TICK_MS = 1000
 const TICKS_TO_RELOAD = 60
 const FROZEN_AFTER_MS = 3000
@@ -53,16 +53,12 @@ function mount(view: HTMLElement): void {
   host = $('.home-switch', view)
   if (!host) return
   fill(host, switchHtml())
-  let pressedAt = -Infinity
-  let isSecond = false
-  // Phones' browsers count each tap as a first one.
-  host.onpointerdown = ({ pointerType, timeStamp }) => {
-    isSecond = pointerType !== 'mouse' && timeStamp - pressedAt < DOUBLE_TAP_MS
-    pressedAt = timeStamp
-  }
-  host.onclick = ({ target, detail }) => {
-    // A double tap is one wish: its second half would undo the first.
-    if (detail > 1 || (detail && isSecond)) return
+  let tappedAt = -Infinity
+  host.onclick = ({ target, detail, timeStamp }) => {
+    // A double tap is one wish: its second half would undo the first. Phones' browsers count each tap as a first one; a key's has no `detail`.
+    const isSecond = detail > 1 || (detail && isHasty(tappedAt, timeStamp))
+    if (detail) tappedAt = timeStamp
+    if (isSecond) return
     const button = (target as Element).closest<HTMLButtonElement>('[data-do]')
     if (button) DOES[button.dataset.do!]!(button)
   }
